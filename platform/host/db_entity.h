@@ -1,0 +1,130 @@
+// The base of all entities, and the curves: lines, rays, points, arcs, ellipses, polylines, splines, flat faces.
+#pragma once
+
+#include "platform/host/db_object.h"
+#include "platform/host/ge_curves.h"
+
+class KyDbCurve;
+
+namespace lineweight {  // hundredths of a millimetre, or one of these
+constexpr std::int16_t kByLayer = -1;
+constexpr std::int16_t kByBlock = -2;
+constexpr std::int16_t kDefault = -3;
+}  // namespace lineweight
+
+enum class Visibility : std::uint8_t { Visible = 0, Invisible = 1 };
+enum class Planarity : std::uint8_t { NonPlanar = 0, Planar = 1, Linear = 2 };
+enum class IntersectMode : int { OnBoth = 0, ExtendThis = 1, ExtendBoth = 3 };
+
+class KyDbEntity : public KyDbObject {  // new: by layer everywhere, on layer "0"
+  KYRX_ABSTRACT(KyDbEntity, KyDbObject)
+
+  KyDbObjectId layer() const;  // layer "0" of the database until set
+  KyString layerName() const;
+  Status setLayer(KyDbObjectId id, bool subEntities = true, bool allowHidden = false);  // NotALayer
+  const KyCmColor& color() const { return m_color; }
+  Status setColor(const KyCmColor& color, bool subEntities = true);
+  std::uint16_t colorIndex() const { return m_color.colorIndex(); }
+  Status setColorIndex(std::uint16_t index, bool subEntities = true);
+  KyDbObjectId linetype() const;  // "ByLayer" until set
+  KyString linetypeName() const;
+  Status setLinetype(KyDbObjectId id, bool subEntities = true);
+  double linetypeScale() const { return m_linetypeScale; }
+  Status setLinetypeScale(double scale, bool subEntities = true);
+  std::int16_t lineWeight() const { return m_lineWeight; }
+  Status setLineWeight(std::int16_t weight, bool subEntities = true);
+  KyCmTransparency transparency() const { return m_transparency; }
+  Status setTransparency(const KyCmTransparency& transparency, bool subEntities = true);
+  Visibility visibility() const { return m_visibility; }
+  Status setVisibility(Visibility visibility, bool subEntities = true);
+  Status setPropertiesFrom(const KyDbEntity& entity, bool subEntities = true);
+
+  KyDbObjectId blockId() const { return ownerId(); }
+  // CannotTransform when this entity cannot take this matrix; it is unchanged then.
+  virtual Status transformBy(const KyGeMatrix3d& matrix) = 0;
+  virtual Status getGeomExtents(KyDbExtents& extents) const = 0;  // NoExtents: rays, empty blocks and texts
+  virtual Status explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const;
+  virtual bool isPlanar() const { return false; }
+  virtual Status plane(KyGePlane& plane, Planarity& kind) const;
+  virtual void planeMatrix(KyGeMatrix3d& matrix) const { matrix.setToIdentity(); }  // entity plane with elevation to world
+  bool isCloneable() const override { return true; }
+  void visitFields(KyDbFields& fields) override;
+
+ private:
+  KyDbObjectId m_layer;
+  KyDbObjectId m_linetype;
+  KyCmColor m_color;
+  double m_linetypeScale = 1.0;
+  std::int16_t m_lineWeight = lineweight::kByLayer;
+  KyCmTransparency m_transparency;
+  Visibility m_visibility = Visibility::Visible;
+};
+
+// Parameter: arc and circle the angle, ellipse the parametric angle, polylines vertex index + fraction, line the length.
+class KyDbCurve : public KyDbEntity {
+  KYRX_ABSTRACT(KyDbCurve, KyDbEntity)
+  virtual bool isClosed() const { return false; }
+  virtual Status getStartPoint(KyGePoint3d& point) const;
+  virtual Status getEndPoint(KyGePoint3d& point) const;
+  virtual Status startParam(double& parameter) const = 0;
+  virtual Status endParam(double& parameter) const = 0;
+  virtual Status getPointAtParam(double parameter, KyGePoint3d& point) const = 0;
+  virtual Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const;  // PointNotOnCurve
+  virtual Status distanceAtParam(double parameter, double& distance) const;
+  virtual Status paramAtDistance(double distance, double& parameter) const;
+  Status pointAtDistance(double distance, KyGePoint3d& point) const;
+  // Always in the same order. With a plane, the intersections as seen along its normal.
+  Status intersections(const KyDbEntity& other, IntersectMode mode, std::vector<KyGePoint3d>& points,
+                       const KyGePlane* projection = nullptr) const;
+  // Points on the curve, first and last exact; arcs at least 8 to a quarter, splines at least 8 to a span.
+  virtual void strokePoints(std::vector<KyGePoint3d>& points) const;
+};
+
+class KyDbLine : public KyDbCurve {
+  KYDB_OBJECT(KyDbLine, KyDbCurve)
+  KYDB_ONLY_PROPERTIES((KyGePoint3d, startPoint, setStartPoint), (KyGePoint3d, endPoint, setEndPoint),
+                       (double, thickness, setThickness, 0.0))
+  KyDbLine() = default;
+  KyDbLine(const KyGePoint3d& start, const KyGePoint3d& end) : m_startPoint(start), m_endPoint(end) {}
+  const KyGeVector3d& normal() const { return m_normal; }
+  Status setNormal(const KyGeVector3d& normal);
+  Status transformBy(const KyGeMatrix3d& matrix) override;
+  Status getGeomExtents(KyDbExtents& extents) const override;
+  bool isPlanar() const override { return true; }
+  Status plane(KyGePlane& plane, Planarity& kind) const override;
+  Status startParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;
+  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
+  bool worldDraw(KyGiWorldDraw* draw) const override;
+
+ private:
+  KyGeVector3d m_normal{0.0, 0.0, 1.0};
+};
+
+class KyDbUnboundedLine : public KyDbCurve {  // no extents
+  KYRX_ABSTRACT(KyDbUnboundedLine, KyDbCurve)
+  KYDB_PROPERTIES((KyGePoint3d, basePoint, setBasePoint))
+  const KyGeVector3d& unitDir() const { return m_unitDir; }
+  Status setUnitDir(const KyGeVector3d& direction);  // stored as a unit vector
+  Status transformBy(const KyGeMatrix3d& matrix) override;
+  Status getGeomExtents(KyDbExtents& extents) const override;
+  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
+  void visitFields(KyDbFields& fields) override;
+
+ private:
+  KyGeVector3d m_unitDir{1.0, 0.0, 0.0};
+};
+
+class KyDbRay : public KyDbUnboundedLine {
+  KYDB_OBJECT(KyDbRay, KyDbUnboundedLine)
+  Status startParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;
+  bool worldDraw(KyGiWorldDraw* draw) const override;
+};
+
+class KyDbXline : public KyDbUnboundedLine {
+  KYDB_OBJECT(KyDbXline, KyDbUnboundedLine)
+  Status startParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;
+  bool worldDraw(KyGiWorldDraw* draw) const override;
+};

@@ -1,0 +1,114 @@
+// How the host's classes declare their properties: once, for accessors, saving and loading (copying is the compiler's).
+//
+//   class KyDbLine : public KyDbCurve {
+//     KYRX_CLASS(KyDbLine, KyDbCurve)
+//     KYDB_PROPERTIES((KyGePoint3d, startPoint, setStartPoint), (double, thickness, setThickness, 0.0))
+//
+// makes startPoint(), setStartPoint(value), and a visit of both under these names. What is no plain property (lists of
+// vertices, loops) is a member whose class overrides visitFields and calls list().
+#pragma once
+
+#include <concepts>
+#include <type_traits>
+#include <vector>
+
+#include "platform/host/cm.h"
+#include "platform/host/ge.h"
+
+class KyDbObjectId;
+
+// Walks the fields of an object. A writer reads the references it is given, a reader fills them.
+class KyDbFields {
+ public:
+  virtual ~KyDbFields() = default;
+  virtual bool isReading() const = 0;
+
+  virtual void field(const char* name, bool& value) = 0;
+  virtual void field(const char* name, std::int64_t& value) = 0;
+  virtual void field(const char* name, double& value) = 0;
+  virtual void field(const char* name, KyString& value) = 0;
+  virtual void field(const char* name, std::vector<std::uint8_t>& bytes) = 0;
+  virtual void field(const char* name, KyGePoint2d& value) = 0;
+  virtual void field(const char* name, KyGePoint3d& value) = 0;
+  virtual void field(const char* name, KyDbObjectId& value) = 0;
+  virtual void field(const char* name, KyCmColor& value) = 0;
+
+  template <class T>
+    requires((std::integral<T> || std::is_enum_v<T>) && !std::same_as<T, bool> && !std::same_as<T, std::int64_t>)
+  void field(const char* name, T& value) {
+    auto wide = static_cast<std::int64_t>(value);
+    field(name, wide);
+    value = static_cast<T>(wide);
+  }
+  void field(const char* name, float& value);
+  void field(const char* name, KyGeVector2d& value);
+  void field(const char* name, KyGeVector3d& value);
+  void field(const char* name, KyGeMatrix3d& value);
+  void field(const char* name, KyCmTransparency& value);
+
+  // Items with a visitFields(KyDbFields&) of their own stand indented, one below the other; plain values get one line
+  // each.
+  template <class T>
+  void list(const char* name, std::vector<T>& items) {
+    std::size_t count = beginList(name, items.size());
+    if (isReading()) items.clear();
+    for (std::size_t i = 0; i < count; ++i) {
+      if (isReading()) items.emplace_back();
+      if constexpr (requires(T& item) { item.visitFields(*this); }) {
+        beginItem();
+        items[i].visitFields(*this);
+        endItem();
+      } else {
+        T item = items[i];
+        field("-", item);
+        items[i] = item;
+      }
+    }
+    endList();
+  }
+
+ protected:
+  virtual std::size_t beginList(const char* name, std::size_t count) = 0;  // -> the number of items to visit
+  virtual void beginItem() = 0;
+  virtual void endItem() = 0;
+  virtual void endList() = 0;
+};
+
+template <class T>
+using KyDbRead = std::conditional_t<std::is_trivially_copyable_v<T>, T, const T&>;
+
+#define KY_PARENS ()
+#define KY_EXPAND(...) KY_EXPAND3(KY_EXPAND3(KY_EXPAND3(KY_EXPAND3(__VA_ARGS__))))
+#define KY_EXPAND3(...) KY_EXPAND2(KY_EXPAND2(KY_EXPAND2(KY_EXPAND2(__VA_ARGS__))))
+#define KY_EXPAND2(...) KY_EXPAND1(KY_EXPAND1(KY_EXPAND1(KY_EXPAND1(__VA_ARGS__))))
+#define KY_EXPAND1(...) __VA_ARGS__
+#define KY_FOR_EACH(macro, ...) __VA_OPT__(KY_EXPAND(KY_FOR_EACH_STEP(macro, __VA_ARGS__)))
+#define KY_FOR_EACH_STEP(macro, item, ...) macro item __VA_OPT__(KY_FOR_EACH_NEXT KY_PARENS(macro, __VA_ARGS__))
+#define KY_FOR_EACH_NEXT() KY_FOR_EACH_STEP
+
+#define KYDB_DECLARE_PROPERTY(Type, reader, setter, ...)   \
+ public:                                                   \
+  KyDbRead<Type> reader() const { return m_##reader; }     \
+  Status setter(const Type& value) {                       \
+    m_##reader = value;                                    \
+    return Status::Ok;                                     \
+  }                                                        \
+                                                           \
+ protected:                                                \
+  Type m_##reader{__VA_ARGS__};
+#define KYDB_VISIT_PROPERTY(Type, reader, setter, ...) fields.field(#reader, m_##reader);
+
+#define KYDB_PROPERTIES(...)                                       \
+  KY_FOR_EACH(KYDB_DECLARE_PROPERTY, __VA_ARGS__)                  \
+  void visitProperties(KyDbFields& fields) {                       \
+    KY_FOR_EACH(KYDB_VISIT_PROPERTY, __VA_ARGS__)                  \
+  }                                                                \
+                                                                   \
+ public:
+// For a class whose fields are exactly its properties behind those of its base.
+#define KYDB_ONLY_PROPERTIES(...)                  \
+  KYDB_PROPERTIES(__VA_ARGS__)                     \
+  void visitFields(KyDbFields& fields) override {  \
+    BaseClass::visitFields(fields);                \
+    visitProperties(fields);                       \
+  }

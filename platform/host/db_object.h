@@ -1,0 +1,179 @@
+// Ids, the object protocol (open, close, erase, ownership), extended data.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "platform/host/db_fields.h"
+#include "platform/host/gi.h"
+#include "platform/host/ky_array.h"
+#include "platform/host/rx.h"
+#include "platform/host/status.h"
+
+class KyDbDatabase;
+class KyDbDictionary;
+class KyDbField;
+
+class KyDbObjectId {  // the database's number above the handle, so ids grow with creation
+ public:
+  static constexpr int kHandleBits = 40;
+  constexpr KyDbObjectId() = default;
+  static constexpr KyDbObjectId fromU64(std::uint64_t value) { KyDbObjectId id; id.m_value = value; return id; }
+  constexpr std::uint64_t asU64() const { return m_value; }
+  constexpr bool isNull() const { return m_value == 0; }
+  constexpr std::uint64_t handle() const { return m_value & ((std::uint64_t{1} << kHandleBits) - 1); }
+  KyDbDatabase* database() const;                // null for the null id and after the database is gone
+  constexpr auto operator<=>(const KyDbObjectId&) const = default;
+
+ private:
+  std::uint64_t m_value = 0;
+};
+
+template <>
+struct std::hash<KyDbObjectId> {
+  std::size_t operator()(KyDbObjectId id) const noexcept { return id.asU64() * 0x9E3779B97F4A7C15ull >> 7; }
+};
+
+using KyDbObjectIdArray = KyArray<KyDbObjectId>;
+
+// One item of extended data: the group code says what the value is (1000 to 1005 text or bytes, 1010 to 1013 a point,
+// 1040 to 1042 a number, 1070 a 16-bit and 1071 a 32-bit integer).
+struct KyDbXDataItem {
+  std::int16_t code = 0;
+  std::variant<KyString, std::vector<std::uint8_t>, KyGePoint3d, double, std::int16_t, std::int32_t> value;
+  bool operator==(const KyDbXDataItem&) const = default;
+  void visitFields(KyDbFields& fields);
+};
+using KyDbXData = std::vector<KyDbXDataItem>;  // each application's group opens with a 1001 item; empty = none
+
+enum class OpenMode : std::uint8_t { Read, Write };
+
+class KyDbObject;
+
+// A vertex or an attribute as its owner holds it: the object itself until it is resident, then only its id.
+struct KyDbPart {
+  std::unique_ptr<KyDbObject> object;
+  KyDbObjectId id;
+  KyDbPart();
+  explicit KyDbPart(std::unique_ptr<KyDbObject> part);
+  KyDbPart(const KyDbPart& other);  // copies the part, outside any database
+  KyDbPart(KyDbPart&&) noexcept;
+  KyDbPart& operator=(KyDbPart&&) noexcept;
+  ~KyDbPart();
+};
+
+// A new object is a plain heap object without id or database and belongs to its maker. After an append, add or setAt
+// that answers Ok it belongs to the database, has its id and is still open for write: close it, never delete it.
+class KyDbObject : public KyGiDrawable {
+  KYRX_ABSTRACT(KyDbObject, KyGiDrawable)
+  KyDbObject();
+  KyDbObject(const KyDbObject& other);  // a copy outside any database, without reactors
+  KyDbObject& operator=(const KyDbObject&) = delete;
+  ~KyDbObject() override;
+
+  KyDbObjectId objectId() const { return m_id; }
+  KyDbObjectId ownerId() const { return m_owner; }  // of a record its table, of an entity its block record
+  KyDbDatabase* database() const { return m_id.database(); }
+  KyString handleText() const;                      // hexadecimal, the same after save and load
+  bool isResident() const { return !m_id.isNull(); }
+  bool isErased() const { return m_erased; }
+  bool isAProxy() const { return false; }
+
+  Status close();                                   // on an object without database: nothing, Ok
+  Status erase(bool erasing = true);
+  Status downgradeToRead();
+  KyDbObject* clone() const { return copy().release(); }  // the caller's
+  virtual std::unique_ptr<KyDbObject> copy() const = 0;
+
+  Status addReactorId(KyDbObjectId id);
+  const std::vector<KyDbObjectId>& reactorIds() const;
+  KyDbObjectId extensionDictionaryId(bool createWhenMissing = false);
+
+  // One application's group, or the groups of all. An application must be registered before data can stand under it.
+  KyDbXData extendedData(const KyString& application = KyString()) const;
+  Status setExtendedData(const KyDbXData& data);
+
+  bool hasFields() const;
+  Status getField(const wchar_t* name, KyDbField*& field, OpenMode mode) const;  // the field is open then
+  Status setField(const wchar_t* name, std::unique_ptr<KyDbField>& field);       // taken over on Ok
+
+  virtual void visitFields(KyDbFields& fields);     // everything that saving and loading keep
+  // Objects that live and move with this one: vertices, attributes. They become resident together with it.
+  virtual void visitParts(const std::function<void(KyDbPart&)>&) {}
+
+ protected:
+  virtual void becameResident() {}                  // id and database are known, parts are resident too
+  virtual void closing() {}                         // before an object that was open for write is closed
+  virtual void erased(bool) {}
+
+ private:
+  friend class KyDbDatabase;
+  struct Extras {  // most objects have none of these
+    std::vector<KyDbObjectId> reactors;
+    KyDbXData xdata;
+    KyDbObjectId extensionDictionary;
+    KyDbObjectId field;
+  };
+  Extras& extras();
+
+  KyDbObjectId m_id;
+  KyDbObjectId m_owner;
+  std::unique_ptr<Extras> m_extras;
+  std::int16_t m_readers = 0;
+  bool m_writer = false;
+  bool m_erased = false;
+};
+
+Status kydbOpenAnyObject(KyDbObject*& object, KyDbObjectId id, OpenMode mode, bool openErased, const KyRxClass* required);
+
+// Fails for a null id, an id without object, an erased object (unless asked for), an object of another class, and when
+// the object is open for write (or, for write, open at all). The pointer is null then.
+template <class T>
+Status kydbOpenObject(T*& object, KyDbObjectId id, OpenMode mode, bool openErased = false) {
+  KyDbObject* any = nullptr;
+  Status status = kydbOpenAnyObject(any, id, mode, openErased, T::desc());
+  object = static_cast<T*>(any);
+  return status;
+}
+
+// Opens an object and closes it at the end of the scope.
+template <class T>
+class KyDbOpened {
+ public:
+  KyDbOpened() = default;
+  KyDbOpened(KyDbObjectId id, OpenMode mode, bool openErased = false)
+      : m_status(kydbOpenObject(m_object, id, mode, openErased)) {}
+  explicit KyDbOpened(T* open) : m_object(open), m_status(Status::Ok) {}  // takes over one that is open already
+  KyDbOpened(KyDbOpened&& other) noexcept : m_object(std::exchange(other.m_object, nullptr)), m_status(other.m_status) {}
+  KyDbOpened& operator=(KyDbOpened&& other) noexcept {
+    close();
+    m_object = std::exchange(other.m_object, nullptr);
+    m_status = other.m_status;
+    return *this;
+  }
+  ~KyDbOpened() { close(); }
+
+  explicit operator bool() const { return m_object != nullptr; }
+  T* operator->() const { return m_object; }
+  T& operator*() const { return *m_object; }
+  T* get() const { return m_object; }
+  Status status() const { return m_status; }
+  void close() {
+    if (T* object = std::exchange(m_object, nullptr)) (void)object->close();  // closing an open object cannot fail
+  }
+
+ private:
+  T* m_object = nullptr;
+  Status m_status = Status::NullObjectId;
+};
+
+#define KYDB_OBJECT(Class, Base) \
+  KYRX_CLASS(Class, Base)        \
+  std::unique_ptr<KyDbObject> copy() const override { return std::make_unique<Class>(*this); }
+
+std::vector<KyDbObjectId> openObjects();       // ids that are still open; tests look for leaks
+int looseObjectCount();                        // objects that exist without being resident
+void setOpenRulesEnforced(bool enforced);      // false: a second open that breaks the rule only reports it
