@@ -1,0 +1,27 @@
+# make demo   imports a sample site plan and shows what arrived
+# make test   builds with the sanitizers and runs all tests
+# make bench  measures speed and memory of the release build
+.PHONY: all demo test bench packages release clean
+
+all: release
+
+packages:
+	@tools/install-packages.sh
+
+release: packages
+	@cmake -G Ninja -B build/release -DCMAKE_BUILD_TYPE=Release -DBUILD_TESTING=OFF >/dev/null
+	@cmake --build build/release
+
+demo: release
+	@tools/demo.sh build/release/bin
+
+test: packages
+	@cmake -G Ninja -B build/test -DCMAKE_BUILD_TYPE=Debug -DDGN_SANITIZE=ON >/dev/null
+	@cmake --build build/test
+	@ctest --test-dir build/test --output-on-failure -j$$(nproc)
+
+bench: release
+	@build/release/bin/bench_v7road
+
+clean:
+	rm -rf build
