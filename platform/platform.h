@@ -16,8 +16,10 @@
 #include <variant>
 #include <vector>
 
+#include "platform/dgn/dgn_file.h"
 #include "platform/host/db_entity.h"
 #include "platform/host/db_object.h"
+#include "platform/host/file_io.h"
 #include "platform/host/ge.h"
 #include "platform/host/ge_curves.h"
 #include "platform/host/gi.h"
@@ -25,3 +27,15 @@
 #include "platform/host/ky_string.h"
 #include "platform/host/rx.h"
 #include "platform/host/status.h"
+#include "platform/system/clock.h"
+#include "platform/system/code_pages.h"
+#include "platform/system/files.h"
+#include "platform/system/folders.h"
+#include "platform/system/images.h"
+#include "platform/system/network.h"
+#include "platform/system/ole.h"
+#include "platform/system/paths.h"
+#include "platform/system/profile.h"
+#include "platform/system/property_sets.h"
+#include "platform/system/storage.h"
+#include "platform/system/system.h"

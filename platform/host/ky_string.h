@@ -1,6 +1,7 @@
 // Wide text. One character is one code point of 4 bytes here; files hold UTF-16 or a code page.
 #pragma once
 
+#include <algorithm>
 #include <compare>
 #include <cstdint>
 #include <functional>

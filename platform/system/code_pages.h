@@ -1,0 +1,25 @@
+// Text in a code page: Windows numbers, 1250 to 1258, 874, 932, 936, 949, 950, 852, 866, 28592 to 28598, 1200, 65001.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "platform/host/ky_string.h"
+
+constexpr int kProcessPage = 0;  // what setAnsiPage says, 1252 unless a test changes it
+
+// Up to the first 0 byte. Every byte of page 1252 decodes; a broken pair of a double-byte page becomes "?".
+KyString bytesToWide(std::string_view bytes, int page = kProcessPage);
+// What the page lacks becomes "?" and sets `lost`. A limit in bytes never cuts a character in two.
+std::string wideToBytes(std::wstring_view text, int page = kProcessPage, std::size_t limit = std::string::npos,
+                        bool* lost = nullptr);
+bool isKnownCodePage(int page);
+
+KyString textFileToWide(std::span<const std::uint8_t> bytes);  // UTF-16 behind FF FE, else the process page
+
+KyString expandEnvironment(const KyString& text);  // "%NAME%"; unknown names stay as written
+int leadingInteger(std::wstring_view text);        // behind blanks and a sign; 0 when there is none
+double leadingNumber(std::wstring_view text);      // with a full stop, whatever the locale
