@@ -1,0 +1,64 @@
+// The open design files: one object for each file, shared by all who use it. The addresses of these objects and of
+// their models are the handles that the host holds.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "platform/host/db_object.h"
+#include "platform/host/ky_string.h"
+#include "platform/host/status.h"
+
+class DgnFile;
+class KyDbDatabase;
+class MsDatabaseBase;
+class MsModelBase;
+
+namespace dgnaccess {  // the operating system's numbers
+constexpr std::uint32_t kRead = 0x80000000;
+constexpr std::uint32_t kWrite = 0x40000000;
+constexpr std::uint32_t kShareRead = 1;
+constexpr std::uint32_t kShareWrite = 2;
+constexpr std::uint32_t kShareAll = kShareRead | kShareWrite;
+}  // namespace dgnaccess
+
+class MsDatabaseList {
+ public:
+  MsDatabaseList() = default;
+  ~MsDatabaseList();
+  MsDatabaseList(const MsDatabaseList&) = delete;
+  MsDatabaseList& operator=(const MsDatabaseList&) = delete;
+
+  std::uint32_t getCount() const { return static_cast<std::uint32_t>(m_databases.size()); }
+  MsDatabaseBase* getAt(std::uint32_t index) const { return m_databases[index].get(); }  // in the order of opening
+
+  // Whether the path is a design file that can be opened, and of which generation.
+  bool probe(const KyString& path, bool& isV8) const;
+  // Every success adds a use, which releaseDatabase (or the file's own close) gives back. The second path and the
+  // modes count for nothing when the file is open already.
+  [[nodiscard]] Status openDatabase(const KyString& path, const KyString& secondPath, std::uint32_t access,
+                                    std::uint32_t share, MsDatabaseBase*& file);
+  // A new V7 file for the layout of a drawing. It is in memory until the export writes it; an existing target keeps
+  // its content until then.
+  [[nodiscard]] Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
+                                        const KyString& seedFolder, bool is3d, MsDatabaseBase*& file);
+  void releaseDatabase(MsDatabaseBase* file);  // the last use closes it, unless one of its models is in use
+  bool removeDatabase(MsDatabaseBase* file);   // closes a file without users; false when a model is in use
+  [[nodiscard]] Status saveDatabase(MsDatabaseBase* file);
+
+  MsDatabaseBase* findByPath(const KyString& path) const;
+  bool contains(const MsDatabaseBase* file) const;
+
+  void closeAll();
+
+ private:
+  std::vector<std::unique_ptr<MsDatabaseBase>> m_databases;  // a handful: searched in order
+};
+
+MsDatabaseList* getDatabaseList();  // null before the module is loaded and after it is gone
+bool isListedDatabase(const MsDatabaseBase* file);
+bool isOpenModel(const MsModelBase* model);  // any model of any open file, hidden ones included
+
+// Loads a file through the DGN library. A failure leaves its reason as the module's last error code.
+[[nodiscard]] Status loadDgnFile(const std::shared_ptr<DgnFile>& file);

@@ -1,0 +1,42 @@
+// The option records that a host hands in with a conversion and that the translation setup keeps.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "platform/host/ge.h"
+#include "platform/host/ky_string.h"
+
+struct MsDgnImportOptions {
+  std::uint32_t firstWord = 0;          // the option argument of DGNConvertItem
+  std::uint32_t translationOption = 2;  // "TranslationOption"
+  std::uint64_t conversionMode = 2;     // "ExistingXRefOperation": 0 convert no reference, 1 all, 2 ask
+  KyString mappingSetupName;            // "MappingSetupName"; empty: the standard setup
+  std::uint8_t explodeTextNode = 0;     // "ExplodeTextNode"
+  std::uint8_t cellOption = 0;          // read by cells, shared cells and tags
+  std::uint8_t chainOption = 0;         // read by complex chains and shapes
+  std::uint8_t referenceOption = 0;     // read by reference attachments
+  std::uint32_t optionWord = 0;         // 2: references are bound
+  KyString secondString;
+};
+
+struct MsDgnExportOptions {
+  std::uint32_t translationOption = 2;  // 1: external references are bound into the design file
+  std::uint32_t conversionMode = 2;     // "ExistingXRefOperation", as above
+  std::uint8_t optionByte = 0;
+  KyString mappingSetupName;
+};
+
+// Where an export puts the drawing in the design plane.
+struct MsDgnExportOrigin {
+  bool automaticFit = true;              // fit the drawing's extents into the plane; the rest does not count then
+  bool moveToOrigin = false;             // shift the drawing so that the base point lands on the origin
+  std::optional<KyGePoint3d> basePoint;  // none: the centre of the extents
+};
+
+// An entity that a V7 export left out.
+struct MsDgnSkippedEntity {
+  enum class Reason : std::uint32_t { OutsideDesignPlane = 0, ClassNotExported = 1 };
+  std::uint64_t objectId = 0;
+  Reason reason = Reason::OutsideDesignPlane;
+};
