@@ -1,0 +1,9 @@
+// Akima's interpolation of curve elements, which pass through their points.
+#pragma once
+
+#include <vector>
+
+#include "platform/host/ge.h"
+
+// Appends order x n points on the curve. The first two and the last two points only give the directions at its ends.
+void interpolateCurvePoints(const std::vector<KyGePoint3d>& points, std::vector<KyGePoint3d>& curve, int order = 4);

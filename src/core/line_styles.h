@@ -1,0 +1,17 @@
+// Linetypes for the line styles of design files, also for the named ones that files use without defining them.
+#pragma once
+
+#include "platform/host/db_object.h"
+
+enum class DgnFileKind : int { V7 = 0, V8 = 1 };
+
+// 1 to 26, or 0 for a name that is not built in.
+int builtInLineStyleNumber(const KyString& dgnName);
+[[nodiscard]] Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeName,
+                                           KyDbObjectId& linetype, DgnFileKind kind);
+
+enum class LinetypeSearch : bool { CreateWhenMissing, LookUpOnly };
+// The definition is the name of the file's own table entry for the style, or null without one.
+[[nodiscard]] Status convertLineStyleDgn2Dwg(const KyString& dgnName, const KyString& linetypeName,
+                                             KyDbObjectId& linetype, DgnFileKind kind, const KyString* definition,
+                                             LinetypeSearch search);

@@ -1,0 +1,40 @@
+// One 2D polygon, the ring behind every clip boundary: cleaned, combined with others, cut to a box.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/host/ge.h"
+#include "platform/host/ky_array.h"
+
+class MsPolygonClipper {
+ public:
+  MsPolygonClipper() = default;
+  explicit MsPolygonClipper(const std::vector<KyGePoint2d>& points);
+
+  void clear() { m_ring.clear(); }
+  void appendNode(const KyGePoint2d& point);
+  bool isEmpty() const { return m_ring.empty(); }
+
+  // Without an overlap the parts are joined by a bridge, two edges that lie on each other.
+  static MsPolygonClipper subtract(const MsPolygonClipper& from, const MsPolygonClipper& mask);
+  static MsPolygonClipper unite(const MsPolygonClipper& first, const MsPolygonClipper& second);
+
+  void clipToBox(const KyGePoint2d& minimum, const KyGePoint2d& maximum);
+  void splitSelfIntersections();
+  void removeCoincidentNodes();
+  void removeCollinearNodes();
+  bool hasCoincidentVertices() const;
+  void separateCoincidentVertices();
+
+  // Append the points in ring order.
+  void toPointArray(KyArray<KyGePoint2d>& points) const;
+  void toPointVector(std::vector<KyGePoint2d>& points) const;
+
+ private:
+  struct Node {
+    KyGePoint2d point;
+    std::int32_t id;  // the two nodes at a crossing that was split share one
+  };
+  std::vector<Node> m_ring;
+};
