@@ -1,4 +1,5 @@
-// The base of all entities, and the curves: lines, rays, points, arcs, ellipses, polylines, splines, flat faces.
+// The base of all entities and of all curves, and the simple ones: lines, rays, points, circles, arcs,
+// ellipses. Faces, polylines, splines, hatches and multilines have headers of their own.
 #pragma once
 
 #include "platform/host/db_object.h"
@@ -11,6 +12,13 @@ constexpr std::int16_t kByLayer = -1;
 constexpr std::int16_t kByBlock = -2;
 constexpr std::int16_t kDefault = -3;
 }  // namespace lineweight
+
+// A direction as entities hold it: a unit vector, whatever length was given. A zero vector gives +Z.
+struct KyDbNormal : KyGeVector3d {
+  KyDbNormal() : KyGeVector3d{0.0, 0.0, 1.0} {}
+  KyDbNormal(const KyGeVector3d& vector);  // implicit: setNormal takes any vector
+  KyDbNormal(double x, double y, double z) : KyDbNormal(KyGeVector3d{x, y, z}) {}
+};
 
 enum class Visibility : std::uint8_t { Visible = 0, Invisible = 1 };
 enum class Planarity : std::uint8_t { NonPlanar = 0, Planar = 1, Linear = 2 };
@@ -46,7 +54,9 @@ class KyDbEntity : public KyDbObject {  // new: by layer everywhere, on layer "0
   virtual Status explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const;
   virtual bool isPlanar() const { return false; }
   virtual Status plane(KyGePlane& plane, Planarity& kind) const;
-  virtual void planeMatrix(KyGeMatrix3d& matrix) const { matrix.setToIdentity(); }  // entity plane with elevation to world
+  virtual void planeMatrix(KyGeMatrix3d& matrix) const {
+    matrix.setToIdentity();
+  }  // entity plane with elevation to world
   bool isCloneable() const override { return true; }
   void visitFields(KyDbFields& fields) override;
 
@@ -60,7 +70,8 @@ class KyDbEntity : public KyDbObject {  // new: by layer everywhere, on layer "0
   Visibility m_visibility = Visibility::Visible;
 };
 
-// Parameter: arc and circle the angle, ellipse the parametric angle, polylines vertex index + fraction, line the length.
+// Parameter: arc and circle the angle, ellipse the parametric angle, polylines vertex index + fraction, line the
+// length.
 class KyDbCurve : public KyDbEntity {
   KYRX_ABSTRACT(KyDbCurve, KyDbEntity)
   virtual bool isClosed() const { return false; }
@@ -83,11 +94,9 @@ class KyDbCurve : public KyDbEntity {
 class KyDbLine : public KyDbCurve {
   KYDB_OBJECT(KyDbLine, KyDbCurve)
   KYDB_ONLY_PROPERTIES((KyGePoint3d, startPoint, setStartPoint), (KyGePoint3d, endPoint, setEndPoint),
-                       (double, thickness, setThickness, 0.0))
+                       (KyDbNormal, normal, setNormal), (double, thickness, setThickness, 0.0))
   KyDbLine() = default;
   KyDbLine(const KyGePoint3d& start, const KyGePoint3d& end) : m_startPoint(start), m_endPoint(end) {}
-  const KyGeVector3d& normal() const { return m_normal; }
-  Status setNormal(const KyGeVector3d& normal);
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;
   bool isPlanar() const override { return true; }
@@ -95,20 +104,27 @@ class KyDbLine : public KyDbCurve {
   Status startParam(double& parameter) const override;
   Status endParam(double& parameter) const override;
   Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
+  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
+  Status distanceAtParam(double parameter, double& distance) const override;
+  Status paramAtDistance(double distance, double& parameter) const override;
+  void strokePoints(std::vector<KyGePoint3d>& points) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
-
- private:
-  KyGeVector3d m_normal{0.0, 0.0, 1.0};
 };
 
 class KyDbUnboundedLine : public KyDbCurve {  // no extents
   KYRX_ABSTRACT(KyDbUnboundedLine, KyDbCurve)
   KYDB_PROPERTIES((KyGePoint3d, basePoint, setBasePoint))
   const KyGeVector3d& unitDir() const { return m_unitDir; }
-  Status setUnitDir(const KyGeVector3d& direction);  // stored as a unit vector
+  Status setUnitDir(const KyGeVector3d& direction);  // stored as a unit vector; a zero vector is refused
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;
+  bool isPlanar() const override { return true; }
+  Status plane(KyGePlane& plane, Planarity& kind) const override;
   Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
+  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
+  Status distanceAtParam(double parameter, double& distance) const override;
+  Status paramAtDistance(double distance, double& parameter) const override;
+  void strokePoints(std::vector<KyGePoint3d>& points) const override;  // none
   void visitFields(KyDbFields& fields) override;
 
  private:
@@ -118,13 +134,123 @@ class KyDbUnboundedLine : public KyDbCurve {  // no extents
 class KyDbRay : public KyDbUnboundedLine {
   KYDB_OBJECT(KyDbRay, KyDbUnboundedLine)
   Status startParam(double& parameter) const override;
-  Status endParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;  // NotApplicable
   bool worldDraw(KyGiWorldDraw* draw) const override;
 };
 
 class KyDbXline : public KyDbUnboundedLine {
   KYDB_OBJECT(KyDbXline, KyDbUnboundedLine)
-  Status startParam(double& parameter) const override;
+  Status startParam(double& parameter) const override;  // NotApplicable
   Status endParam(double& parameter) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
+};
+
+class KyDbPoint : public KyDbEntity {
+  KYDB_OBJECT(KyDbPoint, KyDbEntity)
+  KYDB_ONLY_PROPERTIES((KyGePoint3d, position, setPosition), (KyDbNormal, normal, setNormal),
+                       (double, thickness, setThickness, 0.0), (double, ecsRotation, setEcsRotation, 0.0))
+  KyDbPoint() = default;
+  explicit KyDbPoint(const KyGePoint3d& position) : m_position(position) {}
+  Status transformBy(const KyGeMatrix3d& matrix) override;
+  Status getGeomExtents(KyDbExtents& extents) const override;
+  bool isPlanar() const override { return true; }
+  bool worldDraw(KyGiWorldDraw* draw) const override;
+};
+
+class KyDbCircle : public KyDbCurve {
+  KYDB_OBJECT(KyDbCircle, KyDbCurve)
+  KYDB_ONLY_PROPERTIES((KyGePoint3d, center, setCenter), (KyDbNormal, normal, setNormal),
+                       (double, radius, setRadius, 0.0), (double, thickness, setThickness, 0.0))
+  KyDbCircle() = default;
+  KyDbCircle(const KyGePoint3d& center, const KyGeVector3d& normal, double radius)
+      : m_center(center), m_normal(normal), m_radius(radius) {}
+  bool isClosed() const override { return true; }
+  Status transformBy(const KyGeMatrix3d& matrix) override;
+  Status getGeomExtents(KyDbExtents& extents) const override;
+  bool isPlanar() const override { return true; }
+  Status plane(KyGePlane& plane, Planarity& kind) const override;
+  void planeMatrix(KyGeMatrix3d& matrix) const override;
+  Status startParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;
+  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
+  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
+  Status distanceAtParam(double parameter, double& distance) const override;
+  Status paramAtDistance(double distance, double& parameter) const override;
+  void strokePoints(std::vector<KyGePoint3d>& points) const override;
+  bool worldDraw(KyGiWorldDraw* draw) const override;
+};
+
+// Angles run counter-clockwise about the normal from the x axis of its plane. Equal angles (modulo 2 pi, within 1e-7)
+// mean a full turn, and the end angle is then the start angle + 2 pi; otherwise angles stay as they were given.
+class KyDbArc : public KyDbCurve {
+  KYDB_OBJECT(KyDbArc, KyDbCurve)
+  KYDB_PROPERTIES((KyGePoint3d, center, setCenter), (KyDbNormal, normal, setNormal), (double, radius, setRadius, 0.0),
+                  (double, thickness, setThickness, 0.0))
+  KyDbArc() = default;
+  KyDbArc(const KyGePoint3d& center, const KyGeVector3d& normal, double radius, double startAngle, double endAngle);
+  double startAngle() const { return m_startAngle; }
+  double endAngle() const { return m_endAngle; }
+  Status setStartAngle(double angle);
+  Status setEndAngle(double angle);
+  double sweep() const;  // above 0, at most 2 pi
+  bool isClosed() const override;
+  Status transformBy(const KyGeMatrix3d& matrix) override;
+  Status getGeomExtents(KyDbExtents& extents) const override;
+  bool isPlanar() const override { return true; }
+  Status plane(KyGePlane& plane, Planarity& kind) const override;
+  void planeMatrix(KyGeMatrix3d& matrix) const override;
+  Status startParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;  // above the start parameter
+  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
+  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
+  Status distanceAtParam(double parameter, double& distance) const override;
+  Status paramAtDistance(double distance, double& parameter) const override;
+  void strokePoints(std::vector<KyGePoint3d>& points) const override;
+  bool worldDraw(KyGiWorldDraw* draw) const override;
+  void visitFields(KyDbFields& fields) override;
+
+ private:
+  double m_startAngle = 0.0;
+  double m_endAngle = 6.283185307179586;
+};
+
+// Start and end angle are polar: the direction of the point, counter-clockwise about the normal from the major axis.
+// The curve's parameter is the parametric angle. Full turns as for arcs.
+class KyDbEllipse : public KyDbCurve {
+  KYDB_OBJECT(KyDbEllipse, KyDbCurve)
+  KYDB_PROPERTIES((KyGePoint3d, center, setCenter), (KyDbNormal, normal, setNormal))
+  KyDbEllipse() = default;
+  KyDbEllipse(const KyGePoint3d& center, const KyGeVector3d& normal, const KyGeVector3d& majorAxis, double radiusRatio,
+              double startAngle = 0.0, double endAngle = 6.283185307179586);
+  // InvalidInput, and nothing changed, for a zero axis or a ratio outside 1e-6 to 1.
+  Status set(const KyGePoint3d& center, const KyGeVector3d& normal, const KyGeVector3d& majorAxis, double radiusRatio,
+             double startAngle = 0.0, double endAngle = 6.283185307179586);
+  const KyGeVector3d& majorAxis() const { return m_majorAxis; }  // its length is the major radius
+  KyGeVector3d minorAxis() const { return normal().crossProduct(m_majorAxis) * m_radiusRatio; }
+  double radiusRatio() const { return m_radiusRatio; }
+  double startAngle() const { return m_startAngle; }
+  double endAngle() const { return m_endAngle; }
+  Status setMajorAxis(const KyGeVector3d& axis);
+  Status setRadiusRatio(double ratio);
+  Status setStartAngle(double angle);
+  Status setEndAngle(double angle);
+  bool isClosed() const override;
+  Status transformBy(const KyGeMatrix3d& matrix) override;
+  Status getGeomExtents(KyDbExtents& extents) const override;
+  bool isPlanar() const override { return true; }
+  Status plane(KyGePlane& plane, Planarity& kind) const override;
+  void planeMatrix(KyGeMatrix3d& matrix) const override;
+  Status startParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;
+  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
+  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
+  void strokePoints(std::vector<KyGePoint3d>& points) const override;
+  bool worldDraw(KyGiWorldDraw* draw) const override;
+  void visitFields(KyDbFields& fields) override;
+
+ private:
+  KyGeVector3d m_majorAxis{1.0, 0.0, 0.0};
+  double m_radiusRatio = 1.0;
+  double m_startAngle = 0.0;
+  double m_endAngle = 6.283185307179586;
 };

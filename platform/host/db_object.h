@@ -80,7 +80,7 @@ class KyDbObject : public KyGiDrawable {
   KyString handleText() const;                      // hexadecimal, the same after save and load
   bool isResident() const { return !m_id.isNull(); }
   bool isErased() const { return m_erased; }
-  bool isAProxy() const { return false; }
+  virtual bool isAProxy() const { return false; }
 
   Status close();                                   // on an object without database: nothing, Ok
   Status erase(bool erasing = true);
