@@ -44,6 +44,11 @@ class KyDbFields {
   void field(const char* name, KyGeVector2d& value);
   void field(const char* name, KyGeVector3d& value);
   void field(const char* name, KyGeMatrix3d& value);
+  void field(const char* name, KyGeScale3d& value) {
+    KyGePoint3d factors{value.x, value.y, value.z};
+    field(name, factors);
+    value = {factors.x, factors.y, factors.z};
+  }
   void field(const char* name, KyCmTransparency& value);
 
   // Items with a visitFields(KyDbFields&) of their own stand indented, one below the other; plain values get one line
