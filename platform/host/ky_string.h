@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <compare>
+#include <cstdarg>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -72,6 +73,7 @@ class KyString {
 
   // "%d", "%03d", "%x", "%s" (wide text), "%f", "%.2f" ... with a full stop in numbers whatever the locale.
   KyString& format(const wchar_t* pattern, ...);
+  static KyString vformat(const wchar_t* pattern, std::va_list arguments);
 
   // Kind 2 answers all ones when there is no digit or something follows the digits, every other kind 0.
   std::uint32_t asUDeci(int errorKind = 0) const;
@@ -85,7 +87,8 @@ class KyString {
   std::wstring m_text;
 };
 
-wchar_t foldCase(wchar_t character);  // the lower-case letter, the same in every locale
+// The lower-case letter, the same in every locale. Names are hashed and compared through it on every element's way.
+wchar_t foldCase(wchar_t character);
 
 template <>
 struct std::hash<KyString> {

@@ -2,9 +2,9 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/host/ky_string.h"
@@ -20,7 +20,7 @@ class KyRxClass {
   const char* name() const { return m_name; }
   const KyRxClass* base() const { return m_base; }
   KyRxObjectBase* create() const { return m_create ? m_create() : nullptr; }  // null for abstract classes
-  bool isDerivedFrom(const KyRxClass* other) const {  // true for the class itself
+  bool isDerivedFrom(const KyRxClass* other) const {                          // true for the class itself
     for (const KyRxClass* at = this; at; at = at->m_base)
       if (at == other) return other != nullptr;
     return false;
@@ -46,18 +46,16 @@ KyRxObjectBase* kyrxCreate() {
 }
 
 // The body that every run-time class starts with. KYRX_CLASS for classes that can be made by name, KYRX_ABSTRACT else.
-#define KYRX_CLASS_BODY(Class, Base, creator)                                         \
- public:                                                                              \
-  using BaseClass = Base;                                                             \
-  static inline constexpr KyRxClass s_class{#Class, &Base::s_class, creator};         \
-  static const KyRxClass* desc() { return &s_class; }                                 \
-  const KyRxClass* isA() const override { return &s_class; }                          \
-  static Class* cast(KyRxObjectBase* object) {                                        \
+#define KYRX_CLASS_BODY(Class, Base, creator)                                                      \
+ public:                                                                                           \
+  using BaseClass = Base;                                                                          \
+  static inline constexpr KyRxClass s_class{#Class, &Base::s_class, creator};                      \
+  static const KyRxClass* desc() { return &s_class; }                                              \
+  const KyRxClass* isA() const override { return &s_class; }                                       \
+  static Class* cast(KyRxObjectBase* object) {                                                     \
     return object && object->isA()->isDerivedFrom(desc()) ? static_cast<Class*>(object) : nullptr; \
-  }                                                                                   \
-  static const Class* cast(const KyRxObjectBase* object) {                            \
-    return cast(const_cast<KyRxObjectBase*>(object));                                 \
-  }
+  }                                                                                                \
+  static const Class* cast(const KyRxObjectBase* object) { return cast(const_cast<KyRxObjectBase*>(object)); }
 #define KYRX_CLASS(Class, Base) KYRX_CLASS_BODY(Class, Base, &kyrxCreate<Class>)
 #define KYRX_ABSTRACT(Class, Base) KYRX_CLASS_BODY(Class, Base, nullptr)
 
@@ -68,7 +66,7 @@ class KyRxDictionary : public KyRxObjectBase {
   KyRxObjectBase* remove(const KyString& name);  // the caller deletes it
 
  private:
-  std::map<KyString, std::unique_ptr<KyRxObjectBase>> m_entries;
+  std::unordered_map<KyString, std::unique_ptr<KyRxObjectBase>, KyStringNoCaseHash, KyStringNoCaseEqual> m_entries;
 };
 
 class KyRxDynamicLinker : public KyRxObjectBase {
@@ -98,8 +96,8 @@ bool isModuleLoaded(const KyString& module);
 using KyRxEntryPoint = std::uint32_t (*)(std::uint32_t message, void* applicationId);
 std::uint32_t sendMessage(KyRxEntryPoint entry, std::uint32_t message, void* applicationId);
 const std::vector<void*>& registeredApplications();
-KyString takePrintedMessages();                // what kyutPrintf printed since the last call
+KyString takePrintedMessages();  // what kyutPrintf printed since the last call
 void setPrintToStandardError(bool print);
-void setAnsiPage(int page);                    // 1252 at the start
+void setAnsiPage(int page);  // 1252 at the start
 int ansiPage();
 void resetRuntime();

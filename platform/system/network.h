@@ -25,13 +25,13 @@ struct LocalShare {
 };
 std::vector<LocalShare> localShares();  // in the order they were set
 
-// Exported by the companion module "netapi32.dll" as "NetShareGetInfo" and "NetApiBufferFree".
+// What the companion module "netapi32.dll" exports as "NetShareGetInfo" and "NetApiBufferFree".
 struct NetShareInfo {
   const wchar_t* folder;
 };
-using NetShareGetInfo = std::uint32_t (*)(const wchar_t* computer, const wchar_t* share, std::uint32_t level,
-                                          NetShareInfo** info);  // 0; 5 access denied; others
-using NetApiBufferFree = std::uint32_t (*)(void* buffer);
+// 0, 5 for access denied, or another number; the buffer goes back through netApiBufferFree.
+std::uint32_t netShareGetInfo(const wchar_t* computer, const wchar_t* share, std::uint32_t level, NetShareInfo** info);
+std::uint32_t netApiBufferFree(void* buffer);
 
 // Asked in place of the network when set: computer name -> result code of the echo, 0 for an answer.
 using ReachabilityProbe = std::function<std::uint32_t(const KyString&)>;

@@ -1,0 +1,271 @@
+#include "platform/system/code_pages.h"
+
+#include <iconv.h>
+
+#include <array>
+#include <cerrno>
+#include <charconv>
+#include <cstdlib>
+#include <map>
+#include <memory>
+
+#include "platform/host/rx.h"
+
+extern char** environ;
+
+namespace {
+
+constexpr int kUtf16 = 1200;
+constexpr int kWestern = 1252;
+constexpr int kUtf8 = 65001;
+
+// Bytes 80 to 9F of page 1252. Its five free places are the characters of the same number, so that every byte decodes.
+constexpr std::array<char16_t, 32> kWesternSpecials = {0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                                       0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x008D, 0x017D, 0x008F,
+                                                       0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                                       0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
+
+std::string libraryName(int page) {
+  if (page >= 28592 && page <= 28598) return "ISO-8859-" + std::to_string(page - 28590);
+  constexpr int kPages[] = {874, 932, 936, 949, 950, 852, 866, 1250, 1251, 1253, 1254, 1255, 1256, 1257, 1258};
+  return std::ranges::find(kPages, page) == std::end(kPages) ? std::string() : "CP" + std::to_string(page);
+}
+
+bool hasPairs(int page) { return page == 932 || page == 936 || page == 949 || page == 950; }
+
+class Converter {
+ public:
+  Converter(const char* to, const char* from) : m_handle(iconv_open(to, from)) {}
+  Converter(const Converter&) = delete;
+  Converter& operator=(const Converter&) = delete;
+  ~Converter() {
+    if (isOpen()) iconv_close(m_handle);
+  }
+  bool isOpen() const { return m_handle != reinterpret_cast<iconv_t>(-1); }
+
+  enum class Stop { End, Unknown, Cut, Full };
+  Stop run(const char*& in, std::size_t& inLeft, char*& out, std::size_t& outLeft) {
+    auto* source = const_cast<char*>(in);
+    std::size_t result = iconv(m_handle, &source, &inLeft, &out, &outLeft);
+    int error = errno;
+    in = source;
+    if (result != static_cast<std::size_t>(-1)) {
+      iconv(m_handle, nullptr, nullptr, &out, &outLeft);  // characters that waited for a combining one
+      return Stop::End;
+    }
+    return error == E2BIG ? Stop::Full : error == EINVAL ? Stop::Cut : Stop::Unknown;
+  }
+
+ private:
+  iconv_t m_handle;
+};
+
+struct PageConverters {
+  explicit PageConverters(const std::string& name)
+      : toWide("UTF-32LE", name.c_str()), toBytes(name.c_str(), "UTF-32LE") {}
+  Converter toWide;
+  Converter toBytes;
+};
+
+// Opening a converter costs more than a text does, so they stay open. Null: no such page.
+PageConverters* converters(int page) {
+  static std::map<int, std::unique_ptr<PageConverters>> open;
+  auto [entry, isNew] = open.try_emplace(page);
+  if (isNew) {
+    std::string name = libraryName(page);
+    if (!name.empty()) entry->second = std::make_unique<PageConverters>(name);
+  }
+  PageConverters* found = entry->second.get();
+  return found && found->toWide.isOpen() && found->toBytes.isOpen() ? found : nullptr;
+}
+
+int resolvePage(int page) {
+  if (page == kProcessPage) page = ansiPage();
+  return isKnownCodePage(page) ? page : kWestern;
+}
+
+std::wstring westernToWide(std::string_view bytes) {
+  std::wstring text(bytes.size(), L'\0');
+  for (std::size_t i = 0; i < bytes.size(); ++i) {
+    auto byte = static_cast<std::uint8_t>(bytes[i]);
+    text[i] = static_cast<wchar_t>(byte >= 0x80 && byte < 0xA0 ? kWesternSpecials[byte - 0x80] : byte);
+  }
+  return text;
+}
+
+int toWesternByte(wchar_t character) {  // -1: the page has no such character
+  auto code = static_cast<std::uint32_t>(character);
+  if (code < 0x80 || (code >= 0xA0 && code < 0x100)) return static_cast<int>(code);
+  auto special = std::ranges::find(kWesternSpecials, code);
+  return special == kWesternSpecials.end() ? -1 : static_cast<int>(special - kWesternSpecials.begin()) + 0x80;
+}
+
+std::wstring pageToWide(Converter& converter, std::string_view bytes, bool pairs) {
+  std::wstring text(bytes.size() * 2 + 2, L'\0');  // combining pages give up to two characters a byte
+  const char* in = bytes.data();
+  std::size_t inLeft = bytes.size();
+  char* out = reinterpret_cast<char*>(text.data());
+  std::size_t outLeft = text.size() * sizeof(wchar_t);
+  while (converter.run(in, inLeft, out, outLeft) != Converter::Stop::End && inLeft > 0 && outLeft > 0) {
+    *reinterpret_cast<wchar_t*>(out) = L'?';
+    out += sizeof(wchar_t);
+    outLeft -= sizeof(wchar_t);
+    // A second byte that could belong to a pair goes with the first; a blank or a digit behind it stays.
+    std::size_t skipped = pairs && inLeft > 1 && static_cast<std::uint8_t>(in[1]) >= 0x40 ? 2 : 1;
+    in += skipped;
+    inLeft -= skipped;
+  }
+  text.resize(text.size() - outLeft / sizeof(wchar_t));
+  return text;
+}
+
+std::string wideToPage(Converter& converter, std::wstring_view text, std::size_t limit, bool& lost) {
+  std::string bytes(std::min(limit, text.size() * 2 + 2), '\0');
+  const char* in = reinterpret_cast<const char*>(text.data());
+  std::size_t inLeft = text.size() * sizeof(wchar_t);
+  char* out = bytes.data();
+  std::size_t outLeft = bytes.size();
+  for (;;) {
+    Converter::Stop stop = converter.run(in, inLeft, out, outLeft);
+    if (stop == Converter::Stop::End) break;
+    lost = true;
+    if (stop == Converter::Stop::Full || outLeft == 0) break;
+    *out++ = '?';
+    --outLeft;
+    in += sizeof(wchar_t);
+    inLeft -= sizeof(wchar_t);
+  }
+  bytes.resize(bytes.size() - outLeft);
+  return bytes;
+}
+
+KyString utf16BytesToWide(std::string_view bytes) {
+  std::u16string units;
+  units.reserve(bytes.size() / 2);
+  for (std::size_t i = 0; i + 1 < bytes.size(); i += 2) {
+    auto unit =
+        static_cast<char16_t>(static_cast<std::uint8_t>(bytes[i]) | static_cast<std::uint8_t>(bytes[i + 1]) << 8);
+    if (unit == 0) break;
+    units.push_back(unit);
+  }
+  return KyString::fromUtf16(units);
+}
+
+std::string wideToUtf16Bytes(std::wstring_view text) {
+  std::string bytes;
+  for (char16_t unit : KyString(text).toUtf16()) {
+    bytes.push_back(static_cast<char>(unit));
+    bytes.push_back(static_cast<char>(unit >> 8));
+  }
+  return bytes;
+}
+
+// UTF-8 and UTF-16: every character fits, so only a limit can lose something.
+std::string encodeUnicode(std::wstring_view text, int page, std::size_t limit, bool& lost) {
+  auto encode = [&](std::wstring_view part) {
+    return page == kUtf8 ? KyString(part).toUtf8() : wideToUtf16Bytes(part);
+  };
+  std::string bytes = encode(text);
+  while (bytes.size() > limit) {
+    lost = true;
+    std::size_t surplus = bytes.size() - limit;
+    text.remove_suffix(std::min(text.size(), (surplus + 3) / 4));  // no character has more than 4 bytes
+    bytes = encode(text);
+  }
+  return bytes;
+}
+
+}  // namespace
+
+bool isKnownCodePage(int page) {
+  return page == kWestern || page == kUtf8 || page == kUtf16 || converters(page) != nullptr;
+}
+
+KyString bytesToWide(std::string_view bytes, int page) {
+  page = resolvePage(page);
+  if (page == kUtf16) return utf16BytesToWide(bytes);
+  bytes = bytes.substr(0, bytes.find('\0'));
+  if (page == kWestern) return westernToWide(bytes);
+  if (page == kUtf8) return KyString::fromUtf8(bytes);
+  return pageToWide(converters(page)->toWide, bytes, hasPairs(page));
+}
+
+std::string wideToBytes(std::wstring_view text, int page, std::size_t limit, bool* lost) {
+  page = resolvePage(page);
+  bool someLost = false;
+  std::string bytes;
+  if (page == kUtf8 || page == kUtf16) {
+    bytes = encodeUnicode(text, page, limit, someLost);
+  } else if (page == kWestern) {
+    someLost = text.size() > limit;
+    text = text.substr(0, limit);
+    bytes.resize(text.size());
+    for (std::size_t i = 0; i < text.size(); ++i) {
+      int byte = toWesternByte(text[i]);
+      someLost |= byte < 0;
+      bytes[i] = byte < 0 ? '?' : static_cast<char>(byte);
+    }
+  } else {
+    bytes = wideToPage(converters(page)->toBytes, text, limit, someLost);
+  }
+  if (lost) *lost = someLost;
+  return bytes;
+}
+
+KyString textFileToWide(std::span<const std::uint8_t> bytes) {
+  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  return text.starts_with("\xFF\xFE") ? bytesToWide(text.substr(2), kUtf16) : bytesToWide(text);
+}
+
+namespace {
+
+const char* environmentValue(const KyString& name) {
+  std::string exact = name.toUtf8();
+  if (const char* value = std::getenv(exact.c_str())) return value;
+  for (char** entry = environ; entry && *entry; ++entry) {
+    std::string_view text = *entry;
+    std::size_t end = text.find('=');
+    if (end != std::string_view::npos && KyString::fromUtf8(text.substr(0, end)).equalsNoCase(name))
+      return *entry + end + 1;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+KyString expandEnvironment(const KyString& text) {
+  KyString result;
+  std::size_t at = 0;
+  for (;;) {
+    std::size_t open = text.find(L"%", at);
+    std::size_t close = open == KyString::npos ? open : text.find(L"%", open + 1);
+    if (close == KyString::npos) return result += text.mid(at);
+    result += text.mid(at, open - at);
+    const char* value = environmentValue(text.mid(open + 1, close - open - 1));
+    if (value) {
+      result += KyString::fromUtf8(value);
+      at = close + 1;
+    } else {  // the closing sign may open the next name
+      result += text.mid(open, close - open);
+      at = close;
+    }
+  }
+}
+
+int leadingInteger(std::wstring_view text) {
+  double value = std::trunc(leadingNumber(text.substr(0, text.find_first_of(L".eE"))));
+  return static_cast<int>(std::clamp(value, -2147483648.0, 2147483647.0));
+}
+
+double leadingNumber(std::wstring_view text) {
+  std::size_t first = text.find_first_not_of(L" \t\r\n");
+  if (first == std::wstring_view::npos) return 0.0;
+  text.remove_prefix(first);
+  std::string plain;
+  for (wchar_t character : text.substr(0, text.find_first_not_of(L"0123456789+-.eE")))
+    plain.push_back(static_cast<char>(character));
+  const char* start = plain.c_str() + (plain.starts_with("+") ? 1 : 0);
+  double value = 0.0;
+  std::from_chars(start, plain.c_str() + plain.size(), value);
+  return value;
+}
