@@ -29,7 +29,9 @@ struct KyGeVector2d {
   KyGeVector2d& normalize(const KyGeTol& tol = KyGeContext::gTol);  // a zero vector stays zero
   KyGeVector2d normal(const KyGeTol& tol = KyGeContext::gTol) const { return KyGeVector2d(*this).normalize(tol); }
   KyGeVector2d& rotateBy(double angle);
-  bool isEqualTo(const KyGeVector2d& other, const KyGeTol& tol = KyGeContext::gTol) const;
+  bool isEqualTo(const KyGeVector2d& other, const KyGeTol& tol = KyGeContext::gTol) const {
+    return (*this - other).length() <= tol.equalVector;
+  }
   bool isParallelTo(const KyGeVector2d& other, const KyGeTol& tol = KyGeContext::gTol) const;
   bool isPerpendicularTo(const KyGeVector2d& other, const KyGeTol& tol = KyGeContext::gTol) const;
   bool hasSameDirectionAs(const KyGeVector2d& other, const KyGeTol& tol = KyGeContext::gTol) const;
@@ -82,15 +84,21 @@ struct KyGeVector3d {
   KyGeVector3d& transformBy(const KyGeMatrix3d& matrix);  // no translation
   // The shortest turn that carries this vector into the other; the axis counts only for opposite vectors.
   KyGeMatrix3d rotateTo(const KyGeVector3d& other, const KyGeVector3d& axis) const;
-  KyGeVector3d perpendicularVector() const;               // the x axis of the plane frame of this normal
+  KyGeVector3d perpendicularVector() const;  // the x axis of the plane frame of this normal
+  bool isEqualTo(const KyGeVector3d& other, const KyGeTol& tol = KyGeContext::gTol) const {
+    return (*this - other).length() <= tol.equalVector;
+  }
   // These compare unit vectors; a zero vector is neither parallel nor perpendicular to anything.
-  bool isEqualTo(const KyGeVector3d& other, const KyGeTol& tol = KyGeContext::gTol) const;
   bool isParallelTo(const KyGeVector3d& other, const KyGeTol& tol = KyGeContext::gTol) const;  // opposite ones too
   bool isPerpendicularTo(const KyGeVector3d& other, const KyGeTol& tol = KyGeContext::gTol) const;
   bool hasSameDirectionAs(const KyGeVector3d& other, const KyGeTol& tol = KyGeContext::gTol) const;
 
-  friend KyGeVector3d operator+(const KyGeVector3d& a, const KyGeVector3d& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-  friend KyGeVector3d operator-(const KyGeVector3d& a, const KyGeVector3d& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+  friend KyGeVector3d operator+(const KyGeVector3d& a, const KyGeVector3d& b) {
+    return {a.x + b.x, a.y + b.y, a.z + b.z};
+  }
+  friend KyGeVector3d operator-(const KyGeVector3d& a, const KyGeVector3d& b) {
+    return {a.x - b.x, a.y - b.y, a.z - b.z};
+  }
   friend KyGeVector3d operator-(const KyGeVector3d& a) { return {-a.x, -a.y, -a.z}; }
   friend KyGeVector3d operator*(const KyGeVector3d& a, double f) { return {a.x * f, a.y * f, a.z * f}; }
   friend KyGeVector3d operator*(double f, const KyGeVector3d& a) { return a * f; }
@@ -111,9 +119,15 @@ struct KyGePoint3d {
     return distanceTo(other) <= tol.equalPoint;
   }
 
-  friend KyGeVector3d operator-(const KyGePoint3d& a, const KyGePoint3d& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-  friend KyGePoint3d operator+(const KyGePoint3d& a, const KyGeVector3d& v) { return {a.x + v.x, a.y + v.y, a.z + v.z}; }
-  friend KyGePoint3d operator-(const KyGePoint3d& a, const KyGeVector3d& v) { return {a.x - v.x, a.y - v.y, a.z - v.z}; }
+  friend KyGeVector3d operator-(const KyGePoint3d& a, const KyGePoint3d& b) {
+    return {a.x - b.x, a.y - b.y, a.z - b.z};
+  }
+  friend KyGePoint3d operator+(const KyGePoint3d& a, const KyGeVector3d& v) {
+    return {a.x + v.x, a.y + v.y, a.z + v.z};
+  }
+  friend KyGePoint3d operator-(const KyGePoint3d& a, const KyGeVector3d& v) {
+    return {a.x - v.x, a.y - v.y, a.z - v.z};
+  }
   friend bool operator==(const KyGePoint3d& a, const KyGePoint3d& b) { return a.isEqualTo(b); }
 };
 
@@ -162,18 +176,20 @@ class KyGeMatrix3d {  // 4 x 4, default identity, translation in the last column
   }
   KyGeMatrix3d& setToMirroring(const KyGePlane& plane) { return *this = mirroring(plane); }
 
-  KyGeMatrix3d inverse(double tolerance = 1e-10) const;  // of a singular matrix: the identity
+  // Of a singular matrix: the identity. A small scale alone does not make a matrix singular, whatever the tolerance.
+  KyGeMatrix3d inverse(double tolerance = 1e-10) const;
   KyGeMatrix3d transpose() const;
   KyGeMatrix3d& preMultBy(const KyGeMatrix3d& matrix) { return *this = matrix * *this; }
   KyGeMatrix3d& postMultBy(const KyGeMatrix3d& matrix) { return *this = *this * matrix; }
-  double scale() const;                                  // the length of the longest column
-  double determinant() const;                            // of the 3 x 3 part
+  double scale() const;        // the length of the longest column
+  double determinant() const;  // of the 3 x 3 part
   KyGeVector3d translationPart() const { return {m_entry[0][3], m_entry[1][3], m_entry[2][3]}; }
   KyGeMatrix3d& setTranslationPart(const KyGeVector3d& vector);
   KyGeMatrix3d& setAxes(const KyGePoint3d& origin, const KyGeVector3d& x, const KyGeVector3d& y, const KyGeVector3d& z);
   void getAxes(KyGePoint3d& origin, KyGeVector3d& x, KyGeVector3d& y, KyGeVector3d& z) const;
   bool isEqualTo(const KyGeMatrix3d& other, const KyGeTol& tol = KyGeContext::gTol) const;  // entry by entry
   bool isIdentity(const KyGeTol& tol = KyGeContext::gTol) const { return isEqualTo(KyGeMatrix3d(), tol); }
+  // Axes perpendicular and of equal length, measured against that length.
   bool isScaledOrthogonal(const KyGeTol& tol = KyGeContext::gTol) const;
 
  private:
@@ -186,9 +202,12 @@ class KyDbExtents {  // empty until a point is added
   KyDbExtents(const KyGePoint3d& minimum, const KyGePoint3d& maximum) { set(minimum, maximum); }
   const KyGePoint3d& minPoint() const { return m_min; }
   const KyGePoint3d& maxPoint() const { return m_max; }
-  void set(const KyGePoint3d& minimum, const KyGePoint3d& maximum) { m_min = minimum; m_max = maximum; }
+  void set(const KyGePoint3d& minimum, const KyGePoint3d& maximum) {
+    m_min = minimum;
+    m_max = maximum;
+  }
   void addPoint(const KyGePoint3d& point);
-  void addExtents(const KyDbExtents& extents);  // empty ones add nothing
+  void addExtents(const KyDbExtents& extents);   // empty ones add nothing
   void transformBy(const KyGeMatrix3d& matrix);  // the box around the eight moved corners
   bool isEmpty() const { return m_min.x > m_max.x; }
 

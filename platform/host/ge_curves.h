@@ -8,12 +8,14 @@
 #include "platform/host/ky_array.h"
 
 class KyGeLineSeg2d;
+class NurbsCurve;
 
 class KyGeLine2d {  // infinite
  public:
   KyGeLine2d(const KyGePoint2d& point, const KyGeVector2d& direction) : m_point(point), m_direction(direction) {}
   const KyGePoint2d& pointOnLine() const { return m_point; }
   const KyGeVector2d& direction() const { return m_direction; }
+  bool intersectWith(const KyGeLine2d& other, KyGePoint2d& point, const KyGeTol& tol = KyGeContext::gTol) const;
 
  private:
   KyGePoint2d m_point;
@@ -54,6 +56,7 @@ class KyGeLineSeg2d : public KyGeCurve2d {  // zero length is allowed
   KyGePoint2d startPoint() const override { return m_start; }
   KyGePoint2d endPoint() const override { return m_end; }
   void getSamplePoints(int count, std::vector<KyGePoint2d>& points) const override;
+  KyGeLine2d line() const { return {m_start, m_end - m_start}; }
   // The point must lie on both segments; false when parallel.
   bool intersectWith(const KyGeLineSeg2d& other, KyGePoint2d& point, const KyGeTol& tol = KyGeContext::gTol) const;
   // Both ends of the other lie within the point tolerance of this segment's infinite line.
@@ -144,8 +147,8 @@ class KyGeKnotVector {
   double m_tolerance = globalKnotTolerance;
 };
 
-// The number of knots may differ from points + degree + 1: the knots are kept for the readers, and the curve is
-// then built with its first points repeated behind the last, or else on clamped uniform knots.
+// The number of knots may differ from points + degree + 1. Readers get the given ones, and the curve runs on knots of
+// its own: more knots than the points need mean a closed curve (see nurbs.h).
 class KyGeSplineEnt2d : public KyGeCurve2d {
  public:
   int degree() const { return m_degree; }
@@ -169,6 +172,9 @@ class KyGeSplineEnt2d : public KyGeCurve2d {
   KyGeVector2d m_startTangent;
   KyGeVector2d m_endTangent;
   KyGeTol m_fitTolerance;
+
+  NurbsCurve curve() const;
+  bool isClosedByKnots() const { return m_periodic || numKnots() > numControlPoints() + m_degree + 1; }
 };
 
 class KyGeNurbCurve2d : public KyGeSplineEnt2d {
@@ -188,7 +194,7 @@ class KyGeNurbCurve2d : public KyGeSplineEnt2d {
   double weightAt(int index) const { return m_weights[static_cast<std::size_t>(index)]; }
   void getDefinitionData(int& degree, bool& rational, bool& periodic, KyGeKnotVector& knots,
                          std::vector<KyGePoint2d>& points, std::vector<double>& weights) const;
-  // Fit data: afterwards control points and knots exist as well. Repeated fit points do not fail.
+  // Fit data: afterwards control points and knots exist as well. A degree other than 1 gives a cubic.
   void setFitTangents(const KyGeVector2d& start, const KyGeVector2d& end);  // a zero vector = none
   void setFitData(int degree, const std::vector<KyGePoint2d>& fitPoints, const KyGeTol& tolerance);
   const std::vector<KyGePoint2d>& fitPoints() const { return m_fitPoints; }
@@ -224,7 +230,8 @@ class KyGeLineSeg3d {
 class KyGeCircArc3d {
  public:
   KyGeCircArc3d(const KyGePoint3d& center, const KyGeVector3d& normal, double radius);  // full circle
-  KyGeCircArc3d(const KyGePoint3d& center, const KyGeVector3d& normal, double radius, double startAngle, double endAngle);
+  KyGeCircArc3d(const KyGePoint3d& center, const KyGeVector3d& normal, double radius, double startAngle,
+                double endAngle);
   const KyGePoint3d& center() const { return m_center; }
   const KyGeVector3d& normal() const { return m_normal; }
   double radius() const { return m_radius; }
@@ -235,6 +242,10 @@ class KyGeCircArc3d {
                         KyGePoint3d& second, const KyGeTol& tol = KyGeContext::gTol) const;
 
  private:
+  bool meet(const KyGeLine3d& line, double from, int& count, KyGePoint3d& first, KyGePoint3d& second,
+            const KyGeTol& tol) const;
+  bool isOnArc(const KyGePoint3d& point, const KyGeTol& tol) const;
+
   KyGePoint3d m_center;
   KyGeVector3d m_normal;
   double m_radius;
