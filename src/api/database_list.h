@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "core/open_files.h"
 #include "platform/host/db_object.h"
 #include "platform/host/ky_string.h"
 #include "platform/host/status.h"
@@ -23,15 +24,16 @@ constexpr std::uint32_t kShareWrite = 2;
 constexpr std::uint32_t kShareAll = kShareRead | kShareWrite;
 }  // namespace dgnaccess
 
-class MsDatabaseList {
+class MsDatabaseList : public MsOpenFilesBase {
  public:
   MsDatabaseList() = default;
-  ~MsDatabaseList();
+  ~MsDatabaseList() override;
   MsDatabaseList(const MsDatabaseList&) = delete;
   MsDatabaseList& operator=(const MsDatabaseList&) = delete;
 
-  std::uint32_t getCount() const { return static_cast<std::uint32_t>(m_databases.size()); }
-  MsDatabaseBase* getAt(std::uint32_t index) const { return m_databases[index].get(); }  // in the order of opening
+  std::uint32_t getCount() const override { return static_cast<std::uint32_t>(m_databases.size()); }
+  // In the order of opening.
+  MsDatabaseBase* getAt(std::uint32_t index) const override { return m_databases[index].get(); }
 
   // Whether the path is a design file that can be opened, and of which generation.
   bool probe(const KyString& path, bool& isV8) const;
@@ -39,12 +41,16 @@ class MsDatabaseList {
   // modes count for nothing when the file is open already.
   [[nodiscard]] Status openDatabase(const KyString& path, const KyString& secondPath, std::uint32_t access,
                                     std::uint32_t share, MsDatabaseBase*& file);
+  [[nodiscard]] Status openForReading(const KyString& path, MsDatabaseBase*& file) override {
+    return openDatabase(path, KyString(), dgnaccess::kRead, dgnaccess::kShareAll, file);
+  }
   // A new V7 file for the layout of a drawing. It is in memory until the export writes it; an existing target keeps
   // its content until then.
   [[nodiscard]] Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
                                         const KyString& seedFolder, bool is3d, MsDatabaseBase*& file);
-  void releaseDatabase(MsDatabaseBase* file);  // the last use closes it, unless one of its models is in use
-  bool removeDatabase(MsDatabaseBase* file);   // closes a file without users; false when a model is in use
+  // The last use closes it, unless one of its models is in use.
+  void releaseDatabase(MsDatabaseBase* file) override;
+  bool removeDatabase(MsDatabaseBase* file);  // closes a file without users; false when a model is in use
   [[nodiscard]] Status saveDatabase(MsDatabaseBase* file);
 
   MsDatabaseBase* findByPath(const KyString& path) const;

@@ -8,8 +8,8 @@
 
 #include <cstdint>
 
-#include "api/options.h"
-#include "api/setup_interfaces.h"
+#include "core/host_records.h"
+#include "core/setup_interfaces.h"
 #include "platform/host/ge.h"
 #include "platform/host/ky_array.h"
 #include "platform/host/ky_string.h"
@@ -62,16 +62,6 @@ struct MsDgnConvertItemOptions {
   std::uint8_t flagB = 0;
   std::int32_t nestDepth = -1;  // of the references that are followed; -1: not given
 };
-
-struct MsReportRecord {
-  enum class Kind : std::uint32_t { NoteOnce = 0, Note = 1, Question = 2, ElementLimit = 3 };
-  // The answer to a question, written by the callback.
-  enum class Reply : std::uint32_t { NoToAll = 0, Yes = 1, YesToAll = 2, No = 3 };
-  Kind kind = Kind::NoteOnce;
-  Reply reply = Reply::No;
-  KyString text;
-};
-using MsReportCallback = std::uint8_t (*)(MsReportRecord* record, void* data);  // -> 0: stop converting
 
 // Findings of a scan, added up over the model and the references that were followed.
 namespace dgnscan {

@@ -10,15 +10,13 @@
 #include <variant>
 #include <vector>
 
-#include "api/options.h"
+#include "core/session.h"
 #include "platform/host/db_object.h"
 #include "platform/host/status.h"
 
 class KyDbDatabase;
-class MsDatabaseBase;
 class MsModelBase;
 class MsTransContext;
-class MsTransNameMaps;
 class MsV7Element;
 
 // The value of one tag. Nothing stands for a type that the filer does not carry; text is in the process code page.
@@ -27,20 +25,14 @@ using MsFilerTagSet = std::map<std::uint16_t, MsFilerTagValue>;              // 
 using MsFilerTagSets = std::map<std::uint64_t, MsFilerTagSet>;               // by the set's element id
 using MsFilerTagValues = std::unordered_map<std::uint64_t, MsFilerTagSets>;  // by the id of the element that has them
 
-class MsFilerSession {
+class MsFilerSession : public MsSessionBase {
  public:
   explicit MsFilerSession(const MsDgnImportOptions& options);
   ~MsFilerSession();
   MsFilerSession(const MsFilerSession&) = delete;
   MsFilerSession& operator=(const MsFilerSession&) = delete;
 
-  static MsFilerSession* current();           // null when no filer is in use
-  static MsTransNameMaps* currentNameMaps();  // null without a session
-
-  void addOpenedDatabase(MsDatabaseBase* file);  // closed when the session ends
-  MsDgnImportOptions& getImportOptions() { return m_options; }
-  std::int32_t getConversionOptionValue() const { return m_conversionOptionValue; }
-  void setConversionOptionValue(std::int32_t value) { m_conversionOptionValue = value; }
+  static MsFilerSession* current();  // null when no filer is in use
 
   [[nodiscard]] Status initialize(MsModelBase* model, KyDbDatabase* drawing);
   // Converts elements until one yields host objects; null at the end of the model or when a conversion fails.
@@ -50,11 +42,7 @@ class MsFilerSession {
   void clearTagValues() { m_tagValues.clear(); }
 
  private:
-  MsDgnImportOptions m_options;
-  std::int32_t m_conversionOptionValue = -1;  // how deep references are followed; -1: not given
   std::unique_ptr<MsTransContext> m_context;
-  std::unique_ptr<MsTransNameMaps> m_nameMaps;
-  std::vector<MsDatabaseBase*> m_openedFiles;
   MsFilerTagValues m_tagValues;
   std::size_t m_nextElement = 0;
   bool m_tablesImported = false;

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "api/setup_interfaces.h"
+#include "core/setup_interfaces.h"
 
 class IniFile;
 

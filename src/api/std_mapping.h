@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "api/setup_interfaces.h"
+#include "core/setup_interfaces.h"
 
 class CDgnStdMappingSetupMgr final : public IDgnStdMappingSetupMgr {
  public:

@@ -2,8 +2,9 @@
 #pragma once
 
 #include "api/mapping_setup.h"
+#include "core/trans_setup.h"
 
-class TransSetup final : public IDgnTransSetup {
+class TransSetup final : public MsTransSetupBase {
  public:
   bool load(const KyString& path) override;
   bool save(const KyString& path) override;
@@ -39,17 +40,15 @@ class TransSetup final : public IDgnTransSetup {
   KyString getMappingPath() const override;
   void release() override { delete this; }
 
-  // Of the conversion that runs, or of the direction that was set last.
-  bool isMasterUnitsForCurrentDirection() const;
+  bool isMasterUnitsForCurrentDirection() const override;
   void setMasterUnitsForCurrentDirection(bool masterUnits);
 
-  // The filer can be told to leave the drawing's linear-unit format alone. Never in the file.
-  bool keepsHostLinearUnits() const { return m_keepHostLinearUnits; }
+  bool keepsHostLinearUnits() const override { return m_keepHostLinearUnits; }
   void setKeepHostLinearUnits(bool keep) { m_keepHostLinearUnits = keep; }
-  const KyString& getExportSeedPath() const { return m_exportSeedPath; }
-  void setExportSeedPath(const KyString& path) { m_exportSeedPath = path; }
+  const KyString& getExportSeedPath() const override { return m_exportSeedPath; }
+  void setExportSeedPath(const KyString& path) override { m_exportSeedPath = path; }
 
-  KyString findExportLevelName(const KyString& layerName) const;  // empty: the layer keeps its own name
+  KyString findExportLevelName(const KyString& layerName) const override;  // empty: the layer keeps its own name
 
  private:
   MsDgnImportOptions m_import;

@@ -10,7 +10,7 @@
 #include "platform/host/status.h"
 
 class KyDbEntity;
-class MsColorTable;
+class MsColorTableBase;
 
 // DGN colours (0 to 255 in the colour table, above it colour books) and weights (0 to 31) share these values.
 inline constexpr std::uint32_t kDgnByLevel = 0xFFFFFFFFu;  // -1
@@ -27,8 +27,8 @@ using MsBlockStack = std::span<const KyDbEntity* const>;
 [[nodiscard]] Status convertEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor,
                                                const KyDbEntity* entity = nullptr, MsBlockStack blocks = {});
 
-[[nodiscard]] Status colorTableToDwgColor(const MsColorTable* table, std::uint32_t index, KyCmColor& color);
-[[nodiscard]] Status colorTableToAci(const MsColorTable* table, std::uint32_t index, std::uint16_t& aci);
+[[nodiscard]] Status colorTableToDwgColor(const MsColorTableBase* table, std::uint32_t index, KyCmColor& color);
+[[nodiscard]] Status colorTableToAci(const MsColorTableBase* table, std::uint32_t index, std::uint16_t& aci);
 
 void setDwgTrueColor(std::uint8_t red, std::uint8_t green, std::uint8_t blue, KyCmColor& color);
 void getDwgColorRgb(const KyCmColor& color, std::uint8_t& red, std::uint8_t& green, std::uint8_t& blue);

@@ -6,7 +6,7 @@
 #include <map>
 #include <memory>
 
-#include "api/options.h"
+#include "core/host_records.h"
 #include "platform/host/cm.h"
 #include "platform/host/ky_string.h"
 
@@ -21,8 +21,6 @@ struct DgnRelease {
 };
 template <class T>
 using DgnOwned = std::unique_ptr<T, DgnRelease>;
-
-enum class TransDirection : std::uint8_t { Import, Export };  // design file to drawing; drawing to design file
 
 // Which way a mapping setup translates. The standard setup holds no items and is never saved.
 enum class MappingKind : std::uint8_t { Import = 0, Export = 1, Standard = 2 };

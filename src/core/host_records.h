@@ -1,4 +1,4 @@
-// The option records that a host hands in with a conversion and that the translation setup keeps.
+// The records that pass between the host and a conversion: options, reports.
 #pragma once
 
 #include <cstdint>
@@ -6,6 +6,8 @@
 
 #include "platform/host/ge.h"
 #include "platform/host/ky_string.h"
+
+enum class TransDirection : std::uint8_t { Import, Export };  // design file to drawing; drawing to design file
 
 struct MsDgnImportOptions {
   std::uint32_t firstWord = 0;          // the option argument of DGNConvertItem
@@ -40,3 +42,13 @@ struct MsDgnSkippedEntity {
   std::uint64_t objectId = 0;
   Reason reason = Reason::OutsideDesignPlane;
 };
+
+struct MsReportRecord {
+  enum class Kind : std::uint32_t { NoteOnce = 0, Note = 1, Question = 2, ElementLimit = 3 };
+  // The answer to a question, written by the callback.
+  enum class Reply : std::uint32_t { NoToAll = 0, Yes = 1, YesToAll = 2, No = 3 };
+  Kind kind = Kind::NoteOnce;
+  Reply reply = Reply::No;
+  KyString text;
+};
+using MsReportCallback = std::uint8_t (*)(MsReportRecord* record, void* data);  // -> 0: stop converting
