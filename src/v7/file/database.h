@@ -1,0 +1,358 @@
+// An open V7 design file: its elements, its levels and settings, and the state of its conversions. Its bodies stand in
+// sources by theme.
+#pragma once
+
+#include <list>
+
+#include "v7/file/control_blocks.h"
+#include "v7/file/levels.h"
+#include "v7/file/model.h"
+#include "v7/file/trans_state.h"
+
+class COleClientItem;
+class IStorage;
+class IStream;
+class KyDbBlockReference;
+class KyDbDatabase;
+class MsOpenFilesBase;
+class MsTransSession;
+class MsV7Acs;
+class MsV7ApplicationInfo;
+class MsV7ApplicationTcb;
+class MsV7ApplicationViewport;
+class MsV7MLineStyle;
+class MsV7SharedCellDef;
+class MsV7Tag;
+class MsV7View;
+
+class MsV7Database final : public MsDatabaseBase {
+ public:
+  explicit MsV7Database(MsOpenFilesBase* owner = nullptr);  // without an owner close() deletes the file
+  ~MsV7Database() override;
+
+  // ---- The file on disk.
+  enum class Load : std::uint8_t { Everything, Settings };  // Settings: what a new file takes from its seed
+  [[nodiscard]] Status readFile(const KyString& path, Load load = Load::Everything);
+  [[nodiscard]] Status readHeaderOnly(const KyString& path);  // a quick test whether it is a V7 file
+  // A new design for a layout of the drawing: from a seed, or with units that follow the drawing.
+  [[nodiscard]] Status createForExport(KyDbDatabase* drawing, const KyString& path, const KyString& seedFolder,
+                                       KyDbObjectId layout, bool is3D);
+  // An existing file keeps its content until the new one is complete.
+  [[nodiscard]] Status writeFile(const KyString& path);
+  void splitOversizedElements() { model().splitOversizedElements(); }
+
+  // ---- An open design file of any generation.
+  DgnFormat getFormatVersion() const override { return DgnFormat::V7; }
+  const KyString& getFileName() const override { return m_path; }
+  std::uint32_t addRef() override { return ++m_useCount; }
+  std::uint32_t getRefCount() const override { return m_useCount; }
+  std::uint32_t release() override { return m_useCount ? --m_useCount : 0; }
+  bool canRelease() const override;
+  [[nodiscard]] Status save() override { return Status::Ok; }  // only writeFile writes
+  void close() override;
+  MsV7Models& getModels() override { return m_models; }
+  MsV7Model* getActiveModel() override { return &m_models.model(); }
+  void setActiveModel(MsModelBase*) override {}
+  std::uint32_t getLevelCount() const override { return static_cast<std::uint32_t>(m_levels.size()); }
+  MsV7Level* getLevel(std::uint32_t index) const override;
+  MsV7ColorTable* getColorTable() override;  // made when the file has none
+  bool getHeaderOption() const override;
+  void resetTransState() override;
+  std::unique_ptr<MsTransStateSnapshot> snapshotTransState() override;
+  void restoreTransState(std::unique_ptr<MsTransStateSnapshot> snapshot) override;
+  const MsDgnImportOptions& getSettingsRecord() const override { return m_importOptions; }
+  void setSettingsRecord(const MsDgnImportOptions& options) override { m_importOptions = options; }
+  const MsDgnExportOptions& getTransOptions() const override { return m_exportOptions; }
+  void setTransOptions(const MsDgnExportOptions& options) override { m_exportOptions = options; }
+  std::uint16_t getOptionWord() const override { return m_optionWord; }
+  void setOptionWord(std::uint16_t word) override { m_optionWord = word; }
+
+  MsV7Model& model() { return m_models.model(); }
+  bool is3D() const { return m_header && m_header->is3D(); }
+
+  // ---- Elements that the file is asked for; null when it has none. They enter themselves when they are read (see
+  // MsV7Element::registerWith), a later one takes the place of an earlier one.
+  MsV7DgnFileHeader* getFileHeader() const { return m_header; }
+  MsV7DgnFileSubHeader* getFileSubHeader() const { return m_subHeader; }
+  MsV7ApplicationTcb* getApplicationTcb() const { return m_applicationTcb; }
+  MsV7ApplicationViewport* getApplicationViewport() const { return m_applicationViewport; }
+  MsV7MLineStyle* getMLineStyleElement() const { return m_mlineStyle; }
+  MsV7LineStyleSettings* getLineStyleSettings() const { return m_lineStyleSettings; }
+  MsV7UpdateSequence* getUpdateSequence() const { return m_updateSequence; }
+  const std::vector<MsV7Acs*>& getAcsElements() const { return m_acsElements; }
+  const std::vector<MsV7View*>& getViewElements() const { return m_viewElements; }
+  const std::vector<MsV7NamedLevel*>& getNamedLevels() const { return m_namedLevels; }
+  const std::vector<MsV7NameMaps*>& getNameMaps() const { return m_nameMaps; }
+  const std::list<MsV7SharedCellDef*>& getSharedCellDefs() const { return m_sharedCellDefs; }
+  MsV7SharedCellDef* findSharedCellDef(const KyString& name) const;
+
+  [[nodiscard]] Status registerElement(MsV7DgnFileHeader& element);  // binds the model's settings to it
+  [[nodiscard]] Status registerElement(MsV7DgnFileSubHeader& element) { return enter(m_subHeader, element); }
+  [[nodiscard]] Status registerElement(MsV7ColorTable& element) { return enter(m_colorTable, element); }
+  [[nodiscard]] Status registerElement(MsV7ApplicationTcb& element) { return enter(m_applicationTcb, element); }
+  [[nodiscard]] Status registerElement(MsV7ApplicationViewport& element) {
+    return enter(m_applicationViewport, element);
+  }
+  [[nodiscard]] Status registerElement(MsV7MLineStyle& element) { return enter(m_mlineStyle, element); }
+  [[nodiscard]] Status registerElement(MsV7LineStyleSettings& element) { return enter(m_lineStyleSettings, element); }
+  [[nodiscard]] Status registerElement(MsV7UpdateSequence& element) { return enter(m_updateSequence, element); }
+  [[nodiscard]] Status registerElement(MsV7Acs& element) { return enter(m_acsElements, element); }
+  [[nodiscard]] Status registerElement(MsV7View& element) { return enter(m_viewElements, element); }
+  [[nodiscard]] Status registerElement(MsV7NamedLevel& element) { return enter(m_namedLevels, element); }
+  [[nodiscard]] Status registerElement(MsV7NameMaps& element);
+  [[nodiscard]] Status registerElement(MsV7ApplicationInfo& oleData) { return enter(m_oleData, oleData); }
+  // When a name is taken already: a file's last definition counts, an export keeps the first.
+  enum class SameName : std::uint8_t { Replace, Keep };
+  void addSharedCellDef(const KyString& name, MsV7SharedCellDef& element, SameName sameName);
+  void addTag(std::uint32_t targetElementId, MsV7Tag& tag) { m_tagsOfElement[targetElementId].push_back(&tag); }
+  void addEntryListTag(std::uint32_t targetElementId, MsV7Tag& tag) {
+    m_entryListTagsOfElement[targetElementId].push_back(&tag);
+  }
+
+  // Takes over a new element of an export: it goes to the end of the model and is registered.
+  template <class T>
+  T* addElement(std::unique_ptr<T> element) {
+    T* added = element.get();
+    model().appendElement(std::move(element), MsV7Model::Ids::Keep);
+    (void)registerElement(*added);  // only a header can fail, and an export checks its own
+    return added;
+  }
+  // Made when missing; the first two tell whether this call made the element.
+  bool createApplicationTcb();
+  bool createApplicationViewport();
+  void createUpdateSequence();
+  KyString nextGeneratedCellName();  // "CMP001", "CMP002" ..., names that no definition has
+
+  // ---- Elements by id, filled while a file is read and while an export builds one.
+  void registerElementId(MsV7Element& element);
+  MsV7Element* findElementById(std::uint32_t id) const;
+  std::uint32_t nextSequenceNumber() { return m_nextElementId++; }  // an id that no element has
+  const std::vector<MsV7Tag*>& getTagsOf(std::uint32_t elementId) const;
+  const std::vector<MsV7Tag*>& getEntryListTagsOf(std::uint32_t elementId) const;
+  std::vector<std::vector<MsXDataValue>> collectTagXDataItems(std::uint32_t elementId) const;
+  void recordComponentParent(const MsV7Element& component, const MsV7Element& parent);
+  bool getReplacementId(std::uint32_t id, std::uint32_t& parentId) const;
+  bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent
+  std::uint32_t allocateNameMapKey(const KyString& name);
+
+  // ---- Elements and host objects.
+  void recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm form) override;
+  void addObjectIdForElement(const MsV7Element* element, KyDbObjectId id);
+  bool getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const;
+  bool getFirstObjectIdForElement(const MsV7Element* element, KyDbObjectId& id) const;
+  bool getObjectIdForElementId(std::uint32_t elementId, KyDbObjectId& id) const;
+  bool getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const;
+  void mapElementToBlock(KyDbObjectId id, MsV7Element* element);  // export: which element an object became
+  bool getElementIdsForObject(KyDbObjectId id, std::vector<MsV7Element*>& elements) const;
+  void recordComponentEntity(std::uint32_t componentId, KyDbObjectId id, std::uint32_t index);
+  bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
+  std::uint64_t getUserValue() const override { return m_state->postedCount; }
+  void setUserValue(std::uint64_t count) override { m_state->postedCount = count; }
+  void addExportedId(KyDbObjectId id) override { m_state->exportedIds.append(id); }
+  const KyDbObjectIdArray& getExportedIds() const override { return m_state->exportedIds; }
+
+  // ---- Levels and layers.
+  bool getLayerIdForLevel(std::uint32_t level, KyDbObjectId& layer) const;
+  void setLayerForLevel(std::uint32_t level, KyDbObjectId layer);
+  [[nodiscard]] Status getOrCreateLayerForLevel(std::uint32_t level, KyDbObjectId& layer);
+  enum class WhenMissing : std::uint8_t { Leave, Create };
+  bool getConstructionLayerId(std::uint32_t level, KyDbObjectId& layer, WhenMissing whenMissing);
+  bool getLevelForLayer(KyDbObjectId layer, std::uint8_t& level) const;
+  void setLevelForLayer(KyDbObjectId layer, std::uint8_t level);
+  std::uint8_t getLayerColor(KyDbObjectId layer) const override;
+  void setLayerColor(KyDbObjectId layer, std::uint8_t color);
+  std::uint8_t getLayerWeight(KyDbObjectId layer) const override;
+  void setLayerWeight(KyDbObjectId layer, std::uint8_t weight);
+  void setLayerOn(KyDbObjectId layer, bool on);
+  void setLayerFrozen(KyDbObjectId layer, bool frozen);
+  bool getObjectFlag(KyDbObjectId layer) const;  // frozen; true for a layer without record
+  std::optional<KyDbObjectId> getStoredId(KyDbObjectId layer) const override;
+  void setLayerLinetype(KyDbObjectId layer, KyDbObjectId linetype);
+  void setDefpointsLayerId(KyDbObjectId layer) { m_defpointsLayer = layer; }
+  KyDbObjectId getDefpointsLayerId() const { return m_defpointsLayer; }
+
+  // ---- Line styles, text styles, multiline styles, applications.
+  bool getLineStyleName(std::uint32_t number, KyString& name) const;
+  void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
+  void getLineStyleNames(std::vector<KyString>& names) const;
+  void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override;
+  std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override;
+  void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) override;
+  bool getLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const;
+  bool findTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style) const;
+  [[nodiscard]] Status createTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style);
+  void addMLineStyleId(KyDbObjectId id) { m_state->mlineStyles.push_back(id); }
+  const std::vector<KyDbObjectId>& getMLineStyleIds() const { return m_state->mlineStyles; }
+  void addRegAppName(const KyString& name);
+  bool hasRegAppName(const KyString& name) const;
+
+  // ---- Blocks and cells.
+  void setBlockElement(KyDbObjectId block, MsV7Element* definition);
+  MsV7Element* getBlockElementId(KyDbObjectId block) const;
+  void recordCellBlock(KyDbObjectId block, MsV7Element* cell);
+  void setSharedCellBlockId(const KyString& name, KyDbObjectId block);
+  bool getSharedCellBlockId(const KyString& name, KyDbObjectId& block) const;
+  void setBlockIdNoCase(const KyString& name, KyDbObjectId block);
+  KyDbObjectId findBlockIdNoCase(const KyString& name) const;
+  void setNamedObjectId(const KyString& name, MsV7Element* tagSet);  // the first of a name wins
+  MsV7Element* getNamedObjectId(const KyString& name) const;
+  void setBlockMatrix(KyDbObjectId block, const KyGeMatrix3d& matrix);
+  bool getBlockMatrix(KyDbObjectId block, KyGeMatrix3d& matrix) const;
+  void setPointCellName(const KyString& name) { m_pointCellName = name; }
+  const KyString& getPointSymbolName() const { return m_pointCellName; }  // empty when the export made none
+  // Whether all that a block draws, nested blocks included, takes the property from the reference to it.
+  bool isBlockOnLayerZero(KyDbObjectId block);
+  bool isBlockOnLayer(KyDbObjectId block, KyDbObjectId layer);
+  bool isBlockColorByBlock(KyDbObjectId block);
+  bool isBlockLinetypeByBlock(KyDbObjectId block);
+  bool isBlockWeightByBlock(KyDbObjectId block);
+
+  // ---- Counters and marks of a conversion.
+  void markDwgDimension(KyDbObjectId dimension, std::uint64_t value);
+  bool getDimensionMark(KyDbObjectId dimension, std::uint64_t& value) const;
+  void setOwnerCount(KyDbObjectId owner, std::uint32_t count);
+  std::uint32_t getOwnerCount(KyDbObjectId owner) const;
+  void countBSplineCurve(bool polygonDisplayed);
+  bool hasFramedBSplines() const { return m_state->framedBSplines != 0; }
+  void advanceTextNodeNumber() { ++m_state->textNodeNumber; }
+  std::uint16_t getTextNodeNumber() const { return m_state->textNodeNumber; }
+  std::uint8_t nextReferenceNumber() { return m_state->referenceNumber++; }
+  std::uint8_t getReferenceCounter() const { return m_state->referenceNumber; }
+  void setReferencesAttached() { m_state->referencesAttached = true; }
+  bool areReferencesAttached() const { return m_state->referencesAttached; }
+
+  // ---- The drawing that is being converted. Its symbols are looked up once; null ids without a drawing.
+  KyDbObjectId getLayerZeroId() override;
+  KyDbObjectId getByLayerLinetypeId() override;
+  KyDbObjectId getByBlockLinetypeId() override;
+  KyDbObjectId getContinuousLinetypeId() override;
+  KyDbObjectId getDimStyleId() const { return m_state->dimStyle; }
+  KyDbObjectId getStandardTextStyleId() const { return m_state->standardTextStyle; }
+  KyGeMatrix3d getActiveViewMatrix() const;
+
+  // ---- Names, legal and unique on the side that gets them.
+  enum class NameSide : std::uint8_t { Host, V7 };
+  KyString makeV7Name(const KyString& name, NameSide side);  // cells and blocks
+  KyString makeViewName(const KyString& name, NameSide side);
+  KyString makeUcsName(const KyString& name, NameSide side);
+  KyString makeLayerName(const KyString& name, NameSide side);
+  KyString makeTextStyleName(const KyString& name, NameSide side);
+  KyString makeMLineStyleName(const KyString& name, NameSide side);
+  KyString makeXrefBlockName(const KyString& name);
+  KyString makeReferenceName(const KyString& name);
+  [[nodiscard]] Status collectDwgSymbolNames(KyDbDatabase& drawing) override;
+
+  // ---- Names across the two sides, from the user's mapping and the rules above.
+  using NameMap = MsDatabaseBase::NameMap;
+  void fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames, NameMap& layerOfLevel,
+                              std::vector<KyString>& levels) const;
+  void createLayerMapping(const NameMap& userMap, NameMap& layerOfLevel, std::vector<KyString>& levels);
+  static void fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap, MsNameRegistry& levelNames,
+                                     NameMap& levelOfLayer, std::vector<KyString>& layers,
+                                     std::map<KyString, std::uint32_t>& levelNumberOfLayer);
+  void createLevelMapping(KyDbDatabase* drawing, const NameMap& userMap, NameMap& levelOfLayer,
+                          std::vector<KyString>& layers, std::map<KyString, std::uint32_t>& levelNumberOfLayer);
+  static void fillExportLineStyleMapping(KyDbDatabase* drawing, const NameMap& userMap, NameMap& styleOfLinetype,
+                                         std::vector<KyString>& linetypes);
+  void createLineStyleMapping(const NameMap& userMap, NameMap& linetypeOfStyle, std::vector<KyString>& styles);
+  void setLineStyleNameMap(const NameMap& linetypeOfStyle, const std::map<KyString, bool>& mappedByUser);
+  KyString getMappedLayerName(const KyString& levelName, bool& mappedByUser);
+  KyString getMappedLinetypeName(const KyString& styleName, bool& mappedByUser);
+
+  // ---- Embedded OLE items.
+  [[nodiscard]] Status createOleStorage();
+  [[nodiscard]] Status appendContainRecord(std::uint32_t itemNumber);
+  [[nodiscard]] Status createOleStorageName(std::uint16_t& itemNumber, const IStorage& item);
+  [[nodiscard]] Status writeOleStorageToDesign();
+  [[nodiscard]] Status openOleStorage();
+  [[nodiscard]] Status loadOleItem(std::uint32_t itemNumber, COleClientItem& item);
+
+  // ---- The import. The table steps work on the current translation context.
+  [[nodiscard]] static Status importModelSpace(MsTransSession& session, MsModelBase* model,
+                                               const MsDgnImportOptions& options, std::uint16_t optionWord,
+                                               KyDbDatabase* drawing, bool bindReferences);
+  [[nodiscard]] static Status importDesign(MsTransSession& session, MsV7Database* file, KyDbDatabase* drawing,
+                                           MsModelBase* model);
+  // The block table id is that of the target drawing.
+  [[nodiscard]] static Status importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
+                                            MsV7Database* file, KyDbObjectIdArray& ids);
+  static bool isSkippedOnImport(std::uint8_t type, std::uint8_t level);  // converted by a table step, or not at all
+  [[nodiscard]] static Status importUnits();
+  [[nodiscard]] static Status importLineStyles();
+  [[nodiscard]] static Status createLayersForLevels();
+  [[nodiscard]] static Status importSharedCellDefs();
+  [[nodiscard]] static Status importViews();
+  [[nodiscard]] static Status importViewports();
+  [[nodiscard]] static Status importUcsTable();
+  [[nodiscard]] static Status importMLineStyle();
+  static void applyDrawOrder(MsTransSession& session);
+
+ private:
+  [[nodiscard]] static Status readImage(const KyString& path, std::vector<std::uint8_t>& image);
+  [[nodiscard]] Status loadElements(std::span<const std::uint8_t> image, Load load);
+  template <class T>
+  Status enter(T*& place, T& element) {
+    place = &element;
+    return Status::Ok;
+  }
+  template <class T>
+  Status enter(std::vector<T*>& list, T& element) {
+    list.push_back(&element);
+    return Status::Ok;
+  }
+  void noteLevelsAndLineStyles(const MsV7Element& top, std::vector<const MsV7Element*>& visited);
+  void nameLevels();
+  [[nodiscard]] Status makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D);
+  [[nodiscard]] Status readSeed(const KyString& seedFolder, bool is3D);
+  [[nodiscard]] Status fitResolutionToLayout(KyDbDatabase* drawing, KyDbObjectId layout);
+  bool appendSettingsElement(std::uint8_t level);
+  [[nodiscard]] Status writeElements(const KyString& path);
+
+  MsOpenFilesBase* m_owner;
+  std::uint32_t m_useCount = 0;
+  KyString m_path;
+  MsV7Models m_models;
+
+  // Elements of the model that the file is asked for.
+  MsV7DgnFileHeader* m_header = nullptr;
+  MsV7DgnFileSubHeader* m_subHeader = nullptr;
+  MsV7ColorTable* m_colorTable = nullptr;
+  MsV7ApplicationTcb* m_applicationTcb = nullptr;
+  MsV7ApplicationViewport* m_applicationViewport = nullptr;
+  MsV7MLineStyle* m_mlineStyle = nullptr;
+  MsV7LineStyleSettings* m_lineStyleSettings = nullptr;
+  MsV7UpdateSequence* m_updateSequence = nullptr;
+  std::vector<MsV7NamedLevel*> m_namedLevels;
+  std::vector<MsV7View*> m_viewElements;
+  std::vector<MsV7Acs*> m_acsElements;
+  std::vector<MsV7NameMaps*> m_nameMaps;
+  std::vector<MsV7ApplicationInfo*> m_oleData;
+  std::list<MsV7SharedCellDef*> m_sharedCellDefs;
+  std::unordered_map<KyString, std::list<MsV7SharedCellDef*>::iterator> m_sharedCellDefOfName;
+
+  std::vector<std::unique_ptr<MsV7Level>> m_levels;  // in the order in which elements use them
+  std::array<MsV7Level*, 64> m_levelOfNumber{};
+  MsV7LineStyleUse m_lineStyles;
+
+  std::unordered_map<std::uint32_t, MsV7Element*> m_elementOfId;  // by the ids that the file keeps
+  std::unordered_map<std::uint32_t, std::uint32_t> m_parentOfComponent;
+  std::unordered_map<std::uint32_t, std::vector<MsV7Tag*>> m_tagsOfElement;
+  std::unordered_map<std::uint32_t, std::vector<MsV7Tag*>> m_entryListTagsOfElement;
+  std::uint32_t m_nextElementId = 1;
+  std::uint32_t m_nextNameMapKey = 0xFFFFFFFF;
+  std::uint32_t m_nextGeneratedCell = 1;
+
+  std::unique_ptr<MsV7TransState> m_state;
+
+  std::shared_ptr<IStorage> m_oleStorage;
+  std::shared_ptr<IStream> m_oleContain;  // in the storage
+  std::uint16_t m_oleItemCount = 0;
+
+  MsDgnImportOptions m_importOptions;
+  MsDgnExportOptions m_exportOptions;
+  std::uint16_t m_optionWord = 0;
+  KyString m_pointCellName;
+  KyDbObjectId m_defpointsLayer;
+};
+
+MsV7Database* currentV7Database();  // of the current translation context; null for another kind of file

@@ -1,0 +1,126 @@
+#include "v7/file/element_reader.h"
+
+#include "core/byte_stream.h"
+#include "core/entity_filters.h"
+#include "core/linkages.h"
+#include "v7/file/words.h"
+
+namespace {
+// Deeper components are left out: whoever nests them like that wants to see a program run out of stack.
+constexpr std::size_t kDeepestNesting = 100;
+}  // namespace
+
+MsV7ElementReader::Next MsV7ElementReader::peek() {
+  if (m_position >= m_image.size() || m_image.size() - m_position <= 2 * v7::kHeaderWords) return Next::EndOfImage;
+  const std::uint8_t* words = m_image.data() + m_position;
+  if (v7::wordAt(words, 0) == v7::kEndOfDesign) return Next::EndOfDesign;
+  m_peek.fromWords(words);
+  if (m_peek.longEnough && m_image.size() - m_position >= 2 * v7::kGraphicHeaderWords) {
+    m_peek.graphicGroup = v7::wordAt(words, 14);
+    m_peek.symbology = v7::wordAt(words, 17);
+  }
+  return Next::Element;
+}
+
+bool MsV7ElementReader::isWanted() const {
+  if (isGraphicElementType(m_peek.type) && !m_peek.longEnough) return false;
+  return m_load == MsV7Database::Load::Everything || m_peek.type == v7::type::kDigitizer ||
+         m_peek.type == v7::type::kLevelSymbology || (m_peek.type == v7::type::kFileHeader && m_peek.level == 8);
+}
+
+std::span<const std::uint8_t> MsV7ElementReader::ownBytes() const {
+  return m_image.subspan(m_position, std::min(ownLength(), m_image.size() - m_position));
+}
+
+std::unique_ptr<MsV7Element> MsV7ElementReader::create(std::span<const std::uint8_t> bytes) const {
+  if (!m_peek.isExtendedTcb()) return MsV7Element::createFromHeader(m_peek, m_database.is3D());
+  if (bytes.size() <= MsV7ExtendedTcb::kHeadBytes) return nullptr;
+  std::uint32_t signature;
+  std::memcpy(&signature, bytes.data() + MsV7ExtendedTcb::kHeadBytes - 4, sizeof signature);
+  return MsV7ExtendedTcb::createFromSignature(signature);
+}
+
+std::unique_ptr<MsV7Element> MsV7ElementReader::readNextElement() {
+  while (peek() == Next::Element) {
+    const std::size_t start = m_position;
+    const std::span<const std::uint8_t> bytes = ownBytes();
+    m_position += ownLength();
+    // A component without its complex element. (In a file header the same bit tells the dimension.)
+    if (m_peek.complex && m_peek.type != v7::type::kFileHeader) continue;
+    if (!isWanted()) continue;
+    std::unique_ptr<MsV7Element> element = create(bytes);
+    if (!element) continue;
+    MsByteStream stream(MsByteStream::Read, bytes);
+    if (failed(element->read(stream))) continue;
+    finishElement(*element, bytes);
+    if (element->getWordCount() > m_peek.totalWords && !readComponents(*element, start)) return nullptr;
+    return element;
+  }
+  return nullptr;
+}
+
+bool MsV7ElementReader::readComponents(MsV7Element& top, std::size_t start) {
+  m_frames.assign(1, {&top, start});
+  while (!m_frames.empty()) {
+    const Frame frame = m_frames.back();
+    if (m_position >= frame.end()) {
+      m_frames.pop_back();
+      continue;
+    }
+    const Next next = peek();
+    if (next == Next::EndOfImage) return false;
+    if (next == Next::EndOfDesign || !m_peek.complex) return true;  // fewer components than the lengths told
+    const std::size_t componentStart = m_position;
+    const std::span<const std::uint8_t> bytes = ownBytes();
+    m_position += ownLength();
+    if (!isWanted()) continue;
+    MsByteStream stream(MsByteStream::Read, bytes);
+    MsV7Element* component = nullptr;
+    if (failed(frame.parent->readChild(stream, m_database.is3D(), component)) || !component) continue;
+    finishElement(*component, bytes);
+    m_database.recordComponentParent(*component, *frame.parent);
+    if (component->getWordCount() <= m_peek.totalWords) continue;
+    const Frame inner{component, componentStart};
+    if (m_frames.size() < kDeepestNesting) {
+      m_frames.push_back(inner);
+    } else {
+      m_position = std::max(m_position, inner.end());
+    }
+  }
+  return true;
+}
+
+void MsV7ElementReader::finishElement(MsV7Element& element, std::span<const std::uint8_t> bytes) {
+  if (element.getType() == v7::type::kSharedCell) element.setDefinition(&m_database);
+  readLinkages(element, bytes);
+  m_database.registerElementId(element);
+}
+
+void MsV7ElementReader::readLinkages(MsV7Element& element, std::span<const std::uint8_t> bytes) {
+  if (element.getLinkageStart() >= element.getWordsToFollow()) return;
+  MsByteStream stream(MsByteStream::Read, bytes);
+  std::size_t position = 2 * std::size_t{element.getLinkageStart()};
+  while (position + 4 <= bytes.size()) {
+    const std::uint8_t count = bytes[position];
+    const std::uint8_t kind = bytes[position + 1];
+    std::uint16_t id = v7::linkage::kShortDatabase;
+    std::size_t idBytes = 0;
+    std::uint32_t length = 6;
+    if (count != 0) {
+      const std::optional<std::uint32_t> known = linkageDataLength(kind, count);
+      if (!known) return;  // nobody can tell where the next one begins
+      length = *known;
+      id = v7::wordAt(&bytes[position], 1);
+      idBytes = 2;
+    }
+    const std::size_t next = position + 2 + length;
+    // Linkages without a count hold a database key or, with one of these bits, what no element reads.
+    if (count != 0 || !(kind & 0x7F)) {
+      const std::size_t start = position + 2 + idBytes;
+      stream.seek(static_cast<std::uint32_t>(start));
+      // A damaged linkage costs itself, not its element.
+      (void)element.readLinkage(static_cast<std::uint32_t>(std::min(next, bytes.size()) - start), kind, id, stream);
+    }
+    position = next;
+  }
+}

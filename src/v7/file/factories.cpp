@@ -1,0 +1,85 @@
+#include "v7/file/factories.h"
+
+#include "v7/file/control_blocks.h"
+#include "v7/file/file_header.h"
+#include "v7/file/levels.h"
+#include "v7/geometry/hatch_base.h"
+
+namespace {
+
+std::unique_ptr<MsV7Element> createFileElement(std::uint8_t level, bool is3D) {
+  switch (level) {
+    case 1:
+      return std::make_unique<MsV7DgnFileSubHeader>(is3D);
+    case 8:
+      return std::make_unique<MsV7DgnFileHeader>();
+    default:
+      return nullptr;
+  }
+}
+
+std::unique_ptr<MsV7Element> createSettingsElement(const MsV7ElementHeaderPeek& peek) {
+  if (!peek.longEnough) return nullptr;
+  switch (peek.level) {
+    case 1:
+      return std::make_unique<MsV7ColorTable>();
+    default:
+      return nullptr;
+  }
+}
+
+std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
+  switch (level) {
+    case 6:
+      return std::make_unique<MsV7NamedLevel>();
+    case 23:
+      return std::make_unique<MsV7NameMaps>();
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHeaderPeek& peek, bool is3D) {
+  switch (peek.type) {
+    case v7::type::kSettings:
+      return createSettingsElement(peek);
+    case v7::type::kDigitizer:
+      return std::make_unique<MsV7Digitizer>();
+    case v7::type::kFileHeader:
+      return createFileElement(peek.level, is3D);
+    case v7::type::kLevelSymbology:
+      return std::make_unique<MsV7LevelSymbology>();
+    case v7::type::kApplication:
+      return createApplicationElement(peek.level);
+    default:
+      return nullptr;
+  }
+}
+
+Status MsV7Element::createFromStream(MsByteStream& stream, bool is3D, std::unique_ptr<MsV7Element>& element) {
+  element.reset();
+  MsV7ElementHeaderPeek peek;
+  if (Status status = peekHeader(stream, peek); failed(status)) return status;
+  element = createFromHeader(peek, is3D);
+  return Status::Ok;
+}
+
+std::unique_ptr<MsV7ExtendedTcb> MsV7ExtendedTcb::createFromSignature(std::uint32_t signature) {
+  switch (signature) {
+    case kLineStyleSettings:
+      return std::make_unique<MsV7LineStyleSettings>();
+    case kUpdateSequence:
+      return std::make_unique<MsV7UpdateSequence>();
+    default:
+      return nullptr;
+  }
+}
+
+std::unique_ptr<MsV7HatchBase> createFillLinkage(std::uint16_t linkageId) {
+  switch (linkageId) {
+    default:
+      return nullptr;
+  }
+}

@@ -1,0 +1,10 @@
+// The places that know all classes of V7 elements. MsV7Element has the factories for elements, MsV7ExtendedTcb the one
+// for control blocks.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+class MsV7HatchBase;
+
+std::unique_ptr<MsV7HatchBase> createFillLinkage(std::uint16_t linkageId);  // null for linkages that fill nothing

@@ -1,0 +1,132 @@
+// The two ways to walk the fields of a record in file order. A record has one function template
+//
+//   template <class Io> void fields(Io& io) { io.word(flags); io.coordinate(x); io.vax(scale); }
+//
+// that reads with MsV7FieldReader and writes with MsV7FieldWriter. The first failure of the stream ends the walk: later
+// fields keep their values, and status() tells.
+#pragma once
+
+#include <array>
+
+#include "core/byte_stream.h"
+
+class MsV7FieldReader {
+ public:
+  static constexpr bool kReads = true;
+  explicit MsV7FieldReader(MsByteStream& stream) : m_stream(stream) {}
+  Status status() const { return m_status; }
+
+  void byte(std::uint8_t& value) {
+    step([&] { return m_stream.readByte(value); });
+  }
+  void word(std::uint16_t& value) {
+    step([&] { return m_stream.readUInt16(value); });
+  }
+  // Integers of 32 bits stand with their high word first; in some linkages and records ("plain") the low word is first.
+  void integer(std::int32_t& value) {
+    step([&] { return m_stream.readMiddleEndianInt32(value); });
+  }
+  void integer(std::uint32_t& value) {
+    step([&] { return m_stream.readMiddleEndianInt32(value); });
+  }
+  void plainInteger(std::uint32_t& value) {
+    step([&] { return m_stream.readUInt32(value); });
+  }
+  void plainInteger(std::int32_t& value) {
+    auto bits = static_cast<std::uint32_t>(value);
+    plainInteger(bits);
+    value = static_cast<std::int32_t>(bits);
+  }
+  // A length in UORs: a signed integer in the file, rounded half away from zero when written.
+  void coordinate(double& value) {
+    std::int32_t stored;
+    step([&] { return m_stream.readMiddleEndianInt32(stored); }, [&] { value = stored; });
+  }
+  void plainCoordinate(double& value) {
+    std::uint32_t stored;
+    step([&] { return m_stream.readUInt32(stored); }, [&] { value = static_cast<std::int32_t>(stored); });
+  }
+  void vax(double& value) {
+    step([&] { return m_stream.readVaxDouble(value); });
+  }
+  // Radians; 1/360000 degree in the file. Sweep angles have their sign in the highest bit.
+  void angle(double& value) { angleOf(V7AngleForm::TwosComplement, value); }
+  void signedAngle(double& value) { angleOf(V7AngleForm::SignMagnitude, value); }
+
+  template <std::size_t N>
+  void bytes(std::array<std::uint8_t, N>& value) {
+    step([&] { return m_stream.readBytes(value.data(), N); });
+  }
+  void zeros(std::uint32_t count) {  // not looked at
+    std::span<const std::uint8_t> view;
+    step([&] { return m_stream.readView(view, count); });
+  }
+
+ private:
+  template <class Read>
+  void step(Read read) {
+    if (!failed(m_status)) m_status = read();
+  }
+  template <class Read, class Take>
+  void step(Read read, Take take) {
+    if (failed(m_status)) return;
+    m_status = read();
+    if (!failed(m_status)) take();
+  }
+  void angleOf(V7AngleForm form, double& value) {
+    std::int32_t stored;
+    step([&] { return m_stream.readMiddleEndianInt32(stored); },
+         [&] { value = convertV7AngleLongToRadians(stored, form); });
+  }
+
+  MsByteStream& m_stream;
+  Status m_status = Status::Ok;
+};
+
+class MsV7FieldWriter {
+ public:
+  static constexpr bool kReads = false;
+  explicit MsV7FieldWriter(MsByteStream& stream) : m_stream(stream) {}
+  Status status() const { return m_status; }
+
+  void byte(std::uint8_t value) {
+    step([&] { return m_stream.writeByte(value); });
+  }
+  void word(std::uint16_t value) {
+    step([&] { return m_stream.writeUInt16(value); });
+  }
+  void integer(std::int32_t value) {
+    step([&] { return m_stream.writeMiddleEndianInt32(value); });
+  }
+  void integer(std::uint32_t value) { integer(static_cast<std::int32_t>(value)); }
+  void plainInteger(std::uint32_t value) {
+    step([&] { return m_stream.writeUInt32(value); });
+  }
+  void plainInteger(std::int32_t value) { plainInteger(static_cast<std::uint32_t>(value)); }
+  void coordinate(double value) { integer(roundToInt(value)); }
+  void plainCoordinate(double value) { plainInteger(roundToInt(value)); }
+  void vax(double value) {
+    // The conversion reports every zero as an underflow; plain zeros are common here and no news.
+    step([&] { return value == 0.0 ? m_stream.writeRaw64(std::uint64_t{0}) : m_stream.writeVaxDouble(value); });
+  }
+  void angle(double value) { integer(convertRadiansToV7Angle(value)); }
+  void signedAngle(double value) { integer(convertRadiansToV7Angle(value, V7AngleForm::SignMagnitude)); }
+
+  template <std::size_t N>
+  void bytes(const std::array<std::uint8_t, N>& value) {
+    step([&] { return m_stream.writeBytes(value.data(), N); });
+  }
+  void zeros(std::uint32_t count) {
+    for (; count >= 8; count -= 8) step([&] { return m_stream.writeRaw64(std::uint64_t{0}); });
+    for (; count > 0; --count) byte(0);
+  }
+
+ private:
+  template <class Write>
+  void step(Write write) {
+    if (!failed(m_status)) m_status = write();
+  }
+
+  MsByteStream& m_stream;
+  Status m_status = Status::Ok;
+};

@@ -1,0 +1,109 @@
+// Reading a design file, and its life in the list of open files.
+#include "core/open_files.h"
+#include "core/trans_context.h"
+#include "platform/system/files.h"
+#include "v7/file/element_reader.h"
+
+namespace {
+
+constexpr std::size_t kHeaderBytes = 2 * std::size_t{MsV7DgnFileHeader::kWords};
+
+bool beginsWithHeader(std::span<const std::uint8_t> image) {
+  MsV7ElementHeaderPeek peek;
+  peek.fromWords(image.data());
+  return peek.type == v7::type::kFileHeader && peek.level == 8 && peek.totalWords == MsV7DgnFileHeader::kWords;
+}
+
+}  // namespace
+
+MsV7Database* currentV7Database() { return static_cast<MsV7Database*>(currentDgnDatabase(DgnFormat::V7)); }
+
+MsV7Database::MsV7Database(MsOpenFilesBase* owner)
+    : m_owner(owner), m_models(*this), m_state(std::make_unique<MsV7TransState>()) {}
+
+MsV7Database::~MsV7Database() = default;
+
+bool MsV7Database::canRelease() const { return m_models.getAt(HiddenModels::Included, 0)->getUseCount() == 0; }
+
+void MsV7Database::close() {
+  if (m_owner) {
+    m_owner->releaseDatabase(this);
+  } else {
+    delete this;
+  }
+}
+
+MsV7Level* MsV7Database::getLevel(std::uint32_t index) const {
+  return index < m_levels.size() ? m_levels[index].get() : nullptr;
+}
+
+MsV7ColorTable* MsV7Database::getColorTable() {
+  return m_colorTable ? m_colorTable : addElement(std::make_unique<MsV7ColorTable>());
+}
+
+bool MsV7Database::getHeaderOption() const { return !m_header || m_header->isDecimalReadout(); }
+
+Status MsV7Database::readImage(const KyString& path, std::vector<std::uint8_t>& image) {
+  FileIdentity file;
+  if (!fileIdentity(path, file) || file.size < kHeaderBytes || file.size > UINT32_MAX) return Status::NotADesignFile;
+  return readWholeFile(path, image) && image.size() >= kHeaderBytes ? Status::Ok : Status::NotADesignFile;
+}
+
+Status MsV7Database::readFile(const KyString& path, Load load) {
+  m_path = path;
+  std::vector<std::uint8_t> image;
+  if (Status status = readImage(path, image); failed(status)) return status;
+  if (!beginsWithHeader(image)) return Status::NotADesignFile;
+  if (Status status = loadElements(image, load); failed(status)) return status;
+  nameLevels();
+  return m_header ? Status::Ok : Status::NotADesignFile;
+}
+
+Status MsV7Database::readHeaderOnly(const KyString& path) {
+  std::vector<std::uint8_t> image;
+  if (Status status = readImage(path, image); failed(status)) return status;
+  if (!beginsWithHeader(image)) return Status::NothingMade;
+  MsV7ElementReader reader(std::span<const std::uint8_t>(image).first(kHeaderBytes), *this, Load::Settings);
+  return model().appendElement(reader.readNextElement(), MsV7Model::Ids::Keep) ? Status::Ok : Status::NothingMade;
+}
+
+Status MsV7Database::loadElements(std::span<const std::uint8_t> image, Load load) {
+  MsV7ElementReader reader(image, *this, load);
+  const MsV7Element* mlineStyle = nullptr;
+  std::vector<const MsV7Element*> visited;  // of one element after the other
+  while (MsV7Element* element = model().appendElement(reader.readNextElement(), MsV7Model::Ids::Keep)) {
+    if (Status status = element->registerWith(*this); failed(status)) return status;
+    if (element->isGraphic()) noteLevelsAndLineStyles(*element, visited);
+    if (element->getType() == v7::type::kApplication && element->getLevel() == 22) mlineStyle = element;
+  }
+  // It takes numbers from the line-style settings, which may stand anywhere in the file.
+  if (mlineStyle) mlineStyle->collectLineStyles(m_lineStyles, m_lineStyleSettings);
+  return Status::Ok;
+}
+
+// Level by level of nesting, which gives the file's list of levels its order.
+void MsV7Database::noteLevelsAndLineStyles(const MsV7Element& top, std::vector<const MsV7Element*>& visited) {
+  visited.assign(1, &top);
+  for (std::size_t next = 0; next < visited.size(); ++next) {
+    const MsV7Element& element = *visited[next];
+    const std::uint8_t number = element.getLevel();
+    if (!m_levelOfNumber[number] && !element.isDeleted() && element.getType() != v7::type::kSharedCellDef) {
+      m_levelOfNumber[number] = m_levels.emplace_back(std::make_unique<MsV7Level>(this, number)).get();
+    }
+    element.collectLineStyles(m_lineStyles, m_lineStyleSettings);
+    for (std::size_t i = 0; i < element.getChildCount(); ++i) {
+      const MsV7Element* component = element.getChild(i);
+      if (component && component->isGraphic()) visited.push_back(component);
+    }
+  }
+}
+
+void MsV7Database::nameLevels() {
+  for (const MsV7NamedLevel* element : m_namedLevels) {
+    for (std::size_t i = 0; i < element->getEntryCount(); ++i) {
+      const std::uint8_t number = element->getEntryLevel(i);
+      MsV7Level* level = number < m_levelOfNumber.size() ? m_levelOfNumber[number] : nullptr;
+      if (level && !level->isNamed()) level->setName(element->getEntryName(i));  // the first entry counts
+    }
+  }
+}

@@ -1,0 +1,57 @@
+// Elements that a design file is asked for: by id, by name, or because they stand for the file as a whole.
+#include "v7/file/database.h"
+
+Status MsV7Database::registerElement(MsV7DgnFileHeader& element) {
+  m_header = &element;
+  return model().getSettings()->initFromHeader(&element);
+}
+
+Status MsV7Database::registerElement(MsV7NameMaps& element) {
+  m_nameMaps.push_back(&element);
+  // New names get keys below every key of the file.
+  std::uint32_t smallest;
+  if (element.getSmallestKey(smallest)) m_nextNameMapKey = std::min(m_nextNameMapKey, smallest - 1);
+  return Status::Ok;
+}
+
+void MsV7Database::addSharedCellDef(const KyString& name, MsV7SharedCellDef& element, SameName sameName) {
+  const auto known = m_sharedCellDefOfName.find(name);
+  if (known != m_sharedCellDefOfName.end()) {
+    if (sameName == SameName::Keep) return;
+    m_sharedCellDefs.erase(known->second);
+  }
+  m_sharedCellDefOfName[name] = m_sharedCellDefs.insert(m_sharedCellDefs.end(), &element);
+}
+
+MsV7SharedCellDef* MsV7Database::findSharedCellDef(const KyString& name) const {
+  const auto found = m_sharedCellDefOfName.find(name);
+  return found == m_sharedCellDefOfName.end() ? nullptr : *found->second;
+}
+
+KyString MsV7Database::nextGeneratedCellName() {
+  KyString name;
+  do {
+    name.format(L"CMP%03d", static_cast<int>(m_nextGeneratedCell++));
+  } while (findSharedCellDef(name));
+  return name;
+}
+
+void MsV7Database::registerElementId(MsV7Element& element) {
+  std::uint32_t id;
+  if (element.getLinkage7D2F(id) == MsV7IdState::None) return;
+  m_elementOfId[id] = &element;
+  m_nextElementId = std::max(m_nextElementId, id + 1);
+}
+
+MsV7Element* MsV7Database::findElementById(std::uint32_t id) const {
+  auto found = m_elementOfId.find(id);
+  return found == m_elementOfId.end() ? nullptr : found->second;
+}
+
+void MsV7Database::recordComponentParent(const MsV7Element& component, const MsV7Element& parent) {
+  std::uint32_t id;
+  std::uint32_t parentId;
+  if (component.getLinkage7D2F(id) == MsV7IdState::None) return;
+  if (parent.getLinkage7D2F(parentId) == MsV7IdState::None) return;
+  m_parentOfComponent[id] = parentId;
+}
