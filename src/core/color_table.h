@@ -23,10 +23,11 @@ class MsColorTableBase {
  public:
   virtual ~MsColorTableBase() = default;
   virtual void reset() = 0;
-  virtual MsRgb getColor(std::uint32_t index) const = 0;
+  virtual const MsRgbTable& getColors() const = 0;
   virtual bool isLoaded() const = 0;  // read from a file
   virtual std::unique_ptr<MsColorTableBase> clone() const = 0;
 
+  MsRgb getColor(std::uint32_t index) const { return getColors()[index & 0xFF]; }
   std::uint8_t findColor(MsRgb color) const;  // the nearest entry, the lowest of equally near ones
 };
 
@@ -35,7 +36,7 @@ class MsColorTable : public MsColorTableBase {
  public:
   explicit MsColorTable(const MsRgbTable& colors = defaultDgnColors()) : m_colors(colors) {}
   void reset() override { m_colors = hostPaletteColors(); }
-  MsRgb getColor(std::uint32_t index) const override { return m_colors[index & 0xFF]; }
+  const MsRgbTable& getColors() const override { return m_colors; }
   bool isLoaded() const override { return m_loaded; }
   std::unique_ptr<MsColorTableBase> clone() const override { return std::make_unique<MsColorTable>(*this); }
 

@@ -109,8 +109,10 @@ class MsDatabaseBase {
   virtual std::optional<KyDbObjectId> getStoredId(KyDbObjectId) const { return std::nullopt; }  // a layer's linetype
 
   // ---- Version 8 only: names that the tables got on the other side, line styles, references, tag sets.
-  virtual NameMap getLevelNameMap(bool) const { return {}; }      // importing: level to layer; else layer to level
-  virtual NameMap getLineStyleNameMap(bool) const { return {}; }  // the same for line styles and linetypes
+  virtual NameMap getLevelNameMap(TransDirection) const {
+    return {};
+  }  // import: level to layer; export: layer to level
+  virtual NameMap getLineStyleNameMap(TransDirection) const { return {}; }  // the same for line styles and linetypes
   virtual std::vector<MsLineStyleNumber> getLineStyleNumbers() const { return {}; }
   virtual std::optional<MsReferenceNames> findReference(std::uint64_t) const { return std::nullopt; }
   [[nodiscard]] virtual Status addTagSetDefinition(const MsTagSetDefinition&, std::uint64_t&) {

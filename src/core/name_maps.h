@@ -1,6 +1,6 @@
 // What one conversion knows about files and names across all models and references that it converts: which drawing came
-// from which design file, which levels and units a file has, which names are taken. The free functions work on the maps
-// of the running conversion and give a neutral answer without one.
+// from which design file, which levels and units a file has, which names are taken. The maps of the
+// running conversion are the active ones.
 #pragma once
 
 #include <cstdint>
@@ -104,7 +104,12 @@ class MsTransNameMaps {
   void recordImportedFile(MsDatabaseBase& file);
   void recordExportedDrawing(MsDatabaseBase& file, const KyString& drawing);
 
-  std::map<KyString, std::pair<KyString, KyString>> m_exportedFiles;  // DGN path -> drawing path, DGN path as given
+  struct ExportedFile {
+    KyString drawing;
+    KyString design;
+  };
+
+  std::map<KyString, ExportedFile> m_exportedFiles;  // by the design file's path
   std::map<KyString, KyString> m_drawingSources;
   MsModelTree m_modelTree;
   RecordMap<MsSymbolNumbers> m_symbolNumbers;
@@ -122,24 +127,3 @@ MsTransNameMaps* activeNameMaps();  // null without a conversion
 MsModelTree* activeModelTree();
 ConversionMode activeConversionMode();
 void setCurrentConversionMode(ConversionMode mode);
-
-void recordExportedReferenceFile(const KyString& drawingPath, const KyString& dgnPath);
-KyString lookupExportedDrawingPath(const KyString& dgnPath);
-KyString lookupNameForReferenceFile(const KyString& drawingPath);
-KyString lookupDrawingSourcePath(const KyString& drawingPath);
-void addHandledReferencePath(const KyString& path);
-bool isHandledReferencePath(const KyString& path);
-void setPlacementMatrix(const KyString& name, const KyGeMatrix3d& matrix);
-KyGeMatrix3d getPlacementMatrix(const KyString& name);
-
-MsFileRecord* getReferenceFileLevels(const KyString& dgnPath);
-MsFileRecord* getAttachedFileLevels(std::uint64_t referenceId, MsDatabaseBase& file);
-bool findBlockNameForCell(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units);
-void mergeReferenceFileLevelNames(const KyString& dgnPath,
-                                  const std::unordered_map<std::uint32_t, KyString>& levelNames);
-void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing);
-void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
-                               const std::unordered_map<KyString, std::uint8_t>& levelFlags);
-MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing);
-MsSymbolNumbers* findSymbolNumbersForXref(KyDbObjectId blockReference);
-void recordCurrentFileSymbols();

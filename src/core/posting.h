@@ -51,13 +51,11 @@ struct MsPostTarget {
 // stays the caller's. LimitReached when the file has made as many objects as the host allows.
 [[nodiscard]] Status appendCountedEntity(KyDbBlockTableRecord* block, KyDbEntity* entity);
 
-// The same with ownership in the types: the entity moves into the holder that closes it.
+// The same for an entity that nobody needs when it is refused: it closes itself or is deleted.
 template <class T>
-[[nodiscard]] Status appendCountedEntity(KyDbBlockTableRecord* block, std::unique_ptr<T>& entity,
-                                         KyDbOpened<T>& appended) {
+[[nodiscard]] KyDbOpened<T> appendCountedEntity(KyDbBlockTableRecord* block, std::unique_ptr<T> entity) {
   Status status = appendCountedEntity(block, entity.get());
-  if (succeeded(status)) appended = KyDbOpened<T>(entity.release());
-  return status;
+  return failed(status) ? KyDbOpened<T>(status) : KyDbOpened<T>(entity.release());
 }
 
 // The limit holds for each design file; 0 is none.

@@ -21,8 +21,8 @@ KyString findReferenceFile(const KyString& masterPath, const KyString& fullFileS
 struct MsUnitsReading {
   double uorPerStorage = 10000.0;
   double storageUnitRatio = 1.0;
-  double scale = 1.0;  // metres in a master or sub unit
-  bool isImperial = false;
+  double scale = 1.0;            // metres in a master or sub unit
+  bool isUnknownSystem = false;  // the master unit is neither metric nor English
   int lunits = 2;
 };
 enum class UnitsChoice : std::uint8_t { Sub, Master };

@@ -14,6 +14,8 @@ class MsMappingScope {
   MsMappingScope& operator=(const MsMappingScope&) = delete;
 
  private:
+  static void nameMappingSetup(TransDirection direction, const KyString& name);
+
   bool m_active = false;
   bool m_changed = false;  // another direction or another setup than before
   TransDirection m_savedDirection = TransDirection::Import;
@@ -45,6 +47,7 @@ class MsActiveModelScope {
  private:
   MsTransContext* m_context = nullptr;
   MsModelBase* m_previous = nullptr;
+  double m_unitScale = 1.0;
 };
 
 class MsImportOptionsGuard {

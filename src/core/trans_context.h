@@ -34,7 +34,7 @@ struct MsMappingCaches {
 class MsTransContext {
  public:
   // The layout is the one that a V7 export converts; null for model space.
-  MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction, MsModelBase* model = nullptr,
+  MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction, MsModelBase* model,
                  KyDbLayout* layout = nullptr);
   ~MsTransContext();  // in reverse order of construction
   MsTransContext(const MsTransContext&) = delete;
@@ -54,10 +54,11 @@ class MsTransContext {
   double unitScale() const { return m_unitScale; }  // metres in one drawing unit
   void setUnitScale(double scale) { m_unitScale = scale; }
   void setUnitScaleFromModel(MsModelBase* model);  // export; makes the model active
-  double uorScale() {                              // metres in one unit of resolution of the active model
+  double unitScaleFor(MsModelBase& model) const;
+  double uorScale() {  // metres in one unit of resolution of the active model
     return m_uorScale > 0.0 ? m_uorScale : computeUorScale();
   }
-  void forgetUorScale() { m_uorScale = 0.0; }
+  void activateModel(MsModelBase* model);  // of the context's file
 
   std::int32_t getNestDepth() const { return m_nestDepth; }  // levels of references to follow; negative: no limit
   void setNestDepth(std::int32_t depth) { m_nestDepth = depth; }
@@ -82,6 +83,7 @@ class MsTransContext {
   }
 
  private:
+  MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction);
   [[nodiscard]] Status initUnitScale(MsModelBase* model);
   void placeInDesignPlane(KyDbLayout* layout);
   double computeUorScale();

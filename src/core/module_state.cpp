@@ -1,0 +1,25 @@
+#include "core/module_state.h"
+
+#include <utility>
+
+#include "core/trans_setup.h"
+
+void resetModuleState() {
+  ModuleState fresh;
+  fresh.openFiles = moduleState().openFiles;
+  moduleState() = std::move(fresh);
+}
+
+bool usesMasterUnits() {
+  const MsTransSetupBase* setup = currentTransSetup();
+  return !setup || setup->isMasterUnitsForCurrentDirection();
+}
+
+void setExportSeedFile(const KyString& path) {
+  if (MsTransSetupBase* setup = currentTransSetup()) setup->setExportSeedPath(path);
+}
+
+KyString currentExportSeedFile() {
+  const MsTransSetupBase* setup = currentTransSetup();
+  return setup ? setup->getExportSeedPath() : KyString();
+}
