@@ -23,7 +23,6 @@ enum MsBlockScanFlags : std::uint32_t { kScanExternalReferences = 1, kScanDgnRef
 
 bool isGraphicElementType(int v7ElementType);
 bool exceedsDgnRange(const KyDbEntity& entity);  // the 32-bit design plane
-bool isStraightLineEntity(const KyDbEntity* entity);
 
 // A text as it converts: whole, or as its parts when it has columns or a frame. The parts are new entities of the
 // caller's, the text itself is not.

@@ -9,9 +9,6 @@
 #include "platform/host/ky_array.h"
 #include "platform/host/status.h"
 
-class KyDbEntity;
-class KyDbPolyline;
-
 inline bool isEqualPoint2d(const KyGePoint2d& a, const KyGePoint2d& b) {
   return std::abs(a.x - b.x) < 1e-7 && std::abs(a.y - b.y) < 1e-7;
 }
@@ -56,12 +53,3 @@ bool extractUniformScale(KyGeMatrix3d& matrix, double& scale);
 
 // True, with the normal of the outline, when the points lie in one plane and not all on one line.
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
-
-// Of a line, ray, construction line, point or a polyline that is one straight segment.
-[[nodiscard]] Status getLinearEntityEndPoints(const KyDbEntity* entity, KyGePoint3d& start, KyGePoint3d& end);
-
-// The outline of a raster image or wipeout, in DGN coordinates, without self-crossings.
-[[nodiscard]] Status dwgImageOutline2d(const KyDbEntity* image, std::vector<KyGePoint2d>& outline);
-[[nodiscard]] Status dwgImageOutline3d(const KyDbEntity* image, std::vector<KyGePoint2d>& outline, KyGeVector3d& normal,
-                                       double& elevation);
-[[nodiscard]] Status buildOutlinePolyline(const KyDbEntity* image, KyDbPolyline& polyline, bool inOwnPlane);

@@ -18,12 +18,12 @@ MsCharMap makeCharMap(std::wstring_view characters, const KyString& replacement 
 
 struct MsNameRules {
   std::uint32_t maxLength = 255;
-  MsCharMap charMap;  // unused when allowedChars are given
+  MsCharMap charMap{};  // unused when allowedChars are given
   bool trim = false;
   bool allowEmpty = false;  // otherwise an empty name becomes "1", "2" ...
   bool useAllowedSet = false;
-  KyString allowedChars;  // with useAllowedSet every other character becomes the replacement
-  KyString replacement;
+  KyString allowedChars{};  // with useAllowedSet every other character becomes the replacement
+  KyString replacement{};
   KyString numberFormat = L"%d";
 };
 

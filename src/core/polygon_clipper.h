@@ -30,11 +30,22 @@ class MsPolygonClipper {
   // Append the points in ring order.
   void toPointArray(KyArray<KyGePoint2d>& points) const;
   void toPointVector(std::vector<KyGePoint2d>& points) const;
+  std::vector<KyGePoint2d> points() const;
 
  private:
   struct Node {
     KyGePoint2d point;
-    std::int32_t id;  // the two nodes at a crossing that was split share one
+    std::uint32_t id;  // the two nodes at a crossing that was split share one
   };
+  struct Side {
+    double KyGePoint2d::*across;
+    double KyGePoint2d::*along;
+    double place;
+    double inward;  // 1 or -1
+  };
+  bool clipToSide(const Side& side);  // false when no node lies inside
+  void moveEdgesApart(std::size_t first, std::size_t second);
+
   std::vector<Node> m_ring;
+  std::uint32_t m_nextId = 0;
 };

@@ -13,6 +13,8 @@ class MsV7ElementReader {
 
   // The next top-level element with its components; null at the end of the design.
   std::unique_ptr<MsV7Element> readNextElement();
+  // The attribute linkages of an element that has been read from these bytes.
+  static void readLinkages(MsV7Element& element, std::span<const std::uint8_t> bytes);
 
  private:
   // A complex element whose components are being read.
@@ -30,7 +32,6 @@ class MsV7ElementReader {
   std::unique_ptr<MsV7Element> create(std::span<const std::uint8_t> bytes) const;
   bool readComponents(MsV7Element& top, std::size_t start);  // false: the image ended within
   void finishElement(MsV7Element& element, std::span<const std::uint8_t> bytes);
-  static void readLinkages(MsV7Element& element, std::span<const std::uint8_t> bytes);
 
   std::span<const std::uint8_t> m_image;
   MsV7Database& m_database;

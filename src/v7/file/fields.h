@@ -106,7 +106,8 @@ class MsV7FieldWriter {
   void coordinate(double value) { integer(roundToInt(value)); }
   void plainCoordinate(double value) { plainInteger(roundToInt(value)); }
   void vax(double value) {
-    step([&] { return m_stream.writeVaxDouble(value); });
+    // The conversion reports every zero as an underflow; plain zeros are common here and no news.
+    step([&] { return value == 0.0 ? m_stream.writeRaw64(std::uint64_t{0}) : m_stream.writeVaxDouble(value); });
   }
   void angle(double value) { integer(convertRadiansToV7Angle(value)); }
   void signedAngle(double value) { integer(convertRadiansToV7Angle(value, V7AngleForm::SignMagnitude)); }
