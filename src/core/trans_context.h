@@ -10,6 +10,7 @@
 
 #include "core/database_base.h"
 #include "core/module_state.h"
+#include "core/scales.h"
 #include "core/trans_setup.h"
 #include "platform/host/cm.h"
 #include "platform/host/db_object.h"
@@ -19,16 +20,16 @@ class KyDbDatabase;
 class KyDbLayout;
 struct MsHatchPattern;
 
-// Hits of the mapping-setup lookups.
+// What the lookups in the mapping setups found, and for which values they found nothing.
 struct MsMappingCaches {
   struct ColorHash {
     std::size_t operator()(const KyCmColor& color) const noexcept { return std::hash<std::uint32_t>()(color.color()); }
   };
-  std::unordered_map<std::uint32_t, KyCmColor> importColors;
-  std::unordered_map<KyCmColor, std::uint32_t, ColorHash> hostColors;
-  std::unordered_map<std::uint32_t, std::uint32_t> entityColors;  // by the packed KyCmEntityColor
-  std::unordered_map<std::int32_t, std::uint32_t> exportWeights;
-  std::unordered_map<std::uint32_t, std::int32_t> importWeights;
+  std::unordered_map<std::uint32_t, std::optional<KyCmColor>> importColors;
+  std::unordered_map<KyCmColor, std::optional<std::uint32_t>, ColorHash> hostColors;
+  std::unordered_map<std::uint32_t, std::optional<std::uint32_t>> entityColors;  // by the packed KyCmEntityColor
+  std::unordered_map<std::int32_t, std::optional<std::uint32_t>> exportWeights;
+  std::unordered_map<std::uint32_t, std::optional<std::int32_t>> importWeights;
 };
 
 class MsTransContext {
@@ -50,7 +51,7 @@ class MsTransContext {
   bool isImport() const { return m_isImport; }
 
   const KyGeMatrix3d& placement() const { return m_placement; }
-  void setPlacement(const KyGeMatrix3d& matrix) { m_placement = matrix; }
+  void setPlacement(const KyGeMatrix3d& matrix) { m_placement = matrix, m_scales = MsScales(); }
   double unitScale() const { return m_unitScale; }  // metres in one drawing unit
   void setUnitScale(double scale) { m_unitScale = scale; }
   void setUnitScaleFromModel(MsModelBase* model);  // export; makes the model active
@@ -59,6 +60,11 @@ class MsTransContext {
     return m_uorScale > 0.0 ? m_uorScale : computeUorScale();
   }
   void activateModel(MsModelBase* model);  // of the context's file
+  const MsScales& scales() {  // what conversions of coordinates read
+    const double uor = uorScale();
+    if (!m_scales.isFor(m_unitScale, uor)) m_scales = MsScales(m_unitScale, uor, m_placement);
+    return m_scales;
+  }
 
   std::int32_t getNestDepth() const { return m_nestDepth; }  // levels of references to follow; negative: no limit
   void setNestDepth(std::int32_t depth) { m_nestDepth = depth; }
@@ -92,6 +98,7 @@ class MsTransContext {
   KyGeMatrix3d m_placement;
   double m_unitScale = 1.0;
   double m_uorScale = 0.0;  // not computed yet
+  MsScales m_scales;
   KyDbDatabase* m_drawing;
   MsDatabaseBase* m_file;
   MsModelBase* m_model = nullptr;
