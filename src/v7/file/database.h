@@ -129,7 +129,7 @@ class MsV7Database final : public MsDatabaseBase {
   std::uint32_t nextSequenceNumber() { return m_nextElementId++; }  // an id that no element has
   const std::vector<MsV7Tag*>& getTagsOf(std::uint32_t elementId) const;
   const std::vector<MsV7Tag*>& getEntryListTagsOf(std::uint32_t elementId) const;
-  std::vector<std::vector<MsXDataValue>> collectTagXDataItems(std::uint32_t elementId) const;
+  std::vector<KyDbXData> collectTagXDataItems(std::uint32_t elementId) const;  // kept by an export
   void recordComponentParent(const MsV7Element& component, const MsV7Element& parent);
   bool getReplacementId(std::uint32_t id, std::uint32_t& parentId) const;
   bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent

@@ -4,8 +4,15 @@
 #include "v7/file/file_header.h"
 #include "v7/file/levels.h"
 #include "v7/geometry/hatch_base.h"
+#include "v7/geometry/line.h"
 
 namespace {
+
+template <class In2D, class In3D>
+std::unique_ptr<MsV7Element> ofDimension(bool is3D) {
+  if (is3D) return std::make_unique<In3D>();
+  return std::make_unique<In2D>();
+}
 
 std::unique_ptr<MsV7Element> createFileElement(std::uint8_t level, bool is3D) {
   switch (level) {
@@ -43,6 +50,8 @@ std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
 
 std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHeaderPeek& peek, bool is3D) {
   switch (peek.type) {
+    case v7::type::kLine:
+      return ofDimension<MsV7Line2D, MsV7Line3D>(is3D);
     case v7::type::kSettings:
       return createSettingsElement(peek);
     case v7::type::kDigitizer:

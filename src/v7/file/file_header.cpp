@@ -107,6 +107,12 @@ KyGeMatrix3d viewBlockToMatrix(const MsV7ViewBlock& view, bool is3D, MsV7ViewPar
 
 MsV7DgnFileHeader::MsV7DgnFileHeader() : MsV7Element(v7::type::kFileHeader, 8) { m_views[0].setOn(true); }
 
+bool MsV7DgnFileHeader::isAtStartOf(std::span<const std::uint8_t> image) {
+  MsV7ElementHeaderPeek peek;
+  peek.fromWords(image.data());
+  return peek.type == v7::type::kFileHeader && peek.level == 8 && peek.totalWords == kWords;
+}
+
 void MsV7DgnFileHeader::setDimension(bool is3D) {
   setReservedBit(is3D);
   setComplex(is3D);

@@ -8,10 +8,9 @@ namespace {
 
 constexpr std::size_t kHeaderBytes = 2 * std::size_t{MsV7DgnFileHeader::kWords};
 
-bool beginsWithHeader(std::span<const std::uint8_t> image) {
-  MsV7ElementHeaderPeek peek;
-  peek.fromWords(image.data());
-  return peek.type == v7::type::kFileHeader && peek.level == 8 && peek.totalWords == MsV7DgnFileHeader::kWords;
+// Of settings and application elements the level tells what they are, not where they lie.
+bool liesOnLevel(const MsV7Element& element) {
+  return element.isGraphic() && element.getType() != v7::type::kSettings && element.getType() != v7::type::kApplication;
 }
 
 }  // namespace
@@ -53,7 +52,7 @@ Status MsV7Database::readFile(const KyString& path, Load load) {
   m_path = path;
   std::vector<std::uint8_t> image;
   if (Status status = readImage(path, image); failed(status)) return status;
-  if (!beginsWithHeader(image)) return Status::NotADesignFile;
+  if (!MsV7DgnFileHeader::isAtStartOf(image)) return Status::NotADesignFile;
   if (Status status = loadElements(image, load); failed(status)) return status;
   nameLevels();
   return m_header ? Status::Ok : Status::NotADesignFile;
@@ -62,7 +61,7 @@ Status MsV7Database::readFile(const KyString& path, Load load) {
 Status MsV7Database::readHeaderOnly(const KyString& path) {
   std::vector<std::uint8_t> image;
   if (Status status = readImage(path, image); failed(status)) return status;
-  if (!beginsWithHeader(image)) return Status::NothingMade;
+  if (!MsV7DgnFileHeader::isAtStartOf(image)) return Status::NothingMade;
   MsV7ElementReader reader(std::span<const std::uint8_t>(image).first(kHeaderBytes), *this, Load::Settings);
   return model().appendElement(reader.readNextElement(), MsV7Model::Ids::Keep) ? Status::Ok : Status::NothingMade;
 }
@@ -73,7 +72,7 @@ Status MsV7Database::loadElements(std::span<const std::uint8_t> image, Load load
   std::vector<const MsV7Element*> visited;  // of one element after the other
   while (MsV7Element* element = model().appendElement(reader.readNextElement(), MsV7Model::Ids::Keep)) {
     if (Status status = element->registerWith(*this); failed(status)) return status;
-    if (element->isGraphic()) noteLevelsAndLineStyles(*element, visited);
+    if (liesOnLevel(*element)) noteLevelsAndLineStyles(*element, visited);
     if (element->getType() == v7::type::kApplication && element->getLevel() == 22) mlineStyle = element;
   }
   // It takes numbers from the line-style settings, which may stand anywhere in the file.

@@ -135,8 +135,10 @@ class MsV7GrElement : public MsV7Element {
   void setWidth(MsLineStyleModifiers::Flag flag, double MsLineStyleModifiers::*member, double width);
   [[nodiscard]] Status readModifiers(std::uint32_t size, MsByteStream& stream);
   [[nodiscard]] Status writeModifiers(MsByteStream& stream) const;
-  [[nodiscard]] Status applyLineStyle(KyDbEntity& entity) const;
-  [[nodiscard]] Status keepModifiersAsXData(KyDbEntity& entity) const;
+  static double widthInUors(const MsLineStyleModifiers& record, double stored);
+  [[nodiscard]] Status applyLineStyle(KyDbEntity& entity, MsV7Database& file) const;
+  [[nodiscard]] static Status keepModifiersAsXData(const MsLineStyleModifiers& record, KyDbEntity& entity,
+                                                   MsV7Database& file);
 
   std::uint16_t m_graphicGroup = 0;
   std::uint16_t m_attributeIndex = 0;

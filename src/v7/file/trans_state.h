@@ -7,7 +7,6 @@
 
 #include "core/database_base.h"
 #include "core/names.h"
-#include "core/xdata_value.h"
 #include "v7/file/element.h"
 
 // The kinds of names that are kept apart, each for one side.

@@ -167,6 +167,26 @@ TEST(V7LineStyleSettings, NumbersAreTakenInTurnWithoutZeros) {
   EXPECT_EQ(settings.getMLineJointStyle(), 28u);
 }
 
+TEST(V7ColorTable, BackgroundComesFirstInTheFile) {
+  MsV7ColorTable table;
+  Words words = writeWords(table);
+  ASSERT_EQ(words.size(), 436u);
+  EXPECT_EQ(Words(words.begin() + 14, words.begin() + 18), (Words{0, 420, 0, 0}));
+  EXPECT_EQ(words.back(), 0x2020);
+  words[19] = 0x0201;  // red and green of the background
+  MsV7ColorTable read;
+  readWords(words, read);
+  EXPECT_EQ(read.getColor(255), (MsRgb{1, 2, 0}));
+  EXPECT_EQ(read.getColor(6), (MsRgb{255, 127, 0}));
+  EXPECT_TRUE(read.isLoaded());
+  EXPECT_EQ(writeWords(read), words);
+  words[18] = 1;  // colours of another kind of screen
+  MsV7ColorTable kept;
+  readWords(words, kept);
+  EXPECT_FALSE(kept.isLoaded());
+  EXPECT_EQ(kept.getColor(255), MsRgb());
+}
+
 TEST(V7RawElement, BodyComesBack) {
   for (const Words& body : {Words{}, Words{1, 2, 3}}) {
     const Words words = v7words::plainElement(8, 0, body);

@@ -1,0 +1,84 @@
+#include "v7/geometry/coordinates.h"
+
+#include <vector>
+
+#include "v7/file/element.h"
+#include "v7/file/fields.h"
+#include "v7/file/words.h"
+
+namespace {
+
+template <class Point>
+constexpr std::size_t kAxes = sizeof(Point) / sizeof(double);
+
+template <class Point, class Visit>
+void forEachCoordinate(std::span<Point> points, Visit visit) {
+  for (Point& point : points) {
+    visit(point.x);
+    visit(point.y);
+    if constexpr (kAxes<Point> == 3) visit(point.z);
+  }
+}
+
+}  // namespace
+
+template <class Point>
+Status readV7Points(MsByteStream& stream, std::span<Point> points, std::uint16_t& check) {
+  std::span<const std::uint8_t> words;
+  const auto bytes = static_cast<std::uint32_t>(points.size() * kAxes<Point> * 4);
+  if (Status status = stream.readView(words, bytes); failed(status)) return status;
+  std::uint32_t word = 0;
+  std::uint32_t sum = 0;
+  forEachCoordinate(points, [&](double& value) {
+    const std::uint32_t stored = v7::integerAt(words.data(), word);
+    sum ^= stored;
+    value = static_cast<std::int32_t>(stored);
+    word += 2;
+  });
+  check = static_cast<std::uint16_t>(sum ^ sum >> 16);
+  return Status::Ok;
+}
+
+template <class Point>
+Status writeV7Points(MsByteStream& stream, std::span<const Point> points, std::uint16_t& check) {
+  MsV7FieldWriter writer(stream);
+  std::uint32_t sum = 0;
+  forEachCoordinate(points, [&](double value) {
+    const std::int32_t stored = roundToInt(value);
+    sum ^= static_cast<std::uint32_t>(stored);
+    writer.integer(stored);
+  });
+  check = static_cast<std::uint16_t>(sum ^ sum >> 16);
+  return writer.status();
+}
+
+template <class Point>
+Status readV7Fractions(std::uint32_t size, MsByteStream& stream, std::span<Point> points, std::uint16_t check) {
+  MsV7WordList fractions;
+  if (Status status = MsV7Element::readWordList(size, stream, fractions); failed(status)) return status;
+  const std::size_t count = std::min(fractions.size(), points.size() * kAxes<Point>);
+  for (std::size_t i = 0; i < count; ++i) check ^= fractions[i];
+  if (check != fractions.storedCheck()) return Status::Ok;
+  std::size_t next = 0;
+  forEachCoordinate(points, [&](double& value) {
+    if (next < count) value += static_cast<std::int16_t>(fractions[next++]) / 32767.0;
+  });
+  return Status::Ok;
+}
+
+template <class Point>
+Status writeV7Fractions(MsByteStream& stream, std::span<const Point> points, std::uint16_t check) {
+  std::vector<std::uint16_t> fractions;
+  fractions.reserve(points.size() * kAxes<Point>);
+  forEachCoordinate(points,
+                    [&](double value) { fractions.push_back(static_cast<std::uint16_t>(fractionToV7Short(value))); });
+  return MsV7Element::writeWordListLinkage(stream, fractions, check);
+}
+
+#define INSTANTIATE(Point)                                                                        \
+  template Status readV7Points(MsByteStream&, std::span<Point>, std::uint16_t&);                  \
+  template Status writeV7Points(MsByteStream&, std::span<const Point>, std::uint16_t&);           \
+  template Status readV7Fractions(std::uint32_t, MsByteStream&, std::span<Point>, std::uint16_t); \
+  template Status writeV7Fractions(MsByteStream&, std::span<const Point>, std::uint16_t);
+INSTANTIATE(KyGePoint2d)
+INSTANTIATE(KyGePoint3d)

@@ -1,0 +1,22 @@
+// Coordinates as V7 elements store them: whole UORs in the body, and behind it a linkage that keeps what rounding lost.
+// The linkage counts only as long as no other program has moved the element; a check word over the body tells.
+#pragma once
+
+#include <span>
+
+#include "platform/host/ge.h"
+#include "platform/host/status.h"
+
+class MsByteStream;
+
+// Both for KyGePoint2d and KyGePoint3d. The check word is the exclusive or of the body's coordinate words.
+template <class Point>
+[[nodiscard]] Status readV7Points(MsByteStream& stream, std::span<Point> points, std::uint16_t& check);
+template <class Point>
+[[nodiscard]] Status writeV7Points(MsByteStream& stream, std::span<const Point> points, std::uint16_t& check);
+
+template <class Point>
+[[nodiscard]] Status readV7Fractions(std::uint32_t size, MsByteStream& stream, std::span<Point> points,
+                                     std::uint16_t check);
+template <class Point>
+[[nodiscard]] Status writeV7Fractions(MsByteStream& stream, std::span<const Point> points, std::uint16_t check);
