@@ -141,6 +141,16 @@ Words lineString(Header header, const std::vector<KyGePoint3d>& points, bool is3
   return element(4, header, join({{low(static_cast<std::int64_t>(points.size()))}, coordinates(points, is3D)}));
 }
 
+Words complex(int type, const Header& header, const std::vector<Words>& components,
+              const std::vector<Words>& linkages) {
+  Words words = element(type, header, {0, 0, 0, 0, 0, 0}, linkages);
+  if (!linkages.empty()) words[15] = 4;  // the zero words before the linkages
+  for (const Words& part : components) append(words, component(part));
+  words[18] = low(static_cast<std::int64_t>(words.size()) - 19);
+  words[19] = low(static_cast<std::int64_t>(components.size()));
+  return words;
+}
+
 }  // namespace v7words
 
 using v7words::join;

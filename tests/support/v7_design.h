@@ -51,6 +51,9 @@ enum class Fractions { None, Written };  // the linkage that keeps what the inte
 Words line(Header header, const KyGePoint3d& start, const KyGePoint3d& end, Fractions fractions = Fractions::None,
            bool is3D = false);
 Words lineString(Header header, const std::vector<KyGePoint3d>& points, bool is3D = false);
+// A complex chain (12) or shape (14) with its components behind it.
+Words complex(int type, const Header& header, const std::vector<Words>& components,
+              const std::vector<Words>& linkages = {});
 
 }  // namespace v7words
 

@@ -136,6 +136,7 @@ void MsV7ElementHeaderPeek::fromWords(const std::uint8_t* words) {
   wordsToFollow = v7::wordAt(words, 1);
   totalWords = wordsToFollow + 2;
   longEnough = totalWords >= v7::kGraphicHeaderWords;
+  graphicGroup = symbology = 0;
 }
 
 Status MsV7Element::read(MsByteStream& stream) {

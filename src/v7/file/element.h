@@ -55,7 +55,7 @@ struct MsV7ElementHeaderPeek {
   std::uint16_t symbology = 0;
 
   void clear() { *this = {}; }
-  void fromWords(const std::uint8_t* words);  // all but the last two; four bytes suffice
+  void fromWords(const std::uint8_t* words);  // the first two; what the display header tells becomes 0
   bool isExtendedTcb() const { return type == v7::type::kApplication && level == 25; }
 };
 

@@ -11,11 +11,13 @@ constexpr std::size_t kDeepestNesting = 100;
 }  // namespace
 
 MsV7ElementReader::Next MsV7ElementReader::peek() {
-  if (m_position >= m_image.size() || m_image.size() - m_position <= 2 * v7::kHeaderWords) return Next::EndOfImage;
-  const std::uint8_t* words = m_image.data() + m_position;
-  if (v7::wordAt(words, 0) == v7::kEndOfDesign) return Next::EndOfDesign;
+  const std::span<const std::uint8_t> rest = m_image.subspan(std::min(m_position, m_image.size()));
+  const std::size_t left = rest.size();
+  const std::uint8_t* words = rest.data();
+  if (left >= 2 && v7::wordAt(words, 0) == v7::kEndOfDesign) return Next::EndOfDesign;
+  if (left <= 2 * v7::kHeaderWords) return Next::EndOfImage;
   m_peek.fromWords(words);
-  if (m_peek.longEnough && m_image.size() - m_position >= 2 * v7::kGraphicHeaderWords) {
+  if (m_peek.longEnough && left >= 2 * v7::kGraphicHeaderWords) {
     m_peek.graphicGroup = v7::wordAt(words, 14);
     m_peek.symbology = v7::wordAt(words, 17);
   }

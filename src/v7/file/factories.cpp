@@ -3,6 +3,7 @@
 #include "v7/file/control_blocks.h"
 #include "v7/file/file_header.h"
 #include "v7/file/levels.h"
+#include "v7/geometry/complex_element.h"
 #include "v7/geometry/hatch_base.h"
 #include "v7/geometry/line.h"
 
@@ -60,6 +61,10 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return createFileElement(peek.level, is3D);
     case v7::type::kLevelSymbology:
       return std::make_unique<MsV7LevelSymbology>();
+    case v7::type::kComplexChain:
+      return std::make_unique<MsV7ComplexChain>(is3D);
+    case v7::type::kComplexShape:
+      return std::make_unique<MsV7ComplexShape>(is3D);
     case v7::type::kApplication:
       return createApplicationElement(peek.level);
     default:
