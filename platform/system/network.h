@@ -27,7 +27,7 @@ std::vector<LocalShare> localShares();  // in the order they were set
 
 // What the companion module "netapi32.dll" exports as "NetShareGetInfo" and "NetApiBufferFree".
 struct NetShareInfo {
-  const wchar_t* folder;
+  wchar_t* folder;
 };
 // 0, 5 for access denied, or another number; the buffer goes back through netApiBufferFree.
 std::uint32_t netShareGetInfo(const wchar_t* computer, const wchar_t* share, std::uint32_t level, NetShareInfo** info);

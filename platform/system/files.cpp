@@ -1,0 +1,306 @@
+#include "platform/system/files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+#include <random>
+
+#include "platform/system/state.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr mode_t kWriteBits = S_IWUSR | S_IWGRP | S_IWOTH;
+constexpr std::uint64_t kNoPlannedFailure = ~std::uint64_t{0};
+
+class Descriptor {
+ public:
+  explicit Descriptor(int value) : m_value(value) {}
+  Descriptor(const Descriptor&) = delete;
+  Descriptor& operator=(const Descriptor&) = delete;
+  ~Descriptor() { (void)close(); }
+  int get() const { return m_value; }
+  bool isOpen() const { return m_value >= 0; }
+  bool close() { return m_value < 0 || ::close(std::exchange(m_value, -1)) == 0; }
+
+ private:
+  int m_value;
+};
+
+enum class Kind { Missing, File, Folder, Other };
+
+struct Look {  // what stands under a name; links are followed
+  Kind kind = Kind::Missing;
+  mode_t mode = 0;
+  bool isWritable() const { return (mode & kWriteBits) != 0; }
+
+  explicit Look(const std::string& path) {
+    struct stat status;
+    if (path.empty() || ::stat(path.c_str(), &status) != 0) return;
+    mode = status.st_mode;
+    kind = S_ISREG(mode) ? Kind::File : S_ISDIR(mode) ? Kind::Folder : Kind::Other;
+  }
+};
+
+std::string folderOf(const std::string& path) {
+  std::string folder = fs::path(path).parent_path().string();
+  return folder.empty() ? "/" : folder;
+}
+
+bool mayCreateIn(const std::string& folder) {
+  Look look(folder);
+  return look.kind == Kind::Folder && look.isWritable();
+}
+
+// Whether a file of that name may be written: an existing one by its own bits, a new one by those of its folder.
+bool mayWrite(const std::string& path) {
+  Look look(path);
+  if (look.kind == Kind::Missing) return !path.empty() && mayCreateIn(folderOf(path));
+  return look.kind == Kind::File && look.isWritable();
+}
+
+std::uint64_t writesLeft(const std::string& path) {
+  const auto& failing = systemState().failingWrites;
+  auto planned = failing.find(path);
+  return planned == failing.end() ? kNoPlannedFailure : planned->second;
+}
+
+// Writes everything or answers false; `left` is what a planned failure still lets through.
+bool writeAll(int descriptor, std::span<const std::uint8_t> bytes, std::uint64_t at, std::uint64_t& left) {
+  bool planned = bytes.size() > left;
+  if (planned) bytes = bytes.first(static_cast<std::size_t>(left));
+  if (left != kNoPlannedFailure) left -= bytes.size();
+  while (!bytes.empty()) {
+    ssize_t written = ::pwrite(descriptor, bytes.data(), bytes.size(), static_cast<off_t>(at));
+    if (written < 0 && errno == EINTR) continue;
+    if (written <= 0) return false;
+    bytes = bytes.subspan(static_cast<std::size_t>(written));
+    at += static_cast<std::uint64_t>(written);
+  }
+  return !planned;
+}
+
+// Fewer than asked at the end of the file, none when the file cannot be read.
+std::optional<std::size_t> readUpTo(int descriptor, std::span<std::uint8_t> bytes, std::uint64_t at) {
+  std::size_t done = 0;
+  while (done < bytes.size()) {
+    ssize_t count = ::pread(descriptor, bytes.data() + done, bytes.size() - done, static_cast<off_t>(at + done));
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) return std::nullopt;
+    if (count == 0) break;
+    done += static_cast<std::size_t>(count);
+  }
+  return done;
+}
+
+void rememberCreated(const std::string& path) { systemState().createdFiles.push_back(path); }
+void forgetCreated(const std::string& path) { std::erase(systemState().createdFiles, path); }
+
+std::string randomName(const std::string& prefix) {
+  static std::mt19937_64 random{std::random_device{}()};
+  char digits[17];
+  std::snprintf(digits, sizeof digits, "%012llx", static_cast<unsigned long long>(random() >> 16));
+  return prefix + digits;
+}
+
+// A new file of a name that no other file has. Its own folder, so that it can be renamed over another one.
+int createUnique(const std::string& folder, const std::string& prefix, std::string& name) {
+  int descriptor;
+  do {
+    name = randomName(prefix) + ".tmp";
+    descriptor = ::open((folder + "/" + name).c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+  } while (descriptor < 0 && errno == EEXIST);
+  return descriptor;
+}
+
+KyString withSeparator(const KyString& folder) {
+  return folder.endsWith(L"\\") || folder.endsWith(L"/") ? folder : folder + L"\\";
+}
+
+}  // namespace
+
+bool fileExists(const KyString& path) {
+  Kind kind = Look(toLinuxPath(path)).kind;
+  return kind == Kind::File || kind == Kind::Other;
+}
+
+bool readWholeFile(const KyString& path, Bytes& bytes) {
+  bytes.clear();
+  std::string name = toLinuxPath(path);
+  if (Look(name).kind != Kind::File) return false;
+  Descriptor file(::open(name.c_str(), O_RDONLY | O_CLOEXEC));
+  struct stat status;
+  if (!file.isOpen() || ::fstat(file.get(), &status) != 0) return false;
+  try {
+    bytes.resize(static_cast<std::size_t>(status.st_size));
+  } catch (const std::exception&) {  // no room for it
+    return false;
+  }
+  if (readUpTo(file.get(), bytes, 0) == bytes.size()) return true;
+  bytes.clear();
+  return false;
+}
+
+bool writeWholeFile(const KyString& path, std::span<const std::uint8_t> bytes) {
+  std::string named = toLinuxPath(path);
+  Look old(named);
+  std::error_code error;
+  std::string target = old.kind == Kind::File ? fs::canonical(named, error).string() : named;  // links stay links
+  if (!mayWrite(target) || !mayCreateIn(folderOf(target))) return false;
+
+  std::string temporary;
+  Descriptor file(createUnique(folderOf(target), "~", temporary));
+  if (!file.isOpen()) return false;
+  temporary = folderOf(target) + "/" + temporary;
+  std::uint64_t left = writesLeft(named);
+  bool written = writeAll(file.get(), bytes, 0, left);
+  if (old.kind == Kind::File) written = written && ::fchmod(file.get(), old.mode & 07777) == 0;
+  written = file.close() && written;
+  if (!written || ::rename(temporary.c_str(), target.c_str()) != 0) {
+    ::unlink(temporary.c_str());
+    return false;
+  }
+  if (old.kind == Kind::Missing) rememberCreated(target);
+  return true;
+}
+
+bool createEmptyFile(const KyString& path) {
+  try {
+    RawFile file;
+    bool opened = file.open(path, RawFile::Mode::Create);
+    file.close();
+    return opened;
+  } catch (const FileError&) {
+    return false;
+  }
+}
+
+bool replaceFile(const KyString& newFile, const KyString& oldFile) {
+  std::string from = toLinuxPath(newFile);
+  std::string to = toLinuxPath(oldFile);
+  if (Look(from).kind != Kind::File || !mayWrite(to)) return false;
+  bool isNew = Look(to).kind == Kind::Missing;
+  if (::rename(from.c_str(), to.c_str()) != 0) return false;
+  forgetCreated(from);
+  if (isNew) rememberCreated(to);
+  return true;
+}
+
+bool deleteFile(const KyString& path) {
+  std::string name = toLinuxPath(path);
+  Look look(name);
+  if (look.kind == Kind::Missing) return true;
+  if (look.kind == Kind::Folder || !look.isWritable() || ::unlink(name.c_str()) != 0) return false;
+  forgetCreated(name);
+  return true;
+}
+
+bool isReadOnlyFile(const KyString& path) { return !Look(toLinuxPath(path)).isWritable(); }
+
+bool isWritableFolder(const KyString& path) {
+  std::string folder = toLinuxPath(path);
+  if (!mayCreateIn(folder)) return false;
+  std::string probe;
+  Descriptor file(createUnique(folder, "DGN", probe));
+  return file.isOpen() && ::unlink((folder + "/" + probe).c_str()) == 0;
+}
+
+bool fileIdentity(const KyString& path, FileIdentity& identity) {
+  std::string name = toLinuxPath(path);
+  struct statx status;
+  if (name.empty() || ::statx(AT_FDCWD, name.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) != 0) return false;
+  if (S_ISDIR(status.stx_mode)) return false;
+  identity.device = std::uint64_t{status.stx_dev_major} << 32 | status.stx_dev_minor;
+  identity.inode = status.stx_ino;
+  identity.size = status.stx_size;
+  bool hasTime = (status.stx_mask & STATX_BTIME) != 0;
+  identity.created = hasTime ? status.stx_btime.tv_sec * 1'000'000'000 + status.stx_btime.tv_nsec : 0;
+  return true;
+}
+
+KyString temporaryFile(const KyString& folder, const KyString& prefix) {
+  std::string place = toLinuxPath(folder);
+  if (!mayCreateIn(place)) return KyString();
+  std::string name;
+  Descriptor file(createUnique(place, safeFileName(prefix).toUtf8(), name));
+  if (!file.isOpen()) return KyString();
+  rememberCreated(place + "/" + name);
+  return withSeparator(folder) + KyString::fromUtf8(name);
+}
+
+KyString temporarySubfolder(const KyString& prefix) {
+  KyString folder = temporaryFolder();
+  std::string place = toLinuxPath(folder);
+  if (!mayCreateIn(place)) return KyString();
+  std::string name;
+  do {
+    name = randomName(safeFileName(prefix).toUtf8());
+    if (::mkdir((place + "/" + name).c_str(), 0700) == 0) {
+      rememberCreated(place + "/" + name);
+      return folder + KyString::fromUtf8(name) + L"\\";
+    }
+  } while (errno == EEXIST);
+  return KyString();
+}
+
+bool deleteFolder(const KyString& path) {
+  std::string folder = toLinuxPath(path);
+  auto& created = systemState().createdFiles;
+  if (std::ranges::find(created, folder) == created.end()) return false;
+  std::error_code error;
+  fs::remove_all(folder, error);
+  if (error) return false;
+  std::erase_if(created, [&](const std::string& name) { return name == folder || name.starts_with(folder + "/"); });
+  return true;
+}
+
+RawFile::~RawFile() {
+  if (isOpen()) ::close(m_descriptor);
+}
+
+bool RawFile::open(const KyString& path, Mode mode) {
+  if (isOpen()) close();
+  std::string name = toLinuxPath(path);
+  Look look(name);
+  bool creates = mode == Mode::Create;
+  if (!creates && look.kind != Kind::File) return false;
+  if (mode != Mode::Read && !mayWrite(name)) return false;
+  int flags = mode == Mode::Read ? O_RDONLY : mode == Mode::Write ? O_WRONLY : O_RDWR;
+  m_descriptor = ::open(name.c_str(), flags | O_CLOEXEC | (creates ? O_CREAT | O_TRUNC : 0), 0666);
+  if (!isOpen()) return false;
+  if (look.kind == Kind::Missing) rememberCreated(name);
+  m_position = 0;
+  m_writesLeft = writesLeft(name);
+  m_name = name;
+  return true;
+}
+
+std::uint64_t RawFile::length() const {
+  struct stat status;
+  if (!isOpen() || ::fstat(m_descriptor, &status) != 0) throw FileError("cannot measure " + m_name);
+  return static_cast<std::uint64_t>(status.st_size);
+}
+
+std::size_t RawFile::readSome(std::span<std::uint8_t> bytes) {
+  std::optional<std::size_t> count = readUpTo(m_descriptor, bytes, m_position);
+  if (!count) throw FileError("cannot read " + m_name);
+  m_position += *count;
+  return *count;
+}
+
+void RawFile::read(std::span<std::uint8_t> bytes) {
+  if (readSome(bytes) != bytes.size()) throw FileError(m_name + " ends too early");
+}
+
+void RawFile::write(std::span<const std::uint8_t> bytes) {
+  if (!writeAll(m_descriptor, bytes, m_position, m_writesLeft)) throw FileError("cannot write " + m_name);
+  m_position += bytes.size();
+}
+
+void RawFile::close() {
+  if (isOpen() && ::close(std::exchange(m_descriptor, -1)) != 0) throw FileError("cannot finish " + m_name);
+}

@@ -1,0 +1,78 @@
+#include "platform/system/folders.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/system/state.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Resource {
+  KyString type;
+  std::uint32_t id;
+  std::span<const std::uint8_t> bytes;
+};
+
+std::vector<Resource>& resources() {  // part of the program, so no reset takes them away
+  static std::vector<Resource> added;
+  return added;
+}
+
+KyString defaultFolder(SystemFolder folder) {
+  std::error_code error;
+  if (folder == SystemFolder::Module)
+    return toWindowsPath(fs::read_symlink("/proc/self/exe", error).parent_path().string());
+  if (folder == SystemFolder::Temporary) return toWindowsPath(fs::temp_directory_path(error).string());
+  const char* home = std::getenv("HOME");
+  if (!home || !*home) return KyString();
+  fs::path documents = fs::path(home) / "Documents";
+  return toWindowsPath(fs::is_directory(documents, error) ? documents.string() : home);
+}
+
+KyString folderPath(SystemFolder folder) {
+  const auto& set = systemState().folders[static_cast<std::size_t>(folder)];
+  KyString path = set ? *set : defaultFolder(folder);
+  if (path.endsWith(L"\\")) path.erase(path.length() - 1);
+  return path;
+}
+
+}  // namespace
+
+void setFolder(SystemFolder folder, const KyString& path) {
+  systemState().folders[static_cast<std::size_t>(folder)] = path;
+}
+
+KyString moduleFolder() { return folderPath(SystemFolder::Module); }
+KyString documentsFolder() { return folderPath(SystemFolder::Documents); }
+
+KyString temporaryFolder() {
+  KyString path = folderPath(SystemFolder::Temporary);
+  return path.isEmpty() ? path : path + L"\\";
+}
+
+bool loadResourceString(void* module, std::uint32_t id, KyString& text) {
+  if (!module) return false;
+  switch (id) {
+    case 105:
+      text = L"internal stroke component";
+      return true;
+    case 108:
+      text = L"DGN line style '%s' cannot be resolved.\n";
+      return true;
+    default:
+      return false;
+  }
+}
+
+std::span<const std::uint8_t> loadResource(void* module, const KyString& type, std::uint32_t id) {
+  if (module)
+    for (const Resource& resource : resources())
+      if (resource.id == id && resource.type.equalsNoCase(type)) return resource.bytes;
+  return {};
+}
+
+void addResource(const KyString& type, std::uint32_t id, std::span<const std::uint8_t> bytes) {
+  resources().push_back({type, id, bytes});
+}

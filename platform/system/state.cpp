@@ -1,0 +1,41 @@
+#include "platform/system/state.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+namespace {
+
+std::unique_ptr<SystemState>& statePointer() {
+  static auto state = std::make_unique<SystemState>();
+  return state;
+}
+
+}  // namespace
+
+SystemState& systemState() { return *statePointer(); }
+void resetSystem() { statePointer() = std::make_unique<SystemState>(); }
+
+SystemState::Drive* SystemState::drive(wchar_t letter) {
+  wchar_t index = letter >= L'a' ? letter - L'a' : letter - L'A';
+  return index >= 0 && index < 26 ? &drives[static_cast<std::size_t>(index)] : nullptr;
+}
+
+void failWrites(const KyString& path, std::uint64_t afterBytes) {
+  systemState().failingWrites[toLinuxPath(path)] = afterBytes;
+}
+
+void failStorage(StorageCall call, int times) {
+  systemState().failingStorageCalls[static_cast<std::size_t>(call)] = times;
+}
+
+bool storageCallFails(StorageCall call) {
+  int& left = systemState().failingStorageCalls[static_cast<std::size_t>(call)];
+  return left > 0 && left-- > 0;
+}
+
+std::vector<std::string> createdFiles() {
+  auto& created = systemState().createdFiles;
+  std::erase_if(created, [](const std::string& path) { return ::access(path.c_str(), F_OK) != 0; });
+  return created;
+}

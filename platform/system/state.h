@@ -1,0 +1,44 @@
+// Everything the system layer remembers between calls.
+#pragma once
+
+#include <array>
+#include <map>
+#include <optional>
+
+#include "platform/system/folders.h"
+#include "platform/system/network.h"
+#include "platform/system/paths.h"
+#include "platform/system/system.h"
+
+struct SystemState {
+  struct Drive {
+    std::string folder;  // empty: no such drive
+    KyString universalName;
+    std::uint32_t universalNameError = 0;
+  };
+  struct Share {
+    KyString computer;
+    KyString name;
+    std::string folder;
+    ShareListing listing;
+  };
+
+  SystemState() { drives['Z' - 'A'].folder = "/"; }
+
+  std::array<Drive, 26> drives;
+  std::vector<Share> shares;
+  std::optional<KyString> computerName;
+  std::array<std::optional<KyString>, 3> folders;  // by SystemFolder
+  std::optional<std::int64_t> clock;               // seconds since 1970
+  std::optional<std::uint32_t> ticks;
+  ReachabilityProbe probe;
+  std::map<std::string, std::uint64_t> failingWrites;  // by Linux path
+  std::array<int, 6> failingStorageCalls{};            // by StorageCall
+  std::vector<std::string> createdFiles;
+
+  Drive* drive(wchar_t letter);  // null for what is no letter
+};
+
+SystemState& systemState();
+
+bool storageCallFails(StorageCall call);  // counts a planned failure down
