@@ -6,18 +6,27 @@
 //
 // makes startPoint(), setStartPoint(value), and a visit of both under these names. What is no plain property (lists of
 // vertices, loops) is a member whose class overrides visitFields and calls list().
+//
+// A property whose values are limited stands in KYDB_RANGED_PROPERTIES with its smallest and largest value; the setter
+// answers InvalidInput for any other:
+//
+//   KYDB_RANGED_PROPERTIES((double, widthFactor, setWidthFactor, 1.0, 1e-5, 1e5))
 #pragma once
 
 #include <concepts>
+#include <optional>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "platform/host/cm.h"
 #include "platform/host/ge.h"
 
 class KyDbObjectId;
+struct KyDbPart;
 
-// Walks the fields of an object. A writer reads the references it is given, a reader fills them.
+// Walks the fields of an object. A writer reads the references it is given, a reader fills them. A reader leaves a
+// field that it does not find as it is: what a new object holds need not be written.
 class KyDbFields {
  public:
   virtual ~KyDbFields() = default;
@@ -32,13 +41,16 @@ class KyDbFields {
   virtual void field(const char* name, KyGePoint3d& value) = 0;
   virtual void field(const char* name, KyDbObjectId& value) = 0;
   virtual void field(const char* name, KyCmColor& value) = 0;
+  virtual void field(const char* name, KyDbPart& value) = 0;  // a whole object, written inside this one
 
   template <class T>
-    requires((std::integral<T> || std::is_enum_v<T>) && !std::same_as<T, bool> && !std::same_as<T, std::int64_t>)
-  void field(const char* name, T& value) {
+  requires((std::integral<T> || std::is_enum_v<T>)&&!std::same_as<T, bool> &&
+           !std::same_as<T, std::int64_t>) void field(const char* name, T& value) {
     auto wide = static_cast<std::int64_t>(value);
     field(name, wide);
+    if (!isReading()) return;
     value = static_cast<T>(wide);
+    if (static_cast<std::int64_t>(value) != wide) refuse(name);
   }
   void field(const char* name, float& value);
   void field(const char* name, KyGeVector2d& value);
@@ -51,22 +63,48 @@ class KyDbFields {
   }
   void field(const char* name, KyCmTransparency& value);
 
+  // A value that may be absent is written even when it equals what a new object holds.
+  template <class T>
+  void optional(const char* name, std::optional<T>& value) {
+    if (!present(name, value.has_value())) {
+      value.reset();
+      return;
+    }
+    if (!value) value.emplace();
+    field(name, *value);
+  }
+  // Whether a field of this name is there: the writer's next field is written whatever it holds, the reader looks.
+  virtual bool present(const char* name, bool isPresent) = 0;
+
+  // Items {group code, value}: -> the name for the value's field. The reader sets the code first.
+  virtual const char* groupCode(std::int16_t& code) = 0;
+
+  // The value read under this name makes no sense: the load fails and names the line.
+  virtual void refuse(const char* name) = 0;
+
   // Items with a visitFields(KyDbFields&) of their own stand indented, one below the other; plain values get one line
   // each.
   template <class T>
   void list(const char* name, std::vector<T>& items) {
     std::size_t count = beginList(name, items.size());
-    if (isReading()) items.clear();
+    if (isReading()) {
+      items.clear();
+      items.reserve(count);
+    } else if constexpr (requires(T & item) { item.visitFields(*this); }) {
+      if (count > 0 && beginDefaults()) {
+        T fresh{};
+        fresh.visitFields(*this);
+        endDefaults();
+      }
+    }
     for (std::size_t i = 0; i < count; ++i) {
       if (isReading()) items.emplace_back();
-      if constexpr (requires(T& item) { item.visitFields(*this); }) {
+      if constexpr (requires(T & item) { item.visitFields(*this); }) {
         beginItem();
         items[i].visitFields(*this);
         endItem();
       } else {
-        T item = items[i];
-        field("-", item);
-        items[i] = item;
+        field("-", items[i]);
       }
     }
     endList();
@@ -77,6 +115,9 @@ class KyDbFields {
   virtual void beginItem() = 0;
   virtual void endItem() = 0;
   virtual void endList() = 0;
+  // A writer that wants to know what a new item holds answers true, and is shown one.
+  virtual bool beginDefaults() { return false; }
+  virtual void endDefaults() {}
 };
 
 template <class T>
@@ -91,29 +132,47 @@ using KyDbRead = std::conditional_t<std::is_trivially_copyable_v<T>, T, const T&
 #define KY_FOR_EACH_STEP(macro, item, ...) macro item __VA_OPT__(KY_FOR_EACH_NEXT KY_PARENS(macro, __VA_ARGS__))
 #define KY_FOR_EACH_NEXT() KY_FOR_EACH_STEP
 
-#define KYDB_DECLARE_PROPERTY(Type, reader, setter, ...)   \
- public:                                                   \
-  KyDbRead<Type> reader() const { return m_##reader; }     \
-  Status setter(const Type& value) {                       \
-    m_##reader = value;                                    \
-    return Status::Ok;                                     \
-  }                                                        \
-                                                           \
- protected:                                                \
+#define KYDB_DECLARE_PROPERTY(Type, reader, setter, ...) \
+ public:                                                 \
+  KyDbRead<Type> reader() const { return m_##reader; }   \
+  Status setter(const Type& value) {                     \
+    m_##reader = value;                                  \
+    return Status::Ok;                                   \
+  }                                                      \
+                                                         \
+ protected:                                              \
   Type m_##reader{__VA_ARGS__};
 #define KYDB_VISIT_PROPERTY(Type, reader, setter, ...) fields.field(#reader, m_##reader);
 
-#define KYDB_PROPERTIES(...)                                       \
-  KY_FOR_EACH(KYDB_DECLARE_PROPERTY, __VA_ARGS__)                  \
-  void visitProperties(KyDbFields& fields) {                       \
-    KY_FOR_EACH(KYDB_VISIT_PROPERTY, __VA_ARGS__)                  \
-  }                                                                \
-                                                                   \
+#define KYDB_DECLARE_RANGED(Type, reader, setter, initial, smallest, largest)      \
+ public:                                                                           \
+  Type reader() const { return m_##reader; }                                       \
+  Status setter(Type value) {                                                      \
+    if (!(value >= (smallest) && value <= (largest))) return Status::InvalidInput; \
+    m_##reader = value;                                                            \
+    return Status::Ok;                                                             \
+  }                                                                                \
+                                                                                   \
+ protected:                                                                        \
+  Type m_##reader{initial};
+#define KYDB_VISIT_RANGED(Type, reader, setter, initial, smallest, largest) \
+  fields.field(#reader, m_##reader);                                        \
+  if (fields.isReading() && !(m_##reader >= (smallest) && m_##reader <= (largest))) fields.refuse(#reader);
+
+#define KYDB_PROPERTIES(...)                                                                 \
+  KY_FOR_EACH(KYDB_DECLARE_PROPERTY, __VA_ARGS__)                                            \
+  void visitProperties(KyDbFields& fields) { KY_FOR_EACH(KYDB_VISIT_PROPERTY, __VA_ARGS__) } \
+                                                                                             \
+ public:
+#define KYDB_RANGED_PROPERTIES(...)                                                              \
+  KY_FOR_EACH(KYDB_DECLARE_RANGED, __VA_ARGS__)                                                  \
+  void visitRangedProperties(KyDbFields& fields) { KY_FOR_EACH(KYDB_VISIT_RANGED, __VA_ARGS__) } \
+                                                                                                 \
  public:
 // For a class whose fields are exactly its properties behind those of its base.
-#define KYDB_ONLY_PROPERTIES(...)                  \
-  KYDB_PROPERTIES(__VA_ARGS__)                     \
-  void visitFields(KyDbFields& fields) override {  \
-    BaseClass::visitFields(fields);                \
-    visitProperties(fields);                       \
+#define KYDB_ONLY_PROPERTIES(...)                 \
+  KYDB_PROPERTIES(__VA_ARGS__)                    \
+  void visitFields(KyDbFields& fields) override { \
+    BaseClass::visitFields(fields);               \
+    visitProperties(fields);                      \
   }

@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <memory>
+#include <string_view>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -21,11 +22,15 @@ class KyDbObjectId {  // the database's number above the handle, so ids grow wit
  public:
   static constexpr int kHandleBits = 40;
   constexpr KyDbObjectId() = default;
-  static constexpr KyDbObjectId fromU64(std::uint64_t value) { KyDbObjectId id; id.m_value = value; return id; }
+  static constexpr KyDbObjectId fromU64(std::uint64_t value) {
+    KyDbObjectId id;
+    id.m_value = value;
+    return id;
+  }
   constexpr std::uint64_t asU64() const { return m_value; }
   constexpr bool isNull() const { return m_value == 0; }
   constexpr std::uint64_t handle() const { return m_value & ((std::uint64_t{1} << kHandleBits) - 1); }
-  KyDbDatabase* database() const;                // null for the null id and after the database is gone
+  KyDbDatabase* database() const;  // null for the null id and after the database is gone
   constexpr auto operator<=>(const KyDbObjectId&) const = default;
 
  private:
@@ -53,7 +58,8 @@ enum class OpenMode : std::uint8_t { Read, Write };
 
 class KyDbObject;
 
-// A vertex or an attribute as its owner holds it: the object itself until it is resident, then only its id.
+// A vertex or an attribute as its owner holds it: the object itself until it is resident, then only its id. An owner
+// keeps its parts in a std::vector<KyDbPart>, shows them in visitParts and saves them with fields.list().
 struct KyDbPart {
   std::unique_ptr<KyDbObject> object;
   KyDbObjectId id;
@@ -63,6 +69,7 @@ struct KyDbPart {
   KyDbPart(KyDbPart&&) noexcept;
   KyDbPart& operator=(KyDbPart&&) noexcept;
   ~KyDbPart();
+  KyDbObject* get() const;  // without opening it; null for none and for an erased one
 };
 
 // A new object is a plain heap object without id or database and belongs to its maker. After an append, add or setAt
@@ -77,12 +84,12 @@ class KyDbObject : public KyGiDrawable {
   KyDbObjectId objectId() const { return m_id; }
   KyDbObjectId ownerId() const { return m_owner; }  // of a record its table, of an entity its block record
   KyDbDatabase* database() const { return m_id.database(); }
-  KyString handleText() const;                      // hexadecimal, the same after save and load
+  KyString handleText() const;  // hexadecimal, the same after save and load
   bool isResident() const { return !m_id.isNull(); }
   bool isErased() const { return m_erased; }
   virtual bool isAProxy() const { return false; }
 
-  Status close();                                   // on an object without database: nothing, Ok
+  Status close();  // on an object without database: nothing, Ok
   Status erase(bool erasing = true);
   Status downgradeToRead();
   KyDbObject* clone() const { return copy().release(); }  // the caller's
@@ -100,22 +107,27 @@ class KyDbObject : public KyGiDrawable {
   Status getField(const wchar_t* name, KyDbField*& field, OpenMode mode) const;  // the field is open then
   Status setField(const wchar_t* name, std::unique_ptr<KyDbField>& field);       // taken over on Ok
 
-  virtual void visitFields(KyDbFields& fields);     // everything that saving and loading keep
+  virtual void visitFields(KyDbFields& fields);  // everything that saving and loading keep
   // Objects that live and move with this one: vertices, attributes. They become resident together with it.
   virtual void visitParts(const std::function<void(KyDbPart&)>&) {}
 
  protected:
-  virtual void becameResident() {}                  // id and database are known, parts are resident too
-  virtual void closing() {}                         // before an object that was open for write is closed
+  virtual void becameResident() {}  // id and database are known, parts are resident too
+  virtual void loaded() {}          // the whole drawing is there
+  virtual void closing() {}         // before an object that was open for write is closed
   virtual void erased(bool) {}
+  // A container takes in an object of a loaded drawing that names it as owner; called in the order of the handles.
+  virtual Status adopt(KyDbObject& object);
 
  private:
   friend class KyDbDatabase;
+  friend class KyDbDrawingReader;
+  friend class KyDbDrawingWriter;
   struct Extras {  // most objects have none of these
     std::vector<KyDbObjectId> reactors;
     KyDbXData xdata;
     KyDbObjectId extensionDictionary;
-    KyDbObjectId field;
+    KyDbPart field;
   };
   Extras& extras();
 
@@ -127,7 +139,8 @@ class KyDbObject : public KyGiDrawable {
   bool m_erased = false;
 };
 
-Status kydbOpenAnyObject(KyDbObject*& object, KyDbObjectId id, OpenMode mode, bool openErased, const KyRxClass* required);
+Status kydbOpenAnyObject(KyDbObject*& object, KyDbObjectId id, OpenMode mode, bool openErased,
+                         const KyRxClass* required);
 
 // Fails for a null id, an id without object, an erased object (unless asked for), an object of another class, and when
 // the object is open for write (or, for write, open at all). The pointer is null then.
@@ -139,15 +152,25 @@ Status kydbOpenObject(T*& object, KyDbObjectId id, OpenMode mode, bool openErase
   return status;
 }
 
+KyDbObject* kydbPeekObject(KyDbObjectId id, const KyRxClass* required);
+
+// For the host's own classes: looks at an object whoever has it open. Null for an erased one or another class.
+template <class T>
+T* kydbPeek(KyDbObjectId id) {
+  return static_cast<T*>(kydbPeekObject(id, T::desc()));
+}
+
 // Opens an object and closes it at the end of the scope.
 template <class T>
 class KyDbOpened {
  public:
   KyDbOpened() = default;
+  explicit KyDbOpened(Status failure) : m_status(failure) {}
   KyDbOpened(KyDbObjectId id, OpenMode mode, bool openErased = false)
       : m_status(kydbOpenObject(m_object, id, mode, openErased)) {}
   explicit KyDbOpened(T* open) : m_object(open), m_status(Status::Ok) {}  // takes over one that is open already
-  KyDbOpened(KyDbOpened&& other) noexcept : m_object(std::exchange(other.m_object, nullptr)), m_status(other.m_status) {}
+  KyDbOpened(KyDbOpened&& other) noexcept
+      : m_object(std::exchange(other.m_object, nullptr)), m_status(other.m_status) {}
   KyDbOpened& operator=(KyDbOpened&& other) noexcept {
     close();
     m_object = std::exchange(other.m_object, nullptr);
@@ -170,10 +193,20 @@ class KyDbOpened {
   Status m_status = Status::NullObjectId;
 };
 
-#define KYDB_OBJECT(Class, Base) \
-  KYRX_CLASS(Class, Base)        \
+// Every class that a drawing can hold is in the list below as soon as its header is included somewhere.
+class KyDbClassEntry {
+ public:
+  explicit KyDbClassEntry(const KyRxClass* described);
+};
+const std::vector<const KyRxClass*>& kydbClasses();     // by name
+const KyRxClass* kydbFindClass(std::string_view name);  // null when there is none
+
+#define KYDB_OBJECT(Class, Base)                             \
+  KYRX_CLASS(Class, Base)                                    \
+  static inline const KyDbClassEntry s_classEntry{&s_class}; \
   std::unique_ptr<KyDbObject> copy() const override { return std::make_unique<Class>(*this); }
 
-std::vector<KyDbObjectId> openObjects();       // ids that are still open; tests look for leaks
-int looseObjectCount();                        // objects that exist without being resident
-void setOpenRulesEnforced(bool enforced);      // false: a second open that breaks the rule only reports it
+// What is still open, and what was open when its database went (that is told once); tests look for leaks.
+std::vector<KyDbObjectId> openObjects();
+int looseObjectCount();                    // objects that exist without being resident
+void setOpenRulesEnforced(bool enforced);  // false: a second open that breaks the rule only reports it
