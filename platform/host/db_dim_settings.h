@@ -78,6 +78,7 @@
 // set answers the style's value, without a style the default.
 class KyDbDimSettings {
  public:
+  virtual ~KyDbDimSettings() = default;
 #define KYDB_DIM_NAME(Type, name, setter, ...) name,
   enum class Setting : std::uint8_t { KYDB_DIM_SETTINGS(KYDB_DIM_NAME, KYDB_DIM_NAME) Count };
 #undef KYDB_DIM_NAME
