@@ -5,6 +5,7 @@
 
 enum class Status : std::uint32_t {
   Ok = 0,
+  NotAvailable = 1,           // an optional module is missing
   NothingMade = 2,            // a step ran but yielded nothing usable
   InvalidInput = 3,
   MissingEntry = 4,

@@ -32,6 +32,5 @@ void parsePatFile(std::span<const std::uint8_t> bytes, MsHatchPatterns& patterns
 // number.
 [[nodiscard]] Status writePatFile(MsHatchPattern& pattern);
 
-double parsePatNumber(std::span<const std::uint8_t>& bytes);  // moves past what it reads
 KyString formatPatNumber(double value, bool leadingComma = true);
 bool isSamePatternLine(const MsHatchPatternLine& a, const MsHatchPatternLine& b);

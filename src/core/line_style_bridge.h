@@ -1,5 +1,5 @@
 // The way to the line-style translator, an optional module of the host that turns line-style definitions of design
-// files into linetypes. Without it, or without one of its entry points, every call answers 1 or null.
+// files into linetypes. Without it, or without one of its entry points, every call answers NotAvailable or null.
 #pragma once
 
 #include <cstdint>

@@ -64,14 +64,6 @@ KyString numberTakenName(const KyString& base, const MsNameRules& rules, MsNameR
   }
 }
 
-void removeAnyOf(KyString& name, std::wstring_view characters) {
-  std::wstring kept;
-  for (const wchar_t character : name) {
-    if (characters.find(character) == std::wstring_view::npos) kept += character;
-  }
-  name = std::move(kept);
-}
-
 }  // namespace
 
 MsCharMap makeCharMap(std::wstring_view characters, const KyString& replacement) {
@@ -93,5 +85,13 @@ KyString trimName(const KyString& name) {
   return name.mid(first, name.view().find_last_not_of(L' ') - first + 1);
 }
 
-void cleanLayerName(KyString& name) { removeAnyOf(name, L"<>/\\\":;?*|='"); }
-void cleanBlockName(KyString& name) { removeAnyOf(name, L",/<>?;\"|\\`*="); }
+void removeCharacters(KyString& name, std::wstring_view characters) {
+  std::wstring kept;
+  for (const wchar_t character : name) {
+    if (characters.find(character) == std::wstring_view::npos) kept += character;
+  }
+  name = std::move(kept);
+}
+
+void cleanLayerName(KyString& name) { removeCharacters(name, L"<>/\\\":;?*|='"); }
+void cleanBlockName(KyString& name) { removeCharacters(name, L",/<>?;\"|\\`*="); }

@@ -34,5 +34,6 @@ inline KyString toLowerCase(const KyString& name) { return name.toLower(); }
 inline KyString toUpperCase(const KyString& name) { return name.toUpper(); }
 KyString trimName(const KyString& name);  // blanks only
 
+void removeCharacters(KyString& text, std::wstring_view characters);
 void cleanLayerName(KyString& name);  // takes out the characters that a layer name cannot hold
 void cleanBlockName(KyString& name);

@@ -60,7 +60,7 @@ class MsTransContext {
     return m_uorScale > 0.0 ? m_uorScale : computeUorScale();
   }
   void activateModel(MsModelBase* model);  // of the context's file
-  const MsScales& scales() {  // what conversions of coordinates read
+  const MsScales& scales() {               // what conversions of coordinates read
     const double uor = uorScale();
     if (!m_scales.isFor(m_unitScale, uor)) m_scales = MsScales(m_unitScale, uor, m_placement);
     return m_scales;

@@ -1,0 +1,139 @@
+#include "core/entity_geometry.h"
+
+#include "core/geometry.h"
+#include "core/polygon_clipper.h"
+#include "core/units.h"
+#include "platform/host/db_entity.h"
+#include "platform/host/db_image.h"
+#include "platform/host/db_polyline.h"
+
+namespace {
+
+constexpr double kUnboundedLength = 1e6;  // of a line without end
+
+bool hasTwoVertices(const KyDbVertexPolyline& polyline) {
+  int count = 0;
+  for (auto it = polyline.vertexIterator(); !it->done() && count < 3; it->step()) ++count;
+  return count == 2;
+}
+
+// The polyline when it is of the exact class and runs straight through its vertices.
+template <class Polyline, class Type>
+const Polyline* simplePolyline(const KyDbEntity* entity, Type simple) {
+  if (entity->isA() != Polyline::desc()) return nullptr;
+  const auto* polyline = static_cast<const Polyline*>(entity);
+  return polyline->polyType() == simple ? polyline : nullptr;
+}
+
+const KyDbVertexPolyline* twoVertexPolyline(const KyDbEntity* entity) {
+  const KyDbVertexPolyline* polyline = simplePolyline<KyDb2dPolyline>(entity, Polyline2dType::Simple);
+  if (!polyline) polyline = simplePolyline<KyDb3dPolyline>(entity, Polyline3dType::Simple);
+  return polyline && hasTwoVertices(*polyline) ? polyline : nullptr;
+}
+
+// Splits what crosses itself.
+std::vector<KyGePoint2d> cleanOutline(const std::vector<KyGePoint2d>& points) {
+  MsPolygonClipper ring(points);
+  ring.splitSelfIntersections();
+  return ring.points();
+}
+
+}  // namespace
+
+bool isStraightLineEntity(const KyDbEntity* entity) {
+  if (!entity) return false;
+  if (entity->isA() == KyDbLine::desc()) return true;
+  if (entity->isA() == KyDbPolyline::desc()) {
+    const auto& polyline = static_cast<const KyDbPolyline&>(*entity);
+    return polyline.numVerts() == 2 && !polyline.hasBulges();
+  }
+  return twoVertexPolyline(entity) != nullptr;
+}
+
+Status getLinearEntityEndPoints(const KyDbEntity* entity, KyGePoint3d& start, KyGePoint3d& end) {
+  if (!entity) return Status::MissingObject;
+  const KyRxClass* kind = entity->isA();
+  if (kind == KyDbLine::desc()) {
+    const auto& line = static_cast<const KyDbLine&>(*entity);
+    start = line.startPoint();
+    end = line.endPoint();
+    return Status::Ok;
+  }
+  if (kind == KyDbRay::desc() || kind == KyDbXline::desc()) {
+    const auto& line = static_cast<const KyDbUnboundedLine&>(*entity);
+    const KyGeVector3d length = line.unitDir() * kUnboundedLength;
+    start = kind == KyDbRay::desc() ? line.basePoint() : line.basePoint() - length / 2.0;
+    end = start + length;
+    return Status::Ok;
+  }
+  if (kind == KyDbPoint::desc()) {
+    start = end = static_cast<const KyDbPoint&>(*entity).position();
+    return Status::Ok;
+  }
+  if (kind == KyDbPolyline::desc()) {
+    const auto& polyline = static_cast<const KyDbPolyline&>(*entity);
+    double bulge = 0.0;
+    if (polyline.numVerts() != 2) return Status::InvalidInput;
+    if (Status status = polyline.getBulgeAt(0, bulge); failed(status)) return status;
+    if (bulge != 0.0) return Status::InvalidInput;
+    const Status status = polyline.getPointAt(0, start);
+    return failed(status) ? status : polyline.getPointAt(1, end);
+  }
+  const KyDbVertexPolyline* polyline = twoVertexPolyline(entity);
+  if (!polyline) return Status::InvalidInput;
+  const Status status = polyline->getPointAtParam(0.0, start);
+  return failed(status) ? status : polyline->getPointAtParam(1.0, end);
+}
+
+Status dwgImageOutline2d(const KyDbEntity* image, std::vector<KyGePoint2d>& outline) {
+  const KyDbRasterImage* raster = KyDbRasterImage::cast(image);
+  if (!raster) return Status::InvalidInput;
+  KyArray<KyGePoint3d> vertices;
+  if (Status status = raster->outline(vertices); failed(status)) return status;
+  std::vector<KyGePoint2d> points;
+  for (const KyGePoint3d& vertex : vertices) points.push_back(convertPoint3dTo2dDwg2Dgn(vertex, GlobalOrigin::Add));
+  outline = cleanOutline(points);
+  return Status::Ok;
+}
+
+Status dwgImageOutline3d(const KyDbEntity* image, std::vector<KyGePoint2d>& outline, KyGeVector3d& normal,
+                         double& elevation) {
+  const KyDbRasterImage* raster = KyDbRasterImage::cast(image);
+  if (!raster) return Status::InvalidInput;
+  KyArray<KyGePoint3d> vertices;
+  if (Status status = raster->outline(vertices); failed(status)) return status;
+  KyGePoint3d origin;
+  KyGeVector3d u, v;
+  raster->getOrientation(origin, u, v);
+  normal = u.normal().crossProduct(v.normal());
+  normal = normal.isZeroLength() ? KyGeVector3d::kUnitZ : normal.normal();
+  elevation = vertices.isEmpty() ? 0.0 : normal.dotProduct(vertices[0].toVector());
+
+  std::vector<KyGePoint2d> points;
+  for (const KyGePoint3d& vertex : vertices) {
+    KyGePoint2d point;
+    if (Status status = wcsToEcsPoint2d(vertex, point, normal); failed(status)) return status;
+    points.push_back(convertPoint2dDwg2Dgn(point, GlobalOrigin::Add));
+  }
+  outline = cleanOutline(points);
+  return Status::Ok;
+}
+
+Status buildOutlinePolyline(const KyDbEntity* image, KyDbPolyline& polyline, bool inOwnPlane) {
+  std::vector<KyGePoint2d> outline;
+  if (inOwnPlane) {
+    KyGeVector3d normal;
+    double elevation = 0.0;
+    if (Status status = dwgImageOutline3d(image, outline, normal, elevation); failed(status)) return status;
+    polyline.setNormal(normal);
+    polyline.setElevation(elevation);
+  } else if (Status status = dwgImageOutline2d(image, outline); failed(status)) {
+    return status;
+  }
+  for (std::size_t i = 0; i < outline.size(); ++i) {
+    if (i > 0 && !isNotEqualPoint2d(outline[i], outline[i - 1])) continue;
+    const Status status = polyline.addVertexAt(polyline.numVerts(), convertPoint2dDgn2Dwg(outline[i]));
+    if (failed(status)) return status;
+  }
+  return polyline.setClosed(true);
+}
