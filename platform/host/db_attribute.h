@@ -5,7 +5,7 @@
 
 // What attributes and definitions share. A multi-line one holds a paragraph text of its own beside the single line.
 class KyDbTaggedText : public KyDbText {
-  KYRX_ABSTRACT(KyDbTaggedText, KyDbText)
+  KYRX_CLASS(KyDbTaggedText, KyDbText)
   KYDB_PROPERTIES((KyString, tag, setTag), (bool, isInvisible, setInvisible, false),
                   (bool, isConstant, setConstant, false), (int, fieldLength, setFieldLength, 0))
   bool isMultiLine() const { return m_paragraph != nullptr; }

@@ -9,7 +9,7 @@ class KyDbMText;
 struct KyDbDimDrawing;
 
 class KyDbDimension : public KyDbEntity, public KyDbDimSettings {
-  KYRX_ABSTRACT(KyDbDimension, KyDbEntity)
+  KYRX_CLASS(KyDbDimension, KyDbEntity)
   KYDB_PROPERTIES((KyString, textOverride, setTextOverride),  // "<>" stands for the measured value, "" for it alone
                   (double, textRotation, setTextRotation, 0.0), (double, elevation, setElevation, 0.0),
                   (KyGePoint3d, blockPosition, setBlockPosition), (bool, arrowFlip1, setArrowFlip1, false),
@@ -64,7 +64,7 @@ class KyDbDimension : public KyDbEntity, public KyDbDimSettings {
 
 // Two measured points and the place of the dimension line.
 class KyDbLinearDimension : public KyDbDimension {
-  KYRX_ABSTRACT(KyDbLinearDimension, KyDbDimension)
+  KYRX_CLASS(KyDbLinearDimension, KyDbDimension)
   KYDB_PROPERTIES((KyGePoint3d, firstExtensionPoint, setFirstExtensionPoint),
                   (KyGePoint3d, secondExtensionPoint, setSecondExtensionPoint),
                   (KyGePoint3d, dimensionLinePoint, setDimensionLinePoint),
@@ -104,7 +104,7 @@ class KyDbAlignedDimension : public KyDbLinearDimension {
 
 // An arc about a centre between two points, through the arc point.
 class KyDbCenteredArcDimension : public KyDbDimension {
-  KYRX_ABSTRACT(KyDbCenteredArcDimension, KyDbDimension)
+  KYRX_CLASS(KyDbCenteredArcDimension, KyDbDimension)
   KYDB_PROPERTIES((KyGePoint3d, center, setCenter), (KyGePoint3d, firstExtensionPoint, setFirstExtensionPoint),
                   (KyGePoint3d, secondExtensionPoint, setSecondExtensionPoint), (KyGePoint3d, arcPoint, setArcPoint))
   std::vector<KyGePoint3d*> definingPoints() override;

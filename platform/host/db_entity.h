@@ -25,7 +25,7 @@ enum class Planarity : std::uint8_t { NonPlanar = 0, Planar = 1, Linear = 2 };
 enum class IntersectMode : int { OnBoth = 0, ExtendThis = 1, ExtendBoth = 3 };
 
 class KyDbEntity : public KyDbObject {  // new: by layer everywhere, on layer "0"
-  KYRX_ABSTRACT(KyDbEntity, KyDbObject)
+  KYRX_CLASS(KyDbEntity, KyDbObject)
 
   KyDbObjectId layer() const;  // layer "0" of the database until set
   KyString layerName() const;
@@ -73,7 +73,7 @@ class KyDbEntity : public KyDbObject {  // new: by layer everywhere, on layer "0
 // Parameter: arc and circle the angle, ellipse the parametric angle, polylines vertex index + fraction, line the
 // length.
 class KyDbCurve : public KyDbEntity {
-  KYRX_ABSTRACT(KyDbCurve, KyDbEntity)
+  KYRX_CLASS(KyDbCurve, KyDbEntity)
   virtual bool isClosed() const { return false; }
   virtual Status getStartPoint(KyGePoint3d& point) const;
   virtual Status getEndPoint(KyGePoint3d& point) const;
@@ -112,7 +112,7 @@ class KyDbLine : public KyDbCurve {
 };
 
 class KyDbUnboundedLine : public KyDbCurve {  // no extents
-  KYRX_ABSTRACT(KyDbUnboundedLine, KyDbCurve)
+  KYRX_CLASS(KyDbUnboundedLine, KyDbCurve)
   KYDB_PROPERTIES((KyGePoint3d, basePoint, setBasePoint))
   const KyGeVector3d& unitDir() const { return m_unitDir; }
   Status setUnitDir(const KyGeVector3d& direction);  // stored as a unit vector; a zero vector is refused

@@ -6,7 +6,7 @@
 #include "platform/host/db_entity.h"
 
 class KyDbFourCorners : public KyDbEntity {  // corners in world coordinates
-  KYRX_ABSTRACT(KyDbFourCorners, KyDbEntity)
+  KYRX_CLASS(KyDbFourCorners, KyDbEntity)
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;
   bool isPlanar() const override;
@@ -36,7 +36,7 @@ class KyDbFace : public KyDbFourCorners {
 };
 
 class KyDbFilledCorners : public KyDbFourCorners {  // corners in zig-zag order: the outline is 0, 1, 3, 2
-  KYRX_ABSTRACT(KyDbFilledCorners, KyDbFourCorners)
+  KYRX_CLASS(KyDbFilledCorners, KyDbFourCorners)
   KYDB_PROPERTIES((KyDbNormal, normal, setNormal), (double, thickness, setThickness, 0.0))
   Status getPointAt(int index, KyGePoint3d& point) const { return cornerAt(index, point); }
   Status setPointAt(int index, const KyGePoint3d& point) { return setCornerAt(index, point); }

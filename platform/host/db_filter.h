@@ -4,7 +4,7 @@
 #include "platform/host/db_block_reference.h"
 
 class KyDbFilter : public KyDbObject {
-  KYRX_ABSTRACT(KyDbFilter, KyDbObject)
+  KYRX_CLASS(KyDbFilter, KyDbObject)
 };
 
 class KyDbSpatialFilter : public KyDbFilter {

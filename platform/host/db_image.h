@@ -6,16 +6,15 @@
 
 bool kyismIsImageModulePresent();
 
-#define KYDB_IMAGE_OBJECT(Class, Base)                                                                         \
-  using BaseClass = Base;                                                                                      \
-  static inline constexpr KyRxClass s_class{#Class, &Base::s_class, &kyrxCreate<Class>};                       \
-  static const KyRxClass* desc() { return kyismIsImageModulePresent() ? &s_class : nullptr; }                  \
-  const KyRxClass* isA() const override { return &s_class; }                                                   \
-  static Class* cast(KyRxObjectBase* object) {                                                                 \
-    return object && object->isA()->isDerivedFrom(desc()) ? static_cast<Class*>(object) : nullptr;             \
-  }                                                                                                            \
-  static const Class* cast(const KyRxObjectBase* object) { return cast(const_cast<KyRxObjectBase*>(object)); } \
-  std::unique_ptr<KyDbObject> copy() const override { return std::make_unique<Class>(*this); }
+#define KYDB_IMAGE_OBJECT(Class, Base)                                                             \
+  using BaseClass = Base;                                                                          \
+  static inline constexpr KyRxClass s_class{#Class, &Base::s_class};                               \
+  static const KyRxClass* desc() { return kyismIsImageModulePresent() ? &s_class : nullptr; }      \
+  const KyRxClass* isA() const override { return &s_class; }                                       \
+  static Class* cast(KyRxObjectBase* object) {                                                     \
+    return object && object->isA()->isDerivedFrom(desc()) ? static_cast<Class*>(object) : nullptr; \
+  }                                                                                                \
+  static const Class* cast(const KyRxObjectBase* object) { return cast(const_cast<KyRxObjectBase*>(object)); }
 
 struct KyDbPixelSize {
   double width = 1.0;

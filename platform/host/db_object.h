@@ -75,7 +75,7 @@ struct KyDbPart {
 // A new object is a plain heap object without id or database and belongs to its maker. After an append, add or setAt
 // that answers Ok it belongs to the database, has its id and is still open for write: close it, never delete it.
 class KyDbObject : public KyGiDrawable {
-  KYRX_ABSTRACT(KyDbObject, KyGiDrawable)
+  KYRX_CLASS(KyDbObject, KyGiDrawable)
   KyDbObject();
   KyDbObject(const KyDbObject& other);  // a copy outside any database, without reactors
   KyDbObject& operator=(const KyDbObject&) = delete;
@@ -93,7 +93,7 @@ class KyDbObject : public KyGiDrawable {
   Status erase(bool erasing = true);
   Status downgradeToRead();
   KyDbObject* clone() const { return copy().release(); }  // the caller's
-  virtual std::unique_ptr<KyDbObject> copy() const = 0;
+  std::unique_ptr<KyDbObject> copy() const;         // by the list of classes, so that headers stay cheap to include
 
   Status addReactorId(KyDbObjectId id);
   const std::vector<KyDbObjectId>& reactorIds() const;
@@ -193,18 +193,12 @@ class KyDbOpened {
   Status m_status = Status::NullObjectId;
 };
 
-// Every class that a drawing can hold is in the list below as soon as its header is included somewhere.
-class KyDbClassEntry {
- public:
-  explicit KyDbClassEntry(const KyRxClass* described);
-};
-const std::vector<const KyRxClass*>& kydbClasses();     // by name
-const KyRxClass* kydbFindClass(std::string_view name);  // null when there is none
+// The classes that a drawing can hold, by name; null when there is none of that name.
+const std::vector<const KyRxClass*>& kydbClasses();
+const KyRxClass* kydbFindClass(std::string_view name);
 
-#define KYDB_OBJECT(Class, Base)                             \
-  KYRX_CLASS(Class, Base)                                    \
-  static inline const KyDbClassEntry s_classEntry{&s_class}; \
-  std::unique_ptr<KyDbObject> copy() const override { return std::make_unique<Class>(*this); }
+// The body of a class that stands in that list (db_classes.cpp): only those can be made by name and copied.
+#define KYDB_OBJECT(Class, Base) KYRX_CLASS(Class, Base)
 
 // What is still open, and what was open when its database went (that is told once); tests look for leaks.
 std::vector<KyDbObjectId> openObjects();

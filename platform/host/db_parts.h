@@ -40,7 +40,7 @@ class KyDbPartList {
 
 // An entity whose own data nobody reads: a list of entities that it draws and explodes into.
 class KyDbStoredEntity : public KyDbEntity {
-  KYRX_ABSTRACT(KyDbStoredEntity, KyDbEntity)
+  KYRX_CLASS(KyDbStoredEntity, KyDbEntity)
   Status appendPart(std::unique_ptr<KyDbEntity>& part);  // taken over on Ok
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;

@@ -127,7 +127,7 @@ class KyDbVertexIterator {  // erased vertices are left out
 };
 
 class KyDbVertexPolyline : public KyDbCurve {
-  KYRX_ABSTRACT(KyDbVertexPolyline, KyDbCurve)
+  KYRX_CLASS(KyDbVertexPolyline, KyDbCurve)
   bool isClosed() const override { return m_closed; }
   Status setClosed(bool closed) {
     m_closed = closed;

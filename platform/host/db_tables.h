@@ -56,7 +56,7 @@ class KyDbBlockIterator : public KyDbIdIterator {
 };
 
 class KyDbSymbolTableRecord : public KyDbObject {
-  KYRX_ABSTRACT(KyDbSymbolTableRecord, KyDbObject)
+  KYRX_CLASS(KyDbSymbolTableRecord, KyDbObject)
   const KyString& name() const { return m_name; }
   Status getName(KyString& name) const { return name = m_name, Status::Ok; }
   Status setName(const KyString& name);  // InvalidInput: empty; DuplicateRecordName: another record of the table has it
@@ -73,7 +73,7 @@ class KyDbSymbolTableRecord : public KyDbObject {
 };
 
 class KyDbSymbolTable : public KyDbObject {
-  KYRX_ABSTRACT(KyDbSymbolTable, KyDbObject)
+  KYRX_CLASS(KyDbSymbolTable, KyDbObject)
   Status getAt(const KyString& name, KyDbObjectId& id) const;  // KeyNotFound
   template <class T>
   requires std::derived_from<T, KyDbObject> Status getAt(const KyString& name, T*& record, OpenMode mode)
@@ -240,7 +240,7 @@ class KyDbUCSTableRecord : public KyDbSymbolTableRecord {
 };
 
 class KyDbAbstractViewTableRecord : public KyDbSymbolTableRecord {  // clip distances count from the target
-  KYRX_ABSTRACT(KyDbAbstractViewTableRecord, KyDbSymbolTableRecord)
+  KYRX_CLASS(KyDbAbstractViewTableRecord, KyDbSymbolTableRecord)
   KYDB_ONLY_PROPERTIES((KyGePoint2d, centerPoint, setCenterPoint), (double, width, setWidth, 1.0),
                        (double, height, setHeight, 1.0), (KyGePoint3d, target, setTarget),
                        (KyGeVector3d, viewDirection, setViewDirection, 0.0, 0.0, 1.0),

@@ -13,7 +13,7 @@ class KyDbUnderlayItem {  // one model of a loaded file
 };
 
 class KyDbUnderlayDefinition : public KyDbObject {
-  KYRX_ABSTRACT(KyDbUnderlayDefinition, KyDbObject)
+  KYRX_CLASS(KyDbUnderlayDefinition, KyDbObject)
   KYDB_ONLY_PROPERTIES((KyString, sourceFileName, setSourceFileName), (KyString, itemName, setItemName))
   KyString activeFileName() const;        // the file that the source name leads to, empty when there is none
   Status load(const KyString& password);  // FileNotFound
@@ -40,7 +40,7 @@ class KyDbDgnDefinition : public KyDbUnderlayDefinition {
 };
 
 class KyDbUnderlayReference : public KyDbEntity {
-  KYRX_ABSTRACT(KyDbUnderlayReference, KyDbEntity)
+  KYRX_CLASS(KyDbUnderlayReference, KyDbEntity)
   KYDB_PROPERTIES((KyDbObjectId, definition, setDefinition), (bool, isOn, setIsOn, true),
                   (bool, isClipped, setIsClipped, false))
   KyGePoint3d position() const { return KyGePoint3d() + m_transform.translationPart(); }

@@ -13,7 +13,7 @@ class KyDbPolyline;
 class KyGiWorldDraw;
 
 class KyGiDrawable : public KyRxObjectBase {
-  KYRX_ABSTRACT(KyGiDrawable, KyRxObjectBase)
+  KYRX_CLASS(KyGiDrawable, KyRxObjectBase)
   virtual bool worldDraw(KyGiWorldDraw* draw) const;
   virtual bool isCloneable() const { return false; }
 };

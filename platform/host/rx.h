@@ -13,14 +13,12 @@ class KyRxObjectBase;
 
 class KyRxClass {
  public:
-  using Create = KyRxObjectBase* (*)();
-  constexpr KyRxClass(const char* name, const KyRxClass* base, Create create = nullptr)
-      : m_name(name), m_base(base), m_create(create) {}
+  constexpr KyRxClass(const char* name, const KyRxClass* base) : m_name(name), m_base(base) {}
 
   const char* name() const { return m_name; }
   const KyRxClass* base() const { return m_base; }
-  KyRxObjectBase* create() const { return m_create ? m_create() : nullptr; }  // null for abstract classes
-  bool isDerivedFrom(const KyRxClass* other) const {                          // true for the class itself
+  KyRxObjectBase* create() const;                               // null for classes that no drawing holds
+  constexpr bool isDerivedFrom(const KyRxClass* other) const {  // true for the class itself
     for (const KyRxClass* at = this; at; at = at->m_base)
       if (at == other) return other != nullptr;
     return false;
@@ -29,7 +27,6 @@ class KyRxClass {
  private:
   const char* m_name;
   const KyRxClass* m_base;
-  Create m_create;
 };
 
 class KyRxObjectBase {
@@ -40,24 +37,17 @@ class KyRxObjectBase {
   virtual const KyRxClass* isA() const { return desc(); }
 };
 
-template <class T>
-KyRxObjectBase* kyrxCreate() {
-  return new T;
-}
-
-// The body that every run-time class starts with. KYRX_CLASS for classes that can be made by name, KYRX_ABSTRACT else.
-#define KYRX_CLASS_BODY(Class, Base, creator)                                                      \
+// The body that every run-time class starts with.
+#define KYRX_CLASS(Class, Base)                                                                    \
  public:                                                                                           \
   using BaseClass = Base;                                                                          \
-  static inline constexpr KyRxClass s_class{#Class, &Base::s_class, creator};                      \
+  static inline constexpr KyRxClass s_class{#Class, &Base::s_class};                               \
   static const KyRxClass* desc() { return &s_class; }                                              \
   const KyRxClass* isA() const override { return &s_class; }                                       \
   static Class* cast(KyRxObjectBase* object) {                                                     \
     return object && object->isA()->isDerivedFrom(desc()) ? static_cast<Class*>(object) : nullptr; \
   }                                                                                                \
   static const Class* cast(const KyRxObjectBase* object) { return cast(const_cast<KyRxObjectBase*>(object)); }
-#define KYRX_CLASS(Class, Base) KYRX_CLASS_BODY(Class, Base, &kyrxCreate<Class>)
-#define KYRX_ABSTRACT(Class, Base) KYRX_CLASS_BODY(Class, Base, nullptr)
 
 class KyRxDictionary : public KyRxObjectBase {
   KYRX_CLASS(KyRxDictionary, KyRxObjectBase)
