@@ -70,25 +70,36 @@ class KyDbEntity : public KyDbObject {  // new: by layer everywhere, on layer "0
   Visibility m_visibility = Visibility::Visible;
 };
 
-// Parameter: arc and circle the angle, ellipse the parametric angle, polylines vertex index + fraction, line the
-// length.
+// Parameter: arc and circle the angle, ellipse the parametric angle, polylines vertex index + fraction, line the length.
 class KyDbCurve : public KyDbEntity {
   KYRX_CLASS(KyDbCurve, KyDbEntity)
   virtual bool isClosed() const { return false; }
-  virtual Status getStartPoint(KyGePoint3d& point) const;
-  virtual Status getEndPoint(KyGePoint3d& point) const;
   virtual Status startParam(double& parameter) const = 0;
   virtual Status endParam(double& parameter) const = 0;
-  virtual Status getPointAtParam(double parameter, KyGePoint3d& point) const = 0;
+  virtual Status getPointAtParam(double parameter, KyGePoint3d& point) const = 0;  // IndexOutOfRange
+  Status getStartPoint(KyGePoint3d& point) const;
+  Status getEndPoint(KyGePoint3d& point) const;
   virtual Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const;  // PointNotOnCurve
   virtual Status distanceAtParam(double parameter, double& distance) const;
   virtual Status paramAtDistance(double distance, double& parameter) const;
   Status pointAtDistance(double distance, KyGePoint3d& point) const;
-  // Always in the same order. With a plane, the intersections as seen along its normal.
+  // In the order in which this curve runs. With a plane, where the curves meet as seen along its normal; the points lie
+  // on this curve. Lines extend without end, arcs and ellipses to the full turn, other curves not at all.
   Status intersections(const KyDbEntity& other, IntersectMode mode, std::vector<KyGePoint3d>& points,
                        const KyGePlane* projection = nullptr) const;
   // Points on the curve, first and last exact; arcs at least 8 to a quarter, splines at least 8 to a span.
   virtual void strokePoints(std::vector<KyGePoint3d>& points) const;
+
+ protected:
+  // What lengths, nearest points and intersections are worked out from: growing parameters between which the curve is
+  // smooth and turns little, and the derivative, which at a corner is that of the piece ahead.
+  virtual std::vector<double> strokeParameters() const;  // start and end only
+  virtual KyGeVector3d derivativeAt(double parameter) const = 0;
+  virtual bool extendedRange(double&, double&) const { return false; }  // of a curve that can be extended
+  static bool isOnCurve(const KyGePoint3d& point, double distance);      // near enough to count as a point of the curve
+
+ private:
+  friend class CurvePath;
 };
 
 class KyDbLine : public KyDbCurve {
@@ -104,14 +115,14 @@ class KyDbLine : public KyDbCurve {
   Status startParam(double& parameter) const override;
   Status endParam(double& parameter) const override;
   Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
-  Status distanceAtParam(double parameter, double& distance) const override;
-  Status paramAtDistance(double distance, double& parameter) const override;
-  void strokePoints(std::vector<KyGePoint3d>& points) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
+
+ protected:
+  KyGeVector3d derivativeAt(double parameter) const override;
+  bool extendedRange(double& start, double& end) const override;
 };
 
-class KyDbUnboundedLine : public KyDbCurve {  // no extents
+class KyDbUnboundedLine : public KyDbCurve {  // no extents, and parameters without end
   KYRX_CLASS(KyDbUnboundedLine, KyDbCurve)
   KYDB_PROPERTIES((KyGePoint3d, basePoint, setBasePoint))
   const KyGeVector3d& unitDir() const { return m_unitDir; }
@@ -120,12 +131,18 @@ class KyDbUnboundedLine : public KyDbCurve {  // no extents
   Status getGeomExtents(KyDbExtents& extents) const override;
   bool isPlanar() const override { return true; }
   Status plane(KyGePlane& plane, Planarity& kind) const override;
+  Status startParam(double& parameter) const override;  // NotApplicable, but 0 for a ray
+  Status endParam(double& parameter) const override;    // NotApplicable
   Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
   Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
   Status distanceAtParam(double parameter, double& distance) const override;
   Status paramAtDistance(double distance, double& parameter) const override;
   void strokePoints(std::vector<KyGePoint3d>& points) const override;  // none
   void visitFields(KyDbFields& fields) override;
+
+ protected:
+  KyGeVector3d derivativeAt(double) const override { return m_unitDir; }
+  bool extendedRange(double& start, double& end) const override;
 
  private:
   KyGeVector3d m_unitDir{1.0, 0.0, 0.0};
@@ -134,14 +151,11 @@ class KyDbUnboundedLine : public KyDbCurve {  // no extents
 class KyDbRay : public KyDbUnboundedLine {
   KYDB_OBJECT(KyDbRay, KyDbUnboundedLine)
   Status startParam(double& parameter) const override;
-  Status endParam(double& parameter) const override;  // NotApplicable
   bool worldDraw(KyGiWorldDraw* draw) const override;
 };
 
 class KyDbXline : public KyDbUnboundedLine {
   KYDB_OBJECT(KyDbXline, KyDbUnboundedLine)
-  Status startParam(double& parameter) const override;  // NotApplicable
-  Status endParam(double& parameter) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
 };
 
@@ -154,60 +168,72 @@ class KyDbPoint : public KyDbEntity {
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;
   bool isPlanar() const override { return true; }
+  Status plane(KyGePlane& plane, Planarity& kind) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
 };
 
-class KyDbCircle : public KyDbCurve {
-  KYDB_OBJECT(KyDbCircle, KyDbCurve)
-  KYDB_ONLY_PROPERTIES((KyGePoint3d, center, setCenter), (KyDbNormal, normal, setNormal),
-                       (double, radius, setRadius, 0.0), (double, thickness, setThickness, 0.0))
-  KyDbCircle() = default;
-  KyDbCircle(const KyGePoint3d& center, const KyGeVector3d& normal, double radius)
-      : m_center(center), m_normal(normal), m_radius(radius) {}
-  bool isClosed() const override { return true; }
-  Status transformBy(const KyGeMatrix3d& matrix) override;
+// Circles, arcs and ellipses: center + cos(t) a + sin(t) b, with parameters from start to end. A full turn ends at
+// start + 2 pi; start and end within 1e-7 of each other (modulo 2 pi) are one.
+class KyDbRoundCurve : public KyDbCurve {
+  KYRX_CLASS(KyDbRoundCurve, KyDbCurve)
+  KYDB_PROPERTIES((KyGePoint3d, center, setCenter), (KyDbNormal, normal, setNormal))
+  bool isClosed() const override;
   Status getGeomExtents(KyDbExtents& extents) const override;
   bool isPlanar() const override { return true; }
   Status plane(KyGePlane& plane, Planarity& kind) const override;
   void planeMatrix(KyGeMatrix3d& matrix) const override;
   Status startParam(double& parameter) const override;
-  Status endParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;  // above the start, by 2 pi at most
   Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
   Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
-  Status distanceAtParam(double parameter, double& distance) const override;
-  Status paramAtDistance(double distance, double& parameter) const override;
-  void strokePoints(std::vector<KyGePoint3d>& points) const override;
-  bool worldDraw(KyGiWorldDraw* draw) const override;
+
+ protected:
+  KyDbRoundCurve() = default;
+  KyDbRoundCurve(const KyGePoint3d& center, const KyGeVector3d& normal) : m_center(center), m_normal(normal) {}
+  struct Shape {
+    KyGeVector3d a, b;
+    double start, end;
+  };
+  virtual Shape shape() const = 0;
+  virtual KyGeVector3d extrusion() const { return {}; }
+  std::vector<double> strokeParameters() const override;
+  KyGeVector3d derivativeAt(double parameter) const override;
+  bool extendedRange(double& start, double& end) const override;
 };
 
-// Angles run counter-clockwise about the normal from the x axis of its plane. Equal angles (modulo 2 pi, within 1e-7)
-// mean a full turn, and the end angle is then the start angle + 2 pi; otherwise angles stay as they were given.
-class KyDbArc : public KyDbCurve {
-  KYDB_OBJECT(KyDbArc, KyDbCurve)
-  KYDB_PROPERTIES((KyGePoint3d, center, setCenter), (KyDbNormal, normal, setNormal), (double, radius, setRadius, 0.0),
-                  (double, thickness, setThickness, 0.0))
+class KyDbCircle : public KyDbRoundCurve {
+  KYDB_OBJECT(KyDbCircle, KyDbRoundCurve)
+  KYDB_PROPERTIES((double, radius, setRadius, 0.0), (double, thickness, setThickness, 0.0))
+  KyDbCircle() = default;
+  KyDbCircle(const KyGePoint3d& center, const KyGeVector3d& normal, double radius)
+      : KyDbRoundCurve(center, normal), m_radius(radius) {}
+  Status transformBy(const KyGeMatrix3d& matrix) override;
+  bool worldDraw(KyGiWorldDraw* draw) const override;
+  void visitFields(KyDbFields& fields) override;
+
+ protected:
+  Shape shape() const override;
+  KyGeVector3d extrusion() const override { return m_normal * m_thickness; }
+};
+
+// Angles run counter-clockwise about the normal from the x axis of its plane, and stay as they were given but for full
+// turns.
+class KyDbArc : public KyDbRoundCurve {
+  KYDB_OBJECT(KyDbArc, KyDbRoundCurve)
+  KYDB_PROPERTIES((double, radius, setRadius, 0.0), (double, thickness, setThickness, 0.0))
   KyDbArc() = default;
   KyDbArc(const KyGePoint3d& center, const KyGeVector3d& normal, double radius, double startAngle, double endAngle);
   double startAngle() const { return m_startAngle; }
   double endAngle() const { return m_endAngle; }
   Status setStartAngle(double angle);
   Status setEndAngle(double angle);
-  double sweep() const;  // above 0, at most 2 pi
-  bool isClosed() const override;
   Status transformBy(const KyGeMatrix3d& matrix) override;
-  Status getGeomExtents(KyDbExtents& extents) const override;
-  bool isPlanar() const override { return true; }
-  Status plane(KyGePlane& plane, Planarity& kind) const override;
-  void planeMatrix(KyGeMatrix3d& matrix) const override;
-  Status startParam(double& parameter) const override;
-  Status endParam(double& parameter) const override;  // above the start parameter
-  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
-  Status distanceAtParam(double parameter, double& distance) const override;
-  Status paramAtDistance(double distance, double& parameter) const override;
-  void strokePoints(std::vector<KyGePoint3d>& points) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
   void visitFields(KyDbFields& fields) override;
+
+ protected:
+  Shape shape() const override;
+  KyGeVector3d extrusion() const override { return m_normal * m_thickness; }
 
  private:
   double m_startAngle = 0.0;
@@ -215,10 +241,9 @@ class KyDbArc : public KyDbCurve {
 };
 
 // Start and end angle are polar: the direction of the point, counter-clockwise about the normal from the major axis.
-// The curve's parameter is the parametric angle. Full turns as for arcs.
-class KyDbEllipse : public KyDbCurve {
-  KYDB_OBJECT(KyDbEllipse, KyDbCurve)
-  KYDB_PROPERTIES((KyGePoint3d, center, setCenter), (KyDbNormal, normal, setNormal))
+// The curve's parameter is the parametric angle.
+class KyDbEllipse : public KyDbRoundCurve {
+  KYDB_OBJECT(KyDbEllipse, KyDbRoundCurve)
   KyDbEllipse() = default;
   KyDbEllipse(const KyGePoint3d& center, const KyGeVector3d& normal, const KyGeVector3d& majorAxis, double radiusRatio,
               double startAngle = 0.0, double endAngle = 6.283185307179586);
@@ -234,21 +259,16 @@ class KyDbEllipse : public KyDbCurve {
   Status setRadiusRatio(double ratio);
   Status setStartAngle(double angle);
   Status setEndAngle(double angle);
-  bool isClosed() const override;
   Status transformBy(const KyGeMatrix3d& matrix) override;
-  Status getGeomExtents(KyDbExtents& extents) const override;
-  bool isPlanar() const override { return true; }
-  Status plane(KyGePlane& plane, Planarity& kind) const override;
-  void planeMatrix(KyGeMatrix3d& matrix) const override;
-  Status startParam(double& parameter) const override;
-  Status endParam(double& parameter) const override;
-  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
-  void strokePoints(std::vector<KyGePoint3d>& points) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
   void visitFields(KyDbFields& fields) override;
 
+ protected:
+  Shape shape() const override;
+
  private:
+  double paramAtAngle(double angle) const;
+
   KyGeVector3d m_majorAxis{1.0, 0.0, 0.0};
   double m_radiusRatio = 1.0;
   double m_startAngle = 0.0;

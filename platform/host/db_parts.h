@@ -3,33 +3,50 @@
 
 #include "platform/host/db_entity.h"
 
-// The objects that an entity holds. They are reached the same way whether they are resident or not.
+// The objects that an entity holds, in order. They are reached the same way whether they are resident or not, and
+// whoever has them open.
 class KyDbPartList {
  public:
   int length() const { return static_cast<int>(m_parts.size()); }
   KyDbObjectId idAt(int index) const { return m_parts[static_cast<std::size_t>(index)].id; }
   KyDbObject* looseAt(int index) const { return m_parts[static_cast<std::size_t>(index)].object.get(); }
-  // Taken over on Ok. With a resident owner the part becomes resident, and stays open for write until it is closed.
-  Status append(KyDbObject& owner, std::unique_ptr<KyDbObject> part);
-  Status insertAt(KyDbObject& owner, int index, std::unique_ptr<KyDbObject> part);
-
-  // Calls action(part) in order, erased ones left out, until an answer is not Ok. Resident parts are open meanwhile.
-  template <class T, class Action>
-  Status forEach(OpenMode mode, Action action) const {
-    for (const KyDbPart& part : m_parts) {
-      if (part.object) {
-        if (Status status = action(static_cast<T&>(*part.object)); failed(status)) return status;
-        continue;
-      }
-      KyDbOpened<T> opened(part.id, mode);
-      if (opened.status() == Status::ObjectErased) continue;
-      if (!opened) return opened.status();
-      if (Status status = action(*opened); failed(status)) return status;
-    }
-    return Status::Ok;
+  KyDbObject* at(int index) const { return m_parts[static_cast<std::size_t>(index)].get(); }  // null for an erased one
+  // Taken over on Ok. With a resident owner the part is resident then, and open for write until it is closed.
+  Status append(KyDbObject& owner, std::unique_ptr<KyDbObject>& part);
+  template <class T>
+  Status append(KyDbObject& owner, std::unique_ptr<T>& part) {
+    std::unique_ptr<KyDbObject> object = std::move(part);
+    const Status status = append(owner, object);
+    part.reset(static_cast<T*>(object.release()));  // still the caller's after a failure
+    return status;
+  }
+  template <class T>
+  Status appendAndClose(KyDbObject& owner, std::unique_ptr<T>& part) {
+    T* object = part.get();
+    if (Status status = append(owner, part); failed(status)) return status;
+    return object->close();
   }
 
-  void visitFields(const char* name, KyDbFields& fields);  // the ids: parts are objects of their own in a file
+  // Calls action(part) for each that is not erased, until an answer is not Ok.
+  template <class T, class Action>
+  Status forEach(Action action) const {
+    for (const KyDbPart& part : m_parts)
+      if (auto* object = static_cast<T*>(part.get()))
+        if (Status status = action(*object); failed(status)) return status;
+    return Status::Ok;
+  }
+  // Erases those that isUnwanted(part) names.
+  template <class T, class IsUnwanted>
+  void removeIf(IsUnwanted isUnwanted) {
+    std::erase_if(m_parts, [&](KyDbPart& part) {
+      auto* object = static_cast<T*>(part.get());
+      if (!object || !isUnwanted(*object)) return false;
+      if (KyDbOpened<KyDbObject> opened(part.id, OpenMode::Write); opened) (void)opened->erase();
+      return true;
+    });
+  }
+
+  void visitFields(const char* name, KyDbFields& fields) { fields.list(name, m_parts); }
   void visitParts(const std::function<void(KyDbPart&)>& visit) {
     for (KyDbPart& part : m_parts) visit(part);
   }

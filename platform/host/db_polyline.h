@@ -55,7 +55,8 @@ class KyDbPolyline : public KyDbCurve {
   // running direction (seen with the normal upwards), so a copy at -d lies on a multiline's element of offset d.
   Status offsetCopies(double distance, std::vector<std::unique_ptr<KyDbPolyline>>& copies) const;
 
-  Status transformBy(const KyGeMatrix3d& matrix) override;  // mirrored in its plane, a normal of +Z stays +Z
+  // Mirrored in its plane, a normal of +Z stays +Z. CannotTransform when arcs would not stay arcs.
+  Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;
   Status explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const override;  // lines and arcs
   bool isPlanar() const override { return true; }
@@ -64,12 +65,12 @@ class KyDbPolyline : public KyDbCurve {
   Status startParam(double& parameter) const override;
   Status endParam(double& parameter) const override;
   Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
-  Status distanceAtParam(double parameter, double& distance) const override;
-  Status paramAtDistance(double distance, double& parameter) const override;
-  void strokePoints(std::vector<KyGePoint3d>& points) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
   void visitFields(KyDbFields& fields) override;
+
+ protected:
+  std::vector<double> strokeParameters() const override;
+  KyGeVector3d derivativeAt(double parameter) const override;
 
  private:
   struct Widths {
@@ -77,8 +78,18 @@ class KyDbPolyline : public KyDbCurve {
     double end = 0.0;
     void visitFields(KyDbFields& fields);
   };
+  friend class KyDb2dPolyline;  // is the curve of its outline
+  struct Segment {
+    KyGePoint2d start, end;
+    double bulge;
+    KyGePoint2d pointAt(double fraction) const;
+    KyGeVector2d derivativeAt(double fraction) const;
+  };
   bool has(int index) const { return index >= 0 && index < numVerts(); }
-  int segmentCount() const;
+  int segmentCount() const;  // the closing one too
+  Segment segmentAt(int index) const;
+  Segment segmentAtParam(double parameter, double& fraction) const;
+  KyDbArc arcOf(const Segment& segment) const;  // counter-clockwise, so perhaps from the segment's end to its start
 
   // Bulges, widths and identifiers stay empty until a vertex has one that is not 0 or the constant width.
   std::vector<KyGePoint2d> m_points;
@@ -126,25 +137,13 @@ class KyDbVertexIterator {  // erased vertices are left out
   int m_index = 0;
 };
 
+// The curve that is seen runs through the computed vertices of a fitted polyline, else through all: that curve has the
+// parameters, lengths and extents, and the control vertices only lead it.
 class KyDbVertexPolyline : public KyDbCurve {
   KYRX_CLASS(KyDbVertexPolyline, KyDbCurve)
   bool isClosed() const override { return m_closed; }
-  Status setClosed(bool closed) {
-    m_closed = closed;
-    return Status::Ok;
-  }
-  std::unique_ptr<KyDbVertexIterator> vertexIterator() const {
-    return std::make_unique<KyDbVertexIterator>(m_vertices);
-  }
-
-  // All of these follow the curve that is seen: of a fitted polyline the computed vertices, not the control vertices.
-  Status getGeomExtents(KyDbExtents& extents) const override;
-  Status startParam(double& parameter) const override;
-  Status endParam(double& parameter) const override;
-  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
-  Status distanceAtParam(double parameter, double& distance) const override;
-  Status paramAtDistance(double distance, double& parameter) const override;
+  Status setClosed(bool closed) { return m_closed = closed, Status::Ok; }
+  std::unique_ptr<KyDbVertexIterator> vertexIterator() const { return std::make_unique<KyDbVertexIterator>(m_vertices); }
   void visitFields(KyDbFields& fields) override;
   void visitParts(const std::function<void(KyDbPart&)>& visit) override { m_vertices.visitParts(visit); }
 
@@ -165,16 +164,25 @@ class KyDb2dPolyline : public KyDbVertexPolyline {
   Status appendVertex(std::unique_ptr<KyDb2dVertex>& vertex);  // taken over on Ok
   Status openVertex(KyDb2dVertex*& vertex, KyDbObjectId id, OpenMode mode) const;
   KyGePoint3d vertexPosition(const KyDb2dVertex& vertex) const;  // in the world
-  // Makes all vertices control vertices and adds the vertices of the fitted curve, of the kind that polyType says.
+  // Makes all vertices control vertices and adds those of the curve: cubic, or quadratic when polyType says so or there
+  // are fewer than 4. A second call computes it anew.
   Status splineFit();
+  KyDbPolyline outline() const;  // the curve that is seen
 
   Status transformBy(const KyGeMatrix3d& matrix) override;
+  Status getGeomExtents(KyDbExtents& extents) const override;
   Status explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const override;
   bool isPlanar() const override { return true; }
   Status plane(KyGePlane& plane, Planarity& kind) const override;
   void planeMatrix(KyGeMatrix3d& matrix) const override;
-  void strokePoints(std::vector<KyGePoint3d>& points) const override;
+  Status startParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;
+  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
+
+ protected:
+  std::vector<double> strokeParameters() const override;
+  KyGeVector3d derivativeAt(double parameter) const override;
 };
 
 enum class Polyline3dType : int { Simple = 0, Quadratic = 1, Cubic = 2 };
@@ -189,9 +197,19 @@ class KyDb3dPolyline : public KyDbVertexPolyline {
   Status splineFit();
 
   Status transformBy(const KyGeMatrix3d& matrix) override;
+  Status getGeomExtents(KyDbExtents& extents) const override;
   Status explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const override;
   bool isPlanar() const override;
   Status plane(KyGePlane& plane, Planarity& kind) const override;
-  void strokePoints(std::vector<KyGePoint3d>& points) const override;
+  Status startParam(double& parameter) const override;
+  Status endParam(double& parameter) const override;
+  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
+
+ protected:
+  std::vector<double> strokeParameters() const override;
+  KyGeVector3d derivativeAt(double parameter) const override;
+
+ private:
+  std::vector<KyGePoint3d> corners() const;  // of the curve that is seen; the first once more at the end when closed
 };

@@ -5,6 +5,8 @@
 
 // Degree, points, knots and weights are kept as they were given. When the knots don't fit the points, the curve runs on
 // knots of its own (see nurbs.h); readers still get the given ones.
+class NurbsCurve;
+
 class KyDbSpline : public KyDbCurve {
   KYDB_OBJECT(KyDbSpline, KyDbCurve)
   KyDbSpline() = default;
@@ -41,7 +43,13 @@ class KyDbSpline : public KyDbCurve {
   bool worldDraw(KyGiWorldDraw* draw) const override;
   void visitFields(KyDbFields& fields) override;
 
+ protected:
+  std::vector<double> strokeParameters() const override;
+  KyGeVector3d derivativeAt(double parameter) const override;
+
  private:
+  NurbsCurve curve() const;
+
   std::vector<KyGePoint3d> m_controlPoints;
   std::vector<double> m_knots;
   std::vector<double> m_weights;
@@ -66,11 +74,16 @@ class KyDbHelix : public KyDbCurve {  // known by the splines that it explodes i
   Status startParam(double& parameter) const override;
   Status endParam(double& parameter) const override;
   Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  void strokePoints(std::vector<KyGePoint3d>& points) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
   void visitFields(KyDbFields& fields) override;
   void visitParts(const std::function<void(KyDbPart&)>& visit) override { m_pieces.visitParts(visit); }
 
+ protected:
+  std::vector<double> strokeParameters() const override;
+  KyGeVector3d derivativeAt(double parameter) const override;
+
  private:
+  Status pieceAt(double& parameter, std::unique_ptr<KyDbSpline>& piece) const;  // parameter: then the piece's own
+
   KyDbPartList m_pieces;
 };

@@ -74,6 +74,8 @@ class KyGeCircArc2d : public KyGeCurve2d {
   KyGeCircArc2d(const KyGePoint2d& center, double radius);  // full circle
   KyGeCircArc2d(const KyGePoint2d& center, double radius, double startAngle, double endAngle,
                 const KyGeVector2d& refVec = {1.0, 0.0}, bool isClockWise = false);
+  // Bulge = tan(sweep / 4), positive counter-clockwise, not 0. The start angle lies in 0 to 2 pi.
+  static KyGeCircArc2d fromBulge(const KyGePoint2d& start, const KyGePoint2d& end, double bulge);
   std::unique_ptr<KyGeCurve2d> clone() const override { return std::make_unique<KyGeCircArc2d>(*this); }
   void transformBy(const KyGeMatrix2d& matrix) override;
   void reverseParam() override;
@@ -198,6 +200,9 @@ class KyGeNurbCurve2d : public KyGeSplineEnt2d {
   void setFitTangents(const KyGeVector2d& start, const KyGeVector2d& end);  // a zero vector = none
   void setFitData(int degree, const std::vector<KyGePoint2d>& fitPoints, const KyGeTol& tolerance);
   const std::vector<KyGePoint2d>& fitPoints() const { return m_fitPoints; }
+  const KyGeVector2d& startTangent() const { return m_startTangent; }
+  const KyGeVector2d& endTangent() const { return m_endTangent; }
+  void keepFitPoints(const std::vector<KyGePoint2d>& fitPoints) { m_fitPoints = fitPoints; }  // the curve stays
 };
 
 class KyGeLine3d {  // infinite

@@ -83,6 +83,18 @@ KyGeCircArc2d::KyGeCircArc2d(const KyGePoint2d& center, double radius, double st
       m_end(endAngle),
       m_clockWise(isClockWise) {}
 
+KyGeCircArc2d KyGeCircArc2d::fromBulge(const KyGePoint2d& start, const KyGePoint2d& end, double bulge) {
+  const KyGeVector2d chord = end - start;
+  const KyGePoint2d center =
+      start + chord * 0.5 + KyGeVector2d{-chord.y, chord.x} * ((1.0 - bulge * bulge) / (4.0 * bulge));
+  const double radius = chord.length() * (1.0 + bulge * bulge) / (4.0 * std::abs(bulge));
+  const bool clockWise = bulge < 0.0;
+  double from = (start - center).angle();
+  if (clockWise) from = -from;
+  if (from < 0.0) from += kTwoPi;
+  return KyGeCircArc2d(center, radius, from, from + 4.0 * std::atan(std::abs(bulge)), {1.0, 0.0}, clockWise);
+}
+
 KyGePoint2d KyGeCircArc2d::pointAt(double angle) const {
   return m_center + KyGeVector2d(m_refVec).rotateBy(m_clockWise ? -angle : angle) * m_radius;
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "platform/host/curve_search.h"
+
 namespace {
 
 bool isNotDecreasing(const std::vector<double>& knots) {
@@ -106,74 +108,40 @@ KyGeVector3d NurbsCurve::derivativeAt(double parameter) const {
   return {(q.x - p.x * slope) / p.w, (q.y - p.y * slope) / p.w, (q.z - p.z * slope) / p.w};
 }
 
-std::vector<double> NurbsCurve::breaks() const {
-  std::vector<double> result(m_knots.begin() + m_degree, m_knots.begin() + static_cast<long>(m_poles.size()) + 1);
-  result.erase(std::unique(result.begin(), result.end()), result.end());
+std::vector<double> NurbsCurve::steps(int count) const {
+  if (isEmpty()) return {};
+  const int pieces = m_degree == 1 ? 1 : count;
+  std::vector<double> result{start()};
+  for (std::size_t i = static_cast<std::size_t>(m_degree); i < m_poles.size(); ++i) {
+    if (m_knots[i] == m_knots[i + 1]) continue;
+    for (int piece = 1; piece < pieces; ++piece)
+      result.push_back(m_knots[i] + (m_knots[i + 1] - m_knots[i]) * piece / pieces);
+    result.push_back(m_knots[i + 1]);
+  }
   return result;
 }
 
-void NurbsCurve::stroke(int count, std::vector<KyGePoint3d>& points) const {
-  if (isEmpty()) return;
-  const std::vector<double> knots = breaks();
-  const int pieces = m_degree == 1 ? 1 : count;
-  points.push_back(pointAt(knots.front()));
-  for (std::size_t i = 0; i + 1 < knots.size(); ++i)
-    for (int piece = 1; piece <= pieces; ++piece)
-      points.push_back(pointAt(piece == pieces ? knots[i + 1] : knots[i] + (knots[i + 1] - knots[i]) * piece / pieces));
-}
-
 void NurbsCurve::addExtents(KyDbExtents& extents) const {
-  if (isEmpty()) return;
-  const std::vector<double> knots = breaks();
-  const int pieces = m_degree == 1 ? 1 : 4 * m_degree;
-  extents.addPoint(pointAt(knots.front()));
-  for (std::size_t i = 0; i + 1 < knots.size(); ++i) {
-    const double step = (knots[i + 1] - knots[i]) / pieces;
-    for (int piece = 0; piece < pieces; ++piece) {
-      const double from = knots[i] + step * piece, to = piece + 1 == pieces ? knots[i + 1] : from + step;
-      extents.addPoint(pointAt(to));
-      if (m_degree == 1) continue;
-      // Where a coordinate turns round inside the piece, halve it down to the turning point. The end is seen from
-      // inside, since the direction may jump at a knot.
-      const KyGeVector3d a = derivativeAt(from), b = derivativeAt(to - step * 1e-9);
-      for (double KyGeVector3d::*axis : {&KyGeVector3d::x, &KyGeVector3d::y, &KyGeVector3d::z}) {
-        if (a.*axis * (b.*axis) >= 0.0) continue;
-        double low = from, high = to;
-        for (int halving = 0; halving < 50; ++halving) {
-          const double middle = 0.5 * (low + high);
-          (derivativeAt(middle).*axis * (a.*axis) > 0.0 ? low : high) = middle;
-        }
-        extents.addPoint(pointAt(low));
-      }
+  const std::vector<double> at = steps(4 * m_degree);
+  for (std::size_t i = 0; i < at.size(); ++i) {
+    extents.addPoint(pointAt(at[i]));
+    if (m_degree == 1 || i == 0) continue;
+    // Where a coordinate turns round within the step, halve it down to the turning point. Both ends are seen from
+    // inside, since the direction may jump at a knot.
+    const double inside = (at[i] - at[i - 1]) * 1e-9;
+    const KyGeVector3d a = derivativeAt(at[i - 1] + inside), b = derivativeAt(at[i] - inside);
+    for (double KyGeVector3d::* axis : {&KyGeVector3d::x, &KyGeVector3d::y, &KyGeVector3d::z}) {
+      if (a.*axis * (b.*axis) >= 0.0) continue;
+      extents.addPoint(
+          pointAt(turningPoint(at[i - 1], at[i], [&](double t) { return derivativeAt(t).*axis * (a.*axis) > 0.0; })));
     }
   }
 }
 
 double NurbsCurve::parameterNear(const KyGePoint3d& point, double& distance) const {
-  const std::vector<double> knots = breaks();
-  double best = knots.front();
-  distance = pointAt(best).distanceTo(point);
-  const int pieces = 4 * m_degree;
-  for (std::size_t i = 0; i + 1 < knots.size(); ++i) {
-    const double step = (knots[i + 1] - knots[i]) / pieces;
-    for (int piece = 0; piece < pieces; ++piece) {
-      const double from = knots[i] + step * piece, to = piece + 1 == pieces ? knots[i + 1] : from + step;
-      // The distance has one lowest point on so short a piece: where the curve runs across the line to the point.
-      auto ahead = [&](double t) { return (point - pointAt(t)).dotProduct(derivativeAt(t)) > 0.0; };
-      double low = from, high = to;
-      if (!ahead(from)) {
-        high = from;
-      } else if (!ahead(to - step * 1e-9)) {
-        for (int halving = 0; halving < 60 && low < high; ++halving) {
-          const double middle = 0.5 * (low + high);
-          if (middle <= low || middle >= high) break;
-          (ahead(middle) ? low : high) = middle;
-        }
-      }
-      if (const double reach = pointAt(high).distanceTo(point); reach < distance) distance = reach, best = high;
-    }
-  }
-  return best;
+  return nearestParameter(
+      steps(4 * m_degree), point, [&](double t) { return pointAt(t); }, [&](double t) { return derivativeAt(t); },
+      distance);
 }
 
 namespace {

@@ -21,9 +21,7 @@ class NurbsCurve {
   double end() const { return m_knots[m_poles.size()]; }
   KyGePoint3d pointAt(double parameter) const;
   KyGeVector3d derivativeAt(double parameter) const;
-  std::vector<double> breaks() const;  // the different knots from start to end
-  // Points on the curve, the first and last exact, count to a span (1 for straight spans).
-  void stroke(int count, std::vector<KyGePoint3d>& points) const;
+  std::vector<double> steps(int count) const;  // from start to end, count to a span between knots (1 for straight ones)
   void addExtents(KyDbExtents& extents) const;
   // The parameter of the nearest point; the distance to it comes with it.
   double parameterNear(const KyGePoint3d& point, double& distance) const;
