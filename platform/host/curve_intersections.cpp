@@ -2,13 +2,16 @@
 // point.
 #include <algorithm>
 
-#include "platform/host/db_entity.h"
+#include "platform/host/db_polyline.h"
 
 // One curve as the search sees it. Seen along a direction, everything is flattened against it.
 class CurvePath {
  public:
-  CurvePath(const KyDbCurve& curve, bool isExtended, const KyGePlane* projection)
-      : m_curve(curve), m_along(projection ? projection->normal() : KyGeVector3d()) {
+  CurvePath(const KyDbCurve& given, bool isExtended, const KyGePlane* projection)
+      : m_outline(KyDbVertexPolyline::cast(&given) ? static_cast<const KyDbVertexPolyline&>(given).outline() : nullptr),
+        m_curve(m_outline ? *m_outline : given),
+        m_along(projection ? projection->normal() : KyGeVector3d()) {
+    const KyDbCurve& curve = m_curve;
     double start = 0.0, end = 0.0;
     const bool isUnbounded = failed(curve.startParam(start)) || failed(curve.endParam(end));
     m_isEndless = (isExtended || isUnbounded) && curve.extendedRange(start, end) && end > kFar;
@@ -29,6 +32,13 @@ class CurvePath {
   std::size_t pieces() const { return m_steps.size() - 1; }
   double from(std::size_t piece) const { return m_steps[piece]; }
   double to(std::size_t piece) const { return m_steps[piece + 1]; }
+  // Brings a parameter into the range of a closed curve; false when it lies outside an open one.
+  bool reach(double& parameter) const {
+    const double start = m_steps.front(), end = m_steps.back();
+    if (parameter >= start && parameter <= end) return true;
+    parameter += parameter < start ? end - start : start - end;
+    return pointAt(start).isEqualTo(pointAt(end), {1e-6, 1e-6}) && parameter >= start && parameter <= end;
+  }
 
   KyGePoint3d pointAt(double parameter) const {
     KyGePoint3d point;
@@ -73,6 +83,7 @@ class CurvePath {
 
  private:
   static constexpr double kFar = 1e299;
+  std::unique_ptr<KyDbCurve> m_outline;  // vertex objects would be gathered for every single point
   const KyDbCurve& m_curve;
   KyGeVector3d m_along;
   std::vector<double> m_steps;
@@ -135,7 +146,7 @@ class Search {
       at = next;
       if (isSettled) break;
     }
-    if (gap(at).length() > m_tolerance || runTogether(at, i, j)) return;
+    if (gap(at).length() > m_tolerance || runTogether(at, i)) return;
     const KyGePoint3d point = m_a.pointAt(at.a);
     for (const Meeting& known : m_found)
       if (m_a.pointAt(known.a).distanceTo(point) <= 100.0 * m_tolerance) return;
@@ -145,14 +156,13 @@ class Search {
   KyGeVector3d gap(const Meeting& at) const { return m_a.seen(m_b.pointAt(at.b) - m_a.pointAt(at.a)); }
 
   // Curves that lie on each other have no single points in common.
-  bool runTogether(const Meeting& at, std::size_t i, std::size_t j) const {
+  bool runTogether(const Meeting& at, std::size_t i) const {
     const KyGeVector3d a = m_a.directionAt(at.a), b = m_b.directionAt(at.b);
     if (!a.isParallelTo(b, {1e-6, 1e-6})) return false;
     const double sizeA = m_a.to(i) - m_a.from(i), ratio = a.dotProduct(b) / b.dotProduct(b);
     for (double part : {-0.1, 0.1}) {
-      const Meeting aside{at.a + part * sizeA, at.b + part * sizeA * ratio};
-      if (aside.a < m_a.from(i) || aside.a > m_a.to(i) || aside.b < m_b.from(j) || aside.b > m_b.to(j)) continue;
-      if (gap(aside).length() <= 10.0 * m_tolerance) return true;
+      Meeting aside{at.a + part * sizeA, at.b + part * sizeA * ratio};
+      if (m_a.reach(aside.a) && m_b.reach(aside.b) && gap(aside).length() <= 10.0 * m_tolerance) return true;
     }
     return false;
   }

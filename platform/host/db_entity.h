@@ -97,6 +97,9 @@ class KyDbCurve : public KyDbEntity {
   virtual KyGeVector3d derivativeAt(double parameter) const = 0;
   virtual bool extendedRange(double&, double&) const { return false; }  // of a curve that can be extended
   static bool isOnCurve(const KyGePoint3d& point, double distance);      // near enough to count as a point of the curve
+  // For curves that stand on another one.
+  static std::vector<double> strokeParametersOf(const KyDbCurve& curve) { return curve.strokeParameters(); }
+  static KyGeVector3d derivativeOf(const KyDbCurve& curve, double parameter) { return curve.derivativeAt(parameter); }
 
  private:
   friend class CurvePath;
@@ -185,7 +188,6 @@ class KyDbRoundCurve : public KyDbCurve {
   Status startParam(double& parameter) const override;
   Status endParam(double& parameter) const override;  // above the start, by 2 pi at most
   Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
 
  protected:
   KyDbRoundCurve() = default;

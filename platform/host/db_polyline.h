@@ -78,7 +78,6 @@ class KyDbPolyline : public KyDbCurve {
     double end = 0.0;
     void visitFields(KyDbFields& fields);
   };
-  friend class KyDb2dPolyline;  // is the curve of its outline
   struct Segment {
     KyGePoint2d start, end;
     double bulge;
@@ -144,10 +143,26 @@ class KyDbVertexPolyline : public KyDbCurve {
   bool isClosed() const override { return m_closed; }
   Status setClosed(bool closed) { return m_closed = closed, Status::Ok; }
   std::unique_ptr<KyDbVertexIterator> vertexIterator() const { return std::make_unique<KyDbVertexIterator>(m_vertices); }
+  virtual std::unique_ptr<KyDbCurve> outline() const = 0;  // the curve that is seen, with plain points
+
+  Status getGeomExtents(KyDbExtents& extents) const override { return outline()->getGeomExtents(extents); }
+  bool isPlanar() const override { return outline()->isPlanar(); }
+  Status plane(KyGePlane& plane, Planarity& kind) const override { return outline()->plane(plane, kind); }
+  Status startParam(double& parameter) const override { return outline()->startParam(parameter); }
+  Status endParam(double& parameter) const override { return outline()->endParam(parameter); }
+  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
+  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
+  Status distanceAtParam(double parameter, double& distance) const override;
+  Status paramAtDistance(double distance, double& parameter) const override;
+  void strokePoints(std::vector<KyGePoint3d>& points) const override { outline()->strokePoints(points); }
+  bool worldDraw(KyGiWorldDraw* draw) const override { return outline()->worldDraw(draw); }
   void visitFields(KyDbFields& fields) override;
   void visitParts(const std::function<void(KyDbPart&)>& visit) override { m_vertices.visitParts(visit); }
 
  protected:
+  std::vector<double> strokeParameters() const override { return strokeParametersOf(*outline()); }
+  KyGeVector3d derivativeAt(double parameter) const override { return derivativeOf(*outline(), parameter); }
+
   KyDbPartList m_vertices;
   bool m_closed = false;
 };
@@ -167,22 +182,11 @@ class KyDb2dPolyline : public KyDbVertexPolyline {
   // Makes all vertices control vertices and adds those of the curve: cubic, or quadratic when polyType says so or there
   // are fewer than 4. A second call computes it anew.
   Status splineFit();
-  KyDbPolyline outline() const;  // the curve that is seen
+  std::unique_ptr<KyDbCurve> outline() const override;  // a KyDbPolyline
 
   Status transformBy(const KyGeMatrix3d& matrix) override;
-  Status getGeomExtents(KyDbExtents& extents) const override;
   Status explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const override;
-  bool isPlanar() const override { return true; }
-  Status plane(KyGePlane& plane, Planarity& kind) const override;
-  void planeMatrix(KyGeMatrix3d& matrix) const override;
-  Status startParam(double& parameter) const override;
-  Status endParam(double& parameter) const override;
-  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  bool worldDraw(KyGiWorldDraw* draw) const override;
-
- protected:
-  std::vector<double> strokeParameters() const override;
-  KyGeVector3d derivativeAt(double parameter) const override;
+  void planeMatrix(KyGeMatrix3d& matrix) const override { outline()->planeMatrix(matrix); }
 };
 
 enum class Polyline3dType : int { Simple = 0, Quadratic = 1, Cubic = 2 };
@@ -195,21 +199,8 @@ class KyDb3dPolyline : public KyDbVertexPolyline {
   Status appendVertex(std::unique_ptr<KyDb3dPolylineVertex>& vertex);  // taken over on Ok
   Status openVertex(KyDb3dPolylineVertex*& vertex, KyDbObjectId id, OpenMode mode) const;
   Status splineFit();
+  std::unique_ptr<KyDbCurve> outline() const override;  // a KyDbSpline of degree 1
 
   Status transformBy(const KyGeMatrix3d& matrix) override;
-  Status getGeomExtents(KyDbExtents& extents) const override;
   Status explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const override;
-  bool isPlanar() const override;
-  Status plane(KyGePlane& plane, Planarity& kind) const override;
-  Status startParam(double& parameter) const override;
-  Status endParam(double& parameter) const override;
-  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  bool worldDraw(KyGiWorldDraw* draw) const override;
-
- protected:
-  std::vector<double> strokeParameters() const override;
-  KyGeVector3d derivativeAt(double parameter) const override;
-
- private:
-  std::vector<KyGePoint3d> corners() const;  // of the curve that is seen; the first once more at the end when closed
 };

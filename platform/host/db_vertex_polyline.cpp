@@ -1,8 +1,8 @@
 // Polylines whose vertices are objects.
 #include "platform/host/db_polyline.h"
+#include "platform/host/db_spline.h"
 #include "platform/host/nurbs.h"
 #include "platform/host/plane_move.h"
-#include "platform/host/points_plane.h"
 
 namespace {
 
@@ -57,6 +57,22 @@ void KyDbVertexPolyline::visitFields(KyDbFields& fields) {
   m_vertices.visitFields("vertices", fields);
 }
 
+Status KyDbVertexPolyline::getPointAtParam(double parameter, KyGePoint3d& point) const {
+  return outline()->getPointAtParam(parameter, point);
+}
+
+Status KyDbVertexPolyline::getParamAtPoint(const KyGePoint3d& point, double& parameter) const {
+  return outline()->getParamAtPoint(point, parameter);
+}
+
+Status KyDbVertexPolyline::distanceAtParam(double parameter, double& distance) const {
+  return outline()->distanceAtParam(parameter, distance);
+}
+
+Status KyDbVertexPolyline::paramAtDistance(double distance, double& parameter) const {
+  return outline()->paramAtDistance(distance, parameter);
+}
+
 Status KyDb2dPolyline::appendVertex(std::unique_ptr<KyDb2dVertex>& vertex) { return m_vertices.append(*this, vertex); }
 
 Status KyDb2dPolyline::openVertex(KyDb2dVertex*& vertex, KyDbObjectId id, OpenMode mode) const {
@@ -94,17 +110,17 @@ Status KyDb2dPolyline::splineFit() {
   return Status::Ok;
 }
 
-KyDbPolyline KyDb2dPolyline::outline() const {
-  KyDbPolyline polyline;
-  (void)polyline.setPropertiesFrom(*this);
-  (void)polyline.setNormal(m_normal);
-  (void)polyline.setElevation(m_elevation);
-  (void)polyline.setThickness(m_thickness);
-  (void)polyline.setClosed(m_closed);
-  (void)polyline.setPlinegen(m_isLinetypeGenerationOn);
+std::unique_ptr<KyDbCurve> KyDb2dPolyline::outline() const {
+  auto polyline = std::make_unique<KyDbPolyline>(m_vertices.length());
+  (void)polyline->setPropertiesFrom(*this);
+  (void)polyline->setNormal(m_normal);
+  (void)polyline->setElevation(m_elevation);
+  (void)polyline->setThickness(m_thickness);
+  (void)polyline->setClosed(m_closed);
+  (void)polyline->setPlinegen(m_isLinetypeGenerationOn);
   forEachSeen<KyDb2dVertex>(m_vertices, [&](const KyDb2dVertex& vertex) {
-    (void)polyline.addVertexAt(polyline.numVerts(), {vertex.position().x, vertex.position().y}, vertex.bulge(),
-                               vertex.startWidth(), vertex.endWidth());
+    (void)polyline->addVertexAt(polyline->numVerts(), {vertex.position().x, vertex.position().y}, vertex.bulge(),
+                                vertex.startWidth(), vertex.endWidth());
   });
   return polyline;
 }
@@ -128,33 +144,9 @@ Status KyDb2dPolyline::transformBy(const KyGeMatrix3d& matrix) {
   });
 }
 
-Status KyDb2dPolyline::getGeomExtents(KyDbExtents& extents) const { return outline().getGeomExtents(extents); }
-
 Status KyDb2dPolyline::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const {
-  return outline().explode(parts);
+  return outline()->explode(parts);
 }
-
-Status KyDb2dPolyline::plane(KyGePlane& plane, Planarity& kind) const {
-  plane = KyGePlane(KyGePoint3d() + m_normal * m_elevation, m_normal);
-  kind = Planarity::Planar;
-  return Status::Ok;
-}
-
-void KyDb2dPolyline::planeMatrix(KyGeMatrix3d& matrix) const {
-  matrix = KyGeMatrix3d::planeToWorld(m_normal);
-  matrix.setTranslationPart(m_normal * m_elevation);
-}
-
-Status KyDb2dPolyline::startParam(double& parameter) const { return outline().startParam(parameter); }
-Status KyDb2dPolyline::endParam(double& parameter) const { return outline().endParam(parameter); }
-
-Status KyDb2dPolyline::getPointAtParam(double parameter, KyGePoint3d& point) const {
-  return outline().getPointAtParam(parameter, point);
-}
-
-std::vector<double> KyDb2dPolyline::strokeParameters() const { return outline().strokeParameters(); }
-KyGeVector3d KyDb2dPolyline::derivativeAt(double parameter) const { return outline().derivativeAt(parameter); }
-bool KyDb2dPolyline::worldDraw(KyGiWorldDraw* draw) const { return draw->geometry().lightPolyline(outline()); }
 
 KyDb3dPolyline::KyDb3dPolyline(Polyline3dType type, const std::vector<KyGePoint3d>& points, bool closed)
     : m_polyType(type) {
@@ -191,11 +183,14 @@ Status KyDb3dPolyline::splineFit() {
   return Status::Ok;
 }
 
-std::vector<KyGePoint3d> KyDb3dPolyline::corners() const {
+std::unique_ptr<KyDbCurve> KyDb3dPolyline::outline() const {
   std::vector<KyGePoint3d> points;
   forEachSeen<KyDb3dPolylineVertex>(m_vertices, [&](const auto& vertex) { points.push_back(vertex.position()); });
   if (m_closed && points.size() > 1) points.push_back(points.front());
-  return points;
+  std::vector<double> knots{0.0};  // the numbers of the vertices, the outer ones twice
+  for (std::size_t i = 0; i < points.size(); ++i) knots.push_back(static_cast<double>(i));
+  knots.push_back(knots.back());
+  return std::make_unique<KyDbSpline>(1, false, false, false, points, knots);
 }
 
 Status KyDb3dPolyline::transformBy(const KyGeMatrix3d& matrix) {
@@ -203,16 +198,9 @@ Status KyDb3dPolyline::transformBy(const KyGeMatrix3d& matrix) {
       [&](KyDb3dPolylineVertex& v) { return v.setPosition(KyGePoint3d(v.position()).transformBy(matrix)); });
 }
 
-Status KyDb3dPolyline::getGeomExtents(KyDbExtents& extents) const {
-  KyDbExtents box;
-  for (const KyGePoint3d& point : corners()) box.addPoint(point);
-  if (box.isEmpty()) return Status::NoExtents;
-  extents = box;
-  return Status::Ok;
-}
-
 Status KyDb3dPolyline::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const {
-  const std::vector<KyGePoint3d> points = corners();
+  std::vector<KyGePoint3d> points;
+  outline()->strokePoints(points);
   for (std::size_t i = 1; i < points.size(); ++i) {
     if (points[i] == points[i - 1]) continue;
     auto line = std::make_unique<KyDbLine>(points[i - 1], points[i]);
@@ -220,53 +208,4 @@ Status KyDb3dPolyline::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) 
     parts.push_back(std::move(line));
   }
   return Status::Ok;
-}
-
-bool KyDb3dPolyline::isPlanar() const { return pointsPlanarity(corners()) != Planarity::NonPlanar; }
-
-Status KyDb3dPolyline::plane(KyGePlane& plane, Planarity& kind) const {
-  kind = pointsPlanarity(corners(), &plane);
-  return Status::Ok;
-}
-
-Status KyDb3dPolyline::startParam(double& parameter) const {
-  parameter = 0.0;
-  return corners().empty() ? Status::NotApplicable : Status::Ok;
-}
-
-Status KyDb3dPolyline::endParam(double& parameter) const {
-  const std::size_t count = corners().size();
-  if (count == 0) return Status::NotApplicable;
-  parameter = static_cast<double>(count - 1);
-  return Status::Ok;
-}
-
-Status KyDb3dPolyline::getPointAtParam(double parameter, KyGePoint3d& point) const {
-  constexpr double kSlack = 1e-9;
-  const std::vector<KyGePoint3d> points = corners();
-  if (points.empty()) return Status::NotApplicable;
-  const double last = static_cast<double>(points.size() - 1);
-  if (!(parameter >= -kSlack && parameter <= last + kSlack)) return Status::IndexOutOfRange;
-  const double whole = std::clamp(std::floor(parameter), 0.0, last), part = std::clamp(parameter - whole, 0.0, 1.0);
-  const auto index = static_cast<std::size_t>(whole);
-  point = part > 0.0 && whole < last ? points[index] + (points[index + 1] - points[index]) * part : points[index];
-  return Status::Ok;
-}
-
-std::vector<double> KyDb3dPolyline::strokeParameters() const {
-  std::vector<double> result;
-  for (std::size_t i = 0; i < corners().size(); ++i) result.push_back(static_cast<double>(i));
-  return result;
-}
-
-KyGeVector3d KyDb3dPolyline::derivativeAt(double parameter) const {
-  const std::vector<KyGePoint3d> points = corners();
-  if (points.size() < 2) return {};
-  const auto index = static_cast<std::size_t>(std::clamp(parameter, 0.0, static_cast<double>(points.size()) - 1.5));
-  return points[index + 1] - points[index];
-}
-
-bool KyDb3dPolyline::worldDraw(KyGiWorldDraw* draw) const {
-  const std::vector<KyGePoint3d> points = corners();
-  return draw->geometry().polyline(static_cast<int>(points.size()), points.data());
 }

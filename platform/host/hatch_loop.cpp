@@ -131,14 +131,13 @@ class OutlineReader {
 
   bool add(const KyDbEntity& entity) {
     if (auto* polyline = KyDbPolyline::cast(&entity)) return addPolyline(*polyline);
-    if (auto* polyline = KyDb2dPolyline::cast(&entity)) return addPolyline(polyline->outline());
+    if (auto* polyline = KyDbVertexPolyline::cast(&entity)) return add(*polyline->outline());
     if (auto* line = KyDbLine::cast(&entity)) {
       addEdge(HatchEdgeType::Line, KyGeLineSeg2d(flat(line->startPoint()), flat(line->endPoint())));
       return true;
     }
     if (auto* curve = KyDbRoundCurve::cast(&entity)) return addRound(*curve);
     if (auto* spline = KyDbSpline::cast(&entity)) return addSpline(*spline);
-    if (auto* polyline = KyDb3dPolyline::cast(&entity)) return addParts(*polyline);
     return false;
   }
   bool isFlat() const {
