@@ -47,7 +47,9 @@ class KyDbDatabase {
   KyDbDimSettings& dimSettings() { return m_dimSettings; }
   Status setDimstyleData(const KyDbDimStyleTableRecord* style);  // the header's dimension settings become the style's
   Status setDimstyleData(KyDbObjectId styleId);
-  const KyDbAnnotationScale* annotationScale() const;  // null while none is set
+  const KyDbAnnotationScale* annotationScale() const {
+    return m_annotationScale ? &*m_annotationScale : nullptr;
+  }  // null while none is set
   void setAnnotationScale(const KyDbAnnotationScale* scale);
 
   // Symbol tables and dictionaries.
@@ -76,13 +78,15 @@ class KyDbDatabase {
   // Objects. addObject serves containers (which name themselves as owner) and objects that no container holds.
   // Ok: the object belongs to the database and is open for write; release() it and close it.
   Status addObject(KyDbObject* object, KyDbObjectId& id, KyDbObjectId owner = KyDbObjectId());
-  Status getKyDbObjectId(KyDbObjectId& id, bool create, const KyString& handleText) const;  // MissingObject
+  Status getKyDbObjectId(KyDbObjectId& id, bool create, const KyString& handleText) const;  // UnknownObject
   KyDbObject* objectAt(std::uint64_t handle) const {  // without opening it, erased ones too; null for none
     std::size_t page = handle / kPageSize;
     return page < m_pages.size() && m_pages[page] ? (*m_pages[page])[handle % kPageSize].get() : nullptr;
   }
   std::uint64_t handleEnd() const { return m_nextHandle; }  // above every handle that was ever given out
   int objectCount() const { return m_objectCount; }         // erased ones too
+
+  const std::vector<KyDbObjectId>& referencesTo(KyDbObjectId block) const;  // block references, in order
 
   Status updateExt(
       bool bestFit = false);  // EXTMIN and EXTMAX from the entities of model space; 0 when none has extents
@@ -105,11 +109,21 @@ class KyDbDatabase {
  private:
   friend class KyDbDrawingReader;
   friend class KyDbDrawingWriter;
+  friend std::vector<KyDbObjectId> openObjects();
   static constexpr std::size_t kPageSize = 1024;
   using Page = std::array<std::unique_ptr<KyDbObject>, kPageSize>;
 
-  void makeDefaultContents();
-  void findDefaultContents();
+  void makeContents();      // of a new drawing
+  void completeContents();  // what no drawing lacks
+  void collectOpenObjects(std::vector<KyDbObjectId>& ids) const;
+  template <class Action>
+  void forEachObject(Action action) const {  // in the order of the handles, erased ones too
+    for (const std::unique_ptr<Page>& page : m_pages) {
+      if (!page) continue;
+      for (const std::unique_ptr<KyDbObject>& object : *page)
+        if (object) action(*object);
+    }
+  }
   void makeResident(KyDbObject* object, std::uint64_t handle, KyDbObjectId owner);
   void makePartsResident(KyDbObject* object);
   void clear();
@@ -120,11 +134,17 @@ class KyDbDatabase {
   std::vector<std::unique_ptr<Page>> m_pages;
   int m_objectCount = 0;
 
+  struct References {  // made anew when something has changed since
+    std::uint64_t state = 0;
+    std::unordered_map<KyDbObjectId, std::vector<KyDbObjectId>> byBlock;
+  };
+  mutable References m_references;
+
   std::array<KyDbObjectId, kSymbolTableCount> m_tables;
   KyDbObjectId m_namedObjects, m_groups, m_mlineStyles, m_layouts;
   KyDbObjectId m_layerZero, m_byLayer, m_byBlock, m_continuous, m_modelSpace, m_currentSpace;
   KyDbDimSettings m_dimSettings;
-  std::unique_ptr<KyDbAnnotationScale> m_annotationScale;
+  std::optional<KyDbAnnotationScale> m_annotationScale;
   KyString m_filename;
   std::vector<std::uint8_t> m_thumbnail;
   KyDbSummaryInfo m_summary;

@@ -44,10 +44,14 @@ class KyDbDictionary : public KyDbObject {
   int numEntries() const;
   void visitFields(KyDbFields& fields) override;
 
+ protected:
+  Status adopt(KyDbObject& object) override;
+
  private:
-  void index();
+  const Entry* find(const KyString& name) const;
   std::vector<Entry> m_entries;
   std::unordered_map<KyString, std::size_t, KyStringNoCaseHash, KyStringNoCaseEqual> m_byName;
+  std::unordered_map<KyDbObjectId, std::size_t> m_byId;
 };
 
 struct KyDbXrecordItem {  // code 1 text, 70 i16, 90 i32, 280 i8; 10 a point, 40 a number, 310 bytes, 330 an id
@@ -122,6 +126,7 @@ class KyDbSortentsTable : public KyDbObject {
   void visitFields(KyDbFields& fields) override;
 
  private:
+  std::vector<KyDbObjectId> fullOrder() const;  // erased ones too
   KyDbObjectId m_block;
   std::vector<KyDbObjectId> m_order;  // empty while it is the order of appending; later entities follow behind
 };

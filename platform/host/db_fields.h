@@ -143,6 +143,7 @@ using KyDbRead = std::conditional_t<std::is_trivially_copyable_v<T>, T, const T&
  protected:                                              \
   Type m_##reader{__VA_ARGS__};
 #define KYDB_VISIT_PROPERTY(Type, reader, setter, ...) fields.field(#reader, m_##reader);
+#define KYDB_COPY_PROPERTY(Type, reader, setter, ...) m_##reader = other.m_##reader;
 
 #define KYDB_DECLARE_RANGED(Type, reader, setter, initial, smallest, largest)      \
  public:                                                                           \
@@ -162,6 +163,10 @@ using KyDbRead = std::conditional_t<std::is_trivially_copyable_v<T>, T, const T&
 #define KYDB_PROPERTIES(...)                                                                 \
   KY_FOR_EACH(KYDB_DECLARE_PROPERTY, __VA_ARGS__)                                            \
   void visitProperties(KyDbFields& fields) { KY_FOR_EACH(KYDB_VISIT_PROPERTY, __VA_ARGS__) } \
+  template <class SameClass>                                                                 \
+  void copyProperties(const SameClass& other) {                                              \
+    KY_FOR_EACH(KYDB_COPY_PROPERTY, __VA_ARGS__)                                             \
+  }                                                                                          \
                                                                                              \
  public:
 #define KYDB_RANGED_PROPERTIES(...)                                                              \

@@ -46,8 +46,7 @@ class KyDbLayoutManager {
   void setDatabase(KyDbDatabase* database) { m_database = database; }  // what a call without a database works on
 
  private:
-  friend void kydbDoSetupForLayouts(KyDbDatabase* database);
-  friend void kydbClearSetupForLayouts(KyDbDatabase* database);
+  KyDbDatabase* target(KyDbDatabase* database) const;
   KyDbDatabase* m_database = nullptr;
 };
 
@@ -63,18 +62,19 @@ class KyDbPlotSettingsValidator {
 // A window on model space. The lowest number of a layout is the sheet itself.
 class KyDbViewport : public KyDbEntity {
   KYDB_OBJECT(KyDbViewport, KyDbEntity)
-  KYDB_PROPERTIES(
-      (std::int16_t, number, setNumber, 0), (KyGePoint3d, centerPoint, setCenterPoint), (double, width, setWidth, 1.0),
-      (double, height, setHeight, 1.0), (KyGePoint3d, viewTarget, setViewTarget),
-      (KyGeVector3d, viewDirection, setViewDirection, 0.0, 0.0, 1.0), (KyGePoint2d, viewCenter, setViewCenter),
-      (double, viewHeight, setViewHeight, 0.0),  // 0: its height / scale
-      (double, elevation, setElevation, 0.0), (double, twistAngle, setTwistAngle, 0.0),
-      (double, lensLength, setLensLength, 50.0), (bool, isOn, setIsOn, true),
-      (bool, isFrontClipOn, setIsFrontClipOn, false), (double, frontClipDistance, setFrontClipDistance, 0.0),
-      (bool, isBackClipOn, setIsBackClipOn, false), (double, backClipDistance, setBackClipDistance, 0.0),
-      (bool, isUcsIconVisible, setIsUcsIconVisible, true), (bool, isGridOn, setIsGridOn, false),
-      (KyGePoint2d, gridIncrements, setGridIncrements, 10.0, 10.0), (std::int16_t, gridMajor, setGridMajor, 5),
-      (KyDbObjectId, clipEntityId, setClipEntityId), (bool, isClipEntityOn, setClipEntityOn, false))
+  KYDB_PROPERTIES((std::int16_t, number, setNumber, 0), (KyGePoint3d, centerPoint, setCenterPoint),
+                  (double, width, setWidth, 1.0), (double, height, setHeight, 1.0),
+                  (KyGePoint3d, viewTarget, setViewTarget),
+                  (KyGeVector3d, viewDirection, setViewDirection, 0.0, 0.0, 1.0),
+                  (KyGePoint2d, viewCenter, setViewCenter), (double, elevation, setElevation, 0.0),
+                  (double, twistAngle, setTwistAngle, 0.0), (double, lensLength, setLensLength, 50.0),
+                  (bool, isOn, setIsOn, true), (bool, isFrontClipOn, setIsFrontClipOn, false),
+                  (double, frontClipDistance, setFrontClipDistance, 0.0), (bool, isBackClipOn, setIsBackClipOn, false),
+                  (double, backClipDistance, setBackClipDistance, 0.0),
+                  (bool, isUcsIconVisible, setIsUcsIconVisible, true), (bool, isGridOn, setIsGridOn, false),
+                  (KyGePoint2d, gridIncrements, setGridIncrements, 10.0, 10.0),
+                  (std::int16_t, gridMajor, setGridMajor, 5), (KyDbObjectId, clipEntityId, setClipEntityId),
+                  (bool, isClipEntityOn, setClipEntityOn, false))
   int standardScale() const { return m_standardScale; }
   Status setStandardScale(int code);
   double customScale() const { return m_customScale; }

@@ -87,6 +87,7 @@ class KyDbObject : public KyGiDrawable {
   KyString handleText() const;  // hexadecimal, the same after save and load
   bool isResident() const { return !m_id.isNull(); }
   bool isErased() const { return m_erased; }
+  bool isOpenForWrite() const { return m_isWritten; }
   virtual bool isAProxy() const { return false; }
 
   Status close();  // on an object without database: nothing, Ok
@@ -101,6 +102,7 @@ class KyDbObject : public KyGiDrawable {
 
   // One application's group, or the groups of all. An application must be registered before data can stand under it.
   KyDbXData extendedData(const KyString& application = KyString()) const;
+  // Replaces the groups of the applications named and leaves all others; a name alone takes its group away.
   Status setExtendedData(const KyDbXData& data);
 
   bool hasFields() const;
@@ -116,6 +118,7 @@ class KyDbObject : public KyGiDrawable {
   virtual void loaded() {}          // the whole drawing is there
   virtual void closing() {}         // before an object that was open for write is closed
   virtual void erased(bool) {}
+  virtual bool mayReturn() const { return true; }  // an erased one; false when its name was given away
   // A container takes in an object of a loaded drawing that names it as owner; called in the order of the handles.
   virtual Status adopt(KyDbObject& object);
 
@@ -123,6 +126,10 @@ class KyDbObject : public KyGiDrawable {
   friend class KyDbDatabase;
   friend class KyDbDrawingReader;
   friend class KyDbDrawingWriter;
+  friend Status kydbOpenAnyObject(KyDbObject*&, KyDbObjectId, OpenMode, bool, const KyRxClass*);
+  Status open(OpenMode mode);
+  void endWriting();
+
   struct Extras {  // most objects have none of these
     std::vector<KyDbObjectId> reactors;
     KyDbXData xdata;
@@ -135,7 +142,7 @@ class KyDbObject : public KyGiDrawable {
   KyDbObjectId m_owner;
   std::unique_ptr<Extras> m_extras;
   std::int16_t m_readers = 0;
-  bool m_writer = false;
+  bool m_isWritten = false;
   bool m_erased = false;
 };
 
@@ -190,7 +197,7 @@ class KyDbOpened {
 
  private:
   T* m_object = nullptr;
-  Status m_status = Status::NullObjectId;
+  Status m_status = Status::UnknownObject;
 };
 
 // The classes that a drawing can hold, by name; null when there is none of that name.

@@ -67,6 +67,9 @@ class KyDbSymbolTableRecord : public KyDbObject {
   void setXrefBlock(KyDbObjectId id) { m_xrefBlock = id; }
   void visitFields(KyDbFields& fields) override;
 
+ protected:
+  bool mayReturn() const override;
+
  private:
   KyString m_name;
   KyDbObjectId m_xrefBlock;

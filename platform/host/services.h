@@ -18,7 +18,7 @@ class KyDbHostApplicationServices {
  public:
   int userBreak(bool updatePrompt = true) const;                              // exactly 1: the user asked to stop
   int systemVariable(const wchar_t* name, KyDbSystemVariable& result) const;  // kSystemVariableFound, or anything else
-  Status rootFolder(KyString& folder) const;  // each has a subfolder "support"; ends without a separator
+  Status rootFolder(KyString& folder) const;  // has a subfolder "support"; the module's folder until set
   Status secondRootFolder(KyString& folder) const;
   const KyString& programName() const { return m_programName; }  // begins the names of linetype and pattern files
   // The full path of a file: as given, beside the working drawing, in the support folders. FileNotFound.
@@ -65,6 +65,4 @@ void resetHostServices();  // as at the start of the program
 // INSUNITS codes 1 to 20; every other is refused. 1 to 6 gives 0.0254.
 Status kydbGetUnitsConversion(int from, int to, double& factor);
 KyString kydbGetReservedString(const KyString& entry, bool localized);  // "standard": the built-in mapping setup
-// Runs the alignment step of these texts; their layers are unlocked at that moment.
-Status kydbForceTextAdjust(const KyDbObjectIdArray& texts);
-void applyCurDwgLayerTableChanges();
+void applyCurDwgLayerTableChanges();  // after an import into the drawing that the user works on

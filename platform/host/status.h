@@ -60,6 +60,8 @@ enum class Status : std::uint32_t {
   NotADrawing = 1013,
   UnknownUnits = 1014,
   Refused = 1015,
+  UnknownObject = 1016,       // a null id, or an id without object
+  OtherClass = 1017,          // the object is there but of another class
 };
 
 constexpr bool failed(Status status) { return status != Status::Ok; }
