@@ -6,6 +6,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "platform/host/db_object.h"
+#include "platform/host/services.h"
 #include "platform/system/folders.h"
 #include "platform/system/network.h"
 #include "platform/system/paths.h"
@@ -15,7 +17,9 @@ namespace fs = std::filesystem;
 HostFixture::HostFixture() {
   resetSystem();
   resetRuntime();
+  resetHostServices();
   setPrintToStandardError(false);
+  m_looseObjects = looseObjectCount();
   setProbe([](const KyString&) { return 4u; });  // no other computer answers, and no network is asked
 
   m_root = (fs::temp_directory_path() / "dgnio-test-XXXXXX").string();
@@ -34,11 +38,17 @@ HostFixture::~HostFixture() {
   expectNothingLeft();
   resetSystem();
   resetRuntime();
+  resetHostServices();
   std::error_code ignored;
   fs::remove_all(m_root, ignored);
 }
 
 void HostFixture::expectNothingLeft() const {
+  for (KyDbObjectId id : openObjects()) {
+    const KyDbObject* object = kydbPeek<KyDbObject>(id);  // null when its drawing is gone
+    ADD_FAILURE() << "left open: " << (object ? object->isA()->name() : "object") << " " << std::hex << id.handle();
+  }
+  EXPECT_EQ(looseObjectCount(), m_looseObjects) << "objects neither added to a drawing nor deleted";
   for (const std::string& file : createdFiles()) {
     bool isTemporary = file.ends_with(".tmp") || fs::is_directory(file);
     EXPECT_TRUE(file.starts_with(m_work + "/") && !isTemporary) << "left behind: " << file;

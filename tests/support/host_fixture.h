@@ -1,5 +1,6 @@
 // Base of the tests that touch host, system or files: each starts afresh, in a folder of its own, and fails when the
-// code under test leaves files behind.
+// code under test leaves files behind, objects open, or new objects without an owner. Drawings belong into members of
+// the derived fixture or into the test, so that they are gone by then.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -24,6 +25,7 @@ class HostFixture : public testing::Test {
  private:
   void expectNothingLeft() const;
 
+  int m_looseObjects = 0;
   std::string m_root;
   std::string m_work;
 };
