@@ -68,6 +68,9 @@ void KyDbDatabase::clear() {
   m_pages.clear();
   m_objectCount = 0;
   m_nextHandle = 1;
+  static_cast<KyDbHeader&>(*this) = KyDbHeader();
+  m_tables = {};
+  m_namedObjects = m_currentSpace = KyDbObjectId();
 }
 
 // Objects ------------------------------------------------------------------------------------------------------------
@@ -87,7 +90,7 @@ void KyDbDatabase::makeResident(KyDbObject* object, std::uint64_t handle, KyDbOb
   if (page >= m_pages.size()) m_pages.resize(page + 1);
   if (!m_pages[page]) m_pages[page] = std::make_unique<Page>();
   (*m_pages[page])[handle % kPageSize].reset(object);
-  object->m_id = KyDbObjectId::fromU64(m_number << KyDbObjectId::kHandleBits | handle);
+  object->m_id = idOf(handle);
   object->m_owner = owner;
   object->m_isWritten = true;
   countLooseObject(-1);
@@ -121,21 +124,7 @@ Status KyDbDatabase::getKyDbObjectId(KyDbObjectId& id, bool /*create*/, const Ky
   return Status::Ok;
 }
 
-// Header variables ---------------------------------------------------------------------------------------------------
-
-Status KyDbDatabase::setDimstyleData(const KyDbDimStyleTableRecord* style) {
-  if (!style) return Status::InvalidInput;
-  m_dimSettings = style->effectiveSettings();
-  return Status::Ok;
-}
-
-Status KyDbDatabase::setDimstyleData(KyDbObjectId styleId) {
-  return setDimstyleData(kydbPeek<KyDbDimStyleTableRecord>(styleId));
-}
-
-void KyDbDatabase::setAnnotationScale(const KyDbAnnotationScale* scale) {
-  m_annotationScale = scale ? std::optional(*scale) : std::nullopt;
-}
+// Contents -----------------------------------------------------------------------------------------------------------
 
 Status KyDbDatabase::namedObjects(KyDbDictionary*& dictionary, OpenMode mode) const {
   return kydbOpenObject(dictionary, m_namedObjects, mode);

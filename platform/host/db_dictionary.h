@@ -43,6 +43,7 @@ class KyDbDictionary : public KyDbObject {
   std::vector<Entry> entries() const;                                // those whose objects are not erased
   int numEntries() const;
   void visitFields(KyDbFields& fields) override;
+  bool isContainer() const override { return true; }
 
  protected:
   Status adopt(KyDbObject& object) override;

@@ -13,6 +13,7 @@
 //   KYDB_RANGED_PROPERTIES((double, widthFactor, setWidthFactor, 1.0, 1e-5, 1e5))
 #pragma once
 
+#include <algorithm>
 #include <concepts>
 #include <optional>
 #include <type_traits>
@@ -24,6 +25,10 @@
 
 class KyDbObjectId;
 struct KyDbPart;
+
+template <class T>
+concept KyDbSavedAsInteger = (std::integral<T> || std::is_enum_v<T>)&&!std::same_as<T, bool> &&
+                             !std::same_as<T, std::int64_t>;
 
 // Walks the fields of an object. A writer reads the references it is given, a reader fills them. A reader leaves a
 // field that it does not find as it is: what a new object holds need not be written.
@@ -43,9 +48,8 @@ class KyDbFields {
   virtual void field(const char* name, KyCmColor& value) = 0;
   virtual void field(const char* name, KyDbPart& value) = 0;  // a whole object, written inside this one
 
-  template <class T>
-  requires((std::integral<T> || std::is_enum_v<T>)&&!std::same_as<T, bool> &&
-           !std::same_as<T, std::int64_t>) void field(const char* name, T& value) {
+  template <KyDbSavedAsInteger T>
+  void field(const char* name, T& value) {
     auto wide = static_cast<std::int64_t>(value);
     field(name, wide);
     if (!isReading()) return;
@@ -83,39 +87,42 @@ class KyDbFields {
   virtual void refuse(const char* name) = 0;
 
   // Items with a visitFields(KyDbFields&) of their own stand indented, one below the other; plain values get one line
-  // each.
+  // each. A new item must be fit to be visited: it tells what need not be written.
   template <class T>
   void list(const char* name, std::vector<T>& items) {
-    std::size_t count = beginList(name, items.size());
+    auto isLeftOut = []([[maybe_unused]] const T& item) {
+      if constexpr (requires { item.isSaved(); }) return !item.isSaved();
+      return false;
+    };
+    std::size_t count = items.size() - static_cast<std::size_t>(std::ranges::count_if(items, isLeftOut));
+    if (!beginList(name, count)) return;
     if (isReading()) {
       items.clear();
-      items.reserve(count);
-    } else if constexpr (requires(T & item) { item.visitFields(*this); }) {
-      if (count > 0 && beginDefaults()) {
-        T fresh{};
-        fresh.visitFields(*this);
-        endDefaults();
-      }
+      items.resize(count);
     }
-    for (std::size_t i = 0; i < count; ++i) {
-      if (isReading()) items.emplace_back();
-      if constexpr (requires(T & item) { item.visitFields(*this); }) {
+    for (T& item : items) {
+      if constexpr (requires { item.visitFields(*this); }) {
+        if (beginDefaults()) {
+          T fresh{};
+          fresh.visitFields(*this);
+          endDefaults();
+        }
         beginItem();
-        items[i].visitFields(*this);
+        item.visitFields(*this);
         endItem();
-      } else {
-        field("-", items[i]);
+      } else if (isReading() || !isLeftOut(item)) {
+        field("-", item);
       }
     }
     endList();
   }
 
  protected:
-  virtual std::size_t beginList(const char* name, std::size_t count) = 0;  // -> the number of items to visit
+  virtual bool beginList(const char* name, std::size_t& count) = 0;  // false: nothing to visit; a reader sets the count
   virtual void beginItem() = 0;
   virtual void endItem() = 0;
   virtual void endList() = 0;
-  // A writer that wants to know what a new item holds answers true, and is shown one.
+  // A writer that does not know yet what a new item of this list holds answers true, and is shown one.
   virtual bool beginDefaults() { return false; }
   virtual void endDefaults() {}
 };

@@ -70,6 +70,7 @@ struct KyDbPart {
   KyDbPart& operator=(KyDbPart&&) noexcept;
   ~KyDbPart();
   KyDbObject* get() const;  // without opening it; null for none and for an erased one
+  bool isSaved() const { return get() != nullptr; }
 };
 
 // A new object is a plain heap object without id or database and belongs to its maker. After an append, add or setAt
@@ -112,6 +113,7 @@ class KyDbObject : public KyGiDrawable {
   virtual void visitFields(KyDbFields& fields);  // everything that saving and loading keep
   // Objects that live and move with this one: vertices, attributes. They become resident together with it.
   virtual void visitParts(const std::function<void(KyDbPart&)>&) {}
+  virtual bool isContainer() const { return false; }  // what it owns are no parts: it stands beside it in a file
 
  protected:
   virtual void becameResident() {}  // id and database are known, parts are resident too

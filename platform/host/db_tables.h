@@ -101,6 +101,8 @@ class KyDbSymbolTable : public KyDbObject {
   std::unique_ptr<KyDbSymbolTableIterator> newIterator(WalkFrom from = WalkFrom::Start,
                                                        Erased erased = Erased::Skip) const;
   const std::vector<KyDbObjectId>& recordIds() const { return m_records; }  // erased ones too
+  bool isContainer() const override { return true; }
+  virtual SymbolTable kind() const = 0;
 
  protected:
   virtual const KyRxClass* recordClass() const = 0;
@@ -119,6 +121,7 @@ class KyDbSymbolTable : public KyDbObject {
   class Class : public KyDbSymbolTable {                    \
     KYDB_OBJECT(Class, KyDbSymbolTable)                     \
     static constexpr SymbolTable kKind = SymbolTable::Kind; \
+    SymbolTable kind() const override { return kKind; }     \
                                                             \
    protected:                                               \
     const KyRxClass* recordClass() const override;          \
@@ -136,6 +139,7 @@ KYDB_SYMBOL_TABLE(KyDbRegAppTable, KyDbRegAppTableRecord, RegApp)
 class KyDbViewportTable : public KyDbSymbolTable {  // takes any number of records of one name
   KYDB_OBJECT(KyDbViewportTable, KyDbSymbolTable)
   static constexpr SymbolTable kKind = SymbolTable::Viewport;
+  SymbolTable kind() const override { return kKind; }
 
  protected:
   const KyRxClass* recordClass() const override;
@@ -337,6 +341,7 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {  // its entities sta
   void setIsUnloaded(bool unloaded) { m_isUnloaded = unloaded; }
   void clearXrefFlags();  // an ordinary block again
   void visitFields(KyDbFields& fields) override;
+  bool isContainer() const override { return true; }
 
  protected:
   Status adopt(KyDbObject& object) override;

@@ -50,7 +50,8 @@ TEST_F(DbTables, NewDrawingHoldsItsStandardContents) {
       KyDbSymbolTableRecord* record = nullptr;
       ASSERT_EQ(at->record(record, OpenMode::Read), Status::Ok);
       found.push_back(record->name());
-      if (auto* block = KyDbBlockTableRecord::cast(record)) EXPECT_TRUE(block->isLayout());
+      const auto* block = KyDbBlockTableRecord::cast(record);
+      EXPECT_TRUE(!block || block->isLayout());
       (void)record->close();
     }
     EXPECT_EQ(found, std::vector<KyString>(names.begin(), names.end()));
