@@ -46,6 +46,10 @@ std::unique_ptr<KyDbBlockIterator> KyDbBlockTableRecord::newIterator(WalkFrom fr
 
 Status KyDbBlockTableRecord::getGeomExtents(KyDbExtents& extents) const {
   extents = KyDbExtents();
+  if (m_xrefDatabase) {
+    const auto* shown = kydbPeek<KyDbBlockTableRecord>(m_xrefDatabase->modelSpaceId());
+    return shown->getGeomExtents(extents);
+  }
   for (KyDbObjectId id : m_entities) {
     const auto* entity = kydbPeek<KyDbEntity>(id);
     KyDbExtents own;

@@ -151,9 +151,14 @@ const std::vector<KyDbObjectId>& KyDbObject::reactorIds() const {
   return m_extras ? m_extras->reactors : none;
 }
 
+KyDbObjectId KyDbObject::extensionDictionaryId() const {
+  const bool hasOne = m_extras && kydbPeek<KyDbDictionary>(m_extras->extensionDictionary);
+  return hasOne ? m_extras->extensionDictionary : KyDbObjectId();
+}
+
 KyDbObjectId KyDbObject::extensionDictionaryId(bool createWhenMissing) {
-  if (m_extras && kydbPeek<KyDbDictionary>(m_extras->extensionDictionary)) return m_extras->extensionDictionary;
-  if (!createWhenMissing || !isResident()) return KyDbObjectId();
+  const KyDbObjectId known = std::as_const(*this).extensionDictionaryId();
+  if (!known.isNull() || !createWhenMissing || !isResident()) return known;
   auto dictionary = std::make_unique<KyDbDictionary>();
   if (failed(database()->addObject(dictionary.get(), extras().extensionDictionary, m_id))) return KyDbObjectId();
   (void)dictionary.release()->close();  // just added, so it is open

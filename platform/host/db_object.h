@@ -99,7 +99,8 @@ class KyDbObject : public KyGiDrawable {
 
   Status addReactorId(KyDbObjectId id);
   const std::vector<KyDbObjectId>& reactorIds() const;
-  KyDbObjectId extensionDictionaryId(bool createWhenMissing = false);
+  KyDbObjectId extensionDictionaryId() const;
+  KyDbObjectId extensionDictionaryId(bool createWhenMissing);
 
   // One application's group, or the groups of all. An application must be registered before data can stand under it.
   KyDbXData extendedData(const KyString& application = KyString()) const;

@@ -339,7 +339,8 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {  // its entities sta
   void setIsOverlay(bool overlay) { m_isOverlay = overlay; }
   bool isUnloaded() const { return m_isUnloaded; }
   void setIsUnloaded(bool unloaded) { m_isUnloaded = unloaded; }
-  void clearXrefFlags();  // an ordinary block again
+  void releaseXref() { m_xrefDatabase.reset(); }  // unresolved until it is loaded again
+  void clearXrefFlags();                          // an ordinary block again
   void visitFields(KyDbFields& fields) override;
   bool isContainer() const override { return true; }
 
