@@ -18,7 +18,7 @@ enum class DgnFormat : std::uint32_t { Unknown = 0, V7 = 1, V8 = 2 };
 
 class DgnDocument {
  public:
-  // Null for a path that names nothing usable; the file itself may still be missing.
+  // Null for an empty path and for a folder; the file itself may still be missing.
   static std::shared_ptr<DgnDocument> CreateForLocalFile(const KyString& path);
   const KyString& GetFileName() const { return m_path; }
 
@@ -37,7 +37,6 @@ class DgnFileBase {
  protected:
   std::shared_ptr<DgnDocument> m_document;
   DgnFormat m_format = DgnFormat::Unknown;
-  bool m_is3d = false;
 };
 
 enum class DgnOpenMode : int { Read = 1, ReadWrite = 2 };

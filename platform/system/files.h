@@ -32,7 +32,7 @@ struct FileIdentity {  // equal for hard links, not for copies
 
 KyString temporaryFile(const KyString& folder, const KyString& prefix);  // a new empty file; empty when it failed
 KyString temporarySubfolder(const KyString& prefix);  // in the temporary folder, ends in "\"; empty when it failed
-bool deleteFolder(const KyString& path);  // with everything in it; only a temporary subfolder
+bool deleteFolder(const KyString& path);              // with everything in it; only a temporary subfolder
 
 class FileError : public std::runtime_error {
   using std::runtime_error::runtime_error;

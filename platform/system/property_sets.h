@@ -7,20 +7,26 @@
 
 #include "platform/system/storage.h"
 
-// A value with its type: 3 a number, 8 and 30 text in the set's code page, 11 yes or no, 31 wide text, 64 a file time,
-// 71 clipboard data. Other types are kept as the bytes they came with.
+struct ClipboardData {
+  std::int32_t format = -1;  // -1: the data begins with the number of a standard format
+  Bytes bytes;
+  bool operator==(const ClipboardData&) const = default;
+};
+
+// A value with its type. Types without a name here are kept as the bytes they came with.
 struct PropVariant {
   enum Type : std::uint16_t {
     Int32 = 3,
-    BStr = 8,
+    BStr = 8,  // text in the set's code page, like AnsiText
     Bool = 11,
     AnsiText = 30,
     WideText = 31,
     FileTime = 64,
     Clipboard = 71
   };
+  using Value = std::variant<Bytes, std::int32_t, std::uint16_t, std::uint64_t, KyString, ClipboardData>;
   std::uint16_t type = 0;
-  std::variant<std::monostate, std::int32_t, std::uint16_t, std::uint64_t, KyString, Bytes> value;
+  Value value;
 
   static PropVariant fromText(const KyString& text) { return {WideText, text}; }
   static PropVariant fromFileTime(std::uint64_t time) { return {FileTime, time}; }
@@ -45,9 +51,9 @@ class PropertySet {
   void write(std::uint32_t id, PropVariant value) { m_entries[id].value = std::move(value); }
   // Under the id that the name has, else the first free one from `firstId` on.
   void writeNamed(const KyString& name, std::uint32_t firstId, PropVariant value);
+  void setName(std::uint32_t id, const KyString& name) { m_entries[id].name = name; }
 
  private:
-  friend class PropertySetStream;
   std::map<std::uint32_t, Entry> m_entries;
 };
 

@@ -1,9 +1,10 @@
 // Compound files: a small file system of named streams and storages in one file. The whole tree is held in memory;
-// save() and bytes() make the file. Names compare without regard to case and have 1 to 31 UTF-16 units.
+// save() and toBytes() make the file. Names compare without regard to case and have 1 to 31 UTF-16 units.
 #pragma once
 
 #include <array>
 #include <memory>
+#include <unordered_map>
 
 #include "platform/system/files.h"
 
@@ -49,6 +50,7 @@ class IStorage {
   // Creating replaces an entry of that name; null for a name that cannot be.
   std::shared_ptr<IStream> createStream(const KyString& name);
   std::shared_ptr<IStorage> createStorage(const KyString& name);
+  bool add(Entry entry);  // false when the name is taken or cannot be
   std::shared_ptr<IStream> openStream(const KyString& name) const;
   std::shared_ptr<IStorage> openStorage(const KyString& name) const;
   bool remove(const KyString& name);
@@ -58,8 +60,10 @@ class IStorage {
   [[nodiscard]] bool save(const KyString& path) const;
 
  private:
-  Entry* add(const KyString& name);
+  const Entry* find(const KyString& name) const;
+  std::shared_ptr<IStorage> clone() const;
 
   ClassId m_classId{};
   std::vector<Entry> m_entries;
+  std::unordered_map<KyString, std::size_t, KyStringNoCaseHash, KyStringNoCaseEqual> m_positions;  // in m_entries
 };
