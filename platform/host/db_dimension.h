@@ -4,9 +4,8 @@
 
 #include "platform/host/db_dim_settings.h"
 
-class KyDbMText;
-
-struct KyDbDimDrawing;
+class DimDrawing;
+struct DimMove;
 
 class KyDbDimension : public KyDbEntity, public KyDbDimSettings {
   KYRX_CLASS(KyDbDimension, KyDbEntity)
@@ -37,29 +36,32 @@ class KyDbDimension : public KyDbEntity, public KyDbDimSettings {
 
   // The points that make out the dimension, in world coordinates: associations and transformations move them.
   virtual std::vector<KyGePoint3d*> definingPoints() = 0;
-  // The points that an association's references 0 to 3 move; null where the class has none.
+  // The point that an association's reference moves, by its index; null where the class has none.
   virtual KyGePoint3d* associatedPoint(int index) = 0;
+  virtual std::optional<KyGePoint3d> measuredCenter() const { return std::nullopt; }  // of a radius or diameter
 
  protected:
   KyDbDimension() = default;
   KyDbDimension(const wchar_t* text, KyDbObjectId style) : m_textOverride(text) { m_style = style; }
   KyDbDatabase* settingsDatabase() const override { return database(); }
   void closing() override;
+  void erased(bool isErased) override;
   virtual bool isAngular() const { return false; }
-  virtual void draw(KyDbDimDrawing& drawing) const = 0;  // lines, arrows and the place of the text, in the plane
-  virtual void transformed(const KyGeMatrix3d&) {}       // angles and lengths that the points don't tell
+  virtual const wchar_t* usualPrefix() const { return L""; }  // in front of a value that no dimpost surrounds
+  virtual void draw(DimDrawing& drawing) const = 0;  // lines, arrows and the place of the text, in the plane
+  virtual void moved(const DimMove&) {}                      // angles and lengths that the points don't tell
 
  private:
-  friend struct KyDbDimDrawing;
+  friend class DimDrawing;
   std::vector<std::unique_ptr<KyDbEntity>> graphics() const;
   bool isBlockReplaced() const;
+  void refreshBlock();
 
   KyGePoint3d m_textPosition;
   bool m_hasTextPosition = false;
   KyDbObjectId m_block;
   KyDbObjectId m_blockOwner;  // the dimension that the block was made for: a copy makes its own
   KyDbObjectId m_firstDrawn;  // no longer the block's first entity: others replaced its contents, and they stay
-  std::uint64_t m_drawnState = 0;
 };
 
 // Two measured points and the place of the dimension line.
@@ -77,7 +79,7 @@ class KyDbLinearDimension : public KyDbDimension {
  protected:
   using KyDbDimension::KyDbDimension;
   virtual double lineAngle() const = 0;  // of the dimension line, from the x axis of the plane
-  void draw(KyDbDimDrawing& drawing) const override;
+  void draw(DimDrawing& drawing) const override;
 };
 
 class KyDbRotatedDimension : public KyDbLinearDimension {
@@ -89,7 +91,7 @@ class KyDbRotatedDimension : public KyDbLinearDimension {
 
  protected:
   double lineAngle() const override { return m_rotation; }
-  void transformed(const KyGeMatrix3d& matrix) override;
+  void moved(const DimMove& move) override;
 };
 
 class KyDbAlignedDimension : public KyDbLinearDimension {
@@ -116,7 +118,8 @@ class KyDbCenteredArcDimension : public KyDbDimension {
   KyDbCenteredArcDimension(const KyGePoint3d& center, const KyGePoint3d& firstExtensionPoint,
                            const KyGePoint3d& secondExtensionPoint, const KyGePoint3d& arcPoint, const wchar_t* text,
                            KyDbObjectId style);
-  void draw(KyDbDimDrawing& drawing) const override;
+  void draw(DimDrawing& drawing) const override;
+  double sweptAngle() const;
 };
 
 class KyDb3PointAngularDimension : public KyDbCenteredArcDimension {
@@ -141,6 +144,9 @@ class KyDbArcDimension : public KyDbCenteredArcDimension {  // the length along 
                    KyDbObjectId style = {})
       : KyDbCenteredArcDimension(center, firstExtensionPoint, secondExtensionPoint, arcPoint, text, style) {}
   double measurement() const override;
+
+ protected:
+  void draw(DimDrawing& drawing) const override;
 };
 
 class KyDb2LineAngularDimension : public KyDbDimension {
@@ -158,7 +164,10 @@ class KyDb2LineAngularDimension : public KyDbDimension {
 
  protected:
   bool isAngular() const override { return true; }
-  void draw(KyDbDimDrawing& drawing) const override;
+  void draw(DimDrawing& drawing) const override;
+
+ private:
+  bool findArms(KyGePoint3d& center, KyGeVector3d& first, KyGeVector3d& second) const;
 };
 
 class KyDbRadialDimension : public KyDbDimension {
@@ -169,12 +178,14 @@ class KyDbRadialDimension : public KyDbDimension {
   KyDbRadialDimension(const KyGePoint3d& center, const KyGePoint3d& chordPoint, double leaderLength,
                       const wchar_t* text = nullptr, KyDbObjectId style = {});
   double measurement() const override;
+  std::optional<KyGePoint3d> measuredCenter() const override { return m_center; }
   std::vector<KyGePoint3d*> definingPoints() override;
   KyGePoint3d* associatedPoint(int index) override;
 
  protected:
-  void draw(KyDbDimDrawing& drawing) const override;
-  void transformed(const KyGeMatrix3d& matrix) override;
+  const wchar_t* usualPrefix() const override { return L"R"; }
+  void draw(DimDrawing& drawing) const override;
+  void moved(const DimMove& move) override;
 };
 
 class KyDbRadialDimensionLarge : public KyDbDimension {  // a jogged line from a centre drawn nearer than it is
@@ -185,11 +196,13 @@ class KyDbRadialDimensionLarge : public KyDbDimension {  // a jogged line from a
   KyDbRadialDimensionLarge(const KyGePoint3d& center, const KyGePoint3d& chordPoint, const KyGePoint3d& overrideCenter,
                            const KyGePoint3d& jogPoint, const wchar_t* text = nullptr, KyDbObjectId style = {});
   double measurement() const override;
+  std::optional<KyGePoint3d> measuredCenter() const override { return m_center; }
   std::vector<KyGePoint3d*> definingPoints() override;
   KyGePoint3d* associatedPoint(int index) override;
 
  protected:
-  void draw(KyDbDimDrawing& drawing) const override;
+  const wchar_t* usualPrefix() const override { return L"R"; }
+  void draw(DimDrawing& drawing) const override;
 };
 
 class KyDbDiametricDimension : public KyDbDimension {
@@ -200,18 +213,23 @@ class KyDbDiametricDimension : public KyDbDimension {
   KyDbDiametricDimension(const KyGePoint3d& chordPoint, const KyGePoint3d& farChordPoint, double leaderLength,
                          const wchar_t* text = nullptr, KyDbObjectId style = {});
   double measurement() const override;
+  std::optional<KyGePoint3d> measuredCenter() const override {
+    return m_chordPoint + (m_farChordPoint - m_chordPoint) * 0.5;
+  }
   std::vector<KyGePoint3d*> definingPoints() override;
   KyGePoint3d* associatedPoint(int index) override;
 
  protected:
-  void draw(KyDbDimDrawing& drawing) const override;
-  void transformed(const KyGeMatrix3d& matrix) override;
+  const wchar_t* usualPrefix() const override { return L"%%c"; }
+  void draw(DimDrawing& drawing) const override;
+  void moved(const DimMove& move) override;
 };
 
 class KyDbOrdinateDimension : public KyDbDimension {  // the distance from the origin along one axis
   KYDB_OBJECT(KyDbOrdinateDimension, KyDbDimension)
   KYDB_ONLY_PROPERTIES((bool, useXAxis, setUseXAxis, true), (KyGePoint3d, definingPoint, setDefiningPoint),
-                       (KyGePoint3d, leaderEnd, setLeaderEnd), (KyGePoint3d, origin, setOrigin))
+                       (KyGePoint3d, leaderEnd, setLeaderEnd), (KyGePoint3d, origin, setOrigin),
+                       (double, axisRotation, setAxisRotation, 0.0))  // of the measured axes in the plane
   KyDbOrdinateDimension() = default;
   KyDbOrdinateDimension(bool useXAxis, const KyGePoint3d& definingPoint, const KyGePoint3d& leaderEnd,
                         const wchar_t* text = nullptr, KyDbObjectId style = {});
@@ -220,5 +238,6 @@ class KyDbOrdinateDimension : public KyDbDimension {  // the distance from the o
   KyGePoint3d* associatedPoint(int index) override;
 
  protected:
-  void draw(KyDbDimDrawing& drawing) const override;
+  void draw(DimDrawing& drawing) const override;
+  void moved(const DimMove& move) override;
 };

@@ -19,13 +19,11 @@ class KyDbText : public KyDbEntity {
                   (TextVerticalMode, verticalMode, setVerticalMode, TextVerticalMode::Baseline),
                   (bool, isMirroredInX, mirrorInX, false),  // backwards
                   (bool, isMirroredInY, mirrorInY, false))  // upside down
+  KYDB_RANGED_PROPERTIES((double, widthFactor, setWidthFactor, 1.0, 1e-5, 1e300),
+                         (double, oblique, setOblique, 0.0, -1.48335, 1.4835))
   KyDbText() = default;
   KyDbText(const KyGePoint3d& position, const KyString& text, KyDbObjectId textStyle = {}, double height = 1.0,
            double rotation = 0.0);
-  double widthFactor() const { return m_widthFactor; }
-  Status setWidthFactor(double factor);  // 1e-5 and up
-  double oblique() const { return m_oblique; }
-  Status setOblique(double angle);  // -1.48335 to 1.4835
 
   bool hasDefaultAlignment() const {
     return m_horizontalMode == TextHorizontalMode::Left && m_verticalMode == TextVerticalMode::Baseline;
@@ -33,6 +31,7 @@ class KyDbText : public KyDbEntity {
   Status updateAlignment(const KyDbDatabase* database = nullptr);
   Status setDefaultsFrom(const KyDbDatabase* database);  // the drawing's current text style
   double actualWidth() const;
+  void copyTextFrom(const KyDbText& text);  // string, style, size and place; not layer and colour
 
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;
@@ -46,8 +45,6 @@ class KyDbText : public KyDbEntity {
   void closing() override;
 
  private:
-  double m_widthFactor = 1.0;
-  double m_oblique = 0.0;
 };
 
 Status kydbForceTextAdjust(const KyDbObjectIdArray& texts);  // runs updateAlignment on each, locked layers or not
@@ -103,14 +100,13 @@ class KyDbMText : public KyDbEntity {
                   (int, columnType, setColumnType, 0),                         // 0 = none
                   (int, columnCount, setColumnCount, 1), (bool, showsBorders, setShowsBorders, false),
                   (bool, wordBreak, setWordBreak, true))
+  KYDB_RANGED_PROPERTIES((double, lineSpacingFactor, setLineSpacingFactor, 1.0, 0.25, 4.0))
   const KyGeVector3d& normal() const { return m_normal; }
   Status setNormal(const KyGeVector3d& normal);
   const KyGeVector3d& direction() const { return m_direction; }  // a unit vector in the plane of the normal
   Status setDirection(const KyGeVector3d& direction);
   double rotation() const;  // of the direction, from the x axis of the plane
   Status setRotation(double angle);
-  double lineSpacingFactor() const { return m_lineSpacingFactor; }
-  Status setLineSpacingFactor(double factor);  // 0.25 to 4.0
   Status getBackgroundFillColor(KyCmColor& color) const;
   Status setBackgroundFillColor(const KyCmColor& color);
   Status getBackgroundScaleFactor(double& factor) const;
@@ -154,7 +150,6 @@ class KyDbMText : public KyDbEntity {
   KyGeVector3d m_direction{1.0, 0.0, 0.0};
   KyCmColor m_backgroundColor;
   double m_backgroundScale = 1.5;
-  double m_lineSpacingFactor = 1.0;
 };
 
 class KyDbTextEditor {  // contents need no editor here; the calls are there for callers who open one

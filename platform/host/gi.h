@@ -71,8 +71,13 @@ class KyGiTextStyle {
   bool m_underlined = false, m_overlined = false, m_struckThrough = false;
 };
 
-// The one rule for text widths: every character is 0.6 letter heights wide.
-double hostTextWidth(std::size_t characters, double height, double widthFactor, double tracking = 1.0);
+// The one rule for text widths. Fonts are never opened: every character is as wide as it is high, the cell that design
+// files give it, so that aligned texts come back from there to where they stood.
+inline double hostTextWidth(std::size_t characters, double height, double widthFactor, double tracking = 1.0) {
+  return static_cast<double>(characters) * height * widthFactor * tracking;
+}
+// How many characters a line shows: "%%c", "%%065" and "\U+00B1" are one, "%%u", "%%o", "%<" and ">%" none.
+std::size_t hostShownCharacters(std::wstring_view text);
 
 class KyGiSubEntityTraits {
  public:

@@ -1,0 +1,19 @@
+// Comparisons of points, vectors and boxes that print what differs.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "platform/host/ge.h"
+
+inline ::testing::AssertionResult isNear(const KyGePoint3d& a, const KyGePoint3d& b, double tolerance = 1e-9) {
+  if (a.distanceTo(b) <= tolerance) return ::testing::AssertionSuccess();
+  return ::testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x << ", " << b.y
+                                       << ", " << b.z << ")";
+}
+inline ::testing::AssertionResult isNear(const KyGeVector3d& a, const KyGeVector3d& b, double tolerance = 1e-9) {
+  return isNear(KyGePoint3d() + a, KyGePoint3d() + b, tolerance);
+}
+inline ::testing::AssertionResult isNear(const KyDbExtents& a, const KyDbExtents& b, double tolerance = 1e-9) {
+  ::testing::AssertionResult low = isNear(a.minPoint(), b.minPoint(), tolerance);
+  return low ? isNear(a.maxPoint(), b.maxPoint(), tolerance) : low;
+}
