@@ -38,12 +38,11 @@ bool isDatabaseLinkage(std::uint16_t id) {
 
 }  // namespace
 
-void MsV7Element::DeleteExtras::operator()(Extras* extras) const { delete extras; }
-
+MsV7Element::MsV7Element(std::uint8_t type, std::uint8_t level) : m_type(type), m_level(level) {}
 MsV7Element::~MsV7Element() = default;
 
 MsV7Element::Extras& MsV7Element::extras() {
-  if (!m_extras) m_extras.reset(new Extras);
+  if (!m_extras) m_extras = std::make_unique<Extras>();
   return *m_extras;
 }
 
@@ -282,7 +281,7 @@ Status MsV7Element::fromDwgEntity(const KyDbObject*, bool& handled, MsBlockStack
 }
 
 void MsV7Element::splitChildren(MsV7Database& database, MsV7Elements& before) {
-  replaceChildren(splitEach(std::exchange(m_children, {}), database, &before));
+  m_children = splitEach(std::exchange(m_children, {}), database, &before);
   for (const auto& child : m_children) child->m_complex = true;
 }
 

@@ -139,10 +139,7 @@ class MsV7Element : public MsPostedElement {
   std::uint32_t getWordsToFollow() const { return m_wordsToFollow; }
   std::uint32_t getWordCount() const { return m_wordCount; }
   void setWordCount(std::uint32_t words) { m_wordCount = words; }
-  std::uint32_t consumeWords(std::uint32_t words) { return m_wordCount -= std::min(words, m_wordCount); }
   std::uint32_t getTotalWords() const;  // components included
-  virtual std::uint32_t getExpectedComponentCount() const { return 0; }
-  virtual void decrementExpectedComponentCount() {}
 
   const KyGePoint3d& getRangeLow() const { return m_rangeLow; }
   const KyGePoint3d& getRangeHigh() const { return m_rangeHigh; }
@@ -232,23 +229,14 @@ class MsV7Element : public MsPostedElement {
                                                    std::uint16_t seed);
 
  protected:
-  explicit MsV7Element(std::uint8_t type, std::uint8_t level = 0) : m_type(type), m_level(level) {}
-
+  explicit MsV7Element(std::uint8_t type, std::uint8_t level = 0);
   void setReservedBit(bool set) { m_reserved = set; }
-  void replaceChildren(MsV7Elements children) { m_children = std::move(children); }
-  const MsV7Elements& children() const { return m_children; }
-
-  // What few elements have.
-  struct Extras;
-  Extras& extras();
-  const Extras* existingExtras() const { return m_extras.get(); }
 
  private:
   friend class MsV7GrElement;
 
-  struct DeleteExtras {
-    void operator()(Extras* extras) const;
-  };
+  struct Extras;  // what few elements have
+  Extras& extras();
 
   std::uint8_t m_type;
   std::uint8_t m_level;
@@ -263,5 +251,5 @@ class MsV7Element : public MsPostedElement {
   KyGePoint3d m_rangeLow;
   KyGePoint3d m_rangeHigh;
   MsV7Elements m_children;
-  std::unique_ptr<Extras, DeleteExtras> m_extras;
+  std::unique_ptr<Extras> m_extras;
 };
