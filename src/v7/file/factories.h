@@ -5,6 +5,10 @@
 #include <cstdint>
 #include <memory>
 
+class KyDbObject;
 class MsV7HatchBase;
+
+// The type of element that a host entity becomes; 0: it is not exported.
+std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D);
 
 std::unique_ptr<MsV7HatchBase> createFillLinkage(std::uint16_t linkageId);  // null for linkages that fill nothing

@@ -1,0 +1,100 @@
+// A new design file for the layout of a drawing.
+#include "core/placement.h"
+#include "core/session.h"
+#include "core/trans_context.h"
+#include "platform/host/db_database.h"
+#include "platform/host/db_layout.h"
+#include "platform/system/files.h"
+#include "v7/file/database.h"
+
+namespace {
+
+// Error codes that the host reads behind a failed export.
+constexpr auto kNoSeed3D = static_cast<std::uint32_t>(-6);
+constexpr auto kSeedUnreadable = static_cast<std::uint32_t>(-7);
+
+constexpr std::uint32_t kLargestResolution = 1000000000;  // UORs in a sub unit
+
+}  // namespace
+
+Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path, const KyString& seedFolder,
+                                     KyDbObjectId layout, bool is3D) {
+  const MsDgnExportOrigin* origin = getExportOriginOption();
+  const bool ownUnits = origin && origin->automaticFit;
+  const Status status = ownUnits ? makeHeaderFromUnits(drawing, is3D) : readSeed(seedFolder, is3D);
+  if (failed(status)) return status;
+  m_path = path;
+  if (Status bound = model().getSettings()->initFromHeader(m_header); failed(bound)) return bound;
+  return ownUnits && !MsTransContext::root() ? fitResolutionToLayout(drawing, layout) : Status::Ok;
+}
+
+Status MsV7Database::makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D) {
+  auto header = std::make_unique<MsV7DgnFileHeader>();
+  if (const MsTransContext* context = MsTransContext::root()) {
+    // Inside another conversion the file that it works on gives the units.
+    MsDatabaseBase* file = context->dgnDatabase();
+    MsModelBase* fileModel = file ? file->getActiveModel() : nullptr;
+    const MsModelSettingsBase* settings = fileModel ? fileModel->getSettings() : nullptr;
+    if (!settings) return Status::MissingObject;
+    header->setMasterUnitName(settings->getMasterUnitLabel());
+    header->setSubUnitName(settings->getSubUnitLabel());
+    header->setUorPerSubUnit(static_cast<std::uint32_t>(settings->getUorsPerSubUnit()));
+    header->setSubUnitsPerMaster(static_cast<std::uint32_t>(settings->getSubUnitsPerMaster()));
+  } else {
+    if (!drawing) return Status::MissingObject;
+    const bool inFeet = drawing->lunits() == 3 || drawing->lunits() == 4;
+    header->setMasterUnitName(inFeet ? L"ft" : L"m");
+    header->setSubUnitName(inFeet ? L"in" : L"mm");
+    header->setSubUnitsPerMaster(inFeet ? 12 : 1000);
+  }
+  header->setDimension(is3D);
+  m_header = header.get();
+  model().appendElement(std::move(header), MsV7Model::Ids::Keep);
+  return Status::Ok;
+}
+
+Status MsV7Database::readSeed(const KyString& seedFolder, bool is3D) {
+  MsTransSetupBase* setup = currentTransSetup();
+  const KyString chosen = setup ? setup->getSeedFileName() : KyString();
+  const KyString seed = chosen.isEmpty() ? seedFolder + (is3D ? L"\\seed3d.dgn" : L"\\seed2d.dgn") : chosen;
+  if (!fileExists(seed)) return Status::NotADesignFile;
+  if (setup && chosen.isEmpty()) setup->setSeedFileName(seed);
+  if (failed(readFile(seed, Load::Settings))) {
+    setLastErrorCode(kSeedUnreadable);
+    return Status::InvalidInput;
+  }
+  if (is3D && !m_header->is3D()) {
+    setLastErrorCode(kNoSeed3D);
+    return Status::InvalidInput;
+  }
+  return Status::Ok;
+}
+
+Status MsV7Database::fitResolutionToLayout(KyDbDatabase* drawing, KyDbObjectId layoutId) {
+  if (!drawing) return Status::MissingObject;
+  if (layoutId.isNull()) return Status::NullObjectId;
+  KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
+  if (!layout) return layout.status();
+  KyDbOpened<KyDbBlockTableRecord> block(layout->blockRecord(), OpenMode::Read);
+  if (!block) return block.status();
+  const KyGeMatrix3d placement = computeV7PlacementTransform(computeBlockExtents(block.get()), true, drawing, &model());
+  MsV7ModelSettings& settings = *model().getSettings();
+  const double fitted = settings.getUorsPerSubUnit() * placement.scale();
+  settings.setUorsPerSubUnit(static_cast<std::uint32_t>(std::clamp<double>(fitted, 1, kLargestResolution)));
+  return Status::Ok;
+}
+
+bool MsV7Database::createApplicationTcb() { return !m_applicationTcb && appendSettingsElement(9); }
+bool MsV7Database::createApplicationViewport() { return !m_applicationViewport && appendSettingsElement(7); }
+
+bool MsV7Database::appendSettingsElement(std::uint8_t level) {
+  MsV7ElementHeaderPeek peek;
+  peek.type = v7::type::kApplication;
+  peek.level = level;
+  MsV7Element* element = model().appendElement(MsV7Element::createFromHeader(peek, is3D()), MsV7Model::Ids::Keep);
+  return element && !failed(element->registerWith(*this));
+}
+
+void MsV7Database::createUpdateSequence() {
+  if (!m_updateSequence) addElement(std::make_unique<MsV7UpdateSequence>());
+}

@@ -1,0 +1,203 @@
+// Chooses the element that a host entity becomes. The rules follow the format's limits: long vertex lists and what no
+// element can say become complex elements or cells.
+#include <numbers>
+
+#include "core/entity_filters.h"
+#include "core/entity_geometry.h"
+#include "core/module_state.h"
+#include "core/options.h"
+#include "core/session.h"
+#include "platform/host/db_attribute.h"
+#include "platform/host/db_block_reference.h"
+#include "platform/host/db_database.h"
+#include "platform/host/db_dictionary.h"
+#include "platform/host/db_face.h"
+#include "platform/host/db_image.h"
+#include "platform/host/db_layout.h"
+#include "platform/host/db_mline.h"
+#include "platform/host/db_polyline.h"
+#include "platform/host/db_spline.h"
+#include "platform/host/db_tables.h"
+#include "platform/host/db_text.h"
+#include "platform/host/db_underlay.h"
+#include "v7/file/database.h"
+#include "v7/file/factories.h"
+
+namespace {
+
+namespace type = v7::type;
+
+constexpr std::uint8_t kNone = 0;       // the entity is not exported
+constexpr std::uint8_t kReference = type::kApplication;  // its kind of level 5
+constexpr std::uint8_t kReferenceLevel = 5;
+constexpr double kNoBulge = 1e-7;
+
+int vertexLimit(bool is3D) { return is3D ? 65 : 97; }
+
+std::uint8_t splineType(int poles, bool is3D) { return poles < (is3D ? 68 : 102) ? type::kBSplineCurve : type::kCell; }
+
+std::uint8_t ellipseType(const KyDbEllipse& ellipse, bool) {
+  const double sweep = std::abs(ellipse.endAngle() - ellipse.startAngle());
+  return std::abs(sweep - 2 * std::numbers::pi) <= 1e-5 ? type::kEllipse : type::kArc;
+}
+
+std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) { return splineType(spline.numControlPoints(), is3D); }
+
+std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {
+  const bool simple = !polyline.hasBulges() && polyline.numVerts() <= vertexLimit(is3D);
+  if (!polyline.isClosed()) return simple ? type::kLineString : type::kComplexChain;
+  double width;
+  const bool evenWidth = !polyline.hasWidth() || !failed(polyline.getConstantWidth(width));
+  return simple && evenWidth ? type::kShape : type::kComplexShape;
+}
+
+// False when a vertex cannot be read.
+template <class Vertex, class Polyline, class Visit>
+bool visitVertices(const Polyline& polyline, Visit visit) {
+  for (auto at = polyline.vertexIterator(); !at->done(); at->step()) {
+    if (const auto* loose = Vertex::cast(at->vertex())) {
+      visit(*loose);
+      continue;
+    }
+    Vertex* vertex = nullptr;
+    if (failed(polyline.openVertex(vertex, at->vertexId(), OpenMode::Read))) return false;
+    visit(*KyDbOpened<Vertex>(vertex));
+  }
+  return true;
+}
+
+std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
+  int count = 0;
+  int controls = 0;
+  bool plain = true;
+  const bool readable = visitVertices<KyDb2dVertex>(polyline, [&](const KyDb2dVertex& vertex) {
+    ++count;
+    controls += vertex.vertexType() == VertexType::SplineControl;
+    plain &= std::abs(vertex.bulge()) <= kNoBulge && std::abs(vertex.startWidth() - vertex.endWidth()) <= kNoBulge;
+  });
+  if (!readable) return kNone;
+  switch (polyline.polyType()) {
+    case Polyline2dType::Quadratic:
+    case Polyline2dType::Cubic:
+      return splineType(controls, is3D);
+    case Polyline2dType::CurveFit:
+      plain = false;
+      break;
+    case Polyline2dType::Simple:
+      plain &= count <= vertexLimit(is3D);
+      break;
+  }
+  if (polyline.isClosed()) return plain ? type::kShape : type::kComplexShape;
+  return plain ? type::kLineString : type::kComplexChain;
+}
+
+std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
+  int count = 0;
+  int controls = 0;
+  const bool readable = visitVertices<KyDb3dPolylineVertex>(polyline, [&](const KyDb3dPolylineVertex& vertex) {
+    ++count;
+    controls += vertex.vertexType() == VertexType::SplineControl;
+  });
+  if (!readable) return kNone;
+  if (polyline.polyType() != Polyline3dType::Simple) return splineType(controls, is3D);
+  if (!polyline.isClosed()) return type::kLineString;
+  return count <= vertexLimit(is3D) ? type::kShape : type::kComplexShape;
+}
+
+std::uint8_t blockReferenceType(const KyDbBlockReference& reference, bool) {
+  KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
+  if (!block) return kNone;
+  return block->isFromExternalReference() || block->isFromOverlayReference() ? kReference : type::kSharedCell;
+}
+
+std::uint8_t viewportType(const KyDbViewport& viewport, bool) {
+  KyDbOpened<KyDbBlockTableRecord> block(viewport.ownerId(), OpenMode::Read);
+  return block && !block->name().equalsNoCase(L"*Model_Space") ? kReference : kNone;
+}
+
+std::uint8_t mlineType(const KyDbMline& mline, bool) {
+  KyDbOpened<KyDbMlineStyle> style(mline.style(), OpenMode::Read);
+  if (!style) return kNone;
+  const int vertices = mline.numVertices() + mline.closedMline();
+  return style->numElements() < 17 && vertices < 87 ? type::kMLine : type::kCell;
+}
+
+std::uint8_t textType(const KyDbText& text, bool) { return text.hasFields() ? type::kTextNode : type::kText; }
+
+std::uint8_t wipeoutType(const KyDbWipeout& wipeout, bool is3D) {
+  KyArray<KyGePoint3d> outline;
+  if (!isImageModuleAvailable() || failed(wipeout.outline(outline))) return kNone;
+  return outline.length() <= vertexLimit(is3D) ? type::kShape : type::kComplexShape;
+}
+
+template <std::uint8_t elementType>
+std::uint8_t always(const KyDbObject&, bool) {
+  return elementType;
+}
+
+using Choose = std::uint8_t (*)(const KyDbObject& object, bool is3D);
+template <class T, std::uint8_t (*choose)(const T&, bool)>
+std::pair<const KyRxClass* const, Choose> rule() {
+  return {&T::s_class, [](const KyDbObject& object, bool is3D) { return choose(static_cast<const T&>(object), is3D); }};
+}
+template <class T, std::uint8_t elementType>
+std::pair<const KyRxClass* const, Choose> rule() {
+  return {&T::s_class, always<elementType>};
+}
+
+// By exact class. Everything else becomes a cell of what it draws.
+const std::unordered_map<const KyRxClass*, Choose>& rules() {
+  static const std::unordered_map<const KyRxClass*, Choose> rules{
+      rule<KyDbLine, type::kLine>(),
+      rule<KyDbRay, type::kLine>(),
+      rule<KyDbXline, type::kLine>(),
+      rule<KyDbArc, type::kArc>(),
+      rule<KyDbCircle, type::kEllipse>(),
+      rule<KyDbEllipse, ellipseType>(),
+      rule<KyDbSpline, splineEntityType>(),
+      rule<KyDbPolyline, polylineType>(),
+      rule<KyDb2dPolyline, polyline2dType>(),
+      rule<KyDb3dPolyline, polyline3dType>(),
+      rule<KyDbBlockReference, blockReferenceType>(),
+      rule<KyDbDgnReference, kReference>(),
+      rule<KyDbViewport, viewportType>(),
+      rule<KyDbRasterImage, type::kRasterAttachment>(),
+      rule<KyDbWipeout, wipeoutType>(),
+      rule<KyDbMline, mlineType>(),
+      rule<KyDbMText, type::kTextNode>(),
+      rule<KyDbText, textType>(),
+      rule<KyDbAttributeDefinition, type::kTag>(),
+      rule<KyDbSolid, type::kShape>(),
+      rule<KyDbTrace, type::kShape>(),
+      rule<KyDbPoint, type::kSharedCell>(),  // of the cell that shows how the drawing marks points
+  };
+  return rules;
+}
+
+// A straight entity becomes a line or a line string of two vertices, as the export options say.
+bool isStraightExport(const KyDbEntity& entity) {
+  const bool endless = KyDbUnboundedLine::cast(&entity) != nullptr;
+  return !endless && isExportConversion() && isStraightLineEntity(&entity);
+}
+
+}  // namespace
+
+std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
+  if (const KyDbEntity* entity = KyDbEntity::cast(&object)) {
+    if (!isExportableEntity(*entity) || entity->visibility() == Visibility::Invisible) return kNone;
+    const MsV7Database* file = currentV7Database();
+    if (entity->isA() == KyDbPoint::desc() && file && entity->layer() == file->getDefpointsLayerId()) return type::kLine;
+    if (isStraightExport(*entity)) return getExportOptionFlag() ? type::kLine : type::kLineString;
+  }
+  const auto rule = rules().find(object.isA());
+  return rule == rules().end() ? type::kCell : rule->second(object, is3D);
+}
+
+std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* object, bool is3D) {
+  const std::uint8_t chosen = object ? elementTypeForEntity(*object, is3D) : kNone;
+  if (chosen == kNone) return nullptr;
+  MsV7ElementHeaderPeek peek;
+  peek.type = chosen;
+  if (chosen == kReference) peek.level = kReferenceLevel;
+  return createFromHeader(peek, is3D);
+}

@@ -1,0 +1,183 @@
+// What graphic elements and host entities have in common: layer, colour, weight, line style, extended data.
+#include <limits>
+
+#include "core/units.h"
+#include "platform/host/db_polyline.h"
+#include "v7/file/database.h"
+#include "v7/file/graphic_element.h"
+#include "v7/file/host_xdata.h"
+#include "v7/geometry/line_style_converter.h"
+
+namespace {
+
+const KyString kModifierApplication = L"PEXO_DGNLS";
+
+KyDbXDataItem realItem(double value) {
+  return {1040, std::abs(value) < std::numeric_limits<double>::min() ? 0.0 : value};
+}
+
+}  // namespace
+
+Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  const KyDbEntity* entity = KyDbEntity::cast(object);
+  if (!entity) return Status::Ok;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::Busy;
+
+  std::uint32_t color = 0;
+  if (Status status = convertColorDwg2Dgn(entity->color(), color, entity, blocks); failed(status)) return status;
+  std::uint32_t weight = 0;
+  if (Status status = convertLineWeightDwg2Dgn(entity->lineWeight(), weight, entity, blocks); failed(status)) {
+    return status;
+  }
+  setColor(static_cast<std::uint8_t>(color));
+  setWeight(static_cast<std::uint8_t>(weight));
+
+  // Layer "0" inside a block is the layer of the reference to it.
+  KyDbObjectId layer = entity->layer();
+  for (std::size_t i = blocks.size(); i > 0 && layer == file->getLayerZeroId(); --i) layer = blocks[i - 1]->layer();
+  std::uint8_t level = 1;
+  (void)file->getLevelForLayer(layer, level);
+  setLevel(std::min<std::uint8_t>(level, 63));
+
+  std::uint32_t style = 0;
+  if (!failed(convertLineStyleDwg2DgnV7(entity->linetype(), style, entity, blocks))) {
+    if (style < 8) {
+      setLineStyle(static_cast<std::uint8_t>(style));
+    } else {
+      setModifierStyle(style);
+    }
+  }
+  return MsV7Element::fromDwgEntity(object, handled, blocks);
+}
+
+Status MsV7GrElement::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  KyDbEntity* entity = KyDbEntity::cast(object.get());
+  if (!entity) return Status::Ok;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::InvalidInput;
+
+  KyDbObjectId layer;
+  const bool onConstructionLayer =
+      getElementClass() == v7::kConstructionClass &&
+      file->getConstructionLayerId(getLevel(), layer, MsV7Database::WhenMissing::Create);
+  if (!onConstructionLayer && failed(file->getOrCreateLayerForLevel(getLevel(), layer))) layer = file->getLayerZeroId();
+  if (m_inherited & v7::inherited::kLevel) layer = file->getLayerZeroId();
+  if (Status status = entity->setLayer(layer); failed(status)) return status;
+
+  const bool weightByBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kWeight);
+  const int weight = weightByBlock ? lineweight::kByBlock : convertLineWeightDgn2Dwg(m_weight);
+  if (Status status = entity->setLineWeight(static_cast<std::int16_t>(weight)); failed(status)) return status;
+
+  if (KyDbPolyline* polyline = KyDbPolyline::cast(entity)) (void)polyline->setPlinegen(true);  // cannot fail
+  return applyLineStyle(*entity, *file);
+}
+
+Status MsV7GrElement::applyLineStyle(KyDbEntity& entity, MsV7Database& file) const {
+  std::uint32_t style = m_lineStyle;
+  if (const MsLineStyleModifiers* record = getModifiers()) {
+    style = record->lineStyle;
+    if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > 1e-7) {
+      if (Status status = entity.setLinetypeScale(record->scale); failed(status)) return status;
+    }
+    if (Status status = keepModifiersAsXData(*record, entity, file); failed(status)) return status;
+  }
+  if (m_inherited & (v7::inherited::kSymbology | v7::inherited::kLineStyle)) {
+    return entity.setLinetype(file.getByBlockLinetypeId());
+  }
+  KyDbObjectId linetype;
+  if (!file.getLinetypeForLineStyle(style, linetype)) {
+    if (Status status = MsV7LineStyleConverter::getLinetypeId(m_lineStyle, linetype); failed(status)) return status;
+    if (linetype.isNull()) linetype = file.getContinuousLinetypeId();
+  }
+  return entity.setLinetype(linetype);
+}
+
+// So that an export of the drawing finds what a linetype cannot say.
+Status MsV7GrElement::keepModifiersAsXData(const MsLineStyleModifiers& record, KyDbEntity& entity, MsV7Database& file) {
+  if (!entity.extendedData(kModifierApplication).empty()) return Status::Ok;
+  if (Status status = registerApplication(kModifierApplication, file); failed(status)) return status;
+  KyDbXData data{{1001, kModifierApplication}, {1071, static_cast<std::int32_t>(record.flags)}};
+  for (const MsLineStyleModifiers::Value& value : MsLineStyleModifiers::kValues) {
+    if (!record.has(value.flag)) continue;
+    double real = record.*value.member;
+    if (value.flag == MsLineStyleModifiers::kStartWidth || value.flag == MsLineStyleModifiers::kEndWidth) {
+      real = convertLengthDgn2Dwg(widthInUors(record, real));
+    } else if (value.flag == MsLineStyleModifiers::kPhaseDistance) {
+      real = convertLengthDgn2Dwg(real);
+    }
+    data.push_back(realItem(real));
+  }
+  if (record.has(MsLineStyleModifiers::kRotation)) {
+    for (double part : record.rotation) data.push_back(realItem(part));
+  }
+  return entity.setExtendedData(data);
+}
+
+double MsV7GrElement::widthInUors(const MsLineStyleModifiers& record, double stored) {
+  return convertWidthToMaster(record.has(MsLineStyleModifiers::kScale) ? stored * record.scale : stored);
+}
+
+bool MsV7GrElement::widthOf(MsLineStyleModifiers::Flag flag, double MsLineStyleModifiers::*member, double& width) const {
+  const MsLineStyleModifiers* record = getModifiers();
+  if (!record || !record->has(flag)) return false;
+  KyString name;
+  const MsV7Database* file = currentV7Database();
+  if (file && !file->getLineStyleName(record->lineStyle, name)) return false;
+  width = widthInUors(*record, record->*member);
+  return true;
+}
+
+void MsV7GrElement::setWidth(MsLineStyleModifiers::Flag flag, double MsLineStyleModifiers::*member, double width) {
+  MsLineStyleModifiers& record = modifiers();
+  record.flags |= flag;
+  record.*member = convertWidthToStorage(width);
+}
+
+bool MsV7GrElement::getStartWidth(double& width) const {
+  return widthOf(MsLineStyleModifiers::kStartWidth, &MsLineStyleModifiers::startWidth, width);
+}
+bool MsV7GrElement::getEndWidth(double& width) const {
+  return widthOf(MsLineStyleModifiers::kEndWidth, &MsLineStyleModifiers::endWidth, width);
+}
+void MsV7GrElement::setStartWidth(double width) {
+  setWidth(MsLineStyleModifiers::kStartWidth, &MsLineStyleModifiers::startWidth, width);
+}
+void MsV7GrElement::setEndWidth(double width) {
+  setWidth(MsLineStyleModifiers::kEndWidth, &MsLineStyleModifiers::endWidth, width);
+}
+
+Status MsV7GrElement::applyColor(KyDbObject& object) const {
+  KyDbEntity* entity = KyDbEntity::cast(&object);
+  if (!entity) return Status::Ok;
+  KyCmColor color;
+  if (Status status = convertColorDgn2Dwg(m_color, color); failed(status)) return status;
+  if (Status status = entity->setColor(color); failed(status)) return status;
+  const bool byBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kColor);
+  return byBlock ? entity->setColorIndex(0) : Status::Ok;
+}
+
+Status MsV7GrElement::applyColorAndConvert(KyDbObjectId, KyDbObject& object) { return applyColorAndConvertTo(object); }
+
+Status MsV7GrElement::applyColorAndConvertTo(KyDbObject& object) {
+  if (Status status = applyColor(object); failed(status)) return status;
+  return setDwgProperties(object);
+}
+
+Status MsV7GrElement::applyToDwgEntities(const std::vector<KyDbEntity*>& entities) {
+  for (KyDbEntity* entity : entities) {
+    if (Status status = applyColorAndConvertTo(*entity); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status MsV7GrElement::createDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,
+                                       const KyGePoint3d& reference) {
+  for (const auto& fill : getFillLinkages()) {
+    if (m_skipSolidFills && fill->isSolidFill()) continue;
+    fill->setOwner(this);
+    if (Status status = fill->toDwgHatch(target, ids, reference); failed(status)) return status;
+  }
+  return Status::Ok;
+}

@@ -1,0 +1,109 @@
+#include "v7/file/scan.h"
+
+#include "api/dgn_scanner.h"
+#include "core/byte_stream.h"
+#include "core/module_state.h"
+#include "core/reference_files.h"
+#include "core/support_files.h"
+#include "core/text_helpers.h"
+#include "platform/system/files.h"
+#include "v7/file/file_header.h"
+#include "v7/file/words.h"
+
+namespace {
+
+// Error codes that the host reads behind a failed scan.
+constexpr auto kNotReadable = static_cast<std::uint32_t>(-3);
+constexpr auto kNoDesignFile = static_cast<std::uint32_t>(-2);
+
+constexpr std::size_t kHeaderBytes = 2 * std::size_t{MsV7DgnFileHeader::kWords};
+constexpr std::uint16_t kRasterApplication = 22082;
+
+enum class Finding : std::uint8_t { Nothing, Convertible, Solid, Reference };
+
+Finding classify(const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
+  switch (peek.type) {
+    case 3:
+    case 4:
+    case 6:
+    case 11:
+    case 15:
+    case 16:
+    case 17:
+    case 22:
+    case 27:
+    case 33:
+    case 36:
+    case 37:
+    case 90:
+      return Finding::Convertible;
+    case 18:
+    case 19:
+    case 23:
+    case 24:
+    case 105:
+      return Finding::Solid;
+    case v7::type::kSettings: {
+      const bool isReference = peek.level == 9 && peek.wordsToFollow >= 18 && v7::wordAt(element.data(), 14) == 0;
+      return isReference ? Finding::Reference : Finding::Nothing;
+    }
+    case v7::type::kApplication: {
+      if (peek.level == 5) return Finding::Reference;
+      const bool isRaster = element.size() >= 50 && v7::wordAt(element.data(), 18) == kRasterApplication;
+      return isRaster ? Finding::Convertible : Finding::Nothing;
+    }
+    default:
+      return Finding::Nothing;
+  }
+}
+
+void scanV7Reference(std::span<const std::uint8_t> element, const KyString& path, MsScanModelRecord& model) {
+  MsByteStream stream(MsByteStream::Read, element);
+  std::uint16_t bytes;
+  KyString name;
+  stream.seek(36);
+  if (failed(stream.readUInt16(bytes)) || failed(stream.readString(name, bytes, true))) return;  // damaged: not listed
+  KyString found = resolveReferenceFilePath(name, name, path, HostSearch::Yes);
+  trimBlanks(found, TrimSide::Trailing);
+  if (found.isEmpty() || !fileExists(found) || isSameFile(found, path)) return;
+  model.references.push_back({found, KyString()});
+}
+
+void scanV7Elements(std::span<const std::uint8_t> image, const KyString& path, MsScanModelRecord& model) {
+  std::size_t position = 0;
+  while (position + 4 <= image.size()) {
+    const std::uint8_t* words = image.data() + position;
+    if (v7::wordAt(words, 0) == v7::kEndOfDesign) return;
+    MsV7ElementHeaderPeek peek;
+    peek.fromWords(words);
+    const std::size_t length = 2 * std::size_t{peek.totalWords};
+    if (length > image.size() - position) return;
+    const std::span<const std::uint8_t> element = image.subspan(position, length);
+    position += length;
+    if (peek.deleted) continue;
+    const Finding finding = classify(peek, element);
+    if (finding == Finding::Reference) scanV7Reference(element, path, model);
+    if (finding == Finding::Solid) {
+      ++model.solidCount;
+    } else if (finding != Finding::Nothing) {
+      ++model.convertibleCount;
+    }
+  }
+}
+
+}  // namespace
+
+Status scanV7File(const KyString& path, MsScanModelRecord& model) {
+  Bytes image;
+  if (!readWholeFile(path, image)) {
+    setLastErrorCode(kNotReadable);
+    return Status::FileNotFound;
+  }
+  if (image.size() < kHeaderBytes) return Status::NotADesignFile;
+  if (!MsV7DgnFileHeader::isAtStartOf(image)) {
+    setLastErrorCode(kNoDesignFile);
+    return Status::NotADesignFile;
+  }
+  scanV7Elements(image, path, model);
+  return Status::Ok;
+}
