@@ -14,7 +14,7 @@
 class DgnFile;
 class KyDbDatabase;
 class MsDatabaseBase;
-class MsModelBase;
+class MsV7Database;
 
 namespace dgnaccess {  // the operating system's numbers
 constexpr std::uint32_t kRead = 0x80000000;
@@ -47,14 +47,14 @@ class MsDatabaseList : public MsOpenFilesBase {
   // A new V7 file for the layout of a drawing. It is in memory until the export writes it; an existing target keeps
   // its content until then.
   [[nodiscard]] Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
-                                        const KyString& seedFolder, bool is3d, MsDatabaseBase*& file);
+                                        const KyString& seedFolder, bool is3d, MsV7Database*& file);
   // The last use closes it, unless one of its models is in use.
   void releaseDatabase(MsDatabaseBase* file) override;
   bool removeDatabase(MsDatabaseBase* file);  // closes a file without users; false when a model is in use
   [[nodiscard]] Status saveDatabase(MsDatabaseBase* file);
 
   MsDatabaseBase* findByPath(const KyString& path) const;
-  bool contains(const MsDatabaseBase* file) const;
+  bool contains(const void* file) const;
 
   void closeAll();
 
@@ -63,8 +63,9 @@ class MsDatabaseList : public MsOpenFilesBase {
 };
 
 MsDatabaseList* getDatabaseList();  // null before the module is loaded and after it is gone
-bool isListedDatabase(const MsDatabaseBase* file);
-bool isOpenModel(const MsModelBase* model);  // any model of any open file, hidden ones included
+// Whether an address that a host holds still names an open file or one of their models.
+bool isListedDatabase(const void* file);
+bool isOpenModel(const void* model);  // any model of any open file, hidden ones included
 
 // Loads a file through the DGN library. A failure leaves its reason as the module's last error code.
 [[nodiscard]] Status loadDgnFile(const std::shared_ptr<DgnFile>& file);

@@ -5,14 +5,9 @@
 
 #include "platform/host/ky_string.h"
 
-// Sections and keys are ordered and looked up exactly, by their UTF-16 code units.
-struct CodeUnitOrder {
-  bool operator()(const KyString& a, const KyString& b) const;
-};
-
 class IniFile {
  public:
-  using Section = std::map<KyString, KyString, CodeUnitOrder>;
+  using Section = std::map<KyString, KyString>;
 
   bool read(const KyString& path);         // merges into what is here; false and no change when it cannot be read
   bool write(const KyString& path) const;  // replaces the whole file or leaves it as it was
@@ -22,10 +17,10 @@ class IniFile {
   bool getInt(const KyString& section, const KyString& key, int defaultValue, int& value) const;
   void setString(const KyString& section, const KyString& key, const KyString& value);
 
-  const std::map<KyString, Section, CodeUnitOrder>& sections() const { return m_sections; }
+  const std::map<KyString, Section>& sections() const { return m_sections; }
 
  private:
   void parse(const KyString& text);
 
-  std::map<KyString, Section, CodeUnitOrder> m_sections;
+  std::map<KyString, Section> m_sections;
 };

@@ -81,21 +81,16 @@ class MappingItems {
     if (index < m_items.size()) m_items.erase(m_items.begin() + index);
   }
   void clear() { m_items.clear(); }
-  auto begin() const { return m_items.begin(); }
-  auto end() const { return m_items.end(); }
 
   template <class Concrete>
-  void appendCopies(const MappingItems& from) {
-    for (const auto& item : from) {
-      DgnOwned<Item> copy(new Concrete);
-      copy->copyFrom(item.get());
-      m_items.push_back(std::move(copy));
-    }
+  void addCopy(const Item* item) {
+    DgnOwned<Item> copy(new Concrete);
+    copy->copyFrom(item);
+    m_items.push_back(std::move(copy));
   }
-  // Keeps the first item that isNew accepts of each value.
-  template <class IsNew>
-  void keepIf(IsNew isNew) {
-    std::erase_if(m_items, [&](const DgnOwned<Item>& item) { return !isNew(*item); });
+  template <class Keep>
+  void keepIf(Keep keep) {  // asked in order
+    std::erase_if(m_items, [&](const DgnOwned<Item>& item) { return !keep(*item); });
   }
 
  private:
@@ -148,6 +143,8 @@ class CDgnMappingSetup final : public IDgnMappingSetup {
 
  private:
   bool sourceIsDgn() const { return m_kind == MappingKind::Import; }
+  template <class Item>
+  void removeDuplicateNames(MappingItems<Item>& items);
 
   MappingItems<IDgnMappingItemLineWeight> m_lineWeights;
   MappingItems<IDgnMappingItemLineType> m_lineTypes;

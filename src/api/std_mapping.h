@@ -3,12 +3,11 @@
 
 #include <memory>
 
+#include "core/color_table.h"
 #include "core/setup_interfaces.h"
 
 class CDgnStdMappingSetupMgr final : public IDgnStdMappingSetupMgr {
  public:
-  CDgnStdMappingSetupMgr();
-  ~CDgnStdMappingSetupMgr() override;
   static CDgnStdMappingSetupMgr& instance();
 
   bool fillLevelLayerMap(const NameMap& existing, const NameMap& proposed, NameMap& out) const override;

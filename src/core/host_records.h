@@ -52,3 +52,15 @@ struct MsReportRecord {
   KyString text;
 };
 using MsReportCallback = std::uint8_t (*)(MsReportRecord* record, void* data);  // -> 0: stop converting
+
+// Why opening or making a design file failed: the module's last error code, which a host finds as the thread's.
+enum class DgnError : std::int32_t {
+  None = 0,
+  Damaged = -2,     // or no design file at all
+  CannotOpen = -3,  // for reading or writing
+  LoadFailed = -4,
+  Refused = -5,
+  UnsupportedForm = -6,  // also: a 2D seed for a 3D drawing
+  SeedUnreadable = -7,
+  OpenFailed = -9,
+};

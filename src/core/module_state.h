@@ -63,6 +63,7 @@ inline void setDirectionFlag(TransDirection direction) { moduleState().direction
 inline TransDirection getDirectionFlag() { return moduleState().directionFlag; }
 inline std::int32_t getConversionDepth() { return moduleState().conversionDepth; }
 inline void setLastErrorCode(std::uint32_t code) { moduleState().lastErrorCode = code; }
+inline void setDgnError(DgnError error) { setLastErrorCode(static_cast<std::uint32_t>(error)); }
 inline std::uint32_t getLastErrorCode() { return moduleState().lastErrorCode; }
 inline void setExportFormat(DgnFormat format) { moduleState().exportFormat = format; }
 inline DgnFormat getExportFormat() { return moduleState().exportFormat; }
