@@ -37,6 +37,7 @@ class MsDgnScanner {
  private:
   [[nodiscard]] Status scanModel(const KyString& path, const KyString& modelName, Follow follow,
                                  std::uint32_t& findings);
+  void scanReference(const MsScanReference& reference, std::uint32_t& findings);
   [[nodiscard]] Status loadFile(const KyString& path);
 
   std::unordered_map<KyString, MsScanFileRecord> m_files;  // by lower-case path

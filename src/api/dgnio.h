@@ -10,29 +10,17 @@
 
 #include "core/host_records.h"
 #include "core/setup_interfaces.h"
+#include "platform/host/dgnio_interfaces.h"
 #include "platform/host/ge.h"
 #include "platform/host/ky_array.h"
 #include "platform/host/ky_string.h"
 #include "platform/host/status.h"
 
-class DgnFiler;  // the host's own interfaces
-class DgnTagSets;
 class KyCmColor;
 class KyDbDatabase;
-class KyDbObjectId;
-class MsDatabaseBase;
-class MsLevelbase;
-class MsModelBase;
 
-using DgnFileHandle = MsDatabaseBase*;
-using DgnItemHandle = MsModelBase*;
-using DgnLevelHandle = MsLevelbase*;
-
-// All ones: what a function answers that has no handle to give.
-template <class Handle>
-Handle invalidDgnHandle() {
-  return reinterpret_cast<Handle>(~std::uintptr_t{0});
-}
+using DgnLevelHandle = void*;
+inline void* const kInvalidDgnHandle = reinterpret_cast<void*>(~std::uintptr_t{0});  // all ones: there is none
 
 enum class DgnVersion : std::uint8_t { V7 = 0, V8 = 1, NotOpen = 255 };
 
@@ -81,6 +69,8 @@ enum class DwgScanResult : std::uint32_t {
 #define DGNIO_EXPORT extern "C" __attribute__((visibility("default")))
 
 DGNIO_EXPORT std::uint32_t kyrxEntryPoint(std::uint32_t message, void* applicationId);
+DGNIO_EXPORT std::uint32_t kyrxAttachModule(void* instance, std::uint32_t reason,
+                                            void* reserved);  // 1 attach, 0 detach
 
 // ---- Files. A failed load, save or lookup leaves its reason in the thread's last error.
 DGNIO_EXPORT bool DGNIsDgnFile(const KyString& path);

@@ -1,38 +1,27 @@
-// What lies behind one use of the filer: the conversion of a model element by element, with the name maps and options
-// that a conversion session keeps otherwise. While a filer session is open it stands in for that session everywhere.
+// What lies behind one use of the filer: the conversion of a model element by element. While a filer session is open it
+// stands in for a conversion session everywhere.
 #pragma once
 
-#include <cstdint>
 #include <map>
-#include <memory>
-#include <string>
 #include <unordered_map>
 #include <variant>
-#include <vector>
 
+#include "core/scopes.h"
 #include "core/session.h"
-#include "platform/host/db_object.h"
-#include "platform/host/status.h"
 
-class KyDbDatabase;
-class MsModelBase;
-class MsTransContext;
+class MsV7Database;
 class MsV7Element;
 
-// The value of one tag. Nothing stands for a type that the filer does not carry; text is in the process code page.
-using MsFilerTagValue = std::variant<std::monostate, std::int32_t, double, std::string>;
+// The value of one tag. Nothing stands for a type that the filer does not carry.
+using MsFilerTagValue = std::variant<std::monostate, std::int32_t, double, KyString>;
 using MsFilerTagSet = std::map<std::uint16_t, MsFilerTagValue>;              // by tag number
 using MsFilerTagSets = std::map<std::uint64_t, MsFilerTagSet>;               // by the set's element id
 using MsFilerTagValues = std::unordered_map<std::uint64_t, MsFilerTagSets>;  // by the id of the element that has them
 
-class MsFilerSession : public MsSessionBase {
+class MsFilerSession final : public MsSessionBase {
  public:
   explicit MsFilerSession(const MsDgnImportOptions& options);
   ~MsFilerSession();
-  MsFilerSession(const MsFilerSession&) = delete;
-  MsFilerSession& operator=(const MsFilerSession&) = delete;
-
-  static MsFilerSession* current();  // null when no filer is in use
 
   [[nodiscard]] Status initialize(MsModelBase* model, KyDbDatabase* drawing);
   // Converts elements until one yields host objects; null at the end of the model or when a conversion fails.
@@ -42,6 +31,9 @@ class MsFilerSession : public MsSessionBase {
   void clearTagValues() { m_tagValues.clear(); }
 
  private:
+  [[nodiscard]] Status importTables(MsV7Database& file);
+
+  MsConversionScope m_running;
   std::unique_ptr<MsTransContext> m_context;
   MsFilerTagValues m_tagValues;
   std::size_t m_nextElement = 0;

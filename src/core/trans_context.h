@@ -55,6 +55,9 @@ class MsTransContext {
   double unitScale() const { return m_unitScale; }  // metres in one drawing unit
   void setUnitScale(double scale) { m_unitScale = scale; }
   void setUnitScaleFromModel(MsModelBase* model);  // export; makes the model active
+  // The scale that a context starts with. Feet and inches have one of their own: the model decides, or the drawing.
+  enum class LinearUnits : std::uint8_t { OfModel, OfDrawing };
+  [[nodiscard]] Status initUnitScale(MsModelBase* model, LinearUnits units = LinearUnits::OfModel);
   double unitScaleFor(MsModelBase& model) const;
   double uorScale() {  // metres in one unit of resolution of the active model
     return m_uorScale > 0.0 ? m_uorScale : computeUorScale();
@@ -90,7 +93,6 @@ class MsTransContext {
 
  private:
   MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction);
-  [[nodiscard]] Status initUnitScale(MsModelBase* model);
   void placeInDesignPlane(KyDbLayout* layout);
   double computeUorScale();
   MsTransContext* enclosingContextOnSameFile(MsTransContext* from) const;

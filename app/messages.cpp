@@ -1,0 +1,71 @@
+#include "messages.h"
+
+#include <array>
+
+#include "platform/system/clock.h"
+
+std::string describe(Status status) {
+  const char* text = "the conversion failed";
+  switch (status) {
+    case Status::Ok:
+      text = "all went well";
+      break;
+    case Status::InvalidInput:
+      text = "the file or the settings cannot be used";
+      break;
+    case Status::OutOfMemory:
+      text = "not enough memory";
+      break;
+    case Status::NotADesignFile:
+      text = "it is no design file, or a damaged one";
+      break;
+    case Status::FileNotFound:
+      text = "the file was not found or cannot be written";
+      break;
+    case Status::LimitReached:
+      text = "the limit of elements (DGNIMPORTMAX) was reached";
+      break;
+    case Status::Busy:
+      text = "another conversion runs";
+      break;
+    case Status::DamagedFile:
+      text = "the drawing is damaged";
+      break;
+    case Status::NotADrawing:
+      text = "it is no drawing";
+      break;
+    case Status::WriteFailed:
+      text = "it could not be written to the end";
+      break;
+    default:
+      break;
+  }
+  return std::string(text) + " (status " + std::to_string(statusNumber(status)) + ")";
+}
+
+std::string describeLastError() {
+  switch (static_cast<std::int32_t>(getLastError())) {
+    case -2:
+      return "it is no design file, or a damaged one";
+    case -3:
+      return "the file cannot be opened";
+    case -6:
+      return "it has a form that is not supported";
+    case -7:
+      return "the seed file cannot be read";
+    case -4:
+    case -5:
+    case -9:
+      return "it cannot be read as a design file";
+    default:
+      return {};
+  }
+}
+
+std::string unitName(std::uint32_t insunitsCode) {
+  static constexpr std::array kNames{
+      "",           "inches",      "feet",        "miles",      "millimetres",        "centimetres", "metres",
+      "kilometres", "microinches", "mils",        "yards",      "angstroms",          "nanometres",  "microns",
+      "decimetres", "dekametres",  "hectometres", "gigametres", "astronomical units", "light years", "parsecs"};
+  return insunitsCode < kNames.size() ? kNames[insunitsCode] : "";
+}

@@ -1,0 +1,10 @@
+// What the numbers that the module answers mean to the person at the command line.
+#pragma once
+
+#include <string>
+
+#include "platform/host/status.h"
+
+std::string describe(Status status);               // "the file was not found (status 72)"
+std::string describeLastError();                   // empty when the thread's last error says nothing
+std::string unitName(std::uint32_t insunitsCode);  // "metres"; empty for an unknown unit

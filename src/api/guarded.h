@@ -1,0 +1,13 @@
+// No exception crosses the module's border: an exported function that can meet one answers InvalidInput instead.
+#pragma once
+
+#include "platform/host/status.h"
+
+template <class Body>
+Status guarded(Body body) {
+  try {
+    return body();
+  } catch (...) {
+    return Status::InvalidInput;
+  }
+}

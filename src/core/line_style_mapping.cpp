@@ -1,0 +1,125 @@
+#include "core/line_style_mapping.h"
+
+#include <set>
+
+#include "core/line_style_bridge.h"
+#include "core/line_styles.h"
+#include "core/support_files.h"
+#include "core/trans_context.h"
+#include "platform/host/db_database.h"
+#include "platform/host/services.h"
+
+namespace {
+
+constexpr const wchar_t* kContinuous = L"CONTINUOUS";
+constexpr std::uint32_t kUnresolvedLineStyle = 108;  // resource string
+
+const KyString* userTarget(const MsNameMap& userMap, const KyString& name) {
+  auto entry = userMap.find(toLowerCase(name));
+  return entry == userMap.end() || entry->second.isEmpty() ? nullptr : &entry->second;
+}
+
+bool isMetricDrawing() {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  const KyDbHostApplicationServices* host = kydbHostApplicationServices();
+  if (!drawing && host) drawing = host->workingDatabase();
+  return !drawing || drawing->measurement() != 0;
+}
+
+KyString continuousInstead(const KyString& lineStyle) {
+  KyString pattern;
+  if (loadResourceString(pattern, kUnresolvedLineStyle)) kyutPrintf(pattern.c_str(), lineStyle.c_str());
+  return kContinuous;
+}
+
+bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0] >= L'0' && name[0] <= L'7'; }
+
+class LinetypeNamer {
+ public:
+  explicit LinetypeNamer(MsNameRegistry& names) : m_names(names) {
+    m_rules.charMap = makeCharMap(L"<>/\\\"?*|,=:;`");
+    m_rules.trim = true;
+  }
+  KyString name(const KyString& wanted) {
+    if (wanted.equalsNoCase(kContinuous)) {  // every drawing has it, and it is never numbered
+      m_names.sourceNames.erase(toLowerCase(wanted));
+      m_names.usedNames.erase(toLowerCase(wanted));
+    }
+    return makeUniqueName(wanted, m_rules, m_names);
+  }
+
+ private:
+  MsNameRegistry& m_names;
+  MsNameRules m_rules;
+};
+
+}  // namespace
+
+MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,
+                                      const MsNameMap& userMap, MsNameRegistry& linetypeNames) {
+  bool metric = isMetricDrawing();
+  auto isDefined = [&](const KyString& linetype) { return isLinetypeInHostLinFile(linetype, metric); };
+
+  MsNameMap linetypes;
+  std::set<KyString> decided, fixed;  // fixed: one linetype may serve several of these
+  for (const KyString& style : lineStyles) {
+    if (!decided.insert(toLowerCase(style)).second) continue;
+    KyString& linetype = linetypes[style];
+    if (const KyString* target = userTarget(userMap, style)) {
+      linetype = isDefined(*target) ? *target : continuousInstead(style);
+      fixed.insert(style);
+    } else if (style == L"0") {
+      linetype = kContinuous;
+      fixed.insert(style);
+    } else if (isStandardStyle(style)) {
+      linetype = L"DGN" + style;
+    } else {
+      bool known =
+          builtInLineStyleNumber(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
+      linetype = known ? style : continuousInstead(style);
+    }
+  }
+
+  LinetypeNamer namer(linetypeNames);
+  MsNameMap nameOfTarget;
+  for (auto& [style, linetype] : linetypes) {
+    if (!fixed.contains(style)) continue;
+    auto [shared, isNew] = nameOfTarget.try_emplace(toLowerCase(linetype));
+    if (isNew) shared->second = namer.name(linetype);
+    linetype = shared->second;
+  }
+  for (auto& [style, linetype] : linetypes)
+    if (!fixed.contains(style)) linetype = namer.name(linetype);
+  return linetypes;
+}
+
+Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap, MsNameRegistry& levelNames,
+                               std::vector<MsLevelOfLayer>& levels) {
+  MsNameRules rules;
+  rules.maxLength = 511;
+  rules.charMap = makeCharMap(L"<>/\\\"?*|,=&.'");
+  rules.numberFormat = L"_%d";
+
+  KyDbOpened<KyDbLayerTable> layers(drawing.symbolTableId(SymbolTable::Layer), OpenMode::Read);
+  if (!layers) return layers.status();
+  std::unordered_map<KyString, std::size_t> levelOfTarget;
+  std::uint32_t nextNumber = 1;
+  for (auto at = layers->newIterator(); !at->done(); at->step()) {
+    KyDbOpened<KyDbLayerTableRecord> layer(at->id(), OpenMode::Read);
+    if (!layer) return layer.status();
+    if (layer->isDependent() && layer->isResolved()) continue;
+    std::uint32_t number = nextNumber++;
+    const KyString* target = userTarget(userMap, layer->name());
+    if (target) {
+      auto [shared, isNew] = levelOfTarget.try_emplace(toLowerCase(*target), levels.size());
+      if (!isNew) {
+        const MsLevelOfLayer& level = levels[shared->second];
+        levels.push_back({layer->name(), level.level, level.levelNumber});
+        continue;
+      }
+    }
+    levels.push_back({layer->name(), makeUniqueName(target ? *target : layer->name(), rules, levelNames),
+                      layer->name() == L"0" ? 0 : number});
+  }
+  return Status::Ok;
+}

@@ -1,0 +1,27 @@
+// Which linetype each line style of a design file becomes, and which level each layer of a drawing: by the user's
+// mapping setup where it has an entry, else by the built-in rules. The names are legal and unique on their side.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "core/names.h"
+#include "platform/host/status.h"
+
+class KyDbDatabase;
+
+using MsNameMap = std::map<KyString, KyString>;
+
+// The user's entries are keyed by lower-cased names; an empty target is no entry. Styles that nothing can draw become
+// "CONTINUOUS", and the host is told so.
+MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,
+                                      const MsNameMap& userMap, MsNameRegistry& linetypeNames);
+
+// For version 8 files, whose levels have any number. Layers that the user maps to one level share it.
+struct MsLevelOfLayer {
+  KyString layer;
+  KyString level;
+  std::uint32_t levelNumber = 0;
+};
+[[nodiscard]] Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap,
+                                             MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels);
