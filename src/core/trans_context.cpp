@@ -67,7 +67,7 @@ MsTransContext* MsTransContext::enclosingContextOnSameFile(MsTransContext* from)
   return from;
 }
 
-Status MsTransContext::initUnitScale(MsModelBase* model) {
+Status MsTransContext::initUnitScale(MsModelBase* model, LinearUnits units) {
   if (!model) return Status::Ok;
   int lunits = m_drawing ? m_drawing->lunits() : 2;
   if (m_isImport) {
@@ -75,7 +75,8 @@ Status MsTransContext::initUnitScale(MsModelBase* model) {
     if (settings && currentTransSetup())
       m_unitScale = usesMasterUnits() ? settings->getMasterUnitRatio() : settings->getSubUnitRatio();
     if (model->isSheet()) return Status::Ok;
-    if (Status status = computeLunitsForModel(settings, lunits); failed(status)) return status;
+    if (units == LinearUnits::OfModel)
+      if (Status status = computeLunitsForModel(settings, lunits); failed(status)) return status;
   }
   return !model->isSheet() && countsInInches(lunits) ? inchesToMetres(m_unitScale) : Status::Ok;
 }

@@ -268,7 +268,9 @@ TEST_F(DbFile, NoCutOrFlippedByteDoesHarm) {
     for (const std::string& text : {good.substr(0, at), flipped}) {
       writeFile(L"bad.dwg", text);
       KyDbDatabase other(KyDbDatabase::Contents::Empty);
-      if (failed(other.readDwgFile(path(L"bad.dwg")))) EXPECT_EQ(other.objectCount(), 0);
+      if (failed(other.readDwgFile(path(L"bad.dwg")))) {
+        EXPECT_EQ(other.objectCount(), 0);
+      }
     }
   }
 }

@@ -14,7 +14,7 @@ class DbXref : public HostFixture {
   }
 
   template <class Entity>
-  static KyDbObjectId append(KyDbDatabase& database, KyDbObjectId block, std::unique_ptr<Entity> entity) {
+  static KyDbObjectId append(KyDbObjectId block, std::unique_ptr<Entity> entity) {
     return KyDbOpened<KyDbBlockTableRecord>(block, OpenMode::Write)->append(std::move(entity))->objectId();
   }
 
@@ -27,10 +27,10 @@ class DbXref : public HostFixture {
     (void)walls->setLinetype(add<KyDbLinetypeTable>(site, L"Dashed", std::move(dashed)));
     auto line = std::make_unique<KyDbLine>(KyGePoint3d{0, 0, 0}, KyGePoint3d{10, 5, 0});
     (void)line->setLayer(add<KyDbLayerTable>(site, L"Walls", std::move(walls)));
-    append(site, site.modelSpaceId(), std::move(line));
+    append(site.modelSpaceId(), std::move(line));
     const KyDbObjectId door = add<KyDbBlockTable>(site, L"Door", std::make_unique<KyDbBlockTableRecord>());
-    append(site, door, std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 1, 0}));
-    append(site, site.modelSpaceId(), std::make_unique<KyDbBlockReference>(KyGePoint3d{2, 2, 0}, door));
+    append(door, std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 1, 0}));
+    append(site.modelSpaceId(), std::make_unique<KyDbBlockReference>(KyGePoint3d{2, 2, 0}, door));
     ASSERT_EQ(site.saveAs(path(name)), Status::Ok);
   }
 
