@@ -1,0 +1,32 @@
+// How a drawing becomes V7 design files: one file for each layout, made in this order: settings and tables, then the
+// layout's entities with what is attached to them.
+#pragma once
+
+#include "core/drivers.h"
+#include "core/reference_files.h"
+#include "platform/host/ge.h"
+
+class KyDbBlockTableRecord;
+class KyDbEntity;
+class KyDbLayout;
+class MsV7Element;
+
+// Writes the model layout to the path and every paper layout that has a paper size to a file of its own beside it.
+[[nodiscard]] Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
+                                   const MsDgnExportOptions& options, const KyString& seedPath,
+                                   const MsExportRequest& request);
+
+// The tables of the drawing that is being converted.
+[[nodiscard]] Status exportLinetypesToV7();
+[[nodiscard]] Status exportLayersToV7(bool isModelLayout);
+[[nodiscard]] Status exportPointSymbolToV7();
+[[nodiscard]] Status exportBlocksToV7();
+[[nodiscard]] Status exportViewsToV7();
+[[nodiscard]] Status exportViewportsToV7(const KyDbLayout& layout);
+[[nodiscard]] Status exportMLineStyleToV7();
+[[nodiscard]] Status exportUcsToV7();
+
+// Extended data becomes database linkages and properties of the element, and tags that point at it. They go to the
+// model, or into the cell that the element is a component of. Only with tag sets does it become values of them.
+void exportXDataToV7(const KyDbEntity& entity, MsV7Element& element, MsV7Element* cell = nullptr,
+                     const MsExportedTagSets* tagSets = nullptr);
