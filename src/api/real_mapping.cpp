@@ -9,27 +9,6 @@
 
 namespace {
 
-enum class Side : std::uint8_t { Dgn, Dwg };  // the side that is translated
-
-// Of two entries for one name the first counts, as in a conversion.
-template <class Item>
-void addEntry(const Item& item, Side source, MsNameMap& entries) {
-  const KyString &dgn = item.getDgnName(), &dwg = item.getDwgName();
-  entries.emplace(toLowerCase(source == Side::Dgn ? dgn : dwg), source == Side::Dgn ? dwg : dgn);
-}
-
-MsNameMap layerEntries(const IDgnMappingSetup& setup, Side source) {
-  MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLayerCount(); ++i) addEntry(*setup.getLayerItem(i), source, entries);
-  return entries;
-}
-
-MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, Side source) {
-  MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) addEntry(*setup.getLineTypeItem(i), source, entries);
-  return entries;
-}
-
 template <class Item>
 DgnOwned<Item> makeItem(const KyString& dgnName, const KyString& dwgName) {
   DgnOwned<Item> item(new Item);
@@ -42,29 +21,6 @@ DgnOwned<Item> makeItem(const KyString& dgnName, const KyString& dwgName) {
 void removeByLevelWeights(IDgnMappingSetup& setup) {
   for (std::uint32_t i = setup.getLineWeightCount(); i-- > 0;)
     if (setup.getLineWeightItem(i)->getDgnWeight() < 0) setup.removeLineWeightItemAt(i);
-}
-
-class LoadedDgnFileScope {  // the line-style translator reads definitions from the file meanwhile
- public:
-  explicit LoadedDgnFileScope(const KyString& path) : m_path(path) { lsTransSetLoadedDgnFile(m_path); }
-  ~LoadedDgnFileScope() { lsTransSetClosedDgnFile(m_path); }
-  LoadedDgnFileScope(const LoadedDgnFileScope&) = delete;
-  LoadedDgnFileScope& operator=(const LoadedDgnFileScope&) = delete;
-
- private:
-  KyString m_path;
-};
-
-// The numbers 0 to 7 are names of their own. "0" is always among them.
-std::vector<KyString> usedLineStyles(const MsV7Database& file) {
-  std::vector<std::uint32_t> numbers;
-  file.collectUsedLineStyles(numbers);
-  std::vector<KyString> names{L"0"};
-  for (std::uint32_t number : numbers) {
-    KyString name = KyString().format(L"%d", number);
-    if (number < 8 || file.getLineStyleName(number, name)) names.push_back(name);
-  }
-  return names;
 }
 
 }  // namespace
@@ -80,17 +36,15 @@ IDgnMappingSetup* DGNCreateRealImportMappingSetup(const IDgnMappingSetup* base, 
   if (!setup->copyFrom(MappingKind::Import, *base)) return nullptr;
 
   MsNameRegistry layerNames, linetypeNames;
-  MsNameMap layerOfLevel;
-  std::vector<KyString> levels;
-  file.fillImportMappingSetup(layerEntries(*setup, Side::Dgn), layerNames, layerOfLevel, levels);
+  const MsNameMap layerOfLevel = file.fillImportMappingSetup(layerEntries(*setup, TransDirection::Import), layerNames);
   setup->clearLayerItems();
   for (const auto& [level, layer] : layerOfLevel) setup->addLayerItem(makeItem<CMappingItemLayer>(level, layer));
 
-  MsNameMap userLineTypes = lineTypeEntries(*setup, Side::Dgn);
+  MsNameMap userLineTypes = lineTypeEntries(*setup, TransDirection::Import);
   setup->clearLineTypeItems();
-  LoadedDgnFileScope loaded(file.getFileName());
+  MsLoadedDgnFileScope loaded(file.getFileName());
   for (const auto& [style, linetype] :
-       buildImportLineStyleMapping(file.getFileName(), usedLineStyles(file), userLineTypes, linetypeNames))
+       buildImportLineStyleMapping(file.getFileName(), file.getLineStylesToMap(), userLineTypes, linetypeNames))
     setup->addLineTypeItem(makeItem<CMappingItemLineType>(style, linetype));
   removeByLevelWeights(*setup);
   return setup.release();
@@ -103,7 +57,7 @@ IDgnMappingSetup* DGNCreateRealExportMappingSetup(const IDgnMappingSetup* base, 
   if (!setup->copyFrom(MappingKind::Export, *base)) return nullptr;
 
   MsNameRegistry levelNames;
-  MsNameMap userLayers = layerEntries(*setup, Side::Dwg);
+  MsNameMap userLayers = layerEntries(*setup, TransDirection::Export);
   setup->clearLayerItems();
   if (forV8) {
     std::vector<MsLevelOfLayer> levels;
@@ -120,7 +74,7 @@ IDgnMappingSetup* DGNCreateRealExportMappingSetup(const IDgnMappingSetup* base, 
 
   MsNameMap styleOfLinetype;
   std::vector<KyString> linetypes;
-  MsV7Database::fillExportLineStyleMapping(drawing, lineTypeEntries(*setup, Side::Dwg), styleOfLinetype, linetypes);
+  MsV7Database::fillExportLineStyleMapping(drawing, lineTypeEntries(*setup, TransDirection::Export), styleOfLinetype, linetypes);
   setup->clearLineTypeItems();
   for (const auto& [linetype, style] : styleOfLinetype)
     setup->addLineTypeItem(makeItem<CMappingItemLineType>(style, linetype));

@@ -19,3 +19,14 @@ bool lsTransLoadedHere();
 void lsTransSetLoadedDgnFile(const KyString& dgnFile);
 void lsTransSetClosedDgnFile(const KyString& dgnFile);
 void* lsTransGetHost();
+
+class MsLoadedDgnFileScope {  // the translator reads definitions from the file meanwhile
+ public:
+  explicit MsLoadedDgnFileScope(const KyString& path) : m_path(path) { lsTransSetLoadedDgnFile(m_path); }
+  ~MsLoadedDgnFileScope() { lsTransSetClosedDgnFile(m_path); }
+  MsLoadedDgnFileScope(const MsLoadedDgnFileScope&) = delete;
+  MsLoadedDgnFileScope& operator=(const MsLoadedDgnFileScope&) = delete;
+
+ private:
+  KyString m_path;
+};

@@ -14,6 +14,13 @@ namespace {
 constexpr const wchar_t* kContinuous = L"CONTINUOUS";
 constexpr std::uint32_t kUnresolvedLineStyle = 108;  // resource string
 
+// Of two entries for one name the first counts.
+void addEntry(const IDgnMappingItemNames& item, TransDirection direction, MsNameMap& entries) {
+  const KyString &dgn = item.getDgnName(), &dwg = item.getDwgName();
+  const bool isImport = direction == TransDirection::Import;
+  entries.emplace(toLowerCase(isImport ? dgn : dwg), isImport ? dwg : dgn);
+}
+
 const KyString* userTarget(const MsNameMap& userMap, const KyString& name) {
   auto entry = userMap.find(toLowerCase(name));
   return entry == userMap.end() || entry->second.isEmpty() ? nullptr : &entry->second;
@@ -34,12 +41,16 @@ KyString continuousInstead(const KyString& lineStyle) {
 
 bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0] >= L'0' && name[0] <= L'7'; }
 
+MsNameRules hostNameRules() {
+  MsNameRules rules;
+  rules.charMap = makeCharMap(L"<>/\\\"?*|,=:;`");
+  rules.trim = true;
+  return rules;
+}
+
 class LinetypeNamer {
  public:
-  explicit LinetypeNamer(MsNameRegistry& names) : m_names(names) {
-    m_rules.charMap = makeCharMap(L"<>/\\\"?*|,=:;`");
-    m_rules.trim = true;
-  }
+  explicit LinetypeNamer(MsNameRegistry& names) : m_names(names), m_rules(hostNameRules()) {}
   KyString name(const KyString& wanted) {
     if (wanted.equalsNoCase(kContinuous)) {  // every drawing has it, and it is never numbered
       m_names.sourceNames.erase(toLowerCase(wanted));
@@ -54,6 +65,39 @@ class LinetypeNamer {
 };
 
 }  // namespace
+
+MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction) {
+  MsNameMap entries;
+  for (std::uint32_t i = 0; i < setup.getLayerCount(); ++i) addEntry(*setup.getLayerItem(i), direction, entries);
+  return entries;
+}
+
+MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection direction) {
+  MsNameMap entries;
+  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) addEntry(*setup.getLineTypeItem(i), direction, entries);
+  return entries;
+}
+
+MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
+                                  MsNameRegistry& layerNames) {
+  MsNameRules rules = hostNameRules();
+  rules.numberFormat = L"_%d";
+
+  MsNameMap layers, layerOfTarget;
+  for (const KyString& level : levels) {
+    const KyString* target = userTarget(userMap, level);
+    if (!target) continue;
+    auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
+    if (isNew) shared->second = makeUniqueName(*target, rules, layerNames);
+    layers[level] = shared->second;
+  }
+  for (const KyString& level : levels) {
+    if (userTarget(userMap, level)) continue;
+    const bool isLayerZero = level == L"0" && !layerOfTarget.contains(level);  // every drawing has it
+    layers[level] = isLayerZero ? level : makeUniqueName(level, rules, layerNames);
+  }
+  return layers;
+}
 
 MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,
                                       const MsNameMap& userMap, MsNameRegistry& linetypeNames) {

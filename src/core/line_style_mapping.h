@@ -1,19 +1,29 @@
-// Which linetype each line style of a design file becomes, and which level each layer of a drawing: by the user's
-// mapping setup where it has an entry, else by the built-in rules. The names are legal and unique on their side.
+// Which layer each level of a design file becomes and which linetype each line style, and which level each layer of a
+// drawing: by the user's mapping setup where it has an entry, else by the built-in rules. The names are legal and unique
+// on their side.
 #pragma once
 
 #include <map>
 #include <vector>
 
+#include "core/host_records.h"
 #include "core/names.h"
 #include "platform/host/status.h"
 
+class IDgnMappingSetup;
 class KyDbDatabase;
 
 using MsNameMap = std::map<KyString, KyString>;
 
-// The user's entries are keyed by lower-cased names; an empty target is no entry. Styles that nothing can draw become
-// "CONTINUOUS", and the host is told so.
+// The user's entries, keyed by the lower-cased names of the side that is translated. An empty target is no entry.
+MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction);
+MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection direction);
+
+// Levels that the user maps to one layer share it.
+MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
+                                  MsNameRegistry& layerNames);
+
+// Styles that nothing can draw become "CONTINUOUS", and the host is told so.
 MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,
                                       const MsNameMap& userMap, MsNameRegistry& linetypeNames);
 

@@ -66,6 +66,12 @@ KyString numberTakenName(const KyString& base, const MsNameRules& rules, MsNameR
 
 }  // namespace
 
+void MsNameRegistry::reserve(const KyString& name) {
+  const KyString key = name.toLower();
+  sourceNames[key] = name;
+  usedNames[key] = 0;
+}
+
 MsCharMap makeCharMap(std::wstring_view characters, const KyString& replacement) {
   MsCharMap map;
   for (const wchar_t character : characters) map.emplace(character, replacement);

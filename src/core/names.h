@@ -10,6 +10,8 @@
 struct MsNameRegistry {
   std::unordered_map<KyString, KyString> sourceNames;     // incoming name -> its cleaned form, the first one seen
   std::unordered_map<KyString, std::uint32_t> usedNames;  // name given out -> the last number tried behind it
+
+  void reserve(const KyString& name);  // a symbol that is there already holds it
 };
 
 using MsCharMap = std::unordered_map<wchar_t, KyString>;

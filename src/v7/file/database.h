@@ -244,9 +244,7 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- Names across the two sides, from the user's mapping and the rules above.
   using NameMap = MsDatabaseBase::NameMap;
-  void fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames, NameMap& layerOfLevel,
-                              std::vector<KyString>& levels) const;
-  void createLayerMapping(const NameMap& userMap, NameMap& layerOfLevel, std::vector<KyString>& levels);
+  NameMap fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const;  // level to layer
   static void fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap, MsNameRegistry& levelNames,
                                      NameMap& levelOfLayer, std::vector<KyString>& layers,
                                      std::map<KyString, std::uint32_t>& levelNumberOfLayer);
@@ -254,10 +252,8 @@ class MsV7Database final : public MsDatabaseBase {
                           std::vector<KyString>& layers, std::map<KyString, std::uint32_t>& levelNumberOfLayer);
   static void fillExportLineStyleMapping(KyDbDatabase* drawing, const NameMap& userMap, NameMap& styleOfLinetype,
                                          std::vector<KyString>& linetypes);
-  void createLineStyleMapping(const NameMap& userMap, NameMap& linetypeOfStyle, std::vector<KyString>& styles);
-  void setLineStyleNameMap(const NameMap& linetypeOfStyle, const std::map<KyString, bool>& mappedByUser);
-  KyString getMappedLayerName(const KyString& levelName, bool& mappedByUser);
-  KyString getMappedLinetypeName(const KyString& styleName, bool& mappedByUser);
+  // The numbers 0 to 7 are names of their own. "0" is always among them.
+  std::vector<KyString> getLineStylesToMap() const;
 
   // ---- Embedded OLE items.
   [[nodiscard]] Status createOleStorage();
@@ -268,11 +264,9 @@ class MsV7Database final : public MsDatabaseBase {
   [[nodiscard]] Status loadOleItem(std::uint32_t itemNumber, COleClientItem& item);
 
   // ---- The import. The table steps work on the current translation context.
-  [[nodiscard]] static Status importModelSpace(MsTransSession& session, MsModelBase* model,
-                                               const MsDgnImportOptions& options, std::uint16_t optionWord,
-                                               KyDbDatabase* drawing, bool bindReferences);
-  [[nodiscard]] static Status importDesign(MsTransSession& session, MsV7Database* file, KyDbDatabase* drawing,
-                                           MsModelBase* model);
+  [[nodiscard]] static Status importModelSpace(MsModelBase* model, const MsDgnImportOptions& options,
+                                               std::uint16_t optionWord, KyDbDatabase* drawing, bool bindReferences);
+  [[nodiscard]] static Status importDesign(MsV7Database& file, KyDbDatabase& drawing);
   // The block table id is that of the target drawing.
   [[nodiscard]] static Status importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
                                             MsV7Database* file, KyDbObjectIdArray& ids);
@@ -285,9 +279,11 @@ class MsV7Database final : public MsDatabaseBase {
   [[nodiscard]] static Status importViewports();
   [[nodiscard]] static Status importUcsTable();
   [[nodiscard]] static Status importMLineStyle();
-  static void applyDrawOrder(MsTransSession& session);
 
  private:
+  MsNameRegistry& namesOf(MsV7NameKind kind) const;
+  const MsV7NamedLevel::Entry* findLevelEntry(std::uint32_t level) const;  // name and description; null without
+  KyDbObjectId makeConstructionLayer(std::uint32_t level);
   [[nodiscard]] static Status readImage(const KyString& path, std::vector<std::uint8_t>& image);
   [[nodiscard]] Status loadElements(std::span<const std::uint8_t> image, Load load);
   template <class T>

@@ -231,6 +231,7 @@ class MsV7Element : public MsPostedElement {
  protected:
   explicit MsV7Element(std::uint8_t type, std::uint8_t level = 0);
   void setReservedBit(bool set) { m_reserved = set; }
+  void setGraphic(bool graphic) { m_graphic = graphic; }  // some elements have a display header but draw nothing
 
  private:
   friend class MsV7GrElement;

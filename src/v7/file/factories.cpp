@@ -1,8 +1,11 @@
 #include "v7/file/factories.h"
 
+#include "v7/file/acs.h"
+#include "v7/file/application.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/file_header.h"
 #include "v7/file/levels.h"
+#include "v7/file/view.h"
 #include "v7/geometry/complex_element.h"
 #include "v7/geometry/hatch_base.h"
 #include "v7/geometry/line.h"
@@ -26,11 +29,15 @@ std::unique_ptr<MsV7Element> createFileElement(std::uint8_t level, bool is3D) {
   }
 }
 
-std::unique_ptr<MsV7Element> createSettingsElement(const MsV7ElementHeaderPeek& peek) {
+std::unique_ptr<MsV7Element> createSettingsElement(const MsV7ElementHeaderPeek& peek, bool is3D) {
   if (!peek.longEnough) return nullptr;
   switch (peek.level) {
     case 1:
       return std::make_unique<MsV7ColorTable>();
+    case 3:
+      if (peek.graphicGroup != 0) return nullptr;
+      if (peek.symbology == 0) return std::make_unique<MsV7View>(is3D);
+      return std::make_unique<MsV7Acs>(is3D);
     default:
       return nullptr;
   }
@@ -40,6 +47,12 @@ std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
   switch (level) {
     case 6:
       return std::make_unique<MsV7NamedLevel>();
+    case 7:
+      return std::make_unique<MsV7ApplicationViewport>();
+    case 9:
+      return std::make_unique<MsV7ApplicationTcb>();
+    case 20:
+      return std::make_unique<MsV7ApplicationInfo>();
     case 23:
       return std::make_unique<MsV7NameMaps>();
     default:
@@ -54,7 +67,7 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
     case v7::type::kLine:
       return ofDimension<MsV7Line2D, MsV7Line3D>(is3D);
     case v7::type::kSettings:
-      return createSettingsElement(peek);
+      return createSettingsElement(peek, is3D);
     case v7::type::kDigitizer:
       return std::make_unique<MsV7Digitizer>();
     case v7::type::kFileHeader:

@@ -9,6 +9,8 @@
 #include <array>
 
 #include "core/byte_stream.h"
+#include "core/names.h"
+#include "core/v7_numbers.h"
 
 class MsV7FieldReader {
  public:
@@ -56,6 +58,21 @@ class MsV7FieldReader {
   template <std::size_t N>
   void bytes(std::array<std::uint8_t, N>& value) {
     step([&] { return m_stream.readBytes(value.data(), N); });
+  }
+  // Text of three characters a word; the blanks around it fill the field.
+  template <std::size_t N>
+  void radix50(KyString& text) {
+    std::array<std::uint16_t, N> words{};
+    for (std::uint16_t& value : words) word(value);
+    if (!failed(m_status)) text = trimName(decodeRadix50(words));
+  }
+  // Text of the ANSI page in a field of fixed size: filled with zeros, without one at its end when it is full.
+  template <std::size_t N>
+  void ansiText(KyString& text) {
+    std::array<std::uint8_t, N> field{};
+    bytes(field);
+    const auto length = static_cast<std::size_t>(std::ranges::find(field, 0) - field.begin());
+    if (!failed(m_status)) text = KyString::fromAnsi({reinterpret_cast<const char*>(field.data()), length});
   }
   void zeros(std::uint32_t count) {  // not looked at
     std::span<const std::uint8_t> view;
@@ -115,6 +132,20 @@ class MsV7FieldWriter {
   template <std::size_t N>
   void bytes(const std::array<std::uint8_t, N>& value) {
     step([&] { return m_stream.writeBytes(value.data(), N); });
+  }
+  template <std::size_t N>
+  void radix50(const KyString& text) {
+    std::vector<std::uint16_t> words;
+    encodeRadix50(text, words);
+    words.resize(N);
+    for (std::uint16_t value : words) word(value);
+  }
+  template <std::size_t N>
+  void ansiText(const KyString& text) {
+    const std::string narrow = text.toAnsi();
+    std::array<std::uint8_t, N> field{};
+    std::copy_n(narrow.begin(), std::min(narrow.size(), N), field.begin());
+    bytes(field);
   }
   void zeros(std::uint32_t count) {
     for (; count >= 8; count -= 8) step([&] { return m_stream.writeRaw64(std::uint64_t{0}); });

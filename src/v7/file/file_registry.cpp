@@ -55,3 +55,48 @@ void MsV7Database::recordComponentParent(const MsV7Element& component, const MsV
   if (parent.getLinkage7D2F(parentId) == MsV7IdState::None) return;
   m_parentOfComponent[id] = parentId;
 }
+
+bool MsV7Database::getReplacementId(std::uint32_t id, std::uint32_t& parentId) const {
+  const auto found = m_parentOfComponent.find(id);
+  if (found == m_parentOfComponent.end()) return false;
+  parentId = found->second;
+  return true;
+}
+
+// Copied cells repeat the ids of their components, so the way up may lead in a circle: it ends with the last new id.
+bool MsV7Database::resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const {
+  if (!getReplacementId(id, outermostId)) return false;
+  std::unordered_set<std::uint32_t> met{id, outermostId};
+  for (std::uint32_t next; getReplacementId(outermostId, next) && met.insert(next).second;) outermostId = next;
+  return true;
+}
+
+namespace {
+
+const std::vector<MsV7Tag*>& tagsIn(const std::unordered_map<std::uint32_t, std::vector<MsV7Tag*>>& tags,
+                                    std::uint32_t elementId) {
+  static const std::vector<MsV7Tag*> none;
+  const auto found = tags.find(elementId);
+  return found == tags.end() ? none : found->second;
+}
+
+}  // namespace
+
+const std::vector<MsV7Tag*>& MsV7Database::getTagsOf(std::uint32_t elementId) const {
+  return tagsIn(m_tagsOfElement, elementId);
+}
+const std::vector<MsV7Tag*>& MsV7Database::getEntryListTagsOf(std::uint32_t elementId) const {
+  return tagsIn(m_entryListTagsOfElement, elementId);
+}
+
+// Keys are handed out downwards, below every key of the file.
+std::uint32_t MsV7Database::allocateNameMapKey(const KyString& name) {
+  const std::uint32_t key = m_nextNameMapKey--;
+  for (MsV7NameMaps* element : m_nameMaps) {
+    if (element->addName(key, name)) return key;
+  }
+  auto element = std::make_unique<MsV7NameMaps>();
+  element->addName(key, name);
+  model().appendElement(std::move(element), MsV7Model::Ids::Keep);
+  return key;
+}

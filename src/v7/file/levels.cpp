@@ -5,30 +5,13 @@
 
 namespace {
 
-// Text in a field of the file: ANSI, filled with zeros, without one at its end when it fills the field.
-template <std::size_t N>
-void textField(MsV7FieldReader& reader, KyString& text) {
-  std::array<std::uint8_t, N> field{};
-  reader.bytes(field);
-  const auto end = std::find(field.begin(), field.end(), 0);
-  text =
-      KyString::fromAnsi({reinterpret_cast<const char*>(field.data()), static_cast<std::size_t>(end - field.begin())});
-}
-template <std::size_t N>
-void textField(MsV7FieldWriter& writer, const KyString& text) {
-  const std::string bytes = text.toAnsi();
-  std::array<std::uint8_t, N> field{};
-  std::copy_n(bytes.begin(), std::min(bytes.size(), N), field.begin());
-  writer.bytes(field);
-}
-
 template <class Io>
 void entryFields(Io& io, MsV7NamedLevel::Entry& entry) {
   std::uint16_t level = entry.level;
   io.word(level);
   entry.level = static_cast<std::uint8_t>(level);
-  textField<34>(io, entry.name);
-  textField<66>(io, entry.description);
+  io.template ansiText<34>(entry.name);
+  io.template ansiText<66>(entry.description);
   io.word(entry.attributes);
 }
 
@@ -51,6 +34,11 @@ MsV7Level::MsV7Level(MsV7Database* database, std::uint32_t number)
     : m_database(database), m_name(std::to_wstring(number)), m_number(number) {}
 
 MsDatabaseBase* MsV7Level::getDatabase() const { return m_database; }
+
+const MsV7NamedLevel::Entry* MsV7NamedLevel::findEntry(std::uint32_t level) const {
+  const auto found = std::ranges::find(m_entries, level, &Entry::level);
+  return found == m_entries.end() ? nullptr : &*found;
+}
 
 void MsV7NamedLevel::addEntry(int level, const KyString& name, const KyString& description, std::uint16_t attributes) {
   const bool known = level >= 0 && level <= 62;

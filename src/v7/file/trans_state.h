@@ -94,12 +94,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   // Line styles, text styles, multiline styles, applications.
   ById<std::uint32_t> styleOfLinetype;
   std::unordered_map<std::uint32_t, KyDbObjectId> linetypeOfStyle;
-  struct MappedName {
-    KyString name;
-    bool byUser = false;
-  };
-  std::unordered_map<KyString, MappedName> lineStyleNames;  // lower-cased line-style name -> host linetype name
-  std::unordered_map<KyString, KyDbObjectId> textStyles;    // by font and direction, see findTextStyleForFont
+  std::unordered_map<std::uint32_t, KyDbObjectId> textStyles;  // by font and direction, see findTextStyleForFont
   std::vector<KyDbObjectId> mlineStyles;
   std::unordered_set<KyString> regApps;  // lower-cased
 

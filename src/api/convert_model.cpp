@@ -1,0 +1,16 @@
+// The entry of every import. It stands here because only the module's frame knows files of all generations.
+#include "core/drivers.h"
+#include "core/line_style_bridge.h"
+#include "core/scopes.h"
+#include "v7/file/database.h"
+
+Status convertModel(MsTransSession& session, MsModelBase* model, const MsDgnImportOptions& options,
+                    std::uint16_t optionWord, KyDbDatabase* drawing, BindReferences bind) {
+  MsDatabaseBase* file = model ? model->getDatabase() : nullptr;
+  if (!file || !drawing) return Status::InvalidInput;
+  if (session.isOutermost() || session.importOptions()) session.importOptions() = options;
+  MsLoadedDgnFileScope loaded(file->getFileName());
+  MsMappingScope mapping(options.mappingSetupName, TransDirection::Import);
+  if (!file->isV7()) return Status::NotAvailable;
+  return MsV7Database::importModelSpace(model, options, optionWord, drawing, bind == BindReferences::Yes);
+}

@@ -1,0 +1,33 @@
+// How the entities of an import lie above each other: references in the order of the file's update sequence, images
+// below or above everything, all else in the order of the file.
+#pragma once
+
+#include "platform/host/db_object.h"
+
+class KyDbBlockTableRecord;
+class MsV7Database;
+class MsV7Element;
+
+class MsV7DrawOrder {
+ public:
+  explicit MsV7DrawOrder(const MsV7Database& file) : m_file(file) {}
+
+  void add(const MsV7Element& element, const KyDbObjectIdArray& ids);  // the entities that the element became
+  void apply(KyDbBlockTableRecord& block);                             // nothing while the order of the file is right
+
+ private:
+  struct Place {
+    std::int32_t order = 0;
+    std::uint8_t amongRasters = 0;
+    auto operator<=>(const Place&) const = default;
+  };
+  struct Entry {
+    KyDbObjectId id;
+    Place place;
+  };
+  Place placeOf(const MsV7Element& element);
+
+  const MsV7Database& m_file;
+  std::vector<Entry> m_entries;
+  bool m_isFileOrder = true;
+};

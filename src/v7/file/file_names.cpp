@@ -1,0 +1,111 @@
+// Names that cross between the design file and the drawing: legal on the side that gets them, and unique there.
+#include "core/drawing_symbols.h"
+#include "platform/host/db_database.h"
+#include "v7/file/database.h"
+
+namespace {
+
+constexpr const wchar_t* kV7Characters = L"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789$._";
+constexpr const wchar_t* kV7ViewCharacters = L"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789$._ ";
+
+// The host accepts none of these in names of symbols, and fewer still in those of multiline styles.
+constexpr const wchar_t* kForbidden = L"<>/\\\"?*|,=:;`";
+constexpr const wchar_t* kForbiddenInMLineStyles = L"!@#%^&*( )+<>/\\\"?*|,=:;`~.";
+
+MsNameRules hostRules(std::uint32_t maxLength, const wchar_t* forbidden = kForbidden) {
+  MsNameRules rules;
+  rules.maxLength = maxLength;
+  rules.charMap = makeCharMap(forbidden);
+  rules.trim = true;
+  return rules;
+}
+
+// Six characters, as two words of the file hold them. The name is upper-cased before.
+MsNameRules shortV7Rules(const wchar_t* allowed) {
+  MsNameRules rules;
+  rules.maxLength = 6;
+  rules.trim = true;
+  rules.useAllowedSet = true;
+  rules.allowedChars = allowed;
+  rules.replacement = L"_";
+  return rules;
+}
+
+MsNameRules plainRules(std::uint32_t maxLength) {
+  MsNameRules rules;
+  rules.maxLength = maxLength;
+  return rules;
+}
+
+// In the order of HostSymbol. A V7 file makes no groups.
+constexpr MsV7NameKind kKindOfSymbol[] = {
+    MsV7NameKind::HostTextStyle,  MsV7NameKind::HostDimStyle, MsV7NameKind::HostLayer, MsV7NameKind::HostLinetype,
+    MsV7NameKind::HostMLineStyle, MsV7NameKind::Count,        MsV7NameKind::HostBlock, MsV7NameKind::HostAttributeTag,
+    MsV7NameKind::HostView,       MsV7NameKind::HostUcs,      MsV7NameKind::Count,
+};
+
+}  // namespace
+
+MsNameRegistry& MsV7Database::namesOf(MsV7NameKind kind) const { return m_state->names[static_cast<std::size_t>(kind)]; }
+
+KyString MsV7Database::makeV7Name(const KyString& name, NameSide side) {
+  static const MsNameRules toHost = hostRules(255), toV7 = shortV7Rules(kV7Characters);
+  return side == NameSide::V7 ? makeUniqueName(toUpperCase(name), toV7, namesOf(MsV7NameKind::V7Cell))
+                              : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostBlock));
+}
+
+KyString MsV7Database::makeViewName(const KyString& name, NameSide side) {
+  static const MsNameRules toHost = hostRules(256), toV7 = shortV7Rules(kV7ViewCharacters);
+  return side == NameSide::V7 ? makeUniqueName(toUpperCase(name), toV7, namesOf(MsV7NameKind::V7View))
+                              : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostView));
+}
+
+KyString MsV7Database::makeUcsName(const KyString& name, NameSide side) {
+  static const MsNameRules toHost = hostRules(2040), toV7 = shortV7Rules(kV7Characters);
+  return side == NameSide::V7 ? makeUniqueName(toUpperCase(name), toV7, namesOf(MsV7NameKind::V7Ucs))
+                              : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostUcs));
+}
+
+KyString MsV7Database::makeLayerName(const KyString& name, NameSide side) {
+  static const MsNameRules toHost = hostRules(255), toV7 = plainRules(16);
+  return side == NameSide::V7 ? makeUniqueName(name, toV7, namesOf(MsV7NameKind::V7Level))
+                              : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostLayer));
+}
+
+KyString MsV7Database::makeTextStyleName(const KyString& name, NameSide side) {  // V7 files have no such styles
+  static const MsNameRules toHost = hostRules(255);
+  return side == NameSide::V7 ? KyString() : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostTextStyle));
+}
+
+KyString MsV7Database::makeMLineStyleName(const KyString& name, NameSide side) {  // a V7 file has one, without a name
+  static const MsNameRules toHost = hostRules(31, kForbiddenInMLineStyles);
+  return side == NameSide::V7 ? KyString() : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostMLineStyle));
+}
+
+KyString MsV7Database::makeXrefBlockName(const KyString& name) {
+  static const MsNameRules toHost = hostRules(255);
+  return makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostXrefBlock));
+}
+
+KyString MsV7Database::makeReferenceName(const KyString& name) {
+  static const MsNameRules toV7 = plainRules(21);
+  return makeUniqueName(name, toV7, namesOf(MsV7NameKind::V7Reference));
+}
+
+Status MsV7Database::collectDwgSymbolNames(KyDbDatabase& drawing) {
+  const Status status = visitDrawingSymbols(drawing, [this](HostSymbol symbol, const KyString& name, KyDbObjectId id) {
+    const bool isStyle =
+        symbol == HostSymbol::TextStyle || symbol == HostSymbol::DimStyle || symbol == HostSymbol::MLineStyle;
+    if (symbol == HostSymbol::RegApp) {
+      addRegAppName(name);
+    } else if (isStyle && name.equalsNoCase(L"Standard")) {
+      if (symbol == HostSymbol::TextStyle) m_state->standardTextStyle = id;
+    } else if (symbol == HostSymbol::Layer && name == L"0") {
+      m_state->layerZero = id;
+    } else if (const MsV7NameKind kind = kKindOfSymbol[static_cast<std::size_t>(symbol)]; kind != MsV7NameKind::Count) {
+      namesOf(kind).reserve(name);
+    }
+  });
+  if (succeeded(status)) m_state->dimStyle = drawing.dimstyle();
+  return status;
+}

@@ -1,0 +1,164 @@
+// What conversions record in the file's translation state, and what they ask it.
+#include "core/trans_context.h"
+#include "platform/host/db_database.h"
+#include "v7/file/database.h"
+
+namespace {
+
+template <class Map>
+std::optional<typename Map::mapped_type> findValue(const Map& map, const typename Map::key_type& key) {
+  const auto found = map.find(key);
+  return found == map.end() ? std::nullopt : std::optional(found->second);
+}
+
+template <class Map>
+bool lookUp(const Map& map, const typename Map::key_type& key, typename Map::mapped_type& value) {
+  const auto found = map.find(key);
+  if (found == map.end()) return false;
+  value = found->second;
+  return true;
+}
+
+// Looked up in the drawing when it is asked for first.
+KyDbObjectId cached(KyDbObjectId& id, KyDbObjectId (KyDbDatabase::*find)() const) {
+  const KyDbDatabase* drawing = id.isNull() ? currentDwgDatabase() : nullptr;
+  if (drawing) id = (drawing->*find)();
+  return id;
+}
+
+}  // namespace
+
+void MsV7Database::resetTransState() { m_state = std::make_unique<MsV7TransState>(); }
+
+std::unique_ptr<MsTransStateSnapshot> MsV7Database::snapshotTransState() {
+  return std::exchange(m_state, std::make_unique<MsV7TransState>());
+}
+
+void MsV7Database::restoreTransState(std::unique_ptr<MsTransStateSnapshot> snapshot) {
+  if (snapshot) m_state.reset(static_cast<MsV7TransState*>(snapshot.release()));
+}
+
+void MsV7Database::recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm) {
+  addObjectIdForElement(static_cast<const MsV7Element*>(&element), id);
+}
+
+void MsV7Database::addObjectIdForElement(const MsV7Element* element, KyDbObjectId id) {
+  if (element) m_state->objectsOfElements.add(element, id);
+}
+
+bool MsV7Database::getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const {
+  m_state->objectsOfElements.forEach(element, [&](KyDbObjectId id) { ids.append(id); });
+  return element != nullptr;
+}
+
+bool MsV7Database::getFirstObjectIdForElement(const MsV7Element* element, KyDbObjectId& id) const {
+  const KyDbObjectId* first = m_state->objectsOfElements.first(element);
+  if (first) id = *first;
+  return first != nullptr;
+}
+
+bool MsV7Database::getObjectIdForElementId(std::uint32_t elementId, KyDbObjectId& id) const {
+  return getFirstObjectIdForElement(findElementById(elementId), id);
+}
+
+bool MsV7Database::getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const {
+  const int before = ids.length();
+  return getObjectIdsForElement(findElementById(elementId), ids) && ids.length() > before;
+}
+
+void MsV7Database::mapElementToBlock(KyDbObjectId id, MsV7Element* element) {
+  if (!id.isNull() && element) m_state->elementsOfObjects.add(id, element);
+}
+
+bool MsV7Database::getElementIdsForObject(KyDbObjectId id, std::vector<MsV7Element*>& elements) const {
+  m_state->elementsOfObjects.forEach(id, [&](MsV7Element* element) { elements.push_back(element); });
+  return m_state->elementsOfObjects.first(id) != nullptr;
+}
+
+void MsV7Database::recordComponentEntity(std::uint32_t componentId, KyDbObjectId id, std::uint32_t index) {
+  m_state->componentEntities[componentId] = {id, index};
+}
+
+bool MsV7Database::getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const {
+  MsV7ComponentEntity entity;
+  if (!lookUp(m_state->componentEntities, componentId, entity)) return false;
+  id = entity.id;
+  index = entity.index;
+  return true;
+}
+
+KyDbObjectId MsV7Database::getLayerZeroId() { return cached(m_state->layerZero, &KyDbDatabase::layerZeroId); }
+KyDbObjectId MsV7Database::getByLayerLinetypeId() {
+  return cached(m_state->byLayerLinetype, &KyDbDatabase::byLayerLinetypeId);
+}
+KyDbObjectId MsV7Database::getByBlockLinetypeId() {
+  return cached(m_state->byBlockLinetype, &KyDbDatabase::byBlockLinetypeId);
+}
+KyDbObjectId MsV7Database::getContinuousLinetypeId() {
+  return cached(m_state->continuousLinetype, &KyDbDatabase::continuousLinetypeId);
+}
+
+void MsV7Database::setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) {
+  m_state->styleOfLinetype[linetype] = lineStyle;
+}
+std::optional<std::uint32_t> MsV7Database::getLineStyleForLinetype(KyDbObjectId linetype) const {
+  return findValue(m_state->styleOfLinetype, linetype);
+}
+void MsV7Database::setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) {
+  m_state->linetypeOfStyle[lineStyle] = linetype;
+}
+bool MsV7Database::getLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const {
+  return lookUp(m_state->linetypeOfStyle, lineStyle, linetype);
+}
+
+void MsV7Database::addRegAppName(const KyString& name) { m_state->regApps.insert(toLowerCase(name)); }
+bool MsV7Database::hasRegAppName(const KyString& name) const { return m_state->regApps.contains(toLowerCase(name)); }
+
+void MsV7Database::setBlockElement(KyDbObjectId block, MsV7Element* definition) {
+  m_state->definitionOfBlock[block] = definition;
+}
+MsV7Element* MsV7Database::getBlockElementId(KyDbObjectId block) const {
+  return findValue(m_state->definitionOfBlock, block).value_or(nullptr);
+}
+void MsV7Database::recordCellBlock(KyDbObjectId block, MsV7Element* cell) { m_state->cellOfBlock[block] = cell; }
+void MsV7Database::setSharedCellBlockId(const KyString& name, KyDbObjectId block) { m_state->blockOfCell[name] = block; }
+bool MsV7Database::getSharedCellBlockId(const KyString& name, KyDbObjectId& block) const {
+  return lookUp(m_state->blockOfCell, name, block);
+}
+void MsV7Database::setBlockIdNoCase(const KyString& name, KyDbObjectId block) {
+  if (!name.isEmpty()) m_state->blockOfVariant[toLowerCase(name)] = block;
+}
+KyDbObjectId MsV7Database::findBlockIdNoCase(const KyString& name) const {
+  return findValue(m_state->blockOfVariant, toLowerCase(name)).value_or(KyDbObjectId());
+}
+void MsV7Database::setNamedObjectId(const KyString& name, MsV7Element* tagSet) {
+  if (!name.isEmpty() && tagSet) m_state->namedObjects.try_emplace(name, tagSet);
+}
+MsV7Element* MsV7Database::getNamedObjectId(const KyString& name) const {
+  return findValue(m_state->namedObjects, name).value_or(nullptr);
+}
+void MsV7Database::setBlockMatrix(KyDbObjectId block, const KyGeMatrix3d& matrix) {
+  m_state->blockMatrices[block] = matrix;
+}
+bool MsV7Database::getBlockMatrix(KyDbObjectId block, KyGeMatrix3d& matrix) const {
+  return lookUp(m_state->blockMatrices, block, matrix);
+}
+
+void MsV7Database::markDwgDimension(KyDbObjectId dimension, std::uint64_t value) {
+  m_state->dimensionMarks[dimension] = value;
+}
+bool MsV7Database::getDimensionMark(KyDbObjectId dimension, std::uint64_t& value) const {
+  return lookUp(m_state->dimensionMarks, dimension, value);
+}
+void MsV7Database::setOwnerCount(KyDbObjectId owner, std::uint32_t count) { m_state->ownerCounts[owner] = count; }
+std::uint32_t MsV7Database::getOwnerCount(KyDbObjectId owner) const {
+  return findValue(m_state->ownerCounts, owner).value_or(0);
+}
+void MsV7Database::countBSplineCurve(bool polygonDisplayed) {
+  ++(polygonDisplayed ? m_state->framedBSplines : m_state->plainBSplines);
+}
+
+KyGeMatrix3d MsV7Database::getActiveViewMatrix() const {
+  const MsV7ViewBlock* view = m_header ? m_header->firstViewOn() : nullptr;
+  return view ? viewBlockToMatrix(*view, is3D(), MsV7ViewPart::Rotation) : KyGeMatrix3d();
+}

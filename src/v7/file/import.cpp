@@ -1,0 +1,144 @@
+// The import of a design into the model space of a drawing.
+#include "core/reference_files.h"
+#include "core/scopes.h"
+#include "core/session.h"
+#include "platform/host/db_database.h"
+#include "platform/host/db_text.h"
+#include "platform/host/db_xref.h"
+#include "platform/host/services.h"
+#include "v7/file/database.h"
+#include "v7/file/draw_order.h"
+
+namespace {
+
+// A failure that the next elements would meet too. Any other costs the element alone.
+bool endsImport(Status status) {
+  return status == Status::LimitReached || status == Status::OutOfMemory || status == Status::Busy;
+}
+
+// Locked layers too.
+void adjustTexts(KyDbDatabase& drawing, const KyDbObjectIdArray& texts) {
+  if (texts.isEmpty()) return;
+  const std::vector<KyDbObjectId> locked = unlockLockedLayers(&drawing);
+  (void)kydbForceTextAdjust(texts);  // one that cannot be adjusted stays where the design has it
+  relockLayers(locked);
+}
+
+Status updateExtents(KyDbDatabase& drawing) {
+  KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.modelSpaceId(), OpenMode::Read);
+  if (!modelSpace) return modelSpace.status();
+  const bool isEmpty = modelSpace->newIterator()->done();
+  modelSpace.close();
+  if (!isEmpty) return drawing.updateExt();
+  drawing.setExtmin({});
+  drawing.setExtmax({});
+  return Status::Ok;
+}
+
+Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDbObjectId blockTable) {
+  MsV7DrawOrder drawOrder(file);
+  KyDbObjectIdArray ids;
+  for (std::size_t i = 0; i < file.model().getElementCount(); ++i) {
+    if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
+    MsV7Element* element = file.model().getElementAt(i);
+    if (MsV7Database::isSkippedOnImport(element->getType(), element->getLevel())) continue;
+    ids.setLength(0);
+    const Status status = MsV7Database::importElement(element, &modelSpace, blockTable, &file, ids);
+    drawOrder.add(*element, ids);
+    if (endsImport(status)) return status;
+  }
+  drawOrder.apply(modelSpace);
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status MsV7Database::importModelSpace(MsModelBase* model, const MsDgnImportOptions& options, std::uint16_t optionWord,
+                                      KyDbDatabase* drawing, bool bindReferences) {
+  auto* file = model ? static_cast<MsV7Database*>(model->getDatabase()) : nullptr;
+  if (!file || !drawing) return Status::InvalidInput;
+  if (!currentTransSetup()) return Status::OutOfMemory;
+
+  Status status;
+  {
+    MsDgnImportOptions own = options;
+    if (bindReferences) own.translationOption = (own.translationOption & ~13u) | 2;
+    MsImportOptionsGuard optionsGuard(*file, own, optionWord);
+    MsTransContext context(drawing, file, TransDirection::Import, model);
+    const MsModelSettingsBase* settings = model->getSettings();
+    MsGlobalOriginGuard originGuard(settings ? settings->getGlobalOrigin() : KyGePoint3d());
+    status = importDesign(*file, *drawing);
+    adjustTexts(*drawing, file->getExportedIds());
+    if (!bindReferences && file->areReferencesAttached()) {
+      const Status resolved = kydbResolveCurrentXRefs(drawing, false, true);
+      if (succeeded(status)) status = resolved;
+    }
+  }
+  if (bindReferences) {
+    MsReentryGuard guard(model);
+    if (Status bound = bindReferenceXrefs(*drawing, TransDirection::Import); failed(bound)) {
+      return failed(status) ? status : bound;
+    }
+  }
+  if (Status measured = updateExtents(*drawing); succeeded(status)) status = measured;
+  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
+  if (!MsTransContext::current() && services && services->workingDatabase() == drawing) applyCurDwgLayerTableChanges();
+  return status;
+}
+
+Status MsV7Database::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
+  if (Status status = importUnits(); failed(status)) return status;
+  if (Status status = file.collectDwgSymbolNames(drawing); failed(status)) return status;
+  KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.modelSpaceId(), OpenMode::Write);
+  if (!modelSpace) return modelSpace.status();
+
+  for (Status (*step)() : {importLineStyles, createLayersForLevels, importSharedCellDefs, importViews, importViewports,
+                           importUcsTable, importMLineStyle}) {
+    if (Status status = step(); failed(status)) return status;
+  }
+  const KyDbObjectId blockTable = drawing.symbolTableId(SymbolTable::Block);
+  if (Status status = importElements(file, *modelSpace, blockTable); failed(status)) return status;
+  drawing.setSplframe(file.hasFramedBSplines());
+  return Status::Ok;
+}
+
+bool MsV7Database::isSkippedOnImport(std::uint8_t type, std::uint8_t level) {
+  switch (type) {
+    case v7::type::kSharedCellDef:
+    case v7::type::kFileHeader:
+      return true;
+    case v7::type::kSettings:  // views and coordinate systems
+      return level == 3;
+    case v7::type::kApplication:  // the multiline style
+      return level == 22;
+    default:
+      return false;
+  }
+}
+
+Status MsV7Database::importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
+                                   MsV7Database* file, KyDbObjectIdArray& ids) {
+  if (!element || !target || !file) return Status::MissingObject;
+  if (element->isDeleted()) return Status::Ok;
+
+  std::vector<std::unique_ptr<KyDbEntity>> entities;
+  std::unique_ptr<KyDbObject> object;
+  MsPostTarget place{.block = target, .file = file, .blockTable = blockTable};
+  if (Status status = element->toDwgTextNode(entities); failed(status)) return status;
+  if (!entities.empty()) return postConvertedEntities(element, entities, place, ids);
+
+  if (Status status = element->applyToDwgEntity(object); failed(status)) return status;
+  if (!object && !blockTable.isNull()) {
+    place.intoBlock = true;
+    if (Status status = element->toDwgSharedCell(blockTable, object); failed(status)) return status;
+  }
+  if (KyDbEntity* entity = KyDbEntity::cast(object.get())) {
+    (void)object.release();
+    return postConvertedEntity(element, std::unique_ptr<KyDbEntity>(entity), place, ids);
+  }
+  const int before = ids.length();
+  if (Status status = element->convertToDwg(blockTable, *target, ids); failed(status) || ids.length() > before) {
+    return status;
+  }
+  return element->appendToDwg(*target, ids);
+}

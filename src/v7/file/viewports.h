@@ -1,0 +1,40 @@
+// Between the eight views that a design has on the screen and the viewports of a drawing. The window of a view, its
+// switches and its coordinate system stand in three elements of their own, which a file may lack.
+#pragma once
+
+#include "core/viewport_layout.h"
+#include "platform/host/db_object.h"
+
+class KyDbViewport;
+class KyDbViewportTable;
+class KyDbViewportTableRecord;
+class MsV7ApplicationTcb;
+class MsV7ApplicationViewport;
+class MsV7Database;
+class MsV7DgnFileHeader;
+
+class MsV7ViewportBuilder {
+ public:
+  [[nodiscard]] Status collect();  // from the file that is being converted
+
+  // Import: the views that are on become tiles of model space.
+  void writeViewports(KyDbViewportTable& table);
+
+  // Export: the viewports of model space become views 1 to 8; a paper-space viewport becomes view 1.
+  [[nodiscard]] Status exportActiveViewports(const KyDbViewportTable& table);
+  [[nodiscard]] Status exportPaperViewport(const KyDbViewport& viewport);
+
+ private:
+  MsViewportLayout buildLayout() const;
+  bool viewWindow(unsigned view, MsViewWindow& window) const;  // false: the screen has no size
+  void fillViewportRecord(const MsViewportSettings& settings, const MsViewWindow& tile,
+                          KyDbViewportTableRecord& record) const;
+  void exportView(unsigned number, const MsViewportSettings& settings, const MsCornerRect& window);
+  template <class Viewport>
+  [[nodiscard]] Status exportGridAndUcs(const Viewport& viewport);
+
+  MsV7Database* m_file = nullptr;
+  MsV7DgnFileHeader* m_header = nullptr;
+  MsV7ApplicationTcb* m_applicationTcb = nullptr;
+  MsV7ApplicationViewport* m_applicationViewport = nullptr;
+};
