@@ -1,0 +1,29 @@
+// The codes that a drawing's texts carry inside their string.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "platform/host/ky_string.h"
+
+// The text between the codes that draw a line below or above it.
+KyString applyUnderlineOverlineCodes(const KyString& text, bool underlined, bool overlined);
+
+// A single line without those codes and without the marks around fields.
+struct MsPlainText {
+  KyString text;
+  bool isUnderlined = false;
+  bool isOverlined = false;
+};
+MsPlainText convertDwgFormatCodes(const KyString& text);
+
+// What follows a run of a text node.
+enum class MsTextBreak : std::uint8_t { Tab = 1, Paragraph = 2 };
+KyString breakCodesToDwg(std::span<const MsTextBreak> breaks);
+
+KyString doubleBackslashes(const KyString& text);
+
+// Plain text as contents of a paragraph text: "\", "{" and "}" get a backslash. Marks of fields stay, and so do the
+// codes between them; the values of evaluated fields are plain text as well.
+enum class MsFieldText : std::uint8_t { Codes, Values };
+KyString escapeMTextContents(const KyString& text, MsFieldText fields = MsFieldText::Codes);

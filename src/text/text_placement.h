@@ -1,0 +1,27 @@
+// Where texts stand. In design files the origin is the lower-left corner whatever the justification; a drawing keeps
+// the point that the justification names.
+#pragma once
+
+#include "core/quaternion.h"
+#include "text/justification.h"
+
+// From the origin to the point of the alignment, along the text and upwards. For horizontal text the size is that of
+// the whole line. Vertical text hangs from the middle of its first letter; its width is that of a letter, its height
+// that of the whole column.
+KyGeVector2d computeAlignmentOffset(const MsTextModes& modes, bool isVertical, double width, double height);
+
+// From the plane of a normal, turned by an angle there, to the world.
+MsQuaternion computeOrientation(const KyGeVector3d& normal, double rotation);
+MsQuaternion alignTextOrientation(const KyGeVector3d& normal, const KyGeVector3d& direction);
+
+// Paragraph texts hang on their lower edge where text nodes stand on the baseline: the point that a node of that
+// justification takes in the drawing.
+KyGePoint2d adjustBaselineOrigin2d(const KyGePoint2d& origin, int justification, double rotation, double height);
+KyGePoint3d shiftBaselineOrigin(const KyGePoint3d& origin, int justification, const MsQuaternion& orientation,
+                                double height);
+
+// Upside-down texts have their origin on the other side of their letters.
+KyGePoint2d fixUpsideDownOrigin(const KyGePoint2d& origin, double rotation, double height);
+
+// The drawing's factor for a space between lines; callers keep it within the range that the drawing takes.
+double getLineSpacingFactor(double spacing, double textHeight);

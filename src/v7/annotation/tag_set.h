@@ -1,0 +1,55 @@
+// Tag sets: the definitions that tags get their names, prompts and defaults from.
+#pragma once
+
+#include "v7/file/graphic_element.h"
+
+class KyDbAttributeDefinition;
+
+enum class MsTagType : std::uint16_t { Text = 1, Integer = 3, Double = 4, List = 5 };
+
+struct MsV7TagDefinition {
+  KyString name;
+  KyString prompt;
+  MsTagType type = MsTagType::Text;
+  KyString defaultText;
+  std::int32_t defaultInteger = 0;
+  double defaultDouble = 0.0;
+  bool isInvisible = false;
+  bool isPreset = false;
+  bool isConstant = false;
+  bool isVerifiable = false;
+  std::uint16_t id = 0;  // its place in the set, from 1
+
+  std::uint16_t getId() const { return id; }
+};
+
+class MsV7TagSet final : public MsV7GrElement {
+ public:
+  static constexpr std::uint8_t kLevel = 24;
+
+  MsV7TagSet();
+  static MsV7TagSet* cast(MsV7Element* element) {
+    return element && element->getType() == v7::type::kApplication && element->getLevel() == kLevel
+               ? static_cast<MsV7TagSet*>(element)
+               : nullptr;
+  }
+  const KyString& getName() const { return m_name; }
+  void setName(const KyString& name) { m_name = name; }
+  std::uint32_t getSetId() const { return m_setId; }
+  void setSetId(std::uint32_t id) { m_setId = id; }
+  const std::vector<MsV7TagDefinition>& getDefinitions() const { return m_definitions; }
+  const MsV7TagDefinition* findDefinition(std::uint16_t id) const;  // null when the set has none of that id
+  // The one of the set when there is one of that name; otherwise the definition is added and gets an id.
+  const MsV7TagDefinition& addDefinition(const MsV7TagDefinition& definition);
+  // Null for an id without a definition, and for a definition without a name.
+  std::unique_ptr<KyDbAttributeDefinition> makeDwgAttributeDefinition(std::uint16_t id) const;
+
+  [[nodiscard]] Status read(MsByteStream& stream) override;
+  [[nodiscard]] Status write(MsByteStream& stream) override;
+  std::uint32_t estimateWords() const override;
+
+ private:
+  KyString m_name;
+  std::uint32_t m_setId = 0;
+  std::vector<MsV7TagDefinition> m_definitions;
+};

@@ -1,0 +1,36 @@
+// What the attribute linkage of texts and text nodes keeps beside their own words.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/host/status.h"
+
+class MsByteStream;
+
+namespace v7 {
+constexpr std::uint16_t kTextAttributes = 0x80D4;  // id of the linkage
+
+// Sizes of texts stand in files as multiples of a line of six thousandths: a size in UORs times this.
+constexpr double kTextSizeUnit = 1000.0 / 6.0;
+}  // namespace v7
+
+struct MsV7TextAttributes {
+  bool hasCharacterSpacing = false;
+  bool flag1 = false;  // this and the extra bits are only carried
+  bool hasUnderline = false;
+  bool hasSlant = false;
+  bool isVertical = false;
+  std::uint16_t extraBits = 0;
+  double characterSpacing = 0.0;  // between letters, UORs
+  double slant = 0.0;             // radians
+  double underlineSpacing = 0.0;  // below the baseline, as stored
+
+  void setCharacterSpacing(double spacing) { hasCharacterSpacing = true, characterSpacing = spacing; }
+  void setSlant(double angle) { hasSlant = true, slant = angle; }
+  void setUnderline(double textHeight);  // at the usual distance; the height is in UORs
+
+  // The size is that of the linkage behind its id.
+  [[nodiscard]] Status read(std::uint32_t size, MsByteStream& stream);
+  [[nodiscard]] Status write(MsByteStream& stream) const;  // nothing when there is nothing to keep
+  std::uint32_t getLinkageWords() const;
+};
