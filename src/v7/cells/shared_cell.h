@@ -1,0 +1,138 @@
+// Shared cells: a definition holds the components once, instances place it by its name. They are the blocks and the
+// block references of a drawing.
+#pragma once
+
+#include "v7/file/graphic_element.h"
+
+class MsHatchPattern;
+class MsV7PatternedHatch;
+
+class MsV7SharedCellBase : public MsV7GrElement {
+ public:
+  bool is3D() const { return m_is3D; }
+  const KyString& getDefinitionName() const { return m_name; }
+  void setDefinitionName(KyString name) { m_name = std::move(name); }  // a file keeps 15 bytes
+  const KyGePoint3d& getStoredOrigin() const { return m_origin; }      // UORs
+  void setStoredOrigin(const KyGePoint3d& origin) { m_origin = origin; }
+  const KyGeMatrix3d& getTransform() const { return m_transform; }  // turn, scale and mirror, no translation
+  void setTransform(const KyGeMatrix3d& transform) { m_transform = transform; }
+  // The extent of the definition's components, in its own coordinates.
+  const KyGePoint3d& getLocalLow() const { return m_localLow; }
+  const KyGePoint3d& getLocalHigh() const { return m_localHigh; }
+
+  [[nodiscard]] Status read(MsByteStream& stream) override;
+  [[nodiscard]] Status write(MsByteStream& stream) override;
+  [[nodiscard]] Status readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
+                                   MsByteStream& stream) override;
+  [[nodiscard]] Status writeLinkages(MsByteStream& stream) override;
+
+ protected:
+  MsV7SharedCellBase(std::uint8_t type, bool is3D) : MsV7GrElement(type), m_is3D(is3D) {}
+  void setLocalRange(const KyGePoint3d& low, const KyGePoint3d& high) { m_localLow = low, m_localHigh = high; }
+  void setClassMap(std::uint16_t map) { m_classMap = map; }
+  // The two words that definitions and instances use differently.
+  virtual std::uint16_t getFirstWord() const = 0;
+  virtual void takeFirstWord(std::uint16_t word) = 0;
+  virtual void takeOrigin(std::span<const std::uint8_t, 12> stored);
+
+ private:
+  template <class Io>
+  void transformFields(Io& io);
+
+  bool m_is3D;
+  std::uint16_t m_check = 0;  // over the origin's words as last read or written
+  std::uint16_t m_classMap = 1;
+  std::array<std::uint16_t, 4> m_levelMap{1, 0, 0, 0};  // carried like the class map; nothing reads them
+  KyString m_name;
+  KyGePoint3d m_localLow;
+  KyGePoint3d m_localHigh;
+  KyGePoint3d m_origin;
+  KyGeMatrix3d m_transform;
+};
+
+class MsV7SharedCellDef final : public MsV7SharedCellBase {
+ public:
+  explicit MsV7SharedCellDef(bool is3D) : MsV7SharedCellBase(v7::type::kSharedCellDef, is3D) {}
+
+  void setSplitMarker(bool set) { m_isSplitPart = set; }  // made of what was too large for one element
+
+  void computeRange() override;
+  [[nodiscard]] Status readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
+                                   MsByteStream& stream) override;
+  [[nodiscard]] Status writeLinkages(MsByteStream& stream) override;
+  [[nodiscard]] Status fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
+                                     std::uint32_t componentBytes) override;
+  std::uint32_t estimateWords() const override;
+  MsV7Split splitIfOversized(MsV7Database& database, MsV7Elements& replacements, MsV7Elements& before) override;
+  bool isEmpty() const override { return allChildrenEmpty(); }
+  [[nodiscard]] Status registerWith(MsV7Database& database) override;
+
+  // Fills the definition from a block record, or with the figure that marks points in the drawing.
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status buildPointDisplay(std::uint16_t mode, double size);
+
+  // Makes the block record, without name and contents; nothing for an empty definition. When it is in the block table
+  // applyColorAndConvert fills it.
+  [[nodiscard]] Status toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& record) override;
+  [[nodiscard]] Status applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& record) override;
+  // NothingMade when the cell cannot be repeated as a pattern of lines.
+  [[nodiscard]] Status toDwgHatchPattern(const MsV7PatternedHatch& fill, const KyDbHatch& hatch,
+                                         MsHatchPattern& pattern) const;
+
+ private:
+  std::uint16_t getFirstWord() const override { return 0; }
+  void takeFirstWord(std::uint16_t words) override;
+
+  bool m_isSplitPart = false;
+};
+
+// The part of an instance that shows: a closed polygon in a plane of its own, with distances in front and behind.
+struct MsV7CellClip {
+  static constexpr double kNoDistance = 1e300;
+  KyGeMatrix3d matrix;
+  KyGePoint3d origin;
+  double frontDistance = kNoDistance;
+  double backDistance = kNoDistance;
+  std::vector<KyGePoint2d> points;  // UORs; the last one repeats the first
+};
+
+class MsV7SharedCell final : public MsV7SharedCellBase {
+ public:
+  explicit MsV7SharedCell(bool is3D) : MsV7SharedCellBase(v7::type::kSharedCell, is3D) {}
+
+  // In UORs. False when the instance is tied to a point of another element that cannot be found.
+  bool getOrigin(KyGePoint3d& origin) const;
+  std::uint16_t getFlags() const { return m_flags; }  // of v7::inherited
+  const MsV7CellClip* getClip() const { return m_clip.get(); }
+  std::uint32_t getTagTargetId() const { return m_tagTargetId; }  // what exported tags name the instance by
+  void setTagTargetId(std::uint32_t id) { m_tagTargetId = id; }
+  void setDefinition(MsV7Database* file) override { m_file = file; }
+  MsV7SharedCellDef* findDefinition() const;  // null when the file has none of that name
+
+  void computeRange() override;
+  [[nodiscard]] Status readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
+                                   MsByteStream& stream) override;
+  [[nodiscard]] Status writeLinkages(MsByteStream& stream) override;
+  std::uint32_t estimateWords() const override;
+  bool appendVertices(std::vector<KyGePoint3d>& points) const override { return collectComponentVertices(points); }
+
+  // From a block reference or a point.
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& reference) override;
+  [[nodiscard]] Status finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id) override;
+
+ private:
+  static constexpr std::uint16_t kAssociated = 0x40;  // of the flags: another element gives the origin
+
+  std::uint16_t getFirstWord() const override { return m_flags; }
+  void takeFirstWord(std::uint16_t flags) override { m_flags = flags; }
+  void takeOrigin(std::span<const std::uint8_t, 12> stored) override;
+  [[nodiscard]] Status readClip(std::uint32_t size, MsByteStream& stream);
+  [[nodiscard]] Status writeClip(MsByteStream& stream) const;
+
+  std::uint16_t m_flags = 0;
+  std::uint32_t m_tagTargetId = 0;
+  MsV7Database* m_file = nullptr;               // where the definition is found
+  std::array<std::uint8_t, 12> m_association{};  // the association point as the file holds it
+  std::unique_ptr<MsV7CellClip> m_clip;         // null: all of it shows
+};
