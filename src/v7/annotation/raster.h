@@ -1,0 +1,74 @@
+// Raster images attached to a design file. An attachment names the image file and places it; components behind it say
+// how the image is shown and which part of it.
+#pragma once
+
+#include "v7/file/element.h"
+
+class KyDbRasterImage;
+
+class MsV7RasterHeader final : public MsV7Element {  // carried only
+ public:
+  MsV7RasterHeader() : MsV7Element(v7::type::kRasterHeader) {}
+};
+
+class MsV7RasterRefAttachment final : public MsV7Element {
+ public:
+  enum class Part : std::uint8_t { Attachment = 0, Display = 2, Clip = 4 };
+
+  struct Placement {
+    KyGePoint3d origin;  // UORs: the lower left corner
+    double extentX = 0.0;
+    double extentY = 0.0;
+    double rotation = 0.0;  // radians: of the x direction, and of y against the perpendicular to it
+    double skew = 0.0;
+    double pixelSizeX = 0.0061;
+    double pixelSizeY = 0.0061;
+  };
+  struct Display {
+    bool transparent = false;
+    std::uint8_t alpha = 0;
+    std::uint8_t brightness = 128;  // 128 is neutral
+    std::uint8_t contrast = 128;
+  };
+  enum class ClipKind : std::uint8_t { None, Boundary, Mask };
+
+  explicit MsV7RasterRefAttachment(Part part = Part::Attachment);
+
+  const KyString& getFileName() const { return m_fileName; }
+  void setFileName(const KyString& name) { m_fileName = name; }
+  void setPlacement(const Placement& placement) { m_placement = placement; }
+  void setDisplay(const Display& display) { m_display = display; }
+  void setVisible(bool visible) { m_isVisible = visible; }
+  std::uint8_t getOrderByte() const { return m_orderByte; }  // the place in the draw order
+  bool isBoundary() const { return m_clipKind == ClipKind::Boundary; }
+  bool isMask() const { return m_clipKind == ClipKind::Mask; }
+
+  void computeRange() override {}
+  [[nodiscard]] Status read(MsByteStream& stream) override;
+  [[nodiscard]] Status readChild(MsByteStream& stream, bool is3D, MsV7Element*& child) override;
+  [[nodiscard]] Status write(MsByteStream& stream) override;
+  [[nodiscard]] Status readLinkage(std::uint32_t, std::uint8_t, std::uint16_t, MsByteStream&) override {
+    return Status::Ok;
+  }
+  [[nodiscard]] Status writeLinkages(MsByteStream&) override { return Status::Ok; }  // the body has what stands there
+  [[nodiscard]] Status fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
+                                     std::uint32_t componentBytes) override;
+  bool getReferenceNumber(std::uint32_t& number) const override;
+
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+
+ private:
+  Part m_part;
+  ClipKind m_clipKind = ClipKind::None;
+  bool m_isVisible = true;
+  bool m_isLoaded = false;  // the host had the image file
+  std::uint8_t m_orderByte = 0;
+  std::uint8_t m_levelNumber = 0;
+  Display m_display;
+  Placement m_placement;
+  KyString m_fileName;
+  KyString m_logicalName;
+  KyString m_description;
+  std::vector<KyGePoint2d> m_clipPoints;  // pixels, y up
+};
