@@ -6,6 +6,7 @@
 #include "core/entity_geometry.h"
 #include "core/module_state.h"
 #include "core/options.h"
+#include "core/polyline_vertices.h"
 #include "core/session.h"
 #include "platform/host/db_attribute.h"
 #include "platform/host/db_block_reference.h"
@@ -15,7 +16,6 @@
 #include "platform/host/db_image.h"
 #include "platform/host/db_layout.h"
 #include "platform/host/db_mline.h"
-#include "platform/host/db_polyline.h"
 #include "platform/host/db_spline.h"
 #include "platform/host/db_tables.h"
 #include "platform/host/db_text.h"
@@ -51,31 +51,16 @@ std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {
   return simple && evenWidth ? type::kShape : type::kComplexShape;
 }
 
-// False when a vertex cannot be read.
-template <class Vertex, class Polyline, class Visit>
-bool visitVertices(const Polyline& polyline, Visit visit) {
-  for (auto at = polyline.vertexIterator(); !at->done(); at->step()) {
-    if (const auto* loose = Vertex::cast(at->vertex())) {
-      visit(*loose);
-      continue;
-    }
-    Vertex* vertex = nullptr;
-    if (failed(polyline.openVertex(vertex, at->vertexId(), OpenMode::Read))) return false;
-    visit(*KyDbOpened<Vertex>(vertex));
-  }
-  return true;
-}
-
 std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
   int count = 0;
   int controls = 0;
   bool plain = true;
-  const bool readable = visitVertices<KyDb2dVertex>(polyline, [&](const KyDb2dVertex& vertex) {
+  const Status status = visitVertices<KyDb2dVertex>(polyline, [&](const KyDb2dVertex& vertex) {
     ++count;
     controls += vertex.vertexType() == VertexType::SplineControl;
     plain &= std::abs(vertex.bulge()) <= kNoBulge && std::abs(vertex.startWidth() - vertex.endWidth()) <= kNoBulge;
   });
-  if (!readable) return kNone;
+  if (failed(status)) return kNone;
   switch (polyline.polyType()) {
     case Polyline2dType::Quadratic:
     case Polyline2dType::Cubic:
@@ -94,11 +79,11 @@ std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
 std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
   int count = 0;
   int controls = 0;
-  const bool readable = visitVertices<KyDb3dPolylineVertex>(polyline, [&](const KyDb3dPolylineVertex& vertex) {
+  const Status status = visitVertices<KyDb3dPolylineVertex>(polyline, [&](const KyDb3dPolylineVertex& vertex) {
     ++count;
     controls += vertex.vertexType() == VertexType::SplineControl;
   });
-  if (!readable) return kNone;
+  if (failed(status)) return kNone;
   if (polyline.polyType() != Polyline3dType::Simple) return splineType(controls, is3D);
   if (!polyline.isClosed()) return type::kLineString;
   return count <= vertexLimit(is3D) ? type::kShape : type::kComplexShape;

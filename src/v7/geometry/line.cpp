@@ -1,26 +1,31 @@
 #include "v7/geometry/line.h"
 
+#include "core/entity_geometry.h"
+#include "core/quaternion.h"
+#include "platform/host/db_polyline.h"
 #include "v7/file/fields.h"
 #include "v7/geometry/coordinates.h"
+#include "v7/geometry/design_cube.h"
+#include "v7/geometry/hatch_loops.h"
+#include "v7/geometry/polylines.h"
 
 namespace {
-KyGePoint3d lowest(const KyGePoint2d& a, const KyGePoint2d& b) {
-  return {std::min(a.x, b.x), std::min(a.y, b.y), -2147483648.0};
+
+constexpr double kNoLength = 1e-7;
+
+std::unique_ptr<KyDbEntity> createUnboundedLine(std::unique_ptr<KyDbUnboundedLine> line, const KyGePoint3d& base,
+                                                const KyGeVector3d& direction) {
+  if (failed(line->setUnitDir(direction))) return nullptr;  // without a direction there is nothing to draw
+  (void)line->setBasePoint(base);                           // cannot fail
+  return line;
 }
-KyGePoint3d highest(const KyGePoint2d& a, const KyGePoint2d& b) {
-  return {std::max(a.x, b.x), std::max(a.y, b.y), 2147483647.0};
-}
-KyGePoint3d lowest(const KyGePoint3d& a, const KyGePoint3d& b) {
-  return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
-}
-KyGePoint3d highest(const KyGePoint3d& a, const KyGePoint3d& b) {
-  return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
-}
+
 }  // namespace
 
 template <class Point>
 void MsV7LineBase<Point>::computeRange() {
-  setRange(lowest(start(), end()), highest(start(), end()));
+  const KyDbExtents range = rangeOfV7Points<Point>(m_points);
+  setRange(range.minPoint(), range.maxPoint());
 }
 
 template <class Point>
@@ -65,9 +70,105 @@ Status MsV7LineBase<Point>::writeLinkages(MsByteStream& stream) {
 
 template <class Point>
 std::uint32_t MsV7LineBase<Point>::estimateWords() const {
-  constexpr bool is3D = std::is_same_v<Point, KyGePoint3d>;
+  constexpr bool is3D = kV7Axes<Point> == 3;
   return MsV7GrElement::estimateWords() + wordsForPoints(2, is3D) + wordListLinkageWords(2, is3D) +
          (m_hostKind == HostKind::Line ? 0 : 4);
+}
+
+template <class Point>
+Status MsV7LineBase<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  const KyDbEntity* entity = KyDbEntity::cast(object);
+  if (!entity) return Status::MissingObject;
+  KyGePoint3d ends[2];
+  if (Status status = getLinearEntityEndPoints(entity, ends[0], ends[1]); failed(status)) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+
+  for (KyGePoint3d& end : ends) end = inSpace(toDgnPoint<Point>(end));
+  clipSegmentToDesignCube(ends[0], ends[1]);
+  m_points = {fromSpace<Point>(ends[0]), fromSpace<Point>(ends[1])};
+  m_hostKind = KyDbXline::cast(entity) ? HostKind::Xline : KyDbRay::cast(entity) ? HostKind::Ray : HostKind::Line;
+  computeRange();
+  MsV7Widths widths;
+  if (Status status = getEntityWidths(*entity, widths); failed(status)) return status;
+  if (widths.isVisible()) setDgnWidths(*this, widths);
+  return Status::Ok;
+}
+
+template <class Point>
+Status MsV7LineBase<Point>::createDwgEntity(std::unique_ptr<KyDbEntity>& entity) const {
+  const KyGePoint3d start = toDwgPoint(m_points[0]), end = toDwgPoint(m_points[1]);
+  switch (m_hostKind) {
+    case HostKind::Ray:
+      entity = createUnboundedLine(std::make_unique<KyDbRay>(), start, end - start);
+      return Status::Ok;
+    case HostKind::Xline:
+      entity = createUnboundedLine(std::make_unique<KyDbXline>(), start + (end - start) / 2.0, end - start);
+      return Status::Ok;
+    case HostKind::Line:
+      break;
+    default:
+      return Status::Ok;
+  }
+  if (inSpace(m_points[0]).distanceTo(inSpace(m_points[1])) < kNoLength) {
+    entity = std::make_unique<KyDbPoint>(end);
+    return Status::Ok;
+  }
+  const std::optional<MsV7Widths> widths = getDwgWidths(*this);
+  if (!widths) {
+    entity = std::make_unique<KyDbLine>(start, end);
+    return Status::Ok;
+  }
+  KyGeVector3d normal = KyGeVector3d::kUnitZ;
+  if (std::array<double, 4> q; getRotationModifiers(q)) {
+    normal = MsQuaternion(q[0], q[1], q[2], q[3]).inverseRotateVector(normal);
+  }
+  std::unique_ptr<KyDbPolyline> polyline;
+  if (Status status = createPolyline({start, end}, normal, polyline); failed(status)) return status;
+  for (int vertex : {0, 1}) {
+    if (Status status = polyline->setWidthsAt(vertex, widths->start, widths->end); failed(status)) return status;
+  }
+  entity = std::move(polyline);
+  return Status::Ok;
+}
+
+template <class Point>
+Status MsV7LineBase<Point>::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  if (!object) {
+    std::unique_ptr<KyDbEntity> entity;
+    if (Status status = createDwgEntity(entity); failed(status)) return status;
+    object = std::move(entity);
+  }
+  return MsV7GrElement::applyToDwgEntity(object);
+}
+
+template <class Point>
+bool MsV7LineBase<Point>::getStartPoint(KyGePoint3d& point) const {
+  point = inSpace(m_points[0]);
+  return true;
+}
+
+template <class Point>
+bool MsV7LineBase<Point>::getEndPoint(KyGePoint3d& point) const {
+  point = inSpace(m_points[1]);
+  return true;
+}
+
+template <class Point>
+bool MsV7LineBase<Point>::appendVertices(std::vector<KyGePoint3d>& points) const {
+  for (const Point& point : m_points) points.push_back(toDwgPoint(point));
+  return true;
+}
+
+template <class Point>
+Status MsV7LineBase<Point>::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const {
+  return appendStraightEdges<Point>(loop, hatchloop::kExternal, m_points, hatch);
+}
+
+template <class Point>
+void MsV7LineBase<Point>::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
+                                              double) const {
+  appendStraightPieces<Point>(pieces, m_points, normal);
 }
 
 template class MsV7LineBase<KyGePoint2d>;

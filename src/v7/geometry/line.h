@@ -21,8 +21,18 @@ class MsV7LineBase : public MsV7GrElement {
   [[nodiscard]] Status writeLinkages(MsByteStream& stream) override;
   std::uint32_t estimateWords() const override;
 
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  bool getStartPoint(KyGePoint3d& point) const override;
+  bool getEndPoint(KyGePoint3d& point) const override;
+  bool appendVertices(std::vector<KyGePoint3d>& points) const override;
+  [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;
+  void appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
+                           double elevation) const override;
+
  private:
-  enum class HostKind : std::uint32_t { Line = 0, Ray = 2, Xline = 3 };
+  enum class HostKind : std::uint32_t { Line = 0, Ray = 2, Xline = 3 };  // others convert to nothing
+  [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbEntity>& entity) const;
 
   std::array<Point, 2> m_points;
   HostKind m_hostKind = HostKind::Line;

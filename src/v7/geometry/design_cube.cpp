@@ -1,0 +1,43 @@
+#include "v7/geometry/design_cube.h"
+
+#include <algorithm>
+
+namespace {
+
+using Axis = double KyGePoint3d::*;
+constexpr Axis kAxes[] = {&KyGePoint3d::z, &KyGePoint3d::y, &KyGePoint3d::x};
+constexpr double kLow = -2147483648.0;
+constexpr double kHigh = 2147483647.0;
+
+}  // namespace
+
+bool isSegmentInsideDesignCube(const KyGePoint3d& start, const KyGePoint3d& end) {
+  return std::all_of(std::begin(kAxes), std::end(kAxes), [&](Axis axis) {
+    const auto [low, high] = std::minmax(start.*axis, end.*axis);
+    return low >= kLow && high <= kHigh;
+  });
+}
+
+bool isSegmentOutsideDesignCube(const KyGePoint3d& start, const KyGePoint3d& end) {
+  return std::any_of(std::begin(kAxes), std::end(kAxes), [&](Axis axis) {
+    const auto [low, high] = std::minmax(start.*axis, end.*axis);
+    return high < kLow || low > kHigh;
+  });
+}
+
+void clipSegmentToDesignCube(KyGePoint3d& start, KyGePoint3d& end) {
+  const KyGePoint3d from = start, to = end;
+  for (Axis axis : kAxes) {
+    if (isSegmentInsideDesignCube(start, end) || isSegmentOutsideDesignCube(start, end)) break;
+    const auto cutAt = [&](double face) {
+      KyGePoint3d cut = from + (to - from) * ((face - from.*axis) / (to.*axis - from.*axis));
+      cut.*axis = face;
+      return cut;
+    };
+    KyGePoint3d& low = start.*axis < end.*axis ? start : end;
+    KyGePoint3d& high = &low == &start ? end : start;
+    if (low.*axis < kLow && high.*axis > kLow) low = cutAt(kLow);
+    if (high.*axis > kHigh && low.*axis < kHigh) high = cutAt(kHigh);
+  }
+  if (isSegmentOutsideDesignCube(start, end)) start = end = {};
+}

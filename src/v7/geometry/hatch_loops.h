@@ -1,0 +1,54 @@
+// The outline of closed elements as a hatch takes it: loops of 2D curves in host coordinates, in the hatch's plane.
+#pragma once
+
+#include <span>
+
+#include "platform/host/hatch_loop.h"
+
+class KyDbHatch;
+
+class MsV7HatchLoop {
+ public:
+  int type() const { return m_type; }
+  const KyGeCurveArray& curves() const { return m_curves; }
+  const KyGeEdgeTypeArray& edgeTypes() const { return m_edgeTypes; }
+  bool isEmpty() const { return m_curves.isEmpty(); }
+  void clear() { *this = MsV7HatchLoop(); }
+
+  // The type of the last curve is that of the loop: hatchloop::kExternal, or kDefault for holes and full ellipses.
+  void appendCurve(int loopType, KyGeCurvePtr curve, HatchEdgeType edgeType) {
+    if (!curve) return;
+    m_type = loopType;
+    m_curves.append(std::move(curve));
+    m_edgeTypes.append(edgeType);
+  }
+  void appendSegment(int loopType, const KyGePoint2d& start, const KyGePoint2d& end) {
+    appendCurve(loopType, std::make_shared<KyGeLineSeg2d>(start, end), HatchEdgeType::Line);
+  }
+
+ private:
+  int m_type = hatchloop::kDefault;
+  KyGeCurveArray m_curves;
+  KyGeEdgeTypeArray m_edgeTypes;
+};
+
+class MsV7HatchLoops {
+ public:
+  void append(MsV7HatchLoop loop) { m_loops.push_back(std::move(loop)); }
+  auto begin() const { return m_loops.begin(); }
+  auto end() const { return m_loops.end(); }
+  std::size_t size() const { return m_loops.size(); }
+
+ private:
+  std::vector<MsV7HatchLoop> m_loops;
+};
+
+// Straight edges from point to point, those of an element in UORs. Points of 3D elements go into the plane of the
+// hatch, whose elevation follows the first one. Points that coincide with the one before add nothing.
+template <class Point>
+[[nodiscard]] Status appendStraightEdges(MsV7HatchLoop& loop, int loopType, std::span<const Point> points,
+                                         KyDbHatch& hatch);
+// The same as plain segments in the plane of a normal.
+template <class Point>
+void appendStraightPieces(std::vector<KyGeLineSeg2d>& pieces, std::span<const Point> points,
+                          const KyGeVector3d& normal);

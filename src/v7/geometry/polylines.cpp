@@ -1,0 +1,68 @@
+#include "v7/geometry/polylines.h"
+
+#include "core/geometry.h"
+#include "core/polyline_vertices.h"
+#include "core/units.h"
+#include "v7/file/graphic_element.h"
+
+std::optional<MsV7Widths> getDwgWidths(const MsV7GrElement& element) {
+  MsV7Widths widths;
+  const bool hasStart = element.getStartWidth(widths.start);
+  const bool hasEnd = element.getEndWidth(widths.end);
+  if (!hasStart && !hasEnd) return std::nullopt;
+  return MsV7Widths{convertLengthDgn2Dwg(widths.start), convertLengthDgn2Dwg(widths.end)};
+}
+
+void setDgnWidths(MsV7GrElement& element, const MsV7Widths& widths) {
+  element.setStartWidth(convertLengthDwg2Dgn(widths.start));
+  element.setEndWidth(convertLengthDwg2Dgn(widths.end));
+}
+
+Status getEntityWidths(const KyDbEntity& entity, MsV7Widths& widths) {
+  widths = {};
+  double unused;
+  if (const KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) {
+    const int last = polyline->numVerts() - 2;
+    if (last < 0 || !polyline->hasWidth()) return Status::Ok;
+    if (Status status = polyline->getWidthsAt(0, widths.start, unused); failed(status)) return status;
+    return polyline->getWidthsAt(last, unused, widths.end);
+  }
+  const KyDb2dPolyline* polyline = KyDb2dPolyline::cast(&entity);
+  if (!polyline) return Status::Ok;
+  std::vector<MsV7Widths> ofVertices;
+  const Status status = visitVertices<KyDb2dVertex>(
+      *polyline, [&](const KyDb2dVertex& vertex) { ofVertices.push_back({vertex.startWidth(), vertex.endWidth()}); });
+  if (ofVertices.size() == 2) widths = ofVertices[0];
+  return status;
+}
+
+Status createPolyline(const std::vector<KyGePoint3d>& points, KyGeVector3d normal,
+                      std::unique_ptr<KyDbPolyline>& polyline) {
+  normal = normal.isZeroLength() ? KyGeVector3d::kUnitZ : normal.normal();
+  auto made = std::make_unique<KyDbPolyline>(static_cast<int>(points.size()));
+  if (Status status = made->setNormal(normal); failed(status)) return status;
+  const double elevation = points.empty() ? 0.0 : normal.dotProduct(points[0].toVector());
+  if (Status status = made->setElevation(elevation); failed(status)) return status;
+  for (const KyGePoint3d& point : points) {
+    KyGePoint2d vertex;
+    if (Status status = wcsToEcsPoint2d(point, vertex, normal); failed(status)) return status;
+    if (Status status = made->addVertexAt(made->numVerts(), vertex); failed(status)) return status;
+  }
+  polyline = std::move(made);
+  return Status::Ok;
+}
+
+Status spreadWidths(const std::vector<KyGePoint3d>& points, const MsV7Widths& widths, KyDbPolyline& polyline) {
+  double length = 0.0;
+  for (std::size_t i = 1; i < points.size(); ++i) length += points[i].distanceTo(points[i - 1]);
+  if (std::abs(widths.start - widths.end) < 1e-7 || length == 0.0) return polyline.setConstantWidth(widths.start);
+
+  const double growth = (widths.end - widths.start) / length;
+  double width = widths.start;
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    const double next = width + growth * points[i].distanceTo(points[i - 1]);
+    if (Status status = polyline.setWidthsAt(static_cast<int>(i) - 1, width, next); failed(status)) return status;
+    width = next;
+  }
+  return Status::Ok;
+}
