@@ -57,7 +57,10 @@ const MsV7Element* MsFilerSession::nextV7Element(KyDbObjectIdArray& ids) {
     if (element->isDeleted() || MsV7Database::isSkippedOnImport(element->getType(), element->getLevel())) continue;
     ids.setLength(0);
     KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
-    if (!target || failed(MsV7Database::importElement(element, target.get(), m_blockTable, &file, ids))) return nullptr;
+    if (!target || MsV7Database::endsImport(
+                       MsV7Database::importElement(element, target.get(), m_blockTable, &file, ids))) {
+      return nullptr;
+    }
     if (!ids.isEmpty()) return element;
   }
   return nullptr;

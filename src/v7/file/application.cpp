@@ -1,5 +1,6 @@
 #include "v7/file/application.h"
 
+#include "v7/annotation/image_manager.h"
 #include "v7/file/database.h"
 #include "v7/file/fields.h"
 
@@ -170,4 +171,8 @@ Status MsV7ApplicationInfo::write(MsByteStream& stream) {
 
 Status MsV7ApplicationInfo::registerWith(MsV7Database& database) {
   return isStorageData() ? database.registerElement(*this) : Status::Ok;
+}
+
+Status MsV7ApplicationInfo::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  return isRasterApplication() ? importRasterImages(m_settingsFile, target, ids) : Status::Ok;
 }

@@ -113,6 +113,7 @@ class MsV7ApplicationInfo final : public MsV7GrElement {
   [[nodiscard]] Status write(MsByteStream& stream) override;  // MissingObject: a data part without data
   std::uint32_t estimateWords() const override { return 766; }
   [[nodiscard]] Status registerWith(MsV7Database& database) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 
  private:
   std::uint16_t m_signature;

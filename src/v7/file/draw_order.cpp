@@ -3,8 +3,9 @@
 #include <limits>
 
 #include "platform/host/db_dictionary.h"
+#include "v7/annotation/raster.h"
+#include "v7/file/application.h"
 #include "v7/file/database.h"
-#include "v7/file/graphic_element.h"
 
 namespace {
 
@@ -16,24 +17,33 @@ bool isReference(const MsV7Element& element) {
          (element.getType() == v7::type::kApplication && element.getLevel() == 5);
 }
 
+bool isRasterApplication(const MsV7Element& element) {
+  return element.getType() == v7::type::kApplication && element.getLevel() == 20 &&
+         static_cast<const MsV7ApplicationInfo&>(element).isRasterApplication();
+}
+
 }  // namespace
 
 MsV7DrawOrder::Place MsV7DrawOrder::placeOf(const MsV7Element& element) {
   const MsV7UpdateSequence* sequence = m_file.getUpdateSequence();
-  std::uint32_t number = 0;  // stands for the file's own elements
-  if (isReference(element)) {
-    (void)element.getReferenceNumber(number);  // a reference has one
-    number &= 0xFF;
-    m_isFileOrder = false;
-  } else if (const MsV7GrElement* graphic = MsV7GrElement::cast(&element); graphic && graphic->hasFillLinkages()) {
-    m_isFileOrder = false;
+  auto positionOf = [sequence](std::uint32_t number) {
+    return static_cast<std::int32_t>(sequence ? sequence->indexOf(number) : number);
+  };
+  if (isRasterApplication(element)) return {kBottom};
+  if (element.getType() == v7::type::kRasterAttachment) {
+    const bool isBelow = !sequence || sequence->getFlag();
+    return {isBelow ? kBottom + 1 : kTop, static_cast<const MsV7RasterRefAttachment&>(element).getOrderByte()};
   }
-  return {static_cast<std::int32_t>(sequence ? sequence->indexOf(number) : number)};
+  if (!isReference(element)) return {positionOf(0)};  // the file's own elements
+  std::uint32_t number = 0;
+  (void)element.getReferenceNumber(number);  // a reference has one
+  return {positionOf(number & 0xFF)};
 }
 
 void MsV7DrawOrder::add(const MsV7Element& element, const KyDbObjectIdArray& ids) {
   if (ids.isEmpty()) return;
   const Place place = placeOf(element);
+  if (!m_entries.empty() && place < m_entries.back().place) m_isFileOrder = false;
   for (KyDbObjectId id : ids) m_entries.push_back({id, place});
 }
 

@@ -11,11 +11,6 @@
 
 namespace {
 
-// A failure that the next elements would meet too. Any other costs the element alone.
-bool endsImport(Status status) {
-  return status == Status::LimitReached || status == Status::OutOfMemory || status == Status::Busy;
-}
-
 // Locked layers too.
 void adjustTexts(KyDbDatabase& drawing, const KyDbObjectIdArray& texts) {
   if (texts.isEmpty()) return;
@@ -45,7 +40,7 @@ Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDb
     ids.setLength(0);
     const Status status = MsV7Database::importElement(element, &modelSpace, blockTable, &file, ids);
     drawOrder.add(*element, ids);
-    if (endsImport(status)) return status;
+    if (MsV7Database::endsImport(status)) return status;
   }
   drawOrder.apply(modelSpace);
   return Status::Ok;
@@ -100,6 +95,10 @@ Status MsV7Database::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
   if (Status status = importElements(file, *modelSpace, blockTable); failed(status)) return status;
   drawing.setSplframe(file.hasFramedBSplines());
   return Status::Ok;
+}
+
+bool MsV7Database::endsImport(Status status) {
+  return status == Status::LimitReached || status == Status::OutOfMemory || status == Status::Busy;
 }
 
 bool MsV7Database::isSkippedOnImport(std::uint8_t type, std::uint8_t level) {

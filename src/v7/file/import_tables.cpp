@@ -5,6 +5,7 @@
 #include "core/scopes.h"
 #include "core/session.h"
 #include "platform/host/db_database.h"
+#include "v7/cells/shared_cell.h"
 #include "v7/file/acs.h"
 #include "v7/file/database.h"
 #include "v7/file/view.h"
@@ -45,6 +46,27 @@ Status importRecords(SymbolTable kind, const std::vector<Element*>& elements, Ms
     addElementCount(1);
     if (succeeded(element->applyColorAndConvertTo(*added))) file.addObjectIdForElement(element, added->objectId());
   }
+  return Status::Ok;
+}
+
+Status importSharedCellDef(MsV7SharedCellDef& definition, KyDbObjectId blockTable, MsV7Database& file) {
+  std::unique_ptr<KyDbObject> object;
+  if (Status status = definition.toDwgSharedCell(blockTable, object); failed(status)) return status;
+  auto* record = KyDbBlockTableRecord::cast(object.get());
+  if (!record) return Status::Ok;
+  const KyString name = file.makeV7Name(definition.getDefinitionName(), MsV7Database::NameSide::Host);
+  if (Status status = record->setName(name); failed(status)) return status;
+  KyDbOpened<KyDbBlockTableRecord> added;
+  {
+    const KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
+    if (!table) return table.status();
+    (void)object.release();
+    added = table->add(std::unique_ptr<KyDbBlockTableRecord>(record));
+  }
+  if (!added) return added.status();
+  addElementCount(1);
+  if (Status status = definition.applyColorAndConvert(blockTable, *added); failed(status)) return status;
+  file.setSharedCellBlockId(definition.getDefinitionName(), added->objectId());
   return Status::Ok;
 }
 
@@ -128,6 +150,21 @@ Status MsV7Database::createLayersForLevels() {
   return Status::Ok;
 }
 
+// Each definition becomes a block. It is filled when it stands in the table, which must be closed then: cells inside make
+// blocks of their own.
+Status MsV7Database::importSharedCellDefs() {
+  KyDbDatabase* drawing = currentDwgDatabase();
+  MsV7Database* file = currentV7Database();
+  if (!drawing || !file) return Status::Busy;
+  const KyDbObjectId blockTable = drawing->symbolTableId(SymbolTable::Block);
+  for (MsV7SharedCellDef* definition : file->getSharedCellDefs()) {
+    if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
+    const Status status = importSharedCellDef(*definition, blockTable, *file);
+    if (endsImport(status)) return status;
+  }
+  return Status::Ok;
+}
+
 Status MsV7Database::importViews() {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
@@ -153,5 +190,4 @@ Status MsV7Database::importViewports() {
   return Status::Ok;
 }
 
-Status MsV7Database::importSharedCellDefs() { return Status::Ok; }
 Status MsV7Database::importMLineStyle() { return Status::Ok; }
