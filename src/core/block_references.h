@@ -4,10 +4,12 @@
 
 #include <vector>
 
+#include "core/colors.h"
 #include "platform/host/db_object.h"
 
 class KyDbBlockReference;
 
+bool isInsideBlock(MsBlockStack references, KyDbObjectId block);  // a damaged drawing can lead there again
 // Both false for a null id and a record that cannot be opened.
 bool isNonLayoutBlock(KyDbObjectId block);
 bool isExternalReferenceBlock(KyDbObjectId block);  // attached or overlaid
@@ -28,9 +30,16 @@ struct MsBlockClip {
 [[nodiscard]] Status addClipFilterToBlockReference(const KyArray<KyGePoint2d>& boundary, const KyGeMatrix3d& transform,
                                                    const KyGeVector3d& normal, KyDbObjectId reference,
                                                    double frontDistance, double backDistance, bool isInverted);
+// The same for a reference that is open for write or in no drawing.
+[[nodiscard]] Status addClipFilter(KyDbBlockReference& reference, const KyArray<KyGePoint2d>& boundary,
+                                   const KyGeMatrix3d& transform, const KyGeVector3d& normal, double frontDistance,
+                                   double backDistance, bool isInverted);
 // Found is false for a reference that shows whole.
 [[nodiscard]] Status readClipFilterOfBlockReference(const KyDbBlockReference* reference, bool& found,
                                                     MsBlockClip& clip);
+// Design files have no clips that hide what lies inside: such a clip becomes one around the whole reference with the
+// polygon as a hole.
+void turnInvertedClip(const KyDbBlockReference& reference, MsBlockClip& clip);
 // Appends the boundary to the polygon, closed and in world points behind the given transform.
 [[nodiscard]] Status getClipPolygonOfBlockReference(const KyDbBlockReference* reference, const KyGeMatrix3d& transform,
                                                     bool& found, std::vector<KyGePoint3d>& polygon);

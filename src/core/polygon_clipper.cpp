@@ -112,6 +112,14 @@ void MsPolygonClipper::splitSelfIntersections() {
   }
 }
 
+void MsPolygonClipper::clean() {
+  removeCoincidentNodes();
+  removeCollinearNodes();
+  separateCoincidentVertices();
+  splitSelfIntersections();
+  if (hasCoincidentVertices()) separateCoincidentVertices();
+}
+
 void MsPolygonClipper::removeCoincidentNodes() {
   for (std::size_t node = 0; node + 1 < m_ring.size(); ++node) {
     if (m_ring[node].point.isEqualTo(m_ring[node + 1].point)) {

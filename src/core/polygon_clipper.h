@@ -20,6 +20,7 @@ class MsPolygonClipper {
   static MsPolygonClipper subtract(const MsPolygonClipper& from, const MsPolygonClipper& mask);
   static MsPolygonClipper unite(const MsPolygonClipper& first, const MsPolygonClipper& second);
 
+  void clean();  // as clip boundaries are kept: simple, and without needless points
   void clipToBox(const KyGePoint2d& minimum, const KyGePoint2d& maximum);
   void splitSelfIntersections();
   void removeCoincidentNodes();

@@ -46,7 +46,14 @@ class MsV7Cell : public MsV7GrElement {
   template <class Io>
   void fields(Io& io);
 
+  KyGePoint3d getDwgOrigin() const;
+  [[nodiscard]] Status importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
+  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block);
+
+  [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled, MsBlockStack blocks);
   [[nodiscard]] Status fromDwgHatch(const KyDbHatch& hatch, bool& handled);
+  [[nodiscard]] Status addSolidLoops(const KyDbHatch& hatch, bool& handled);
+  [[nodiscard]] Status addPatternLines(const KyDbHatch& hatch, bool& handled);
   [[nodiscard]] Status fromDwgOleFrame(const KyDbObject& frame, bool& handled);
   [[nodiscard]] Status toDwgOleFrame(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
 

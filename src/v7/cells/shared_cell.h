@@ -4,8 +4,11 @@
 
 #include "v7/file/graphic_element.h"
 
-class MsHatchPattern;
+class KyDbBlockReference;
+class KyDbPoint;
+struct MsHatchPattern;
 class MsV7PatternedHatch;
+struct MsBlockClip;
 
 class MsV7SharedCellBase : public MsV7GrElement {
  public:
@@ -16,6 +19,7 @@ class MsV7SharedCellBase : public MsV7GrElement {
   void setStoredOrigin(const KyGePoint3d& origin) { m_origin = origin; }
   const KyGeMatrix3d& getTransform() const { return m_transform; }  // turn, scale and mirror, no translation
   void setTransform(const KyGeMatrix3d& transform) { m_transform = transform; }
+  KyGeMatrix3d getDwgTransform(const KyGePoint3d& origin) const;  // the same, placed at the origin, for the drawing
   // The extent of the definition's components, in its own coordinates.
   const KyGePoint3d& getLocalLow() const { return m_localLow; }
   const KyGePoint3d& getLocalHigh() const { return m_localHigh; }
@@ -33,11 +37,12 @@ class MsV7SharedCellBase : public MsV7GrElement {
   // The two words that definitions and instances use differently.
   virtual std::uint16_t getFirstWord() const = 0;
   virtual void takeFirstWord(std::uint16_t word) = 0;
-  virtual void takeOrigin(std::span<const std::uint8_t, 12> stored);
+  static constexpr std::size_t kOriginBytes = 12;
+  virtual void takeOrigin(std::span<const std::uint8_t, kOriginBytes> stored);
 
  private:
   template <class Io>
-  void transformFields(Io& io);
+  void fields(Io& io);
 
   bool m_is3D;
   std::uint16_t m_check = 0;  // over the origin's words as last read or written
@@ -55,6 +60,7 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   explicit MsV7SharedCellDef(bool is3D) : MsV7SharedCellBase(v7::type::kSharedCellDef, is3D) {}
 
   void setSplitMarker(bool set) { m_isSplitPart = set; }  // made of what was too large for one element
+  bool isConverting() const { return m_isConverting; }    // an instance met now would contain itself
 
   void computeRange() override;
   [[nodiscard]] Status readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
@@ -70,6 +76,8 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   // Fills the definition from a block record, or with the figure that marks points in the drawing.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status buildPointDisplay(std::uint16_t mode, double size);
+  // Takes the definition over into the file, which finds it by its name.
+  static MsV7SharedCellDef& addToFile(MsV7Database& file, std::unique_ptr<MsV7SharedCellDef> definition);
 
   // Makes the block record, without name and contents; nothing for an empty definition. When it is in the block table
   // applyColorAndConvert fills it.
@@ -80,10 +88,17 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
                                          MsHatchPattern& pattern) const;
 
  private:
+  [[nodiscard]] Status addEntity(const KyDbEntity& entity, const KyGeMatrix3d& toOrigin, MsV7Database& file,
+                                 MsBlockStack blocks);
+  [[nodiscard]] Status addNestedTags(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
+                                     MsV7Database& file, MsBlockStack blocks);
+  void takeComponent(std::unique_ptr<MsV7Element> component, const KyDbEntity& entity, MsV7Database& file);
+
   std::uint16_t getFirstWord() const override { return 0; }
-  void takeFirstWord(std::uint16_t words) override;
+  void takeFirstWord(std::uint16_t wordsBehind) override;
 
   bool m_isSplitPart = false;
+  bool m_isConverting = false;
 };
 
 // The part of an instance that shows: a closed polygon in a plane of its own, with distances in front and behind.
@@ -124,15 +139,22 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
  private:
   static constexpr std::uint16_t kAssociated = 0x40;  // of the flags: another element gives the origin
 
+  [[nodiscard]] Status fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled, MsBlockStack blocks);
+  [[nodiscard]] Status fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
+                                          MsBlockStack blocks);
+  void takeClip(const MsBlockClip& clip, const KyGePoint3d& blockOrigin, const KyGeMatrix3d& blockPlacement);
+
   std::uint16_t getFirstWord() const override { return m_flags; }
   void takeFirstWord(std::uint16_t flags) override { m_flags = flags; }
-  void takeOrigin(std::span<const std::uint8_t, 12> stored) override;
+  void takeOrigin(std::span<const std::uint8_t, kOriginBytes> stored) override;
+  [[nodiscard]] Status findVariantBlock(KyDbObjectId blockTable, MsV7SharedCellDef& definition, MsV7Database& file,
+                                        KyDbObjectId& block) const;
   [[nodiscard]] Status readClip(std::uint32_t size, MsByteStream& stream);
   [[nodiscard]] Status writeClip(MsByteStream& stream) const;
 
   std::uint16_t m_flags = 0;
   std::uint32_t m_tagTargetId = 0;
   MsV7Database* m_file = nullptr;               // where the definition is found
-  std::array<std::uint8_t, 12> m_association{};  // the association point as the file holds it
+  std::array<std::uint8_t, kOriginBytes> m_association{};  // the association point as the file holds it
   std::unique_ptr<MsV7CellClip> m_clip;         // null: all of it shows
 };

@@ -138,6 +138,7 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Elements and host objects.
   void recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm form) override;
   void addObjectIdForElement(const MsV7Element* element, KyDbObjectId id);
+  void forgetObjectsOfComponents(const MsV7Element& element);  // they were erased again
   bool getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const;
   bool getFirstObjectIdForElement(const MsV7Element* element, KyDbObjectId& id) const;
   bool getObjectIdForElementId(std::uint32_t elementId, KyDbObjectId& id) const;

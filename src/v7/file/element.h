@@ -130,6 +130,7 @@ class MsV7Element : public MsPostedElement {
   std::uint8_t getLevel() const { return m_level; }
   void setLevel(std::uint8_t level) { m_level = level & 0x3F; }
   bool isDeleted() const { return m_deleted; }
+  void setDeleted(bool deleted) { m_deleted = deleted; }
   bool isComplex() const { return m_complex; }  // a component of another element
   void setComplex(bool complex) { m_complex = complex; }
   bool isGraphic() const { return m_graphic; }

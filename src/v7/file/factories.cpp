@@ -2,6 +2,8 @@
 
 #include "v7/file/acs.h"
 #include "v7/file/application.h"
+#include "v7/cells/cell.h"
+#include "v7/cells/shared_cell.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/file_header.h"
 #include "v7/file/levels.h"
@@ -64,6 +66,8 @@ std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
 
 std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHeaderPeek& peek, bool is3D) {
   switch (peek.type) {
+    case v7::type::kCell:
+      return ofDimension<MsV7Cell2D, MsV7Cell3D>(is3D);
     case v7::type::kLine:
       return ofDimension<MsV7Line2D, MsV7Line3D>(is3D);
     case v7::type::kSettings:
@@ -78,6 +82,10 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return std::make_unique<MsV7ComplexChain>(is3D);
     case v7::type::kComplexShape:
       return std::make_unique<MsV7ComplexShape>(is3D);
+    case v7::type::kSharedCellDef:
+      return std::make_unique<MsV7SharedCellDef>(is3D);
+    case v7::type::kSharedCell:
+      return std::make_unique<MsV7SharedCell>(is3D);
     case v7::type::kApplication:
       return createApplicationElement(peek.level);
     default:

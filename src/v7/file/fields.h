@@ -51,6 +51,12 @@ class MsV7FieldReader {
   void vax(double& value) {
     step([&] { return m_stream.readVaxDouble(value); });
   }
+  void real(double& value) {
+    step([&] { return m_stream.readDouble(value); });
+  }
+  void scaledAngle(double& value) {
+    step([&] { return m_stream.readScaledAngle(value); });
+  }
   // Radians; 1/360000 degree in the file. Sweep angles have their sign in the highest bit.
   void angle(double& value) { angleOf(V7AngleForm::TwosComplement, value); }
   void signedAngle(double& value) { angleOf(V7AngleForm::SignMagnitude, value); }
@@ -125,6 +131,12 @@ class MsV7FieldWriter {
   void vax(double value) {
     // The conversion reports every zero as an underflow; plain zeros are common here and no news.
     step([&] { return value == 0.0 ? m_stream.writeRaw64(std::uint64_t{0}) : m_stream.writeVaxDouble(value); });
+  }
+  void real(double value) {
+    step([&] { return m_stream.writeRaw64(value); });
+  }
+  void scaledAngle(double value) {
+    step([&] { return m_stream.writeScaledAngle(value); });
   }
   void angle(double value) { integer(convertRadiansToV7Angle(value)); }
   void signedAngle(double value) { integer(convertRadiansToV7Angle(value, V7AngleForm::SignMagnitude)); }

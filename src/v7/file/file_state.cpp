@@ -46,6 +46,17 @@ void MsV7Database::addObjectIdForElement(const MsV7Element* element, KyDbObjectI
   if (element) m_state->objectsOfElements.add(element, id);
 }
 
+void MsV7Database::forgetObjectsOfComponents(const MsV7Element& element) {
+  for (std::size_t i = 0; i < element.getChildCount(); ++i) {
+    const MsV7Element* component = element.getChild(i);
+    if (!component) continue;
+    m_state->objectsOfElements.remove(component);
+    std::uint32_t id;
+    if (component->getLinkage7D2F(id) != MsV7IdState::None) m_state->componentEntities.erase(id);
+    forgetObjectsOfComponents(*component);
+  }
+}
+
 bool MsV7Database::getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const {
   m_state->objectsOfElements.forEach(element, [&](KyDbObjectId id) { ids.append(id); });
   return element != nullptr;

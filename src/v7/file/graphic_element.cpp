@@ -162,6 +162,16 @@ Status MsV7GrElement::fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes
   return stream.writeUInt16(m_properties | kHasAttributes);
 }
 
+Status MsV7GrElement::fixCountsWithComponents(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
+                                              std::uint32_t componentBytes) {
+  const std::uint32_t start = stream.tell();
+  if (Status status = MsV7GrElement::fixWordCounts(stream, ownBytes, linkageBytes, componentBytes); failed(status)) {
+    return status;
+  }
+  stream.seek(start + 2 * kComponentCountWord);
+  return stream.writeUInt16(static_cast<std::uint16_t>((ownBytes + componentBytes) / 2 - kComponentCountWord - 1));
+}
+
 std::uint32_t MsV7GrElement::estimateWords() const {
   std::uint32_t words = MsV7Element::estimateWords() + 4;
   if (!m_extras) return words;

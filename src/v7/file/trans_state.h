@@ -53,6 +53,10 @@ class MsV7Pairs {
     if (more == m_more.end()) return;
     for (const Value& next : more->second) visit(next);
   }
+  void remove(const Key& key) {
+    m_first.erase(key);
+    m_more.erase(key);
+  }
   void reserve(std::size_t count) { m_first.reserve(count); }
 
  private:

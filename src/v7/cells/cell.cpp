@@ -1,0 +1,83 @@
+#include "v7/cells/cell.h"
+
+#include "v7/file/fields.h"
+
+namespace {
+constexpr std::uint16_t kOleMarker = 0xB01E;  // the id of the linkage that names the embedded object
+}  // namespace
+
+template <class Io>
+void MsV7Cell::fields(Io& io) {
+  auto point = [&](KyGePoint3d& p) {
+    io.coordinate(p.x);
+    io.coordinate(p.y);
+    if (m_is3D) io.coordinate(p.z);
+  };
+  io.template radix50<2>(m_name);
+  io.word(m_classMap);
+  for (std::uint16_t& levels : m_levelMap) io.word(levels);
+  point(m_localLow);
+  point(m_localHigh);
+  const int axes = m_is3D ? 3 : 2;
+  for (int row = 0; row < axes; ++row) {
+    for (int column = 0; column < axes; ++column) io.scaledAngle(m_transform(row, column));
+  }
+  point(m_origin);
+}
+
+Status MsV7Cell::read(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::read(stream); failed(status)) return status;
+  MsV7FieldReader reader(stream);
+  std::uint16_t wordsBehind = 0;
+  reader.word(wordsBehind);
+  fields(reader);
+  if (!failed(reader.status())) setWordCount(kComponentCountWord + 1 + wordsBehind);
+  return reader.status();
+}
+
+Status MsV7Cell::write(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
+  MsV7FieldWriter writer(stream);
+  writer.word(0);  // the components are counted when they are written
+  fields(writer);
+  return writer.status();
+}
+
+Status MsV7Cell::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id, MsByteStream& stream) {
+  if (id != kOleMarker) return MsV7GrElement::readLinkage(size, header, id, stream);
+  m_isOleFrame = true;
+  return stream.readUInt16(m_oleItem);
+}
+
+Status MsV7Cell::writeLinkages(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::writeLinkages(stream); failed(status) || !m_isOleFrame) return status;
+  const std::uint16_t words[] = {0xB007, kOleMarker, m_oleItem, 0, 0, 0, 0, 0};
+  return stream.writeBytes(words, sizeof words);
+}
+
+Status MsV7Cell::fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
+                               std::uint32_t componentBytes) {
+  return fixCountsWithComponents(stream, ownBytes, linkageBytes, componentBytes);
+}
+
+std::uint32_t MsV7Cell::estimateWords() const {
+  return MsV7GrElement::estimateWords() + (m_is3D ? 44 : 28) + (m_isOleFrame ? 8 : 0);
+}
+
+void MsV7Cell::computeRange() {
+  MsV7GrElement::computeRange();
+  m_localLow = getRangeLow() - m_origin.toVector();
+  m_localHigh = getRangeHigh() - m_origin.toVector();
+}
+
+void MsV7Cell::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
+                                   double elevation) const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    if (const MsV7GrElement* component = cast(getChild(i))) component->appendCurvePieces2d(pieces, normal, elevation);
+  }
+}
+
+bool MsV7Cell3D::getNormal(KyGeVector3d& normal) const {
+  const MsV7GrElement* first = cast(getChild(0));
+  return first && first->getNormal(normal);
+}

@@ -1,0 +1,95 @@
+// Cells in drawings: a block with the components and a reference to it where the cell stands.
+#include "core/options.h"
+#include "core/scopes.h"
+#include "core/units.h"
+#include "platform/host/db_block_reference.h"
+#include "platform/host/db_tables.h"
+#include "v7/cells/block_contents.h"
+#include "v7/cells/cell.h"
+#include "v7/cells/cell_placement.h"
+#include "v7/cells/component_import.h"
+#include "v7/file/database.h"
+#include "v7/geometry/hatch_base.h"
+
+namespace {
+
+Status eraseBlock(KyDbBlockTableRecord& block) {
+  for (const KyDbObjectId id : block.entityIds()) {
+    const KyDbOpened<KyDbObject> entity(id, OpenMode::Write);
+    if (!entity) return entity.status();
+    if (Status status = entity->erase(); failed(status)) return status;
+  }
+  return block.erase();
+}
+
+}  // namespace
+
+KyGePoint3d MsV7Cell::getDwgOrigin() const {
+  return m_is3D ? convertPointDgn2Dwg(m_origin) : convertPoint2dTo3dDgn2Dwg({m_origin.x, m_origin.y});
+}
+
+Status MsV7Cell::importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::Busy;
+  std::unique_ptr<KyDbObject> made;
+  if (Status status = makeV7CellPoint(*this, m_origin, m_is3D ? m_transform : KyGeMatrix3d(), made); failed(status)) {
+    return status;
+  }
+  std::unique_ptr<KyDbEntity> point(static_cast<KyDbEntity*>(made.release()));
+  return postConvertedEntity(this, std::move(point), {&target, file, false, {}, nullptr}, ids);
+}
+
+Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  if (m_isOleFrame) return toDwgOleFrame(target, ids);
+  if (isReferenceBindMode()) return importAsPoint(target, ids);
+  if (isEmpty()) return Status::Ok;
+  if (blockTable.isNull()) return Status::NullObjectId;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::InvalidInput;
+
+  KyDbObjectId block;
+  if (Status status = findOrMakeBlock(blockTable, *file, block); failed(status)) return status;
+
+  std::unique_ptr<KyDbObject> made = std::make_unique<KyDbBlockReference>(getDwgOrigin(), block);
+  if (Status status = applyToDwgEntity(made); failed(status)) return status;
+  std::unique_ptr<KyDbBlockReference> placed(static_cast<KyDbBlockReference*>(made.release()));
+  const KyDbOpened<KyDbBlockReference> reference = appendCountedEntity(&target, std::move(placed));
+  if (!reference) return reference.status();
+  file->addObjectIdForElement(this, reference->objectId());
+  ids.append(reference->objectId());
+  if (!isComplex()) {
+    if (Status status = appendBlockAttributes(block, *reference); failed(status)) return status;
+  }
+  if (Status status = applyColorAndConvertTo(*reference); failed(status)) return status;
+
+  return createDwgHatches(target, ids, m_origin);
+}
+
+Status MsV7Cell::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block) {
+  KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
+  if (!table) return table.status();
+  KyDbOpened<KyDbBlockTableRecord> made = table->add(std::make_unique<KyDbBlockTableRecord>());  // named when it stays
+  if (!made) return made.status();
+  table.close();
+
+  // Two cells of one name need not be alike: turned and scaled cells store their components so.
+  const std::uint64_t posted = file.getUserValue();
+  {
+    const MsGlobalOriginGuard ownCoordinates(m_origin);
+    MsV7ComponentImport import(*this, *made, blockTable, file);
+    import.setSymbologyFlags(getSymbologyFlags());
+    if (Status status = import.convertAll(); failed(status)) return status;
+  }
+  const KyString name = m_name.isEmpty() ? KyString(L"AnonymousCell") : m_name;
+  const KyString contents = name + L"#" + describeBlockContents(*made);
+  block = file.findBlockIdNoCase(contents);
+  if (!block.isNull()) {
+    file.forgetObjectsOfComponents(*this);
+    file.setUserValue(posted);
+    return eraseBlock(*made);
+  }
+  block = made->objectId();
+  file.setBlockIdNoCase(contents, block);
+  file.recordCellBlock(block, this);
+  return made->setName(file.makeV7Name(name, MsV7Database::NameSide::Host));
+}

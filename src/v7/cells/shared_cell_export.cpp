@@ -1,0 +1,322 @@
+// Blocks as shared cell definitions, block references and points as instances.
+#include "core/block_references.h"
+#include "core/nested_attachments.h"
+#include "core/placement.h"
+#include "core/geometry.h"
+#include "core/trans_context.h"
+#include "core/units.h"
+#include "platform/host/db_block_reference.h"
+#include "platform/host/db_image.h"
+#include "platform/host/db_tables.h"
+#include "platform/host/db_underlay.h"
+#include "v7/annotation/tag.h"
+#include "v7/cells/shared_cell.h"
+#include "v7/file/database.h"
+#include "v7/file/export.h"
+
+namespace {
+
+// Points and lengths are those of a block for as long as this lives.
+class BlockCoordinates {
+ public:
+  explicit BlockCoordinates(const KyGeMatrix3d& placement)
+      : m_context(*MsTransContext::current()),
+        m_placement(exchangeCurrentTransform(placement)),
+        m_noGlobalOrigin(std::exchange(m_context.noGlobalOrigin, true)) {}
+  ~BlockCoordinates() {
+    setCurrentTransform(m_placement);
+    m_context.noGlobalOrigin = m_noGlobalOrigin;
+  }
+  BlockCoordinates(const BlockCoordinates&) = delete;
+  BlockCoordinates& operator=(const BlockCoordinates&) = delete;
+
+ private:
+  MsTransContext& m_context;
+  KyGeMatrix3d m_placement;
+  bool m_noGlobalOrigin;
+};
+
+bool isReferenceAttachment(const MsV7Element& element) {
+  const std::uint8_t level = element.getLevel();
+  return (element.getType() == v7::type::kSettings && level == 9) ||
+         (element.getType() == v7::type::kApplication && level == 5);
+}
+
+std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix) {
+  std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
+  if (copy) (void)copy->transformBy(matrix);  // refused: it stays where it is
+  return copy;
+}
+
+// ---- Attachments within the block of a reference, as attachments of the model.
+
+Status clipNestedReference(KyDbBlockReference& reference, const std::vector<KyGePoint3d>& polygon, bool isInverted) {
+  KyGeVector3d normal = KyGeVector3d::kUnitZ;
+  (void)computePointsPlane(polygon, normal);  // false: points on one line, which clip nothing
+  const KyGeMatrix3d toPlane = KyGeMatrix3d::worldToPlane(normal);
+  KyArray<KyGePoint2d> boundary;
+  double elevation = 0.0;
+  for (const KyGePoint3d& point : polygon) {
+    const KyGePoint3d inPlane = KyGePoint3d(point).transformBy(toPlane);
+    boundary.append({inPlane.x, inPlane.y});
+    elevation = inPlane.z;
+  }
+  return addClipFilter(reference, boundary, planeToWorldWithElevation(normal, elevation), normal, kNoClipDistance,
+                       kNoClipDistance, isInverted);
+}
+
+// Takes the copy of a nested object to where it shows. False for what cannot be attached.
+Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const MsNestedAttachments& found,
+                       bool isInverted) {
+  const bool hasPolygon = found.isClipped && found.clipPolygon.size() > 3;
+  if (KyDbRasterImage* image = KyDbRasterImage::cast(&copy)) {
+    if (hasPolygon) {
+      if (Status status = clipNestedImage(*image, transform, found.clipPolygon); failed(status)) return status;
+    }
+    return image->transformBy(transform);
+  }
+  if (KyDbBlockReference* reference = KyDbBlockReference::cast(&copy)) {
+    const Status status = reference->setBlockTransform(transform * reference->blockTransform());
+    if (failed(status) || !hasPolygon) return status;
+    return clipNestedReference(*reference, found.clipPolygon, isInverted);
+  }
+  KyDbDgnReference* underlay = KyDbDgnReference::cast(&copy);
+  if (!underlay) return Status::Ok;
+  if (found.isClipped) {
+    if (Status status = underlay->setIsClipped(false); failed(status)) return status;
+  }
+  return underlay->setTransform(transform * underlay->transform());
+}
+
+Status exportNestedAttachments(const MsNestedAttachments& found, bool isInverted, MsV7Database& file,
+                               MsBlockStack blocks) {
+  for (const MsNestedAttachments::Item& item : found.items) {
+    const KyDbOpened<KyDbEntity> object(item.id, OpenMode::Read);
+    if (!object) return object.status();
+    const std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(object->clone()));
+    if (!copy) continue;
+    if (Status status = placeAttachment(*copy, item.transform, found, isInverted); failed(status)) return status;
+    std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(copy.get(), file.is3D());
+    if (!element) continue;
+    bool handled = false;
+    if (Status status = element->fromDwgEntity(copy.get(), handled, blocks); failed(status)) return status;
+    if (handled) file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
+  }
+  return Status::Ok;
+}
+
+// ---- Definitions that references ask for.
+
+// Leaves the definition null when the block holds nothing for a design file, or is being converted right now.
+Status findOrMakeDefinition(KyDbObjectId blockId, MsV7Database& file, MsBlockStack blocks,
+                            MsV7SharedCellDef*& definition) {
+  KyGeMatrix3d placement;
+  definition = static_cast<MsV7SharedCellDef*>(file.getBlockElementId(blockId));
+  if (definition || file.getBlockMatrix(blockId, placement)) return Status::Ok;
+  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+  if (!block) return block.status();
+  auto made = std::make_unique<MsV7SharedCellDef>(file.is3D());
+  bool handled = false;
+  if (Status status = made->fromDwgEntity(block.get(), handled, blocks); failed(status) || !handled) return status;
+  made->setDefinitionName(file.makeV7Name(block->name(), MsV7Database::NameSide::V7));
+  definition = &MsV7SharedCellDef::addToFile(file, std::move(made));
+  file.setBlockElement(blockId, definition);
+  file.setSharedCellBlockId(definition->getDefinitionName(), blockId);
+  return Status::Ok;
+}
+
+}  // namespace
+
+// ---- Definitions.
+
+MsV7SharedCellDef& MsV7SharedCellDef::addToFile(MsV7Database& file, std::unique_ptr<MsV7SharedCellDef> definition) {
+  MsV7SharedCellDef& added = *definition;
+  file.model().appendElement(std::move(definition), MsV7Model::Ids::Keep);
+  file.addSharedCellDef(added.getDefinitionName(), added, MsV7Database::SameName::Keep);
+  return added;
+}
+
+Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  const KyDbBlockTableRecord* block = KyDbBlockTableRecord::cast(object);
+  if (!block) return Status::Ok;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  if (block->name().startsWith(L"*D")) setClassMap(256);  // the drawing of a dimension
+  const KyGeMatrix3d placement = computeBlockV7PlacementTransform(*block, &file->model());
+  file->setBlockMatrix(block->objectId(), placement);
+  setLinkage7D2F(MsV7IdState::Stored, file->nextSequenceNumber());
+
+  const BlockCoordinates ownCoordinates(placement);
+  const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block->origin());
+  for (auto at = block->newIterator(); !at->done(); at->step()) {
+    const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
+    if (!entity) return entity.status();
+    if (Status status = addEntity(*entity, toOrigin, *file, blocks); failed(status)) return status;
+  }
+  computeRange();
+  handled = true;
+  return Status::Ok;
+}
+
+Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d& toOrigin, MsV7Database& file,
+                                    MsBlockStack blocks) {
+  if (entity.isA() == KyDbRasterImage::desc()) return Status::Ok;  // attached to the model
+  std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&entity, file.is3D());
+  if (!element || isReferenceAttachment(*element)) return Status::Ok;
+
+  const std::unique_ptr<KyDbEntity> moved = toOrigin.isIdentity() ? nullptr : movedCopy(entity, toOrigin);
+  const KyDbEntity& source = moved ? *moved : entity;
+  if (element->getType() == v7::type::kTag) {
+    MsV7Tags tags;
+    const auto& definition = static_cast<const KyDbAttributeDefinition&>(source);
+    if (Status status = MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), blocks, tags); failed(status)) {
+      return status;
+    }
+    for (auto& tag : tags) takeComponent(std::move(tag), entity, file);
+    return Status::Ok;
+  }
+  if (element->getType() == v7::type::kSharedCell) {
+    element->setDefinition(&file);
+    if (const KyDbBlockReference* reference = KyDbBlockReference::cast(&source)) {
+      if (Status status = addNestedTags(*reference, {}, file, blocks); failed(status)) return status;
+    }
+  }
+  bool handled = false;
+  if (Status status = element->fromDwgEntity(&source, handled, blocks); failed(status)) return status;
+  if (handled) takeComponent(std::move(element), entity, file);
+  return Status::Ok;
+}
+
+void MsV7SharedCellDef::takeComponent(std::unique_ptr<MsV7Element> component, const KyDbEntity& entity,
+                                      MsV7Database& file) {
+  MsV7Element& added = *component;
+  setLevel(added.getLevel());
+  addChild(std::move(component));
+  exportXDataToV7(entity, added, this);
+  file.mapElementToBlock(entity.objectId(), &added);
+  file.addObjectIdForElement(&added, entity.objectId());
+}
+
+// The attribute definitions of nested blocks show in the outer one, so it gets their tags. The transform takes the
+// owner of the reference into this definition.
+Status MsV7SharedCellDef::addNestedTags(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
+                                        MsV7Database& file, MsBlockStack blocks) {
+  const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
+  if (!block || isInsideBlock(blocks, reference.block())) return Status::Ok;
+  std::vector<const KyDbEntity*> path(blocks.begin(), blocks.end());
+  path.push_back(&reference);
+  const KyGeMatrix3d toDefinition = transform * reference.blockTransform();
+  for (auto at = block->newIterator(); !at->done(); at->step()) {
+    const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
+    if (!entity) return entity.status();
+    if (entity->isA() == KyDbBlockReference::desc()) {
+      const auto& nested = static_cast<const KyDbBlockReference&>(*entity);
+      if (Status status = addNestedTags(nested, toDefinition, file, path); failed(status)) return status;
+    } else if (entity->isA() == KyDbAttributeDefinition::desc()) {
+      const std::unique_ptr<KyDbEntity> moved = movedCopy(*entity, toDefinition);
+      MsV7Tags tags;
+      const auto& definition = static_cast<const KyDbAttributeDefinition&>(*moved);
+      if (Status status = MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), path, tags); failed(status)) {
+        return status;
+      }
+      for (auto& tag : tags) addChild(std::move(tag));
+    }
+  }
+  return Status::Ok;
+}
+
+// ---- Instances.
+
+Status MsV7SharedCell::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  if (!object) return Status::MissingObject;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::Busy;
+  m_file = file;
+  if (object->isA() == KyDbPoint::desc()) {
+    return fromPoint(static_cast<const KyDbPoint&>(*object), *file, handled, blocks);
+  }
+  const KyDbBlockReference* reference = KyDbBlockReference::cast(object);
+  return reference ? fromBlockReference(*reference, *file, handled, blocks) : Status::Ok;
+}
+
+// Points show as the figure that the drawing marks them with.
+Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled, MsBlockStack blocks) {
+  const KyString& figure = file.getPointSymbolName();
+  if (figure.isEmpty() || !file.findSharedCellDef(figure)) return Status::Ok;
+  if (Status status = MsV7GrElement::fromDwgEntity(&point, handled, blocks); failed(status) || !handled) return status;
+  setDefinitionName(figure);
+  setStoredOrigin(convertPointDwg2Dgn(point.position(), GlobalOrigin::Add));
+  const KyGeMatrix3d upright = KyGeVector3d::kUnitZ.rotateTo(point.normal(), KyGeVector3d::kUnitX);
+  setTransform(upright * KyGeMatrix3d::rotation(point.ecsRotation(), KyGeVector3d::kUnitZ));
+  m_flags |= v7::inherited::kLevel | v7::inherited::kSymbology | v7::inherited::kColor;
+  computeRange();
+  return Status::Ok;
+}
+
+Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
+                                          MsBlockStack blocks) {
+  MsBlockClip clip;
+  bool isClipped = false;
+  if (Status status = readClipFilterOfBlockReference(&reference, isClipped, clip); failed(status)) return status;
+  const bool isInverted = clip.isInverted;
+  if (isClipped && isInverted) turnInvertedClip(reference, clip);
+
+  const KyDbObjectId blockId = reference.block();
+  if (blockId.isNull()) return Status::Ok;
+  MsV7SharedCellDef* definition = nullptr;
+  if (Status status = findOrMakeDefinition(blockId, file, blocks, definition); failed(status)) return status;
+  if (!reference.ownerId().isNull() && !isNonLayoutBlock(reference.ownerId())) {
+    MsNestedAttachments attachments;
+    if (Status status = collectNestedAttachments(reference, {}, attachments); failed(status)) return status;
+    if (Status status = exportNestedAttachments(attachments, isInverted, file, blocks); failed(status)) return status;
+  }
+  KyGeMatrix3d blockPlacement;
+  if (!definition || !file.getBlockMatrix(blockId, blockPlacement)) return Status::Ok;
+  if (Status status = MsV7GrElement::fromDwgEntity(&reference, handled, blocks); failed(status) || !handled) {
+    return status;
+  }
+  handled = false;
+  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+  if (!block) return block.status();
+  setDefinitionName(definition->getDefinitionName());
+
+  // The definition is the block moved to its base point and fitted into the design plane.
+  const KyGeMatrix3d toBlock = blockPlacement.inverse();
+  const KyGeMatrix3d& placement = MsTransContext::current()->placement();
+  const KyGePoint3d origin = block->origin() + toBlock.translationPart();
+  const KyGeMatrix3d blockTransform = reference.blockTransform();
+  setStoredOrigin(convertPointDwg2Dgn(KyGePoint3d(origin).transformBy(blockTransform), GlobalOrigin::Add));
+  setTransform((toBlock * blockTransform * placement).setTranslationPart({}));
+  if (isClipped && !clip.points.empty()) takeClip(clip, block->origin(), blockPlacement);
+
+  if (file.isBlockColorByBlock(blockId)) m_flags |= v7::inherited::kSymbology | v7::inherited::kColor;
+  const KyDbObjectId layer = reference.layer();
+  if (file.getObjectFlag(layer) || file.isBlockOnLayerZero(blockId) || file.isBlockOnLayer(blockId, layer)) {
+    m_flags |= v7::inherited::kLevel;
+  }
+  if (file.isBlockLinetypeByBlock(blockId)) m_flags |= v7::inherited::kLineStyle;
+  if (file.isBlockWeightByBlock(blockId)) m_flags |= v7::inherited::kWeight;
+  computeRange();
+  handled = true;
+  return Status::Ok;
+}
+
+// The clip's points are scaled like the drawing, the definition like its block.
+void MsV7SharedCell::takeClip(const MsBlockClip& clip, const KyGePoint3d& blockOrigin,
+                              const KyGeMatrix3d& blockPlacement) {
+  const double drawingScale = MsTransContext::current()->scales().placementScale;
+  const double scale = blockPlacement.scale() / drawingScale;
+  const KyGeMatrix3d toBlock = clip.inverseBlockTransform * clip.clipToWorld;
+  const KyGePoint3d offset = KyGePoint3d::kOrigin + toBlock.translationPart() - blockOrigin.toVector();
+  const KyGePoint3d origin = KyGePoint3d(offset).transformBy(blockPlacement);
+  auto toUors = [&](double length) { return convertLengthDwg2Dgn(length) / drawingScale; };
+
+  m_clip = std::make_unique<MsV7CellClip>();
+  m_clip->matrix = KyGeMatrix3d(toBlock).setTranslationPart({});
+  m_clip->origin = {toUors(origin.x), toUors(origin.y), toUors(origin.z)};
+  m_clip->frontDistance = clip.frontDistance;
+  m_clip->backDistance = clip.backDistance;
+  for (const KyGePoint2d& point : clip.points) m_clip->points.push_back({point.x * scale, point.y * scale});
+}
