@@ -75,6 +75,26 @@ constexpr BuiltInStyle kStyles[] = {
     {L"{ Wide Dash }", L"kWideDash"},
 };
 
+struct StandardStyle {
+  double patternLength;
+  std::span<const double> dashes;
+};
+constexpr double kStandard1[] = {0, -0.006};
+constexpr double kStandard2[] = {0.004, -0.004};
+constexpr double kStandard3[] = {0.008, -0.004};
+constexpr double kStandard4[] = {0.008, -0.004, 0, -0.004};
+constexpr double kStandard5[] = {0.002, -0.004};
+constexpr double kStandard6[] = {0, -0.003, 0.006, -0.003, 0, -0.003};
+constexpr double kStandard7[] = {0.008, -0.003, 0.002, -0.003};
+
+constexpr std::uint32_t kStandardDescription = 105;  // resource string
+
+// The dashed styles that every design file has, from number 1.
+constexpr StandardStyle kStandardStyles[] = {
+    {0.006, kStandard1}, {0.008, kStandard2}, {0.012, kStandard3}, {0.016, kStandard4},
+    {0.006, kStandard5}, {0.015, kStandard6}, {0.016, kStandard7},
+};
+
 // The current design file when it is of that generation.
 MsDatabaseBase* currentFile(DgnFileKind kind) {
   return currentDgnDatabase(kind == DgnFileKind::V7 ? DgnFormat::V7 : DgnFormat::V8);
@@ -94,11 +114,15 @@ Status dashUnit(const MsModelSettingsBase* settings, double& unit) {
   return Status::Ok;
 }
 
+void setDashes(KyDbLinetypeTableRecord& record, std::span<const double> dashes, double patternLength, double unit) {
+  record.setNumDashes(static_cast<int>(dashes.size()));
+  for (int i = 0; const double dash : dashes) record.setDashLengthAt(i++, dash * unit);
+  record.setPatternLength(patternLength * unit);
+}
+
 Status fillLinetype(KyDbLinetypeTableRecord& record, const BuiltInStyle& style, double unit,
                     const KyDbDatabase& drawing) {
-  record.setNumDashes(static_cast<int>(style.dashes.size()));
-  for (int i = 0; const double dash : style.dashes) record.setDashLengthAt(i++, dash * unit);
-  record.setPatternLength(style.patternLength * unit);
+  setDashes(record, style.dashes, style.patternLength, unit);
   record.setComments(style.description);
   if (style.letters.empty()) return Status::Ok;
 
@@ -201,6 +225,29 @@ Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeNa
   addElementCount(1);
   // It replaces the dashes by the real pattern; without it they stay.
   (void)lsTransExtractPredefLS(number, linetypeName, drawing, linetype, unit, 0);
+  return Status::Ok;
+}
+
+Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, KyDbObjectId& linetype) {
+  linetype = {};
+  KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return Status::Busy;
+  if (lineStyle == 0 || lineStyle > std::size(kStandardStyles)) return findLinetype(*drawing, L"Continuous", linetype);
+
+  const KyString name = L"DGN" + KyString(std::to_wstring(lineStyle));
+  if (Status status = findLinetype(*drawing, name, linetype); status != Status::KeyNotFound) return status;
+
+  auto record = std::make_unique<KyDbLinetypeTableRecord>();
+  KyString description;
+  if (loadResourceString(description, kStandardDescription)) record->setComments(description);
+  const StandardStyle& style = kStandardStyles[lineStyle - 1];
+  setDashes(*record, style.dashes, style.patternLength, dashUnit);
+  if (Status status = record->setName(name); failed(status)) return status;
+  KyDbOpened<KyDbLinetypeTableRecord> added;
+  if (Status status = addLinetype(*drawing, std::move(record), added); failed(status)) return status;
+  linetype = added->objectId();
+  added.close();  // the translator opens it
+  (void)lsTransExtractPredefLS(static_cast<int>(lineStyle), name, drawing, linetype, dashUnit, 1);  // as above
   return Status::Ok;
 }
 

@@ -10,6 +10,10 @@ int builtInLineStyleNumber(const KyString& dgnName);
 [[nodiscard]] Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeName,
                                            KyDbObjectId& linetype, DgnFileKind kind);
 
+// The linetype of a standard line style, "DGN1" to "DGN7"; any other number is a solid line. The unit scales the dashes
+// of one that has to be made.
+[[nodiscard]] Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, KyDbObjectId& linetype);
+
 enum class LinetypeSearch : bool { CreateWhenMissing, LookUpOnly };
 // The definition is the name of the file's own table entry for the style, or null without one.
 [[nodiscard]] Status convertLineStyleDgn2Dwg(const KyString& dgnName, const KyString& linetypeName,
