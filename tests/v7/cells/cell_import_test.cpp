@@ -1,0 +1,188 @@
+// Cells and shared cells in drawings. A metre has a million UORs.
+#include <numbers>
+
+#include "platform/host/db_block_reference.h"
+#include "platform/host/db_filter.h"
+#include "tests/support/geometry.h"
+#include "tests/support/picture.h"
+#include "tests/support/v7_cells.h"
+#include "tests/support/v7_import.h"
+
+using v7words::CellPlace;
+using v7words::Words;
+
+namespace {
+
+constexpr double kMetre = 1e6;
+
+Words line(double x1, double y1, double x2, double y2, bool is3D = false, int color = 0) {
+  return v7words::line({.color = color}, {x1 * kMetre, y1 * kMetre, 0}, {x2 * kMetre, y2 * kMetre, 0},
+                       v7words::Fractions::None, is3D);
+}
+
+KyGeMatrix3d turned(double degrees) {
+  return KyGeMatrix3d::rotation(degrees * std::numbers::pi / 180, KyGeVector3d::kUnitZ);
+}
+
+class V7Cells : public V7Import {
+ protected:
+  bool shows(const KyGePoint3d& start, const KyGePoint3d& end) {
+    return ::shows(shownLines(drawing.database), start, end);
+  }
+  const KyDbBlockTableRecord* block(const KyString& name) const {
+    return record<KyDbBlockTableRecord>(SymbolTable::Block, name);
+  }
+  const KyDbBlockReference& reference(std::size_t index) const {
+    return dynamic_cast<const KyDbBlockReference&>(*entities().at(index));
+  }
+};
+
+}  // namespace
+
+TEST_F(V7Cells, ShowTheirComponentsInPlaceAlsoNested) {
+  for (const bool is3D : {false, true}) {
+    V7Design design(is3D);
+    const CellPlace inner{"INNER", {3 * kMetre, kMetre, 0}, {}, is3D};
+    const CellPlace outer{"OUTER", {2 * kMetre, kMetre, 0}, {}, is3D};
+    design.add(v7words::cell({}, outer, {line(2, 1, 5, 1, is3D), v7words::cell({}, inner, {line(3, 1, 3, 4, is3D)})}));
+    Drawing target;
+    ASSERT_EQ(import(design, target), Status::Ok);
+    const std::vector<ShownLine> lines = shownLines(target.database);
+    EXPECT_EQ(lines.size(), 2u);
+    EXPECT_TRUE(::shows(lines, {2, 1, 0}, {5, 1, 0}));
+    EXPECT_TRUE(::shows(lines, {3, 1, 0}, {3, 4, 0}));
+    const auto placed = entitiesOf(target.database.modelSpaceId());
+    ASSERT_EQ(placed.size(), 1u);
+    EXPECT_TRUE(isNear(dynamic_cast<const KyDbBlockReference&>(*placed[0]).position(), {2, 1, 0}));
+  }
+}
+
+// Cells of one name can hold different components; those that are alike share a block.
+TEST_F(V7Cells, ShareABlockOnlyWhenTheyAreAlike) {
+  drawing.addBlock(L"DOOR");
+  V7Design design;
+  auto door = [&](double x, double y, const Words& component) {
+    design.add(v7words::cell({}, {"DOOR", {x * kMetre, y * kMetre, 0}}, {component}));
+  };
+  door(0, 0, line(0, 0, 1, 0));
+  door(1.234567, 7, line(1.234567, 7, 2.234567, 7));
+  door(5, 5, line(5, 5, 5, 6));  // turned
+  door(9, 0, line(9, 0, 10, 0, false, 3));
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), 4u);
+  EXPECT_EQ(reference(0).block(), reference(1).block());
+  EXPECT_EQ(block(L"DOOR1")->objectId(), reference(0).block());
+  EXPECT_EQ(block(L"DOOR2")->objectId(), reference(2).block());
+  EXPECT_EQ(block(L"DOOR3")->objectId(), reference(3).block());
+  EXPECT_TRUE(block(L"DOOR")->entityIds().empty());
+  EXPECT_TRUE(shows({1.234567, 7, 0}, {2.234567, 7, 0}));
+  EXPECT_TRUE(shows({5, 5, 0}, {5, 6, 0}));
+}
+
+TEST_F(V7Cells, WithoutContentsMakeNothing) {
+  V7Design design;
+  design.add(v7words::cell({}, {"EMPTY"}, {})).add(v7words::cell({}, {"EMPTY"}, {v7words::cell({}, {"IN"}, {})}));
+  design.add(v7words::cell({}, {""}, {line(0, 0, 1, 0)}));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(entities().size(), 1u);
+  EXPECT_NE(block(L"AnonymousCell"), nullptr);
+}
+
+TEST_F(V7Cells, InstancesStandTurnedScaledAndMirrored) {
+  KyGeMatrix3d mirrored;
+  mirrored(0, 0) = -1;
+  KyGeMatrix3d wide;
+  wide(0, 0) = 3;
+  KyGeMatrix3d upright = KyGeMatrix3d::rotation(std::numbers::pi / 2, KyGeVector3d::kUnitX);
+  const struct {
+    KyGeMatrix3d transform;
+    bool only3D;
+  } cases[] = {{{}, false},
+               {turned(30), false},
+               {KyGeMatrix3d::scaling(0.25), false},
+               {mirrored, false},
+               {turned(200) * wide * mirrored, false},
+               {upright, true}};
+  for (const bool is3D : {false, true}) {
+    for (const auto& one : cases) {
+      if (one.only3D && !is3D) continue;
+      V7Design design(is3D);
+      design.add(v7words::sharedCellDef({}, {"ARM", {}, {}, is3D}, {line(0, 0, 1, 2, is3D)}));
+      design.add(v7words::sharedCellDef({}, {"BODY", {}, {}, is3D},
+                                        {v7words::sharedCell({}, {"ARM", {kMetre, 0, 0}, turned(90), is3D})}));
+      design.add(v7words::sharedCell({}, {"BODY", {10 * kMetre, 20 * kMetre, 0}, one.transform, is3D}));
+      Drawing target;
+      ASSERT_EQ(import(design, target), Status::Ok);
+      const KyGeMatrix3d place = KyGeMatrix3d::translation({10, 20, 0}) * one.transform;
+      const std::vector<ShownLine> lines = shownLines(target.database);
+      ASSERT_EQ(lines.size(), 1u);
+      EXPECT_TRUE(::shows(lines, KyGePoint3d{1, 0, 0}.transformBy(place), KyGePoint3d{-1, 1, 0}.transformBy(place)))
+          << (&one - cases) << (is3D ? " 3D" : " 2D");
+    }
+  }
+}
+
+// The global origin moves the design, not what lies inside definitions.
+TEST_F(V7Cells, StandRightInADesignWithAGlobalOrigin) {
+  V7Design design;
+  design.setHeaderWords(1240, v7words::join({v7words::vax(2 * kMetre), v7words::vax(kMetre), v7words::vax(0)}));
+  design.add(v7words::sharedCellDef({}, {"ARM"}, {line(0, 0, 1, 0)}));
+  design.add(v7words::sharedCell({}, {"ARM", {5 * kMetre, 5 * kMetre, 0}}));
+  design.add(v7words::cell({}, {"CELL", {3 * kMetre, 1 * kMetre, 0}},
+                           {line(3, 1, 4, 1), v7words::sharedCell({}, {"ARM", {3 * kMetre, 2 * kMetre, 0}})}));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_TRUE(shows({3, 4, 0}, {4, 4, 0}));
+  EXPECT_TRUE(shows({1, 0, 0}, {2, 0, 0}));
+  EXPECT_TRUE(shows({1, 1, 0}, {2, 1, 0}));
+}
+
+TEST_F(V7Cells, ADefinitionThatContainsItselfEnds) {
+  V7Design design;
+  const Words again = v7words::sharedCell({}, {"A", {kMetre, 0, 0}}, 0x08);
+  design.add(v7words::sharedCellDef({}, {"A"}, {line(0, 0, 1, 0), v7words::sharedCell({}, {"B"}, 0x10), again}));
+  design.add(v7words::sharedCellDef({}, {"B"}, {line(0, 0, 0, 1), again}));
+  design.add(v7words::sharedCell({}, {"A"}, 0x08)).add(v7words::sharedCell({}, {"B"}, 0x20));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(entities().size(), 2u);
+}
+
+TEST_F(V7Cells, ComponentsTakeFromTheInstanceWhatItsFlagsSay) {
+  V7Design design;
+  design.add(v7words::sharedCellDef({}, {"ARM"}, {v7words::line({.level = 7, .color = 3, .weight = 4}, {}, {9, 0, 0})}));
+  const int flags[] = {0, 0x08, 0x0A, 0x2A, 0x01, 0x10};
+  for (const int flag : flags) design.add(v7words::sharedCell({.level = 2, .color = 5}, {"ARM"}, flag));
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), std::size(flags));
+  EXPECT_EQ(reference(0).block(), block(L"ARM")->objectId());
+  EXPECT_EQ(reference(1).block(), reference(2).block());
+  for (std::size_t i = 0; i < std::size(flags); ++i) {
+    const KyDbEntity& part = *entitiesOf(reference(i).block()).at(0);
+    EXPECT_EQ(part.color().isByBlock(), (flags[i] & 0x08) != 0) << flags[i];
+    EXPECT_EQ(part.lineWeight() == lineweight::kByBlock, (flags[i] & 0x10) != 0) << flags[i];
+    EXPECT_EQ(part.linetypeName().equalsNoCase(L"ByBlock"), (flags[i] & 0x20) != 0) << flags[i];
+    EXPECT_EQ(part.layerName(), (flags[i] & 0x01) != 0 ? L"0" : L"7") << flags[i];
+  }
+}
+
+TEST_F(V7Cells, ClipsLieWhereTheInstanceIs) {
+  V7Design design;
+  design.setHeaderWords(1240, v7words::join({v7words::vax(2 * kMetre), v7words::vax(kMetre), v7words::vax(0)}));
+  design.add(v7words::sharedCellDef({}, {"ARM"}, {line(0, 0, 4, 0)}));
+  const std::vector<KyGePoint2d> square{{0, 0}, {kMetre, 0}, {kMetre, kMetre}, {0, kMetre}, {0, 0}};
+  design.add(v7words::sharedCell({}, {"ARM", {12 * kMetre, 6 * kMetre, 0}, turned(90)}, 0, {v7words::clip(square)}));
+  ASSERT_EQ(import(design), Status::Ok);
+  KyDbFilter* found = nullptr;
+  ASSERT_EQ(KyDbIndexFilterManager::getFilter(&reference(0), KyDbSpatialFilter::desc(), OpenMode::Read, found),
+            Status::Ok);
+  const KyDbOpened<KyDbSpatialFilter> filter(KyDbSpatialFilter::cast(found));
+  KyArray<KyGePoint2d> points;
+  KyGeVector3d normal;
+  double elevation, front, back;
+  bool enabled;
+  ASSERT_EQ(filter->getDefinition(points, normal, elevation, front, back, enabled), Status::Ok);
+  ASSERT_EQ(points.length(), 4);
+  const bool hasCorner = std::any_of(points.begin(), points.end(), [](const KyGePoint2d& point) {
+    return point.distanceTo({9, 6}) < 1e-6;
+  });
+  EXPECT_TRUE(hasCorner) << points[0].x << " " << points[0].y;
+}
