@@ -12,6 +12,7 @@
 #include "tests/support/drawing.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/v7_design.h"
+#include "v7/file/database.h"
 
 class V7Import : public HostFixture {
  protected:
@@ -22,6 +23,7 @@ class V7Import : public HostFixture {
     design.save(path(L"design.dgn"));
     DgnFileHandle file = DGNLoadFile(path(L"design.dgn"), KyString(), 0x80000000, 1);
     if (!file || file == kInvalidDgnHandle) return Status::NotADesignFile;
+    if (prepare) prepare(static_cast<MsV7Database&>(*static_cast<MsDatabaseBase*>(file)));
     DgnItemHandle item = DGNGetItem(file, 0);
     const Status status = DGNConvertItemEx(item, &options, &target.database);
     EXPECT_EQ(DGNCloseItem(item), Status::Ok);
@@ -54,4 +56,5 @@ class V7Import : public HostFixture {
   }
 
   Drawing drawing;
+  std::function<void(MsV7Database&)> prepare;  // called between reading and converting
 };

@@ -3,6 +3,7 @@
 
 #include "core/byte_stream.h"
 #include "tests/support/v7_words.h"
+#include "v7/file/application.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/file_header.h"
 #include "v7/file/levels.h"
@@ -240,4 +241,60 @@ TEST(V7NameMaps, TakeNamesUntilTheElementIsFull) {
   EXPECT_EQ(name.length(), 1000u);
   EXPECT_FALSE(read.findName(4, name));
   EXPECT_FALSE(read.addName(5, L""));
+}
+
+TEST(V7ApplicationElements, ComeBackWordForWord) {
+  // Every word gets a value of its own, except those that the format fixes or that hold numbers and texts.
+  MsV7ApplicationTcb tcb;
+  Words words = writeWords(tcb);
+  ASSERT_EQ(words.size(), 600u);
+  for (std::size_t i : {14, 26, 28, 506, 536, 538, 539, 565, 574, 580, 590}) {
+    words[i] = static_cast<std::uint16_t>(0x1100 + i);
+  }
+  words[567] = 7;  // the angle precision
+  MsV7ApplicationTcb read;
+  readWords(words, read);
+  EXPECT_EQ(read.getViewRecord(0)->flags, 0x1100 + 26);
+  EXPECT_EQ(read.getAnglePrecisionCode(), 7);
+  EXPECT_EQ(read.getViewRecord(8), nullptr);
+  EXPECT_FALSE(read.isGraphic());
+  EXPECT_EQ(writeWords(read), words);
+
+  MsV7ApplicationViewport viewport;
+  viewport.setViewRect(7, {{-3, 4}, {1024.9, 767.9}});
+  words = writeWords(viewport);
+  ASSERT_EQ(words.size(), 302u);
+  MsV7ApplicationViewport again;
+  readWords(words, again);
+  EXPECT_EQ(again.getScreenRect().maximum.y, 768);
+  EXPECT_EQ(again.getViewRect(7)->minimum.x, -3);
+  EXPECT_EQ(again.getViewRect(7)->maximum.x, 1024);
+  EXPECT_EQ(writeWords(again), words);
+}
+
+TEST(V7ApplicationInfo, PiecesKeepTheirPlaceInTheElement) {
+  using Info = MsV7ApplicationInfo;
+  for (std::size_t size : {10, 1468}) {
+    Info written(Info::kStorage, Info::Part::Data, 0x01020304);
+    written.setData(std::vector<std::uint8_t>(size, 0x77));
+    Words words = writeWords(written);
+    ASSERT_EQ(words.size(), 766u);
+    EXPECT_EQ(words[764], 0x0304);
+    Info read;
+    readWords(words, read);
+    EXPECT_EQ(read.getData(), written.getData());
+    EXPECT_EQ(writeWords(read), words);
+
+    words[25] = 0x7FFF;  // a size beyond the element
+    const std::vector<std::uint8_t> bytes = toBytes(words);
+    MsByteStream stream(MsByteStream::Read, bytes);
+    EXPECT_EQ(Info().read(stream), Status::EndOfStream);
+  }
+  Info empty(Info::kStorage, Info::Part::Data);
+  MsByteStream stream(MsByteStream::Write);
+  EXPECT_EQ(empty.write(stream), Status::MissingObject);
+  Info images;
+  readWords(v7words::element(66, {.level = 20}, join({{22082}, Words(6), v7words::ansi("images.ini", 12)})), images);
+  EXPECT_TRUE(images.isRasterApplication());
+  EXPECT_EQ(images.getSettingsFileName(), L"images.ini");
 }
