@@ -1,9 +1,30 @@
 #include "v7/cells/cell.h"
 
 #include "v7/file/fields.h"
+#include "v7/geometry/hatch_loops.h"
 
 namespace {
+
 constexpr std::uint16_t kOleMarker = 0xB01E;  // the id of the linkage that names the embedded object
+
+bool isOpen(const MsV7GrElement& element) {
+  switch (element.getType()) {
+    case v7::type::kLine:
+    case v7::type::kLineString:
+    case v7::type::kArc:
+    case v7::type::kComplexChain:
+      return true;
+    case v7::type::kBSplineCurve: {
+      KyGePoint3d start, end;
+      if (!element.getStartPoint(start) || !element.getEndPoint(end)) return false;
+      const KyGeVector3d gap = end - start;
+      return std::max({std::abs(gap.x), std::abs(gap.y), std::abs(gap.z)}) > 1e-7;
+    }
+    default:
+      return false;
+  }
+}
+
 }  // namespace
 
 template <class Io>
@@ -68,6 +89,24 @@ void MsV7Cell::computeRange() {
   MsV7GrElement::computeRange();
   m_localLow = getRangeLow() - m_origin.toVector();
   m_localHigh = getRangeHigh() - m_origin.toVector();
+}
+
+// Open components that follow each other make one loop, every closed one has its own.
+Status MsV7Cell::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const {
+  MsV7HatchLoop loop;
+  auto finishLoop = [&] {
+    if (!loop.isEmpty()) loops.append(std::exchange(loop, {}));
+  };
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsV7GrElement* component = cast(getChild(i));
+    if (!component) continue;
+    const bool isClosed = !isOpen(*component);
+    if (isClosed) finishLoop();
+    if (Status status = component->appendHatchBoundary(loop, hatch); failed(status)) return status;
+    if (isClosed) finishLoop();
+  }
+  finishLoop();
+  return Status::Ok;
 }
 
 void MsV7Cell::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
