@@ -6,8 +6,8 @@
 
 #include <chrono>
 #include <cstdio>
-#include <cstdlib>
 
+#include "bench/measure.h"
 #include "platform/host/db_database.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
@@ -61,10 +61,5 @@ bool measure(int count) {
 int main(int argc, char** argv) {
   std::printf("    lines    append      save    delete      load      peak MB\n");
   std::printf("              microseconds a line\n");
-  std::vector<int> counts;
-  for (int i = 1; i < argc; ++i) counts.push_back(std::max(std::atoi(argv[i]), 1));
-  if (counts.empty()) counts = {100000, 1000000};
-  for (int count : counts)
-    if (!measure(count)) return 1;
-  return 0;
+  return measureEach(argc, argv, measure);
 }

@@ -6,10 +6,10 @@
 
 #include <chrono>
 #include <cstdio>
-#include <cstdlib>
 #include <fstream>
 
 #include "api/dgnio.h"
+#include "bench/measure.h"
 #include "platform/host/db_database.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
@@ -74,10 +74,5 @@ bool measure(int count) {
 int main(int argc, char** argv) {
   std::printf("    lines      read   convert       memory\n");
   std::printf("              microseconds           bytes a line\n");
-  std::vector<int> counts;
-  for (int i = 1; i < argc; ++i) counts.push_back(std::max(std::atoi(argv[i]), 1));
-  if (counts.empty()) counts = {100000, 1000000};
-  for (int count : counts)
-    if (!measure(count)) return 1;
-  return 0;
+  return measureEach(argc, argv, measure);
 }

@@ -53,29 +53,28 @@ Status MsV7Database::importModelSpace(MsModelBase* model, const MsDgnImportOptio
   auto* file = model ? static_cast<MsV7Database*>(model->getDatabase()) : nullptr;
   if (!file || !drawing) return Status::InvalidInput;
   if (!currentTransSetup()) return Status::OutOfMemory;
+  MsDgnImportOptions own = options;
+  if (bindReferences) own.translationOption = (own.translationOption & ~13u) | 2;
 
+  // Whatever becomes of the elements, what the drawing got by then is made whole.
   Status status;
+  auto alsoDo = [&status](Status next) {
+    if (succeeded(status)) status = next;
+    return next;
+  };
   {
-    MsDgnImportOptions own = options;
-    if (bindReferences) own.translationOption = (own.translationOption & ~13u) | 2;
     MsImportOptionsGuard optionsGuard(*file, own, optionWord);
     MsTransContext context(drawing, file, TransDirection::Import, model);
-    const MsModelSettingsBase* settings = model->getSettings();
-    MsGlobalOriginGuard originGuard(settings ? settings->getGlobalOrigin() : KyGePoint3d());
+    MsGlobalOriginGuard originGuard(model->getSettings()->getGlobalOrigin());
     status = importDesign(*file, *drawing);
     adjustTexts(*drawing, file->getExportedIds());
-    if (!bindReferences && file->areReferencesAttached()) {
-      const Status resolved = kydbResolveCurrentXRefs(drawing, false, true);
-      if (succeeded(status)) status = resolved;
-    }
+    if (!bindReferences && file->areReferencesAttached()) alsoDo(kydbResolveCurrentXRefs(drawing, false, true));
   }
   if (bindReferences) {
     MsReentryGuard guard(model);
-    if (Status bound = bindReferenceXrefs(*drawing, TransDirection::Import); failed(bound)) {
-      return failed(status) ? status : bound;
-    }
+    if (failed(alsoDo(bindReferenceXrefs(*drawing, TransDirection::Import)))) return status;
   }
-  if (Status measured = updateExtents(*drawing); succeeded(status)) status = measured;
+  alsoDo(updateExtents(*drawing));
   const KyDbHostApplicationServices* services = kydbHostApplicationServices();
   if (!MsTransContext::current() && services && services->workingDatabase() == drawing) applyCurDwgLayerTableChanges();
   return status;

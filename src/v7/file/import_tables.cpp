@@ -29,6 +29,17 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
   return id;
 }
 
+KyDbObjectId addLayer(KyDbLayerTable& table, const KyString& name, const KyString& description, bool isOff) {
+  auto record = std::make_unique<KyDbLayerTableRecord>();
+  if (failed(record->setName(name))) return {};
+  record->setIsOff(isOff);
+  record->setDescription(description);
+  const KyDbOpened<KyDbLayerTableRecord> added = table.add(std::move(record));
+  if (!added) return {};
+  addElementCount(1);
+  return added->objectId();
+}
+
 // Each element makes a record, which it completes when the record stands in its table.
 template <class Record, class Element>
 Status importRecords(SymbolTable kind, const std::vector<Element*>& elements, MsV7Database& file) {
@@ -125,14 +136,9 @@ Status MsV7Database::createLayersForLevels() {
     if (succeeded(table->getAt(name, layer))) {
       if (layer == oldCurrent && number != 0 && !turnOldCurrentOff) turnOldCurrentOff = isOff;
     } else {
-      auto record = std::make_unique<KyDbLayerTableRecord>();
-      if (failed(record->setName(name))) continue;
-      record->setIsOff(isOff);
-      if (const MsV7NamedLevel::Entry* entry = file->findLevelEntry(number)) record->setDescription(entry->name);
-      const KyDbOpened<KyDbLayerTableRecord> added = table->add(std::move(record));
-      if (!added) continue;  // its elements ask for a layer again
-      layer = added->objectId();
-      addElementCount(1);
+      const MsV7NamedLevel::Entry* entry = file->findLevelEntry(number);
+      layer = addLayer(*table, name, entry ? entry->name : KyString(), isOff);
+      if (layer.isNull()) continue;  // its elements ask for a layer again
     }
     file->setLayerForLevel(number, layer);
     nameOfLevel.emplace(number, name);
