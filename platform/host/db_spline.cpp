@@ -143,3 +143,8 @@ void KyDbSpline::visitFields(KyDbFields& fields) {
   fields.field("startTangent", m_startTangent);
   fields.field("endTangent", m_endTangent);
 }
+
+Status KyDbHelix::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const {
+  parts.push_back(std::make_unique<KyDbSpline>(*this));
+  return Status::Ok;
+}

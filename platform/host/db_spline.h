@@ -1,7 +1,7 @@
 // Splines, given by control points or by fit points, and helices.
 #pragma once
 
-#include "platform/host/db_parts.h"
+#include "platform/host/db_entity.h"
 
 // Degree, points, knots and weights are kept as they were given. When the knots don't fit the points, the curve runs on
 // knots of its own (see nurbs.h); readers still get the given ones.
@@ -65,25 +65,8 @@ class KyDbSpline : public KyDbCurve {
   bool m_periodic = false;
 };
 
-class KyDbHelix : public KyDbCurve {  // known by the splines that it explodes into
-  KYDB_OBJECT(KyDbHelix, KyDbCurve)
-  Status appendPiece(std::unique_ptr<KyDbSpline>& piece);  // taken over on Ok
-  Status transformBy(const KyGeMatrix3d& matrix) override;
-  Status getGeomExtents(KyDbExtents& extents) const override;
+class KyDbHelix : public KyDbSpline {  // the spline that it explodes into is all that anybody asks of it
+  KYDB_OBJECT(KyDbHelix, KyDbSpline)
+  using KyDbSpline::KyDbSpline;
   Status explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const override;
-  Status startParam(double& parameter) const override;
-  Status endParam(double& parameter) const override;
-  Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
-  bool worldDraw(KyGiWorldDraw* draw) const override;
-  void visitFields(KyDbFields& fields) override;
-  void visitParts(const std::function<void(KyDbPart&)>& visit) override { m_pieces.visitParts(visit); }
-
- protected:
-  std::vector<double> strokeParameters() const override;
-  KyGeVector3d derivativeAt(double parameter) const override;
-
- private:
-  Status pieceAt(double& parameter, std::unique_ptr<KyDbSpline>& piece) const;  // parameter: then the piece's own
-
-  KyDbPartList m_pieces;
 };

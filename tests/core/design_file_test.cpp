@@ -6,6 +6,7 @@
 #include "core/text_helpers.h"
 #include "core/trans_context.h"
 #include "tests/support/fake_design_file.h"
+#include "tests/support/module_fixture.h"
 
 namespace {
 
@@ -41,8 +42,7 @@ TEST(ModelSettings, UnitsThatNoFileCanMeanScaleNothing) {
   EXPECT_EQ(unitRatio(1e-300, 1e300), 1.0);
 }
 
-struct ModelTreeTest : testing::Test {
-  ModelTreeTest() { resetModuleState(); }
+struct ModelTreeTest : ModuleFixture {
   FakeDesignFile site{L"C:\\plans\\site.dgn"}, house{L"C:\\plans\\house.dgn"};
   FakeModel& root = site.addModel(L"Site");
   FakeModel& ground = house.addModel(L"Ground");
@@ -100,7 +100,8 @@ TEST(TextHelpers, TrimBlanksAtTheAskedSides) {
                {L"\ta", TrimSide::Both, L"\ta"},           {L"", TrimSide::Both, L""}};
   for (const auto& c : cases) {
     KyString text = c.text;
-    EXPECT_EQ(trimBlanks(text, c.side), !(text == c.text));
+    bool changed = trimBlanks(text, c.side);
+    EXPECT_EQ(changed, !(text == c.text));
     EXPECT_EQ(text, c.trimmed);
   }
 }

@@ -5,6 +5,7 @@
 #include "core/trans_context.h"
 #include "platform/host/db_database.h"
 #include "tests/support/fake_design_file.h"
+#include "tests/support/module_fixture.h"
 
 namespace {
 
@@ -49,8 +50,7 @@ struct Walk : MsModelWalk {
   }
 };
 
-struct ModelWalkTest : testing::Test {
-  ModelWalkTest() { resetModuleState(); }
+struct ModelWalkTest : ModuleFixture {
   FakeDesignFile design;
   MsTransContext context{nullptr, &design, TransDirection::Import, nullptr};
   File file;

@@ -8,6 +8,7 @@
 #include "platform/host/db_database.h"
 #include "platform/host/services.h"
 #include "tests/support/fake_design_file.h"
+#include "tests/support/module_fixture.h"
 
 namespace {
 
@@ -42,10 +43,8 @@ struct Element : MsPostedElement {
   }
 };
 
-struct PostingTest : testing::Test {
+struct PostingTest : ModuleFixture {
   PostingTest() {
-    resetModuleState();
-    resetHostServices();
     looseAtStart = looseObjectCount();
     block = KyDbOpened<KyDbBlockTableRecord>(drawing.modelSpaceId(), OpenMode::Write);
     target.block = block.get();

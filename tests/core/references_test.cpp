@@ -12,14 +12,11 @@
 #include "platform/host/services.h"
 #include "platform/system/files.h"
 #include "tests/support/fake_design_file.h"
+#include "tests/support/module_fixture.h"
 
 namespace {
 
-struct ReferencesTest : testing::Test {
-  ReferencesTest() {
-    resetModuleState();
-    resetHostServices();
-  }
+struct ReferencesTest : ModuleFixture {
   ~ReferencesTest() override { deleteFolder(folder); }
   KyString makeFile(const KyString& name) const {
     KyString path = folder + name;

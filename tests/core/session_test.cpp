@@ -7,15 +7,11 @@
 #include "platform/host/services.h"
 #include "platform/system/files.h"
 #include "tests/support/fake_design_file.h"
+#include "tests/support/module_fixture.h"
 
 namespace {
 
-struct SessionTest : testing::Test {
-  SessionTest() {
-    resetModuleState();
-    resetHostServices();
-  }
-};
+struct SessionTest : ModuleFixture {};
 
 TEST_F(SessionTest, TheOutermostSessionReadsTheElementLimit) {
   struct {

@@ -9,14 +9,11 @@
 #include "platform/host/db_database.h"
 #include "platform/host/services.h"
 #include "tests/support/fake_design_file.h"
+#include "tests/support/module_fixture.h"
 
 namespace {
 
-struct TransContextTest : testing::Test {
-  TransContextTest() {
-    resetModuleState();
-    resetHostServices();
-  }
+struct TransContextTest : ModuleFixture {
   ~TransContextTest() override {
     EXPECT_EQ(MsTransContext::current(), nullptr);
     EXPECT_EQ(MsTransContext::root(), nullptr);

@@ -141,6 +141,77 @@ Words lineString(Header header, const std::vector<KyGePoint3d>& points, bool is3
   return element(4, header, join({{low(static_cast<std::int64_t>(points.size()))}, coordinates(points, is3D)}));
 }
 
+Words shape(Header header, std::vector<KyGePoint3d> points, bool is3D) {
+  if (!points.front().isEqualTo(points.back())) points.push_back(points.front());
+  Words words = lineString(header, points, is3D);
+  words[0] = static_cast<std::uint16_t>((words[0] & 0xFF) | 6 << 8);
+  return words;
+}
+
+Words arc(Header header, const KyGePoint3d& center, double radius, double startAngle, double sweepAngle) {
+  surround(header, {center - KyGeVector3d{radius, radius, 0}, center + KyGeVector3d{radius, radius, 0}}, false);
+  const auto sweep = std::llround(std::abs(sweepAngle) * 360000) | (sweepAngle < 0 ? 0x80000000LL : 0);
+  return element(16, header,
+                 join({integer(std::llround(startAngle * 360000)), integer(sweep), vax(radius), vax(radius), integer(0),
+                       vax(center.x), vax(center.y)}));
+}
+
+Words ellipse(Header header, const KyGePoint3d& center, double primary, double secondary, double rotation) {
+  const double reach = std::max(primary, secondary);
+  surround(header, {center - KyGeVector3d{reach, reach, 0}, center + KyGeVector3d{reach, reach, 0}}, false);
+  return element(15, header, join({vax(primary), vax(secondary), integer(std::llround(rotation * 360000)),
+                                   vax(center.x), vax(center.y)}));
+}
+
+Words text(Header header, const KyGePoint3d& lowerLeft, double height, const std::string& characters, double rotation,
+           const std::vector<Words>& linkages) {
+  const double reach = height * static_cast<double>(characters.size() + 1);
+  surround(header, {lowerLeft, lowerLeft + KyGeVector3d{reach, height, 0}}, false);
+  constexpr int kStandardFont = 3, kLeftBottom = 2;
+  const Words size = integer(std::llround(height * 1000 / 6));
+  return element(17, header,
+                 join({{kStandardFont | kLeftBottom << 8}, size, size, integer(std::llround(rotation * 360000)),
+                       integer(std::llround(lowerLeft.x)), integer(std::llround(lowerLeft.y)),
+                       {static_cast<std::uint16_t>(characters.size())}, ansi(characters, characters.size())}),
+                 linkages);
+}
+
+Words cell(Header header, const std::string& name, const KyGePoint3d& origin, const std::vector<Words>& components,
+           const std::vector<Words>& linkages) {
+  auto rangeOf = [](const Words& part, std::size_t word) {  // of the header, without its offset
+    return static_cast<std::int32_t>((part[word] << 16 | part[word + 1]) ^ 0x80000000);
+  };
+  std::vector<KyGePoint3d> corners;
+  for (const Words& part : components)
+    for (std::size_t word : {std::size_t{2}, std::size_t{8}})
+      corners.push_back({double(rangeOf(part, word)), double(rangeOf(part, word + 2)), 0});
+  if (corners.empty()) corners.push_back(origin);
+  surround(header, corners, false);
+
+  const Words one = integer(214748), zero = integer(0);
+  auto relative = [](double value, double start) { return integer(std::llround(value - start)); };
+  Words encoded = radix50(name);
+  encoded.resize(2);
+  Words words = element(2, header,
+                        join({{0}, encoded, {1, 1, 0, 0, 0}, relative(header.low.x, origin.x),
+                              relative(header.low.y, origin.y), relative(header.high.x, origin.x),
+                              relative(header.high.y, origin.y), one, zero, zero, one, relative(origin.x, 0),
+                              relative(origin.y, 0)}),
+                        linkages);
+  for (const Words& part : components) append(words, component(part));
+  words[18] = low(static_cast<std::int64_t>(words.size()) - 19);
+  return words;
+}
+
+Words levelNames(const std::vector<std::pair<int, std::string>>& names) {
+  constexpr std::size_t kLeastWords = 437;
+  Words words = plainElement(66, 6, {0, 0, 0x0200, 0, 0, 0, static_cast<std::uint16_t>(names.size())});
+  for (const auto& [level, name] : names) append(words, join({{low(level)}, ansi(name, 34), ansi("", 66), {0}}));
+  words.resize(std::max(words.size(), kLeastWords));
+  words[15] = low(static_cast<std::int64_t>(words.size()) - 16);
+  return withLength(words);
+}
+
 Words complex(int type, const Header& header, const std::vector<Words>& components,
               const std::vector<Words>& linkages) {
   Words words = element(type, header, {0, 0, 0, 0, 0, 0}, linkages);

@@ -51,6 +51,16 @@ enum class Fractions { None, Written };  // the linkage that keeps what the inte
 Words line(Header header, const KyGePoint3d& start, const KyGePoint3d& end, Fractions fractions = Fractions::None,
            bool is3D = false);
 Words lineString(Header header, const std::vector<KyGePoint3d>& points, bool is3D = false);
+Words shape(Header header, std::vector<KyGePoint3d> points, bool is3D = false);  // closes itself
+// Flat elements of 2D files; angles in degrees, sizes in UORs.
+Words arc(Header header, const KyGePoint3d& center, double radius, double startAngle, double sweepAngle);
+Words ellipse(Header header, const KyGePoint3d& center, double primary, double secondary, double rotation = 0.0);
+Words text(Header header, const KyGePoint3d& lowerLeft, double height, const std::string& characters,
+           double rotation = 0.0, const std::vector<Words>& linkages = {});
+// A cell of a 2D file around its components; their range is its range.
+Words cell(Header header, const std::string& name, const KyGePoint3d& origin, const std::vector<Words>& components,
+           const std::vector<Words>& linkages = {});
+Words levelNames(const std::vector<std::pair<int, std::string>>& names);
 // A complex chain (12) or shape (14) with its components behind it.
 Words complex(int type, const Header& header, const std::vector<Words>& components,
               const std::vector<Words>& linkages = {});

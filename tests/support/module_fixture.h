@@ -1,0 +1,14 @@
+// Base of the tests of conversions without files: the module's state is fresh before the members of the test are made.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "core/module_state.h"
+#include "platform/host/services.h"
+
+struct ModuleFixture : testing::Test {
+  ModuleFixture() {
+    resetModuleState();
+    resetHostServices();
+  }
+};
