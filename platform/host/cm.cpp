@@ -1,6 +1,8 @@
 #include "platform/host/cm.h"
 
 #include <array>
+#include <numbers>
+#include <span>
 
 #include "platform/host/runtime_state.h"
 

@@ -19,7 +19,10 @@ KyDbBlockTableRecord::KyDbBlockTableRecord(const KyDbBlockTableRecord& other)
       m_path(other.m_path),
       m_isOverlay(other.m_isOverlay) {}
 
+KyDbBlockTableRecord::KyDbBlockTableRecord() = default;
 KyDbBlockTableRecord::~KyDbBlockTableRecord() = default;
+
+void KyDbBlockTableRecord::releaseXref() { m_xrefDatabase.reset(); }
 
 Status KyDbBlockTableRecord::appendKyDbEntity(KyDbEntity* entity) {
   KyDbObjectId id;

@@ -301,7 +301,7 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {  // its entities sta
   KYDB_PROPERTIES((KyGePoint3d, origin, setOrigin), (KyString, comments, setComments),
                   (int, blockScaling, setBlockScaling, 0), (bool, isExplodable, setExplodable, true),
                   (KyDbObjectId, layout, setLayout))
-  KyDbBlockTableRecord() = default;
+  KyDbBlockTableRecord();
   KyDbBlockTableRecord(const KyDbBlockTableRecord& other);  // without entities
   ~KyDbBlockTableRecord() override;
 
@@ -339,8 +339,8 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {  // its entities sta
   void setIsOverlay(bool overlay) { m_isOverlay = overlay; }
   bool isUnloaded() const { return m_isUnloaded; }
   void setIsUnloaded(bool unloaded) { m_isUnloaded = unloaded; }
-  void releaseXref() { m_xrefDatabase.reset(); }  // unresolved until it is loaded again
-  void clearXrefFlags();                          // an ordinary block again
+  void releaseXref();     // unresolved until it is loaded again
+  void clearXrefFlags();  // an ordinary block again
   void visitFields(KyDbFields& fields) override;
   bool isContainer() const override { return true; }
 

@@ -1,6 +1,7 @@
 // The four kinds of hatch edge, and the infinite line in the plane.
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 #include "platform/host/ge_curves.h"
 #include "platform/host/nurbs.h"

@@ -3,6 +3,7 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 #include "platform/host/runtime_state.h"
 #include "platform/system/network.h"

@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "core/quaternion.h"
+#include "platform/host/ge_curves.h"
 
 namespace {
 
