@@ -3,6 +3,7 @@
 #include "core/block_references.h"
 #include "core/trans_context.h"
 #include "core/trans_setup.h"
+#include "platform/host/db_block_reference.h"
 #include "platform/host/db_image.h"
 #include "platform/host/db_tables.h"
 #include "platform/host/db_underlay.h"
