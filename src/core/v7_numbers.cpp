@@ -50,6 +50,9 @@ VaxD ieeeToVaxD(double value) {
 
 std::int32_t roundToInt(double value) { return truncate(value < 0.0 ? value - 0.5 : value + 0.5); }
 
+// Lengths on their way between design file and drawing come back as 999.9999999 and must not shrink each time.
+std::int32_t truncateToInt(double value) { return truncate(value + std::copysign(1e-5, value)); }
+
 std::int16_t fractionToV7Short(double value) {
   const bool inRange = value < 0.0 ? value - 0.5 >= -2147483648.5 : value + 0.5 <= 2147483647.5;
   return inRange ? static_cast<std::int16_t>(fractionWord(value - roundToInt(value))) : std::int16_t{0};

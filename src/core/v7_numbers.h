@@ -29,6 +29,7 @@ inline double vaxDToIeee(const VaxD& words) {
 VaxD ieeeToVaxD(double value);
 
 std::int32_t roundToInt(double value);         // half away from zero, saturated
+std::int32_t truncateToInt(double value);      // towards zero, saturated; a hair below a whole number counts as that
 std::int16_t fractionToV7Short(double value);  // what that rounding leaves, times 32767; 0 when saturated
 
 // A V7 scaled integer stands for itself / 2147483647. The fraction is what rounding leaves, times 32767, signed.

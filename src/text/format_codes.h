@@ -23,7 +23,5 @@ KyString breakCodesToDwg(std::span<const MsTextBreak> breaks);
 
 KyString doubleBackslashes(const KyString& text);
 
-// Plain text as contents of a paragraph text: "\", "{" and "}" get a backslash. Marks of fields stay, and so do the
-// codes between them; the values of evaluated fields are plain text as well.
-enum class MsFieldText : std::uint8_t { Codes, Values };
-KyString escapeMTextContents(const KyString& text, MsFieldText fields = MsFieldText::Codes);
+// Plain text as contents of a paragraph text: "\", "{" and "}" get a backslash, but for what stands in fields.
+KyString escapeMTextContents(const KyString& text);

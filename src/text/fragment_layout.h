@@ -9,11 +9,9 @@
 
 using MsTextFragments = std::vector<KyDbMTextFragment>;
 
-// True when the fragments hold fractions, and every one of them is a whole pair with a bar.
+// True when the fragments hold fractions, and every one of them is a whole pair with a bar. The other two are for such
+// fragments only.
 bool needsFragmentLayout(const MsTextFragments& fragments, const MsTextStackTable& stacks);
 
-// The fragments lie in a plane parallel to the world's; the text runs along the x axis turned by the rotation, and z is
-// where they come to lie. The first serves vertical texts, whose other fragments keep their places.
-void layoutFragmentsHorizontal(MsTextFragments& fragments, double rotation, double z);
-void layoutFragmentsVertical(MsTextFragments& fragments, double rotation, MsTextStackTable::Alignment alignment,
-                             double z);
+void layoutFragmentsVertical(MsTextFragments& fragments, MsTextStackTable::Alignment alignment);
+void layoutFragmentsHorizontal(MsTextFragments& fragments);  // of vertical text, where nothing else has to move

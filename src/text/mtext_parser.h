@@ -44,10 +44,11 @@ struct MsTextField {
 
 class MsTextRunRecord {
  public:
-  // MissingObject without a text, and when the field has no text.
-  [[nodiscard]] Status parseDwgMText(const KyDbField* field, const KyDbMText* text);
+  enum class FieldOf : std::uint8_t { MText, Text };  // the contents of a single-line text hold no format codes
+  // MissingObject without a text, and when the field has none.
+  [[nodiscard]] Status parseDwgMText(const KyDbField* field, const KyDbMText* text, FieldOf owner = FieldOf::MText);
   // Makes runs of the next fragment that the text is laid out in.
-  void addFragment(const KyDbMTextFragment& fragment, bool trimsLeadingBlanks);
+  void addFragment(const KyDbMTextFragment& fragment);
 
   bool isVertical = false;
 
@@ -63,7 +64,6 @@ class MsTextRunRecord {
 
  private:
   friend class MsMTextContentsParser;
-  friend class MsTextRunSplitter;
 
   template <class T>
   static const T* at(const std::map<std::size_t, T>& entries, std::size_t index) {
@@ -72,6 +72,9 @@ class MsTextRunRecord {
   }
   void setParagraphIndentCode(std::size_t index, const MsIndentCode& code);  // merged with one that is there
   void appendBreaks(std::size_t index, const std::vector<MsTextBreak>& breaks);
+  void takeBackBlanks(const KyDbMTextFragment& next);
+  void addRun(const KyDbMTextFragment& fragment, std::size_t start, std::size_t end);
+  void appendTrailingBlanks();
 
   KyString m_plainText;
   std::size_t m_position = 0;  // characters that the runs hold

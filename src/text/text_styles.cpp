@@ -1,0 +1,65 @@
+#include "text/text_styles.h"
+
+#include "core/trans_context.h"
+#include "platform/host/db_database.h"
+#include "platform/host/db_tables.h"
+
+namespace {
+
+constexpr std::uint8_t kUsualFont = 3;
+constexpr std::wstring_view kFontStylePrefix = L"dgn";
+
+}  // namespace
+
+KyDbObjectId findStandardDwgTextStyle() {
+  KyDbObjectId style;
+  KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return style;
+  KyDbOpened<KyDbTextStyleTable> table(drawing->symbolTableId(SymbolTable::TextStyle), OpenMode::Read);
+  if (table) (void)table->getAt(L"Standard", style);  // stays null without one
+  return style;
+}
+
+Status loadTextStyle(const KyDbObjectId& textStyle, KyGiTextStyle& style) {
+  return style.fromKyDbTextStyle(textStyle.isNull() ? findStandardDwgTextStyle() : textStyle);
+}
+
+std::uint8_t getDgnFontNumberFromDwgStyle(const KyGiTextStyle& style) {
+  const KyString& name = style.styleName();
+  if (name.length() < kFontStylePrefix.size() + 3 || !name.startsWith(kFontStylePrefix)) return kUsualFont;
+  unsigned number = 0;
+  for (std::size_t i = kFontStylePrefix.size(); i < kFontStylePrefix.size() + 3; ++i) {
+    if (name[i] < L'0' || name[i] > L'9') break;
+    number = 10 * number + static_cast<unsigned>(name[i] - L'0');
+  }
+  return static_cast<std::uint8_t>(number);
+}
+
+KyGePoint2d measureGiText(const KyString& text, const KyGiTextStyle& style) {
+  const double height = style.textSize();
+  if (!style.isVertical()) return {style.extents(text, true, -1, true).x, height};
+  const double letters = static_cast<double>(text.length());
+  return {height * style.xScale(), letters * 1.5 * height - height};
+}
+
+Status measureDwgText(KyGePoint2d& size, double height, double widthFactor, const KyString& text,
+                      const KyDbObjectId& textStyle) {
+  KyGiTextStyle style;
+  if (Status status = style.fromKyDbTextStyle(textStyle); failed(status)) return status;
+  style.setTextSize(height);
+  style.setXScale(widthFactor);
+  if (Status status = style.loadStyleRec(); failed(status)) return status;
+  size = measureGiText(text, style);
+  return Status::Ok;
+}
+
+KyGePoint2d measureDwgFragment(const KyDbMTextFragment& fragment, bool isVertical) {
+  const KyGiTextStyle style(fragment.fontName, fragment.bigFontName, fragment.height, fragment.widthFactor,
+                            fragment.obliqueAngle, fragment.trackingFactor, isVertical, false, false, false, false);
+  if (fragment.text.length() < 4 || !fragment.text.contains(L"%%")) return measureGiText(fragment.text, style);
+  KyString text = fragment.text;  // with one letter for each symbol
+  text.replace(L"%%D", L"D");
+  text.replace(L"%%C", L"C");
+  text.replace(L"%%P", L"P");
+  return measureGiText(text, style);
+}

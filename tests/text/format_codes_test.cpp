@@ -1,0 +1,27 @@
+#include "text/format_codes.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/host_fixture.h"
+
+TEST(FormatCodes, LinesAboveAndBelowComeAndGo) {
+  EXPECT_EQ(applyUnderlineOverlineCodes(L"AB", true, true), L"%%u%%oAB%%u%%o");
+  EXPECT_EQ(applyUnderlineOverlineCodes(L"AB", false, false), L"AB");
+  MsPlainText plain = convertDwgFormatCodes(L"%%Uroom %<12>%%%u");
+  EXPECT_EQ(plain.text, L"room 12");
+  EXPECT_TRUE(plain.isUnderlined);
+  EXPECT_FALSE(plain.isOverlined);
+  plain = convertDwgFormatCodes(L"5%%%o");
+  EXPECT_EQ(plain.text, L"5%");
+  EXPECT_TRUE(plain.isOverlined);
+}
+
+TEST(FormatCodes, PlainTextStaysPlainInAParagraph) {
+  const std::pair<const wchar_t*, const wchar_t*> cases[] = {
+      {L"C:\\PLAN {1}", L"C:\\\\PLAN \\{1\\}"},
+      {L"a\\b %<\\KyVar Author>% \\c", L"a\\\\b %<\\KyVar Author>% \\\\c"},
+      {L"%<\\KyExpr %<\\a>% + {1}>% {", L"%<\\KyExpr %<\\a>% + {1}>% \\{"},
+      {L"%<\\open", L"%<\\\\open"},
+      {L"plain", L"plain"}};
+  for (auto [text, escaped] : cases) EXPECT_EQ(escapeMTextContents(text), escaped);
+}
