@@ -23,11 +23,11 @@ struct MsV7TextAttributes {
   std::uint16_t extraBits = 0;
   double characterSpacing = 0.0;  // between letters, UORs
   double slant = 0.0;             // radians
-  double underlineSpacing = 0.0;  // below the baseline, as stored
+  double underlineSpacing = 0.0;  // of the line below the letters, as stored
 
   void setCharacterSpacing(double spacing) { hasCharacterSpacing = true, characterSpacing = spacing; }
   void setSlant(double angle) { hasSlant = true, slant = angle; }
-  void setUnderline(double textHeight);  // at the usual distance; the height is in UORs
+  void setUnderline(double textHeight) { hasUnderline = true, underlineSpacing = 0.2 * v7::kTextSizeUnit * textHeight; }
 
   // The size is that of the linkage behind its id.
   [[nodiscard]] Status read(std::uint32_t size, MsByteStream& stream);

@@ -1,5 +1,6 @@
 #include "v7/file/factories.h"
 
+#include "v7/annotation/text.h"
 #include "v7/file/acs.h"
 #include "v7/file/application.h"
 #include "v7/cells/cell.h"
@@ -82,6 +83,8 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return std::make_unique<MsV7ComplexChain>(is3D);
     case v7::type::kComplexShape:
       return std::make_unique<MsV7ComplexShape>(is3D);
+    case v7::type::kText:
+      return ofDimension<MsV7Text2D, MsV7Text3D>(is3D);
     case v7::type::kSharedCellDef:
       return std::make_unique<MsV7SharedCellDef>(is3D);
     case v7::type::kSharedCell:

@@ -44,6 +44,12 @@ class MsV7FieldReader {
     std::int32_t stored;
     step([&] { return m_stream.readMiddleEndianInt32(stored); }, [&] { value = stored; });
   }
+  void truncated(double& value) { coordinate(value); }  // written without rounding, as texts do
+  void plainTruncated(double& value) { plainCoordinate(value); }
+  void scaled(double& value) {  // a part of a quaternion
+    std::int32_t stored;
+    step([&] { return m_stream.readMiddleEndianInt32(stored); }, [&] { value = convertV7ScaledToDouble(stored); });
+  }
   void plainCoordinate(double& value) {
     std::uint32_t stored;
     step([&] { return m_stream.readUInt32(stored); }, [&] { value = static_cast<std::int32_t>(stored); });
@@ -128,6 +134,9 @@ class MsV7FieldWriter {
   void plainInteger(std::int32_t value) { plainInteger(static_cast<std::uint32_t>(value)); }
   void coordinate(double value) { integer(roundToInt(value)); }
   void plainCoordinate(double value) { plainInteger(roundToInt(value)); }
+  void truncated(double value) { integer(truncateToInt(value)); }
+  void plainTruncated(double value) { plainInteger(truncateToInt(value)); }
+  void scaled(double value) { integer(convertDoubleToV7Scaled(value)); }
   void vax(double value) {
     // The conversion reports every zero as an underflow; plain zeros are common here and no news.
     step([&] { return value == 0.0 ? m_stream.writeRaw64(std::uint64_t{0}) : m_stream.writeVaxDouble(value); });

@@ -115,6 +115,7 @@ class MsV7GrElement : public MsV7Element {
  protected:
   explicit MsV7GrElement(std::uint8_t type, std::uint8_t level = 0);
 
+  void setModified() { setProperty(kModified, true); }
   std::uint16_t getAttributeIndex() const { return m_attributeIndex; }
   // For classes whose body ends behind the place that the attribute index on file names.
   void setAttributeIndex(std::uint16_t index) { m_attributeIndex = index; }
@@ -127,6 +128,7 @@ class MsV7GrElement : public MsV7Element {
  private:
   enum Property : std::uint16_t {  // bits of word 16; most are only carried
     kNew = 0x0200,
+    kModified = 0x0400,
     kHasAttributes = 0x0800,
     kViewIndependent = 0x1000,
     kPlanar = 0x2000,

@@ -20,6 +20,7 @@
 #include "platform/host/db_tables.h"
 #include "platform/host/db_text.h"
 #include "platform/host/db_underlay.h"
+#include "text/text_conversion.h"
 #include "v7/file/database.h"
 #include "v7/file/factories.h"
 
@@ -107,7 +108,9 @@ std::uint8_t mlineType(const KyDbMline& mline, bool) {
   return style->numElements() < 17 && vertices < 87 ? type::kMLine : type::kCell;
 }
 
-std::uint8_t textType(const KyDbText& text, bool) { return text.hasFields() ? type::kTextNode : type::kText; }
+std::uint8_t textType(const KyDbText& text, bool) {
+  return text.hasFields() || dwgTextHasMultipleFonts(text) ? type::kTextNode : type::kText;
+}
 
 std::uint8_t wipeoutType(const KyDbWipeout& wipeout, bool is3D) {
   KyArray<KyGePoint3d> outline;

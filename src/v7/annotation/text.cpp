@@ -1,0 +1,282 @@
+#include "v7/annotation/text.h"
+
+#include "core/first_failure.h"
+#include "core/units.h"
+#include "platform/host/db_attribute.h"
+#include "platform/system/code_pages.h"
+#include "text/format_codes.h"
+#include "text/text_placement.h"
+#include "text/text_styles.h"
+#include "v7/file/database.h"
+#include "v7/file/fields.h"
+
+namespace {
+
+constexpr std::size_t kLongestText = 255;  // bytes that an element holds
+constexpr std::uint16_t kOleMarker = 0xB01E;
+constexpr double kItalicSlant = 30.0 * std::numbers::pi / 180.0;
+constexpr double kSmallestSize = 1e-7;
+
+// Fonts of design files have symbols in the place of these letters.
+struct Symbol {
+  std::wstring_view dwg;
+  std::wstring_view dgn;
+};
+constexpr Symbol kSymbols[] = {{L"%%c", L"~"},    {L"%%C", L"~"},    {L"\x2205", L"~"},
+                               {L"%%d", L"^"},    {L"%%D", L"^"},    {L"\xB0", L"^"},
+                               {L"%%p", L"\xC8"}, {L"%%P", L"\xC8"}, {L"\xB1", L"\xC8"}};
+
+double limitedMultiplier(double size) {
+  constexpr double kLargest = 2147483647.0;
+  return std::clamp(size * v7::kTextSizeUnit, -kLargest, kLargest);
+}
+
+std::string encodeText(std::wstring_view text, std::size_t limit = std::string::npos) {
+  std::string bytes = wideToBytes(text, kProcessPage, limit);
+  // How the plus-minus sign of the fonts comes out of double-byte pages.
+  for (std::size_t at = 0; (at = bytes.find("\xA8\xA8", at)) != std::string::npos;) bytes.replace(at, 2, "\xC8");
+  return bytes;
+}
+
+}  // namespace
+
+std::unique_ptr<MsV7Text> MsV7Text::create(bool is3D) {
+  if (is3D) return std::make_unique<MsV7Text3D>();
+  return std::make_unique<MsV7Text2D>();
+}
+
+void MsV7Text::convertSpecialCharacters(const KyString& text) {
+  m_text = text;
+  if (std::all_of(text.begin(), text.end(), [](wchar_t letter) { return letter < 0x80 && letter != L'%'; })) return;
+  m_text = convertDwgFormatCodes(text).text;
+  for (const Symbol& symbol : kSymbols) m_text.replace(symbol.dwg, symbol.dgn);
+}
+
+void MsV7Text::setTextSize(double length, double height, Mirrored mirrored) {
+  if (mirrored.inX && mirrored.inY) {
+    m_place.turnAround();
+    mirrored = {};
+  }
+  m_lengthMultiplier = limitedMultiplier(mirrored.inX ? -length : length);
+  m_heightMultiplier = limitedMultiplier(mirrored.inY ? -height : height);
+  if (m_attributes.isVertical) m_place.move({-0.5 * getLength(), 0.0, 0.0});
+}
+
+// ---- The file.
+
+template <class Io>
+void MsV7Text::fields(Io& io, std::uint8_t& byteCount) {
+  io.byte(m_font);
+  io.byte(m_justification);
+  io.truncated(m_lengthMultiplier);
+  io.truncated(m_heightMultiplier);
+  m_place.fields(io);
+  io.byte(byteCount);
+  io.byte(m_enterDataCount);
+}
+
+Status MsV7Text::read(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::read(stream); failed(status)) return status;
+  MsV7FieldReader reader(stream);
+  std::uint8_t byteCount = 0;
+  fields(reader, byteCount);
+  m_text.clear();
+  if (failed(reader.status()) || stream.remaining() < 2) return reader.status();
+
+  std::uint32_t bytes = std::min<std::uint32_t>(byteCount, stream.remaining());
+  std::uint16_t first;
+  if (Status status = stream.readUInt16(first); failed(status)) return status;
+  if (first == kWideTextMarker) return stream.readUtf16String(m_text, bytes - std::min(bytes, 2u));
+  stream.skip(-2);
+  return stream.readString(m_text, bytes, false);
+}
+
+Status MsV7Text::write(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
+  const std::string bytes = encodeText(m_text, kLongestText);
+  auto byteCount = static_cast<std::uint8_t>(bytes.size());
+  MsV7FieldWriter writer(stream);
+  fields(writer, byteCount);
+  if (failed(writer.status())) return writer.status();
+  // The 0 at the end of the string fills the last word.
+  return stream.writeBytes(bytes.c_str(), (byteCount + 1u) & ~1u);
+}
+
+Status MsV7Text::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id, MsByteStream& stream) {
+  if (id == v7::kTextAttributes) return m_attributes.read(size, stream);
+  return MsV7GrElement::readLinkage(size, header, id, stream);
+}
+
+Status MsV7Text::writeLinkages(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::writeLinkages(stream); failed(status)) return status;
+  if (Status status = m_attributes.write(stream); failed(status) || m_oleItemNumber == 0) return status;
+  for (int twice = 0; twice < 2; ++twice) {
+    const std::uint16_t words[8] = {0xB007, kOleMarker, m_oleItemNumber};
+    if (Status status = stream.writeBytes(words, sizeof words); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+std::uint32_t MsV7Text::estimateWords() const {
+  const auto bytes = static_cast<std::uint32_t>(encodeText(m_text).size());
+  return MsV7GrElement::estimateWords() + (is3D() ? 20 : 12) + (bytes + 1) / 2 + m_attributes.getLinkageWords();
+}
+
+KyGeVector3d MsV7Text::getExtent() const {
+  const auto letters = static_cast<double>(m_text.length());
+  if (m_attributes.isVertical) return {getLength(), -letters * getHeight(), 0.0};
+  return {letters * getLength(), getHeight(), 0.0};
+}
+
+void MsV7Text::computeRange() {
+  const KyGeVector3d extent = getExtent();
+  KyDbExtents range;
+  for (double x : {0.0, extent.x}) {
+    for (double y : {0.0, extent.y}) range.addPoint(getOrigin() + m_place.toDesign({x, y, 0.0}));
+  }
+  KyGePoint3d low = range.minPoint();
+  KyGePoint3d high = range.maxPoint();
+  if (!is3D()) low.z = -2147483648.0, high.z = 2147483647.0;
+  setRange(low, high);
+}
+
+MsV7Split MsV7Text::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
+  constexpr std::size_t kMostBytesOfALetter = 4;
+  if (m_text.length() <= kLongestText / kMostBytesOfALetter || encodeText(m_text).size() <= kLongestText) {
+    return MsV7Split::Kept;
+  }
+  const KyGeVector3d letter = m_attributes.isVertical ? KyGeVector3d{0.0, -getHeight(), 0.0}  //
+                                                      : KyGeVector3d{getLength(), 0.0, 0.0};
+  std::size_t start = 0;
+  std::size_t bytes;
+  do {  // behind a full piece always comes another
+    std::size_t end = start;
+    for (bytes = 0; end < m_text.length(); ++end) {
+      const std::size_t more = encodeText(m_text.view().substr(end, 1)).size();
+      if (bytes + more > kLongestText) break;
+      bytes += more;
+    }
+    std::unique_ptr<MsV7Text> piece = copyWithText(m_text.mid(start, end - start));
+    piece->m_place.move(letter * static_cast<double>(start));
+    piece->computeRange();
+    replacements.push_back(std::move(piece));
+    start = end;
+  } while (start < m_text.length() || bytes == kLongestText);
+  return MsV7Split::Replaced;
+}
+
+std::unique_ptr<MsV7Text> MsV7Text::copyWithText(const KyString& text) const {
+  std::unique_ptr<MsV7Text> copy = create(is3D());
+  copy->copyHeaderProperties(*this);
+  copy->m_font = m_font;
+  copy->m_justification = m_justification;
+  copy->m_lengthMultiplier = m_lengthMultiplier;
+  copy->m_heightMultiplier = m_heightMultiplier;
+  copy->m_place = m_place;
+  copy->m_attributes = m_attributes;
+  copy->m_text = text;
+  return copy;
+}
+
+// ---- From a drawing.
+
+Status MsV7Text::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  if (!object) return Status::MissingObject;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  handled = false;
+  const KyDbText* text = KyDbText::cast(object);
+  if (!text) return Status::Ok;
+  KyGiTextStyle style;
+  if (Status status = loadTextStyle(text->textStyle(), style); failed(status)) return status;
+  const KyDbAttributeDefinition* definition = KyDbAttributeDefinition::cast(text);
+  const KyString& string = definition ? definition->tag() : text->textString();
+  style.setUnderlined(string.contains(L"%%u") || string.contains(L"%%U"));
+  style.setObliquingAngle(0.0);  // the text has its own
+  return takeDwgText(*text, string, style, handled);
+}
+
+Status MsV7Text::fromDwgTextWithStyle(const KyDbText& text, const KyGiTextStyle& style, bool& handled,
+                                      MsBlockStack blocks) {
+  if (Status status = MsV7GrElement::fromDwgEntity(&text, handled, blocks); failed(status) || !handled) return status;
+  handled = false;
+  return takeDwgText(text, text.textString(), style, handled);
+}
+
+Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const KyGiTextStyle& style, bool& handled) {
+  if (text.height() < kSmallestSize) return Status::Ok;
+  KyString typeface;
+  bool bold, italic;
+  int charset, pitch, family;
+  if (Status status = style.font(typeface, bold, italic, charset, pitch, family); failed(status)) return status;
+
+  convertSpecialCharacters(string);
+  if (m_text.isEmpty()) return Status::Ok;
+  const double height = convertLengthDwg2Dgn(text.height());
+  m_font = getDgnFontNumberFromDwgStyle(style);
+  m_justification = convertTextJustDwg2Dgn(textModesOf(text));
+  m_attributes.isVertical |= style.isVertical();
+  if (std::abs(text.oblique()) > kSmallestSize) m_attributes.setSlant(text.oblique() + (italic ? kItalicSlant : 0.0));
+  if (style.obliquingAngle() > kSmallestSize) m_attributes.setSlant(style.obliquingAngle());
+  if (style.isUnderlined()) m_attributes.setUnderline(height);
+
+  const MsV7TextPlace::Seen seen = m_place.setFromDwg(text.position(), text.normal(), text.rotation());
+  const bool upsideDown = text.isMirroredInY() || style.isUpsideDown();
+  setTextSize(height * text.widthFactor(), height,
+              {.inX = text.isMirroredInX() || style.isBackward(),
+               .inY = upsideDown != (seen == MsV7TextPlace::Seen::FromBehind)});
+  computeRange();
+  handled = true;
+  return Status::Ok;
+}
+
+// ---- To a drawing.
+
+Status MsV7Text::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  object.reset();
+  const double height = std::abs(getHeight());
+  const double length = std::abs(getLength());
+  if (height < kSmallestSize || length < kSmallestSize) return Status::Ok;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::Busy;
+  KyDbObjectId style;
+  if (!file->findTextStyleForFont(m_font, m_attributes.isVertical, style)) {
+    if (Status status = file->createTextStyleForFont(m_font, m_attributes.isVertical, style); failed(status)) {
+      return status;
+    }
+  }
+
+  auto text = std::make_unique<KyDbText>();
+  FirstFailure result;
+  result.add(text->setTextStyle(style));
+  result.add(text->setHeight(convertLengthDgn2Dwg(height)));
+  result.add(text->setWidthFactor(std::clamp(length / height, 1e-5, 1e4)));
+  // The drawing's own limits lie a little within those of the file.
+  result.add(text->setOblique(m_attributes.hasSlant ? std::clamp(m_attributes.slant, -1.48335, 1.4835) : 0.0));
+  result.add(text->setTextString(applyUnderlineOverlineCodes(m_text, m_attributes.hasUnderline, false)));
+  result.add(m_place.orientDwgText(*text));
+  result.add(text->mirrorInX(m_lengthMultiplier < 0.0));
+  result.add(text->mirrorInY(m_heightMultiplier < 0.0));
+  result.add(alignDwgText(*text));
+  if (failed(result.status())) return result.status();
+
+  std::unique_ptr<KyDbObject> made = std::move(text);
+  if (Status status = MsV7GrElement::applyToDwgEntity(made); failed(status)) return status;
+  object = std::move(made);
+  return Status::Ok;
+}
+
+Status MsV7Text::alignDwgText(KyDbText& text) const {
+  const MsTextModes modes = convertTextJustDgn2Dwg(m_justification);
+  // As many letters as the drawing will show.
+  const auto letters = static_cast<double>(hostShownCharacters(m_text));
+  const bool isVertical = m_attributes.isVertical;
+  const KyGeVector2d offset = computeAlignmentOffset(modes, isVertical, (isVertical ? 1.0 : letters) * getLength(),
+                                                     (isVertical ? letters : 1.0) * getHeight());
+  const KyGePoint3d point = m_place.toDwg(getOrigin() + m_place.toDesign({offset.x, offset.y, 0.0}));
+  FirstFailure result;
+  result.add(text.setHorizontalMode(modes.horizontal));
+  result.add(text.setVerticalMode(modes.vertical));
+  result.add(text.hasDefaultAlignment() ? text.setPosition(point) : text.setAlignmentPoint(point));
+  return result.status();
+}

@@ -1,0 +1,62 @@
+#include "v7/annotation/text_attributes.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "v7/file/fields.h"
+
+namespace {
+
+// Letters that lean further than this cannot be told from a line.
+constexpr double kRadian = std::numbers::pi / 180.0;
+constexpr double kSteepest = 85.0 * kRadian;
+constexpr double kNoSlant = 89.0 * kRadian;
+
+}  // namespace
+
+Status MsV7TextAttributes::read(std::uint32_t size, MsByteStream& stream) {
+  std::uint16_t flags;
+  if (Status status = stream.readUInt16(flags); failed(status)) return status;
+  unpackBits16(flags, 1, &hasCharacterSpacing, 1, &flag1, 1, &hasUnderline, 1, &hasSlant, 1, &isVertical, 11,
+               &extraBits);
+  std::uint32_t left = size - std::min(size, 2u);
+  Status status = Status::Ok;
+  const auto next = [&](bool isPresent, std::int32_t& value) {
+    if (!isPresent || left < 4 || failed(status)) return false;
+    left -= 4;
+    MsV7FieldReader reader(stream);
+    reader.plainInteger(value);
+    status = reader.status();
+    return !failed(status);
+  };
+  std::int32_t value;
+  if (next(hasCharacterSpacing, value)) characterSpacing = value / v7::kTextSizeUnit;
+  if (next(hasSlant, value)) {
+    slant = convertV7AngleLongToRadians(value);
+    slant = std::abs(slant) > kNoSlant ? 0.0 : std::clamp(slant, -kSteepest, kSteepest);
+  }
+  if (next(hasUnderline, value)) underlineSpacing = value;
+  return status;
+}
+
+std::uint32_t MsV7TextAttributes::getLinkageWords() const {
+  if (!hasCharacterSpacing && !hasUnderline && !hasSlant && !isVertical) return 0;
+  return 4u + (hasCharacterSpacing ? 2 : 0) + (hasSlant ? 2 : 0) + (hasUnderline ? 4 : 0);
+}
+
+Status MsV7TextAttributes::write(MsByteStream& stream) const {
+  const std::uint32_t words = getLinkageWords();
+  if (words == 0) return Status::Ok;
+  MsV7FieldWriter writer(stream);
+  writer.word(static_cast<std::uint16_t>(0x1000 | (words - 1)));
+  writer.word(v7::kTextAttributes);
+  writer.word(packBits16(1, hasCharacterSpacing, 1, flag1, 1, hasUnderline, 1, hasSlant, 1, isVertical, 11, extraBits));
+  if (hasCharacterSpacing) writer.plainInteger(truncateToInt(characterSpacing * v7::kTextSizeUnit));
+  if (hasSlant) writer.plainInteger(convertRadiansToV7Angle(slant));
+  if (hasUnderline) {
+    writer.plainInteger(truncateToInt(underlineSpacing));
+    writer.zeros(4);
+  }
+  writer.word(0);
+  return writer.status();
+}

@@ -1,0 +1,51 @@
+// Where a text or a text node stands: a point and, in 2D files, an angle; in 3D files an orientation.
+#pragma once
+
+#include "core/quaternion.h"
+
+class KyDbText;
+
+class MsV7TextPlace {
+ public:
+  explicit MsV7TextPlace(bool is3D) : m_is3D(is3D) {}
+
+  bool is3D() const { return m_is3D; }
+  const KyGePoint3d& getOrigin() const { return m_origin; }  // UORs; z 0 in 2D
+  void setOrigin(const KyGePoint3d& origin) { m_origin = origin; }
+  double getRotation() const { return m_rotation; }  // 2D
+  void setRotation(double rotation) { m_rotation = rotation; }
+  const MsQuaternion& getOrientation() const { return m_orientation; }  // 3D
+  void setOrientation(const MsQuaternion& orientation) { m_orientation = orientation; }
+
+  // Between the design and the frame of the text: x along the line, y upwards.
+  KyGeVector3d toDesign(const KyGeVector3d& vector) const;
+  KyGeVector3d toText(const KyGeVector3d& vector) const;
+  void move(const KyGeVector3d& vector) { m_origin = m_origin + toDesign(vector); }  // in the frame of the text
+  void turnAround();                                                                // by half a turn
+
+  // From a drawing, with the angle in the plane of the normal. Writing in a 2D file is never seen from behind: what is
+  // has to be mirrored upwards.
+  enum class Seen : std::uint8_t { FromFront, FromBehind };
+  Seen setFromDwg(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation);
+  // To a drawing: normal and rotation; and the place of a point of the design.
+  [[nodiscard]] Status orientDwgText(KyDbText& text) const;
+  KyGePoint3d toDwg(const KyGePoint3d& point) const;
+
+  template <class Io>
+  void fields(Io& io) {
+    if (m_is3D) {
+      for (int i = 0; i < 4; ++i) io.scaled(m_orientation[i]);
+    } else {
+      io.angle(m_rotation);
+    }
+    io.truncated(m_origin.x);
+    io.truncated(m_origin.y);
+    if (m_is3D) io.truncated(m_origin.z);
+  }
+
+ private:
+  bool m_is3D;
+  KyGePoint3d m_origin;
+  double m_rotation = 0.0;
+  MsQuaternion m_orientation{1.0, 0.0, 0.0, 0.0};
+};
