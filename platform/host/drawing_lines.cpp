@@ -10,6 +10,8 @@ void split(std::string_view content, DrawingLine& line) {
   line.value = blank == std::string_view::npos ? std::string_view() : content.substr(blank + 1);
 }
 
+bool isIndentedOrEmpty(char first) { return first == ' ' || first == '\r' || first == '\n'; }
+
 }  // namespace
 
 std::string_view DrawingLines::takeLine() {
@@ -24,7 +26,7 @@ std::string_view DrawingLines::takeLine() {
 bool DrawingLines::nextObject() {
   m_lines.clear();
   m_open.clear();
-  while (!m_rest.empty() && (m_lines.empty() || m_rest.front() == ' ' || m_rest.front() == '\n')) {
+  while (!m_rest.empty() && (m_lines.empty() || isIndentedOrEmpty(m_rest.front()))) {
     const std::string_view content = takeLine();
     const std::size_t indent = content.find_first_not_of(' ');
     if (indent == std::string_view::npos) continue;  // an empty line

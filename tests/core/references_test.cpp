@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <list>
+
 #include "core/session.h"
 #include "core/trans_context.h"
 #include "platform/host/db_block_reference.h"
@@ -23,7 +25,13 @@ struct ReferencesTest : ModuleFixture {
     EXPECT_TRUE(createEmptyFile(path));
     return path;
   }
+  FakeDesignFile& openDesign(const KyString& name) {
+    FakeDesignFile& design = designs.emplace_back(makeFile(name));
+    openFiles.files.push_back(&design);
+    return design;
+  }
   KyString folder = temporarySubfolder(L"references");
+  std::list<FakeDesignFile> designs;  // the session looks at them until its end
   FakeOpenFiles openFiles;
   MsTransSession session;
   MsTransNameMaps& maps = session.nameMaps();
@@ -60,8 +68,7 @@ TEST_F(ReferencesTest, ExportedFilesAreFoundAgainInAnyCaseAndTheFirstRecordStays
 }
 
 TEST_F(ReferencesTest, UnitsOfAnAttachedModelAreReadOnceFromItsFile) {
-  FakeDesignFile house(makeFile(L"house.dgn")), site(makeFile(L"site.dgn"));
-  openFiles.files = {&house, &site};
+  FakeDesignFile &house = openDesign(L"house.dgn"), &site = openDesign(L"site.dgn");
   house.addModel(L"Ground");
   house.addModel(L"Roof").settings.threeD = true;
   house.addModel(L"Broken").hasSettings = false;

@@ -230,15 +230,13 @@ TEST_F(DbFile, DamageIsToldWithItsLineAndLeavesNothing) {
                                                           {" 1 7", " 1 7 8"},
                                                           {" 1 7", " 1"},
                                                           {" 1 7", " one 7"},
-                                                          {"vertices 2", "vertices 3"},
-                                                          {"vertices 2", "vertexes 2"},
-                                                          {"vertices 2", "vertices 2\n  vertices 0"},
+                                                          {"points 2", "points 3"},
+                                                          {"points 2", "poinds 2"},
+                                                          {"points 2", "points 2\n  points 0"},
                                                           {"  clayer ", "  ltscale -1\n  clayer "}};
-  int tried = 0;
   for (const auto& [from, to] : kDamages) {
     const std::size_t at = good.find(from);
-    if (at == std::string::npos) continue;
-    ++tried;
+    ASSERT_NE(at, std::string::npos) << from;
     writeFile(L"bad.dwg", std::string(good).replace(at, from.size(), to));
     KyDbDatabase other(KyDbDatabase::Contents::Empty);
     EXPECT_EQ(other.readDwgFile(path(L"bad.dwg")), Status::DamagedFile) << to;
@@ -249,7 +247,6 @@ TEST_F(DbFile, DamageIsToldWithItsLineAndLeavesNothing) {
     EXPECT_LE(std::abs(named - line), 1) << to << message;
     EXPECT_EQ(other.readDwgFile(path(L"a.dwg")), Status::Ok) << to;
   }
-  EXPECT_GE(tried, 10);
 
   KyDbDatabase other(KyDbDatabase::Contents::Empty);
   EXPECT_EQ(other.readDwgFile(path(L"none.dwg")), Status::FileNotFound);
