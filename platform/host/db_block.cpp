@@ -1,5 +1,7 @@
 // Block records: their entities, who shows them, their draw order.
 #include "platform/host/db_block_reference.h"
+
+#include <set>
 #include "platform/host/db_database.h"
 #include "platform/host/db_dictionary.h"
 #include "platform/host/object_state.h"

@@ -1,5 +1,6 @@
 #include "platform/system/code_pages.h"
 
+#include <cmath>
 #include <iconv.h>
 
 #include <array>

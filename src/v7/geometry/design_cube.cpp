@@ -1,6 +1,7 @@
 #include "v7/geometry/design_cube.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
