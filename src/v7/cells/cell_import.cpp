@@ -78,7 +78,10 @@ Status MsV7Cell::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, Ky
     const MsGlobalOriginGuard ownCoordinates(m_origin);
     MsV7ComponentImport import(*this, *made, blockTable, file);
     import.setSymbologyFlags(getSymbologyFlags());
-    if (Status status = import.convertAll(); failed(status)) return status;
+    if (Status status = import.convertAll(); failed(status)) {
+      (void)eraseBlock(*made);  // the import ends anyway
+      return status;
+    }
   }
   const KyString name = m_name.isEmpty() ? KyString(L"AnonymousCell") : m_name;
   const KyString contents = name + L"#" + describeBlockContents(*made);

@@ -20,7 +20,7 @@ Status MsV7ComponentImport::convertAll() {
     const std::uint16_t saved = component->setSymbologyFlags(m_inherited);
     const Status status = convert(*component);
     component->setSymbologyFlags(saved);
-    if (failed(status)) return status;
+    if (MsV7Database::endsImport(status)) return status;
   }
   return Status::Ok;
 }

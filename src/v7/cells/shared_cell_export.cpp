@@ -1,8 +1,8 @@
 // Blocks as shared cell definitions, block references and points as instances.
 #include "core/block_references.h"
+#include "core/geometry.h"
 #include "core/nested_attachments.h"
 #include "core/placement.h"
-#include "core/geometry.h"
 #include "core/trans_context.h"
 #include "core/units.h"
 #include "platform/host/db_block_reference.h"
