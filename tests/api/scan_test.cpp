@@ -1,0 +1,46 @@
+// Looking into designs and drawings before they are converted.
+#include "platform/host/db_parts.h"
+#include "tests/support/v7_import.h"
+
+namespace {
+
+class Scan : public V7Import {
+ protected:
+  KyString save(const KyString& name, const V7Design& design) {
+    design.save(path(name));
+    return path(name);
+  }
+  static std::uint32_t findings(const KyString& design, const KyString& model = KyString()) {
+    std::uint32_t found = 0;
+    EXPECT_EQ(DGNScanDgn(design, nullptr, model, 1, found), Status::Ok);
+    return found;
+  }
+  DwgScanResult scanDrawing() {
+    DwgScanResult result{};
+    EXPECT_EQ(DGNScanDwg(&drawing.database, 0, result), Status::Ok);
+    return result;
+  }
+};
+
+}  // namespace
+
+TEST_F(Scan, ADesignTellsWhetherItHoldsAnything) {
+  EXPECT_EQ(findings(save(L"empty.dgn", V7Design())), 0u);
+  const KyString plan = save(L"plan.dgn", V7Design().add(v7words::line({}, {0, 0, 0}, {9, 9, 0})));
+  EXPECT_EQ(findings(plan), dgnscan::kConvertible);
+  EXPECT_EQ(findings(plan, L"DEFAULT"), dgnscan::kConvertible);
+  EXPECT_EQ(findings(plan, L"Cellar"), dgnscan::kModelMissing);
+
+  writeFile(L"letter.txt", "no design");
+  std::uint32_t found = 0;
+  EXPECT_EQ(DGNScanDgn(path(L"letter.txt"), nullptr, KyString(), 1, found), Status::InvalidInput);
+  EXPECT_EQ(found, dgnscan::kUnreadable);
+}
+
+TEST_F(Scan, ADrawingTellsHowMuchOfItConverts) {
+  EXPECT_EQ(scanDrawing(), DwgScanResult::NothingToExport);
+  drawing.add(std::make_unique<KyDbRegion>());
+  EXPECT_EQ(scanDrawing(), DwgScanResult::NothingConverts);
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  EXPECT_EQ(scanDrawing(), DwgScanResult::SomeConverts);
+}
