@@ -38,6 +38,14 @@ std::vector<KyGePoint2d> cleanOutline(const std::vector<KyGePoint2d>& points) {
   return ring.points();
 }
 
+KyGeVector3d planeNormal(const KyDbRasterImage& image) {
+  KyGePoint3d origin;
+  KyGeVector3d u, v;
+  image.getOrientation(origin, u, v);
+  const KyGeVector3d normal = u.normal().crossProduct(v.normal());
+  return normal.isZeroLength() ? KyGeVector3d::kUnitZ : normal.normal();
+}
+
 }  // namespace
 
 bool isStraightLineEntity(const KyDbEntity* entity) {
@@ -85,6 +93,18 @@ Status getLinearEntityEndPoints(const KyDbEntity* entity, KyGePoint3d& start, Ky
   return failed(status) ? status : polyline->getPointAtParam(1.0, end);
 }
 
+Status getImageOutline(const KyDbEntity* image, std::vector<KyGePoint3d>& outline, KyGeVector3d& normal) {
+  const KyDbRasterImage* raster = KyDbRasterImage::cast(image);
+  if (!raster) return Status::InvalidInput;
+  KyArray<KyGePoint3d> vertices;
+  if (Status status = raster->outline(vertices); failed(status)) return status;
+  normal = planeNormal(*raster);
+  const double elevation = vertices.isEmpty() ? 0.0 : normal.dotProduct(vertices[0].toVector());
+  std::vector<KyGePoint2d> corners;
+  if (Status status = wcsToEcsPoints2d(vertices.items(), corners, normal); failed(status)) return status;
+  return ecsToWcsPoints(cleanOutline(corners), outline, normal, elevation);
+}
+
 Status dwgImageOutline2d(const KyDbEntity* image, std::vector<KyGePoint2d>& outline) {
   const KyDbRasterImage* raster = KyDbRasterImage::cast(image);
   if (!raster) return Status::InvalidInput;
@@ -102,11 +122,7 @@ Status dwgImageOutline3d(const KyDbEntity* image, std::vector<KyGePoint2d>& outl
   if (!raster) return Status::InvalidInput;
   KyArray<KyGePoint3d> vertices;
   if (Status status = raster->outline(vertices); failed(status)) return status;
-  KyGePoint3d origin;
-  KyGeVector3d u, v;
-  raster->getOrientation(origin, u, v);
-  normal = u.normal().crossProduct(v.normal());
-  normal = normal.isZeroLength() ? KyGeVector3d::kUnitZ : normal.normal();
+  normal = planeNormal(*raster);
   elevation = vertices.isEmpty() ? 0.0 : normal.dotProduct(vertices[0].toVector());
 
   std::vector<KyGePoint2d> points;
@@ -120,20 +136,17 @@ Status dwgImageOutline3d(const KyDbEntity* image, std::vector<KyGePoint2d>& outl
 }
 
 Status buildOutlinePolyline(const KyDbEntity* image, KyDbPolyline& polyline, bool inOwnPlane) {
-  std::vector<KyGePoint2d> outline;
-  if (inOwnPlane) {
-    KyGeVector3d normal;
-    double elevation = 0.0;
-    if (Status status = dwgImageOutline3d(image, outline, normal, elevation); failed(status)) return status;
-    polyline.setNormal(normal);
-    polyline.setElevation(elevation);
-  } else if (Status status = dwgImageOutline2d(image, outline); failed(status)) {
-    return status;
-  }
-  for (std::size_t i = 0; i < outline.size(); ++i) {
-    if (i > 0 && !isNotEqualPoint2d(outline[i], outline[i - 1])) continue;
-    const Status status = polyline.addVertexAt(polyline.numVerts(), convertPoint2dDgn2Dwg(outline[i]));
-    if (failed(status)) return status;
+  std::vector<KyGePoint3d> outline;
+  KyGeVector3d normal;
+  if (Status status = getImageOutline(image, outline, normal); failed(status)) return status;
+  if (!inOwnPlane) normal = KyGeVector3d::kUnitZ;
+  polyline.setNormal(normal);
+  if (inOwnPlane && !outline.empty()) polyline.setElevation(normal.dotProduct(outline[0].toVector()));
+  std::vector<KyGePoint2d> corners;
+  if (Status status = wcsToEcsPoints2d(outline, corners, normal); failed(status)) return status;
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    if (i > 0 && !isNotEqualPoint2d(corners[i], corners[i - 1])) continue;
+    if (Status status = polyline.addVertexAt(polyline.numVerts(), corners[i]); failed(status)) return status;
   }
   return polyline.setClosed(true);
 }

@@ -14,7 +14,8 @@ bool isStraightLineEntity(const KyDbEntity* entity);
 // Of a line, ray, construction line, point or a polyline that is one straight segment.
 [[nodiscard]] Status getLinearEntityEndPoints(const KyDbEntity* entity, KyGePoint3d& start, KyGePoint3d& end);
 
-// The outline of a raster image or wipeout, in DGN coordinates, without self-crossings.
+// The outline of a raster image or wipeout, without self-crossings: in the world, or in DGN coordinates.
+[[nodiscard]] Status getImageOutline(const KyDbEntity* image, std::vector<KyGePoint3d>& outline, KyGeVector3d& normal);
 [[nodiscard]] Status dwgImageOutline2d(const KyDbEntity* image, std::vector<KyGePoint2d>& outline);
 [[nodiscard]] Status dwgImageOutline3d(const KyDbEntity* image, std::vector<KyGePoint2d>& outline, KyGeVector3d& normal,
                                        double& elevation);

@@ -10,8 +10,13 @@
 #include "v7/file/levels.h"
 #include "v7/file/view.h"
 #include "v7/geometry/complex_element.h"
-#include "v7/geometry/hatch_base.h"
+#include "v7/geometry/curve.h"
+#include "v7/geometry/ellipse.h"
+#include "v7/geometry/filled_hatch.h"
 #include "v7/geometry/line.h"
+#include "v7/geometry/line_string.h"
+#include "v7/geometry/patterned_hatch.h"
+#include "v7/geometry/shape.h"
 
 namespace {
 
@@ -71,18 +76,26 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return ofDimension<MsV7Cell2D, MsV7Cell3D>(is3D);
     case v7::type::kLine:
       return ofDimension<MsV7Line2D, MsV7Line3D>(is3D);
+    case v7::type::kLineString:
+      return ofDimension<MsV7LineString2D, MsV7LineString3D>(is3D);
     case v7::type::kSettings:
       return createSettingsElement(peek, is3D);
+    case v7::type::kShape:
+      return ofDimension<MsV7Shape2D, MsV7Shape3D>(is3D);
     case v7::type::kDigitizer:
       return std::make_unique<MsV7Digitizer>();
     case v7::type::kFileHeader:
       return createFileElement(peek.level, is3D);
     case v7::type::kLevelSymbology:
       return std::make_unique<MsV7LevelSymbology>();
+    case v7::type::kCurve:
+      return ofDimension<MsV7Curve2D, MsV7Curve3D>(is3D);
     case v7::type::kComplexChain:
       return std::make_unique<MsV7ComplexChain>(is3D);
     case v7::type::kComplexShape:
       return std::make_unique<MsV7ComplexShape>(is3D);
+    case v7::type::kEllipse:
+      return ofDimension<MsV7Ellipse2D, MsV7Ellipse3D>(is3D);
     case v7::type::kText:
       return ofDimension<MsV7Text2D, MsV7Text3D>(is3D);
     case v7::type::kSharedCellDef:
@@ -117,6 +130,10 @@ std::unique_ptr<MsV7ExtendedTcb> MsV7ExtendedTcb::createFromSignature(std::uint3
 
 std::unique_ptr<MsV7HatchBase> createFillLinkage(std::uint16_t linkageId) {
   switch (linkageId) {
+    case v7::linkage::kSolidFill:
+      return std::make_unique<MsV7FilledHatch>();
+    case v7::linkage::kPatternFill:
+      return std::make_unique<MsV7PatternedHatch>();
     default:
       return nullptr;
   }

@@ -32,13 +32,29 @@ const MsV7Fills* MsV7GrElement::getFirstComponentFills() const {
   return first ? &first->getFillLinkages() : nullptr;
 }
 
+bool MsV7GrElement::isGroupedHole() const {
+  if (getType() != v7::type::kCell || !isHole() || getChildCount() < 2) return false;
+  bool isFirst = true;
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsV7GrElement* component = cast(getChild(i));
+    if (!component) continue;
+    const bool isNested = component->getType() == v7::type::kCell || component->getType() == v7::type::kMLine;
+    if (isNested || component->isHole() == isFirst) return false;
+    isFirst = false;
+  }
+  return true;
+}
+
 const MsLineStyleModifiers* MsV7GrElement::getModifiers() const {
   return m_extras && m_extras->modifiers ? &*m_extras->modifiers : nullptr;
 }
 
 MsLineStyleModifiers& MsV7GrElement::modifiers() {
   std::optional<MsLineStyleModifiers>& record = extras().modifiers;
-  if (!record) record.emplace().flags = 0;
+  if (!record) {
+    record.emplace().flags = 0;
+    record->lineStyle = m_lineStyle;  // the record's line style counts from now on
+  }
   return *record;
 }
 
@@ -93,7 +109,7 @@ Status MsV7GrElement::readLinkage(std::uint32_t size, std::uint8_t header, std::
   if (id == v7::linkage::kLineStyleModifiers) return readModifiers(size, stream);
   std::unique_ptr<MsV7HatchBase> fill = createFillLinkage(id);
   if (!fill) return MsV7Element::readLinkage(size, header, id, stream);
-  if (Status status = fill->read(stream); failed(status)) return status;
+  if (Status status = fill->read(size, stream); failed(status)) return status;
   fill->setOwner(this);
   fillLinkages().push_back(std::move(fill));
   return Status::Ok;

@@ -38,6 +38,7 @@ class MsV7GrElement : public MsV7Element {
   void setElementClass(std::uint8_t elementClass) { m_properties = (m_properties & ~0xF) | (elementClass & 0xF); }
   bool isHole() const { return m_properties & kHole; }
   void setHole(bool hole) { setProperty(kHole, hole); }
+  bool isGroupedHole() const;  // a cell that is one closed outline with holes
   bool getViewIndependent() const { return m_properties & kViewIndependent; }
   std::uint8_t getLineStyle() const { return m_lineStyle; }
   void setLineStyle(std::uint8_t style) { m_lineStyle = style & 0x7; }
@@ -83,17 +84,19 @@ class MsV7GrElement : public MsV7Element {
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  // For applyToDwgEntity with an empty holder: the geometry of the one entity that the element becomes, or nothing.
+  [[nodiscard]] virtual Status createDwgEntity(std::unique_ptr<KyDbObject>&) const { return Status::Ok; }
   [[nodiscard]] Status applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& object) override;
   [[nodiscard]] Status applyToDwgEntities(const std::vector<KyDbEntity*>& entities) override;
   [[nodiscard]] Status applyColorAndConvertTo(KyDbObject& object) override;
-  [[nodiscard]] Status applyColor(KyDbObject& object) const;
+  [[nodiscard]] Status applyColor(KyDbObject& object) const { return applyColor(object, m_color); }
+  [[nodiscard]] Status applyColor(KyDbObject& object, std::uint8_t color) const;  // one that only a part of it has
+  KyDbObjectId getDwgLayer(MsV7Database& file) const;                             // made when missing
   [[nodiscard]] virtual Status setDwgProperties(KyDbObject& object);  // the extended data that an export kept
 
-  // Starts a new line string behind one that is full (97 vertices in 2D, 65 in 3D files): the range of the full one is
-  // computed, and the new one begins at its end point. InvalidInput for an element of another kind.
-  [[nodiscard]] static Status continueLineString(MsV7GrElement& current, bool is3D,
-                                                 std::unique_ptr<MsV7GrElement>& next);
-
+  // Gives a new entity the properties of the element and puts it into the drawing.
+  [[nodiscard]] Status postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockTableRecord& target,
+                                     KyDbObjectIdArray& ids);
   // One host hatch for each fill linkage, around the entity just made. The reference point is in UORs.
   [[nodiscard]] Status createDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,
                                         const KyGePoint3d& reference);

@@ -53,18 +53,15 @@ Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled, MsB
 }
 
 Status MsV7GrElement::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  if (!object) {
+    if (Status status = createDwgEntity(object); failed(status)) return status;
+  }
   KyDbEntity* entity = KyDbEntity::cast(object.get());
   if (!entity) return Status::Ok;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
 
-  KyDbObjectId layer;
-  const bool onConstructionLayer =
-      getElementClass() == v7::kConstructionClass &&
-      file->getConstructionLayerId(getLevel(), layer, MsV7Database::WhenMissing::Create);
-  if (!onConstructionLayer && failed(file->getOrCreateLayerForLevel(getLevel(), layer))) layer = file->getLayerZeroId();
-  if (m_inherited & v7::inherited::kLevel) layer = file->getLayerZeroId();
-  if (Status status = entity->setLayer(layer); failed(status)) return status;
+  if (Status status = entity->setLayer(getDwgLayer(*file)); failed(status)) return status;
 
   const bool weightByBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kWeight);
   const int weight = weightByBlock ? lineweight::kByBlock : convertLineWeightDgn2Dwg(m_weight);
@@ -72,6 +69,14 @@ Status MsV7GrElement::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
 
   if (KyDbPolyline* polyline = KyDbPolyline::cast(entity)) (void)polyline->setPlinegen(true);  // cannot fail
   return applyLineStyle(*entity, *file);
+}
+
+KyDbObjectId MsV7GrElement::getDwgLayer(MsV7Database& file) const {
+  KyDbObjectId layer;
+  if (m_inherited & v7::inherited::kLevel) return file.getLayerZeroId();
+  const bool isConstruction = getElementClass() == v7::kConstructionClass;
+  if (isConstruction && file.getConstructionLayerId(getLevel(), layer, MsV7Database::WhenMissing::Create)) return layer;
+  return succeeded(file.getOrCreateLayerForLevel(getLevel(), layer)) ? layer : file.getLayerZeroId();
 }
 
 Status MsV7GrElement::applyLineStyle(KyDbEntity& entity, MsV7Database& file) const {
@@ -124,7 +129,8 @@ bool MsV7GrElement::widthOf(MsLineStyleModifiers::Flag flag, double MsLineStyleM
   if (!record || !record->has(flag)) return false;
   KyString name;
   const MsV7Database* file = currentV7Database();
-  if (file && !file->getLineStyleName(record->lineStyle, name)) return false;
+  const bool isCustom = record->lineStyle > 7;
+  if (file && isCustom && !file->getLineStyleName(record->lineStyle, name)) return false;
   width = widthInUors(*record, record->*member);
   return true;
 }
@@ -148,11 +154,11 @@ void MsV7GrElement::setEndWidth(double width) {
   setWidth(MsLineStyleModifiers::kEndWidth, &MsLineStyleModifiers::endWidth, width);
 }
 
-Status MsV7GrElement::applyColor(KyDbObject& object) const {
+Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) const {
   KyDbEntity* entity = KyDbEntity::cast(&object);
   if (!entity) return Status::Ok;
   KyCmColor color;
-  if (Status status = convertColorDgn2Dwg(m_color, color); failed(status)) return status;
+  if (Status status = convertColorDgn2Dwg(colorIndex, color); failed(status)) return status;
   if (Status status = entity->setColor(color); failed(status)) return status;
   const bool byBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kColor);
   return byBlock ? entity->setColorIndex(0) : Status::Ok;
@@ -170,6 +176,17 @@ Status MsV7GrElement::applyToDwgEntities(const std::vector<KyDbEntity*>& entitie
     if (Status status = applyColorAndConvertTo(*entity); failed(status)) return status;
   }
   return Status::Ok;
+}
+
+Status MsV7GrElement::postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockTableRecord& target,
+                                    KyDbObjectIdArray& ids) {
+  std::unique_ptr<KyDbObject> object = std::move(entity);
+  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
+  entity.reset(static_cast<KyDbEntity*>(object.release()));
+  MsPostTarget place;
+  place.block = &target;
+  place.file = currentV7Database();
+  return postConvertedEntity(this, std::move(entity), place, ids);
 }
 
 Status MsV7GrElement::createDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,

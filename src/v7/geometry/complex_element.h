@@ -6,6 +6,7 @@
 class MsV7ComplexGraphBase : public MsV7GrElement {
  public:
   virtual bool isClosed() const = 0;
+  bool is3D() const { return m_is3D; }
 
   [[nodiscard]] Status read(MsByteStream& stream) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;
@@ -17,7 +18,6 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
 
  protected:
   MsV7ComplexGraphBase(std::uint8_t type, bool is3D) : MsV7GrElement(type), m_is3D(is3D) {}
-  bool is3D() const { return m_is3D; }
 
  private:
   bool m_is3D;

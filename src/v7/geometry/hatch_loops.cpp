@@ -2,6 +2,7 @@
 
 #include "core/geometry.h"
 #include "platform/host/db_hatch.h"
+#include "v7/file/graphic_element.h"
 #include "v7/geometry/coordinates.h"
 
 namespace {
@@ -17,6 +18,13 @@ void visitEdges(const std::vector<KyGePoint2d>& points, Visit visit) {
 }
 
 }  // namespace
+
+Status appendAsLoop(const MsV7GrElement& element, KyDbHatch& hatch, MsV7HatchLoops& loops) {
+  MsV7HatchLoop loop;
+  if (Status status = element.appendHatchBoundary(loop, hatch); failed(status)) return status;
+  loops.append(std::move(loop));
+  return Status::Ok;
+}
 
 template <class Point>
 Status appendStraightEdges(MsV7HatchLoop& loop, int loopType, std::span<const Point> points, KyDbHatch& hatch) {

@@ -6,6 +6,7 @@
 #include "platform/host/hatch_loop.h"
 
 class KyDbHatch;
+class MsV7GrElement;
 
 class MsV7HatchLoop {
  public:
@@ -42,6 +43,9 @@ class MsV7HatchLoops {
  private:
   std::vector<MsV7HatchLoop> m_loops;
 };
+
+// The boundary of an element as one loop.
+[[nodiscard]] Status appendAsLoop(const MsV7GrElement& element, KyDbHatch& hatch, MsV7HatchLoops& loops);
 
 // Straight edges from point to point, those of an element in UORs. Points of 3D elements go into the plane of the
 // hatch, whose elevation follows the first one. Points that coincide with the one before add nothing.

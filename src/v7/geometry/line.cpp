@@ -96,14 +96,14 @@ Status MsV7LineBase<Point>::fromDwgEntity(const KyDbObject* object, bool& handle
 }
 
 template <class Point>
-Status MsV7LineBase<Point>::createDwgEntity(std::unique_ptr<KyDbEntity>& entity) const {
+Status MsV7LineBase<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& object) const {
   const KyGePoint3d start = toDwgPoint(m_points[0]), end = toDwgPoint(m_points[1]);
   switch (m_hostKind) {
     case HostKind::Ray:
-      entity = createUnboundedLine(std::make_unique<KyDbRay>(), start, end - start);
+      object = createUnboundedLine(std::make_unique<KyDbRay>(), start, end - start);
       return Status::Ok;
     case HostKind::Xline:
-      entity = createUnboundedLine(std::make_unique<KyDbXline>(), start + (end - start) / 2.0, end - start);
+      object = createUnboundedLine(std::make_unique<KyDbXline>(), start + (end - start) / 2.0, end - start);
       return Status::Ok;
     case HostKind::Line:
       break;
@@ -111,12 +111,12 @@ Status MsV7LineBase<Point>::createDwgEntity(std::unique_ptr<KyDbEntity>& entity)
       return Status::Ok;
   }
   if (inSpace(m_points[0]).distanceTo(inSpace(m_points[1])) < kNoLength) {
-    entity = std::make_unique<KyDbPoint>(end);
+    object = std::make_unique<KyDbPoint>(end);
     return Status::Ok;
   }
   const std::optional<MsV7Widths> widths = getDwgWidths(*this);
   if (!widths) {
-    entity = std::make_unique<KyDbLine>(start, end);
+    object = std::make_unique<KyDbLine>(start, end);
     return Status::Ok;
   }
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
@@ -128,18 +128,8 @@ Status MsV7LineBase<Point>::createDwgEntity(std::unique_ptr<KyDbEntity>& entity)
   for (int vertex : {0, 1}) {
     if (Status status = polyline->setWidthsAt(vertex, widths->start, widths->end); failed(status)) return status;
   }
-  entity = std::move(polyline);
+  object = std::move(polyline);
   return Status::Ok;
-}
-
-template <class Point>
-Status MsV7LineBase<Point>::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
-  if (!object) {
-    std::unique_ptr<KyDbEntity> entity;
-    if (Status status = createDwgEntity(entity); failed(status)) return status;
-    object = std::move(entity);
-  }
-  return MsV7GrElement::applyToDwgEntity(object);
 }
 
 template <class Point>

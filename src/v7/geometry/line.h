@@ -22,7 +22,7 @@ class MsV7LineBase : public MsV7GrElement {
   std::uint32_t estimateWords() const override;
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
-  [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbObject>& object) const override;
   bool getStartPoint(KyGePoint3d& point) const override;
   bool getEndPoint(KyGePoint3d& point) const override;
   bool appendVertices(std::vector<KyGePoint3d>& points) const override;
@@ -32,7 +32,6 @@ class MsV7LineBase : public MsV7GrElement {
 
  private:
   enum class HostKind : std::uint32_t { Line = 0, Ray = 2, Xline = 3 };  // others convert to nothing
-  [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbEntity>& entity) const;
 
   std::array<Point, 2> m_points;
   HostKind m_hostKind = HostKind::Line;

@@ -36,6 +36,28 @@ Status getEntityWidths(const KyDbEntity& entity, MsV7Widths& widths) {
   return status;
 }
 
+Status getPolylineVertices(const KyDbEntity& entity, bool& taken, std::vector<KyGePoint3d>& points) {
+  taken = false;
+  if (const KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) {
+    taken = true;
+    points.resize(static_cast<std::size_t>(polyline->numVerts()));
+    for (int i = 0; i < polyline->numVerts(); ++i) {
+      if (Status status = polyline->getPointAt(i, points[static_cast<std::size_t>(i)]); failed(status)) return status;
+    }
+  } else if (const KyDb2dPolyline* polyline = KyDb2dPolyline::cast(&entity)) {
+    taken = polyline->polyType() == Polyline2dType::Simple;
+    if (!taken) return Status::Ok;
+    return visitVertices<KyDb2dVertex>(
+        *polyline, [&](const KyDb2dVertex& vertex) { points.push_back(polyline->vertexPosition(vertex)); });
+  } else if (const KyDb3dPolyline* polyline = KyDb3dPolyline::cast(&entity)) {
+    taken = polyline->polyType() == Polyline3dType::Simple;
+    if (!taken) return Status::Ok;
+    return visitVertices<KyDb3dPolylineVertex>(
+        *polyline, [&](const KyDb3dPolylineVertex& vertex) { points.push_back(vertex.position()); });
+  }
+  return Status::Ok;
+}
+
 Status createPolyline(const std::vector<KyGePoint3d>& points, KyGeVector3d normal,
                       std::unique_ptr<KyDbPolyline>& polyline) {
   normal = normal.isZeroLength() ? KyGeVector3d::kUnitZ : normal.normal();

@@ -17,6 +17,9 @@ void setDgnWidths(MsV7GrElement& element, const MsV7Widths& widths);
 // Of a polyline: where its first segment starts and its last one ends. Vertex polylines have them only when they are one
 // segment, all other entities none.
 [[nodiscard]] Status getEntityWidths(const KyDbEntity& entity, MsV7Widths& widths);
+// The world positions of all vertices of a polyline. Fitted ones, whose curve runs elsewhere, and other entities are not
+// taken.
+[[nodiscard]] Status getPolylineVertices(const KyDbEntity& entity, bool& taken, std::vector<KyGePoint3d>& points);
 
 // Through the points, in the plane of the normal through the first one.
 [[nodiscard]] Status createPolyline(const std::vector<KyGePoint3d>& points, KyGeVector3d normal,

@@ -1,0 +1,129 @@
+#include "v7/geometry/line_string.h"
+
+#include "core/entity_geometry.h"
+#include "core/geometry.h"
+#include "platform/host/db_spline.h"
+#include "v7/geometry/coordinates.h"
+#include "v7/geometry/design_cube.h"
+#include "v7/geometry/hatch_loops.h"
+#include "v7/geometry/polylines.h"
+
+template <class Point>
+MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, const std::vector<Point>& points, MsV7Cut cut,
+                                std::size_t limit) {
+  limit = std::min(limit, v7::vertexLimit(kV7Axes<Point> == 3));
+  MsV7Elements pieces;
+  for (std::size_t start = 0; start < points.size();) {
+    if (start > 0) --start;
+    const std::size_t left = points.size() - start;
+    const bool halves = cut == MsV7Cut::Even && left > limit && left < 2 * limit;
+    const std::size_t count = halves ? left / 2 : std::min(left, limit);
+    auto piece = std::make_unique<MsV7LineString<Point>>();
+    const auto first = points.begin() + static_cast<std::ptrdiff_t>(start);
+    piece->setPoints({first, first + static_cast<std::ptrdiff_t>(count)});
+    piece->copyHeaderProperties(element);
+    piece->computeRange();
+    pieces.push_back(std::move(piece));
+    start += count;
+  }
+  return pieces;
+}
+
+template <class Point>
+MsV7Split MsV7LineString<Point>::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
+  const std::size_t count = this->getVertexCount();
+  const bool fits = count <= v7::vertexLimit(kV7Axes<Point> == 3) && this->estimateWords() <= v7::kElementWordLimit;
+  if (fits && count > 0) return MsV7Split::Kept;
+  replacements = cutIntoLineStrings(*this, this->points(), MsV7Cut::Even);
+  return MsV7Split::Replaced;
+}
+
+template <class Point>
+Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  const KyDbEntity* entity = KyDbEntity::cast(object);
+  if (!entity) return Status::MissingObject;
+
+  std::vector<KyGePoint3d> vertices;
+  bool isPolyline;
+  if (Status status = getPolylineVertices(*entity, isPolyline, vertices); failed(status)) return status;
+  if (!isPolyline && !isStraightLineEntity(entity)) return Status::Ok;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (!isPolyline) {
+    vertices.resize(2);
+    if (Status status = getLinearEntityEndPoints(entity, vertices[0], vertices[1]); failed(status)) return status;
+  }
+  std::vector<Point> points;
+  points.reserve(vertices.size());
+  for (const KyGePoint3d& vertex : vertices) points.push_back(toDgnPoint<Point>(vertex));
+  if (!isPolyline) {
+    KyGePoint3d start = inSpace(points[0]), end = inSpace(points[1]);
+    clipSegmentToDesignCube(start, end);
+    points = {fromSpace<Point>(start), fromSpace<Point>(end)};
+  }
+  this->setPoints(std::move(points));
+  this->computeRange();
+
+  MsV7Widths widths;
+  if (Status status = getEntityWidths(*entity, widths); failed(status)) return status;
+  if (widths.isVisible()) setDgnWidths(*this, widths);
+  return Status::Ok;
+}
+
+template <class Point>
+Status MsV7LineString<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& object) const {
+  std::vector<KyGePoint3d> points;
+  appendVertices(points);
+  if (points.size() < 2) return Status::Ok;
+
+  KyGeVector3d normal = KyGeVector3d::kUnitZ;
+  if (kV7Axes<Point> == 3 && !computePointsPlane(points, normal)) {
+    const std::vector<double> knots = generateKnotVector(static_cast<int>(points.size()), 1, KnotType::Clamped);
+    object = std::make_unique<KyDbSpline>(1, false, false, false, points, knots, std::vector<double>(), 0.0,
+                                          KyGeKnotVector::globalKnotTolerance);
+    return Status::Ok;
+  }
+  std::unique_ptr<KyDbPolyline> polyline;
+  if (Status status = createPolyline(points, normal, polyline); failed(status)) return status;
+  if (const std::optional<MsV7Widths> widths = getDwgWidths(*this)) {
+    if (Status status = spreadWidths(points, *widths, *polyline); failed(status)) return status;
+  }
+  object = std::move(polyline);
+  return Status::Ok;
+}
+
+template <class Point>
+bool MsV7LineString<Point>::getStartPoint(KyGePoint3d& point) const {
+  if (this->points().empty()) return false;
+  point = inSpace(this->points().front());
+  return true;
+}
+
+template <class Point>
+bool MsV7LineString<Point>::getEndPoint(KyGePoint3d& point) const {
+  if (this->points().empty()) return false;
+  point = inSpace(this->points().back());
+  return true;
+}
+
+template <class Point>
+bool MsV7LineString<Point>::appendVertices(std::vector<KyGePoint3d>& points) const {
+  for (const Point& point : this->points()) points.push_back(toDwgPoint(point));
+  return true;
+}
+
+template <class Point>
+Status MsV7LineString<Point>::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const {
+  return appendStraightEdges<Point>(loop, hatchloop::kExternal, this->points(), hatch);
+}
+
+template <class Point>
+void MsV7LineString<Point>::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
+                                                double) const {
+  appendStraightPieces<Point>(pieces, this->points(), normal);
+}
+
+template class MsV7LineString<KyGePoint2d>;
+template class MsV7LineString<KyGePoint3d>;
+template MsV7Elements cutIntoLineStrings(const MsV7GrElement&, const std::vector<KyGePoint2d>&, MsV7Cut, std::size_t);
+template MsV7Elements cutIntoLineStrings(const MsV7GrElement&, const std::vector<KyGePoint3d>&, MsV7Cut, std::size_t);

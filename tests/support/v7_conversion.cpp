@@ -1,0 +1,53 @@
+#include "tests/support/v7_conversion.h"
+
+#include "core/session.h"
+#include "v7/file/element_reader.h"
+
+V7Conversion::~V7Conversion() {
+  m_drawing.reset();
+  m_file.reset();
+  resetModuleState();
+}
+
+void V7Conversion::useFile(bool is3D, const KyGePoint3d& globalOrigin) {
+  m_file = std::make_unique<MsV7Database>();
+  auto header = std::make_unique<MsV7DgnFileHeader>();
+  header->setDimension(is3D);
+  header->setMasterUnitName(L"m");
+  header->setSubUnitName(L"mm");
+  header->setSubUnitsPerMaster(1000);
+  header->setUorPerSubUnit(1);
+  header->setGlobalOrigin(globalOrigin);
+  m_file->addElement(std::move(header));
+}
+
+std::unique_ptr<MsV7Element> V7Conversion::exported(const KyDbEntity& entity) {
+  MsTransSession session(MsTransSession::Kind::Export);
+  session.exportOptions.emplace().optionByte = keepsLines;
+  KyDbDatabase source;
+  MsTransContext context(&source, m_file.get(), TransDirection::Export, m_file->getActiveModel());
+  std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&entity, m_file->is3D());
+  bool handled = false;
+  if (element) {
+    EXPECT_EQ(element->fromDwgEntity(&entity, handled), Status::Ok);
+  }
+  return handled ? std::move(element) : nullptr;
+}
+
+std::unique_ptr<MsV7Element> V7Conversion::reread(MsV7Element& element) { return elementOf(writeWords(element)); }
+
+std::unique_ptr<MsV7Element> V7Conversion::elementOf(const v7words::Words& words) {
+  std::vector<std::uint8_t> image = toBytes(words);
+  image.insert(image.end(), {0xFF, 0xFF});
+  return MsV7ElementReader(image, *m_file, MsV7Database::Load::Everything).readNextElement();
+}
+
+const KyDbObjectIdArray& V7Conversion::importAll(MsV7Element& element) {
+  m_ids = {};
+  MsTransContext context(&m_drawing->database, m_file.get(), TransDirection::Import, m_file->getActiveModel());
+  const MsGlobalOriginGuard origin(m_file->getActiveModel()->getSettings()->getGlobalOrigin());
+  KyDbOpened<KyDbBlockTableRecord> space(m_drawing->database.modelSpaceId(), OpenMode::Write);
+  const KyDbObjectId blocks = m_drawing->database.symbolTableId(SymbolTable::Block);
+  EXPECT_EQ(MsV7Database::importElement(&element, space.get(), blocks, m_file.get(), m_ids), Status::Ok);
+  return m_ids;
+}

@@ -1,0 +1,84 @@
+// Pattern linkages of closed elements.
+#include <filesystem>
+#include <numbers>
+
+#include "core/v7_numbers.h"
+#include "platform/host/db_hatch.h"
+#include "platform/host/services.h"
+#include "tests/support/geometry.h"
+#include "tests/support/v7_conversion.h"
+
+namespace {
+
+using v7words::join;
+using v7words::Words;
+
+constexpr double kQuarter = std::numbers::pi / 2;
+
+class V7Pattern : public V7Conversion {
+ protected:
+  V7Pattern() {  // patterns that the host does not know become files beside its own
+    std::filesystem::create_directory(folder() + "/support");
+    writeFile(L"support/default.pat", "");
+    writeFile(L"support/defaultiso.pat", "");
+    hostServices().setRootFolders(path(L""), path(L""));
+  }
+  // A square of 4 m at the height of 1 m, with that linkage.
+  std::unique_ptr<MsV7Element> square(std::uint32_t flags, const Words& fields, std::size_t missing = 0) {
+    useFile(true, {0, 0, 1000});
+    Words data = join({v7words::plainInteger(flags), fields});
+    data.resize(data.size() - missing);
+    Words body{5};
+    for (const KyGePoint3d& p : {KyGePoint3d{0, 0, 0}, {4000, 0, 0}, {4000, 4000, 0}, {0, 4000, 0}, {0, 0, 0}}) {
+      body = join({body, v7words::integer(int(p.x)), v7words::integer(int(p.y)), v7words::integer(2000)});
+    }
+    return elementOf(v7words::element(6, {.color = 3}, body, {v7words::linkage(0x7D28, data)}));
+  }
+  KyDbOpened<KyDbHatch> hatchOf(MsV7Element& element) {
+    const KyDbObjectIdArray& ids = importAll(element);
+    EXPECT_EQ(ids.length(), 2);
+    return Drawing::read<KyDbHatch>(ids[ids.length() - 1]);
+  }
+};
+
+}  // namespace
+
+TEST_F(V7Pattern, LinesInOneOrTwoDirections) {
+  struct Case {
+    double spacing, angle, secondSpacing, secondAngle;
+    int directions;
+  };
+  for (const Case& c : {Case{500, 0.5, 0, 0, 1}, Case{500, 0, 500, kQuarter, 2}, Case{500, 0.3, 500, 0.3 - 3 * kQuarter, 2},
+                        Case{500, 0, 500, 2 * kQuarter, 2}, Case{500, 0, 800, kQuarter, 2}}) {
+    const bool hasSecond = c.secondSpacing > 0;
+    Words fields = join({v7words::vax(c.spacing), v7words::vax(c.angle)});
+    if (hasSecond) fields = join({fields, v7words::vax(c.secondSpacing), v7words::vax(c.secondAngle)});
+    auto hatch = hatchOf(*square(hasSecond ? 0xF : 0x3, fields));
+    ASSERT_TRUE(hatch);
+    EXPECT_NEAR(hatch->elevation(), 1.0, 1e-9);
+    ASSERT_EQ(hatch->numPatternDefinitions(), c.directions);
+    for (int i = 0; i < c.directions; ++i) {
+      double angle, baseX, baseY, offsetX, offsetY;
+      std::vector<double> dashes;
+      ASSERT_EQ(hatch->getPatternDefinitionAt(i, angle, baseX, baseY, offsetX, offsetY, dashes), Status::Ok);
+      EXPECT_NEAR(std::sin(angle - (i ? c.secondAngle : c.angle)), 0.0, 1e-5);
+      EXPECT_NEAR(std::hypot(offsetX, offsetY), (i ? c.secondSpacing : c.spacing) / 1000, 1e-6);
+    }
+    EXPECT_GT(hatch->numHatchLines(), 0);
+  }
+}
+
+TEST_F(V7Pattern, ColourOfItsOwnCountsOnlyWhenTheFlagsSaySo) {
+  const Words fields = join({v7words::vax(500), {static_cast<std::uint16_t>(5 << 8 | 2 << 3)}});
+  const KyCmColor ofShape = hatchOf(*square(0x81, fields))->color();
+  const KyCmColor own = hatchOf(*square(0x201, fields))->color();
+  EXPECT_NE(ofShape.color(), own.color());
+  EXPECT_EQ(hatchOf(*square(0x1, v7words::vax(500)))->color().color(), ofShape.color());
+}
+
+TEST_F(V7Pattern, OfAMissingCellOrCutShortIsLeftOut) {
+  std::vector<std::uint16_t> name;
+  encodeRadix50(L"BRICK ", name);
+  EXPECT_EQ(importAll(*square(0x20, name)).length(), 1);
+  EXPECT_EQ(importAll(*square(0x3, join({v7words::vax(500), v7words::vax(0)}), 2)).length(), 1);
+}
