@@ -10,7 +10,7 @@
 class KyDbBlockTableRecord;
 
 struct MsImageManagerRecord {
-  KyString path;  // of the image file; as listed when there is no such file
+  KyString path;               // of the image file; as listed when there is no such file
   std::uint8_t contrast = 50;  // 0 to 255
   std::uint8_t brightness = 50;
   bool visible = true;

@@ -5,6 +5,7 @@
 #include "v7/file/element.h"
 
 class KyDbRasterImage;
+class KyDbRasterImageDef;
 
 class MsV7RasterHeader final : public MsV7Element {  // carried only
  public:
@@ -13,7 +14,8 @@ class MsV7RasterHeader final : public MsV7Element {  // carried only
 
 class MsV7RasterRefAttachment final : public MsV7Element {
  public:
-  enum class Part : std::uint8_t { Attachment = 0, Display = 2, Clip = 4 };
+  enum class Part : std::uint8_t { Attachment, Display, Clip, Other };
+  enum class ClipKind : std::uint8_t { None, Boundary, Mask };
 
   struct Placement {
     KyGePoint3d origin;  // UORs: the lower left corner
@@ -25,15 +27,21 @@ class MsV7RasterRefAttachment final : public MsV7Element {
     double pixelSizeY = 0.0061;
   };
   struct Display {
-    bool transparent = false;
-    std::uint8_t alpha = 0;
+    bool isTransparent = false;
+    std::uint8_t alpha = 0;         // 255 is opaque
     std::uint8_t brightness = 128;  // 128 is neutral
     std::uint8_t contrast = 128;
   };
-  enum class ClipKind : std::uint8_t { None, Boundary, Mask };
 
-  explicit MsV7RasterRefAttachment(Part part = Part::Attachment);
+  explicit MsV7RasterRefAttachment(Part part = Part::Attachment)
+      : MsV7Element(v7::type::kRasterAttachment), m_part(part) {}
 
+  static const MsV7RasterRefAttachment* cast(const MsV7Element* element) {
+    const bool isRaster = element && element->getType() == v7::type::kRasterAttachment;
+    return isRaster ? static_cast<const MsV7RasterRefAttachment*>(element) : nullptr;
+  }
+
+  static constexpr std::size_t kLongestFileName = 127;  // bytes
   const KyString& getFileName() const { return m_fileName; }
   void setFileName(const KyString& name) { m_fileName = name; }
   void setPlacement(const Placement& placement) { m_placement = placement; }
@@ -47,28 +55,52 @@ class MsV7RasterRefAttachment final : public MsV7Element {
   [[nodiscard]] Status read(MsByteStream& stream) override;
   [[nodiscard]] Status readChild(MsByteStream& stream, bool is3D, MsV7Element*& child) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;
+  // The body holds what stands in the place of linkages.
   [[nodiscard]] Status readLinkage(std::uint32_t, std::uint8_t, std::uint16_t, MsByteStream&) override {
     return Status::Ok;
   }
-  [[nodiscard]] Status writeLinkages(MsByteStream&) override { return Status::Ok; }  // the body has what stands there
+  [[nodiscard]] Status writeLinkages(MsByteStream&) override { return Status::Ok; }
   [[nodiscard]] Status fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
                                      std::uint32_t componentBytes) override;
-  bool getReferenceNumber(std::uint32_t& number) const override;
+  bool getReferenceNumber(std::uint32_t& number) const override { return number = 0xFFFFFFFF, true; }
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 
  private:
+  struct FileNameFields;
+  template <class Io>
+  void attachmentFields(Io& io, std::uint16_t& wordsWithComponents, FileNameFields& name);
+  template <class Io>
+  void extensionFields(Io& io, FileNameFields& name);
+  template <class Io>
+  void displayFields(Io& io);
+  [[nodiscard]] Status readAttachment(MsByteStream& stream, std::uint32_t linkageStart);
+  [[nodiscard]] Status writeAttachment(MsByteStream& stream);
+  [[nodiscard]] Status readDisplay(MsByteStream& stream);
+  [[nodiscard]] Status writeDisplay(MsByteStream& stream);
+  [[nodiscard]] Status readClip(MsByteStream& stream);
+  [[nodiscard]] Status writeClip(MsByteStream& stream) const;
+
+  [[nodiscard]] Status readImageName(const KyDbRasterImage& image);
+  void addClip(const KyDbRasterImage& image);
+  void addDisplay(const KyDbRasterImage& image);
+
+  [[nodiscard]] Status addDefinition(KyDbDatabase& drawing, std::unique_ptr<KyDbRasterImageDef> definition,
+                                     KyDbObjectId& id) const;
+  [[nodiscard]] Status placeImage(KyDbRasterImage& image) const;
+  void applyDisplay(KyDbRasterImage& image) const;
+  [[nodiscard]] Status applyClip(KyDbRasterImage& image) const;
+
   Part m_part;
   ClipKind m_clipKind = ClipKind::None;
   bool m_isVisible = true;
   bool m_isLoaded = false;  // the host had the image file
   std::uint8_t m_orderByte = 0;
-  std::uint8_t m_levelNumber = 0;
   Display m_display;
   Placement m_placement;
   KyString m_fileName;
   KyString m_logicalName;
   KyString m_description;
-  std::vector<KyGePoint2d> m_clipPoints;  // pixels, y up
+  std::vector<KyGePoint2d> m_clipPoints;  // pixels, from the lower left corner
 };

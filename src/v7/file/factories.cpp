@@ -1,10 +1,11 @@
 #include "v7/file/factories.h"
 
+#include "v7/annotation/raster.h"
 #include "v7/annotation/text.h"
-#include "v7/file/acs.h"
-#include "v7/file/application.h"
 #include "v7/cells/cell.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/file/acs.h"
+#include "v7/file/application.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/file_header.h"
 #include "v7/file/levels.h"
@@ -104,6 +105,10 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return std::make_unique<MsV7SharedCell>(is3D);
     case v7::type::kApplication:
       return createApplicationElement(peek.level);
+    case v7::type::kRasterHeader:
+      return std::make_unique<MsV7RasterHeader>();
+    case v7::type::kRasterAttachment:
+      return std::make_unique<MsV7RasterRefAttachment>();
     default:
       return nullptr;
   }

@@ -5,6 +5,7 @@
 #include "platform/host/db_polyline.h"
 #include "v7/file/database.h"
 #include "v7/file/graphic_element.h"
+#include "v7/file/host_level.h"
 #include "v7/file/host_xdata.h"
 #include "v7/geometry/line_style_converter.h"
 
@@ -17,6 +18,14 @@ KyDbXDataItem realItem(double value) {
 }
 
 }  // namespace
+
+std::uint8_t findLevelOf(const KyDbEntity& entity, MsBlockStack blocks, MsV7Database& file) {
+  KyDbObjectId layer = entity.layer();
+  for (std::size_t i = blocks.size(); i > 0 && layer == file.getLayerZeroId(); --i) layer = blocks[i - 1]->layer();
+  std::uint8_t level = 1;
+  (void)file.getLevelForLayer(layer, level);
+  return std::min<std::uint8_t>(level, 63);
+}
 
 Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
   handled = false;
@@ -34,12 +43,7 @@ Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled, MsB
   setColor(static_cast<std::uint8_t>(color));
   setWeight(static_cast<std::uint8_t>(weight));
 
-  // Layer "0" inside a block is the layer of the reference to it.
-  KyDbObjectId layer = entity->layer();
-  for (std::size_t i = blocks.size(); i > 0 && layer == file->getLayerZeroId(); --i) layer = blocks[i - 1]->layer();
-  std::uint8_t level = 1;
-  (void)file->getLevelForLayer(layer, level);
-  setLevel(std::min<std::uint8_t>(level, 63));
+  setLevel(findLevelOf(*entity, blocks, *file));
 
   std::uint32_t style = 0;
   if (!failed(convertLineStyleDwg2DgnV7(entity->linetype(), style, entity, blocks))) {

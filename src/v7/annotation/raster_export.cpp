@@ -1,0 +1,121 @@
+// Makes attachments of host images.
+#include <numbers>
+
+#include "core/polygon_clipper.h"
+#include "core/report.h"
+#include "core/support_files.h"
+#include "core/units.h"
+#include "platform/host/db_database.h"
+#include "platform/host/db_dictionary.h"
+#include "platform/host/db_image.h"
+#include "platform/system/files.h"
+#include "v7/annotation/raster.h"
+#include "v7/file/database.h"
+#include "v7/file/host_level.h"
+
+namespace {
+
+constexpr Status kNoFileName{31};
+
+// 0 to 100 with 50 neutral, against 0 to 255 with 128 neutral.
+std::uint8_t byteOf(int percent) {
+  const int value = percent >= 50 ? 128 + (percent - 50) * 127 / 50 : percent * 128 / 50;
+  return static_cast<std::uint8_t>(std::clamp(value, 0, 255));
+}
+
+// Where the definition's image lies; the name that it holds when there is no such file.
+KyString findImageFile(const KyDbRasterImageDef& definition, const KyDbDatabase& drawing) {
+  const KyString& source = definition.sourceFileName();
+  if (fileExists(source)) return source;
+  const KyString active = definition.activeFileName();
+  if (fileExists(active)) return active;
+  const KyString& named = active.isEmpty() ? source : active;
+  KyString drawingFile;
+  if (named.isEmpty() || failed(drawing.getFilename(drawingFile))) return named;
+  const KyString besideDrawing = resolveRelativePath(named, drawingFile);
+  return fileExists(besideDrawing) ? besideDrawing : named;
+}
+
+// Without its folder a name may still fit; false when not.
+bool fitFileName(KyString& name) {
+  const auto fits = [](const KyString& text) {
+    return text.toAnsi().size() <= MsV7RasterRefAttachment::kLongestFileName;
+  };
+  if (fits(name)) return true;
+  const std::size_t separator = name.findLast(L"\\");
+  const KyString bare = separator == KyString::npos ? KyString() : name.mid(separator + 1);
+  if (bare.isEmpty() || !fits(bare)) return false;
+  name = bare;
+  return true;
+}
+
+}  // namespace
+
+Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
+  const KyDbDatabase* drawing = image.database();
+  const KyDbOpened<KyDbDictionary> dictionary(KyDbRasterImageDef::imageDictionary(drawing), OpenMode::Read);
+  if (!dictionary) return Status::NoDictionary;
+  if (KyString name; succeeded(dictionary->nameAt(image.definition(), name))) {
+    m_logicalName = name.left(23);  // a 0 byte ends the field
+    const KyDbOpened<KyDbRasterImageDef> definition(image.definition(), OpenMode::Read);
+    if (!definition) return definition.status();
+    m_fileName = findImageFile(*definition, *drawing);
+    m_isLoaded = definition->isLoaded();
+  }
+  if (m_fileName.isEmpty()) return kNoFileName;
+  if (fitFileName(m_fileName)) return Status::Ok;
+  reportMessage(m_fileName + L": the name of this image is too long for the design file");
+  return Status::UnusableName;
+}
+
+void MsV7RasterRefAttachment::addClip(const KyDbRasterImage& image) {
+  const double height = image.imageSize(false).height;
+  MsPolygonClipper ring;
+  for (const KyGePoint2d& point : image.clipPolygon()) ring.appendNode({point.x, height - point.y});
+  ring.separateCoincidentVertices();
+  ring.splitSelfIntersections();
+  auto clip = std::make_unique<MsV7RasterRefAttachment>(Part::Clip);
+  clip->m_clipKind = ClipKind::Boundary;
+  ring.toPointVector(clip->m_clipPoints);
+  addChild(std::move(clip));
+}
+
+void MsV7RasterRefAttachment::addDisplay(const KyDbRasterImage& image) {
+  auto display = std::make_unique<MsV7RasterRefAttachment>(Part::Display);
+  display->m_display.brightness = byteOf(image.brightness());
+  display->m_display.contrast = byteOf(image.contrast());
+  if (const KyCmTransparency transparency = image.transparency();
+      transparency.method() == TransparencyMethod::ByAlpha) {
+    display->m_display.isTransparent = true;
+    display->m_display.alpha = transparency.alpha();
+  }
+  addChild(std::move(display));
+}
+
+Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  const KyDbRasterImage* image = KyDbRasterImage::cast(object);
+  if (!image) return Status::Ok;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::Busy;
+  setLevel(findLevelOf(*image, blocks, *file));
+
+  KyGePoint3d origin;
+  KyGeVector3d u;
+  KyGeVector3d v;
+  image->getOrientation(origin, u, v);
+  m_placement.origin = convertPointDwg2Dgn(origin, GlobalOrigin::Add);
+  m_placement.extentX = convertLengthDwg2Dgn(u.length());
+  m_placement.extentY = convertLengthDwg2Dgn(v.length());
+  m_placement.rotation = KyGeVector3d::kUnitX.angleTo(u, KyGeVector3d::kUnitZ);
+  m_placement.skew = KyGeVector3d::kUnitY.angleTo(v, KyGeVector3d::kUnitZ) - m_placement.rotation;
+  if (m_placement.skew < 0.0) m_placement.skew += 2 * std::numbers::pi;
+  const KyDbPixelSize size = image->imageSize(false);
+  m_placement.pixelSizeX = image->scale().x * 25.4 * size.width / m_placement.extentX;
+  m_placement.pixelSizeY = image->scale().y * 25.4 * size.height / m_placement.extentY;
+
+  if (Status status = readImageName(*image); failed(status)) return status;
+  if (image->isClipped()) addClip(*image);
+  addDisplay(*image);
+  return MsV7Element::fromDwgEntity(object, handled, blocks);
+}
