@@ -1,5 +1,6 @@
 #include "v7/file/factories.h"
 
+#include "v7/annotation/dimension.h"
 #include "v7/annotation/raster.h"
 #include "v7/annotation/text.h"
 #include "v7/cells/cell.h"
@@ -99,6 +100,8 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return ofDimension<MsV7Ellipse2D, MsV7Ellipse3D>(is3D);
     case v7::type::kText:
       return ofDimension<MsV7Text2D, MsV7Text3D>(is3D);
+    case v7::type::kDimension:
+      return std::make_unique<MsV7Dimension>(is3D);
     case v7::type::kSharedCellDef:
       return std::make_unique<MsV7SharedCellDef>(is3D);
     case v7::type::kSharedCell:

@@ -86,6 +86,12 @@ class MsV7FieldReader {
     const auto length = static_cast<std::size_t>(std::ranges::find(field, 0) - field.begin());
     if (!failed(m_status)) text = KyString::fromAnsi({reinterpret_cast<const char*>(field.data()), length});
   }
+  // A word of bit fields from bit 0 upwards, given as width and member in turn; nullptr passes a field over.
+  template <class... Fields>
+  void bits(Fields... fields) {
+    std::uint16_t value;
+    step([&] { return m_stream.readUInt16(value); }, [&] { unpackBits16(value, fields...); });
+  }
   void zeros(std::uint32_t count) {  // not looked at
     std::span<const std::uint8_t> view;
     step([&] { return m_stream.readView(view, count); });
@@ -168,12 +174,23 @@ class MsV7FieldWriter {
     std::copy_n(narrow.begin(), std::min(narrow.size(), N), field.begin());
     bytes(field);
   }
+  template <class... Fields>
+  void bits(Fields... fields) {
+    word(packMembers(fields...));
+  }
   void zeros(std::uint32_t count) {
     for (; count >= 8; count -= 8) step([&] { return m_stream.writeRaw64(std::uint64_t{0}); });
     for (; count > 0; --count) byte(0);
   }
 
  private:
+  static std::uint16_t packMembers() { return 0; }
+  template <class Member, class... Rest>
+  static std::uint16_t packMembers(int width, Member member, Rest... rest) {
+    std::uint16_t value = 0;
+    if constexpr (!std::is_null_pointer_v<Member>) value = static_cast<std::uint16_t>(*member);
+    return packBits16(width, value, 16 - width, packMembers(rest...));
+  }
   template <class Write>
   void step(Write write) {
     if (!failed(m_status)) m_status = write();

@@ -1,0 +1,150 @@
+#include "v7/annotation/dimension_import.h"
+
+#include <numbers>
+
+#include "core/quaternion.h"
+#include "core/units.h"
+#include "platform/host/db_text.h"
+
+namespace kinds = v7::dimension;
+
+namespace {
+
+KyGeMatrix3d axesOf(const MsV7Dimension& element) {
+  const auto& r = element.record().rotation;
+  if (element.is3D()) return MsQuaternion(r[0], r[1], r[2], r[3]).toMatrix();
+  KyGeMatrix3d matrix;
+  return matrix.setAxes({}, {r[0], r[2], 0.0}, {r[1], r[3], 0.0}, KyGeVector3d::kUnitZ);
+}
+
+KyGeMatrix3d viewOf(const MsV7Dimension& element, const MsV7Database* file) {
+  const MsV7DgnFileHeader* header = file ? file->getFileHeader() : nullptr;
+  const MsV7ViewBlock* view = header ? header->getView(element.record().view) : nullptr;
+  return view ? viewBlockToMatrix(*view, element.is3D(), MsV7ViewPart::Rotation) : KyGeMatrix3d();
+}
+
+}  // namespace
+
+MsV7DimensionImport::MsV7DimensionImport(MsV7Dimension& element, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids)
+    : m_element(element),
+      m_record(element.record()),
+      m_points(element.points()),
+      m_target(target),
+      m_ids(ids),
+      m_firstId(ids.length()),
+      m_file(currentV7Database()),
+      m_matrix(axesOf(element)),
+      m_viewToDesign(viewOf(element, m_file).inverse()) {}
+
+Status MsV7DimensionImport::run() {
+  if (!m_file) return Status::Busy;
+  if (Status status = create(); failed(status)) return status;
+  if (kinds::measuresCircle(m_record.kind) && m_record.hasCentreMark) {
+    if (Status status = createCentreMark(); failed(status)) return status;
+  }
+  return postProcessCreated();
+}
+
+Status MsV7DimensionImport::create() {
+  const std::uint8_t kind = m_record.kind;
+  if (kinds::isLinear(kind)) return createLinear();
+  if (kinds::isAngular(kind)) return createAngular();
+  if (kinds::isRadial(kind)) return createRadial();
+  if (kinds::isDiametric(kind)) return createDiametric();
+  switch (kind) {
+    case kinds::kDiameterInView:
+    case kinds::kDiameterAlong:
+      return createDiameterLinear();
+    case kinds::kOrdinate:
+      return createOrdinate();
+    case kinds::kCentreMark:
+      return createCentreMark();
+    case kinds::kLabelLine:
+      return createLabelLine();
+    case kinds::kNote:
+      return createNote();
+    default:
+      return Status::Ok;
+  }
+}
+
+Status MsV7DimensionImport::postProcessCreated() {
+  if (m_ids.length() == m_firstId) return Status::Ok;
+  for (int i = m_firstId; i < m_ids.length(); ++i) {
+    const KyDbOpened<KyDbEntity> entity(m_ids[i], OpenMode::Write);
+    if (!entity) return entity.status();
+    if (Status status = m_element.applyColorAndConvertTo(*entity); failed(status)) return status;
+    if (KyDbDimension* dimension = KyDbDimension::cast(entity.get())) {
+      if (m_record.textPlace == MsV7DimRecord::TextPlace::Horizontal) alignTextToView(*dimension);
+    } else if (KyDbMText::cast(entity.get()) && m_record.hasTextColor) {
+      KyCmColor color;
+      if (Status status = convertColorDgn2Dwg(m_record.textColor, color); failed(status)) return status;
+      if (Status status = entity->setColor(color); failed(status)) return status;
+    }
+  }
+  createAssociations();
+  return Status::Ok;
+}
+
+void MsV7DimensionImport::placeInPlane(KyDbDimension& dimension, const KyGeVector3d& normal,
+                                       const KyGePoint3d& point) const {
+  if (!m_element.is3D()) return;
+  (void)dimension.setNormal(normal);  // neither can fail
+  (void)dimension.setElevation(point.toVector().dotProduct(normal));
+}
+
+// Only when the view looks at the dimension from its front.
+void MsV7DimensionImport::alignTextToView(KyDbDimension& dimension) const {
+  constexpr double kNearlyNone = 5e-6;  // a rotation of 0 leaves the text to the dimension line
+  KyGeMatrix3d plane;
+  dimension.planeMatrix(plane);
+  KyGePoint3d origin;
+  KyGeVector3d x;
+  KyGeVector3d y;
+  KyGeVector3d z;
+  plane.getAxes(origin, x, y, z);
+  if (!z.hasSameDirectionAs(viewAxis(KyGeVector3d::kUnitZ), {1e-4, 1e-4})) return;
+  const double angle = x.angleTo(viewAxis(KyGeVector3d::kUnitX), z);
+  const bool isNone = angle <= 1e-7 || angle >= 2 * std::numbers::pi - kNearlyNone;
+  (void)dimension.setTextRotation(isNone ? kNearlyNone : angle);  // takes any angle
+}
+
+bool MsV7DimensionImport::getPoint(std::size_t index, KyGePoint3d& point) const {
+  if (index >= m_points.size()) return false;
+  const MsV7DimPoint& at = m_points[index];
+  if (at.association) return resolveV7AssocPoint(*at.association, m_record.rotation, point);
+  point = at.position;
+  const bool isFromCentre = at.isRelative && index > 0 && kinds::measuresCircle(m_record.kind);
+  if (!isFromCentre) return true;
+  KyGePoint3d centre;
+  if (!getPoint(0, centre)) return false;
+  point = centre + point.toVector();
+  return true;
+}
+
+KyGePoint3d MsV7DimensionImport::toHost(const KyGePoint3d& point) const {
+  const KyGePoint3d converted = convertPointDgn2Dwg(point);
+  return m_element.is3D() ? converted : KyGePoint3d{converted.x, converted.y, 0.0};
+}
+
+KyGeVector3d MsV7DimensionImport::getNormal() const {
+  if (!m_element.is3D()) return KyGeVector3d::kUnitZ;
+  const bool isViewed = m_record.planeSource == 0 || (m_record.planeSource == 1 && m_record.kind == kinds::kOrdinate);
+  return isViewed ? viewAxis(KyGeVector3d::kUnitZ).normal()
+                  : KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(m_matrix).normal();
+}
+
+// The plane that holds the direction and faces the view as far as it can.
+KyGeVector3d MsV7DimensionImport::planeNormalAlong(const KyGeVector3d& direction) const {
+  if (!m_element.is3D()) return KyGeVector3d::kUnitZ;
+  const KyGeVector3d towardsViewer = viewAxis(KyGeVector3d::kUnitZ);
+  const KyGeVector3d across =
+      towardsViewer.isParallelTo(direction) ? viewAxis(KyGeVector3d::kUnitY) : towardsViewer.crossProduct(direction);
+  const KyGeVector3d normal = direction.crossProduct(across);
+  return normal.isZeroLength() ? KyGeVector3d::kUnitZ : normal.normal();
+}
+
+KyGeVector3d MsV7DimensionImport::readable(const KyGeVector3d& direction) const {
+  const double angle = viewAxis(KyGeVector3d::kUnitX).angleTo(direction);
+  return angle > std::numbers::pi / 2 + 1e-7 ? -direction : direction;
+}

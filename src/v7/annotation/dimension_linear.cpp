@@ -1,0 +1,160 @@
+// Dimensions along a straight line: lengths, diameters measured as lengths, ordinates.
+#include <cmath>
+#include <numbers>
+
+#include "core/dimension_geometry.h"
+#include "core/units.h"
+#include "v7/annotation/dimension_import.h"
+
+namespace {
+constexpr double kPi = std::numbers::pi;
+constexpr double kTiny = 1e-7;
+}  // namespace
+
+// How the dimension lines of one element lie.
+struct MsV7DimensionImport::LinearFrame {
+  KyGeVector3d along;  // the dimension line, as its text is read
+  KyGeVector3d normal;
+  KyGePoint3d inPlane;
+  double oblique = kPi / 2;  // of the extension lines, from the dimension line
+};
+
+Status MsV7DimensionImport::createLinear() {
+  KyGePoint3d first;
+  KyGePoint3d next;
+  if (m_points.size() < 2 || !getPoint(0, first) || !getPoint(1, next)) return Status::Ok;
+
+  const KyGeVector3d toLine = axisY() * m_points[0].offset;
+  const KyGeVector3d outwards = (toLine.isZeroLength() ? axisY() : toLine).normal();
+  const KyGeVector3d along = readable(axisX());
+  LinearFrame frame{along, planeNormalAlong(along), toHost(first)};
+  if (!m_element.is3D()) frame.oblique = angleInPlane(outwards, frame.normal) - angleInPlane(axisX(), frame.normal);
+
+  KyGePoint3d linePoint = toHost(first + toLine);
+  const KyGeVector3d step = outwards * std::abs(convertLengthDgn2Dwg(m_record.stackStep));
+  const std::size_t last = m_points.size() - 1;
+  Extension from{toHost(first), m_points[0].isSuppressed};
+  for (std::size_t i = 1; i <= last; ++i) {
+    if (!getPoint(i, next)) return Status::Ok;
+    const Extension to{toHost(next), m_points[i].isSuppressed};
+    if (i > 1 && m_record.isStacked) linePoint = linePoint + step;
+    Segment segment{.point = i, .isExchanged = m_points[i].text == MsV7DimPoint::Text::Centred};
+    if (last > 1) segment.place = i == 1 ? Place::First : i == last ? Place::Last : Place::Middle;
+    const Status status = segment.isExchanged ? createLinearSegment(segment, to, from, linePoint, frame)
+                                              : createLinearSegment(segment, from, to, linePoint, frame);
+    if (failed(status)) return status;
+    if (!m_record.isStacked) from = to;
+  }
+  return Status::Ok;
+}
+
+Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Extension& first, const Extension& second,
+                                                const KyGePoint3d& linePoint, const LinearFrame& frame) {
+  const double rotation = angleInPlane(frame.along, frame.normal);
+  auto made = std::make_unique<KyDbRotatedDimension>(rotation, first.point, second.point, linePoint, nullptr,
+                                                     m_file->getDimStyleId());
+  KyDbOpened<KyDbRotatedDimension> dimension = append(std::move(made));
+  if (!dimension) return dimension.status();
+  const KyDbObjectId id = dimension->objectId();
+  m_file->markDwgDimension(id, segment.point);
+  applyText(*dimension, segment.point);
+  placeInPlane(*dimension, frame.normal, frame.inPlane);
+  (void)dimension->setTextRotation(rotation);  // plain values of an open dimension: nothing here can fail
+  (void)dimension->setOblique(frame.oblique);
+  (void)dimension->setDimse1(first.isSuppressed);
+  (void)dimension->setDimse2(second.isSuppressed);
+  const MsV7DimPoint& point = m_points[segment.point];
+  applyJustification(*dimension, point.text);
+  if (Status status = applyStyle(*dimension, segment); failed(status)) return status;
+  if (point.text != MsV7DimPoint::Text::Free) return Status::Ok;
+
+  // Only what the dimension draws when it is closed tells how wide its text is.
+  dimension.close();
+  dimension = KyDbOpened<KyDbRotatedDimension>(id, OpenMode::Write);
+  if (!dimension) return dimension.status();
+  KyGePoint3d position;
+  const KyGeVector3d offset = axisX() * convertLengthDgn2Dwg(point.offset);
+  if (failed(computeRotatedTextPosition(*dimension, axisX(), offset, position))) return dimension->setDimjust(0);
+  return dimension->setTextPosition(position);
+}
+
+Status MsV7DimensionImport::createDiameterLinear() {
+  KyGePoint3d centre;
+  KyGePoint3d onCircle;
+  KyGePoint3d text;
+  if (!getPoint(0, centre) || !getPoint(1, onCircle) || !getPoint(2, text)) return Status::Ok;
+
+  // Where the text stands decides which diameter is measured.
+  const bool isViewed = m_record.planeSource == 0;
+  const KyGeVector3d x = isViewed ? viewAxis(KyGeVector3d::kUnitX) : axisX();
+  const KyGeVector3d y = isViewed ? viewAxis(KyGeVector3d::kUnitY) : axisY();
+  const KyGeVector3d toText = text - centre;
+  const double right = toText.dotProduct(x);
+  const double up = toText.dotProduct(y);
+  const bool isOblique = m_record.planeSource >= 2;
+  KyGeVector3d along = (x * right + y * up).normal();
+  if (m_record.kind == v7::dimension::kDiameterAlong) {
+    if (!isOblique) along = -along;
+  } else if (isOblique) {
+    along = (y * right - x * up).normal();
+  } else {
+    along = std::abs(up) < std::abs(right) ? y : x;
+  }
+  if (along.isZeroLength()) along = x;
+
+  const KyGeVector3d radius = along * onCircle.distanceTo(centre);
+  const KyGePoint3d first = toHost(centre + radius);
+  const KyGeVector3d normal = planeNormalAlong(along);
+  auto made = std::make_unique<KyDbRotatedDimension>(angleInPlane(along, normal), first, toHost(centre - radius),
+                                                     toHost(text), nullptr, m_file->getDimStyleId());
+  const KyDbOpened<KyDbRotatedDimension> dimension = append(std::move(made));
+  if (!dimension) return dimension.status();
+  placeInPlane(*dimension, normal, first);
+  if (m_element.is3D()) (void)dimension->setTextRotation(angleInPlane(readable(along), normal));  // takes any angle
+  applyJustification(*dimension, MsV7DimPoint::Text::Centred);
+  applyText(*dimension, 0);
+  return applyStyle(*dimension, {});
+}
+
+// Ordinates are told apart by their leaders, which run along the element's x axis; the distance is measured across.
+Status MsV7DimensionImport::createOrdinate() {
+  KyGePoint3d point;
+  if (!getPoint(0, point)) return Status::Ok;
+  const KyGePoint3d origin = toHost(point);
+  const KyGeVector3d normal = getNormal();
+  const double angle = angleInPlane(axisX(), normal);
+  const bool isAcross = std::abs(std::sin(angle)) < kTiny;
+  const bool isUpright = std::abs(std::cos(angle)) < kTiny;
+  const KyGeVector3d planeX = normal.perpendicularVector();
+  const KyGeVector3d measured = isUpright ? planeX : isAcross ? normal.crossProduct(planeX) : axisY();
+
+  const double spacing = 1.5 * std::abs(m_record.textHeight);
+  double lastFree = 0.0;  // the last leader that stayed in its place, along the measured axis
+  std::optional<std::size_t> lastFreePoint;
+  for (std::size_t i = 0; i < m_points.size(); ++i) {
+    if (m_points[i].isSuppressed) continue;
+    if (!getPoint(i, point)) return Status::Ok;
+    // Leaders that would lie on each other are spread.
+    const double place = point.toVector().dotProduct(measured);
+    const double room = spacing * static_cast<double>(i - lastFreePoint.value_or(i));
+    KyGeVector3d aside;
+    if (m_record.isStacked && std::abs(place - lastFree) < room) {
+      aside = measured * (lastFree + room - place);
+    } else {
+      lastFree = place;
+      lastFreePoint = i;
+    }
+    const KyGePoint3d end = point + axisX() * m_points[i].offset + aside;
+    auto made = std::make_unique<KyDbOrdinateDimension>(isUpright, toHost(point), toHost(end), nullptr,
+                                                        m_file->getDimStyleId());
+    const KyDbOpened<KyDbOrdinateDimension> dimension = append(std::move(made));
+    if (!dimension) return dimension.status();
+    m_file->markDwgDimension(dimension->objectId(), i);
+    placeInPlane(*dimension, normal, origin);
+    (void)dimension->setOrigin(origin);  // neither can fail
+    if (!isUpright && !isAcross) (void)dimension->setAxisRotation(angle);
+    applyText(*dimension, i);
+    if (Status status = applyStyle(*dimension, {.point = i}); failed(status)) return status;
+  }
+  return Status::Ok;
+}

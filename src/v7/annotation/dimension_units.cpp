@@ -1,0 +1,188 @@
+// What a host dimension shows: the value with the texts and symbols around it, units, zeros, tolerances. Its settings
+// take any value, so that their setters cannot fail.
+#include <algorithm>
+#include <bit>
+
+#include "core/formats.h"
+#include "core/trans_context.h"
+#include "core/units.h"
+#include "platform/host/db_database.h"
+#include "platform/host/db_header.h"
+#include "platform/host/services.h"
+#include "v7/annotation/dimension_import.h"
+
+namespace {
+
+constexpr int kDecimal = 2, kEngineering = 3, kArchitectural = 4;  // units of host dimensions and drawings
+
+constexpr bool isFeetAndInches(int units) { return units == kEngineering || units == kArchitectural; }
+
+// Metric accuracies count places by bits 0 to 5; as accuracy codes these would be fractions.
+std::uint8_t metricToAccuracyCode(std::uint8_t accuracy) {
+  return std::has_single_bit(accuracy) && accuracy < 64 ? accuracy | 128 : accuracy;
+}
+
+// The zeros that the host leaves out.
+int hiddenZeros(bool keepsLeading, bool keepsTrailing) { return (keepsLeading ? 0 : 4) | (keepsTrailing ? 0 : 8); }
+int hiddenToleranceZeros(bool keepsLeading, bool keepsTrailing) {
+  return std::max(hiddenZeros(keepsLeading, keepsTrailing), 1);
+}
+
+// Up to the first 0.
+template <std::size_t N>
+KyString textOf(const std::array<std::uint8_t, N>& characters) {
+  return KyString::fromAnsi(std::string(characters.begin(), std::find(characters.begin(), characters.end(), 0)));
+}
+KyString textOf(std::uint8_t character) { return textOf(std::array{character}); }
+
+const wchar_t* symbolText(std::uint8_t symbol) {
+  constexpr const wchar_t* kSymbols[] = {L"", L"%%c", L"R", L"\\U+25A1", L"SR", L"S%%c", L"", L""};
+  return kSymbols[symbol & 7];
+}
+
+}  // namespace
+
+std::uint8_t MsV7DimRecord::primaryAccuracyCode() const {
+  return isMetricPrimary ? metricToAccuracyCode(metricAccuracy) : englishAccuracy;
+}
+std::uint8_t MsV7DimRecord::secondaryAccuracyCode() const {
+  return isMetricPrimary ? englishAccuracy : metricToAccuracyCode(metricAccuracy);
+}
+
+// "*" stands for the value in the texts of the element, "<>" and "[]" in those of the host.
+void MsV7DimensionImport::applyText(KyDbDimension& dimension, std::size_t point) const {
+  KyString primary = m_element.getText(point, MsV7Dimension::Units::Primary);
+  if (const std::size_t star = primary.find(L"*"); star != KyString::npos) {
+    primary = primary.left(star) + L"<>" + primary.mid(star + 1);
+  }
+  if (!primary.isEmpty()) dimension.setTextOverride(primary);
+  if (!m_record.hasSecondaryUnits) return;
+
+  const KyString secondary = m_element.getText(point, MsV7Dimension::Units::Secondary);
+  const std::size_t star = secondary.find(L"*");
+  if (!secondary.isEmpty() && star == KyString::npos) return;
+  dimension.setDimalt(true);
+  if (secondary.isEmpty() && !m_record.showsSecondaryLabel) return;
+  KyString label;
+  if (m_record.showsSecondaryLabel) {
+    label = textOf(m_record.secondaryLabel);
+    if (label.isEmpty()) label = m_record.isMetricPrimary ? L"IN" : L"MM";
+  }
+  dimension.setDimapost(secondary.left(star) + L"[]" + label + secondary.mid(star + 1));
+}
+
+bool MsV7DimensionImport::isInFeetAndInches() const {
+  const MsV7DgnFileHeader* header = m_file->getFileHeader();
+  if (!header || header->getSubUnitsPerMaster() != 12) return false;
+  const KyString feet = header->getMasterUnitName();
+  const KyString inches = header->getSubUnitName();
+  return (feet == L"'" && (inches == L"\"" || inches == L"''")) || (feet == L"ft" && inches == L"in");
+}
+
+// Decimal, engineering or architectural.
+int MsV7DimensionImport::findUnitFormat() const {
+  if (!isInFeetAndInches()) return kDecimal;
+  const std::uint8_t accuracy = m_record.englishAccuracy;
+  const bool isFraction = !m_record.isMetricPrimary && std::has_single_bit(accuracy) && accuracy < 64;
+  return isFraction ? kArchitectural : kEngineering;
+}
+
+bool MsV7DimensionImport::showsUnitLabel() const {
+  const std::uint8_t mode = m_record.unitLabelMode;
+  return m_record.showsSecondaryLabel && (mode == 2 || mode == 3 || mode == 7);
+}
+
+KyString MsV7DimensionImport::findUnitLabel() const {
+  const MsV7DgnFileHeader* header = m_file->getFileHeader();
+  if (!header || !showsUnitLabel()) return {};
+  const bool isWrittenWithValue =  // the host puts the marks of feet and inches behind the numbers itself
+      m_record.unitLabelMode == 7 && isInFeetAndInches() && header->getSubUnitName() == L"\"";
+  return isWrittenWithValue ? KyString() : header->getMasterUnitName();
+}
+
+// Around the value, from the inside outwards: texts of the element, unit label, characters, symbols.
+void MsV7DimensionImport::applySymbols(KyDbDimension& dimension) const {
+  const KyString text = dimension.textOverride();
+  const std::size_t value = text.find(L"<>");
+  if (!text.isEmpty() && value == KyString::npos) return;  // a text of its own in place of the value
+  KyString prefix = text.left(value);
+  KyString suffix = findUnitLabel() + text.mid(text.isEmpty() ? 0 : value + 2);
+  const MsV7DimBlocks& blocks = m_element.blocks();
+  if (blocks.unitSymbols) {
+    prefix = textOf(blocks.unitSymbols->primaryPrefix) + prefix;
+    suffix += textOf(blocks.unitSymbols->primarySuffix);
+  }
+  prefix = symbolText(m_record.prefixSymbol) + prefix;
+  suffix += symbolText(m_record.suffixSymbol);
+  if (dimension.dimalt()) {
+    suffix += L"\\X";  // the secondary value goes below the line
+  } else {
+    if (blocks.prefix) prefix = textOf(blocks.prefix->character) + prefix;
+    if (blocks.suffix) suffix += textOf(blocks.suffix->character);
+  }
+  dimension.setDimpost(prefix + L"<>" + suffix);
+  dimension.setTextOverride(L"<>");
+
+  if (!dimension.dimalt() || !blocks.unitSymbols) return;
+  const KyString alternate = dimension.dimapost().isEmpty() ? KyString(L"[]") : dimension.dimapost();
+  dimension.setDimapost(textOf(blocks.unitSymbols->secondaryPrefix) + alternate +
+                        textOf(blocks.unitSymbols->secondarySuffix));
+}
+
+void MsV7DimensionImport::applyUnits(KyDbDimension& dimension, bool isAngle) const {
+  const int format = findUnitFormat();
+  dimension.setDimscale(getDivisor());
+  dimension.setDimtolj(1);
+  dimension.setDimfrac(1);
+  dimension.setDimdsep(m_record.hasDecimalComma && format == kDecimal ? L',' : L'.');
+  if (isAngle) {
+    const std::uint8_t places = m_record.primaryAccuracy();
+    dimension.setDimadec(places <= 6 ? places : 0);
+    dimension.setDimaunit(m_record.showsMinutes ? 1 : m_record.isInGradians ? 2 : 0);
+    dimension.setDimazin((m_record.keepsLeadingZeros ? 0 : 1) | (m_record.keepsTrailingZeros ? 0 : 2));
+    dimension.setDimaltf(1.0);
+    return;
+  }
+  // Feet and inches are written from inches, but such a drawing counts them as whole units when it shows none itself.
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  const bool isInFeet = isFeetAndInches(format) && !(drawing && isFeetAndInches(drawing->lunits()));
+  const MsDimAccuracy secondary = convertDimAccuracyDgn2Dwg(m_record.secondaryAccuracyCode());
+  dimension.setDimlfac(getDivisor() * (isInFeet ? 12.0 : 1.0));
+  dimension.setDimlunit(format);
+  dimension.setDimdec(convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision);
+  dimension.setDimzin(3 | hiddenZeros(m_record.keepsLeadingZeros, m_record.keepsTrailingZeros));
+  dimension.setDimaltu(secondary.kind);
+  dimension.setDimaltd(secondary.precision);
+  dimension.setDimalttz(
+      hiddenToleranceZeros(m_record.keepsAlternateLeadingZeros, m_record.keepsAlternateTrailingZeros));
+  dimension.setDimaltf(dimension.dimalt() ? findAlternateFactor() / (isInFeet ? 12.0 : 1.0) : 1.0);
+}
+
+double MsV7DimensionImport::findAlternateFactor() const {
+  constexpr int kInches = 1, kFeet = 2, kMillimetres = 4, kCentimetres = 5, kMetres = 6;
+  constexpr int kFromEnglish[] = {kMillimetres, kCentimetres, kFeet, kMetres};
+  const bool isMetric = m_record.isMetricPrimary;
+  const int from = m_record.showsSecondaryLabel ? (isMetric ? kMetres : kFeet) : (isMetric ? kMillimetres : kInches);
+  const int fromMetric = m_record.alternateConversion == 0 ? kInches : kFeet;
+  double factor = 1.0;
+  (void)kydbGetUnitsConversion(from, isMetric ? fromMetric : kFromEnglish[m_record.alternateConversion & 3], factor);
+  return factor;  // the host knows all of these units
+}
+
+void MsV7DimensionImport::applyTolerance(KyDbDimension& dimension) const {
+  const auto& tolerance = m_element.blocks().tolerance;
+  const bool isShown = m_record.hasTolerance && tolerance;
+  const bool hasText = isShown && std::abs(tolerance->textSize) >= 1e-7;
+  dimension.setDimtol(hasText && !m_record.showsLimits);
+  dimension.setDimlim(isShown && m_record.showsLimits);
+  if (!isShown) return;
+  // The host shows one value behind a plus-minus sign when both are equal.
+  const bool isSymmetric = std::abs(tolerance->upper - tolerance->lower) < 1e-7;
+  dimension.setDimtp(convertLengthDgn2Dwg(tolerance->upper));
+  dimension.setDimtm(convertLengthDgn2Dwg(tolerance->lower) + (isSymmetric ? 0.0 : 1e-9));
+  dimension.setDimtdec(convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision);
+  dimension.setDimtzin(hiddenToleranceZeros(m_record.keepsLeadingZeros, m_record.keepsTrailingZeros));
+  if (m_record.showsLimits) return;
+  const double factor = m_record.textHeight == 0.0 ? 1.0 : tolerance->textSize / m_record.textHeight;
+  dimension.setDimtfac(factor < 1e-7 ? 1.0 : factor);
+}

@@ -1,0 +1,218 @@
+// Dimension elements become host dimensions that still measure.
+#include <functional>
+#include <numbers>
+
+#include "platform/host/db_dim_assoc.h"
+#include "platform/host/db_dimension.h"
+#include "platform/host/db_leader.h"
+#include "platform/host/db_text.h"
+#include "tests/support/geometry.h"
+#include "tests/support/v7_dimension.h"
+#include "tests/support/v7_import.h"
+
+using v7words::Dimension;
+using v7words::join;
+using v7words::Words;
+
+namespace {
+
+constexpr int kFree = 0x0800, kCentred = 0x0880, kMetre = 1000000;  // UORs
+
+class V7Dimensions : public V7Import {
+ protected:
+  // The one dimension that the element becomes, in a drawing of its own.
+  template <class T = KyDbDimension>
+  const T& convert(const Dimension& written, const V7Design::Units& units = {}) {
+    fresh = std::make_unique<Drawing>();
+    EXPECT_EQ(import(V7Design(written.is3D, units).add(written.words({.level = 5, .color = 3})), *fresh), Status::Ok);
+    made = entitiesOf(fresh->database.modelSpaceId());
+    const T* dimension = made.empty() ? nullptr : T::cast(made.front());
+    if (!dimension) throw std::runtime_error("the design did not become such a dimension");
+    return *dimension;
+  }
+  // What its graphics show beside the lines.
+  static KyString shown(const KyDbDimension& dimension) {
+    for (KyDbObjectId id : kydbPeek<KyDbBlockTableRecord>(dimension.block())->entityIds()) {
+      if (const auto* text = kydbPeek<KyDbMText>(id)) return text->contentsText();
+    }
+    return {};
+  }
+
+  std::unique_ptr<Drawing> fresh;
+  std::vector<const KyDbEntity*> made;
+};
+
+Dimension length(int metres) {
+  return {.kind = 1, .points = {{{0, 0, 0}, kMetre}, {{1.0 * metres * kMetre, 0, 0}, 0, kCentred}}, .look = 0x0020};
+}
+
+}  // namespace
+
+TEST_F(V7Dimensions, EveryKindBecomesItsHostDimension) {
+  const KyGePoint3d centre{0, 0, 0};
+  const KyGePoint3d right{2 * kMetre, 0, 0};
+  const KyGePoint3d up{0, 3 * kMetre, 0};
+  const KyGePoint3d inside{1 * kMetre, 0, 0};
+  struct Case {
+    int kind;
+    std::vector<Dimension::Point> points;
+    std::uint16_t format;
+    const char* name;
+    double measurement;
+    const wchar_t* shown;
+  };
+  constexpr double kPi = std::numbers::pi;
+  for (bool is3D : {false, true}) {
+    for (const Case& c :
+         {Case{1, {{centre, kMetre}, {right, 0, kCentred}}, 0, "KyDbRotatedDimension", 2.0, L"2"},
+          Case{5, {{centre}, {right}, {up}}, 1, "KyDb3PointAngularDimension", kPi / 2, L"90%%d"},
+          Case{6, {{centre}, {right}, {up}}, 0, "KyDbArcDimension", kPi, L"3.142"},
+          Case{11, {{centre}, {up}, {inside}}, 0, "KyDbRadialDimension", 3.0, L"3"},
+          Case{12, {{centre}, {right}, {up}}, 0, "KyDbDiametricDimension", 4.0, L"4"},
+          Case{13, {{centre}, {right}, {{5 * kMetre, kMetre, 0}}}, 0, "KyDbRotatedDimension", 4.0, L"4"},
+          Case{14, {{centre}, {right}, {{0, -5 * kMetre, 0}}}, 0, "KyDbRotatedDimension", 4.0, L"4"},
+          Case{16, {{up, kMetre}}, 0, "KyDbOrdinateDimension", 0.0, L"0"}}) {
+      const Dimension written{.kind = c.kind, .points = c.points, .is3D = is3D, .format = c.format, .look = 0x0020};
+      const KyDbDimension& dimension = convert(written);
+      EXPECT_STREQ(dimension.isA()->name(), c.name) << c.kind;
+      EXPECT_NEAR(dimension.measurement(), c.measurement, 1e-6) << c.kind;
+      EXPECT_EQ(shown(dimension), c.shown) << c.kind;
+      EXPECT_EQ(dimension.layerName(), L"5");
+    }
+  }
+}
+
+TEST_F(V7Dimensions, ChainsAndStacksMakeOneDimensionForEachPoint) {
+  const std::vector<Dimension::Point> points{
+      {{0, 0, 0}, -kMetre}, {{2 * kMetre, 0, 0}, 0, kCentred}, {{5 * kMetre, 0, 0}, 0, kFree}};
+  for (bool is3D : {false, true}) {
+    for (bool isStacked : {false, true}) {
+      Dimension written{.kind = 4, .points = points, .is3D = is3D, .look = 0x0020};
+      written.sizes[7] = kMetre / 2;
+      if (isStacked) written.terminators |= 0x8000;
+      const auto& first = convert<KyDbRotatedDimension>(written);
+      ASSERT_EQ(made.size(), 2u);
+      const auto& second = static_cast<const KyDbRotatedDimension&>(*made[1]);
+      EXPECT_NEAR(first.measurement(), 2.0, 1e-6);
+      EXPECT_NEAR(second.measurement(), isStacked ? 5.0 : 3.0, 1e-6);
+      EXPECT_TRUE(isNear(second.dimensionLinePoint(), {0, isStacked ? -1.5 : -1.0, 0}, 1e-6));
+      // A free text begins where the dimension line does.
+      EXPECT_TRUE(second.hasOwnTextPosition());
+      EXPECT_GT(second.textPosition().x, isStacked ? 0.0 : 2.0);
+      EXPECT_NEAR(second.textPosition().y, second.dimensionLinePoint().y, 1e-6);
+    }
+  }
+}
+
+TEST_F(V7Dimensions, DimensionOfATurnedElementMeasuresAlongIt) {
+  for (bool is3D : {false, true}) {
+    Dimension written = length(0);
+    written.is3D = is3D;
+    written.points[1].position = {3 * kMetre, 4 * kMetre, 0};
+    const double half = std::atan2(4, 3) / 2;
+    written.rotation =
+        is3D ? std::vector<double>{std::cos(half), 0, 0, -std::sin(half)} : std::vector<double>{0.6, -0.8, 0.8, 0.6};
+    const auto& dimension = convert<KyDbRotatedDimension>(written);
+    EXPECT_NEAR(dimension.measurement(), 5.0, 1e-6);
+    EXPECT_TRUE(isNear(dimension.dimensionLinePoint(), {-0.8, 0.6, 0}, 1e-6));
+  }
+}
+
+TEST_F(V7Dimensions, TextsAndSymbolsStandAroundTheValue) {
+  struct Case {
+    const char* what;
+    std::function<void(Dimension&)> change;
+    const wchar_t* shown;
+  };
+  const auto text = [](const char* texts, std::size_t size) {
+    return [=](Dimension& d) { d.points[1].textOffset = 0, d.texts = std::string(texts, size); };
+  };
+  for (const Case& c : {
+           Case{"the value alone", [](Dimension&) {}, L"2"},
+           Case{"text around it", text("about * m\0", 10), L"about 2 m"},
+           Case{"text in its place", text("wide\0", 5), L"wide"},
+           Case{"prefix and suffix characters",
+                [](Dimension& d) {
+                  d.blocks = {{0x0302, '<'}, {0x0402, '>'}};
+                },
+                L"<2>"},
+           Case{"symbols", [](Dimension& d) { d.terminators |= 1 << 12, d.symbols |= 2; }, L"%%c2R"},
+           Case{"decimal places", [](Dimension& d) { d.accuracy = 0x0482, d.look |= 0x0010; }, L"2.00"},
+           Case{"a comma", [](Dimension& d) { d.format |= 0x0100, d.look |= 0x0010; }, L"2,00"},
+           Case{"a scale", [](Dimension& d) { d.scale = 10; }, L"20"},
+           Case{"symmetric tolerance",
+                [](Dimension& d) {
+                  const Words half = v7words::plainInteger(kMetre / 2);
+                  d.look |= 0x0080;
+                  d.blocks = {join({{0x0110, 0}, v7words::plainInteger(250), {0, 0}, half, half, Words(6, 0)})};
+                },
+                L"2\u00B1.5"},
+       }) {
+    Dimension written = length(2);
+    written.look = 0;
+    c.change(written);
+    EXPECT_EQ(shown(convert(written)), c.shown) << c.what;
+  }
+}
+
+TEST_F(V7Dimensions, ArrowheadsFollowTheTerminators) {
+  const auto nameOf = [](KyDbObjectId block) { return kydbPeek<KyDbBlockTableRecord>(block)->name(); };
+  Dimension written{.kind = 1, .points = {{{0, 0, 0}}, {{2 * kMetre, 0, 0}}, {{3 * kMetre, 0, 0}}}, .look = 0x4000};
+  written.terminators = 2 | 1 << 3 | 3 << 6 | 4 << 9;  // stroke, arrow, origin, and a dot where two meet
+  (void)convert(written);
+  ASSERT_EQ(made.size(), 2u);
+  const auto& first = static_cast<const KyDbDimension&>(*made[0]);
+  const auto& last = static_cast<const KyDbDimension&>(*made[1]);
+  EXPECT_EQ(nameOf(first.dimblk1()), L"_OBLIQUE");
+  EXPECT_EQ(nameOf(first.dimblk2()), L"_NONE");
+  EXPECT_EQ(nameOf(last.dimblk1()), L"_SMALL");
+  EXPECT_EQ(nameOf(last.dimblk2()), L"ORIGIN");
+  EXPECT_NEAR(first.dimasz() * first.dimscale(), 0.0003, 1e-9);  // three terminators of 100 UORs
+}
+
+TEST_F(V7Dimensions, FeetAndInches) {
+  Dimension written = length(0);
+  written.points[1].position.x = 30000;  // 2.5 feet
+  written.accuracy = 0x0402;
+  written.look = 0;
+  EXPECT_EQ(shown(convert(written, {"'", "\"", 12, 1000})), L"2'-6\"");
+}
+
+TEST_F(V7Dimensions, CentreMarksAreLines) {
+  Dimension written{.kind = 19, .points = {{{0, 0, 0}}, {{2 * kMetre, 0, 0}}}};
+  written.sizes[8] = kMetre;
+  (void)convert<KyDbLine>(written);
+  EXPECT_EQ(made.size(), 2u);
+  written.sizes[8] = -kMetre;
+  (void)convert<KyDbLine>(written);
+  ASSERT_EQ(made.size(), 6u);
+  EXPECT_NEAR(static_cast<const KyDbLine&>(*made[2]).endPoint().x, 2.0001, 1e-6);
+
+  written.kind = 11;
+  written.points.push_back({{kMetre, 0, 0}});
+  written.symbols = 0x0400 | 1 << 12;  // with the mark, and a line to the right
+  (void)convert<KyDbRadialDimension>(written);
+  EXPECT_EQ(made.size(), 4u);
+}
+
+TEST_F(V7Dimensions, LabelLinesAndNotesBecomeTexts) {
+  Dimension label{.kind = 52, .points = {{{0, 0, 0}}, {{3 * kMetre, 3 * kMetre, 0}}}};
+  const auto& text = convert<KyDbMText>(label);
+  EXPECT_EQ(text.contentsText(), L"4.24\n45%%d");
+  EXPECT_TRUE(isNear(text.direction(), KyGeVector3d{1, 1, 0}.normal()));
+  label.points = {{{0, 0, 0}}, {{-3 * kMetre, 0, 0}}};
+  label.format = 0x0002;  // minutes and seconds
+  EXPECT_EQ(convert<KyDbMText>(label).contentsText(), L"3\n180%%d0'0\"");
+  EXPECT_TRUE(isNear(static_cast<const KyDbMText&>(*made[0]).direction(), KyGeVector3d::kUnitX));
+
+  Dimension note{.kind = 53, .points = {{{0, 0, 0}}, {{kMetre, kMetre, 0}, 0, 0x0900, 0}}, .look = 0x0200};
+  note.texts = std::string("see there\0", 10);
+  const auto& leader = convert<KyDbLeader>(note);
+  ASSERT_EQ(made.size(), 2u);
+  EXPECT_EQ(leader.annotation(), made[1]->objectId());
+  EXPECT_EQ(static_cast<const KyDbMText&>(*made[1]).contentsText(), L"see there");
+  EXPECT_GT(static_cast<const KyDbMText&>(*made[1]).location().x, 1.0);
+  note.points[1].flags = 0x0800;
+  (void)convert<KyDbLeader>(note);
+  EXPECT_EQ(made.size(), 1u);
+}
