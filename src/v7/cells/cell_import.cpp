@@ -13,6 +13,16 @@
 
 namespace {
 
+void skipSolidFills(const MsV7Cell& cell) {
+  for (std::size_t i = 0; i < cell.getChildCount(); ++i) {
+    if (MsV7GrElement* component = MsV7GrElement::cast(cell.getChild(i))) component->setSkipSolidFills(true);
+  }
+}
+
+bool hasSolidFill(const MsV7Fills* fills) {
+  return fills && std::any_of(fills->begin(), fills->end(), [](const auto& fill) { return fill->isSolidFill(); });
+}
+
 Status eraseBlock(KyDbBlockTableRecord& block) {
   for (const KyDbObjectId id : block.entityIds()) {
     const KyDbOpened<KyDbObject> entity(id, OpenMode::Write);
@@ -47,6 +57,9 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
 
+  // Holes and their solid are filled together, once for the whole cell.
+  const bool isFilledTogether = isGroupedHole() && hasSolidFill(getFirstComponentFills());
+  if (isFilledTogether) skipSolidFills(*this);
   KyDbObjectId block;
   if (Status status = findOrMakeBlock(blockTable, *file, block); failed(status)) return status;
 
@@ -62,6 +75,15 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   }
   if (Status status = applyColorAndConvertTo(*reference); failed(status)) return status;
 
+  if (isFilledTogether) {
+    for (const auto& fill : *getFirstComponentFills()) {
+      if (!fill->isSolidFill()) continue;
+      fill->setOwner(this);  // whose outline has the holes
+      const Status status = fill->toDwgHatch(target, ids, m_origin);
+      fill->setOwner(cast(getChild(0)));
+      if (failed(status)) return status;
+    }
+  }
   return createDwgHatches(target, ids, m_origin);
 }
 
