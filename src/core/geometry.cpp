@@ -145,28 +145,32 @@ bool extractUniformScale(KyGeMatrix3d& matrix, double& scale) {
 }
 
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
+  constexpr double kSlack = 1e-6;
   if (points.size() < 3) return false;
-  const KyGeTol tolerance{1e-6, KyGeContext::gTol.equalVector};
   const KyGePoint3d& origin = points[0];
-  KyGeVector3d reference = points[1] - origin;
-  KyGeVector3d candidate = (points[2] - origin).crossProduct(reference);
-  if (reference.isZeroLength()) reference = (points[2] - origin).normal();
-  for (std::size_t i = 3; i < points.size(); ++i) {
-    if (!candidate.isZeroLength()) {
-      if (!KyGePlane(origin, candidate).isOnPlane(points[i], tolerance)) return false;
-      continue;
+  // Points close together, or almost on one line, say nothing sure about the plane. The widest triangle does.
+  const auto furthest = [&](auto distance) {
+    KyGeVector3d reach;
+    for (const KyGePoint3d& point : points) {
+      if (distance(point - origin) > distance(reach)) reach = point - origin;
     }
-    const KyGeVector3d direction = points[i] - origin;
-    if (reference.isZeroLength()) reference = direction;
-    candidate = direction.crossProduct(reference);
-  }
-  if (candidate.isZeroLength()) return false;
+    return reach;
+  };
+  const KyGeVector3d reach = furthest([](const KyGeVector3d& v) { return v.length(); });
+  const KyGeVector3d along = reach.normal();
+  const KyGeVector3d across = along.crossProduct(furthest([&](const KyGeVector3d& v) { return along.crossProduct(v).length(); }));
+  if (across.length() <= kSlack) return false;
+  const KyGeVector3d found = across / across.length();
 
-  KyGeVector3d sum;
+  KyGeVector3d turn;  // twice the area of the outline
   for (std::size_t i = 0; i < points.size(); ++i) {
-    const KyGePoint3d &a = points[i], &b = points[(i + 1) % points.size()];
-    sum += {(a.z + b.z) * (a.y - b.y), (a.z - b.z) * (a.x + b.x), (a.y + b.y) * (a.x - b.x)};
+    const KyGeVector3d a = points[i] - origin, b = points[(i + 1) % points.size()] - origin;
+    if (std::abs(a.dotProduct(found)) > kSlack) return false;
+    turn += a.crossProduct(b);
   }
-  normal = sum.isZeroLength() ? KyGeVector3d::kUnitZ : sum.normal();
+  const double side = turn.dotProduct(found);
+  // An outline that crosses itself can have no side; it is seen from above then.
+  const bool hasSide = std::abs(side) > kSlack * reach.length();
+  normal = (hasSide ? side : found.z) < 0.0 ? -found : found;
   return true;
 }

@@ -133,6 +133,8 @@ TEST(Geometry, PlanesOfPointLists) {
       {"repeated first point", {{0, 0, 0}, {0, 0, 0}, {0, 1, 0}, {0, 1, 1}}, true, {1, 0, 0}},
       {"warped", {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0.1}}, false, {}},
       {"two", {{0, 0, 0}, {1, 0, 0}}, false, {}},
+      {"two, and a third that rounding moved", {{0, 0, 0}, {1, 0, 0}, {1, 5e-8, 3e-8}, {2, 0, 2}}, true, {0, -1, 0}},
+      {"without a side", {{0, 0, 0}, {1, 0, 0}, {0, 1, 1}, {1, 1, 1}}, true, KyGeVector3d{0, -1, 1}.normal()},
   };
   for (const auto& c : cases) {
     KyGeVector3d normal;
