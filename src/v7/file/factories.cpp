@@ -11,7 +11,9 @@
 #include "v7/file/file_header.h"
 #include "v7/file/levels.h"
 #include "v7/file/view.h"
-#include "v7/geometry/complex_element.h"
+#include "v7/geometry/arc.h"
+#include "v7/geometry/bspline_curve.h"
+#include "v7/geometry/complex_chain.h"
 #include "v7/geometry/curve.h"
 #include "v7/geometry/ellipse.h"
 #include "v7/geometry/filled_hatch.h"
@@ -98,8 +100,12 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return std::make_unique<MsV7ComplexShape>(is3D);
     case v7::type::kEllipse:
       return ofDimension<MsV7Ellipse2D, MsV7Ellipse3D>(is3D);
+    case v7::type::kArc:
+      return ofDimension<MsV7Arc2D, MsV7Arc3D>(is3D);
     case v7::type::kText:
       return ofDimension<MsV7Text2D, MsV7Text3D>(is3D);
+    case v7::type::kBSplineCurve:
+      return std::make_unique<MsV7BSplineCurve>(is3D);
     case v7::type::kDimension:
       return std::make_unique<MsV7Dimension>(is3D);
     case v7::type::kSharedCellDef:

@@ -1,12 +1,22 @@
 #include "v7/geometry/complex_element.h"
 
 #include "core/byte_stream.h"
+#include "platform/host/db_hatch.h"
+#include "v7/geometry/complex_chain.h"
+#include "v7/geometry/coordinates.h"
+#include "v7/geometry/hatch_loops.h"
 
 namespace {
+
 // Words 18 and 19 count the words behind word 18, components included, and the components. Four zero words follow.
 // When linkages stand behind them, the attribute index names the zero words, which belong to no linkage.
 constexpr std::uint32_t kCountedWords = 19;
 constexpr std::uint32_t kZeroWords = 4;
+
+// Components are apart when the file can tell it (fractions of coordinates have 15 bits) and the drawing too.
+constexpr double kSmallestGap = 1e-4;      // UORs
+constexpr double kSmallestDwgGap = 1e-7;  // drawing units
+
 }  // namespace
 
 Status MsV7ComplexGraphBase::read(MsByteStream& stream) {
@@ -33,4 +43,83 @@ Status MsV7ComplexGraphBase::fixWordCounts(MsByteStream& stream, std::uint32_t o
   }
   stream.seek(start + 2 * (kCountedWords - 1));
   return stream.writeUInt16(static_cast<std::uint16_t>((ownBytes + componentBytes) / 2 - kCountedWords));
+}
+
+MsV7Split MsV7ComplexGraphBase::splitIfOversized(MsV7Database& database, MsV7Elements& replacements,
+                                                 MsV7Elements& before) {
+  splitChildren(database, before);
+  const bool isPreceded = !before.empty();
+  if (estimateWords() <= v7::kElementWordLimit) return isPreceded ? MsV7Split::Preceded : MsV7Split::Kept;
+
+  std::uint32_t left = 0;
+  for (std::unique_ptr<MsV7Element>& component : detachChildren()) {
+    const std::uint32_t words = component->estimateWords();
+    if (replacements.empty() || words > left) {
+      auto chain = std::make_unique<MsV7ComplexChain>(m_is3D);
+      chain->copyHeaderProperties(*this);
+      if (const MsLineStyleModifiers* record = getModifiers()) chain->modifiers() = *record;
+      left = v7::kElementWordLimit - chain->estimateWords();
+      replacements.push_back(std::move(chain));
+    }
+    left -= std::min(words, left);
+    replacements.back()->addChild(std::move(component));
+  }
+  for (const auto& chain : replacements) chain->computeRange();
+  return isPreceded ? MsV7Split::PrecededAndReplaced : MsV7Split::Replaced;
+}
+
+std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getGapBefore(std::size_t component) const {
+  const std::size_t count = getChildCount();
+  if (component >= count) return std::nullopt;
+  const MsV7GrElement* before = cast(getChild(component == 0 ? count - 1 : component - 1));
+  const MsV7GrElement* behind = cast(getChild(component));
+  Gap gap;
+  if (!before || !behind || !before->getEndPoint(gap.start) || !behind->getStartPoint(gap.end)) return std::nullopt;
+  const double width = gap.start.distanceTo(gap.end);
+  if (width < kSmallestGap || convertLengthDgn2Dwg(width) < kSmallestDwgGap) return std::nullopt;
+  return gap;
+}
+
+std::optional<KyGeLineSeg2d> MsV7ComplexGraphBase::gapSegment(std::size_t component, const KyGeVector3d& normal) const {
+  const std::optional<Gap> gap = getGapBefore(component);
+  if (!gap) return std::nullopt;
+  std::vector<KyGePoint2d> ends;
+  const KyGePoint3d points[] = {gap->start, gap->end};
+  const KyGePoint2d flat[] = {fromSpace<KyGePoint2d>(gap->start), fromSpace<KyGePoint2d>(gap->end)};
+  const Status status =
+      m_is3D ? toDwgPlane<KyGePoint3d>(points, normal, ends) : toDwgPlane<KyGePoint2d>(flat, normal, ends);
+  if (failed(status)) return std::nullopt;
+  return KyGeLineSeg2d(ends[0], ends[1]);
+}
+
+void MsV7ComplexGraphBase::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
+                                               double elevation) const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsV7GrElement* component = cast(getChild(i));
+    if (!component) continue;
+    if (const auto segment = gapSegment(i, normal)) pieces.push_back(*segment);
+    component->appendCurvePieces2d(pieces, normal, elevation);
+  }
+}
+
+Status MsV7ComplexGraphBase::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const {
+  MsV7HatchLoop loop;
+  if (Status status = appendHatchBoundary(loop, hatch); failed(status)) return status;
+  loops.append(std::move(loop));
+  return Status::Ok;
+}
+
+Status MsV7ComplexGraphBase::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsV7GrElement* component = cast(getChild(i));
+    if (!component) continue;
+    if (const auto segment = gapSegment(i, hatch.normal())) {
+      loop.appendSegment(hatchloop::kExternal, segment->startPoint(), segment->endPoint());
+    }
+    if (Status status = component->appendHatchBoundary(loop, hatch); failed(status)) {
+      loop.clear();
+      return status;
+    }
+  }
+  return Status::Ok;
 }

@@ -13,20 +13,45 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
   [[nodiscard]] Status fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
                                      std::uint32_t componentBytes) override;
   std::uint32_t estimateWords() const override { return MsV7GrElement::estimateWords() + 6; }
+  // Into complex chains, of a shape too.
+  MsV7Split splitIfOversized(MsV7Database& database, MsV7Elements& replacements, MsV7Elements& before) override;
   bool isEmpty() const override { return allChildrenEmpty(); }
+
+  // One polyline where the components allow it, else a block of them with a reference, else one by one.
+  [[nodiscard]] Status convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
+                                    KyDbObjectIdArray& ids) override;
   bool appendVertices(std::vector<KyGePoint3d>& points) const override { return collectComponentVertices(points); }
+  [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;  // one loop
+  [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;
+  void appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
+                           double elevation) const override;
+
+  // Whether a component starts elsewhere than the one before it ends; before the first one comes the last. In UORs.
+  struct Gap {
+    KyGePoint3d start, end;
+  };
+  std::optional<Gap> getGapBefore(std::size_t component) const;
 
  protected:
   MsV7ComplexGraphBase(std::uint8_t type, bool is3D) : MsV7GrElement(type), m_is3D(is3D) {}
 
  private:
-  bool m_is3D;
-};
+  std::optional<KyGeLineSeg2d> gapSegment(std::size_t component, const KyGeVector3d& normal) const;
 
-class MsV7ComplexChain final : public MsV7ComplexGraphBase {
- public:
-  explicit MsV7ComplexChain(bool is3D) : MsV7ComplexGraphBase(v7::type::kComplexChain, is3D) {}
-  bool isClosed() const override { return false; }
+  KyGePoint3d getFirstPoint() const;            // UORs
+  bool findPlane(KyGeVector3d& normal) const;  // false: the components lie in none, or in many
+  bool becomesPolyline() const;
+  [[nodiscard]] Status toDwgPolyline(const KyGeVector3d& normal, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
+  [[nodiscard]] Status toDwgBlockReference(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
+                                           KyDbObjectIdArray& ids);
+  // The one entity for all components: dimensions look there for each of them.
+  [[nodiscard]] Status postWhole(std::unique_ptr<KyDbEntity> entity, const std::vector<int>& firstVertices,
+                                 KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
+  enum class Part : std::uint8_t { OfBlock, OfDrawing };
+  [[nodiscard]] Status importComponents(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,
+                                        Part part);
+
+  bool m_is3D;
 };
 
 class MsV7ComplexShape final : public MsV7ComplexGraphBase {

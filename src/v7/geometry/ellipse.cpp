@@ -6,7 +6,6 @@
 #include "platform/host/db_hatch.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/hatch_loops.h"
-#include "v7/geometry/rounded_fields.h"
 
 namespace {
 
@@ -29,69 +28,9 @@ KyGeVector3d axisAcross(const KyGeVector3d& normal) {
 }  // namespace
 
 template <class Point>
-template <class Io>
-void MsV7Ellipse<Point>::fields(Io& io) {
-  io.vax(m_primary);
-  io.vax(m_secondary);
-  m_orientation.fields(io);
-  io.vax(m_origin.x);
-  io.vax(m_origin.y);
-  if constexpr (kV7Axes<Point> == 3) io.vax(m_origin.z);
-}
-
-template <class Point>
-Status MsV7Ellipse<Point>::read(MsByteStream& stream) {
-  if (Status status = MsV7GrElement::read(stream); failed(status)) return status;
-  MsV7RoundedReader reader(stream);
-  fields(reader);
-  m_check = reader.check();
-  m_keepsFractions = false;
-  return reader.status();
-}
-
-template <class Point>
-Status MsV7Ellipse<Point>::write(MsByteStream& stream) {
-  if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
-  MsV7RoundedWriter writer(stream);
-  fields(writer);
-  m_check = writer.check();
-  return writer.status();
-}
-
-template <class Point>
-Status MsV7Ellipse<Point>::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
-                                       MsByteStream& stream) {
-  if (id != v7::linkage::kWordList) return MsV7GrElement::readLinkage(size, header, id, stream);
-  m_keepsFractions = true;
-  return readRoundedFractions(size, stream, *this, m_check);
-}
-
-template <class Point>
-Status MsV7Ellipse<Point>::writeLinkages(MsByteStream& stream) {
-  if (Status status = MsV7GrElement::writeLinkages(stream); failed(status)) return status;
-  return m_keepsFractions ? writeRoundedFractions(stream, *this, m_check) : Status::Ok;
-}
-
-template <class Point>
 std::uint32_t MsV7Ellipse<Point>::estimateWords() const {
-  const std::uint32_t own = kV7Axes<Point> == 3 ? 28 + wordListLinkageWords(4, false) : 18 + wordListLinkageWords(1, false);
+  const std::uint32_t own = kV7Axes<Point> == 3 ? 28 + this->wordListLinkageWords(4, false) : 18 + this->wordListLinkageWords(1, false);
   return MsV7GrElement::estimateWords() + own;
-}
-
-template <class Point>
-Point MsV7Ellipse<Point>::getPointAtAngle(double angle) const {
-  const KyGeVector3d offset{m_primary * std::cos(angle), m_secondary * std::sin(angle), 0.0};
-  return fromSpace<Point>(inSpace(m_origin) + m_orientation.toDesign(offset));
-}
-
-template <class Point>
-void MsV7Ellipse<Point>::computeRange() {
-  const KyGeVector3d a = m_orientation.toDesign({m_primary, 0.0, 0.0});
-  const KyGeVector3d b = m_orientation.toDesign({0.0, m_secondary, 0.0});
-  const KyGeVector3d half{std::hypot(a.x, b.x), std::hypot(a.y, b.y), std::hypot(a.z, b.z)};
-  const Point corners[] = {fromSpace<Point>(inSpace(m_origin) - half), fromSpace<Point>(inSpace(m_origin) + half)};
-  const KyDbExtents range = rangeOfV7Points<Point>(corners);
-  setRange(range.minPoint(), range.maxPoint());
 }
 
 template <class Point>
@@ -113,7 +52,7 @@ Status MsV7Ellipse<Point>::fromDwgEntity(const KyDbObject* object, bool& handled
     m_secondary = convertLengthDwg2Dgn(ellipse->minorAxis().length());
     m_orientation.setAxes(ellipse->majorAxis(), ellipse->normal());
   }
-  computeRange();
+  this->computeRange();
   return Status::Ok;
 }
 
@@ -138,8 +77,8 @@ Status MsV7Ellipse<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectI
   if (m_primary < kTiny || m_secondary < kTiny) return Status::Ok;
   std::unique_ptr<KyDbEntity> outline = createOutline();
   if (!outline) return Status::Ok;
-  if (Status status = postDwgEntity(std::move(outline), target, ids); failed(status)) return status;
-  return createDwgHatches(target, ids, inSpace(m_origin));
+  if (Status status = this->postDwgEntity(std::move(outline), target, ids); failed(status)) return status;
+  return this->createDwgHatches(target, ids, inSpace(m_origin));
 }
 
 template <class Point>
@@ -182,7 +121,7 @@ template <class Point>
 void MsV7Ellipse<Point>::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
                                              double) const {
   std::vector<Point> corners;
-  for (int i = 0; i < 6; ++i) corners.push_back(getPointAtAngle(i * std::numbers::pi / 3));
+  for (int i = 0; i < 6; ++i) corners.push_back(this->getPointAtAngle(i * std::numbers::pi / 3));
   corners.push_back(corners.front());
   appendStraightPieces<Point>(pieces, corners, normal);
 }

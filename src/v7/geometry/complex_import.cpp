@@ -1,0 +1,287 @@
+// Complex chains and shapes on their way into a drawing.
+#include "core/curve_interpolation.h"
+#include "core/geometry.h"
+#include "core/options.h"
+#include "platform/host/db_block_reference.h"
+#include "platform/host/db_polyline.h"
+#include "platform/host/db_tables.h"
+#include "v7/file/database.h"
+#include "v7/geometry/arc.h"
+#include "v7/geometry/complex_element.h"
+#include "v7/geometry/coordinates.h"
+#include "v7/geometry/curve.h"
+#include "v7/geometry/ellipse.h"
+#include "v7/geometry/line_string.h"
+#include "v7/geometry/polylines.h"
+#include "v7/geometry/shape.h"
+
+namespace {
+
+constexpr double kTiny = 1e-7;
+
+template <class Point>
+bool fitsPolyline(const MsV7GrElement& component) {
+  switch (component.getType()) {
+    case v7::type::kBSplineCurve:
+    case v7::type::kComplexChain:
+    case v7::type::kEllipse:
+      return false;
+    case v7::type::kArc: {
+      const auto& arc = static_cast<const MsV7Arc<Point>&>(component);
+      return std::abs(arc.getPrimaryAxis() - arc.getSecondaryAxis()) <= kTiny;
+    }
+    default:
+      return true;
+  }
+}
+
+// In UORs; also of components that have no ends.
+template <class Point>
+bool findPoint(const MsV7GrElement& component, KyGePoint3d& point) {
+  if (component.getStartPoint(point)) return true;
+  if (component.getType() == v7::type::kShape) {
+    const std::vector<Point>& points = static_cast<const MsV7Shape<Point>&>(component).points();
+    if (!points.empty()) point = inSpace(points.front());
+    return !points.empty();
+  }
+  if (component.getType() == v7::type::kEllipse) {
+    point = inSpace(static_cast<const MsV7Ellipse<Point>&>(component).getOrigin());
+    return true;
+  }
+  for (std::size_t i = 0; i < component.getChildCount(); ++i) {
+    const MsV7GrElement* child = MsV7GrElement::cast(component.getChild(i));
+    if (child && findPoint<Point>(*child, point)) return true;
+  }
+  return false;
+}
+
+// The widths along a component; one with many segments needs a start width to have any.
+MsV7Widths widthsAlong(const MsV7GrElement& component) {
+  const MsV7Widths widths = getDwgWidths(component).value_or(MsV7Widths());
+  const std::uint8_t type = component.getType();
+  if (type == v7::type::kLine || type == v7::type::kArc) return widths;
+  double width;
+  if (!component.getStartWidth(width)) return {};
+  return {widths.start, component.getEndWidth(width) ? widths.end : widths.start};
+}
+
+template <class Point>
+class OutlineBuilder {
+ public:
+  OutlineBuilder(const MsV7ComplexGraphBase& element, KyDbPolyline& polyline)
+      : m_element(element), m_polyline(polyline), m_normal(polyline.normal()) {}
+
+  // Gives the vertex at which each component starts.
+  Status build(std::vector<int>& firstVertices) {
+    const std::size_t count = m_element.getChildCount();
+    for (std::size_t i = 0; i < count; ++i) {
+      const MsV7GrElement* component = MsV7GrElement::cast(m_element.getChild(i));
+      if (!component) return Status::WrongObjectType;
+      firstVertices.push_back(m_polyline.numVerts());
+      const MsV7Widths widths = widthsAlong(*component);
+      if (Status status = addComponent(*component, widths); failed(status)) return status;
+
+      // Where it ends, unless the next component starts there.
+      const bool isLast = i + 1 == count;
+      KyGePoint3d end;
+      if (isLast ? m_element.isClosed() : !m_element.getGapBefore(i + 1)) continue;
+      if (!component->getEndPoint(end)) continue;
+      const MsV7GrElement* next = MsV7GrElement::cast(m_element.getChild(i + 1));
+      const MsV7Widths across{widths.end, next ? widthsAlong(*next).start : 0.0};
+      if (Status status = addVertex(place(end), across); failed(status)) return status;
+    }
+    return m_element.isClosed() ? close() : Status::Ok;
+  }
+
+ private:
+  static constexpr bool kIs3D = kV7Axes<Point> == 3;
+
+  static KyGePoint3d place(const KyGePoint3d& point) { return toDwgPoint(fromSpace<Point>(point)); }
+
+  Status addVertex(const KyGePoint3d& point, const MsV7Widths& widths, double bulge = 0.0) {
+    KyGePoint2d vertex;
+    if (Status status = wcsToEcsPoint2d(point, vertex, m_normal); failed(status)) return status;
+    return m_polyline.addVertexAt(m_polyline.numVerts(), vertex, bulge, widths.start, widths.end);
+  }
+
+  // The width changes in even steps from segment to segment.
+  Status addVertices(const std::vector<KyGePoint3d>& points, const MsV7Widths& widths) {
+    const double step = points.empty() ? 0.0 : (widths.end - widths.start) / static_cast<double>(points.size());
+    double width = widths.start;
+    for (const KyGePoint3d& point : points) {
+      if (Status status = addVertex(point, {width, width + step}); failed(status)) return status;
+      width += step;
+    }
+    return Status::Ok;
+  }
+
+  Status addComponent(const MsV7GrElement& component, const MsV7Widths& widths) {
+    switch (component.getType()) {
+      case v7::type::kLine: {
+        KyGePoint3d start;
+        (void)component.getStartPoint(start);  // every line has one
+        return addVertex(place(start), widths);
+      }
+      case v7::type::kArc:
+        return addArc(static_cast<const MsV7Arc<Point>&>(component), widths);
+      case v7::type::kLineString: {
+        std::vector<KyGePoint3d> points;
+        component.appendVertices(points);
+        if (!points.empty()) points.pop_back();  // the next component starts there
+        return addVertices(points, widths);
+      }
+      case v7::type::kShape:
+        for (const Point& point : static_cast<const MsV7Shape<Point>&>(component).points()) {
+          if (Status status = addVertex(toDwgPoint(point), widths); failed(status)) return status;
+        }
+        return Status::Ok;
+      case v7::type::kCurve:
+        return addCurve(static_cast<const MsV7Curve<Point>&>(component), widths);
+      default:
+        return Status::Ok;
+    }
+  }
+
+  Status addArc(const MsV7Arc<Point>& arc, const MsV7Widths& widths) {
+    const double sweep = !kIs3D || arc.isNormalAlong(m_normal) ? arc.getSweepAngle() : -arc.getSweepAngle();
+    const KyGePoint3d start = toDwgPoint(arc.getPointAtAngle(arc.getStartAngle()));
+    if (!arc.isFullTurn()) return addVertex(start, widths, std::tan(sweep / 4));
+    const double halfTurn = sweep < 0.0 ? -1.0 : 1.0;
+    if (Status status = addVertex(start, widths, halfTurn); failed(status)) return status;
+    return addVertex(toDwgPoint(arc.getPointAtAngle(arc.getStartAngle() + std::numbers::pi)), widths, halfTurn);
+  }
+
+  Status addCurve(const MsV7Curve<Point>& curve, const MsV7Widths& widths) {
+    constexpr std::size_t kFewestPoints = 4;
+    if (curve.getVertexCount() < kFewestPoints) return Status::Ok;
+    std::vector<KyGePoint3d> points, along;
+    for (const Point& point : curve.points()) points.push_back(toDwgPoint(point));
+    if constexpr (kIs3D) {
+      along.assign(points.begin() + 2, points.end() - 2);
+    } else {
+      interpolateCurvePoints(points, along, 5);
+    }
+    return addVertices(along, widths);
+  }
+
+  // A vertex on the first one closes the outline; the polyline itself stays open.
+  Status close() {
+    KyGePoint2d start, end;
+    const int count = m_polyline.numVerts();
+    if (count == 0) return Status::Ok;
+    if (Status status = m_polyline.getPointAt(0, start); failed(status)) return status;
+    if (Status status = m_polyline.getPointAt(count - 1, end); failed(status)) return status;
+    return start == end ? Status::Ok : m_polyline.addVertexAt(count, start);
+  }
+
+  const MsV7ComplexGraphBase& m_element;
+  KyDbPolyline& m_polyline;
+  KyGeVector3d m_normal;
+};
+
+}  // namespace
+
+bool MsV7ComplexGraphBase::findPlane(KyGeVector3d& normal) const {
+  normal = KyGeVector3d::kUnitZ;
+  if (!m_is3D) return true;
+  std::vector<KyGePoint3d> points;
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    // Components without vertices lie where the others do.
+    if (const MsV7GrElement* component = cast(getChild(i))) (void)component->appendVertices(points);
+  }
+  return computePointsPlane(points, normal);
+}
+
+bool MsV7ComplexGraphBase::becomesPolyline() const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsV7GrElement* component = cast(getChild(i));
+    if (!component) return true;
+    if (!(m_is3D ? fitsPolyline<KyGePoint3d>(*component) : fitsPolyline<KyGePoint2d>(*component))) return false;
+  }
+  return true;
+}
+
+KyGePoint3d MsV7ComplexGraphBase::getFirstPoint() const {
+  KyGePoint3d point;
+  (void)(m_is3D ? findPoint<KyGePoint3d>(*this, point) : findPoint<KyGePoint2d>(*this, point));
+  return point;
+}
+
+Status MsV7ComplexGraphBase::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
+                                          KyDbObjectIdArray& ids) {
+  if (isEmpty()) return Status::Ok;
+  KyGeVector3d normal;
+  if (getChainImportOption() || !findPlane(normal)) return importComponents(blockTable, target, ids, Part::OfDrawing);
+  const Status status =
+      becomesPolyline() ? toDwgPolyline(normal, target, ids) : toDwgBlockReference(blockTable, target, ids);
+  return failed(status) ? status : createDwgHatches(target, ids, getFirstPoint());
+}
+
+Status MsV7ComplexGraphBase::toDwgPolyline(const KyGeVector3d& normal, KyDbBlockTableRecord& target,
+                                           KyDbObjectIdArray& ids) {
+  auto polyline = std::make_unique<KyDbPolyline>();
+  if (Status status = polyline->setNormal(normal); failed(status)) return status;
+  const double elevation = m_is3D ? normal.dotProduct(convertPointDgn2Dwg(getFirstPoint()).toVector()) : 0.0;
+  if (Status status = polyline->setElevation(elevation); failed(status)) return status;
+  std::vector<int> firstVertices;
+  const Status status = m_is3D ? OutlineBuilder<KyGePoint3d>(*this, *polyline).build(firstVertices)
+                               : OutlineBuilder<KyGePoint2d>(*this, *polyline).build(firstVertices);
+  if (failed(status) || polyline->numVerts() < 2) return status;
+  polyline->minimizeMemory();
+  return postWhole(std::move(polyline), firstVertices, target, ids);
+}
+
+Status MsV7ComplexGraphBase::toDwgBlockReference(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
+                                                 KyDbObjectIdArray& ids) {
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
+  if (!table) return table.status();
+  auto record = std::make_unique<KyDbBlockTableRecord>();
+  const KyString name = file->makeV7Name(L"DGN_COMPLEXSHAPE", MsV7Database::NameSide::Host);
+  if (Status status = record->setName(name); failed(status)) return status;
+  KyDbOpened<KyDbBlockTableRecord> block = table->add(std::move(record));
+  table.close();  // components can need blocks of their own
+  if (!block) return block.status();
+
+  KyDbObjectIdArray contents;
+  if (Status status = importComponents(blockTable, *block, contents, Part::OfBlock); failed(status)) return status;
+  auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d(), block->objectId());
+  block.close();
+  return postWhole(std::move(reference), {}, target, ids);
+}
+
+Status MsV7ComplexGraphBase::postWhole(std::unique_ptr<KyDbEntity> entity, const std::vector<int>& firstVertices,
+                                       KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  if (Status status = postDwgEntity(std::move(entity), target, ids); failed(status)) return status;
+  MsV7Database* file = currentV7Database();
+  for (std::size_t i = 0; file && i < getChildCount(); ++i) {
+    std::uint32_t id;
+    if (getChild(i)->getLinkage7D2F(id) == MsV7IdState::None) continue;
+    const int vertex = i < firstVertices.size() ? firstVertices[i] : 0;
+    file->recordComponentEntity(id, ids[ids.length() - 1], static_cast<std::uint32_t>(vertex));
+  }
+  return Status::Ok;
+}
+
+Status MsV7ComplexGraphBase::importComponents(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
+                                              KyDbObjectIdArray& ids, Part part) {
+  MsV7Database* file = currentV7Database();
+  const std::size_t count = getChildCount();
+  for (std::size_t i = 0; i < count; ++i) {
+    const Status status = MsV7Database::importElement(getChild(i), &target, blockTable, file, ids);
+    if (failed(status)) return status;
+  }
+  // Lines where two components do not meet.
+  const bool isRing = part == Part::OfBlock && isClosed();
+  for (std::size_t i = isRing ? 0 : 1; i < count; ++i) {
+    const std::optional<Gap> gap = getGapBefore(i);
+    if (!gap) continue;
+    auto line = m_is3D ? std::make_unique<KyDbLine>(toDwgPoint(gap->start), toDwgPoint(gap->end))
+                       : std::make_unique<KyDbLine>(toDwgPoint(fromSpace<KyGePoint2d>(gap->start)),
+                                                    toDwgPoint(fromSpace<KyGePoint2d>(gap->end)));
+    MsV7GrElement& look = part == Part::OfBlock ? *cast(getChild(i)) : *this;
+    if (Status status = look.postDwgEntity(std::move(line), target, ids); failed(status)) return status;
+  }
+  return Status::Ok;
+}
