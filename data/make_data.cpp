@@ -1,6 +1,7 @@
 // make_data FOLDER writes the seeds that new design files begin with, and a sample design.
 #include <cstdio>
 #include <exception>
+#include <filesystem>
 
 #include "data/site_plan.h"
 #include "platform/system/paths.h"
@@ -11,9 +12,11 @@ int main(int count, char** texts) {
     return 2;
   }
   try {
+    std::filesystem::create_directories(std::string(texts[1]) + "/v7");  // seeds of other versions have the same names
     const KyString folder = toWindowsPath(texts[1]) + L"\\";
-    V7Design(false).save(folder + L"seed2d.dgn");
-    V7Design(true).save(folder + L"seed3d.dgn");
+    const V7Design::Units units{.uorPerSub = 10};  // so that the design plane spans 400 km
+    V7Design(false, units).save(folder + L"v7\\seed2d.dgn");
+    V7Design(true, units).save(folder + L"v7\\seed3d.dgn");
     makeSitePlan().save(folder + L"site-plan.dgn");
     return 0;
   } catch (const std::exception& error) {
