@@ -44,7 +44,7 @@ class MsGiSubEntityTraits final : public KyGiSubEntityTraits {
   static constexpr std::uint16_t kUseTrueColor = 257;
 
   std::uint16_t m_colorIndex = kUseTrueColor;
-  KyCmEntityColor m_trueColor;
+  KyCmEntityColor m_trueColor{0xC2000000u};  // black
   KyDbObjectId m_layer;
   KyDbObjectId m_linetype;
   std::int16_t m_lineWeight = 0;
