@@ -23,6 +23,7 @@ Status MsFilerSession::initialize(MsModelBase* model, KyDbDatabase* drawing) {
   file->setSettingsRecord(*importOptions());
   m_context = std::make_unique<MsTransContext>(drawing, file, TransDirection::Import, model);
   file->setActiveModel(model);
+  if (file->isV7()) collectTagValues(static_cast<MsV7Database&>(*file));
   if (Status status = file->collectDwgSymbolNames(*drawing); failed(status)) return status;
   m_target = drawing->modelSpaceId();
   m_blockTable = drawing->symbolTableId(SymbolTable::Block);

@@ -32,6 +32,7 @@ class MsFilerSession final : public MsSessionBase {
 
  private:
   [[nodiscard]] Status importTables(MsV7Database& file);
+  void collectTagValues(MsV7Database& file);
 
   MsConversionScope m_running;
   std::unique_ptr<MsTransContext> m_context;

@@ -65,16 +65,12 @@ IDgnMappingSetup* DGNCreateRealExportMappingSetup(const IDgnMappingSetup* base, 
     for (const MsLevelOfLayer& entry : levels)
       setup->addLayerItem(makeItem<CMappingItemLayer>(entry.level, entry.layer));
   } else {
-    MsNameMap levelOfLayer;
-    std::vector<KyString> layers;
-    std::map<KyString, std::uint32_t> levelNumbers;
-    MsV7Database::fillExportMappingSetup(drawing, userLayers, levelNames, levelOfLayer, layers, levelNumbers);
-    for (const KyString& layer : layers) setup->addLayerItem(makeItem<CMappingItemLayer>(levelOfLayer[layer], layer));
+    for (const MsLevelOfLayer& entry : MsV7Database::fillExportMappingSetup(drawing, userLayers, levelNames))
+      setup->addLayerItem(makeItem<CMappingItemLayer>(entry.level, entry.layer));
   }
 
-  MsNameMap styleOfLinetype;
-  std::vector<KyString> linetypes;
-  MsV7Database::fillExportLineStyleMapping(drawing, lineTypeEntries(*setup, TransDirection::Export), styleOfLinetype, linetypes);
+  const MsNameMap styleOfLinetype =
+      MsV7Database::fillExportLineStyleMapping(drawing, lineTypeEntries(*setup, TransDirection::Export));
   setup->clearLineTypeItems();
   for (const auto& [linetype, style] : styleOfLinetype)
     setup->addLineTypeItem(makeItem<CMappingItemLineType>(style, linetype));

@@ -77,6 +77,12 @@ bool isExportableEntity(const KyDbEntity& entity) {
   return !left.contains(entity.isA());
 }
 
+bool isExportableBlock(const KyDbBlockTableRecord& block) {
+  if (block.isLayout() || block.isFromExternalReference() || block.isFromOverlayReference()) return false;
+  const KyString start = block.name().left(2);
+  return !start.equalsNoCase(L"*D") && !start.equalsNoCase(L"*T");
+}
+
 Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsBlockScan& scan) {
   scan = {};
   if (!block) return Status::MissingObject;

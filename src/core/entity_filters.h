@@ -13,6 +13,9 @@ class KyDbMText;
 // False for the classes that the element factories leave alone: solids, surfaces, meshes, lights, cameras.
 bool isExportableEntity(const KyDbEntity& entity);
 
+// Whether a block becomes a shared cell: no layout, no external reference, no picture of a dimension or table.
+bool isExportableBlock(const KyDbBlockTableRecord& block);
+
 struct MsBlockScan {
   bool empty = true;
   bool allSkipped = false;

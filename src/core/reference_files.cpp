@@ -99,6 +99,8 @@ std::uint16_t tagTypeOfColumn(std::uint32_t columnType) {
   }
 }
 
+}  // namespace
+
 MsTagSetDefinition describeTagSet(DgnTagSet& set) {
   MsTagSetDefinition definition{.name = set.getName(), .tags = {}};
   for (std::uint32_t i = 0; i < set.getColumnCount(); ++i) {
@@ -108,8 +110,6 @@ MsTagSetDefinition describeTagSet(DgnTagSet& set) {
   }
   return definition;
 }
-
-}  // namespace
 
 Status exportTagSetDefinitions(DgnTagSets* sets, MsExportedTagSets& exported) {
   exported.clear();

@@ -7,8 +7,10 @@
 
 #include "core/name_maps.h"
 
+class DgnTagSet;
 class DgnTagSets;
 class KyDbDatabase;
+struct MsTagSetDefinition;
 
 // Looks for a file named in a reference: as given, beside the master file, by its bare name with the extension ".dgn".
 // With the host search also where the host finds its files. Empty when nothing exists.
@@ -41,6 +43,8 @@ struct MsExportedTagSet {
   std::uint64_t elementId = 0;  // of the definition in the design file; 0: there is none
 };
 using MsExportedTagSets = std::unordered_map<KyString, MsExportedTagSet>;
+
+MsTagSetDefinition describeTagSet(DgnTagSet& set);  // tags are numbered from 0, columns that cannot be read counted
 
 // Writes the host's tag sets into the current design file and lists them. The first failure is returned.
 [[nodiscard]] Status exportTagSetDefinitions(DgnTagSets* sets, MsExportedTagSets& exported);

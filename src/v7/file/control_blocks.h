@@ -75,7 +75,7 @@ class MsV7ColorTable final : public MsV7Element, public MsColorTable {
  public:
   MsV7ColorTable() : MsV7Element(v7::type::kSettings, 1) {}
 
-  void reset() override;  // to the colours of a file without a table
+  void reset() override;  // to the drawing's palette, so that an export keeps its colours
 
   [[nodiscard]] Status read(MsByteStream& stream) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;

@@ -4,6 +4,7 @@
 
 #include <list>
 
+#include "core/line_style_mapping.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/levels.h"
 #include "v7/file/model.h"
@@ -127,6 +128,7 @@ class MsV7Database final : public MsDatabaseBase {
   void registerElementId(MsV7Element& element);
   MsV7Element* findElementById(std::uint32_t id) const;
   std::uint32_t nextSequenceNumber() { return m_nextElementId++; }  // an id that no element has
+  std::uint32_t storeElementId(MsV7Element& element);  // -> the element's id, new when it had none; it goes to the file
   const std::vector<MsV7Tag*>& getTagsOf(std::uint32_t elementId) const;
   const std::vector<MsV7Tag*>& getEntryListTagsOf(std::uint32_t elementId) const;
   std::vector<KyDbXData> collectTagXDataItems(std::uint32_t elementId) const;  // kept by an export
@@ -246,13 +248,10 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Names across the two sides, from the user's mapping and the rules above.
   using NameMap = MsDatabaseBase::NameMap;
   NameMap fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const;  // level to layer
-  static void fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap, MsNameRegistry& levelNames,
-                                     NameMap& levelOfLayer, std::vector<KyString>& layers,
-                                     std::map<KyString, std::uint32_t>& levelNumberOfLayer);
-  void createLevelMapping(KyDbDatabase* drawing, const NameMap& userMap, NameMap& levelOfLayer,
-                          std::vector<KyString>& layers, std::map<KyString, std::uint32_t>& levelNumberOfLayer);
-  static void fillExportLineStyleMapping(KyDbDatabase* drawing, const NameMap& userMap, NameMap& styleOfLinetype,
-                                         std::vector<KyString>& linetypes);
+  // In the order of the layer names. Levels end at 63, so that layers may share one.
+  static std::vector<MsLevelOfLayer> fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,
+                                                            MsNameRegistry& levelNames);
+  static NameMap fillExportLineStyleMapping(KyDbDatabase* drawing, const NameMap& userMap);  // linetype to line style
   // The numbers 0 to 7 are names of their own. "0" is always among them.
   std::vector<KyString> getLineStylesToMap() const;
 

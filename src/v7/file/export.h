@@ -9,12 +9,15 @@
 class KyDbBlockTableRecord;
 class KyDbEntity;
 class KyDbLayout;
+class MsV7Database;
 class MsV7Element;
 
 // Writes the model layout to the path and every paper layout that has a paper size to a file of its own beside it.
 [[nodiscard]] Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
-                                   const MsDgnExportOptions& options, const KyString& seedPath,
-                                   const MsExportRequest& request);
+                                   const MsDgnExportOptions& options, const MsExportRequest& request);
+// One layout into a new design that has its header.
+[[nodiscard]] Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layout, MsV7Database& file,
+                                      const MsExportRequest& request);
 
 // The tables of the drawing that is being converted.
 [[nodiscard]] Status exportLinetypesToV7();
@@ -25,6 +28,9 @@ class MsV7Element;
 [[nodiscard]] Status exportViewportsToV7(const KyDbLayout& layout);
 [[nodiscard]] Status exportMLineStyleToV7();
 [[nodiscard]] Status exportUcsToV7();
+
+// The caller's tag sets, and a list of what they became.
+[[nodiscard]] Status exportTagSetsToV7(DgnTagSets& sets, MsExportedTagSets& exported);
 
 // Extended data becomes database linkages and properties of the element, and tags that point at it. They go to the
 // model, or into the cell that the element is a component of. Only with tag sets does it become values of them.

@@ -43,6 +43,13 @@ void MsV7Database::registerElementId(MsV7Element& element) {
   m_nextElementId = std::max(m_nextElementId, id + 1);
 }
 
+std::uint32_t MsV7Database::storeElementId(MsV7Element& element) {
+  std::uint32_t id = 0;
+  if (element.getLinkage7D2F(id) == MsV7IdState::None) id = nextSequenceNumber();
+  element.setLinkage7D2F(MsV7IdState::Stored, id);
+  return id;
+}
+
 MsV7Element* MsV7Database::findElementById(std::uint32_t id) const {
   auto found = m_elementOfId.find(id);
   return found == m_elementOfId.end() ? nullptr : found->second;

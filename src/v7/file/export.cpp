@@ -1,0 +1,158 @@
+#include "v7/file/export.h"
+
+#include <algorithm>
+
+#include "api/database_list.h"
+#include "core/bound_copy.h"
+#include "core/flatness.h"
+#include "core/options.h"
+#include "core/support_files.h"
+#include "core/trans_context.h"
+#include "platform/host/db_database.h"
+#include "platform/host/db_layout.h"
+#include "platform/system/files.h"
+#include "platform/system/folders.h"
+#include "platform/system/paths.h"
+#include "v7/file/database.h"
+
+namespace {
+
+struct LayoutFile {
+  KyDbObjectId layout;
+  KyString path;
+};
+
+struct ExportLayouts {
+  std::vector<LayoutFile> files;  // the model layout first
+  KyString modelLayoutName;
+  bool hasReferences = false;
+};
+
+// Layouts may have names that one file name cannot tell apart.
+KyString layoutPath(const KyString& target, const KyString& layoutName, const std::vector<LayoutFile>& others) {
+  const KyString path = makeLayoutFileName(target, layoutName, false);
+  std::vector<KyString> used{target};
+  for (const LayoutFile& other : others) used.push_back(other.path);
+  const PathParts parts = splitPath(path);
+  return makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
+}
+
+Status addLayout(KyDbObjectId id, const KyString& target, ExportLayouts& layouts) {
+  const KyDbOpened<KyDbLayout> layout(id, OpenMode::Read);
+  if (!layout) return layout.status() == Status::OtherClass ? Status::NullObject : layout.status();
+  if (layout->modelType()) {
+    layouts.modelLayoutName = layout->name();
+    layouts.files.insert(layouts.files.begin(), {id, target});
+    return Status::Ok;
+  }
+  double width = 0.0, height = 0.0;
+  if (failed(layout->getPaperSize(width, height)) || width <= 0.0 || height <= 0.0) return Status::Ok;
+  if (layout->name().isEmpty()) return Status::InvalidInput;
+  layouts.files.push_back({id, layoutPath(target, layout->name(), layouts.files)});
+  return Status::Ok;
+}
+
+Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, ExportLayouts& layouts) {
+  layouts = {};
+  const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
+  if (!table) return table.status();
+  for (auto it = table->newIterator(); !it->done(); it->step()) {
+    const KyDbOpened<KyDbBlockTableRecord> block(it->recordId(), OpenMode::Read);
+    if (!block) return block.status();
+    layouts.hasReferences |= block->isFromExternalReference();
+    if (!block->isLayout()) continue;
+    if (Status status = addLayout(block->layout(), target, layouts); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+// One dimension serves all files. A test that fails decides nothing.
+bool needs3d(const KyDbDatabase& drawing, const ExportLayouts& layouts, FollowReferences follow) {
+  bool found = false;
+  if (succeeded(viewportsNeed3d(&drawing, FollowReferences::No, found)) && found) return true;
+  for (const LayoutFile& file : layouts.files) {
+    if (failed(layoutNeeds3d(file.layout, follow, found)) || found) break;
+  }
+  return found;
+}
+
+// Gives the file back to the list of open files.
+struct CloseFile {
+  void operator()(MsV7Database* file) const { file->close(); }
+};
+
+class Exporter {
+ public:
+  Exporter(KyDbDatabase& source, const MsDgnExportOptions& options, const MsExportRequest& request, bool is3d)
+      : m_source(source), m_options(options), m_request(request), m_is3d(is3d) {}
+
+  Status write(KyDbDatabase& drawing, const LayoutFile& target) {
+    const bool replacesFile = fileExists(target.path);
+    MsV7Database* made = nullptr;
+    if (Status status = getDatabaseList()->createV7Database(&m_source, target.layout, target.path,
+                                                            moduleFolder() + L"\\v7", m_is3d, made);
+        failed(status)) {
+      return status;
+    }
+    const std::unique_ptr<MsV7Database, CloseFile> file(made);
+    file->setTransOptions(m_options);
+    const Status converted = convert(drawing, target.layout, *file);
+    // Half a layout is better than none, but not better than the file that was there.
+    if (failed(converted) && replacesFile) return converted;
+    file->splitOversizedElements();
+    const Status written = file->writeFile(target.path);
+    return failed(converted) ? converted : written;
+  }
+
+ private:
+  Status convert(KyDbDatabase& drawing, KyDbObjectId layout, MsV7Database& file) {
+    try {
+      return exportLayoutToV7(drawing, layout, file, m_request);
+    } catch (const std::exception&) {
+      return Status::RefusedOleClass;  // the same number tells of an exception here
+    }
+  }
+
+  KyDbDatabase& m_source;
+  const MsDgnExportOptions& m_options;
+  const MsExportRequest& m_request;
+  bool m_is3d;
+};
+
+}  // namespace
+
+Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
+                     const MsDgnExportOptions& options, const MsExportRequest& request) {
+  if (!drawing || path.isEmpty() || !getDatabaseList()) return Status::InvalidInput;
+  if (session.isOutermost()) {
+    const PathParts parts = splitPath(path);
+    session.referenceOutputFolder = parts.drive + parts.folder;
+  }
+  if (Status status = drawing->updateExt(); failed(status)) return status;
+  ExportLayouts layouts;
+  if (Status status = collectV7ExportLayouts(*drawing, path, layouts); failed(status)) return status;
+  MsTransNameMaps* maps = activeNameMaps();
+  if (session.isOutermost()) {
+    for (const LayoutFile& file : layouts.files) maps->addUniqueName(file.path);
+  }
+
+  constexpr std::uint32_t kBindReferences = 1;
+  MsBoundCopy copy;
+  KyDbDatabase* working = drawing;
+  if (layouts.hasReferences && options.translationOption == kBindReferences) {
+    if (Status status = copy.make(*drawing); failed(status)) return status;
+    working = copy.database();
+    if (Status status = collectV7ExportLayouts(*working, path, layouts); failed(status)) return status;
+  }
+
+  const FollowReferences follow = options.translationOption != 0 ? FollowReferences::Yes : FollowReferences::No;
+  Exporter exporter(*drawing, options, request, needs3d(*working, layouts, follow));
+  if (MsTransContext::current() && layouts.files.size() > 1) layouts.files.resize(1);  // a reference of another export
+  for (const LayoutFile& file : layouts.files) {
+    if (Status status = exporter.write(*working, file); failed(status)) return status;
+    if (&file != &layouts.files.front()) continue;
+    if (request.modelNames) (*request.modelNames)[layouts.modelLayoutName] = L"Default";
+    if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*drawing), path);
+  }
+  return Status::Ok;
+}

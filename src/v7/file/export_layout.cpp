@@ -1,0 +1,182 @@
+// The export of one layout: settings and tables, then its entities in drawing order.
+#include <unordered_set>
+
+#include "core/entity_filters.h"
+#include "core/entity_order.h"
+#include "core/formats.h"
+#include "core/trans_context.h"
+#include "core/trans_setup.h"
+#include "core/units.h"
+#include "platform/host/db_block_reference.h"
+#include "platform/host/db_database.h"
+#include "platform/host/db_layout.h"
+#include "platform/host/db_text.h"
+#include "platform/host/db_underlay.h"
+#include "v7/file/export.h"
+#include "v7/file/export_attributes.h"
+
+namespace {
+
+void setGlobalOrigin(MsV7ModelSettings& settings) {
+  const MsDgnExportOrigin* option = getExportOriginOption();
+  KyGePoint3d origin;
+  if (option && !option->automaticFit && option->moveToOrigin) {
+    const KyGeMatrix3d placement = exchangeCurrentTransform(KyGeMatrix3d());
+    origin = convertPointDwg2Dgn(KyGePoint3d() + placement.translationPart(), GlobalOrigin::Add);
+    setCurrentTransform(placement);
+  }
+  settings.setGlobalOrigin(origin);
+}
+
+Status exportTables(const KyDbLayout& layout) {
+  const bool isModel = layout.modelType();
+  if (Status status = exportLinetypesToV7(); failed(status)) return status;
+  if (Status status = exportLayersToV7(isModel); failed(status)) return status;
+  if (Status status = exportBlocksToV7(); failed(status)) return status;
+  if (Status status = exportViewsToV7(); failed(status)) return status;
+  if (Status status = exportViewportsToV7(layout); failed(status)) return status;
+  if (Status status = exportMLineStyleToV7(); failed(status)) return status;
+  return exportUcsToV7();
+}
+
+// How the drawing shows angles and lengths. Finer fractions and decimals than the format has become its finest.
+void exportReadout(const KyDbDatabase& drawing, MsV7Database& file) {
+  constexpr int kFinest = 6;
+  constexpr std::uint32_t kDecimal = 128;
+  if (const auto angles = convertV7AngleFormatDwg2Dgn({drawing.aunits(), drawing.auprec()})) {
+    file.getFileHeader()->setAngleFormat(static_cast<std::uint8_t>(angles->mode));
+  }
+  const int places = std::min<int>(drawing.luprec(), kFinest);
+  const bool isFraction = drawing.lunits() == 4 || drawing.lunits() == 5;
+  std::uint32_t code = 0;
+  if (places > 0) code = (1u << (places - 1)) + (isFraction ? 0 : kDecimal);
+  file.getFileHeader()->setLinearReadout(code);
+}
+
+class EntityExport {
+ public:
+  EntityExport(MsV7Database& file, const MsExportRequest& request)
+      : m_file(file), m_request(request), m_attributes(file) {
+    // Without them the values that belong to tag sets are left out.
+    m_hasTagSets = request.tagSets && succeeded(exportTagSetsToV7(*request.tagSets, m_tagSets));
+    if (request.onlyThese) m_onlyThese.insert(request.onlyThese->begin(), request.onlyThese->end());
+    const MsDgnExportOrigin* origin = getExportOriginOption();
+    m_testsRange = origin && !origin->automaticFit;
+    const MsTransSetupBase* setup = currentTransSetup();
+    m_withUnderlays = setup && setup->getExportDgnUnderlay();
+  }
+
+  Status add(KyDbObjectId id) {
+    if (!m_onlyThese.empty() && !m_onlyThese.contains(id)) return Status::Ok;
+    const KyDbOpened<KyDbObject> object(id, OpenMode::Read);
+    if (!object) return object.status();
+    KyDbEntity* entity = KyDbEntity::cast(object.get());
+    if (!entity) return Status::Ok;
+    if (!isExportableEntity(*entity)) return skip(id, MsDgnSkippedEntity::Reason::ClassNotExported);
+    if (m_testsRange && exceedsDgnRange(*entity)) return skip(id, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
+    if (!m_withUnderlays && entity->isA() == KyDbDgnReference::desc()) return Status::Ok;
+    if (entity->isA() == KyDbMText::desc()) {
+      auto& text = static_cast<KyDbMText&>(*entity);
+      if (text.columnType() != 0 && text.columnCount() > 1) return addColumns(text);
+    }
+    return addWhole(*entity);
+  }
+
+ private:
+  Status skip(KyDbObjectId id, MsDgnSkippedEntity::Reason reason) {
+    if (m_request.skipped) m_request.skipped->append({id.asU64(), reason});
+    return Status::Ok;
+  }
+
+  // Null, with Ok, for what has no place in a design file.
+  Status convert(const KyDbEntity& entity, std::unique_ptr<MsV7Element>& element) {
+    element = MsV7Element::createFromDwgEntity(&entity, m_file.is3D());
+    if (!element) return Status::Ok;
+    element->setDefinition(&m_file);
+    bool handled = false;
+    const Status status = element->fromDwgEntity(&entity, handled);
+    if (failed(status) || !handled) element.reset();
+    return status;
+  }
+
+  MsV7Element* append(std::unique_ptr<MsV7Element> element) {
+    const bool isSetting = element->getType() == v7::type::kSettings;
+    return m_file.model().appendElement(std::move(element),
+                                        isSetting ? MsV7Model::Ids::Keep : MsV7Model::Ids::Register);
+  }
+
+  void placeInUpdateSequence(const MsV7Element& element) {
+    std::uint32_t number = 0;
+    if (element.getReferenceNumber(number)) m_file.getUpdateSequence()->append(number);
+  }
+
+  Status addColumns(KyDbMText& text) {
+    std::vector<MsTextPart> parts;
+    if (Status status = explodeMTextColumns(&text, parts); failed(status)) return status;
+    for (const MsTextPart& part : parts) {
+      std::unique_ptr<MsV7Element> element;
+      if (Status status = convert(*part.entity, element); failed(status)) return status;
+      if (element && element->isGraphic()) placeInUpdateSequence(*append(std::move(element)));
+    }
+    return Status::Ok;
+  }
+
+  Status addWhole(const KyDbEntity& entity) {
+    std::unique_ptr<MsV7Element> converted;
+    if (Status status = convert(entity, converted); failed(status) || !converted) return status;
+    MsV7Element& element = *append(std::move(converted));
+    m_file.mapElementToBlock(entity.objectId(), &element);
+    const KyRxClass* kind = entity.isA();
+    if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
+      if (failed(m_attributes.add(static_cast<const KyDbBlockReference&>(entity), element))) return Status::Ok;
+    }
+    exportXDataToV7(entity, element, nullptr, m_hasTagSets ? &m_tagSets : nullptr);
+    placeInUpdateSequence(element);
+    return Status::Ok;
+  }
+
+  MsV7Database& m_file;
+  const MsExportRequest& m_request;
+  MsV7AttributeExport m_attributes;
+  MsExportedTagSets m_tagSets;
+  bool m_hasTagSets = false;
+  std::unordered_set<KyDbObjectId> m_onlyThese;
+  bool m_testsRange = false;
+  bool m_withUnderlays = false;
+};
+
+Status exportEntities(const KyDbLayout& layout, MsV7Database& file, const MsExportRequest& request) {
+  KyDbObjectIdArray ids;
+  {
+    const KyDbOpened<KyDbBlockTableRecord> block(layout.blockRecord(), OpenMode::Read);
+    if (!block) return block.status();
+    const SpaceKind space = layout.modelType() ? SpaceKind::Model : SpaceKind::Paper;
+    if (Status status = collectExportOrder(*block, space, ids); failed(status)) return status;
+  }
+  EntityExport entities(file, request);
+  for (KyDbObjectId id : ids) {
+    if (Status status = entities.add(id); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Database& file,
+                        const MsExportRequest& request) {
+  if (!currentTransSetup()) return Status::NoDgnObject;
+  if (!file.getFileHeader()) return Status::NotADesignFile;
+  const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
+  if (!layout) return layout.status() == Status::OtherClass ? Status::InvalidInput : layout.status();
+
+  MsTransContext context(&drawing, &file, TransDirection::Export, nullptr, layout.get());
+  context.setUnitScaleFromModel(&file.model());
+  file.getColorTable()->reset();
+  setGlobalOrigin(*file.model().getSettings());
+  if (Status status = exportTables(*layout); failed(status)) return status;
+  file.createUpdateSequence();
+  if (Status status = exportEntities(*layout, file, request); failed(status)) return status;
+  exportReadout(drawing, file);
+  file.getUpdateSequence()->normalize();
+  return Status::Ok;
+}

@@ -1,0 +1,145 @@
+#include "tests/support/v7_export.h"
+
+#include "core/map_xdata.h"
+#include "platform/host/db_layout.h"
+#include "platform/system/folders.h"
+#include "v7/geometry/line.h"
+
+namespace {
+
+class ExportedDrawing : public V7Export {
+ protected:
+  KyDbObjectId addLayer(const KyString& name, std::uint16_t color = 7, std::int16_t weight = -3) {
+    const auto table = Drawing::write<KyDbLayerTable>(drawing.database.symbolTableId(SymbolTable::Layer));
+    auto layer = std::make_unique<KyDbLayerTableRecord>();
+    (void)layer->setName(name);
+    (void)layer->setColor(KyCmColor::fromIndex(color));
+    (void)layer->setLineWeight(weight);
+    const KyDbOpened<KyDbLayerTableRecord> added = table->add(std::move(layer));
+    return added ? added->objectId() : KyDbObjectId();
+  }
+  KyDbObjectId addLine(const KyGePoint3d& end, KyDbObjectId layer = {}) {
+    const KyDbObjectId id = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), end));
+    if (!layer.isNull()) (void)Drawing::write<KyDbLine>(id)->setLayer(layer);
+    return id;
+  }
+  // Of the lines in the design.
+  std::vector<KyGePoint3d> ends() const {
+    std::vector<KyGePoint3d> found;
+    for (MsV7Element* element : elements(v7::type::kLine)) {
+      KyGePoint3d end;
+      EXPECT_TRUE(MsV7GrElement::cast(element)->getEndPoint(end));
+      found.push_back(end);
+    }
+    return found;
+  }
+};
+
+TEST_F(ExportedDrawing, LinesKeepTheirPlaceAndTakeTheLooksOfTheirLayer) {
+  const KyDbObjectId walls = addLayer(L"Walls", 1, 50);
+  addLine({10, 0, 0});
+  const KyDbObjectId own = addLine({0, 20, 0}, walls);
+  addLine({0, 30, 0}, walls);
+  (void)Drawing::write<KyDbLine>(own)->setColorIndex(5);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+
+  const std::vector<MsV7Element*> lines = elements(v7::type::kLine);
+  ASSERT_EQ(lines.size(), 3u);
+  const double uors = design->model().getSettings()->getUorPerStorage();
+  EXPECT_EQ(ends()[0], (KyGePoint3d{10 * uors, 0, 0}));
+  EXPECT_EQ(ends()[1], (KyGePoint3d{0, 20 * uors, 0}));
+  EXPECT_EQ(lines[0]->getLevel(), 63);  // layer "0"
+  EXPECT_EQ(lines[2]->getLevel(), 2);
+  EXPECT_EQ(MsV7GrElement::cast(lines[1])->getColor(), 5);
+  EXPECT_EQ(MsV7GrElement::cast(lines[2])->getColor(), 1);
+  EXPECT_EQ(MsV7GrElement::cast(lines[2])->getWeight(), 4);
+  EXPECT_EQ(MsV7GrElement::cast(lines[2])->getModifiers(), nullptr);  // a plain continuous line
+  EXPECT_FALSE(design->is3D());
+}
+
+TEST_F(ExportedDrawing, LayersComeBackAsTheSameLayers) {
+  const KyDbObjectId off = addLayer(L"Furniture");
+  (void)Drawing::write<KyDbLayerTableRecord>(off)->setIsOff(true);
+  addLine({1, 0, 0}, off);
+  addLine({2, 0, 0}, addLayer(L"Doors"));
+  addLine({3, 0, 0});
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  std::vector<KyString> names;
+  for (std::uint32_t i = 0; i < design->getLevelCount(); ++i) names.push_back(design->getLevel(i)->getLevelName());
+  EXPECT_EQ(names, (std::vector<KyString>{L"Furniture", L"Doors", L"0"}));
+  EXPECT_TRUE(design->getFileHeader()->isLevelOffInAllViews(3));
+  EXPECT_FALSE(design->getFileHeader()->isLevelOffInAllViews(2));
+}
+
+TEST_F(ExportedDrawing, LevelsAreSharedBehindTheLastOne) {
+  for (int i = 1; i <= 64; ++i) addLayer(KyString().format(L"A%02d", i));
+  MsNameRegistry names;
+  const std::vector<MsLevelOfLayer> levels = MsV7Database::fillExportMappingSetup(
+      &drawing.database, {{L"a03", L"Walls"}, {L"a04", L"WALLS"}, {L"a05", L""}}, names);
+  ASSERT_EQ(levels.size(), 65u);
+  const std::pair<std::size_t, std::pair<const wchar_t*, std::uint32_t>> expected[] = {
+      {0, {L"0", 63}},     {1, {L"A01", 2}},  {3, {L"Walls", 4}}, {4, {L"Walls", 4}},
+      {5, {L"A05", 5}},    {62, {L"A62", 62}}, {63, {L"0", 63}},   {64, {L"A64", 1}},
+  };
+  for (const auto& [index, level] : expected) {
+    EXPECT_EQ(levels[index].level, level.first) << index;
+    EXPECT_EQ(levels[index].levelNumber, level.second) << index;
+  }
+}
+
+TEST_F(ExportedDrawing, AnExistingFileStaysUntilTheNewOneIsComplete) {
+  addLine({1, 0, 0});
+  writeFile(L"out.dgn", "an old drawing");
+  setFolder(SystemFolder::Module, path(L"no seeds here"));
+  EXPECT_EQ(DGNExport(target().c_str(), {}, &drawing.database, nullptr, false), Status::NotADesignFile);
+  EXPECT_EQ(readFile(L"out.dgn"), "an old drawing");
+}
+
+TEST_F(ExportedDrawing, PaperLayoutsBecomeFilesOfTheirOwn) {
+  KyDbLayoutManager manager;
+  for (const wchar_t* name : {L"..\\a/b", L"..\\A:b", L"no paper"}) {
+    KyDbObjectId layout, block;
+    ASSERT_EQ(manager.createLayout(name, layout, block, &drawing.database), Status::Ok);
+    if (KyString(name) == L"no paper") continue;
+    (void)kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297);
+    drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5, 0, 0}), block);
+  }
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_TRUE(ends().empty());
+  for (const wchar_t* file : {L"out - .._a_b.dgn", L"out - .._A_b1.dgn"}) {
+    ASSERT_EQ(readDesign(path(file)), Status::Ok) << KyString(file).toUtf8();
+    EXPECT_EQ(ends().size(), 1u);
+  }
+  EXPECT_NE(readDesign(path(L"out - no paper.dgn")), Status::Ok);
+}
+
+TEST_F(ExportedDrawing, OnlyWhatIsAskedForAndFitsIsWritten) {
+  const KyDbObjectId wanted = addLine({1, 0, 0});
+  addLine({2, 0, 0});
+  const KyDbObjectId far = addLine({1e12, 0, 0});
+  KyDbObjectIdArray only;
+  only.append(wanted);
+  only.append(far);
+  KyArray<MsDgnSkippedEntity> skipped;
+  MsDgnExportOrigin origin;
+  origin.automaticFit = false;
+  MsDgnExportOptions options;
+  options.optionByte = 1;  // lines stay lines
+  ASSERT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, &origin, &drawing.database, false, nullptr, &only,
+                              DgnUnitsChoice::Master, options, &skipped),
+            Status::Ok);
+  ASSERT_EQ(readDesign(target()), Status::Ok);
+  EXPECT_EQ(ends().size(), 1u);
+  ASSERT_EQ(skipped.length(), 1);
+  EXPECT_EQ(skipped[0].objectId, far.asU64());
+  EXPECT_EQ(skipped[0].reason, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
+}
+
+TEST_F(ExportedDrawing, ReadoutIsNoFinerThanTheFormat) {
+  (void)drawing.database.setLunits(2);
+  (void)drawing.database.setLuprec(8);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(design->getFileHeader()->getLinearReadout(), 160u);
+}
+
+}  // namespace
