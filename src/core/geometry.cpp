@@ -151,14 +151,20 @@ bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& no
   // Points close together, or almost on one line, say nothing sure about the plane. The widest triangle does.
   const auto furthest = [&](auto distance) {
     KyGeVector3d reach;
+    double most = 0.0;
     for (const KyGePoint3d& point : points) {
-      if (distance(point - origin) > distance(reach)) reach = point - origin;
+      const double own = distance(point - origin);
+      if (own > most) most = own, reach = point - origin;
     }
     return reach;
   };
-  const KyGeVector3d reach = furthest([](const KyGeVector3d& v) { return v.length(); });
+  const KyGeVector3d reach = furthest([](const KyGeVector3d& v) { return v.dotProduct(v); });
   const KyGeVector3d along = reach.normal();
-  const KyGeVector3d across = along.crossProduct(furthest([&](const KyGeVector3d& v) { return along.crossProduct(v).length(); }));
+  const KyGeVector3d aside = furthest([&](const KyGeVector3d& v) {
+    const KyGeVector3d off = along.crossProduct(v);
+    return off.dotProduct(off);
+  });
+  const KyGeVector3d across = along.crossProduct(aside);
   if (across.length() <= kSlack) return false;
   const KyGeVector3d found = across / across.length();
 

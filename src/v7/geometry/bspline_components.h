@@ -23,6 +23,7 @@ class MsV7BSplineValues final : public MsV7GrElement {
   [[nodiscard]] Status read(MsByteStream& stream) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;
   std::uint32_t estimateWords() const override;
+  bool countsForRange() const override { return false; }
 
  private:
   std::vector<double> m_values;

@@ -6,8 +6,10 @@
 #include "platform/host/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
+#include "v7/annotation/text.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/complex_chain.h"
+#include "v7/geometry/curve.h"
 #include "v7/geometry/filled_hatch.h"
 #include "v7/geometry/hatch_loops.h"
 #include "v7/geometry/line.h"
@@ -122,6 +124,30 @@ TEST_F(V7Complex, GapsAreBridgedWithTheWidthsOfBothSides) {
   EXPECT_NEAR(segments[1].startWidth, 0.02, 1e-9);
   EXPECT_NEAR(segments[1].endWidth, 0.03, 1e-9);
   EXPECT_TRUE(isNear(segments[4].start, {0, 0.9, 0}));
+}
+
+TEST_F(V7Complex, CurvesInFlatFilesAreSampled) {
+  MsV7ComplexChain chain(false);
+  auto lineString = std::make_unique<MsV7LineString2D>();
+  for (const KyGePoint2d& point : {KyGePoint2d{0, 0}, {0, 1000}, {2000, 1000}}) lineString->appendVertex(point);
+  auto curve = std::make_unique<MsV7Curve2D>();  // through its points 2 to 5
+  for (int i = 0; i < 8; ++i) curve->appendVertex({i * 1000.0, i == 3 ? 2000.0 : 1000.0});
+  fill(chain, std::move(lineString), std::move(curve));
+  auto polyline = imported<KyDbPolyline>(chain);  // curves are never written
+  double parameter;
+  for (const KyGePoint3d& point : {KyGePoint3d{0, 1, 0}, {2, 1, 0}, {3, 2, 0}, {5, 1, 0}}) {
+    EXPECT_EQ(polyline->getParamAtPoint(point, parameter), Status::Ok);
+  }
+  KyGePoint3d end;
+  EXPECT_EQ(polyline->getEndPoint(end), Status::Ok);
+  EXPECT_TRUE(isNear(end, {5, 1, 0}));
+}
+
+TEST_F(V7Complex, ComponentsWithoutVerticesLeaveTheOthersInTheirPlane) {
+  useFile(true);
+  MsV7ComplexChain chain(true);
+  fill(chain, line({0, 0, 5000}, {1000, 0, 5000}), std::make_unique<MsV7Text3D>(), line({1000, 0, 5000}, {1000, 1000, 5000}));
+  EXPECT_NEAR(imported<KyDbPolyline>(chain)->elevation(), 5.0, 1e-9);
 }
 
 TEST_F(V7Complex, DimensionsFindTheVerticesOfComponents) {
