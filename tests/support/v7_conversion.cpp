@@ -21,17 +21,30 @@ void V7Conversion::useFile(bool is3D, const KyGePoint3d& globalOrigin) {
   m_file->addElement(std::move(header));
 }
 
-std::unique_ptr<MsV7Element> V7Conversion::exported(const KyDbEntity& entity) {
-  MsTransSession session(MsTransSession::Kind::Export);
-  session.exportOptions.emplace().optionByte = keepsLines;
-  KyDbDatabase source;
-  MsTransContext context(&source, m_file.get(), TransDirection::Export, m_file->getActiveModel());
-  std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&entity, m_file->is3D());
-  bool handled = false;
-  if (element) {
-    EXPECT_EQ(element->fromDwgEntity(&entity, handled), Status::Ok);
+// What an export sets up around the conversion of single entities.
+struct V7Conversion::Export {
+  explicit Export(V7Conversion& test) : context(&source, &test.file(), TransDirection::Export, test.file().getActiveModel()) {
+    session.exportOptions.emplace().optionByte = test.keepsLines;
   }
-  return handled ? std::move(element) : nullptr;
+  MsTransSession session{MsTransSession::Kind::Export};
+  KyDbDatabase source;
+  MsTransContext context;
+};
+
+std::unique_ptr<MsV7Element> V7Conversion::exported(const KyDbEntity& entity) {
+  std::unique_ptr<MsV7Element> element;
+  {
+    const Export conversion(*this);
+    element = MsV7Element::createFromDwgEntity(&entity, m_file->is3D());
+  }
+  return element && fill(*element, entity) ? std::move(element) : nullptr;
+}
+
+bool V7Conversion::fill(MsV7Element& element, const KyDbEntity& entity) {
+  const Export conversion(*this);
+  bool handled = false;
+  EXPECT_EQ(element.fromDwgEntity(&entity, handled), Status::Ok);
+  return handled;
 }
 
 std::unique_ptr<MsV7Element> V7Conversion::reread(MsV7Element& element) { return elementOf(writeWords(element)); }
@@ -46,6 +59,7 @@ const KyDbObjectIdArray& V7Conversion::importAll(MsV7Element& element) {
   m_ids = {};
   MsTransContext context(&m_drawing->database, m_file.get(), TransDirection::Import, m_file->getActiveModel());
   const MsGlobalOriginGuard origin(m_file->getActiveModel()->getSettings()->getGlobalOrigin());
+  EXPECT_EQ(m_file->collectDwgSymbolNames(m_drawing->database), Status::Ok);
   KyDbOpened<KyDbBlockTableRecord> space(m_drawing->database.modelSpaceId(), OpenMode::Write);
   const KyDbObjectId blocks = m_drawing->database.symbolTableId(SymbolTable::Block);
   EXPECT_EQ(MsV7Database::importElement(&element, space.get(), blocks, m_file.get(), m_ids), Status::Ok);

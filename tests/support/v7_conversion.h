@@ -22,6 +22,7 @@ class V7Conversion : public HostFixture {
   // Null when the export leaves the entity out.
   std::unique_ptr<MsV7Element> exported(const KyDbEntity& entity);
   bool keepsLines = true;  // the option of exports: else straight entities become line strings
+  bool fill(MsV7Element& element, const KyDbEntity& entity);  // false: the element does not take it
   std::unique_ptr<MsV7Element> reread(MsV7Element& element);
   std::unique_ptr<MsV7Element> elementOf(const v7words::Words& words);
 
@@ -38,6 +39,7 @@ class V7Conversion : public HostFixture {
   }
 
  private:
+  struct Export;
   std::unique_ptr<MsV7Database> m_file;
   std::unique_ptr<Drawing> m_drawing = std::make_unique<Drawing>();
   KyDbObjectIdArray m_ids;

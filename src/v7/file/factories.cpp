@@ -14,6 +14,7 @@
 #include "v7/geometry/arc.h"
 #include "v7/geometry/bspline_curve.h"
 #include "v7/geometry/complex_chain.h"
+#include "v7/geometry/complex_shape.h"
 #include "v7/geometry/curve.h"
 #include "v7/geometry/ellipse.h"
 #include "v7/geometry/filled_hatch.h"

@@ -53,9 +53,3 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
 
   bool m_is3D;
 };
-
-class MsV7ComplexShape final : public MsV7ComplexGraphBase {
- public:
-  explicit MsV7ComplexShape(bool is3D) : MsV7ComplexGraphBase(v7::type::kComplexShape, is3D) {}
-  bool isClosed() const override { return true; }
-};

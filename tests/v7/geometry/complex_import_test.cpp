@@ -9,6 +9,7 @@
 #include "v7/annotation/text.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/complex_chain.h"
+#include "v7/geometry/complex_shape.h"
 #include "v7/geometry/curve.h"
 #include "v7/geometry/filled_hatch.h"
 #include "v7/geometry/hatch_loops.h"

@@ -1,0 +1,178 @@
+#include "v7/geometry/complex_shape.h"
+
+#include <numbers>
+
+#include "platform/host/db_hatch.h"
+#include "platform/host/db_image.h"
+#include "platform/host/db_polyline.h"
+#include "tests/support/geometry.h"
+#include "tests/support/v7_conversion.h"
+
+namespace {
+
+constexpr double kOneUnit = 1e-3;  // of resolution
+
+struct V7ComplexShape : V7Conversion {
+  // As the entity's own outline runs: at the vertices and in the middle of each segment.
+  static void expectSameCourse(const KyDbCurve& expected, const KyDbCurve& actual, int segments, bool is3D) {
+    for (int i = 0; i < 2 * segments; ++i) {
+      KyGePoint3d a, b;
+      ASSERT_EQ(expected.getPointAtParam(i / 2.0, a), Status::Ok);
+      ASSERT_EQ(actual.getPointAtParam(i / 2.0, b), Status::Ok);
+      EXPECT_TRUE(isNear(b, {a.x, a.y, is3D ? a.z : 0.0}, 2 * kOneUnit)) << "at " << i / 2.0;
+    }
+  }
+  static std::vector<int> typesOf(const MsV7Element& element) {
+    std::vector<int> types;
+    for (std::size_t i = 0; i < element.getChildCount(); ++i) types.push_back(element.getChild(i)->getType());
+    return types;
+  }
+  // Each component begins where the one before it ends.
+  static void expectClosed(const MsV7Element& element) {
+    const std::size_t count = element.getChildCount();
+    ASSERT_GT(count, 0u);
+    for (std::size_t i = 0; i < count; ++i) {
+      KyGePoint3d end, start;
+      ASSERT_TRUE(MsV7GrElement::cast(element.getChild(i))->getEndPoint(end));
+      ASSERT_TRUE(MsV7GrElement::cast(element.getChild((i + 1) % count))->getStartPoint(start));
+      EXPECT_TRUE(isNear(start, end, 0.01)) << "behind component " << i;
+    }
+  }
+};
+
+KyDbPolyline roundedBox(const KyGeVector3d& normal) {
+  KyDbPolyline box;
+  EXPECT_EQ(box.setNormal(normal), Status::Ok);
+  EXPECT_EQ(box.setElevation(2), Status::Ok);
+  const std::pair<KyGePoint2d, double> vertices[] = {{{1, 0}, 0}, {{5, 0}, 0}, {{5, 3}, 0.5}, {{2, 4}, 0}, {{1, 3}, -1}};
+  for (const auto& [point, bulge] : vertices) EXPECT_EQ(box.addVertexAt(box.numVerts(), point, bulge), Status::Ok);
+  EXPECT_EQ(box.setClosed(true), Status::Ok);
+  return box;
+}
+
+}  // namespace
+
+TEST_F(V7ComplexShape, ArcsOfAPolylineStayBesideTheirLinesInAnyPlane) {
+  for (bool is3D : {false, true}) {
+    useFile(is3D, {5000, -300, 0});
+    for (const KyGeVector3d& normal : {KyGeVector3d{0, 0, 1}, KyGeVector3d{0, 0, -1}, KyGeVector3d{0.6, 0, 0.8}}) {
+      if (!is3D && std::abs(normal.z) != 1) continue;  // seen from the side an arc is none
+      const KyDbPolyline box = roundedBox(normal);
+      std::unique_ptr<MsV7Element> element = reread(*exported(box));
+      ASSERT_EQ(element->getType(), v7::type::kComplexShape);
+      EXPECT_EQ(typesOf(*element), (std::vector<int>{4, 16, 4, 16}));
+      expectClosed(*element);
+      expectSameCourse(box, *imported<KyDbPolyline>(*element), 5, is3D);
+    }
+  }
+}
+
+TEST_F(V7ComplexShape, LongOutlinesRunThroughSeveralLineStrings) {
+  std::vector<KyGePoint3d> points;
+  for (int i = 0; i < 150; ++i) {
+    const double angle = i * std::numbers::pi / 75;
+    points.push_back({9 * std::cos(angle), 9 * std::sin(angle), std::sin(2 * angle)});
+  }
+  KyDbPolyline flat;
+  for (const KyGePoint3d& p : points) ASSERT_EQ(flat.addVertexAt(flat.numVerts(), {p.x, p.y}), Status::Ok);
+  ASSERT_EQ(flat.setClosed(true), Status::Ok);
+  for (bool is3D : {false, true}) {
+    useFile(is3D);
+    std::unique_ptr<MsV7Element> element = exported(flat);
+    EXPECT_EQ(element->getChildCount(), is3D ? 3u : 2u);
+    expectClosed(*element);
+    element = exported(KyDb3dPolyline(Polyline3dType::Simple, points, true));
+    ASSERT_TRUE(element);
+    expectClosed(*element);
+    std::vector<KyGePoint3d> vertices;
+    ASSERT_TRUE(static_cast<const MsV7GrElement&>(*element).appendVertices(vertices));
+    EXPECT_GE(vertices.size(), 150u);
+  }
+}
+
+TEST_F(V7ComplexShape, WidthsStayWithTheirSegments) {
+  KyDbPolyline box = roundedBox({0, 0, 1});
+  for (int i = 0; i < 5; ++i) ASSERT_EQ(box.setWidthsAt(i, 0.1 * i, 0.1 * i + 0.05), Status::Ok);
+  ASSERT_EQ(box.setWidthsAt(4, 0.5, 90), Status::Ok);  // wider than its arc
+  std::unique_ptr<MsV7Element> element = reread(*exported(box));
+  EXPECT_EQ(typesOf(*element), (std::vector<int>{3, 3, 16, 3, 16}));
+  auto again = imported<KyDbPolyline>(*element);
+  for (int i = 0; i < 5; ++i) {
+    double start, end;
+    ASSERT_EQ(again->getWidthsAt(i, start, end), Status::Ok);
+    EXPECT_NEAR(start, i == 4 ? 0.5 : 0.1 * i, 1e-6);
+    EXPECT_NEAR(end, i == 4 ? 3.0 : 0.1 * i + 0.05, 1e-3);
+  }
+}
+
+TEST_F(V7ComplexShape, HatchLoopsOfEveryKindOfEdgeFillTheSameArea) {
+  const double pi = std::numbers::pi;
+  // A line, half a circle, a line and a spline, given clockwise and out of order.
+  KyGeCurveArray edges;
+  KyGeEdgeTypeArray types;
+  const auto add = [&](KyGeCurvePtr edge, HatchEdgeType type) {
+    edges.append(std::move(edge));
+    types.append(type);
+  };
+  add(std::make_shared<KyGeLineSeg2d>(KyGePoint2d{1, 0}, KyGePoint2d{1, 4}), HatchEdgeType::Line);
+  add(std::make_shared<KyGeLineSeg2d>(KyGePoint2d{5, 4}, KyGePoint2d{5, 0}), HatchEdgeType::Line);
+  add(std::make_shared<KyGeCircArc2d>(KyGePoint2d{3, 4}, 2.0, pi, 2 * pi, KyGeVector2d{1, 0}, true),
+      HatchEdgeType::CircularArc);
+  add(std::make_shared<KyGeNurbCurve2d>(3, KyGeKnotVector({5, 5, 5, 5, 7, 7, 7, 7}),
+                                        std::vector<KyGePoint2d>{{5, 0}, {4, 1}, {2, 1}, {1, 0}}, false),
+      HatchEdgeType::Spline);
+  for (bool is3D : {false, true}) {
+    useFile(is3D, {0, 700, 0});
+    for (const KyGeVector3d& normal : {KyGeVector3d{0, 0, 1}, KyGeVector3d{0, 0, -1}, KyGeVector3d{0, 0.6, 0.8}}) {
+      if (!is3D && std::abs(normal.z) != 1) continue;
+      KyDbHatch hatch;
+      ASSERT_EQ(hatch.setNormal(normal), Status::Ok);
+      ASSERT_EQ(hatch.setElevation(is3D ? 3 : 0), Status::Ok);
+      ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, edges, types), Status::Ok);
+      MsV7ComplexShape shape(is3D);
+      ASSERT_TRUE(fill(shape, hatch));
+      expectClosed(shape);
+      const KyDbObjectIdArray& ids = importAll(*reread(shape));
+      ASSERT_EQ(ids.length(), 2);  // the outline and its solid fill, in one colour
+      auto again = Drawing::read<KyDbHatch>(ids[1]);
+      ASSERT_TRUE(again);
+      EXPECT_TRUE(again->isSolidFill());
+      KyDbExtents expected, box;
+      ASSERT_EQ(hatch.getGeomExtents(expected), Status::Ok);
+      ASSERT_EQ(again->getGeomExtents(box), Status::Ok);
+      EXPECT_TRUE(isNear(box, expected, 0.01));
+    }
+  }
+}
+
+TEST_F(V7ComplexShape, PolylineLoopsAndSplinesOfManyPolesBecomeSimplerComponents) {
+  KyDbHatch hatch;
+  ASSERT_EQ(hatch.setNormal({0, 0, -1}), Status::Ok);
+  ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, std::vector<KyGePoint2d>{{3, 4}, {6, 4}, {6, 8}}, {0, 0.5, 0}),
+            Status::Ok);
+  MsV7ComplexShape shape(false);
+  ASSERT_TRUE(fill(shape, hatch));
+  EXPECT_EQ(typesOf(shape), (std::vector<int>{4, 16, 4}));
+  expectClosed(shape);
+  KyGePoint3d first;
+  ASSERT_TRUE(MsV7GrElement::cast(shape.getChild(0))->getStartPoint(first));
+  EXPECT_TRUE(isNear(first, {-3000, 4000, 0}, 1.0));
+
+  std::vector<KyGePoint2d> poles;
+  std::vector<double> knots{0};
+  for (int i = 0; i < 102; ++i) {
+    poles.push_back({std::cos(i * 2 * std::numbers::pi / 101), std::sin(i * 2 * std::numbers::pi / 101)});
+    knots.push_back(i);
+  }
+  knots.push_back(101);
+  KyGeCurveArray edges;
+  edges.append(std::make_shared<KyGeNurbCurve2d>(1, KyGeKnotVector(knots), poles, false));
+  KyGeEdgeTypeArray types;
+  types.append(HatchEdgeType::Spline);
+  KyDbHatch ring;
+  ASSERT_EQ(ring.appendLoop(hatchloop::kExternal, edges, types), Status::Ok);
+  MsV7ComplexShape stroked(false);
+  ASSERT_TRUE(fill(stroked, ring));
+  for (std::size_t i = 0; i < stroked.getChildCount(); ++i) EXPECT_EQ(stroked.getChild(i)->getType(), 4);
+  expectClosed(stroked);
+}
