@@ -87,8 +87,9 @@ std::optional<MsHatchArc> arcOfHatchEdge(const KyGeCurve2d& edge, HatchEdgeType 
     isClockwise = circle.isClockWise();
   } else if (type == HatchEdgeType::EllipticalArc) {
     const auto& ellipse = static_cast<const KyGeEllipArc2d&>(edge);
-    arc = {ellipse.center(),           ellipse.majorRadius(), ellipse.minorRadius(),
-           ellipse.majorAxis().angle(), ellipse.startAng(),    0.0};
+    arc = {ellipse.center(),      ellipse.majorRadius(),
+           ellipse.minorRadius(), ellipse.majorAxis().angle(),
+           ellipse.startAng(),    0.0};
     end = ellipse.endAng();
     isClockwise = ellipse.isClockWise();
   } else {

@@ -50,11 +50,12 @@ TEST(HatchEdges, TellTheDirectionOfALoopByItsBows) {
 // The arc element's own geometry, as design files define it, must meet the edge at both ends and in the middle.
 TEST(HatchEdges, ArcsKeepTheirPlaceInEveryPlane) {
   const std::pair<HatchEdgeType, std::shared_ptr<KyGeCurve2d>> arcs[] = {
-      {HatchEdgeType::CircularArc, std::make_shared<KyGeCircArc2d>(KyGePoint2d{3, 4}, 2.0, 0.5, 1.25, KyGeVector2d{0, 1})},
+      {HatchEdgeType::CircularArc,
+       std::make_shared<KyGeCircArc2d>(KyGePoint2d{3, 4}, 2.0, 0.5, 1.25, KyGeVector2d{0, 1})},
       {HatchEdgeType::CircularArc,
        std::make_shared<KyGeCircArc2d>(KyGePoint2d{3, 4}, 2.0, 0.5, 4.0, KyGeVector2d{1, 0}, true)},
-      {HatchEdgeType::EllipticalArc,
-       std::make_shared<KyGeEllipArc2d>(KyGePoint2d{3, 4}, KyGeVector2d{0, 1}, KyGeVector2d{-1, 0}, 5.0, 2.0, 0.5, 2.0)},
+      {HatchEdgeType::EllipticalArc, std::make_shared<KyGeEllipArc2d>(KyGePoint2d{3, 4}, KyGeVector2d{0, 1},
+                                                                      KyGeVector2d{-1, 0}, 5.0, 2.0, 0.5, 2.0)},
       {HatchEdgeType::EllipticalArc,
        std::make_shared<KyGeEllipArc2d>(KyGePoint2d{3, 4}, KyGeVector2d{0, 1}, KyGeVector2d{1, 0}, 5.0, 2.0, 0.5, 2.0)},
   };

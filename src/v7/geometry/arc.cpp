@@ -107,7 +107,8 @@ Status MsV7Arc<Point>::createDwgPolyline(std::unique_ptr<KyDbObject>& object) co
   auto polyline = std::make_unique<KyDbPolyline>(2);
   const KyGePoint3d start = toDwgPoint(this->getPointAtAngle(m_start));
   const KyGePoint3d end = toDwgPoint(this->getPointAtAngle(m_start + m_sweep));
-  if (Status status = polyline->addVertexAt(0, {start.x, start.y}, std::tan(m_sweep / 4)); failed(status)) return status;
+  if (Status status = polyline->addVertexAt(0, {start.x, start.y}, std::tan(m_sweep / 4)); failed(status))
+    return status;
   if (Status status = polyline->addVertexAt(1, {end.x, end.y}); failed(status)) return status;
   object = std::move(polyline);
   return Status::Ok;
@@ -177,8 +178,7 @@ Status MsV7Arc<Point>::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch
 }
 
 template <class Point>
-void MsV7Arc<Point>::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
-                                         double) const {
+void MsV7Arc<Point>::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal, double) const {
   std::vector<Point> points;
   for (int i = 0; i <= 3; ++i) points.push_back(this->getPointAtAngle(m_start + m_sweep * i / 3));
   appendStraightPieces<Point>(pieces, points, normal);

@@ -107,7 +107,8 @@ Status MsV7BSplineCurve::fromDwgEntity(const KyDbObject* object, bool& handled, 
     status = shapeOfFit<KyDb2dVertex>(*flat, flat->polyType() == Polyline2dType::Cubic, position, shape);
   } else if (const KyDb3dPolyline* polyline = KyDb3dPolyline::cast(object)) {
     const auto position = [](const KyDb3dPolylineVertex& vertex) { return vertex.position(); };
-    status = shapeOfFit<KyDb3dPolylineVertex>(*polyline, polyline->polyType() == Polyline3dType::Cubic, position, shape);
+    status =
+        shapeOfFit<KyDb3dPolylineVertex>(*polyline, polyline->polyType() == Polyline3dType::Cubic, position, shape);
   } else {
     return Status::Ok;
   }
@@ -155,7 +156,8 @@ Status MsV7BSplineCurve::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hat
   if (m_is3D) {
     KyGeVector3d normal;
     if (!computePointsPlane(poles, normal)) return Status::Ok;
-    if (Status status = hatch.setElevation(hatch.normal().dotProduct(poles[0].toVector())); failed(status)) return status;
+    if (Status status = hatch.setElevation(hatch.normal().dotProduct(poles[0].toVector())); failed(status))
+      return status;
     if (Status status = wcsToEcsPoints2d(poles, points, hatch.normal()); failed(status)) return status;
   } else {
     for (const KyGePoint3d& pole : poles) points.push_back({pole.x, pole.y});

@@ -14,7 +14,7 @@ constexpr std::uint32_t kCountedWords = 19;
 constexpr std::uint32_t kZeroWords = 4;
 
 // Components are apart when the file can tell it (fractions of coordinates have 15 bits) and the drawing too.
-constexpr double kSmallestGap = 1e-4;      // UORs
+constexpr double kSmallestGap = 1e-4;     // UORs
 constexpr double kSmallestDwgGap = 1e-7;  // drawing units
 
 }  // namespace

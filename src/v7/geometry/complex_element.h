@@ -38,7 +38,7 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
  private:
   std::optional<KyGeLineSeg2d> gapSegment(std::size_t component, const KyGeVector3d& normal) const;
 
-  KyGePoint3d getFirstPoint() const;            // UORs
+  KyGePoint3d getFirstPoint() const;           // UORs
   bool findPlane(KyGeVector3d& normal) const;  // false: the components lie in none, or in many
   bool becomesPolyline() const;
   [[nodiscard]] Status toDwgPolyline(const KyGeVector3d& normal, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);

@@ -82,11 +82,11 @@ class OutlineBuilder {
       if (Status status = addComponent(*component, widths); failed(status)) return status;
 
       // Where it ends, unless the next component starts there.
-      const bool isLast = i + 1 == count;
-      KyGePoint3d end;
-      if (isLast ? m_element.isClosed() : !m_element.getGapBefore(i + 1)) continue;
+      const bool isEnd = i + 1 == count && !m_element.isClosed();
+      const MsV7GrElement* next = isEnd ? nullptr : MsV7GrElement::cast(m_element.getChild((i + 1) % count));
+      KyGePoint3d start, end;
+      if (next && next->getStartPoint(start) && !m_element.getGapBefore((i + 1) % count)) continue;
       if (!component->getEndPoint(end)) continue;
-      const MsV7GrElement* next = MsV7GrElement::cast(m_element.getChild(i + 1));
       const MsV7Widths across{widths.end, next ? widthsAlong(*next).start : 0.0};
       if (Status status = addVertex(place(end), across); failed(status)) return status;
     }

@@ -81,7 +81,7 @@ void MsV7RoundElement<Point>::computeRange() {
   const KyGeVector3d a = m_orientation.toDesign({m_primary, 0.0, 0.0});
   const KyGeVector3d b = m_orientation.toDesign({0.0, m_secondary, 0.0});
   std::vector<Point> points{getPointAtAngle(m_start), getPointAtAngle(m_start + m_sweep)};
-  for (double KyGeVector3d::* axis : {&KyGeVector3d::x, &KyGeVector3d::y, &KyGeVector3d::z}) {
+  for (double KyGeVector3d::*axis : {&KyGeVector3d::x, &KyGeVector3d::y, &KyGeVector3d::z}) {
     const double furthest = std::atan2(b.*axis, a.*axis);
     for (double angle : {furthest, furthest + std::numbers::pi}) {
       if (isAngleInSweep(angle)) points.push_back(getPointAtAngle(angle));

@@ -34,7 +34,8 @@ TEST_F(V7Arc, WordsKeepAnglesBeyondTheirUnitUntilAnotherProgramTurnsThem) {
   EXPECT_EQ(static_cast<const MsV7Arc2D&>(*same).getPrimaryAxis(), 1000);
   words[19] += 3;
   const std::unique_ptr<MsV7Element> turned = elementOf(words);
-  EXPECT_NEAR(static_cast<const MsV7Arc2D&>(*turned).getStartAngle(), (std::round(start / unit) + 3) * unit, unit / 1000);
+  EXPECT_NEAR(static_cast<const MsV7Arc2D&>(*turned).getStartAngle(), (std::round(start / unit) + 3) * unit,
+              unit / 1000);
 }
 
 TEST_F(V7Arc, ClockwiseArcsOfFlatFilesKeepTheirDirection) {
@@ -58,7 +59,8 @@ TEST_F(V7Arc, SmallAndFullArcs) {
     const KyRxClass* becomes;
   };
   const Case cases[] = {
-      {5e-8, 1, 1, nullptr},     {1000, 5e-4, 1, nullptr},  // as good as a line
+      {5e-8, 1, 1, nullptr},
+      {1000, 5e-4, 1, nullptr},  // as good as a line
       {1e-5, 1e-5, 1, KyDbPoint::desc()},
       {1000, 1000, -2 * kPi, KyDbArc::desc()},
       {1000, 2000, 2 * kPi, KyDbEllipse::desc()},
@@ -131,7 +133,8 @@ TEST_F(V7Arc, BecomesAnEdgeOfAHatchInItsPlane) {
           for (int i = 0; i < 3; ++i) {
             const KyGePoint2d& sample = samples[static_cast<std::size_t>(i)];
             const KyGePoint3d expected = arc.getPointAtAngle(0.4 + sweep * i / 2);
-            EXPECT_TRUE(isNear(KyGePoint3d{sample.x, sample.y, hatch.elevation()}.transformBy(toWorld), expected, 1e-6));
+            EXPECT_TRUE(
+                isNear(KyGePoint3d{sample.x, sample.y, hatch.elevation()}.transformBy(toWorld), expected, 1e-6));
           }
         }
       }

@@ -27,7 +27,8 @@ std::vector<double> knotsOf(const KyDbSpline& spline, std::vector<double>* weigh
 
 // A 2D curve with 4 poles; flags as in word 20.
 v7words::Words curveWords(int flags, int knots, const std::vector<v7words::Words>& components) {
-  v7words::Words words = v7words::element(27, {}, join({integer(0), {static_cast<std::uint16_t>(flags), 4, static_cast<std::uint16_t>(knots)}}));
+  v7words::Words words = v7words::element(
+      27, {}, join({integer(0), {static_cast<std::uint16_t>(flags), 4, static_cast<std::uint16_t>(knots)}}));
   const std::size_t header = words.size();
   for (const v7words::Words& component : components) words = join({words, v7words::component(component)});
   const v7words::Words length = integer(static_cast<std::int64_t>(words.size()) - 20);
@@ -37,8 +38,16 @@ v7words::Words curveWords(int flags, int knots, const std::vector<v7words::Words
 }
 
 v7words::Words poleWords(std::uint16_t count) {
-  return v7words::element(21, {}, join({{count}, integer(0), integer(0), integer(1000), integer(3000), integer(4000),
-                                        integer(-2000), integer(6000), integer(500)}));
+  return v7words::element(21, {},
+                          join({{count},
+                                integer(0),
+                                integer(0),
+                                integer(1000),
+                                integer(3000),
+                                integer(4000),
+                                integer(-2000),
+                                integer(6000),
+                                integer(500)}));
 }
 
 }  // namespace
@@ -67,7 +76,8 @@ TEST_F(V7BSpline, WithoutKnotsRunsEvenlyOverItsPoles) {
 }
 
 TEST_F(V7BSpline, BelievesNoCountThatItsWordsDoNotHold) {
-  std::unique_ptr<MsV7Element> curve = elementOf(curveWords(0x0012, 60000, {poleWords(60000), v7words::element(26, {}, integer(0x40000000))}));
+  std::unique_ptr<MsV7Element> curve =
+      elementOf(curveWords(0x0012, 60000, {poleWords(60000), v7words::element(26, {}, integer(0x40000000))}));
   ASSERT_EQ(curve->getChildCount(), 2u);
   EXPECT_EQ(static_cast<const MsV7BSplinePole2D&>(*curve->getChild(0)).getVertexCount(), 4u);
   EXPECT_EQ(static_cast<const MsV7BSplineValues&>(*curve->getChild(1)).values().size(), 1u);

@@ -49,7 +49,8 @@ TEST_F(V7Chain, PolylinesWithArcsComeBackFromEveryPlane) {
         const KyGePoint2d points[] = {{0, 0}, {3, 0}, {3, 2}, {7, 2}, {9, 6}, {9, 9}, {4, 12}};
         const double bulges[] = {0, 0, 0.6, -0.3, 0, 0, 0};
         for (int i = 0; i < 7; ++i) {
-          ASSERT_EQ(polyline.addVertexAt(i, points[i], bulges[i], 0.1 + widening * i, 0.1 + widening * (i + 1)), Status::Ok);
+          ASSERT_EQ(polyline.addVertexAt(i, points[i], bulges[i], 0.1 + widening * i, 0.1 + widening * (i + 1)),
+                    Status::Ok);
         }
         std::unique_ptr<MsV7Element> chain = exported(polyline);
         ASSERT_EQ(chain->getType(), v7::type::kComplexChain);

@@ -104,7 +104,9 @@ TEST_F(V7Complex, ChainsThatMeetBecomeOnePolyline) {
          arc(center - x * 2000, 1000, 0, 2 * kPi, normal));
     const std::vector<Segment> segments = segmentsOf(*imported<KyDbPolyline>(*reread(chain)));
     ASSERT_EQ(segments.size(), 5u);
-    const auto place = [](const KyGePoint3d& p) { return KyGePoint3d{(p.x - 1000) / 1000, p.y / 1000, (p.z - 500) / 1000}; };
+    const auto place = [](const KyGePoint3d& p) {
+      return KyGePoint3d{(p.x - 1000) / 1000, p.y / 1000, (p.z - 500) / 1000};
+    };
     const KyGePoint3d expected[] = {center + x * 1000 - y * 500, center + x * 1000, center - x * 1000,
                                     center - x * 3000, center - x * 1000};
     for (std::size_t i = 0; i < 5; ++i) EXPECT_TRUE(isNear(segments[i].start, place(expected[i]), 1e-6));
@@ -127,6 +129,17 @@ TEST_F(V7Complex, GapsAreBridgedWithTheWidthsOfBothSides) {
   EXPECT_TRUE(isNear(segments[4].start, {0, 0.9, 0}));
 }
 
+TEST_F(V7Complex, NoEndIsLostWhereTheNextComponentStartsElsewhereOrNowhere) {
+  useFile(true);
+  MsV7ComplexShape shape(true);  // open between the last end and the first start
+  fill(shape, line({0, 0, 0}, {1000, 0, 0}), std::make_unique<MsV7Text3D>(), line({2000, 500, 0}, {0, 900, 0}));
+  const std::vector<Segment> segments = segmentsOf(*imported<KyDbPolyline>(shape));
+  ASSERT_EQ(segments.size(), 5u);
+  EXPECT_TRUE(isNear(segments[1].start, {1, 0, 0}));
+  EXPECT_TRUE(isNear(segments[3].start, {0, 0.9, 0}));
+  EXPECT_TRUE(isNear(segments[4].start, {0, 0, 0}));
+}
+
 TEST_F(V7Complex, CurvesInFlatFilesAreSampled) {
   MsV7ComplexChain chain(false);
   auto lineString = std::make_unique<MsV7LineString2D>();
@@ -147,7 +160,8 @@ TEST_F(V7Complex, CurvesInFlatFilesAreSampled) {
 TEST_F(V7Complex, ComponentsWithoutVerticesLeaveTheOthersInTheirPlane) {
   useFile(true);
   MsV7ComplexChain chain(true);
-  fill(chain, line({0, 0, 5000}, {1000, 0, 5000}), std::make_unique<MsV7Text3D>(), line({1000, 0, 5000}, {1000, 1000, 5000}));
+  fill(chain, line({0, 0, 5000}, {1000, 0, 5000}), std::make_unique<MsV7Text3D>(),
+       line({1000, 0, 5000}, {1000, 1000, 5000}));
   EXPECT_NEAR(imported<KyDbPolyline>(chain)->elevation(), 5.0, 1e-9);
 }
 
@@ -155,7 +169,8 @@ TEST_F(V7Complex, DimensionsFindTheVerticesOfComponents) {
   useFile(true);
   MsV7ComplexChain chain(true);
   auto lineString = std::make_unique<MsV7LineString3D>();
-  for (const KyGePoint3d& point : {KyGePoint3d{0, 0, 0}, {1000, 0, 0}, {1000, 1000, 0}}) lineString->appendVertex(point);
+  for (const KyGePoint3d& point : {KyGePoint3d{0, 0, 0}, {1000, 0, 0}, {1000, 1000, 0}})
+    lineString->appendVertex(point);
   // The circle takes two vertices, the gap behind the line one.
   fill(chain, std::move(lineString), arc({2000, 1000, 0}, 1000, kPi, 2 * kPi), line({1000, 1000, 0}, {3000, 0, 0}),
        line({4000, 0, 0}, {5000, 0, 0}));
@@ -166,7 +181,8 @@ TEST_F(V7Complex, ShapesEndWhereTheyBegin) {
   useFile(true);
   MsV7ComplexShape shape(true);
   auto lineString = std::make_unique<MsV7LineString3D>();
-  for (const KyGePoint3d& point : {KyGePoint3d{0, 0, 7}, {1000, 0, 7}, {1000, 1000, 7}}) lineString->appendVertex(point);
+  for (const KyGePoint3d& point : {KyGePoint3d{0, 0, 7}, {1000, 0, 7}, {1000, 1000, 7}})
+    lineString->appendVertex(point);
   fill(shape, std::move(lineString), line({1000, 1000, 7}, {0, 1000, 7}), line({0, 1000, 7}, {0, 0, 7}));
   auto polyline = imported<KyDbPolyline>(*reread(shape));
   const std::vector<Segment> segments = segmentsOf(*polyline);

@@ -71,7 +71,8 @@ TEST_F(V7Curves, ArcsComeBackAsTheyLeftInEveryPlane) {
 }
 
 TEST_F(V7Curves, SplinesComeBackWithTheirShape) {
-  const std::vector<double> uneven{0, 0, 0, 0, 2, 4, 6, 8, 8, 8, 8}, shifted{5, 5, 5, 5, 5.1, 5.3, 5.4, 5.5, 5.5, 5.5, 5.5};
+  const std::vector<double> uneven{0, 0, 0, 0, 2, 4, 6, 8, 8, 8, 8},
+      shifted{5, 5, 5, 5, 5.1, 5.3, 5.4, 5.5, 5.5, 5.5, 5.5};
   std::vector<KyGePoint3d> ring = kPoles;
   ring.back() = ring.front();
   for (bool is3D : {false, true}) {
@@ -121,7 +122,8 @@ TEST_F(V7Curves, FittedPolylinesGiveTheirControlVertices) {
     int degree;
   };
   for (const Case& c : {Case{3, 2}, Case{7, 3}}) {
-    KyDb3dPolyline polyline(Polyline3dType::Cubic, {kPoles.begin(), kPoles.begin() + static_cast<int>(c.vertices)}, false);
+    KyDb3dPolyline polyline(Polyline3dType::Cubic, {kPoles.begin(), kPoles.begin() + static_cast<int>(c.vertices)},
+                            false);
     ASSERT_EQ(polyline.splineFit(), Status::Ok);
     {
       auto spline = imported<KyDbSpline>(*reread(*exported(polyline)));
