@@ -5,6 +5,7 @@
 #include "platform/host/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
+#include "tests/support/v7_export.h"
 #include "v7/geometry/bspline_components.h"
 
 using V7Curves = V7Conversion;
@@ -143,5 +144,48 @@ TEST_F(V7Curves, FittedPolylinesGiveTheirControlVertices) {
     KyGePoint3d pole;
     EXPECT_EQ(mirrored->getControlPointAt(1, pole), Status::Ok);
     EXPECT_TRUE(isNear(pole, {-2, 5, 0}, kOneUnit));
+  }
+}
+
+class V7Road : public V7Export {};
+
+// A whole drawing into a file and into an empty drawing, through the functions that the module exports.
+TEST_F(V7Road, CurvesOfADrawingComeBackInPlaceAndOrder) {
+  for (bool isTilted : {false, true}) {
+    const KyGeMatrix3d move =
+        isTilted ? KyGeMatrix3d::rotation(1.0, KyGeVector3d{1, 2, 3}.normal(), {4, 5, 6}) : KyGeMatrix3d();
+    Drawing source;
+    std::vector<std::unique_ptr<KyDbCurve>> curves;
+    curves.push_back(std::make_unique<KyDbArc>(KyGePoint3d{20, 5, 0}, KyGeVector3d{0, 0, 1}, 2.5, 0.5, 4.0));
+    curves.push_back(std::make_unique<KyDbEllipse>(KyGePoint3d{30, 5, 0}, KyGeVector3d{0, 0, 1}, KyGeVector3d{3, 4, 0},
+                                                   0.5, 0.5, 4.0));
+    curves.push_back(std::make_unique<KyDbSpline>(3, false, false, false, kPoles,
+                                                  std::vector<double>{0, 0, 0, 0, 2, 4, 6, 8, 8, 8, 8}));
+    auto polyline = std::make_unique<KyDbPolyline>();
+    for (int i = 0; i < 120; ++i) {
+      ASSERT_EQ(polyline->addVertexAt(i, {i * 0.5, i % 3 * 1.0}, i % 40 == 20 ? 0.5 : 0.0), Status::Ok);
+    }
+    curves.push_back(std::move(polyline));
+    std::vector<KyDbObjectId> before;
+    for (auto& curve : curves) {
+      ASSERT_EQ(curve->transformBy(move), Status::Ok);
+      before.push_back(source.add(std::move(curve)));
+    }
+    ASSERT_EQ(DGNExport(target().c_str(), MsDgnExportOptions(), &source.database, nullptr, false), Status::Ok);
+
+    Drawing returned;
+    DgnFileHandle file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
+    DgnItemHandle item = DGNGetItem(file, 0);
+    const MsDgnImportOptions options;
+    EXPECT_EQ(DGNConvertItemEx(item, &options, &returned.database), Status::Ok);
+    EXPECT_EQ(DGNCloseItem(item), Status::Ok);
+    EXPECT_EQ(DGNCloseFile(file), Status::Ok);
+    const auto after = entitiesOf(returned.database.modelSpaceId());
+    ASSERT_EQ(after.size(), before.size());
+    for (std::size_t i = 0; i < before.size(); ++i) {
+      const KyDbCurve* original = kydbPeek<KyDbCurve>(before[i]);
+      ASSERT_EQ(after[i]->isA(), original->isA());
+      expectSameCurve(*original, *KyDbCurve::cast(after[i]));
+    }
   }
 }
