@@ -107,6 +107,7 @@ class DgnFiler {  // hands over the entities of a design, one element's batch at
   virtual double getUnitsRatio() = 0;
   virtual bool getUnitLabels(const wchar_t*& master, const wchar_t*& sub) = 0;
   virtual bool setTranslationOptions(std::int32_t unitsChoice, std::uint8_t keepHostLinearUnits) = 0;
+  // The attributes are given when the pointer isn't null before the call.
   virtual bool nextEntities(KyArray<KyDbObjectId>& ids, std::uint32_t& level, HSLAttributes*& attributes) = 0;
   virtual bool isAvailable() = 0;  // true
   virtual ~DgnFiler() = default;

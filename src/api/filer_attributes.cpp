@@ -6,7 +6,7 @@
 #include "core/colors.h"
 #include "core/level_base.h"
 #include "core/trans_context.h"
-#include "v7/file/graphic_element.h"
+#include "v7/annotation/text.h"
 
 namespace {
 
@@ -37,6 +37,15 @@ constexpr GraphicAttribute kGraphicAttributes[] = {
     {L"igds_graphic_group", [](const MsV7GrElement& element) -> std::uint32_t { return element.getGraphicGroup(); }},
     {L"igds_style", [](const MsV7GrElement& element) -> std::uint32_t { return element.getLineStyle(); }},
     {L"igds_weight", [](const MsV7GrElement& element) -> std::uint32_t { return element.getWeight(); }},
+};
+
+struct TextAttribute {
+  const wchar_t* name;
+  std::uint32_t (*value)(const MsV7Text&);
+};
+constexpr TextAttribute kTextAttributes[] = {
+    {L"igds_font", [](const MsV7Text& text) -> std::uint32_t { return text.getFont(); }},
+    {L"igds_justification", [](const MsV7Text& text) -> std::uint32_t { return text.getJustification(); }},
 };
 
 struct FeatureAttribute {
@@ -121,6 +130,8 @@ bool CHSLAttributes::getInteger(const wchar_t* name, std::uint32_t& value) {
       value = color.color() & 0xFFFFFF;
       return true;
     }
+    const MsV7Text* text = MsV7Text::cast(m_element);
+    if (text && lookUp(kTextAttributes, wanted, *text, value)) return true;
   }
   const MsV7IdRecord* feature = m_element->getIdRecord();
   return feature && lookUp(kFeatureAttributes, wanted, *feature, value);

@@ -1,0 +1,89 @@
+// A design handed over element by element, with what its elements carry besides their geometry.
+#include "core/trans_context.h"
+#include "tests/support/v7_import.h"
+
+namespace {
+
+using namespace v7words;
+
+class Filer : public V7Import {
+ protected:
+  ~Filer() override { close(); }
+  DgnFiler* open(const V7Design& design) {
+    design.save(path(L"plan.dgn"));
+    m_file = DGNLoadFile(path(L"plan.dgn"), KyString(), 0x80000000, 1);
+    m_item = DGNGetItem(m_file, 0);
+    KyDbDatabase* target = &drawing.database;
+    return m_filer = InitializeDgnFiler(m_item, {}, &target);
+  }
+  void close() {
+    if (m_filer) UninitializeDgnFiler(std::exchange(m_filer, nullptr));
+    if (m_file) (void)DGNCloseItem(m_item), (void)DGNCloseFile(std::exchange(m_file, nullptr));
+  }
+
+  DgnFileHandle m_file = nullptr;
+  DgnItemHandle m_item = nullptr;
+  DgnFiler* m_filer = nullptr;
+};
+
+Words databaseLinkage(std::uint16_t entity, std::uint16_t link) {
+  return linkage(0x5E62, {0x0F81, entity, link, 0, 0, 0});
+}
+
+}  // namespace
+
+TEST_F(Filer, HandsOverEachElementWithItsAttributes) {
+  V7Design design;
+  design.add(levelNames({{4, "Notes"}}));
+  design.add(element(3, {.level = 3, .color = 2, .weight = 5, .style = 1, .group = 77}, Words(8, 9),
+                     {databaseLinkage(12, 345), linkage(0x20, {1, 0, 2, 3, 4, 5})}));
+  design.add(deleted(line({.level = 3}, {0, 0, 0}, {9, 9, 0})));
+  design.add(text({.level = 4}, {0, 0, 0}, 1000, "Kitchen"));
+  DgnFiler* filer = open(design);
+  ASSERT_NE(filer, nullptr);
+  EXPECT_TRUE(Dgn2DwgInProgress());
+  EXPECT_EQ(filer->getUnitsRatio(), 1000);
+  EXPECT_EQ(filer->getLevelCount(), 2u);
+
+  KyArray<KyDbObjectId> ids;
+  std::uint32_t level = 0;
+  auto* attributes = reinterpret_cast<HSLAttributes*>(this);  // null would mean that nobody wants them
+  auto number = [&](const wchar_t* name) {
+    std::uint32_t value = 0;
+    return attributes->getInteger(name, value) ? static_cast<int>(value) : -1;
+  };
+  ASSERT_TRUE(filer->nextEntities(ids, level, attributes));
+  EXPECT_EQ(ids.length(), 1);
+  EXPECT_EQ(level, 3u);
+  const std::pair<const wchar_t*, int> kOfLine[] = {
+      {L"igds_type", 3},   {L"IGDS_WEIGHT", 5}, {L"igds_style", 1}, {L"igds_graphic_group", 77}, {L"igds_font", -1},
+      {L"ufid", 1},        {L"state_num", 2},   {L"comp_num", 3},   {L"comp_count", 4},          {L"feat_num", 5},
+      {L"nothing", -1}};
+  for (const auto& [name, value] : kOfLine) EXPECT_EQ(number(name), value) << KyString(name).toUtf8();
+  ASSERT_EQ(attributes->getLinkageCount(), 1u);
+  EXPECT_EQ(attributes->getLinkValue(0), 345u);
+  EXPECT_EQ(attributes->getEntityNumber(0), 12u);
+  EXPECT_EQ(attributes->getLinkValue(-1), 0u);
+
+  ASSERT_TRUE(filer->nextEntities(ids, level, attributes));
+  EXPECT_EQ(level, 4u);
+  EXPECT_EQ(number(L"igds_font"), 3);
+  EXPECT_EQ(number(L"igds_justification"), 2);
+  EXPECT_EQ(number(L"ufid"), -1);
+  EXPECT_FALSE(filer->nextEntities(ids, level, attributes));
+  EXPECT_EQ(entities().size(), 2u);
+}
+
+TEST_F(Filer, IsAloneAndLeavesNothingBehind) {
+  V7Design design;
+  design.add(line({}, {0, 0, 0}, {9, 9, 0}));
+  ASSERT_NE(open(design), nullptr);
+  KyDbDatabase* target = &drawing.database;
+  EXPECT_EQ(InitializeDgnFiler(m_item, {}, &target), nullptr);  // while the first one works
+  const MsDgnImportOptions options;
+  EXPECT_TRUE(failed(DGNConvertItemEx(m_item, &options, target)));
+  close();
+  EXPECT_FALSE(Dgn2DwgInProgress());
+  Drawing next;
+  EXPECT_EQ(import(design, next), Status::Ok);
+}
