@@ -23,7 +23,8 @@ void V7Conversion::useFile(bool is3D, const KyGePoint3d& globalOrigin) {
 
 // What an export sets up around the conversion of single entities.
 struct V7Conversion::Export {
-  explicit Export(V7Conversion& test) : context(&source, &test.file(), TransDirection::Export, test.file().getActiveModel()) {
+  explicit Export(V7Conversion& test)
+      : context(&source, &test.file(), TransDirection::Export, test.file().getActiveModel()) {
     session.exportOptions.emplace().optionByte = test.keepsLines;
   }
   MsTransSession session{MsTransSession::Kind::Export};

@@ -17,29 +17,37 @@ namespace {
 constexpr std::size_t kStrokedVertices = 88;
 
 template <class Point>
-class EdgeConverter {
+class LoopBuilder {
  public:
-  EdgeConverter(const MsV7ComplexShape& shape, const KyDbHatch& hatch, bool reversed)
-      : m_shape(shape), m_hatch(hatch), m_reversed(reversed) {}
+  LoopBuilder(MsV7ComplexShape& shape, const KyDbHatch& hatch) : m_shape(shape), m_hatch(hatch) {}
 
-  Status convert(KyGeCurve2d& edge, HatchEdgeType type, MsV7Elements& parts) const {
-    orientHatchEdge(edge, m_hatch, m_reversed, kIs3D);
-    switch (type) {
-      case HatchEdgeType::Line:
-        return addLine(edge, parts);
-      case HatchEdgeType::CircularArc:
-      case HatchEdgeType::EllipticalArc:
-        return addArc(*arcOfHatchEdge(edge, type), parts);
-      case HatchEdgeType::Spline:
-        return addSpline(static_cast<const KyGeNurbCurve2d&>(edge), parts);
+  Status build(const KyGeCurveArray& edges, const KyGeEdgeTypeArray& types, bool reversed) {
+    for (int i = 0; i < edges.length(); ++i) {
+      const int at = reversed ? edges.length() - 1 - i : i;
+      if (!edges[at]) return Status::MissingObject;
+      orientHatchEdge(*edges[at], m_hatch, reversed, kIs3D);
+      if (Status status = addEdge(*edges[at], types[at]); failed(status)) return status;
     }
-    return Status::NullObject;
+    return Status::Ok;
   }
 
  private:
   static constexpr bool kIs3D = kV7Axes<Point> == 3;
   static constexpr std::size_t kPoleLimit = kIs3D ? 67 : 101;
   using Line = std::conditional_t<kIs3D, MsV7Line3D, MsV7Line2D>;
+
+  Status addEdge(const KyGeCurve2d& edge, HatchEdgeType type) {
+    switch (type) {
+      case HatchEdgeType::Line:
+        return addLine(edge);
+      case HatchEdgeType::CircularArc:
+      case HatchEdgeType::EllipticalArc:
+        return addArc(*arcOfHatchEdge(edge, type));
+      case HatchEdgeType::Spline:
+        return addSpline(static_cast<const KyGeNurbCurve2d&>(edge));
+    }
+    return Status::NullObject;
+  }
 
   // Edges of 2D elements have been turned to face the viewer.
   Status toWorld(const KyGePoint2d& point, KyGePoint3d& world) const {
@@ -48,17 +56,18 @@ class EdgeConverter {
     return Status::Ok;
   }
 
-  Status addLine(const KyGeCurve2d& edge, MsV7Elements& parts) const {
+  Status addLine(const KyGeCurve2d& edge) {
     KyGePoint3d start, end;
     if (Status status = toWorld(edge.startPoint(), start); failed(status)) return status;
     if (Status status = toWorld(edge.endPoint(), end); failed(status)) return status;
     auto line = std::make_unique<Line>();
     line->setStartPoint(toDgnPoint<Point>(start));
     line->setEndPoint(toDgnPoint<Point>(end));
-    return add(std::move(line), parts);
+    add(std::move(line));
+    return Status::Ok;
   }
 
-  Status addArc(const MsHatchArc& edge, MsV7Elements& parts) const {
+  Status addArc(const MsHatchArc& edge) {
     KyGePoint3d center;
     if (Status status = toWorld(edge.center, center); failed(status)) return status;
     auto arc = std::make_unique<MsV7Arc<Point>>();
@@ -74,10 +83,11 @@ class EdgeConverter {
       orientation.setRotation(edge.rotation);
     }
     arc->setOrientation(orientation);
-    return add(std::move(arc), parts);
+    add(std::move(arc));
+    return Status::Ok;
   }
 
-  Status addSpline(const KyGeNurbCurve2d& edge, MsV7Elements& parts) const {
+  Status addSpline(const KyGeNurbCurve2d& edge) {
     int degree;
     bool rational, periodic;
     KyGeKnotVector knots;
@@ -89,37 +99,36 @@ class EdgeConverter {
       if (Status status = toWorld(poles[i], placed[i]); failed(status)) return status;
     }
     if (poles.size() > kPoleLimit) {
-      return addStroked(KyDbSpline(degree, rational, edge.isClosed(), false, placed, knots.knots(), weights), parts);
+      addStroked(KyDbSpline(degree, rational, edge.isClosed(), false, placed, knots.knots(), weights));
+      return Status::Ok;
     }
     for (KyGePoint3d& pole : placed) pole = inSpace(toDgnPoint<Point>(pole));
     auto curve = std::make_unique<MsV7BSplineCurve>(kIs3D);
     copyLevelAndSymbology(*curve, m_shape);
     curve->setShape({degree, edge.isClosed(), std::move(placed), knots.knots(), std::move(weights)});
-    return add(std::move(curve), parts);
+    add(std::move(curve));
+    return Status::Ok;
   }
 
-  Status addStroked(const KyDbSpline& spline, MsV7Elements& parts) const {
+  void addStroked(const KyDbSpline& spline) {
     std::vector<KyGePoint3d> stroke;
     spline.strokePoints(stroke);
     std::vector<Point> points;
     points.reserve(stroke.size());
     for (const KyGePoint3d& point : stroke) points.push_back(toDgnPoint<Point>(point));
     for (auto& piece : cutIntoLineStrings(m_shape, points, MsV7Cut::Full, kStrokedVertices)) {
-      parts.push_back(std::move(piece));
+      m_shape.addChild(std::move(piece));
     }
-    return Status::Ok;
   }
 
-  Status add(std::unique_ptr<MsV7GrElement> part, MsV7Elements& parts) const {
+  void add(std::unique_ptr<MsV7GrElement> part) {
     copyLevelAndSymbology(*part, m_shape);
     part->computeRange();
-    parts.push_back(std::move(part));
-    return Status::Ok;
+    m_shape.addChild(std::move(part));
   }
 
-  const MsV7ComplexShape& m_shape;
+  MsV7ComplexShape& m_shape;
   const KyDbHatch& m_hatch;
-  bool m_reversed;
 };
 
 Status addPolylineLoop(MsV7ComplexShape& shape, const KyDbHatch& hatch, int index) {
@@ -150,15 +159,6 @@ Status MsV7ComplexShape::addHatchLoop(const KyDbHatch& hatch, int index, bool& r
   if (Status status = hatch.getLoopAt(index, type, edges, types); failed(status)) return status;
   if (edges.length() != types.length()) return Status::MissingObject;
   reversed = sortHatchLoopEdges(edges, types) && isHatchLoopClockwise(edges, types);
-
-  for (int i = 0; i < edges.length(); ++i) {
-    const int at = reversed ? edges.length() - 1 - i : i;
-    if (!edges[at]) return Status::MissingObject;
-    MsV7Elements parts;
-    const Status status = is3D() ? EdgeConverter<KyGePoint3d>(*this, hatch, reversed).convert(*edges[at], types[at], parts)
-                                 : EdgeConverter<KyGePoint2d>(*this, hatch, reversed).convert(*edges[at], types[at], parts);
-    if (failed(status)) return status;
-    for (auto& part : parts) addChild(std::move(part));
-  }
-  return Status::Ok;
+  if (is3D()) return LoopBuilder<KyGePoint3d>(*this, hatch).build(edges, types, reversed);
+  return LoopBuilder<KyGePoint2d>(*this, hatch).build(edges, types, reversed);
 }

@@ -94,12 +94,12 @@ Status writeV7Fractions(MsByteStream& stream, std::span<const Point> points, std
   return MsV7Element::writeWordListLinkage(stream, fractions, check);
 }
 
-#define INSTANTIATE(Point)                                                                        \
+#define INSTANTIATE(Point)                                                                            \
   template Status toDwgPlane(std::span<const Point>, const KyGeVector3d&, std::vector<KyGePoint2d>&); \
-  template KyDbExtents rangeOfV7Points(std::span<const Point>);                                   \
-  template Status readV7Points(MsByteStream&, std::span<Point>, std::uint16_t&);                  \
-  template Status writeV7Points(MsByteStream&, std::span<const Point>, std::uint16_t&);           \
-  template Status readV7Fractions(std::uint32_t, MsByteStream&, std::span<Point>, std::uint16_t); \
+  template KyDbExtents rangeOfV7Points(std::span<const Point>);                                       \
+  template Status readV7Points(MsByteStream&, std::span<Point>, std::uint16_t&);                      \
+  template Status writeV7Points(MsByteStream&, std::span<const Point>, std::uint16_t&);               \
+  template Status readV7Fractions(std::uint32_t, MsByteStream&, std::span<Point>, std::uint16_t);     \
   template Status writeV7Fractions(MsByteStream&, std::span<const Point>, std::uint16_t);
 INSTANTIATE(KyGePoint2d)
 INSTANTIATE(KyGePoint3d)

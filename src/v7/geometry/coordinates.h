@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
-#include "platform/host/ge.h"
 #include "core/units.h"
+#include "platform/host/ge.h"
 
 class MsByteStream;
 

@@ -29,8 +29,8 @@ KyGeVector3d axisAcross(const KyGeVector3d& normal) {
 
 template <class Point>
 std::uint32_t MsV7Ellipse<Point>::estimateWords() const {
-  const std::uint32_t own = kV7Axes<Point> == 3 ? 28 + this->wordListLinkageWords(4, false) : 18 + this->wordListLinkageWords(1, false);
-  return MsV7GrElement::estimateWords() + own;
+  const bool is3D = kV7Axes<Point> == 3;
+  return MsV7GrElement::estimateWords() + (is3D ? 28 : 18) + this->wordListLinkageWords(is3D ? 4 : 1, false);
 }
 
 template <class Point>
@@ -67,8 +67,7 @@ std::unique_ptr<KyDbEntity> MsV7Ellipse<Point>::createOutline() const {
 
   const double ratio = std::min(primary, secondary) / std::max(primary, secondary);
   if (ratio < kSmallestRatio) return nullptr;
-  const KyGeVector3d major =
-      secondary > primary ? KyGeVector3d{0.0, -secondary, 0.0} : KyGeVector3d{primary, 0.0, 0.0};
+  const KyGeVector3d major = secondary > primary ? KyGeVector3d{0.0, -secondary, 0.0} : KyGeVector3d{primary, 0.0, 0.0};
   return std::make_unique<KyDbEllipse>(center, normal, m_orientation.toDesign(major), ratio);
 }
 

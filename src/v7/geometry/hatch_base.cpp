@@ -40,7 +40,8 @@ Status MsV7HatchBase::buildHatch(KyDbHatch& hatch, const KyGeVector3d& normal, c
   return addBoundary(hatch);
 }
 
-// The entities that the owner has become, so that the hatch follows when they are changed; or else the owner's geometry.
+// The entities that the owner has become, so that the hatch follows when they are changed; or else the owner's
+// geometry.
 Status MsV7HatchBase::addBoundary(KyDbHatch& hatch) const {
   if (Status status = hatch.setAssociative(true); failed(status)) return status;
   if (associateBoundary(hatch)) return Status::Ok;

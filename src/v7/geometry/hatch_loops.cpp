@@ -35,7 +35,8 @@ Status appendStraightEdges(MsV7HatchLoop& loop, int loopType, std::span<const Po
   }
   std::vector<KyGePoint2d> corners;
   if (Status status = toDwgPlane<Point>(points, hatch.normal(), corners); failed(status)) return status;
-  visitEdges(corners, [&](const KyGePoint2d& start, const KyGePoint2d& end) { loop.appendSegment(loopType, start, end); });
+  visitEdges(corners,
+             [&](const KyGePoint2d& start, const KyGePoint2d& end) { loop.appendSegment(loopType, start, end); });
   return Status::Ok;
 }
 
@@ -47,8 +48,8 @@ void appendStraightPieces(std::vector<KyGeLineSeg2d>& pieces, std::span<const Po
   visitEdges(corners, [&](const KyGePoint2d& start, const KyGePoint2d& end) { pieces.emplace_back(start, end); });
 }
 
-#define INSTANTIATE(Point)                                                                           \
-  template Status appendStraightEdges(MsV7HatchLoop&, int, std::span<const Point>, KyDbHatch&);      \
+#define INSTANTIATE(Point)                                                                      \
+  template Status appendStraightEdges(MsV7HatchLoop&, int, std::span<const Point>, KyDbHatch&); \
   template void appendStraightPieces(std::vector<KyGeLineSeg2d>&, std::span<const Point>, const KyGeVector3d&);
 INSTANTIATE(KyGePoint2d)
 INSTANTIATE(KyGePoint3d)

@@ -6,7 +6,8 @@
 
 class MsV7PatternedHatch : public MsV7HatchBase {
  public:
-  // Lengths in UORs, angles in radians. Of a cell pattern, spacing lies between rows and second spacing between columns.
+  // Lengths in UORs, angles in radians. Of a cell pattern, spacing lies between rows and second spacing between
+  // columns.
   double getSpacing() const { return m_spacing; }
   double getSecondSpacing() const { return m_secondSpacing; }
   double getAngle() const { return m_angle; }

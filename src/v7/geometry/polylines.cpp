@@ -30,8 +30,9 @@ Status getEntityWidths(const KyDbEntity& entity, MsV7Widths& widths) {
   const KyDb2dPolyline* polyline = KyDb2dPolyline::cast(&entity);
   if (!polyline) return Status::Ok;
   std::vector<MsV7Widths> ofVertices;
-  const Status status = visitVertices<KyDb2dVertex>(
-      *polyline, [&](const KyDb2dVertex& vertex) { ofVertices.push_back({vertex.startWidth(), vertex.endWidth()}); });
+  const Status status = visitVertices<KyDb2dVertex>(*polyline, [&](const KyDb2dVertex& vertex) {
+    ofVertices.push_back({vertex.startWidth(), vertex.endWidth()});
+  });
   if (ofVertices.size() == 2) widths = ofVertices[0];
   return status;
 }

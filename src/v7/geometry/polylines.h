@@ -14,11 +14,11 @@ struct MsV7Widths {  // drawing units
 // Of an element; none when it has neither.
 std::optional<MsV7Widths> getDwgWidths(const MsV7GrElement& element);
 void setDgnWidths(MsV7GrElement& element, const MsV7Widths& widths);
-// Of a polyline: where its first segment starts and its last one ends. Vertex polylines have them only when they are one
-// segment, all other entities none.
+// Of a polyline: where its first segment starts and its last one ends. Vertex polylines have them only when they are
+// one segment, all other entities none.
 [[nodiscard]] Status getEntityWidths(const KyDbEntity& entity, MsV7Widths& widths);
-// The world positions of all vertices of a polyline. Fitted ones, whose curve runs elsewhere, and other entities are not
-// taken.
+// The world positions of all vertices of a polyline. Fitted ones, whose curve runs elsewhere, and other entities are
+// not taken.
 [[nodiscard]] Status getPolylineVertices(const KyDbEntity& entity, bool& taken, std::vector<KyGePoint3d>& points);
 
 // Through the points, in the plane of the normal through the first one.

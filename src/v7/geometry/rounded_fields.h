@@ -69,7 +69,9 @@ class MsV7FractionAdder : public MsV7RoundedOnly {
   void scaled(double& value) { value += convertV7ScaledToDouble(next()); }
 
  private:
-  double next() { return m_next < m_fractions.size() ? static_cast<std::int16_t>(m_fractions[m_next++]) / 32767.0 : 0.0; }
+  double next() {
+    return m_next < m_fractions.size() ? static_cast<std::int16_t>(m_fractions[m_next++]) / 32767.0 : 0.0;
+  }
   const MsV7WordList& m_fractions;
   std::size_t m_next = 0;
 };

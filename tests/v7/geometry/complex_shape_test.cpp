@@ -2,11 +2,14 @@
 
 #include <numbers>
 
+#include "core/module_state.h"
 #include "platform/host/db_hatch.h"
 #include "platform/host/db_image.h"
 #include "platform/host/db_polyline.h"
+#include "platform/host/rx.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
+#include "v7/geometry/filled_hatch.h"
 
 namespace {
 
@@ -44,10 +47,24 @@ KyDbPolyline roundedBox(const KyGeVector3d& normal) {
   KyDbPolyline box;
   EXPECT_EQ(box.setNormal(normal), Status::Ok);
   EXPECT_EQ(box.setElevation(2), Status::Ok);
-  const std::pair<KyGePoint2d, double> vertices[] = {{{1, 0}, 0}, {{5, 0}, 0}, {{5, 3}, 0.5}, {{2, 4}, 0}, {{1, 3}, -1}};
+  const std::pair<KyGePoint2d, double> vertices[] = {
+      {{1, 0}, 0}, {{5, 0}, 0}, {{5, 3}, 0.5}, {{2, 4}, 0}, {{1, 3}, -1}};
   for (const auto& [point, bulge] : vertices) EXPECT_EQ(box.addVertexAt(box.numVerts(), point, bulge), Status::Ok);
   EXPECT_EQ(box.setClosed(true), Status::Ok);
   return box;
+}
+
+// Measured by the lines of a narrow pattern, as a viewer would see it.
+double areaOf(const KyDbHatch& hatch) {
+  constexpr double kSpace = 0.01;
+  KyDbHatch ruled(hatch);
+  EXPECT_EQ(ruled.setPatternSpace(kSpace), Status::Ok);
+  EXPECT_EQ(ruled.setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);
+  std::vector<KyGePoint2d> starts, ends;
+  EXPECT_EQ(ruled.getHatchLinesData(starts, ends), Status::Ok);
+  double length = 0;
+  for (std::size_t i = 0; i < starts.size(); ++i) length += starts[i].distanceTo(ends[i]);
+  return length * kSpace;
 }
 
 }  // namespace
@@ -141,6 +158,58 @@ TEST_F(V7ComplexShape, HatchLoopsOfEveryKindOfEdgeFillTheSameArea) {
       ASSERT_EQ(hatch.getGeomExtents(expected), Status::Ok);
       ASSERT_EQ(again->getGeomExtents(box), Status::Ok);
       EXPECT_TRUE(isNear(box, expected, 0.01));
+      EXPECT_NEAR(areaOf(*again), areaOf(hatch), 0.1);
+    }
+  }
+}
+
+TEST_F(V7ComplexShape, AHoleStaysAHole) {
+  KyGeCurveArray ring;
+  ring.append(std::make_shared<KyGeCircArc2d>(KyGePoint2d{5, 5}, 2.0));
+  KyGeEdgeTypeArray types;
+  types.append(HatchEdgeType::CircularArc);
+  for (const KyGeVector3d& normal : {KyGeVector3d{0, 0, 1}, KyGeVector3d{0, 0, -1}, KyGeVector3d{0, 0.6, 0.8}}) {
+    useFile(normal.y != 0);
+    KyDbHatch hatch;
+    ASSERT_EQ(hatch.setNormal(normal), Status::Ok);
+    ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, {{0, 0}, {10, 0}, {10, 10}, {0, 10}}, {}), Status::Ok);
+    ASSERT_EQ(hatch.appendLoop(hatchloop::kDefault, ring, types), Status::Ok);
+    ASSERT_NEAR(areaOf(hatch), 100 - 4 * std::numbers::pi, 0.2);
+    MsV7ComplexShape shape(file().is3D());
+    ASSERT_TRUE(fill(shape, hatch));
+    const KyDbObjectIdArray& ids = importAll(*reread(shape));
+    ASSERT_EQ(ids.length(), 2);
+    EXPECT_NEAR(areaOf(*Drawing::read<KyDbHatch>(ids[1])), areaOf(hatch), 0.2);
+  }
+}
+
+TEST_F(V7ComplexShape, WipeoutsHideWithTheColourOfTheBackground) {
+  setModuleAvailable(L"kyismobj21.qmx", true);
+  ASSERT_TRUE(
+      KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(L"kyismobj21.qmx", false, false));
+  setImageModuleAvailable(true);
+  for (bool hasFrame : {false, true}) {
+    for (int corners : {4, 120}) {
+      useFile(true);
+      KyDbWipeout wipeout;
+      ASSERT_EQ(wipeout.setOrientation({1, 2, 3}, {4, 0, 0}, {0, 2.4, 3.2}), Status::Ok);
+      KyArray<KyGePoint2d> clip;
+      for (int i = 0; i < corners; ++i) {
+        const double angle = i * 2 * std::numbers::pi / corners;
+        clip.append({std::cos(angle) / 2, std::sin(angle) / 2});
+      }
+      ASSERT_EQ(wipeout.setClipPolygon(KyDbRasterImage::kPolygon, clip), Status::Ok);
+      ASSERT_EQ(wipeout.setFrame(hasFrame), Status::Ok);
+      ASSERT_EQ(wipeout.setColorIndex(1), Status::Ok);
+      std::unique_ptr<MsV7Element> element = exported(wipeout);
+      ASSERT_TRUE(element);
+      EXPECT_EQ(element->getType(), corners == 4 ? v7::type::kShape : v7::type::kComplexShape);
+      const auto& shape = static_cast<const MsV7GrElement&>(*element);
+      EXPECT_EQ(shape.getColor() == 255, !hasFrame);
+      ASSERT_EQ(shape.getFillLinkages().size(), 1u);
+      EXPECT_EQ(static_cast<const MsV7FilledHatch&>(*shape.getFillLinkages()[0]).getFillColor(), 255);
+      EXPECT_TRUE(
+          isNear({element->getRangeLow(), element->getRangeHigh()}, {{1000, 2000, 3000}, {5000, 4400, 6200}}, 2));
     }
   }
 }

@@ -63,6 +63,20 @@ TEST_F(V7LineConversion, WidthsMakeAPolylineAtTheHeightOfTheLine) {
   EXPECT_NEAR(std::abs(upright->normal().y), 1.0, 1e-9);
 }
 
+TEST_F(V7LineConversion, WidthsLeaveTheDashes) {
+  MsV7Line2D dashed;
+  dashed.setEndPoint({9000, 0});
+  dashed.setLineStyle(2);
+  const KyString linetype = imported<KyDbLine>(dashed)->linetypeName();
+  MsLineStyleModifiers& record = dashed.modifiers();
+  record.flags = MsLineStyleModifiers::kStartWidth;
+  record.startWidth = 0.5;
+  auto wide = imported<KyDbPolyline>(*reread(dashed));
+  EXPECT_TRUE(wide->hasWidth());
+  EXPECT_EQ(wide->linetypeName(), linetype);
+  EXPECT_FALSE(linetype.equalsNoCase(L"Continuous"));
+}
+
 TEST_F(V7LineConversion, ALineWithoutLengthIsAPointAndOneOfAnUnknownKindNothing) {
   MsV7Line2D line;
   line.setStartPoint({10, 20});

@@ -48,8 +48,9 @@ TEST_F(V7Pattern, LinesInOneOrTwoDirections) {
     double spacing, angle, secondSpacing, secondAngle;
     int directions;
   };
-  for (const Case& c : {Case{500, 0.5, 0, 0, 1}, Case{500, 0, 500, kQuarter, 2}, Case{500, 0.3, 500, 0.3 - 3 * kQuarter, 2},
-                        Case{500, 0, 500, 2 * kQuarter, 2}, Case{500, 0, 800, kQuarter, 2}}) {
+  for (const Case& c :
+       {Case{500, 0.5, 0, 0, 1}, Case{500, 0, 500, kQuarter, 2}, Case{500, 0.3, 500, 0.3 - 3 * kQuarter, 2},
+        Case{500, 0, 500, 2 * kQuarter, 2}, Case{500, 0, 800, kQuarter, 2}}) {
     const bool hasSecond = c.secondSpacing > 0;
     Words fields = join({v7words::vax(c.spacing), v7words::vax(c.angle)});
     if (hasSecond) fields = join({fields, v7words::vax(c.secondSpacing), v7words::vax(c.secondAngle)});
