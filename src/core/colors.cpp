@@ -83,7 +83,11 @@ Status convertColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color) {
   MsColorBookCacheBase* book = dgnColor > 255 ? file->getColorBookCache() : nullptr;
   if (book && succeeded(book->toDwgColor(dgnColor, color))) return Status::Ok;
   const MsColorTableBase* table = file->getColorTable();
-  return table ? colorTableToDwgColor(table, dgnColor, color) : Status::MissingObject;
+  if (!table) return Status::MissingObject;
+  const Status status = colorTableToDwgColor(table, dgnColor, color);
+  // The next element of this colour finds it among those that the user maps.
+  if (succeeded(status)) MsTransContext::current()->mappingCaches().importColors[dgnColor] = color;
+  return status;
 }
 
 Status convertColorDgn2DwgIndex(std::uint32_t dgnColor, std::uint16_t& index) {

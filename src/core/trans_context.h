@@ -20,7 +20,8 @@ class KyDbDatabase;
 class KyDbLayout;
 struct MsHatchPattern;
 
-// What the lookups in the mapping setups found, and for which values they found nothing.
+// What the lookups in the mapping setups found, and for which values they found nothing. Colours of an import are here
+// also as the file's table has them.
 struct MsMappingCaches {
   struct ColorHash {
     std::size_t operator()(const KyCmColor& color) const noexcept { return std::hash<std::uint32_t>()(color.color()); }

@@ -10,7 +10,9 @@ class MsV7Element;
 
 class MsV7DrawOrder {
  public:
-  explicit MsV7DrawOrder(const MsV7Database& file) : m_file(file) {}
+  explicit MsV7DrawOrder(const MsV7Database& file, std::size_t elementCount = 0) : m_file(file) {
+    m_entries.reserve(elementCount);
+  }
 
   void add(const MsV7Element& element, const KyDbObjectIdArray& ids);  // the entities that the element became
   void apply(KyDbBlockTableRecord& block);                             // nothing while the order of the file is right

@@ -13,6 +13,21 @@ bool liesOnLevel(const MsV7Element& element) {
   return element.isGraphic() && element.getType() != v7::type::kSettings && element.getType() != v7::type::kApplication;
 }
 
+// At least a header, and no more than offsets of 32 bits reach.
+bool hasDesignSize(const KyString& path) {
+  FileIdentity file;
+  return fileIdentity(path, file) && file.size >= kHeaderBytes && file.size <= UINT32_MAX;
+}
+
+bool readStart(const KyString& path, std::span<std::uint8_t> bytes) {
+  RawFile file;
+  try {
+    return file.open(path, RawFile::Mode::Read) && file.readSome(bytes) == bytes.size();
+  } catch (const FileError&) {
+    return false;
+  }
+}
+
 }  // namespace
 
 MsV7Database* currentV7Database() { return static_cast<MsV7Database*>(currentDgnDatabase(DgnFormat::V7)); }
@@ -43,9 +58,8 @@ MsV7ColorTable* MsV7Database::getColorTable() {
 bool MsV7Database::getHeaderOption() const { return !m_header || m_header->isDecimalReadout(); }
 
 Status MsV7Database::readImage(const KyString& path, std::vector<std::uint8_t>& image) {
-  FileIdentity file;
-  if (!fileIdentity(path, file) || file.size < kHeaderBytes || file.size > UINT32_MAX) return Status::NotADesignFile;
-  return readWholeFile(path, image) && image.size() >= kHeaderBytes ? Status::Ok : Status::NotADesignFile;
+  return hasDesignSize(path) && readWholeFile(path, image) && image.size() >= kHeaderBytes ? Status::Ok
+                                                                                           : Status::NotADesignFile;
 }
 
 Status MsV7Database::readFile(const KyString& path, Load load) {
@@ -59,10 +73,10 @@ Status MsV7Database::readFile(const KyString& path, Load load) {
 }
 
 Status MsV7Database::readHeaderOnly(const KyString& path) {
-  std::vector<std::uint8_t> image;
-  if (Status status = readImage(path, image); failed(status)) return status;
+  std::array<std::uint8_t, kHeaderBytes> image;
+  if (!hasDesignSize(path) || !readStart(path, image)) return Status::NotADesignFile;
   if (!MsV7DgnFileHeader::isAtStartOf(image)) return Status::NothingMade;
-  MsV7ElementReader reader(std::span<const std::uint8_t>(image).first(kHeaderBytes), *this, Load::Settings);
+  MsV7ElementReader reader(image, *this, Load::Settings);
   return model().appendElement(reader.readNextElement(), MsV7Model::Ids::Keep) ? Status::Ok : Status::NothingMade;
 }
 

@@ -31,9 +31,10 @@ Status updateExtents(KyDbDatabase& drawing) {
 }
 
 Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDbObjectId blockTable) {
-  MsV7DrawOrder drawOrder(file);
+  const std::size_t count = file.model().getElementCount();
+  MsV7DrawOrder drawOrder(file, count);
   KyDbObjectIdArray ids;
-  for (std::size_t i = 0; i < file.model().getElementCount(); ++i) {
+  for (std::size_t i = 0; i < count; ++i) {
     if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
     MsV7Element* element = file.model().getElementAt(i);
     if (MsV7Database::isSkippedOnImport(element->getType(), element->getLevel())) continue;
@@ -90,6 +91,7 @@ Status MsV7Database::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
                            importUcsTable, importMLineStyle}) {
     if (Status status = step(); failed(status)) return status;
   }
+  file.m_state->objectsOfElements.reserve(file.model().getElementCount());
   const KyDbObjectId blockTable = drawing.symbolTableId(SymbolTable::Block);
   if (Status status = importElements(file, *modelSpace, blockTable); failed(status)) return status;
   drawing.setSplframe(file.hasFramedBSplines());
