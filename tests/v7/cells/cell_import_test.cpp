@@ -3,6 +3,7 @@
 
 #include "platform/host/db_block_reference.h"
 #include "platform/host/db_filter.h"
+#include "platform/host/db_hatch.h"
 #include "tests/support/geometry.h"
 #include "tests/support/picture.h"
 #include "tests/support/v7_cells.h"
@@ -86,6 +87,31 @@ TEST_F(V7Cells, WithoutContentsMakeNothing) {
   ASSERT_EQ(import(design), Status::Ok);
   EXPECT_EQ(entities().size(), 1u);
   EXPECT_NE(block(L"AnonymousCell"), nullptr);
+}
+
+// A solid with holes is one area: its fill is made once, for the cell, and leaves the holes free.
+TEST_F(V7Cells, WithHolesAreFilledAroundThem) {
+  const Words fill = v7words::linkage(0x41, {0x0802, 0, 3, 0, 0, 0});
+  auto square = [&](double low, double high, int properties) {
+    const v7words::Header header{.properties = properties};
+    Words shape = v7words::shape(header, {{low, low, 0}, {high, low, 0}, {high, high, 0}, {low, high, 0}});
+    const std::size_t body = shape.size() - 18;
+    shape[15] = static_cast<std::uint16_t>(body + 2);
+    shape[16] |= 0x0800;
+    shape = v7words::join({shape, fill});
+    shape[1] = static_cast<std::uint16_t>(shape.size() - 2);
+    return shape;
+  };
+  V7Design design;
+  design.add(v7words::cell({.properties = 0xE200}, {"RING", {kMetre, kMetre, 0}},
+                           {square(0, 9 * kMetre, 0x6200), square(3 * kMetre, 6 * kMetre, 0xE200)}));
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), 2u);
+  const KyDbHatch* hatch = nullptr;
+  for (const KyDbEntity* entity : entities()) hatch = hatch ? hatch : KyDbHatch::cast(entity);
+  ASSERT_TRUE(hatch);
+  EXPECT_EQ(hatch->numLoops(), 2);
+  for (const KyDbEntity* part : entitiesOf(block(L"RING")->objectId())) EXPECT_FALSE(KyDbHatch::cast(part));
 }
 
 TEST_F(V7Cells, InstancesStandTurnedScaledAndMirrored) {
