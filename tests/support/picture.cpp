@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/host/db_block_reference.h"
 #include "platform/host/db_database.h"
 
 namespace {
@@ -10,11 +9,11 @@ namespace {
 void addLines(const KyDbEntity& entity, std::vector<ShownLine>& lines) {
   if (const KyDbLine* line = KyDbLine::cast(&entity)) {
     lines.push_back({line->startPoint(), line->endPoint()});
-  } else if (KyDbBlockReference::cast(&entity)) {
-    std::vector<std::unique_ptr<KyDbObject>> parts;
-    if (failed(entity.explode(parts))) return;
-    for (const auto& part : parts) addLines(static_cast<const KyDbEntity&>(*part), lines);
+    return;
   }
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  if (failed(entity.explode(parts))) return;
+  for (const auto& part : parts) addLines(static_cast<const KyDbEntity&>(*part), lines);
 }
 
 }  // namespace

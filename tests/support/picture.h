@@ -1,4 +1,4 @@
-// What a drawing shows, whatever blocks it stands in: the ends of all straight lines.
+// What a drawing shows, whatever stands for it: the ends of all straight lines.
 #pragma once
 
 #include <vector>
@@ -10,6 +10,6 @@ class KyDbDatabase;
 struct ShownLine {
   KyGePoint3d start, end;
 };
-std::vector<ShownLine> shownLines(const KyDbDatabase& drawing);  // of model space, references taken apart
+std::vector<ShownLine> shownLines(const KyDbDatabase& drawing);  // of model space
 
 bool shows(const std::vector<ShownLine>& lines, const KyGePoint3d& start, const KyGePoint3d& end);

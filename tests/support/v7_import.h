@@ -21,7 +21,10 @@ class V7Import : public HostFixture {
   Status import(const V7Design& design) { return import(design, drawing); }
   Status import(const V7Design& design, Drawing& target, const MsDgnImportOptions& options = {}) {
     design.save(path(L"design.dgn"));
-    DgnFileHandle file = DGNLoadFile(path(L"design.dgn"), KyString(), 0x80000000, 1);
+    return importFile(path(L"design.dgn"), target, options);
+  }
+  Status importFile(const KyString& design, Drawing& target, const MsDgnImportOptions& options = {}) {
+    DgnFileHandle file = DGNLoadFile(design, KyString(), 0x80000000, 1);
     if (!file || file == kInvalidDgnHandle) return Status::NotADesignFile;
     if (prepare) prepare(static_cast<MsV7Database&>(*static_cast<MsDatabaseBase*>(file)));
     DgnItemHandle item = DGNGetItem(file, 0);

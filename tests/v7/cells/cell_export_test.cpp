@@ -1,0 +1,213 @@
+// Blocks, block references and entities without an element of their own, from a drawing to a design file and back.
+#include <numbers>
+
+#include "core/block_references.h"
+#include "platform/host/db_block_reference.h"
+#include "platform/host/db_dimension.h"
+#include "platform/host/db_hatch.h"
+#include "platform/host/db_spline.h"
+#include "tests/support/geometry.h"
+#include "tests/support/picture.h"
+#include "tests/support/v7_export.h"
+#include "v7/cells/cell.h"
+#include "v7/cells/shared_cell.h"
+
+namespace {
+
+KyGeMatrix3d moved(double x, double y, double z = 0) { return KyGeMatrix3d::translation({x, y, z}); }
+KyGeMatrix3d turned(double angle) { return KyGeMatrix3d::rotation(angle, KyGeVector3d::kUnitZ); }
+
+class V7CellExport : public V7Export {
+ protected:
+  KyDbObjectId addLine(const KyGePoint3d& start, const KyGePoint3d& end, KyDbObjectId block = {}) {
+    return drawing.add(std::make_unique<KyDbLine>(start, end), block);
+  }
+  KyDbObjectId place(KyDbObjectId block, const KyGeMatrix3d& transform, KyDbObjectId owner = {}) {
+    auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d{}, block);
+    EXPECT_EQ(reference->setBlockTransform(transform), Status::Ok);
+    return drawing.add(std::move(reference), owner);
+  }
+  // The drawing must show the same after the way into a design file and back.
+  void expectSamePicture(std::size_t lineCount) {
+    ASSERT_EQ(exportDrawing(), Status::Ok);
+    ASSERT_EQ(importFile(target(), imported), Status::Ok);
+    const std::vector<ShownLine> before = shownLines(drawing.database), after = shownLines(imported.database);
+    EXPECT_EQ(before.size(), lineCount);
+    ASSERT_EQ(after.size(), lineCount);
+    for (const ShownLine& line : before) {
+      EXPECT_TRUE(shows(after, line.start, line.end)) << line.start.x << " " << line.start.y << " " << line.start.z;
+    }
+  }
+
+  Drawing imported;
+};
+
+}  // namespace
+
+TEST_F(V7CellExport, ReferencesShowTheSameAfterTheWayThereAndBack) {
+  const KyDbObjectId inner = drawing.addBlock(L"Inner", {1, 1, 0});
+  addLine({1, 1, 0}, {2, 3, 0}, inner);
+  const KyDbObjectId outer = drawing.addBlock(L"Outer", {10, 20, 0});
+  addLine({10, 20, 0}, {11, 20, 0}, outer);
+  KyGeMatrix3d wide;
+  wide(0, 0) = -2;
+  place(inner, moved(12, 21) * turned(0.5), outer);
+  place(outer, moved(100, 50));
+  place(outer, turned(1.0) * wide);
+  place(outer, moved(-7, 0) * KyGeMatrix3d::scaling(0.25));
+  expectSamePicture(6);
+  EXPECT_EQ(elements(v7::type::kSharedCell).size(), 3u);
+  EXPECT_TRUE(design->findSharedCellDef(L"INNER"));
+}
+
+TEST_F(V7CellExport, ReferencesStandUprightInSpace) {
+  const KyDbObjectId block = drawing.addBlock(L"Wall", {0, 0, 5});
+  addLine({0, 0, 5}, {2, 3, 7}, block);
+  place(block, moved(1, 2, 3) * KyGeMatrix3d::rotation(std::numbers::pi / 2, KyGeVector3d::kUnitX) * turned(0.3));
+  expectSamePicture(1);
+  EXPECT_TRUE(design->is3D());
+}
+
+// Blocks that are too large for the design plane are scaled on their own.
+TEST_F(V7CellExport, LargeBlocksFitTheDesignPlane) {
+  const KyDbObjectId block = drawing.addBlock(L"Land");
+  addLine({4e9, 0, 0}, {4.1e9, 1e8, 0}, block);
+  place(block, KyGeMatrix3d::scaling(1e-7));
+  expectSamePicture(1);
+}
+
+TEST_F(V7CellExport, ComponentsTakeWhatEveryOneOfThemTakesFromTheReference) {
+  const KyDbObjectId block = drawing.addBlock(L"Door");
+  const KyDbObjectId line = addLine({}, {1, 0, 0}, block);
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setColorIndex(0), Status::Ok);
+  place(block, {});
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(only<MsV7SharedCell>(v7::type::kSharedCell).getFlags(), 0x3B);
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setColorIndex(3), Status::Ok);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(only<MsV7SharedCell>(v7::type::kSharedCell).getFlags(), 0x31);
+}
+
+TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
+  const KyDbObjectId block = drawing.addBlock(L"Map", {3, 0, 0});
+  addLine({3, 0, 0}, {13, 0, 0}, block);
+  const KyDbObjectId id = place(block, moved(50, 20) * turned(0.5));
+  const KyArray<KyGePoint2d> corners({{52, 20}, {55, 21}, {54, 25}});
+  for (const bool isInverted : {false, true}) {
+    ASSERT_EQ(addClipFilterToBlockReference(corners, {}, KyGeVector3d::kUnitZ, id, kNoClipDistance, kNoClipDistance,
+                                            isInverted),
+              Status::Ok);
+    ASSERT_EQ(exportDrawing(), Status::Ok);
+    Drawing target;
+    ASSERT_EQ(importFile(this->target(), target), Status::Ok);
+    const auto placed = entitiesOf(target.database.modelSpaceId());
+    ASSERT_EQ(placed.size(), 1u);
+    std::vector<KyGePoint3d> polygon;
+    bool found = false;
+    ASSERT_EQ(getClipPolygonOfBlockReference(KyDbBlockReference::cast(placed[0]), {}, found, polygon), Status::Ok);
+    ASSERT_TRUE(found);
+    for (const KyGePoint2d& corner : corners) {
+      EXPECT_TRUE(std::any_of(polygon.begin(), polygon.end(), [&](const KyGePoint3d& point) {
+        return point.distanceTo({corner.x, corner.y, point.z}) < 1e-4;
+      })) << isInverted << " " << corner.x;
+    }
+    EXPECT_EQ(polygon.size() > 4, isInverted);  // a frame with the triangle as a hole
+  }
+}
+
+TEST_F(V7CellExport, ArraysPlaceTheirBlockInRowsAndColumns) {
+  const KyDbObjectId block = drawing.addBlock(L"Chair", {1, 0, 0});
+  addLine({1, 0, 0}, {2, 0, 0}, block);
+  auto array = std::make_unique<KyDbMInsertBlock>();
+  (void)array->setBlock(block);
+  ASSERT_EQ(array->setBlockTransform(moved(10, 10) * turned(0.7) * moved(-1, 0)), Status::Ok);
+  (void)array->setRows(3);
+  (void)array->setColumns(2);
+  (void)array->setRowSpacing(4);
+  (void)array->setColumnSpacing(5);
+  drawing.add(std::move(array));
+  expectSamePicture(6);
+}
+
+TEST_F(V7CellExport, DimensionsComeApart) {
+  drawing.add(std::make_unique<KyDbRotatedDimension>(0.0, KyGePoint3d{}, KyGePoint3d{10, 0, 0}, KyGePoint3d{5, 4, 0}));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+  const std::vector<ShownLine> before = shownLines(drawing.database), after = shownLines(imported.database);
+  EXPECT_GT(before.size(), 2u);
+  for (const ShownLine& line : before) EXPECT_TRUE(shows(after, line.start, line.end)) << line.start.x;
+}
+
+// A solid hatch becomes filled shapes, the holes behind the outline that they lie in.
+TEST_F(V7CellExport, SolidHatchesKeepTheirHoles) {
+  constexpr int kOuter = hatchloop::kExternal, kHole = hatchloop::kDefault, kIsland = hatchloop::kOutermost;
+  const struct {
+    std::vector<int> loops;
+    HatchStyle style;
+    std::vector<std::vector<bool>> groups;  // which shapes are holes
+  } cases[] = {
+      {{kOuter, kHole, kHole}, HatchStyle::Normal, {{false, true, true}}},
+      {{kOuter, kHole, kOuter}, HatchStyle::Normal, {{false, true}, {false}}},
+      {{kIsland, kOuter}, HatchStyle::Normal, {{false, true}}},
+      {{kIsland}, HatchStyle::Normal, {{false}}},
+      {{kOuter, kHole}, HatchStyle::Ignore, {{false}}},
+      {{kOuter, kIsland, kHole}, HatchStyle::Outer, {{false, true}}},
+  };
+  for (const auto& one : cases) {
+    auto hatch = std::make_unique<KyDbHatch>();
+    ASSERT_EQ(hatch->setPattern(HatchPatternType::PreDefined, L"SOLID"), Status::Ok);
+    ASSERT_EQ(hatch->setHatchStyle(one.style), Status::Ok);
+    double low = 0, high = 20;
+    for (const int type : one.loops) {
+      ASSERT_EQ(hatch->appendLoop(type | hatchloop::kPolyline, {{low, low}, {high, low}, {high, high}, {low, high}}, {}),
+                Status::Ok);
+      ++low, --high;
+    }
+    const KyDbObjectId id = drawing.add(std::move(hatch));
+    ASSERT_EQ(exportDrawing(), Status::Ok);
+    const MsV7Cell& cell = only<MsV7Cell>(v7::type::kCell);
+    ASSERT_EQ(cell.getChildCount(), one.groups.size());
+    for (std::size_t i = 0; i < one.groups.size(); ++i) {
+      const auto* group = MsV7GrElement::cast(cell.getChild(i));
+      EXPECT_TRUE(group->isHole());
+      ASSERT_EQ(group->getChildCount(), one.groups[i].size());
+      for (std::size_t k = 0; k < one.groups[i].size(); ++k) {
+        const auto* shape = MsV7GrElement::cast(group->getChild(k));
+        EXPECT_EQ(shape->isHole(), one.groups[i][k]) << i << " " << k;
+        EXPECT_EQ(shape->getFillLinkages().size(), 1u);
+      }
+    }
+    ASSERT_EQ(Drawing::write<KyDbHatch>(id)->erase(), Status::Ok);
+  }
+}
+
+TEST_F(V7CellExport, PatternsBecomeTheirLines) {
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->setPatternSpace(1.0), Status::Ok);
+  ASSERT_EQ(hatch->setPattern(HatchPatternType::UserDefined, L"_USER"), Status::Ok);
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal | hatchloop::kPolyline, {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {}),
+            Status::Ok);
+  std::vector<KyGePoint2d> starts, ends;
+  ASSERT_EQ(hatch->getHatchLinesData(starts, ends), Status::Ok);
+  ASSERT_GT(starts.size(), 2u);
+  drawing.add(std::move(hatch));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+  const std::vector<ShownLine> lines = shownLines(imported.database);
+  ASSERT_EQ(lines.size(), starts.size());
+  for (std::size_t i = 0; i < starts.size(); ++i) {
+    EXPECT_TRUE(shows(lines, {starts[i].x, starts[i].y, 0}, {ends[i].x, ends[i].y, 0})) << i;
+  }
+}
+
+TEST_F(V7CellExport, WhatHasNoElementBecomesACellOfWhatItDraws) {
+  std::vector<KyGePoint3d> points;
+  for (int i = 0; i < 200; ++i) points.push_back({0.1 * i, std::sin(0.1 * i), 0});
+  auto spline = std::make_unique<KyDbSpline>(points);
+  ASSERT_EQ(spline->setColorIndex(3), Status::Ok);
+  drawing.add(std::move(spline));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const MsV7Cell& cell = only<MsV7Cell>(v7::type::kCell);
+  EXPECT_GT(cell.getChildCount(), 100u);
+  EXPECT_EQ(MsV7GrElement::cast(cell.getChild(0))->getColor(), cell.getColor());
+}
