@@ -21,8 +21,7 @@ Status appendBlockAttributes(KyDbObjectId blockId, KyDbBlockReference& reference
     const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
     if (!definition) continue;
     auto attribute = std::make_unique<KyDbAttribute>();
-    Status status = attribute->setTextString(definition->textString());
-    if (!failed(status)) status = attribute->setAttributeFromBlock(definition.get(), reference.blockTransform());
+    Status status = attribute->setAttributeFromBlock(definition.get(), reference.blockTransform());
     if (!failed(status)) status = reference.appendAttribute(attribute.get());
     if (failed(status)) return status;
     (void)attribute.release()->close();  // the reference's now; closing an open object cannot fail

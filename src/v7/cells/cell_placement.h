@@ -9,5 +9,5 @@ class KyDbBlockReference;
 [[nodiscard]] Status makeV7CellPoint(MsV7GrElement& element, const KyGePoint3d& origin, const KyGeMatrix3d& transform,
                                      std::unique_ptr<KyDbObject>& point);
 
-// One attribute for each definition in the block, with the definition's text for a value.
+// One attribute for each definition in the block. They are empty: the values come with the tags of the cell.
 [[nodiscard]] Status appendBlockAttributes(KyDbObjectId block, KyDbBlockReference& reference);

@@ -10,6 +10,18 @@
 
 namespace {
 
+// The name of a file and of the entry in it, where a comma would end it.
+KyString patternName(const KyString& cellName) {
+  KyString name = cellName;
+  for (std::size_t i = 0; i < name.length(); ++i) {
+    const wchar_t c = name[i];
+    const bool isKept = (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') ||
+                        c == L'_' || c == L'-' || c == L'$';
+    if (!isKept) name[i] = L'_';
+  }
+  return name;
+}
+
 constexpr double kSmall = 1e-7;
 constexpr double kPi = std::numbers::pi;
 
@@ -145,7 +157,7 @@ bool addPatternLine(const KyGeLineSeg2d& piece, const Tile& tile, MsHatchPattern
 
 Status MsV7SharedCellDef::toDwgHatchPattern(const MsV7PatternedHatch& fill, const KyDbHatch& hatch,
                                             MsHatchPattern& pattern) const {
-  pattern.name = L"DGN_" + getDefinitionName();
+  pattern.name = L"DGN_" + patternName(getDefinitionName());
   Tile tile(getLocalLow(), getLocalHigh(), fill);
   if (!tile.hasSize()) return Status::NothingMade;
   std::vector<KyGeLineSeg2d> pieces;

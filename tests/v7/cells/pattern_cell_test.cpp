@@ -26,7 +26,7 @@ std::unique_ptr<MsV7SharedCellDef> cellOf(const KyGePoint2d& start, const KyGePo
   line->setStartPoint(start);
   line->setEndPoint(end);
   line->computeRange();
-  cell->setDefinitionName(L"BRICK");
+  cell->setDefinitionName(L"..\\A,B-1");
   cell->addChild(std::move(line));
   cell->computeRange();
   return cell;
@@ -52,7 +52,7 @@ TEST(V7PatternCell, LinesMeetAllCopiesOfTheCell) {
     const auto cell = cellOf(one.start, one.end);
     MsHatchPattern pattern;
     ASSERT_EQ(cell->toDwgHatchPattern(spacing(one.rows, one.columns), KyDbHatch(), pattern), Status::Ok);
-    EXPECT_EQ(pattern.name, L"DGN_BRICK");
+    EXPECT_EQ(pattern.name, L"DGN____A_B-1");
     ASSERT_EQ(pattern.lines.size(), 1u);
     const MsHatchPatternLine& line = pattern.lines[0];
     const double width = std::abs(one.end.x - one.start.x) + one.columns;
