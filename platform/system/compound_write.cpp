@@ -71,29 +71,27 @@ class Writer {
     return entry;
   }
 
-  // Directory entries for everything in a storage, then for what lies in its own storages.
+  // Directory entries for everything in a storage, then for what lies in its own storages. They stand in the order of the
+  // search tree, so that equal contents give equal files.
   void addStorage(std::uint32_t owner, const IStorage& storage) {
     m_entries[owner].classId = storage.classId();
-    struct Named {
-      std::pair<std::uint16_t, KyString> order;
-      const IStorage::Entry* entry;
-      std::uint32_t index;
-    };
-    std::vector<Named> sorted;
-    for (const IStorage::Entry& entry : storage.entries()) {
-      Entry record = makeEntry(entry.name, entry.stream ? EntryKind::Stream : EntryKind::Storage);
-      if (entry.stream) addStream(record, entry.stream->bytes());
-      sorted.push_back(
-          {{record.nameBytes, entry.name.toUpper()}, &entry, static_cast<std::uint32_t>(m_entries.size())});
+    std::vector<const IStorage::Entry*> sorted;
+    for (const IStorage::Entry& entry : storage.entries()) sorted.push_back(&entry);
+    std::ranges::sort(sorted, {}, [](const IStorage::Entry* entry) {
+      return std::pair(entry->name.toUtf16().size(), entry->name.toUpper());
+    });
+    std::vector<std::uint32_t> indexes;
+    for (const IStorage::Entry* entry : sorted) {
+      Entry record = makeEntry(entry->name, entry->stream ? EntryKind::Stream : EntryKind::Storage);
+      if (entry->stream) addStream(record, entry->stream->bytes());
+      indexes.push_back(static_cast<std::uint32_t>(m_entries.size()));
       m_entries.push_back(record);
     }
-    std::ranges::sort(sorted, {}, &Named::order);
-    std::vector<std::uint32_t> indexes;
-    for (const Named& named : sorted) indexes.push_back(named.index);
     m_entries[owner].child = addTree(indexes, std::bit_width(indexes.size()));
     if (!indexes.empty()) m_entries[m_entries[owner].child].isBlack = 1;
-    for (const Named& named : sorted)
-      if (named.entry->storage) addStorage(named.index, *named.entry->storage);
+    for (std::size_t i = 0; i < sorted.size(); ++i) {
+      if (sorted[i]->storage) addStorage(indexes[i], *sorted[i]->storage);
+    }
   }
 
   void addStream(Entry& record, const Bytes& bytes) {
