@@ -184,8 +184,9 @@ class MsV7Database final : public MsDatabaseBase {
   bool getLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const;
   bool findTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style) const;
   [[nodiscard]] Status createTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style);
-  void addMLineStyleId(KyDbObjectId id) { m_state->mlineStyles.push_back(id); }
-  const std::vector<KyDbObjectId>& getMLineStyleIds() const { return m_state->mlineStyles; }
+  // Multiline styles that the import made, by what they look like. A null id when there is none.
+  void setMLineStyle(const KyString& look, KyDbObjectId style) { m_state->mlineStyleOfLook[look] = style; }
+  KyDbObjectId findMLineStyle(const KyString& look) const;
   void addRegAppName(const KyString& name);
   bool hasRegAppName(const KyString& name) const;
 

@@ -20,6 +20,8 @@
 #include "v7/geometry/filled_hatch.h"
 #include "v7/geometry/line.h"
 #include "v7/geometry/line_string.h"
+#include "v7/geometry/mline.h"
+#include "v7/geometry/mline_style.h"
 #include "v7/geometry/patterned_hatch.h"
 #include "v7/geometry/shape.h"
 
@@ -66,6 +68,8 @@ std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
       return std::make_unique<MsV7ApplicationTcb>();
     case 20:
       return std::make_unique<MsV7ApplicationInfo>();
+    case 22:
+      return std::make_unique<MsV7MLineStyle>();
     case 23:
       return std::make_unique<MsV7NameMaps>();
     default:
@@ -113,6 +117,8 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return std::make_unique<MsV7SharedCellDef>(is3D);
     case v7::type::kSharedCell:
       return std::make_unique<MsV7SharedCell>(is3D);
+    case v7::type::kMLine:
+      return std::make_unique<MsV7MLine>();
     case v7::type::kApplication:
       return createApplicationElement(peek.level);
     case v7::type::kRasterHeader:

@@ -121,6 +121,11 @@ void MsV7Database::setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) {
 bool MsV7Database::getLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const {
   return lookUp(m_state->linetypeOfStyle, lineStyle, linetype);
 }
+KyDbObjectId MsV7Database::findMLineStyle(const KyString& look) const {
+  KyDbObjectId style;
+  (void)lookUp(m_state->mlineStyleOfLook, look, style);  // null without one
+  return style;
+}
 
 void MsV7Database::addRegAppName(const KyString& name) { m_state->regApps.insert(toLowerCase(name)); }
 bool MsV7Database::hasRegAppName(const KyString& name) const { return m_state->regApps.contains(toLowerCase(name)); }

@@ -11,6 +11,7 @@
 #include "v7/file/view.h"
 #include "v7/file/viewports.h"
 #include "v7/geometry/line_style_converter.h"
+#include "v7/geometry/mline_style.h"
 
 namespace {
 
@@ -196,4 +197,10 @@ Status MsV7Database::importViewports() {
   return Status::Ok;
 }
 
-Status MsV7Database::importMLineStyle() { return Status::Ok; }
+Status MsV7Database::importMLineStyle() {
+  if (isElementLimitReached()) return Status::LimitReached;
+  const MsV7Database* file = currentV7Database();
+  if (!file) return Status::Busy;
+  const MsV7MLineStyle* element = file->getMLineStyleElement();
+  return element ? element->toDwgStyle() : Status::Ok;
+}

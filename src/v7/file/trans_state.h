@@ -99,7 +99,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   ById<std::uint32_t> styleOfLinetype;
   std::unordered_map<std::uint32_t, KyDbObjectId> linetypeOfStyle;
   std::unordered_map<std::uint32_t, KyDbObjectId> textStyles;  // by font and direction, see findTextStyleForFont
-  std::vector<KyDbObjectId> mlineStyles;
+  std::unordered_map<KyString, KyDbObjectId> mlineStyleOfLook;
   std::unordered_set<KyString> regApps;  // lower-cased
 
   // Blocks and cells.
