@@ -1,6 +1,5 @@
 #include "v7/cells/shared_cell.h"
 
-#include "core/geometry.h"
 #include "v7/annotation/assoc_point.h"
 #include "v7/file/database.h"
 #include "v7/file/fields.h"
@@ -177,15 +176,12 @@ void MsV7SharedCell::takeOrigin(std::span<const std::uint8_t, kOriginBytes> stor
 }
 
 bool MsV7SharedCell::getOrigin(KyGePoint3d& origin) const {
-  if (!(m_flags & kAssociated)) return origin = getStoredOrigin(), true;
-  MsByteStream stream(MsByteStream::Read, m_association);
+  origin = getStoredOrigin();
+  if (!(m_flags & kAssociated)) return true;
+  MsByteStream record(MsByteStream::Read, m_association);
   MsV7AssocPoint point;
-  if (failed(readV7AssocPoint(point, stream))) return false;
-  const KyGeMatrix3d& transform = getTransform();
-  const std::array<double, 4> orientation =
-      is3D() ? quaternionFromMatrix(transform)
-             : std::array{transform(0, 0), transform(0, 1), transform(1, 0), transform(1, 1)};
-  return resolveV7AssocPoint(point, orientation, origin);
+  const KyGeVector3d normal = KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(getTransform());
+  return succeeded(readV7AssocPoint(point, record)) && resolveV7AssocPoint(point, normal, origin);
 }
 
 void MsV7SharedCell::computeRange() {
