@@ -1,0 +1,68 @@
+// Frames with embedded objects of other programs. In a design file each is a cell with one text, "OLE1", that takes the
+// place of the frame; the object lies in the file's OLE storage under the same number.
+#include "core/first_failure.h"
+#include "core/units.h"
+#include "platform/host/db_ole.h"
+#include "platform/system/ole.h"
+#include "v7/annotation/text.h"
+#include "v7/cells/cell.h"
+#include "v7/file/database.h"
+
+Status MsV7Cell::fromDwgOleFrame(const KyDbObject& object, bool& handled) {
+  handled = false;
+  const auto& frame = static_cast<const KyDbOle2Frame&>(object);
+  const COleClientItem* item = frame.getOleClientItem();
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  if (!item || !item->storage()) return Status::Ok;  // an empty frame has nothing that a design could show
+  std::uint16_t number = 0;
+  if (Status status = file->createOleStorageName(number, *item->storage()); failed(status)) return status;
+
+  KyDbExtents box;
+  if (Status status = frame.getGeomExtents(box); failed(status)) return status;
+  auto inPlane = [](const KyGePoint3d& point) {
+    const KyGePoint2d flat = convertPoint3dTo2dDwg2Dgn(point, GlobalOrigin::Add);
+    return KyGePoint3d{flat.x, flat.y, 0.0};
+  };
+  const KyGePoint3d low = inPlane(box.minPoint()), high = inPlane(box.maxPoint());
+
+  setOleItem(number);
+  setOrigin(inPlane(frame.location()));
+  setLevel(0);
+  setGraphicGroup(number);
+  setName(L"OLEOBJ");
+  std::unique_ptr<MsV7Text> text = MsV7Text::create(is3D());
+  text->setGraphicGroup(number);
+  text->setLevel(1);
+  text->setOleItemNumber(number);
+  text->setText(KyString().format(L"OLE%d", int{number}));
+  text->setOrigin(low);
+  text->setTextSize((high.x - low.x) / static_cast<double>(text->getText().length()), high.y - low.y);
+  text->computeRange();
+  addChild(std::move(text));
+  computeRange();
+  handled = true;
+  return Status::Ok;
+}
+
+Status MsV7Cell::toDwgOleFrame(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  COleClientItem item;
+  const Status loaded = file->loadOleItem(getOleItem(), item);
+  if (loaded == Status::RefusedOleClass) return Status::Ok;  // shown by a program of its own
+  if (failed(loaded)) return loaded;
+
+  std::unique_ptr<KyDbObject> object = std::make_unique<KyDbOle2Frame>();
+  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
+  const KyDbOpened<KyDbOle2Frame> frame =
+      appendCountedEntity(&target, std::unique_ptr<KyDbOle2Frame>(static_cast<KyDbOle2Frame*>(object.release())));
+  if (!frame) return frame.status();
+  const KyGeVector3d origin = getOrigin().toVector();
+  const KyGePoint3d low = convertPointDgn2Dwg(getLocalLow() + origin), high = convertPointDgn2Dwg(getLocalHigh() + origin);
+  FirstFailure result;
+  result.add(frame->setOleClientItem(item));
+  result.add(frame->setPosition({{low.x, high.y, 0}, {high.x, high.y, 0}, {low.x, low.y, 0}, {high.x, low.y, 0}}));
+  ids.append(frame->objectId());
+  return result.status();
+}
