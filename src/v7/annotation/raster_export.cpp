@@ -4,6 +4,7 @@
 #include "core/polygon_clipper.h"
 #include "core/report.h"
 #include "core/support_files.h"
+#include "core/trans_context.h"
 #include "core/units.h"
 #include "platform/host/db_database.h"
 #include "platform/host/db_dictionary.h"
@@ -52,7 +53,7 @@ bool fitFileName(KyString& name) {
 }  // namespace
 
 Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
-  const KyDbDatabase* drawing = image.database();
+  const KyDbDatabase* drawing = image.isResident() ? image.database() : currentDwgDatabase();  // a moved copy
   const KyDbOpened<KyDbDictionary> dictionary(KyDbRasterImageDef::imageDictionary(drawing), OpenMode::Read);
   if (!dictionary) return Status::NoDictionary;
   if (KyString name; succeeded(dictionary->nameAt(image.definition(), name))) {

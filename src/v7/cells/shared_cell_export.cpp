@@ -88,21 +88,18 @@ Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const Ms
   return underlay->setTransform(transform * underlay->transform());
 }
 
-Status exportNestedAttachments(const MsNestedAttachments& found, bool isInverted, MsV7Database& file,
-                               MsBlockStack blocks) {
+// An image without a file, for one, costs itself: the reference and the other attachments do not suffer.
+void exportNestedAttachments(const MsNestedAttachments& found, bool isInverted, MsV7Database& file,
+                             MsBlockStack blocks) {
   for (const MsNestedAttachments::Item& item : found.items) {
     const KyDbOpened<KyDbEntity> object(item.id, OpenMode::Read);
-    if (!object) return object.status();
-    const std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(object->clone()));
-    if (!copy) continue;
-    if (Status status = placeAttachment(*copy, item.transform, found, isInverted); failed(status)) return status;
+    const std::unique_ptr<KyDbEntity> copy(object ? static_cast<KyDbEntity*>(object->clone()) : nullptr);
+    if (!copy || failed(placeAttachment(*copy, item.transform, found, isInverted))) continue;
     std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(copy.get(), file.is3D());
-    if (!element) continue;
     bool handled = false;
-    if (Status status = element->fromDwgEntity(copy.get(), handled, blocks); failed(status)) return status;
-    if (handled) file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
+    if (!element || failed(element->fromDwgEntity(copy.get(), handled, blocks)) || !handled) continue;
+    file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   }
-  return Status::Ok;
 }
 
 // ---- Definitions that references ask for.
@@ -270,7 +267,7 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   if (!reference.ownerId().isNull() && !isNonLayoutBlock(reference.ownerId())) {
     MsNestedAttachments attachments;
     if (Status status = collectNestedAttachments(reference, {}, attachments); failed(status)) return status;
-    if (Status status = exportNestedAttachments(attachments, isInverted, file, blocks); failed(status)) return status;
+    exportNestedAttachments(attachments, isInverted, file, blocks);
   }
   KyGeMatrix3d blockPlacement;
   if (!definition || !file.getBlockMatrix(blockId, blockPlacement)) return Status::Ok;

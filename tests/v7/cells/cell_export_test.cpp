@@ -2,9 +2,12 @@
 #include <numbers>
 
 #include "core/block_references.h"
+#include "core/module_state.h"
 #include "platform/host/db_block_reference.h"
 #include "platform/host/db_dimension.h"
+#include "platform/host/db_dictionary.h"
 #include "platform/host/db_hatch.h"
+#include "platform/host/db_image.h"
 #include "platform/host/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/picture.h"
@@ -112,6 +115,56 @@ TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
       })) << isInverted << " " << corner.x;
     }
     EXPECT_EQ(polygon.size() > 4, isInverted);  // a frame with the triangle as a hole
+  }
+}
+
+// Design files attach images to the model only, so one in a block shows once for each reference.
+TEST_F(V7CellExport, ImagesWithinBlocksStandWhereTheReferencePutsThem) {
+  setModuleAvailable(L"kyismobj21.qmx", true);
+  ASSERT_TRUE(KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(L"kyismobj21.qmx", 0, 0));
+  setImageModuleAvailable(true);
+  std::string bitmap(54, 0);
+  bitmap[0] = 'B', bitmap[1] = 'M', bitmap[14] = 40, bitmap[18] = 100, bitmap[22] = 50;
+  writeFile(L"plan.bmp", bitmap);
+  auto image = std::make_unique<KyDbRasterImage>();
+  {
+    KyDbObjectId dictionary;
+    ASSERT_EQ(KyDbRasterImageDef::createImageDictionary(&drawing.database, dictionary), Status::Ok);
+    auto definition = std::make_unique<KyDbRasterImageDef>();
+    ASSERT_EQ(definition->setSourceFileName(path(L"plan.bmp")), Status::Ok);
+    ASSERT_EQ(definition->loadImage(), Status::Ok);
+    const KyDbOpened<KyDbDictionary> images(dictionary, OpenMode::Write);
+    const KyDbOpened<KyDbRasterImageDef> added = images->setAt(L"plan", std::move(definition));
+    ASSERT_EQ(image->setDefinition(added->objectId()), Status::Ok);
+  }
+  ASSERT_EQ(image->setOrientation({5, 5, 0}, {20, 0, 0}, {0, 10, 0}), Status::Ok);
+  const KyDbObjectId inner = drawing.addBlock(L"Plan", {5, 0, 0}), outer = drawing.addBlock(L"Sheet");
+  drawing.add(std::move(image), inner);
+  place(inner, moved(1, 0), outer);
+  const KyDbObjectId id = place(outer, moved(100, 0) * turned(std::numbers::pi / 2));
+  const KyArray<KyGePoint2d> clip({{88, 8}, {94, 8}, {94, 20}, {88, 20}});
+  ASSERT_EQ(addClipFilterToBlockReference(clip, {}, KyGeVector3d::kUnitZ, id, kNoClipDistance, kNoClipDistance, false),
+            Status::Ok);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(elements(v7::type::kRasterAttachment).size(), 1u);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+  const KyDbRasterImage* shown = nullptr;
+  for (const KyDbEntity* entity : entitiesOf(imported.database.modelSpaceId())) {
+    shown = shown ? shown : KyDbRasterImage::cast(entity);
+  }
+  ASSERT_TRUE(shown);
+  KyGePoint3d origin;
+  KyGeVector3d u, v;
+  shown->getOrientation(origin, u, v);
+  EXPECT_TRUE(isNear(origin, {95, 6, 0}, 1e-4));
+  EXPECT_TRUE(isNear(u, {0, 20, 0}, 1e-4));
+  KyArray<KyGePoint3d> outline;
+  ASSERT_EQ(shown->outline(outline), Status::Ok);
+  for (const KyGePoint2d& corner : clip) {
+    const bool isThere = std::any_of(outline.begin(), outline.end(), [&](const KyGePoint3d& point) {
+      return point.distanceTo({corner.x, corner.y, 0}) < 1e-2;
+    });
+    EXPECT_TRUE(isThere) << corner.x << " " << corner.y;
   }
 }
 
