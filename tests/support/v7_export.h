@@ -22,6 +22,11 @@ class V7Export : public V7Import {
     design = std::make_unique<MsV7Database>();
     return design->readFile(file);
   }
+  // Writes another drawing and imports the file into an empty one.
+  Status takeOverTheRoad(Drawing& source, Drawing& returned, const MsDgnExportOptions& options = {}) {
+    const Status status = DGNExport(target().c_str(), options, &source.database, nullptr, false);
+    return failed(status) ? status : importFile(target(), returned);
+  }
   KyString target() const { return path(L"out.dgn"); }
 
   std::vector<MsV7Element*> elements(std::uint8_t type) const {

@@ -171,15 +171,8 @@ TEST_F(V7Road, CurvesOfADrawingComeBackInPlaceAndOrder) {
       ASSERT_EQ(curve->transformBy(move), Status::Ok);
       before.push_back(source.add(std::move(curve)));
     }
-    ASSERT_EQ(DGNExport(target().c_str(), MsDgnExportOptions(), &source.database, nullptr, false), Status::Ok);
-
     Drawing returned;
-    DgnFileHandle file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
-    DgnItemHandle item = DGNGetItem(file, 0);
-    const MsDgnImportOptions options;
-    EXPECT_EQ(DGNConvertItemEx(item, &options, &returned.database), Status::Ok);
-    EXPECT_EQ(DGNCloseItem(item), Status::Ok);
-    EXPECT_EQ(DGNCloseFile(file), Status::Ok);
+    ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
     const auto after = entitiesOf(returned.database.modelSpaceId());
     ASSERT_EQ(after.size(), before.size());
     for (std::size_t i = 0; i < before.size(); ++i) {

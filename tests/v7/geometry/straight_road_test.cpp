@@ -1,0 +1,74 @@
+// Straight and closed entities of a drawing into a file and into an empty drawing, through the functions that the
+// module exports.
+#include "platform/host/db_face.h"
+#include "platform/host/db_hatch.h"
+#include "platform/host/db_polyline.h"
+#include "tests/support/geometry.h"
+#include "tests/support/v7_export.h"
+
+class V7StraightRoad : public V7Export {
+ protected:
+  static std::unique_ptr<KyDbPolyline> polyline(int vertices, bool closed) {
+    auto made = std::make_unique<KyDbPolyline>();
+    for (int i = 0; i < vertices; ++i) {
+      const double angle = 6.0 * i / vertices;
+      EXPECT_EQ(made->addVertexAt(i, {50 + 9 * std::cos(angle), 9 * std::sin(angle)}), Status::Ok);
+    }
+    EXPECT_EQ(made->setClosed(closed), Status::Ok);
+    return made;
+  }
+};
+
+TEST_F(V7StraightRoad, EntitiesComeBackInPlaceOrderAndLook) {
+  MsDgnExportOptions keepLines;
+  keepLines.optionByte = 1;
+  for (bool isTilted : {false, true}) {
+    const KyGeMatrix3d move =
+        isTilted ? KyGeMatrix3d::rotation(1.0, KyGeVector3d{1, 2, 3}.normal(), {4, 5, 6}) : KyGeMatrix3d();
+    Drawing source, returned;
+    std::vector<std::unique_ptr<KyDbEntity>> entities;
+    entities.push_back(std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 0}, KyGePoint3d{30, -4, 0}));
+    entities.push_back(polyline(20, false));
+    entities.push_back(polyline(20, true));
+    entities.push_back(polyline(150, true));
+    entities.push_back(std::make_unique<KyDbCircle>(KyGePoint3d{20, 5, 0}, KyGeVector3d{0, 0, 1}, 2.5));
+    entities.push_back(
+        std::make_unique<KyDbEllipse>(KyGePoint3d{30, 5, 0}, KyGeVector3d{0, 0, 1}, KyGeVector3d{3, 4, 0}, 0.5));
+    std::vector<KyDbObjectId> before;
+    std::int16_t color = 1;
+    for (auto& entity : entities) {
+      ASSERT_EQ(entity->transformBy(move), Status::Ok);
+      ASSERT_EQ(entity->setColorIndex(static_cast<std::uint16_t>(color++)), Status::Ok);
+      before.push_back(source.add(std::move(entity)));
+    }
+    ASSERT_EQ(takeOverTheRoad(source, returned, keepLines), Status::Ok);
+    const auto after = entitiesOf(returned.database.modelSpaceId());
+    ASSERT_EQ(after.size(), before.size());
+    for (std::size_t i = 0; i < before.size(); ++i) {
+      const KyDbEntity* original = kydbPeek<KyDbEntity>(before[i]);
+      EXPECT_EQ(after[i]->isA(), original->isA());
+      EXPECT_EQ(after[i]->color().color(), original->color().color()) << i;
+      KyDbExtents expected, box;
+      ASSERT_EQ(original->getGeomExtents(expected), Status::Ok);
+      ASSERT_EQ(after[i]->getGeomExtents(box), Status::Ok);
+      EXPECT_TRUE(isNear(box, expected, 1e-3)) << i;
+    }
+  }
+}
+
+TEST_F(V7StraightRoad, FilledAreasComeBackAsOutlineAndFill) {
+  Drawing source, returned;
+  source.add(std::make_unique<KyDbSolid>(KyGePoint3d{0, 0, 0}, KyGePoint3d{4, 0, 0}, KyGePoint3d{0, 3, 0},
+                                         KyGePoint3d{4, 3, 0}));
+  ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
+  const auto after = entitiesOf(returned.database.modelSpaceId());
+  ASSERT_EQ(after.size(), 2u);
+  for (const KyDbEntity* entity : after) {
+    KyDbExtents box;
+    ASSERT_EQ(entity->getGeomExtents(box), Status::Ok);
+    EXPECT_TRUE(isNear(box, {{0, 0, 0}, {4, 3, 0}}, 1e-3));
+  }
+  const KyDbHatch* fill = KyDbHatch::cast(after[1]);
+  ASSERT_TRUE(fill);
+  EXPECT_TRUE(fill->isSolidFill());
+}
