@@ -16,7 +16,7 @@ demo: release
 	@tools/demo.sh build/release/bin
 
 test: packages
-	@cmake -G Ninja -B build/test -DCMAKE_BUILD_TYPE=Debug -DDGN_SANITIZE=ON -DDGN_PARTIAL=ON >/dev/null
+	@cmake -G Ninja -B build/test -DCMAKE_BUILD_TYPE=Debug -DDGN_SANITIZE=ON >/dev/null
 	@cmake --build build/test
 	@ctest --test-dir build/test --output-on-failure -j$$(nproc)
 
