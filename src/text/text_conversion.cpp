@@ -1,7 +1,22 @@
 #include "text/text_conversion.h"
 
 #include "core/first_failure.h"
+#include "platform/host/db_field.h"
 #include "text/format_codes.h"
+#include "text/text_placement.h"
+
+namespace {
+
+KyString shownString(const KyDbText& text) {
+  KyDbField* field = nullptr;
+  if (text.hasFields() && succeeded(text.getField(L"TEXT", field, OpenMode::Read))) {
+    const KyDbOpened<KyDbField> opened(field);
+    if (const wchar_t* values = opened->getFieldCode(KyDbField::kValues)) return values;
+  }
+  return text.textString();
+}
+
+}  // namespace
 
 bool dwgTextHasMultipleFonts(const KyDbText& text) {
   // Every font has the letters of ASCII. Only others, which can stand as codes too, may come from a second one.
@@ -24,19 +39,29 @@ bool dwgTextHasMultipleFonts(const KyDbText& text) {
   return several;
 }
 
-Status convertDwgTextToMText(const KyDbText& text, TextAttachment attachment, const KyGePoint3d& location,
-                             const MsQuaternion& orientation, KyDbMText& mtext) {
+Status convertDwgTextToMText(const KyDbText& text, KyDbMText& mtext) {
+  // Only the style of a paragraph text says how wide its letters are and how they lean, unless its codes do.
+  const KyString look =
+      KyString().format(L"\\W%f;\\Q%f;", text.widthFactor(), text.oblique() * 180.0 / std::numbers::pi);
   FirstFailure result;
-  result.add(mtext.setAttachment(attachment));
-  result.add(mtext.setLocation(location));
-  result.add(mtext.setNormal(orientation.rotateVector(KyGeVector3d::kUnitZ)));
-  result.add(mtext.setDirection(orientation.rotateVector(KyGeVector3d::kUnitX)));
-  result.add(mtext.setContents(escapeMTextContents(text.textString())));
+  result.add(mtext.setNormal(text.normal()));
+  result.add(mtext.setRotation(text.rotation()));
+  result.add(mtext.setContents(look + escapeMTextContents(shownString(text))));
   result.add(mtext.setTextStyle(text.textStyle()));
+  result.add(mtext.setFlowDirection(TextFlow::ByStyle));
   result.add(mtext.setHeight(text.height()));
   result.add(mtext.setTextHeight(text.height()));
   result.add(mtext.setColor(text.color()));
   result.add(mtext.setLineSpacingStyle(LineSpacing::AtLeast));
+  if (failed(result.status())) return result.status();
+
+  // Where the first letter stands decides, not the alignment point: the two kinds of text measure from it differently.
+  result.add(mtext.setAttachment(convertTextModesToAttachment(textModesOf(text))));
+  result.add(mtext.setLocation(text.position()));
+  mtext.explodeFragments([&](const KyDbMTextFragment& first) {
+    result.add(mtext.setLocation(text.position() + (text.position() - first.location)));
+    return false;
+  });
   return result.status();
 }
 

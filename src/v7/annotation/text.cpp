@@ -80,15 +80,7 @@ Status MsV7Text::read(MsByteStream& stream) {
   MsV7FieldReader reader(stream);
   std::uint8_t byteCount = 0;
   fields(reader, byteCount);
-  m_text.clear();
-  if (failed(reader.status()) || stream.remaining() < 2) return reader.status();
-
-  std::uint32_t bytes = std::min<std::uint32_t>(byteCount, stream.remaining());
-  std::uint16_t first;
-  if (Status status = stream.readUInt16(first); failed(status)) return status;
-  if (first == kWideTextMarker) return stream.readUtf16String(m_text, bytes - std::min(bytes, 2u));
-  stream.skip(-2);
-  return stream.readString(m_text, bytes, false);
+  return failed(reader.status()) ? reader.status() : readV7Letters(stream, byteCount, m_text);
 }
 
 Status MsV7Text::write(MsByteStream& stream) {

@@ -14,6 +14,17 @@ constexpr double kNoSlant = 89.0 * kRadian;
 
 }  // namespace
 
+Status readV7Letters(MsByteStream& stream, std::uint32_t bytes, KyString& letters) {
+  letters.clear();
+  std::uint16_t first = 0;
+  if (stream.remaining() >= 2) {
+    if (Status status = stream.readUInt16(first); failed(status)) return status;
+    stream.skip(-2);
+  }
+  if (first == kWideTextMarker && bytes < 2) return Status::Ok;
+  return stream.readString(letters, std::min(bytes, stream.remaining()), true);
+}
+
 Status MsV7TextAttributes::read(std::uint32_t size, MsByteStream& stream) {
   std::uint16_t flags;
   if (Status status = stream.readUInt16(flags); failed(status)) return status;

@@ -1,8 +1,9 @@
-// What the attribute linkage of texts and text nodes keeps beside their own words.
+// What texts, text nodes and tags store alike: their letters, and the linkage that keeps how letters look.
 #pragma once
 
 #include <cstdint>
 
+#include "platform/host/ky_string.h"
 #include "platform/host/status.h"
 
 class MsByteStream;
@@ -13,6 +14,9 @@ constexpr std::uint16_t kTextAttributes = 0x80D4;  // id of the linkage
 // Sizes of texts stand in files as multiples of a line of six thousandths: a size in UORs times this.
 constexpr double kTextSizeUnit = 1000.0 / 6.0;
 }  // namespace v7
+
+// Letters of the ANSI page, or wide ones behind a marker that counts among the bytes. Ends with the stream.
+[[nodiscard]] Status readV7Letters(MsByteStream& stream, std::uint32_t bytes, KyString& letters);
 
 struct MsV7TextAttributes {
   bool hasCharacterSpacing = false;

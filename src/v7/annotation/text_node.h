@@ -1,19 +1,19 @@
 // Text nodes: texts of several lines, or of one line in several fonts.
 #pragma once
 
-#include "core/quaternion.h"
 #include "v7/annotation/text.h"
 
 class KyDbMText;
+struct KyDbMTextFragment;
 
-// What text nodes of 2D and 3D files share. Points have z 0 in 2D files.
+// What text nodes of 2D and 3D files share, which is nearly everything. The components are the texts.
 class MsV7TextNode : public MsV7GrElement {
  public:
-  virtual bool is3D() const = 0;
+  bool is3D() const { return m_place.is3D(); }
   std::uint8_t getFont() const { return m_font; }
   void setFont(std::uint8_t font) { m_font = font; }  // of the node alone
   std::uint8_t getJustification() const { return m_justification; }
-  const KyGePoint3d& getOrigin() const { return m_origin; }  // UORs
+  const KyGePoint3d& getOrigin() const { return m_place.getOrigin(); }  // UORs, z 0 in 2D
   const MsV7TextAttributes& getAttributes() const { return m_attributes; }
 
   [[nodiscard]] Status read(MsByteStream& stream) override;
@@ -26,38 +26,52 @@ class MsV7TextNode : public MsV7GrElement {
   std::uint32_t estimateWords() const override;
   MsV7Split splitIfOversized(MsV7Database& file, MsV7Elements& replacements, MsV7Elements& before) override;
   bool isEmpty() const override { return allChildrenEmpty(); }
+
+  // From a paragraph text, or a single line that one element cannot show.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  // One paragraph text, or the texts one by one where it could not show them.
   [[nodiscard]] Status toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>& entities) override;
 
  protected:
-  MsV7TextNode() : MsV7GrElement(v7::type::kTextNode) {}
+  explicit MsV7TextNode(bool is3D) : MsV7GrElement(v7::type::kTextNode), m_place(is3D) {
+    if (!is3D) setModified();
+  }
+
+ private:
+  template <class Io>
+  void fields(Io& io, std::uint16_t& wordsToFollow);
+  std::uint32_t ownWords() const { return v7::kGraphicHeaderWords + (is3D() ? 25 : 17); }
+  const MsV7Text* text(std::size_t index) const { return MsV7Text::cast(getChild(index)); }
+  std::unique_ptr<MsV7TextNode> copyWithoutTexts() const;
+
+  [[nodiscard]] Status takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, MsBlockStack blocks,
+                                    bool& handled);
+  std::unique_ptr<MsV7Text> makeText(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const;
+
+  bool fitsOneMText() const;
+  [[nodiscard]] Status toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities) const;
+  [[nodiscard]] Status toDwgMText(double spacingFactor, std::vector<std::unique_ptr<KyDbEntity>>& entities);
+  KyString getDwgContents() const;
+  KyString getDwgGap(const MsV7Text& before, const MsV7Text& text) const;
 
   std::uint16_t m_nodeNumber = 0;
   std::uint8_t m_maxLength = 0;
-  std::uint8_t m_maxUsed = 0;  // letters of the longest line
+  std::uint8_t m_maxUsed = 0;  // letters of the longest text
   std::uint8_t m_font = 3;
   std::uint8_t m_justification = 0;
-  double m_lineSpacing = 0.0;  // UORs
-  double m_lengthMultiplier = 0.0;
+  double m_lineSpacing = 0.0;       // UORs between the letters of two lines
+  double m_lengthMultiplier = 0.0;  // of a letter, as stored
   double m_heightMultiplier = 0.0;
-  KyGePoint3d m_origin;
+  MsV7TextPlace m_place;
   MsV7TextAttributes m_attributes;
 };
 
 class MsV7TextNode2D final : public MsV7TextNode {
  public:
-  MsV7TextNode2D();
-  bool is3D() const override { return false; }
-
- private:
-  double m_rotation = 0.0;
-  KyGeVector3d m_normal = KyGeVector3d::kUnitZ;
+  MsV7TextNode2D() : MsV7TextNode(false) {}
 };
 
 class MsV7TextNode3D final : public MsV7TextNode {
  public:
-  bool is3D() const override { return true; }
-
- private:
-  MsQuaternion m_orientation{1.0, 0.0, 0.0, 0.0};
+  MsV7TextNode3D() : MsV7TextNode(true) {}
 };

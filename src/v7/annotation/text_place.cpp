@@ -32,13 +32,11 @@ void MsV7TextPlace::turnAround() {
 
 MsV7TextPlace::Seen MsV7TextPlace::setFromDwg(const KyGePoint3d& position, const KyGeVector3d& normal,
                                               double rotation) {
+  m_origin = fromDwg(position);
   if (m_is3D) {
-    m_origin = convertPointDwg2Dgn(position, GlobalOrigin::Add);
     m_orientation = computeOrientation(normal, rotation);
     return Seen::FromFront;
   }
-  const KyGePoint2d origin = convertPoint3dTo2dDwg2Dgn(position, GlobalOrigin::Add);
-  m_origin = {origin.x, origin.y, 0.0};
   m_rotation = rotation;
   if (normal.isEqualTo(KyGeVector3d::kUnitZ)) return Seen::FromFront;
   const KyGeVector3d direction = computeOrientation(normal, rotation).rotateVector(KyGeVector3d::kUnitX);
@@ -59,4 +57,10 @@ Status MsV7TextPlace::orientDwgText(KyDbText& text) const {
 
 KyGePoint3d MsV7TextPlace::toDwg(const KyGePoint3d& point) const {
   return m_is3D ? convertPointDgn2Dwg(point) : convertPoint2dTo3dDgn2Dwg({point.x, point.y});
+}
+
+KyGePoint3d MsV7TextPlace::fromDwg(const KyGePoint3d& point) const {
+  if (m_is3D) return convertPointDwg2Dgn(point, GlobalOrigin::Add);
+  const KyGePoint2d inPlane = convertPoint3dTo2dDwg2Dgn(point, GlobalOrigin::Add);
+  return {inPlane.x, inPlane.y, 0.0};
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/quaternion.h"
+#include "core/v7_numbers.h"
 
 class KyDbText;
 
@@ -27,12 +28,14 @@ class MsV7TextPlace {
   // has to be mirrored upwards.
   enum class Seen : std::uint8_t { FromFront, FromBehind };
   Seen setFromDwg(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation);
-  // To a drawing: normal and rotation; and the place of a point of the design.
+  // To a drawing: normal and rotation.
   [[nodiscard]] Status orientDwgText(KyDbText& text) const;
+  // Points of the design in the drawing, and back.
   KyGePoint3d toDwg(const KyGePoint3d& point) const;
+  KyGePoint3d fromDwg(const KyGePoint3d& point) const;
 
   template <class Io>
-  void fields(Io& io) {
+  void fields(Io& io) {  // high words first
     if (m_is3D) {
       for (int i = 0; i < 4; ++i) io.scaled(m_orientation[i]);
     } else {
@@ -41,6 +44,18 @@ class MsV7TextPlace {
     io.truncated(m_origin.x);
     io.truncated(m_origin.y);
     if (m_is3D) io.truncated(m_origin.z);
+  }
+
+  // How it is turned, with low words first and in as much room for both dimensions.
+  template <class Io>
+  void plainTurn(Io& io) {
+    std::int32_t parts[4] = {convertRadiansToV7Angle(m_rotation), 0, 0, 0};
+    for (int i = 0; i < 4; ++i) {
+      if (m_is3D) parts[i] = convertDoubleToV7Scaled(m_orientation[i]);
+      io.plainInteger(parts[i]);
+      if (Io::kReads && m_is3D) m_orientation[i] = convertV7ScaledToDouble(parts[i]);
+    }
+    if (Io::kReads && !m_is3D) m_rotation = convertV7AngleLongToRadians(parts[0]);
   }
 
  private:

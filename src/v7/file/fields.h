@@ -11,6 +11,7 @@
 #include "core/byte_stream.h"
 #include "core/names.h"
 #include "core/v7_numbers.h"
+#include "platform/system/code_pages.h"
 
 class MsV7FieldReader {
  public:
@@ -95,6 +96,15 @@ class MsV7FieldReader {
   void zeros(std::uint32_t count) {  // not looked at
     std::span<const std::uint8_t> view;
     step([&] { return m_stream.readView(view, count); });
+  }
+  // Text of the ANSI page that ends with a 0, written in no more bytes than that.
+  void terminatedText(KyString& text, std::size_t) {
+    std::uint8_t first = 0;
+    byte(first);
+    text.clear();
+    if (failed(m_status) || first == 0) return;
+    m_stream.skip(-1);
+    m_status = m_stream.readTerminatedString(text, false);
   }
 
  private:
@@ -181,6 +191,10 @@ class MsV7FieldWriter {
   void zeros(std::uint32_t count) {
     for (; count >= 8; count -= 8) step([&] { return m_stream.writeRaw64(std::uint64_t{0}); });
     for (; count > 0; --count) byte(0);
+  }
+  void terminatedText(const KyString& text, std::size_t most) {
+    const std::string narrow = wideToBytes(text, kProcessPage, most);
+    step([&] { return m_stream.writeBytes(narrow.c_str(), static_cast<std::uint32_t>(narrow.size() + 1)); });
   }
 
  private:

@@ -1,0 +1,111 @@
+#include "v7/annotation/text_node.h"
+
+#include "v7/file/database.h"
+#include "v7/file/fields.h"
+
+namespace {
+constexpr std::uint32_t kCountedWords = 19;  // word 18 counts what follows it, components included
+constexpr std::uint32_t kLargestNode = v7::kElementWordLimit;
+}  // namespace
+
+template <class Io>
+void MsV7TextNode::fields(Io& io, std::uint16_t& wordsToFollow) {
+  auto textCount = static_cast<std::uint16_t>(getChildCount());
+  io.word(wordsToFollow);
+  io.word(textCount);
+  io.word(m_nodeNumber);
+  io.byte(m_maxLength);
+  io.byte(m_maxUsed);
+  io.byte(m_font);
+  io.byte(m_justification);
+  io.truncated(m_lineSpacing);
+  io.truncated(m_lengthMultiplier);
+  io.truncated(m_heightMultiplier);
+  m_place.fields(io);
+}
+
+Status MsV7TextNode::read(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::read(stream); failed(status)) return status;
+  MsV7FieldReader reader(stream);
+  std::uint16_t wordsToFollow = 0;
+  fields(reader, wordsToFollow);
+  if (!failed(reader.status())) setWordCount(kCountedWords + wordsToFollow);
+  return reader.status();
+}
+
+Status MsV7TextNode::write(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
+  MsV7FieldWriter writer(stream);
+  std::uint16_t wordsToFollow = 0;  // until the components are written
+  fields(writer, wordsToFollow);
+  return writer.status();
+}
+
+Status MsV7TextNode::fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
+                                   std::uint32_t componentBytes) {
+  const std::uint32_t start = stream.tell();
+  if (Status status = MsV7GrElement::fixWordCounts(stream, ownBytes, linkageBytes, componentBytes); failed(status)) {
+    return status;
+  }
+  stream.seek(start + 2 * (kCountedWords - 1));
+  return stream.writeUInt16(static_cast<std::uint16_t>((ownBytes + componentBytes) / 2 - kCountedWords));
+}
+
+Status MsV7TextNode::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id, MsByteStream& stream) {
+  if (id == v7::kTextAttributes) return m_attributes.read(size, stream);
+  return MsV7GrElement::readLinkage(size, header, id, stream);
+}
+
+Status MsV7TextNode::writeLinkages(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::writeLinkages(stream); failed(status)) return status;
+  return m_attributes.write(stream);
+}
+
+std::uint32_t MsV7TextNode::estimateWords() const {
+  return MsV7GrElement::estimateWords() + (is3D() ? 25 : 17) + m_attributes.getLinkageWords();
+}
+
+std::unique_ptr<MsV7TextNode> MsV7TextNode::copyWithoutTexts() const {
+  std::unique_ptr<MsV7TextNode> copy;
+  if (is3D()) {
+    copy = std::make_unique<MsV7TextNode3D>();
+  } else {
+    copy = std::make_unique<MsV7TextNode2D>();
+  }
+  copy->copyHeaderProperties(*this);
+  copy->m_nodeNumber = m_nodeNumber;
+  copy->m_maxLength = m_maxLength;
+  copy->m_maxUsed = m_maxUsed;
+  copy->m_font = m_font;
+  copy->m_justification = m_justification;
+  copy->m_lineSpacing = m_lineSpacing;
+  copy->m_lengthMultiplier = m_lengthMultiplier;
+  copy->m_heightMultiplier = m_heightMultiplier;
+  copy->m_place = m_place;
+  copy->m_attributes = m_attributes;
+  return copy;
+}
+
+MsV7Split MsV7TextNode::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
+  if (estimateWords() <= kLargestNode) return MsV7Split::Kept;
+  std::unique_ptr<MsV7TextNode> node = copyWithoutTexts();
+  const std::uint32_t emptyNode = node->estimateWords();
+  std::uint32_t words = emptyNode;
+  const auto finish = [&] {
+    node->computeRange();
+    replacements.push_back(std::move(node));
+  };
+  for (auto& child : detachChildren()) {
+    const std::uint32_t more = child->estimateWords();
+    if (words + more > kLargestNode) {
+      finish();
+      node = copyWithoutTexts();
+      node->m_place.setOrigin(static_cast<MsV7Text&>(*child).getOrigin());
+      words = emptyNode;
+    }
+    words += more;
+    node->addChild(std::move(child));
+  }
+  finish();
+  return MsV7Split::Replaced;
+}

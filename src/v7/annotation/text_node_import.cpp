@@ -1,0 +1,133 @@
+// Text nodes become paragraph texts, or one text for each of theirs.
+#include "core/first_failure.h"
+#include "core/options.h"
+#include "core/units.h"
+#include "platform/host/db_text.h"
+#include "text/format_codes.h"
+#include "text/text_placement.h"
+#include "v7/annotation/text_node.h"
+#include "v7/file/database.h"
+
+namespace {
+
+constexpr double kSmallest = 1e-7;
+constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines and of letters: the drawing's limits
+
+}  // namespace
+
+Status MsV7TextNode::toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>& entities) {
+  entities.clear();
+  if (!currentV7Database()) return Status::Busy;
+  if (getChildCount() == 0) return Status::Ok;
+  if (isExplodeTextNodeOption() || !fitsOneMText()) return toDwgTexts(entities);
+  const double height = std::abs(text(0)->getHeight());
+  if (height < kSmallest || std::abs(text(0)->getLength()) < kSmallest) return Status::Ok;
+  const double spacing = getLineSpacingFactor(m_lineSpacing, height);
+  return spacing > kMostSpacing ? toDwgTexts(entities) : toDwgMText(std::max(spacing, kLeastSpacing), entities);
+}
+
+bool MsV7TextNode::fitsOneMText() const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsV7Text* line = text(i);
+    if (!line) return false;
+    if (m_attributes.isVertical ? !line->getAttributes().isVertical
+                                : line->getHeightMultiplier() != text(0)->getHeightMultiplier()) {
+      return false;
+    }
+  }
+  return true;
+}
+
+Status MsV7TextNode::toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities) const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    std::unique_ptr<KyDbObject> object;
+    if (Status status = getChild(i)->applyToDwgEntity(object); failed(status)) {
+      entities.clear();
+      return status;
+    }
+    if (KyDbEntity::cast(object.get())) entities.emplace_back(static_cast<KyDbEntity*>(object.release()));
+  }
+  return Status::Ok;
+}
+
+Status MsV7TextNode::toDwgMText(double spacing, std::vector<std::unique_ptr<KyDbEntity>>& entities) {
+  KyDbObjectId style;
+  if (Status status = currentV7Database()->createTextStyleForFont(m_font, m_attributes.isVertical, style);
+      failed(status)) {
+    return status;
+  }
+
+  // Mirrored texts are read from behind.
+  const KyGeVector3d along = m_place.toDesign(KyGeVector3d::kUnitX) * (m_lengthMultiplier < 0.0 ? -1.0 : 1.0);
+  const KyGeVector3d up = m_place.toDesign(KyGeVector3d::kUnitY) * (m_heightMultiplier < 0.0 ? -1.0 : 1.0);
+  const double nodeHeight = m_heightMultiplier / v7::kTextSizeUnit;
+  KyGePoint3d location = getOrigin();
+  if (is3D()) {
+    location = shiftBaselineOrigin(location, m_justification, m_place.getOrientation(), nodeHeight);
+  } else {
+    const KyGePoint2d shifted =
+        adjustBaselineOrigin2d({location.x, location.y}, m_justification, m_place.getRotation(), nodeHeight);
+    location = {shifted.x, shifted.y, 0.0};
+  }
+
+  auto mtext = std::make_unique<KyDbMText>();
+  FirstFailure result;
+  result.add(mtext->setTextStyle(style));
+  result.add(mtext->setFlowDirection(TextFlow::ByStyle));
+  result.add(mtext->setNormal(along.crossProduct(up)));
+  result.add(mtext->setDirection(along));
+  result.add(mtext->setAttachment(convertTextJustDgn2Attachment(m_justification)));
+  result.add(mtext->setLocation(m_place.toDwg(location)));
+  result.add(mtext->setTextHeight(convertLengthDgn2Dwg(std::abs(text(0)->getHeight()))));
+  result.add(mtext->setLineSpacingStyle(LineSpacing::Exactly));
+  result.add(mtext->setLineSpacingFactor(spacing));
+  result.add(mtext->setContents(getDwgContents()));
+  if (failed(result.status())) return result.status();
+
+  std::unique_ptr<KyDbObject> object = std::move(mtext);
+  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
+  entities.emplace_back(static_cast<KyDbEntity*>(object.release()));
+  return Status::Ok;
+}
+
+KyString MsV7TextNode::getDwgContents() const {
+  KyString contents;
+  const auto code = [&](const wchar_t* letter, const wchar_t* format, double value) {
+    contents += letter;
+    contents += KyString().format(format, value);
+  };
+  const double height = std::abs(text(0)->getHeight());
+  const double width = std::abs(text(0)->getLength()) / height;
+  if (std::abs(width - 1.0) > 1e-5) code(KyDbMText::widthChange(), L"%f;", width);
+  if (m_attributes.hasSlant && std::abs(m_attributes.slant) > kSmallest) {
+    code(KyDbMText::obliqueChange(), L"%.2f;", m_attributes.slant * 180.0 / std::numbers::pi);
+  }
+  if (m_attributes.hasCharacterSpacing) {
+    const double tracking = 1.0 + m_attributes.characterSpacing / height;
+    code(KyDbMText::trackChange(), L"%f;", std::clamp(tracking, kLeastSpacing, kMostSpacing));
+  }
+  if (m_attributes.hasUnderline) contents += KyDbMText::underlineOn();
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    if (i > 0) contents += getDwgGap(*text(i - 1), *text(i));
+    contents += escapeMTextContents(text(i)->getText());
+  }
+  return contents;
+}
+
+// What lies between two texts: ends of lines, or blanks where a tab was.
+KyString MsV7TextNode::getDwgGap(const MsV7Text& before, const MsV7Text& next) const {
+  const KyGeVector3d step = m_place.toText(next.getOrigin() - before.getOrigin());
+  const bool isVertical = m_attributes.isVertical;
+  const double height = std::abs(before.getHeight());
+  const double across = std::abs(isVertical ? step.x : step.y);
+  constexpr double kMost = 100.0;  // a damaged text can lie anywhere
+  KyString gap;
+  if (across > 0.5 * height) {
+    const double lines = std::clamp(std::round(across / (height + m_lineSpacing)), 1.0, kMost);
+    for (int i = 0; i < static_cast<int>(lines); ++i) gap += L"\\P";
+    return gap;
+  }
+  const double letters = isVertical ? -step.y / before.getHeight() : step.x / before.getLength();
+  const double blanks = letters + 0.01 - static_cast<double>(before.getText().length());
+  return blanks >= 1.0 ? KyString(static_cast<std::size_t>(std::min(blanks, kMost)), L' ') : gap;
+}

@@ -1,0 +1,172 @@
+// Text nodes, between words of a file and a drawing.
+#include "v7/annotation/text_node.h"
+
+#include "platform/host/db_field.h"
+#include "platform/host/db_text.h"
+#include "tests/support/geometry.h"
+#include "tests/support/v7_round_trip.h"
+#include "tests/support/v7_words.h"
+
+using v7words::integer;
+using v7words::join;
+using v7words::Words;
+
+namespace {
+
+constexpr double kUnit = 1000.0 / 6.0;
+
+struct Line {
+  std::string text;
+  double x = 0, y = 0;
+  double height = 6000;
+  double length = 6000;
+};
+
+Words multiplier(double size) { return integer(std::llround(size * kUnit)); }
+
+// Words in UORs; the orientation is none.
+Words place(double x, double y, bool is3D) {
+  if (!is3D) return join({integer(0), integer(std::llround(x)), integer(std::llround(y))});
+  return join({integer(2147483647), integer(0), integer(0), integer(0), integer(std::llround(x)), integer(std::llround(y)), integer(0)});
+}
+Words textNode(const std::vector<Line>& lines, bool is3D = false, double spacing = 4000, int justification = 0) {
+  const auto sizes = [](const Line& line) { return join({multiplier(line.length), multiplier(line.height)}); };
+  const auto style = static_cast<std::uint16_t>(3 | justification << 8);
+  Words node = v7words::element(7, {.level = 2},
+                                join({{0, static_cast<std::uint16_t>(lines.size()), 1, 0xFFFF, style},
+                                      integer(std::llround(spacing)), sizes(lines[0]), place(0, 0, is3D)}));
+  for (const Line& line : lines) {
+    const Words body = join({{style}, sizes(line), place(line.x, line.y, is3D),
+                             {static_cast<std::uint16_t>(line.text.size())}, v7words::ansi(line.text, line.text.size())});
+    node = join({node, v7words::component(v7words::element(17, {.level = 2}, body))});
+  }
+  node[18] = static_cast<std::uint16_t>(node.size() - 19);
+  return node;
+}
+
+class V7TextNodes : public V7RoundTrip {
+ protected:
+  const KyDbMText& paragraph(const KyString& contents) {
+    auto text = std::make_unique<KyDbMText>();
+    (void)text->setContents(contents);
+    (void)text->setTextHeight(2.0);
+    (void)text->setLocation({10, 20, 0});
+    return *kydbPeek<KyDbMText>(drawing.add(std::move(text)));
+  }
+  // Every letter that shows, with its place.
+  static std::vector<std::pair<wchar_t, KyGePoint3d>> letters(const KyDbMText& text) {
+    std::vector<std::pair<wchar_t, KyGePoint3d>> found;
+    text.explodeFragments([&](const KyDbMTextFragment& fragment) {
+      const double width = fragment.extents.x / static_cast<double>(fragment.text.length());
+      for (std::size_t i = 0; i < fragment.text.length(); ++i) {
+        if (fragment.text[i] != L' ') {
+          found.emplace_back(fragment.text[i], fragment.location + fragment.direction * (width * static_cast<double>(i)));
+        }
+      }
+      return true;
+    });
+    return found;
+  }
+  static void expectSamePicture(const KyDbMText& now, const KyDbMText& before) {
+    const auto a = letters(now), b = letters(before);
+    ASSERT_EQ(a.size(), b.size()) << now.contentsText().toUtf8();
+    for (std::size_t i = 0; i < a.size(); ++i) {
+      EXPECT_EQ(a[i].first, b[i].first);
+      EXPECT_TRUE(isNear(a[i].second, b[i].second, 5e-4)) << i << " of " << now.contentsText().toUtf8();
+    }
+  }
+};
+
+}  // namespace
+
+TEST_F(V7TextNodes, LinesBecomeOneParagraphText) {
+  for (bool is3D : {false, true}) {
+    Drawing fresh;
+    const V7Design design = V7Design(is3D).add(textNode({{"C:\\PLAN", 0, -6000}, {"DE{F}", 0, -16000}, {"G", 30000, -16000}, {"H", 0, -36000}}, is3D));
+    ASSERT_EQ(import(design, fresh), Status::Ok);
+    const auto all = entitiesOf(fresh.database.modelSpaceId());
+    ASSERT_EQ(all.size(), 1u);
+    const KyDbMText* text = KyDbMText::cast(all[0]);
+    ASSERT_TRUE(text);
+    EXPECT_EQ(text->contentsText(), L"C:\\\\PLAN\\PDE\\{F\\}G\\P\\PH");
+    EXPECT_NEAR(text->lineSpacingFactor(), 1.0, 1e-4);
+    EXPECT_EQ(letters(*text)[0].second.y, -0.006);
+  }
+}
+
+TEST_F(V7TextNodes, WhatNoParagraphTextCanShowBecomesTexts) {
+  const std::pair<Words, std::size_t> cases[] = {
+      {textNode({{"A"}, {"B", 0, -9000, 3000}}), 2},  // sizes
+      {textNode({{"A"}, {"B", 0, -90000}}, false, 60000), 2},  // lines too far apart
+      {textNode({{"A", 0, 0, 6000, -6000}, {"B", 0, -9000, 6000, -6000}}), 1}};  // backwards: can be
+  for (const auto& [node, count] : cases) {
+    Drawing fresh;
+    ASSERT_EQ(import(V7Design().add(node), fresh), Status::Ok);
+    EXPECT_EQ(entitiesOf(fresh.database.modelSpaceId()).size(), count);
+  }
+}
+
+TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
+  const wchar_t* contents[] = {L"one line",        L"ABC\\Plonger line\\PD", L"A\\P\\PB",  L"A\tB",
+                               L"\\C1;red \\C3;green", L"a \\{b\\} C:\\\\x\\P1", L"\\Q15;\\T1.5;wide"};
+  for (int attachment = 1; attachment <= 9; ++attachment) {
+    for (const wchar_t* text : contents) {
+      KyDbOpened<KyDbMText> added = Drawing::write<KyDbMText>(paragraph(text).objectId());
+      (void)added->setAttachment(static_cast<TextAttachment>(attachment));
+      (void)added->setLineSpacingFactor(0.9 + 0.2 * attachment);
+      (void)added->setRotation(0.4 * attachment);
+    }
+  }
+  for (Dimension dimension : {Dimension::In2D, Dimension::In3D}) {
+    const auto after = comeBack(dimension);
+    const auto before = entities();
+    ASSERT_EQ(after.size(), before.size());
+    for (std::size_t i = 0; i < before.size(); ++i) {
+      ASSERT_TRUE(KyDbMText::cast(after[i]));
+      expectSamePicture(*KyDbMText::cast(after[i]), *KyDbMText::cast(before[i]));
+    }
+  }
+}
+
+TEST_F(V7TextNodes, TiltedParagraphsKeepTheirPlane) {
+  for (const KyGeVector3d& normal : {KyGeVector3d{1, 0, 0}, {1, -2, 3}, {0, 0, -1}}) {
+    KyDbOpened<KyDbMText> text = Drawing::write<KyDbMText>(paragraph(L"AB\\PCDE").objectId());
+    (void)text->setNormal(normal);
+    (void)text->setRotation(0.6);
+  }
+  const auto after = comeBack(Dimension::In3D);
+  const auto before = entities();
+  ASSERT_EQ(after.size(), before.size());
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    expectSamePicture(*KyDbMText::cast(after[i]), *KyDbMText::cast(before[i]));
+  }
+}
+
+TEST_F(V7TextNodes, FractionsAreWrittenInOneLine) {
+  paragraph(L"a\\S1/2;b");
+  std::wstring all;
+  for (const KyDbEntity* entity : comeBack(Dimension::In2D)) all += KyDbText::cast(entity)->textString().str();
+  EXPECT_EQ(all, L"a 1/2 b");
+}
+
+TEST_F(V7TextNodes, ALineWithAFieldShowsItsValue) {
+  auto line = std::make_unique<KyDbText>(KyGePoint3d{1, 2, 0}, L"####", KyDbObjectId(), 2.0, 0.5);
+  (void)line->setWidthFactor(0.5);
+  auto field = std::make_unique<KyDbField>(L"C:\\x %<\\KyVar Author>%");
+  ASSERT_EQ(line->setField(L"TEXT", field), Status::Ok);
+  const KyDbObjectId id = drawing.add(std::move(line));
+  const auto all = comeBack(Dimension::In2D);
+  ASSERT_EQ(all.size(), 1u);
+  const auto shown = letters(*KyDbMText::cast(all[0]));
+  ASSERT_EQ(shown.size(), 8u);
+  EXPECT_EQ(shown[2].first, L'\\');
+  EXPECT_TRUE(isNear(shown[0].second, kydbPeek<KyDbText>(id)->position(), 5e-4));
+  EXPECT_NEAR(shown[1].second.distanceTo(shown[0].second), 1.0, 5e-4);
+}
+
+TEST_F(V7TextNodes, WordsComeBackWithTheirComponents) {
+  const Words words = textNode({{"AB", 0, -6000}, {"CDE", 0, -16000}});
+  MsV7TextNode2D node;
+  readWords(words, node);
+  EXPECT_EQ(node.getWordCount(), words.size());
+}
