@@ -1,23 +1,20 @@
 // Tags: named values that belong to another element and are shown as texts.
 #pragma once
 
-#include "core/quaternion.h"
 #include "v7/annotation/tag_set.h"
-#include "v7/annotation/text_attributes.h"
-#include "v7/file/graphic_element.h"
+#include "v7/annotation/text_place.h"
 
 class KyDbAttribute;
-class KyDbAttributeDefinition;
-class KyDbBlockReference;
+class KyDbTaggedText;
 class KyDbText;
-class KyGiTextStyle;
+class MsV7SharedCellDef;
 class MsV7Tag;
 
 using MsV7Tags = std::vector<std::unique_ptr<MsV7Tag>>;
 
 class MsV7Tag final : public MsV7GrElement {
  public:
-  explicit MsV7Tag(bool is3D = false);
+  explicit MsV7Tag(bool is3D = false) : MsV7GrElement(v7::type::kTag), m_place(is3D) {}
   static MsV7Tag* cast(MsV7Element* element) {
     return element && element->getType() == v7::type::kTag ? static_cast<MsV7Tag*>(element) : nullptr;
   }
@@ -43,79 +40,96 @@ class MsV7Tag final : public MsV7GrElement {
   void setEntryList(KyDbXData list) { m_valueType = MsTagType::List, m_entryList = std::move(list); }
 
   const KyGePoint3d& getOrigin() const { return m_origin; }  // UORs, from the target's anchor point
-  void setOrigin(const KyGePoint3d& origin) { m_origin = origin; }
-  void setRelativeToOrigin(bool relative) { m_isRelativeToOrigin = relative; }
-  void setOffsetForm(bool offsetForm) { m_isOffsetForm = offsetForm; }  // placed by an offset instead of a target
-  void scaleSize(double x, double y);
-  void transformBy(const KyGeMatrix3d& matrix, const KyGePoint3d& offset);  // a drawing's matrix, an offset in UORs
 
   void computeRange() override;
   [[nodiscard]] Status read(MsByteStream& stream) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;
-  [[nodiscard]] Status readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
-                                   MsByteStream& stream) override;
+  // Tags are named by nobody: their linkages do not matter.
+  [[nodiscard]] Status readLinkage(std::uint32_t, std::uint8_t, std::uint16_t, MsByteStream&) override {
+    return Status::Ok;
+  }
   std::uint32_t estimateWords() const override;
   [[nodiscard]] Status registerWith(MsV7Database& file) override;
 
-  // ---- From a drawing. A text of several lines becomes several tags, each with a new sequence number.
+  // ---- From a drawing. An attribute of several lines becomes several tags. All of them have new sequence numbers.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
-  // A definition inside a block. The owner is the shared cell definition or instance made of the block.
+  // A definition inside a block, for the shared cell definition made of it.
   [[nodiscard]] static Status fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition,
-                                                         const MsV7Element& owner, bool is3D, MsBlockStack blocks,
+                                                         const MsV7SharedCellDef& owner, bool is3D, MsBlockStack blocks,
                                                          MsV7Tags& tags);
   // An attribute of a block reference that becomes a cell.
   [[nodiscard]] static Status fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsBlockStack blocks,
                                                      MsV7Tags& tags);
-  // An attribute of a block reference that became a shared cell. Inner is the instance within it that the attribute
-  // belongs to, or null; scale and transform are those that the references up to it add up to.
-  struct BlockPlacement {
-    const MsV7Element* reference = nullptr;
-    const MsV7Element* inner = nullptr;
-    KyGePoint2d scale{1.0, 1.0};
-    KyGeMatrix3d transform;
-  };
-  [[nodiscard]] static Status exportBlockAttributes(const KyDbAttribute& attribute, const BlockPlacement& placement,
-                                                    bool is3D, MsBlockStack blocks, MsV7Tags& tags);
+  // An attribute of a block reference, or a constant definition of its block, which every reference shows. The target is
+  // the cell that the reference, or the one around it, became; the transform carries the text into the drawing.
+  [[nodiscard]] static Status exportBlockAttributes(const KyDbTaggedText& attribute, const MsV7Element& target,
+                                                    const KyGeMatrix3d& transform, bool is3D, MsBlockStack blocks,
+                                                    MsV7Tags& tags);
   // One value of the object data of a map entity.
   [[nodiscard]] Status fromMapXDataItem(const KyDbEntity* entity, const MsV7Element* target, std::uint32_t setId,
                                         std::uint16_t definitionId, MsTagType definitionType,
                                         const KyDbXDataItem* value);
 
-  // ---- To a drawing.
+  // ---- To a drawing: an attribute of the target's block reference, else a text.
   [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
   // Of a tag within a cell or a shared cell definition. Null, with Ok, when the file has no definition for the tag.
   [[nodiscard]] Status toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoint3d& basePoint,
                                                 std::unique_ptr<KyDbAttributeDefinition>& definition);
 
  private:
-  bool m_is3D;
+  // The file.
+  template <class Io>
+  void fields(Io& io);
+  [[nodiscard]] Status readValue(std::span<const std::uint8_t> value);
+  [[nodiscard]] Status writeValue(MsByteStream& stream) const;
+
+  // From a drawing.
+  using Complete = std::function<void(MsV7Tag& tag, const KyDbText& line)>;  // what differs: where the tag belongs
+  [[nodiscard]] static Status makeTags(const KyDbTaggedText& source, const MsV7TagDefinition& definition, bool is3D,
+                                       MsBlockStack blocks, MsV7Tags& tags, const Complete& complete);
+  void takeDefinition(const MsV7TagDefinition& definition, MsV7Database& file);
+  [[nodiscard]] Status takeDwgText(const KyDbText& text);
+
+  // To a drawing.
+  static KyGePoint3d anchorOf(const MsV7Element& target, bool is3D);  // the point that the origin counts from
+  bool isShown() const;
+  [[nodiscard]] Status applyToDwgText(KyDbText& text, const KyGePoint3d& point) const;
+  [[nodiscard]] Status toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anchor, const KyGePoint3d& point,
+                                      bool& isMade);
+  [[nodiscard]] Status addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3d& anchor,
+                                        const KyGePoint3d& point, KyDbBlockTableRecord& block,
+                                        KyDbOpened<KyDbAttributeDefinition>& definition);
+
   bool m_isInvisible = false;
   bool m_isDefinitionInvisible = false;
   bool m_isOffsetForm = false;
   bool m_isRelativeToOrigin = false;
-  bool m_isPlain = true;  // a value that can be shown
+  bool m_isPlain = true;  // the value is one that can be shown
+  bool m_hasSpacing = false;
+  bool m_isUnderlined = false;
+  bool m_hasSlant = false;
+  bool m_isVertical = false;
   std::uint8_t m_font = 1;
   std::uint8_t m_justification = 7;
-  MsTagType m_valueType = MsTagType::Text;
   std::uint16_t m_definitionId = 0;
+  MsTagType m_valueType = MsTagType::Text;
   std::uint32_t m_sequenceNumber = 0;
   std::uint32_t m_targetElementId = 0;
   std::uint32_t m_setId = 0;
+
   std::int32_t m_integerValue = 0;
   double m_doubleValue = 0.0;
   KyString m_valueText;
   KyString m_displayText;
-  KyString m_tagName;
   KyDbXData m_entryList;
+  KyString m_tagName;
 
   KyGePoint3d m_origin;
-  KyGePoint3d m_position;  // UORs, in the design; for the range
-  KyGePoint3d m_offset;
-  MsQuaternion m_orientation{1.0, 0.0, 0.0, 0.0};
-  double m_angle = 0.0;
+  KyGePoint3d m_offset;   // absolute, of a tag without a target
+  MsV7TextPlace m_place;  // where an exported tag stands in the design, and how every tag is turned
   double m_lengthMultiplier = 0.0;
   double m_heightMultiplier = 0.0;
-  double m_height = 0.0;  // UORs; for the range
-  double m_length = 0.0;
-  MsV7TextAttributes m_attributes;
+  double m_slant = 0.0;
+  double m_characterSpacing = 0.0;  // 0 is none, 1 a letter's width
+  double m_underlineSpacing = 0.0;  // UORs
 };

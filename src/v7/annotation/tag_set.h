@@ -16,11 +16,14 @@ struct MsV7TagDefinition {
   double defaultDouble = 0.0;
   bool isInvisible = false;
   bool isPreset = false;
-  bool isConstant = false;
   bool isVerifiable = false;
+  bool isConstant = false;
   std::uint16_t id = 0;  // its place in the set, from 1
 
   std::uint16_t getId() const { return id; }
+
+  template <class Io>
+  void fields(Io& io);
 };
 
 class MsV7TagSet final : public MsV7GrElement {
@@ -29,14 +32,16 @@ class MsV7TagSet final : public MsV7GrElement {
 
   MsV7TagSet();
   static MsV7TagSet* cast(MsV7Element* element) {
-    return element && element->getType() == v7::type::kApplication && element->getLevel() == kLevel
-               ? static_cast<MsV7TagSet*>(element)
-               : nullptr;
+    const bool is = element && element->getType() == v7::type::kApplication && element->getLevel() == kLevel;
+    return is ? static_cast<MsV7TagSet*>(element) : nullptr;
   }
+
   const KyString& getName() const { return m_name; }
   void setName(const KyString& name) { m_name = name; }
+  // What tags name the set by. It is the set's element id too.
   std::uint32_t getSetId() const { return m_setId; }
-  void setSetId(std::uint32_t id) { m_setId = id; }
+  void setSetId(std::uint32_t id);
+
   const std::vector<MsV7TagDefinition>& getDefinitions() const { return m_definitions; }
   const MsV7TagDefinition* findDefinition(std::uint16_t id) const;  // null when the set has none of that id
   // The one of the set when there is one of that name; otherwise the definition is added and gets an id.
@@ -46,7 +51,6 @@ class MsV7TagSet final : public MsV7GrElement {
 
   [[nodiscard]] Status read(MsByteStream& stream) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;
-  std::uint32_t estimateWords() const override;
 
  private:
   KyString m_name;

@@ -40,44 +40,31 @@ Status MsV7AttributeExport::add(const KyDbBlockReference& reference, MsV7Element
 
   Place place = outer;
   place.references.push_back(&reference);
-  if (element.getType() == v7::type::kSharedCell) {
-    for (KyDbObjectId definition : contents->constants) addConstant(definition, element, place);
-  }
-  const MsV7Element* inner = &element == place.outermost ? nullptr : &element;
   for (int i = 0; i < reference.numAttributes(); ++i) {
     const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
-    if (!attribute) continue;  // erased
-    MsV7Tags tags;
-    const MsV7Tag::BlockPlacement placement{place.outermost, inner, place.scale, place.transform};
-    if (failed(MsV7Tag::exportBlockAttributes(*attribute, placement, m_file.is3D(), place.references, tags))) continue;
-    for (auto& tag : tags) append(std::move(tag), place);
+    if (attribute) addTags(*attribute, place);  // others were erased
   }
-
-  const KyGeScale3d scale = reference.scaleFactors();
-  place.scale = {place.scale.x * scale.x, place.scale.y * scale.y};
   place.transform.postMultBy(reference.blockTransform());
+  if (element.getType() == v7::type::kSharedCell) {
+    for (KyDbObjectId id : contents->constants) {
+      const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
+      if (definition) addTags(*definition, place);
+    }
+  }
   for (KyDbObjectId nested : contents->references) addNested(nested, place);
   return Status::Ok;
 }
 
-void MsV7AttributeExport::addConstant(KyDbObjectId definitionId, const MsV7Element& element, const Place& place) {
-  const KyDbOpened<KyDbAttributeDefinition> definition(definitionId, OpenMode::Read);
+void MsV7AttributeExport::addTags(const KyDbTaggedText& attribute, const Place& place) {
   MsV7Tags tags;
-  if (!definition || failed(MsV7Tag::fromDwgAttributeDefinition(*definition, element, m_file.is3D(), place.references,
-                                                                tags))) {
-    return;
+  if (failed(MsV7Tag::exportBlockAttributes(attribute, *place.outermost, place.transform, m_file.is3D(),
+                                            place.references, tags))) {
+    return;  // the others still get theirs
   }
-  const auto& cell = static_cast<const MsV7SharedCell&>(element);
-  KyGePoint3d origin;
-  (void)cell.getOrigin(origin);  // the origin of the design when it cannot be found
-  std::uint8_t level = cell.getLevel();
-  (void)m_file.getLevelForLayer(definition->layer(), level);
   for (auto& tag : tags) {
-    tag->setColor(cell.getColor());
-    tag->setLevel(level);
-    tag->scaleSize(place.scale.x, place.scale.y);
-    tag->transformBy(place.transform, origin);
-    append(std::move(tag), place);
+    m_file.storeElementId(*tag);
+    tag->setTargetElementId(m_file.storeElementId(*place.outermost));
+    m_file.model().appendElement(std::move(tag), MsV7Model::Ids::Keep);
   }
 }
 
@@ -90,10 +77,4 @@ void MsV7AttributeExport::addNested(KyDbObjectId referenceId, const Place& place
   });
   if (isWithinItself) return;
   for (MsV7Element* element : elements) (void)add(*reference, *element, place);  // the others still get their tags
-}
-
-void MsV7AttributeExport::append(std::unique_ptr<MsV7Tag> tag, const Place& place) {
-  m_file.storeElementId(*tag);
-  tag->setTargetElementId(m_file.storeElementId(*place.outermost));
-  m_file.model().appendElement(std::move(tag), MsV7Model::Ids::Keep);
 }

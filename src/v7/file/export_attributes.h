@@ -5,6 +5,8 @@
 #include "platform/host/ge.h"
 #include "v7/file/database.h"
 
+class KyDbTaggedText;
+
 class MsV7AttributeExport {
  public:
   explicit MsV7AttributeExport(MsV7Database& file) : m_file(file) {}
@@ -16,7 +18,6 @@ class MsV7AttributeExport {
   struct Place {  // of a reference within the one that stands in the layout
     MsV7Element* outermost = nullptr;
     std::vector<const KyDbEntity*> references;
-    KyGePoint2d scale{1.0, 1.0};
     KyGeMatrix3d transform;
   };
   struct Contents {  // what of a block matters here
@@ -25,9 +26,8 @@ class MsV7AttributeExport {
   };
   [[nodiscard]] Status contentsOf(KyDbObjectId block, const Contents*& contents);
   [[nodiscard]] Status add(const KyDbBlockReference& reference, MsV7Element& element, const Place& outer);
-  void addConstant(KyDbObjectId definition, const MsV7Element& element, const Place& place);
+  void addTags(const KyDbTaggedText& attribute, const Place& place);
   void addNested(KyDbObjectId reference, const Place& place);
-  void append(std::unique_ptr<MsV7Tag> tag, const Place& place);
 
   MsV7Database& m_file;
   std::unordered_map<KyDbObjectId, Contents> m_contents;  // by block

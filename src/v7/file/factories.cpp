@@ -2,7 +2,8 @@
 
 #include "v7/annotation/dimension.h"
 #include "v7/annotation/raster.h"
-#include "v7/annotation/text.h"
+#include "v7/annotation/tag.h"
+#include "v7/annotation/text_node.h"
 #include "v7/cells/cell.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/acs.h"
@@ -72,6 +73,8 @@ std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
       return std::make_unique<MsV7MLineStyle>();
     case 23:
       return std::make_unique<MsV7NameMaps>();
+    case MsV7TagSet::kLevel:
+      return std::make_unique<MsV7TagSet>();
     default:
       return nullptr;
   }
@@ -91,6 +94,8 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return createSettingsElement(peek, is3D);
     case v7::type::kShape:
       return ofDimension<MsV7Shape2D, MsV7Shape3D>(is3D);
+    case v7::type::kTextNode:
+      return ofDimension<MsV7TextNode2D, MsV7TextNode3D>(is3D);
     case v7::type::kDigitizer:
       return std::make_unique<MsV7Digitizer>();
     case v7::type::kFileHeader:
@@ -119,6 +124,8 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return std::make_unique<MsV7SharedCell>(is3D);
     case v7::type::kMLine:
       return std::make_unique<MsV7MLine>();
+    case v7::type::kTag:
+      return std::make_unique<MsV7Tag>(is3D);
     case v7::type::kApplication:
       return createApplicationElement(peek.level);
     case v7::type::kRasterHeader:

@@ -1,0 +1,219 @@
+// Attributes and their definitions become tags, each with a tag set that is named after it.
+#include "core/units.h"
+#include "platform/host/db_attribute.h"
+#include "platform/host/db_database.h"
+#include "text/format_codes.h"
+#include "text/text_placement.h"
+#include "text/text_styles.h"
+#include "v7/annotation/tag.h"
+#include "v7/annotation/text.h"
+#include "v7/cells/shared_cell.h"
+#include "v7/file/database.h"
+
+namespace {
+
+constexpr double kSmallest = 1e-7;
+constexpr double kItalicSlant = 30.0 * std::numbers::pi / 180.0;
+
+std::uint8_t justificationFromDwgText(const KyDbText& text, bool isVertical) {
+  const MsTextModes modes = textModesOf(text);
+  if (isVertical && modes.vertical == TextVerticalMode::Baseline) {  // down the column
+    constexpr std::uint8_t kDown[] = {6, 7, 8, 6, 0, 0};
+    return kDown[static_cast<int>(modes.horizontal)];
+  }
+  // Tags know no line below the letters: the baseline takes its place.
+  const std::uint8_t justification = convertTextJustDwg2Dgn(modes);
+  if (justification >= 16) return static_cast<std::uint8_t>(2 + (justification - 16) / 4 * 6);
+  return modes.horizontal == TextHorizontalMode::Fit ? 2 : justification;
+}
+
+// The point that a tag of that justification stands on.
+KyGePoint3d tagPoint(const KyDbText& text) {
+  const MsTextModes modes = textModesOf(text);
+  const bool hasOwnPoint = modes.horizontal != TextHorizontalMode::Left && modes.horizontal != TextHorizontalMode::Aligned &&
+                           modes.horizontal != TextHorizontalMode::Fit;
+  if (modes.vertical == TextVerticalMode::Baseline && !hasOwnPoint) return text.position();
+  if (modes.vertical != TextVerticalMode::Bottom) return text.alignmentPoint();
+  const KyGeVector3d up = computeOrientation(text.normal(), text.rotation()).rotateVector(KyGeVector3d::kUnitY);
+  return text.alignmentPoint() + up * up.dotProduct(text.position() - text.alignmentPoint());
+}
+
+KyGePoint3d toDesign(const KyGePoint3d& point) { return convertPointDwg2Dgn(point, GlobalOrigin::Add); }
+KyGePoint3d difference(const KyGePoint3d& a, const KyGePoint3d& b) { return KyGePoint3d() + (a - b); }
+
+MsV7TagSet& tagSetNamed(const KyString& name, MsV7Database& file) {
+  if (MsV7TagSet* set = MsV7TagSet::cast(file.getNamedObjectId(name))) return *set;
+  auto made = std::make_unique<MsV7TagSet>();
+  MsV7TagSet& set = *made;
+  set.setName(name);
+  set.setSetId(file.nextSequenceNumber());
+  file.setNamedObjectId(name, &set);
+  file.model().appendElement(std::move(made), MsV7Model::Ids::Keep);
+  return set;
+}
+
+MsV7TagDefinition definitionOf(const KyDbTaggedText& source) {
+  MsV7TagDefinition definition;
+  definition.name = source.tag();
+  definition.prompt = source.tag();
+  definition.defaultText = source.textString();
+  if (const auto* from = KyDbAttributeDefinition::cast(&source)) {
+    definition.prompt = from->prompt();
+    definition.isInvisible = from->isInvisible();
+    definition.isPreset = from->isPreset();
+    definition.isConstant = from->isConstant();
+    definition.isVerifiable = from->isVerifiable();
+  }
+  return definition;
+}
+
+}  // namespace
+
+void MsV7Tag::takeDefinition(const MsV7TagDefinition& definition, MsV7Database& file) {
+  MsV7TagSet& set = tagSetNamed(definition.name, file);
+  m_setId = set.getSetId();
+  m_definitionId = set.addDefinition(definition).getId();
+  m_tagName = definition.name;
+  m_sequenceNumber = file.nextSequenceNumber();
+}
+
+Status MsV7Tag::takeDwgText(const KyDbText& text) {
+  KyGiTextStyle style;
+  if (Status status = loadTextStyle(text.textStyle(), style); failed(status)) return status;
+  KyString typeface;
+  bool bold, italic;
+  int charset, pitch, family;
+  if (Status status = style.font(typeface, bold, italic, charset, pitch, family); failed(status)) return status;
+
+  const MsPlainText plain = convertDwgFormatCodes(text.textString());
+  m_valueType = MsTagType::Text;
+  m_valueText = m_displayText = plain.text;
+  m_font = 3;
+  m_isVertical = style.isVertical();
+  m_justification = justificationFromDwgText(text, m_isVertical);
+
+  const auto seen = m_place.setFromDwg(text.position(), text.normal(), text.rotation());
+  const bool isBackwards = text.isMirroredInX() || style.isBackward();
+  const bool isUpsideDown = (text.isMirroredInY() || style.isUpsideDown()) != (seen == MsV7TextPlace::Seen::FromBehind);
+  double height = convertLengthDwg2Dgn(text.height());
+  if (m_place.is3D() && height < kSmallest) height = 1.0;  // or the tag would be lost
+  m_heightMultiplier = height * v7::kTextSizeUnit * (isUpsideDown ? -1.0 : 1.0);
+  m_lengthMultiplier = height * text.widthFactor() * v7::kTextSizeUnit * (isBackwards ? -1.0 : 1.0);
+
+  m_isUnderlined = style.isUnderlined() || plain.isUnderlined;
+  if (m_isUnderlined) m_underlineSpacing = height * 0.2 * v7::kTextSizeUnit;
+  m_characterSpacing = style.trackingPercent() - 1.0;
+  m_hasSpacing = m_characterSpacing != 0.0;
+  m_hasSlant = std::abs(text.oblique()) > kSmallest;
+  if (m_hasSlant) m_slant = text.oblique() + (italic ? kItalicSlant : 0.0);
+  return Status::Ok;
+}
+
+Status MsV7Tag::makeTags(const KyDbTaggedText& source, const MsV7TagDefinition& definition, bool is3D,
+                         MsBlockStack blocks, MsV7Tags& tags, const Complete& complete) {
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  std::vector<const KyDbText*> lines{&source};
+  if (source.isMultiLine()) {
+    if (Status status = source.explode(parts); failed(status)) return status;
+    lines.clear();
+    for (const auto& part : parts) {
+      if (const KyDbText* line = KyDbText::cast(part.get())) lines.push_back(line);
+    }
+  }
+  for (const KyDbText* line : lines) {
+    auto tag = std::make_unique<MsV7Tag>(is3D);
+    bool handled = false;
+    if (Status status = static_cast<MsV7GrElement&>(*tag).MsV7GrElement::fromDwgEntity(&source, handled, blocks);
+        failed(status) || !handled) {
+      return status;
+    }
+    tag->takeDefinition(definition, *file);
+    if (Status status = tag->takeDwgText(*line); failed(status)) return status;
+    complete(*tag, *line);
+    tag->computeRange();
+    tags.push_back(std::move(tag));
+  }
+  return Status::Ok;
+}
+
+// A definition that stands alone in the drawing shows its tag.
+Status MsV7Tag::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  if (!KyDbAttributeDefinition::cast(object)) return Status::NothingMade;
+  std::unique_ptr<MsV7Text> text = MsV7Text::create(m_place.is3D());
+  bool isText = false;
+  if (Status status = text->fromDwgEntity(object, isText, blocks); failed(status)) return status;
+  if (isText) file->model().appendElement(std::move(text), MsV7Model::Ids::Register);
+  return Status::Ok;
+}
+
+Status MsV7Tag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition, const MsV7SharedCellDef& owner,
+                                           bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
+  return makeTags(definition, definitionOf(definition), is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+    tag.m_isInvisible = true;
+    tag.m_isDefinitionInvisible = definition.isInvisible();
+    tag.m_isRelativeToOrigin = true;
+    tag.m_isOffsetForm = true;
+    tag.m_offset = difference(toDesign(tagPoint(line)), owner.getStoredOrigin());
+  });
+}
+
+Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
+  return makeTags(attribute, definitionOf(attribute), is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+    tag.m_isInvisible = attribute.isInvisible();
+    tag.m_isOffsetForm = true;
+    tag.m_offset = toDesign(tagPoint(line));
+  });
+}
+
+Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, const MsV7Element& target,
+                                      const KyGeMatrix3d& transform, bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
+  const std::unique_ptr<KyDbTaggedText> placed(static_cast<KyDbTaggedText*>(attribute.clone()));
+  if (Status status = placed->transformBy(transform); failed(status)) return status;
+  const KyGePoint3d anchor = anchorOf(target, is3D);
+  const KyDbDatabase* drawing = attribute.database();
+  const bool hidesInvisible = !drawing || drawing->attmode() == 1;
+  const bool isInvisible = attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
+  return makeTags(*placed, definitionOf(attribute), is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+    tag.m_isInvisible = hidesInvisible && isInvisible;
+    tag.m_isRelativeToOrigin = true;
+    tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
+  });
+}
+
+Status MsV7Tag::fromMapXDataItem(const KyDbEntity* entity, const MsV7Element* target, std::uint32_t setId,
+                                 std::uint16_t definitionId, MsTagType definitionType, const KyDbXDataItem* value) {
+  if (!entity || !target || !value) return Status::MissingObject;
+  bool handled = false;
+  if (Status status = MsV7GrElement::fromDwgEntity(entity, handled); failed(status)) return status;
+  (void)target->getLinkage7D2F(m_targetElementId);  // 0 without one; whoever adds the tag sets it
+  m_setId = setId;
+  m_definitionId = definitionId;
+  m_valueType = definitionType;
+  if (value->code == 1000 && definitionType == MsTagType::Text) {
+    m_valueText = std::get<KyString>(value->value);
+  } else if (value->code == 1070 && definitionType == MsTagType::Integer) {
+    m_integerValue = std::get<std::int16_t>(value->value);
+  } else if (value->code == 1071 && definitionType == MsTagType::Integer) {
+    m_integerValue = std::get<std::int32_t>(value->value);
+  } else if (value->code == 1040 && definitionType == MsTagType::Double) {
+    m_doubleValue = std::get<double>(value->value);
+  } else {
+    return Status::InvalidInput;
+  }
+  // They are not shown: one below the other, in letters that would be read from afar.
+  m_isInvisible = true;
+  m_font = 1;
+  m_heightMultiplier = convertLengthDwg2Dgn(1000.0);
+  m_lengthMultiplier = convertLengthDwg2Dgn(800.0);
+  m_origin = {0.0, convertLengthDwg2Dgn(-10.0 * definitionId), 0.0};
+  KyDbExtents extents;
+  if (!failed(entity->getGeomExtents(extents))) m_place.setOrigin(toDesign(extents.minPoint()));
+  const KyGePoint3d low = m_place.getOrigin();
+  setRange({low.x, low.y + m_origin.y, low.z}, {low.x + 1.2 * static_cast<double>(m_valueText.length()), low.y, low.z});
+  return Status::Ok;
+}

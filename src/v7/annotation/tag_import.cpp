@@ -1,0 +1,231 @@
+// Tags become attributes of the block references that their targets became, attribute definitions, or texts.
+#include "core/first_failure.h"
+#include "core/options.h"
+#include "core/posting.h"
+#include "core/units.h"
+#include "platform/host/db_block_reference.h"
+#include "platform/host/db_tables.h"
+#include "text/format_codes.h"
+#include "text/justification.h"
+#include "v7/annotation/tag.h"
+#include "v7/annotation/text.h"
+#include "v7/cells/cell.h"
+#include "v7/cells/shared_cell.h"
+#include "v7/file/database.h"
+#include "v7/geometry/arc.h"
+#include "v7/geometry/ellipse.h"
+
+namespace {
+
+constexpr double kSmallest = 1e-7;
+
+// Tags count the rows of vertical text along the column.
+MsTextModes modesOf(int justification, bool isVertical) {
+  const MsTextModes modes = convertTextJustDgn2Dwg(justification);
+  const bool isKnown = justification <= 14 && justification / 3 % 2 == 0;
+  if (!isKnown) return {};
+  if (!isVertical) return modes;
+  return {static_cast<TextHorizontalMode>(justification % 3), TextVerticalMode::Baseline};
+}
+
+template <class In2D, class In3D>
+KyGePoint3d originOf(const MsV7Element& element, bool is3D) {
+  if (is3D) return static_cast<const In3D&>(element).getOrigin();
+  const KyGePoint2d origin = static_cast<const In2D&>(element).getOrigin();
+  return {origin.x, origin.y, 0.0};
+}
+
+void setFlags(KyDbAttributeDefinition& definition, const MsV7TagDefinition& from, FirstFailure& result) {
+  result.add(definition.setInvisible(from.isInvisible));
+  result.add(definition.setPreset(from.isPreset));
+  result.add(definition.setConstant(from.isConstant));
+  result.add(definition.setVerifiable(from.isVerifiable));
+}
+
+// Opens nothing when the block has none of that tag.
+KyDbOpened<KyDbAttributeDefinition> openDefinition(const KyDbBlockTableRecord& block, const KyString& tag) {
+  for (auto it = block.newIterator(); !it->done(); it->step()) {
+    const KyDbOpened<KyDbAttributeDefinition> definition(it->entityId(), OpenMode::Read);
+    if (definition && definition->tag() == tag) return {it->entityId(), OpenMode::Write};
+  }
+  return {};
+}
+
+// The set by its number, as a component of the owner or anywhere in the file.
+const MsV7TagSet* findTagSet(std::uint32_t id, const MsV7Element* owner) {
+  for (std::size_t i = 0; owner && i < owner->getChildCount(); ++i) {
+    const MsV7TagSet* set = MsV7TagSet::cast(owner->getChild(i));
+    if (set && set->getSetId() == id) return set;
+  }
+  return MsV7TagSet::cast(currentV7Database()->findElementById(id));
+}
+
+}  // namespace
+
+KyGePoint3d MsV7Tag::anchorOf(const MsV7Element& target, bool is3D) {
+  KyGePoint3d point;
+  switch (target.getType()) {
+    case v7::type::kCell:
+      return static_cast<const MsV7Cell&>(target).getOrigin();
+    case v7::type::kSharedCell:
+      (void)static_cast<const MsV7SharedCell&>(target).getOrigin(point);  // the design's origin when it is lost
+      return point;
+    case v7::type::kTextNode:
+    case v7::type::kText:
+      return target.getRangeLow() + (target.getRangeHigh() - target.getRangeLow()) * 0.5;
+    case v7::type::kCurve:
+    case v7::type::kComplexChain:
+    case v7::type::kComplexShape:
+      return target.getRangeLow();
+    case v7::type::kEllipse:
+      return originOf<MsV7Ellipse2D, MsV7Ellipse3D>(target, is3D);
+    case v7::type::kArc:
+      return originOf<MsV7Arc2D, MsV7Arc3D>(target, is3D);
+    default:
+      if (const MsV7GrElement* graphic = MsV7GrElement::cast(&target)) (void)graphic->getStartPoint(point);
+      return point;  // the design's origin for elements that start nowhere
+  }
+}
+
+bool MsV7Tag::isShown() const {
+  return m_isPlain && std::abs(m_lengthMultiplier) >= kSmallest && std::abs(m_heightMultiplier) >= kSmallest;
+}
+
+// ---- A text, or an attribute of the target.
+
+Status MsV7Tag::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  object.reset();
+  MsV7Database* file = currentV7Database();
+  if (!file || !isShown()) return Status::Ok;
+  const MsV7Element* target = m_isOffsetForm ? nullptr : file->findElementById(m_targetElementId);
+  KyGePoint3d point = m_offset;
+  if (target) {
+    const KyGePoint3d anchor = anchorOf(*target, m_place.is3D());
+    point = anchor + (m_origin - KyGePoint3d());
+    bool isAttribute = false;
+    const bool isCell = target->getType() == v7::type::kCell || target->getType() == v7::type::kSharedCell;
+    if (isCell && !getCellImportOption()) {
+      if (Status status = toDwgAttribute(*target, anchor, point, isAttribute); failed(status)) return status;
+    }
+    if (isAttribute) return Status::Ok;
+  }
+
+  auto text = std::make_unique<KyDbText>();
+  if (Status status = applyToDwgText(*text, point); failed(status)) return status;
+  if (m_isInvisible) (void)text->setVisibility(Visibility::Invisible);  // a new text takes any
+  std::unique_ptr<KyDbObject> made = std::move(text);
+  if (Status status = MsV7GrElement::applyToDwgEntity(made); failed(status)) return status;
+  object = std::move(made);
+  return Status::Ok;
+}
+
+Status MsV7Tag::applyToDwgText(KyDbText& text, const KyGePoint3d& point) const {
+  KyDbObjectId style;
+  if (Status status = currentV7Database()->createTextStyleForFont(m_font, m_isVertical, style); failed(status)) {
+    return status;
+  }
+  const bool isBackwards = m_lengthMultiplier < 0.0;
+  const bool isUpsideDown = m_heightMultiplier < 0.0;
+  const double height = std::abs(m_heightMultiplier) / v7::kTextSizeUnit;
+  const KyGePoint3d place = m_place.toDwg(point);
+  const MsTextModes modes = modesOf(m_justification, m_isVertical);
+  FirstFailure result;
+  result.add(text.setTextStyle(style));
+  result.add(text.setHeight(convertLengthDgn2Dwg(height)));
+  result.add(text.setWidthFactor(std::clamp(std::abs(m_lengthMultiplier / m_heightMultiplier), 1e-5, 1e4)));
+  result.add(text.setOblique(m_hasSlant ? std::clamp(m_slant, -1.48335, 1.4835) : 0.0));
+  result.add(text.setTextString(applyUnderlineOverlineCodes(m_displayText, m_isUnderlined, false)));
+  result.add(m_place.orientDwgText(text));
+  result.add(text.mirrorInX(isBackwards));
+  result.add(text.mirrorInY(isUpsideDown));
+  result.add(text.setHorizontalMode(modes.horizontal));
+  result.add(text.setVerticalMode(modes.vertical));
+  result.add(text.setPosition(place));
+  result.add(text.setAlignmentPoint(place));
+  return result.status();
+}
+
+// A definition that the block has already, or that a cell's block gets now, leaves the value to a text of its own.
+Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anchor, const KyGePoint3d& point,
+                               bool& isMade) {
+  isMade = false;
+  MsV7Database* file = currentV7Database();
+  KyDbObjectId id;
+  if (!file->getObjectIdForElementId(m_targetElementId, id)) return Status::Ok;
+  KyDbOpened<KyDbBlockReference> reference(id, OpenMode::Write);
+  if (!reference || reference->isA() != KyDbBlockReference::desc()) return Status::Ok;
+
+  const MsV7TagSet* set = findTagSet(m_setId, nullptr);
+  const MsV7TagDefinition* known = set ? set->findDefinition(m_definitionId) : nullptr;
+  MsV7TagDefinition from = known ? *known : MsV7TagDefinition();
+  if (from.name.isEmpty()) from.name = L"Anonymous";
+  if (from.prompt.isEmpty()) from.prompt = L"No Description";
+
+  KyDbOpened<KyDbBlockTableRecord> block(reference->block(), OpenMode::Write);
+  if (!block) return block.status();
+  KyDbOpened<KyDbAttributeDefinition> definition;
+  if (target.getType() == v7::type::kSharedCell) {
+    definition = openDefinition(*block, from.name);
+  } else if (Status status = addDwgDefinition(from, anchor, point, *block, definition); failed(status)) {
+    return status;
+  }
+  if (definition) {
+    FirstFailure result;
+    setFlags(*definition, from, result);
+    isMade = from.isConstant;  // every reference shows it
+    return result.status();
+  }
+
+  if (isElementLimitReached()) return Status::LimitReached;
+  std::unique_ptr<KyDbObject> object = std::make_unique<KyDbAttribute>();
+  auto& attribute = static_cast<KyDbAttribute&>(*object);
+  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
+  if (Status status = applyToDwgText(attribute, point); failed(status)) return status;
+  (void)attribute.setTag(from.name);  // a new attribute takes any
+  (void)attribute.setInvisible(m_isInvisible);
+  if (Status status = reference->appendAttribute(&attribute); failed(status)) return status;
+  (void)object.release();  // the reference's
+  const KyDbOpened<KyDbAttribute> added(&attribute);
+  isMade = true;
+  addElementCount(1);
+  file->addExportedId(added->objectId());
+  return applyColor(attribute);
+}
+
+// In a block made of a cell, whose origin is the cell's.
+Status MsV7Tag::addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3d& anchor, const KyGePoint3d& point,
+                                 KyDbBlockTableRecord& block, KyDbOpened<KyDbAttributeDefinition>& definition) {
+  std::unique_ptr<KyDbObject> object =
+      std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), m_displayText, from.name, from.prompt);
+  auto& made = static_cast<KyDbAttributeDefinition&>(*object);
+  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
+  if (Status status = applyToDwgText(made, point); failed(status)) return status;
+  if (Status status = applyColor(made); failed(status)) return status;
+  const KyGeVector3d toOrigin = KyGePoint3d() - m_place.toDwg(anchor);
+  if (Status status = made.transformBy(KyGeMatrix3d::translation(toOrigin)); failed(status)) return status;
+  (void)object.release();
+  definition = appendCountedEntity(&block, std::unique_ptr<KyDbAttributeDefinition>(&made));
+  return definition ? Status::Ok : definition.status();
+}
+
+// ---- A definition in the block of a cell or a shared cell definition.
+
+Status MsV7Tag::toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoint3d& basePoint,
+                                         std::unique_ptr<KyDbAttributeDefinition>& definition) {
+  definition.reset();
+  if (!currentV7Database()) return Status::MissingObject;
+  const MsV7TagSet* set = findTagSet(m_setId, &owner);
+  std::unique_ptr<KyDbObject> object = set ? set->makeDwgAttributeDefinition(m_definitionId) : nullptr;
+  if (!object || !isShown()) return Status::Ok;
+  auto& made = static_cast<KyDbAttributeDefinition&>(*object);
+  KyGePoint3d point = basePoint + (m_offset - KyGePoint3d());
+  if (m_isRelativeToOrigin) point = point + (m_origin - KyGePoint3d());
+  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
+  if (Status status = applyToDwgText(made, point); failed(status)) return status;
+  if (m_isDefinitionInvisible) {
+    (void)made.setInvisible(true);
+    (void)made.setConstant(true);
+  }
+  definition.reset(static_cast<KyDbAttributeDefinition*>(object.release()));
+  return Status::Ok;
+}
