@@ -9,6 +9,7 @@
 #include "text/text_styles.h"
 #include "v7/file/database.h"
 #include "v7/file/fields.h"
+#include "v7/geometry/hatch_loops.h"
 
 namespace {
 
@@ -130,6 +131,18 @@ void MsV7Text::computeRange() {
   KyGePoint3d high = range.maxPoint();
   if (!is3D()) low.z = -2147483648.0, high.z = 2147483647.0;
   setRange(low, high);
+}
+
+Status MsV7Text::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const {
+  const KyGePoint3d &low = getRangeLow(), &high = getRangeHigh();
+  if (!is3D()) {
+    const KyGePoint2d corners[] = {{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}, {low.x, low.y}};
+    return appendStraightEdges<KyGePoint2d>(loop, hatchloop::kExternal, corners, hatch);
+  }
+  const KyGeVector3d diagonal = m_place.toText(high - low);  // the rectangle lies in the frame of the text
+  const KyGePoint3d corners[] = {low, low + m_place.toDesign({diagonal.x, 0, 0}), high,
+                                 low + m_place.toDesign({0, diagonal.y, 0}), low};
+  return appendStraightEdges<KyGePoint3d>(loop, hatchloop::kExternal, corners, hatch);
 }
 
 MsV7Split MsV7Text::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
