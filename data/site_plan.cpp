@@ -51,6 +51,7 @@ void addTexts(V7Design& design) {
 
 V7Design makeSitePlan() {
   V7Design design;
+  design.setRange(at(0, 0), at(30, 21));
   design.add(levelNames({{kPlot, "Plot"}, {kWalls, "Walls"}, {kDoors, "Doors"}, {kRooms, "Rooms"}, {kTrees, "Trees"},
                          {kNotes, "Notes"}}));
   addPlot(design);

@@ -244,9 +244,16 @@ V7Design::V7Design(bool is3D, const Units& units) : m_words(768, 0) {
                              v7words::ansi(units.master, 2), v7words::ansi(units.sub, 2)}));
   setHeaderWords(1206, {1, 0x38C1});  // active level 1, decimal readout
   setHeaderWords(1214, {static_cast<std::uint16_t>(is3D ? 0x40 : 0)});
-  const Words lowest = v7words::integer(-2147483648LL);
-  const Words highest = v7words::integer(2147483647);
-  setHeaderWords(1216, join({lowest, lowest, lowest, highest, highest, highest}));
+  constexpr double kLowest = -2147483648.0, kHighest = 2147483647.0;
+  setRange({kLowest, kLowest, kLowest}, {kHighest, kHighest, kHighest});
+}
+
+V7Design& V7Design::setRange(const KyGePoint3d& low, const KyGePoint3d& high) {
+  auto corner = [](const KyGePoint3d& point) {
+    return join({v7words::integer(std::llround(point.x)), v7words::integer(std::llround(point.y)),
+                 v7words::integer(std::llround(point.z))});
+  };
+  return setHeaderWords(1216, join({corner(low), corner(high)}));
 }
 
 V7Design& V7Design::add(const Words& element) {
