@@ -8,6 +8,7 @@
 #include "platform/host/db_polyline.h"
 #include "platform/host/rx.h"
 #include "tests/support/geometry.h"
+#include "tests/support/hatch_area.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/geometry/filled_hatch.h"
 
@@ -52,19 +53,6 @@ KyDbPolyline roundedBox(const KyGeVector3d& normal) {
   for (const auto& [point, bulge] : vertices) EXPECT_EQ(box.addVertexAt(box.numVerts(), point, bulge), Status::Ok);
   EXPECT_EQ(box.setClosed(true), Status::Ok);
   return box;
-}
-
-// Measured by the lines of a narrow pattern, as a viewer would see it.
-double areaOf(const KyDbHatch& hatch) {
-  constexpr double kSpace = 0.01;
-  KyDbHatch ruled(hatch);
-  EXPECT_EQ(ruled.setPatternSpace(kSpace), Status::Ok);
-  EXPECT_EQ(ruled.setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);
-  std::vector<KyGePoint2d> starts, ends;
-  EXPECT_EQ(ruled.getHatchLinesData(starts, ends), Status::Ok);
-  double length = 0;
-  for (std::size_t i = 0; i < starts.size(); ++i) length += starts[i].distanceTo(ends[i]);
-  return length * kSpace;
 }
 
 }  // namespace
@@ -158,7 +146,7 @@ TEST_F(V7ComplexShape, HatchLoopsOfEveryKindOfEdgeFillTheSameArea) {
       ASSERT_EQ(hatch.getGeomExtents(expected), Status::Ok);
       ASSERT_EQ(again->getGeomExtents(box), Status::Ok);
       EXPECT_TRUE(isNear(box, expected, 0.01));
-      EXPECT_NEAR(areaOf(*again), areaOf(hatch), 0.1);
+      EXPECT_NEAR(hatchArea(*again), hatchArea(hatch), 0.1);
     }
   }
 }
@@ -174,12 +162,12 @@ TEST_F(V7ComplexShape, AHoleStaysAHole) {
     ASSERT_EQ(hatch.setNormal(normal), Status::Ok);
     ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, {{0, 0}, {10, 0}, {10, 10}, {0, 10}}, {}), Status::Ok);
     ASSERT_EQ(hatch.appendLoop(hatchloop::kDefault, ring, types), Status::Ok);
-    ASSERT_NEAR(areaOf(hatch), 100 - 4 * std::numbers::pi, 0.2);
+    ASSERT_NEAR(hatchArea(hatch), 100 - 4 * std::numbers::pi, 0.2);
     MsV7ComplexShape shape(file().is3D());
     ASSERT_TRUE(fill(shape, hatch));
     const KyDbObjectIdArray& ids = importAll(*reread(shape));
     ASSERT_EQ(ids.length(), 2);
-    EXPECT_NEAR(areaOf(*Drawing::read<KyDbHatch>(ids[1])), areaOf(hatch), 0.2);
+    EXPECT_NEAR(hatchArea(*Drawing::read<KyDbHatch>(ids[1])), hatchArea(hatch), 0.2);
   }
 }
 

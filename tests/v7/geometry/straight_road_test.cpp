@@ -1,9 +1,11 @@
 // Straight and closed entities of a drawing into a file and into an empty drawing, through the functions that the
 // module exports.
+#include "platform/host/db_block_reference.h"
 #include "platform/host/db_face.h"
 #include "platform/host/db_hatch.h"
 #include "platform/host/db_polyline.h"
 #include "tests/support/geometry.h"
+#include "tests/support/hatch_area.h"
 #include "tests/support/v7_export.h"
 
 class V7StraightRoad : public V7Export {
@@ -71,4 +73,27 @@ TEST_F(V7StraightRoad, FilledAreasComeBackAsOutlineAndFill) {
   const KyDbHatch* fill = KyDbHatch::cast(after[1]);
   ASSERT_TRUE(fill);
   EXPECT_TRUE(fill->isSolidFill());
+}
+
+TEST_F(V7StraightRoad, AHatchKeepsItsHole) {
+  for (const KyGeVector3d& normal : {KyGeVector3d{0, 0, 1}, KyGeVector3d{0, 0.6, 0.8}}) {
+    Drawing source, returned;
+    auto hatch = std::make_unique<KyDbHatch>();
+    ASSERT_EQ(hatch->setNormal(normal), Status::Ok);
+    ASSERT_EQ(hatch->setPattern(HatchPatternType::PreDefined, L"SOLID"), Status::Ok);
+    ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, {{0, 0}, {10, 0}, {10, 10}, {0, 10}}, {}), Status::Ok);
+    ASSERT_EQ(hatch->appendLoop(hatchloop::kDefault, {{3, 5}, {7, 5}}, {1, 1}), Status::Ok);
+    const double area = hatchArea(*hatch);
+    source.add(std::move(hatch));
+    ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
+    const auto after = entitiesOf(returned.database.modelSpaceId());
+    ASSERT_EQ(after.size(), 1u);
+    const auto* cell = KyDbBlockReference::cast(after[0]);
+    ASSERT_TRUE(cell);
+    double filled = 0;
+    for (const KyDbEntity* entity : entitiesOf(cell->block())) {
+      if (const KyDbHatch* fill = KyDbHatch::cast(entity)) filled += hatchArea(*fill);
+    }
+    EXPECT_NEAR(filled, area, 0.2);
+  }
 }
