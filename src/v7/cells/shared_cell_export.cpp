@@ -102,26 +102,6 @@ void exportNestedAttachments(const MsNestedAttachments& found, bool isInverted, 
   }
 }
 
-// ---- Definitions that references ask for.
-
-// Leaves the definition null when the block holds nothing for a design file, or is being converted right now.
-Status findOrMakeDefinition(KyDbObjectId blockId, MsV7Database& file, MsBlockStack blocks,
-                            MsV7SharedCellDef*& definition) {
-  KyGeMatrix3d placement;
-  definition = static_cast<MsV7SharedCellDef*>(file.getBlockElementId(blockId));
-  if (definition || file.getBlockMatrix(blockId, placement)) return Status::Ok;
-  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
-  if (!block) return block.status();
-  auto made = std::make_unique<MsV7SharedCellDef>(file.is3D());
-  bool handled = false;
-  if (Status status = made->fromDwgEntity(block.get(), handled, blocks); failed(status) || !handled) return status;
-  made->setDefinitionName(file.makeV7Name(block->name(), MsV7Database::NameSide::V7));
-  definition = &MsV7SharedCellDef::addToFile(file, std::move(made));
-  file.setBlockElement(blockId, definition);
-  file.setSharedCellBlockId(definition->getDefinitionName(), blockId);
-  return Status::Ok;
-}
-
 }  // namespace
 
 // ---- Definitions.
@@ -131,6 +111,23 @@ MsV7SharedCellDef& MsV7SharedCellDef::addToFile(MsV7Database& file, std::unique_
   file.model().appendElement(std::move(definition), MsV7Model::Ids::Keep);
   file.addSharedCellDef(added.getDefinitionName(), added, MsV7Database::SameName::Keep);
   return added;
+}
+
+Status MsV7SharedCellDef::findOrMake(KyDbObjectId blockId, MsV7Database& file, MsBlockStack blocks,
+                                     MsV7SharedCellDef*& definition) {
+  KyGeMatrix3d placement;
+  definition = static_cast<MsV7SharedCellDef*>(file.getBlockElementId(blockId));
+  if (definition || file.getBlockMatrix(blockId, placement)) return Status::Ok;
+  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+  if (!block) return block.status();
+  auto made = std::make_unique<MsV7SharedCellDef>(file.is3D());
+  bool handled = false;
+  if (Status status = made->fromDwgEntity(block.get(), handled, blocks); failed(status) || !handled) return status;
+  made->setDefinitionName(file.cellNameOf(*block));
+  definition = &addToFile(file, std::move(made));
+  file.setBlockElement(blockId, definition);
+  file.setSharedCellBlockId(definition->getDefinitionName(), blockId);
+  return Status::Ok;
 }
 
 Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
@@ -263,7 +260,7 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   const KyDbObjectId blockId = reference.block();
   if (blockId.isNull()) return Status::Ok;
   MsV7SharedCellDef* definition = nullptr;
-  if (Status status = findOrMakeDefinition(blockId, file, blocks, definition); failed(status)) return status;
+  if (Status status = MsV7SharedCellDef::findOrMake(blockId, file, blocks, definition); failed(status)) return status;
   if (!reference.ownerId().isNull() && !isNonLayoutBlock(reference.ownerId())) {
     MsNestedAttachments attachments;
     if (Status status = collectNestedAttachments(reference, {}, attachments); failed(status)) return status;

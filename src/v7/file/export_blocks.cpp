@@ -10,19 +10,22 @@
 
 namespace {
 
-struct Block {
-  KyDbObjectId id;
-  KyString name;
-};
-
-Status collectBlocks(const KyDbDatabase& drawing, std::vector<Block>& blocks) {
+// Cell names have six characters. The shortest names choose first, so that those that fit stay as they are.
+Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<KyDbObjectId>& blocks) {
+  std::vector<std::pair<std::size_t, KyDbObjectId>> byLength;
   const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
   if (!table) return table.status();
   for (auto it = table->newIterator(); !it->done(); it->step()) {
     if (checkUserBreak()) return Status::LimitReached;
     const KyDbOpened<KyDbBlockTableRecord> block(it->recordId(), OpenMode::Read);
     if (!block) return block.status();
-    if (isExportableBlock(*block) && !block->isDependent()) blocks.push_back({it->recordId(), block->name()});
+    if (!isExportableBlock(*block) || block->isDependent()) continue;
+    blocks.push_back(it->recordId());
+    byLength.emplace_back(block->name().length(), it->recordId());
+  }
+  std::ranges::stable_sort(byLength, {}, &std::pair<std::size_t, KyDbObjectId>::first);
+  for (const auto& [length, id] : byLength) {
+    if (const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read); block) (void)file.cellNameOf(*block);
   }
   return Status::Ok;
 }
@@ -48,26 +51,12 @@ Status exportBlocksToV7() {
   KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::InvalidInput;
-  std::vector<Block> blocks;
-  if (Status status = collectBlocks(*drawing, blocks); failed(status)) return status;
-
-  // A cell name has six characters. The shortest names choose first, so that those that fit stay as they are.
-  std::vector<Block*> byLength;
-  for (Block& block : blocks) byLength.push_back(&block);
-  std::ranges::stable_sort(byLength, {}, [](const Block* block) { return block->name.length(); });
-  for (Block* block : byLength) block->name = file->makeV7Name(block->name, MsV7Database::NameSide::V7);
-
-  for (const Block& block : blocks) {
+  std::vector<KyDbObjectId> blocks;
+  if (Status status = nameBlocks(*drawing, *file, blocks); failed(status)) return status;
+  for (KyDbObjectId block : blocks) {
     if (checkUserBreak()) return Status::LimitReached;
-    if (file->getBlockElementId(block.id)) continue;  // made on the way, for a reference in another block
-    const KyDbOpened<KyDbBlockTableRecord> record(block.id, OpenMode::Read);
-    if (!record) return record.status();
-    auto definition = std::make_unique<MsV7SharedCellDef>(file->is3D());
-    bool handled = false;
-    if (Status status = definition->fromDwgEntity(record.get(), handled); failed(status)) return status;
-    if (!handled) continue;
-    definition->setDefinitionName(block.name);
-    file->setBlockElement(block.id, &MsV7SharedCellDef::addToFile(*file, std::move(definition)));
+    MsV7SharedCellDef* definition = nullptr;
+    if (Status status = MsV7SharedCellDef::findOrMake(block, *file, {}, definition); failed(status)) return status;
   }
   return Status::Ok;
 }

@@ -12,6 +12,7 @@
 #include "platform/host/db_layout.h"
 #include "platform/host/db_text.h"
 #include "platform/host/db_underlay.h"
+#include "v7/file/application.h"
 #include "v7/file/export.h"
 #include "v7/file/export_attributes.h"
 
@@ -32,6 +33,7 @@ Status exportTables(const KyDbLayout& layout) {
   const bool isModel = layout.modelType();
   if (Status status = exportLinetypesToV7(); failed(status)) return status;
   if (Status status = exportLayersToV7(isModel); failed(status)) return status;
+  if (Status status = exportPointSymbolToV7(); failed(status)) return status;
   if (Status status = exportBlocksToV7(); failed(status)) return status;
   if (Status status = exportViewsToV7(); failed(status)) return status;
   if (Status status = exportViewportsToV7(layout); failed(status)) return status;
@@ -45,6 +47,8 @@ void exportReadout(const KyDbDatabase& drawing, MsV7Database& file) {
   constexpr std::uint32_t kDecimal = 128;
   if (const auto angles = convertV7AngleFormatDwg2Dgn({drawing.aunits(), drawing.auprec()})) {
     file.getFileHeader()->setAngleFormat(static_cast<std::uint8_t>(angles->mode));
+    if (MsV7ApplicationTcb* settings = file.getApplicationTcb())
+      settings->setAnglePrecisionCode(static_cast<std::uint8_t>(angles->precision));
   }
   const int places = std::min<int>(drawing.luprec(), kFinest);
   const bool isFraction = drawing.lunits() == 4 || drawing.lunits() == 5;
@@ -177,6 +181,7 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   file.createUpdateSequence();
   if (Status status = exportEntities(*layout, file, request); failed(status)) return status;
   exportReadout(drawing, file);
+  if (Status status = file.writeOleStorageToDesign(); failed(status)) return status;
   file.getUpdateSequence()->normalize();
   return Status::Ok;
 }

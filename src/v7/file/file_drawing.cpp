@@ -97,6 +97,12 @@ MsDatabaseBase::NameMap MsV7Database::fillExportLineStyleMapping(KyDbDatabase* d
   return styles;
 }
 
+const KyString& MsV7Database::cellNameOf(const KyDbBlockTableRecord& block) {
+  const auto [name, isNew] = m_state->cellNameOfBlock.try_emplace(block.objectId());
+  if (isNew) name->second = makeV7Name(block.name(), NameSide::V7);
+  return name->second;
+}
+
 namespace {
 
 // Asks every entity of a block, and of the blocks that it references. What cannot be read says no and is asked again.

@@ -103,6 +103,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   std::unordered_set<KyString> regApps;  // lower-cased
 
   // Blocks and cells.
+  ById<KyString> cellNameOfBlock;             // export
   ById<MsV7Element*> definitionOfBlock;                       // export
   ById<MsV7Element*> cellOfBlock;                             // import: the cell that the block was made from
   std::unordered_map<KyString, KyDbObjectId> blockOfCell;     // by the shared cell's name

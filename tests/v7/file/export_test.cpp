@@ -1,8 +1,10 @@
 #include "tests/support/v7_export.h"
 
 #include "core/map_xdata.h"
+#include "platform/host/db_block_reference.h"
 #include "platform/host/db_layout.h"
 #include "platform/system/folders.h"
+#include "v7/cells/shared_cell.h"
 #include "v7/geometry/line.h"
 
 namespace {
@@ -64,11 +66,13 @@ TEST_F(ExportedDrawing, LayersComeBackAsTheSameLayers) {
   addLine({2, 0, 0}, addLayer(L"Doors"));
   addLine({3, 0, 0});
   ASSERT_EQ(exportDrawing(), Status::Ok);
-  std::vector<KyString> names;
-  for (std::uint32_t i = 0; i < design->getLevelCount(); ++i) names.push_back(design->getLevel(i)->getLevelName());
-  EXPECT_EQ(names, (std::vector<KyString>{L"Furniture", L"Doors", L"0"}));
-  EXPECT_TRUE(design->getFileHeader()->isLevelOffInAllViews(3));
-  EXPECT_FALSE(design->getFileHeader()->isLevelOffInAllViews(2));
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  std::vector<std::string> layers;
+  for (const KyDbEntity* line : entitiesOf(copy.database.modelSpaceId())) layers.push_back(line->layerName().toUtf8());
+  EXPECT_EQ(layers, (std::vector<std::string>{"Furniture", "Doors", "0"}));
+  EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(entitiesOf(copy.database.modelSpaceId())[0]->layer())->isOff());
+  EXPECT_FALSE(kydbPeek<KyDbLayerTableRecord>(entitiesOf(copy.database.modelSpaceId())[1]->layer())->isOff());
 }
 
 TEST_F(ExportedDrawing, LevelsAreSharedBehindTheLastOne) {
@@ -133,6 +137,27 @@ TEST_F(ExportedDrawing, OnlyWhatIsAskedForAndFitsIsWritten) {
   ASSERT_EQ(skipped.length(), 1);
   EXPECT_EQ(skipped[0].objectId, far.asU64());
   EXPECT_EQ(skipped[0].reason, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
+}
+
+// The outer block is converted before the others get their turn, and takes what it references along.
+TEST_F(ExportedDrawing, BlocksBecomeCellsWithTheirOwnNamesWhereSixCharactersSuffice) {
+  const KyDbObjectId outer = drawing.addBlock(L"MyPUMP1"), first = drawing.addBlock(L"PUMP1"),
+                     valve = drawing.addBlock(L"Valve");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), valve);
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{2, 0, 0}), first);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, valve), outer);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{7, 8, 0}, outer));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+
+  std::vector<std::string> names;
+  for (const MsV7SharedCellDef* cell : design->getSharedCellDefs()) names.push_back(cell->getDefinitionName().toUtf8());
+  std::ranges::sort(names);
+  EXPECT_EQ(names, (std::vector<std::string>{"POINT", "PUMP1", "UMP11", "VALVE"}));
+  auto& cell = only<MsV7SharedCell>(v7::type::kSharedCell);
+  cell.setDefinition(design.get());
+  ASSERT_TRUE(cell.findDefinition());
+  ASSERT_EQ(cell.findDefinition()->getChildCount(), 1u);
+  EXPECT_EQ(cell.findDefinition()->getChild(0)->getType(), v7::type::kSharedCell);
 }
 
 TEST_F(ExportedDrawing, ReadoutIsNoFinerThanTheFormat) {
