@@ -1,5 +1,7 @@
 // dgnio, a small host for the command line. It loads the module as any host does and calls its exported functions;
 // every command is a few of these calls.
+#include <unistd.h>
+
 #include <cstdio>
 #include <filesystem>
 #include <optional>
@@ -12,6 +14,8 @@
 #include "platform/host/module_loader.h"
 #include "platform/host/services.h"
 #include "platform/system/paths.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -52,14 +56,44 @@ void require(Status status, const std::string& what) {
   if (failed(status)) throw Failure(what + ": " + describe(status));
 }
 
+// What the module would refuse without telling why.
+void requireFile(const std::string& path) {
+  std::error_code error;
+  const auto state = fs::status(path, error);
+  const char* wrong = !fs::exists(state)                  ? "there is no such file"
+                      : fs::is_directory(state)           ? "it is a folder"
+                      : ::access(path.c_str(), R_OK) != 0 ? "it may not be read"
+                      : fs::is_empty(path)                ? "it is empty"
+                                                          : nullptr;
+  if (wrong)
+    throw Failure(path + ": " + wrong + " (status " + std::to_string(statusNumber(Status::FileNotFound)) + ")");
+}
+
+bool isWriteProtected(const std::string& path) {  // for the superuser too
+  std::error_code error;
+  const fs::file_status state = fs::status(path, error);
+  return fs::exists(state) && (state.permissions() & fs::perms::owner_write) == fs::perms::none;
+}
+
+void requireTarget(const std::string& path) {
+  std::error_code error;
+  const fs::path folder = fs::absolute(path).parent_path();
+  const char* wrong = fs::is_directory(path, error)         ? "it is a folder"
+                      : !fs::is_directory(folder, error)    ? "its folder does not exist"
+                      : ::access(folder.c_str(), W_OK) != 0 ? "its folder cannot be written"
+                      : isWriteProtected(path)              ? "it is write-protected"
+                                                            : nullptr;
+  if (wrong) throw Failure(path + ": " + wrong + " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
+}
+
 class DesignFile {
  public:
   explicit DesignFile(const std::string& path) : m_path(path) {
+    requireFile(path);
     constexpr std::uint32_t kRead = 0x80000000, kShareAll = 3;
     m_file = DGN(DGNLoadFile)(windowsPath(path), KyString(), kRead, kShareAll);
     if (m_file != kInvalidDgnHandle) return;
-    std::string reason = describeLastError();
-    throw Failure(path + ": " + (reason.empty() ? "it cannot be opened as a design file" : reason));
+    throw Failure(path + ": " + describeLastError());
   }
   ~DesignFile() { DGN(DGNCloseFile)(m_file); }
   DesignFile(const DesignFile&) = delete;
@@ -107,6 +141,7 @@ std::uint8_t printNote(MsReportRecord* record, void*) {
 void importDesign(const Arguments& arguments) {
   const std::string &source = arguments.words[1], &target = arguments.words[2];
   DesignFile file(source);
+  requireTarget(target);
   std::unique_ptr<Item> item = findItem(file, arguments.model);
   KyDbDatabase drawing;
   MsDgnImportOptions options;
@@ -116,8 +151,14 @@ void importDesign(const Arguments& arguments) {
 
 void exportDrawing(const Arguments& arguments) {
   const std::string &source = arguments.words[1], &target = arguments.words[2];
+  requireFile(source);
+  requireTarget(target);
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
-  require(drawing.readDwgFile(windowsPath(source)), source);
+  if (Status status = drawing.readDwgFile(windowsPath(source)); failed(status)) {
+    std::string place = takePrintedMessages().toUtf8();  // "...: line 12: ..." of a damaged one
+    place = place.substr(std::min(place.find("line "), place.size()));
+    throw Failure(source + ": " + describe(status) + (place.empty() ? "" : ": " + place.substr(0, place.find('\n'))));
+  }
   require(DGN(DGNExport2)(windowsPath(target).c_str(), MsDgnExportOptions(), &drawing, nullptr, arguments.writeV8,
                           &printNote, nullptr),
           target);
@@ -178,6 +219,9 @@ void printInfo(const Arguments& arguments) {
 }
 
 void scanDesign(const Arguments& arguments) {
+  const std::string& design = arguments.words[1];
+  requireFile(design);
+  if (!DGN(DGNIsDgnFile)(windowsPath(design))) throw Failure(design + ": " + describe(Status::NotADesignFile));
   std::uint32_t findings = 0;
   require(DGN(DGNScanDgn)(windowsPath(arguments.words[1]), nullptr, arguments.model, 1, findings), arguments.words[1]);
   if ((findings & dgnscan::kModelMissing) == dgnscan::kModelMissing)
@@ -198,16 +242,32 @@ void setVariable(const std::string& setting) {
     hostServices().setSystemVariable(name, value);
 }
 
-// Where the module keeps its settings; without such a folder the host's own is used.
-void chooseSettingsFolder() {
-  const char* config = std::getenv("XDG_CONFIG_HOME");
-  const char* home = std::getenv("HOME");
-  if (!config && !home) return;
-  std::filesystem::path folder = config ? std::filesystem::path(config) : std::filesystem::path(home) / ".config";
-  std::error_code error;
-  std::filesystem::create_directories(folder / "dgnio", error);
-  if (!error) hostServices().setSystemVariable(L"DGNMAPPINGPATH", windowsPath((folder / "dgnio").string()));
-}
+// Where the module keeps its settings. Without a home that can be written they last as long as the program.
+class SettingsFolder {
+ public:
+  SettingsFolder() {
+    const char* config = std::getenv("XDG_CONFIG_HOME");
+    const char* home = std::getenv("HOME");
+    fs::path folder = config ? fs::path(config) : home ? fs::path(home) / ".config" : fs::path();
+    std::error_code error;
+    if (!folder.empty()) fs::create_directories(folder /= "dgnio", error);
+    if (folder.empty() || error || ::access(folder.c_str(), W_OK) != 0) {
+      std::string name = (fs::temp_directory_path() / "dgnio-XXXXXX").string();
+      if (!::mkdtemp(name.data())) throw Failure(name + ": no folder can be made for the settings");
+      folder = m_temporary = name;
+    }
+    hostServices().setSystemVariable(L"DGNMAPPINGPATH", windowsPath(folder.string()));
+  }
+  ~SettingsFolder() {
+    std::error_code ignored;
+    if (!m_temporary.empty()) fs::remove_all(m_temporary, ignored);
+  }
+  SettingsFolder(const SettingsFolder&) = delete;
+  SettingsFolder& operator=(const SettingsFolder&) = delete;
+
+ private:
+  fs::path m_temporary;
+};
 
 struct Command {
   const char* name;
@@ -243,7 +303,7 @@ const Command* parse(int count, char** texts, Arguments& arguments) {
 
 std::string modulePath() {
   std::string name = DGNIO_MODULE;
-  return name.empty() ? name : (std::filesystem::read_symlink("/proc/self/exe").parent_path() / name).string();
+  return name.empty() ? name : (fs::read_symlink("/proc/self/exe").parent_path() / name).string();
 }
 
 }  // namespace
@@ -251,7 +311,7 @@ std::string modulePath() {
 int main(int count, char** texts) {
   constexpr int kFailed = 1, kWrongUse = 2;
   try {
-    chooseSettingsFolder();
+    const SettingsFolder settings;
     Arguments arguments;
     const Command* command = parse(count, texts, arguments);
     if (!command) {
@@ -261,9 +321,10 @@ int main(int count, char** texts) {
     setPrintToStandardError(false);  // the module announces companion modules that it works without
     KyRxModuleLoader module(modulePath());
     if (!module.isLoaded()) throw Failure("the module cannot be loaded: " + module.error());
-    setPrintToStandardError(true);
+    (void)takePrintedMessages();
     s_module = &module;
     command->run(arguments);
+    std::fputs(takePrintedMessages().toUtf8().c_str(), stderr);
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "dgnio: %s\n", error.what());

@@ -10,6 +10,9 @@ std::string describe(Status status) {
     case Status::Ok:
       text = "all went well";
       break;
+    case Status::NotAvailable:
+      text = "version 8 design files cannot be converted";
+      break;
     case Status::InvalidInput:
       text = "the file or the settings cannot be used";
       break;
@@ -44,22 +47,12 @@ std::string describe(Status status) {
 }
 
 std::string describeLastError() {
-  switch (static_cast<std::int32_t>(getLastError())) {
-    case -2:
-      return "it is no design file, or a damaged one";
-    case -3:
-      return "the file cannot be opened";
-    case -6:
-      return "it has a form that is not supported";
-    case -7:
-      return "the seed file cannot be read";
-    case -4:
-    case -5:
-    case -9:
-      return "it cannot be read as a design file";
-    default:
-      return {};
-  }
+  const auto error = static_cast<std::int32_t>(getLastError());
+  const char* text = "it is no design file, or a damaged one";
+  if (error == -3) text = "the file cannot be opened";
+  if (error == -6) text = "it has a form that is not supported";
+  if (error == -7) text = "the seed file cannot be read";
+  return std::string(text) + " (status " + std::to_string(error ? error : 3) + ")";
 }
 
 std::string unitName(std::uint32_t insunitsCode) {

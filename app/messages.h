@@ -6,5 +6,5 @@
 #include "platform/host/status.h"
 
 std::string describe(Status status);               // "the file was not found (status 72)"
-std::string describeLastError();                   // empty when the thread's last error says nothing
+std::string describeLastError();                   // why a design file was refused
 std::string unitName(std::uint32_t insunitsCode);  // "metres"; empty for an unknown unit

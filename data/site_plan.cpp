@@ -13,7 +13,8 @@ Words door(const KyGePoint3d& hinge, double width) {
   const Header header{.level = kDoors, .color = 3};
   const double reach = width * 1e6;
   const KyGePoint3d open = hinge + KyGeVector3d{0, reach, 0}, shut = hinge + KyGeVector3d{reach, 0, 0};
-  return cell(header, "DOOR", hinge, {line(header, hinge, open), arc(header, hinge, reach, 0, 90), line(header, hinge, shut)});
+  return cell(header, "DOOR", hinge,
+              {line(header, hinge, open), arc(header, hinge, reach, 0, 90), line(header, hinge, shut)});
 }
 
 void addPlot(V7Design& design) {
@@ -52,7 +53,11 @@ void addTexts(V7Design& design) {
 V7Design makeSitePlan() {
   V7Design design;
   design.setRange(at(0, 0), at(30, 21));
-  design.add(levelNames({{kPlot, "Plot"}, {kWalls, "Walls"}, {kDoors, "Doors"}, {kRooms, "Rooms"}, {kTrees, "Trees"},
+  design.add(levelNames({{kPlot, "Plot"},
+                         {kWalls, "Walls"},
+                         {kDoors, "Doors"},
+                         {kRooms, "Rooms"},
+                         {kTrees, "Trees"},
                          {kNotes, "Notes"}}));
   addPlot(design);
   addHouse(design);
