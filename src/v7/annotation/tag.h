@@ -96,6 +96,7 @@ class MsV7Tag final : public MsV7GrElement {
   [[nodiscard]] Status applyToDwgText(KyDbText& text, const KyGePoint3d& point) const;
   [[nodiscard]] Status toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anchor, const KyGePoint3d& point,
                                       bool& isMade);
+  [[nodiscard]] Status fillAttribute(KyDbAttribute& attribute, const KyGePoint3d& point);
   [[nodiscard]] Status addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3d& anchor,
                                         const KyGePoint3d& point, KyDbBlockTableRecord& block,
                                         KyDbOpened<KyDbAttributeDefinition>& definition);

@@ -42,13 +42,50 @@ void setFlags(KyDbAttributeDefinition& definition, const MsV7TagDefinition& from
   result.add(definition.setVerifiable(from.isVerifiable));
 }
 
+bool hasTag(KyDbObjectId id, const KyString& tag) {
+  const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
+  return definition && definition->tag() == tag;
+}
+
 // Opens nothing when the block has none of that tag.
 KyDbOpened<KyDbAttributeDefinition> openDefinition(const KyDbBlockTableRecord& block, const KyString& tag) {
   for (auto it = block.newIterator(); !it->done(); it->step()) {
-    const KyDbOpened<KyDbAttributeDefinition> definition(it->entityId(), OpenMode::Read);
-    if (definition && definition->tag() == tag) return {it->entityId(), OpenMode::Write};
+    if (hasTag(it->entityId(), tag)) return {it->entityId(), OpenMode::Write};
   }
   return {};
+}
+
+// Also in the blocks within the block, each of which is looked at once.
+bool showsConstant(KyDbObjectId blockId, const KyString& tag, std::vector<KyDbObjectId>& seen) {
+  if (std::find(seen.begin(), seen.end(), blockId) != seen.end()) return false;
+  seen.push_back(blockId);
+  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+  if (!block) return false;
+  for (auto it = block->newIterator(); !it->done(); it->step()) {
+    if (hasTag(it->entityId(), tag)) return true;
+    const KyDbOpened<KyDbBlockReference> nested(it->entityId(), OpenMode::Read);
+    if (nested && showsConstant(nested->block(), tag, seen)) return true;
+  }
+  return false;
+}
+
+// The nearest attribute of that tag which no other tag has filled; null without one. The definitions of blocks within
+// the block can have given the reference several.
+KyDbObjectId findAttribute(const KyDbBlockReference& reference, const KyString& tag, const KyGePoint3d& point,
+                           const MsV7Database& file) {
+  KyDbObjectId nearest;
+  double distance = 0.0;
+  for (int i = 0; i < reference.numAttributes(); ++i) {
+    const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
+    std::vector<MsV7Element*> filledBy;
+    if (!attribute || attribute->tag() != tag) continue;
+    if (file.getElementIdsForObject(attribute->objectId(), filledBy)) continue;
+    const double far = attribute->position().distanceTo(point);
+    if (!nearest.isNull() && far >= distance) continue;
+    nearest = attribute->objectId();
+    distance = far;
+  }
+  return nearest;
 }
 
 // The set by its number, as a component of the owner or anywhere in the file.
@@ -145,7 +182,7 @@ Status MsV7Tag::applyToDwgText(KyDbText& text, const KyGePoint3d& point) const {
   return result.status();
 }
 
-// A definition that the block has already, or that a cell's block gets now, leaves the value to a text of its own.
+// A reference has an attribute for each definition of its block already, with the value that the definition gives.
 Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anchor, const KyGePoint3d& point,
                                bool& isMade) {
   isMade = false;
@@ -160,6 +197,19 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anc
   MsV7TagDefinition from = known ? *known : MsV7TagDefinition();
   if (from.name.isEmpty()) from.name = L"Anonymous";
   if (from.prompt.isEmpty()) from.prompt = L"No Description";
+  if (const KyDbObjectId own = findAttribute(*reference, from.name, m_place.toDwg(point), *file); !own.isNull()) {
+    const KyDbOpened<KyDbAttribute> attribute(own, OpenMode::Write);
+    if (!attribute) return attribute.status();
+    file->mapElementToBlock(own, this);
+    isMade = true;
+    return fillAttribute(*attribute, point);
+  }
+
+  std::vector<KyDbObjectId> seen;
+  if (from.isConstant && showsConstant(reference->block(), from.name, seen)) {
+    isMade = true;
+    return Status::Ok;
+  }
 
   KyDbOpened<KyDbBlockTableRecord> block(reference->block(), OpenMode::Write);
   if (!block) return block.status();
@@ -172,24 +222,28 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anc
   if (definition) {
     FirstFailure result;
     setFlags(*definition, from, result);
-    isMade = from.isConstant;  // every reference shows it
     return result.status();
   }
 
   if (isElementLimitReached()) return Status::LimitReached;
-  std::unique_ptr<KyDbObject> object = std::make_unique<KyDbAttribute>();
-  auto& attribute = static_cast<KyDbAttribute&>(*object);
-  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
-  if (Status status = applyToDwgText(attribute, point); failed(status)) return status;
-  (void)attribute.setTag(from.name);  // a new attribute takes any
-  (void)attribute.setInvisible(m_isInvisible);
-  if (Status status = reference->appendAttribute(&attribute); failed(status)) return status;
-  (void)object.release();  // the reference's
-  const KyDbOpened<KyDbAttribute> added(&attribute);
+  auto attribute = std::make_unique<KyDbAttribute>();
+  (void)attribute->setTag(from.name);  // a new attribute takes any
+  if (Status status = fillAttribute(*attribute, point); failed(status)) return status;
+  if (Status status = reference->appendAttribute(attribute.get()); failed(status)) return status;
+  const KyDbOpened<KyDbAttribute> added(attribute.release());  // the reference's now
   isMade = true;
   addElementCount(1);
   file->addExportedId(added->objectId());
-  return applyColor(attribute);
+  return Status::Ok;
+}
+
+Status MsV7Tag::fillAttribute(KyDbAttribute& attribute, const KyGePoint3d& point) {
+  std::unique_ptr<KyDbObject> borrowed(&attribute);
+  Status status = MsV7GrElement::applyToDwgEntity(borrowed);
+  (void)borrowed.release();  // still its owner's
+  if (!failed(status)) status = applyToDwgText(attribute, point);
+  if (!failed(status)) status = attribute.setInvisible(m_isInvisible);
+  return failed(status) ? status : applyColor(attribute);
 }
 
 // In a block made of a cell, whose origin is the cell's.

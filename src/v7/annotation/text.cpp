@@ -133,18 +133,6 @@ void MsV7Text::computeRange() {
   setRange(low, high);
 }
 
-Status MsV7Text::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const {
-  const KyGePoint3d &low = getRangeLow(), &high = getRangeHigh();
-  if (!is3D()) {
-    const KyGePoint2d corners[] = {{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}, {low.x, low.y}};
-    return appendStraightEdges<KyGePoint2d>(loop, hatchloop::kExternal, corners, hatch);
-  }
-  const KyGeVector3d diagonal = m_place.toText(high - low);  // the rectangle lies in the frame of the text
-  const KyGePoint3d corners[] = {low, low + m_place.toDesign({diagonal.x, 0, 0}), high,
-                                 low + m_place.toDesign({0, diagonal.y, 0}), low};
-  return appendStraightEdges<KyGePoint3d>(loop, hatchloop::kExternal, corners, hatch);
-}
-
 MsV7Split MsV7Text::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
   constexpr std::size_t kMostBytesOfALetter = 4;
   if (m_text.length() <= kLongestText / kMostBytesOfALetter || encodeText(m_text).size() <= kLongestText) {
@@ -181,6 +169,25 @@ std::unique_ptr<MsV7Text> MsV7Text::copyWithText(const KyString& text) const {
   copy->m_attributes = m_attributes;
   copy->m_text = text;
   return copy;
+}
+
+Status MsV7Text::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const {
+  return appendAsLoop(*this, hatch, loops);
+}
+
+Status MsV7Text::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const {
+  if (is3D()) {
+    const KyGeVector3d extent = getExtent();
+    std::vector<KyGePoint3d> outline;
+    for (const KyGeVector3d& corner :
+         {KyGeVector3d(), {extent.x, 0, 0}, {extent.x, extent.y, 0}, {0, extent.y, 0}, KyGeVector3d()}) {
+      outline.push_back(getOrigin() + m_place.toDesign(corner));
+    }
+    return appendStraightEdges<KyGePoint3d>(loop, hatchloop::kExternal, outline, hatch);
+  }
+  const KyGePoint3d &low = getRangeLow(), &high = getRangeHigh();
+  const KyGePoint2d outline[] = {{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}, {low.x, low.y}};
+  return appendStraightEdges<KyGePoint2d>(loop, hatchloop::kExternal, outline, hatch);
 }
 
 // ---- From a drawing.

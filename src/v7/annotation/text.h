@@ -65,6 +65,7 @@ class MsV7Text : public MsV7GrElement {
                                             MsBlockStack blocks = {});
   [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
   // The rectangle around the text.
+  [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;
 
  protected:

@@ -19,7 +19,7 @@ Status appendBlockAttributes(KyDbObjectId blockId, KyDbBlockReference& reference
   if (!block->hasAttributeDefinitions()) return Status::Ok;
   for (const KyDbObjectId id : block->entityIds()) {
     const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
-    if (!definition) continue;
+    if (!definition || definition->isConstant()) continue;  // constant ones show by themselves
     auto attribute = std::make_unique<KyDbAttribute>();
     Status status = attribute->setAttributeFromBlock(definition.get(), reference.blockTransform());
     if (!failed(status)) status = reference.appendAttribute(attribute.get());

@@ -109,7 +109,8 @@ Status MsV7ComponentImport::convertTag(MsV7Tag& tag) {
   if (Status status = tag.toDwgAttributeDefinition(m_owner, KyGePoint3d::kOrigin, definition); failed(status)) {
     return status;
   }
-  return definition ? postAttributeDefinition(tag, std::move(definition)) : Status::Ok;
+  if (!definition || holdsAttributeDefinition(*definition)) return Status::Ok;
+  return postAttributeDefinition(tag, std::move(definition));
 }
 
 Status MsV7ComponentImport::postAttributeDefinition(MsV7Tag& tag, std::unique_ptr<KyDbAttributeDefinition> definition) {
@@ -121,7 +122,7 @@ Status MsV7ComponentImport::postAttributeDefinition(MsV7Tag& tag, std::unique_pt
   return post(tag, std::move(text));
 }
 
-// An export writes the attribute definitions of nested blocks into the outer one too.
+// An export writes the attribute definitions of nested blocks into the outer one too, which may have had them already.
 bool MsV7ComponentImport::holdsAttributeDefinition(const KyDbAttributeDefinition& definition) const {
   const double tolerance = convertLengthDgn2Dwg(2.0);  // both places were rounded
   return std::any_of(m_attributeDefinitions.begin(), m_attributeDefinitions.end(), [&](const auto& known) {
@@ -147,7 +148,7 @@ Status MsV7ComponentImport::convertTagsWithin(const MsV7SharedCell& instance, co
     } else if (MsV7Tag* tag = MsV7Tag::cast(component)) {
       std::unique_ptr<KyDbAttributeDefinition> made;
       status = tag->toDwgAttributeDefinition(*definition, KyGePoint3d::kOrigin, made);
-      if (failed(status) || !made) continue;
+      if (failed(status) || !made || made->isConstant()) continue;  // constant ones show in their own block
       (void)made->transformBy(placement);  // refused: it stays as it was made
       if (!holdsAttributeDefinition(*made)) status = postAttributeDefinition(*tag, std::move(made));
     }

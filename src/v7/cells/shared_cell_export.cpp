@@ -211,6 +211,7 @@ Status MsV7SharedCellDef::addNestedTags(const KyDbBlockReference& reference, con
       const std::unique_ptr<KyDbEntity> moved = movedCopy(*entity, toDefinition);
       MsV7Tags tags;
       const auto& definition = static_cast<const KyDbAttributeDefinition&>(*moved);
+      if (definition.isConstant()) continue;  // shows in its own block
       if (Status status = MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), path, tags); failed(status)) {
         return status;
       }

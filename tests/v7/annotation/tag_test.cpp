@@ -35,7 +35,10 @@ TagWords textTag(const std::string& text, int target = 0, int set = 0) {
 }
 Words id(int number) { return v7words::linkage(0x7D2F, plainInteger(number)); }
 
-class V7Tags : public V7RoundTrip {};
+class V7Tags : public V7RoundTrip {
+ protected:
+  static constexpr Dimension kBoth[] = {Dimension::In2D, Dimension::In3D};
+};
 
 }  // namespace
 
@@ -143,4 +146,97 @@ TEST(V7TagSet, DefinitionsOfEveryTypeComeBack) {
   EXPECT_EQ(definition->prompt(), L"How wide");
   EXPECT_EQ(read.makeDwgAttributeDefinition(1)->prompt(), L"LABEL");
   EXPECT_EQ(read.makeDwgAttributeDefinition(5), nullptr);
+}
+
+namespace {
+
+// The words that a drawing shows, and where each begins.
+using Shown = std::vector<std::pair<std::string, KyGePoint3d>>;
+void addShown(KyDbObjectId block, const KyGeMatrix3d& placement, Shown& shown) {
+  const auto add = [&](const KyDbText& text) {
+    if (text.visibility() == Visibility::Invisible) return;
+    shown.emplace_back(text.textString().toUtf8(), KyGePoint3d(text.position()).transformBy(placement));
+  };
+  for (KyDbObjectId id : kydbPeek<KyDbBlockTableRecord>(block)->entityIds()) {
+    const auto* definition = kydbPeek<KyDbAttributeDefinition>(id);
+    if (const auto* text = kydbPeek<KyDbText>(id); text && (!definition || definition->isConstant())) add(*text);
+    const auto* reference = kydbPeek<KyDbBlockReference>(id);
+    if (!reference) continue;
+    for (KyDbObjectId attribute : reference->attributeIds()) add(*kydbPeek<KyDbAttribute>(attribute));
+    addShown(reference->block(), placement * reference->blockTransform(), shown);
+  }
+}
+Shown shownTexts(const Drawing& drawing) {
+  Shown shown;
+  addShown(drawing.database.modelSpaceId(), {}, shown);
+  std::sort(shown.begin(), shown.end(),
+            [](const auto& a, const auto& b) { return std::tie(a.first, a.second.x) < std::tie(b.first, b.second.x); });
+  return shown;
+}
+
+void expectSame(const Shown& now, const Shown& before) {
+  ASSERT_EQ(now.size(), before.size());
+  for (std::size_t i = 0; i < now.size(); ++i) {
+    EXPECT_EQ(now[i].first, before[i].first);
+    EXPECT_TRUE(isNear(now[i].second, before[i].second, 1e-3)) << now[i].first;
+  }
+}
+
+}  // namespace
+
+class V7Attributes : public V7Tags {
+ protected:
+  // A door with a name that every reference gives and a kind that all have in common.
+  V7Attributes() {
+    drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{4, 0, 0}), m_door);
+    auto kind = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{0, 3, 0}, L"oak", L"KIND", L"");
+    (void)kind->setConstant(true);
+    drawing.add(std::move(kind), m_door);
+  }
+  void addDoor(const KyString& name, const KyGePoint3d& position, double rotation, KyDbObjectId block = {}) {
+    auto reference = std::make_unique<KyDbBlockReference>(position, m_door);
+    (void)reference->setRotation(rotation);
+    (void)reference->setScaleFactors({2, 2, 2});
+    auto attribute = std::make_unique<KyDbAttribute>(KyGePoint3d(), name, L"NAME");
+    const auto* definition = kydbPeek<KyDbAttributeDefinition>(m_name);
+    ASSERT_EQ(attribute->setAttributeFromBlock(definition, reference->blockTransform()), Status::Ok);
+    const auto added = Drawing::write<KyDbBlockReference>(drawing.add(std::move(reference), block));
+    ASSERT_EQ(added->appendAttribute(attribute.get()), Status::Ok);
+    (void)attribute.release()->close();
+  }
+  void expectSameTwice(Dimension dimension) {
+    const Shown before = shownTexts(drawing);
+    comeBack(dimension);
+    expectSame(shownTexts(*back), before);
+    const std::unique_ptr<Drawing> once = std::move(back);
+    comeBack(dimension, *once);
+    expectSame(shownTexts(*back), before);
+  }
+
+ private:
+  KyDbObjectId m_door = drawing.addBlock(L"DOOR");
+  KyDbObjectId m_name = drawing.add(
+      std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 1, 0}, L"?", L"NAME", L"Which door"), m_door);
+};
+
+TEST_F(V7Attributes, ShowTheSameHoweverOftenTheyTravel) {
+  addDoor(L"D1", {10, 5, 0}, 0.2);
+  addDoor(L"D2", {50, 5, 0}, 1.0);
+  for (Dimension dimension : kBoth) expectSameTwice(dimension);
+  // They are still attributes.
+  const auto all = entitiesOf(back->database.modelSpaceId());
+  const auto* reference = KyDbBlockReference::cast(all.empty() ? nullptr : all[0]);
+  ASSERT_TRUE(reference);
+  ASSERT_EQ(reference->numAttributes(), 1);
+  EXPECT_EQ(reference->openAttribute(0, OpenMode::Read)->tag(), L"NAME");
+}
+
+TEST_F(V7Attributes, OfBlocksWithinABlockStayWithTheirDoor) {
+  const KyDbObjectId room = drawing.addBlock(L"ROOM");
+  addDoor(L"D1", {10, 5, 0}, 0.2, room);
+  addDoor(L"D2", {50, 5, 0}, 1.0, room);
+  auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d{100, 100, 0}, room);
+  (void)reference->setRotation(0.5);
+  drawing.add(std::move(reference));
+  expectSameTwice(Dimension::In2D);
 }
