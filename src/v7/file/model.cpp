@@ -40,7 +40,9 @@ void MsV7ModelSettings::setUorsPerSubUnit(std::uint32_t count) {
 }
 
 KyGePoint3d MsV7ModelSettings::getGlobalOrigin() const {
-  return m_header ? m_header->getGlobalOrigin() : KyGePoint3d();
+  KyGePoint3d origin = m_header ? m_header->getGlobalOrigin() : KyGePoint3d();
+  if (!is3D()) origin.z = 0.0;  // elements of a 2D file have no heights that it could count for
+  return origin;
 }
 
 void MsV7ModelSettings::setGlobalOrigin(const KyGePoint3d& origin) {
