@@ -71,8 +71,8 @@ class Writer {
     return entry;
   }
 
-  // Directory entries for everything in a storage, then for what lies in its own storages. They stand in the order of the
-  // search tree, so that equal contents give equal files.
+  // Directory entries for everything in a storage, then for what lies in its own storages. They stand in the order of
+  // the search tree, so that equal contents give equal files.
   void addStorage(std::uint32_t owner, const IStorage& storage) {
     m_entries[owner].classId = storage.classId();
     std::vector<const IStorage::Entry*> sorted;

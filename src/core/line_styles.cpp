@@ -2,6 +2,7 @@
 
 #include <array>
 #include <span>
+#include <string>
 
 #include "core/line_style_bridge.h"
 #include "core/posting.h"

@@ -1,6 +1,7 @@
 #include "v7/annotation/assoc_intersection.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "core/geometry.h"
@@ -63,7 +64,8 @@ struct Oval {
 };
 
 bool getOval(const MsV7GrElement& element, Oval& oval) {
-  if (!visitAs<MsV7RoundElement>(element, [&](const auto& round) { return oval = Oval::of(round), true; })) return false;
+  if (!visitAs<MsV7RoundElement>(element, [&](const auto& round) { return oval = Oval::of(round), true; }))
+    return false;
   visitAs<MsV7Arc>(element, [&](const auto& arc) {  // an ellipse is whole
     oval.start = arc.getStartAngle();
     oval.sweep = arc.getSweepAngle();
@@ -120,9 +122,8 @@ bool intersectOvals(const Oval& first, const Oval& second, std::size_t selector,
   } else if (second.isCircle()) {
     reference = b.center() - a.center();
   }
-  std::ranges::stable_sort(points, {}, [&](const KyGePoint3d& point) {
-    return reference.angleTo(point - b.center(), b.normal());
-  });
+  std::ranges::stable_sort(points, {},
+                           [&](const KyGePoint3d& point) { return reference.angleTo(point - b.center(), b.normal()); });
   place = points[selector];
   return true;
 }

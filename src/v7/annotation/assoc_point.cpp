@@ -1,6 +1,8 @@
 #include "v7/annotation/assoc_point.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "platform/host/db_spline.h"
 #include "v7/annotation/assoc_intersection.h"
@@ -155,7 +157,8 @@ bool resolveOnArc(const MsV7GrElement& element, const MsV7AssocPoint& point, KyG
   };
   if (visitAs<MsV7RoundElement>(element, onWhole)) return true;
   if (element.getType() != v7::type::kArc) return false;
-  return (key == KeyPoint::Start && element.getStartPoint(place)) || (key == KeyPoint::End && element.getEndPoint(place));
+  return (key == KeyPoint::Start && element.getStartPoint(place)) ||
+         (key == KeyPoint::End && element.getEndPoint(place));
 }
 
 bool resolveOnMLine(const MsV7GrElement& element, const MsV7AssocPoint& point, KyGePoint3d& place) {

@@ -44,8 +44,8 @@ struct MsV7AssocPoint {
 [[nodiscard]] Status readV7AssocPoint(MsV7AssocPoint& point, MsByteStream& stream);
 [[nodiscard]] Status writeV7AssocPoint(const MsV7AssocPoint& point, MsByteStream& stream);
 
-// The place in the current file, in UORs; false when an element is missing or another than the point needs. The normal is
-// that of the element that holds the point; in place of it, its orientation: a 2D matrix by rows, or a quaternion.
+// The place in the current file, in UORs; false when an element is missing or another than the point needs. The normal
+// is that of the element that holds the point; in place of it, its orientation: a 2D matrix by rows, or a quaternion.
 bool resolveV7AssocPoint(const MsV7AssocPoint& point, const KyGeVector3d& normal, KyGePoint3d& place);
 bool resolveV7AssocPoint(const MsV7AssocPoint& point, const std::array<double, 4>& orientation, KyGePoint3d& place);
 

@@ -59,7 +59,8 @@ Status MsV7Cell::toDwgOleFrame(KyDbBlockTableRecord& target, KyDbObjectIdArray& 
       appendCountedEntity(&target, std::unique_ptr<KyDbOle2Frame>(static_cast<KyDbOle2Frame*>(object.release())));
   if (!frame) return frame.status();
   const KyGeVector3d origin = getOrigin().toVector();
-  const KyGePoint3d low = convertPointDgn2Dwg(getLocalLow() + origin), high = convertPointDgn2Dwg(getLocalHigh() + origin);
+  const KyGePoint3d low = convertPointDgn2Dwg(getLocalLow() + origin),
+                    high = convertPointDgn2Dwg(getLocalHigh() + origin);
   FirstFailure result;
   result.add(frame->setOleClientItem(item));
   result.add(frame->setPosition({{low.x, high.y, 0}, {high.x, high.y, 0}, {low.x, low.y, 0}, {high.x, low.y, 0}}));

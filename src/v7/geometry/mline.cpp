@@ -1,9 +1,12 @@
 #include "v7/geometry/mline.h"
 
+#include <algorithm>
+#include <cmath>
 #include <numbers>
+#include <utility>
 
-#include "v7/file/fields.h"
 #include "v7/file/database.h"
+#include "v7/file/fields.h"
 #include "v7/geometry/mline_pattern.h"
 
 namespace {

@@ -28,7 +28,7 @@ struct MsV7MLineBreak {
 };
 
 struct MsV7MLineVertex {
-  KyGePoint3d point;                           // UORs
+  KyGePoint3d point;                          // UORs
   std::optional<MsV7AssocPoint> association;  // gives the point when there is one
   std::vector<MsV7MLineBreak> breaks;
 };

@@ -1,5 +1,7 @@
 // Multilines from a drawing.
+#include <algorithm>
 #include <numbers>
+#include <span>
 
 #include "core/units.h"
 #include "platform/host/db_dictionary.h"
@@ -25,8 +27,8 @@ void justify(std::vector<MsV7MLineProfile>& profiles, MlineJustification justifi
   for (MsV7MLineProfile& profile : profiles) profile.offset -= base;
 }
 
-// Calls visit for each stretch of a line that the host leaves out. Its distances tell by turns where the line starts and
-// where it stops; behind the last start it runs to the end.
+// Calls visit for each stretch of a line that the host leaves out. Its distances tell by turns where the line starts
+// and where it stops; behind the last start it runs to the end.
 template <class Visit>
 void visitGaps(std::span<const double> distances, double length, Visit visit) {
   double stop = 0.0;

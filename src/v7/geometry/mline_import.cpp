@@ -1,4 +1,9 @@
 // Multilines into a drawing. What a V7 multiline says about its looks is a style there, which equal ones share.
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <functional>
+
 #include "core/trans_context.h"
 #include "core/units.h"
 #include "platform/host/db_database.h"
@@ -22,15 +27,26 @@ std::vector<std::size_t> placesInStyle(const std::vector<MsV7MLineProfile>& prof
   return places;
 }
 
-// From where the line meets the miter. The angle lies between the miter and the segment.
-struct LinePlace {
-  double onMiter = 0.0;  // from the vertex
-  double alongSegment = 0.0;
-};
-LinePlace placeOf(const MsV7MLineProfile& profile, double angle) {
+// The lines of a segment that have gaps, as the host counts them; the others stay empty. The angle lies between the
+// miter at the vertex and the segment.
+KyDbMlineParameters linesWithGaps(const std::vector<MsV7MLineBreak>& breaks,
+                                  const std::vector<MsV7MLineProfile>& profiles, double angle) {
+  KyDbMlineParameters lines(profiles.size());
   const double sine = std::sin(angle);
-  const double onMiter = convertLengthDgn2Dwg(profile.offset) / (sine < kTiny ? 1.0 : sine);
-  return {onMiter, onMiter * std::cos(angle)};
+  for (const MsV7MLineBreak& gap : breaks) {
+    const bool isInAll = gap.lines == MsV7MLineBreak::kAllLines;
+    const auto end = isInAll ? profiles.size() : static_cast<std::size_t>(std::bit_width(gap.lines));
+    if (end == 0 || end > profiles.size()) continue;  // files can name lines that there are not
+    for (std::size_t line = isInAll ? 0 : end - 1; line < end; ++line) {
+      const double onMiter = convertLengthDgn2Dwg(profiles[line].offset) / (sine < kTiny ? 1.0 : sine);
+      double start = convertLengthDgn2Dwg(gap.offset) - onMiter * std::cos(angle);
+      const double stop = start + convertLengthDgn2Dwg(gap.length);
+      if (!isInAll && ((gap.flags & MsV7MLineBreak::kFromStart) || std::abs(start) < 1e-5)) start = 0.0;
+      if (lines[line].empty()) lines[line] = {onMiter, 0.0};
+      lines[line].insert(lines[line].end(), {start, stop});
+    }
+  }
+  return lines;
 }
 
 }  // namespace
@@ -90,22 +106,7 @@ Status MsV7MLine::applyBreaksToDwg(KyDbMline& mline) const {
     const int vertex = static_cast<int>(i);
     if (m_vertices[i].breaks.empty() || mline.vertexAt(vertex).distanceTo(mline.vertexAt(vertex + 1)) < kTiny) continue;
     const double angle = mline.miterAt(vertex).angleTo(mline.axisAt(vertex));
-    std::vector<std::vector<double>> lines(profiles.size());
-    auto addGap = [&](std::size_t line, const MsV7MLineBreak& gap, bool toStart) {
-      const LinePlace place = placeOf(profiles[line], angle);
-      const double start = convertLengthDgn2Dwg(gap.offset) - place.alongSegment;
-      const double end = start + convertLengthDgn2Dwg(gap.length);
-      if (lines[line].empty()) lines[line] = {place.onMiter, 0.0};
-      lines[line].push_back(toStart && ((gap.flags & MsV7MLineBreak::kFromStart) || std::abs(start) < 1e-5) ? 0.0 : start);
-      lines[line].push_back(end);
-    };
-    for (const MsV7MLineBreak& gap : m_vertices[i].breaks) {
-      if (gap.lines == MsV7MLineBreak::kAllLines) {
-        for (std::size_t line = 0; line < profiles.size(); ++line) addGap(line, gap, false);
-      } else if (const auto line = static_cast<std::size_t>(std::bit_width(gap.lines)); line > 0 && line <= profiles.size()) {
-        addGap(line - 1, gap, true);  // files of other programs can name lines that there are not
-      }
-    }
+    KyDbMlineParameters lines = linesWithGaps(m_vertices[i].breaks, profiles, angle);
     KyDbMlineParameters parameters;
     if (Status status = mline.getParametersAt(vertex, parameters); failed(status)) return status;
     for (std::size_t line = 0; line < lines.size(); ++line) {

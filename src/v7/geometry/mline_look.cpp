@@ -1,5 +1,7 @@
 #include "v7/geometry/mline_look.h"
 
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "core/units.h"
@@ -39,9 +41,9 @@ void setCap(MsV7MLineSymbology& cap, bool innerArcs, bool round, bool square) {
 KyString MsV7MLineLook::buildStyleKey() const {
   KyString key = isFilled ? L"Filled" : L"Unfilled";
   for (const auto& [cap, letter] : {std::pair{&startCap, L"S"}, std::pair{&endCap, L"E"}}) {
-    for (const auto& [flag, name] : {std::pair{MsV7MLineSymbology::kInnerArcs, L"InArc"},
-                                     std::pair{MsV7MLineSymbology::kRoundCap, L"OutArc"},
-                                     std::pair{MsV7MLineSymbology::kSquareCap, L"Line"}}) {
+    for (const auto& [flag, name] :
+         {std::pair{MsV7MLineSymbology::kInnerArcs, L"InArc"}, std::pair{MsV7MLineSymbology::kRoundCap, L"OutArc"},
+          std::pair{MsV7MLineSymbology::kSquareCap, L"Line"}}) {
       key = key + L"-" + letter + (cap->has(flag) ? L"H" : L"N") + name;
     }
   }

@@ -1,5 +1,7 @@
 #include "v7/geometry/mline_pattern.h"
 
+#include <algorithm>
+
 #include "core/geometry.h"
 #include "platform/host/db_hatch.h"
 #include "v7/geometry/coordinates.h"

@@ -1,5 +1,7 @@
 #include "v7/geometry/mline_style.h"
 
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "core/trans_context.h"

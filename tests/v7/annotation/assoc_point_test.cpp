@@ -83,7 +83,7 @@ class V7AssocPoint : public V7Conversion {
 
 TEST_F(V7AssocPoint, RecordsComeBackByteForByte) {
   const std::vector<std::uint8_t> records[] = {
-      {1, 2, 3, 4, 5, 0, 3, 0, 4, 0, 0, 1},           // three quarters of a segment
+      {1, 2, 3, 4, 5, 0, 3, 0, 4, 0, 0, 1},  // three quarters of a segment
       {1, 2, 3, 4, 9, 8, 7, 6, 1, 0, 0, 2},
       {1, 2, 3, 4, 0x80, 0x4F, 0x12, 0x80, 3, 0, 0, 3},  // an angle with its sign in front
       {1, 2, 3, 4, 0xFE, 0xFF, 0xFF, 0xFF, 0x85, 0x13, 0, 4},
@@ -144,7 +144,8 @@ TEST_F(V7AssocPoint, FollowsCurvesByTheirLength) {
 TEST_F(V7AssocPoint, FindsCrossingsOfLines) {
   const std::uint32_t level = addLine({0, 0, 5}, {10, 0, 5}), parallel = addLine({0, 3, 5}, {10, 3, 5});
   const std::uint32_t upright = addLine({30, 1, 5}, {30, 2, 5}), above = addLine({30, 1, 9}, {30, 2, 9});
-  const std::uint32_t slanted = addLine({7, 2, 6}, {14, 4, 8});  // rounding has moved it off the first line by a part of a unit
+  const std::uint32_t slanted =
+      addLine({7, 2, 6}, {14, 4, 8});  // rounding has moved it off the first line by a part of a unit
   auto string = std::make_unique<MsV7LineString3D>();
   string->setPoints({{100, 50, 0}, {100, 10, 0}, {100, -10, 0}, {0, -10, 0}});
   const std::uint32_t bent = add(std::move(string));

@@ -9,7 +9,7 @@
 #include "platform/host/services.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
-#include "tests/support/v7_import.h"
+#include "tests/support/v7_export.h"
 
 namespace {
 
@@ -41,18 +41,29 @@ struct MLineWords {
 
   operator Words() const {
     auto pair = [](std::size_t low, std::size_t high) { return static_cast<std::uint16_t>(low | high << 8); };
-    Words body = join({v7words::vax(startAngle), v7words::vax(endAngle),
+    Words body = join({v7words::vax(startAngle),
+                       v7words::vax(endAngle),
                        {0, pair(2, profiles.size()), pair(vertices.size(), patterns.size()),
                         pair(gaps.size(), fill & 0xFF), static_cast<std::uint16_t>(fill >> 8)},
-                       Words(5, 0), {0, startCap, 0, endCap, 0, joints}, Words(4, 0), plainInteger(0), plainInteger(0),
-                       plainInteger(2147483647), plainInteger(0)});
-    for (const Profile& profile : profiles) body = join({body, plainInteger(profile.offset), {profile.looks, profile.flags}});
+                       Words(5, 0),
+                       {0, startCap, 0, endCap, 0, joints},
+                       Words(4, 0),
+                       plainInteger(0),
+                       plainInteger(0),
+                       plainInteger(2147483647),
+                       plainInteger(0)});
+    for (const Profile& profile : profiles)
+      body = join({body, plainInteger(profile.offset), {profile.looks, profile.flags}});
     for (std::size_t i = 0; i < vertices.size(); ++i) {
       const KyGePoint3d& point = vertices[i];
-      body = join({body, plainInteger(int(point.x)), plainInteger(int(point.y)), plainInteger(int(point.z)),
+      body = join({body,
+                   plainInteger(int(point.x)),
+                   plainInteger(int(point.y)),
+                   plainInteger(int(point.z)),
                    {0, pair(i == 0 ? gaps.size() : 0, i == 0 ? 0 : gaps.size())}});
     }
-    for (const Gap& gap : gaps) body = join({body, {gap.lines, gap.flags}, plainInteger(gap.offset), plainInteger(gap.length)});
+    for (const Gap& gap : gaps)
+      body = join({body, {gap.lines, gap.flags}, plainInteger(gap.offset), plainInteger(gap.length)});
     for (const Words& pattern : patterns) body = join({body, pattern});
     return v7words::element(36, header, body);
   }
@@ -60,7 +71,8 @@ struct MLineWords {
 
 Words pattern(std::uint8_t firstLine, std::uint8_t secondLine, std::uint32_t flags, const Words& fields) {
   const Words data = join({plainInteger(flags), fields});
-  return join({{static_cast<std::uint16_t>(data.size() + 2), static_cast<std::uint16_t>(secondLine | firstLine << 8)}, data});
+  return join(
+      {{static_cast<std::uint16_t>(data.size() + 2), static_cast<std::uint16_t>(secondLine | firstLine << 8)}, data});
 }
 
 class V7MLine : public V7Conversion {
@@ -82,8 +94,9 @@ class V7MLine : public V7Conversion {
   }
   KyDbObjectId continuous() {
     KyDbObjectId id;
-    EXPECT_EQ(kydbPeek<KyDbSymbolTable>(m_source.database.symbolTableId(SymbolTable::Linetype))->getAt(L"Continuous", id),
-              Status::Ok);
+    EXPECT_EQ(
+        kydbPeek<KyDbSymbolTable>(m_source.database.symbolTableId(SymbolTable::Linetype))->getAt(L"Continuous", id),
+        Status::Ok);
     return id;
   }
   std::vector<double> offsetsOf(const KyDbMline& mline) {
@@ -97,7 +110,7 @@ class V7MLine : public V7Conversion {
 };
 
 // Several multilines in one design.
-class V7MLineStyles : public V7Import {
+class V7MLineStyles : public V7Export {
  protected:
   std::vector<const KyDbMlineStyle*> stylesOf(const std::vector<Words>& mlines) {
     V7Design design(false, {.uorPerSub = 1});
@@ -110,12 +123,46 @@ class V7MLineStyles : public V7Import {
     EXPECT_EQ(styles.size(), mlines.size());
     return styles;
   }
+
+  // Design, drawing, design. One with heights is a 3D design.
+  void passThrough(double height) {
+    const MLineWords words{.startAngle = 1.0,
+                           .fill = 0x0205,
+                           .startCap = 0x20,
+                           .endCap = 0x18,
+                           .joints = 0x20,
+                           .profiles = {{1000, 0x0500, 0x4}, {0}, {-500}},
+                           .vertices = {{0, 0, height}, {20000, 0, height}, {20000, 30000, height}},
+                           .gaps = {{0x2, 0, 3000, 1000}}};
+    ASSERT_EQ(import(V7Design(height > 0.0, {.uorPerSub = 1}).add(words)), Status::Ok);
+    ASSERT_EQ(exportDrawing(), Status::Ok);
+    EXPECT_EQ(design->is3D(), height > 0.0);
+    const auto& mline = only<MsV7MLine>(v7::type::kMLine);
+    const MsV7MLineLook& look = mline.getLook();
+    EXPECT_NEAR(look.startAngle, 1.0, 1e-9);
+    EXPECT_TRUE(look.isFilled);
+    EXPECT_EQ(look.startCap.flags, 0x20);
+    EXPECT_EQ(look.endCap.flags, 0x18);
+    EXPECT_EQ(look.joints.flags, 0x20);
+    const double scale = design->model().getSettings()->getUorPerStorage() / 1000.0;
+    ASSERT_EQ(mline.getProfileCount(), 3u);
+    EXPECT_NEAR(look.profiles[0].offset, 1000 * scale, 1);
+    EXPECT_NEAR(look.profiles[2].offset, -500 * scale, 1);
+    ASSERT_EQ(mline.getVertexCount(), 3u);
+    EXPECT_TRUE(isNear(mline.getVertices()[2].point, {20000 * scale, 30000 * scale, height * scale}, 1));
+    ASSERT_EQ(mline.getVertices()[0].breaks.size(), 1u);
+    EXPECT_NEAR(mline.getVertices()[0].breaks[0].offset, 3000 * scale, 1);
+  }
 };
 
 }  // namespace
 
 TEST_F(V7MLine, ComesBackWordForWord) {
-  const Words words = MLineWords{.startAngle = 1.0, .fill = 0x0205, .startCap = 0x20, .endCap = 0x18, .joints = 0x20,
+  const Words words = MLineWords{.startAngle = 1.0,
+                                 .fill = 0x0205,
+                                 .startCap = 0x20,
+                                 .endCap = 0x18,
+                                 .joints = 0x20,
                                  .profiles = {{500, 0x0713, 0x05}, {-500}},
                                  .vertices = {{0, 0, 0}, {9000, 10, 0}, {9000, 5000, -7}},
                                  .gaps = {{0xFFFF, 0, 100, 50}, {0x2, 0x8000, 0, 300}}};
@@ -153,7 +200,8 @@ TEST_F(V7MLine, MultilinesOfADrawingComeBackInAnyPlane) {
       source.setNormal(normal);
       source.setScale(2.0);
       source.setJustification(MlineJustification::Top);
-      for (KyGePoint3d point : {KyGePoint3d{1, 1, 0}, {11, 1, 0}, {11, 21, 0}}) source.appendSeg(point.transformBy(plane));
+      for (KyGePoint3d point : {KyGePoint3d{1, 1, 0}, {11, 1, 0}, {11, 21, 0}})
+        source.appendSeg(point.transformBy(plane));
 
       auto mline = imported<KyDbMline>(*reread(*exported(source)));
       ASSERT_EQ(mline->numVertices(), 3);
@@ -208,9 +256,8 @@ TEST_F(V7MLine, GapsComeBackWhereTheyWere) {
 }
 
 TEST_F(V7MLine, ClosedOnesEndWhereTheyBegin) {
-  const KyDbObjectId id = addStyle(L"One", [&](KyDbMlineStyle& style) {
-    ASSERT_EQ(style.addElement(0.3, KyCmColor(), continuous()), Status::Ok);
-  });
+  const KyDbObjectId id = addStyle(
+      L"One", [&](KyDbMlineStyle& style) { ASSERT_EQ(style.addElement(0.3, KyCmColor(), continuous()), Status::Ok); });
   KyDbMline source = mlineOf(id);
   source.setClosedMline(true);
   source.setSupressStartCaps(true);
@@ -243,9 +290,13 @@ TEST_F(V7MLineStyles, AreSharedByMultilinesThatLookAlike) {
   EXPECT_EQ(std::set(styles.begin(), styles.end()).size(), mlines.size() - 1);
 }
 
+TEST_F(V7MLineStyles, PassThroughADrawing) { passThrough(0); }
+TEST_F(V7MLineStyles, PassThroughADrawingWithHeights) { passThrough(5000); }
+
 TEST_F(V7MLineStyles, HaveCapAnglesThatTheHostCanDraw) {
   constexpr double kDegree = std::numbers::pi / 180.0;
-  const std::pair<double, double> cases[] = {{90, 90}, {10, 15}, {170, 165}, {200, 20}, {-30, 150}, {0, 15}, {180, 165}};
+  const std::pair<double, double> cases[] = {{90, 90},   {10, 15}, {170, 165}, {200, 20},
+                                             {-30, 150}, {0, 15},  {180, 165}};
   std::vector<Words> mlines;
   for (const auto& [angle, expected] : cases) {
     mlines.insert(mlines.end(), 2, MLineWords{.startAngle = angle * kDegree, .endAngle = angle * kDegree});
@@ -282,6 +333,14 @@ TEST_F(V7MLine, GapsThatCannotBeAreLeftOut) {
 }
 
 TEST_F(V7MLine, PatternsLieBetweenTheirOwnLinesAtTheirOwnHeight) {
+  useFile(false, {0, 0, 1000});  // a 2D file has no heights
+  MLineWords flat;
+  flat.patterns = {pattern(0, 1, 0x1, v7words::vax(100))};
+  const KyDbObjectIdArray flatIds = importAll(*elementOf(flat));
+  ASSERT_EQ(flatIds.length(), 2);
+  EXPECT_EQ(Drawing::read<KyDbMline>(flatIds[0])->vertexAt(0).z, 0.0);
+  EXPECT_EQ(Drawing::read<KyDbHatch>(flatIds[1])->elevation(), 0.0);
+
   useFile(true, {0, 0, 1000});
   const Words spacing = v7words::vax(100);
   MLineWords words{.profiles = {{2000}, {1000}, {-1000}}, .vertices = {{0, 0, 3000}, {10000, 0, 3000}}};
