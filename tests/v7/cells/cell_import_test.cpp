@@ -172,6 +172,47 @@ TEST_F(V7Cells, ADefinitionThatContainsItselfEnds) {
   EXPECT_EQ(entities().size(), 2u);
 }
 
+TEST_F(V7Cells, InstancesFollowThePointThatTheyAreTiedTo) {
+  V7Design design;
+  const Words id = v7words::linkage(0x7D2F, v7words::plainInteger(7));
+  const Words ends = v7words::join({v7words::integer(2 * kMetre), v7words::integer(0), v7words::integer(4 * kMetre),
+                                    v7words::integer(8 * kMetre)});
+  Words tied = v7words::sharedCell({}, {"ARM"}, 0x40);
+  const Words middleOfLine{7, 0, 0, 1, 2, 0x0100};
+  std::copy(middleOfLine.begin(), middleOfLine.end(), tied.begin() + 74);
+  Words lost = tied;
+  lost[74] = 8;  // an element that is gone
+  design.add(v7words::sharedCellDef({}, {"ARM"}, {line(0, 0, 1, 0)}));
+  design.add(v7words::element(3, {}, ends, {id})).add(tied).add(lost);
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), 2u);
+  EXPECT_TRUE(isNear(reference(1).position(), {3, 4, 0}));
+}
+
+TEST_F(V7Cells, ShrinkToPointsWhereReferencesAreBound) {
+  V7Design design;
+  design.add(v7words::sharedCellDef({}, {"ARM"}, {line(0, 0, 1, 0)}));
+  design.add(v7words::sharedCell({}, {"ARM", {5 * kMetre, 0, 0}}));
+  design.add(v7words::cell({}, {"DOOR", {6 * kMetre, 0, 0}}, {line(6, 0, 7, 0)}));
+  MsDgnImportOptions options;
+  options.optionWord = 2;
+  ASSERT_EQ(import(design, drawing, options), Status::Ok);
+  ASSERT_EQ(entities().size(), 2u);
+  for (const double x : {5.0, 6.0}) {
+    const KyDbPoint* point = KyDbPoint::cast(entities()[x == 6.0]);
+    ASSERT_TRUE(point);
+    EXPECT_TRUE(isNear(point->position(), {x, 0, 0}));
+  }
+}
+
+TEST_F(V7Cells, ShowDefinitionsAmongTheirComponents) {
+  V7Design design;
+  design.add(v7words::cell({}, {"DOOR", {5 * kMetre, 0, 0}},
+                           {v7words::sharedCellDef({}, {"ARM", {6 * kMetre, 0, 0}}, {line(0, 0, 1, 0)})}));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_TRUE(shows({6, 0, 0}, {7, 0, 0}));
+}
+
 TEST_F(V7Cells, ComponentsTakeFromTheInstanceWhatItsFlagsSay) {
   V7Design design;
   design.add(v7words::sharedCellDef({}, {"ARM"}, {v7words::line({.level = 7, .color = 3, .weight = 4}, {}, {9, 0, 0})}));
