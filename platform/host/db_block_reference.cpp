@@ -1,7 +1,10 @@
 #include "platform/host/db_block_reference.h"
 
+#include <unordered_map>
+
 #include "platform/host/db_database.h"
 #include "platform/host/entity_parts.h"
+#include "platform/host/object_state.h"
 #include "platform/host/text_frame.h"
 
 namespace {
@@ -20,10 +23,23 @@ class InsideBlock {
   ~InsideBlock() { openBlocks.pop_back(); }
   explicit operator bool() const { return m_block != nullptr; }
   const KyDbBlockTableRecord* operator->() const { return m_block; }
+  const KyDbBlockTableRecord& operator*() const { return *m_block; }
 
  private:
   const KyDbBlockTableRecord* m_block = nullptr;
 };
+
+// A drawing can show one block thousands of times. Its box is measured once, until anything changes.
+KyDbExtents extentsOf(const KyDbBlockTableRecord& block) {
+  static std::uint64_t state = 0;
+  static std::unordered_map<KyDbObjectId, KyDbExtents> known;
+  if (std::exchange(state, hostChanges()) != hostChanges()) known.clear();
+  const auto found = known.find(block.objectId());
+  if (found != known.end()) return found->second;
+  KyDbExtents extents;
+  (void)block.getGeomExtents(extents);  // without any the box stays empty
+  return known[block.objectId()] = extents;
+}
 
 // Boxes stay boxes: the block's extents can be moved as a whole.
 bool keepsAxes(const KyGeMatrix3d& matrix) {
@@ -117,7 +133,8 @@ Status KyDbBlockReference::getGeomExtents(KyDbExtents& extents) const {
     for (const KyGeMatrix3d& placement : placements()) {
       KyDbExtents box;
       if (keepsAxes(placement)) {
-        if (succeeded(block->getGeomExtents(box))) box.transformBy(placement);
+        box = extentsOf(*block);
+        if (!box.isEmpty()) box.transformBy(placement);
       } else {
         EntityList parts;
         for (KyDbObjectId id : block->entityIds())
