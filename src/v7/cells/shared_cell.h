@@ -61,6 +61,7 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
 
   void setSplitMarker(bool set) { m_isSplitPart = set; }  // made of what was too large for one element
   bool isConverting() const { return m_isConverting; }    // an instance met now would contain itself
+  bool hasAttributeDefinitions() const { return m_hasAttributeDefinitions; }  // in its block
 
   void computeRange() override;
   [[nodiscard]] Status readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
@@ -103,6 +104,7 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
 
   bool m_isSplitPart = false;
   bool m_isConverting = false;
+  bool m_hasAttributeDefinitions = false;
 };
 
 // The part of an instance that shows: a closed polygon in a plane of its own, with distances in front and behind.

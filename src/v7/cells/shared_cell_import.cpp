@@ -63,7 +63,9 @@ Status MsV7SharedCellDef::applyColorAndConvert(KyDbObjectId blockTable, KyDbObje
   MsV7ComponentImport import(*this, *block, blockTable, *file);
   import.setTransform(getDwgTransform(KyGePoint3d::kOrigin));
   import.setSymbologyFlags(base | getSymbologyFlags());
-  return import.convertAll();
+  const Status status = import.convertAll();
+  m_hasAttributeDefinitions = import.hasAttributeDefinitions();
+  return status;
 }
 
 // ---- Instances.
@@ -90,7 +92,7 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
   if (status == Status::InvalidInput) status = reference->setBlockTransform(diagonalOf(transform));  // skewed
   if (failed(status)) return status;
   if (Status colored = applyColor(*reference); failed(colored)) return colored;
-  if (!isComplex()) {
+  if (!isComplex() && definition->hasAttributeDefinitions()) {
     if (Status added = appendBlockAttributes(blockId, *reference); failed(added)) return added;
   }
   result = std::move(reference);
