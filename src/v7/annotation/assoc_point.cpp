@@ -93,7 +93,6 @@ void placeOnMLine(Io& io, MsV7AssocPoint& point) {
 // The kind stands in the last byte; what a kind leaves free is 0.
 template <class Io>
 void fields(Io& io, MsV7AssocPoint& point) {
-  auto vertexByte = static_cast<std::uint8_t>(point.vertex);
   io.plainInteger(point.elementId);
   switch (point.kind) {
     case Kind::Linear:
@@ -123,12 +122,14 @@ void fields(Io& io, MsV7AssocPoint& point) {
       return io.zeros(1);
     case Kind::Origin:
       return io.zeros(7);
-    case Kind::SegmentIntersection:
+    case Kind::SegmentIntersection: {
+      auto vertex = static_cast<std::uint8_t>(point.vertex);
       io.plainInteger(point.secondElementId);
       io.byte(point.selector);
-      io.byte(vertexByte);
-      point.vertex = vertexByte;
+      io.byte(vertex);
+      point.vertex = vertex;
       return io.byte(point.secondVertex);
+    }
   }
 }
 

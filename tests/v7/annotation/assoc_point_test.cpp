@@ -196,6 +196,21 @@ TEST_F(V7AssocPoint, ChoosesAmongCrossingsOfRoundElements) {
   EXPECT_TRUE(leadsNowhere(crossing(first, upper, 1)));
 }
 
+TEST_F(V7AssocPoint, CrossesRoundElementsInTheirOwnPlane) {
+  MsV7Orientation<KyGePoint3d> upright;
+  upright.setAxes(KyGeVector3d::kUnitY, KyGeVector3d::kUnitX);
+  auto oval = std::make_unique<MsV7Ellipse3D>();
+  oval->setOrigin({7, 0, 0});
+  oval->setPrimaryAxis(2);
+  oval->setSecondaryAxis(4);
+  oval->setOrientation(upright);
+  const std::uint32_t ellipse = add(std::move(oval)), line = addLine({7, 10, 0}, {7, 20, 0});
+  MsV7AssocPoint point{.kind = Kind::Intersection, .elementId = ellipse, .secondElementId = line};
+  EXPECT_TRUE(leadsTo(point, {7, 2, 0}));
+  point.selector = 1;
+  EXPECT_TRUE(leadsTo(point, {7, -2, 0}));
+}
+
 TEST_F(V7AssocPoint, FindsPlacesOnMultilines) {
   MsV7MLineLook look;
   look.profiles = {{2.0, {}}, {-1.0, {}}};
