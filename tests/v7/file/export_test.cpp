@@ -3,6 +3,8 @@
 #include "core/map_xdata.h"
 #include "platform/host/db_block_reference.h"
 #include "platform/host/db_layout.h"
+#include "platform/host/db_xref.h"
+#include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/geometry/line.h"
@@ -158,6 +160,33 @@ TEST_F(ExportedDrawing, BlocksBecomeCellsWithTheirOwnNamesWhereSixCharactersSuff
   ASSERT_TRUE(cell.findDefinition());
   ASSERT_EQ(cell.findDefinition()->getChildCount(), 1u);
   EXPECT_EQ(cell.findDefinition()->getChild(0)->getType(), v7::type::kSharedCell);
+}
+
+// The copy that this takes must not get in the way of a drawing that lies in the temporary folder itself.
+TEST_F(ExportedDrawing, TakesReferencesAlongWhenAskedToAndLeavesNothingBehind) {
+  Drawing part;
+  part.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{3, 0, 0}));
+  const KyString file = temporaryFolder() + L"site.dwg", partFile = temporaryFolder() + L"part.dwg";
+  ASSERT_EQ(part.database.saveAs(partFile), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&drawing.database, partFile, L"PART", block), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(L"part.dwg"), Status::Ok);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, block));
+  ASSERT_EQ(drawing.database.saveAs(file), Status::Ok);
+  drawing.database.setFilename(file);
+  Bytes before, after;
+  ASSERT_TRUE(readWholeFile(file, before));
+
+  MsDgnExportOptions options;
+  options.translationOption = 1;
+  ASSERT_EQ(exportDrawing(options), Status::Ok);
+  auto& cell = only<MsV7SharedCell>(v7::type::kSharedCell);
+  cell.setDefinition(design.get());
+  ASSERT_TRUE(cell.findDefinition());
+  EXPECT_EQ(cell.findDefinition()->getChildCount(), 1u);
+  ASSERT_TRUE(readWholeFile(file, after));
+  EXPECT_EQ(before, after);
+  EXPECT_TRUE(deleteFile(file) && deleteFile(partFile));  // the fixture sees whether anything else is there
 }
 
 TEST_F(ExportedDrawing, ReadoutIsNoFinerThanTheFormat) {

@@ -1,0 +1,150 @@
+// What entities carry besides their geometry, on the way into a design file and back.
+#include "api/filer_attributes.h"
+#include "core/map_xdata.h"
+#include "platform/host/db_block_reference.h"
+#include "tests/support/v7_export.h"
+#include "v7/annotation/tag.h"
+
+namespace {
+
+class ExportedData : public V7Export {
+ protected:
+  void registerApplication(const KyString& name) {
+    const auto table = Drawing::write<KyDbRegAppTable>(drawing.database.symbolTableId(SymbolTable::RegApp));
+    auto record = std::make_unique<KyDbRegAppTableRecord>();
+    (void)record->setName(name);
+    (void)table->add(std::move(record));
+  }
+  void addLine(const KyDbXData& data) {
+    auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 0, 0});
+    const KyDbObjectId id = drawing.add(std::move(line));
+    ASSERT_EQ(Drawing::write<KyDbLine>(id)->setExtendedData(data), Status::Ok);
+  }
+  std::vector<MsV7Tag*> tags() const {
+    std::vector<MsV7Tag*> found;
+    for (MsV7Element* element : elements(v7::type::kTag)) found.push_back(MsV7Tag::cast(element));
+    return found;
+  }
+};
+
+KyDbXDataItem text(const wchar_t* value) { return {1000, KyString(value)}; }
+KyDbXDataItem narrow(std::int16_t value) { return {1070, value}; }
+KyDbXDataItem wide(std::int32_t value) { return {1071, value}; }
+
+TEST_F(ExportedData, OfApplicationsComesBackWithoutHandles) {
+  for (const wchar_t* name : {L"NOTES", L"LINKS"}) registerApplication(name);
+  const KyDbXData notes{{1001, KyString(L"NOTES")}, text(L"oak"),     {1002, KyString(L"{")},
+                        {1040, 2.5},                narrow(-7),       wide(100000),
+                        {1010, KyGePoint3d{1, 2, 3}}, {1002, KyString(L"}")}};
+  KyDbXData all = notes;
+  all.push_back({1001, KyString(L"LINKS")});
+  all.push_back({1005, KyString(L"2F")});
+  addLine(all);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(tags().size(), 1u);
+
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  const std::vector<const KyDbEntity*> lines = entitiesOf(copy.database.modelSpaceId());
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_EQ(lines[0]->extendedData(), notes);
+}
+
+TEST_F(ExportedData, OfAMappingApplicationGoesBackIntoTheElement) {
+  registerApplication(kMapApplication);
+  addLine({{1001, KyString(kMapApplication)}, text(L"MSLINK"), wide(7), text(L"entityno"), narrow(3), text(L"igds_color"),
+           wide(0xFF0000), text(L"igds_graphic_group"), wide(300), text(L"igds_weight"), narrow(32),
+           text(L"igds_class"), narrow(2), text(L"unknown"), narrow(1), text(L"ufid"), wide(99), text(L"feat_num"),
+           narrow(4)});
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_TRUE(tags().empty());
+  const auto& line = only<MsV7GrElement>(v7::type::kLine);
+  ASSERT_EQ(line.getDatabaseLinkages().size(), 1u);
+  EXPECT_EQ(line.getDatabaseLinkages()[0], (MsV7DatabaseLinkage{3, 7}));
+  EXPECT_EQ(design->getColorTable()->getColor(line.getColor()), (MsRgb{255, 0, 0}));
+  EXPECT_EQ(line.getGraphicGroup(), 300);
+  EXPECT_EQ(line.getWeight(), 2);  // as the layer says, 32 is no weight
+  EXPECT_EQ(line.getElementClass(), 2);
+  ASSERT_TRUE(line.getIdRecord());
+  EXPECT_EQ(*line.getIdRecord(), (MsV7IdRecord{99, 0, 0, 0, 4}));
+}
+
+TEST_F(ExportedData, BecomesValuesOfTheTagSetsGiven) {
+  registerApplication(kMapApplication);
+  addLine({{1001, KyString(kMapApplication)}, text(L"WALLS.WIDTH"), {1040, 0.24}, text(L"WALLS.NAME"), narrow(1),
+           text(L"DOORS.NAME"), text(L"oak")});
+  constexpr std::uint16_t kText = 1, kDouble = 4;
+  CDgnTagSets sets;
+  sets.add(CDgnTagSet(L"WALLS", 1, {{L"NAME", 1, kText}, {L"WIDTH", 2, kDouble}}));
+  ASSERT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, nullptr, &drawing.database, false, &sets, nullptr,
+                              DgnUnitsChoice::Master, {}, nullptr),
+            Status::Ok);
+  ASSERT_EQ(readDesign(target()), Status::Ok);
+  ASSERT_EQ(tags().size(), 1u);
+  const MsV7Tag& width = *tags()[0];
+  EXPECT_EQ(width.getDoubleValue(), 0.24);
+  const MsV7TagSet* set = MsV7TagSet::cast(design->findElementById(width.getSetId()));
+  ASSERT_TRUE(set);
+  EXPECT_EQ(set->getName(), L"WALLS");
+  ASSERT_TRUE(set->findDefinition(width.getDefinitionId()));
+  EXPECT_EQ(set->findDefinition(width.getDefinitionId())->name, L"WIDTH");
+  EXPECT_TRUE(design->findElementById(width.getTargetElementId()));
+}
+
+class ExportedAttributes : public ExportedData {
+ protected:
+  void addDefinition(KyDbObjectId block, const wchar_t* tag) {
+    drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 0, 0}, L"?", tag, L"prompt"), block);
+  }
+  KyDbObjectId addReference(const KyGePoint3d& position, KyDbObjectId block, KyDbObjectId owner, const wchar_t* tag,
+                            const wchar_t* value) {
+    const KyDbObjectId id = drawing.add(std::make_unique<KyDbBlockReference>(position, block), owner);
+    const auto reference = Drawing::write<KyDbBlockReference>(id);
+    auto attribute = std::make_unique<KyDbAttribute>(position + KyGeVector3d{1, 0, 0}, value, tag);
+    EXPECT_EQ(reference->appendAttribute(attribute.get()), Status::Ok);
+    (void)attribute.release()->close();
+    return id;
+  }
+};
+
+TEST_F(ExportedAttributes, StayWithTheirReference) {
+  const KyDbObjectId door = drawing.addBlock(L"DOOR"), model = drawing.database.modelSpaceId();
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), door);
+  addDefinition(door, L"WOOD");
+  addReference({10, 20, 0}, door, model, L"WOOD", L"oak");
+  addReference({30, 40, 0}, door, model, L"WOOD", L"ash");
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  std::vector<std::string> values;
+  for (const KyDbEntity* entity : entitiesOf(copy.database.modelSpaceId())) {
+    const auto* reference = KyDbBlockReference::cast(entity);
+    ASSERT_TRUE(reference);
+    ASSERT_EQ(reference->numAttributes(), 1);
+    const auto attribute = reference->openAttribute(0, OpenMode::Read);
+    EXPECT_EQ(attribute->tag(), L"WOOD");
+    EXPECT_NEAR(attribute->position().x, reference->position().x + 1, 1e-3);
+    values.push_back(attribute->textString().toUtf8());
+  }
+  EXPECT_EQ(values, (std::vector<std::string>{"oak", "ash"}));
+}
+
+// One definition serves all instances of the outer cell, so the tags of what it holds name the instance.
+TEST_F(ExportedAttributes, OfNestedReferencesBelongToTheOuterCell) {
+  const KyDbObjectId handle = drawing.addBlock(L"HANDLE"), door = drawing.addBlock(L"DOOR");
+  addDefinition(handle, L"METAL");
+  addReference({2, 0, 0}, handle, door, L"METAL", L"brass");
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 20, 0}, door));
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{30, 40, 0}, door));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  std::vector<const MsV7Element*> owners;
+  for (const MsV7Tag* tag : tags()) {
+    EXPECT_EQ(tag->getValueText(), L"brass");
+    owners.push_back(design->findElementById(tag->getTargetElementId()));
+  }
+  const std::vector<MsV7Element*> doors = elements(v7::type::kSharedCell);
+  EXPECT_EQ(owners, std::vector<const MsV7Element*>(doors.begin(), doors.end()));
+}
+
+}  // namespace
