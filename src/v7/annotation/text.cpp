@@ -96,7 +96,7 @@ Status MsV7Text::write(MsByteStream& stream) {
 }
 
 Status MsV7Text::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id, MsByteStream& stream) {
-  if (id == v7::kTextAttributes) return m_attributes.read(size, stream);
+  if (id == v7::linkage::kTextAttributes) return m_attributes.read(size, stream);
   return MsV7GrElement::readLinkage(size, header, id, stream);
 }
 
@@ -252,10 +252,8 @@ Status MsV7Text::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
   KyDbObjectId style;
-  if (!file->findTextStyleForFont(m_font, m_attributes.isVertical, style)) {
-    if (Status status = file->createTextStyleForFont(m_font, m_attributes.isVertical, style); failed(status)) {
-      return status;
-    }
+  if (Status status = file->createTextStyleForFont(m_font, m_attributes.isVertical, style); failed(status)) {
+    return status;
   }
 
   auto text = std::make_unique<KyDbText>();

@@ -60,7 +60,7 @@ Status MsV7TextAttributes::write(MsByteStream& stream) const {
   if (words == 0) return Status::Ok;
   MsV7FieldWriter writer(stream);
   writer.word(static_cast<std::uint16_t>(0x1000 | (words - 1)));
-  writer.word(v7::kTextAttributes);
+  writer.word(v7::linkage::kTextAttributes);
   writer.word(packBits16(1, hasCharacterSpacing, 1, flag1, 1, hasUnderline, 1, hasSlant, 1, isVertical, 11, extraBits));
   if (hasCharacterSpacing) writer.plainInteger(truncateToInt(characterSpacing * v7::kTextSizeUnit));
   if (hasSlant) writer.plainInteger(convertRadiansToV7Angle(slant));

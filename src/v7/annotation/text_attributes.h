@@ -9,7 +9,9 @@
 class MsByteStream;
 
 namespace v7 {
-constexpr std::uint16_t kTextAttributes = 0x80D4;  // id of the linkage
+namespace linkage {
+constexpr std::uint16_t kTextAttributes = 0x80D4;
+}
 
 // Sizes of texts stand in files as multiples of a line of six thousandths: a size in UORs times this.
 constexpr double kTextSizeUnit = 1000.0 / 6.0;

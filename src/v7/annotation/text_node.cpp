@@ -43,16 +43,11 @@ Status MsV7TextNode::write(MsByteStream& stream) {
 
 Status MsV7TextNode::fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
                                    std::uint32_t componentBytes) {
-  const std::uint32_t start = stream.tell();
-  if (Status status = MsV7GrElement::fixWordCounts(stream, ownBytes, linkageBytes, componentBytes); failed(status)) {
-    return status;
-  }
-  stream.seek(start + 2 * (kCountedWords - 1));
-  return stream.writeUInt16(static_cast<std::uint16_t>((ownBytes + componentBytes) / 2 - kCountedWords));
+  return fixCountsWithComponents(stream, ownBytes, linkageBytes, componentBytes);
 }
 
 Status MsV7TextNode::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id, MsByteStream& stream) {
-  if (id == v7::kTextAttributes) return m_attributes.read(size, stream);
+  if (id == v7::linkage::kTextAttributes) return m_attributes.read(size, stream);
   return MsV7GrElement::readLinkage(size, header, id, stream);
 }
 

@@ -52,7 +52,8 @@ class MsV7TextNode : public MsV7GrElement {
   [[nodiscard]] Status toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities) const;
   [[nodiscard]] Status toDwgMText(double spacingFactor, std::vector<std::unique_ptr<KyDbEntity>>& entities);
   KyString getDwgContents() const;
-  KyString getDwgGap(const MsV7Text& before, const MsV7Text& text) const;
+  KyString getDwgGap(const MsV7Text& before, const MsV7Text& next) const;
+  static KyString getDwgChange(const MsV7Text& before, const MsV7Text& next);
 
   std::uint16_t m_nodeNumber = 0;
   std::uint8_t m_maxLength = 0;

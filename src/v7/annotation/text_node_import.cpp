@@ -1,4 +1,5 @@
 // Text nodes become paragraph texts, or one text for each of theirs.
+#include "core/colors.h"
 #include "core/first_failure.h"
 #include "core/options.h"
 #include "core/units.h"
@@ -108,7 +109,7 @@ KyString MsV7TextNode::getDwgContents() const {
   }
   if (m_attributes.hasUnderline) contents += KyDbMText::underlineOn();
   for (std::size_t i = 0; i < getChildCount(); ++i) {
-    if (i > 0) contents += getDwgGap(*text(i - 1), *text(i));
+    if (i > 0) contents += getDwgGap(*text(i - 1), *text(i)) + getDwgChange(*text(i - 1), *text(i));
     contents += escapeMTextContents(text(i)->getText());
   }
   return contents;
@@ -130,4 +131,18 @@ KyString MsV7TextNode::getDwgGap(const MsV7Text& before, const MsV7Text& next) c
   const double letters = isVertical ? -step.y / before.getHeight() : step.x / before.getLength();
   const double blanks = letters + 0.01 - static_cast<double>(before.getText().length());
   return blanks >= 1.0 ? KyString(static_cast<std::size_t>(std::min(blanks, kMost)), L' ') : gap;
+}
+
+// Codes for what looks different from here on.
+KyString MsV7TextNode::getDwgChange(const MsV7Text& before, const MsV7Text& next) {
+  KyString codes;
+  const bool isUnderlined = next.getAttributes().hasUnderline;
+  if (isUnderlined != before.getAttributes().hasUnderline) {
+    codes += isUnderlined ? KyDbMText::underlineOn() : KyDbMText::underlineOff();
+  }
+  std::uint16_t color;
+  if (next.getColor() != before.getColor() && succeeded(convertColorDgn2DwgIndex(next.getColor(), color))) {
+    codes += KyDbMText::colorChange() + KyString().format(L"%d;", color);
+  }
+  return codes;
 }

@@ -53,14 +53,27 @@ class V7TextNodes : public V7RoundTrip {
     (void)text->setLocation({10, 20, 0});
     return *kydbPeek<KyDbMText>(drawing.add(std::move(text)));
   }
-  // Every letter that shows, with its place.
-  static std::vector<std::pair<wchar_t, KyGePoint3d>> letters(const KyDbMText& text) {
-    std::vector<std::pair<wchar_t, KyGePoint3d>> found;
+  // Every letter that shows, with its place and its look.
+  struct Letter {
+    wchar_t character;
+    KyGePoint3d place;
+    bool isUnderlined;
+    std::uint32_t rgb;
+  };
+  static std::uint32_t rgbOf(KyCmEntityColor color) {  // red in the low byte
+    const std::uint32_t packed = color.packed();
+    if (color.colorMethod() == ColorMethod::Index) return kydbiGetRGB(static_cast<std::uint8_t>(packed));
+    if (color.colorMethod() != ColorMethod::TrueColor) return kydbiGetRGB(7);  // of the layer, which is white
+    return (packed & 0xFF) << 16 | (packed & 0xFF00) | (packed >> 16 & 0xFF);
+  }
+  static std::vector<Letter> letters(const KyDbMText& text) {
+    std::vector<Letter> found;
     text.explodeFragments([&](const KyDbMTextFragment& fragment) {
       const double width = fragment.extents.x / static_cast<double>(fragment.text.length());
       for (std::size_t i = 0; i < fragment.text.length(); ++i) {
         if (fragment.text[i] != L' ') {
-          found.emplace_back(fragment.text[i], fragment.location + fragment.direction * (width * static_cast<double>(i)));
+          found.push_back({fragment.text[i], fragment.location + fragment.direction * (width * static_cast<double>(i)),
+                           fragment.isUnderlined, rgbOf(fragment.color)});
         }
       }
       return true;
@@ -71,8 +84,10 @@ class V7TextNodes : public V7RoundTrip {
     const auto a = letters(now), b = letters(before);
     ASSERT_EQ(a.size(), b.size()) << now.contentsText().toUtf8();
     for (std::size_t i = 0; i < a.size(); ++i) {
-      EXPECT_EQ(a[i].first, b[i].first);
-      EXPECT_TRUE(isNear(a[i].second, b[i].second, 5e-4)) << i << " of " << now.contentsText().toUtf8();
+      EXPECT_EQ(a[i].character, b[i].character);
+      EXPECT_EQ(a[i].isUnderlined, b[i].isUnderlined) << i << " of " << now.contentsText().toUtf8();
+      EXPECT_EQ(a[i].rgb, b[i].rgb) << i << " of " << now.contentsText().toUtf8();
+      EXPECT_TRUE(isNear(a[i].place, b[i].place, 5e-4)) << i << " of " << now.contentsText().toUtf8();
     }
   }
 };
@@ -90,7 +105,7 @@ TEST_F(V7TextNodes, LinesBecomeOneParagraphText) {
     ASSERT_TRUE(text);
     EXPECT_EQ(text->contentsText(), L"C:\\\\PLAN\\PDE\\{F\\}G\\P\\PH");
     EXPECT_NEAR(text->lineSpacingFactor(), 1.0, 1e-4);
-    EXPECT_EQ(letters(*text)[0].second.y, -0.006);
+    EXPECT_EQ(letters(*text)[0].place.y, -0.006);
   }
 }
 
@@ -108,7 +123,7 @@ TEST_F(V7TextNodes, WhatNoParagraphTextCanShowBecomesTexts) {
 
 TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
   const wchar_t* contents[] = {L"one line",        L"ABC\\Plonger line\\PD", L"A\\P\\PB",  L"A\tB",
-                               L"\\C1;red \\C3;green", L"a \\{b\\} C:\\\\x\\P1", L"\\Q15;\\T1.5;wide"};
+                               L"\\C1;red \\C3;green", L"a \\{b\\} C:\\\\x\\P1", L"\\Q15;\\T1.5;wide", L"\\LAB\\l C"};
   for (int attachment = 1; attachment <= 9; ++attachment) {
     for (const wchar_t* text : contents) {
       KyDbOpened<KyDbMText> added = Drawing::write<KyDbMText>(paragraph(text).objectId());
@@ -159,9 +174,9 @@ TEST_F(V7TextNodes, ALineWithAFieldShowsItsValue) {
   ASSERT_EQ(all.size(), 1u);
   const auto shown = letters(*KyDbMText::cast(all[0]));
   ASSERT_EQ(shown.size(), 8u);
-  EXPECT_EQ(shown[2].first, L'\\');
-  EXPECT_TRUE(isNear(shown[0].second, kydbPeek<KyDbText>(id)->position(), 5e-4));
-  EXPECT_NEAR(shown[1].second.distanceTo(shown[0].second), 1.0, 5e-4);
+  EXPECT_EQ(shown[2].character, L'\\');
+  EXPECT_TRUE(isNear(shown[0].place, kydbPeek<KyDbText>(id)->position(), 5e-4));
+  EXPECT_NEAR(shown[1].place.distanceTo(shown[0].place), 1.0, 5e-4);
 }
 
 TEST_F(V7TextNodes, WordsComeBackWithTheirComponents) {
