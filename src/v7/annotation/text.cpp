@@ -18,6 +18,8 @@ constexpr std::uint16_t kOleMarker = 0xB01E;
 constexpr double kItalicSlant = 30.0 * std::numbers::pi / 180.0;
 constexpr double kSmallestSize = 1e-7;
 
+constexpr wchar_t kPlusMinus = 0xC8;
+
 // Fonts of design files have symbols in the place of these letters.
 struct Symbol {
   std::wstring_view dwg;
@@ -33,9 +35,18 @@ double limitedMultiplier(double size) {
 }
 
 std::string encodeText(std::wstring_view text, std::size_t limit = std::string::npos) {
-  std::string bytes = wideToBytes(text, kProcessPage, limit);
-  // How the plus-minus sign of the fonts comes out of double-byte pages.
-  for (std::size_t at = 0; (at = bytes.find("\xA8\xA8", at)) != std::string::npos;) bytes.replace(at, 2, "\xC8");
+  bool isLost = false;
+  std::string bytes = wideToBytes(text, kProcessPage, limit, &isLost);
+  if (isLost && text.find(kPlusMinus) != text.npos) {  // a page without that letter has the sign itself
+    KyString plain(text);
+    plain.replace({&kPlusMinus, 1}, L"\xB1");
+    bytes = wideToBytes(plain, kProcessPage, limit);
+  }
+  // Two of these letters mean the sign as well. In a double-byte page they are one letter of another kind.
+  const bool isSingleByte = bytes.size() == std::min(text.size(), limit);
+  for (std::size_t at = 0; isSingleByte && (at = bytes.find("\xA8\xA8", at)) != std::string::npos;) {
+    bytes.replace(at, 2, "\xC8");
+  }
   return bytes;
 }
 

@@ -169,14 +169,15 @@ TEST_F(V7Texts, DoubleByteLettersCountAsTheyAreStored) {
   setAnsiPage(936);
   std::wstring longText;
   for (int i = 0; i < 300; ++i) longText += static_cast<wchar_t>(0x4E00 + i % 2);
-  for (const std::wstring& string : {std::wstring(L"\x4E2D\x6587 plan"), longText}) {
+  for (const std::wstring& string : {std::wstring(L"\x4E2D\x6587 plan"), longText, std::wstring(L"cr\xE8me \xB1\x35")}) {
     auto text = std::make_unique<KyDbText>(KyGePoint3d(), string);
     (void)text->setAlignmentPoint({100, 0, 0});
     (void)text->setHorizontalMode(TextHorizontalMode::Right);
     drawing.add(std::move(text));
   }
   const auto texts = textsBack(Dimension::In2D);
-  ASSERT_EQ(texts.size(), 4u);
+  ASSERT_EQ(texts.size(), 5u);
+  EXPECT_EQ(texts[4]->textString(), L"cr\xE8me \xB1\x35");
   EXPECT_EQ(texts[0]->textString(), L"\x4E2D\x6587 plan");
   EXPECT_TRUE(isNear(texts[0]->position(), {93, 0, 0}, 3e-4));
   std::wstring joined;
