@@ -40,7 +40,6 @@ class MsV7TextNode : public MsV7GrElement {
  private:
   template <class Io>
   void fields(Io& io, std::uint16_t& wordsToFollow);
-  std::uint32_t ownWords() const { return v7::kGraphicHeaderWords + (is3D() ? 25 : 17); }
   const MsV7Text* text(std::size_t index) const { return MsV7Text::cast(getChild(index)); }
   std::unique_ptr<MsV7TextNode> copyWithoutTexts() const;
 

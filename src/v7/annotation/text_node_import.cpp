@@ -124,7 +124,7 @@ KyString MsV7TextNode::getDwgGap(const MsV7Text& before, const MsV7Text& next) c
   constexpr double kMost = 100.0;  // a damaged text can lie anywhere
   KyString gap;
   if (across > 0.5 * height) {
-    const double lines = std::clamp(std::round(across / (height + m_lineSpacing)), 1.0, kMost);
+    const double lines = std::clamp(std::round(across / (height + std::abs(m_lineSpacing))), 1.0, kMost);
     for (int i = 0; i < static_cast<int>(lines); ++i) gap += L"\\P";
     return gap;
   }

@@ -1,12 +1,14 @@
 // Texts of one line, between words of a file and a drawing.
 #include "v7/annotation/text.h"
 
+#include "platform/host/db_hatch.h"
 #include "platform/host/db_tables.h"
 #include "platform/host/db_text.h"
 #include "platform/system/system.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_round_trip.h"
 #include "tests/support/v7_words.h"
+#include "v7/geometry/hatch_loops.h"
 
 using v7words::integer;
 using v7words::join;
@@ -241,4 +243,25 @@ TEST_F(V7Texts, SizesBeyondTheDrawingsLimitsAreBroughtWithinThem) {
   ASSERT_EQ(entities().size(), 2u);
   EXPECT_EQ(KyDbText::cast(entities()[0])->widthFactor(), 10000);
   EXPECT_EQ(KyDbText::cast(entities()[1])->widthFactor(), 1e-5);
+}
+
+TEST_F(V7Texts, OutlinesFollowTheLettersInSpace) {
+  MsV7Text3D text;
+  text.setText(L"ABCD");
+  text.setPlace([] {
+    MsV7TextPlace place(true);
+    (void)place.setFromDwg({}, {0, 0, 1}, 0.25 * kPi);
+    return place;
+  }());
+  text.setTextSize(100, 200);
+  KyDbHatch hatch;
+  MsV7HatchLoops loops;
+  ASSERT_EQ(text.collectHatchLoops(loops, hatch), Status::Ok);
+  ASSERT_EQ(loops.size(), 1u);
+  std::vector<double> lengths;
+  for (const KyGeCurvePtr& side : loops.begin()->curves()) {
+    lengths.push_back(side->startPoint().distanceTo(side->endPoint()));
+  }
+  ASSERT_EQ(lengths.size(), 4u);
+  EXPECT_NEAR(lengths[0] / lengths[1], 2.0, 1e-9);
 }
