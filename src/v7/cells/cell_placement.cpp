@@ -13,7 +13,7 @@ Status makeV7CellPoint(MsV7GrElement& element, const KyGePoint3d& origin, const 
   return element.applyToDwgEntity(point);
 }
 
-Status appendBlockAttributes(KyDbObjectId blockId, KyDbBlockReference& reference) {
+Status appendBlockAttributes(KyDbObjectId blockId, KyDbBlockReference& reference, AttributeValues values) {
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
   if (!block) return block.status();
   if (!block->hasAttributeDefinitions()) return Status::Ok;
@@ -22,6 +22,9 @@ Status appendBlockAttributes(KyDbObjectId blockId, KyDbBlockReference& reference
     if (!definition || definition->isConstant()) continue;  // constant ones show by themselves
     auto attribute = std::make_unique<KyDbAttribute>();
     Status status = attribute->setAttributeFromBlock(definition.get(), reference.blockTransform());
+    if (!failed(status) && values == AttributeValues::OfDefinitions) {
+      status = attribute->setTextString(definition->textString());
+    }
     if (!failed(status)) status = reference.appendAttribute(attribute.get());
     if (failed(status)) return status;
     (void)attribute.release()->close();  // the reference's now; closing an open object cannot fail

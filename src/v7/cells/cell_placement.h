@@ -9,5 +9,7 @@ class KyDbBlockReference;
 [[nodiscard]] Status makeV7CellPoint(MsV7GrElement& element, const KyGePoint3d& origin, const KyGeMatrix3d& transform,
                                      std::unique_ptr<KyDbObject>& point);
 
-// One attribute for each definition in the block. They are empty: the values come with the tags of the cell.
-[[nodiscard]] Status appendBlockAttributes(KyDbObjectId block, KyDbBlockReference& reference);
+// One attribute for each definition in the block. Tags within a cell are values. Those within a shared cell definition
+// only say what an instance can have: its attributes are empty until its own tags come.
+enum class AttributeValues : bool { Empty, OfDefinitions };
+[[nodiscard]] Status appendBlockAttributes(KyDbObjectId block, KyDbBlockReference& reference, AttributeValues values);

@@ -77,11 +77,11 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   // Fills the definition from a block record, or with the figure that marks points in the drawing.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status buildPointDisplay(std::uint16_t mode, double size);
-  // Takes the definition over into the file, which finds it by its name.
   // The definition of a block, made when the file has none. Null, with Ok, when the block holds nothing for a design
   // file or is being converted right now.
   [[nodiscard]] static Status findOrMake(KyDbObjectId block, MsV7Database& file, MsBlockStack blocks,
                                          MsV7SharedCellDef*& definition);
+  // Takes the definition over into the file, which finds it by its name.
   static MsV7SharedCellDef& addToFile(MsV7Database& file, std::unique_ptr<MsV7SharedCellDef> definition);
 
   // Makes the block record, without name and contents; nothing for an empty definition. When it is in the block table

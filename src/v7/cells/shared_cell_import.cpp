@@ -93,7 +93,7 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
   if (failed(status)) return status;
   if (Status colored = applyColor(*reference); failed(colored)) return colored;
   if (!isComplex() && definition->hasAttributeDefinitions()) {
-    if (Status added = appendBlockAttributes(blockId, *reference); failed(added)) return added;
+    if (Status added = appendBlockAttributes(blockId, *reference, AttributeValues::Empty); failed(added)) return added;
   }
   result = std::move(reference);
   return applyToDwgEntity(result);

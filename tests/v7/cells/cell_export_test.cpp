@@ -253,6 +253,57 @@ TEST_F(V7CellExport, PatternsBecomeTheirLines) {
   }
 }
 
+TEST_F(V7CellExport, PointsShowTheFigureOfTheDrawing) {
+  ASSERT_EQ(drawing.database.setPdmode(34), Status::Ok);  // a cross in a circle
+  ASSERT_EQ(drawing.database.setPdsize(2), Status::Ok);
+  drawing.add(std::make_unique<KyDbPoint>(KyGePoint3d{7, 8, 0}));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const auto& point = only<MsV7SharedCell>(v7::type::kSharedCell);
+  const MsV7SharedCellDef* figure = design->findSharedCellDef(point.getDefinitionName());
+  ASSERT_TRUE(figure);
+  EXPECT_EQ(figure->getChildCount(), 3u);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+  EXPECT_TRUE(shows(shownLines(imported.database), {5, 8, 0}, {9, 8, 0}));
+}
+
+TEST_F(V7CellExport, TablesShowWhatIsInTheirBlock) {
+  const KyDbObjectId contents = drawing.addBlock(L"*T1");
+  addLine({0, 0, 0}, {4, 0, 0}, contents);
+  addLine({0, 0, 0}, {0, 2, 0}, contents);
+  auto table = std::make_unique<KyDbTable>();
+  (void)table->setBlock(contents);
+  ASSERT_EQ(table->setBlockTransform(moved(10, 5) * turned(0.4)), Status::Ok);
+  drawing.add(std::move(table));
+  expectSamePicture(2);
+  EXPECT_TRUE(only<MsV7Cell>(v7::type::kCell).getOrigin().x > 0);
+}
+
+// The block at the end of a leader has attributes, which become tags of the cell.
+TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
+  const KyDbObjectId block = drawing.addBlock(L"Bubble");
+  addLine({0, 0, 0}, {1, 0, 0}, block);
+  const KyDbObjectId number = drawing.add(
+      std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{0, 1, 0}, L"?", L"NUMBER", L""), block);
+  auto leader = std::make_unique<KyDbMLeader>();
+  leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
+  (void)leader->setBlockContentId(block);
+  (void)leader->setBlockPosition({5, 5, 0});
+  ASSERT_EQ(leader->setAttributeValue(number, L"17"), Status::Ok);
+  drawing.add(std::move(leader));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+  const std::vector<ShownLine> lines = shownLines(imported.database);
+  EXPECT_TRUE(shows(lines, {0, 0, 0}, {5, 5, 0}));
+  EXPECT_TRUE(shows(lines, {5, 5, 0}, {6, 5, 0}));
+  const auto placed = entitiesOf(imported.database.modelSpaceId());
+  ASSERT_EQ(placed.size(), 1u);
+  const std::vector<KyDbObjectId> attributes = KyDbBlockReference::cast(placed[0])->attributeIds();
+  ASSERT_EQ(attributes.size(), 1u);
+  const auto* shown = kydbPeek<KyDbAttribute>(attributes[0]);
+  EXPECT_EQ(shown->textString(), L"17");
+  EXPECT_TRUE(isNear(shown->position(), {5, 6, 0}, 1e-5));
+}
+
 TEST_F(V7CellExport, WhatHasNoElementBecomesACellOfWhatItDraws) {
   std::vector<KyGePoint3d> points;
   for (int i = 0; i < 200; ++i) points.push_back({0.1 * i, std::sin(0.1 * i), 0});
