@@ -2,6 +2,7 @@
 //
 //   open elements       line.h, line_string.h, arc.h, curve.h, bspline_curve.h; complex_chain.h joins several of them
 //   closed elements     shape.h, ellipse.h; complex_shape.h: an outline made of open elements
+//   multilines          mline.h; mline_look.h: their lines, caps and fill; mline_style.h: the looks of the next one
 //   fills               filled_hatch.h, patterned_hatch.h; hatch_loops.h: the outline that elements hand to them
 //   writing a class     point_list.h, round_element.h, complex_element.h: bases for bodies that are alike
 //                       coordinates.h, rounded_fields.h, orientation.h: what files round, and keep all the same
