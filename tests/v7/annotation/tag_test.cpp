@@ -231,6 +231,12 @@ TEST_F(V7Attributes, ShowTheSameHoweverOftenTheyTravel) {
   EXPECT_EQ(reference->openAttribute(0, OpenMode::Read)->tag(), L"NAME");
 }
 
+TEST_F(V7Tags, ADefinitionOutsideOfBlocksShowsItsTag) {
+  drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 2, 0}, L"oak", L"KIND", L"Which wood"));
+  comeBack(Dimension::In2D);
+  expectSame(shownTexts(*back), {{"KIND", {1, 2, 0}}});
+}
+
 TEST_F(V7Attributes, OfBlocksWithinABlockStayWithTheirDoor) {
   const KyDbObjectId room = drawing.addBlock(L"ROOM");
   addDoor(L"D1", {10, 5, 0}, 0.2, room);

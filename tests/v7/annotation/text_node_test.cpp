@@ -119,6 +119,10 @@ TEST_F(V7TextNodes, WhatNoParagraphTextCanShowBecomesTexts) {
     ASSERT_EQ(import(V7Design().add(node), fresh), Status::Ok);
     EXPECT_EQ(entitiesOf(fresh.database.modelSpaceId()).size(), count);
   }
+  MsDgnImportOptions options;
+  options.explodeTextNode = 1;
+  ASSERT_EQ(import(V7Design().add(textNode({{"A"}, {"B", 0, -9000}})), drawing, options), Status::Ok);
+  EXPECT_EQ(entities().size(), 2u);
 }
 
 TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
