@@ -143,11 +143,11 @@ void MsV7DimensionImport::applyUnits(KyDbDimension& dimension, bool isAngle) con
     dimension.setDimaltf(1.0);
     return;
   }
-  // Feet and inches are written from inches, but such a drawing counts them as whole units when it shows none itself.
+  // The host writes feet and inches from a value in inches; a drawing that shows other units counts feet.
   const KyDbDatabase* drawing = currentDwgDatabase();
-  const bool isInFeet = isFeetAndInches(format) && !(drawing && isFeetAndInches(drawing->lunits()));
+  const bool countsFeet = isFeetAndInches(format) && !(drawing && isFeetAndInches(drawing->lunits()));
   const MsDimAccuracy secondary = convertDimAccuracyDgn2Dwg(m_record.secondaryAccuracyCode());
-  dimension.setDimlfac(getDivisor() * (isInFeet ? 12.0 : 1.0));
+  dimension.setDimlfac(getDivisor() * (countsFeet ? 12.0 : 1.0));
   dimension.setDimlunit(format);
   dimension.setDimdec(convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision);
   dimension.setDimzin(3 | hiddenZeros(m_record.keepsLeadingZeros, m_record.keepsTrailingZeros));
@@ -155,7 +155,7 @@ void MsV7DimensionImport::applyUnits(KyDbDimension& dimension, bool isAngle) con
   dimension.setDimaltd(secondary.precision);
   dimension.setDimalttz(
       hiddenToleranceZeros(m_record.keepsAlternateLeadingZeros, m_record.keepsAlternateTrailingZeros));
-  dimension.setDimaltf(dimension.dimalt() ? findAlternateFactor() / (isInFeet ? 12.0 : 1.0) : 1.0);
+  dimension.setDimaltf(dimension.dimalt() ? findAlternateFactor() / (countsFeet ? 12.0 : 1.0) : 1.0);
 }
 
 double MsV7DimensionImport::findAlternateFactor() const {

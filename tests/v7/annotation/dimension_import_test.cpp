@@ -127,6 +127,15 @@ TEST_F(V7Dimensions, TextsAndSymbolsStandAroundTheValue) {
   const auto text = [](const char* texts, std::size_t size) {
     return [=](Dimension& d) { d.points[1].textOffset = 0, d.texts = std::string(texts, size); };
   };
+  const auto tolerance = [](Dimension& d, int look, int lower, int upper) {
+    d.look |= look;
+    d.blocks = {join({{0x0110, 0},
+                      v7words::plainInteger(250),
+                      {0, 0},
+                      v7words::plainInteger(lower),
+                      v7words::plainInteger(upper),
+                      Words(6, 0)})};
+  };
   for (const Case& c : {
            Case{"the value alone", [](Dimension&) {}, L"2"},
            Case{"text around it", text("about * m\0", 10), L"about 2 m"},
@@ -140,13 +149,17 @@ TEST_F(V7Dimensions, TextsAndSymbolsStandAroundTheValue) {
            Case{"decimal places", [](Dimension& d) { d.accuracy = 0x0482, d.look |= 0x0010; }, L"2.00"},
            Case{"a comma", [](Dimension& d) { d.format |= 0x0100, d.look |= 0x0010; }, L"2,00"},
            Case{"a scale", [](Dimension& d) { d.scale = 10; }, L"20"},
-           Case{"symmetric tolerance",
-                [](Dimension& d) {
-                  const Words half = v7words::plainInteger(kMetre / 2);
-                  d.look |= 0x0080;
-                  d.blocks = {join({{0x0110, 0}, v7words::plainInteger(250), {0, 0}, half, half, Words(6, 0)})};
-                },
+           Case{"symmetric tolerance", [&](Dimension& d) { tolerance(d, 0x0080, kMetre / 2, kMetre / 2); },
                 L"2\u00B1.5"},
+           Case{"limits", [&](Dimension& d) { tolerance(d, 0x0180, kMetre / 4, kMetre / 2); }, L"{\\A1;\\S2.5^1.75;}"},
+           Case{"secondary units", [](Dimension& d) { d.look |= 0x0840; }, L"2\\P [609.600MM]"},
+           Case{"secondary text",
+                [&](Dimension& d) {
+                  d.look |= 0x0040;
+                  d.points[1].flags |= 0x0100;
+                  text("* m\0(*)\0", 8)(d);
+                },
+                L"2 m\\P [(50.800)]"},
        }) {
     Dimension written = length(2);
     written.look = 0;
