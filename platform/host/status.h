@@ -18,6 +18,7 @@ enum class Status : std::uint32_t {
   NullObjectId = 16,
   KeyNotFound = 22,
   InvalidIndex = 24,
+  NoFileName = 31,            // of an image
   DuplicateKey = 33,
   WrongObjectType = 34,
   NoModelInformation = 35,

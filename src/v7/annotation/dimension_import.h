@@ -65,6 +65,7 @@ class MsV7DimensionImport {
   // Where things lie. Element points are UORs.
   bool getPoint(std::size_t index, KyGePoint3d& point) const;
   KyGePoint3d toHost(const KyGePoint3d& point) const;
+  double measuredRadius(const KyGePoint3d& centre, const KyGePoint3d& onCircle) const;
   KyGeVector3d axisX() const { return KyGeVector3d(KyGeVector3d::kUnitX).transformBy(m_matrix); }  // the dimension's
   KyGeVector3d axisY() const { return KyGeVector3d(KyGeVector3d::kUnitY).transformBy(m_matrix); }
   KyGeVector3d viewAxis(const KyGeVector3d& axis) const { return KyGeVector3d(axis).transformBy(m_viewToDesign); }

@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "v7/annotation/dimension_import.h"
 #include "v7/annotation/radius_point.h"
+#include "v7/geometry/round_element.h"
 
 namespace {
 
@@ -109,6 +110,17 @@ Status MsV7DimensionImport::createDiametric() {
   return applyStyle(*dimension, {});
 }
 
+// Of the circle that the centre is tied to, where it is tied to one.
+double MsV7DimensionImport::measuredRadius(const KyGePoint3d& centre, const KyGePoint3d& onCircle) const {
+  const auto& tie = m_points[0].association;
+  const MsV7Element* circle =
+      tie && tie->kind == MsV7AssocPoint::Kind::Arc ? m_file->findElementById(tie->elementId) : nullptr;
+  const bool isRound = circle && (circle->getType() == v7::type::kArc || circle->getType() == v7::type::kEllipse);
+  if (!isRound) return onCircle.distanceTo(centre);
+  return m_element.is3D() ? static_cast<const MsV7RoundElement<KyGePoint3d>*>(circle)->getPrimaryAxis()
+                          : static_cast<const MsV7RoundElement<KyGePoint2d>*>(circle)->getPrimaryAxis();
+}
+
 // A cross, and lines from it past the circle where the element asks for them.
 Status MsV7DimensionImport::createCentreMark() {
   KyGePoint3d centre;
@@ -128,7 +140,7 @@ Status MsV7DimensionImport::createCentreMark() {
   }
   const bool isMarkAlone = m_record.kind == v7::dimension::kCentreMark;
   const double start = size + m_record.extensionOffset;
-  const double end = onCircle.distanceTo(centre) + m_record.extensionBeyond;
+  const double end = measuredRadius(centre, onCircle) + m_record.extensionBeyond;
   if (end < start || (isMarkAlone && m_record.centreMarkSize >= 0.0)) return Status::Ok;
   const bool isRound = v7::dimension::isRound(m_record.kind);
   const std::pair<std::uint8_t, KyGeVector3d> sides[] = {{v7::centremark::kRight, right},

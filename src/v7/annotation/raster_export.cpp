@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr Status kNoFileName{31};
-
 // 0 to 100 with 50 neutral, against 0 to 255 with 128 neutral.
 std::uint8_t byteOf(int percent) {
   const int value = percent >= 50 ? 128 + (percent - 50) * 127 / 50 : percent * 128 / 50;
@@ -63,7 +61,7 @@ Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
     m_fileName = findImageFile(*definition, *drawing);
     m_isLoaded = definition->isLoaded();
   }
-  if (m_fileName.isEmpty()) return kNoFileName;
+  if (m_fileName.isEmpty()) return Status::NoFileName;
   if (fitFileName(m_fileName)) return Status::Ok;
   reportMessage(m_fileName + L": the name of this image is too long for the design file");
   return Status::UnusableName;

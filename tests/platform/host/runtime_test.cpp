@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/host/db_attribute.h"
+#include "platform/host/db_dimension.h"
+
 namespace {
 
 struct RuntimeTest : testing::Test {
@@ -57,4 +60,14 @@ TEST_F(RuntimeTest, PrintedMessagesAreKeptUntilTaken) {
   kyutPrintf(L"%d", 5);
   EXPECT_EQ(takePrintedMessages(), L"\nFail to load 100%s.qmx.5");
   EXPECT_EQ(takePrintedMessages(), L"");
+}
+
+TEST(RuntimeClasses, CastsTakeTheClassAndThoseDerivedFromIt) {
+  KyDbAttribute attribute;
+  KyDbRadialDimensionLarge large;
+  KyRxObjectBase* nothing = nullptr;
+  EXPECT_EQ(KyDbText::cast(&attribute), &attribute);
+  EXPECT_EQ(KyDbDimension::cast(&large), &large);
+  EXPECT_EQ(KyDbRadialDimension::cast(&large), nullptr);
+  EXPECT_EQ(KyDbText::cast(nothing), nullptr);
 }
