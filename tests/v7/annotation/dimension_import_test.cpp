@@ -229,3 +229,25 @@ TEST_F(V7Dimensions, LabelLinesAndNotesBecomeTexts) {
   (void)convert<KyDbLeader>(note);
   EXPECT_EQ(made.size(), 1u);
 }
+
+TEST_F(V7Dimensions, MovingTheMeasuredLineMovesTheDimension) {
+  // Both points are tied to the line with the id 77: to its start and to its end.
+  const auto tie = [](int numerator) { return Words{77, 0, 0, static_cast<std::uint16_t>(numerator), 1, 0x0100}; };
+  Dimension written = length(2);
+  written.points[0].association = tie(0);
+  written.points[1].association = tie(1);
+  Words line = v7words::line({.level = 2}, {0, 0, 0}, {2 * kMetre, 0, 0});
+  line = v7words::element(3, {.level = 2}, Words(line.begin() + 18, line.end()),
+                          {v7words::linkage(0x7D2F, v7words::plainInteger(77))});
+  ASSERT_EQ(import(V7Design().add(line).add(written.words())), Status::Ok);
+  ASSERT_EQ(entities().size(), 2u);
+  const auto& dimension = static_cast<const KyDbRotatedDimension&>(*entities()[1]);
+  EXPECT_NEAR(dimension.measurement(), 2.0, 1e-6);
+
+  KyDbOpened<KyDbLine> moved(entities()[0]->objectId(), OpenMode::Write);
+  ASSERT_TRUE(moved);
+  (void)moved->setEndPoint({7, 0, 0});
+  moved.close();
+  ASSERT_EQ(kydbUpdateDimension(dimension.objectId()), Status::Ok);
+  EXPECT_NEAR(dimension.measurement(), 7.0, 1e-6);
+}

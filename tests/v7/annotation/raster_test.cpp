@@ -1,0 +1,229 @@
+#include "v7/annotation/raster.h"
+
+#include <cstring>
+
+#include "core/byte_stream.h"
+#include "platform/host/db_dictionary.h"
+#include "platform/host/db_image.h"
+#include "platform/system/files.h"
+#include "tests/support/geometry.h"
+#include "tests/support/v7_conversion.h"
+#include "tests/support/v7_export.h"
+
+using v7words::join;
+using v7words::Words;
+
+namespace {
+
+using Ring = std::vector<KyGePoint2d>;
+
+void loadImageModule() {
+  constexpr const wchar_t* kModule = L"kyismobj21.qmx";
+  setModuleAvailable(kModule, true);
+  KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(kModule, false, false);
+}
+
+void writeBitmap(const KyString& path, std::uint16_t width, std::uint16_t height) {
+  Bytes bytes(54, 0);
+  bytes[0] = 'B', bytes[1] = 'M', bytes[14] = 40;
+  std::memcpy(&bytes[18], &width, 2);
+  std::memcpy(&bytes[22], &height, 2);
+  ASSERT_TRUE(writeWholeFile(path, bytes));
+}
+
+// An image of that file, 4 units wide and 2 high, and upright.
+KyDbOpened<KyDbRasterImage> addImage(Drawing& drawing, const KyString& file) {
+  KyDbObjectId dictionaryId;
+  EXPECT_EQ(KyDbRasterImageDef::createImageDictionary(&drawing.database, dictionaryId), Status::Ok);
+  KyDbOpened<KyDbDictionary> dictionary(dictionaryId, OpenMode::Write);
+  auto definition = std::make_unique<KyDbRasterImageDef>();
+  (void)definition->setSourceFileName(file);  // a missing file is one of the tests
+  (void)definition->loadImage();
+  const KyString name = KyDbRasterImageDef::suggestName(dictionary.get(), L"Plan.tif");
+  const KyDbObjectId id = dictionary->setAt(name, std::move(definition))->objectId();
+  auto image = std::make_unique<KyDbRasterImage>();
+  EXPECT_EQ(image->setDefinition(id), Status::Ok);
+  EXPECT_EQ(image->setOrientation({10, 20, 0}, {0, 4, 0}, {-2, 0, 0}), Status::Ok);
+  return Drawing::write<KyDbRasterImage>(drawing.add(std::move(image)));
+}
+
+void expectInPlace(const KyDbRasterImage& image) {
+  KyGePoint3d origin;
+  KyGeVector3d u;
+  KyGeVector3d v;
+  image.getOrientation(origin, u, v);
+  EXPECT_TRUE(isNear(origin, {10, 20, 0}, 1e-6));
+  EXPECT_TRUE(isNear(u, {0, 4, 0}, 1e-6));
+  EXPECT_TRUE(isNear(v, {-2, 0, 0}, 1e-6));
+}
+
+class V7Rasters : public V7Conversion {
+ protected:
+  V7Rasters() { loadImageModule(); }
+  KyString bitmap() const {
+    writeBitmap(path(L"plan.bmp"), 200, 100);
+    return path(L"plan.bmp");
+  }
+  KyDbOpened<KyDbRasterImage> imageOf(const KyString& file) { return addImage(source, file); }
+
+  Drawing source;
+};
+
+class V7RasterRoad : public V7Export {};
+
+KyArray<KyGePoint2d> polygon(const Ring& points) { return KyArray<KyGePoint2d>(points); }
+
+// A clip component as other programs write it: pixels from the lower left corner.
+Words clip(bool isMask, const Ring& points) {
+  const auto count = static_cast<std::uint16_t>(points.size());
+  Words body{0, 0, static_cast<std::uint16_t>(isMask ? 0x8000 : 0), 0, 0x0104, count};
+  for (const KyGePoint2d& point : points) {
+    body = join({body, v7words::integer(std::llround(point.x)), v7words::integer(std::llround(point.y))});
+  }
+  return v7words::component(v7words::plainElement(90, 0, body));
+}
+
+// Puts components behind an attachment that has none but its own display settings.
+Words withClips(Words attachment, const std::vector<Words>& clips) {
+  for (const Words& part : clips) {
+    attachment.insert(attachment.end(), part.begin(), part.end());
+    attachment[19] = static_cast<std::uint16_t>(attachment[19] + part.size() - 4);
+  }
+  return attachment;
+}
+
+}  // namespace
+
+TEST_F(V7Rasters, ImageComesBackInItsPlaceWithClipAndTransparency) {
+  KyDbOpened<KyDbRasterImage> image = imageOf(bitmap());
+  ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon, polygon({{20, 10}, {150, 10}, {150, 90}})), Status::Ok);
+  (void)image->setTransparency(KyCmTransparency(128));
+  (void)image->setBrightness(30);
+  (void)image->setContrast(100);
+  const std::unique_ptr<MsV7Element> element = reread(*exported(*image));
+  ASSERT_NE(element, nullptr);
+
+  const KyDbOpened<KyDbRasterImage> back = imported<KyDbRasterImage>(*element);
+  ASSERT_TRUE(back);
+  expectInPlace(*back);
+  EXPECT_EQ(back->transparency(), KyCmTransparency(128));
+  EXPECT_TRUE(back->displayOption(ImageOption::Transparent));
+  EXPECT_NEAR(back->brightness(), 30, 1);
+  EXPECT_EQ(back->contrast(), 100);
+  EXPECT_EQ(back->clipPolygon().items(), (Ring{{20, 10}, {150, 10}, {150, 90}, {20, 10}}));
+  const KyDbOpened<KyDbRasterImageDef> definition(back->definition(), OpenMode::Read);
+  EXPECT_EQ(definition->sourceFileName(), path(L"plan.bmp"));
+  EXPECT_EQ(definition->reactorIds(), std::vector{back->definitionReactor()});
+  EXPECT_TRUE(KyDbRasterImageDefReactor::isEnabled());
+}
+
+TEST_F(V7Rasters, ImageByLayerHasNoTransparencyOfItsOwn) {
+  const KyDbOpened<KyDbRasterImage> image = imageOf(bitmap());
+  const auto back = imported<KyDbRasterImage>(*reread(*exported(*image)));
+  EXPECT_EQ(back->transparency(), KyCmTransparency());
+  EXPECT_FALSE(back->displayOption(ImageOption::Transparent));
+}
+
+TEST_F(V7Rasters, MissingImageKeepsPlaceAndName) {
+  KyDbOpened<KyDbRasterImage> image = imageOf(L"D:\\scans\\gone.tif");
+  ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon, polygon({{0, 0}, {50, 0}, {50, 50}})), Status::Ok);
+  const auto back = imported<KyDbRasterImage>(*reread(*exported(*image)));
+  ASSERT_TRUE(back);
+  expectInPlace(*back);
+  EXPECT_TRUE(back->displayOption(ImageOption::Show));
+  const KyDbOpened<KyDbRasterImageDef> definition(back->definition(), OpenMode::Read);
+  EXPECT_EQ(definition->sourceFileName(), L"D:\\scans\\gone.tif");
+}
+
+TEST_F(V7Rasters, LongNamesGoOnBehindTheirField) {
+  const KyString folder = L"D:\\" + KyString(120, L'f') + L"\\";
+  struct Case {
+    KyString name, stored;
+  };
+  for (const Case& c : {Case{KyString(65, L'a'), KyString(65, L'a')}, Case{KyString(66, L'a'), KyString(66, L'a')},
+                        Case{KyString(127, L'a'), KyString(127, L'a')},
+                        Case{folder + L"plan.tif", L"plan.tif"}}) {  // the folder finds no room
+    const KyDbOpened<KyDbRasterImage> image = imageOf(c.name);
+    const std::unique_ptr<MsV7Element> element = reread(*exported(*image));
+    EXPECT_EQ(static_cast<MsV7RasterRefAttachment&>(*element).getFileName(), c.stored);
+  }
+  MsV7RasterRefAttachment tooLong;
+  bool handled = false;
+  MsTransContext context(&source.database, &file(), TransDirection::Export, file().getActiveModel());
+  EXPECT_EQ(tooLong.fromDwgEntity(imageOf(KyString(128, L'a')).get(), handled), Status::UnusableName);
+  EXPECT_FALSE(handled);
+}
+
+TEST_F(V7Rasters, ClipsLeaveWhatIsVisible) {
+  const Words plain = writeWords(*exported(*imageOf(bitmap())));
+  const Ring square{{20, 20}, {60, 20}, {60, 60}, {20, 60}, {20, 20}};
+  struct Case {
+    const char* what;
+    std::vector<Words> clips;
+    bool isShown;
+    double clippedArea;  // 0: not clipped
+  };
+  const Ring lowerHalf{{20, 20}, {60, 20}, {60, 40}, {20, 40}, {20, 20}};
+  const Ring halfOutside{{-40, 0}, {40, 0}, {40, 50}, {-40, 50}};
+  const Ring around{{10, 10}, {70, 10}, {70, 70}, {10, 70}, {10, 10}};
+  const Ring beside{{300, 0}, {340, 0}, {340, 50}, {300, 50}};
+  for (const Case& c :
+       {Case{"a boundary", {clip(false, square)}, true, 1600},
+        Case{"a mask makes a hole", {clip(true, square)}, true, 200 * 100 - 1600},
+        Case{"a boundary with a mask", {clip(false, square), clip(true, lowerHalf)}, true, 800},
+        Case{"a boundary half outside", {clip(false, halfOutside)}, true, 2000},
+        Case{"a boundary wholly outside", {clip(false, beside)}, false, 0},
+        Case{"a boundary all masked", {clip(false, lowerHalf), clip(true, around)}, false, 0},
+        Case{"rings without points", {clip(false, {}), clip(true, {}), clip(true, {{1, 1}})}, true, 0}}) {
+    const std::unique_ptr<MsV7Element> element = elementOf(withClips(plain, c.clips));
+    ASSERT_EQ(element->getChildCount(), c.clips.size() + 1) << c.what;
+    const auto image = imported<KyDbRasterImage>(*element);
+    EXPECT_EQ(image->displayOption(ImageOption::Show), c.isShown) << c.what;
+    double area = 0.0;
+    const KyArray<KyGePoint2d>& ring = image->clipPolygon();
+    for (int i = 0; i + 1 < ring.length(); ++i) area += ring[i].toVector().cross(ring[i + 1].toVector()) / 2;
+    EXPECT_NEAR(std::abs(area), c.clippedArea, 1.0) << c.what;
+  }
+}
+
+TEST_F(V7Rasters, AttachmentOfAnotherProgramMayEndBeforeTheExtension) {
+  const std::unique_ptr<MsV7Element> exportedImage = exported(*imageOf(bitmap()));
+  Words words = writeWords(*exportedImage);
+  words.resize(191);
+  words[118] = 0;  // the mark
+  MsV7RasterRefAttachment attachment;
+  readWords(words, attachment);
+  EXPECT_EQ(attachment.getFileName(), path(L"plan.bmp"));
+  words.resize(60);
+  MsV7RasterRefAttachment cut;
+  const std::vector<std::uint8_t> bytes = toBytes(words);
+  MsByteStream stream(MsByteStream::Read, bytes);
+  EXPECT_EQ(cut.read(stream), Status::EndOfStream);
+}
+
+TEST_F(V7RasterRoad, ImageGoesOutAndComesBackOnItsLayer) {
+  loadImageModule();
+  writeBitmap(path(L"plan.bmp"), 200, 100);
+  KyDbOpened<KyDbLayerTable> layers(drawing.database.symbolTableId(SymbolTable::Layer), OpenMode::Write);
+  auto scans = std::make_unique<KyDbLayerTableRecord>();
+  ASSERT_EQ(scans->setName(L"Scans"), Status::Ok);
+  const KyDbObjectId layer = layers->add(std::move(scans))->objectId();
+  layers.close();
+  KyDbOpened<KyDbRasterImage> image = addImage(drawing, path(L"plan.bmp"));
+  ASSERT_EQ(image->setLayer(layer), Status::Ok);
+  ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon, polygon({{20, 10}, {150, 10}, {150, 90}})), Status::Ok);
+  (void)image->setTransparency(KyCmTransparency(128));
+  image.close();
+
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  Drawing back;
+  ASSERT_EQ(importFile(target(), back), Status::Ok);
+  const std::vector<const KyDbEntity*> made = entitiesOf(back.database.modelSpaceId());
+  ASSERT_EQ(made.size(), 1u);
+  const KyDbRasterImage* found = KyDbRasterImage::cast(made.front());
+  ASSERT_NE(found, nullptr);
+  expectInPlace(*found);
+  EXPECT_EQ(found->layerName(), L"Scans");
+  EXPECT_EQ(found->transparency(), KyCmTransparency(128));
+  EXPECT_EQ(found->clipPolygon().length(), 4);
+}
