@@ -8,8 +8,9 @@ namespace {
 
 constexpr std::size_t kHeaderBytes = 2 * std::size_t{MsV7DgnFileHeader::kWords};
 
-// Of settings and application elements the level tells what they are, not where they lie.
+// Of settings and application elements the level tells what they are, not where they lie; images may have none.
 bool liesOnLevel(const MsV7Element& element) {
+  if (element.getType() == v7::type::kRasterAttachment) return element.getLevel() > 0;
   return element.isGraphic() && element.getType() != v7::type::kSettings && element.getType() != v7::type::kApplication;
 }
 

@@ -227,3 +227,26 @@ TEST_F(V7RasterRoad, ImageGoesOutAndComesBackOnItsLayer) {
   EXPECT_EQ(found->transparency(), KyCmTransparency(128));
   EXPECT_EQ(found->clipPolygon().length(), 4);
 }
+
+TEST_F(V7RasterRoad, ListedImagesComeToTheirPlaces) {
+  loadImageModule();
+  writeBitmap(path(L"scan.bmp"), 200, 100);
+  writeFile(L"scan.hgr",
+            "[GeoRefSetting]\nOrigin_Lower_Left_X=5\nOrigin_Lower_Left_Y=6\nPixel_Size_X=0.5\nPixel_Size_Y=0.5\n"
+            "Image_Width=200\nImage_Height=100\n");
+  writeFile(L"images.ini", "[ImageManager]\nImages=\nheading\n1,scan.bmp,0,1,\n1,gone.bmp,1,0,\n");
+  const Words list = join({{22082}, Words(6, 0), v7words::ansi("images.ini", 12)});
+  ASSERT_EQ(import(V7Design().add(v7words::element(66, {.level = 20}, list))), Status::Ok);
+  ASSERT_EQ(entities().size(), 2u);
+  const auto& image = static_cast<const KyDbRasterImage&>(*entities()[0]);
+  KyGePoint3d origin;
+  KyGeVector3d u;
+  KyGeVector3d v;
+  image.getOrientation(origin, u, v);
+  EXPECT_TRUE(isNear(origin, {5, 6, 0}, 1e-6));
+  EXPECT_TRUE(isNear(u, {100, 0, 0}, 1e-6));
+  EXPECT_TRUE(isNear(v, {0, 50, 0}, 1e-6));
+  EXPECT_EQ(image.visibility(), Visibility::Invisible);
+  EXPECT_TRUE(image.displayOption(ImageOption::Transparent));
+  EXPECT_EQ(image.transparency(), KyCmTransparency(255));
+}
