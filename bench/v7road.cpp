@@ -3,6 +3,8 @@
 //
 //   bench_v7road [elements ...]      default 100000 1000000
 #include <malloc.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <cmath>
 #include <cstdio>
@@ -39,11 +41,17 @@ Words makeElement(int number) {
                                    line(header, from(900, 900), from(0, 900)), line(header, from(0, 900), at)});
 }
 
+// In a process of its own, so that the measured one begins with fresh memory as a host does.
 KyString writeDesign(int count) {
-  V7Design design;
-  for (int i = 0; i < count; ++i) design.add(makeElement(i));
   const KyString path = temporaryFile(temporaryFolder(), L"DGN");
-  design.save(path);
+  const pid_t writer = ::fork();
+  if (writer == 0) {
+    V7Design design;
+    for (int i = 0; i < count; ++i) design.add(makeElement(i));
+    design.save(path);
+    ::_exit(0);
+  }
+  ::waitpid(writer, nullptr, 0);
   return path;
 }
 
@@ -60,7 +68,6 @@ class Watch {
 
 bool measure(int count) {
   const KyString path = writeDesign(count), copy = temporaryFile(temporaryFolder(), L"DGN");
-  malloc_trim(0);
   const auto usedBefore = mallinfo2();
 
   Watch watch;
