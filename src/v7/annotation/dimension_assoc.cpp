@@ -89,10 +89,10 @@ bool MsV7DimensionImport::findObjectPath(std::uint32_t elementId, KyDbObjectPath
     });
     if (found == made.end()) continue;
     path.ids.push_back(*found);
-    if (!isCell) return true;  // also a complex element, whose components are parts of its curve
+    // A complex element ends the path as well: its components are parts of its curve.
+    if (!isCell || owners.size() == 1) return true;
   }
-  const KyDbOpened<KyDbBlockReference> cell(path.ids.empty() ? KyDbObjectId() : path.ids.back(), OpenMode::Read);
-  return static_cast<bool>(cell);
+  return false;
 }
 
 // The points of a dimension that can be tied, each with its index in the association. False when there is none.
@@ -134,7 +134,10 @@ std::unique_ptr<KyDbOsnapPointRef> MsV7DimensionImport::makeReference(std::size_
     if (!findObjectPath(tie->secondElementId, second)) return nullptr;
     reference->setIntersectionPath(std::move(second));
   }
-  return reference;
+  // A host object that has this point elsewhere would take the dimension away from what the design measures.
+  KyGePoint3d place;
+  const bool isElsewhere = succeeded(reference->findPoint(place)) && !place.isEqualTo(reference->point(), kSamePlace);
+  return isElsewhere ? nullptr : std::move(reference);
 }
 
 void MsV7DimensionImport::createAssociations() const {

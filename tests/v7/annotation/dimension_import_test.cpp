@@ -2,11 +2,13 @@
 #include <functional>
 #include <numbers>
 
+#include "platform/host/db_block_reference.h"
 #include "platform/host/db_dim_assoc.h"
 #include "platform/host/db_dimension.h"
 #include "platform/host/db_leader.h"
 #include "platform/host/db_text.h"
 #include "tests/support/geometry.h"
+#include "tests/support/v7_cells.h"
 #include "tests/support/v7_dimension.h"
 #include "tests/support/v7_import.h"
 
@@ -230,24 +232,38 @@ TEST_F(V7Dimensions, LabelLinesAndNotesBecomeTexts) {
   EXPECT_EQ(made.size(), 1u);
 }
 
-TEST_F(V7Dimensions, MovingTheMeasuredLineMovesTheDimension) {
-  // Both points are tied to the line with the id 77: to its start and to its end.
-  const auto tie = [](int numerator) { return Words{77, 0, 0, static_cast<std::uint16_t>(numerator), 1, 0x0100}; };
+// Both points are tied to the line with the id 77: to its start and to its end.
+Dimension tiedLength() {
+  const auto tie = [](std::uint16_t numerator) { return Words{77, 0, 0, numerator, 1, 0x0100}; };
   Dimension written = length(2);
   written.points[0].association = tie(0);
   written.points[1].association = tie(1);
-  Words line = v7words::line({.level = 2}, {0, 0, 0}, {2 * kMetre, 0, 0});
-  line = v7words::element(3, {.level = 2}, Words(line.begin() + 18, line.end()),
+  return written;
+}
+Words measuredLine() {
+  const Words line = v7words::line({}, {0, 0, 0}, {2 * kMetre, 0, 0});
+  return v7words::element(3, {}, Words(line.begin() + 18, line.end()),
                           {v7words::linkage(0x7D2F, v7words::plainInteger(77))});
-  ASSERT_EQ(import(V7Design().add(line).add(written.words())), Status::Ok);
+}
+
+TEST_F(V7Dimensions, MovingTheMeasuredLineMovesTheDimension) {
+  ASSERT_EQ(import(V7Design().add(measuredLine()).add(tiedLength().words())), Status::Ok);
   ASSERT_EQ(entities().size(), 2u);
   const auto& dimension = static_cast<const KyDbRotatedDimension&>(*entities()[1]);
   EXPECT_NEAR(dimension.measurement(), 2.0, 1e-6);
-
-  KyDbOpened<KyDbLine> moved(entities()[0]->objectId(), OpenMode::Write);
-  ASSERT_TRUE(moved);
-  (void)moved->setEndPoint({7, 0, 0});
-  moved.close();
+  (void)Drawing::write<KyDbLine>(entities()[0]->objectId())->setEndPoint({7, 0, 0});
   ASSERT_EQ(kydbUpdateDimension(dimension.objectId()), Status::Ok);
   EXPECT_NEAR(dimension.measurement(), 7.0, 1e-6);
+}
+
+TEST_F(V7Dimensions, LineInACellIsFollowedThroughItsBlock) {
+  const Words id = v7words::linkage(0x7D2F, v7words::plainInteger(78));
+  const Words cell = v7words::cell({}, {.name = "BOX"}, {measuredLine()}, {id});
+  ASSERT_EQ(import(V7Design().add(cell).add(tiedLength().words())), Status::Ok);
+  ASSERT_EQ(entities().size(), 2u);
+  const auto& dimension = static_cast<const KyDbRotatedDimension&>(*entities()[1]);
+  (void)Drawing::write<KyDbBlockReference>(entities()[0]->objectId())->setPosition({0, 3, 0});
+  ASSERT_EQ(kydbUpdateDimension(dimension.objectId()), Status::Ok);
+  EXPECT_TRUE(isNear(dimension.firstExtensionPoint(), {2, 3, 0}, 1e-6));
+  EXPECT_TRUE(isNear(dimension.secondExtensionPoint(), {0, 3, 0}, 1e-6));
 }
