@@ -275,8 +275,8 @@ KyString MsV7Dimension::getText(std::size_t index, Units units) const {
     return point.hasTwoStrings || !hasSecondaryUnits ? textAt(first) : KyString();
   }
   if (!(isLabelLine ? point.hasSecondString : point.hasText)) return {};
-  const std::size_t end = point.hasTwoStrings ? m_texts.find('\0', first) : std::string::npos;
   if (!point.hasTwoStrings) return textAt(first);
+  const std::size_t end = m_texts.find('\0', first);
   return end == std::string::npos ? KyString() : textAt(end + 1);
 }
 

@@ -218,7 +218,6 @@ class MsV7Dimension final : public MsV7GrElement {
   [[nodiscard]] Status readPoint(MsByteStream& stream);
   [[nodiscard]] Status writePoint(MsByteStream& stream, MsV7DimPoint& point) const;
   [[nodiscard]] Status readBlocks(MsByteStream& stream, unsigned count);
-  [[nodiscard]] Status writeBlocks(MsByteStream& stream);
   std::uint8_t countBlocks();
 
   bool m_is3D;
