@@ -9,7 +9,8 @@
 //                     reference_files.h              referenced files, their names, levels and units
 //                     module_state.h                 everything module-wide, in one object
 //   a design file     database_base.h, model_base.h, model_settings_base.h, level_base.h, color_table.h, open_files.h
-//   values            units.h, placement.h, colors.h, formats.h, line_styles.h, names.h
+//   values            units.h, placement.h, colors.h, formats.h, line_styles.h, names.h, viewport_layout.h
+//   names             drawing_symbols.h, line_style_mapping.h  which are taken, and what each becomes on the other side
 //   bytes of a file   byte_stream.h, v7_numbers.h
 //   geometry          geometry.h, quaternion.h, polygon_clipper.h, curve_interpolation.h
 #pragma once

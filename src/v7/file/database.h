@@ -83,7 +83,6 @@ class MsV7Database final : public MsDatabaseBase {
   const std::vector<MsV7Acs*>& getAcsElements() const { return m_acsElements; }
   const std::vector<MsV7View*>& getViewElements() const { return m_viewElements; }
   const std::vector<MsV7NamedLevel*>& getNamedLevels() const { return m_namedLevels; }
-  const std::vector<MsV7NameMaps*>& getNameMaps() const { return m_nameMaps; }
   const std::list<MsV7SharedCellDef*>& getSharedCellDefs() const { return m_sharedCellDefs; }
   MsV7SharedCellDef* findSharedCellDef(const KyString& name) const;
 
@@ -325,6 +324,7 @@ class MsV7Database final : public MsDatabaseBase {
   std::vector<MsV7View*> m_viewElements;
   std::vector<MsV7Acs*> m_acsElements;
   std::vector<MsV7NameMaps*> m_nameMaps;
+  std::unordered_map<std::uint32_t, const MsV7NameMaps*> m_nameMapOfKey;  // the first one that has the key
   std::vector<MsV7ApplicationInfo*> m_oleData;
   std::list<MsV7SharedCellDef*> m_sharedCellDefs;
   std::unordered_map<KyString, std::list<MsV7SharedCellDef*>::iterator> m_sharedCellDefOfName;

@@ -4,9 +4,11 @@
 //                       model.h        its one model with units and range; writes the elements
 //                       element_reader.h  makes elements from the words of a file
 //                       scan.h         counts what would convert, without making elements
+//                       draw_order.h   how the entities of an import lie above each other
 //   elements            element.h, graphic_element.h  the two bases, and the protocol by which elements convert
 //                       factories.h    which class an element gets, by its header or by its host entity
-//                       file_header.h, control_blocks.h, levels.h  elements that hold settings and names
+//                       file_header.h, control_blocks.h, levels.h, application.h  elements that hold settings and names
+//                       view.h, viewports.h, acs.h  views and coordinate systems, and those of the drawing
 //   writing a class     fields.h       one description of a record for reading and writing
 //                       words.h        raw words
 //

@@ -8,9 +8,10 @@ Status MsV7Database::registerElement(MsV7DgnFileHeader& element) {
 
 Status MsV7Database::registerElement(MsV7NameMaps& element) {
   m_nameMaps.push_back(&element);
-  // New names get keys below every key of the file.
-  std::uint32_t smallest;
-  if (element.getSmallestKey(smallest)) m_nextNameMapKey = std::min(m_nextNameMapKey, smallest - 1);
+  for (const auto& [key, name] : element.getNames()) {
+    m_nameMapOfKey.try_emplace(key, &element);
+    m_nextNameMapKey = std::min(m_nextNameMapKey, key - 1);  // new names get keys below every key of the file
+  }
   return Status::Ok;
 }
 
@@ -100,7 +101,9 @@ const std::vector<MsV7Tag*>& MsV7Database::getEntryListTagsOf(std::uint32_t elem
 std::uint32_t MsV7Database::allocateNameMapKey(const KyString& name) {
   const std::uint32_t key = m_nextNameMapKey--;
   for (MsV7NameMaps* element : m_nameMaps) {
-    if (element->addName(key, name)) return key;
+    if (!element->addName(key, name)) continue;
+    m_nameMapOfKey.try_emplace(key, element);
+    return key;
   }
   auto element = std::make_unique<MsV7NameMaps>();
   element->addName(key, name);

@@ -12,9 +12,8 @@ std::uint32_t textStyleKey(std::uint32_t font, bool vertical) { return font << 1
 }  // namespace
 
 bool MsV7Database::getLineStyleName(std::uint32_t number, KyString& name) const {
-  for (const MsV7NameMaps* element : m_nameMaps) {
-    if (element->findName(number, name)) return true;
-  }
+  const auto listed = m_nameMapOfKey.find(number);
+  if (listed != m_nameMapOfKey.end()) return listed->second->findName(number, name);
   return succeeded(lsTransGetLSNameById(m_path, number, name));
 }
 

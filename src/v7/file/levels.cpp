@@ -98,12 +98,6 @@ bool MsV7NameMaps::findName(std::uint32_t key, KyString& name) const {
   return true;
 }
 
-bool MsV7NameMaps::getSmallestKey(std::uint32_t& key) const {
-  if (m_names.empty()) return false;
-  key = m_names.begin()->first;
-  return true;
-}
-
 Status MsV7NameMaps::read(MsByteStream& stream) {
   if (Status status = MsV7Element::read(stream); failed(status)) return status;
   std::uint16_t used = 0;

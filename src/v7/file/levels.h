@@ -80,7 +80,7 @@ class MsV7NameMaps final : public MsV7Element {
 
   bool addName(std::uint32_t key, const KyString& name);  // false: the key is taken, or the element is full
   bool findName(std::uint32_t key, KyString& name) const;
-  bool getSmallestKey(std::uint32_t& key) const;
+  const std::map<std::uint32_t, KyString>& getNames() const { return m_names; }
 
   [[nodiscard]] Status read(MsByteStream& stream) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;

@@ -224,8 +224,6 @@ TEST(V7NamedLevel, FieldsAreCutAndFilled) {
 TEST(V7NameMaps, TakeNamesUntilTheElementIsFull) {
   MsV7NameMaps written;
   KyString name;
-  std::uint32_t key = 0;
-  EXPECT_FALSE(written.getSmallestKey(key));
   EXPECT_TRUE(written.addName(0xFFFFFFFF, KyString(1000, L'a')));
   EXPECT_FALSE(written.addName(0xFFFFFFFF, L"b"));
   EXPECT_FALSE(written.addName(3, KyString(471, L'b')));
@@ -235,8 +233,7 @@ TEST(V7NameMaps, TakeNamesUntilTheElementIsFull) {
   EXPECT_EQ(words[19], 1480);
   MsV7NameMaps read;
   readWords(words, read);
-  EXPECT_TRUE(read.getSmallestKey(key));
-  EXPECT_EQ(key, 3u);
+  EXPECT_EQ(read.getNames().size(), 2u);
   EXPECT_TRUE(read.findName(0xFFFFFFFF, name));
   EXPECT_EQ(name.length(), 1000u);
   EXPECT_FALSE(read.findName(4, name));
