@@ -12,6 +12,7 @@
 #include "v7/file/viewports.h"
 #include "v7/geometry/line_style_converter.h"
 #include "v7/geometry/mline_style.h"
+#include "v7/geometry/mline_style.h"
 
 namespace {
 
@@ -201,6 +202,7 @@ Status MsV7Database::importMLineStyle() {
   if (isElementLimitReached()) return Status::LimitReached;
   const MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
-  const MsV7MLineStyle* element = file->getMLineStyleElement();
-  return element ? element->toDwgStyle() : Status::Ok;
+  const MsV7MLineStyle* style = file->getMLineStyleElement();
+  const Status status = style ? style->toDwgStyle() : Status::Ok;
+  return endsImport(status) ? status : Status::Ok;  // a damaged one costs itself
 }
