@@ -17,7 +17,7 @@ bool isExternalReferenceBlock(KyDbObjectId block);  // attached or overlaid
 inline constexpr double kNoClipDistance = 1e300;  // nothing is clipped in front or behind
 
 struct MsBlockClip {
-  std::vector<KyGePoint2d> points;  // UORs, in clip space; the last one repeats the first
+  std::vector<KyGePoint2d> points;     // UORs, in clip space; the last one repeats the first
   KyGeMatrix3d inverseBlockTransform;  // of the reference when it was clipped
   KyGeMatrix3d clipToWorld;
   double frontDistance = kNoClipDistance;

@@ -12,7 +12,7 @@ namespace {
 
 class Collector {
  public:
-  explicit Collector(MsNestedAttachments& found) : m_found(found) {
+  Collector(MsAttachmentBlocks& known, MsNestedAttachments& found) : m_known(known), m_found(found) {
     const MsTransSetupBase* setup = currentTransSetup();
     const MsDatabaseBase* file = currentDgnDatabase();
     m_withUnderlays = !setup || setup->getExportDgnUnderlay();
@@ -20,6 +20,7 @@ class Collector {
   }
 
   Status collect(const KyDbBlockReference& reference, const KyGeMatrix3d& transform) {
+    if (!holdsAttachments(reference.block())) return Status::Ok;
     if (!m_found.isClipped) {
       m_found.clipPolygon.clear();
       const Status status =
@@ -47,6 +48,23 @@ class Collector {
   }
 
  private:
+  bool holdsAttachments(KyDbObjectId blockId) {
+    const auto [known, isNew] =
+        m_known.try_emplace(blockId, false);  // also the answer for a block that contains itself
+    if (!isNew) return known->second;
+    bool holds = false;
+    const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+    if (!block) return false;
+    for (auto at = block->newIterator(); !at->done() && !holds; at->step()) {
+      const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
+      if (!entity) continue;
+      const bool isReference = entity->isA() == KyDbBlockReference::desc();
+      holds = isAttachment(*entity) ||
+              (isReference && holdsAttachments(static_cast<const KyDbBlockReference&>(*entity).block()));
+    }
+    return m_known[blockId] = holds;
+  }
+
   bool isAttachment(const KyDbEntity& entity) const {
     const KyRxClass* kind = entity.isA();
     if (kind == KyDbRasterImage::desc()) return true;
@@ -55,6 +73,7 @@ class Collector {
            isExternalReferenceBlock(static_cast<const KyDbBlockReference&>(entity).block());
   }
 
+  MsAttachmentBlocks& m_known;
   MsNestedAttachments& m_found;
   bool m_withUnderlays = true;
   bool m_withReferences = false;
@@ -64,8 +83,8 @@ class Collector {
 }  // namespace
 
 Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
-                                MsNestedAttachments& attachments) {
-  return Collector(attachments).collect(reference, transform);
+                                MsAttachmentBlocks& known, MsNestedAttachments& attachments) {
+  return Collector(known, attachments).collect(reference, transform);
 }
 
 Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform, const std::vector<KyGePoint3d>& polygon) {

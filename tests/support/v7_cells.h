@@ -15,8 +15,7 @@ struct CellPlace {
 Words cell(const Header& header, const CellPlace& place, const std::vector<Words>& components,
            const std::vector<Words>& linkages = {});
 Words sharedCellDef(const Header& header, const CellPlace& place, const std::vector<Words>& components);
-Words sharedCell(const Header& header, const CellPlace& place, int flags = 0,
-                 const std::vector<Words>& linkages = {});
+Words sharedCell(const Header& header, const CellPlace& place, int flags = 0, const std::vector<Words>& linkages = {});
 // The polygon in the plane of the definition; closed by its last point.
 Words clip(const std::vector<KyGePoint2d>& points, int count = -1);
 

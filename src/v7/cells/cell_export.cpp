@@ -66,8 +66,9 @@ MsV7Element* CellFiller::addPiece(const KyDbEntity& piece, const KyGiTextStyle* 
   if (!element) return nullptr;
   MsV7Text* text = style ? MsV7Text::cast(element.get()) : nullptr;
   bool handled = false;
-  const Status status = text ? text->fromDwgTextWithStyle(static_cast<const KyDbText&>(piece), *style, handled, m_blocks)
-                             : element->fromDwgEntity(&piece, handled, m_blocks);
+  const Status status = text
+                            ? text->fromDwgTextWithStyle(static_cast<const KyDbText&>(piece), *style, handled, m_blocks)
+                            : element->fromDwgEntity(&piece, handled, m_blocks);
   if (failed(status) || !handled) return nullptr;
   MsV7Element* added = element.get();
   m_cell.addChild(std::move(element));

@@ -71,7 +71,8 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   file->addObjectIdForElement(this, reference->objectId());
   ids.append(reference->objectId());
   if (!isComplex()) {
-    if (Status status = appendBlockAttributes(block, *reference, AttributeValues::OfDefinitions); failed(status)) return status;
+    const Status status = appendBlockAttributes(block, *reference, AttributeValues::OfDefinitions);
+    if (failed(status)) return status;
   }
   if (Status status = applyColorAndConvertTo(*reference); failed(status)) return status;
 

@@ -134,7 +134,8 @@ bool MsV7ComponentImport::holdsAttributeDefinition(const KyDbAttributeDefinition
 Status MsV7ComponentImport::convertTagsWithin(const MsV7SharedCell& instance, const KyGeMatrix3d& transform) {
   const MsV7SharedCellDef* definition = m_file.findSharedCellDef(instance.getDefinitionName());
   KyGePoint3d origin;
-  if (!definition || std::find(m_inside.begin(), m_inside.end(), definition) != m_inside.end()) return Status::Ok;
+  if (!definition || !definition->holdsTags()) return Status::Ok;
+  if (std::find(m_inside.begin(), m_inside.end(), definition) != m_inside.end()) return Status::Ok;
   if (!instance.getOrigin(origin)) origin = KyGePoint3d::kOrigin;
   const KyGeMatrix3d placement = transform * instance.getDwgTransform(origin);
 
@@ -149,7 +150,7 @@ Status MsV7ComponentImport::convertTagsWithin(const MsV7SharedCell& instance, co
       std::unique_ptr<KyDbAttributeDefinition> made;
       status = tag->toDwgAttributeDefinition(*definition, KyGePoint3d::kOrigin, made);
       if (failed(status) || !made || made->isConstant()) continue;  // constant ones show in their own block
-      (void)made->transformBy(placement);  // refused: it stays as it was made
+      (void)made->transformBy(placement);                           // refused: it stays as it was made
       if (!holdsAttributeDefinition(*made)) status = postAttributeDefinition(*tag, std::move(made));
     }
   }

@@ -18,7 +18,7 @@ class MsV7ComponentImport {
   void setTransform(const KyGeMatrix3d& transform) { m_transform = transform; }
   void setSymbologyFlags(std::uint16_t flags) { m_inherited = flags; }  // what the components take from the reference
   [[nodiscard]] Status convertAll();
-  bool hasAttributeDefinitions() const { return !m_attributeDefinitions.empty(); }
+  bool foundTags() const { return !m_attributeDefinitions.empty(); }
 
  private:
   [[nodiscard]] Status convert(MsV7GrElement& component);

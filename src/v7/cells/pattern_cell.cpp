@@ -15,8 +15,8 @@ KyString patternName(const KyString& cellName) {
   KyString name = cellName;
   for (std::size_t i = 0; i < name.length(); ++i) {
     const wchar_t c = name[i];
-    const bool isKept = (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') ||
-                        c == L'_' || c == L'-' || c == L'$';
+    const bool isKept = (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || c == L'_' ||
+                        c == L'-' || c == L'$';
     if (!isKept) name[i] = L'_';
   }
   return name;
@@ -25,7 +25,7 @@ KyString patternName(const KyString& cellName) {
 constexpr double kSmall = 1e-7;
 constexpr double kPi = std::numbers::pi;
 
-struct Tile {  // the cell with the space to its neighbours, in drawing units
+struct Tile {             // the cell with the space to its neighbours, in drawing units
   KyGePoint2d low, high;  // of the cell
   double width = 0.0;
   double height = 0.0;

@@ -61,7 +61,7 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
 
   void setSplitMarker(bool set) { m_isSplitPart = set; }  // made of what was too large for one element
   bool isConverting() const { return m_isConverting; }    // an instance met now would contain itself
-  bool hasAttributeDefinitions() const { return m_hasAttributeDefinitions; }  // in its block
+  bool holdsTags() const { return m_holdsTags; }          // or a definition within; known once it was converted
 
   void computeRange() override;
   [[nodiscard]] Status readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
@@ -104,7 +104,7 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
 
   bool m_isSplitPart = false;
   bool m_isConverting = false;
-  bool m_hasAttributeDefinitions = false;
+  bool m_holdsTags = false;
 };
 
 // The part of an instance that shows: a closed polygon in a plane of its own, with distances in front and behind.
@@ -160,7 +160,7 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
 
   std::uint16_t m_flags = 0;
   std::uint32_t m_tagTargetId = 0;
-  MsV7Database* m_file = nullptr;               // where the definition is found
+  MsV7Database* m_file = nullptr;                          // where the definition is found
   std::array<std::uint8_t, kOriginBytes> m_association{};  // the association point as the file holds it
-  std::unique_ptr<MsV7CellClip> m_clip;         // null: all of it shows
+  std::unique_ptr<MsV7CellClip> m_clip;                    // null: all of it shows
 };

@@ -167,6 +167,7 @@ Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d
     if (Status status = MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), blocks, tags); failed(status)) {
       return status;
     }
+    m_holdsTags |= !tags.empty();
     for (auto& tag : tags) takeComponent(std::move(tag), entity, file);
     return Status::Ok;
   }
@@ -196,6 +197,9 @@ void MsV7SharedCellDef::takeComponent(std::unique_ptr<MsV7Element> component, co
 // owner of the reference into this definition.
 Status MsV7SharedCellDef::addNestedTags(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                         MsV7Database& file, MsBlockStack blocks) {
+  MsV7SharedCellDef* nestedDefinition = nullptr;
+  if (Status status = findOrMake(reference.block(), file, blocks, nestedDefinition); failed(status)) return status;
+  if (!nestedDefinition || !nestedDefinition->holdsTags()) return Status::Ok;
   const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
   if (!block || isInsideBlock(blocks, reference.block())) return Status::Ok;
   std::vector<const KyDbEntity*> path(blocks.begin(), blocks.end());
@@ -215,6 +219,7 @@ Status MsV7SharedCellDef::addNestedTags(const KyDbBlockReference& reference, con
       if (Status status = MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), path, tags); failed(status)) {
         return status;
       }
+      m_holdsTags |= !tags.empty();
       for (auto& tag : tags) addChild(std::move(tag));
     }
   }
@@ -264,7 +269,8 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   if (Status status = MsV7SharedCellDef::findOrMake(blockId, file, blocks, definition); failed(status)) return status;
   if (!reference.ownerId().isNull() && !isNonLayoutBlock(reference.ownerId())) {
     MsNestedAttachments attachments;
-    if (Status status = collectNestedAttachments(reference, {}, attachments); failed(status)) return status;
+    if (Status status = collectNestedAttachments(reference, {}, file.attachmentBlocks(), attachments); failed(status))
+      return status;
     exportNestedAttachments(attachments, isInverted, file, blocks);
   }
   KyGeMatrix3d blockPlacement;

@@ -64,7 +64,7 @@ Status MsV7SharedCellDef::applyColorAndConvert(KyDbObjectId blockTable, KyDbObje
   import.setTransform(getDwgTransform(KyGePoint3d::kOrigin));
   import.setSymbologyFlags(base | getSymbologyFlags());
   const Status status = import.convertAll();
-  m_hasAttributeDefinitions = import.hasAttributeDefinitions();
+  m_holdsTags = import.foundTags();
   return status;
 }
 
@@ -92,7 +92,7 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
   if (status == Status::InvalidInput) status = reference->setBlockTransform(diagonalOf(transform));  // skewed
   if (failed(status)) return status;
   if (Status colored = applyColor(*reference); failed(colored)) return colored;
-  if (!isComplex() && definition->hasAttributeDefinitions()) {
+  if (!isComplex() && definition->holdsTags()) {
     if (Status added = appendBlockAttributes(blockId, *reference, AttributeValues::Empty); failed(added)) return added;
   }
   result = std::move(reference);

@@ -202,6 +202,7 @@ class MsV7Database final : public MsDatabaseBase {
   void setBlockMatrix(KyDbObjectId block, const KyGeMatrix3d& matrix);
   bool getBlockMatrix(KyDbObjectId block, KyGeMatrix3d& matrix) const;
   const KyString& cellNameOf(const KyDbBlockTableRecord& block);  // of the shared cell that an export makes of it
+  MsAttachmentBlocks& attachmentBlocks() { return m_state->attachmentBlocks; }
   void setPointCellName(const KyString& name) { m_pointCellName = name; }
   const KyString& getPointSymbolName() const { return m_pointCellName; }  // empty when the export made none
   // Whether all that a block draws, nested blocks included, takes the property from the reference to it.

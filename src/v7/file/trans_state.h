@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "core/database_base.h"
+#include "core/nested_attachments.h"
 #include "core/names.h"
 #include "v7/file/element.h"
 
@@ -110,6 +111,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   std::unordered_map<KyString, KyDbObjectId> blockOfVariant;  // by lower-cased block name
   std::unordered_map<KyString, MsV7Element*> namedObjects;    // tag sets
   ById<KyGeMatrix3d> blockMatrices;
+  MsAttachmentBlocks attachmentBlocks;
   struct BlockTests {  // -1: not asked yet
     std::int8_t onLayerZero = -1, colorByBlock = -1, linetypeByBlock = -1, weightByBlock = -1;
     KyDbObjectId onLayer;

@@ -4,8 +4,8 @@
 #include "core/block_references.h"
 #include "core/module_state.h"
 #include "platform/host/db_block_reference.h"
-#include "platform/host/db_dimension.h"
 #include "platform/host/db_dictionary.h"
+#include "platform/host/db_dimension.h"
 #include "platform/host/db_hatch.h"
 #include "platform/host/db_image.h"
 #include "platform/host/db_spline.h"
@@ -110,9 +110,11 @@ TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
     ASSERT_EQ(getClipPolygonOfBlockReference(KyDbBlockReference::cast(placed[0]), {}, found, polygon), Status::Ok);
     ASSERT_TRUE(found);
     for (const KyGePoint2d& corner : corners) {
-      EXPECT_TRUE(std::any_of(polygon.begin(), polygon.end(), [&](const KyGePoint3d& point) {
-        return point.distanceTo({corner.x, corner.y, point.z}) < 1e-4;
-      })) << isInverted << " " << corner.x;
+      EXPECT_TRUE(std::any_of(polygon.begin(), polygon.end(),
+                              [&](const KyGePoint3d& point) {
+                                return point.distanceTo({corner.x, corner.y, point.z}) < 1e-4;
+                              }))
+          << isInverted << " " << corner.x;
     }
     EXPECT_EQ(polygon.size() > 4, isInverted);  // a frame with the triangle as a hole
   }
@@ -212,8 +214,9 @@ TEST_F(V7CellExport, SolidHatchesKeepTheirHoles) {
     ASSERT_EQ(hatch->setHatchStyle(one.style), Status::Ok);
     double low = 0, high = 20;
     for (const int type : one.loops) {
-      ASSERT_EQ(hatch->appendLoop(type | hatchloop::kPolyline, {{low, low}, {high, low}, {high, high}, {low, high}}, {}),
-                Status::Ok);
+      ASSERT_EQ(
+          hatch->appendLoop(type | hatchloop::kPolyline, {{low, low}, {high, low}, {high, high}, {low, high}}, {}),
+          Status::Ok);
       ++low, --high;
     }
     const KyDbObjectId id = drawing.add(std::move(hatch));
@@ -282,8 +285,8 @@ TEST_F(V7CellExport, TablesShowWhatIsInTheirBlock) {
 TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
   const KyDbObjectId block = drawing.addBlock(L"Bubble");
   addLine({0, 0, 0}, {1, 0, 0}, block);
-  const KyDbObjectId number = drawing.add(
-      std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{0, 1, 0}, L"?", L"NUMBER", L""), block);
+  const KyDbObjectId number =
+      drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{0, 1, 0}, L"?", L"NUMBER", L""), block);
   auto leader = std::make_unique<KyDbMLeader>();
   leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
   (void)leader->setBlockContentId(block);

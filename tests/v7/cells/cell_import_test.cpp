@@ -175,8 +175,8 @@ TEST_F(V7Cells, ADefinitionThatContainsItselfEnds) {
 TEST_F(V7Cells, InstancesFollowThePointThatTheyAreTiedTo) {
   V7Design design;
   const Words id = v7words::linkage(0x7D2F, v7words::plainInteger(7));
-  const Words ends = v7words::join({v7words::integer(2 * kMetre), v7words::integer(0), v7words::integer(4 * kMetre),
-                                    v7words::integer(8 * kMetre)});
+  const Words ends = v7words::join(
+      {v7words::integer(2 * kMetre), v7words::integer(0), v7words::integer(4 * kMetre), v7words::integer(8 * kMetre)});
   Words tied = v7words::sharedCell({}, {"ARM"}, 0x40);
   const Words middleOfLine{7, 0, 0, 1, 2, 0x0100};
   std::copy(middleOfLine.begin(), middleOfLine.end(), tied.begin() + 74);
@@ -215,7 +215,8 @@ TEST_F(V7Cells, ShowDefinitionsAmongTheirComponents) {
 
 TEST_F(V7Cells, ComponentsTakeFromTheInstanceWhatItsFlagsSay) {
   V7Design design;
-  design.add(v7words::sharedCellDef({}, {"ARM"}, {v7words::line({.level = 7, .color = 3, .weight = 4}, {}, {9, 0, 0})}));
+  design.add(
+      v7words::sharedCellDef({}, {"ARM"}, {v7words::line({.level = 7, .color = 3, .weight = 4}, {}, {9, 0, 0})}));
   const int flags[] = {0, 0x08, 0x0A, 0x2A, 0x01, 0x10};
   for (const int flag : flags) design.add(v7words::sharedCell({.level = 2, .color = 5}, {"ARM"}, flag));
   ASSERT_EQ(import(design), Status::Ok);

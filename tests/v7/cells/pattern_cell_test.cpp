@@ -32,9 +32,7 @@ std::unique_ptr<MsV7SharedCellDef> cellOf(const KyGePoint2d& start, const KyGePo
   return cell;
 }
 
-double distanceToMultiple(double value, double step) {
-  return std::abs(value - step * std::round(value / step));
-}
+double distanceToMultiple(double value, double step) { return std::abs(value - step * std::round(value / step)); }
 
 }  // namespace
 
@@ -44,9 +42,9 @@ TEST(V7PatternCell, LinesMeetAllCopiesOfTheCell) {
     KyGePoint2d start, end;
     double rows, columns;  // the space between them
   } cases[] = {
-      {{0, 0}, {10, 0}, 5, 0},  {{0, 0}, {6, 0}, 5, 4},   {{0, 0}, {0, 8}, 2, 3},    {{0, 0}, {10, 10}, 0, 0},
-      {{0, 0}, {3, 1}, 9, 7},   {{3, 0}, {0, 1}, 9, 7},   {{0, 0}, {1, 3}, 7, 9},    {{4, 0}, {0, 4}, 6, 6},
-      {{0, 0}, {4, 4}, 6, 6},   {{0, 0}, {5, 2}, 8, 5},   {{20, 30}, {15, 28}, 8, 5}, {{10, 0}, {0, 10}, 0, 0},
+      {{0, 0}, {10, 0}, 5, 0}, {{0, 0}, {6, 0}, 5, 4}, {{0, 0}, {0, 8}, 2, 3},     {{0, 0}, {10, 10}, 0, 0},
+      {{0, 0}, {3, 1}, 9, 7},  {{3, 0}, {0, 1}, 9, 7}, {{0, 0}, {1, 3}, 7, 9},     {{4, 0}, {0, 4}, 6, 6},
+      {{0, 0}, {4, 4}, 6, 6},  {{0, 0}, {5, 2}, 8, 5}, {{20, 30}, {15, 28}, 8, 5}, {{10, 0}, {0, 10}, 0, 0},
   };
   for (const auto& one : cases) {
     const auto cell = cellOf(one.start, one.end);
