@@ -11,6 +11,7 @@
 #include "platform/host/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/picture.h"
+#include "tests/support/v7_cells.h"
 #include "tests/support/v7_export.h"
 #include "v7/cells/cell.h"
 #include "v7/cells/shared_cell.h"
@@ -61,6 +62,30 @@ TEST_F(V7CellExport, ReferencesShowTheSameAfterTheWayThereAndBack) {
   expectSamePicture(6);
   EXPECT_EQ(elements(v7::type::kSharedCell).size(), 3u);
   EXPECT_TRUE(design->findSharedCellDef(L"INNER"));
+}
+
+TEST_F(V7CellExport, APlanOfCellsLooksTheSameHoweverOftenItTravels) {
+  constexpr double kMetre = 1e6;
+  auto line = [](double x1, double y1, double x2, double y2) {
+    return v7words::line({}, {x1 * kMetre, y1 * kMetre, 0}, {x2 * kMetre, y2 * kMetre, 0});
+  };
+  V7Design plan;
+  plan.setHeaderWords(1240, v7words::join({v7words::vax(3 * kMetre), v7words::vax(-kMetre), v7words::vax(0)}));
+  plan.add(v7words::sharedCellDef({}, {"CHAIR"}, {line(0, 0, 1, 0), line(0, 0, 0, 2)}));
+  KyGeMatrix3d mirrored;
+  mirrored(1, 1) = -1;
+  for (int i = 0; i < 100; ++i) {
+    const KyGeMatrix3d transform =
+        turned(0.1 * i) * KyGeMatrix3d::scaling(1 + 0.01 * i) * (i % 2 ? mirrored : moved(0, 0));
+    plan.add(v7words::sharedCell({}, {"CHAIR", {5 * i * kMetre, 9 * kMetre, 0}, transform}, i % 3 ? 0 : 0x08));
+  }
+  for (int i = 0; i < 5; ++i) {
+    const double x = 10 * i;
+    const v7words::Words door = v7words::cell({}, {"DOOR", {x * kMetre, 0, 0}}, {line(x, 0, x + 1, 0)});
+    plan.add(v7words::cell({}, {"WALL", {x * kMetre, kMetre, 0}}, {line(x, 0, x, 3 + i % 2), door}));
+  }
+  ASSERT_EQ(import(plan), Status::Ok);
+  expectSamePicture(210);
 }
 
 TEST_F(V7CellExport, ReferencesStandUprightInSpace) {
@@ -305,6 +330,17 @@ TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
   const auto* shown = kydbPeek<KyDbAttribute>(attributes[0]);
   EXPECT_EQ(shown->textString(), L"17");
   EXPECT_TRUE(isNear(shown->position(), {5, 6, 0}, 1e-5));
+
+  Drawing withTexts;  // instead of attributes
+  MsDgnImportOptions options;
+  options.cellOption = 1;
+  ASSERT_EQ(importFile(target(), withTexts, options), Status::Ok);
+  const auto* reference = KyDbBlockReference::cast(entitiesOf(withTexts.database.modelSpaceId()).at(0));
+  EXPECT_TRUE(reference->attributeIds().empty());
+  const auto parts = entitiesOf(reference->block());
+  EXPECT_TRUE(std::any_of(parts.begin(), parts.end(), [](const KyDbEntity* part) {
+    return part->isA() == KyDbText::desc() && static_cast<const KyDbText*>(part)->textString() == L"17";
+  }));
 }
 
 TEST_F(V7CellExport, WhatHasNoElementBecomesACellOfWhatItDraws) {
