@@ -1,0 +1,191 @@
+// A drawing with every kind of entity on the whole road into a design file and back, and once more from there: it must
+// look the same, whatever its units are and wherever it lies.
+#include <algorithm>
+
+#include "core/entity_filters.h"
+#include "platform/host/db_text.h"
+#include "tests/support/geometry.h"
+#include "tests/support/rich_drawing.h"
+#include "tests/support/v7_export.h"
+
+namespace {
+
+// What shows of a drawing: points on all curves and the frames of all lines of text, with their looks.
+class Picture {
+ public:
+  explicit Picture(const KyDbDatabase& drawing, double scale = 1.0) : m_scale(scale) {
+    for (const KyDbObjectId id : kydbPeek<KyDbBlockTableRecord>(drawing.modelSpaceId())->entityIds()) {
+      if (const auto* entity = kydbPeek<KyDbEntity>(id)) add(*entity, entity->layerName());
+    }
+    std::sort(m_marks.begin(), m_marks.end(), [](const Mark& a, const Mark& b) { return a.point.x < b.point.x; });
+  }
+  // The first thing that the other picture lacks.
+  ::testing::AssertionResult isPartOf(const Picture& other, double tolerance) const {
+    int missing = 0;
+    const Mark* first = nullptr;
+    for (const Mark& mark : m_marks) {
+      if (other.shows(mark, tolerance)) continue;
+      ++missing;
+      if (!first) first = &mark;
+    }
+    if (!first) return ::testing::AssertionSuccess();
+    const auto& [point, looks] = *first;
+    return ::testing::AssertionFailure() << missing << " of " << m_marks.size() << " marks, such as " << looks << " at "
+                                         << point.x << " " << point.y << " " << point.z;
+  }
+  bool isEmpty() const { return m_marks.empty(); }
+
+ private:
+  struct Mark {
+    KyGePoint3d point;
+    std::string looks;
+  };
+
+  bool shows(const Mark& mark, double tolerance) const {
+    const auto isLeft = [](const Mark& other, double x) { return other.point.x < x; };
+    auto at = std::lower_bound(m_marks.begin(), m_marks.end(), mark.point.x - tolerance, isLeft);
+    for (; at != m_marks.end() && at->point.x <= mark.point.x + tolerance; ++at) {
+      if (at->point.distanceTo(mark.point) <= tolerance && at->looks == mark.looks) return true;
+    }
+    return false;
+  }
+  // What lies on layer "0" of a block shows on the layer of its reference.
+  void add(const KyDbEntity& entity, const KyString& referenceLayer) {
+    const KyString layer = entity.layerName() == L"0" ? referenceLayer : entity.layerName();
+    const KyDbCurve* curve = KyDbCurve::cast(&entity);
+    std::vector<std::unique_ptr<KyDbObject>> parts;
+    if (const KyDbText* text = KyDbText::cast(&entity)) {
+      addText(*text, looksOf(entity, layer));
+    } else if (!KyDbLine::cast(curve) && succeeded(entity.explode(parts)) && !parts.empty()) {
+      for (const auto& part : parts) add(static_cast<const KyDbEntity&>(*part), layer);
+    } else if (curve) {
+      addCurve(*curve, looksOf(entity, layer));
+    }
+  }
+  static std::string looksOf(const KyDbEntity& entity, const KyString& layer) {
+    const auto* own = kydbPeek<KyDbLayerTableRecord>(entity.layer());
+    const std::uint16_t color = entity.color().isByLayer() && own ? own->color().colorIndex() : entity.colorIndex();
+    return " of colour " + std::to_string(color) + " on " + layer.toUtf8();
+  }
+  void addCurve(const KyDbCurve& curve, const std::string& looks) {
+    constexpr int kParts = 4;
+    double start, end;
+    if (failed(curve.startParam(start)) || failed(curve.endParam(end))) return;
+    for (int i = 0; i <= kParts; ++i) {
+      KyGePoint3d point;
+      if (succeeded(curve.getPointAtParam(start + (end - start) * i / kParts, point))) add(point, "a curve" + looks);
+    }
+  }
+  void addText(const KyDbText& text, const std::string& looks) {
+    const KyGeVector3d along = KyGeVector3d{std::cos(text.rotation()), std::sin(text.rotation()), 0}.transformBy(
+        KyGeMatrix3d::planeToWorld(text.normal()));
+    add(text.position(), text.textString().toUtf8() + looks);
+    add(text.position() + along * text.actualWidth(), "the end of a text" + looks);
+    add(text.position() + text.normal().crossProduct(along) * text.height(), "the top of a text" + looks);
+  }
+  void add(const KyGePoint3d& point, const std::string& what) {
+    m_marks.push_back({KyGePoint3d() + point.toVector() * m_scale, what});
+  }
+
+  double m_scale;
+  std::vector<Mark> m_marks;
+};
+
+class V7Road : public V7Export {
+ protected:
+  static std::vector<const MsV7GrElement*> drawnBy(MsV7Database& file) {
+    std::vector<const MsV7GrElement*> found;
+    for (std::size_t i = 0; i < file.model().getElementCount(); ++i) {
+      const MsV7GrElement* element = MsV7GrElement::cast(file.model().getElementAt(i));
+      if (element && element->getLevel() != 0 && isGraphicElementType(element->getType())) found.push_back(element);
+    }
+    return found;
+  }
+  static std::array<int, 3> colorOf(const MsV7GrElement& element, MsV7Database& file) {
+    const MsRgb color = file.getColorTable()->getColors()[element.getColor()];
+    return {color.red, color.green, color.blue};
+  }
+  static KyString levelOf(const MsV7GrElement& element, const MsV7Database& file) {
+    for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) {
+      if (file.getLevel(i)->getLevelCode() == element.getLevel()) return file.getLevel(i)->getLevelName();
+    }
+    return {};
+  }
+};
+
+}  // namespace
+
+TEST_F(V7Road, EveryKindLooksTheSameInEveryUnitAndPlace) {
+  const struct {
+    const char* what;
+    int lunits, insunits;
+    KyGeMatrix3d place{};
+    double scale = 1.0;  // of the drawing that comes back
+  } cases[] = {
+      {"metres", 2, 6},
+      {"feet and inches", 4, 1, {}, 0.0254},
+      {"far from the origin", 2, 6, KyGeMatrix3d::translation({150000, 180000, 0})},
+      {"tilted", 2, 6, KyGeMatrix3d::rotation(1.0, KyGeVector3d{1, 2, 3}.normal(), {4, 5, 6})},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    Drawing source, returned, again;
+    ASSERT_EQ(source.database.setLunits(one.lunits), Status::Ok);
+    ASSERT_EQ(source.database.setInsunits(one.insunits), Status::Ok);
+    fillWithEveryKind(source, one.place);
+    ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
+    ASSERT_EQ(takeOverTheRoad(returned, again), Status::Ok);
+    const Picture before(source.database, one.scale), after(returned.database), last(again.database);
+    ASSERT_FALSE(before.isEmpty());
+    constexpr double kTolerance = 2e-3;
+    EXPECT_TRUE(before.isPartOf(after, kTolerance));
+    EXPECT_TRUE(after.isPartOf(last, kTolerance));
+    EXPECT_TRUE(last.isPartOf(after, kTolerance));
+  }
+}
+
+// Elements of other programs, through a drawing into a new design file.
+TEST_F(V7Road, ElementsKeepTheirLooksAndPlaceOnTheWayThroughADrawing) {
+  using namespace v7words;
+  const struct {
+    V7Design::Units units;
+    double metres;  // in one UOR
+  } cases[] = {{{"m", "mm", 1000, 10}, 1e-4}, {{"ft", "in", 12, 1000}, 0.0254e-3}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.units.master);
+    V7Design source(false, one.units);
+    for (int style = 0; style < 8; ++style) {
+      const Header header{.level = 1 + style * 7, .color = 1 + style * 5, .weight = style, .style = style};
+      const KyGePoint3d at{100000.0 * style, 50000, 0}, bend = at + KyGeVector3d{5000, 100, 0},
+                        end = at + KyGeVector3d{9000, 7000, 0};
+      source.add(line(header, at, end)).add(lineString(header, {at, bend, end})).add(shape(header, {at, bend, end}));
+      source.add(arc(header, at, 8000, 30, 350)).add(ellipse(header, at, 8000, 8000));
+      source.add(text(header, at, 3000, "Room 7"));
+    }
+    Drawing between;
+    ASSERT_EQ(import(source, between), Status::Ok);
+    MsDgnExportOptions keepLines;
+    keepLines.optionByte = 1;
+    ASSERT_EQ(DGNExport(target().c_str(), keepLines, &between.database, nullptr, false), Status::Ok);
+    MsV7Database before, after;
+    ASSERT_EQ(before.readFile(path(L"design.dgn")), Status::Ok);
+    ASSERT_EQ(after.readFile(target()), Status::Ok);
+    const std::vector<const MsV7GrElement*> old = drawnBy(before), now = drawnBy(after);
+    ASSERT_EQ(old.size(), 48u);
+    ASSERT_EQ(now.size(), old.size());
+    const double metresNow = 1 / after.model().getSettings()->getUorPerStorage();
+    for (std::size_t i = 0; i < old.size(); ++i) {
+      SCOPED_TRACE(i);
+      // Shapes arrive as polylines that end where they begin, and leave as line strings.
+      const std::uint8_t type = old[i]->getType() == v7::type::kShape ? v7::type::kLineString : old[i]->getType();
+      EXPECT_EQ(now[i]->getType(), type);
+      EXPECT_EQ(colorOf(*now[i], after), colorOf(*old[i], before));
+      EXPECT_EQ(now[i]->getWeight(), old[i]->getWeight());
+      EXPECT_EQ(now[i]->getLineStyle(), old[i]->getLineStyle());
+      EXPECT_EQ(levelOf(*now[i], after), levelOf(*old[i], before));
+      const KyGeVector3d low = now[i]->getRangeLow().toVector() * metresNow;
+      EXPECT_NEAR(low.x, old[i]->getRangeLow().x * one.metres, 2e-4);
+      EXPECT_NEAR(low.y, old[i]->getRangeLow().y * one.metres, 2e-4);
+    }
+  }
+}
