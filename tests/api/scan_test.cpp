@@ -44,3 +44,17 @@ TEST_F(Scan, ADrawingTellsHowMuchOfItConverts) {
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
   EXPECT_EQ(scanDrawing(), DwgScanResult::SomeConverts);
 }
+
+TEST_F(Scan, AReferenceIsFollowedWhenAllOfItIsThere) {
+  save(L"model.dgn", V7Design().add(v7words::plainElement(19, 1, {1, 2, 3, 4})));  // a solid
+  const auto site = [](std::uint16_t nameBytes) {
+    const v7words::Words body = v7words::join({{nameBytes}, v7words::ansi("model.dgn", 9)});
+    return V7Design().add(v7words::element(5, {.level = 9}, body));
+  };
+  EXPECT_EQ(findings(save(L"site.dgn", site(9))), dgnscan::kConvertible | dgnscan::kSolids);
+  EXPECT_EQ(findings(save(L"site.dgn", site(9000))), dgnscan::kConvertible);
+  std::vector<std::uint8_t> cut = site(9).bytes();
+  cut.resize(cut.size() - 6);  // within the name
+  writeFile(L"site.dgn", std::string(cut.begin(), cut.end()));
+  EXPECT_EQ(findings(path(L"site.dgn")), 0u);
+}

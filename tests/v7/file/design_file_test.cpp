@@ -1,7 +1,10 @@
 // Design files as a whole: opened, made and written.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "platform/system/system.h"
 #include "tests/support/v7_words.h"
 #include "v7/file/database.h"
@@ -58,6 +61,13 @@ TEST_F(V7DesignFile, OpensOnlyWhatBeginsWithItsHeader) {
   EXPECT_EQ(read(header), Status::NotADesignFile);
   EXPECT_EQ(MsV7Database().readHeaderOnly(m_path), Status::NotADesignFile);
   EXPECT_EQ(MsV7Database().readFile(m_folder + L"none.dgn"), Status::NotADesignFile);
+}
+
+TEST_F(V7DesignFile, OpensNothingThatOffsetsOf32BitsDoNotReach) {
+  ASSERT_EQ(read(V7Design()), Status::Ok);
+  std::filesystem::resize_file(toLinuxPath(m_path), (1ull << 32) + 4096);  // takes no room on the disk
+  EXPECT_EQ(MsV7Database().readFile(m_path), Status::NotADesignFile);
+  EXPECT_EQ(MsV7Database().readHeaderOnly(m_path), Status::NotADesignFile);
 }
 
 TEST_F(V7DesignFile, ComesBackByteForByte) {
