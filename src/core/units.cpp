@@ -29,13 +29,13 @@ KyGePoint3d toDwg(const KyGePoint3d& offset) {
   return point;
 }
 
-// What the file's points are counted from. A base point that the user moved to the origin is part of the placement.
+// What the file's points are counted from. The way to the origin that the user asked for is part of the placement.
 KyGePoint3d fileOrigin(const MsTransContext& context, GlobalOrigin origin) {
   MsDatabaseBase* file = context.dgnDatabase();
   if (origin == GlobalOrigin::LeaveOut || context.noGlobalOrigin || !file) return {};
   if (file->isV7()) {
     const MsDgnExportOrigin* chosen = getExportOriginOption();
-    if (chosen && chosen->moveToOrigin && chosen->basePoint) return {};
+    if (chosen && chosen->moveToOrigin) return {};
   }
   MsModelBase* model = file->getActiveModel();
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;

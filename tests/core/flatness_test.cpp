@@ -1,11 +1,15 @@
 #include "core/flatness.h"
 
+#include "core/scopes.h"
+#include "core/session.h"
 #include "platform/host/db_block_reference.h"
 #include "platform/host/db_face.h"
 #include "platform/host/db_polyline.h"
 #include "platform/host/db_text.h"
+#include "platform/host/db_underlay.h"
 #include "tests/support/drawing.h"
 #include "tests/support/host_fixture.h"
+#include "tests/support/v7_design.h"
 
 namespace {
 
@@ -74,6 +78,24 @@ TEST_F(Flatness, LooksIntoBlocks) {
   EXPECT_FALSE(needs3d(drawing));
   drawing.add(std::make_unique<KyDbBlockReference>(kOrigin, high), flat);  // one block deeper
   EXPECT_TRUE(needs3d(drawing));
+}
+
+TEST_F(Flatness, OfDesignsBelowWhenTheyAreExported) {
+  V7Design(true).save(path(L"below.dgn"));
+  Drawing drawing;
+  auto definition = std::make_unique<KyDbDgnDefinition>();
+  (void)definition->setSourceFileName(path(L"below.dgn"));
+  const KyDbObjectId names = drawing.database.namedObjectsId();
+  const KyDbObjectId below = Drawing::write<KyDbDictionary>(names)->setAt(L"below", std::move(definition))->objectId();
+  auto underlay = std::make_unique<KyDbDgnReference>();
+  (void)underlay->setDefinition(below);
+  drawing.add(std::move(underlay));
+  const MsTransSetupScope settings;
+  const MsTransSession session;
+  for (const bool isExported : {true, false}) {
+    currentTransSetup()->setExportDgnUnderlay(isExported);
+    EXPECT_EQ(needs3d(drawing), isExported);
+  }
 }
 
 TEST_F(Flatness, OfViewsAndTheirCoordinateSystems) {

@@ -1,3 +1,4 @@
+#include "tests/support/geometry.h"
 #include "tests/support/v7_export.h"
 
 #include "core/map_xdata.h"
@@ -160,6 +161,47 @@ TEST_F(ExportedDrawing, BlocksBecomeCellsWithTheirOwnNamesWhereSixCharactersSuff
   ASSERT_TRUE(cell.findDefinition());
   ASSERT_EQ(cell.findDefinition()->getChildCount(), 1u);
   EXPECT_EQ(cell.findDefinition()->getChild(0)->getType(), v7::type::kSharedCell);
+}
+
+TEST_F(ExportedDrawing, ViewsCoordinateSystemsAndStylesGoAlong) {
+  {
+    const auto views = Drawing::write<KyDbViewTable>(drawing.database.symbolTableId(SymbolTable::View));
+    auto view = std::make_unique<KyDbViewTableRecord>();
+    (void)view->setName(L"entrance hall");
+    ASSERT_TRUE(views->add(std::move(view)));
+    const auto systems = Drawing::write<KyDbUCSTable>(drawing.database.symbolTableId(SymbolTable::Ucs));
+    auto ucs = std::make_unique<KyDbUCSTableRecord>();
+    (void)ucs->setName(L"site");
+    ASSERT_TRUE(systems->add(std::move(ucs)));
+  }
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(design->getViewElements().size(), 1u);
+  EXPECT_EQ(design->getAcsElements().size(), 1u);
+  EXPECT_TRUE(design->getMLineStyleElement());
+  EXPECT_TRUE(design->getApplicationTcb());
+  EXPECT_TRUE(design->getApplicationViewport());
+  EXPECT_TRUE(design->getFileHeader()->firstViewOn());
+}
+
+// By a base point, or by its centre when none is given.
+TEST_F(ExportedDrawing, MovedToTheOriginItStillComesBackToItsPlace) {
+  const KyDbObjectId id = addLine({10000, 20000, 0});
+  (void)Drawing::write<KyDbLine>(id)->setStartPoint({10010, 20000, 0});
+  for (const std::optional<KyGePoint3d>& base : {std::optional<KyGePoint3d>({10005, 20000, 0}), {}}) {
+    const MsDgnExportOrigin origin{.automaticFit = false, .moveToOrigin = true, .basePoint = base};
+    ASSERT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, &origin, &drawing.database, false, nullptr, nullptr,
+                                DgnUnitsChoice::Master, {}, nullptr),
+              Status::Ok);
+    ASSERT_EQ(readDesign(target()), Status::Ok);
+    KyGePoint3d end;
+    ASSERT_TRUE(only<MsV7GrElement>(v7::type::kLineString).getEndPoint(end));
+    EXPECT_TRUE(isNear(end, {-5 * design->model().getSettings()->getUorPerStorage(), 0, 0}, 1e-3));
+    Drawing copy;
+    ASSERT_EQ(importFile(target(), copy), Status::Ok);
+    KyDbExtents extents;
+    ASSERT_EQ(entitiesOf(copy.database.modelSpaceId()).at(0)->getGeomExtents(extents), Status::Ok);
+    EXPECT_TRUE(isNear(extents, KyDbExtents({10000, 20000, 0}, {10010, 20000, 0}), 1e-3));
+  }
 }
 
 // The copy that this takes must not get in the way of a drawing that lies in the temporary folder itself.
