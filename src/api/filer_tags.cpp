@@ -20,7 +20,8 @@ MsFilerTagValue valueOf(const MsV7Tag& tag) {
 
 CDgnTagSet describeTagSet(const MsV7TagSet& set, std::uint64_t id) {
   std::vector<CDgnColumn> columns;
-  for (const MsV7TagDefinition& definition : set.getDefinitions()) columns.emplace_back(definition.name, definition.id, 0);
+  for (const MsV7TagDefinition& definition : set.getDefinitions())
+    columns.emplace_back(definition.name, definition.id, 0);
   return {set.getName(), id, std::move(columns)};
 }
 

@@ -1,6 +1,6 @@
-// The extended data in which a mapping application keeps what an element of a design file was: keys, each followed by its
-// value. Every function looks at the key at the position; when the key and its value are what it knows, the position
-// moves on to the value.
+// The extended data in which a mapping application keeps what an element of a design file was: keys, each followed by
+// its value. Every function looks at the key at the position; when the key and its value are what it knows, the
+// position moves on to the value.
 #pragma once
 
 #include <cstddef>

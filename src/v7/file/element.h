@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/colors.h"
+#include "core/map_xdata.h"
 #include "core/posting.h"
 
 class MsByteStream;
@@ -66,14 +67,7 @@ struct MsV7DatabaseLinkage {
 };
 
 // The feature record of linkage 32: carried, and handed to the attribute queries of the filer.
-struct MsV7IdRecord {
-  std::uint32_t featureId = 0;
-  std::uint16_t stateNumber = 0;
-  std::uint16_t componentNumber = 0;
-  std::uint16_t componentCount = 0;
-  std::uint16_t featureNumber = 0;
-  bool operator==(const MsV7IdRecord&) const = default;
-
+struct MsV7IdRecord : MsFeatureRecord {
   template <class Io>
   void fields(Io& io) {
     io.plainInteger(featureId);

@@ -97,6 +97,7 @@ class Exporter {
     const std::unique_ptr<MsV7Database, CloseFile> file(made);
     file->setTransOptions(m_options);
     const Status converted = convert(drawing, target.layout, *file);
+    nameSkippedInSource();
     // Half a layout is better than none, but not better than the file that was there.
     if (failed(converted) && replacesFile) return converted;
     file->splitOversizedElements();
@@ -110,6 +111,14 @@ class Exporter {
       return exportLayoutToV7(drawing, layout, file, m_request);
     } catch (const std::exception&) {
       return Status::RefusedOleClass;  // the same number tells of an exception here
+    }
+  }
+
+  // A copy of the drawing has the same handles, but the caller knows the ids of the drawing.
+  void nameSkippedInSource() {
+    if (!m_request.skipped) return;
+    for (MsDgnSkippedEntity& entity : *m_request.skipped) {
+      entity.objectId = m_source.idOf(KyDbObjectId::fromU64(entity.objectId).handle()).asU64();
     }
   }
 

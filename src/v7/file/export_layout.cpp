@@ -63,7 +63,9 @@ class EntityExport {
       : m_file(file), m_request(request), m_attributes(file) {
     // Without them the values that belong to tag sets are left out.
     m_hasTagSets = request.tagSets && succeeded(exportTagSetsToV7(*request.tagSets, m_tagSets));
-    if (request.onlyThese) m_onlyThese.insert(request.onlyThese->begin(), request.onlyThese->end());
+    if (request.onlyThese) {
+      for (KyDbObjectId id : *request.onlyThese) m_onlyThese.insert(id.handle());
+    }
     const MsDgnExportOrigin* origin = getExportOriginOption();
     m_testsRange = origin && !origin->automaticFit;
     const MsTransSetupBase* setup = currentTransSetup();
@@ -71,7 +73,7 @@ class EntityExport {
   }
 
   Status add(KyDbObjectId id) {
-    if (!m_onlyThese.empty() && !m_onlyThese.contains(id)) return Status::Ok;
+    if (!m_onlyThese.empty() && !m_onlyThese.contains(id.handle())) return Status::Ok;
     const KyDbOpened<KyDbObject> object(id, OpenMode::Read);
     if (!object) return object.status();
     KyDbEntity* entity = KyDbEntity::cast(object.get());
@@ -144,7 +146,7 @@ class EntityExport {
   MsV7AttributeExport m_attributes;
   MsExportedTagSets m_tagSets;
   bool m_hasTagSets = false;
-  std::unordered_set<KyDbObjectId> m_onlyThese;
+  std::unordered_set<std::uint64_t> m_onlyThese;  // by handle, which a copy of the drawing has too
   bool m_testsRange = false;
   bool m_withUnderlays = false;
 };

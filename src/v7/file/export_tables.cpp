@@ -38,7 +38,8 @@ Status forEachRecord(const KyDbDatabase& drawing, Visit visit) {
 // The file's own line styles have the numbers 0 to 7. An import names the linetypes that it makes for them.
 std::optional<std::uint32_t> standardLineStyle(const KyString& name) {
   if (name.equalsNoCase(L"Continuous")) return 0;
-  const std::uint32_t number = (name.length() == 4 && name.left(3).equalsNoCase(L"DGN") ? name.mid(3) : name).asUDeci(2);
+  const std::uint32_t number =
+      (name.length() == 4 && name.left(3).equalsNoCase(L"DGN") ? name.mid(3) : name).asUDeci(2);
   return number < 8 ? std::optional(number) : std::nullopt;
 }
 
@@ -49,8 +50,8 @@ Status exportLinetypesToV7() {
   if (!target) return Status::Busy;
   const IDgnMappingSetup* mapping = exportMapping();
   if (!mapping) return Status::Ok;
-  const auto styles = MsV7Database::fillExportLineStyleMapping(target.drawing,
-                                                               lineTypeEntries(*mapping, TransDirection::Export));
+  const auto styles =
+      MsV7Database::fillExportLineStyleMapping(target.drawing, lineTypeEntries(*mapping, TransDirection::Export));
   return forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(*target.drawing, [&](const auto& linetype) {
     const KyDbObjectId id = linetype.objectId();
     const auto style = styles.find(linetype.name());
@@ -184,7 +185,8 @@ Status exportViewportsToV7(const KyDbLayout& layout) {
   }
   const KyDbObjectIdArray viewports = layout.getViewportArray();
   if (viewports.isEmpty()) return Status::Ok;
-  if (const KyDbOpened<KyDbViewport> sheet(viewports[0], OpenMode::Read); sheet) (void)views.exportPaperViewport(*sheet);
+  if (const KyDbOpened<KyDbViewport> sheet(viewports[0], OpenMode::Read); sheet)
+    (void)views.exportPaperViewport(*sheet);
   return Status::Ok;
 }
 

@@ -1,7 +1,7 @@
 // The extended data of an entity. What a mapping application kept of a design element goes back into the element; the
 // data of other applications becomes tags, one for each application.
-#include "core/map_xdata.h"
 #include "core/database_base.h"
+#include "core/map_xdata.h"
 #include "core/trans_context.h"
 #include "platform/host/db_entity.h"
 #include "platform/host/dgnio_interfaces.h"
@@ -101,9 +101,7 @@ class XDataExport {
         applyTagValue(items, i);
       }
     }
-    if (!feature) return;
-    m_element.setIdRecord({feature->featureId, feature->stateNumber, feature->componentNumber, feature->componentCount,
-                           feature->featureNumber});
+    if (feature) m_element.setIdRecord({*feature});
   }
 
   // "set.tag", followed by the value.

@@ -5,6 +5,7 @@
 //                       element_reader.h  makes elements from the words of a file
 //                       scan.h         counts what would convert, without making elements
 //                       draw_order.h   how the entities of an import lie above each other
+//   from a drawing      export.h       files for layouts, with their tables, entities and what is attached to those
 //   elements            element.h, graphic_element.h  the two bases, and the protocol by which elements convert
 //                       factories.h    which class an element gets, by its header or by its host entity
 //                       file_header.h, control_blocks.h, levels.h, application.h  elements that hold settings and names

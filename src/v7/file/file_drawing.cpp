@@ -85,8 +85,8 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
 
 MsDatabaseBase::NameMap MsV7Database::fillExportLineStyleMapping(KyDbDatabase* drawing, const NameMap& userMap) {
   NameMap styles;
-  const KyDbOpened<KyDbLinetypeTable> table(
-      drawing ? drawing->symbolTableId(SymbolTable::Linetype) : KyDbObjectId(), OpenMode::Read);
+  const KyDbOpened<KyDbLinetypeTable> table(drawing ? drawing->symbolTableId(SymbolTable::Linetype) : KyDbObjectId(),
+                                            OpenMode::Read);
   if (!table) return styles;
   for (auto it = table->newIterator(); !it->done(); it->step()) {
     const KyDbOpened<KyDbLinetypeTableRecord> linetype(it->recordId(), OpenMode::Read);

@@ -2,8 +2,10 @@
 #include "api/filer_attributes.h"
 #include "core/map_xdata.h"
 #include "platform/host/db_block_reference.h"
+#include "platform/host/db_leader.h"
 #include "tests/support/v7_export.h"
 #include "v7/annotation/tag.h"
+#include "v7/annotation/text.h"
 
 namespace {
 
@@ -30,12 +32,22 @@ class ExportedData : public V7Export {
 KyDbXDataItem text(const wchar_t* value) { return {1000, KyString(value)}; }
 KyDbXDataItem narrow(std::int16_t value) { return {1070, value}; }
 KyDbXDataItem wide(std::int32_t value) { return {1071, value}; }
+KyDbXData mapData(std::initializer_list<std::pair<const wchar_t*, KyDbXDataItem>> values) {
+  KyDbXData data{{1001, KyString(kMapApplication)}};
+  for (const auto& [key, value] : values) data.insert(data.end(), {text(key), value});
+  return data;
+}
 
 TEST_F(ExportedData, OfApplicationsComesBackWithoutHandles) {
   for (const wchar_t* name : {L"NOTES", L"LINKS"}) registerApplication(name);
-  const KyDbXData notes{{1001, KyString(L"NOTES")}, text(L"oak"),     {1002, KyString(L"{")},
-                        {1040, 2.5},                narrow(-7),       wide(100000),
-                        {1010, KyGePoint3d{1, 2, 3}}, {1002, KyString(L"}")}};
+  const KyDbXData notes{{1001, KyString(L"NOTES")},
+                        text(L"oak"),
+                        {1002, KyString(L"{")},
+                        {1040, 2.5},
+                        narrow(-7),
+                        wide(100000),
+                        {1010, KyGePoint3d{1, 2, 3}},
+                        {1002, KyString(L"}")}};
   KyDbXData all = notes;
   all.push_back({1001, KyString(L"LINKS")});
   all.push_back({1005, KyString(L"2F")});
@@ -52,10 +64,15 @@ TEST_F(ExportedData, OfApplicationsComesBackWithoutHandles) {
 
 TEST_F(ExportedData, OfAMappingApplicationGoesBackIntoTheElement) {
   registerApplication(kMapApplication);
-  addLine({{1001, KyString(kMapApplication)}, text(L"MSLINK"), wide(7), text(L"entityno"), narrow(3), text(L"igds_color"),
-           wide(0xFF0000), text(L"igds_graphic_group"), wide(300), text(L"igds_weight"), narrow(32),
-           text(L"igds_class"), narrow(2), text(L"unknown"), narrow(1), text(L"ufid"), wide(99), text(L"feat_num"),
-           narrow(4)});
+  addLine(mapData({{L"MSLINK", wide(7)},
+                   {L"entityno", narrow(3)},
+                   {L"igds_color", wide(0xFF0000)},
+                   {L"igds_graphic_group", wide(300)},
+                   {L"igds_weight", narrow(32)},
+                   {L"igds_class", narrow(2)},
+                   {L"unknown", narrow(1)},
+                   {L"ufid", wide(99)},
+                   {L"feat_num", narrow(4)}}));
   ASSERT_EQ(exportDrawing(), Status::Ok);
   EXPECT_TRUE(tags().empty());
   const auto& line = only<MsV7GrElement>(v7::type::kLine);
@@ -71,8 +88,7 @@ TEST_F(ExportedData, OfAMappingApplicationGoesBackIntoTheElement) {
 
 TEST_F(ExportedData, BecomesValuesOfTheTagSetsGiven) {
   registerApplication(kMapApplication);
-  addLine({{1001, KyString(kMapApplication)}, text(L"WALLS.WIDTH"), {1040, 0.24}, text(L"WALLS.NAME"), narrow(1),
-           text(L"DOORS.NAME"), text(L"oak")});
+  addLine(mapData({{L"WALLS.WIDTH", {1040, 0.24}}, {L"WALLS.NAME", narrow(1)}, {L"DOORS.NAME", text(L"oak")}}));
   constexpr std::uint16_t kText = 1, kDouble = 4;
   CDgnTagSets sets;
   sets.add(CDgnTagSet(L"WALLS", 1, {{L"NAME", 1, kText}, {L"WIDTH", 2, kDouble}}));
@@ -89,6 +105,43 @@ TEST_F(ExportedData, BecomesValuesOfTheTagSetsGiven) {
   ASSERT_TRUE(set->findDefinition(width.getDefinitionId()));
   EXPECT_EQ(set->findDefinition(width.getDefinitionId())->name, L"WIDTH");
   EXPECT_TRUE(design->findElementById(width.getTargetElementId()));
+
+  const DgnFileHandle file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
+  const DgnItemHandle item = DGNGetItem(file, 0);
+  Drawing batches;
+  KyDbDatabase* into = &batches.database;
+  DgnFiler* filer = InitializeDgnFiler(item, {}, &into);
+  ASSERT_TRUE(filer);
+  KyDbObjectIdArray ids;
+  std::uint32_t level = 0;
+  auto* attributes = reinterpret_cast<HSLAttributes*>(this);  // null would mean that nobody wants them
+  double value = 0.0;
+  EXPECT_TRUE(filer->nextEntities(ids, level, attributes));
+  EXPECT_EQ(filer->getTagSetCount(), 1u);
+  EXPECT_EQ(attributes->getTagSetCountForElement(), 1u);
+  EXPECT_TRUE(attributes->getDoubleTagValue(L"WALLS", L"Width", value));
+  EXPECT_EQ(value, 0.24);
+  EXPECT_FALSE(attributes->getDoubleTagValue(L"WALLS", L"NAME", value));
+  UninitializeDgnFiler(filer);
+  (void)DGNCloseItem(item);
+  (void)DGNCloseFile(file);
+}
+
+// Symbols stand under other letters in the fonts of designs.
+TEST_F(ExportedData, OfToleranceFramesBecomesTheTextsThatTheyShow) {
+  drawing.add(std::make_unique<KyDbFcf>(L"{\\Fgdt;u}%%v0.05", KyGePoint3d{3, 4, 0}, KyGeVector3d{0, 0, 1},
+                                        KyGeVector3d{1, 0, 0}));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  std::vector<std::pair<std::string, int>> texts;
+  std::size_t lines = 0;
+  const auto& frame = only<MsV7GrElement>(v7::type::kCell);
+  for (std::size_t i = 0; i < frame.getChildCount(); ++i) {
+    const MsV7Text* shown = MsV7Text::cast(frame.getChild(i));
+    if (shown) texts.emplace_back(shown->getText().toUtf8(), shown->getFont());
+    lines += !shown;
+  }
+  EXPECT_EQ(texts, (std::vector<std::pair<std::string, int>>{{"b", 100}, {"0.05", 235}}));
+  EXPECT_GE(lines, 5u);  // two boxes
 }
 
 class ExportedAttributes : public ExportedData {

@@ -85,8 +85,8 @@ TEST_F(ExportedDrawing, LevelsAreSharedBehindTheLastOne) {
       &drawing.database, {{L"a03", L"Walls"}, {L"a04", L"WALLS"}, {L"a05", L""}}, names);
   ASSERT_EQ(levels.size(), 65u);
   const std::pair<std::size_t, std::pair<const wchar_t*, std::uint32_t>> expected[] = {
-      {0, {L"0", 63}},     {1, {L"A01", 2}},  {3, {L"Walls", 4}}, {4, {L"Walls", 4}},
-      {5, {L"A05", 5}},    {62, {L"A62", 62}}, {63, {L"0", 63}},   {64, {L"A64", 1}},
+      {0, {L"0", 63}},  {1, {L"A01", 2}},   {3, {L"Walls", 4}}, {4, {L"Walls", 4}},
+      {5, {L"A05", 5}}, {62, {L"A62", 62}}, {63, {L"0", 63}},   {64, {L"A64", 1}},
   };
   for (const auto& [index, level] : expected) {
     EXPECT_EQ(levels[index].level, level.first) << index;
@@ -213,7 +213,9 @@ TEST_F(ExportedDrawing, TakesReferencesAlongWhenAskedToAndLeavesNothingBehind) {
   KyDbObjectId block;
   ASSERT_EQ(attachXref(&drawing.database, partFile, L"PART", block), Status::Ok);
   ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(L"part.dwg"), Status::Ok);
-  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, block));
+  KyDbObjectIdArray wanted;
+  wanted.append(drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, block)));
+  addLine({1, 0, 0});
   ASSERT_EQ(drawing.database.saveAs(file), Status::Ok);
   drawing.database.setFilename(file);
   Bytes before, after;
@@ -221,7 +223,11 @@ TEST_F(ExportedDrawing, TakesReferencesAlongWhenAskedToAndLeavesNothingBehind) {
 
   MsDgnExportOptions options;
   options.translationOption = 1;
-  ASSERT_EQ(exportDrawing(options), Status::Ok);
+  ASSERT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, nullptr, &drawing.database, false, nullptr, &wanted,
+                              DgnUnitsChoice::Master, options, nullptr),
+            Status::Ok);
+  ASSERT_EQ(readDesign(target()), Status::Ok);
+  EXPECT_TRUE(elements(v7::type::kLineString).empty());
   auto& cell = only<MsV7SharedCell>(v7::type::kSharedCell);
   cell.setDefinition(design.get());
   ASSERT_TRUE(cell.findDefinition());
