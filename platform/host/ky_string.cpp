@@ -96,6 +96,7 @@ std::wstring toLibraryPattern(const wchar_t* pattern) {
 }  // namespace
 
 wchar_t foldCase(wchar_t character) { return foldTable().fold(character); }
+bool isAlphabetic(wchar_t character) { return iswalpha_l(static_cast<wint_t>(character), utf8Locale()) != 0; }
 
 std::size_t KyStringNoCaseHash::operator()(const KyString& text) const noexcept {
   const FoldTable& table = foldTable();

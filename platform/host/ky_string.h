@@ -89,6 +89,7 @@ class KyString {
 
 // The lower-case letter, the same in every locale. Names are hashed and compared through it on every element's way.
 wchar_t foldCase(wchar_t character);
+bool isAlphabetic(wchar_t character);  // a letter of any script
 
 template <>
 struct std::hash<KyString> {

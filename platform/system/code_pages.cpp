@@ -234,6 +234,24 @@ const char* environmentValue(const KyString& name) {
 
 }  // namespace
 
+KyString formatMessage(const KyString& pattern, std::span<const KyString> arguments) {
+  KyString result;
+  for (std::size_t at = 0; at < pattern.length(); ++at) {
+    const bool isCode = pattern[at] == L'%' && at + 1 < pattern.length();
+    const wchar_t character = pattern[isCode ? ++at : at];
+    if (isCode && character >= L'1' && character <= L'9') {
+      const auto index = static_cast<std::size_t>(character - L'1');
+      if (index >= arguments.size()) return KyString();
+      result += arguments[index];
+    } else if (isCode && character == L'n') {
+      result += L"\r\n";
+    } else {
+      result += character;
+    }
+  }
+  return result;
+}
+
 KyString expandEnvironment(const KyString& text) {
   KyString result;
   std::size_t at = 0;

@@ -20,6 +20,8 @@ bool isKnownCodePage(int page);
 
 KyString textFileToWide(std::span<const std::uint8_t> bytes);  // UTF-16 behind FF FE, else the process page
 
+// "%1" to "%9" are the arguments, "%n" ends a line, "%%" is the sign itself. Empty when an argument is missing.
+KyString formatMessage(const KyString& pattern, std::span<const KyString> arguments);
 KyString expandEnvironment(const KyString& text);  // "%NAME%"; unknown names stay as written
 int leadingInteger(std::wstring_view text);        // behind blanks and a sign; 0 when there is none
 double leadingNumber(std::wstring_view text);      // with a full stop, whatever the locale

@@ -3,11 +3,13 @@
 #include <utility>
 
 #include "core/trans_setup.h"
+#include "util/util_state.h"
 
 void resetModuleState() {
   ModuleState fresh;
   fresh.openFiles = moduleState().openFiles;
   moduleState() = std::move(fresh);
+  resetUtilState();
 }
 
 bool usesMasterUnits() {

@@ -12,6 +12,7 @@
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/paths.h"
+#include "util/util.h"
 
 namespace {
 
@@ -118,11 +119,7 @@ KyString resolveRelativePath(const KyString& path, const KyString& baseFile) {
   return folder + rest;
 }
 
-bool isSameFile(const KyString& first, const KyString& second) {
-  if (first.equalsNoCase(second)) return true;
-  FileIdentity a, b;
-  return fileIdentity(first, a) && fileIdentity(second, b) && a == b;
-}
+bool isSameFile(const KyString& first, const KyString& second) { return isSameFileW(first.c_str(), second.c_str()); }
 
 bool isReadOnlyLocation(const KyString& path) {
   constexpr std::size_t kLongestPath = 260;
