@@ -1,12 +1,13 @@
 // What a version 7 design costs on its way into a drawing and back: processor time and memory for each element. Neither
-// should grow with their number.
+// should grow with their number. Each figure is the median of seven runs; the memory is that of opening and importing.
 //
 //   bench_v7road [elements ...]      default 100000 1000000
-#include <malloc.h>
+#include <sys/mman.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <cmath>
+#include <array>
 #include <cstdio>
 #include <ctime>
 
@@ -37,27 +38,31 @@ Words makeElement(int number) {
   if (kind < 15) return shape(header, {at, from(2500, 0), from(2500, 1500), from(0, 1500)});
   if (kind < 17) return arc(header, at, 1200, 30, 200);
   if (kind < 19) return text(header, at, 400, "Room " + std::to_string(number % 10000));
-  return cell(header, "DOOR", at, {line(header, at, from(900, 0)), line(header, from(900, 0), from(900, 900)),
-                                   line(header, from(900, 900), from(0, 900)), line(header, from(0, 900), at)});
+  return cell(header, "DOOR", at,
+              {line(header, at, from(900, 0)), line(header, from(900, 0), from(900, 900)),
+               line(header, from(900, 900), from(0, 900)), line(header, from(0, 900), at)});
 }
 
-// In a process of its own, so that the measured one begins with fresh memory as a host does.
-KyString writeDesign(int count) {
-  const KyString path = temporaryFile(temporaryFolder(), L"DGN");
-  const pid_t writer = ::fork();
-  if (writer == 0) {
-    V7Design design;
-    for (int i = 0; i < count; ++i) design.add(makeElement(i));
-    design.save(path);
-    ::_exit(0);
-  }
-  ::waitpid(writer, nullptr, 0);
-  return path;
+// Every step runs in a process of its own, so that it begins with fresh memory as a host does.
+template <class Step>
+bool runApart(Step step) {
+  std::fflush(stdout);
+  const pid_t child = ::fork();
+  if (child == 0) ::_exit(step() ? 0 : 1);
+  int status = 1;
+  return child > 0 && ::waitpid(child, &status, 0) == child && status == 0;
+}
+
+bool writeDesign(const KyString& path, int count) {
+  V7Design design;
+  for (int i = 0; i < count; ++i) design.add(makeElement(i));
+  design.save(path);
+  return true;
 }
 
 class Watch {
  public:
-  double microseconds() {  // of this process since the last call
+  double microseconds() {  // of this process since the last call, the system's work for it included
     const std::clock_t now = std::clock();
     return 1e6 * static_cast<double>(now - std::exchange(m_start, now)) / CLOCKS_PER_SEC;
   }
@@ -66,40 +71,66 @@ class Watch {
   std::clock_t m_start = std::clock();
 };
 
-bool measure(int count) {
-  const KyString path = writeDesign(count), copy = temporaryFile(temporaryFolder(), L"DGN");
-  const auto usedBefore = mallinfo2();
+double peakBytes() {  // the most that the process has held at any time
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  return 1024.0 * static_cast<double>(usage.ru_maxrss);
+}
 
+enum Column { Opening, Importing, Closing, Exporting, Memory, ColumnCount };
+using Costs = std::array<double, ColumnCount>;
+
+bool travel(const KyString& path, const KyString& copy, Costs& costs) {
+  const double bytesBefore = peakBytes();
   Watch watch;
   const DgnFileHandle file = DGNLoadFile(path, KyString(), 0x80000000, 1);
-  const double opening = watch.microseconds();
+  costs[Opening] = watch.microseconds();
   KyDbDatabase drawing;
   const DgnItemHandle item = DGNGetItem(file, 0);
   const MsDgnImportOptions options;
   const Status imported = DGNConvertItemEx(item, &options, &drawing);
-  const double importing = watch.microseconds();
-  const auto used = mallinfo2();
+  costs[Importing] = watch.microseconds();
+  costs[Memory] = peakBytes() - bytesBefore;
   (void)DGNCloseItem(item);
   (void)DGNCloseFile(file);
-  watch.microseconds();
+  costs[Closing] = watch.microseconds();
   const Status exported = DGNExport(copy.c_str(), MsDgnExportOptions(), &drawing, nullptr, false);
-  const double exporting = watch.microseconds();
+  costs[Exporting] = watch.microseconds();
 
-  deleteFile(path);
   deleteFile(copy);
-  const std::size_t memory = used.uordblks + used.hblkhd - usedBefore.uordblks - usedBefore.hblkhd;
-  std::printf("%9d %9.2f %9.2f %9.2f %12zu\n", count, opening / count, importing / count, exporting / count,
-              memory / static_cast<std::size_t>(count));
-  if (failed(imported)) std::printf("the import failed with status %u\n", statusNumber(imported));
-  if (failed(exported)) std::printf("the export failed with status %u\n", statusNumber(exported));
+  if (failed(imported)) std::fprintf(stderr, "the import failed with status %u\n", statusNumber(imported));
+  if (failed(exported)) std::fprintf(stderr, "the export failed with status %u\n", statusNumber(exported));
   return succeeded(imported) && succeeded(exported);
+}
+
+using Runs = std::array<Costs, 7>;
+
+void printMedians(Runs& runs, int count) {
+  std::printf("%9d", count);
+  for (std::size_t column = 0; column < ColumnCount; ++column) {
+    std::ranges::sort(runs, {}, [column](const Costs& costs) { return costs[column]; });
+    std::printf(column == Memory ? " %12.0f\n" : " %9.2f", runs[runs.size() / 2][column] / count);
+  }
+}
+
+bool measure(int count) {
+  void* shared = ::mmap(nullptr, sizeof(Runs), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  if (shared == MAP_FAILED) return false;
+  Runs& runs = *new (shared) Runs;
+  const KyString path = temporaryFile(temporaryFolder(), L"DGN"), copy = path + L".dgn";
+  bool isDone = runApart([&] { return writeDesign(path, count); });
+  for (Costs& costs : runs) isDone = isDone && runApart([&] { return travel(path, copy, costs); });
+  if (isDone) printMedians(runs, count);
+  deleteFile(path);
+  ::munmap(shared, sizeof(Runs));
+  return isDone;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
-  std::printf(" elements      open    import    export       memory\n");
-  std::printf("                microseconds an element        bytes\n");
+  std::printf(" elements      open    import     close    export  peak memory\n");
+  std::printf("                     microseconds an element             bytes\n");
   const KyString settings = temporarySubfolder(L"bench");
   hostServices().setSystemVariable(L"DGNMAPPINGPATH", settings);
   setPrintToStandardError(false);  // the module announces companion modules that it works without
