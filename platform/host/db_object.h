@@ -13,6 +13,7 @@
 #include "platform/host/ky_array.h"
 #include "platform/host/rx.h"
 #include "platform/host/status.h"
+#include "platform/system/memory.h"
 
 class KyDbDatabase;
 class KyDbDictionary;
@@ -37,9 +38,10 @@ class KyDbObjectId {  // the database's number above the handle, so ids grow wit
   std::uint64_t m_value = 0;
 };
 
+// Neighbours stay neighbours: a walk through a drawing then walks through a map too, and does not jump about in it.
 template <>
 struct std::hash<KyDbObjectId> {
-  std::size_t operator()(KyDbObjectId id) const noexcept { return id.asU64() * 0x9E3779B97F4A7C15ull >> 7; }
+  std::size_t operator()(KyDbObjectId id) const noexcept { return id.asU64(); }
 };
 
 using KyDbObjectIdArray = KyArray<KyDbObjectId>;
@@ -75,7 +77,7 @@ struct KyDbPart {
 
 // A new object is a plain heap object without id or database and belongs to its maker. After an append, add or setAt
 // that answers Ok it belongs to the database, has its id and is still open for write: close it, never delete it.
-class KyDbObject : public KyGiDrawable {
+class KyDbObject : public KyGiDrawable, public Pooled {
   KYRX_CLASS(KyDbObject, KyGiDrawable)
   KyDbObject();
   KyDbObject(const KyDbObject& other);  // a copy outside any database, without reactors

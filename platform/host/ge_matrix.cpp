@@ -63,6 +63,7 @@ KyGeMatrix3d KyGeMatrix3d::alignCoordSys(const KyGePoint3d& fromOrigin, const Ky
 }
 
 KyGeMatrix3d KyGeMatrix3d::planeToWorld(const KyGeVector3d& normal) {
+  if (normal.x == 0.0 && normal.y == 0.0 && normal.z == 1.0) return {};  // of nearly all entities
   KyGeVector3d z = normal.normal();
   if (z.isZeroLength()) z = KyGeVector3d::kUnitZ;
   KyGeVector3d x = KyGeVector3d::kUnitZ.crossProduct(z);

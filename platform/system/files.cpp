@@ -9,6 +9,7 @@
 #include <random>
 #include <utility>
 
+#include "platform/system/memory.h"
 #include "platform/system/state.h"
 
 namespace fs = std::filesystem;
@@ -137,7 +138,10 @@ bool readWholeFile(const KyString& path, Bytes& bytes) {
   struct stat status;
   if (!file.isOpen() || ::fstat(file.get(), &status) != 0) return false;
   try {
-    bytes.resize(static_cast<std::size_t>(status.st_size));
+    const auto size = static_cast<std::size_t>(status.st_size);
+    bytes.reserve(size);
+    preferLargePages(bytes.data(), size);
+    bytes.resize(size);
   } catch (const std::exception&) {  // no room for it
     return false;
   }

@@ -8,6 +8,7 @@
 //   clock.h        time, tick count, the thread's last error
 //   folders.h      module, temporary and documents folder, resources
 //   network.h      computer name, shares, drive types, the reachability probe
+//   memory.h       the pool for objects that come by the million
 //   storage.h      compound files; property_sets.h and ole.h: what they carry
 //   images.h       packed bitmaps, sizes of image files
 //

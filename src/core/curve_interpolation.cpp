@@ -89,7 +89,7 @@ void interpolateCurvePoints(const std::vector<KyGePoint3d>& points, std::vector<
   while (made() < wanted) curve.push_back(points[count - 3]);
 }
 
-void curvePointsToSegments2d(const std::vector<KyGePoint2d>& points, std::vector<KyGeLineSeg2d>& segments) {
+void curvePointsToSegments2d(std::span<const KyGePoint2d> points, std::vector<KyGeLineSeg2d>& segments) {
   std::vector<KyGePoint3d> placed, curve;
   for (const KyGePoint2d& point : points) placed.push_back(convertPoint2dTo3dDgn2Dwg(point));
   interpolateCurvePoints(placed, curve, 5);

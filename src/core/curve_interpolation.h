@@ -1,6 +1,7 @@
 // Akima's interpolation of curve elements, which pass through their points.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "platform/host/ge.h"
@@ -12,4 +13,4 @@ class KyGeLineSeg2d;
 void interpolateCurvePoints(const std::vector<KyGePoint3d>& points, std::vector<KyGePoint3d>& curve, int order = 4);
 
 // Appends the segments along a 2D curve of these points, in UORs, as they lie in the drawing.
-void curvePointsToSegments2d(const std::vector<KyGePoint2d>& points, std::vector<KyGeLineSeg2d>& segments);
+void curvePointsToSegments2d(std::span<const KyGePoint2d> points, std::vector<KyGeLineSeg2d>& segments);

@@ -30,6 +30,6 @@ class MsV7DrawOrder {
   Place placeOf(const MsV7Element& element);
 
   const MsV7Database& m_file;
-  std::vector<Entry> m_entries;
+  PooledVector<Entry> m_entries;
   bool m_isFileOrder = true;
 };

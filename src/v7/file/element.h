@@ -11,6 +11,7 @@
 #include "core/colors.h"
 #include "core/map_xdata.h"
 #include "core/posting.h"
+#include "platform/system/memory.h"
 
 class MsByteStream;
 class MsV7Database;
@@ -18,7 +19,7 @@ class MsV7Element;
 class MsV7LineStyleSettings;
 class MsV7LineStyleUse;
 
-using MsV7Elements = std::vector<std::unique_ptr<MsV7Element>>;
+using MsV7Elements = PooledVector<std::unique_ptr<MsV7Element>>;
 
 namespace v7 {
 
@@ -107,7 +108,7 @@ class MsV7WordList {
   std::uint16_t m_check = 0;
 };
 
-class MsV7Element : public MsPostedElement {
+class MsV7Element : public MsPostedElement, public Pooled {
  public:
   ~MsV7Element() override;
   MsV7Element(const MsV7Element&) = delete;

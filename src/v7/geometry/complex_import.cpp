@@ -40,7 +40,7 @@ template <class Point>
 bool findPoint(const MsV7GrElement& component, KyGePoint3d& point) {
   if (component.getStartPoint(point)) return true;
   if (component.getType() == v7::type::kShape) {
-    const std::vector<Point>& points = static_cast<const MsV7Shape<Point>&>(component).points();
+    const std::span<const Point> points = static_cast<const MsV7Shape<Point>&>(component).points();
     if (!points.empty()) point = inSpace(points.front());
     return !points.empty();
   }

@@ -116,7 +116,7 @@ class LoopBuilder {
     std::vector<Point> points;
     points.reserve(stroke.size());
     for (const KyGePoint3d& point : stroke) points.push_back(toDgnPoint<Point>(point));
-    for (auto& piece : cutIntoLineStrings(m_shape, points, MsV7Cut::Full, kStrokedVertices)) {
+    for (auto& piece : cutIntoLineStrings<Point>(m_shape, points, MsV7Cut::Full, kStrokedVertices)) {
       m_shape.addChild(std::move(piece));
     }
   }

@@ -9,7 +9,7 @@
 #include "v7/geometry/polylines.h"
 
 template <class Point>
-MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, const std::vector<Point>& points, MsV7Cut cut,
+MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Point> points, MsV7Cut cut,
                                 std::size_t limit) {
   limit = std::min(limit, v7::vertexLimit(kV7Axes<Point> == 3));
   MsV7Elements pieces;
@@ -34,7 +34,7 @@ MsV7Split MsV7LineString<Point>::splitIfOversized(MsV7Database&, MsV7Elements& r
   const std::size_t count = this->getVertexCount();
   const bool fits = count <= v7::vertexLimit(kV7Axes<Point> == 3) && this->estimateWords() <= v7::kElementWordLimit;
   if (fits && count > 0) return MsV7Split::Kept;
-  replacements = cutIntoLineStrings(*this, this->points(), MsV7Cut::Even);
+  replacements = cutIntoLineStrings<Point>(*this, this->points(), MsV7Cut::Even);
   return MsV7Split::Replaced;
 }
 
@@ -53,7 +53,7 @@ Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& hand
     vertices.resize(2);
     if (Status status = getLinearEntityEndPoints(entity, vertices[0], vertices[1]); failed(status)) return status;
   }
-  std::vector<Point> points;
+  PooledVector<Point> points;
   points.reserve(vertices.size());
   for (const KyGePoint3d& vertex : vertices) points.push_back(toDgnPoint<Point>(vertex));
   if (!isPolyline) {
@@ -125,5 +125,5 @@ void MsV7LineString<Point>::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& piec
 
 template class MsV7LineString<KyGePoint2d>;
 template class MsV7LineString<KyGePoint3d>;
-template MsV7Elements cutIntoLineStrings(const MsV7GrElement&, const std::vector<KyGePoint2d>&, MsV7Cut, std::size_t);
-template MsV7Elements cutIntoLineStrings(const MsV7GrElement&, const std::vector<KyGePoint3d>&, MsV7Cut, std::size_t);
+template MsV7Elements cutIntoLineStrings(const MsV7GrElement&, std::span<const KyGePoint2d>, MsV7Cut, std::size_t);
+template MsV7Elements cutIntoLineStrings(const MsV7GrElement&, std::span<const KyGePoint3d>, MsV7Cut, std::size_t);

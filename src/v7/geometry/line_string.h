@@ -31,5 +31,5 @@ using MsV7LineString3D = MsV7LineString<KyGePoint3d>;
 // The points as line strings with the display properties of the element. Neighbours share a vertex.
 enum class MsV7Cut : std::uint8_t { Full, Even };  // Even: the last two are of like length
 template <class Point>
-MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, const std::vector<Point>& points, MsV7Cut cut,
+MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Point> points, MsV7Cut cut,
                                 std::size_t limit = v7::vertexLimit(false));

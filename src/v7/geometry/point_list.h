@@ -8,9 +8,9 @@ class MsV7PointList : public MsV7GrElement {
  public:
   std::size_t getVertexCount() const { return m_points.size(); }
   Point getVertexAt(std::size_t index) const { return index < m_points.size() ? m_points[index] : Point(); }
-  const std::vector<Point>& points() const { return m_points; }         // UORs
+  const PooledVector<Point>& points() const { return m_points; }        // UORs
   void appendVertex(const Point& point) { m_points.push_back(point); }  // the range stays, here and below
-  void setPoints(std::vector<Point> points) { m_points = std::move(points); }
+  void setPoints(PooledVector<Point> points) { m_points = std::move(points); }
 
   void computeRange() override;
   [[nodiscard]] Status read(MsByteStream& stream) override;  // a count that is too large is cut to the points at hand
@@ -24,7 +24,7 @@ class MsV7PointList : public MsV7GrElement {
   explicit MsV7PointList(std::uint8_t type) : MsV7GrElement(type) {}
 
  private:
-  std::vector<Point> m_points;
+  PooledVector<Point> m_points;
   std::uint16_t m_check = 0;     // over the coordinates as last read or written
   bool m_keepsFractions = true;  // an element of another program comes back without them
 };

@@ -53,7 +53,7 @@ Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, 
   if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
 
   closeOutline(outline);
-  std::vector<Point> points;
+  PooledVector<Point> points;
   points.reserve(outline.size());
   for (const KyGePoint3d& point : outline) points.push_back(toDgnPoint<Point>(point));
   this->setPoints(std::move(points));
@@ -107,7 +107,7 @@ template <class Point>
 MsV7Split MsV7Shape<Point>::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
   const bool fits = this->getVertexCount() <= v7::vertexLimit(kV7Axes<Point> == 3);
   if (fits && this->estimateWords() <= v7::kElementWordLimit) return MsV7Split::Kept;
-  replacements = cutIntoLineStrings(*this, this->points(), MsV7Cut::Full);
+  replacements = cutIntoLineStrings<Point>(*this, this->points(), MsV7Cut::Full);
   return MsV7Split::Replaced;
 }
 

@@ -19,8 +19,8 @@ std::vector<KyGePoint3d> verticesOf(const KyDbPolyline& polyline) {
   return points;
 }
 
-std::vector<KyGePoint2d> zigzag(std::size_t count) {
-  std::vector<KyGePoint2d> points;
+PooledVector<KyGePoint2d> zigzag(std::size_t count) {
+  PooledVector<KyGePoint2d> points;
   for (std::size_t i = 0; i < count; ++i) points.push_back({double(i), double(i % 2)});
   return points;
 }

@@ -51,7 +51,7 @@ TEST_F(V7Shape, ClosedPolylinesKeepTheirCornersInAnyPlane) {
 TEST_F(V7Shape, FilledAreasBecomeShapesWithASolidFill) {
   struct Case {
     KyGePoint3d last;
-    std::vector<KyGePoint2d> outline;
+    PooledVector<KyGePoint2d> outline;
   };
   for (const Case& c : {Case{{4, 3, 0}, {{0, 0}, {4000, 0}, {4000, 3000}, {0, 3000}, {0, 0}}},
                         Case{{0, 3, 0}, {{0, 0}, {4000, 0}, {0, 3000}, {0, 0}}}}) {
