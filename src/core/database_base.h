@@ -112,7 +112,7 @@ class MsDatabaseBase {
   virtual NameMap getLevelNameMap(TransDirection) const {
     return {};
   }  // import: level to layer; export: layer to level
-  virtual NameMap getLineStyleNameMap(TransDirection) const { return {}; }  // the same for line styles and linetypes
+  virtual NameMap getNameMapCopy(TransDirection) const { return {}; }  // the same for line styles and linetypes
   virtual std::vector<MsLineStyleNumber> getLineStyleNumbers() const { return {}; }
   virtual std::optional<MsReferenceNames> findReference(std::uint64_t) const { return std::nullopt; }
   [[nodiscard]] virtual Status addTagSetDefinition(const MsTagSetDefinition&, std::uint64_t&) {

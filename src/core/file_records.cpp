@@ -148,7 +148,7 @@ void MsTransNameMaps::recordExportedDrawing(MsDatabaseBase& file, const KyString
       record.levelCodes[layerName] = level->second->getLevelCode();
   std::unordered_map<KyString, std::uint32_t> numbers;
   for (const MsLineStyleNumber& style : file.getLineStyleNumbers()) numbers.try_emplace(style.name, style.number);
-  for (const auto& [linetype, lineStyle] : file.getLineStyleNameMap(TransDirection::Export))
+  for (const auto& [linetype, lineStyle] : file.getNameMapCopy(TransDirection::Export))
     if (auto number = numbers.find(lineStyle); number != numbers.end()) record.lineStyles[linetype] = number->second;
 }
 

@@ -118,8 +118,7 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
     } else if (isStandardStyle(style)) {
       linetype = L"DGN" + style;
     } else {
-      bool known =
-          builtInLineStyleNumber(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
+      bool known = getBuiltInIndex(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
       linetype = known ? style : continuousInstead(style);
     }
   }

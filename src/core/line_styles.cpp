@@ -193,7 +193,7 @@ Status translateDefinition(KyDbDatabase& drawing, const KyString& dgnName, const
 
 }  // namespace
 
-int builtInLineStyleNumber(const KyString& dgnName) {
+int getBuiltInIndex(const KyString& dgnName) {
   const KyString name = dgnName == L"{ Cable Tele }" ? KyString(L"{ Cable / Tele }") : dgnName;
   for (int number = 1; const BuiltInStyle& style : kStyles) {
     if (name == style.name) return number;
@@ -204,7 +204,7 @@ int builtInLineStyleNumber(const KyString& dgnName) {
 
 Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeName, KyDbObjectId& linetype,
                              DgnFileKind kind) {
-  const int number = builtInLineStyleNumber(dgnName);
+  const int number = getBuiltInIndex(dgnName);
   if (number == 0) return Status::InvalidInput;
   if (isElementLimitReached()) return Status::LimitReached;
   auto record = std::make_unique<KyDbLinetypeTableRecord>();

@@ -6,7 +6,7 @@
 enum class DgnFileKind : int { V7 = 0, V8 = 1 };
 
 // 1 to 26, or 0 for a name that is not built in.
-int builtInLineStyleNumber(const KyString& dgnName);
+int getBuiltInIndex(const KyString& dgnName);
 [[nodiscard]] Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeName,
                                            KyDbObjectId& linetype, DgnFileKind kind);
 

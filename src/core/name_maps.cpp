@@ -1,6 +1,7 @@
 #include "core/name_maps.h"
 
 #include <algorithm>
+#include <type_traits>
 
 #include "core/names.h"
 #include "core/session.h"
@@ -23,6 +24,14 @@ template <class Map>
 KyString valueOr(const Map& map, const KyString& key) {
   auto found = map.find(key);
   return found == map.end() ? KyString() : found->second;
+}
+
+// Without a conversion the answer is the default value of the operation's result.
+template <class Operation, class... Arguments>
+auto onActiveMaps(Operation operation, Arguments&... arguments) {
+  using Result = std::invoke_result_t<Operation, MsTransNameMaps&, Arguments&...>;
+  MsTransNameMaps* maps = activeNameMaps();
+  return maps ? (maps->*operation)(arguments...) : Result();
 }
 
 }  // namespace
@@ -87,3 +96,69 @@ ConversionMode activeConversionMode() {
 void setCurrentConversionMode(ConversionMode mode) {
   if (MsTransNameMaps* maps = activeNameMaps()) maps->setConversionMode(mode);
 }
+
+void recordExportedReferenceFile(const KyString& drawingPath, const KyString& dgnPath) {
+  onActiveMaps(&MsTransNameMaps::recordExportedReferenceFile, drawingPath, dgnPath);
+}
+
+KyString lookupExportedDrawingPath(const KyString& dgnPath) {
+  return onActiveMaps(&MsTransNameMaps::lookupExportedDrawingPath, dgnPath);
+}
+
+KyString lookupNameForReferenceFile(const KyString& drawingPath) {
+  return onActiveMaps(&MsTransNameMaps::lookupNameForReferenceFile, drawingPath);
+}
+
+KyString lookupDrawingSourcePath(const KyString& drawingPath) {
+  return onActiveMaps(&MsTransNameMaps::lookupDrawingSourcePath, drawingPath);
+}
+
+void addHandledReferencePath(const KyString& path) { onActiveMaps(&MsTransNameMaps::addHandledReferencePath, path); }
+
+bool isHandledReferencePath(const KyString& path) {
+  return onActiveMaps(&MsTransNameMaps::isHandledReferencePath, path);
+}
+
+void setPlacementMatrix(const KyString& name, const KyGeMatrix3d& matrix) {
+  onActiveMaps(&MsTransNameMaps::setPlacementMatrix, name, matrix);
+}
+
+KyGeMatrix3d getPlacementMatrix(const KyString& name) {
+  return onActiveMaps(&MsTransNameMaps::getPlacementMatrix, name);
+}
+
+MsFileRecord* getReferenceFileLevels(const KyString& dgnPath) {
+  return onActiveMaps(&MsTransNameMaps::getReferenceFileLevels, dgnPath);
+}
+
+MsFileRecord* getAttachedFileLevels(std::uint64_t referenceId, MsDatabaseBase& file) {
+  return onActiveMaps(&MsTransNameMaps::getAttachedFileLevels, referenceId, file);
+}
+
+bool findBlockNameForCell(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units) {
+  return onActiveMaps(&MsTransNameMaps::findBlockNameForCell, referenceId, file, units);
+}
+
+void mergeReferenceFileLevelNames(const KyString& dgnPath,
+                                  const std::unordered_map<std::uint32_t, KyString>& levelNames) {
+  onActiveMaps(&MsTransNameMaps::mergeReferenceFileLevelNames, dgnPath, levelNames);
+}
+
+void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing) {
+  onActiveMaps(&MsTransNameMaps::collectDrawingSymbolNumbers, dgnPath, drawing);
+}
+
+void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
+                               const std::unordered_map<KyString, std::uint8_t>& levelFlags) {
+  onActiveMaps(&MsTransNameMaps::mergeDrawingSymbolNumbers, drawing, levelCodes, levelFlags);
+}
+
+MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing) {
+  return onActiveMaps(&MsTransNameMaps::findDrawingSymbolNumbers, drawing);
+}
+
+MsSymbolNumbers* findSymbolNumbersForXref(KyDbObjectId blockReference) {
+  return onActiveMaps(&MsTransNameMaps::findSymbolNumbersForXref, blockReference);
+}
+
+void recordCurrentFileSymbols() { onActiveMaps(&MsTransNameMaps::recordCurrentFileSymbols); }

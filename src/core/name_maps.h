@@ -127,3 +127,25 @@ MsTransNameMaps* activeNameMaps();  // null without a conversion
 MsModelTree* activeModelTree();
 ConversionMode activeConversionMode();
 void setCurrentConversionMode(ConversionMode mode);
+
+// The operations of the active maps. Without a conversion they record nothing and answer null, empty, false or the
+// identity.
+void recordExportedReferenceFile(const KyString& drawingPath, const KyString& dgnPath);
+KyString lookupExportedDrawingPath(const KyString& dgnPath);
+KyString lookupNameForReferenceFile(const KyString& drawingPath);
+KyString lookupDrawingSourcePath(const KyString& drawingPath);
+void addHandledReferencePath(const KyString& path);
+bool isHandledReferencePath(const KyString& path);
+void setPlacementMatrix(const KyString& name, const KyGeMatrix3d& matrix);
+KyGeMatrix3d getPlacementMatrix(const KyString& name);
+MsFileRecord* getReferenceFileLevels(const KyString& dgnPath);
+MsFileRecord* getAttachedFileLevels(std::uint64_t referenceId, MsDatabaseBase& file);
+bool findBlockNameForCell(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units);
+void mergeReferenceFileLevelNames(const KyString& dgnPath,
+                                  const std::unordered_map<std::uint32_t, KyString>& levelNames);
+void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing);
+void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
+                               const std::unordered_map<KyString, std::uint8_t>& levelFlags);
+MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing);
+MsSymbolNumbers* findSymbolNumbersForXref(KyDbObjectId blockReference);
+void recordCurrentFileSymbols();

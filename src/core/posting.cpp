@@ -62,7 +62,7 @@ Status postConvertedEntity(MsPostedElement* element, std::unique_ptr<KyDbEntity>
                            KyDbObjectIdArray& ids) {
   if (!entity) return Status::Ok;
   if (!element || !target.block || !target.file) return Status::InvalidInput;
-  KyDbOpened<KyDbEntity> posted = appendCountedEntity(target.block, std::move(entity));
+  KyDbOpened<KyDbEntity> posted = appendCountedEntityWithId(target.block, std::move(entity));
   if (!posted) return posted.status();
   KyDbObjectId id = posted->objectId();
 
@@ -93,7 +93,7 @@ Status postConvertedEntities(MsPostedElement* element, std::vector<std::unique_p
   for (std::unique_ptr<KyDbEntity>& entity : rest) {
     if (!entity) return Status::InvalidInput;
     if (moves(target.transform)) (void)entity->transformBy(*target.transform);  // refused: it stays as it was made
-    posted.push_back(appendCountedEntity(target.block, std::move(entity)));
+    posted.push_back(appendCountedEntityWithId(target.block, std::move(entity)));
     if (!posted.back()) return posted.back().status();
     appended.push_back(posted.back().get());
     ids.append(appended.back()->objectId());

@@ -51,9 +51,10 @@ struct MsPostTarget {
 // stays the caller's. LimitReached when the file has made as many objects as the host allows.
 [[nodiscard]] Status appendCountedEntity(KyDbBlockTableRecord* block, KyDbEntity* entity);
 
-// The same for an entity that nobody needs when it is refused: it closes itself or is deleted.
+// The same for an entity that nobody needs when it is refused: it is deleted then. Else it comes back with its id, and
+// closes itself.
 template <class T>
-[[nodiscard]] KyDbOpened<T> appendCountedEntity(KyDbBlockTableRecord* block, std::unique_ptr<T> entity) {
+[[nodiscard]] KyDbOpened<T> appendCountedEntityWithId(KyDbBlockTableRecord* block, std::unique_ptr<T> entity) {
   Status status = appendCountedEntity(block, entity.get());
   return failed(status) ? KyDbOpened<T>(status) : KyDbOpened<T>(entity.release());
 }

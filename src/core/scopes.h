@@ -76,11 +76,14 @@ class MsGlobalOriginGuard {
   KyGePoint3d m_saved;
 };
 
-// Counts the converting calls that run inside each other.
+// Count the converting calls that run inside each other; the scope keeps the two in pairs.
+inline void beginConversion() { ++moduleState().conversionDepth; }
+inline void endConversion() { --moduleState().conversionDepth; }
+
 class MsConversionScope {
  public:
-  MsConversionScope() { ++moduleState().conversionDepth; }
-  ~MsConversionScope() { --moduleState().conversionDepth; }
+  MsConversionScope() { beginConversion(); }
+  ~MsConversionScope() { endConversion(); }
   MsConversionScope(const MsConversionScope&) = delete;
   MsConversionScope& operator=(const MsConversionScope&) = delete;
 };

@@ -134,9 +134,8 @@ void MsTransContext::placeInDesignPlane(KyDbLayout* layout) {
     setPlacement(KyGeMatrix3d::translation(-origin->basePoint.value_or(centre).toVector()));
   }
   if (layout && !layout->modelType()) return;
-  MsTransNameMaps* maps = activeNameMaps();
   KyString fileName = getDatabaseFileName(*m_drawing);
-  if (maps && !fileName.isEmpty()) maps->setPlacementMatrix(fileName, m_placement);
+  if (!fileName.isEmpty()) setPlacementMatrix(fileName, m_placement);
 }
 
 void MsTransContext::unlockHostLayers() {

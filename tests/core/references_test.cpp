@@ -134,6 +134,32 @@ TEST_F(ReferencesTest, AnExportRecordsNumbersUnderTheDrawingsName) {
   EXPECT_TRUE(numbers->levelCodes.empty());
 }
 
+TEST_F(ReferencesTest, NumbersOfAnExportedReferenceAreReadOnceAndFoundThroughItsBlockReference) {
+  FakeDesignFile& design = openDesign(L"house.dgn");
+  design.addLevel(L"Walls", 10);
+  design.lineStyles = {{L"Dashed", 7}};
+  const KyString house = folder + L"house.dwg";
+  ASSERT_EQ(KyDbDatabase().saveAs(house), Status::Ok);
+  collectDrawingSymbolNumbers(folder + L"gone.dgn", house);
+  EXPECT_EQ(findDrawingSymbolNumbers(house), nullptr);
+  collectDrawingSymbolNumbers(design.getFileName(), house);
+  collectDrawingSymbolNumbers(design.getFileName(), house);
+  EXPECT_EQ(openFiles.openCount, 1);
+  mergeDrawingSymbolNumbers(house, {{L"Doors", 11}}, {});
+
+  KyDbDatabase site;
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&site, house, L"house", block), Status::Ok);
+  const KyDbObjectId reference = KyDbOpened<KyDbBlockTableRecord>(site.modelSpaceId(), OpenMode::Write)
+                                     ->append(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block))
+                                     ->objectId();
+  const MsSymbolNumbers* numbers = findSymbolNumbersForXref(reference);
+  ASSERT_TRUE(numbers);
+  EXPECT_EQ(numbers->levelCodes, (std::unordered_map<KyString, std::uint32_t>{{L"Walls", 10}, {L"Doors", 11}}));
+  EXPECT_EQ(numbers->lineStyles.at(L"Dashed"), 7u);
+  EXPECT_EQ(findSymbolNumbersForXref(block), nullptr);
+}
+
 TEST_F(ReferencesTest, FeetAreReadAsInchesWhereTheDrawingCountsInInches) {
   MsUnitsInfo info;
   info.masterUnitRatio = 0.3048, info.subUnitRatio = 0.0254;

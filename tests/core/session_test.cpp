@@ -75,6 +75,25 @@ TEST_F(SessionTest, AFilerSessionTakesTheOutermostSessionsPlace) {
   EXPECT_EQ(activeConversionMode(), ConversionMode::Ask);
 }
 
+TEST_F(SessionTest, WhatANestedConversionLearnsIsKeptUntilTheOutermostEnds) {
+  const KyString drawing = L"C:\\out\\a.dwg", design = L"C:\\in\\a.dgn";
+  {
+    MsTransSession outermost;
+    {
+      MsTransSession nested;
+      recordExportedReferenceFile(drawing, design);
+      addHandledReferencePath(design);
+    }
+    EXPECT_EQ(lookupExportedDrawingPath(design), drawing);
+    EXPECT_EQ(lookupNameForReferenceFile(drawing), design);
+    EXPECT_TRUE(isHandledReferencePath(design));
+  }
+  addHandledReferencePath(design);
+  EXPECT_FALSE(isHandledReferencePath(design));
+  EXPECT_EQ(lookupExportedDrawingPath(design), L"");
+  EXPECT_EQ(getReferenceFileLevels(design), nullptr);
+}
+
 TEST_F(SessionTest, EverySessionDeletesItsTemporaryFiles) {
   KyString folder = temporarySubfolder(L"session");
   KyString nestedFile = folder + L"nested.dwg", kept = folder + L"kept.dwg";

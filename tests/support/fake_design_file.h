@@ -193,7 +193,7 @@ class FakeDesignFile : public MsDatabaseBase, MsModelsBase {
   NameMap getLevelNameMap(TransDirection direction) const override {
     return direction == TransDirection::Import ? importLevelNames : exportLevelNames;
   }
-  NameMap getLineStyleNameMap(TransDirection direction) const override {
+  NameMap getNameMapCopy(TransDirection direction) const override {
     return direction == TransDirection::Import ? NameMap() : exportLineStyleNames;
   }
   std::vector<MsLineStyleNumber> getLineStyleNumbers() const override { return lineStyles; }

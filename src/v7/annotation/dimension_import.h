@@ -119,7 +119,7 @@ KyDbOpened<T> MsV7DimensionImport::append(std::unique_ptr<T> entity, Record reco
   std::unique_ptr<KyDbObject> object(std::move(entity));
   if (Status status = m_element.applyToDwgEntity(object); failed(status)) return KyDbOpened<T>(status);
   entity.reset(static_cast<T*>(object.release()));
-  KyDbOpened<T> added = appendCountedEntity(&m_target, std::move(entity));
+  KyDbOpened<T> added = appendCountedEntityWithId(&m_target, std::move(entity));
   if (!added) return added;
   m_ids.append(added->objectId());
   if (record == Record::Yes) m_file->addObjectIdForElement(&m_element, added->objectId());

@@ -176,7 +176,7 @@ Status MsV7RasterRefAttachment::appendToDwg(KyDbBlockTableRecord& target, KyDbOb
   if (Status status = image->setLayer(layer); failed(status)) return status;
   if (Status status = image->setLinetype(file->getByLayerLinetypeId()); failed(status)) return status;
 
-  KyDbOpened<KyDbRasterImage> added = appendCountedEntity(&target, std::move(image));
+  KyDbOpened<KyDbRasterImage> added = appendCountedEntityWithId(&target, std::move(image));
   if (!added) return added.status();
   (void)added->setVisibility(m_isVisible ? Visibility::Visible : Visibility::Invisible);  // open for write: cannot fail
   const KyDbObjectId imageId = added->objectId();

@@ -258,7 +258,7 @@ Status MsV7Tag::addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3
   const KyGeVector3d toOrigin = KyGePoint3d() - m_place.toDwg(anchor);
   if (Status status = made.transformBy(KyGeMatrix3d::translation(toOrigin)); failed(status)) return status;
   (void)object.release();
-  definition = appendCountedEntity(&block, std::unique_ptr<KyDbAttributeDefinition>(&made));
+  definition = appendCountedEntityWithId(&block, std::unique_ptr<KyDbAttributeDefinition>(&made));
   return definition ? Status::Ok : definition.status();
 }
 

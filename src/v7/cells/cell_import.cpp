@@ -66,7 +66,7 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   std::unique_ptr<KyDbObject> made = std::make_unique<KyDbBlockReference>(getDwgOrigin(), block);
   if (Status status = applyToDwgEntity(made); failed(status)) return status;
   std::unique_ptr<KyDbBlockReference> placed(static_cast<KyDbBlockReference*>(made.release()));
-  const KyDbOpened<KyDbBlockReference> reference = appendCountedEntity(&target, std::move(placed));
+  const KyDbOpened<KyDbBlockReference> reference = appendCountedEntityWithId(&target, std::move(placed));
   if (!reference) return reference.status();
   file->addObjectIdForElement(this, reference->objectId());
   ids.append(reference->objectId());

@@ -93,7 +93,7 @@ Status MsV7ComponentImport::convertDefinition(MsV7SharedCellDef& definition,
 
   auto placed = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(definition.getStoredOrigin()), id);
   if (Status status = placed->transformBy(m_transform); failed(status)) return status;
-  const KyDbOpened<KyDbBlockReference> reference = appendCountedEntity(&m_block, std::move(placed));
+  const KyDbOpened<KyDbBlockReference> reference = appendCountedEntityWithId(&m_block, std::move(placed));
   if (!reference) return reference.status();
   if (Status status = reference->setLayer(m_file.getLayerZeroId()); failed(status)) return status;
   if (Status status = reference->setLinetype(m_file.getByBlockLinetypeId()); failed(status)) return status;

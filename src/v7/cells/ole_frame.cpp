@@ -56,7 +56,7 @@ Status MsV7Cell::toDwgOleFrame(KyDbBlockTableRecord& target, KyDbObjectIdArray& 
   std::unique_ptr<KyDbObject> object = std::make_unique<KyDbOle2Frame>();
   if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
   const KyDbOpened<KyDbOle2Frame> frame =
-      appendCountedEntity(&target, std::unique_ptr<KyDbOle2Frame>(static_cast<KyDbOle2Frame*>(object.release())));
+      appendCountedEntityWithId(&target, std::unique_ptr<KyDbOle2Frame>(static_cast<KyDbOle2Frame*>(object.release())));
   if (!frame) return frame.status();
   const KyGeVector3d origin = getOrigin().toVector();
   const KyGePoint3d low = convertPointDgn2Dwg(getLocalLow() + origin),

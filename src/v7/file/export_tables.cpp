@@ -128,9 +128,7 @@ Status exportLayersToV7(bool isModelLayout) {
       *target.drawing, [&layers](const auto& layer) { return layers.add(layer); });
   if (failed(status)) return status;
 
-  MsTransNameMaps* maps = activeNameMaps();
-  if (isModelLayout && maps)
-    maps->mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes(), {});
+  if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes(), {});
   std::uint8_t active = 0;
   if (target.file->getLevelForLayer(target.drawing->clayer(), active))
     target.file->getFileHeader()->setActiveLevel(active);

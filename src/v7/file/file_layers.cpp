@@ -34,7 +34,7 @@ Status MsV7Database::getOrCreateLayerForLevel(std::uint32_t level, KyDbObjectId&
   if (!added) return added.status();
   layer = added->objectId();
   setLayerForLevel(level, layer);
-  if (MsTransNameMaps* maps = activeNameMaps()) maps->mergeReferenceFileLevelNames(m_path, {{level, name}});
+  mergeReferenceFileLevelNames(m_path, {{level, name}});
   return Status::Ok;
 }
 

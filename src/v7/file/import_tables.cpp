@@ -145,9 +145,7 @@ Status MsV7Database::createLayersForLevels() {
     file->setLayerForLevel(number, layer);
     nameOfLevel.emplace(number, name);
   }
-  if (MsTransNameMaps* maps = nameOfLevel.empty() ? nullptr : activeNameMaps()) {
-    maps->mergeReferenceFileLevelNames(file->getFileName(), nameOfLevel);
-  }
+  if (!nameOfLevel.empty()) mergeReferenceFileLevelNames(file->getFileName(), nameOfLevel);
 
   KyDbObjectId current;
   if (!header || !file->getLayerIdForLevel(header->getActiveLevel(), current)) return Status::Ok;

@@ -15,7 +15,7 @@ Status MsV7HatchBase::toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray
 
   auto made = std::make_unique<KyDbHatch>();
   if (Status status = made->setLayer(m_owner->getDwgLayer(*file)); failed(status)) return status;
-  KyDbOpened<KyDbHatch> hatch = appendCountedEntity(&target, std::move(made));
+  KyDbOpened<KyDbHatch> hatch = appendCountedEntityWithId(&target, std::move(made));
   if (!hatch) return hatch.status();
   if (Status status = buildHatch(*hatch, normal, reference); failed(status)) {
     (void)hatch->erase();  // half of one would only be in the way

@@ -69,7 +69,7 @@ Status MsV7MLine::convertToDwg(KyDbObjectId, KyDbBlockTableRecord& target, KyDbO
   if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
 
   KyDbOpened<KyDbEntity> added =
-      appendCountedEntity(&target, std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(object.release())));
+      appendCountedEntityWithId(&target, std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(object.release())));
   if (!added) return added.status();
   ids.append(added->objectId());
   added.close();
