@@ -149,7 +149,7 @@ bool CDgnStdMappingSetupMgr::mapColorDgn2Dwg(IDgnMappingItemColor& item) const {
 
 bool CDgnStdMappingSetupMgr::mapColorDwg2Dgn(IDgnMappingItemColor& item) const {
   auto nearest = [this](MsRgb rgb) {
-    return m_selected ? m_selected->findColor(rgb) : MsColorTable(hostPaletteColors()).findColor(rgb);
+    return m_selected ? m_selected->findColor(rgb) : MsColorTable(MsColorTable::Palette::Dwg).findColor(rgb);
   };
   KyCmColor color = item.getDwgColor();
   switch (color.colorMethod()) {
@@ -178,7 +178,7 @@ const MsColorTableBase* CDgnStdMappingSetupMgr::selectColorTable(MsDatabaseBase*
 }
 
 const MsColorTableBase* CDgnStdMappingSetupMgr::getExportColorTable() {
-  m_selected = std::make_unique<MsColorTable>(hostPaletteColors());
+  m_selected = std::make_unique<MsColorTable>(MsColorTable::Palette::Dwg);
   return m_selected.get();
 }
 

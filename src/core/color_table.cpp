@@ -28,20 +28,20 @@ MsRgbTable makeDefaultDgnColors() {
 
 }  // namespace
 
-const MsRgbTable& defaultDgnColors() {
+MsColorTable::MsColorTable(Palette palette) { palette == Palette::Dwg ? fillFromDwgPalette() : fillDgnDefault(); }
+
+void MsColorTable::fillDgnDefault() {
   static const MsRgbTable table = makeDefaultDgnColors();
-  return table;
+  m_colors = table;
 }
 
-MsRgbTable hostPaletteColors() {
-  MsRgbTable table;
+void MsColorTable::fillFromDwgPalette() {
   for (int i = 1; i < 255; ++i) {
     std::uint32_t packed = kydbiGetRGB(static_cast<std::uint8_t>(i));  // red in the low byte
-    table[i] = rgb(packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
+    m_colors[i] = rgb(packed & 0xFF, packed >> 8 & 0xFF, packed >> 16 & 0xFF);
   }
-  table[0] = table[7] = rgb(255, 255, 255);
-  table[255] = rgb(0, 0, 0);
-  return table;
+  m_colors[0] = m_colors[7] = rgb(255, 255, 255);
+  m_colors[255] = rgb(0, 0, 0);
 }
 
 std::uint8_t MsColorTableBase::findColor(MsRgb color) const {

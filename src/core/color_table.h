@@ -16,9 +16,6 @@ struct MsRgb {
 };
 using MsRgbTable = std::array<MsRgb, 256>;
 
-const MsRgbTable& defaultDgnColors();  // what a file without a table of its own uses
-MsRgbTable hostPaletteColors();        // the drawing's palette, with white at 0 and black at 255
-
 class MsColorTableBase {
  public:
   virtual ~MsColorTableBase() = default;
@@ -34,8 +31,14 @@ class MsColorTableBase {
 // A table that stands for no element of a file.
 class MsColorTable : public MsColorTableBase {
  public:
-  explicit MsColorTable(const MsRgbTable& colors = defaultDgnColors()) : m_colors(colors) {}
-  void reset() override { m_colors = hostPaletteColors(); }
+  enum class Palette : std::uint8_t { DgnDefault, Dwg };
+  explicit MsColorTable(Palette palette = Palette::DgnDefault);
+  explicit MsColorTable(const MsRgbTable& colors) : m_colors(colors) {}
+
+  void fillDgnDefault();      // what a file without a table of its own uses
+  void fillFromDwgPalette();  // the drawing's palette, with white at 0 and black at 255
+
+  void reset() override { fillFromDwgPalette(); }
   const MsRgbTable& getColors() const override { return m_colors; }
   bool isLoaded() const override { return m_loaded; }
   std::unique_ptr<MsColorTableBase> clone() const override { return std::make_unique<MsColorTable>(*this); }

@@ -60,7 +60,7 @@ std::int32_t indexIn(const MsModelDrawOrder* order, std::uint64_t elementId) {
 }  // namespace
 
 std::int32_t MsModelWalk::positionOf(const MsWalkedElement& element) {
-  const MsModelDrawOrder* order = m_file.findDrawOrder();
+  const MsModelDrawOrder* order = m_file.findApplicationElement();
   if (element.getType() == dgntype::kRasterReference && order && order->rastersFirst) return -1;
   if (m_ownPosition < 0) m_ownPosition = indexIn(order, 0);
   return m_ownPosition;
@@ -68,7 +68,7 @@ std::int32_t MsModelWalk::positionOf(const MsWalkedElement& element) {
 
 // Without a draw order of the model's own, 3D references lie above flat ones.
 std::int32_t MsModelWalk::positionOfReference(const MsWalkedElement& element, MsDatabaseBase& file) const {
-  if (const MsModelDrawOrder* order = m_file.findDrawOrder()) return indexIn(order, element.getElementId());
+  if (const MsModelDrawOrder* order = m_file.findApplicationElement()) return indexIn(order, element.getElementId());
   MsModelBase* active = file.getActiveModel();
   const MsModelSettingsBase* settings = active ? active->getSettings() : nullptr;
   if (settings && settings->is3D()) return 1;

@@ -41,7 +41,7 @@ class MsWalkedFile {
   virtual bool isCellLibrary() const = 0;
   virtual bool isLevelConvertible(std::uint32_t levelId) const = 0;    // its layer could be made
   virtual std::uint32_t getLevelAttribute(std::uint32_t levelId) = 0;  // the level's display priority
-  virtual const MsModelDrawOrder* findDrawOrder() const = 0;           // of the active model; null without one
+  virtual const MsModelDrawOrder* findApplicationElement() const = 0;  // the active model's draw order, if any
   virtual void markConverted(MsWalkedElement& element) = 0;
   enum class Ownership : std::uint8_t { Borrowed, Taken };
   virtual void addPendingElement(MsWalkedElement& element, Ownership ownership) = 0;

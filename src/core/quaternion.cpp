@@ -81,7 +81,7 @@ KyGeVector3d MsQuaternion::rotateVector(const KyGeVector3d& vector) const {
 KyGeVector3d MsQuaternion::inverseRotateVector(const KyGeVector3d& vector) const {
   return KyGeVector3d(vector).transformBy(toMatrix().inverse());
 }
-KyGePoint3d MsQuaternion::inverseRotatePoint(const KyGePoint3d& point) const {
+KyGePoint3d MsQuaternion::inverseRotateXyz(const KyGePoint3d& point) const {
   return KyGePoint3d(point).transformBy(toMatrix().inverse());
 }
 

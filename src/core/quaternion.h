@@ -28,7 +28,7 @@ class MsQuaternion {
   KyGePoint3d rotatePoint(const KyGePoint3d& point) const;
   KyGeVector3d rotateVector(const KyGeVector3d& vector) const;
   KyGeVector3d inverseRotateVector(const KyGeVector3d& vector) const;
-  KyGePoint3d inverseRotatePoint(const KyGePoint3d& point) const;
+  KyGePoint3d inverseRotateXyz(const KyGePoint3d& point) const;
 
   // The angle that a text or multi-line text of the host takes in the plane of this orientation.
   [[nodiscard]] Status getTextRotation(const KyDbEntity* text, double& angle) const;

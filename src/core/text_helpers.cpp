@@ -44,7 +44,7 @@ MsDatabaseHolder::MsDatabaseHolder(MsDatabaseBase* file) : m_file(file) {
 
 MsDatabaseHolder::~MsDatabaseHolder() { reset(); }
 
-void MsDatabaseHolder::assign(MsDatabaseBase* file) {
+void MsDatabaseHolder::assignPointer(MsDatabaseBase* file) {
   if (file) file->addRef();  // first: the file held so far may be the same one, with its last use
   reset(file);
 }

@@ -26,7 +26,8 @@ class MsDatabaseHolder {
   MsDatabaseHolder(const MsDatabaseHolder&) = delete;
   MsDatabaseHolder& operator=(const MsDatabaseHolder&) = delete;
 
-  void assign(MsDatabaseBase* file);           // adds a use
+  void assignPointer(MsDatabaseBase* file);  // adds a use
+  void assign(const MsDatabaseHolder& other) { assignPointer(other.m_file); }
   void reset(MsDatabaseBase* file = nullptr);  // takes over the caller's use
   MsDatabaseBase* get() const { return m_file; }
   MsDatabaseBase* operator->() const { return m_file; }

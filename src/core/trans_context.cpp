@@ -1,5 +1,7 @@
 #include "core/trans_context.h"
 
+#include <algorithm>
+
 #include "core/hatch_patterns.h"
 #include "core/name_maps.h"
 #include "core/options.h"
@@ -147,6 +149,10 @@ void MsTransContext::unlockHostLayers() {
 
 void MsTransContext::addUnlockedLayer(KyDbObjectId layer) {
   if (m_unlockedLayers) m_unlockedLayers->push_back(layer);
+}
+
+bool MsTransContext::wasLayerUnlocked(KyDbObjectId layer) const {
+  return m_unlockedLayers && std::ranges::find(*m_unlockedLayers, layer) != m_unlockedLayers->end();
 }
 
 std::vector<KyDbObjectId> unlockLockedLayers(KyDbDatabase* drawing) {

@@ -83,6 +83,7 @@ class MsTransContext {
   // Unlocks the drawing's layers until the outermost context on the drawing ends.
   void unlockHostLayers();
   void addUnlockedLayer(KyDbObjectId layer);  // locked at the end like the others
+  bool wasLayerUnlocked(KyDbObjectId layer) const;  // by this context
 
   // What the whole conversion shares through the root context.
   std::vector<MsHatchPattern>& getHatchPatterns() { return m_hatchPatterns; }

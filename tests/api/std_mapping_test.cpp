@@ -61,7 +61,7 @@ TEST(StdMapping, ColorsOfADesignFile) {
   EXPECT_EQ(red.colorMethod(), ColorMethod::Index);
   EXPECT_EQ(KyCmEntityColor::lookUpRGB(static_cast<std::uint8_t>(red.colorIndex())) & 0xFFFFFF, 0xFF0000u);
 
-  MsRgbTable colors = defaultDgnColors();
+  MsRgbTable colors = MsColorTable().getColors();
   colors[9] = {1, 2, 3};  // in no palette
   MsColorTable table(colors);
   EXPECT_EQ(table.getColor(9), (MsRgb{1, 2, 3}));

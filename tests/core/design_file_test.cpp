@@ -28,8 +28,8 @@ TEST(ColorTable, FindsTheNearestEntryAndOfEquallyNearOnesTheFirst) {
   MsRgbTable two{};
   two[3] = {10, 0, 0}, two[9] = {20, 0, 0};
   EXPECT_EQ(MsColorTable(two).findColor({15, 0, 0}), 3);
-  EXPECT_EQ(MsColorTable(hostPaletteColors()).getColor(7), (MsRgb{255, 255, 255}));
-  EXPECT_EQ(MsColorTable(hostPaletteColors()).getColor(255), MsRgb());
+  EXPECT_EQ(MsColorTable(MsColorTable::Palette::Dwg).getColor(7), (MsRgb{255, 255, 255}));
+  EXPECT_EQ(MsColorTable(MsColorTable::Palette::Dwg).getColor(255), MsRgb());
 }
 
 TEST(ModelSettings, UnitsThatNoFileCanMeanScaleNothing) {
@@ -135,9 +135,10 @@ TEST(DatabaseHolder, GivesBackExactlyWhatItTook) {
   {
     MsDatabaseHolder holder;
     holder.reset(&first);
-    holder.assign(&first);
+    holder.assignPointer(&first);
+    holder.assign(holder);
     EXPECT_FALSE(first.lostLastUse);
-    holder.assign(&second);
+    holder.assign(MsDatabaseHolder(&second));
     EXPECT_EQ(first.uses, 0u);
     EXPECT_EQ(second.uses, 1u);
   }

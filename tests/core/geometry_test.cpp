@@ -49,7 +49,7 @@ TEST(Quaternion, ReadsAndMakesMatricesTheWayElementsStoreThem) {
   EXPECT_NEAR(rows[1], 1.0, 1e-12);
   EXPECT_NEAR(rows[3], -1.0, 1e-12);
   const KyGePoint3d point{1, 2, 3};
-  EXPECT_EQ(quarter.inverseRotatePoint(quarter.rotatePoint(point)), point);
+  EXPECT_EQ(quarter.inverseRotateXyz(quarter.rotatePoint(point)), point);
 }
 
 TEST(Quaternion, AngleAndAxisStayNumbersWhenRoundingWentPastOne) {

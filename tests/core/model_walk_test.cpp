@@ -35,7 +35,7 @@ struct File : MsWalkedFile {
   bool isCellLibrary() const override { return cellLibrary; }
   bool isLevelConvertible(std::uint32_t level) const override { return level != kLostLevel; }
   std::uint32_t getLevelAttribute(std::uint32_t level) override { return level * 100; }
-  const MsModelDrawOrder* findDrawOrder() const override { return order.get(); }
+  const MsModelDrawOrder* findApplicationElement() const override { return order.get(); }
   void markConverted(MsWalkedElement&) override { ++converted; }
   void addPendingElement(MsWalkedElement&, Ownership) override { ++pending; }
 };

@@ -244,6 +244,14 @@ TEST_F(BindingTest, OnlyReferencesThatAreShownAreBound) {
   EXPECT_TRUE(isXref(unused));
 }
 
+TEST_F(BindingTest, ABindThatFailsIsReported) {
+  KyDbDatabase drawing;
+  KyDbObjectId shown = attach(drawing, saveDrawing(L"a.dwg"), L"a", true);
+  KyDbOpened<KyDbBlockTableRecord> inUse(shown, OpenMode::Read);  // can be looked at, but not changed
+  EXPECT_TRUE(failed(bindReferenceXrefs(drawing, TransDirection::Import)));
+  EXPECT_TRUE(inUse->isFromExternalReference());
+}
+
 TEST_F(BindingTest, AnImportNeverBindsTheWorkingDrawingIntoItself) {
   KyString workingPath = saveDrawing(L"working.dwg");
   KyDbDatabase working, converted;

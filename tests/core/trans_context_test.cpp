@@ -177,7 +177,10 @@ TEST_F(TransContextTest, LayersAreUnlockedOnceForEachDrawingAndLockedAgain) {
     {
       MsTransContext inner(&drawing, &file, TransDirection::Import, &model);
       inner.unlockHostLayers();
+      EXPECT_FALSE(inner.wasLayerUnlocked(id));
     }
+    EXPECT_TRUE(outer.wasLayerUnlocked(id));
+    EXPECT_FALSE(outer.wasLayerUnlocked(drawing.modelSpaceId()));
     EXPECT_FALSE(isLocked());
   }
   EXPECT_TRUE(isLocked());

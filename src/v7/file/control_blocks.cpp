@@ -118,7 +118,7 @@ Status MsV7UpdateSequence::write(MsByteStream& stream) {
 Status MsV7UpdateSequence::registerWith(MsV7Database& database) { return database.registerElement(*this); }
 
 void MsV7ColorTable::reset() {
-  m_colors = hostPaletteColors();
+  fillFromDwgPalette();
   m_loaded = false;
 }
 

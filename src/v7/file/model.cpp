@@ -24,7 +24,7 @@ KyString MsV7ModelSettings::getSubUnitLabel() const { return m_header ? m_header
 double MsV7ModelSettings::getUorPerStorage() const {
   if (!m_header) return 10000.0;
   // A thousand sub units with a billion UORs each do not fit 32 bits.
-  return static_cast<double>(m_header->getSubUnitsPerMaster()) * m_header->getUorPerSubUnit();
+  return usableUorPerStorage(static_cast<double>(m_header->getSubUnitsPerMaster()) * m_header->getUorPerSubUnit());
 }
 
 std::int32_t MsV7ModelSettings::getSubUnitsPerMaster() const {

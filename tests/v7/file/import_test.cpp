@@ -79,6 +79,12 @@ TEST_F(V7DesignImport, LevelsBecomeLayersWithTheirNames) {
   EXPECT_EQ(layer(L"7"), nullptr);
 }
 
+TEST_F(V7DesignImport, ADesignWithoutAResolutionGetsTheDefaultOne) {
+  ASSERT_EQ(import(V7Design(false, {.uorPerSub = 0}).add(line({}, 30000))), Status::Ok);
+  EXPECT_TRUE(isNear(only<KyDbLine>().startPoint(), {0, 0, 0}));
+  EXPECT_TRUE(isNear(only<KyDbLine>().endPoint(), {3, 0, 0}));
+}
+
 TEST_F(V7DesignImport, UnitsFollowTheDesign) {
   struct Case {
     V7Design::Units units;
