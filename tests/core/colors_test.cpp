@@ -69,7 +69,7 @@ struct ColorsTest : ModuleFixture {
 };
 
 TEST_F(ColorsTest, AColourIsAnIndexWhereThePaletteHasItAndComesBackAsItWas) {
-  MsRgbTable table = defaultDgnColors();
+  MsRgbTable table = MsColorTable().getColors();
   std::swap(table[1], table[3]);  // no longer the numbers of the palette
   table[20] = {1, 130, 131};
   v8.colors = MsColorTable(table);

@@ -68,8 +68,7 @@ class MsV7Pairs {
   void reserve(std::size_t count) { m_first.reserve(count); }
 
  private:
-  std::unordered_map<Key, Value, Hash, std::equal_to<Key>, PoolAllocator<std::pair<const Key, Value>>>
-      m_first;
+  std::unordered_map<Key, Value, Hash, std::equal_to<Key>, PoolAllocator<std::pair<const Key, Value>>> m_first;
   std::unordered_map<Key, std::vector<Value>, Hash> m_more;
 };
 
