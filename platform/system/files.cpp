@@ -140,7 +140,7 @@ bool readWholeFile(const KyString& path, Bytes& bytes) {
   try {
     const auto size = static_cast<std::size_t>(status.st_size);
     bytes.reserve(size);
-    preferLargePages(bytes.data(), size);
+    prepareToFill(bytes.data(), size);
     bytes.resize(size);
   } catch (const std::exception&) {  // no room for it
     return false;

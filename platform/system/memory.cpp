@@ -15,6 +15,15 @@ std::byte* roundDown(void* address, std::size_t step) {
   return static_cast<std::byte*>(address) - reinterpret_cast<std::uintptr_t>(address) % step;
 }
 
+// For the whole regions within a buffer. A system that refuses the advice is only slower.
+void advise(void* buffer, std::size_t size, int advice) {
+  if (size < kRegionBytes) return;
+  std::byte* const start = static_cast<std::byte*>(buffer);
+  std::byte* const first = roundDown(start + kRegionBytes - 1, kRegionBytes);
+  std::byte* const end = roundDown(start + size, kRegionBytes);
+  if (first < end) madvise(first, static_cast<std::size_t>(end - first), advice);
+}
+
 std::byte* mapRegion() {
   void* mapped = mmap(nullptr, 2 * kRegionBytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (mapped == MAP_FAILED) throw std::bad_alloc();
@@ -23,7 +32,7 @@ std::byte* mapRegion() {
   const auto before = static_cast<std::size_t>(region - start);
   munmap(start, before);
   if (before < kRegionBytes) munmap(region + kRegionBytes, kRegionBytes - before);
-  preferLargePages(region, kRegionBytes);
+  prepareToFill(region, kRegionBytes);
   return region;
 }
 
@@ -136,7 +145,7 @@ void BlockPool::removeRegion(Slab* head) {
 void* allocateBlock(std::size_t size) {
   if (isForPool(size)) return processPool.allocate(size);
   void* block = ::operator new(size);
-  preferLargePages(block, size);
+  advise(block, size, MADV_HUGEPAGE);
   return block;
 }
 
@@ -148,10 +157,7 @@ void releaseBlock(void* block, std::size_t size) noexcept {
   }
 }
 
-void preferLargePages(void* buffer, std::size_t size) {
-  if (size < kRegionBytes) return;
-  std::byte* const start = static_cast<std::byte*>(buffer);
-  std::byte* const first = roundDown(start + kRegionBytes - 1, kRegionBytes);
-  std::byte* const end = roundDown(start + size, kRegionBytes);
-  if (first < end) madvise(first, static_cast<std::size_t>(end - first), MADV_HUGEPAGE);  // refused: small ones serve
+void prepareToFill(void* buffer, std::size_t size) {
+  advise(buffer, size, MADV_HUGEPAGE);
+  advise(buffer, size, MADV_POPULATE_WRITE);  // without large pages: all small ones in one call
 }

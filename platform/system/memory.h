@@ -47,7 +47,7 @@ void* allocateBlock(std::size_t size);
 void releaseBlock(void* block, std::size_t size) noexcept;
 
 // A hint for a buffer of megabytes that is about to be filled for the first time.
-void preferLargePages(void* buffer, std::size_t size);
+void prepareToFill(void* buffer, std::size_t size);
 
 // Base of the classes whose objects live in the pool. Deleting one through a base needs a virtual destructor.
 struct Pooled {
