@@ -134,7 +134,8 @@ std::unique_ptr<Item> findItem(const DesignFile& file, const KyString& name) {
 
 std::uint8_t printNote(MsReportRecord* record, void*) {
   constexpr std::uint8_t kGoOn = 1;
-  if (record->kind != MsReportRecord::Kind::Question) std::fprintf(stderr, "%s\n", record->text.toUtf8().c_str());
+  using enum MsReportRecord::Kind;  // of the element limit the status tells
+  if (record->kind == Note || record->kind == NoteOnce) std::fprintf(stderr, "%s\n", record->text.toUtf8().c_str());
   return kGoOn;
 }
 

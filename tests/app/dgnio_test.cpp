@@ -44,6 +44,8 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
       {"import . old.dwg", ".: it is a folder (status 72)"},
       {"import empty.dgn old.dwg", "empty.dgn: it is empty (status 72)"},
       {"import plan.dgn old.dwg --model Cellar", "plan.dgn: there is no model Cellar"},
+      {"import plan.dgn old.dwg --set DGNIMPORTMAX=1",
+       "plan.dgn: the limit of elements (DGNIMPORTMAX) was reached (status 180)"},
       {"import plan.dgn none/new.dwg", "none/new.dwg: its folder does not exist (status 1012)"},
       {"export old.dwg plan.dgn", "old.dwg: it is no drawing (status 1013)"}};
   const std::string design = readFile(L"plan.dgn");
