@@ -10,9 +10,9 @@
 
 #include "api/dgnio.h"
 #include "messages.h"
-#include "platform/host/db_database.h"
-#include "platform/host/module_loader.h"
-#include "platform/host/services.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/runtime/module_loader.h"
+#include "platform/host/runtime/services.h"
 #include "platform/system/paths.h"
 
 namespace fs = std::filesystem;

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "platform/host/status.h"
+#include "platform/host/runtime/status.h"
 
 std::string describe(Status status);               // "the file was not found (status 72)"
 std::string describeLastError();                   // why a design file was refused

@@ -8,7 +8,7 @@
 #include <cstdio>
 
 #include "bench/measure.h"
-#include "platform/host/db_database.h"
+#include "platform/host/database/db_database.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 

@@ -13,8 +13,8 @@
 
 #include "api/dgnio.h"
 #include "bench/measure.h"
-#include "platform/host/db_database.h"
-#include "platform/host/services.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "tests/support/v7_design.h"

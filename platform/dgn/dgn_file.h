@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 enum class DgnLibraryStatus : std::uint32_t {
   Ok = 0,

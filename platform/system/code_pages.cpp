@@ -1,7 +1,7 @@
 #include "platform/system/code_pages.h"
 
-#include <cmath>
 #include <iconv.h>
+#include <cmath>
 
 #include <array>
 #include <cerrno>
@@ -10,7 +10,7 @@
 #include <map>
 #include <memory>
 
-#include "platform/host/rx.h"
+#include "platform/host/runtime/rx.h"
 
 extern char** environ;
 

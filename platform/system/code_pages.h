@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 constexpr int kProcessPage = 0;  // what setAnsiPage says, 1252 unless a test changes it
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 using Bytes = std::vector<std::uint8_t>;
 

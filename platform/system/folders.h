@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 enum class SystemFolder : std::uint8_t { Module, Temporary, Documents };
 void setFolder(SystemFolder folder, const KyString& path);  // empty: not available

@@ -5,7 +5,7 @@
 
 #include <cerrno>
 
-#include "platform/host/rx.h"
+#include "platform/host/runtime/rx.h"
 #include "platform/system/state.h"
 
 namespace {

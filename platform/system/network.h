@@ -6,7 +6,7 @@
 #include <functional>
 #include <vector>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 KyString computerName();
 void setComputerName(const KyString& name);

@@ -6,7 +6,7 @@
 
 #include <string>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 std::string toLinuxPath(const KyString& windowsPath);  // empty: names no file. Only the last component may be missing
 KyString toWindowsPath(const std::string& linuxPath);  // empty when the name cannot be said in Windows text

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 // Lines of the first section of that name: no blank lines, no comments (";"), no blanks at the ends and around "=".
 std::vector<KyString> profileSection(const KyString& path, const KyString& section);

@@ -6,10 +6,10 @@
 #include "api/dgnio.h"
 #include "api/guarded.h"
 #include "api/trans_setup.h"
-#include "core/drivers.h"
-#include "core/posting.h"
-#include "core/report.h"
-#include "core/scopes.h"
+#include "core/session/drivers.h"
+#include "core/session/posting.h"
+#include "core/session/report.h"
+#include "core/session/scopes.h"
 #include "platform/system/clock.h"
 
 namespace {

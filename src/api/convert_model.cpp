@@ -1,7 +1,7 @@
 // The entry of every import. It stands here because only the module's frame knows files of all generations.
-#include "core/drivers.h"
-#include "core/line_style_bridge.h"
-#include "core/scopes.h"
+#include "core/session/drivers.h"
+#include "core/session/scopes.h"
+#include "core/values/line_style_bridge.h"
 #include "v7/file/database.h"
 
 Status convertModel(MsTransSession& session, MsModelBase* model, const MsDgnImportOptions& options,

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/line_style_bridge.h"
-#include "core/support_files.h"
+#include "core/session/support_files.h"
+#include "core/values/line_style_bridge.h"
 #include "platform/dgn/dgn_file.h"
 #include "platform/system/files.h"
 #include "v7/file/database.h"
@@ -87,7 +87,7 @@ Status MsDatabaseList::openDatabase(const KyString& path, const KyString&, std::
 }
 
 Status MsDatabaseList::createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
-                                        const KyString& seedFolder, bool is3d, MsV7Database*& file) {
+                                        const KyString& seedFolder, bool is3d, MsDatabaseBase*& file) {
   file = nullptr;
   auto database = std::make_unique<MsV7Database>(this);
   Status status = database->createForExport(drawing, targetPath, seedFolder, layout, is3d);

@@ -6,10 +6,10 @@
 #include <memory>
 #include <vector>
 
-#include "core/open_files.h"
-#include "platform/host/db_object.h"
-#include "platform/host/ky_string.h"
-#include "platform/host/status.h"
+#include "core/design/open_files.h"
+#include "platform/host/database/db_object.h"
+#include "platform/host/runtime/ky_string.h"
+#include "platform/host/runtime/status.h"
 
 class DgnFile;
 class KyDbDatabase;
@@ -44,10 +44,8 @@ class MsDatabaseList : public MsOpenFilesBase {
   [[nodiscard]] Status openForReading(const KyString& path, MsDatabaseBase*& file) override {
     return openDatabase(path, KyString(), dgnaccess::kRead, dgnaccess::kShareAll, file);
   }
-  // A new V7 file for the layout of a drawing. It is in memory until the export writes it; an existing target keeps
-  // its content until then.
   [[nodiscard]] Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
-                                        const KyString& seedFolder, bool is3d, MsV7Database*& file);
+                                        const KyString& seedFolder, bool is3d, MsDatabaseBase*& file) override;
   // The last use closes it, unless one of its models is in use.
   void releaseDatabase(MsDatabaseBase* file) override;
   bool removeDatabase(MsDatabaseBase* file);  // closes a file without users; false when a model is in use

@@ -5,7 +5,7 @@
 #include "api/dgnio.h"
 #include "api/guarded.h"
 #include "api/reference_listing.h"
-#include "core/units.h"
+#include "core/values/units.h"
 #include "platform/system/clock.h"
 #include "v7/file/database.h"
 

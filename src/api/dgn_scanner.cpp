@@ -3,8 +3,8 @@
 #include "api/database_list.h"
 #include "api/dgnio.h"
 #include "api/guarded.h"
-#include "core/database_base.h"
-#include "core/names.h"
+#include "core/design/database_base.h"
+#include "core/values/names.h"
 #include "v7/file/scan.h"
 
 namespace {

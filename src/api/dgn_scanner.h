@@ -4,29 +4,9 @@
 
 #include <cstdint>
 #include <unordered_map>
-#include <vector>
 
-#include "platform/host/ky_string.h"
-#include "platform/host/status.h"
-
-struct MsScanReference {
-  KyString path;       // of a file that exists
-  KyString modelName;  // empty: the file's default model
-};
-
-struct MsScanModelRecord {
-  KyString name;
-  bool isSheet = false;
-  bool is3d = false;
-  std::uint32_t convertibleCount = 0;
-  std::uint32_t solidCount = 0;  // solids and surfaces
-  std::vector<MsScanReference> references;
-};
-
-struct MsScanFileRecord {
-  KyString defaultModelName;
-  std::unordered_map<KyString, MsScanModelRecord> models;  // by lower-case name
-};
+#include "core/design/scan_records.h"
+#include "platform/host/runtime/status.h"
 
 class MsDgnScanner {
  public:

@@ -8,13 +8,13 @@
 
 #include <cstdint>
 
-#include "core/host_records.h"
-#include "core/setup_interfaces.h"
-#include "platform/host/dgnio_interfaces.h"
-#include "platform/host/ge.h"
-#include "platform/host/ky_array.h"
-#include "platform/host/ky_string.h"
-#include "platform/host/status.h"
+#include "core/session/host_records.h"
+#include "core/session/setup_interfaces.h"
+#include "platform/host/geometry/ge.h"
+#include "platform/host/runtime/dgnio_interfaces.h"
+#include "platform/host/runtime/ky_array.h"
+#include "platform/host/runtime/ky_string.h"
+#include "platform/host/runtime/status.h"
 
 class KyCmColor;
 class KyDbDatabase;

@@ -3,9 +3,9 @@
 
 #include "api/dgnio.h"
 #include "api/guarded.h"
-#include "core/entity_filters.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_layout.h"
+#include "common/drawing/entity_filters.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Where every export begins: what it was asked for goes to the session, and the driver of the chosen generation runs.
-#include "core/drivers.h"
-#include "core/scopes.h"
+#include "core/session/drivers.h"
+#include "core/session/scopes.h"
 #include "v7/file/export.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include "api/filer_attributes.h"
 #include "api/trans_setup.h"
-#include "core/scopes.h"
+#include "core/session/scopes.h"
 
 class CDgnFiler final : public DgnFiler {
  public:

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/colors.h"
-#include "core/level_base.h"
-#include "core/trans_context.h"
+#include "core/design/level_base.h"
+#include "core/session/trans_context.h"
+#include "core/values/colors.h"
 #include "v7/annotation/text.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "api/filer_session.h"
-#include "platform/host/dgnio_interfaces.h"
+#include "platform/host/runtime/dgnio_interfaces.h"
 
 class MsLevelbase;
 class MsV7Element;

@@ -1,9 +1,9 @@
 #include "api/filer_session.h"
 
-#include "core/module_state.h"
-#include "core/trans_context.h"
-#include "core/units.h"
-#include "platform/host/db_database.h"
+#include "core/session/module_state.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 
 MsFilerSession::MsFilerSession(const MsDgnImportOptions& options) {
@@ -58,8 +58,8 @@ const MsV7Element* MsFilerSession::nextV7Element(KyDbObjectIdArray& ids) {
     if (element->isDeleted() || MsV7Database::isSkippedOnImport(element->getType(), element->getLevel())) continue;
     ids.setLength(0);
     KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
-    if (!target || MsV7Database::endsImport(
-                       MsV7Database::importElement(element, target.get(), m_blockTable, &file, ids))) {
+    if (!target ||
+        MsV7Database::endsImport(MsV7Database::importElement(element, target.get(), m_blockTable, &file, ids))) {
       return nullptr;
     }
     if (!ids.isEmpty()) return element;

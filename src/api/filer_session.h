@@ -6,8 +6,8 @@
 #include <unordered_map>
 #include <variant>
 
-#include "core/scopes.h"
-#include "core/session.h"
+#include "core/session/scopes.h"
+#include "core/session/session.h"
 
 class MsV7Database;
 class MsV7Element;

@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 class IniFile {
  public:

@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "api/std_mapping.h"
-#include "platform/host/services.h"
+#include "platform/host/runtime/services.h"
 
 void CMappingItemLineWeight::setDgnWeight(std::int32_t weight, bool unset) {
   m_dgnWeight = unset ? 0 : weight;

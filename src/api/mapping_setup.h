@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/setup_interfaces.h"
+#include "core/session/setup_interfaces.h"
 
 class IniFile;
 

@@ -7,7 +7,7 @@
 
 #include "api/ini_file.h"
 #include "api/mapping_setup.h"
-#include "core/names.h"
+#include "core/values/names.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "api/module.h"
 
 #include "api/dgnio.h"
-#include "core/line_style_bridge.h"
-#include "core/module_state.h"
-#include "platform/host/file_io.h"
-#include "platform/host/rx.h"
+#include "core/session/module_state.h"
+#include "core/values/line_style_bridge.h"
+#include "platform/host/runtime/file_io.h"
+#include "platform/host/runtime/rx.h"
 
 namespace {
 

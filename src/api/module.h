@@ -4,7 +4,7 @@
 
 #include "api/database_list.h"
 #include "api/filer.h"
-#include "platform/host/dgnio_interfaces.h"
+#include "platform/host/runtime/dgnio_interfaces.h"
 
 // Hands everything on to the exported functions.
 class KyDbDgnIOHost final : public IKyDbDgnIO {

@@ -3,8 +3,8 @@
 #include "api/database_list.h"
 #include "api/dgnio.h"
 #include "api/trans_setup.h"
-#include "core/line_style_bridge.h"
-#include "core/line_style_mapping.h"
+#include "core/values/line_style_bridge.h"
+#include "core/values/line_style_mapping.h"
 #include "v7/file/database.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include <map>
 
 #include "api/database_list.h"
-#include "core/module_state.h"
-#include "core/support_files.h"
-#include "core/text_helpers.h"
+#include "core/session/module_state.h"
+#include "core/session/support_files.h"
+#include "core/values/text_helpers.h"
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"

@@ -6,7 +6,7 @@
 
 #include "api/database_list.h"
 #include "api/mapping_setup.h"
-#include "core/database_base.h"
+#include "core/design/database_base.h"
 
 namespace {
 

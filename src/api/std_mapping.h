@@ -3,8 +3,8 @@
 
 #include <memory>
 
-#include "core/color_table.h"
-#include "core/setup_interfaces.h"
+#include "core/design/color_table.h"
+#include "core/session/setup_interfaces.h"
 
 class CDgnStdMappingSetupMgr final : public IDgnStdMappingSetupMgr {
  public:

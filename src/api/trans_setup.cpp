@@ -2,7 +2,7 @@
 
 #include "api/ini_file.h"
 #include "api/std_mapping.h"
-#include "core/support_files.h"
+#include "core/session/support_files.h"
 
 namespace {
 

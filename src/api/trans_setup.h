@@ -2,7 +2,7 @@
 #pragma once
 
 #include "api/mapping_setup.h"
-#include "core/trans_setup.h"
+#include "core/session/trans_setup.h"
 
 class TransSetup final : public MsTransSetupBase {
  public:

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 // The text between the codes that draw a line below or above it.
 KyString applyUnderlineOverlineCodes(const KyString& text, bool underlined, bool overlined);

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "platform/host/db_text.h"
+#include "platform/host/annotation/db_text.h"
 #include "text/text_stacks.h"
 
 using MsTextFragments = std::vector<KyDbMTextFragment>;

@@ -1,7 +1,7 @@
 // Justification codes of design files, from 0 (left top) to 24 (right descender), and what a drawing has for them.
 #pragma once
 
-#include "platform/host/db_text.h"
+#include "platform/host/annotation/db_text.h"
 
 struct MsTextModes {
   TextHorizontalMode horizontal = TextHorizontalMode::Left;

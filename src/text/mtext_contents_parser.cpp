@@ -1,6 +1,6 @@
 #include "text/mtext_contents_parser.h"
 
-#include "platform/host/text_codes.h"
+#include "platform/host/annotation/text_codes.h"
 #include "platform/system/code_pages.h"
 
 namespace {

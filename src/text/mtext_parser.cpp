@@ -1,6 +1,6 @@
 #include "text/mtext_parser.h"
 
-#include "platform/host/db_field.h"
+#include "platform/host/annotation/db_field.h"
 #include "platform/system/code_pages.h"
 #include "text/mtext_contents_parser.h"
 #include "text/text_styles.h"

@@ -1,12 +1,12 @@
-// A paragraph text of the drawing taken apart for a text node: its plain text, what stands at which place of it, and the
-// runs that the node is written from.
+// A paragraph text of the drawing taken apart for a text node: its plain text, what stands at which place of it, and
+// the runs that the node is written from.
 #pragma once
 
 #include <map>
 #include <optional>
 #include <vector>
 
-#include "platform/host/db_text.h"
+#include "platform/host/annotation/db_text.h"
 #include "text/format_codes.h"
 
 class KyDbField;

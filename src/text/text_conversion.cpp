@@ -1,7 +1,7 @@
 #include "text/text_conversion.h"
 
-#include "core/first_failure.h"
-#include "platform/host/db_field.h"
+#include "core/session/first_failure.h"
+#include "platform/host/annotation/db_field.h"
 #include "text/format_codes.h"
 #include "text/text_placement.h"
 

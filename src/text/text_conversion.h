@@ -1,7 +1,7 @@
 // Single-line texts of the drawing that a design file can only show as a text node, and copies of texts.
 #pragma once
 
-#include "platform/host/db_text.h"
+#include "platform/host/annotation/db_text.h"
 
 // A single line has one style, but its letters can come from several fonts.
 bool dwgTextHasMultipleFonts(const KyDbText& text);

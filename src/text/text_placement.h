@@ -2,7 +2,7 @@
 // the point that the justification names.
 #pragma once
 
-#include "core/quaternion.h"
+#include "core/geometry/quaternion.h"
 #include "text/justification.h"
 
 // From the origin to the point of the alignment, along the text and upwards. For horizontal text the size is that of

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 class MsTextStackTable {
  public:

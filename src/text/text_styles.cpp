@@ -1,8 +1,8 @@
 #include "text/text_styles.h"
 
-#include "core/trans_context.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_tables.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_tables.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // Text styles of the drawing, and how large texts are in them.
 #pragma once
 
-#include "platform/host/db_text.h"
-#include "platform/host/gi.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/runtime/gi.h"
 
 KyDbObjectId findStandardDwgTextStyle();  // of the current drawing; null when it has none
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <ranges>
 
-#include "platform/host/rx.h"
+#include "platform/host/runtime/rx.h"
 #include "platform/system/paths.h"
 #include "util/path_text.h"
 #include "util/util_state.h"

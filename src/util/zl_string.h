@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 
 enum class LetterCase : std::uint8_t { Exact, Ignore };
 

@@ -2,7 +2,7 @@
 #include <stdexcept>
 
 #include "api/trans_setup.h"
-#include "core/trans_context.h"
+#include "core/session/trans_context.h"
 #include "tests/support/v7_import.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // A design handed over element by element, with what its elements carry besides their geometry.
-#include "core/trans_context.h"
+#include "core/session/trans_context.h"
 #include "tests/support/v7_import.h"
 
 namespace {
@@ -56,9 +56,9 @@ TEST_F(Filer, HandsOverEachElementWithItsAttributes) {
   EXPECT_EQ(ids.length(), 1);
   EXPECT_EQ(level, 3u);
   const std::pair<const wchar_t*, int> kOfLine[] = {
-      {L"igds_type", 3},   {L"IGDS_WEIGHT", 5}, {L"igds_style", 1}, {L"igds_graphic_group", 77}, {L"igds_font", -1},
-      {L"ufid", 1},        {L"state_num", 2},   {L"comp_num", 3},   {L"comp_count", 4},          {L"feat_num", 5},
-      {L"nothing", -1}};
+      {L"igds_type", 3},  {L"IGDS_WEIGHT", 5}, {L"igds_style", 1}, {L"igds_graphic_group", 77},
+      {L"igds_font", -1}, {L"ufid", 1},        {L"state_num", 2},  {L"comp_num", 3},
+      {L"comp_count", 4}, {L"feat_num", 5},    {L"nothing", -1}};
   for (const auto& [name, value] : kOfLine) EXPECT_EQ(number(name), value) << KyString(name).toUtf8();
   ASSERT_EQ(attributes->getLinkageCount(), 1u);
   EXPECT_EQ(attributes->getLinkValue(0), 345u);

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/module_state.h"
+#include "core/session/module_state.h"
 #include "platform/system/system.h"
 #include "tests/support/test_folder.h"
 #include "tests/support/v7_design.h"

@@ -1,5 +1,5 @@
 // Looking into designs and drawings before they are converted.
-#include "platform/host/db_parts.h"
+#include "platform/host/entities/db_parts.h"
 #include "tests/support/v7_import.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "platform/host/db_entity.h"
+#include "platform/host/entities/db_entity.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // A drawing in memory, for tests that need entities in one.
 #pragma once
 
-#include "platform/host/db_database.h"
+#include "platform/host/database/db_database.h"
 
 struct Drawing {
   KyDbDatabase database;
@@ -22,7 +22,11 @@ struct Drawing {
     return added ? added->objectId() : KyDbObjectId();
   }
   template <class T>
-  static KyDbOpened<T> read(KyDbObjectId id) { return KyDbOpened<T>(id, OpenMode::Read); }
+  static KyDbOpened<T> read(KyDbObjectId id) {
+    return KyDbOpened<T>(id, OpenMode::Read);
+  }
   template <class T>
-  static KyDbOpened<T> write(KyDbObjectId id) { return KyDbOpened<T>(id, OpenMode::Write); }
+  static KyDbOpened<T> write(KyDbObjectId id) {
+    return KyDbOpened<T>(id, OpenMode::Write);
+  }
 };

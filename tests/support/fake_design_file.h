@@ -9,8 +9,8 @@
 #include <memory>
 #include <vector>
 
-#include "core/database_base.h"
-#include "core/open_files.h"
+#include "core/design/database_base.h"
+#include "core/design/open_files.h"
 
 struct FakeSettings : MsModelSettingsBase {
   KyString name = L"Model";
@@ -246,6 +246,10 @@ class FakeOpenFiles : public MsOpenFilesBase {
       return Status::Ok;
     }
     return Status::InvalidInput;
+  }
+  Status createV7Database(KyDbDatabase*, KyDbObjectId, const KyString&, const KyString&, bool,
+                          MsDatabaseBase*&) override {
+    return Status::FileNotFound;
   }
   void releaseDatabase(MsDatabaseBase* file) override { file->release(); }
 

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/host/ge.h"
+#include "platform/host/geometry/ge.h"
 
 inline ::testing::AssertionResult isNear(const KyGePoint3d& a, const KyGePoint3d& b, double tolerance = 1e-9) {
   if (a.distanceTo(b) <= tolerance) return ::testing::AssertionSuccess();

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/host/db_hatch.h"
+#include "platform/host/entities/db_hatch.h"
 
 // Measured by the lines of a narrow pattern, as a viewer would see it.
 inline double hatchArea(const KyDbHatch& hatch) {

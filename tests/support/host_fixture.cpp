@@ -6,8 +6,8 @@
 #include <fstream>
 #include <sstream>
 
-#include "platform/host/db_object.h"
-#include "platform/host/services.h"
+#include "platform/host/database/db_object.h"
+#include "platform/host/runtime/services.h"
 #include "platform/system/folders.h"
 #include "platform/system/network.h"
 #include "platform/system/paths.h"

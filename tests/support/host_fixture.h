@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/host/rx.h"
+#include "platform/host/runtime/rx.h"
 #include "platform/system/system.h"
 
 inline void PrintTo(const KyString& text, std::ostream* out) { *out << '"' << text.toUtf8() << '"'; }

@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include "core/module_state.h"
-#include "platform/host/services.h"
+#include "core/session/module_state.h"
+#include "platform/host/runtime/services.h"
 
 struct ModuleFixture : testing::Test {
   ModuleFixture() {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/host/db_database.h"
+#include "platform/host/database/db_database.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "platform/host/ge.h"
+#include "platform/host/geometry/ge.h"
 
 class KyDbDatabase;
 

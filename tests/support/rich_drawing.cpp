@@ -2,18 +2,18 @@
 
 #include <numbers>
 
-#include "platform/host/db_attribute.h"
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_dictionary.h"
-#include "platform/host/db_dimension.h"
-#include "platform/host/db_face.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_image.h"
-#include "platform/host/db_leader.h"
-#include "platform/host/db_mline.h"
-#include "platform/host/db_polyline.h"
-#include "platform/host/db_spline.h"
-#include "platform/host/db_text.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_mline.h"
+#include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 
 namespace {
 

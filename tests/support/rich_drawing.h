@@ -2,7 +2,7 @@
 // with looks of its own. An image is among them when the host's image module is loaded.
 #pragma once
 
-#include "platform/host/ge.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/drawing.h"
 
 // In cells of 20 x 20 from the origin, then moved to that place.

@@ -6,7 +6,7 @@
 #include <fstream>
 #include <string>
 
-#include "platform/host/ky_string.h"
+#include "platform/host/runtime/ky_string.h"
 #include "platform/system/paths.h"
 
 class TestFolder {

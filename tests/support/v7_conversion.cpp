@@ -1,6 +1,6 @@
 #include "tests/support/v7_conversion.h"
 
-#include "core/session.h"
+#include "core/session/session.h"
 #include "v7/file/element_reader.h"
 
 V7Conversion::~V7Conversion() {

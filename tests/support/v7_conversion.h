@@ -5,7 +5,7 @@
 //   auto line = imported<KyDbLine>(*element);           // -> entity, open for reading
 #pragma once
 
-#include "core/scopes.h"
+#include "core/session/scopes.h"
 #include "tests/support/drawing.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/v7_words.h"

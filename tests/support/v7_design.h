@@ -11,8 +11,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/host/ge.h"
-#include "platform/host/ky_string.h"
+#include "platform/host/geometry/ge.h"
+#include "platform/host/runtime/ky_string.h"
 
 namespace v7words {
 
@@ -81,7 +81,7 @@ class V7Design {
   V7Design& add(const v7words::Words& element);
   V7Design& setHeaderWords(std::size_t byteOffset, const v7words::Words& words);  // what the constructor left at 0
   V7Design& setRange(const KyGePoint3d& low, const KyGePoint3d& high);  // of all elements; the whole design plane
-  V7Design& withoutEnd() { return m_hasEnd = false, *this; }                      // no end mark
+  V7Design& withoutEnd() { return m_hasEnd = false, *this; }            // no end mark
 
   std::vector<std::uint8_t> bytes() const;
   void save(const KyString& path) const;

@@ -8,7 +8,7 @@
 #pragma once
 
 #include "api/dgnio.h"
-#include "platform/host/services.h"
+#include "platform/host/runtime/services.h"
 #include "tests/support/drawing.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/v7_design.h"

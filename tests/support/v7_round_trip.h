@@ -7,7 +7,7 @@
 //   }
 #pragma once
 
-#include "platform/host/db_entity.h"
+#include "platform/host/entities/db_entity.h"
 #include "tests/support/v7_export.h"
 
 class V7RoundTrip : public V7Export {

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "core/byte_stream.h"
+#include "core/values/byte_stream.h"
 #include "v7/file/element_reader.h"
 
 std::vector<std::uint8_t> toBytes(const v7words::Words& words) {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/host/db_field.h"
+#include "platform/host/annotation/db_field.h"
 #include "tests/support/host_fixture.h"
 
 namespace {
@@ -27,19 +27,18 @@ Breaks breaksAt(const MsTextRunRecord& record, std::size_t index) {
 }  // namespace
 
 TEST(MTextParser, TellsTextFromCodes) {
-  const std::pair<const wchar_t*, const wchar_t*> cases[] = {
-      {L"{\\fArial|b1;a}\\C1;b\\Lc\\l", L"abc"},
-      {L"C:\\\\x \\{1\\}", L"C:\\x {1}"},
-      {L"\\U+00B1", L"\xB1"},
-      {L"\\U+00", L"\\U+00"},
-      {L"\\U+00G1", L"\\U+00G1"},
-      {L"a\\U", L"a\\U"},
-      {L"\\Hx", L"\\Hx"},  // without an end
-      {L"\\zx", L"\\zx"},
-      {L"x\\S1/2;y", L"x12y"},
-      {L"\\Sab;c", L"\\Sc"},
-      {L"5% %", L"5% %"},
-      {L"a\\", L"a"}};
+  const std::pair<const wchar_t*, const wchar_t*> cases[] = {{L"{\\fArial|b1;a}\\C1;b\\Lc\\l", L"abc"},
+                                                             {L"C:\\\\x \\{1\\}", L"C:\\x {1}"},
+                                                             {L"\\U+00B1", L"\xB1"},
+                                                             {L"\\U+00", L"\\U+00"},
+                                                             {L"\\U+00G1", L"\\U+00G1"},
+                                                             {L"a\\U", L"a\\U"},
+                                                             {L"\\Hx", L"\\Hx"},  // without an end
+                                                             {L"\\zx", L"\\zx"},
+                                                             {L"x\\S1/2;y", L"x12y"},
+                                                             {L"\\Sab;c", L"\\Sc"},
+                                                             {L"5% %", L"5% %"},
+                                                             {L"a\\", L"a"}};
   for (auto [contents, plain] : cases) EXPECT_EQ(parse(contents).plainText(), plain);
 }
 
@@ -85,8 +84,11 @@ TEST(MTextParser, RunsEndWhereFieldsDo) {
     KyString text, code;
     double x;
   };
-  const Run expected[] = {
-      {L"by ", L"", 0}, {L"####", L"\\KyVar Author", 3}, {L"####", L"\\KyVar Filename", 7}, {L", x", L"", 11}, {L"end", L"", 0}};
+  const Run expected[] = {{L"by ", L"", 0},
+                          {L"####", L"\\KyVar Author", 3},
+                          {L"####", L"\\KyVar Filename", 7},
+                          {L", x", L"", 11},
+                          {L"end", L"", 0}};
   ASSERT_EQ(record.runs().size(), std::size(expected));
   for (std::size_t i = 0; i < std::size(expected); ++i) {
     const MsTextRun& run = record.runs()[i];

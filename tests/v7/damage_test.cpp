@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <random>
 
-#include "core/entity_filters.h"
+#include "common/drawing/entity_filters.h"
 #include "platform/system/files.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/v7_cells.h"
@@ -44,11 +44,11 @@ std::vector<Words> foreignElements(bool is3D) {
     elements.push_back(dimension.words({.level = 5}));
     x += 20;
   }
-  const Words inner = v7words::cell({}, {"INNER", at(283, 1), {}, is3D},
-                                    {v7words::line({}, at(283, 1), at(284, 5), {}, is3D)});
+  const Words inner =
+      v7words::cell({}, {"INNER", at(283, 1), {}, is3D}, {v7words::line({}, at(283, 1), at(284, 5), {}, is3D)});
   elements.push_back(v7words::cell({}, {"OUTER", at(282, 0), {}, is3D}, {inner}));
-  elements.push_back(v7words::sharedCell({}, {"DOOR", at(302, 0), {}, is3D}, 0,
-                                         {v7words::clip({{0, 0}, {1, 0}, {1, 3}, {0, 0}})}));
+  elements.push_back(
+      v7words::sharedCell({}, {"DOOR", at(302, 0), {}, is3D}, 0, {v7words::clip({{0, 0}, {1, 0}, {1, 3}, {0, 0}})}));
   return elements;
 }
 

@@ -2,8 +2,8 @@
 // look the same, whatever its units are and wherever it lies.
 #include <algorithm>
 
-#include "core/entity_filters.h"
-#include "platform/host/db_text.h"
+#include "common/drawing/entity_filters.h"
+#include "platform/host/annotation/db_text.h"
 #include "tests/support/geometry.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/v7_export.h"
@@ -157,7 +157,7 @@ TEST_F(V7Road, ElementsKeepTheirLooksAndPlaceOnTheWayThroughADrawing) {
     for (int style = 0; style < 8; ++style) {
       const Header header{.level = 1 + style * 7, .color = 1 + style * 5, .weight = style, .style = style};
       const KyGePoint3d at{100000.0 * style, 50000, 0}, bend = at + KyGeVector3d{5000, 100, 0},
-                        end = at + KyGeVector3d{9000, 7000, 0};
+                                                        end = at + KyGeVector3d{9000, 7000, 0};
       source.add(line(header, at, end)).add(lineString(header, {at, bend, end})).add(shape(header, {at, bend, end}));
       source.add(arc(header, at, 8000, 30, 350)).add(ellipse(header, at, 8000, 8000));
       source.add(text(header, at, 3000, "Room 7"));

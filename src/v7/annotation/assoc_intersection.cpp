@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/geometry.h"
-#include "platform/host/db_entity.h"
+#include "core/geometry/geometry.h"
+#include "platform/host/entities/db_entity.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/line_string.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "platform/host/db_spline.h"
+#include "platform/host/entities/db_spline.h"
 #include "v7/annotation/assoc_intersection.h"
 #include "v7/annotation/text_node.h"
 #include "v7/cells/cell.h"

@@ -5,8 +5,8 @@
 #include <array>
 #include <cstdint>
 
-#include "platform/host/ge.h"
-#include "platform/host/status.h"
+#include "platform/host/geometry/ge.h"
+#include "platform/host/runtime/status.h"
 
 class MsByteStream;
 

@@ -2,9 +2,9 @@
 // it is; that is no failure.
 #include <algorithm>
 
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_dim_assoc.h"
-#include "platform/host/db_leader.h"
+#include "platform/host/annotation/db_dim_assoc.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "v7/annotation/dimension_import.h"
 
 namespace kinds = v7::dimension;

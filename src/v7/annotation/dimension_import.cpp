@@ -2,9 +2,9 @@
 
 #include <numbers>
 
-#include "core/quaternion.h"
-#include "core/units.h"
-#include "platform/host/db_text.h"
+#include "core/geometry/quaternion.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_text.h"
 
 namespace kinds = v7::dimension;
 

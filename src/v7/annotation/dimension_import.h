@@ -8,8 +8,8 @@
 //   dimension_assoc.cpp    ties to the objects that were measured
 #pragma once
 
-#include "platform/host/db_dim_assoc.h"
-#include "platform/host/db_dimension.h"
+#include "platform/host/annotation/db_dim_assoc.h"
+#include "platform/host/annotation/db_dimension.h"
 #include "v7/annotation/dimension.h"
 #include "v7/file/database.h"
 

@@ -2,8 +2,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/dimension_geometry.h"
-#include "core/units.h"
+#include "common/dimensions/dimension_geometry.h"
+#include "core/values/units.h"
 #include "v7/annotation/dimension_import.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/dimension_geometry.h"
-#include "core/formats.h"
-#include "core/units.h"
-#include "platform/host/db_leader.h"
-#include "platform/host/db_text.h"
+#include "common/dimensions/dimension_geometry.h"
+#include "core/values/formats.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/annotation/db_text.h"
 #include "v7/annotation/dimension_import.h"
 
 namespace {

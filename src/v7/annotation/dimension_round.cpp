@@ -1,8 +1,8 @@
 // Dimensions of angles, arcs, radii and diameters, and centre marks.
 #include <cmath>
 
-#include "core/dimension_geometry.h"
-#include "core/units.h"
+#include "common/dimensions/dimension_geometry.h"
+#include "core/values/units.h"
 #include "v7/annotation/dimension_import.h"
 #include "v7/annotation/radius_point.h"
 #include "v7/geometry/round_element.h"

@@ -1,6 +1,6 @@
 // How a host dimension looks: lines, colours, place of the text, arrowheads. Its settings take any value, so that their
 // setters cannot fail; only an arrowhead that is set by name can.
-#include "core/units.h"
+#include "core/values/units.h"
 #include "v7/annotation/dimension_import.h"
 #include "v7/geometry/line_style_converter.h"
 

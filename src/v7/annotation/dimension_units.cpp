@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <bit>
 
-#include "core/formats.h"
-#include "core/trans_context.h"
-#include "core/units.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_header.h"
-#include "platform/host/services.h"
+#include "core/session/trans_context.h"
+#include "core/values/formats.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_header.h"
+#include "platform/host/runtime/services.h"
 #include "v7/annotation/dimension_import.h"
 
 namespace {

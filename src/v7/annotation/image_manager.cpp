@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <numbers>
 
-#include "core/names.h"
-#include "core/support_files.h"
+#include "core/session/support_files.h"
+#include "core/values/names.h"
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"

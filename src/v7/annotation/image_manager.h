@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/host/db_object.h"
+#include "platform/host/database/db_object.h"
 
 class KyDbBlockTableRecord;
 

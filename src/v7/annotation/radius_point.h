@@ -1,7 +1,7 @@
 // Where the radius of a dimension meets its circle.
 #pragma once
 
-#include "platform/host/ge.h"
+#include "platform/host/geometry/ge.h"
 
 // Turns the point about the centre until it lies towards the direction point, at its old distance. It stays where it is
 // when one of them is the centre, or when that direction leaves the plane of the normal.

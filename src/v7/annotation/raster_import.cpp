@@ -2,13 +2,13 @@
 #include <algorithm>
 #include <numbers>
 
-#include "core/polygon_clipper.h"
-#include "core/support_files.h"
-#include "core/trans_context.h"
-#include "core/units.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_dictionary.h"
-#include "platform/host/db_image.h"
+#include "core/geometry/polygon_clipper.h"
+#include "core/session/support_files.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_image.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/database.h"
 

@@ -1,10 +1,11 @@
-// The value of a tag that keeps extended data of a drawing: its items one behind the other, each with its code and size.
+// The value of a tag that keeps extended data of a drawing: its items one behind the other, each with its code and
+// size.
 #pragma once
 
 #include <span>
 
-#include "core/byte_stream.h"
-#include "platform/host/db_object.h"
+#include "core/values/byte_stream.h"
+#include "platform/host/database/db_object.h"
 
 KyDbXData readTagEntries(std::span<const std::uint8_t> value);  // ends at the first item that does not fit
 // Items of other codes are left out. Nothing is written of a list that is too long for a tag.

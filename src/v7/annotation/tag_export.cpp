@@ -1,7 +1,7 @@
 // Attributes and their definitions become tags, each with a tag set that is named after it.
-#include "core/units.h"
-#include "platform/host/db_attribute.h"
-#include "platform/host/db_database.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/database/db_database.h"
 #include "text/format_codes.h"
 #include "text/text_placement.h"
 #include "text/text_styles.h"
@@ -30,7 +30,8 @@ std::uint8_t justificationFromDwgText(const KyDbText& text, bool isVertical) {
 // The point that a tag of that justification stands on.
 KyGePoint3d tagPoint(const KyDbText& text) {
   const MsTextModes modes = textModesOf(text);
-  const bool hasOwnPoint = modes.horizontal != TextHorizontalMode::Left && modes.horizontal != TextHorizontalMode::Aligned &&
+  const bool hasOwnPoint = modes.horizontal != TextHorizontalMode::Left &&
+                           modes.horizontal != TextHorizontalMode::Aligned &&
                            modes.horizontal != TextHorizontalMode::Fit;
   if (modes.vertical == TextVerticalMode::Baseline && !hasOwnPoint) return text.position();
   if (modes.vertical != TextVerticalMode::Bottom) return text.alignmentPoint();

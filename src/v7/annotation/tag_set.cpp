@@ -1,14 +1,14 @@
 #include "v7/annotation/tag_set.h"
 
-#include "core/first_failure.h"
-#include "platform/host/db_attribute.h"
+#include "core/session/first_failure.h"
+#include "platform/host/annotation/db_attribute.h"
 #include "platform/system/code_pages.h"
 #include "v7/file/fields.h"
 
 namespace {
-constexpr std::size_t kLongestName = 32;       // bytes
+constexpr std::size_t kLongestName = 32;  // bytes
 constexpr std::size_t kLongestText = 65535;
-constexpr std::size_t kLongestDefault = 256;   // that a drawing gets
+constexpr std::size_t kLongestDefault = 256;  // that a drawing gets
 }  // namespace
 
 template <class Io>

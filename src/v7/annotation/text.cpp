@@ -1,8 +1,8 @@
 #include "v7/annotation/text.h"
 
-#include "core/first_failure.h"
-#include "core/units.h"
-#include "platform/host/db_attribute.h"
+#include "core/session/first_failure.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_attribute.h"
 #include "platform/system/code_pages.h"
 #include "text/format_codes.h"
 #include "text/text_placement.h"
@@ -25,9 +25,8 @@ struct Symbol {
   std::wstring_view dwg;
   std::wstring_view dgn;
 };
-constexpr Symbol kSymbols[] = {{L"%%c", L"~"},    {L"%%C", L"~"},    {L"\x2205", L"~"},
-                               {L"%%d", L"^"},    {L"%%D", L"^"},    {L"\xB0", L"^"},
-                               {L"%%p", L"\xC8"}, {L"%%P", L"\xC8"}, {L"\xB1", L"\xC8"}};
+constexpr Symbol kSymbols[] = {{L"%%c", L"~"},  {L"%%C", L"~"},    {L"\x2205", L"~"}, {L"%%d", L"^"},    {L"%%D", L"^"},
+                               {L"\xB0", L"^"}, {L"%%p", L"\xC8"}, {L"%%P", L"\xC8"}, {L"\xB1", L"\xC8"}};
 
 double limitedMultiplier(double size) {
   constexpr double kLargest = 2147483647.0;

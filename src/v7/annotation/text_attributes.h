@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "platform/host/ky_string.h"
-#include "platform/host/status.h"
+#include "platform/host/runtime/ky_string.h"
+#include "platform/host/runtime/status.h"
 
 class MsByteStream;
 

@@ -1,6 +1,6 @@
 // Paragraph texts become text nodes: one text for each piece that the drawing lays them out in.
-#include "core/units.h"
-#include "platform/host/db_text.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_text.h"
 #include "text/fragment_layout.h"
 #include "text/text_conversion.h"
 #include "text/text_placement.h"
@@ -76,7 +76,8 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
   for (const KyDbMTextFragment& fragment : fragments) {
     if (fragment.text.isEmpty() && !fragment.isStackTop && !fragment.isStackBottom) continue;
     std::uint32_t color = 0;
-    if (Status status = convertEntityColorDwg2Dgn(fragment.color, color, &entity, blocks); failed(status)) return status;
+    if (Status status = convertEntityColorDwg2Dgn(fragment.color, color, &entity, blocks); failed(status))
+      return status;
     std::unique_ptr<MsV7Text> text = makeText(fragment, seen);
     text->setColor(static_cast<std::uint8_t>(color));
     m_maxUsed = static_cast<std::uint8_t>(std::clamp<std::size_t>(text->getText().length(), m_maxUsed, kMostLetters));

@@ -2,9 +2,9 @@
 
 #include <numbers>
 
-#include "core/first_failure.h"
-#include "core/units.h"
-#include "platform/host/db_text.h"
+#include "core/session/first_failure.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_text.h"
 #include "text/text_placement.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Where a text or a text node stands: a point and, in 2D files, an angle; in 3D files an orientation.
 #pragma once
 
-#include "core/quaternion.h"
-#include "core/v7_numbers.h"
+#include "core/geometry/quaternion.h"
+#include "core/values/v7_numbers.h"
 
 class KyDbText;
 
@@ -22,7 +22,7 @@ class MsV7TextPlace {
   KyGeVector3d toDesign(const KyGeVector3d& vector) const;
   KyGeVector3d toText(const KyGeVector3d& vector) const;
   void move(const KyGeVector3d& vector) { m_origin = m_origin + toDesign(vector); }  // in the frame of the text
-  void turnAround();                                                                // by half a turn
+  void turnAround();                                                                 // by half a turn
 
   // From a drawing, with the angle in the plane of the normal. Writing in a 2D file is never seen from behind: what is
   // has to be mirrored upwards.

@@ -1,7 +1,7 @@
 // Tolerance frames have no element of their own: they become the lines and texts that they show.
-#include "core/graphics_capture.h"
-#include "platform/host/db_leader.h"
-#include "platform/host/db_text.h"
+#include "common/drawing/graphics_capture.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/annotation/db_text.h"
 #include "v7/annotation/text.h"
 #include "v7/file/database.h"
 

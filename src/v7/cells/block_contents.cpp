@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "core/units.h"
-#include "platform/host/db_entity.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_entity.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "v7/cells/cell_placement.h"
 
-#include "core/units.h"
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_tables.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_block_reference.h"
 
 Status makeV7CellPoint(MsV7GrElement& element, const KyGePoint3d& origin, const KyGeMatrix3d& transform,
                        std::unique_ptr<KyDbObject>& point) {

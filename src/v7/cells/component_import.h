@@ -2,7 +2,7 @@
 // point that becomes the block's origin.
 #pragma once
 
-#include "core/posting.h"
+#include "core/session/posting.h"
 #include "v7/file/graphic_element.h"
 
 class KyDbAttributeDefinition;

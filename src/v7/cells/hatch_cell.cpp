@@ -1,7 +1,7 @@
 // Hatches, which design files do not have: a solid one becomes filled shapes, each with its holes in a cell of its own,
 // and a pattern becomes its lines.
-#include "core/units.h"
-#include "platform/host/db_hatch.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_hatch.h"
 #include "v7/cells/cell.h"
 #include "v7/geometry/complex_shape.h"
 #include "v7/geometry/filled_hatch.h"

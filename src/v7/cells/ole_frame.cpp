@@ -1,8 +1,8 @@
 // Frames with embedded objects of other programs. In a design file each is a cell with one text, "OLE1", that takes the
 // place of the frame; the object lies in the file's OLE storage under the same number.
-#include "core/first_failure.h"
-#include "core/units.h"
-#include "platform/host/db_ole.h"
+#include "core/session/first_failure.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_ole.h"
 #include "platform/system/ole.h"
 #include "v7/annotation/text.h"
 #include "v7/cells/cell.h"

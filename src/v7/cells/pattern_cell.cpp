@@ -2,9 +2,9 @@
 // so every straight piece of the cell becomes a family of dashed lines that meets all of its copies.
 #include <numbers>
 
-#include "core/hatch_patterns.h"
-#include "core/units.h"
-#include "platform/host/db_hatch.h"
+#include "core/values/hatch_patterns.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_hatch.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/geometry/patterned_hatch.h"
 

@@ -1,7 +1,7 @@
 // The figure that the drawing marks its points with, as a shared cell around the origin.
-#include "core/trans_context.h"
-#include "core/units.h"
-#include "platform/host/db_database.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
 #include "v7/geometry/ellipse.h"

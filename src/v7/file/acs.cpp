@@ -1,7 +1,7 @@
 #include "v7/file/acs.h"
 
-#include "core/units.h"
-#include "platform/host/db_tables.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_tables.h"
 #include "v7/file/database.h"
 #include "v7/file/fields.h"
 

@@ -1,8 +1,8 @@
-// Elements in which the program that writes design files keeps data of its own: settings of the application, the windows
-// on its screen, and blocks of data with a signature.
+// Elements in which the program that writes design files keeps data of its own: settings of the application, the
+// windows on its screen, and blocks of data with a signature.
 #pragma once
 
-#include "core/geometry.h"
+#include "core/geometry/geometry.h"
 #include "v7/file/graphic_element.h"
 
 struct MsV7TcbViewRecord {

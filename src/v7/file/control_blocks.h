@@ -2,7 +2,7 @@
 // colour table, and two kinds whose body is only carried.
 #pragma once
 
-#include "core/color_table.h"
+#include "core/design/color_table.h"
 #include "v7/file/element.h"
 
 class MsV7ExtendedTcb : public MsV7Element {

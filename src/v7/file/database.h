@@ -4,7 +4,7 @@
 
 #include <list>
 
-#include "core/line_style_mapping.h"
+#include "core/values/line_style_mapping.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/levels.h"
 #include "v7/file/model.h"

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "platform/host/db_dictionary.h"
+#include "platform/host/database/db_dictionary.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/application.h"
 #include "v7/file/database.h"

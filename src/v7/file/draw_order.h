@@ -2,7 +2,7 @@
 // below or above everything, all else in the order of the file.
 #pragma once
 
-#include "platform/host/db_object.h"
+#include "platform/host/database/db_object.h"
 
 class KyDbBlockTableRecord;
 class MsV7Database;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/linkages.h"
+#include "core/values/linkages.h"
 #include "v7/file/element_extras.h"
 #include "v7/file/fields.h"
 #include "v7/file/words.h"

@@ -8,9 +8,9 @@
 #include <span>
 #include <vector>
 
-#include "core/colors.h"
-#include "core/map_xdata.h"
-#include "core/posting.h"
+#include "common/drawing/map_xdata.h"
+#include "core/session/posting.h"
+#include "core/values/colors.h"
 #include "platform/system/memory.h"
 
 class MsByteStream;

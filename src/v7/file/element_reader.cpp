@@ -1,8 +1,8 @@
 #include "v7/file/element_reader.h"
 
-#include "core/byte_stream.h"
-#include "core/entity_filters.h"
-#include "core/linkages.h"
+#include "common/drawing/entity_filters.h"
+#include "core/values/byte_stream.h"
+#include "core/values/linkages.h"
 #include "v7/file/words.h"
 
 namespace {

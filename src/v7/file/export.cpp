@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "api/database_list.h"
-#include "core/bound_copy.h"
-#include "core/flatness.h"
-#include "core/options.h"
-#include "core/support_files.h"
-#include "core/trans_context.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_layout.h"
+#include "common/drawing/flatness.h"
+#include "common/references/bound_copy.h"
+#include "core/design/open_files.h"
+#include "core/session/options.h"
+#include "core/session/support_files.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/paths.h"
@@ -88,13 +88,13 @@ class Exporter {
 
   Status write(KyDbDatabase& drawing, const LayoutFile& target) {
     const bool replacesFile = fileExists(target.path);
-    MsV7Database* made = nullptr;
-    if (Status status = getDatabaseList()->createV7Database(&m_source, target.layout, target.path,
-                                                            moduleFolder() + L"\\v7", m_is3d, made);
+    MsDatabaseBase* made = nullptr;
+    if (Status status = openFiles()->createV7Database(&m_source, target.layout, target.path, moduleFolder() + L"\\v7",
+                                                      m_is3d, made);
         failed(status)) {
       return status;
     }
-    const std::unique_ptr<MsV7Database, CloseFile> file(made);
+    const std::unique_ptr<MsV7Database, CloseFile> file(static_cast<MsV7Database*>(made));
     file->setTransOptions(m_options);
     const Status converted = convert(drawing, target.layout, *file);
     nameSkippedInSource();
@@ -132,7 +132,7 @@ class Exporter {
 
 Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
                      const MsDgnExportOptions& options, const MsExportRequest& request) {
-  if (!drawing || path.isEmpty() || !getDatabaseList()) return Status::InvalidInput;
+  if (!drawing || path.isEmpty() || !openFiles()) return Status::InvalidInput;
   if (session.isOutermost()) {
     const PathParts parts = splitPath(path);
     session.referenceOutputFolder = parts.drive + parts.folder;

@@ -2,9 +2,9 @@
 // layout's entities with what is attached to them.
 #pragma once
 
-#include "core/drivers.h"
-#include "core/reference_files.h"
-#include "platform/host/ge.h"
+#include "core/session/drivers.h"
+#include "core/session/reference_files.h"
+#include "platform/host/geometry/ge.h"
 
 class KyDbBlockTableRecord;
 class KyDbEntity;

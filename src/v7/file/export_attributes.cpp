@@ -1,7 +1,7 @@
 #include "v7/file/export_attributes.h"
 
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_database.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "v7/annotation/tag.h"
 #include "v7/cells/shared_cell.h"
 

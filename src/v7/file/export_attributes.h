@@ -1,8 +1,8 @@
 // The attributes of block references on their way into a V7 file: tags that name the cell which the reference became.
 #pragma once
 
-#include "core/colors.h"
-#include "platform/host/ge.h"
+#include "core/values/colors.h"
+#include "platform/host/geometry/ge.h"
 #include "v7/file/database.h"
 
 class KyDbTaggedText;

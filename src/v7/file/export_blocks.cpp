@@ -1,9 +1,9 @@
 // Blocks become shared cell definitions; the figure that marks points becomes one too.
 #include <algorithm>
 
-#include "core/entity_filters.h"
-#include "core/trans_context.h"
-#include "platform/host/db_database.h"
+#include "common/drawing/entity_filters.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
 #include "v7/file/export.h"

@@ -1,10 +1,10 @@
 // The extended data of an entity. What a mapping application kept of a design element goes back into the element; the
 // data of other applications becomes tags, one for each application.
-#include "core/database_base.h"
-#include "core/map_xdata.h"
-#include "core/trans_context.h"
-#include "platform/host/db_entity.h"
-#include "platform/host/dgnio_interfaces.h"
+#include "common/drawing/map_xdata.h"
+#include "core/design/database_base.h"
+#include "core/session/trans_context.h"
+#include "platform/host/entities/db_entity.h"
+#include "platform/host/runtime/dgnio_interfaces.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"
 #include "v7/file/database.h"

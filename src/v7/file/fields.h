@@ -8,9 +8,9 @@
 
 #include <array>
 
-#include "core/byte_stream.h"
-#include "core/names.h"
-#include "core/v7_numbers.h"
+#include "core/values/byte_stream.h"
+#include "core/values/names.h"
+#include "core/values/v7_numbers.h"
 #include "platform/system/code_pages.h"
 
 class MsV7FieldReader {

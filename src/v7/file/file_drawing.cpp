@@ -2,10 +2,10 @@
 // block takes its looks from the references to it.
 #include <algorithm>
 
-#include "core/line_style_mapping.h"
-#include "core/text_helpers.h"
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_database.h"
+#include "core/values/line_style_mapping.h"
+#include "core/values/text_helpers.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "v7/file/database.h"
 
 bool MsV7Database::getLevelForLayer(KyDbObjectId layer, std::uint8_t& level) const {

@@ -1,9 +1,9 @@
 // A new design file for the layout of a drawing.
-#include "core/placement.h"
-#include "core/session.h"
-#include "core/trans_context.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_layout.h"
+#include "core/session/session.h"
+#include "core/session/trans_context.h"
+#include "core/values/placement.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
 #include "v7/file/database.h"
 

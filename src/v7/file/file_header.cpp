@@ -1,6 +1,6 @@
 #include "v7/file/file_header.h"
 
-#include "core/units.h"
+#include "core/values/units.h"
 #include "v7/file/database.h"
 #include "v7/file/fields.h"
 

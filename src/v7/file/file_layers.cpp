@@ -1,8 +1,8 @@
 // The layers that a drawing gets for the levels of the design file, and what an export records about layers.
-#include "core/line_style_mapping.h"
-#include "core/name_maps.h"
-#include "core/trans_context.h"
-#include "platform/host/db_database.h"
+#include "core/session/name_maps.h"
+#include "core/session/trans_context.h"
+#include "core/values/line_style_mapping.h"
+#include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Names that cross between the design file and the drawing: legal on the side that gets them, and unique there.
-#include "core/drawing_symbols.h"
-#include "platform/host/db_database.h"
+#include "core/session/drawing_symbols.h"
+#include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 
 namespace {
@@ -46,7 +46,9 @@ constexpr MsV7NameKind kKindOfSymbol[] = {
 
 }  // namespace
 
-MsNameRegistry& MsV7Database::namesOf(MsV7NameKind kind) const { return m_state->names[static_cast<std::size_t>(kind)]; }
+MsNameRegistry& MsV7Database::namesOf(MsV7NameKind kind) const {
+  return m_state->names[static_cast<std::size_t>(kind)];
+}
 
 KyString MsV7Database::makeV7Name(const KyString& name, NameSide side) {
   static const MsNameRules toHost = hostRules(255), toV7 = shortV7Rules(kV7Characters);

@@ -1,6 +1,6 @@
 // Reading a design file, and its life in the list of open files.
-#include "core/open_files.h"
-#include "core/trans_context.h"
+#include "core/design/open_files.h"
+#include "core/session/trans_context.h"
 #include "platform/system/files.h"
 #include "v7/file/element_reader.h"
 

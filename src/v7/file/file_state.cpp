@@ -1,6 +1,6 @@
 // What conversions record in the file's translation state, and what they ask it.
-#include "core/trans_context.h"
-#include "platform/host/db_database.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 
 namespace {
@@ -137,7 +137,9 @@ MsV7Element* MsV7Database::getBlockElementId(KyDbObjectId block) const {
   return findValue(m_state->definitionOfBlock, block).value_or(nullptr);
 }
 void MsV7Database::recordCellBlock(KyDbObjectId block, MsV7Element* cell) { m_state->cellOfBlock[block] = cell; }
-void MsV7Database::setSharedCellBlockId(const KyString& name, KyDbObjectId block) { m_state->blockOfCell[name] = block; }
+void MsV7Database::setSharedCellBlockId(const KyString& name, KyDbObjectId block) {
+  m_state->blockOfCell[name] = block;
+}
 bool MsV7Database::getSharedCellBlockId(const KyString& name, KyDbObjectId& block) const {
   return lookUp(m_state->blockOfCell, name, block);
 }

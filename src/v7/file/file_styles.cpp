@@ -1,7 +1,7 @@
 // Line styles and fonts of the design file, and the linetypes and text styles that they become.
-#include "core/line_style_bridge.h"
-#include "core/trans_context.h"
-#include "platform/host/db_database.h"
+#include "core/session/trans_context.h"
+#include "core/values/line_style_bridge.h"
+#include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // Writing a design file.
-#include "core/byte_stream.h"
+#include "core/values/byte_stream.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "v7/file/database.h"

@@ -1,6 +1,6 @@
 #include "v7/file/graphic_element.h"
 
-#include "core/linkages.h"
+#include "core/values/linkages.h"
 #include "v7/file/element_extras.h"
 #include "v7/file/factories.h"
 #include "v7/file/fields.h"

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "core/line_style_modifiers.h"
+#include "core/values/line_style_modifiers.h"
 #include "v7/file/element.h"
 #include "v7/geometry/hatch_base.h"
 

@@ -2,24 +2,24 @@
 // element can say become complex elements or cells.
 #include <numbers>
 
-#include "core/entity_filters.h"
-#include "core/entity_geometry.h"
-#include "core/module_state.h"
-#include "core/options.h"
-#include "core/polyline_vertices.h"
-#include "core/session.h"
-#include "platform/host/db_attribute.h"
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_dictionary.h"
-#include "platform/host/db_face.h"
-#include "platform/host/db_image.h"
-#include "platform/host/db_layout.h"
-#include "platform/host/db_mline.h"
-#include "platform/host/db_spline.h"
-#include "platform/host/db_tables.h"
-#include "platform/host/db_text.h"
-#include "platform/host/db_underlay.h"
+#include "common/drawing/entity_filters.h"
+#include "core/geometry/entity_geometry.h"
+#include "core/geometry/polyline_vertices.h"
+#include "core/session/module_state.h"
+#include "core/session/options.h"
+#include "core/session/session.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_mline.h"
+#include "platform/host/entities/db_spline.h"
+#include "platform/host/entities/db_underlay.h"
 #include "text/text_conversion.h"
 #include "v7/file/database.h"
 #include "v7/file/factories.h"
@@ -28,7 +28,7 @@ namespace {
 
 namespace type = v7::type;
 
-constexpr std::uint8_t kNone = 0;       // the entity is not exported
+constexpr std::uint8_t kNone = 0;                        // the entity is not exported
 constexpr std::uint8_t kReference = type::kApplication;  // its kind of level 5
 constexpr std::uint8_t kReferenceLevel = 5;
 constexpr double kNoBulge = 1e-7;
@@ -42,7 +42,9 @@ std::uint8_t ellipseType(const KyDbEllipse& ellipse, bool) {
   return std::abs(sweep - 2 * std::numbers::pi) <= 1e-5 ? type::kEllipse : type::kArc;
 }
 
-std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) { return splineType(spline.numControlPoints(), is3D); }
+std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
+  return splineType(spline.numControlPoints(), is3D);
+}
 
 std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {
   const bool simple = !polyline.hasBulges() && polyline.numVerts() <= vertexLimit(is3D);
@@ -174,7 +176,8 @@ std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
   if (const KyDbEntity* entity = KyDbEntity::cast(&object)) {
     if (!isExportableEntity(*entity) || entity->visibility() == Visibility::Invisible) return kNone;
     const MsV7Database* file = currentV7Database();
-    if (entity->isA() == KyDbPoint::desc() && file && entity->layer() == file->getDefpointsLayerId()) return type::kLine;
+    if (entity->isA() == KyDbPoint::desc() && file && entity->layer() == file->getDefpointsLayerId())
+      return type::kLine;
     if (isStraightExport(*entity)) return getExportOptionFlag() ? type::kLine : type::kLineString;
   }
   const auto rule = rules().find(object.isA());

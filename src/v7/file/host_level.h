@@ -1,7 +1,7 @@
 // Which level an exported entity goes to.
 #pragma once
 
-#include "core/colors.h"
+#include "core/values/colors.h"
 
 class MsV7Database;
 

@@ -1,8 +1,8 @@
 // What graphic elements and host entities have in common: layer, colour, weight, line style, extended data.
 #include <limits>
 
-#include "core/units.h"
-#include "platform/host/db_polyline.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_polyline.h"
 #include "v7/file/database.h"
 #include "v7/file/graphic_element.h"
 #include "v7/file/host_level.h"
@@ -128,7 +128,8 @@ double MsV7GrElement::widthInUors(const MsLineStyleModifiers& record, double sto
   return convertWidthToMaster(record.has(MsLineStyleModifiers::kScale) ? stored * record.scale : stored);
 }
 
-bool MsV7GrElement::widthOf(MsLineStyleModifiers::Flag flag, double MsLineStyleModifiers::*member, double& width) const {
+bool MsV7GrElement::widthOf(MsLineStyleModifiers::Flag flag, double MsLineStyleModifiers::*member,
+                            double& width) const {
   const MsLineStyleModifiers* record = getModifiers();
   if (!record || !record->has(flag)) return false;
   KyString name;

@@ -1,8 +1,8 @@
 #include "v7/file/host_xdata.h"
 
-#include "core/names.h"
-#include "core/trans_context.h"
-#include "platform/host/db_database.h"
+#include "core/session/trans_context.h"
+#include "core/values/names.h"
+#include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 #include "v7/file/graphic_element.h"
 

@@ -1,7 +1,7 @@
 // Extended data on the host entities that an import makes.
 #pragma once
 
-#include "platform/host/db_object.h"
+#include "platform/host/database/db_object.h"
 
 class MsV7Database;
 

@@ -1,11 +1,11 @@
 // The import of a design into the model space of a drawing.
-#include "core/reference_files.h"
-#include "core/scopes.h"
-#include "core/session.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_text.h"
-#include "platform/host/db_xref.h"
-#include "platform/host/services.h"
+#include "core/session/reference_files.h"
+#include "core/session/scopes.h"
+#include "core/session/session.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_xref.h"
+#include "platform/host/runtime/services.h"
 #include "v7/file/database.h"
 #include "v7/file/draw_order.h"
 

@@ -1,17 +1,16 @@
 // The tables of the drawing that an import fills before it converts elements, so that these find their layers,
 // linetypes and blocks.
-#include "core/line_style_mapping.h"
-#include "core/line_styles.h"
-#include "core/scopes.h"
-#include "core/session.h"
-#include "platform/host/db_database.h"
+#include "core/session/scopes.h"
+#include "core/session/session.h"
+#include "core/values/line_style_mapping.h"
+#include "core/values/line_styles.h"
+#include "platform/host/database/db_database.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/acs.h"
 #include "v7/file/database.h"
 #include "v7/file/view.h"
 #include "v7/file/viewports.h"
 #include "v7/geometry/line_style_converter.h"
-#include "v7/geometry/mline_style.h"
 #include "v7/geometry/mline_style.h"
 
 namespace {
@@ -106,7 +105,8 @@ Status MsV7Database::importLineStyles() {
     if (linetype.isNull()) {
       const auto user = userMap.find(toLowerCase(style));
       const bool mappedByUser = user != userMap.end() && !trimName(user->second).isEmpty();
-      if (Status status = findOrMakeLinetype(number, style, name, mappedByUser, linetype); failed(status)) return status;
+      if (Status status = findOrMakeLinetype(number, style, name, mappedByUser, linetype); failed(status))
+        return status;
     }
     file->setIndexId(number, linetype.isNull() ? file->getContinuousLinetypeId() : linetype);
   }
@@ -122,9 +122,8 @@ Status MsV7Database::createLayersForLevels() {
 
   const MsV7DgnFileHeader* header = file->getFileHeader();
   const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
-  const MsNameMap layerNames =
-      file->fillImportMappingSetup(setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(),
-                                   file->namesOf(MsV7NameKind::HostLayer));
+  const MsNameMap layerNames = file->fillImportMappingSetup(
+      setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), file->namesOf(MsV7NameKind::HostLayer));
   const KyDbObjectId oldCurrent = drawing->clayer();
   std::optional<bool> turnOldCurrentOff;  // the first of its levels decides
   std::unordered_map<std::uint32_t, KyString> nameOfLevel;
@@ -156,8 +155,8 @@ Status MsV7Database::createLayersForLevels() {
   return Status::Ok;
 }
 
-// Each definition becomes a block. It is filled when it stands in the table, which must be closed then: cells inside make
-// blocks of their own.
+// Each definition becomes a block. It is filled when it stands in the table, which must be closed then: cells inside
+// make blocks of their own.
 Status MsV7Database::importSharedCellDefs() {
   KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();

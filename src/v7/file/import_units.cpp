@@ -1,9 +1,9 @@
 // The drawing's units and readout formats, after those of the design file.
-#include "core/formats.h"
-#include "core/trans_context.h"
-#include "core/units.h"
-#include "platform/host/db_database.h"
-#include "platform/host/services.h"
+#include "core/session/trans_context.h"
+#include "core/values/formats.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/runtime/services.h"
 #include "v7/file/application.h"
 #include "v7/file/database.h"
 

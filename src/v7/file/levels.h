@@ -5,7 +5,7 @@
 #include <map>
 #include <set>
 
-#include "core/level_base.h"
+#include "core/design/level_base.h"
 #include "v7/file/element.h"
 
 // The numbers of the line styles that a file's elements use.

@@ -1,7 +1,7 @@
 #include "v7/file/model.h"
 
-#include "core/byte_stream.h"
-#include "core/units.h"
+#include "core/values/byte_stream.h"
+#include "core/values/units.h"
 #include "v7/file/database.h"
 
 Status MsV7ModelSettings::initFromHeader(MsV7DgnFileHeader* header) {

@@ -2,7 +2,7 @@
 // header, and reads and writes the sequence of elements.
 #pragma once
 
-#include "core/model_base.h"
+#include "core/design/model_base.h"
 #include "v7/file/file_header.h"
 
 class MsV7ModelSettings final : public MsModelSettingsBase {

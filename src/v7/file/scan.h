@@ -1,8 +1,8 @@
 // Looks through the raw words of a V7 file for what would convert, without making a design file of it.
 #pragma once
 
-#include "platform/host/ky_string.h"
-#include "platform/host/status.h"
+#include "platform/host/runtime/ky_string.h"
+#include "platform/host/runtime/status.h"
 
 struct MsScanModelRecord;
 

@@ -5,9 +5,9 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "core/database_base.h"
-#include "core/nested_attachments.h"
-#include "core/names.h"
+#include "common/references/nested_attachments.h"
+#include "core/design/database_base.h"
+#include "core/values/names.h"
 #include "v7/file/element.h"
 
 // The kinds of names that are kept apart, each for one side.
@@ -111,7 +111,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   std::unordered_set<KyString> regApps;  // lower-cased
 
   // Blocks and cells.
-  ById<KyString> cellNameOfBlock;             // export
+  ById<KyString> cellNameOfBlock;                             // export
   ById<MsV7Element*> definitionOfBlock;                       // export
   ById<MsV7Element*> cellOfBlock;                             // import: the cell that the block was made from
   std::unordered_map<KyString, KyDbObjectId> blockOfCell;     // by the shared cell's name

@@ -1,8 +1,8 @@
 #include "v7/file/view.h"
 
-#include "core/trans_context.h"
-#include "core/units.h"
-#include "platform/host/db_database.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 #include "v7/file/fields.h"
 
@@ -24,8 +24,8 @@ double lengthOrOne(double length) {
 
 }  // namespace
 
-// The rotation of a view block leads from the design to the screen: first into the plane that the view looks at, then by
-// the twist. The block's origin is the lower left corner behind the view, that of the settings its centre.
+// The rotation of a view block leads from the design to the screen: first into the plane that the view looks at, then
+// by the twist. The block's origin is the lower left corner behind the view, that of the settings its centre.
 MsViewportSettings viewToSettings(const MsV7ViewBlock& view, std::optional<std::uint16_t> switches, bool is3D) {
   MsViewportSettings settings;
   settings.showsGrid = view.flags & kGrid;
@@ -54,8 +54,8 @@ MsViewportSettings viewToSettings(const MsV7ViewBlock& view, std::optional<std::
 void settingsToView(const MsViewportSettings& settings, bool is3D, MsV7ViewBlock& view, std::uint16_t* switches) {
   view.extent = {convertLengthDwg2Dgn(settings.width), convertLengthDwg2Dgn(settings.height),
                  convertLengthDwg2Dgn(10 * settings.height)};
-  const KyGeMatrix3d toView = KyGeMatrix3d::rotation(settings.twist, KyGeVector3d::kUnitZ) *
-                              KyGeMatrix3d::worldToPlane(settings.viewDirection);
+  const KyGeMatrix3d toView =
+      KyGeMatrix3d::rotation(settings.twist, KyGeVector3d::kUnitZ) * KyGeMatrix3d::worldToPlane(settings.viewDirection);
   MsV7DgnFileHeader::setViewRotation(view, toView, is3D);
   KyGePoint3d corner{settings.center.x - settings.width / 2, settings.center.y - settings.height / 2,
                      -5 * settings.height};

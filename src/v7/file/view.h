@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "core/viewport_layout.h"
+#include "common/drawing/viewport_layout.h"
 #include "v7/file/file_header.h"
 #include "v7/file/named_setting.h"
 

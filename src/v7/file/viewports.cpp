@@ -1,9 +1,9 @@
 #include "v7/file/viewports.h"
 
-#include "core/trans_context.h"
-#include "core/units.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_layout.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
 #include "v7/file/application.h"
 #include "v7/file/database.h"
 #include "v7/file/view.h"
@@ -118,9 +118,8 @@ void MsV7ViewportBuilder::exportView(unsigned number, const MsViewportSettings& 
   const double width = std::abs(screen.maximum.x - screen.minimum.x);
   const double height = std::abs(screen.maximum.y - screen.minimum.y);
   m_applicationViewport->setViewRect(
-      number,
-      {{window.minimum.x * width + screen.minimum.x, (1.0 - window.maximum.y) * height + screen.minimum.y},
-       {window.maximum.x * width + screen.minimum.x, (1.0 - window.minimum.y) * height + screen.minimum.y}});
+      number, {{window.minimum.x * width + screen.minimum.x, (1.0 - window.maximum.y) * height + screen.minimum.y},
+               {window.maximum.x * width + screen.minimum.x, (1.0 - window.minimum.y) * height + screen.minimum.y}});
 }
 
 // The grid and the coordinate system are those of the file, so the first viewport decides.

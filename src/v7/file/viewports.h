@@ -2,8 +2,8 @@
 // switches and its coordinate system stand in three elements of their own, which a file may lack.
 #pragma once
 
-#include "core/viewport_layout.h"
-#include "platform/host/db_object.h"
+#include "common/drawing/viewport_layout.h"
+#include "platform/host/database/db_object.h"
 
 class KyDbViewport;
 class KyDbViewportTable;

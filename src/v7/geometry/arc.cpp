@@ -1,8 +1,8 @@
 #include "v7/geometry/arc.h"
 
-#include "core/geometry.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_polyline.h"
+#include "core/geometry/geometry.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/hatch_loops.h"
 

@@ -1,6 +1,6 @@
 #include "v7/geometry/complex_chain.h"
 
-#include "platform/host/db_polyline.h"
+#include "platform/host/entities/db_polyline.h"
 #include "v7/geometry/polyline_parts.h"
 
 Status MsV7ComplexChain::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {

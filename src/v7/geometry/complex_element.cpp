@@ -1,7 +1,7 @@
 #include "v7/geometry/complex_element.h"
 
-#include "core/byte_stream.h"
-#include "platform/host/db_hatch.h"
+#include "core/values/byte_stream.h"
+#include "platform/host/entities/db_hatch.h"
 #include "v7/geometry/complex_chain.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/hatch_loops.h"

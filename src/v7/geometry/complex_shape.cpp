@@ -1,10 +1,10 @@
 #include "v7/geometry/complex_shape.h"
 
-#include "core/entity_geometry.h"
-#include "core/geometry.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_image.h"
-#include "platform/host/db_polyline.h"
+#include "core/geometry/entity_geometry.h"
+#include "core/geometry/geometry.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_polyline.h"
 #include "v7/geometry/filled_hatch.h"
 #include "v7/geometry/polyline_parts.h"
 

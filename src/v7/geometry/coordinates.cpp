@@ -1,6 +1,6 @@
 #include "v7/geometry/coordinates.h"
 
-#include "core/geometry.h"
+#include "core/geometry/geometry.h"
 #include "v7/file/element.h"
 #include "v7/file/fields.h"
 #include "v7/file/words.h"

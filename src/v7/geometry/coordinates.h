@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
-#include "core/units.h"
-#include "platform/host/ge.h"
+#include "core/values/units.h"
+#include "platform/host/geometry/ge.h"
 
 class MsByteStream;
 

@@ -1,7 +1,7 @@
 #include "v7/geometry/curve.h"
 
-#include "core/curve_interpolation.h"
-#include "platform/host/db_spline.h"
+#include "core/geometry/curve_interpolation.h"
+#include "platform/host/entities/db_spline.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/hatch_loops.h"
 

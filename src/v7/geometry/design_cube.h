@@ -1,7 +1,7 @@
 // The design cube: all that V7 coordinates, signed integers of 32 bits, can reach.
 #pragma once
 
-#include "platform/host/ge.h"
+#include "platform/host/geometry/ge.h"
 
 // Shortens a segment, in UORs, to its part in the cube; one that lies beyond a face becomes two points at 0. A segment
 // that only passes by an edge can keep ends outside, which writing moves to the nearest coordinate there is.

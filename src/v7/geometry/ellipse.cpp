@@ -2,8 +2,8 @@
 
 #include <numbers>
 
-#include "core/geometry.h"
-#include "platform/host/db_hatch.h"
+#include "core/geometry/geometry.h"
+#include "platform/host/entities/db_hatch.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/hatch_loops.h"
 

@@ -1,6 +1,6 @@
 #include "v7/geometry/filled_hatch.h"
 
-#include "platform/host/db_hatch.h"
+#include "platform/host/entities/db_hatch.h"
 #include "v7/file/fields.h"
 #include "v7/file/graphic_element.h"
 

@@ -1,7 +1,7 @@
 #include "v7/geometry/hatch_base.h"
 
-#include "core/units.h"
-#include "platform/host/db_hatch.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_hatch.h"
 #include "v7/file/database.h"
 #include "v7/file/graphic_element.h"
 #include "v7/geometry/hatch_loops.h"

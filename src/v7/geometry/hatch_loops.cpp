@@ -1,7 +1,7 @@
 #include "v7/geometry/hatch_loops.h"
 
-#include "core/geometry.h"
-#include "platform/host/db_hatch.h"
+#include "core/geometry/geometry.h"
+#include "platform/host/entities/db_hatch.h"
 #include "v7/file/graphic_element.h"
 #include "v7/geometry/coordinates.h"
 

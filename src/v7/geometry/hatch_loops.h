@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "platform/host/hatch_loop.h"
+#include "platform/host/entities/hatch_loop.h"
 
 class KyDbHatch;
 class MsV7GrElement;

@@ -1,8 +1,8 @@
 #include "v7/geometry/line.h"
 
-#include "core/entity_geometry.h"
-#include "core/quaternion.h"
-#include "platform/host/db_polyline.h"
+#include "core/geometry/entity_geometry.h"
+#include "core/geometry/quaternion.h"
+#include "platform/host/entities/db_polyline.h"
 #include "v7/file/fields.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/design_cube.h"

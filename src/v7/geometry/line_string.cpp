@@ -1,8 +1,8 @@
 #include "v7/geometry/line_string.h"
 
-#include "core/entity_geometry.h"
-#include "core/geometry.h"
-#include "platform/host/db_spline.h"
+#include "core/geometry/entity_geometry.h"
+#include "core/geometry/geometry.h"
+#include "platform/host/entities/db_spline.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/design_cube.h"
 #include "v7/geometry/hatch_loops.h"

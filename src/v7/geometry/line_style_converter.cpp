@@ -1,8 +1,8 @@
 #include "v7/geometry/line_style_converter.h"
 
-#include "core/line_styles.h"
-#include "core/trans_context.h"
-#include "core/units.h"
+#include "core/session/trans_context.h"
+#include "core/values/line_styles.h"
+#include "core/values/units.h"
 #include "v7/file/database.h"
 
 namespace {

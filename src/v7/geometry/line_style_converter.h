@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/host/db_object.h"
+#include "platform/host/database/db_object.h"
 
 class MsV7LineStyleConverter {
  public:

@@ -3,9 +3,9 @@
 #include <numbers>
 #include <span>
 
-#include "core/units.h"
-#include "platform/host/db_dictionary.h"
-#include "platform/host/db_mline.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_mline.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/mline.h"
 

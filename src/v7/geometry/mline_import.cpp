@@ -4,11 +4,11 @@
 #include <cmath>
 #include <functional>
 
-#include "core/trans_context.h"
-#include "core/units.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_dictionary.h"
-#include "platform/host/db_mline.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_mline.h"
 #include "v7/file/database.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/mline.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/units.h"
-#include "platform/host/db_dictionary.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_dictionary.h"
 #include "v7/file/database.h"
 #include "v7/geometry/line_style_converter.h"
 

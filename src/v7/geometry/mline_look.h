@@ -2,8 +2,8 @@
 // has one for the next multiline that is drawn. In a drawing they are multiline styles.
 #pragma once
 
-#include "core/colors.h"
-#include "core/v7_numbers.h"
+#include "core/values/colors.h"
+#include "core/values/v7_numbers.h"
 #include "v7/file/element.h"
 
 class KyDbMlineStyle;

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "core/trans_context.h"
-#include "platform/host/db_database.h"
-#include "platform/host/db_dictionary.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_dictionary.h"
 #include "v7/file/database.h"
 #include "v7/file/fields.h"
 

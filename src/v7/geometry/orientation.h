@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "core/quaternion.h"
+#include "core/geometry/quaternion.h"
 
 template <class Point>
 class MsV7Orientation;

@@ -2,11 +2,11 @@
 
 #include <numbers>
 
-#include "core/geometry.h"
-#include "core/hatch_patterns.h"
-#include "core/text_helpers.h"
-#include "core/units.h"
-#include "platform/host/db_hatch.h"
+#include "core/geometry/geometry.h"
+#include "core/values/hatch_patterns.h"
+#include "core/values/text_helpers.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_hatch.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
 #include "v7/file/fields.h"

@@ -1,7 +1,7 @@
 // Patterns: lines in one or two directions, or a cell that is repeated. They are only read.
 #pragma once
 
-#include "core/quaternion.h"
+#include "core/geometry/quaternion.h"
 #include "v7/geometry/hatch_base.h"
 
 class MsV7PatternedHatch : public MsV7HatchBase {

@@ -1,6 +1,6 @@
 #include "v7/geometry/point_list.h"
 
-#include "core/byte_stream.h"
+#include "core/values/byte_stream.h"
 #include "v7/geometry/coordinates.h"
 
 template <class Point>

@@ -2,8 +2,8 @@
 
 #include <numbers>
 
-#include "core/geometry.h"
-#include "core/polyline_vertices.h"
+#include "core/geometry/geometry.h"
+#include "core/geometry/polyline_vertices.h"
 #include "v7/file/database.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/coordinates.h"

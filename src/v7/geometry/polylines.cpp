@@ -1,8 +1,8 @@
 #include "v7/geometry/polylines.h"
 
-#include "core/geometry.h"
-#include "core/polyline_vertices.h"
-#include "core/units.h"
+#include "core/geometry/geometry.h"
+#include "core/geometry/polyline_vertices.h"
+#include "core/values/units.h"
 #include "v7/file/graphic_element.h"
 
 std::optional<MsV7Widths> getDwgWidths(const MsV7GrElement& element) {

@@ -1,7 +1,7 @@
 // The host polylines that lines, line strings and shapes become, and the widths that both sides know.
 #pragma once
 
-#include "platform/host/db_polyline.h"
+#include "platform/host/entities/db_polyline.h"
 
 class MsV7GrElement;
 

@@ -1,9 +1,9 @@
 #include "v7/geometry/shape.h"
 
-#include "core/entity_geometry.h"
-#include "core/geometry.h"
-#include "platform/host/db_face.h"
-#include "platform/host/db_image.h"
+#include "core/geometry/entity_geometry.h"
+#include "core/geometry/geometry.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_image.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/filled_hatch.h"
 #include "v7/geometry/hatch_loops.h"

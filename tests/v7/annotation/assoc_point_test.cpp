@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "core/byte_stream.h"
+#include "core/values/byte_stream.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_conversion.h"

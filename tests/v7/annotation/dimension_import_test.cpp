@@ -2,11 +2,11 @@
 #include <functional>
 #include <numbers>
 
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_dim_assoc.h"
-#include "platform/host/db_dimension.h"
-#include "platform/host/db_leader.h"
-#include "platform/host/db_text.h"
+#include "platform/host/annotation/db_dim_assoc.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_dimension.h"

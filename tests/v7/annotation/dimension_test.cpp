@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/byte_stream.h"
+#include "core/values/byte_stream.h"
 #include "tests/support/v7_dimension.h"
 #include "tests/support/v7_words.h"
 

@@ -2,9 +2,9 @@
 
 #include <cstring>
 
-#include "core/byte_stream.h"
-#include "platform/host/db_dictionary.h"
-#include "platform/host/db_image.h"
+#include "core/values/byte_stream.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_image.h"
 #include "platform/system/files.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"

@@ -1,7 +1,7 @@
 // Tags and tag sets, between words of a file and a drawing.
 #include "v7/annotation/tag.h"
 
-#include "platform/host/db_block_reference.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "platform/system/system.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_round_trip.h"
@@ -24,14 +24,32 @@ struct TagWords {
 };
 // At (1000, 2000) from its target, letters of 600 UORs.
 Words tag(const TagWords& tag) {
-  const Words body = join({plainInteger(1), {3, static_cast<std::uint16_t>(tag.target ? 0x09 : 0x08)}, plainInteger(tag.target ? tag.target : 5000), {0, 0, 0, 0x0700},
-                           plainInteger(1000), plainInteger(2000), plainInteger(0), plainInteger(tag.set), {1, static_cast<std::uint16_t>(tag.type), 0, 0, 0},
-                           {0}, Words(12, 0), plainInteger(100000), plainInteger(100000), Words(8, 0), Words(6, 0),
-                           {static_cast<std::uint16_t>(3 | tag.justification << 8), 0, 0, static_cast<std::uint16_t>(tag.length), 0}, tag.value});
+  const Words body =
+      join({plainInteger(1),
+            {3, static_cast<std::uint16_t>(tag.target ? 0x09 : 0x08)},
+            plainInteger(tag.target ? tag.target : 5000),
+            {0, 0, 0, 0x0700},
+            plainInteger(1000),
+            plainInteger(2000),
+            plainInteger(0),
+            plainInteger(tag.set),
+            {1, static_cast<std::uint16_t>(tag.type), 0, 0, 0},
+            {0},
+            Words(12, 0),
+            plainInteger(100000),
+            plainInteger(100000),
+            Words(8, 0),
+            Words(6, 0),
+            {static_cast<std::uint16_t>(3 | tag.justification << 8), 0, 0, static_cast<std::uint16_t>(tag.length), 0},
+            tag.value});
   return v7words::element(37, {.level = 3}, body);
 }
 TagWords textTag(const std::string& text, int target = 0, int set = 0) {
-  return {.target = target, .set = set, .type = 1, .value = v7words::ansi(text, text.size() + 2 - text.size() % 2), .length = int(text.size()) + 1};
+  return {.target = target,
+          .set = set,
+          .type = 1,
+          .value = v7words::ansi(text, text.size() + 2 - text.size() % 2),
+          .length = int(text.size()) + 1};
 }
 Words id(int number) { return v7words::linkage(0x7D2F, plainInteger(number)); }
 
@@ -76,11 +94,10 @@ TEST_F(V7Tags, ValuesOfEveryTypeAreShownAndWrittenBack) {
 }
 
 TEST_F(V7Tags, ListsKeepExtendedDataAndEndWhereTheyAreDamaged) {
-  const KyDbXData entries{{1001, KyString(L"APP")},        {1000, KyString()},
-                          {1000, KyString(L"caf\xE9")},     {1002, KyString(L"{")},
-                          {1010, KyGePoint3d{1, -2, 0.5}}, {1040, 0.25},
-                          {1070, std::int16_t{-3}},        {1071, std::int32_t{70000}},
-                          {1002, KyString(L"}")}};
+  const KyDbXData entries{
+      {1001, KyString(L"APP")},        {1000, KyString()}, {1000, KyString(L"caf\xE9")}, {1002, KyString(L"{")},
+      {1010, KyGePoint3d{1, -2, 0.5}}, {1040, 0.25},       {1070, std::int16_t{-3}},     {1071, std::int32_t{70000}},
+      {1002, KyString(L"}")}};
   MsV7Tag written;
   written.setEntryList(entries);
   const Words words = writeWords(written);

@@ -1,8 +1,8 @@
 // Text nodes, between words of a file and a drawing.
 #include "v7/annotation/text_node.h"
 
-#include "platform/host/db_field.h"
-#include "platform/host/db_text.h"
+#include "platform/host/annotation/db_field.h"
+#include "platform/host/annotation/db_text.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_round_trip.h"
 #include "tests/support/v7_words.h"
@@ -27,17 +27,23 @@ Words multiplier(double size) { return integer(std::llround(size * kUnit)); }
 // Words in UORs; the orientation is none.
 Words place(double x, double y, bool is3D) {
   if (!is3D) return join({integer(0), integer(std::llround(x)), integer(std::llround(y))});
-  return join({integer(2147483647), integer(0), integer(0), integer(0), integer(std::llround(x)), integer(std::llround(y)), integer(0)});
+  return join({integer(2147483647), integer(0), integer(0), integer(0), integer(std::llround(x)),
+               integer(std::llround(y)), integer(0)});
 }
 Words textNode(const std::vector<Line>& lines, bool is3D = false, double spacing = 4000, int justification = 0) {
   const auto sizes = [](const Line& line) { return join({multiplier(line.length), multiplier(line.height)}); };
   const auto style = static_cast<std::uint16_t>(3 | justification << 8);
   Words node = v7words::element(7, {.level = 2},
                                 join({{0, static_cast<std::uint16_t>(lines.size()), 1, 0xFFFF, style},
-                                      integer(std::llround(spacing)), sizes(lines[0]), place(0, 0, is3D)}));
+                                      integer(std::llround(spacing)),
+                                      sizes(lines[0]),
+                                      place(0, 0, is3D)}));
   for (const Line& line : lines) {
-    const Words body = join({{style}, sizes(line), place(line.x, line.y, is3D),
-                             {static_cast<std::uint16_t>(line.text.size())}, v7words::ansi(line.text, line.text.size())});
+    const Words body = join({{style},
+                             sizes(line),
+                             place(line.x, line.y, is3D),
+                             {static_cast<std::uint16_t>(line.text.size())},
+                             v7words::ansi(line.text, line.text.size())});
     node = join({node, v7words::component(v7words::element(17, {.level = 2}, body))});
   }
   node[18] = static_cast<std::uint16_t>(node.size() - 19);
@@ -97,7 +103,8 @@ class V7TextNodes : public V7RoundTrip {
 TEST_F(V7TextNodes, LinesBecomeOneParagraphText) {
   for (bool is3D : {false, true}) {
     Drawing fresh;
-    const V7Design design = V7Design(is3D).add(textNode({{"C:\\PLAN", 0, -6000}, {"DE{F}", 0, -16000}, {"G", 30000, -16000}, {"H", 0, -36000}}, is3D));
+    const V7Design design = V7Design(is3D).add(
+        textNode({{"C:\\PLAN", 0, -6000}, {"DE{F}", 0, -16000}, {"G", 30000, -16000}, {"H", 0, -36000}}, is3D));
     ASSERT_EQ(import(design, fresh), Status::Ok);
     const auto all = entitiesOf(fresh.database.modelSpaceId());
     ASSERT_EQ(all.size(), 1u);
@@ -111,8 +118,8 @@ TEST_F(V7TextNodes, LinesBecomeOneParagraphText) {
 
 TEST_F(V7TextNodes, WhatNoParagraphTextCanShowBecomesTexts) {
   const std::pair<Words, std::size_t> cases[] = {
-      {textNode({{"A"}, {"B", 0, -9000, 3000}}), 2},  // sizes
-      {textNode({{"A"}, {"B", 0, -90000}}, false, 60000), 2},  // lines too far apart
+      {textNode({{"A"}, {"B", 0, -9000, 3000}}), 2},                             // sizes
+      {textNode({{"A"}, {"B", 0, -90000}}, false, 60000), 2},                    // lines too far apart
       {textNode({{"A", 0, 0, 6000, -6000}, {"B", 0, -9000, 6000, -6000}}), 1}};  // backwards: can be
   for (const auto& [node, count] : cases) {
     Drawing fresh;
@@ -126,8 +133,14 @@ TEST_F(V7TextNodes, WhatNoParagraphTextCanShowBecomesTexts) {
 }
 
 TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
-  const wchar_t* contents[] = {L"one line",        L"ABC\\Plonger line\\PD", L"A\\P\\PB",  L"A\tB",
-                               L"\\C1;red \\C3;green", L"a \\{b\\} C:\\\\x\\P1", L"\\Q15;\\T1.5;wide", L"\\LAB\\l C"};
+  const wchar_t* contents[] = {L"one line",
+                               L"ABC\\Plonger line\\PD",
+                               L"A\\P\\PB",
+                               L"A\tB",
+                               L"\\C1;red \\C3;green",
+                               L"a \\{b\\} C:\\\\x\\P1",
+                               L"\\Q15;\\T1.5;wide",
+                               L"\\LAB\\l C"};
   for (int attachment = 1; attachment <= 9; ++attachment) {
     for (const wchar_t* text : contents) {
       KyDbOpened<KyDbMText> added = Drawing::write<KyDbMText>(paragraph(text).objectId());

@@ -1,9 +1,9 @@
 // Texts of one line, between words of a file and a drawing.
 #include "v7/annotation/text.h"
 
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_tables.h"
-#include "platform/host/db_text.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_hatch.h"
 #include "platform/system/system.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_round_trip.h"
@@ -40,9 +40,14 @@ struct Stored {
   double degrees = 0.0;
 };
 Words body2D(const Stored& text, const std::string& letters) {
-  return join({{static_cast<std::uint16_t>(3 | text.justification << 8)}, integer(text.length), integer(text.height),
-               integer(std::llround(text.degrees * 360000)), integer(10000), integer(20000),
-               {static_cast<std::uint16_t>(letters.size())}, v7words::ansi(letters, letters.size())});
+  return join({{static_cast<std::uint16_t>(3 | text.justification << 8)},
+               integer(text.length),
+               integer(text.height),
+               integer(std::llround(text.degrees * 360000)),
+               integer(10000),
+               integer(20000),
+               {static_cast<std::uint16_t>(letters.size())},
+               v7words::ansi(letters, letters.size())});
 }
 
 // Where the first letter starts, the end of the line, and the top of the first letter.
@@ -68,7 +73,8 @@ TEST_F(V7Texts, StandInTheDrawingWhereTheDesignHasThem) {
   const Stored cases[] = {{2}, {7}, {12}, {20}, {14, 500000}, {13, 1000000, 1000000, 30.0}};
   for (const Stored& stored : cases) {
     Drawing fresh;
-    ASSERT_EQ(import(V7Design().add(v7words::element(17, {.level = 5, .color = 3}, body2D(stored, "ABCD"))), fresh), Status::Ok);
+    ASSERT_EQ(import(V7Design().add(v7words::element(17, {.level = 5, .color = 3}, body2D(stored, "ABCD"))), fresh),
+              Status::Ok);
     const auto all = entitiesOf(fresh.database.modelSpaceId());
     ASSERT_EQ(all.size(), 1u);
     const KyDbText& text = *KyDbText::cast(all[0]);
@@ -159,8 +165,9 @@ TEST_F(V7Texts, VerticalTextHangsWhereItHung) {
 
 TEST_F(V7Texts, LettersArriveAsTheyWereTyped) {
   const std::pair<const wchar_t*, const wchar_t*> cases[] = {
-      {L"C:\\PLAN {1}", L"C:\\PLAN {1}"}, {L"caf\xE9 \xC0 50%", L"caf\xE9 \xC0 50%"}, {L"%%uroom%%u", L"%%uroom%%u"},
-      {L"%%c20 %%D", L"~20 ^"},           {L"\x2205 \xB0", L"~ ^"},                    {L"%<12>%", L"12"}};
+      {L"C:\\PLAN {1}", L"C:\\PLAN {1}"}, {L"caf\xE9 \xC0 50%", L"caf\xE9 \xC0 50%"},
+      {L"%%uroom%%u", L"%%uroom%%u"},     {L"%%c20 %%D", L"~20 ^"},
+      {L"\x2205 \xB0", L"~ ^"},           {L"%<12>%", L"12"}};
   for (auto [typed, shown] : cases) drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), typed));
   const auto texts = textsBack(Dimension::In2D);
   ASSERT_EQ(texts.size(), std::size(cases));
@@ -171,7 +178,8 @@ TEST_F(V7Texts, DoubleByteLettersCountAsTheyAreStored) {
   setAnsiPage(936);
   std::wstring longText;
   for (int i = 0; i < 300; ++i) longText += static_cast<wchar_t>(0x4E00 + i % 2);
-  for (const std::wstring& string : {std::wstring(L"\x4E2D\x6587 plan"), longText, std::wstring(L"cr\xE8me \xB1\x35")}) {
+  for (const std::wstring& string :
+       {std::wstring(L"\x4E2D\x6587 plan"), longText, std::wstring(L"cr\xE8me \xB1\x35")}) {
     auto text = std::make_unique<KyDbText>(KyGePoint3d(), string);
     (void)text->setAlignmentPoint({100, 0, 0});
     (void)text->setHorizontalMode(TextHorizontalMode::Right);
@@ -192,7 +200,8 @@ TEST_F(V7Texts, DoubleByteLettersCountAsTheyAreStored) {
 
 TEST_F(V7Texts, WideLettersReadWhatTheElementHolds) {
   const Words letters{0xFDFF, 'A', 0x4E2D};
-  for (auto [count, expected] : {std::pair{6, L"A\x4E2D"}, {4, L"A"}, {2, L""}, {1, L""}, {0, L""}, {255, L"A\x4E2D"}}) {
+  for (auto [count, expected] :
+       {std::pair{6, L"A\x4E2D"}, {4, L"A"}, {2, L""}, {1, L""}, {0, L""}, {255, L"A\x4E2D"}}) {
     Words body = body2D({}, "");
     body.back() = static_cast<std::uint16_t>(count);
     MsV7Text2D text;
@@ -211,8 +220,12 @@ TEST_F(V7Texts, AttributesSurviveAndDamagedOnesStopShort) {
   for (auto [stored, expected] : {std::pair{90, 0}, {87, 85}, {-87, -85}, {30, 30}}) {
     EXPECT_NEAR(read(v7words::linkage(0x80D4, join({{0x08}, degrees(stored), {0}}))).slant, expected * kPi / 180, 1e-9);
   }
-  const Words all = v7words::linkage(0x80D4, join({{0xFFFF}, v7words::plainInteger(500), degrees(15),
-                                                   v7words::plainInteger(33333), v7words::plainInteger(0), {0}}));
+  const Words all = v7words::linkage(0x80D4, join({{0xFFFF},
+                                                   v7words::plainInteger(500),
+                                                   degrees(15),
+                                                   v7words::plainInteger(33333),
+                                                   v7words::plainInteger(0),
+                                                   {0}}));
   MsV7Text2D text;
   const Words whole = v7words::element(17, {.properties = 0x6600}, body2D({}, "AB"), {all});
   readWords(whole, text);

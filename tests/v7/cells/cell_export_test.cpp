@@ -1,14 +1,14 @@
 // Blocks, block references and entities without an element of their own, from a drawing to a design file and back.
 #include <numbers>
 
-#include "core/block_references.h"
-#include "core/module_state.h"
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_dictionary.h"
-#include "platform/host/db_dimension.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_image.h"
-#include "platform/host/db_spline.h"
+#include "common/blocks/block_references.h"
+#include "core/session/module_state.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/picture.h"
 #include "tests/support/v7_cells.h"

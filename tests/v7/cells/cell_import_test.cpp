@@ -1,9 +1,9 @@
 // Cells and shared cells in drawings. A metre has a million UORs.
 #include <numbers>
 
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_filter.h"
-#include "platform/host/db_hatch.h"
+#include "platform/host/database/db_filter.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
 #include "tests/support/geometry.h"
 #include "tests/support/picture.h"
 #include "tests/support/v7_cells.h"

@@ -1,4 +1,4 @@
-#include "platform/host/db_ole.h"
+#include "platform/host/entities/db_ole.h"
 #include "platform/system/ole.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"

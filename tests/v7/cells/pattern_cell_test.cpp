@@ -1,9 +1,9 @@
 // Pattern cells as hatch patterns: without a conversion, lengths are UORs on both sides.
 #include <gtest/gtest.h>
 
-#include "core/byte_stream.h"
-#include "core/hatch_patterns.h"
-#include "platform/host/db_hatch.h"
+#include "core/values/byte_stream.h"
+#include "core/values/hatch_patterns.h"
+#include "platform/host/entities/db_hatch.h"
 #include "tests/support/v7_words.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/geometry/line.h"

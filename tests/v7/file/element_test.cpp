@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "core/byte_stream.h"
+#include "core/values/byte_stream.h"
 #include "tests/support/v7_words.h"
 #include "v7/file/graphic_element.h"
 

@@ -1,8 +1,8 @@
 // What entities carry besides their geometry, on the way into a design file and back.
 #include "api/filer_attributes.h"
-#include "core/map_xdata.h"
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_leader.h"
+#include "common/drawing/map_xdata.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "tests/support/v7_export.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"

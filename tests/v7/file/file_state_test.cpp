@@ -1,5 +1,5 @@
 // What a design file knows during a conversion: elements by id, names, styles.
-#include "core/trans_context.h"
+#include "core/session/trans_context.h"
 #include "tests/support/drawing.h"
 #include "tests/support/host_fixture.h"
 #include "v7/file/database.h"

@@ -3,14 +3,14 @@
 
 #include <numbers>
 
-#include "core/session.h"
-#include "platform/host/db_attribute.h"
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_face.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_polyline.h"
-#include "platform/host/db_spline.h"
-#include "platform/host/db_text.h"
+#include "core/session/session.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 #include "v7/file/factories.h"
 
 namespace {
@@ -43,19 +43,21 @@ TEST(V7HostFactory, VertexLimitsDecideAboutPolylines) {
     KyDbPolyline entity;
     int in2D, in3D;
   };
-  for (const Case& c : {Case{polyline(97, false), 4, 12}, Case{polyline(98, false), 12, 12},
-                        Case{polyline(65, false), 4, 4}, Case{polyline(3, false, 0.5), 12, 12},
-                        Case{polyline(65, true), 6, 6}, Case{polyline(66, true), 6, 14}, Case{polyline(98, true), 14, 14},
-                        Case{polyline(4, true, 0.5), 14, 14}, Case{polyline(4, true, 0.0, 2.0), 14, 14},
-                        Case{polyline(4, false, 0.0, 2.0), 4, 4}}) {
+  for (const Case& c :
+       {Case{polyline(97, false), 4, 12}, Case{polyline(98, false), 12, 12}, Case{polyline(65, false), 4, 4},
+        Case{polyline(3, false, 0.5), 12, 12}, Case{polyline(65, true), 6, 6}, Case{polyline(66, true), 6, 14},
+        Case{polyline(98, true), 14, 14}, Case{polyline(4, true, 0.5), 14, 14},
+        Case{polyline(4, true, 0.0, 2.0), 14, 14}, Case{polyline(4, false, 0.0, 2.0), 4, 4}}) {
     EXPECT_EQ(elementTypeForEntity(c.entity, false), c.in2D) << c.entity.numVerts();
     EXPECT_EQ(elementTypeForEntity(c.entity, true), c.in3D) << c.entity.numVerts();
   }
 }
 
 TEST(V7HostFactory, PolylinesOfVerticesFollowTheirKind) {
-  for (auto [kind, closed, in2D] : {std::tuple{Polyline2dType::Simple, false, 4}, {Polyline2dType::Simple, true, 6},
-                                    {Polyline2dType::CurveFit, false, 12}, {Polyline2dType::CurveFit, true, 14},
+  for (auto [kind, closed, in2D] : {std::tuple{Polyline2dType::Simple, false, 4},
+                                    {Polyline2dType::Simple, true, 6},
+                                    {Polyline2dType::CurveFit, false, 12},
+                                    {Polyline2dType::CurveFit, true, 14},
                                     {Polyline2dType::Cubic, false, 27}}) {
     KyDb2dPolyline entity;
     for (double x : {0.0, 1.0, 2.0}) {

@@ -1,7 +1,7 @@
 // The elements that hold a file's settings: header, sub-header, control blocks, colours, names.
 #include <gtest/gtest.h>
 
-#include "core/byte_stream.h"
+#include "core/values/byte_stream.h"
 #include "tests/support/v7_words.h"
 #include "v7/file/application.h"
 #include "v7/file/control_blocks.h"

@@ -1,7 +1,7 @@
 // Views and coordinate systems of a design, and the viewports of a drawing.
 #include <numbers>
 
-#include "core/trans_context.h"
+#include "core/session/trans_context.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_import.h"
 #include "tests/support/v7_words.h"
@@ -34,8 +34,12 @@ struct View {
 
 Words viewBlock(const View& view, Words (*number)(std::int64_t)) {
   auto rounded = [&](double value) { return number(static_cast<std::int64_t>(value)); };
-  Words words = join({{static_cast<std::uint16_t>(view.flags), 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF}, rounded(view.origin.x),
-                      rounded(view.origin.y), rounded(view.origin.z), rounded(view.width), rounded(view.height),
+  Words words = join({{static_cast<std::uint16_t>(view.flags), 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF},
+                      rounded(view.origin.x),
+                      rounded(view.origin.y),
+                      rounded(view.origin.z),
+                      rounded(view.width),
+                      rounded(view.height),
                       rounded(0)});
   for (std::size_t i = 0; i < 9; ++i) words = join({words, vax(i < view.rotation.size() ? view.rotation[i] : 0)});
   return join({words, vax(0), integer(view.value)});

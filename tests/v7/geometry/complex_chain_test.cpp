@@ -1,7 +1,7 @@
 // Polylines of a drawing as complex chains, and back.
 #include "v7/geometry/complex_chain.h"
 
-#include "platform/host/db_polyline.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/geometry/arc.h"

@@ -1,9 +1,9 @@
 // Complex chains and shapes from design files: as one polyline, as a block, or one by one.
 #include <numbers>
 
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_polyline.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/annotation/text.h"

@@ -2,11 +2,11 @@
 
 #include <numbers>
 
-#include "core/module_state.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_image.h"
-#include "platform/host/db_polyline.h"
-#include "platform/host/rx.h"
+#include "core/session/module_state.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_polyline.h"
+#include "platform/host/runtime/rx.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/v7_conversion.h"

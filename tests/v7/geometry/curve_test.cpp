@@ -1,7 +1,7 @@
 #include "v7/geometry/curve.h"
 
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_spline.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/geometry/hatch_loops.h"

@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "platform/host/db_hatch.h"
+#include "platform/host/entities/db_hatch.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/geometry/filled_hatch.h"

@@ -1,7 +1,7 @@
 // Lines of V7 files against straight entities of drawings.
 #include <numbers>
 
-#include "platform/host/db_polyline.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/geometry/design_cube.h"

@@ -1,7 +1,7 @@
 #include "v7/geometry/line_string.h"
 
-#include "platform/host/db_polyline.h"
-#include "platform/host/db_spline.h"
+#include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 

@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "platform/host/db_dictionary.h"
+#include "platform/host/database/db_dictionary.h"
 #include "tests/support/v7_conversion.h"
 #include "tests/support/v7_import.h"
 

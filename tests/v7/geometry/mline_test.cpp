@@ -3,10 +3,10 @@
 #include <numbers>
 #include <set>
 
-#include "platform/host/db_dictionary.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_mline.h"
-#include "platform/host/services.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_mline.h"
+#include "platform/host/runtime/services.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 #include "tests/support/v7_export.h"

@@ -2,9 +2,9 @@
 #include <filesystem>
 #include <numbers>
 
-#include "core/v7_numbers.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/services.h"
+#include "core/values/v7_numbers.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/runtime/services.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 

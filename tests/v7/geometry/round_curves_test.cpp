@@ -1,8 +1,8 @@
 // Arcs, ellipses and splines of a drawing into a design file and back.
 #include <numbers>
 
-#include "platform/host/db_polyline.h"
-#include "platform/host/db_spline.h"
+#include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 #include "tests/support/v7_export.h"

@@ -1,8 +1,8 @@
 #include "v7/geometry/shape.h"
 
-#include "platform/host/db_face.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_polyline.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/geometry/filled_hatch.h"

@@ -1,9 +1,9 @@
 // Straight and closed entities of a drawing into a file and into an empty drawing, through the functions that the
 // module exports.
-#include "platform/host/db_block_reference.h"
-#include "platform/host/db_face.h"
-#include "platform/host/db_hatch.h"
-#include "platform/host/db_polyline.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/v7_export.h"

@@ -1,0 +1,43 @@
+#include "platform/host/annotation/text_codes.h"
+
+#include "platform/host/runtime/gi.h"
+
+bool isHexDigit(wchar_t character) {
+  return (character >= L'0' && character <= L'9') || (character >= L'a' && character <= L'f') ||
+         (character >= L'A' && character <= L'F');
+}
+
+TextCode textCodeAt(std::wstring_view text, std::size_t at) {
+  auto allOf = [&](std::size_t from, std::size_t count, auto test) {
+    return text.size() >= from + count && std::all_of(text.begin() + from, text.begin() + from + count, test);
+  };
+  auto isDigit = [](wchar_t c) { return c >= L'0' && c <= L'9'; };
+  std::wstring_view rest = text.substr(at);
+  if (rest.starts_with(L"%<") || rest.starts_with(L">%")) return {2, 0};
+  if (rest.starts_with(L"\\U+") && allOf(at + 3, 4, isHexDigit)) return {7, 1};
+  if (!rest.starts_with(L"%%") || rest.size() < 3) return {};
+  if (allOf(at + 2, 3, isDigit)) return {5, 1};
+  constexpr std::wstring_view kSwitches = L"uUoO";
+  constexpr std::wstring_view kSymbols = L"cCdDpP%";
+  if (kSwitches.find(rest[2]) != kSwitches.npos) return {3, 0};
+  if (kSymbols.find(rest[2]) != kSymbols.npos) return {3, 1};
+  return {};
+}
+
+std::size_t hostShownCharacters(std::wstring_view text) {
+  std::size_t shown = 0;
+  for (std::size_t at = 0; at < text.size();) {
+    // Most texts have no codes: only these three characters can begin one.
+    TextCode code;
+    if (wchar_t c = text[at]; c == L'%' || c == L'\\' || c == L'>') code = textCodeAt(text, at);
+    at += code.length ? code.length : 1;
+    shown += code.length ? code.shown : 1;
+  }
+  return shown;
+}
+
+KyGePoint2d KyGiTextStyle::extents(const KyString& text, bool, int length, bool raw) const {
+  std::wstring_view measured = text.view().substr(0, length < 0 ? text.length() : static_cast<std::size_t>(length));
+  std::size_t characters = raw ? measured.size() : hostShownCharacters(measured);
+  return {hostTextWidth(characters, m_textSize, m_xScale, m_trackingPercent), m_textSize};
+}

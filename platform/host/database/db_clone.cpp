@@ -1,0 +1,153 @@
+#include "platform/host/database/db_clone.h"
+
+#include "platform/host/database/db_layout.h"
+
+namespace {
+
+// Every drawing has these, and they mean the same everywhere.
+bool isShared(const KyDbSymbolTableRecord& record) {
+  const KyString& name = record.name();
+  if (KyDbLayerTableRecord::cast(&record)) return name == L"0" || name.equalsNoCase(L"Defpoints");
+  if (!KyDbLinetypeTableRecord::cast(&record)) return KyDbRegAppTableRecord::cast(&record) != nullptr;
+  return name.equalsNoCase(L"ByLayer") || name.equalsNoCase(L"ByBlock") || name.equalsNoCase(L"Continuous");
+}
+
+}  // namespace
+
+KyString kydbBoundName(const KyDbSymbolTable& table, const KyString& prefix, const KyString& name) {
+  KyString bound;
+  for (int number = 0; number == 0 || table.has(bound); ++number)
+    bound.format(L"%s$%d$%s", prefix.c_str(), number, name.c_str());
+  return bound;
+}
+
+KyDbObjectId KyDbCloner::copyOf(KyDbObjectId source) {
+  if (auto known = m_copies.find(source); known != m_copies.end()) return known->second;
+  const KyDbObject* object = kydbPeek<KyDbObject>(source);
+  if (!object || object->database() == &m_target) return object ? source : KyDbObjectId();
+  if (const auto* record = KyDbSymbolTableRecord::cast(object)) return copyRecord(*record);
+  const auto* dictionary = kydbPeek<KyDbDictionary>(object->ownerId());
+  const bool canStandAlone = dictionary && !KyDbLayout::cast(object) && !KyDbGroup::cast(object);
+  return m_copies[source] = canStandAlone ? copyEntry(*object, *dictionary) : KyDbObjectId();
+}
+
+// Records ------------------------------------------------------------------------------------------------------------
+
+KyString KyDbCloner::nameFor(const KyDbSymbolTableRecord& source, const KyDbSymbolTable& table) {
+  const KyString& name = source.name();
+  if (name.startsWith(L"*")) {  // an anonymous block keeps its kind and gets a number of its own
+    const KyString stem = name.left(std::min(name.findAnyOf(L"0123456789"), name.length()));
+    KyString numbered;
+    do {
+      numbered.format(L"%s%d", stem.c_str(), ++m_anonymous[stem]);
+    } while (table.has(numbered));
+    return numbered;
+  }
+  if (m_names == CloneNames::Merged) return name;
+  return m_names == CloneNames::Dependent ? m_prefix + L"|" + name : kydbBoundName(table, m_prefix, name);
+}
+
+KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
+  KyDbObjectId& known = m_copies[source.objectId()];
+  auto* table = kydbPeek<KyDbSymbolTable>(m_target.symbolTableId(kydbPeek<KyDbSymbolTable>(source.ownerId())->kind()));
+  const bool canServe = isShared(source) || (m_names == CloneNames::Merged && !source.name().startsWith(L"*"));
+  if (canServe && succeeded(table->getAt(source.name(), known))) return known;
+
+  std::unique_ptr<KyDbObject> made = source.copy();
+  auto* copy = static_cast<KyDbSymbolTableRecord*>(made.get());
+  (void)copy->setName(isShared(source) ? source.name() : nameFor(source, *table));
+  copy->setXrefBlock(m_xrefBlock);
+  auto* block = KyDbBlockTableRecord::cast(copy);
+  if (block) (void)block->setLayout(KyDbObjectId());
+  if (failed(table->add(copy, known))) return known = KyDbObjectId();
+  const KyDbObjectId id = known;
+  KyDbOpened<KyDbSymbolTableRecord> opened(static_cast<KyDbSymbolTableRecord*>(made.release()));
+  copy->visitFields(*this);
+  if (block) copyContents(static_cast<const KyDbBlockTableRecord&>(source), *block);
+  copyExtension(source, *copy);
+  return id;
+}
+
+// An external reference that is loaded becomes an ordinary block, any other stays what it is.
+void KyDbCloner::copyContents(const KyDbBlockTableRecord& source, KyDbBlockTableRecord& copy) {
+  if (const KyDbDatabase* external = source.xrefDatabase()) {
+    KyDbCloner inner(m_target, source.name(), m_names, m_xrefBlock);
+    inner.copyEntities(*kydbPeek<KyDbBlockTableRecord>(external->modelSpaceId()), copy);
+    copy.clearXrefFlags();
+  } else {
+    copyEntities(source, copy);
+  }
+}
+
+void KyDbCloner::copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to) {
+  std::vector<std::pair<const KyDbEntity*, KyDbOpened<KyDbEntity>>> copies;
+  for (KyDbObjectId id : from.entityIds()) {
+    const auto* entity = kydbPeek<KyDbEntity>(id);
+    if (!entity) continue;
+    std::unique_ptr<KyDbObject> made = entity->copy();
+    auto* copy = static_cast<KyDbEntity*>(made.get());
+    if (failed(to.appendKyDbEntity(m_copies[id], copy))) continue;
+    (void)made.release();  // the block has it
+    copies.emplace_back(entity, KyDbOpened<KyDbEntity>(copy));
+  }
+  for (auto& [source, copy] : copies) {  // now that entities can find each other
+    copy->visitFields(*this);
+    copyExtension(*source, *copy);
+  }
+}
+
+void KyDbCloner::field(const char*, KyDbPart& part) {
+  if (KyDbObject* object = part.get()) object->visitFields(*this);
+}
+
+// Dictionaries -------------------------------------------------------------------------------------------------------
+
+void KyDbCloner::copyExtension(const KyDbObject& source, KyDbObject& copy) {
+  if (const auto* from = kydbPeek<KyDbDictionary>(source.extensionDictionaryId()))
+    copyEntries(*from, *kydbPeek<KyDbDictionary>(copy.extensionDictionaryId(true)));
+}
+
+void KyDbCloner::copyEntries(const KyDbDictionary& from, KyDbDictionary& to) {
+  for (const KyDbDictionary::Entry& entry : from.entries()) {
+    const auto* source = kydbPeek<KyDbObject>(entry.id);
+    KyDbOpened<KyDbObject> copy = to.setAt(entry.name, source->copy());
+    if (!copy) continue;
+    m_copies[entry.id] = copy->objectId();
+    const auto* inner = KyDbDictionary::cast(source);
+    if (inner)
+      copyEntries(*inner, static_cast<KyDbDictionary&>(*copy));
+    else
+      copy->visitFields(*this);
+    copyExtension(*source, *copy);
+  }
+}
+
+// The dictionary that stands at the same place of the target, null outside the named objects.
+KyDbDictionary* KyDbCloner::dictionaryFor(const KyDbDictionary& source) {
+  if (source.objectId() == source.database()->namedObjectsId())
+    return kydbPeek<KyDbDictionary>(m_target.namedObjectsId());
+  const auto* parent = kydbPeek<KyDbDictionary>(source.ownerId());
+  KyDbDictionary* place = parent ? dictionaryFor(*parent) : nullptr;
+  KyString name;
+  if (!place || failed(parent->nameAt(source.objectId(), name))) return nullptr;
+  KyDbObjectId id;
+  if (failed(place->getAt(name, id))) id = place->setAt(name, std::make_unique<KyDbDictionary>())->objectId();
+  return kydbPeek<KyDbDictionary>(id);
+}
+
+KyDbObjectId KyDbCloner::copyEntry(const KyDbObject& source, const KyDbDictionary& from) {
+  KyDbDictionary* to = dictionaryFor(from);
+  KyString name;
+  if (!to || failed(from.nameAt(source.objectId(), name))) return KyDbObjectId();
+  KyDbObjectId known;
+  if (m_names == CloneNames::Merged && succeeded(to->getAt(name, known))) return known;
+  const KyString wished = name;
+  for (int number = 0; to->has(name); ++number) name.format(L"%s$%d$%s", m_prefix.c_str(), number, wished.c_str());
+  KyDbOpened<KyDbObject> copy = to->setAt(name, source.copy());
+  if (!copy) return KyDbObjectId();
+  m_copies[source.objectId()] = copy->objectId();
+  if (auto* style = KyDbMlineStyle::cast(copy.get())) (void)style->setName(name);
+  copy->visitFields(*this);
+  copyExtension(source, *copy);
+  return copy->objectId();
+}

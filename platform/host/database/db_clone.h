@@ -1,0 +1,66 @@
+// Copies objects from one drawing into another, with everything that they refer to.
+#pragma once
+
+#include "platform/host/database/db_database.h"
+
+// How symbols of the other drawing are called here.
+enum class CloneNames : std::uint8_t {
+  Dependent,  // "prefix|name"
+  Bound,      // "prefix$0$name", or the first free number
+  Merged      // the same name; one that is there already serves
+};
+
+class KyDbCloner : public KyDbFields {
+ public:
+  KyDbCloner(KyDbDatabase& target, const KyString& prefix, CloneNames names, KyDbObjectId xrefBlock = KyDbObjectId())
+      : m_target(target), m_prefix(prefix), m_names(names), m_xrefBlock(xrefBlock) {}
+
+  // The copy of a record, block, style or definition; made when it is asked for the first time. Null for what cannot
+  // stand in another drawing.
+  KyDbObjectId copyOf(KyDbObjectId source);
+  void setCopy(KyDbObjectId source, KyDbObjectId copy) { m_copies[source] = copy; }
+  // All entities of a block, in order, behind those that are in the other one already.
+  void copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to);
+
+  // Walks the copies and puts new ids in the place of old ones.
+  using KyDbFields::field;
+  bool isReading() const override { return false; }
+  void field(const char*, bool&) override {}
+  void field(const char*, std::int64_t&) override {}
+  void field(const char*, double&) override {}
+  void field(const char*, KyString&) override {}
+  void field(const char*, std::vector<std::uint8_t>&) override {}
+  void field(const char*, KyGePoint2d&) override {}
+  void field(const char*, KyGePoint3d&) override {}
+  void field(const char*, KyDbObjectId& id) override { id = copyOf(id); }
+  void field(const char*, KyCmColor&) override {}
+  void field(const char*, KyDbPart& part) override;
+  bool present(const char*, bool isPresent) override { return isPresent; }
+  const char* groupCode(std::int16_t&) override { return ""; }
+  void refuse(const char*) override {}
+
+ protected:
+  bool beginList(const char*, std::size_t&) override { return true; }
+  void beginItem() override {}
+  void endItem() override {}
+  void endList() override {}
+
+ private:
+  KyDbObjectId copyRecord(const KyDbSymbolTableRecord& source);
+  void copyContents(const KyDbBlockTableRecord& source, KyDbBlockTableRecord& copy);
+  KyDbObjectId copyEntry(const KyDbObject& source, const KyDbDictionary& from);
+  void copyExtension(const KyDbObject& source, KyDbObject& copy);
+  void copyEntries(const KyDbDictionary& from, KyDbDictionary& to);
+  KyDbDictionary* dictionaryFor(const KyDbDictionary& source);
+  KyString nameFor(const KyDbSymbolTableRecord& source, const KyDbSymbolTable& table);
+
+  KyDbDatabase& m_target;
+  KyString m_prefix;
+  CloneNames m_names;
+  KyDbObjectId m_xrefBlock;
+  std::unordered_map<KyDbObjectId, KyDbObjectId> m_copies;
+  std::unordered_map<KyString, int> m_anonymous;  // the last number behind "*D" and the like
+};
+
+// "prefix$0$name", or the first number that is free in the table.
+KyString kydbBoundName(const KyDbSymbolTable& table, const KyString& prefix, const KyString& name);

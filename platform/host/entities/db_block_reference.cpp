@@ -1,0 +1,207 @@
+#include "platform/host/entities/db_block_reference.h"
+
+#include <unordered_map>
+
+#include "platform/host/annotation/text_frame.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/object_state.h"
+#include "platform/host/entities/entity_parts.h"
+
+namespace {
+
+// The blocks that are being looked into. One that shows itself, by way of others perhaps, would go on for ever.
+std::vector<KyDbObjectId> openBlocks;
+
+class InsideBlock {
+ public:
+  explicit InsideBlock(KyDbObjectId id) {
+    if (std::find(openBlocks.begin(), openBlocks.end(), id) == openBlocks.end())
+      m_block = kydbPeek<KyDbBlockTableRecord>(id);
+    openBlocks.push_back(id);
+  }
+  InsideBlock(const InsideBlock&) = delete;
+  ~InsideBlock() { openBlocks.pop_back(); }
+  explicit operator bool() const { return m_block != nullptr; }
+  const KyDbBlockTableRecord* operator->() const { return m_block; }
+  const KyDbBlockTableRecord& operator*() const { return *m_block; }
+
+ private:
+  const KyDbBlockTableRecord* m_block = nullptr;
+};
+
+// A drawing can show one block thousands of times. Its box is measured once, until anything changes.
+KyDbExtents extentsOf(const KyDbBlockTableRecord& block) {
+  static std::uint64_t state = 0;
+  static std::unordered_map<KyDbObjectId, KyDbExtents> known;
+  if (std::exchange(state, hostChanges()) != hostChanges()) known.clear();
+  const auto found = known.find(block.objectId());
+  if (found != known.end()) return found->second;
+  KyDbExtents extents;
+  (void)block.getGeomExtents(extents);  // without any the box stays empty
+  return known[block.objectId()] = extents;
+}
+
+// Boxes stay boxes: the block's extents can be moved as a whole.
+bool keepsAxes(const KyGeMatrix3d& matrix) {
+  for (int row = 0; row < 3; ++row) {
+    int filled = 0;
+    for (int column = 0; column < 3; ++column) filled += std::abs(matrix(row, column)) > 1e-12;
+    if (filled > 1) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+KyDbBlockReference::KyDbBlockReference(const KyGePoint3d& position, KyDbObjectId block)
+    : m_position(position), m_block(block) {}
+
+KyGeMatrix3d KyDbBlockReference::blockTransform() const {
+  KyGeVector3d x = directionInPlane(m_normal, m_rotation);
+  KyGeVector3d y = m_normal.crossProduct(x);
+  KyGeMatrix3d matrix;
+  matrix.setAxes(m_position, x * m_scaleFactors.x, y * m_scaleFactors.y, m_normal * m_scaleFactors.z);
+  if (auto* block = kydbPeek<KyDbBlockTableRecord>(m_block)) {
+    KyGeVector3d origin = block->origin().toVector();
+    matrix.setTranslationPart(m_position.toVector() - origin.transformBy(matrix));
+  }
+  return matrix;
+}
+
+Status KyDbBlockReference::setBlockTransform(const KyGeMatrix3d& matrix) {
+  KyGePoint3d origin;
+  KyGeVector3d x, y, z;
+  matrix.getAxes(origin, x, y, z);
+  KyGeScale3d scale{x.length(), y.length(), z.length()};
+  double smallest = std::min({scale.x, scale.y, scale.z});
+  if (!(smallest > 0.0)) return Status::InvalidInput;
+  x = x / scale.x;
+  y = y / scale.y;
+  z = z / scale.z;
+  constexpr double kSquare = 1e-6;  // cosine; matrices from design files are no better
+  if (std::abs(x.dotProduct(y)) > kSquare || std::abs(y.dotProduct(z)) > kSquare || std::abs(z.dotProduct(x)) > kSquare)
+    return Status::InvalidInput;
+  if (x.crossProduct(y).dotProduct(z) < 0.0) {  // mirrored: along the block's x axis, so that the normal stays
+    scale.x = -scale.x;
+    x = -x;
+  }
+  KyGePoint3d position;
+  if (auto* block = kydbPeek<KyDbBlockTableRecord>(m_block)) position = block->origin();
+  m_position = position.transformBy(matrix);
+  m_normal = z;
+  m_rotation = rotationInPlane(m_normal, x);
+  m_scaleFactors = scale;
+  return Status::Ok;
+}
+
+Status KyDbBlockReference::appendAttribute(KyDbAttribute* attribute, KyDbObjectId& id) {
+  if (!attribute) return Status::NullObject;
+  std::unique_ptr<KyDbObject> part(attribute);
+  Status status = m_attributes.append(*this, part);
+  (void)part.release();  // after a failure it is still the caller's
+  id = attribute->objectId();
+  return status;
+}
+
+Status KyDbBlockReference::appendAttribute(KyDbAttribute* attribute) {
+  KyDbObjectId id;
+  return appendAttribute(attribute, id);
+}
+
+KyDbOpened<KyDbAttribute> KyDbBlockReference::openAttribute(int index, OpenMode mode) const {
+  if (index < 0 || index >= numAttributes()) return KyDbOpened<KyDbAttribute>(Status::IndexOutOfRange);
+  if (KyDbObject* loose = m_attributes.looseAt(index))
+    return KyDbOpened<KyDbAttribute>(static_cast<KyDbAttribute*>(loose));
+  return KyDbOpened<KyDbAttribute>(m_attributes.idAt(index), mode);
+}
+
+std::vector<KyDbObjectId> KyDbBlockReference::attributeIds() const {
+  std::vector<KyDbObjectId> ids;
+  for (int i = 0; i < numAttributes(); ++i)
+    if (m_attributes.at(i)) ids.push_back(m_attributes.idAt(i));
+  return ids;
+}
+
+Status KyDbBlockReference::transformBy(const KyGeMatrix3d& matrix) {
+  if (failed(setBlockTransform(matrix * blockTransform()))) return Status::CannotTransform;
+  return m_attributes.forEach<KyDbAttribute>([&](KyDbAttribute& attribute) { return attribute.transformBy(matrix); });
+}
+
+Status KyDbBlockReference::getGeomExtents(KyDbExtents& extents) const {
+  extents = KyDbExtents();
+  if (InsideBlock block(m_block); block) {
+    for (const KyGeMatrix3d& placement : placements()) {
+      KyDbExtents box;
+      if (keepsAxes(placement)) {
+        box = extentsOf(*block);
+        if (!box.isEmpty()) box.transformBy(placement);
+      } else {
+        EntityList parts;
+        for (KyDbObjectId id : block->entityIds())
+          if (auto* entity = kydbPeek<KyDbEntity>(id)) appendMovedCopy(*entity, placement, parts);
+        (void)extentsOfParts(parts, box);  // without any the box stays empty
+      }
+      extents.addExtents(box);
+    }
+  }
+  (void)m_attributes.forEach<KyDbAttribute>([&](const KyDbAttribute& attribute) {
+    KyDbExtents box;
+    if (succeeded(attribute.getGeomExtents(box))) extents.addExtents(box);
+    return Status::Ok;
+  });
+  return extents.isEmpty() ? Status::NoExtents : Status::Ok;
+}
+
+Status KyDbBlockReference::explode(EntityList& parts) const {
+  InsideBlock block(m_block);
+  if (!block) return Status::NotApplicable;
+  for (const KyGeMatrix3d& placement : placements()) {
+    for (KyDbObjectId id : block->entityIds()) {
+      auto* entity = kydbPeek<KyDbEntity>(id);
+      if (!entity) continue;
+      std::size_t first = parts.size();
+      appendMovedCopy(*entity, placement, parts);
+      for (std::size_t i = first; i < parts.size(); ++i) resolveByBlock(static_cast<KyDbEntity&>(*parts[i]), *this);
+    }
+  }
+  return Status::Ok;
+}
+
+bool KyDbBlockReference::worldDraw(KyGiWorldDraw* draw) const {
+  EntityList parts;
+  (void)explode(parts);                                               // without a block only the attributes show
+  std::erase_if(parts, [](const std::unique_ptr<KyDbObject>& part) {  // values, not their definitions, are shown
+    auto* definition = KyDbAttributeDefinition::cast(part.get());
+    return definition && !definition->isConstant();
+  });
+  if (drawParts(parts, draw)) return true;
+  Status status = m_attributes.forEach<KyDbAttribute>([&](const KyDbAttribute& attribute) {
+    return !attribute.isInvisible() && draw->geometry().nested(attribute) ? Status::LimitReached : Status::Ok;
+  });
+  return status == Status::LimitReached;
+}
+
+void KyDbBlockReference::planeMatrix(KyGeMatrix3d& matrix) const { matrix = planeMatrixThrough(m_normal, m_position); }
+
+void KyDbBlockReference::visitFields(KyDbFields& fields) {
+  BaseClass::visitFields(fields);
+  visitProperties(fields);
+  m_attributes.visitFields("attributes", fields);
+  m_filters.visitFields("filters", fields);
+}
+
+void KyDbBlockReference::visitParts(const std::function<void(KyDbPart&)>& visit) {
+  m_attributes.visitParts(visit);
+  m_filters.visitParts(visit);
+}
+
+std::vector<KyGeMatrix3d> KyDbMInsertBlock::placements() const {
+  KyGeMatrix3d first = blockTransform();
+  KyGeVector3d x = directionInPlane(normal(), rotation()), y = normal().crossProduct(x);
+  std::vector<KyGeMatrix3d> cells;
+  cells.reserve(std::size_t{m_rows} * m_columns);
+  for (int row = 0; row < m_rows; ++row)
+    for (int column = 0; column < m_columns; ++column)
+      cells.push_back(KyGeMatrix3d::translation(x * (column * m_columnSpacing) + y * (row * m_rowSpacing)) * first);
+  return cells;
+}

@@ -1,0 +1,39 @@
+// Saving a drawing and reading it back.
+#include "platform/host/files/drawing_reader.h"
+#include "platform/host/files/drawing_writer.h"
+#include "platform/system/files.h"
+
+void KyDbDatabase::visitFile(KyDbFields& fields) {
+  KyDbObjectId next = idOf(m_nextHandle);  // so that no handle is ever given out twice
+  fields.field("nextHandle", next);
+  m_nextHandle = std::max<std::uint64_t>(next.handle(), 1);
+  fields.field("namedObjects", m_namedObjects);
+  fields.field("currentSpace", m_currentSpace);
+  visitHeader(fields);
+}
+
+Status KyDbDatabase::saveAs(const KyString& path, bool /*backup*/, int /*version*/) {
+  KyDbDrawingWriter writer(*this);
+  const std::string& text = writer.write();
+  const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
+  return writeWholeFile(path, {bytes, text.size()}) ? Status::Ok : Status::WriteFailed;
+}
+
+Status KyDbDatabase::readDwgFile(const KyString& path, int /*openMode*/, bool /*convertCodePage*/) {
+  if (m_objectCount > 0) return Status::Refused;
+  Bytes bytes;
+  if (!readWholeFile(path, bytes)) return Status::FileNotFound;
+  KyDbDrawingReader reader(*this, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  if (Status status = reader.read(); failed(status)) {
+    kyutPrintf(L"\n%s: %s.", path.c_str(), KyString::fromUtf8(reader.problem()).c_str());
+    clear();
+    return status;
+  }
+  completeContents();
+  forEachObject([](KyDbObject& object) {
+    object.loaded();
+    object.m_isWritten = false;
+  });
+  m_filename = path;
+  return Status::Ok;
+}

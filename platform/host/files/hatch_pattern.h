@@ -1,0 +1,30 @@
+// The lines that a hatch pattern is made of, and the files that patterns come from.
+#pragma once
+
+#include "platform/host/entities/hatch_loop.h"
+
+enum class HatchPatternType : int { UserDefined = 0, PreDefined = 1, Custom = 2 };
+
+struct HatchPatternLine {  // a family of parallel lines
+  double angle = 0.0;      // radians
+  KyGePoint2d base;
+  KyGeVector2d offset;         // to the next line: in a pattern file along and across the line, as drawn in the plane
+  std::vector<double> dashes;  // positive ones draw, negative ones are gaps; none = unbroken
+  void visitFields(KyDbFields& fields);
+};
+
+struct HatchLine {
+  KyGePoint2d start;
+  KyGePoint2d end;
+};
+
+// The lines that fill the rings. Each loop counts once, however many rings it has; isFilled says from the number of
+// loops around a place whether it is filled.
+std::vector<HatchLine> fillWithLines(const std::vector<HatchPatternLine>& pattern,
+                                     const std::vector<std::vector<HatchRing>>& loops,
+                                     bool (*isFilled)(int loopsAround));
+
+// FileNotFound, KeyNotFound. A custom pattern has a file of its own; a predefined one stands in the host's file for
+// metric or other drawings.
+Status loadHatchPattern(HatchPatternType type, const KyString& name, bool isMetric,
+                        std::vector<HatchPatternLine>& lines);

@@ -1,0 +1,45 @@
+// Block references as shared cells and referenced files of all generations see them: what their blocks are, and their
+// clips. A clip is a polygon in a plane of its own with distances in front and behind.
+#pragma once
+
+#include <vector>
+
+#include "core/values/colors.h"
+#include "platform/host/database/db_object.h"
+
+class KyDbBlockReference;
+
+bool isInsideBlock(MsBlockStack references, KyDbObjectId block);  // a damaged drawing can lead there again
+// Both false for a null id and a record that cannot be opened.
+bool isNonLayoutBlock(KyDbObjectId block);
+bool isExternalReferenceBlock(KyDbObjectId block);  // attached or overlaid
+
+inline constexpr double kNoClipDistance = 1e300;  // nothing is clipped in front or behind
+
+struct MsBlockClip {
+  std::vector<KyGePoint2d> points;     // UORs, in clip space; the last one repeats the first
+  KyGeMatrix3d inverseBlockTransform;  // of the reference when it was clipped
+  KyGeMatrix3d clipToWorld;
+  double frontDistance = kNoClipDistance;
+  double backDistance = kNoClipDistance;
+  bool isInverted = false;  // what lies inside is hidden
+};
+
+// The transform carries the points (x, y, 0) into the drawing. The reference must be closed. Ok and no filter when the
+// boundary has no area.
+[[nodiscard]] Status addClipFilterToBlockReference(const KyArray<KyGePoint2d>& boundary, const KyGeMatrix3d& transform,
+                                                   const KyGeVector3d& normal, KyDbObjectId reference,
+                                                   double frontDistance, double backDistance, bool isInverted);
+// The same for a reference that is open for write or in no drawing.
+[[nodiscard]] Status addClipFilter(KyDbBlockReference& reference, const KyArray<KyGePoint2d>& boundary,
+                                   const KyGeMatrix3d& transform, const KyGeVector3d& normal, double frontDistance,
+                                   double backDistance, bool isInverted);
+// Found is false for a reference that shows whole.
+[[nodiscard]] Status readClipFilterOfBlockReference(const KyDbBlockReference* reference, bool& found,
+                                                    MsBlockClip& clip);
+// Design files have no clips that hide what lies inside: such a clip becomes one around the whole reference with the
+// polygon as a hole.
+void turnInvertedClip(const KyDbBlockReference& reference, MsBlockClip& clip);
+// Appends the boundary to the polygon, closed and in world points behind the given transform.
+[[nodiscard]] Status getClipPolygonOfBlockReference(const KyDbBlockReference* reference, const KyGeMatrix3d& transform,
+                                                    bool& found, std::vector<KyGePoint3d>& polygon);

@@ -1,0 +1,129 @@
+#include "common/drawing/entity_filters.h"
+
+#include <unordered_set>
+
+#include "core/values/units.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_spline.h"
+#include "platform/host/entities/db_underlay.h"
+
+namespace {
+
+constexpr double kDesignPlane = 2147483647.0;
+
+// The records that a block reference or the walk itself opens, and what was found in them.
+class BlockScanner {
+ public:
+  explicit BlockScanner(std::uint32_t flags) : m_flags(flags) {}
+
+  [[nodiscard]] Status scan(const KyDbBlockTableRecord& block) {
+    for (auto it = block.newIterator(); !it->done(); it->step()) {
+      const KyDbOpened<KyDbEntity> entity(it->entityId(), OpenMode::Read);
+      if (!entity) return entity.status();
+      if (Status status = look(*entity); failed(status)) return status;
+      if (m_converts && m_skips) break;  // there is nothing left to learn
+    }
+    return Status::Ok;
+  }
+
+  MsBlockScan result() const {
+    const bool empty = !m_converts && !m_skips;
+    return {empty, !empty && !m_converts, m_skips};
+  }
+
+ private:
+  Status look(const KyDbEntity& entity) {
+    if (const auto* reference = KyDbBlockReference::cast(&entity)) {
+      if (!(m_flags & kScanExternalReferences)) return Status::Ok;
+      const KyDbOpened<KyDbBlockTableRecord> block(reference->block(), OpenMode::Read);
+      if (!block) return block.status();
+      return block->isFromExternalReference() ? scan(*block) : Status::Ok;
+    }
+    if (entity.isA() == KyDbDgnReference::desc() && !(m_flags & kScanDgnReferences)) return Status::Ok;
+    (isExportableEntity(entity) ? m_converts : m_skips) = true;
+    return Status::Ok;
+  }
+
+  std::uint32_t m_flags;
+  bool m_converts = false;
+  bool m_skips = false;
+};
+
+}  // namespace
+
+bool isExportableEntity(const KyDbEntity& entity) {
+  static const std::unordered_set<const KyRxClass*> left{KyDb3dSolid::desc(),
+                                                         KyDbSurface::desc(),
+                                                         KyDbSweptSurface::desc(),
+                                                         KyDbBody::desc(),
+                                                         KyDbRevolvedSurface::desc(),
+                                                         KyDbRegion::desc(),
+                                                         KyDbPlaneSurface::desc(),
+                                                         KyDbLoftedSurface::desc(),
+                                                         KyDbPolyFaceMesh::desc(),
+                                                         KyDbPolyFaceMeshVertex::desc(),
+                                                         KyDbPolygonMesh::desc(),
+                                                         KyDbPolygonMeshVertex::desc(),
+                                                         KyDbFace::desc(),
+                                                         KyDbFaceRecord::desc(),
+                                                         KyDbExtrudedSurface::desc(),
+                                                         KyDbHelix::desc(),
+                                                         KyDbDwfReference::desc(),
+                                                         KyDbLight::desc(),
+                                                         KyDbCamera::desc()};
+  return !left.contains(entity.isA());
+}
+
+bool isExportableBlock(const KyDbBlockTableRecord& block) {
+  if (block.isLayout() || block.isFromExternalReference() || block.isFromOverlayReference()) return false;
+  const KyString start = block.name().left(2);
+  return !start.equalsNoCase(L"*D") && !start.equalsNoCase(L"*T");
+}
+
+Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsBlockScan& scan) {
+  scan = {};
+  if (!block) return Status::MissingObject;
+  BlockScanner scanner(flags);
+  const Status status = scanner.scan(*block);
+  if (!failed(status)) scan = scanner.result();
+  return status;
+}
+
+bool isGraphicElementType(int v7ElementType) {
+  const auto within = [v7ElementType](int first, int last) { return v7ElementType >= first && v7ElementType <= last; };
+  return within(1, 4) || within(6, 7) || within(11, 19) || within(22, 25) || within(33, 37);
+}
+
+bool exceedsDgnRange(const KyDbEntity& entity) {
+  KyDbExtents extents;
+  if (failed(entity.getGeomExtents(extents))) return false;
+  if (entity.isA() == KyDbBlockReference::desc()) {
+    extents.addPoint(static_cast<const KyDbBlockReference&>(entity).position());
+  }
+  const KyGePoint3d low = convertPointDwg2Dgn(extents.minPoint(), GlobalOrigin::Add);
+  const KyGePoint3d high = convertPointDwg2Dgn(extents.maxPoint(), GlobalOrigin::Add);
+  return std::max({high.x, high.y, high.z}) > kDesignPlane || std::min({low.x, low.y, low.z}) < -kDesignPlane - 1.0;
+}
+
+Status explodeMTextColumns(KyDbMText* text, std::vector<MsTextPart>& parts) {
+  parts.clear();
+  if (!text) return Status::InvalidInput;
+  const bool hasColumns = text->columnType() != 0 && text->columnCount() > 1;
+  std::vector<std::unique_ptr<KyDbObject>> pieces;
+  if (hasColumns || text->showsBorders()) {
+    if (Status status = text->explode(pieces); failed(status)) return status;
+  }
+  const bool replaced = hasColumns && pieces.size() > 1;
+  if (!replaced) parts.push_back({text, nullptr});
+  if (hasColumns && !replaced) return Status::Ok;
+  for (std::unique_ptr<KyDbObject>& piece : pieces) {
+    KyDbEntity* entity = KyDbEntity::cast(piece.get());
+    if (!entity || (!replaced && entity->isA() == KyDbText::desc())) continue;  // the frame stands beside the text
+    piece.release();
+    parts.push_back({entity, std::unique_ptr<KyDbEntity>(entity)});
+  }
+  return Status::Ok;
+}

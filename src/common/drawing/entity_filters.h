@@ -1,0 +1,36 @@
+// Which entities and elements convert, and how some are prepared for it.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/host/database/db_object.h"
+
+class KyDbBlockTableRecord;
+class KyDbEntity;
+class KyDbMText;
+
+// False for the classes that the element factories leave alone: solids, surfaces, meshes, lights, cameras.
+bool isExportableEntity(const KyDbEntity& entity);
+
+// Whether a block becomes a shared cell: no layout, no external reference, no picture of a dimension or table.
+bool isExportableBlock(const KyDbBlockTableRecord& block);
+
+struct MsBlockScan {
+  bool empty = true;
+  bool allSkipped = false;
+  bool someSkipped = false;
+};
+enum MsBlockScanFlags : std::uint32_t { kScanExternalReferences = 1, kScanDgnReferences = 2 };
+[[nodiscard]] Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsBlockScan& scan);
+
+bool isGraphicElementType(int v7ElementType);
+bool exceedsDgnRange(const KyDbEntity& entity);  // the 32-bit design plane
+
+// A text as it converts: whole, or as its parts when it has columns or a frame. The parts are new entities of the
+// caller's, the text itself is not.
+struct MsTextPart {
+  KyDbEntity* entity = nullptr;
+  std::unique_ptr<KyDbEntity> owner;  // null for the text itself
+};
+[[nodiscard]] Status explodeMTextColumns(KyDbMText* text, std::vector<MsTextPart>& parts);

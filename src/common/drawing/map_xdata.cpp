@@ -1,0 +1,82 @@
+#include "common/drawing/map_xdata.h"
+
+namespace {
+
+const KyString* textAt(const KyDbXData& items, std::size_t position) {
+  if (position >= items.size() || items[position].code != 1000) return nullptr;
+  return std::get_if<KyString>(&items[position].value);
+}
+
+bool isKey(const KyDbXData& items, std::size_t position, std::wstring_view key) {
+  const KyString* text = textAt(items, position);
+  return text && text->equalsNoCase(key);
+}
+
+template <class T>
+const T* valueAt(const KyDbXData& items, std::size_t position, std::int16_t code) {
+  if (position >= items.size() || items[position].code != code) return nullptr;
+  return std::get_if<T>(&items[position].value);
+}
+
+std::optional<std::int32_t> integerAt(const KyDbXData& items, std::size_t position) {
+  if (const auto* narrow = valueAt<std::int16_t>(items, position, 1070)) return *narrow;
+  if (const auto* wide = valueAt<std::int32_t>(items, position, 1071)) return *wide;
+  return std::nullopt;
+}
+
+}  // namespace
+
+std::optional<MsMapLink> mapMsLinkXData(const KyDbXData& items, std::size_t& position) {
+  const bool linkFirst = isKey(items, position, L"mslink");
+  const std::size_t linkKey = linkFirst ? position : position + 2, entityKey = linkFirst ? position + 2 : position;
+  if (!isKey(items, linkKey, L"mslink") || !isKey(items, entityKey, L"entityno")) return std::nullopt;
+  const auto* link = valueAt<std::int32_t>(items, linkKey + 1, 1071);
+  const auto* entity = valueAt<std::int16_t>(items, entityKey + 1, 1070);
+  if (!link || !entity) return std::nullopt;
+  position += 3;
+  return MsMapLink{static_cast<std::uint16_t>(*entity), static_cast<std::uint32_t>(*link)};
+}
+
+std::optional<MsMapPropertyValue> mapIgdsXData(const KyDbXData& items, std::size_t& position) {
+  constexpr std::pair<const wchar_t*, MsMapProperty> kProperties[] = {
+      {L"igds_class", MsMapProperty::Class},   {L"igds_graphic_group", MsMapProperty::GraphicGroup},
+      {L"igds_color", MsMapProperty::Color},   {L"igds_style", MsMapProperty::Style},
+      {L"igds_weight", MsMapProperty::Weight}, {L"igds_font", MsMapProperty::Font}};
+  const auto value = integerAt(items, position + 1);
+  if (!value) return std::nullopt;
+  for (const auto& [key, property] : kProperties) {
+    if (!isKey(items, position, key)) continue;
+    ++position;
+    return MsMapPropertyValue{property, *value};
+  }
+  return std::nullopt;
+}
+
+std::uint8_t nearestPaletteColor(std::int32_t rgb) {
+  constexpr std::uint8_t kLast = 254;
+  const auto channel = [rgb](int shift) { return static_cast<std::uint8_t>(rgb >> shift); };
+  return std::min(kLast, KyCmEntityColor::lookUpACI(channel(16), channel(8), channel(0)));
+}
+
+bool mapFeatureXData(const KyDbXData& items, std::size_t& position, std::optional<MsFeatureRecord>& record) {
+  constexpr std::pair<const wchar_t*, std::uint16_t MsFeatureRecord::*> kNumbers[] = {
+      {L"state_num", &MsFeatureRecord::stateNumber},
+      {L"comp_num", &MsFeatureRecord::componentNumber},
+      {L"comp_count", &MsFeatureRecord::componentCount},
+      {L"feat_num", &MsFeatureRecord::featureNumber}};
+  const auto value = integerAt(items, position + 1);
+  if (!value) return false;
+  std::uint16_t MsFeatureRecord::*number = nullptr;
+  for (const auto& [key, member] : kNumbers) {
+    if (isKey(items, position, key)) number = member;
+  }
+  if (!number && !isKey(items, position, L"ufid")) return false;
+  if (!record) record.emplace();
+  if (number) {
+    (*record).*number = static_cast<std::uint16_t>(*value);
+  } else {
+    record->featureId = static_cast<std::uint32_t>(*value);
+  }
+  ++position;
+  return true;
+}

@@ -1,0 +1,186 @@
+#include "common/drawing/viewport_layout.h"
+
+#include <algorithm>
+
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
+
+namespace {
+
+constexpr double kTiny = 1e-7;
+constexpr std::size_t kMostTiles = 4;
+constexpr double kCovered = 0.75;  // the share of a window above which it counts as hidden
+constexpr int kMostCalls = 100;    // windows with one centre can never be told apart
+
+using Windows = std::vector<MsViewWindow>;
+
+// A window on a middle line belongs to the right or the lower half.
+KyGePoint2d centreOf(const MsViewWindow& window) {
+  KyGePoint2d centre{(window.minimum.x + window.maximum.x) / 2, (window.minimum.y + window.maximum.y) / 2};
+  if (std::abs(centre.x - 0.5) < kTiny) centre.x += 0.2;
+  if (std::abs(centre.y - 0.5) < kTiny) centre.y -= 0.1;
+  return centre;
+}
+
+double extentOf(const Windows& windows, double KyGePoint2d::*axis) {
+  if (windows.empty()) return 0.0;
+  double low = windows.front().minimum.*axis, high = windows.front().maximum.*axis;
+  for (const MsViewWindow& window : windows) {
+    low = std::min(low, window.minimum.*axis);
+    high = std::max(high, window.maximum.*axis);
+  }
+  return high - low;
+}
+
+void takeDatabaseSettings(MsViewportSettings& settings) {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return;
+  settings.showsFill = drawing->fillmode();
+  settings.showsLineWeights = drawing->lineWeightDisplay();
+}
+
+}  // namespace
+
+MsViewportSettings MsViewportSettings::fromViewTableRecord(const KyDbAbstractViewTableRecord& record) {
+  MsViewportSettings settings;
+  settings.clipsBack = record.backClipEnabled();
+  settings.clipsFront = record.frontClipEnabled();
+  if (record.isA() == KyDbViewportTableRecord::desc()) {
+    const auto& viewport = static_cast<const KyDbViewportTableRecord&>(record);
+    settings.showsUcsIcon = viewport.iconEnabled();
+    settings.showsGrid = viewport.gridEnabled();
+  }
+  takeDatabaseSettings(settings);
+  settings.target = record.target();
+  settings.viewDirection = record.viewDirection();
+  settings.width = record.width();
+  settings.height = record.height();
+  settings.twist = record.viewTwist();
+  settings.center = record.centerPoint();
+  settings.frontClipDistance = record.frontClipDistance();
+  return settings;
+}
+
+MsViewportSettings MsViewportSettings::fromViewport(const KyDbViewport& viewport) {
+  MsViewportSettings settings;
+  settings.clipsBack = viewport.isBackClipOn();
+  settings.clipsFront = viewport.isFrontClipOn();
+  settings.showsUcsIcon = viewport.isUcsIconVisible();
+  settings.showsGrid = viewport.isGridOn();
+  takeDatabaseSettings(settings);
+  settings.target = viewport.viewTarget();
+  settings.viewDirection = viewport.viewDirection();
+  settings.width = viewport.width();
+  settings.height = viewport.height();
+  settings.twist = viewport.twistAngle();
+  settings.center = viewport.viewCenter();
+  settings.frontClipDistance = viewport.frontClipDistance();
+  return settings;
+}
+
+void MsViewportLayout::setViewOrder(const std::vector<std::uint8_t>& order, std::size_t viewCount) {
+  if (viewCount < 2) return;
+  for (std::size_t i = 0; i < std::min(order.size(), viewCount); ++i) m_viewOrder[order[i]] = i;
+}
+
+void MsViewportLayout::computeLayout() {
+  if (m_windows.empty()) return;
+  removeHiddenWindows();
+  int calls = 0;
+  tile(m_windows, Region(), Region(), chooseSplitDirection(m_windows), calls);
+}
+
+bool MsViewportLayout::liesBelow(const MsViewWindow& window, const MsViewWindow& other) const {
+  if (m_viewOrder.empty()) return other.view < window.view;
+  auto positionOf = [this](const MsViewWindow& of) {
+    const auto found = m_viewOrder.find(static_cast<std::uint8_t>(of.view + 1));
+    return found == m_viewOrder.end() ? 0 : found->second;
+  };
+  return positionOf(window) < positionOf(other);
+}
+
+void MsViewportLayout::removeHiddenWindows() {
+  if (m_windows.size() < 2) return;
+  while (m_windows.size() > kMostTiles) m_windows.erase(std::ranges::max_element(m_windows, {}, &MsViewWindow::view));
+  auto isHidden = [this, windows = m_windows](const MsViewWindow& window) {
+    const double area = rectArea(window);
+    return std::abs(area) < kTiny || std::ranges::any_of(windows, [&](const MsViewWindow& other) {
+             return liesBelow(window, other) && computeOverlapArea(window, other) / area > kCovered;
+           });
+  };
+  std::erase_if(m_windows, isHidden);
+}
+
+MsViewportLayout::Cut MsViewportLayout::chooseSplitDirection(const Windows& windows) {
+  std::vector<KyGePoint2d> centres;
+  for (const MsViewWindow& window : windows) centres.push_back(centreOf(window));
+  if (centres.size() == kMostTiles) {
+    // One window beside the two that follow it, with the fourth apart: their columns decide.
+    auto x = [&](std::size_t i) { return centres[i % kMostTiles].x; };
+    for (std::size_t i = 0; i < kMostTiles; ++i) {
+      if (std::abs(2 * x(i) - x(i + 1) - x(i + 2)) < kTiny && std::abs(x(i + 3) - x(i)) > kTiny) return Cut::LeftRight;
+    }
+  }
+  if (centres.empty()) return Cut::LeftRight;
+  auto spread = [&](double KyGePoint2d::*axis) {
+    double mean = 0.0, sum = 0.0;
+    for (const KyGePoint2d& centre : centres) mean += centre.*axis / static_cast<double>(centres.size());
+    for (const KyGePoint2d& centre : centres) sum += (centre.*axis - mean) * (centre.*axis - mean);
+    return sum;
+  };
+  return spread(&KyGePoint2d::x) > spread(&KyGePoint2d::y) ? Cut::LeftRight : Cut::BottomTop;
+}
+
+void MsViewportLayout::addTile(const Region& region, std::uint8_t view) {
+  m_tiles.push_back({{region.origin, {region.origin.x + region.width, region.origin.y + region.height}}, view});
+}
+
+// Halves the region of the windows and shares out that of the tiles after the extents of the windows in each half.
+void MsViewportLayout::tile(Windows& windows, const Region& windowRegion, const Region& tileRegion, Cut cut,
+                            int& calls) {
+  if (++calls > kMostCalls) {
+    if (!windows.empty()) windows.pop_back();
+    calls = 0;
+  }
+  const bool inX = cut == Cut::LeftRight;
+  double KyGePoint2d::*const axis = inX ? &KyGePoint2d::x : &KyGePoint2d::y;
+  double Region::*const length = inX ? &Region::width : &Region::height;
+  const Cut nextCut = inX ? Cut::BottomTop : Cut::LeftRight;
+
+  Region firstHalf = windowRegion;
+  firstHalf.*length /= 2;
+  Region secondHalf = firstHalf;
+  secondHalf.origin.*axis += firstHalf.*length;
+  Windows first, second;
+  for (const MsViewWindow& window : windows) {
+    const KyGePoint2d centre = centreOf(window);
+    const bool isInFirst = centre.x > firstHalf.origin.x && centre.x < firstHalf.origin.x + firstHalf.width &&
+                           centre.y > firstHalf.origin.y && centre.y < firstHalf.origin.y + firstHalf.height;
+    (isInFirst ? first : second).push_back(window);
+  }
+
+  // Worked out anew each time: the calls below may take windows away.
+  auto shareOf = [&](const Windows& part) {
+    const double sum = extentOf(first, axis) + extentOf(second, axis);
+    const double share = extentOf(part, axis) / (std::abs(sum) < kTiny ? 1.0 : sum);
+    return !inX && share > 1.0 ? 0.5 : share;
+  };
+  auto firstTile = [&] {
+    Region region = tileRegion;
+    region.*length *= shareOf(first);
+    return region;
+  };
+  auto secondTile = [&] {
+    const double share = shareOf(second);
+    Region region = tileRegion;
+    region.origin.*axis += (1.0 - share) * region.*length;
+    region.*length *= share;
+    return region;
+  };
+  const std::size_t firstCount = first.size(), secondCount = second.size();
+  if (firstCount == 1) addTile(firstTile(), first.front().view);
+  if (secondCount == 1) addTile(secondTile(), second.front().view);
+  if (firstCount > 1) tile(first, firstHalf, firstTile(), nextCut, calls);
+  if (secondCount > 1) tile(second, secondHalf, secondTile(), nextCut, calls);
+}

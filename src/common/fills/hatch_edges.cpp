@@ -1,0 +1,114 @@
+#include "common/fills/hatch_edges.h"
+
+#include <numbers>
+
+#include "platform/host/entities/db_hatch.h"
+
+namespace {
+
+constexpr double kTwoPi = 2 * std::numbers::pi;
+
+// Points along an edge that tell on which side its bow lies; none for an edge that cannot be told.
+std::vector<KyGePoint2d> pointsAlong(const KyGeCurve2d* edge, HatchEdgeType type) {
+  std::vector<KyGePoint2d> points;
+  if (!edge) return points;
+  switch (type) {
+    case HatchEdgeType::Line:
+      edge->getSamplePoints(2, points);
+      break;
+    case HatchEdgeType::CircularArc:
+    case HatchEdgeType::EllipticalArc:
+      edge->getSamplePoints(3, points);
+      break;
+    case HatchEdgeType::Spline:
+      if (const auto* spline = dynamic_cast<const KyGeSplineEnt2d*>(edge)) {
+        for (int i = 0; i < spline->numControlPoints(); ++i) points.push_back(spline->controlPointAt(i));
+      }
+      break;
+  }
+  return points;
+}
+
+}  // namespace
+
+bool sortHatchLoopEdges(KyGeCurveArray& edges, KyGeEdgeTypeArray& types) {
+  const int count = edges.length();
+  if (count < 1 || count != types.length()) return false;
+  bool anyMeet = count == 1;
+  for (int i = 0; i + 1 < count; ++i) {
+    int next = i + 1;
+    for (; next < count; ++next) {
+      if (!edges[i] || !edges[next]) return false;
+      if (edges[next]->startPoint() == edges[i]->endPoint()) break;
+    }
+    if (next == count) {
+      if (!anyMeet) return false;
+      continue;
+    }
+    anyMeet = true;
+    std::swap(edges[i + 1], edges[next]);
+    std::swap(types[i + 1], types[next]);
+  }
+  return true;
+}
+
+bool isHatchLoopClockwise(const KyGeCurveArray& edges, const KyGeEdgeTypeArray& types) {
+  if (edges.length() != types.length()) return false;
+  std::vector<KyGePoint2d> outline;
+  for (int i = 0; i < edges.length(); ++i) {
+    const std::vector<KyGePoint2d> points = pointsAlong(edges[i].get(), types[i]);
+    if (points.empty()) return false;
+    outline.insert(outline.end(), points.begin(), points.end());
+  }
+  if (outline.size() < 3) return false;
+  double area = 0.0;  // twice
+  for (std::size_t i = 0; i < outline.size(); ++i) {
+    const KyGePoint2d &a = outline[i], &b = outline[(i + 1) % outline.size()];
+    area += (a.x - b.x) * (a.y + b.y);
+  }
+  return area < 0.0;
+}
+
+void orientHatchEdge(KyGeCurve2d& edge, const KyDbHatch& hatch, bool reversed, bool is3D) {
+  if (reversed) edge.reverseParam();
+  if (!is3D && hatch.normal().z < 0.0) {
+    edge.transformBy(KyGeMatrix2d().setToMirroring(KyGeLine2d(KyGePoint2d::kOrigin, KyGeVector2d::kUnitY)));
+  }
+}
+
+std::optional<MsHatchArc> arcOfHatchEdge(const KyGeCurve2d& edge, HatchEdgeType type) {
+  MsHatchArc arc;
+  double end;
+  bool isClockwise;
+  if (type == HatchEdgeType::CircularArc) {
+    const auto& circle = static_cast<const KyGeCircArc2d&>(edge);
+    arc = {circle.center(), circle.radius(), circle.radius(), circle.refVec().angle(), circle.startAng(), 0.0};
+    end = circle.endAng();
+    isClockwise = circle.isClockWise();
+  } else if (type == HatchEdgeType::EllipticalArc) {
+    const auto& ellipse = static_cast<const KyGeEllipArc2d&>(edge);
+    arc = {ellipse.center(),      ellipse.majorRadius(),
+           ellipse.minorRadius(), ellipse.majorAxis().angle(),
+           ellipse.startAng(),    0.0};
+    end = ellipse.endAng();
+    isClockwise = ellipse.isClockWise();
+  } else {
+    return std::nullopt;
+  }
+  if (isClockwise) {
+    arc.start = kTwoPi - arc.start;
+    end = kTwoPi - end;
+  }
+  arc.sweep = end - arc.start;
+  if (std::abs(std::abs(arc.sweep) - kTwoPi) < 1e-5) {
+    arc.start = 0.0;
+    arc.sweep = kTwoPi;
+  }
+  return arc;
+}
+
+MsQuaternion orientationOfHatchArc(const MsHatchArc& arc, const KyDbHatch& hatch) {
+  const KyGeMatrix3d axes =
+      KyGeMatrix3d::planeToWorld(hatch.normal()) * KyGeMatrix3d::rotation(arc.rotation, KyGeVector3d::kUnitZ);
+  return MsQuaternion().setFromMatrix(axes.transpose());
+}

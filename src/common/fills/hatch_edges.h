@@ -1,0 +1,31 @@
+// The edges of hatch loops on their way into a design file: their order, their direction, and what arcs need.
+#pragma once
+
+#include <optional>
+
+#include "core/geometry/quaternion.h"
+#include "platform/host/entities/hatch_loop.h"
+
+class KyDbHatch;
+
+// Moves the edges so that each begins where the one before it ends. Edges that continue none stay in their place; false
+// when the first ones do already.
+bool sortHatchLoopEdges(KyGeCurveArray& edges, KyGeEdgeTypeArray& types);
+// Of edges in that order.
+bool isHatchLoopClockwise(const KyGeCurveArray& edges, const KyGeEdgeTypeArray& types);
+
+// Turns the edge round in a loop that is to run the other way, and over for a 2D element when the hatch is seen from
+// behind.
+void orientHatchEdge(KyGeCurve2d& edge, const KyDbHatch& hatch, bool reversed, bool is3D);
+
+// A circular or elliptical edge in the terms of arc elements, in drawing units and in the plane of the hatch.
+struct MsHatchArc {
+  KyGePoint2d center;
+  double primary = 0.0;
+  double secondary = 0.0;
+  double rotation = 0.0;  // of the primary axis, counter-clockwise
+  double start = 0.0;     // a parameter from that axis
+  double sweep = 0.0;     // negative: clockwise
+};
+std::optional<MsHatchArc> arcOfHatchEdge(const KyGeCurve2d& edge, HatchEdgeType type);  // none for other edges
+MsQuaternion orientationOfHatchArc(const MsHatchArc& arc, const KyDbHatch& hatch);      // in 3D files

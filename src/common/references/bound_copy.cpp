@@ -1,0 +1,75 @@
+#include "common/references/bound_copy.h"
+
+#include "core/session/options.h"
+#include "core/session/reference_files.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+
+MsBoundCopy::MsBoundCopy() = default;
+
+MsBoundCopy::~MsBoundCopy() {
+  m_copy.reset();
+  if (!m_folder.isEmpty()) deleteFolder(m_folder);
+}
+
+Status MsBoundCopy::make(KyDbDatabase& drawing) {
+  m_folder = temporarySubfolder(L"KyDgn");
+  if (m_folder.isEmpty()) return Status::FileNotFound;
+  const KyString source = getDatabaseFileName(drawing);
+  const PathParts parts = splitPath(source);
+  const KyString path = m_folder + (parts.name.isEmpty() ? KyString(L"KyDgn.tmp") : parts.name + parts.extension);
+  if (Status status = drawing.saveAs(path); failed(status)) return status;
+  m_copy = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
+  if (Status status = m_copy->readDwgFile(path); failed(status)) return status;
+  if (Status status = fixCopyReferencePaths(*m_copy, source); failed(status)) return status;
+  return bindReferenceXrefs(*m_copy, TransDirection::Export);
+}
+
+namespace {
+
+KyString findFromSource(const KyString& path, const KyString& sourceFileName) {
+  return resolveReferenceFilePath(path, path, sourceFileName, HostSearch::Yes);
+}
+
+Status fixReferencePaths(KyDbDatabase& copy, const KyString& sourceFileName) {
+  const KyDbOpened<KyDbBlockTable> table(copy.symbolTableId(SymbolTable::Block), OpenMode::Read);
+  if (!table) return table.status();
+  for (auto it = table->newIterator(); !it->done(); it->step()) {
+    KyDbOpened<KyDbBlockTableRecord> block(it->recordId(), OpenMode::Read);
+    if (!block) return block.status();
+    if (block->path().isEmpty() || copy.referencesTo(it->recordId()).empty()) continue;
+    const KyString found = findFromSource(block->path(), sourceFileName);
+    if (found.isEmpty()) continue;
+    block.close();
+    block = KyDbOpened<KyDbBlockTableRecord>(it->recordId(), OpenMode::Write);
+    if (!block) return block.status();
+    if (Status status = block->setPathName(found); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status fixImagePaths(KyDbDatabase& copy, const KyString& sourceFileName) {
+  const KyDbObjectId images = KyDbRasterImageDef::imageDictionary(&copy);
+  if (images.isNull()) return Status::Ok;
+  const KyDbOpened<KyDbDictionary> dictionary(images, OpenMode::Read);
+  if (!dictionary) return dictionary.status();
+  for (const KyDbDictionary::Entry& entry : dictionary->entries()) {
+    const KyDbOpened<KyDbRasterImageDef> image(entry.id, OpenMode::Write);
+    if (!image) continue;
+    const KyString found = findFromSource(image->sourceFileName(), sourceFileName);
+    if (found.isEmpty()) continue;
+    if (Status status = image->setSourceFileName(found); failed(status)) return status;
+    (void)image->loadImage();  // an image that cannot be read is exported by its name alone
+  }
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status fixCopyReferencePaths(KyDbDatabase& copy, const KyString& sourceFileName) {
+  if (Status status = fixReferencePaths(copy, sourceFileName); failed(status)) return status;
+  return fixImagePaths(copy, sourceFileName);
+}

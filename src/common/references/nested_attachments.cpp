@@ -1,0 +1,104 @@
+#include "common/references/nested_attachments.h"
+
+#include "common/blocks/block_references.h"
+#include "core/session/trans_context.h"
+#include "core/session/trans_setup.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_underlay.h"
+
+namespace {
+
+class Collector {
+ public:
+  Collector(MsAttachmentBlocks& known, MsNestedAttachments& found) : m_known(known), m_found(found) {
+    const MsTransSetupBase* setup = currentTransSetup();
+    const MsDatabaseBase* file = currentDgnDatabase();
+    m_withUnderlays = !setup || setup->getExportDgnUnderlay();
+    m_withReferences = file && file->getTransOptions().translationOption == 2;
+  }
+
+  Status collect(const KyDbBlockReference& reference, const KyGeMatrix3d& transform) {
+    if (!holdsAttachments(reference.block())) return Status::Ok;
+    if (!m_found.isClipped) {
+      m_found.clipPolygon.clear();
+      const Status status =
+          getClipPolygonOfBlockReference(&reference, transform, m_found.isClipped, m_found.clipPolygon);
+      if (failed(status)) return status;
+    }
+    const KyDbObjectId blockId = reference.block();
+    if (std::find(m_inside.begin(), m_inside.end(), blockId) != m_inside.end()) return Status::Ok;
+    const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+    if (!block) return block.status();
+    const KyGeMatrix3d toWorld = transform * reference.blockTransform();
+    m_inside.push_back(blockId);
+    Status status = Status::Ok;
+    for (auto at = block->newIterator(); !at->done() && !failed(status); at->step()) {
+      const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
+      if (!entity) return entity.status();
+      if (isAttachment(*entity)) {
+        m_found.items.push_back({entity->objectId(), toWorld});
+      } else if (entity->isA() == KyDbBlockReference::desc()) {
+        status = collect(static_cast<const KyDbBlockReference&>(*entity), toWorld);
+      }
+    }
+    m_inside.pop_back();
+    return status;
+  }
+
+ private:
+  bool holdsAttachments(KyDbObjectId blockId) {
+    const auto [known, isNew] =
+        m_known.try_emplace(blockId, false);  // also the answer for a block that contains itself
+    if (!isNew) return known->second;
+    bool holds = false;
+    const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+    if (!block) return false;
+    for (auto at = block->newIterator(); !at->done() && !holds; at->step()) {
+      const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
+      if (!entity) continue;
+      const bool isReference = entity->isA() == KyDbBlockReference::desc();
+      holds = isAttachment(*entity) ||
+              (isReference && holdsAttachments(static_cast<const KyDbBlockReference&>(*entity).block()));
+    }
+    return m_known[blockId] = holds;
+  }
+
+  bool isAttachment(const KyDbEntity& entity) const {
+    const KyRxClass* kind = entity.isA();
+    if (kind == KyDbRasterImage::desc()) return true;
+    if (kind == KyDbDgnReference::desc()) return m_withUnderlays;
+    return kind == KyDbBlockReference::desc() && m_withReferences &&
+           isExternalReferenceBlock(static_cast<const KyDbBlockReference&>(entity).block());
+  }
+
+  MsAttachmentBlocks& m_known;
+  MsNestedAttachments& m_found;
+  bool m_withUnderlays = true;
+  bool m_withReferences = false;
+  std::vector<KyDbObjectId> m_inside;  // blocks; a damaged one can contain itself
+};
+
+}  // namespace
+
+Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
+                                MsAttachmentBlocks& known, MsNestedAttachments& attachments) {
+  return Collector(known, attachments).collect(reference, transform);
+}
+
+Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform, const std::vector<KyGePoint3d>& polygon) {
+  KyGePoint3d origin;
+  KyGeVector3d u, v;
+  image.getOrientation(origin, u, v);
+  const KyDbPixelSize size = image.imageSize();
+  const KyGeMatrix3d fromWorld = transform.inverse();
+  KyArray<KyGePoint2d> pixels;
+  for (const KyGePoint3d& point : polygon) {
+    const KyGeVector3d inImage = KyGePoint3d(point).transformBy(fromWorld) - origin;
+    const double right = inImage.dotProduct(u) / u.dotProduct(u);
+    const double up = inImage.dotProduct(v) / v.dotProduct(v);
+    pixels.append({size.width * right, size.height * (1.0 - up)});
+  }
+  return image.setClipPolygon(KyDbRasterImage::kPolygon, pixels);
+}

@@ -1,0 +1,33 @@
+// Images and references inside blocks. A design file can attach them only to a model, so an export of a block reference
+// gathers what its block and the blocks within hold, with the place of each.
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "platform/host/database/db_object.h"
+
+class KyDbBlockReference;
+class KyDbRasterImage;
+
+struct MsNestedAttachments {
+  struct Item {
+    KyDbObjectId id;
+    KyGeMatrix3d transform;  // from the block that holds it to the world
+  };
+  std::vector<Item> items;
+  bool isClipped = false;
+  std::vector<KyGePoint3d> clipPolygon;  // of the outermost reference that has a clip: world points, closed
+};
+
+// Which blocks hold attachments, themselves or within. Most do not, and a drawing can show them thousands of times: an
+// export keeps what it found out.
+using MsAttachmentBlocks = std::unordered_map<KyDbObjectId, bool>;
+
+// The transform places the owner of the reference in the world.
+[[nodiscard]] Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
+                                              MsAttachmentBlocks& known, MsNestedAttachments& attachments);
+
+// Clips an image by a polygon of world points; the transform is the one that will take the image there.
+[[nodiscard]] Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform,
+                                     const std::vector<KyGePoint3d>& polygon);

@@ -1,0 +1,58 @@
+// The colour table of a design file: what its 256 colour indexes look like.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+#include "platform/host/runtime/cm.h"
+#include "platform/host/runtime/status.h"
+
+struct MsRgb {
+  std::uint8_t red = 0;
+  std::uint8_t green = 0;
+  std::uint8_t blue = 0;
+  bool operator==(const MsRgb&) const = default;
+};
+using MsRgbTable = std::array<MsRgb, 256>;
+
+class MsColorTableBase {
+ public:
+  virtual ~MsColorTableBase() = default;
+  virtual void reset() = 0;
+  virtual const MsRgbTable& getColors() const = 0;
+  virtual bool isLoaded() const = 0;  // read from a file
+  virtual std::unique_ptr<MsColorTableBase> clone() const = 0;
+
+  MsRgb getColor(std::uint32_t index) const { return getColors()[index & 0xFF]; }
+  std::uint8_t findColor(MsRgb color) const;  // the nearest entry, the lowest of equally near ones
+};
+
+// A table that stands for no element of a file.
+class MsColorTable : public MsColorTableBase {
+ public:
+  enum class Palette : std::uint8_t { DgnDefault, Dwg };
+  explicit MsColorTable(Palette palette = Palette::DgnDefault);
+  explicit MsColorTable(const MsRgbTable& colors) : m_colors(colors) {}
+
+  void fillDgnDefault();      // what a file without a table of its own uses
+  void fillFromDwgPalette();  // the drawing's palette, with white at 0 and black at 255
+
+  void reset() override { fillFromDwgPalette(); }
+  const MsRgbTable& getColors() const override { return m_colors; }
+  bool isLoaded() const override { return m_loaded; }
+  std::unique_ptr<MsColorTableBase> clone() const override { return std::make_unique<MsColorTable>(*this); }
+
+ protected:
+  MsRgbTable m_colors;
+  bool m_loaded = false;
+};
+
+// Translates colours beyond the table: element colours above 255, which V8 files keep in colour books.
+class MsColorBookCacheBase {
+ public:
+  virtual ~MsColorBookCacheBase() = default;
+  virtual void toElementColor(const KyCmColor& color, std::uint32_t& elementColor) = 0;
+  virtual void toElementColorRgb(MsRgb color, std::uint32_t& elementColor) = 0;
+  [[nodiscard]] virtual Status toDwgColor(std::uint32_t elementColor, KyCmColor& color) = 0;
+};

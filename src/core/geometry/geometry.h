@@ -1,0 +1,55 @@
+// Small geometry that the element converters share.
+#pragma once
+
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "platform/host/geometry/ge.h"
+#include "platform/host/runtime/ky_array.h"
+#include "platform/host/runtime/status.h"
+
+inline bool isEqualPoint2d(const KyGePoint2d& a, const KyGePoint2d& b) {
+  return std::abs(a.x - b.x) < 1e-7 && std::abs(a.y - b.y) < 1e-7;
+}
+inline bool isNotEqualPoint2d(const KyGePoint2d& a, const KyGePoint2d& b) {
+  return std::abs(a.x - b.x) > 1e-7 || std::abs(a.y - b.y) > 1e-7;
+}
+
+struct MsCornerRect {
+  KyGePoint2d minimum;
+  KyGePoint2d maximum;
+};
+inline double rectArea(const MsCornerRect& rect) {
+  return (rect.maximum.y - rect.minimum.y) * (rect.maximum.x - rect.minimum.x);
+}
+// 0 also for rectangles that cross like a plus sign, with no corner of one inside the other.
+double computeOverlapArea(const MsCornerRect& a, const MsCornerRect& b);
+
+enum class KnotType : int { Clamped = 1, Uniform = 2 };
+std::vector<double> generateKnotVector(int poleCount, int degree, KnotType type);
+
+// False for a bulge that makes no arc.
+bool computeArcFromBulge(const KyGePoint2d& start, const KyGePoint2d& end, double bulge, double& radius,
+                         KyGePoint2d& centre);
+double ellipseParamToAngle(double parameter, double radiusX, double radiusY);
+double ellipseAngleToParam(double angle, double radiusX, double radiusY);
+std::array<double, 4> quaternionFromMatrix(const KyGeMatrix3d& matrix);  // w, x, y, z
+
+// Between the world and the plane of a normal; a zero normal counts as +z.
+[[nodiscard]] Status ecsToWcsPoint(const KyGePoint2d& in, KyGePoint3d& out, const KyGeVector3d& normal,
+                                   double elevation);
+[[nodiscard]] Status ecsToWcsPoints(const std::vector<KyGePoint2d>& in, std::vector<KyGePoint3d>& out,
+                                    const KyGeVector3d& normal, double elevation);
+[[nodiscard]] Status wcsToEcsPoint2d(const KyGePoint3d& in, KyGePoint2d& out, const KyGeVector3d& normal);
+[[nodiscard]] Status wcsToEcsPoints2d(const std::vector<KyGePoint3d>& in, std::vector<KyGePoint2d>& out,
+                                      const KyGeVector3d& normal);
+[[nodiscard]] Status wcsToEcsVector2d(const KyGeVector3d& in, KyGeVector2d& out, const KyGeVector3d& normal);
+
+KyGeMatrix3d planeToWorldWithElevation(const KyGeVector3d& normal, double elevation);
+std::array<double, 3> matrixAxisLengths(const KyGeMatrix3d& matrix);  // of the rows
+// Takes a uniform scale out of the matrix; false, and 1, when the axes are not scaled alike.
+bool extractUniformScale(KyGeMatrix3d& matrix, double& scale);
+
+// True, with the normal of the outline, when the points lie in one plane and not all on one line.
+bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);

@@ -1,0 +1,26 @@
+// The names that a drawing uses already, so that names made later are new.
+#pragma once
+
+#include <functional>
+
+#include "platform/host/database/db_object.h"
+
+class KyDbDatabase;
+
+enum class HostSymbol : std::uint8_t {
+  TextStyle,
+  DimStyle,
+  Layer,
+  Linetype,
+  MLineStyle,
+  Group,
+  Block,
+  AttributeTag,
+  View,
+  Ucs,
+  RegApp
+};
+
+// Kind by kind in the order above; the id is the symbol's, of a tag the attribute's. The first failure ends the walk.
+using HostSymbolVisitor = std::function<void(HostSymbol kind, const KyString& name, KyDbObjectId id)>;
+[[nodiscard]] Status visitDrawingSymbols(const KyDbDatabase& drawing, const HostSymbolVisitor& visit);

@@ -1,0 +1,103 @@
+// What the user's mapping setup says about single colours and line weights. Items with an unset side say nothing.
+#include <optional>
+
+#include "core/session/trans_context.h"
+#include "core/values/colors.h"
+
+namespace {
+
+// Searches the setup once for each value; after that the context knows the answer.
+template <class Map, class Value, class Search>
+bool lookUp(TransDirection direction, Map MsMappingCaches::*cache, const typename Map::key_type& key, Value& value,
+            Search search) {
+  MsTransContext* context = MsTransContext::current();
+  if (!context || !currentTransSetup()) return false;
+  Map& known = context->mappingCaches().*cache;
+  auto entry = known.find(key);
+  if (entry == known.end()) {
+    const IDgnMappingSetup* setup = currentMappingSetup(direction);
+    if (!setup) return false;
+    entry = known.emplace(key, search(*setup)).first;
+  }
+  if (entry->second) value = *entry->second;
+  return entry->second.has_value();
+}
+
+template <class Matches>
+const IDgnMappingItemColor* findColor(const IDgnMappingSetup& setup, Matches matches) {
+  for (std::uint32_t i = 0; i < setup.getColorCount(); ++i) {
+    const IDgnMappingItemColor* item = setup.getColorItem(i);
+    if (item && !item->isDgnUnset() && !item->isDwgUnset() && matches(*item)) return item;
+  }
+  return nullptr;
+}
+
+template <class Matches>
+const IDgnMappingItemLineWeight* findWeight(const IDgnMappingSetup& setup, Matches matches) {
+  for (std::uint32_t i = 0; i < setup.getLineWeightCount(); ++i) {
+    const IDgnMappingItemLineWeight* item = setup.getLineWeightItem(i);
+    if (item && !item->isDgnUnset() && !item->isDwgUnset() && matches(*item)) return item;
+  }
+  return nullptr;
+}
+
+// Elements of a version 7 file have one byte for it, which holds no "by level".
+std::optional<std::uint32_t> usableInFile(std::uint32_t value) {
+  const MsDatabaseBase* file = currentDgnDatabase();
+  if (!file || !file->isV7()) return value;
+  if (value == kDgnByLevel || value == kDgnByCell) return std::nullopt;
+  return value & 0xFF;
+}
+
+// One number for each colour that counts as the same: by layer and by block have two spellings.
+std::uint32_t colorKey(KyCmEntityColor color) {
+  if (isByBlockEntityColor(color)) return static_cast<std::uint32_t>(ColorMethod::ByBlock) << 24;
+  if (isByLayerEntityColor(color)) return static_cast<std::uint32_t>(ColorMethod::ByLayer) << 24;
+  return color.colorMethod() == ColorMethod::Index ? color.packed() & 0xFF00FFFFu : color.packed();
+}
+
+}  // namespace
+
+bool mapColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color) {
+  return lookUp(TransDirection::Import, &MsMappingCaches::importColors, dgnColor, color,
+                [&](const IDgnMappingSetup& setup) -> std::optional<KyCmColor> {
+                  const auto* item = findColor(setup, [&](const auto& i) { return i.getDgnColor() == dgnColor; });
+                  return item ? std::optional(item->getDwgColor()) : std::nullopt;
+                });
+}
+
+bool mapLineWeightDgn2Dwg(std::uint32_t dgnWeight, std::int32_t& lineWeight) {
+  return lookUp(TransDirection::Import, &MsMappingCaches::importWeights, dgnWeight, lineWeight,
+                [&](const IDgnMappingSetup& setup) -> std::optional<std::int32_t> {
+                  const auto* item = findWeight(
+                      setup, [&](const auto& i) { return static_cast<std::uint32_t>(i.getDgnWeight()) == dgnWeight; });
+                  return item ? std::optional(item->getDwgLineWeight()) : std::nullopt;
+                });
+}
+
+bool mapColorDwg2Dgn(const KyCmColor& color, std::uint32_t& dgnColor) {
+  return lookUp(TransDirection::Export, &MsMappingCaches::hostColors, color, dgnColor,
+                [&](const IDgnMappingSetup& setup) -> std::optional<std::uint32_t> {
+                  const auto* item = findColor(setup, [&](const auto& i) { return i.getDwgColor() == color; });
+                  return item ? usableInFile(item->getDgnColor()) : std::nullopt;
+                });
+}
+
+bool mapEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor) {
+  const std::uint32_t key = colorKey(color);
+  return lookUp(TransDirection::Export, &MsMappingCaches::entityColors, key, dgnColor,
+                [&](const IDgnMappingSetup& setup) -> std::optional<std::uint32_t> {
+                  const auto* item = findColor(
+                      setup, [&](const auto& i) { return colorKey(KyCmEntityColor(i.getDwgColor().color())) == key; });
+                  return item ? usableInFile(item->getDgnColor()) : std::nullopt;
+                });
+}
+
+bool mapLineWeightDwg2Dgn(std::int32_t lineWeight, std::uint32_t& dgnWeight) {
+  return lookUp(TransDirection::Export, &MsMappingCaches::exportWeights, lineWeight, dgnWeight,
+                [&](const IDgnMappingSetup& setup) -> std::optional<std::uint32_t> {
+                  const auto* item =
+                      findWeight(setup, [&](const auto& i) { return i.getDwgLineWeight() == lineWeight; });
+                  return item ? usableInFile(static_cast<std::uint32_t>(item->getDgnWeight())) : std::nullopt;
+                });
+}

@@ -1,0 +1,151 @@
+// What one conversion knows about files and names across all models and references that it converts: which drawing came
+// from which design file, which levels and units a file has, which names are taken. The maps of the
+// running conversion are the active ones.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "core/design/color_table.h"
+#include "core/session/model_tree.h"
+#include "core/session/report.h"
+#include "platform/host/database/db_object.h"
+#include "platform/host/geometry/ge.h"
+
+class MsDatabaseBase;
+class MsModelBase;
+
+struct MsUnitsInfo {  // one model of a design file
+  double uorPerStorage = 10000.0;
+  double storageUnitRatio = 1.0;  // metres in one unit, for these three
+  double subUnitRatio = 1.0;
+  double masterUnitRatio = 1.0;
+  std::uint32_t masterUnitCode = 9;  // unitsystem
+  std::uint32_t subUnitCode = 9;
+  KyGePoint3d globalOrigin;
+  KyGePoint3d storedPoint;
+  bool isSheet = false;
+  bool headerOption = true;
+  bool is3d = false;
+  KyString modelName;
+};
+
+struct MsFileRecord {                                      // one design file
+  std::unique_ptr<MsColorTableBase> colorTable;            // null until a conversion of the file took it
+  std::unordered_map<std::uint32_t, KyString> levelNames;  // level code -> name on the other side
+  std::map<KyString, KyString> levelNameMap;               // level name -> name on the other side
+  std::vector<MsUnitsInfo> units;
+  std::unordered_map<std::uint32_t, std::uint32_t> levelLineStyles;  // level code -> line style
+  std::unordered_map<KyString, std::uint32_t> levelIds;              // level name -> level id
+};
+
+struct MsSymbolNumbers {                                   // one drawing that was exported as a reference
+  std::unordered_map<KyString, std::uint32_t> levelCodes;  // layer -> level code
+  std::unordered_map<KyString, std::uint8_t> levelFlags;
+  std::map<KyString, KyString> levelNames;                 // layer -> level
+  std::unordered_map<KyString, std::uint32_t> lineStyles;  // linetype -> line style
+};
+
+class MsTransNameMaps {
+ public:
+  MsTransNameMaps();
+  ~MsTransNameMaps();
+  MsTransNameMaps(const MsTransNameMaps&) = delete;
+  MsTransNameMaps& operator=(const MsTransNameMaps&) = delete;
+
+  // References that became drawings and drawings that became references. Paths are found again in any letter case, and
+  // by another path of the same file where the comment says "same file".
+  void recordExportedReferenceFile(const KyString& drawingPath, const KyString& dgnPath);  // the first record stays
+  KyString lookupExportedDrawingPath(const KyString& dgnPath) const;
+  KyString lookupNameForReferenceFile(const KyString& drawingPath) const;          // same file
+  void setDrawingSourcePath(const KyString& source, const KyString& drawingPath);  // the first record stays
+  KyString lookupDrawingSourcePath(const KyString& drawingPath) const;
+  void addHandledReferencePath(const KyString& path) { m_handledReferences.push_back(path); }
+  bool isHandledReferencePath(const KyString& path) const;  // same file
+  void addConvertedDrawingPath(const KyString& path);
+  bool isConvertedDrawingPath(const KyString& path) const;  // same file
+  void addUniqueName(const KyString& name);
+  const std::vector<KyString>& getUniqueNames() const { return m_uniqueNames; }
+  void setNameFlag(const KyString& name, std::uint8_t flag);
+  std::vector<KyString>& getReferenceDrawings() { return m_referenceDrawings; }
+  void setReferenceDrawings(std::vector<KyString> paths) { m_referenceDrawings = std::move(paths); }
+
+  void setPlacementMatrix(const KyString& name, const KyGeMatrix3d& matrix) { m_placementMatrices[name] = matrix; }
+  KyGeMatrix3d getPlacementMatrix(const KyString& name) const;
+
+  // Levels and units of design files. The records stay the maps' own; files are opened when nothing is known of them.
+  MsFileRecord* getReferenceFileLevels(const KyString& dgnPath);
+  MsFileRecord* getAttachedFileLevels(std::uint64_t referenceId, MsDatabaseBase& file);
+  bool findBlockNameForCell(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units);
+  void mergeReferenceFileLevelNames(const KyString& dgnPath,
+                                    const std::unordered_map<std::uint32_t, KyString>& levelNames);
+  static void fillUnitsRecords(MsDatabaseBase& file, MsFileRecord& record);
+
+  // Level codes and line styles of the design files that exported drawings became.
+  void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing);
+  void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
+                                 const std::unordered_map<KyString, std::uint8_t>& levelFlags);
+  MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing);
+  MsSymbolNumbers* findSymbolNumbersForXref(KyDbObjectId blockReference);
+
+  void recordCurrentFileSymbols();  // of the file and drawing that are being converted, into the two kinds above
+
+  MsModelTree& modelTree() { return m_modelTree; }
+  ConversionMode getConversionMode() const { return m_conversionMode; }
+  void setConversionMode(ConversionMode mode) { m_conversionMode = mode; }
+
+ private:
+  template <class Record>
+  using RecordMap = std::map<KyString, std::unique_ptr<Record>>;  // ordered: the first path of a file decides
+
+  void recordImportedFile(MsDatabaseBase& file);
+  void recordExportedDrawing(MsDatabaseBase& file, const KyString& drawing);
+
+  struct ExportedFile {
+    KyString drawing;
+    KyString design;
+  };
+
+  std::map<KyString, ExportedFile> m_exportedFiles;  // by the design file's path
+  std::map<KyString, KyString> m_drawingSources;
+  MsModelTree m_modelTree;
+  RecordMap<MsSymbolNumbers> m_symbolNumbers;
+  RecordMap<MsFileRecord> m_fileRecords;
+  std::unordered_map<KyString, KyGeMatrix3d> m_placementMatrices;
+  std::vector<KyString> m_handledReferences;
+  ConversionMode m_conversionMode = ConversionMode::Ask;
+  std::vector<KyString> m_uniqueNames;
+  std::vector<KyString> m_convertedDrawings;
+  std::unordered_map<KyString, std::uint8_t> m_nameFlags;
+  std::vector<KyString> m_referenceDrawings;
+};
+
+MsTransNameMaps* activeNameMaps();  // null without a conversion
+MsModelTree* activeModelTree();
+ConversionMode activeConversionMode();
+void setCurrentConversionMode(ConversionMode mode);
+
+// The operations of the active maps. Without a conversion they record nothing and answer null, empty, false or the
+// identity.
+void recordExportedReferenceFile(const KyString& drawingPath, const KyString& dgnPath);
+KyString lookupExportedDrawingPath(const KyString& dgnPath);
+KyString lookupNameForReferenceFile(const KyString& drawingPath);
+KyString lookupDrawingSourcePath(const KyString& drawingPath);
+void addHandledReferencePath(const KyString& path);
+bool isHandledReferencePath(const KyString& path);
+void setPlacementMatrix(const KyString& name, const KyGeMatrix3d& matrix);
+KyGeMatrix3d getPlacementMatrix(const KyString& name);
+MsFileRecord* getReferenceFileLevels(const KyString& dgnPath);
+MsFileRecord* getAttachedFileLevels(std::uint64_t referenceId, MsDatabaseBase& file);
+bool findBlockNameForCell(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units);
+void mergeReferenceFileLevelNames(const KyString& dgnPath,
+                                  const std::unordered_map<std::uint32_t, KyString>& levelNames);
+void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing);
+void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
+                               const std::unordered_map<KyString, std::uint8_t>& levelFlags);
+MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing);
+MsSymbolNumbers* findSymbolNumbersForXref(KyDbObjectId blockReference);
+void recordCurrentFileSymbols();

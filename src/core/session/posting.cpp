@@ -1,0 +1,109 @@
+#include "core/session/posting.h"
+
+#include "core/session/report.h"
+#include "core/session/trans_context.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_database.h"
+
+Status MsPostedElement::applyColorAndConvert(KyDbObjectId, KyDbObject&) { return Status::Ok; }
+Status MsPostedElement::applyToDwgEntitiesInBlock(KyDbObjectId, const std::vector<KyDbEntity*>&) { return Status::Ok; }
+Status MsPostedElement::applyToDwgEntities(const std::vector<KyDbEntity*>&) { return Status::Ok; }
+Status MsPostedElement::applyColorAndConvertTo(KyDbObject&) { return Status::Ok; }
+Status MsPostedElement::finishDwgBlockReference(KyDbObjectId, KyDbObjectId) { return Status::Ok; }
+Status MsPostedElement::finishDwgEntityIdsInBlock(KyDbObjectId, const KyDbObjectIdArray&) { return Status::Ok; }
+Status MsPostedElement::finishDwgEntityIds(const KyDbObjectIdArray&) { return Status::Ok; }
+Status MsPostedElement::finishDwgEntityId(KyDbObjectId) { return Status::Ok; }
+
+std::uint64_t getImportElementLimit() { return moduleState().importElementLimit; }
+void setImportElementLimit(std::uint64_t limit) { moduleState().importElementLimit = limit; }
+
+bool exceedsImportMax(std::uint64_t count) {
+  std::uint64_t limit = getImportElementLimit();
+  return limit != 0 && count > limit;
+}
+
+void addElementCount(std::uint32_t count, MsDatabaseBase* file) {
+  if (!file) file = currentDgnDatabase();
+  if (file) file->setUserValue(file->getUserValue() + count);
+}
+
+bool isElementLimitReached() {
+  const MsDatabaseBase* file = currentDgnDatabase();
+  if (!file || !exceedsImportMax(file->getUserValue())) return false;
+  sendElementLimitMessage(file->getFileName());
+  return true;
+}
+
+Status appendCountedEntity(KyDbBlockTableRecord* block, KyDbEntity* entity) {
+  if (!block || !entity) return Status::MissingObject;
+  MsDatabaseBase* file = currentDgnDatabase();
+  if (!file) return Status::Busy;
+  if (exceedsImportMax(file->getUserValue() + 1)) {
+    sendElementLimitMessage(file->getFileName());
+    return Status::LimitReached;
+  }
+  Status status = block->appendKyDbEntity(entity);
+  if (succeeded(status)) file->setUserValue(file->getUserValue() + 1);
+  return status;
+}
+
+namespace {
+
+bool moves(const KyGeMatrix3d* transform) { return transform && !transform->isIdentity(); }
+
+// Their alignment needs the host's fonts; the import lets the host adjust them at its end.
+void recordText(MsDatabaseBase& file, const KyDbEntity& entity) {
+  if (entity.isA() == KyDbText::desc()) file.addExportedId(entity.objectId());
+}
+
+}  // namespace
+
+Status postConvertedEntity(MsPostedElement* element, std::unique_ptr<KyDbEntity> entity, const MsPostTarget& target,
+                           KyDbObjectIdArray& ids) {
+  if (!entity) return Status::Ok;
+  if (!element || !target.block || !target.file) return Status::InvalidInput;
+  KyDbOpened<KyDbEntity> posted = appendCountedEntityWithId(target.block, std::move(entity));
+  if (!posted) return posted.status();
+  KyDbObjectId id = posted->objectId();
+
+  // The hooks of V7 elements look for what was made from them, those of V8 elements record pairs of their own first.
+  bool isV7 = target.file->isV7();
+  if (isV7) target.file->recordPostedObject(*element, id, PostForm::Single);
+  if (moves(target.transform)) (void)posted->transformBy(*target.transform);  // refused: it stays as it was made
+  Status status = target.intoBlock ? element->applyColorAndConvert(target.blockTable, *posted)
+                                   : element->applyColorAndConvertTo(*posted);
+  if (!isV7) target.file->recordPostedObject(*element, id, PostForm::Single);
+  if (failed(status)) return status;
+
+  recordText(*target.file, *posted);
+  posted.close();
+  ids.append(id);
+  return target.intoBlock ? element->finishDwgBlockReference(target.blockTable, id) : element->finishDwgEntityId(id);
+}
+
+Status postConvertedEntities(MsPostedElement* element, std::vector<std::unique_ptr<KyDbEntity>>& entities,
+                             const MsPostTarget& target, KyDbObjectIdArray& ids) {
+  if (!element || !target.block || !target.file) return Status::InvalidInput;
+  std::vector<std::unique_ptr<KyDbEntity>> rest = std::exchange(entities, {});
+  if (exceedsImportMax(target.file->getUserValue() + static_cast<std::uint64_t>(ids.length())))
+    return Status::LimitReached;
+
+  std::vector<KyDbOpened<KyDbEntity>> posted;  // closes them on every way out
+  std::vector<KyDbEntity*> appended;
+  for (std::unique_ptr<KyDbEntity>& entity : rest) {
+    if (!entity) return Status::InvalidInput;
+    if (moves(target.transform)) (void)entity->transformBy(*target.transform);  // refused: it stays as it was made
+    posted.push_back(appendCountedEntityWithId(target.block, std::move(entity)));
+    if (!posted.back()) return posted.back().status();
+    appended.push_back(posted.back().get());
+    ids.append(appended.back()->objectId());
+    target.file->recordPostedObject(*element, appended.back()->objectId(), PostForm::List);
+    recordText(*target.file, *appended.back());
+  }
+  Status status = target.intoBlock ? element->applyToDwgEntitiesInBlock(target.blockTable, appended)
+                                   : element->applyToDwgEntities(appended);
+  posted.clear();
+  if (failed(status)) return status;
+  return target.intoBlock ? element->finishDwgEntityIdsInBlock(target.blockTable, ids)
+                          : element->finishDwgEntityIds(ids);
+}

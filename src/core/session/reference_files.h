@@ -1,0 +1,54 @@
+// Finds referenced files, and reads what the name maps keep about them.
+#pragma once
+
+#include <map>
+#include <unordered_map>
+#include <vector>
+
+#include "core/session/name_maps.h"
+
+class DgnTagSet;
+class DgnTagSets;
+class KyDbDatabase;
+struct MsTagSetDefinition;
+
+// Looks for a file named in a reference: as given, beside the master file, by its bare name with the extension ".dgn".
+// With the host search also where the host finds its files. Empty when nothing exists.
+enum class HostSearch : bool { No, Yes };
+KyString resolveReferenceFilePath(const KyString& secondName, const KyString& name, const KyString& masterPath,
+                                  HostSearch search);
+// The same for the two names that an attachment holds.
+KyString findReferenceFile(const KyString& masterPath, const KyString& fullFileSpec, const KyString& attachName);
+
+struct MsUnitsReading {
+  double uorPerStorage = 10000.0;
+  double storageUnitRatio = 1.0;
+  double scale = 1.0;            // metres in a master or sub unit
+  bool isUnknownSystem = false;  // the master unit is neither metric nor English
+  int lunits = 2;
+};
+enum class UnitsChoice : std::uint8_t { Sub, Master };
+MsUnitsReading readUnitsInfo(const MsUnitsInfo& info, UnitsChoice choice);
+
+// Which of the names a mapping renames, by the lower-cased name.
+std::unordered_map<KyString, bool> flagMappedNames(const std::map<KyString, KyString>& mapping,
+                                                   const std::vector<KyString>& names);
+
+struct MsExportedTagSet {
+  struct Tag {
+    std::uint16_t index = 0;
+    std::uint16_t type = 0;
+  };
+  std::unordered_map<KyString, Tag> tags;
+  std::uint64_t elementId = 0;  // of the definition in the design file; 0: there is none
+};
+using MsExportedTagSets = std::unordered_map<KyString, MsExportedTagSet>;
+
+MsTagSetDefinition describeTagSet(DgnTagSet& set);  // tags are numbered from 0, columns that cannot be read counted
+
+// Writes the host's tag sets into the current design file and lists them. The first failure is returned.
+[[nodiscard]] Status exportTagSetDefinitions(DgnTagSets* sets, MsExportedTagSets& exported);
+
+// Turns the external references that are really used into blocks. An import erases those that would put the drawing
+// the user works on into itself.
+[[nodiscard]] Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction);

@@ -1,0 +1,102 @@
+// The state of one conversion call. Sessions nest when a reference is converted on the way; the outermost one holds
+// what the whole conversion shares. While a filer session is open, that one is asked instead.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "core/session/host_records.h"
+#include "core/session/module_state.h"
+#include "core/session/name_maps.h"
+
+class DgnTagSets;
+class MsDatabaseBase;
+
+// What a whole conversion shares, whoever runs it.
+class MsSessionBase {
+ public:
+  MsSessionBase() = default;
+  MsSessionBase(const MsSessionBase&) = delete;
+  MsSessionBase& operator=(const MsSessionBase&) = delete;
+
+  MsTransNameMaps& nameMaps() { return m_nameMaps; }
+  std::optional<MsDgnImportOptions>& importOptions() { return m_importOptions; }  // none: no import has begun
+  void addOpenedDatabase(MsDatabaseBase* file) { m_openedFiles.push_back(file); }
+
+  static constexpr std::int32_t kUnset = -1;
+  std::int32_t conversionOptionValue = kUnset;  // how deep references are followed
+
+ protected:
+  ~MsSessionBase() = default;
+  // At the end: gives back every file that was opened on the way, and takes from the models of all open files what the
+  // conversion left in them.
+  void closeOpenedFiles();
+
+ private:
+  MsTransNameMaps m_nameMaps;
+  std::optional<MsDgnImportOptions> m_importOptions;
+  std::vector<MsDatabaseBase*> m_openedFiles;
+};
+
+// What a driver keeps for as long as its session lives.
+class MsDriverState {
+ public:
+  virtual ~MsDriverState() = default;
+};
+
+class MsTransSession : public MsSessionBase {
+ public:
+  enum class Kind : std::uint8_t { Plain, Export, ConvertItem };
+  explicit MsTransSession(Kind kind = Kind::Plain);
+  ~MsTransSession();
+
+  static MsTransSession* outermost() { return moduleState().outermostSession; }
+  static MsTransSession* innermost() { return moduleState().innermostSession; }
+  bool isOutermost() const { return this == outermost(); }
+  MsTransSession* parent() const { return m_parent; }
+
+  bool isExport() const { return m_kind == Kind::Export; }
+  // The host converts one item into a drawing of its own: references are attached without undo.
+  bool isStartedByConvertItem() const { return m_kind == Kind::ConvertItem; }
+
+  std::unique_ptr<MsDriverState> driverState;
+  std::optional<MsDgnExportOptions> exportOptions;  // on the outermost session of an export, like all of these
+  std::optional<MsDgnExportOrigin> exportOrigin;
+  KyString referenceOutputFolder;
+  KyString exportSeedName;  // chosen by the first export, taken by those nested in it
+  bool exportSeedIs3d = false;
+  std::vector<KyString> temporaryFiles;  // deleted with the session; a driver that wants to keep them empties the list
+
+ private:
+  MsTransSession* m_parent = nullptr;
+  Kind m_kind;
+};
+
+void resetConversionSessions();  // forgets sessions that an aborted call left registered
+
+MsSessionBase* activeSession();  // null without a conversion
+bool isExportConversion();
+const MsDgnImportOptions* getCurrentImportOptions();
+const MsDgnExportOptions* getSessionExportOptions();
+const MsDgnExportOrigin* getExportOriginOption();
+KyString getReferenceOutputFolder();
+std::int32_t getConversionOptionValue();
+void setConversionOptionValue(std::int32_t value);
+std::uint8_t activeImportOptionFlag4();
+void registerOpenedDgnFile(MsDatabaseBase* file);
+
+// Marks a model as being converted for as long as it lives, so that the same model isn't converted inside itself.
+class MsReentryGuard {
+ public:
+  explicit MsReentryGuard(const MsModelBase* model);
+  ~MsReentryGuard();
+  MsReentryGuard(const MsReentryGuard&) = delete;
+  MsReentryGuard& operator=(const MsReentryGuard&) = delete;
+  static bool isActive(const MsModelBase* model);
+
+ private:
+  const MsModelBase* m_model;
+  MsReentryGuard* m_previous;
+};

@@ -1,0 +1,244 @@
+#include "core/session/trans_context.h"
+
+#include <algorithm>
+
+#include "core/session/name_maps.h"
+#include "core/session/options.h"
+#include "core/session/session.h"
+#include "core/values/hatch_patterns.h"
+#include "core/values/placement.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/runtime/services.h"
+#include "platform/system/clock.h"
+
+namespace {
+
+// Feet and inches in a drawing: its unit is the inch, whatever the design file counts in.
+bool countsInInches(int lunits) { return lunits == 3 || lunits == 4; }
+
+Status inchesToMetres(double& factor) {
+  constexpr int kInches = 1;
+  constexpr int kMetres = 6;
+  return kydbGetUnitsConversion(kInches, kMetres, factor);
+}
+
+}  // namespace
+
+// Links the context first: when a later step of the public constructor throws, the destructor takes everything back.
+MsTransContext::MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction)
+    : m_drawing(drawing),
+      m_file(file),
+      m_previous(moduleState().currentContext),
+      m_isImport(direction == TransDirection::Import) {
+  ModuleState& state = moduleState();
+  if (m_isImport)
+    if (MsTransContext* outer = enclosingContextOnSameFile(state.newestContext))
+      outer->m_snapshot = file->snapshotTransState();
+  if (!state.rootContext) {
+    state.rootContext = this;
+    state.reportQueue.clear();
+  }
+  state.currentContext = state.newestContext = this;
+}
+
+MsTransContext::MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction,
+                               MsModelBase* model, KyDbLayout* layout)
+    : MsTransContext(drawing, file, direction) {
+  if (model && !model->isSheet()) m_model = model;
+  (void)initUnitScale(model);  // without usable units the scale stays at 1
+  if (!m_isImport && m_file && m_file->isV7()) placeInDesignPlane(layout);
+}
+
+MsTransContext::~MsTransContext() {
+  if (MsTransContext* outer = enclosingContextOnSameFile(m_previous)) {
+    if (m_isImport && outer->m_snapshot) m_file->restoreTransState(std::move(outer->m_snapshot));
+  } else if (m_file) {
+    m_file->resetTransState();
+  }
+  ModuleState& state = moduleState();
+  state.currentContext = m_previous;
+  if (state.rootContext == this) state.rootContext = nullptr;
+  if (state.newestContext == this) state.newestContext = m_previous;
+  if (m_unlockedLayers) relockLayers(*m_unlockedLayers);
+}
+
+MsTransContext* MsTransContext::enclosingContextOnSameFile(MsTransContext* from) const {
+  if (!m_file) return nullptr;
+  while (from && from->m_file != m_file) from = from->m_previous;
+  return from;
+}
+
+Status MsTransContext::initUnitScale(MsModelBase* model, LinearUnits units) {
+  if (!model) return Status::Ok;
+  int lunits = m_drawing ? m_drawing->lunits() : 2;
+  if (m_isImport) {
+    MsModelSettingsBase* settings = model->getSettings();
+    if (settings && currentTransSetup())
+      m_unitScale = usesMasterUnits() ? settings->getMasterUnitRatio() : settings->getSubUnitRatio();
+    if (model->isSheet()) return Status::Ok;
+    if (units == LinearUnits::OfModel)
+      if (Status status = computeLunitsForModel(settings, lunits); failed(status)) return status;
+  }
+  return !model->isSheet() && countsInInches(lunits) ? inchesToMetres(m_unitScale) : Status::Ok;
+}
+
+double MsTransContext::unitScaleFor(MsModelBase& model) const {
+  if (m_isImport && model.isSheet()) return m_unitScale;
+  MsModelSettingsBase* settings = model.getSettings();
+  double scale = m_unitScale;
+  if (settings && currentTransSetup()) {  // units that belong to no known system count as metres
+    bool master = usesMasterUnits();
+    bool isKnown = unitsystem::isKnown(master ? settings->getMasterUnitCode() : settings->getSubUnitCode());
+    scale = !isKnown ? 1.0 : master ? settings->getMasterUnitRatio() : settings->getSubUnitRatio();
+  }
+  int lunits = 2;
+  if (m_isImport) {
+    if (failed(computeLunitsForModel(settings, lunits))) return scale;
+  } else if (m_drawing) {
+    lunits = m_drawing->lunits();
+  }
+  if (countsInInches(lunits)) (void)inchesToMetres(scale);  // the host knows both units
+  return scale;
+}
+
+void MsTransContext::activateModel(MsModelBase* model) {
+  m_uorScale = 0.0;
+  m_file->setActiveModel(model);
+}
+
+void MsTransContext::setUnitScaleFromModel(MsModelBase* model) {
+  if (m_isImport || !currentTransSetup() || !model || !m_file || model->getDatabase() != currentDgnDatabase()) return;
+  activateModel(model);
+  if (model->getSettings()) m_unitScale = unitScaleFor(*model);
+}
+
+double MsTransContext::computeUorScale() {
+  MsModelBase* model = m_file ? m_file->getActiveModel() : nullptr;
+  MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
+  if (!settings) return 1.0;
+  return m_uorScale = settings->getStorageUnitRatio() / settings->getUorPerStorage();
+}
+
+// The design plane of a V7 file is small: the drawing is moved or scaled into it.
+void MsTransContext::placeInDesignPlane(KyDbLayout* layout) {
+  if (!m_drawing) return;
+  KyDbExtents extents(m_drawing->extmin(), m_drawing->extmax());
+  KyDbObjectId block = layout ? layout->blockRecord() : m_drawing->modelSpaceId();
+  if (KyDbOpened<KyDbBlockTableRecord> record(block, OpenMode::Read); record)
+    extents = computeBlockExtents(record.get());
+
+  const MsDgnExportOrigin* origin = getExportOriginOption();
+  if (!origin || origin->automaticFit) {
+    setPlacement(computeV7PlacementTransform(extents, usesMasterUnits(), m_drawing, nullptr));
+  } else if (origin->moveToOrigin) {
+    KyGePoint3d centre = extents.minPoint() + (extents.maxPoint() - extents.minPoint()) / 2.0;
+    setPlacement(KyGeMatrix3d::translation(-origin->basePoint.value_or(centre).toVector()));
+  }
+  if (layout && !layout->modelType()) return;
+  KyString fileName = getDatabaseFileName(*m_drawing);
+  if (!fileName.isEmpty()) setPlacementMatrix(fileName, m_placement);
+}
+
+void MsTransContext::unlockHostLayers() {
+  if (m_unlockedLayers) return;
+  for (const MsTransContext* outer = m_previous; outer; outer = outer->m_previous)
+    if (outer->m_drawing == m_drawing) return;
+  m_unlockedLayers = unlockLockedLayers(m_drawing);
+}
+
+void MsTransContext::addUnlockedLayer(KyDbObjectId layer) {
+  if (m_unlockedLayers) m_unlockedLayers->push_back(layer);
+}
+
+bool MsTransContext::wasLayerUnlocked(KyDbObjectId layer) const {
+  return m_unlockedLayers && std::ranges::find(*m_unlockedLayers, layer) != m_unlockedLayers->end();
+}
+
+std::vector<KyDbObjectId> unlockLockedLayers(KyDbDatabase* drawing) {
+  std::vector<KyDbObjectId> unlocked;
+  if (!drawing) return unlocked;
+  KyDbOpened<KyDbLayerTable> table(drawing->symbolTableId(SymbolTable::Layer), OpenMode::Read);
+  if (!table) return unlocked;
+  for (auto it = table->newIterator(); !it->done(); it->step()) {
+    KyDbOpened<KyDbLayerTableRecord> layer(it->recordId(), OpenMode::Write);
+    if (!layer || !layer->isLocked()) continue;
+    unlocked.push_back(it->recordId());
+    layer->setIsLocked(false);
+  }
+  return unlocked;
+}
+
+void relockLayers(const std::vector<KyDbObjectId>& layers) {
+  for (KyDbObjectId id : layers)
+    if (KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Write); layer) layer->setIsLocked(true);
+}
+
+void setCurrentContext(MsTransContext* context) { moduleState().currentContext = context; }
+
+KyDbDatabase* currentDwgDatabase() {
+  const MsTransContext* context = MsTransContext::current();
+  return context ? context->dwgDatabase() : nullptr;
+}
+
+MsDatabaseBase* currentDgnDatabase() {
+  const MsTransContext* context = MsTransContext::current();
+  return context ? context->dgnDatabase() : nullptr;
+}
+
+MsDatabaseBase* currentDgnDatabase(DgnFormat format) {
+  MsDatabaseBase* file = currentDgnDatabase();
+  return file && file->getFormatVersion() == format ? file : nullptr;
+}
+
+MsModelBase* currentDgnModel() {
+  const MsTransContext* context = MsTransContext::current();
+  const MsDatabaseBase* file = currentDgnDatabase();
+  while (context && !(context->dgnModel() && context->dgnDatabase() == file)) context = context->previous();
+  return context ? context->dgnModel() : nullptr;
+}
+
+bool isImporting() {
+  const MsTransContext* context = MsTransContext::current();
+  return context ? context->isImport() : getDirectionFlag() == TransDirection::Import;
+}
+
+IDgnMappingSetup* currentMappingSetup(TransDirection direction) {
+  IDgnMappingSetup* uncached = nullptr;
+  MsTransContext* context = MsTransContext::current();
+  IDgnMappingSetup*& setup = context ? context->mappingSetup(direction) : uncached;
+  if (const MsTransSetupBase* settings = setup ? nullptr : currentTransSetup())
+    setup = direction == TransDirection::Import ? settings->getImportMappingSetup() : settings->getExportMappingSetup();
+  return setup;
+}
+
+KyGeMatrix3d exchangeCurrentTransform(const KyGeMatrix3d& matrix) {
+  MsTransContext* context = MsTransContext::current();
+  if (!context) return {};
+  KyGeMatrix3d old = context->placement();
+  context->setPlacement(matrix);
+  return old;
+}
+
+void setCurrentTransform(const KyGeMatrix3d& matrix) {
+  if (MsTransContext* context = MsTransContext::current()) context->setPlacement(matrix);
+}
+
+void setCurrentContextName(std::uint64_t id, const KyString& name) {
+  if (MsTransContext* context = MsTransContext::current()) context->setReferenceName(id, name);
+}
+
+bool isDgnImportUnitConversionOn() {
+  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
+  KyDbSystemVariable variable;
+  if (!services || services->systemVariable(L"DGNIMPORTUNITCONVERSION", variable) != kSystemVariableFound) return false;
+  const std::int32_t* value = std::get_if<std::int32_t>(&variable.value);
+  return value && *value != 0;
+}
+
+bool checkUserBreak() {
+  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
+  return services && services->userBreak(true) == 1;
+}
+
+std::int64_t getCurrentTime() { return secondsSince1970(); }

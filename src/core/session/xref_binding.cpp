@@ -1,0 +1,89 @@
+#include <algorithm>
+
+#include "core/session/options.h"
+#include "core/session/reference_files.h"
+#include "core/session/support_files.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_xref.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/runtime/services.h"
+
+namespace {
+
+bool isXref(const KyDbBlockTableRecord& block) {
+  return block.isFromExternalReference() || block.isFromOverlayReference();
+}
+
+// The ids, so that blocks can be opened for write and erased on the way.
+Status listBlocks(const KyDbDatabase& drawing, std::vector<KyDbObjectId>& blocks) {
+  KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
+  if (!table) return table.status();
+  for (auto it = table->newIterator(); !it->done(); it->step()) blocks.push_back(it->recordId());
+  return Status::Ok;
+}
+
+// The drawing the user works on and what it references: bound into it, they would put it into itself.
+std::vector<KyString> protectedPaths() {
+  std::vector<KyString> paths;
+  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
+  KyDbDatabase* working = services ? services->workingDatabase() : nullptr;
+  if (!working) return paths;
+  paths.push_back(getDatabaseFileName(*working));
+  std::vector<KyDbObjectId> blocks;
+  (void)listBlocks(*working, blocks);  // without its blocks the drawing itself is still protected
+  for (KyDbObjectId id : blocks) {
+    KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
+    if (block && !block->isLayout() && isXref(*block)) paths.push_back(findHostFile(block->path(), 1));
+  }
+  return paths;
+}
+
+KyDbObjectIdArray referencesOf(const KyDbBlockTableRecord& block) {
+  KyDbObjectIdArray ids;
+  if (failed(block.getBlockReferenceIds(ids))) ids.setLength(0);  // not referenced
+  return ids;
+}
+
+bool isReferencedFrom(const KyDbDatabase& drawing, const KyDbObjectIdArray& references) {
+  return std::any_of(references.begin(), references.end(), [&](KyDbObjectId id) {
+    KyDbOpened<KyDbBlockReference> reference(id, OpenMode::Read);
+    return reference && reference->database() == &drawing;
+  });
+}
+
+void eraseObject(KyDbObjectId id) {
+  if (KyDbOpened<KyDbObject> object(id, OpenMode::Write); object) (void)object->erase();
+}
+
+}  // namespace
+
+Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction) {
+  std::vector<KyString> excluded;
+  if (direction == TransDirection::Import) {
+    excluded = protectedPaths();
+  } else if (Status status = kydbResolveCurrentXRefs(&drawing); failed(status)) {
+    return status;
+  }
+
+  std::vector<KyDbObjectId> blocks;
+  if (Status status = listBlocks(drawing, blocks); failed(status)) return status;
+  KyDbObjectIdArray bound;
+  for (KyDbObjectId id : blocks) {
+    KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
+    if (!block) return block.status();
+    if (!isXref(*block)) continue;
+    KyDbObjectIdArray references = referencesOf(*block);
+    if (!isReferencedFrom(drawing, references)) continue;
+    KyString path;
+    if (Status status = block->pathName(path); failed(status)) return status;
+    if (std::none_of(excluded.begin(), excluded.end(),
+                     [&](const KyString& other) { return isSameFile(other, path); })) {
+      bound.append(id);
+      continue;
+    }
+    block.close();
+    for (KyDbObjectId reference : references) eraseObject(reference);
+    eraseObject(id);
+  }
+  return bound.isEmpty() ? Status::Ok : bindXrefs(&drawing, bound);
+}

@@ -1,0 +1,214 @@
+#include "core/values/colors.h"
+
+#include <algorithm>
+
+#include "core/session/trans_context.h"
+#include "platform/host/entities/db_entity.h"
+#include "platform/host/runtime/services.h"
+
+namespace {
+
+constexpr MsRgb kWhite{255, 255, 255};
+constexpr std::uint16_t kForeground = 7;
+constexpr std::uint16_t kAciByBlock = 0;
+constexpr std::uint16_t kAciByLayer = 256;
+
+// What a version 7 element takes from its surroundings. By layer stands for the layer's value, but on layer "0" inside
+// a block it follows the block reference; by block stands for the value of the innermost block reference.
+template <class OfLayer, class OfReference>
+Status resolveForV7(std::uint32_t& value, const KyDbEntity* entity, MsBlockStack blocks, OfLayer ofLayer,
+                    OfReference ofReference) {
+  MsDatabaseBase* file = currentDgnDatabase();
+  if (!entity || !file || !file->isV7()) return Status::Ok;
+  const bool onLayerZero = !blocks.empty() && value == kDgnByLevel && entity->layer() == file->getLayerZeroId();
+  if (onLayerZero) value = kDgnByCell;
+  if (value == kDgnByLevel) {
+    value = ofLayer(*file, entity->layer());
+  } else if (value == kDgnByCell) {
+    value = 0;
+    if (!blocks.empty() && blocks.back()) return ofReference(*blocks.back(), blocks.first(blocks.size() - 1));
+  }
+  return Status::Ok;
+}
+
+MsRgb hostColor(std::uint8_t index) {
+  const std::uint32_t rgb = kydbiGetRGB(index);  // red in the low byte
+  return {static_cast<std::uint8_t>(rgb), static_cast<std::uint8_t>(rgb >> 8), static_cast<std::uint8_t>(rgb >> 16)};
+}
+
+// The file's number for a host colour. What its table does not hold exactly may stand in a colour book.
+template <class FromBook>
+Status toFileColor(KyCmEntityColor color, std::uint32_t& dgnColor, FromBook fromBook) {
+  MsDatabaseBase* file = currentDgnDatabase();
+  const MsColorTableBase* table = file ? file->getColorTable() : nullptr;
+  if (!table) return Status::MissingObject;
+  const std::uint32_t packed = color.packed();
+  if (isByLayerEntityColor(color)) {
+    dgnColor = kDgnByLevel;
+  } else if (isByBlockEntityColor(color)) {
+    dgnColor = kDgnByCell;
+  } else if (color.colorMethod() == ColorMethod::TrueColor) {
+    const MsRgb rgb{static_cast<std::uint8_t>(packed >> 16), static_cast<std::uint8_t>(packed >> 8),
+                    static_cast<std::uint8_t>(packed)};
+    dgnColor = table->findColor(rgb);
+    MsColorBookCacheBase* book = file->getColorBookCache();
+    if (book && table->getColor(dgnColor) != rgb) fromBook(*book, rgb, dgnColor);
+  } else if (color.colorMethod() == ColorMethod::Index) {
+    const auto index = static_cast<std::uint8_t>(packed);
+    dgnColor = table->findColor(index == kForeground ? kWhite : hostColor(index));
+  } else if (color.colorMethod() == ColorMethod::Foreground) {
+    dgnColor = table->findColor(kWhite);
+  } else if (color.colorMethod() > ColorMethod::Index && color.colorMethod() <= ColorMethod::None) {
+    dgnColor = kDgnByLevel;
+  }
+  return Status::Ok;
+}
+
+Status resolveColorForV7(std::uint32_t& dgnColor, const KyDbEntity* entity, MsBlockStack blocks) {
+  return resolveForV7(
+      dgnColor, entity, blocks, [](MsDatabaseBase& file, KyDbObjectId layer) { return file.getLayerColor(layer); },
+      [&](const KyDbEntity& reference, MsBlockStack outer) {
+        return convertColorDwg2Dgn(reference.color(), dgnColor, &reference, outer);
+      });
+}
+
+}  // namespace
+
+Status convertColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color) {
+  if (mapColorDgn2Dwg(dgnColor, color)) return Status::Ok;
+  if (dgnColor == kDgnByLevel) return color.setColorMethod(ColorMethod::ByLayer);
+  if (dgnColor == kDgnByCell) return color.setColorMethod(ColorMethod::ByBlock);
+  MsDatabaseBase* file = currentDgnDatabase();
+  if (!file) return Status::MissingObject;
+  MsColorBookCacheBase* book = dgnColor > 255 ? file->getColorBookCache() : nullptr;
+  if (book && succeeded(book->toDwgColor(dgnColor, color))) return Status::Ok;
+  const MsColorTableBase* table = file->getColorTable();
+  if (!table) return Status::MissingObject;
+  const Status status = colorTableToDwgColor(table, dgnColor, color);
+  // The next element of this colour finds it among those that the user maps.
+  if (succeeded(status)) MsTransContext::current()->mappingCaches().importColors[dgnColor] = color;
+  return status;
+}
+
+Status convertColorDgn2DwgIndex(std::uint32_t dgnColor, std::uint16_t& index) {
+  if (KyCmColor color; mapColorDgn2Dwg(dgnColor, color)) {
+    index = color.colorIndex();
+    return Status::Ok;
+  }
+  if (dgnColor == kDgnByLevel || dgnColor == kDgnByCell) {
+    index = dgnColor == kDgnByLevel ? kAciByLayer : kAciByBlock;
+    return Status::Ok;
+  }
+  MsDatabaseBase* file = currentDgnDatabase();
+  const MsColorTableBase* table = file ? file->getColorTable() : nullptr;
+  return table ? colorTableToAci(table, dgnColor, index) : Status::MissingObject;
+}
+
+Status convertColorDwg2Dgn(const KyCmColor& color, std::uint32_t& dgnColor, const KyDbEntity* entity,
+                           MsBlockStack blocks) {
+  if (mapColorDwg2Dgn(color, dgnColor)) return Status::Ok;
+  const Status status = toFileColor(KyCmEntityColor(color.color()), dgnColor,
+                                    [&](MsColorBookCacheBase& book, MsRgb, std::uint32_t& elementColor) {
+                                      book.toElementColor(color, elementColor);
+                                    });
+  return failed(status) ? status : resolveColorForV7(dgnColor, entity, blocks);
+}
+
+Status convertEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor, const KyDbEntity* entity,
+                                 MsBlockStack blocks) {
+  if (mapEntityColorDwg2Dgn(color, dgnColor)) return Status::Ok;
+  const Status status =
+      toFileColor(color, dgnColor, [](MsColorBookCacheBase& book, MsRgb rgb, std::uint32_t& elementColor) {
+        book.toElementColorRgb(rgb, elementColor);
+      });
+  return failed(status) ? status : resolveColorForV7(dgnColor, entity, blocks);
+}
+
+Status colorTableToDwgColor(const MsColorTableBase* table, std::uint32_t index, KyCmColor& color) {
+  if (!table) return Status::InvalidInput;
+  if (index == kDgnByLevel) return color.setColorMethod(ColorMethod::ByLayer);
+  if (index == kDgnByCell) return color.setColorMethod(ColorMethod::ByBlock);
+  const MsRgb rgb = table->getColor(index);
+  const std::uint8_t aci = KyCmEntityColor::lookUpACI(rgb.red, rgb.green, rgb.blue);
+  if (rgb == kWhite || aci == kForeground || hostColor(aci) == rgb) {
+    return color.setColorIndex(rgb == kWhite ? kForeground : aci);
+  }
+  setDwgTrueColor(rgb.red, rgb.green, rgb.blue, color);
+  return Status::Ok;
+}
+
+Status colorTableToAci(const MsColorTableBase* table, std::uint32_t index, std::uint16_t& aci) {
+  if (!table) return Status::InvalidInput;
+  const MsRgb rgb = table->getColor(index);
+  aci = rgb == kWhite ? kForeground : KyCmEntityColor::lookUpACI(rgb.red, rgb.green, rgb.blue);
+  return Status::Ok;
+}
+
+void setDwgTrueColor(std::uint8_t red, std::uint8_t green, std::uint8_t blue, KyCmColor& color) {
+  color = KyCmColor::fromRgb(red, green, blue);
+}
+
+void getDwgColorRgb(const KyCmColor& color, std::uint8_t& red, std::uint8_t& green, std::uint8_t& blue) {
+  red = color.red();
+  green = color.green();
+  blue = color.blue();
+}
+
+bool isByBlockEntityColor(KyCmEntityColor color) {
+  return color.colorMethod() == ColorMethod::ByBlock ||
+         (color.colorMethod() == ColorMethod::Index && (color.packed() & 0xFFFF) == kAciByBlock);
+}
+bool isByLayerEntityColor(KyCmEntityColor color) {
+  return color.colorMethod() == ColorMethod::ByLayer ||
+         (color.colorMethod() == ColorMethod::Index && (color.packed() & 0xFFFF) == kAciByLayer);
+}
+
+std::int32_t convertLineWeightDgn2Dwg(std::uint32_t dgnWeight) {
+  if (std::int32_t mapped; mapLineWeightDgn2Dwg(dgnWeight, mapped)) return mapped;
+  if (dgnWeight >= kDgnDefaultWeight) return static_cast<std::int32_t>(dgnWeight);  // the special values are the same
+  constexpr std::int16_t kWeights[] = {0, 13, 30, 40, 53, 70, 80, 100, 106, 120, 140, 158, 158, 158, 200, 211};
+  return kWeights[std::min(dgnWeight, 15u)];
+}
+
+Status convertLineWeightDwg2Dgn(std::int32_t lineWeight, std::uint32_t& dgnWeight, const KyDbEntity* entity,
+                                MsBlockStack blocks) {
+  if (mapLineWeightDwg2Dgn(lineWeight, dgnWeight)) return Status::Ok;
+  constexpr std::int16_t kWeights[][2] = {{0, 0},   {5, 0},   {9, 1},    {13, 1},   {15, 1},   {18, 1},
+                                          {20, 1},  {25, 2},  {30, 2},   {35, 2},   {40, 3},   {50, 4},
+                                          {53, 4},  {60, 4},  {70, 5},   {80, 6},   {90, 6},   {100, 7},
+                                          {106, 8}, {120, 9}, {140, 10}, {158, 11}, {200, 14}, {211, 15}};
+  if (lineWeight == lineweight::kDefault) {
+    const KyDbHostApplicationServices* services = kydbHostApplicationServices();
+    lineWeight = services ? services->defaultLineWeight() : 0;
+  }
+  dgnWeight = 0;
+  if (lineWeight == lineweight::kByLayer) dgnWeight = kDgnByLevel;
+  if (lineWeight == lineweight::kByBlock) dgnWeight = kDgnByCell;
+  for (const auto& [host, dgn] : kWeights) {
+    if (host == lineWeight) dgnWeight = static_cast<std::uint32_t>(dgn);
+  }
+  return resolveForV7(
+      dgnWeight, entity, blocks, [](MsDatabaseBase& file, KyDbObjectId layer) { return file.getLayerWeight(layer); },
+      [&](const KyDbEntity& reference, MsBlockStack outer) {
+        return convertLineWeightDwg2Dgn(reference.lineWeight(), dgnWeight, &reference, outer);
+      });
+}
+
+Status convertLineStyleDwg2DgnV7(KyDbObjectId linetype, std::uint32_t& lineStyle, const KyDbEntity* entity,
+                                 MsBlockStack blocks) {
+  lineStyle = 0;
+  MsDatabaseBase* file = currentDgnDatabase();
+  if (!file || !file->isV7()) return Status::Busy;
+  const KyDbObjectId byLayer = file->getByLayerLinetypeId(), byBlock = file->getByBlockLinetypeId();
+  if (linetype == byLayer && entity && !blocks.empty() && entity->layer() == file->getLayerZeroId()) linetype = byBlock;
+  if (linetype == byBlock && !blocks.empty() && blocks.back()) {
+    return convertLineStyleDwg2DgnV7(blocks.back()->linetype(), lineStyle, blocks.back(),
+                                     blocks.first(blocks.size() - 1));
+  }
+  if (linetype == byLayer && entity) {
+    linetype = file->getStoredId(entity->layer()).value_or(file->getContinuousLinetypeId());
+  }
+  if (linetype == byLayer || linetype == byBlock) linetype = file->getContinuousLinetypeId();
+  lineStyle = file->getLineStyleForLinetype(linetype).value_or(0);
+  return Status::Ok;
+}

@@ -1,0 +1,168 @@
+#include "core/values/line_style_mapping.h"
+
+#include <set>
+
+#include "core/session/support_files.h"
+#include "core/session/trans_context.h"
+#include "core/values/line_style_bridge.h"
+#include "core/values/line_styles.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/runtime/services.h"
+
+namespace {
+
+constexpr const wchar_t* kContinuous = L"CONTINUOUS";
+constexpr std::uint32_t kUnresolvedLineStyle = 108;  // resource string
+
+// Of two entries for one name the first counts.
+void addEntry(const IDgnMappingItemNames& item, TransDirection direction, MsNameMap& entries) {
+  const KyString &dgn = item.getDgnName(), &dwg = item.getDwgName();
+  const bool isImport = direction == TransDirection::Import;
+  entries.emplace(toLowerCase(isImport ? dgn : dwg), isImport ? dwg : dgn);
+}
+
+const KyString* userTarget(const MsNameMap& userMap, const KyString& name) {
+  auto entry = userMap.find(toLowerCase(name));
+  return entry == userMap.end() || entry->second.isEmpty() ? nullptr : &entry->second;
+}
+
+bool isMetricDrawing() {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  const KyDbHostApplicationServices* host = kydbHostApplicationServices();
+  if (!drawing && host) drawing = host->workingDatabase();
+  return !drawing || drawing->measurement() != 0;
+}
+
+KyString continuousInstead(const KyString& lineStyle) {
+  KyString pattern;
+  if (loadResourceString(pattern, kUnresolvedLineStyle)) kyutPrintf(pattern.c_str(), lineStyle.c_str());
+  return kContinuous;
+}
+
+bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0] >= L'0' && name[0] <= L'7'; }
+
+MsNameRules hostNameRules() {
+  MsNameRules rules;
+  rules.charMap = makeCharMap(L"<>/\\\"?*|,=:;`");
+  rules.trim = true;
+  return rules;
+}
+
+class LinetypeNamer {
+ public:
+  explicit LinetypeNamer(MsNameRegistry& names) : m_names(names), m_rules(hostNameRules()) {}
+  KyString name(const KyString& wanted) {
+    if (wanted.equalsNoCase(kContinuous)) {  // every drawing has it, and it is never numbered
+      m_names.sourceNames.erase(toLowerCase(wanted));
+      m_names.usedNames.erase(toLowerCase(wanted));
+    }
+    return makeUniqueName(wanted, m_rules, m_names);
+  }
+
+ private:
+  MsNameRegistry& m_names;
+  MsNameRules m_rules;
+};
+
+}  // namespace
+
+MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction) {
+  MsNameMap entries;
+  for (std::uint32_t i = 0; i < setup.getLayerCount(); ++i) addEntry(*setup.getLayerItem(i), direction, entries);
+  return entries;
+}
+
+MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection direction) {
+  MsNameMap entries;
+  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) addEntry(*setup.getLineTypeItem(i), direction, entries);
+  return entries;
+}
+
+MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
+                                  MsNameRegistry& layerNames) {
+  MsNameRules rules = hostNameRules();
+  rules.numberFormat = L"_%d";
+
+  MsNameMap layers, layerOfTarget;
+  for (const KyString& level : levels) {
+    const KyString* target = userTarget(userMap, level);
+    if (!target) continue;
+    auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
+    if (isNew) shared->second = makeUniqueName(*target, rules, layerNames);
+    layers[level] = shared->second;
+  }
+  for (const KyString& level : levels) {
+    if (userTarget(userMap, level)) continue;
+    const bool isLayerZero = level == L"0" && !layerOfTarget.contains(level);  // every drawing has it
+    layers[level] = isLayerZero ? level : makeUniqueName(level, rules, layerNames);
+  }
+  return layers;
+}
+
+MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,
+                                      const MsNameMap& userMap, MsNameRegistry& linetypeNames) {
+  bool metric = isMetricDrawing();
+  auto isDefined = [&](const KyString& linetype) { return isLinetypeInHostLinFile(linetype, metric); };
+
+  MsNameMap linetypes;
+  std::set<KyString> decided, fixed;  // fixed: one linetype may serve several of these
+  for (const KyString& style : lineStyles) {
+    if (!decided.insert(toLowerCase(style)).second) continue;
+    KyString& linetype = linetypes[style];
+    if (const KyString* target = userTarget(userMap, style)) {
+      linetype = isDefined(*target) ? *target : continuousInstead(style);
+      fixed.insert(style);
+    } else if (style == L"0") {
+      linetype = kContinuous;
+      fixed.insert(style);
+    } else if (isStandardStyle(style)) {
+      linetype = L"DGN" + style;
+    } else {
+      bool known = getBuiltInIndex(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
+      linetype = known ? style : continuousInstead(style);
+    }
+  }
+
+  LinetypeNamer namer(linetypeNames);
+  MsNameMap nameOfTarget;
+  for (auto& [style, linetype] : linetypes) {
+    if (!fixed.contains(style)) continue;
+    auto [shared, isNew] = nameOfTarget.try_emplace(toLowerCase(linetype));
+    if (isNew) shared->second = namer.name(linetype);
+    linetype = shared->second;
+  }
+  for (auto& [style, linetype] : linetypes)
+    if (!fixed.contains(style)) linetype = namer.name(linetype);
+  return linetypes;
+}
+
+Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap, MsNameRegistry& levelNames,
+                               std::vector<MsLevelOfLayer>& levels) {
+  MsNameRules rules;
+  rules.maxLength = 511;
+  rules.charMap = makeCharMap(L"<>/\\\"?*|,=&.'");
+  rules.numberFormat = L"_%d";
+
+  KyDbOpened<KyDbLayerTable> layers(drawing.symbolTableId(SymbolTable::Layer), OpenMode::Read);
+  if (!layers) return layers.status();
+  std::unordered_map<KyString, std::size_t> levelOfTarget;
+  std::uint32_t nextNumber = 1;
+  for (auto at = layers->newIterator(); !at->done(); at->step()) {
+    KyDbOpened<KyDbLayerTableRecord> layer(at->id(), OpenMode::Read);
+    if (!layer) return layer.status();
+    if (layer->isDependent() && layer->isResolved()) continue;
+    std::uint32_t number = nextNumber++;
+    const KyString* target = userTarget(userMap, layer->name());
+    if (target) {
+      auto [shared, isNew] = levelOfTarget.try_emplace(toLowerCase(*target), levels.size());
+      if (!isNew) {
+        const MsLevelOfLayer& level = levels[shared->second];
+        levels.push_back({layer->name(), level.level, level.levelNumber});
+        continue;
+      }
+    }
+    levels.push_back({layer->name(), makeUniqueName(target ? *target : layer->name(), rules, levelNames),
+                      layer->name() == L"0" ? 0 : number});
+  }
+  return Status::Ok;
+}

@@ -1,0 +1,37 @@
+// Which layer each level of a design file becomes and which linetype each line style, and which level each layer of a
+// drawing: by the user's mapping setup where it has an entry, else by the built-in rules. The names are legal and
+// unique on their side.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "core/session/host_records.h"
+#include "core/values/names.h"
+#include "platform/host/runtime/status.h"
+
+class IDgnMappingSetup;
+class KyDbDatabase;
+
+using MsNameMap = std::map<KyString, KyString>;
+
+// The user's entries, keyed by the lower-cased names of the side that is translated. An empty target is no entry.
+MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction);
+MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection direction);
+
+// Levels that the user maps to one layer share it.
+MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
+                                  MsNameRegistry& layerNames);
+
+// Styles that nothing can draw become "CONTINUOUS", and the host is told so.
+MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,
+                                      const MsNameMap& userMap, MsNameRegistry& linetypeNames);
+
+// For version 8 files, whose levels have any number. Layers that the user maps to one level share it.
+struct MsLevelOfLayer {
+  KyString layer;
+  KyString level;
+  std::uint32_t levelNumber = 0;
+};
+[[nodiscard]] Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap,
+                                             MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels);

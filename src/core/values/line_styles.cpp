@@ -1,0 +1,274 @@
+#include "core/values/line_styles.h"
+
+#include <array>
+#include <span>
+#include <string>
+
+#include "core/session/posting.h"
+#include "core/session/support_files.h"
+#include "core/session/trans_context.h"
+#include "core/values/line_style_bridge.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+
+namespace {
+
+// A letter on one dash. Its scale and offset count in the same unit as the dashes.
+struct Letter {
+  int dash;
+  const wchar_t* text;
+  double scale;
+  KyGeVector2d offset;
+};
+
+struct BuiltInStyle {
+  const wchar_t* name;
+  const wchar_t* description;
+  double patternLength = 0.0;  // 0: only the translator knows the pattern
+  std::span<const double> dashes = {};
+  std::span<const Letter> letters = {};
+};
+
+constexpr double kBorder[] = {0.5, -0.25, 0.5, -0.25, 0, -0.25};
+constexpr double kCenter[] = {1.25, -0.25, 0.25, -0.25};
+constexpr double kDashdot[] = {0.5, -0.25, 0, -0.25};
+constexpr double kDashed[] = {0.5, -0.25};
+constexpr double kDivide[] = {0.5, -0.25, 0, -0.25, 0, -0.25};
+constexpr double kDot[] = {0, -0.25};
+constexpr double kHidden[] = {0.25, -0.125};
+constexpr double kPhantom[] = {1.25, -0.25, 0.25, -0.25, 0.25, -0.25};
+constexpr double kLetterE[] = {4.0, -0.75, -0.75};
+constexpr double kCable[] = {9.0, -1.5, -1.5, 2.0, -1.5, -1.5};
+constexpr double kChain[] = {1.5, -0.25, 0.25, -0.25, 0.25, -0.25};
+constexpr double kTripleDot[] = {1.5, -0.25, 0, -0.25, 0, -0.25, 0, -0.25};
+constexpr double kGas[] = {1.0, -0.08, 0.08, -0.625, 0.08, -0.625, 0.08, -0.625, -0.08, 0.08};
+constexpr double kOrigin[] = {3.0, -1.5, -1.5};
+constexpr Letter kE[] = {{1, L"E", 0.15, {-0.05, -0.07}}};
+constexpr Letter kCT[] = {{1, L"C", 1.0, {-0.4, -0.5}}, {4, L"T", 1.0, {-0.3, -0.5}}};
+
+// Design files refer to these by name without defining them. The number of a style is its place, from 1.
+constexpr BuiltInStyle kStyles[] = {
+    {L"( Border )", L"Border stroke pattern", 1.75, kBorder},
+    {L"( Center )", L"Center line stroke pattern", 2.0, kCenter},
+    {L"( Dashdot )", L"Dash/dot stroke pattern", 1.0, kDashdot},
+    {L"( Dashed )", L"Dashed line stroke pattern", 0.75, kDashed},
+    {L"( Divide )", L"Divide line stroke pattern", 1.25, kDivide},
+    {L"( Dot )", L"Dotted line stroke pattern", 0.25, kDot},
+    {L"( Hidden )", L"Hidden line stroke pattern", 0.375, kHidden},
+    {L"( Phantom )", L"Phantom line stroke pattern", 2.5, kPhantom},
+    {L"{ -E- }", L"Dash triple-dot", 5.5, kLetterE, kE},
+    {L"{ Arrow }", L"Continuous"},
+    {L"{ Batten }", L"Batt Insulation - for architectual lesson"},
+    {L"{ Cable / Tele }", L"Cable/Telephone - Compound", 17.0, kCable, kCT},
+    {L"{ Chain Double-Dash }", L"Chain double-dash", 2.75, kChain},
+    {L"{ Curtain }", L"kCurtain"},
+    {L"{ Dashed Triple-Dot }", L"dash triple-dot", 2.5, kTripleDot},
+    {L"{ Diamond }", L"kDiamond"},
+    {L"{ Gas Line }", L"Gas Line - Stroke", 3.355, kGas},
+    {L"{ Ground Line }", L"Ground Line - Point"},
+    {L"{ Half Dash }", L"kHalfDash"},
+    {L"{ Leader Line}", L"Leader Line - Compound"},
+    {L"{ Offset Lines }", L"kOffset"},
+    {L"{ Origin Line }", L"Origin Line - Compound", 6.0, kOrigin},
+    {L"{ Rail Road }", L"kRailRoad"},
+    {L"{ Tapered Dash }", L"kTaperredDash"},
+    {L"{ Tree Line }", L"kTree"},
+    {L"{ Wide Dash }", L"kWideDash"},
+};
+
+struct StandardStyle {
+  double patternLength;
+  std::span<const double> dashes;
+};
+constexpr double kStandard1[] = {0, -0.006};
+constexpr double kStandard2[] = {0.004, -0.004};
+constexpr double kStandard3[] = {0.008, -0.004};
+constexpr double kStandard4[] = {0.008, -0.004, 0, -0.004};
+constexpr double kStandard5[] = {0.002, -0.004};
+constexpr double kStandard6[] = {0, -0.003, 0.006, -0.003, 0, -0.003};
+constexpr double kStandard7[] = {0.008, -0.003, 0.002, -0.003};
+
+constexpr std::uint32_t kStandardDescription = 105;  // resource string
+
+// The dashed styles that every design file has, from number 1.
+constexpr StandardStyle kStandardStyles[] = {
+    {0.006, kStandard1}, {0.008, kStandard2}, {0.012, kStandard3}, {0.016, kStandard4},
+    {0.006, kStandard5}, {0.015, kStandard6}, {0.016, kStandard7},
+};
+
+// The current design file when it is of that generation.
+MsDatabaseBase* currentFile(DgnFileKind kind) {
+  return currentDgnDatabase(kind == DgnFileKind::V7 ? DgnFormat::V7 : DgnFormat::V8);
+}
+
+// The length in drawing units that the numbers of the table count in.
+Status dashUnit(const MsModelSettingsBase* settings, double& unit) {
+  int lunits = 2;
+  if (Status status = computeLunitsForModel(settings, lunits); failed(status)) return status;
+  constexpr double kMetresInAnInch = 0.0254;
+  unit = 1.0;
+  if (lunits == 3 || lunits == 4) {
+    unit = settings->getMasterUnitRatio() / kMetresInAnInch;
+  } else if (!usesMasterUnits()) {
+    unit = settings->getMasterUnitRatio() / settings->getSubUnitRatio();
+  }
+  return Status::Ok;
+}
+
+void setDashes(KyDbLinetypeTableRecord& record, std::span<const double> dashes, double patternLength, double unit) {
+  record.setNumDashes(static_cast<int>(dashes.size()));
+  for (int i = 0; const double dash : dashes) record.setDashLengthAt(i++, dash * unit);
+  record.setPatternLength(patternLength * unit);
+}
+
+Status fillLinetype(KyDbLinetypeTableRecord& record, const BuiltInStyle& style, double unit,
+                    const KyDbDatabase& drawing) {
+  setDashes(record, style.dashes, style.patternLength, unit);
+  record.setComments(style.description);
+  if (style.letters.empty()) return Status::Ok;
+
+  const KyDbOpened<KyDbTextStyleTable> styles(drawing.symbolTableId(SymbolTable::TextStyle), OpenMode::Read);
+  if (!styles) return styles.status();
+  KyDbObjectId standard;
+  if (Status status = styles->getAt(L"Standard", standard); failed(status)) return status;
+  for (const Letter& letter : style.letters) {
+    record.setShapeStyleAt(letter.dash, standard);
+    record.setTextAt(letter.dash, letter.text);
+    record.setShapeScaleAt(letter.dash, letter.scale * unit);
+    record.setShapeOffsetAt(letter.dash, letter.offset * unit);
+  }
+  return Status::Ok;
+}
+
+// The record is open for write afterwards, the table is closed again.
+Status addLinetype(KyDbDatabase& drawing, std::unique_ptr<KyDbLinetypeTableRecord> record,
+                   KyDbOpened<KyDbLinetypeTableRecord>& added) {
+  const KyDbOpened<KyDbLinetypeTable> table(drawing.symbolTableId(SymbolTable::Linetype), OpenMode::Write);
+  if (!table) return table.status();
+  added = table->add(std::move(record));
+  return added.status();
+}
+
+Status findLinetype(const KyDbDatabase& drawing, const KyString& name, KyDbObjectId& linetype) {
+  const KyDbOpened<KyDbLinetypeTable> table(drawing.symbolTableId(SymbolTable::Linetype), OpenMode::Read);
+  return table ? table->getAt(name, linetype) : table.status();
+}
+
+// In the drawing, then in the host's linetype file; "Continuous" when that file does not know it either.
+Status findOrLoadLinetype(KyDbDatabase& drawing, const KyString& name, DgnFileKind kind, KyDbObjectId& linetype) {
+  const Status status = findLinetype(drawing, name, linetype);
+  if (succeeded(status)) return status;
+  const KyString file = findLinFile(drawing.measurement() == 1);
+  if (file.isEmpty()) return status;
+  if (succeeded(drawing.loadLineTypeFile(name, file)) && succeeded(findLinetype(drawing, name, linetype))) {
+    addElementCount(1);
+    return Status::Ok;
+  }
+  MsDatabaseBase* design = currentFile(kind);
+  if (!design) return Status::InvalidInput;
+  linetype = design->getContinuousLinetypeId();
+  return Status::Ok;
+}
+
+// From the definition that the design file itself holds. False when the translator cannot read it.
+Status translateDefinition(KyDbDatabase& drawing, const KyString& dgnName, const KyString& linetypeName,
+                           const KyString& comments, KyDbObjectId& linetype, bool& translated) {
+  translated = false;
+  auto record = std::make_unique<KyDbLinetypeTableRecord>();
+  record->setComments(comments);
+  if (Status status = record->setName(linetypeName); failed(status)) return status;
+  KyDbOpened<KyDbLinetypeTableRecord> added;
+  if (Status status = addLinetype(drawing, std::move(record), added); failed(status)) return status;
+  linetype = added->objectId();
+  added.close();  // the translator opens it
+  if (succeeded(lsTransExtractLSDef(dgnName, &drawing, linetype))) {
+    addElementCount(1);
+    translated = true;
+    return Status::Ok;
+  }
+  if (const KyDbOpened<KyDbLinetypeTableRecord> useless(linetype, OpenMode::Write); useless) useless->erase();
+  linetype = KyDbObjectId();
+  return Status::Ok;
+}
+
+}  // namespace
+
+int getBuiltInIndex(const KyString& dgnName) {
+  const KyString name = dgnName == L"{ Cable Tele }" ? KyString(L"{ Cable / Tele }") : dgnName;
+  for (int number = 1; const BuiltInStyle& style : kStyles) {
+    if (name == style.name) return number;
+    ++number;
+  }
+  return 0;
+}
+
+Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeName, KyDbObjectId& linetype,
+                             DgnFileKind kind) {
+  const int number = getBuiltInIndex(dgnName);
+  if (number == 0) return Status::InvalidInput;
+  if (isElementLimitReached()) return Status::LimitReached;
+  auto record = std::make_unique<KyDbLinetypeTableRecord>();
+  if (Status status = record->setName(linetypeName); failed(status)) return status;
+  record->setIsScaledToFit(false);
+  KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return Status::MissingObject;
+  MsDatabaseBase* file = currentFile(kind);
+  MsModelBase* model = file ? file->getActiveModel() : nullptr;
+  if (!model) return Status::InvalidInput;
+
+  double unit = 1.0;
+  if (Status status = dashUnit(model->getSettings(), unit); failed(status)) return status;
+  if (Status status = fillLinetype(*record, kStyles[number - 1], unit, *drawing); failed(status)) return status;
+  KyDbOpened<KyDbLinetypeTableRecord> added;
+  if (Status status = addLinetype(*drawing, std::move(record), added); failed(status)) return status;
+  linetype = added->objectId();
+  added.close();  // the translator opens it
+  addElementCount(1);
+  // It replaces the dashes by the real pattern; without it they stay.
+  (void)lsTransExtractPredefLS(number, linetypeName, drawing, linetype, unit, 0);
+  return Status::Ok;
+}
+
+Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, KyDbObjectId& linetype) {
+  linetype = {};
+  KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return Status::Busy;
+  if (lineStyle == 0 || lineStyle > std::size(kStandardStyles)) return findLinetype(*drawing, L"Continuous", linetype);
+
+  const KyString name = L"DGN" + KyString(std::to_wstring(lineStyle));
+  if (Status status = findLinetype(*drawing, name, linetype); status != Status::KeyNotFound) return status;
+
+  auto record = std::make_unique<KyDbLinetypeTableRecord>();
+  KyString description;
+  if (loadResourceString(description, kStandardDescription)) record->setComments(description);
+  const StandardStyle& style = kStandardStyles[lineStyle - 1];
+  setDashes(*record, style.dashes, style.patternLength, dashUnit);
+  if (Status status = record->setName(name); failed(status)) return status;
+  KyDbOpened<KyDbLinetypeTableRecord> added;
+  if (Status status = addLinetype(*drawing, std::move(record), added); failed(status)) return status;
+  linetype = added->objectId();
+  added.close();  // the translator opens it
+  (void)lsTransExtractPredefLS(static_cast<int>(lineStyle), name, drawing, linetype, dashUnit, 1);  // as above
+  return Status::Ok;
+}
+
+Status convertLineStyleDgn2Dwg(const KyString& dgnName, const KyString& linetypeName, KyDbObjectId& linetype,
+                               DgnFileKind kind, const KyString* definition, LinetypeSearch search) {
+  if (isElementLimitReached()) return Status::LimitReached;
+  KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return Status::MissingObject;
+  if (search == LinetypeSearch::CreateWhenMissing) {
+    const MsDatabaseBase* file = currentFile(kind);
+    if (kind == DgnFileKind::V7) {
+      const bool defined = file && succeeded(lsTransLSDefExists(dgnName, file->getFileName()));
+      definition = defined ? &dgnName : nullptr;
+    }
+    if (definition) {
+      bool translated = false;
+      const Status status = translateDefinition(*drawing, dgnName, linetypeName, *definition, linetype, translated);
+      if (failed(status) || translated) return status;
+    }
+    if (succeeded(createBuiltInLinetype(dgnName, linetypeName, linetype, kind))) return Status::Ok;
+  }
+  return findOrLoadLinetype(*drawing, linetypeName, kind, linetype);
+}

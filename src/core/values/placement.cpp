@@ -1,0 +1,81 @@
+#include "core/values/placement.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/runtime/services.h"
+
+namespace {
+
+constexpr double kDesignPlane = 2147483647.0;  // the largest coordinate on every axis
+
+// Metres in one drawing unit, as far as the model's units are known.
+double hostUnitFactor(const KyDbDatabase* drawing, const MsModelSettingsBase* settings, bool masterUnits) {
+  double factor = 1.0;
+  if (drawing && (drawing->lunits() == 3 || drawing->lunits() == 4)) {
+    return succeeded(kydbGetUnitsConversion(1, 6, factor)) ? factor : 1.0;
+  }
+  if (!drawing || !settings) return 1.0;
+  const std::uint32_t system = masterUnits ? settings->getMasterUnitCode() : settings->getSubUnitCode();
+  if (!unitsystem::isKnown(system)) return 1.0;
+  return masterUnits ? settings->getMasterUnitRatio() : settings->getSubUnitRatio();
+}
+
+double uorsPerHostUnit(const MsModelSettingsBase* settings, double hostUnit, bool masterUnits) {
+  if (!settings) return 1.0;
+  double uors = settings->getUorPerStorage();
+  const std::int32_t subUnits = settings->getSubUnitsPerMaster();
+  if (!masterUnits && subUnits != 0) uors /= subUnits;
+  return hostUnit / (masterUnits ? settings->getMasterUnitRatio() : settings->getSubUnitRatio()) * uors;
+}
+
+}  // namespace
+
+KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block) {
+  KyDbExtents extents;
+  if (!block) return extents;
+  for (auto it = block->newIterator(); !it->done(); it->step()) {
+    const KyDbOpened<KyDbEntity> entity(it->entityId(), OpenMode::Read);
+    KyDbExtents own;
+    if (!entity || failed(entity->getGeomExtents(own))) continue;
+    extents.addExtents(own);
+    if (entity->isA() == KyDbBlockReference::desc()) {
+      extents.addPoint(static_cast<const KyDbBlockReference&>(*entity).position());
+    }
+  }
+  return extents.isEmpty() ? KyDbExtents({}, {}) : extents;
+}
+
+KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool masterUnits, KyDbDatabase* database,
+                                         MsModelBase* model) {
+  const MsTransContext* context = MsTransContext::current();
+  if (extents.isEmpty() || ((!model || !database) && !context)) return {};
+  const KyGePoint3d &low = extents.minPoint(), &high = extents.maxPoint();
+  const double reach =
+      std::max(std::abs(std::max({high.x, high.y, high.z})), std::abs(std::min({low.x, low.y, low.z})));
+  if (reach < 1e-10) return {};
+
+  if (!model && context->dgnDatabase()) model = context->dgnDatabase()->getActiveModel();
+  if (!database) database = context->dwgDatabase();
+  const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
+  double uors = reach * uorsPerHostUnit(settings, hostUnitFactor(database, settings, masterUnits), masterUnits);
+  if (!std::isfinite(uors) || !(uors > 0.0) || (uors >= 1.0 && uors <= kDesignPlane)) return {};
+
+  double scale = 1.0;
+  for (; uors > kDesignPlane; uors /= 10.0) scale /= 10.0;
+  for (; uors < 1.0; uors *= 10.0) scale *= 10.0;
+  KyGeMatrix3d placement = KyGeMatrix3d::scaling(scale);
+  const KyGeVector3d diagonal = high - low;
+  const KyGePoint3d centre = low + diagonal / 2.0;
+  if (centre.toVector().length() > 10.0 * diagonal.length()) {
+    placement.setTranslationPart(-centre.toVector() * scale);
+  }
+  return placement;
+}
+
+KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model) {
+  return computeV7PlacementTransform(computeBlockExtents(&block), usesMasterUnits(), block.database(), model);
+}

@@ -1,0 +1,39 @@
+// Lengths and points between design files (resolution units, relative to a global origin) and drawings (drawing
+// units), and the host units that stand behind the scale of a model. All of it follows the current translation context.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/host/geometry/ge.h"
+#include "platform/host/runtime/status.h"
+
+class MsModelSettingsBase;
+
+enum class GlobalOrigin : std::uint8_t { LeaveOut, Add };
+
+double convertLengthDgn2Dwg(double length);
+double convertLengthDwg2Dgn(double length);
+
+KyGePoint3d convertPointDgn2Dwg(const KyGePoint3d& point);
+KyGePoint2d convertPoint2dDgn2Dwg(const KyGePoint2d& point);
+KyGePoint3d convertPoint2dTo3dDgn2Dwg(const KyGePoint2d& point);  // from height 0
+
+KyGePoint3d convertPointDwg2Dgn(const KyGePoint3d& point, GlobalOrigin origin);
+KyGePoint2d convertPoint3dTo2dDwg2Dgn(const KyGePoint3d& point, GlobalOrigin origin);
+KyGePoint2d convertPoint2dDwg2Dgn(const KyGePoint2d& point, GlobalOrigin origin);
+
+void addGlobalOrigin(KyGePoint3d& point);
+void addGlobalOrigin2d(KyGePoint2d& point);
+
+// Host unit codes are INSUNITS values: 1 inches, 2 feet, 4 millimetres, 6 metres ... 20.
+bool isMetricInsUnits(int unit);
+// The tolerance is relative; the host variable "DGNIMPORTUNITCONVERSION" widens it to 1e-5.
+bool findUnitByScale(double metresPerUnit, int& unit, double tolerance = 1e-9);
+// Without a match: false, and millimetres or inches after the drawing's MEASUREMENT. With LUNITS 3 and 4: inches.
+bool findUnitByScaleOrDefault(double metresPerUnit, int lunits, int& unit, double tolerance = 1e-9);
+double unitConversionToMeters(double metresPerUnit, int lunits);
+
+// LUNITS: 2 decimal, 3 engineering, 4 architectural, 5 fractional.
+[[nodiscard]] Status computeLunitsForModel(const MsModelSettingsBase* settings, int& lunits);
+int computeLunitsForUnits(double masterRatio, double subRatio, bool masterUnits, bool decimalFormat);
+int computeLunitsForUnitsCurrent(double masterRatio, double subRatio, bool decimalFormat);

@@ -1,0 +1,26 @@
+// One item of extended data as elements carry it, and where a host text stood.
+#pragma once
+
+#include <cstdint>
+#include <variant>
+#include <vector>
+
+#include "platform/host/geometry/ge.h"
+#include "platform/host/runtime/ky_string.h"
+
+// As the host's items, but code 1001 holds the element id of a registered application, which has no name here.
+struct MsXDataValue {
+  std::uint16_t code = 1070;
+  std::variant<std::int16_t, std::int32_t, std::uint64_t, double, KyGePoint3d, std::vector<std::uint8_t>, KyString>
+      value;
+};
+
+struct MsTextPlacement {
+  std::uint64_t fieldId = 0;  // of the field of a single-line text that became a text node
+  KyGeVector3d normal{0.0, 0.0, 1.0};
+  double widthFactor = 1.0;
+  bool isVertical = false;
+  bool mirroredInX = false;
+  bool mirroredInY = false;
+  bool fieldLinks = true;
+};

@@ -1,0 +1,128 @@
+#include "common/dimensions/dimension_geometry.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "core/session/trans_context.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "tests/support/drawing.h"
+#include "tests/support/fake_design_file.h"
+#include "tests/support/geometry.h"
+#include "tests/support/module_fixture.h"
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+
+class DimensionGeometry : public ModuleFixture {
+ protected:
+  // Closed once, so that it has drawn itself.
+  template <class T>
+  KyDbOpened<T> drawn(T dimension) {
+    (void)dimension.setDimtxt(0.5);
+    return Drawing::read<T>(drawing.add(std::make_unique<T>(dimension)));
+  }
+  Drawing drawing;
+  FakeDesignFile file;
+  FakeModel& model = file.addModel(L"Plan");
+  MsTransContext context{&drawing.database, &file, TransDirection::Import, &model};
+};
+
+KyDbRotatedDimension length(double rotation, double oblique = 0.0) {
+  KyDbRotatedDimension dimension(rotation, {0, 0, 0}, {100, 0, 0}, {0, 5, 0});
+  (void)dimension.setOblique(oblique);
+  return dimension;
+}
+
+}  // namespace
+
+TEST_F(DimensionGeometry, StackedLinesHaveRoomForTheirTexts) {
+  using enum DimTextDirection;
+  const double textHeight = 0.5;
+  const auto space = [&](const KyDbDimension& dimension, DimTextDirection direction) {
+    return computeDimensionTextSpace(dimension, textHeight, 0.0, direction);
+  };
+  EXPECT_NEAR(space(length(0), AlongLine), 1.25, 1e-9);
+  EXPECT_NEAR(space(length(0), Horizontal), 1.5, 1e-9);
+  EXPECT_NEAR(space(KyDbRadialDimension({}, {1, 0, 0}, 0.0), AlongLine), 1.0, 1e-9);
+
+  KyGePoint2d size;
+  KyDbRotatedDimension upright = length(kPi / 2);
+  (void)upright.setTextOverride(L"a text that is wider than it is high");
+  ASSERT_EQ(measureDimensionText(upright, textHeight, size), Status::Ok);
+  EXPECT_GT(size.x, 5.0);
+  EXPECT_NEAR(space(upright, Horizontal), size.x, 1e-9);
+}
+
+TEST_F(DimensionGeometry, TextBeginsWhereTheDimensionLineDoes) {
+  KyGePoint3d position;
+  const auto straight = drawn(length(0));
+  ASSERT_EQ(computeRotatedTextPosition(*straight, KyGeVector3d::kUnitX, {2, 0, 0}, position), Status::Ok);
+  const double half = position.x - 2;
+  EXPECT_GT(half, 0.0);
+  EXPECT_TRUE(isNear(position, {2 + half, 5, 0}));
+  const auto slanted = drawn(length(0, kPi / 4));
+  ASSERT_EQ(computeRotatedTextPosition(*slanted, KyGeVector3d::kUnitX, {}, position), Status::Ok);
+  EXPECT_TRUE(isNear(position, {5 + half, 5, 0}));
+  EXPECT_EQ(computeRotatedTextPosition(length(0, kPi), KyGeVector3d::kUnitX, {}, position), Status::InvalidInput);
+
+  EXPECT_TRUE(isNear(computeTextCentre(*straight, {}, KyGeVector3d::kUnitX, TextAttachment::MiddleLeft), {half, 0, 0}));
+  EXPECT_TRUE(isNear(computeTextCentre(*straight, {}, KyGeVector3d::kUnitX, TextAttachment::TopRight), {-half, 0, 0}));
+  ASSERT_EQ(computeLinearTextPoint(*straight, 0, kPi / 2, position), Status::Ok);
+  EXPECT_NEAR(position.x, 50 - half, 1e-6);
+  EXPECT_EQ(computeLinearTextPoint(length(0), 0, kPi / 2, position), Status::NullObjectId);
+}
+
+TEST_F(DimensionGeometry, RadialTextsStandOnTheirLine) {
+  KyDbRadialDimension radial({0, 0, 0}, {4, 4, 0}, 0.0);
+  (void)radial.setTextPosition({9, 2, 0});
+  EXPECT_TRUE(isNear(findRadialTextPoint(radial), {2, 2, 0}));
+  (void)radial.setChordPoint({4, 0, 0});  // never at the height of the text
+  EXPECT_TRUE(isNear(findRadialTextPoint(radial), {9, 2, 0}));
+  (void)radial.setChordPoint({});
+  EXPECT_TRUE(isNear(findRadialTextPoint(radial), {}));
+}
+
+TEST_F(DimensionGeometry, ToleranceModesAreToldApart) {
+  const auto modeOf = [&](bool hasTolerance, bool hasLimits, double minus) {
+    KyDbRotatedDimension dimension = length(0);
+    (void)dimension.setDimtol(hasTolerance);
+    (void)dimension.setDimlim(hasLimits);
+    (void)dimension.setDimtp(0.5);
+    (void)dimension.setDimtm(minus);
+    DimTolerance mode{};
+    EXPECT_EQ(findToleranceMode(*drawn(dimension), mode), Status::Ok);
+    return mode;
+  };
+  EXPECT_EQ(modeOf(false, false, 0.5), DimTolerance::None);
+  EXPECT_EQ(modeOf(true, false, 0.5), DimTolerance::Symmetric);
+  EXPECT_EQ(modeOf(true, false, 0.2), DimTolerance::Deviations);
+  EXPECT_EQ(modeOf(false, true, 0.2), DimTolerance::Limits);
+}
+
+TEST_F(DimensionGeometry, AnglesAreMeasuredOnTheSideOfTheArcPoint) {
+  const KyGeVector3d up = KyGeVector3d::kUnitZ;
+  const DimLineEnds level{{1, 0, 0}, {5, 0, 0}};
+  const DimLineEnds upright{{0, 1, 0}, {0, 5, 0}};
+  for (const auto& [first, second] : {std::pair{level, upright}, std::pair{upright, level}}) {
+    const auto inner = computeAngularExtensionPoints(first, second, {}, {std::sqrt(2), std::sqrt(2), 0}, up);
+    EXPECT_TRUE(isNear(inner.first, {2, 0, 0}));
+    EXPECT_TRUE(isNear(inner.second, {0, 2, 0}));
+    const auto opposite = computeAngularExtensionPoints(first, second, {}, {-std::sqrt(2), -std::sqrt(2), 0}, up);
+    EXPECT_TRUE(isNear(opposite.first, {-2, 0, 0}));
+    EXPECT_TRUE(isNear(opposite.second, {0, -2, 0}));
+  }
+  EXPECT_NE(angularPointsNeedSwap({}, {2, 2, 0}, {4, 0, 0}, {0, 4, 0}, up),
+            angularPointsNeedSwap({}, {2, 2, 0}, {0, 4, 0}, {4, 0, 0}, up));
+  EXPECT_FALSE(angularPointsNeedSwap({}, {}, {4, 0, 0}, {0, 4, 0}, up));
+}
+
+TEST_F(DimensionGeometry, OrientationHoldsPlaneAndDirection) {
+  for (const KyGeVector3d& normal : {KyGeVector3d{0, 0, 1}, KyGeVector3d{0.6, 0, 0.8}, KyGeVector3d{0, 1, 0}}) {
+    const MsQuaternion orientation = linearPlaneQuaternion(normal, 0.3);
+    EXPECT_TRUE(isNear(orientation.rotateVector(KyGeVector3d::kUnitZ), normal, 1e-6));
+    EXPECT_NEAR(angleInPlane(orientation.rotateVector(KyGeVector3d::kUnitX), normal), 0.3, 1e-6);
+    EXPECT_TRUE(isNear(dimensionNormal(orientation), normal, 1e-6));
+  }
+}

@@ -1,0 +1,70 @@
+#include "core/values/names.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(Names, EverySymbolGetsANameOfItsOwn) {
+  const std::wstring limit20 = L"ABCDEFGHIJKLMNOPQRST";
+  const MsNameRules plain{.maxLength = 255}, trimmed{.trim = true}, allowsEmpty{.allowEmpty = true};
+  const MsNameRules underscores{.numberFormat = L"_%d"}, short20{.maxLength = 20}, short6{.maxLength = 6};
+  const MsNameRules radix{
+      .useAllowedSet = true, .allowedChars = L"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789$._", .replacement = L"_"};
+  const MsNameRules mapped{.charMap = makeCharMap(L"<>/")};
+  const struct {
+    const char* what;
+    const MsNameRules& rules;
+    std::vector<KyString> names, results;
+  } cases[] = {
+      {"case does not tell names apart",
+       plain,
+       {L"Level A", L"LEVEL A", L"level a"},
+       {L"Level A", L"LEVEL A1", L"level a2"}},
+      {"taken numbers are passed over", plain, {L"X", L"X1", L"X", L"X"}, {L"X", L"X1", L"X2", L"X3"}},
+      {"other numbering", underscores, {L"X", L"X"}, {L"X", L"X_1"}},
+      {"too long", plain, {KyString(300, L'n')}, {KyString(254, L'n')}},
+      {"blanks", trimmed, {L"  A  ", L"   ", L" "}, {L"A", L"1", L"2"}},
+      {"empty", allowsEmpty, {L"", L"", L""}, {L"", L"1", L"2"}},
+      {"empty after another 1", plain, {L"1", L"", L""}, {L"1", L"2", L"3"}},
+      {"allowed set", radix, {L"AB-C", L"Ab"}, {L"AB_C", L"A_"}},
+      {"character map", mapped, {L"a<b>/c"}, {L"a b  c"}},
+      {"exactly the limit",
+       short20,
+       {limit20, limit20, limit20, limit20},
+       {limit20, L"ABCDEFGHIJKLMNOPQRS", L"BCDEFGHIJKLMNOPQRS1", L"BCDEFGHIJKLMNOPQRS2"}},
+      {"shortened", short6, {L"abcde", L"abcde", L"abcde"}, {L"abcde", L"bcde1", L"bcde2"}},
+  };
+  for (const auto& c : cases) {
+    MsNameRegistry registry;
+    for (std::size_t i = 0; i < c.names.size(); ++i) {
+      EXPECT_EQ(makeUniqueName(c.names[i], c.rules, registry), c.results[i]) << c.what << " " << i;
+      EXPECT_TRUE(registry.sourceNames.contains(c.names[i].toLower()));
+    }
+  }
+}
+
+TEST(Names, NoNameIsGivenOutTwiceHoweverShortTheLimit) {
+  for (const std::uint32_t limit : {1u, 2u, 3u, 6u}) {
+    const MsNameRules rules{.maxLength = limit};
+    MsNameRegistry registry;
+    for (int i = 0; i < 3000; ++i) {
+      const std::size_t before = registry.usedNames.size();
+      const KyString name = makeUniqueName(i % 2 ? L"abcdef" : L"abc", rules, registry);
+      ASSERT_GT(registry.usedNames.size(), before);
+      if (limit == 6) {
+        ASSERT_LE(name.length(), limit);
+      }
+    }
+  }
+}
+
+TEST(Names, CleanersTakeCharactersOutAndKeepForeignLetters) {
+  KyString layer = L"a<b>c\u0416*", application = L"x,y\u4E2D`";
+  cleanLayerName(layer);
+  cleanBlockName(application);
+  EXPECT_EQ(layer, L"abc\u0416");
+  EXPECT_EQ(application, L"xy\u4E2D");
+  EXPECT_EQ(trimName(L"  a b "), L"a b");
+}
+
+}  // namespace

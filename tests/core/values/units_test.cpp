@@ -1,0 +1,149 @@
+// Lengths and points on their way between design file and drawing, and the place of a drawing in a V7 design plane.
+#include "core/values/units.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "core/core.h"
+#include "core/values/placement.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "tests/support/drawing.h"
+#include "tests/support/fake_design_file.h"
+#include "tests/support/geometry.h"
+#include "tests/support/module_fixture.h"
+
+namespace {
+
+// The model counts in metres and millimetres, with 1000 UORs to the millimetre.
+struct UnitsTest : ModuleFixture {
+  explicit UnitsTest(DgnFormat format = DgnFormat::V8) : file(L"C:\\plan.dgn", format) { file.setActiveModel(&model); }
+  MsTransSetupScope setup;
+  Drawing drawing;
+  FakeDesignFile file;
+  FakeModel& model = file.addModel(L"Plan");
+};
+
+TEST_F(UnitsTest, TheModelAndTheSettingsChooseTheUnitOfAnImport) {
+  const struct {
+    double master, sub;  // in metres
+    bool masterUnits, sheet;
+    double unitScale;
+  } cases[] = {{1.0, 0.001, true, false, 1.0},
+               {1.0, 0.001, false, false, 0.001},
+               {0.3048, 0.0254, true, false, 0.0254},  // feet and inches are drawn in inches
+               {0.3048, 0.0254, true, true, 0.3048}};
+  model.settings.subNumerator = 1.0;
+  for (const auto& c : cases) {
+    model.settings.masterDenominator = c.master, model.settings.subDenominator = c.sub, model.settings.sheet = c.sheet;
+    currentTransSetup()->setMasterUnits(TransDirection::Import, c.masterUnits);
+    MsTransContext context(&drawing.database, &file, TransDirection::Import, &model);
+    EXPECT_DOUBLE_EQ(context.unitScale(), c.unitScale);
+  }
+}
+
+TEST_F(UnitsTest, AnExportTakesUnknownUnitsAsMetresAndAnArchitecturalDrawingAsInches) {
+  const struct {
+    std::uint32_t system;
+    std::int16_t lunits;
+    double unitScale;
+  } cases[] = {{unitsystem::kMetric, 2, 1000.0}, {0, 2, 1.0}, {unitsystem::kMetric, 4, 0.0254}};
+  model.settings.masterDenominator = 1000.0;
+  for (const auto& c : cases) {
+    model.settings.unitCode = c.system;
+    ASSERT_EQ(drawing.database.setLunits(c.lunits), Status::Ok);
+    MsTransContext context(&drawing.database, &file, TransDirection::Export, nullptr);
+    context.setUnitScaleFromModel(&model);
+    EXPECT_DOUBLE_EQ(context.unitScale(), c.unitScale);
+  }
+}
+
+TEST_F(UnitsTest, AnImportCountsPointsFromTheGlobalOriginAndLeavesThePlacementToPosting) {
+  MsGlobalOriginGuard origin({1e6, 2e6, 3e6});
+  EXPECT_TRUE(isNear(convertPointDgn2Dwg({1e6, 2e6, 3e6 + 5}), {0, 0, 5}));  // no context: no scale
+  EXPECT_EQ(convertLengthDgn2Dwg(7.0), 7.0);
+
+  MsTransContext context(&drawing.database, &file, TransDirection::Import, &model);
+  setCurrentTransform(KyGeMatrix3d::translation({100, 0, 0}));
+  EXPECT_TRUE(isNear(convertPointDgn2Dwg({2e6, 2e6, 0}), {1, 0, -3}));
+  EXPECT_TRUE(isNear(convertPoint2dTo3dDgn2Dwg({2e6, 4e6}), {1, 2, 0}));
+}
+
+TEST_F(UnitsTest, AnExportPlacesPointsAndAddsTheOriginOutsideDefinitions) {
+  model.settings.origin = {5, 6, 7};
+  MsTransContext context(&drawing.database, &file, TransDirection::Export, nullptr);
+  EXPECT_DOUBLE_EQ(convertLengthDwg2Dgn(10.0), 1e7);
+  setCurrentTransform(KyGeMatrix3d::scaling(0.1));
+  EXPECT_DOUBLE_EQ(convertLengthDwg2Dgn(10.0), 1e6);
+  EXPECT_DOUBLE_EQ(convertLengthDgn2Dwg(1e6), 10.0);
+  EXPECT_TRUE(isNear(convertPointDwg2Dgn({10, 0, 0}, GlobalOrigin::Add), {1e6 + 5, 6, 7}));
+  EXPECT_TRUE(isNear(convertPointDwg2Dgn({10, 0, 0}, GlobalOrigin::LeaveOut), {1e6, 0, 0}));
+  EXPECT_TRUE(isNear(convertPointDgn2Dwg({1e6, 0, 0}), {10, 0, 0}));
+  context.noGlobalOrigin = true;
+  EXPECT_TRUE(isNear(convertPointDwg2Dgn({10, 0, 0}, GlobalOrigin::Add), {1e6, 0, 0}));
+}
+
+struct DesignPlaneTest : UnitsTest {
+  DesignPlaneTest() : UnitsTest(DgnFormat::V7) {}
+};
+
+TEST_F(DesignPlaneTest, WhatDoesNotFitIsScaledByTensAndMovedWhenItLiesFarOut) {
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  const struct {
+    KyGePoint3d low, high;
+    double uorsPerUnit, scale;
+    KyGeVector3d shift;
+  } cases[] = {{{0, 0, 0}, {2147483647, 1, 0}, 1, 1, {}},
+               {{-3e9, 0, 0}, {0, 1, 0}, 1, 0.1, {}},
+               {{1e12, 1e12, 0}, {1e12 + 10, 1e12 + 10, 0}, 1, 1e-3, {-1e9 - 0.005, -1e9 - 0.005, 0}},
+               {{0, 0, 0}, {3000, 1, 0}, 1e6, 0.1, {}},
+               {{0, 0, 0}, {0.02, 0, 0}, 1, 100, {}},
+               {{0, 0, 0}, {1e-11, 0, 0}, 1, 1, {}},
+               {{0, 0, 0}, {kInfinity, 1, 0}, 1, 1, {}},
+               {{0, 0, 0}, {1e10, 1, 0}, 1e308, 1, {}}};  // no number holds the product
+  for (const auto& c : cases) {
+    model.settings.uorPerStorage = c.uorsPerUnit;
+    const KyGeMatrix3d placement = computeV7PlacementTransform({c.low, c.high}, true, &drawing.database, &model);
+    EXPECT_DOUBLE_EQ(placement.scale(), c.scale) << c.high.x;
+    EXPECT_TRUE(isNear(placement.translationPart(), c.shift, 1e-5)) << c.high.x;
+  }
+  model.settings.uorPerStorage = 1e6;  // 3000 millimetres fit where 3000 metres did not
+  EXPECT_TRUE(computeV7PlacementTransform({{0, 0, 0}, {3000, 1, 0}}, false, &drawing.database, &model).isIdentity());
+}
+
+TEST_F(DesignPlaneTest, InsertionPointsCountOnlyOfReferencesThatShowSomething) {
+  auto extents = [&] {
+    return computeBlockExtents(Drawing::read<KyDbBlockTableRecord>(drawing.database.modelSpaceId()).get());
+  };
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{-50, -50, 0}, drawing.addBlock(L"Empty")));
+  EXPECT_TRUE(isNear(extents(), KyDbExtents({}, {})));
+
+  const KyDbObjectId block = drawing.addBlock(L"Door");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{5, 5, 0}, KyGePoint3d{6, 7, 0}), block);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 20, 0}, block));
+  EXPECT_TRUE(isNear(extents(), KyDbExtents({10, 20, 0}, {16, 27, 0})));
+}
+
+TEST_F(DesignPlaneTest, TheHostChoosesThePlaceOfAnExportAndItsReferencesCanAskForIt) {
+  drawing.database.setFilename(L"C:\\plan.dwg");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 0, 0}, KyGePoint3d{4000, 2000, 0}));
+  const struct {
+    std::optional<MsDgnExportOrigin> origin;
+    KyGeMatrix3d placement;
+  } cases[] = {{std::nullopt, KyGeMatrix3d::scaling(0.1)},
+               {MsDgnExportOrigin{true, false, {}}, KyGeMatrix3d::scaling(0.1)},
+               {MsDgnExportOrigin{false, false, {}}, {}},
+               {MsDgnExportOrigin{false, true, {}}, KyGeMatrix3d::translation({-2000, -1000, 0})},
+               {MsDgnExportOrigin{false, true, KyGePoint3d{1, 2, 3}}, KyGeMatrix3d::translation({-1, -2, -3})}};
+  for (const auto& c : cases) {
+    MsTransSession session(MsTransSession::Kind::Export);
+    session.exportOrigin = c.origin;
+    file.setActiveModel(&model);
+    MsTransContext context(&drawing.database, &file, TransDirection::Export, nullptr);
+    EXPECT_TRUE(context.placement().isEqualTo(c.placement)) << &c - cases;
+    EXPECT_TRUE(getPlacementMatrix(L"C:\\plan.dwg").isEqualTo(c.placement)) << &c - cases;
+  }
+  EXPECT_TRUE(getPlacementMatrix(L"C:\\plan.dwg").isIdentity());  // gone with the session
+}
+
+}  // namespace
