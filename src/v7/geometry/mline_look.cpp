@@ -1,9 +1,6 @@
 #include "v7/geometry/mline_look.h"
 
-#include <algorithm>
-#include <cmath>
-#include <numbers>
-
+#include "common/curves/mline_styles.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_dictionary.h"
 #include "v7/file/database.h"
@@ -12,13 +9,6 @@
 namespace {
 
 constexpr std::uint16_t kForeground = 7;  // the host's colour for "none of its own"
-
-double dwgCapAngle(double angle) {  // the host draws caps at 15 to 165 degrees
-  constexpr double kDegree = std::numbers::pi / 180.0;
-  const double rest = std::fmod(angle, std::numbers::pi);
-  const bool isHalfTurn = rest < 0.0 || (rest == 0.0 && angle > 0.0);
-  return std::clamp(isHalfTurn ? rest + std::numbers::pi : rest, 15.0 * kDegree, 165.0 * kDegree);
-}
 
 Status linetypeOf(const MsV7MLineSymbology& symbology, MsV7Database& file, KyDbObjectId& linetype) {
   if (symbology.has(MsV7MLineSymbology::kLineStyle)) {
@@ -30,10 +20,16 @@ Status linetypeOf(const MsV7MLineSymbology& symbology, MsV7Database& file, KyDbO
   return Status::Ok;
 }
 
-void setCap(MsV7MLineSymbology& cap, bool innerArcs, bool round, bool square) {
-  cap.set(MsV7MLineSymbology::kInnerArcs, innerArcs);
-  cap.set(MsV7MLineSymbology::kRoundCap, round);
-  cap.set(MsV7MLineSymbology::kSquareCap, square);
+MsMLineCap capOf(const MsV7MLineSymbology& cap, double angle) {
+  return {angle, cap.has(MsV7MLineSymbology::kInnerArcs), cap.has(MsV7MLineSymbology::kRoundCap),
+          cap.has(MsV7MLineSymbology::kSquareCap)};
+}
+
+void setCap(MsV7MLineSymbology& cap, double& angle, const MsMLineCap& from) {
+  angle = from.angle;
+  cap.set(MsV7MLineSymbology::kInnerArcs, from.innerArcs);
+  cap.set(MsV7MLineSymbology::kRoundCap, from.round);
+  cap.set(MsV7MLineSymbology::kSquareCap, from.square);
 }
 
 }  // namespace
@@ -61,15 +57,8 @@ Status MsV7MLineLook::toDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& styl
     if (Status status = convertColorDgn2Dwg(fillColor, color); failed(status)) return status;
     style.setFillColor(color);
   }
-  style.setStartAngle(dwgCapAngle(startAngle));
-  style.setEndAngle(dwgCapAngle(endAngle));
-  style.setStartInnerArcs(startCap.has(Symbology::kInnerArcs));
-  style.setStartRoundCap(startCap.has(Symbology::kRoundCap));
-  style.setStartSquareCap(startCap.has(Symbology::kSquareCap));
-  style.setEndInnerArcs(endCap.has(Symbology::kInnerArcs));
-  style.setEndRoundCap(endCap.has(Symbology::kRoundCap));
-  style.setEndSquareCap(endCap.has(Symbology::kSquareCap));
-  style.setShowMiters(joints.has(Symbology::kShowsJoints));
+  setDwgMLineOutline(style,
+                     {capOf(startCap, startAngle), capOf(endCap, endAngle), joints.has(Symbology::kShowsJoints)});
   style.setDescription(buildStyleKey());
   for (const MsV7MLineProfile& profile : profiles) {
     KyCmColor color = ownColor;
@@ -92,11 +81,10 @@ Status MsV7MLineLook::fromDwgStyle(const KyDbMlineStyle& style, double scale, co
     to = static_cast<std::uint8_t>(color);
     return status;
   };
-  setCap(startCap, style.startInnerArcs(), style.startRoundCap(), style.startSquareCap());
-  setCap(endCap, style.endInnerArcs(), style.endRoundCap(), style.endSquareCap());
-  joints.set(MsV7MLineSymbology::kShowsJoints, style.showMiters());
-  startAngle = style.startAngle();
-  endAngle = style.endAngle();
+  const MsMLineOutline outline = getDwgMLineOutline(style);
+  setCap(startCap, startAngle, outline.start);
+  setCap(endCap, endAngle, outline.end);
+  joints.set(MsV7MLineSymbology::kShowsJoints, outline.showsJoints);
   isFilled = style.filled();
   if (isFilled) {
     if (Status status = toDgn(style.fillColor(), fillColor); failed(status)) return status;

@@ -1,0 +1,47 @@
+// The settings of scale and notes, which dimension styles and single dimensions keep alike. A number in a name or a
+// comment is that of the DGN library's property.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+// What stands at an end of a dimension line or a leader.
+namespace dimterminator {
+constexpr std::uint8_t kNone = 0, kArrow = 1, kStroke = 2, kOrigin = 3, kDot = 4;
+constexpr std::uint8_t kNoteCell = 5;  // notes only
+constexpr std::uint8_t kKindCell = 2;  // of a terminator's kind: a cell draws it
+constexpr std::uint32_t kSymbolFont = 102;
+}  // namespace dimterminator
+
+struct DimNoteSettings {
+  bool flag1056 = false;
+  bool flag1055 = false;
+  std::uint8_t value1077 = 0;
+  std::uint8_t value404 = 0;
+  double value832 = 1.0;  // the scale of fractions
+  double value108 = 2.0;
+  double value410 = 0.5;
+  double value411 = 0.5;
+  std::uint8_t noteTerminator = dimterminator::kNone;  // 736
+  std::uint8_t value406 = 0;
+  std::uint8_t value407 = 0;
+  std::uint8_t value408 = 2;
+  std::uint8_t value409 = 2;
+  bool flag405 = false;
+  std::uint8_t noteTerminatorMode = 0;  // 737
+  bool elementFlag = false;             // the dimension's own; styles leave it alone
+  bool scaleFromHost = false;
+  std::uint8_t textAboveCode = 0;  // 835 less one
+  std::uint8_t value837 = 0;       // the frame of a note's text
+  bool flag412 = false;
+  double value413 = 0.0;
+};
+
+struct DimStyleExtras {
+  bool useScale = false;  // 506
+  double value1057 = 0.0;
+  std::optional<DimNoteSettings> noteSettings;
+  double scale = 1.0;                                             // 507
+  std::uint16_t noteTerminatorChar = 0;                           // 739
+  std::uint32_t noteTerminatorFont = dimterminator::kSymbolFont;  // 740
+};

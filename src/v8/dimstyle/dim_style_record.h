@@ -1,0 +1,235 @@
+// Every setting of a dimension style, as a design file has it: lengths in UORs, "relative" ones in text heights;
+// colours, weights, line styles and fonts by their numbers. A number in a name is that of the DGN library's property.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "core/design/model_settings_base.h"
+#include "v8/dimstyle/dim_style_extras.h"
+
+// The flags of one kind of dimension. Radii and diameters (layout B) have no terminators of their own here, the other
+// kinds (layout A) no centre mark.
+struct DimStyleTemplate {
+  std::uint8_t flag710 = 0;
+  std::uint8_t leftTerminator = dimterminator::kArrow;
+  std::uint8_t rightTerminator = dimterminator::kArrow;
+  std::uint8_t flag712 = 0;
+  std::uint8_t flag610 = 0;
+  std::uint8_t flag316 = 0;
+  std::uint8_t flag615 = 0;
+  std::uint8_t flag801 = 0;
+  std::uint8_t leftExtensionLine = 0;
+  std::uint8_t rightExtensionLine = 0;
+  std::uint8_t flag836 = 0;  // 0, 1 or 2
+  std::uint8_t centerMark = 0;
+  std::uint8_t flag213 = 0;
+  bool usesLayoutB = false;
+  bool operator==(const DimStyleTemplate&) const = default;
+};
+
+constexpr std::size_t kDimTemplateCount = 18;
+using DimStyleTemplates = std::array<DimStyleTemplate, kDimTemplateCount>;  // template 1 first
+DimStyleTemplates defaultDimTemplates();
+
+// A terminator, or a symbol beside the value: the usual one (kind 0), a character (1) or a cell (2).
+struct DimSymbol {
+  std::uint8_t type = 0;
+  std::uint16_t character = 0;
+  std::uint32_t font = 0;
+  KyString cellName{};
+  bool isCell() const { return type == dimterminator::kKindCell; }
+};
+
+struct DimUnit {
+  std::uint32_t code = unitsystem::kMetric;  // system * 8 + base
+  double numerator = 1.0;
+  double denominator = 1.0;
+  KyString label{};
+  double ratio() const { return unitRatio(numerator, denominator); }  // metres
+};
+
+// Which units a value shows, and whether with labels.
+enum class DimValueFormat : std::uint8_t {
+  Master,
+  MasterLabel,
+  Sub,
+  SubLabel,
+  MasterDashSub,
+  MasterLabelSubLabel,
+  MasterLabelDashSubLabel,
+};
+constexpr bool showsSubUnitsOnly(DimValueFormat format) {
+  return format == DimValueFormat::Sub || format == DimValueFormat::SubLabel;
+}
+
+struct DimStyleRecord {
+  static constexpr double kDefaultTextHeight = 2500.0;
+  static constexpr std::uint8_t kFourPlaces = 0x88;
+  static constexpr std::uint8_t kTextForcedInside = 2;  // of textInside
+  static constexpr std::uint8_t kDecimalOfSystem = 2;   // of decimalFormat
+
+  std::uint32_t styleNumber = 0;      // unique in its table; 0 until it is added
+  std::uint32_t textStyleNumber = 0;  // 0: none
+  std::uint32_t levelId = 0;
+
+  // ---- The dimension line.
+  bool dimLineColorOverride = false;
+  bool dimLineStyleOverride = false;
+  bool dimLineWeightOverride = false;
+  std::uint32_t dimLineColor = 0;
+  std::int32_t dimLineStyle = 0;
+  std::uint32_t dimLineWeight = 0;
+  double stackOffset = 0.0;
+  double centerSize = 0.0;
+  bool joinWhenTextOutside = false;
+  std::uint8_t generalOption301 = 0;
+  std::uint8_t general313 = 3;
+  bool generalFlag308 = false;
+  bool generalFlag314 = false;
+
+  // ---- The extension lines.
+  bool extensionLinesOn = true;
+  bool extensionLineColorOverride = false;
+  bool extensionLineStyleOverride = false;
+  bool extensionLineWeightOverride = false;
+  std::uint32_t extensionLineColor = 0;
+  std::int32_t extensionLineStyle = 0;
+  std::uint32_t extensionLineWeight = 0;
+  double extensionOffset = 0.5;  // relative; negative: lines of that fixed length
+  double extensionExtend = 0.5;  // relative
+
+  // ---- The text and its place.
+  double textHeight = kDefaultTextHeight;
+  double textWidth = kDefaultTextHeight;
+  double textMargin = 0.5;  // relative
+  double textWidthFactor811 = 0.5;
+  std::uint32_t textColor = 0;
+  std::uint32_t textWeight = 0;
+  std::uint32_t textFont = 0;
+  bool textColorOverride = false;
+  bool textWeightOverride = false;
+  bool textFontOverride = false;
+  bool textHeightOverride = false;
+  bool textWidthOverride = false;
+  bool textInline = false;  // in the dimension line, not above it
+  bool textHorizontal = false;
+  bool textBoxed = false;
+  std::uint8_t textJustification = 2;  // 1 at the first extension line, 2 centred, 3 at the second, 0 none
+  std::uint8_t textInside = 0;
+  bool textMoveSet = false;  // the next four count
+  std::uint8_t textMoveLeader = 0;
+  std::uint8_t textMoveFlag101 = 0;
+  std::uint8_t textMoveFlag102 = 0;
+  bool textMoveFlag105 = false;
+  bool textFlag802 = false;
+  bool textFlag804 = false;
+  bool textFlag822 = false;
+  bool textFlag834 = false;
+  bool value839Nonzero = false;
+  std::uint8_t placement401 = 0;
+  std::uint8_t placement402 = 0;
+  bool placementFlag403 = true;
+  bool placementFlag503 = false;
+  std::uint8_t placementOption504 = 0;
+  bool placementFlag505 = false;
+
+  // ---- The value.
+  double scaleFactor = 1.0;
+  bool useStyleUnits = false;  // in place of the model's
+  DimUnit primaryMasterUnit{.denominator = 12.0, .label = L"mu"};
+  DimUnit primarySubUnit{.label = L"su"};
+  DimValueFormat primaryFormat = DimValueFormat::Master;
+  std::uint8_t primaryAccuracy = kFourPlaces;
+  bool showLeadingZero = true;
+  bool showTrailingZeros = false;
+  bool decimalComma = false;
+  std::uint8_t decimalFormat = 0;  // 0, 1 or 2
+  std::uint8_t fractionFormat = 0;
+  bool archUnitsFlag830 = false;
+  bool archUnitsFlag833 = false;
+  std::uint8_t accuracy1002 = 0;
+  bool valueFlag1003 = false;
+  std::uint32_t value1021 = 0;
+  std::uint8_t value1070 = 1;
+
+  // ---- The same value in other units.
+  bool secondaryUnitsOn = false;
+  DimUnit secondaryMasterUnit{.denominator = 12.0};
+  DimUnit secondarySubUnit;
+  DimValueFormat secondaryFormat = DimValueFormat::Master;
+  std::uint8_t secondaryAccuracy = kFourPlaces;
+  bool secondaryShowLeadingZero = false;
+  bool secondaryShowTrailingZeros = false;
+  std::uint8_t accuracy1004 = 0;
+  bool valueFlag1005 = false;
+  std::uint32_t value1013 = 0;
+  std::uint8_t value1071 = 1;
+
+  // ---- Angles.
+  bool angleFormatOn = true;
+  std::uint8_t angleMode = 0;
+  std::uint8_t anglePrecision = 0;  // the file's value and one
+  bool angleShowLeadingZero = false;
+  bool angleShowTrailingZeros = false;
+
+  // ---- Tolerances.
+  bool toleranceOn = false;
+  bool toleranceAsLimits = false;
+  bool toleranceTwoValues = false;
+  double toleranceLower = 0.0;
+  double toleranceUpper = 0.0;
+  double toleranceTextScale = 1.0;
+  std::uint8_t toleranceJust = 0;
+  DimValueFormat primaryToleranceFormat = DimValueFormat::Master;
+  DimValueFormat secondaryToleranceFormat = DimValueFormat::Master;
+  double tolerance905 = 0.5;
+  double tolerance907 = 0.5;
+  double tolerance908 = 0.5;
+  bool toleranceFlag912 = false;
+
+  // ---- Around the value. 0: no character.
+  std::uint16_t prefixChar = 0;
+  std::uint16_t suffixChar = 0;
+  std::uint16_t primaryPrefixChar = 0;  // these two in their place beside a secondary value
+  std::uint16_t primarySuffixChar = 0;
+  std::uint16_t secondaryPrefixChar = 0;
+  std::uint16_t secondarySuffixChar = 0;
+  std::uint16_t tolerancePrefixChar620 = 0;
+  std::uint16_t toleranceSuffixChar621 = 0;
+  DimSymbol prefixSymbol;
+  DimSymbol suffixSymbol;
+  std::uint8_t symbol603 = 0;
+  std::uint16_t symbolChar601 = 0;
+  std::uint32_t symbolFont602 = dimterminator::kSymbolFont;
+  std::uint8_t symbol609 = 0;
+  std::uint32_t symbolChar608 = 0;
+
+  // ---- Terminators.
+  DimSymbol arrow{.font = dimterminator::kSymbolFont};
+  DimSymbol stroke{.font = dimterminator::kSymbolFont};
+  DimSymbol origin{.font = dimterminator::kSymbolFont};
+  DimSymbol dot;
+  KyString noteTerminatorCellName;
+  std::uint8_t arrowheadType = 2;  // 0 open, 1 closed, 2 filled
+  double terminatorHeight = 0.5;   // relative
+  double terminatorWidth = 1.0;    // relative
+  double terminatorValue715 = 3.5;
+  bool terminatorFlag725 = false;
+  bool terminatorFlag726 = false;
+  bool terminatorFlag727 = false;
+  bool terminatorFlag741 = false;
+
+  DimStyleTemplates templates = defaultDimTemplates();
+  std::array<std::uint32_t, kDimTemplateCount> templateWords{};  // as the restore record had them
+  bool restoreRecordLoaded = false;                              // the words count, not the templates
+  std::optional<DimStyleExtras> extras;
+
+  DimStyleTemplate getTemplate(std::size_t index) const;       // from the words where these count
+  const DimSymbol* findTerminator(std::uint8_t number) const;  // null for none
+  const DimNoteSettings* findNoteSettings() const;
+  DimNoteSettings& makeNoteSettings();  // with the extras, where they are missing
+};
+
+std::uint32_t packDimTemplate(const DimStyleTemplate& flags);
+DimStyleTemplate unpackDimTemplate(std::uint32_t word, bool usesLayoutB);
