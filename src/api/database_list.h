@@ -44,6 +44,8 @@ class MsDatabaseList : public MsOpenFilesBase {
   [[nodiscard]] Status openForReading(const KyString& path, MsDatabaseBase*& file) override {
     return openDatabase(path, KyString(), dgnaccess::kRead, dgnaccess::kShareAll, file);
   }
+  [[nodiscard]] Status createDatabase(const KyString& targetPath, const KyString& seedFolder, bool is3d,
+                                      MsDatabaseBase*& file) override;
   [[nodiscard]] Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
                                         const KyString& seedFolder, bool is3d, MsDatabaseBase*& file) override;
   // The last use closes it, unless one of its models is in use.

@@ -146,7 +146,7 @@ class FakeDesignFile : public MsDatabaseBase, MsModelsBase {
   void resetTransState() override { state = {}; }
   std::unique_ptr<MsTransStateSnapshot> snapshotTransState() override {
     auto snapshot = std::make_unique<Snapshot>();
-    snapshot->state = std::exchange(state, {});
+    snapshot->state = state;
     return snapshot;
   }
   void restoreTransState(std::unique_ptr<MsTransStateSnapshot> snapshot) override {
@@ -246,6 +246,9 @@ class FakeOpenFiles : public MsOpenFilesBase {
       return Status::Ok;
     }
     return Status::InvalidInput;
+  }
+  Status createDatabase(const KyString&, const KyString&, bool, MsDatabaseBase*&) override {
+    return Status::NotAvailable;
   }
   Status createV7Database(KyDbDatabase*, KyDbObjectId, const KyString&, const KyString&, bool,
                           MsDatabaseBase*&) override {

@@ -23,6 +23,7 @@ enum class Status : std::uint32_t {
   WrongObjectType = 34,
   NoModelInformation = 35,
   EndOfStream = 41,
+  NotAdded = 43,              // to a model of a design file
   NotALayer = 46,
   NotADesignFile = 53,
   FileNotFound = 72,          // also: a file that could not be written
@@ -40,6 +41,7 @@ enum class Status : std::uint32_t {
   NoDgnObject = 335,
   DgnLibraryFailed = 337,
   LinkageRefused = 340,
+  TargetIsOpen = 362,
   RefusedOleClass = 503,
   MissingObject = 506,
   Busy = 517,                 // a conversion runs already, or no session is active

@@ -73,7 +73,7 @@ class MsDatabaseBase {
   virtual MsColorBookCacheBase* getColorBookCache() { return nullptr; }
   virtual bool getHeaderOption() const = 0;  // the file shows lengths as decimal numbers
 
-  // The translation state. A snapshot hands out the state so far and goes on with an empty one.
+  // The translation state. A snapshot is a copy of it; only the elements that wait for others move there.
   virtual void resetTransState() = 0;
   virtual std::unique_ptr<MsTransStateSnapshot> snapshotTransState() = 0;
   virtual void restoreTransState(std::unique_ptr<MsTransStateSnapshot> snapshot) = 0;

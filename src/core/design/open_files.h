@@ -17,6 +17,9 @@ class MsOpenFilesBase {
   virtual MsDatabaseBase* getAt(std::uint32_t index) const = 0;
   // Reads a design file, or shares it when it is open. Every success adds a use that MsDatabaseBase::close gives back.
   [[nodiscard]] virtual Status openForReading(const KyString& path, MsDatabaseBase*& file) = 0;
+  // A new V8 file from a seed. It is in memory until it is saved; an existing target keeps its content until then.
+  [[nodiscard]] virtual Status createDatabase(const KyString& targetPath, const KyString& seedFolder, bool is3d,
+                                              MsDatabaseBase*& file) = 0;
   // A new V7 file for the layout of a drawing. It is in memory until the export writes it; an existing target keeps
   // its content until then.
   [[nodiscard]] virtual Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,

@@ -32,9 +32,10 @@ MsTransContext::MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, Tran
       m_previous(moduleState().currentContext),
       m_isImport(direction == TransDirection::Import) {
   ModuleState& state = moduleState();
-  if (m_isImport)
-    if (MsTransContext* outer = enclosingContextOnSameFile(state.newestContext))
-      outer->m_snapshot = file->snapshotTransState();
+  if (MsTransContext* outer = m_isImport ? enclosingContextOnSameFile(state.newestContext) : nullptr) {
+    outer->m_snapshot = file->snapshotTransState();
+    file->resetTransState();
+  }
   if (!state.rootContext) {
     state.rootContext = this;
     state.reportQueue.clear();

@@ -31,7 +31,7 @@ KyDbObjectId cached(KyDbObjectId& id, KyDbObjectId (KyDbDatabase::*find)() const
 void MsV7Database::resetTransState() { m_state = std::make_unique<MsV7TransState>(); }
 
 std::unique_ptr<MsTransStateSnapshot> MsV7Database::snapshotTransState() {
-  return std::exchange(m_state, std::make_unique<MsV7TransState>());
+  return std::make_unique<MsV7TransState>(*m_state);
 }
 
 void MsV7Database::restoreTransState(std::unique_ptr<MsTransStateSnapshot> snapshot) {

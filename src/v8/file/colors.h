@@ -1,0 +1,39 @@
+// The colours of a V8 file: its table of 256, and the true colours and colour books above them.
+#pragma once
+
+#include <map>
+#include <unordered_map>
+
+#include "core/design/color_table.h"
+
+class DgnFile;
+class MsDatabase;
+
+class MsFileColorTable final : public MsColorTable {
+ public:
+  void readFromFile(DgnFile& file);
+  void writeToFile(DgnFile& file) const;
+};
+
+// Asks the library once for each colour.
+class MsColorBookCache final : public MsColorBookCacheBase {
+ public:
+  explicit MsColorBookCache(MsDatabase& file) : m_file(file) {}
+
+  void toElementColor(const KyCmColor& color, std::uint32_t& elementColor) override;
+  void toElementColorRgb(MsRgb color, std::uint32_t& elementColor) override;
+  [[nodiscard]] Status toDwgColor(std::uint32_t elementColor, KyCmColor& color) override;
+
+ private:
+  struct Key {
+    MsRgb rgb;
+    KyString book;
+    KyString name;
+    bool operator<(const Key& other) const;
+  };
+  std::uint32_t elementColorOf(const Key& key);
+
+  MsDatabase& m_file;
+  std::map<Key, std::uint32_t> m_elementColors;
+  std::unordered_map<std::uint32_t, Key> m_hostColors;
+};

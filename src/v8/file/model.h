@@ -1,0 +1,128 @@
+// The models of a V8 file. A model reads its parts when they are first asked for; its elements it hands to a callback
+// one by one, so that an import need not hold them all. An export fills it with wrappers and has it write them.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "core/design/model_base.h"
+#include "core/design/model_walk.h"
+#include "v8/file/model_settings.h"
+
+class DgnFile;
+class DgnModel;
+class MsApplication;
+class MsDatabase;
+class MsElement;
+class MsLinkTreeCache;
+
+// The fate counts for an element that was just read, and is Keep unless the callback says otherwise. With Pending the
+// callback has taken the wrapper over. A failure ends the walk.
+using MsElementCallback =
+    std::function<Status(MsElement& element, MsModelWalk::Source source, MsModelWalk::Fate& fate)>;
+
+class MsModel final : public MsModelBase {
+ public:
+  explicit MsModel(MsDatabase& file);
+  ~MsModel() override;
+
+  // Existing: everything is read on demand. New: only the settings are read; the export brings the rest.
+  enum class Origin : std::uint8_t { Existing, New };
+  [[nodiscard]] Status fillSections(DgnModel& dgnModel, Origin origin);  // the library's file owns the model
+  DgnModel* getDgnModel() const { return m_dgnModel; }
+
+  std::uint32_t getUseCount() const override { return m_useCount; }
+  std::uint32_t addUse() override { return ++m_useCount; }
+  std::uint32_t releaseUse() override { return m_useCount ? --m_useCount : 0; }
+  MsDatabaseBase* getDatabase() const override;
+  MsDatabase& file() const { return m_file; }
+  MsModelSettings* getSettings() override;
+  KyString getName() override { return m_settings.getName(); }
+  void setName(const KyString& name) { m_settings.setName(name); }
+  bool isSheet() override;
+  bool isHidden() const { return m_settings.isHidden(); }
+  std::int32_t getIndex() const { return m_index; }  // the model's id in its file; -1 until it has one
+  void setIndex(std::int32_t index) { m_index = index; }
+  std::uint32_t getDgnElementCount() const { return m_dgnElementCount; }  // as the library counts, control elements too
+
+  std::int32_t getRefTreeIndex() const override { return m_walk.refTreeIndex; }
+  void setRefTreeIndex(std::int32_t index) override { m_walk.refTreeIndex = index; }
+  std::int32_t getSelfRefTreeIndex() const override { return m_walk.selfRefTreeIndex; }
+  void setSelfRefTreeIndex(std::int32_t index) override { m_walk.selfRefTreeIndex = index; }
+  void reset() override { m_walk = {}; }
+
+  // ---- The walk: coordinate systems and references, then the elements, associative regions last.
+  [[nodiscard]] Status setElementCallback(MsElementCallback callback);  // walks; the callback is not kept
+  [[nodiscard]] Status setCallback(MsElementCallback callback);         // kept until reset(), for later walks
+  [[nodiscard]] Status runElementCallback();
+
+  // What a nested conversion of the same model would disturb.
+  struct CallbackState {
+    MsElementCallback callback;
+    std::int32_t refTreeIndex = -1;
+    std::int32_t selfRefTreeIndex = -1;
+  };
+  CallbackState saveCallbackState() const { return m_walk; }
+  void restoreCallbackState(const CallbackState& state) { m_walk = state; }
+
+  // ---- The wrappers that the model holds. Adding registers them with the file. Null past the last.
+  std::uint32_t getElementCount();  // walks an existing model first
+  MsElement* getElementAt(std::uint32_t index) const;
+  MsElement* addElement(std::unique_ptr<MsElement> element);
+  std::uint32_t getReferenceCount();  // reference attachments, coordinate systems and application elements
+  MsElement* getReferenceAt(std::uint32_t index) const;
+  MsElement* addReference(std::unique_ptr<MsElement> element);
+  MsApplication* findApplicationElement();  // the one with the draw order of the references, if any
+
+  MsLinkTreeCache& getLinkTreeCache();  // made when it is first asked for
+  MsLinkTreeCache* findLinkTreeCache() const { return m_linkTreeCache.get(); }
+
+  // Export: writes the settings and the wrappers. One that cannot be written costs only itself; -> their number.
+  std::uint32_t saveToDgnModel();
+
+ private:
+  using Elements = std::vector<std::unique_ptr<MsElement>>;
+
+  [[nodiscard]] Status loadSettings();
+  void loadAttachments();
+  [[nodiscard]] Status handOverList(const Elements& list);
+  [[nodiscard]] Status loadElements();
+  [[nodiscard]] Status handOver(std::unique_ptr<MsElement> element, bool& isKept);
+  [[nodiscard]] Status writeElement(MsElement& element);
+  [[nodiscard]] Status writeAttachment(MsElement& element);
+
+  MsDatabase& m_file;
+  DgnModel* m_dgnModel = nullptr;
+  MsModelSettings m_settings;
+  Elements m_elements;
+  Elements m_attachments;
+  std::unique_ptr<MsLinkTreeCache> m_linkTreeCache;
+  MsApplication* m_applicationElement = nullptr;
+  CallbackState m_walk;
+  bool m_hasSettings = false;
+  bool m_hasAttachments = false;
+  bool m_hasAllElements = false;
+  std::uint32_t m_useCount = 0;
+  std::int32_t m_index = -1;
+  std::uint32_t m_dgnElementCount = 0;
+};
+
+class MsModels final : public MsModelsBase {
+ public:
+  explicit MsModels(MsDatabase& file) : m_file(file) {}
+
+  // Models that cannot be loaded are left out. Of a new file only the first one is taken.
+  [[nodiscard]] Status load(DgnFile& dgnFile, MsModel::Origin origin);
+  MsModel* add(std::unique_ptr<MsModel> model);  // one without an index gets the next
+
+  std::uint32_t getCount(HiddenModels hidden) const override;
+  MsModel* getAt(HiddenModels hidden, std::uint32_t index) const override;
+  MsModel* findByIndex(std::int32_t index) const;
+
+ private:
+  MsDatabase& m_file;
+  std::vector<std::unique_ptr<MsModel>> m_models;
+  std::vector<MsModel*> m_visible;
+  std::int32_t m_nextIndex = 0;
+};

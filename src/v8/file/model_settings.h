@@ -1,0 +1,103 @@
+// The settings of a V8 model, read from and written to the library's model information: units, resolution, origin,
+// range, scales and, for a sheet model, its paper.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "core/design/model_settings_base.h"
+#include "platform/host/runtime/status.h"
+
+class KyDbLayout;
+class MsModel;
+
+struct MsSheet {  // lengths in UORs
+  KyString printerName;
+  KyString formName;
+  KyGePoint2d origin;
+  double rotation = 0.0;  // radians
+  double width = 0.0;
+  double height = 0.0;
+  std::array<double, 4> margins{};  // the second and the fourth add to the width
+  std::uint32_t unitCode = 0;       // unitsystem
+};
+
+class MsModelSettings final : public MsModelSettingsBase {
+ public:
+  explicit MsModelSettings(MsModel& model) : m_model(model) {}
+
+  [[nodiscard]] Status load();
+  [[nodiscard]] Status save();                  // all but the units, which are the seed's
+  void initFrom(const MsModelSettings& other);  // of a new model: the other's units and dimension
+  // Export: the range of model space, or the paper of any other layout; and the layout's name.
+  [[nodiscard]] Status fromLayout(const KyDbLayout* layout);
+
+  KyString getName() const override;
+  void setName(const KyString& name);  // an empty one changes nothing
+  MsModelBase* getModel() const override;
+  bool is3D() const override { return m_is3d; }
+  bool isSheet() const override { return m_isSheet; }
+  bool isHidden() const;
+
+  std::uint32_t getMasterUnitCode() const override { return m_master.code; }
+  std::uint32_t getSubUnitCode() const override { return m_sub.code; }
+  std::uint32_t getStorageUnitCode() const override { return m_storage.code; }
+  KyString getMasterUnitLabel() const override { return m_master.label; }
+  KyString getSubUnitLabel() const override { return m_sub.label; }
+  double getMasterUnitNumerator() const override { return m_master.numerator; }
+  double getMasterUnitDenominator() const override { return m_master.denominator; }
+  double getSubUnitNumerator() const override { return m_sub.numerator; }
+  double getSubUnitDenominator() const override { return m_sub.denominator; }
+  double getStorageUnitNumerator() const override { return m_storage.numerator; }
+  double getStorageUnitDenominator() const override { return m_storage.denominator; }
+  double getUorPerStorage() const override;
+  std::int32_t getSubUnitsPerMaster() const override;
+  std::int32_t getUorsPerSubUnit() const override;
+
+  KyGePoint3d getGlobalOrigin() const override { return m_globalOrigin; }
+  void setGlobalOrigin(const KyGePoint3d& origin) override { m_globalOrigin = origin; }
+  KyGePoint3d getStoredPoint() const override { return {}; }
+  void getRange(KyGePoint3d& low, KyGePoint3d& high) const override { low = m_rangeLow, high = m_rangeHigh; }
+  void setRange(const KyGePoint3d& low, const KyGePoint3d& high) override;  // cut to whole UORs
+
+  double getAnnotationScale() const { return m_annotationScale; }  // of a sheet: its plot scale
+  bool getUseAnnotationScale() const { return m_useAnnotationScale; }
+  double getLineStyleScale() const { return m_lineStyleScale; }
+  bool getLineStyleScaleIsAnnotationScale() const { return m_lineStyleScaleIsAnnotationScale; }
+  void setLineStyleScaleToWrite(double scale) { m_lineStyleScaleToWrite = scale; }
+
+  const MsSheet& getSheet() const { return m_sheet; }  // all zero in a design model
+
+  // Export: the levels that are frozen in the sheet's own viewport.
+  void addLinkedId(std::uint64_t id) { m_linkedIds.push_back(id); }
+  const std::vector<std::uint64_t>& getLinkedIds() const { return m_linkedIds; }
+
+ private:
+  struct Unit {
+    std::uint32_t code = 0;
+    double numerator = 0.0;
+    double denominator = 0.0;
+    KyString label;
+  };
+  [[nodiscard]] Status fromPaperLayout(const KyDbLayout& layout);
+
+  MsModel& m_model;
+  bool m_isSheet = false;
+  bool m_is3d = false;
+  bool m_useAnnotationScale = false;
+  bool m_lineStyleScaleIsAnnotationScale = false;
+  std::optional<std::uint8_t> m_isoPlane;  // none: as the model has it
+  Unit m_master;
+  Unit m_sub;
+  Unit m_storage;
+  double m_uorPerStorage = 0.0;
+  KyGePoint3d m_globalOrigin;
+  KyGePoint3d m_rangeLow;
+  KyGePoint3d m_rangeHigh;
+  double m_annotationScale = 1.0;
+  double m_lineStyleScale = 0.0;
+  std::optional<double> m_lineStyleScaleToWrite;
+  MsSheet m_sheet;
+  std::vector<std::uint64_t> m_linkedIds;
+};
