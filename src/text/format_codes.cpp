@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "platform/host/annotation/text_codes.h"
+
 namespace {
 
 // Where fields stand: from "%<" to behind the ">%" that belongs to it. Fields inside others are not listed.
@@ -24,6 +26,17 @@ std::vector<Range> findFields(std::wstring_view text) {
   }
   return fields;
 }
+
+KyString withBackslashes(std::wstring_view text, std::wstring_view before) {
+  KyString escaped;
+  for (wchar_t letter : text) {
+    if (before.find(letter) != before.npos) escaped += L'\\';
+    escaped += letter;
+  }
+  return escaped;
+}
+
+constexpr std::wstring_view kCodeLetters = L"\\{}";
 
 }  // namespace
 
@@ -55,36 +68,44 @@ MsPlainText convertDwgFormatCodes(const KyString& text) {
   return plain;
 }
 
+KyString convertUnicodeCodes(const KyString& text) {
+  if (!text.contains(L"\\U+")) return text;
+  KyString letters;
+  for (std::size_t at = 0; at < text.length();) {
+    const std::size_t length = text[at] == L'\\' ? textCodeAt(text, at).length : 0;
+    letters += length ? static_cast<wchar_t>(std::stoul(text.mid(at + 3, 4).str(), nullptr, 16)) : text[at];
+    at += length ? length : 1;
+  }
+  return letters;
+}
+
 KyString breakCodesToDwg(std::span<const MsTextBreak> breaks) {
   KyString text;
   for (MsTextBreak code : breaks) {
     if (code == MsTextBreak::Tab) text += L'\t';
     if (code == MsTextBreak::Paragraph) text += L"\\P";
+    if (code == MsTextBreak::HardBlank) text += L"\\~";
   }
   return text;
 }
 
-KyString doubleBackslashes(const KyString& text) {
-  KyString doubled = text;
-  doubled.replace(L"\\", L"\\\\");
-  return doubled;
+KyString escapeRunText(const KyString& text) {
+  if (text.findAnyOf(L"\\{}<") == KyString::npos) return text;
+  KyString escaped = withBackslashes(text, kCodeLetters);
+  escaped.replace(L"%<", L"%{}<");  // an empty group keeps them from beginning a field
+  return escaped;
 }
 
+KyString escapeStackText(const KyString& text) { return withBackslashes(text, L"\\{};/#^"); }
+
 KyString escapeMTextContents(const KyString& text) {
-  if (text.findAnyOf(L"\\{}") == KyString::npos) return text;
+  if (text.findAnyOf(kCodeLetters) == KyString::npos) return text;
   KyString escaped;
   std::size_t at = 0;
-  const auto escapeUntil = [&](std::size_t end) {
-    for (; at < end; ++at) {
-      if (text[at] == L'\\' || text[at] == L'{' || text[at] == L'}') escaped += L'\\';
-      escaped += text[at];
-    }
-  };
   for (const Range& field : findFields(text)) {
-    escapeUntil(field.start);
-    escaped += text.view().substr(at, field.end - at);
+    escaped += withBackslashes(text.view().substr(at, field.start - at), kCodeLetters);
+    escaped += text.view().substr(field.start, field.end - field.start);
     at = field.end;
   }
-  escapeUntil(text.length());
-  return escaped;
+  return escaped + withBackslashes(text.view().substr(at), kCodeLetters);
 }

@@ -17,11 +17,16 @@ struct MsPlainText {
 };
 MsPlainText convertDwgFormatCodes(const KyString& text);
 
+// The letters themselves in place of codes like "\U+00B1".
+KyString convertUnicodeCodes(const KyString& text);
+
 // What follows a run of a text node.
-enum class MsTextBreak : std::uint8_t { Tab = 1, Paragraph = 2 };
+enum class MsTextBreak : std::uint8_t { Tab = 1, Paragraph = 2, HardBlank = 3 };
 KyString breakCodesToDwg(std::span<const MsTextBreak> breaks);
 
-KyString doubleBackslashes(const KyString& text);
+// The text of a run, and a half of a fraction, as contents of a paragraph text: nothing in them is a code there.
+KyString escapeRunText(const KyString& text);
+KyString escapeStackText(const KyString& text);
 
 // Plain text as contents of a paragraph text: "\", "{" and "}" get a backslash, but for what stands in fields.
 KyString escapeMTextContents(const KyString& text);

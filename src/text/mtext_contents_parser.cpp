@@ -84,7 +84,9 @@ std::size_t MsMTextContentsParser::controlCode(std::size_t at) {
     case L'k':
     case L'l':
     case L'o':
+      return at + 1;
     case L'~':
+      m_record.appendBreaks(m_out.size(), {MsTextBreak::HardBlank});
       return at + 1;
     case L'P':
       return paragraphs(at);
@@ -92,7 +94,7 @@ std::size_t MsMTextContentsParser::controlCode(std::size_t at) {
       return stack(at);
     case L'U':
       if (const TextCode code = textCodeAt(m_contents, at - 1); code.length > 0) {
-        m_out += static_cast<wchar_t>(std::stoul(std::wstring(m_contents.substr(at + 2, 4)), nullptr, 16));
+        m_out += convertUnicodeCodes(KyString(m_contents.substr(at - 1, code.length))).view();
         return at - 1 + code.length;
       }
       return asText(at);
@@ -108,19 +110,16 @@ std::size_t MsMTextContentsParser::controlCode(std::size_t at) {
   }
 }
 
-// A tab that begins a paragraph repeats the breaks right before it.
 std::size_t MsMTextContentsParser::tabs(std::size_t at) {
   std::vector<MsTextBreak> breaks;
-  for (std::size_t end = at; end >= 3 && m_contents.substr(end - 2, 2) == L"\\P"; end -= 2) {
-    breaks.push_back(MsTextBreak::Paragraph);
-  }
   for (; at < m_contents.size() && m_contents[at] == L'\t'; ++at) breaks.push_back(MsTextBreak::Tab);
   m_record.appendBreaks(m_out.size(), breaks);
   return at;
 }
 
 std::size_t MsMTextContentsParser::paragraphs(std::size_t at) {
-  m_out.erase(m_out.find_last_not_of(L' ') + 1);
+  m_out.erase(std::max(m_out.find_last_not_of(L' ') + 1, m_stackEnd));
+  m_record.moveBreaksBack(m_out.size());
   std::vector<MsTextBreak> breaks{MsTextBreak::Paragraph};
   for (++at; m_contents.substr(at).starts_with(L"\\P"); at += 2) breaks.push_back(MsTextBreak::Paragraph);
   m_record.appendBreaks(m_out.size(), breaks);
@@ -128,19 +127,14 @@ std::size_t MsMTextContentsParser::paragraphs(std::size_t at) {
 }
 
 std::size_t MsMTextContentsParser::stack(std::size_t at) {
-  const std::size_t end = std::min(m_contents.find(L';', at), m_contents.size());
-  const std::wstring_view text = m_contents.substr(at + 1, end - at - 1);
-  std::size_t separator = npos;
-  for (wchar_t letter : {L'#', L'/', L'^', L'~'}) {
-    if (separator == npos) separator = text.find(letter);
-  }
-  if (separator == npos) {
-    asText(at);
+  const TextStack stack = textStackAt(m_contents, at + 1);
+  if (stack.separator) {
+    m_out += stack.numerator + stack.denominator;
+    m_stackEnd = m_out.size();
   } else {
-    m_out += text.substr(0, separator);
-    m_out += text.substr(separator + 1);
+    asText(at);
   }
-  return end + 1;
+  return stack.end;
 }
 
 std::size_t MsMTextContentsParser::paragraphFormat(std::size_t at) {

@@ -28,6 +28,7 @@ class MsMTextContentsParser {
   double m_textHeight;
   std::wstring_view m_contents;
   std::wstring m_out;
+  std::size_t m_stackEnd = 0;  // in the plain text: blanks inside a fraction stay at the end of a paragraph
   std::size_t m_nextFieldCode = 0;
   bool m_hasExtendedIndents = false;  // since the first code that measures in text heights
 };

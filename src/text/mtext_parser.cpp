@@ -73,6 +73,12 @@ void MsTextRunRecord::appendBreaks(std::size_t index, const std::vector<MsTextBr
   present.insert(present.end(), breaks.begin(), breaks.end());
 }
 
+void MsTextRunRecord::moveBreaksBack(std::size_t index) {
+  for (auto later = m_breaks.upper_bound(index); later != m_breaks.end(); later = m_breaks.erase(later)) {
+    appendBreaks(index, later->second);
+  }
+}
+
 void MsTextRunRecord::setParagraphIndentCode(std::size_t index, const MsIndentCode& code) {
   const auto [entry, isNew] = m_indentCodes.try_emplace(index, code);
   MsIndentCode& present = entry->second;
@@ -99,6 +105,7 @@ void MsTextRunRecord::takeBackBlanks(const KyDbMTextFragment& next) {
   if (leading == 0 || appended < leading || text.length() <= appended) return;
   text.erase(text.length() - appended);
   last.trailingSpaces = 0;
+  last.breaks.clear();  // they follow the blanks
   m_position -= appended;
 }
 
@@ -114,6 +121,10 @@ void MsTextRunRecord::addFragment(const KyDbMTextFragment& fragment) {
   }
   m_position += length;
   appendTrailingBlanks();
+}
+
+void MsTextRunRecord::collectDwgFragments(const KyDbMText& text) {
+  text.explodeFragments([&](const KyDbMTextFragment& fragment) { return addFragment(fragment), true; });
 }
 
 void MsTextRunRecord::addRun(const KyDbMTextFragment& fragment, std::size_t start, std::size_t end) {
@@ -134,15 +145,20 @@ void MsTextRunRecord::addRun(const KyDbMTextFragment& fragment, std::size_t star
     run.startsField = field->start == m_position + start;
     run.endsField = endInText >= std::min(field->start + field->length, m_plainText.length());
   }
-  if (const MsIndentCode* code = getIndentCode(endInText)) run.indentCode = *code;
-  if (const auto* breaks = getBreaks(endInText)) run.breaks = *breaks;
-  if (const MsParagraphFormat* format = getParagraphFormat(endInText)) run.paragraphFormat = *format;
+  takeMarks(run, endInText);
+}
+
+void MsTextRunRecord::takeMarks(MsTextRun& run, std::size_t index) const {
+  if (const MsIndentCode* code = getIndentCode(index)) run.indentCode = *code;
+  if (const auto* breaks = getBreaks(index)) run.breaks = *breaks;
+  if (const MsParagraphFormat* format = getParagraphFormat(index)) run.paragraphFormat = *format;
 }
 
 void MsTextRunRecord::appendTrailingBlanks() {
   MsTextRun& last = m_runs.back();
-  for (; m_position < m_plainText.length() && m_plainText[m_position] == L' '; ++m_position) {
+  while (last.breaks.empty() && m_position < m_plainText.length() && m_plainText[m_position] == L' ') {
     last.fragment.text += L' ';
     ++last.trailingSpaces;
+    takeMarks(last, ++m_position);
   }
 }

@@ -34,6 +34,8 @@ struct MsTextRun {
   std::vector<MsTextBreak> breaks;
   std::optional<MsParagraphFormat> paragraphFormat;
   std::uint32_t trailingSpaces = 0;  // at the end of the text; the drawing's layout had dropped them
+
+  KyString ownText() const { return fragment.text.left(fragment.text.length() - trailingSpaces); }
 };
 
 struct MsTextField {
@@ -49,6 +51,7 @@ class MsTextRunRecord {
   [[nodiscard]] Status parseDwgMText(const KyDbField* field, const KyDbMText* text, FieldOf owner = FieldOf::MText);
   // Makes runs of the next fragment that the text is laid out in.
   void addFragment(const KyDbMTextFragment& fragment);
+  void collectDwgFragments(const KyDbMText& text);  // all of them
 
   bool isVertical = false;
 
@@ -72,6 +75,8 @@ class MsTextRunRecord {
   }
   void setParagraphIndentCode(std::size_t index, const MsIndentCode& code);  // merged with one that is there
   void appendBreaks(std::size_t index, const std::vector<MsTextBreak>& breaks);
+  void moveBreaksBack(std::size_t index);  // the plain text was cut there
+  void takeMarks(MsTextRun& run, std::size_t index) const;
   void takeBackBlanks(const KyDbMTextFragment& next);
   void addRun(const KyDbMTextFragment& fragment, std::size_t start, std::size_t end);
   void appendTrailingBlanks();

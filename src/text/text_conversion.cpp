@@ -8,15 +8,45 @@
 namespace {
 
 KyString shownString(const KyDbText& text) {
-  KyDbField* field = nullptr;
-  if (text.hasFields() && succeeded(text.getField(L"TEXT", field, OpenMode::Read))) {
-    const KyDbOpened<KyDbField> opened(field);
-    if (const wchar_t* values = opened->getFieldCode(KyDbField::kValues)) return values;
-  }
-  return text.textString();
+  const KyDbOpened<KyDbField> field = openTextField(text);
+  const wchar_t* values = field ? field->getFieldCode(KyDbField::kValues) : nullptr;
+  return values ? KyString(values) : text.textString();
+}
+
+// The location is that of the text's position; the caller moves it.
+Status takeLine(const KyDbText& text, TextAttachment attachment, KyDbMText& mtext) {
+  // Only the style of a paragraph text says how wide its letters are and how they lean, unless its codes do.
+  const KyString look =
+      KyString().format(L"\\W%f;\\Q%f;", text.widthFactor(), text.oblique() * 180.0 / std::numbers::pi);
+  FirstFailure result;
+  result.add(mtext.setNormal(text.normal()));
+  result.add(mtext.setRotation(text.rotation()));
+  result.add(mtext.setContents(look + escapeMTextContents(convertUnicodeCodes(shownString(text)))));
+  result.add(mtext.setTextStyle(text.textStyle()));
+  result.add(mtext.setFlowDirection(TextFlow::ByStyle));
+  result.add(mtext.setHeight(text.height()));
+  result.add(mtext.setTextHeight(text.height()));
+  result.add(mtext.setColor(text.color()));
+  result.add(mtext.setLineSpacingStyle(LineSpacing::AtLeast));
+  result.add(mtext.setAttachment(attachment));
+  result.add(mtext.setLocation(text.position()));
+  return result.status();
+}
+
+// Where the first letter stands decides, not the alignment point: the two kinds of text measure from it differently.
+KyGeVector3d fromFirstLetter(const KyDbMText& mtext) {
+  KyGeVector3d way;
+  mtext.explodeFragments([&](const KyDbMTextFragment& first) { return way = mtext.location() - first.location, false; });
+  return way;
 }
 
 }  // namespace
+
+KyDbOpened<KyDbField> openTextField(const KyDbObject& text) {
+  KyDbField* field = nullptr;
+  if (text.hasFields()) (void)text.getField(L"TEXT", field, OpenMode::Read);  // stays null
+  return KyDbOpened<KyDbField>(field);
+}
 
 bool dwgTextHasMultipleFonts(const KyDbText& text) {
   // Every font has the letters of ASCII. Only others, which can stand as codes too, may come from a second one.
@@ -39,30 +69,16 @@ bool dwgTextHasMultipleFonts(const KyDbText& text) {
   return several;
 }
 
-Status convertDwgTextToMText(const KyDbText& text, KyDbMText& mtext) {
-  // Only the style of a paragraph text says how wide its letters are and how they lean, unless its codes do.
-  const KyString look =
-      KyString().format(L"\\W%f;\\Q%f;", text.widthFactor(), text.oblique() * 180.0 / std::numbers::pi);
-  FirstFailure result;
-  result.add(mtext.setNormal(text.normal()));
-  result.add(mtext.setRotation(text.rotation()));
-  result.add(mtext.setContents(look + escapeMTextContents(shownString(text))));
-  result.add(mtext.setTextStyle(text.textStyle()));
-  result.add(mtext.setFlowDirection(TextFlow::ByStyle));
-  result.add(mtext.setHeight(text.height()));
-  result.add(mtext.setTextHeight(text.height()));
-  result.add(mtext.setColor(text.color()));
-  result.add(mtext.setLineSpacingStyle(LineSpacing::AtLeast));
-  if (failed(result.status())) return result.status();
+Status convertDwgTextToMText(const KyDbText& text, KyDbMText& mtext, bool isUpsideDown) {
+  if (Status status = takeLine(text, TextAttachment::BottomLeft, mtext); failed(status)) return status;
+  return mtext.setLocation(text.position() + fromFirstLetter(mtext) * (isUpsideDown ? -1.0 : 1.0));
+}
 
-  // Where the first letter stands decides, not the alignment point: the two kinds of text measure from it differently.
-  result.add(mtext.setAttachment(convertTextModesToAttachment(textModesOf(text))));
-  result.add(mtext.setLocation(text.position()));
-  mtext.explodeFragments([&](const KyDbMTextFragment& first) {
-    result.add(mtext.setLocation(text.position() + (text.position() - first.location)));
-    return false;
-  });
-  return result.status();
+Status convertDwgTextToMTextV7(const KyDbText& text, KyDbMText& mtext) {
+  if (Status status = takeLine(text, convertTextModesToAttachment(textModesOf(text)), mtext); failed(status)) {
+    return status;
+  }
+  return mtext.setLocation(text.position() + fromFirstLetter(mtext));
 }
 
 Status copyTextProperties(const KyDbText& source, KyDbText& destination) {

@@ -1,14 +1,19 @@
 // Single-line texts of the drawing that a design file can only show as a text node, and copies of texts.
 #pragma once
 
+#include "platform/host/annotation/db_field.h"
 #include "platform/host/annotation/db_text.h"
+
+KyDbOpened<KyDbField> openTextField(const KyDbObject& text);  // for reading; empty when the text has none
 
 // A single line has one style, but its letters can come from several fonts.
 bool dwgTextHasMultipleFonts(const KyDbText& text);
 
 // Makes the paragraph text that shows the same at the same place, with the values of its fields. Paragraph texts cannot
-// be mirrored: their letters run the usual way.
-[[nodiscard]] Status convertDwgTextToMText(const KyDbText& text, KyDbMText& mtext);
+// be mirrored: their letters run the usual way. For V8 it hangs on its lower left corner, and the node that is made of
+// it mirrors about that point; for V7 it keeps the text's alignment.
+[[nodiscard]] Status convertDwgTextToMText(const KyDbText& text, KyDbMText& mtext, bool isUpsideDown);
+[[nodiscard]] Status convertDwgTextToMTextV7(const KyDbText& text, KyDbMText& mtext);
 
 // All that a text shows, and how: the destination may be an attribute or a definition.
 [[nodiscard]] Status copyTextProperties(const KyDbText& source, KyDbText& destination);

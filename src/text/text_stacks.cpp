@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
+#include "platform/host/annotation/text_codes.h"
+
 void MsTextStackTable::parse(const KyString& contents, Separators separators) {
   *this = {};
-  const std::wstring_view ends = separators == Separators::V7 ? L"/#^;" : L"/#^~;";
   Alignment alignment = Alignment::Bottom;
   for (std::size_t at = 0; at + 1 < contents.length(); ++at) {
     if (contents[at] != L'\\') continue;
@@ -15,19 +16,23 @@ void MsTextStackTable::parse(const KyString& contents, Separators separators) {
       alignment = number == L"1" ? Alignment::Center : number == L"2" ? Alignment::Top : Alignment::Bottom;
       at = end - 1;
     } else if (code == L'S') {
-      const std::size_t start = at + 1;
-      const std::size_t separator = std::min(contents.findAnyOf(ends, start), contents.length());
-      Stack stack{.alignment = alignment, .hasNumerator = separator > start};
-      at = separator;
-      if (separator < contents.length() && contents[separator] != L';') {
-        if (contents[separator] == L'#') stack.kind = Kind::Diagonal;
-        if (contents[separator] == L'^' || contents[separator] == L'~') stack.kind = Kind::NoBar;
-        at = std::min(contents.find(L";", separator), contents.length());
-        stack.hasDenominator = at > separator + 1;
-      }
+      const TextStack text = textStackAt(contents, at + 1);
+      Stack stack{.alignment = alignment,
+                  .hasNumerator = text.separator && !text.numerator.empty(),
+                  .hasDenominator = !text.denominator.empty()};
+      if (text.separator == L'#') stack.kind = Kind::Diagonal;
+      if (text.separator == L'^' || (text.separator == L'~' && separators == Separators::V8)) stack.kind = Kind::NoBar;
       m_stacks.push_back(stack);
+      at = text.end - 1;
     }
   }
+}
+
+MsTextStackTable::Stack MsTextStackTable::takeNext() {
+  while (m_next < m_stacks.size()) {
+    if (const Stack& stack = m_stacks[m_next++]; stack.hasNumerator || stack.hasDenominator) return stack;
+  }
+  return {.kind = Kind::Diagonal, .alignment = Alignment::Center};
 }
 
 bool MsTextStackTable::hasKind(Kind kind) const {

@@ -25,13 +25,9 @@ class MsTextStackTable {
   Kind getKind(std::size_t index) const;            // past the end: diagonal
   Alignment getAlignment(std::size_t index) const;  // past the end: centre
 
-  // The stack whose parts are written next.
-  std::size_t current() const { return m_numerators < m_denominators ? m_numerators : m_denominators; }
-  void numeratorWritten() { ++m_numerators; }
-  void denominatorWritten() { ++m_denominators; }
+  Stack takeNext();  // of those that show any text
 
  private:
   std::vector<Stack> m_stacks;
-  std::size_t m_numerators = 0;
-  std::size_t m_denominators = 0;
+  std::size_t m_next = 0;
 };

@@ -39,6 +39,7 @@ std::vector<KyString> switchesOf(std::wstring_view format) {
   std::vector<KyString> switches;
   while (!format.empty()) {
     std::size_t end = format.front() == L'%' ? std::min(format.find(L'%', 1), format.size()) : format.size();
+    if (format.starts_with(L"%tc")) end = std::min<std::size_t>(end, 4);  // a date may follow
     switches.emplace_back(format.substr(0, end));
     format.remove_prefix(end);
   }
@@ -176,6 +177,7 @@ std::optional<KyString> valueOf(std::wstring_view code, const KyDbDatabase* data
   } else {
     return std::nullopt;
   }
+  if (value.isEmpty()) return L"----";  // a field always shows
   return letterCase >= 1 && letterCase <= 4 ? inCase(value, letterCase) : value;
 }
 

@@ -127,6 +127,7 @@ class KyDbMText : public KyDbEntity {
   static const wchar_t* widthChange() { return L"\\W"; }
   static const wchar_t* alignChange() { return L"\\A"; }
   static const wchar_t* stackStart() { return L"\\S"; }
+  static constexpr double kStackHeight = 0.7;  // of a half of a fraction, in letter heights
 
   double actualWidth() const;
   double actualHeight() const;

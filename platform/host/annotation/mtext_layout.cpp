@@ -7,7 +7,7 @@ namespace {
 constexpr double kLineDistance = 5.0 / 3.0;  // between baselines, in letter heights, before the spacing factor
 constexpr double kDescent = 0.33;            // room for letters below the baseline of a text that hangs on its bottom
 constexpr double kTabWidth = 4.0;            // letter heights between tab stops that nobody set
-constexpr double kStackHeight = 0.7;         // of a half of a fraction, in letter heights
+constexpr double kStackHeight = KyDbMText::kStackHeight;
 constexpr double kStackGap = 0.2;
 
 struct Attached {
@@ -103,17 +103,13 @@ void MTextLayout::showStackHalf(std::wstring_view text, bool isTop, double x, do
 }
 
 std::size_t MTextLayout::interpretStack(std::wstring_view contents, std::size_t at) {
-  std::size_t end = std::min(contents.find(L';', at), contents.size());
-  std::wstring_view text = contents.substr(at, end - at);
-  std::size_t split = text.npos;
-  for (wchar_t separator : {L'#', L'/', L'^', L'~'})
-    if (split == text.npos) split = text.find(separator);
-  if (split == text.npos) {
+  const TextStack stack = textStackAt(contents, at);
+  if (!stack.separator) {
     show(L"\\");
     show(L"S");
-    return end + 1;
+    return stack.end;
   }
-  std::wstring_view top = text.substr(0, split), bottom = text.substr(split + 1);
+  const std::wstring_view top = stack.numerator, bottom = stack.denominator;
   double cell = cellWidth() * kStackHeight;
   double width = static_cast<double>(std::max(top.size(), bottom.size())) * cell;
   if (m_wrapWidth > 0.0 && m_x + width > m_wrapWidth && m_break.isPossible) breakLine();
@@ -125,7 +121,7 @@ std::size_t MTextLayout::interpretStack(std::wstring_view contents, std::size_t 
   showStackHalf(bottom, false, centred(bottom), lift);
   m_x += width;
   m_line.height = std::max(m_line.height, height);
-  return end + 1;
+  return stack.end;
 }
 
 void MTextLayout::toNextTab() {
@@ -134,6 +130,10 @@ void MTextLayout::toNextTab() {
     if (tab <= m_x) continue;
     stop = tab;
     break;
+  }
+  if (m_x < m_paragraph.indent) {  // a first line that hangs out stops where the other lines begin
+    const bool isSet = std::ranges::find(m_paragraph.tabs, stop) != m_paragraph.tabs.end();
+    stop = isSet ? std::min(stop, m_paragraph.indent) : m_paragraph.indent;
   }
   m_x = stop;
   m_isPieceOpen = false;

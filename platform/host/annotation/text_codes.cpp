@@ -24,6 +24,27 @@ TextCode textCodeAt(std::wstring_view text, std::size_t at) {
   return {};
 }
 
+TextStack textStackAt(std::wstring_view contents, std::size_t at) {
+  constexpr std::wstring_view kSeparators = L"#/^~";
+  TextStack stack;
+  std::size_t rank = kSeparators.npos, split = 0;
+  for (; at < contents.size() && contents[at] != L';'; ++at) {
+    if (contents[at] == L'\\' && at + 1 < contents.size()) {
+      ++at;
+    } else if (std::size_t found = kSeparators.find(contents[at]); found < rank) {
+      rank = found;
+      split = stack.numerator.size();
+    }
+    stack.numerator += contents[at];
+  }
+  stack.end = at + 1;
+  if (rank == kSeparators.npos) return stack;
+  stack.separator = kSeparators[rank];
+  stack.denominator = stack.numerator.substr(split + 1);
+  stack.numerator.erase(split);
+  return stack;
+}
+
 std::size_t hostShownCharacters(std::wstring_view text) {
   std::size_t shown = 0;
   for (std::size_t at = 0; at < text.size();) {

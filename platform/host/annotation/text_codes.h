@@ -1,6 +1,7 @@
-// The codes inside single lines of text.
+// The codes inside single lines of text, and the fractions of paragraph texts.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 struct TextCode {
@@ -9,3 +10,12 @@ struct TextCode {
 };
 TextCode textCodeAt(std::wstring_view text, std::size_t at);
 bool isHexDigit(wchar_t character);
+
+// What follows "\S", up to a ";". A backslash makes text of the character behind it.
+struct TextStack {
+  std::wstring numerator;  // all of the text when there is no separator
+  std::wstring denominator;
+  wchar_t separator = 0;  // the first "#", else "/", else "^", else "~"
+  std::size_t end = 0;    // behind the ";"
+};
+TextStack textStackAt(std::wstring_view contents, std::size_t at);

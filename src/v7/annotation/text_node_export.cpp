@@ -41,7 +41,7 @@ Status MsV7TextNode::fromDwgEntity(const KyDbObject* object, bool& handled, MsBl
   handled = false;
   if (const KyDbText* line = KyDbText::cast(object)) {
     KyDbMText mtext;
-    if (Status status = convertDwgTextToMText(*line, mtext); failed(status)) return status;
+    if (Status status = convertDwgTextToMTextV7(*line, mtext); failed(status)) return status;
     return takeDwgMText(mtext, *line, blocks, handled);
   }
   const KyDbMText* mtext = KyDbMText::cast(object);

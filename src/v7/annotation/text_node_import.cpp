@@ -14,6 +14,15 @@ namespace {
 constexpr double kSmallest = 1e-7;
 constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines and of letters: the drawing's limits
 
+// From one letter to the next. Some programs widen the spacing with the letters and some don't: the longer way counts,
+// so that no word is taken for two.
+double letterAdvance(const MsV7Text& text) {
+  const MsV7TextAttributes& attributes = text.getAttributes();
+  const double length = std::abs(text.getLength());
+  const double spacing = attributes.hasCharacterSpacing ? attributes.characterSpacing : 0.0;
+  return std::copysign(length + std::max(spacing, spacing * length / std::abs(text.getHeight())), text.getLength());
+}
+
 }  // namespace
 
 Status MsV7TextNode::toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>& entities) {
@@ -110,7 +119,7 @@ KyString MsV7TextNode::getDwgContents() const {
   if (m_attributes.hasUnderline) contents += KyDbMText::underlineOn();
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     if (i > 0) contents += getDwgGap(*text(i - 1), *text(i)) + getDwgChange(*text(i - 1), *text(i));
-    contents += escapeMTextContents(text(i)->getText());
+    contents += escapeRunText(text(i)->getText());
   }
   return contents;
 }
@@ -128,7 +137,7 @@ KyString MsV7TextNode::getDwgGap(const MsV7Text& before, const MsV7Text& next) c
     for (int i = 0; i < static_cast<int>(lines); ++i) gap += L"\\P";
     return gap;
   }
-  const double letters = isVertical ? -step.y / before.getHeight() : step.x / before.getLength();
+  const double letters = isVertical ? -step.y / before.getHeight() : step.x / letterAdvance(before);
   const double blanks = letters + 0.01 - static_cast<double>(before.getText().length());
   return blanks >= 1.0 ? KyString(static_cast<std::size_t>(std::min(blanks, kMost)), L' ') : gap;
 }

@@ -160,6 +160,18 @@ TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
   }
 }
 
+TEST_F(V7TextNodes, SpacedWordsStayWhole) {
+  for (const wchar_t* text : {L"\\T1.5;ABCDEF\\C1;GH", L"\\T1.5;ABC\\LDEF\\lGH", L"\\W2;\\T1.5;ABCDEF\\C1;GH"}) {
+    paragraph(text);
+  }
+  const auto after = comeBack(Dimension::In2D);
+  ASSERT_EQ(after.size(), 3u);
+  for (std::size_t i = 0; i < after.size(); ++i) {
+    EXPECT_FALSE(KyDbMText::cast(after[i])->contentsText().contains(L" ")) << i;
+    expectSamePicture(*KyDbMText::cast(after[i]), *KyDbMText::cast(entities()[i]));
+  }
+}
+
 TEST_F(V7TextNodes, TiltedParagraphsKeepTheirPlane) {
   for (const KyGeVector3d& normal : {KyGeVector3d{1, 0, 0}, {1, -2, 3}, {0, 0, -1}}) {
     KyDbOpened<KyDbMText> text = Drawing::write<KyDbMText>(paragraph(L"AB\\PCDE").objectId());

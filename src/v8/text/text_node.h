@@ -1,0 +1,100 @@
+// Texts that the library keeps as text blocks. Every text and text node of a file is read as one, with a component
+// text for each run, and becomes a paragraph text. Exported as one are paragraph texts, and single lines with fields or
+// several fonts.
+#pragma once
+
+#include "platform/host/database/db_object.h"
+#include "v8/text/text.h"
+
+class DgnFont;
+class KyDbField;
+class KyDbMText;
+class MsDatabase;
+
+class MsTextNode : public MsGrElement {
+ public:
+  static std::unique_ptr<MsTextNode> create(bool is3d, std::uint32_t type = dgntype::kTextNode);
+  static MsTextNode* cast(MsElement* element) { return dynamic_cast<MsTextNode*>(element); }
+  static const MsTextNode* cast(const MsElement* element) { return dynamic_cast<const MsTextNode*>(element); }
+  ~MsTextNode() override;
+
+  std::uint32_t getFont() const { return m_font; }  // read: of the last run, its big font if it has one
+  std::uint16_t getJustification() const { return m_justification; }
+  KyGePoint3d getOrigin() const override { return m_place.origin; }
+  const MsTextPlace& getPlace() const { return m_place; }
+  const MsTextParams& getParams() const { return m_params; }
+  const MsText* getRun(std::size_t index) const { return MsText::cast(getChild(index)); }
+
+  // ---- From a file.
+  [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
+  [[nodiscard]] Status readTextBlock(const TextBlock& block, DgnFile& file);
+  // Some fonts have fractions as single letters: those become "1/2".
+  static KyString mapFractionChar(const KyString& text, const DgnFont& font);
+
+  // ---- To a drawing.
+  [[nodiscard]] Status toDwgEntities(MsDwgEntities& entities) override;
+  [[nodiscard]] Status toDwgMText(std::unique_ptr<KyDbMText>& mtext);  // NothingMade without runs
+  [[nodiscard]] Status applyToDwgObjects(const std::vector<KyDbEntity*>& entities) override;
+
+  // ---- From a drawing. The first two come before fromDwgEntity.
+  void setFieldLinks(bool makeLinks) { m_fieldLinks = makeLinks; }
+  void setField(KyDbObjectId field) { m_field = field; }  // for a copy of a text, which has left its field behind
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  void getRange() override;
+
+  // ---- To a file: a text node, or a cell of single lines where a text block cannot place the words.
+  [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
+  [[nodiscard]] Status toElement(EditElementHandle& handle) override;
+  [[nodiscard]] Status toTextBlocks(std::vector<std::shared_ptr<TextBlock>>& blocks, DgnModelRef& model);  // appends
+
+ protected:
+  MsTextNode(std::uint32_t type, bool is3d);
+
+ private:
+  friend class MsMTextContents;
+  friend class MsTextBlockBuilder;
+  friend class TextNodeGraphicsProcessor;
+  struct Export;
+
+  [[nodiscard]] Status readTextElement(const ElementHandle& handle, DgnFile& file);
+  void adjustSingleLineOrigin();
+
+  [[nodiscard]] Status applyTextStyle(KyDbMText& mtext) const;
+  [[nodiscard]] Status applyBackground(KyDbMText& mtext) const;
+  [[nodiscard]] Status applyOrientation(KyDbMText& mtext) const;
+  [[nodiscard]] Status applyContents(KyDbMText& mtext) const;
+
+  [[nodiscard]] Status takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, const MsDwgStyleRecord& style,
+                                    bool& handled);
+  [[nodiscard]] Status takeBackground(const KyDbMText& mtext);
+  bool linkFields(MsDatabase& file);
+  bool needsExportCell(const KyString& contents) const;
+  void exportAsCell();
+  [[nodiscard]] Status createTextBlock(DgnModelRef& model);
+
+  std::uint32_t m_font = 1;
+  std::uint16_t m_justification = 1;
+  bool m_isAlongElement = false;
+  bool m_fieldLinks = true;
+  MsLineSpacingType m_lineSpacingType = MsLineSpacingType::Gap;  // of the first paragraph
+  double m_lineSpacing = 0.2;
+  double m_textHeight = 2000.0;
+  double m_documentWidth = 1.0;  // where lines wrap; up to 1: nowhere
+  double m_nominalHeight = 1.0;
+  MsTextPlace m_place;
+  MsTextParams m_params;  // style, direction and mirroring
+  std::optional<MsTextBackground> m_background;
+  DgnModelRef* m_model = nullptr;  // that it was read from
+  KyDbObjectId m_field;
+  std::unique_ptr<Export> m_export;
+};
+
+class MsTextNode2D final : public MsTextNode {
+ public:
+  explicit MsTextNode2D(std::uint32_t type = dgntype::kTextNode) : MsTextNode(type, false) {}
+};
+
+class MsTextNode3D final : public MsTextNode {
+ public:
+  explicit MsTextNode3D(std::uint32_t type = dgntype::kTextNode) : MsTextNode(type, true) {}
+};
