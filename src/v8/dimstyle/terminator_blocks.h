@@ -1,0 +1,35 @@
+// Cells as arrowheads. The host scales an arrowhead by the arrow size, so each such cell gets a block of unit size that
+// shows it, with a tail from the origin to (-1, 0).
+#pragma once
+
+#include <map>
+
+#include "core/values/colors.h"
+#include "v8/element/element_types.h"
+
+class MsSharedCellDef;
+struct DimStyleRecord;
+
+struct MsTerminatorLook {
+  double height = 0.0;  // UORs
+  double width = 0.0;
+  std::uint32_t lineStyle = v8::kStyleByCell;
+  std::uint32_t weight = kDgnByCell;
+  std::uint32_t color = kDgnByCell;
+};
+
+// One for each cell and conversion, which findDimSymbolBlockId tells afterwards; none for a terminator without size.
+[[nodiscard]] Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& definition,
+                                           KyDbObjectId cellBlock, const MsTerminatorLook& look);
+
+// The terminator block of the current file's cell of that name, or the cell's own block where it gets none. Both are
+// made when they are missing. Null, and no failure, when the file has no such cell.
+[[nodiscard]] Status findOrMakeTerminatorBlock(KyDbObjectId blockTable, const KyString& cellName,
+                                               const MsTerminatorLook& look, KyDbObjectId& block);
+
+using MsTerminatorBlocks = std::map<KyString, KyDbObjectId>;  // by the cell's name
+[[nodiscard]] Status buildTerminatorBlocks(KyDbObjectId blockTable, const DimStyleRecord& style,
+                                           MsTerminatorBlocks& blocks);
+
+// The host's text style for a text that has this font and nothing else.
+[[nodiscard]] Status dimensionTextStyleForFont(std::uint32_t font, KyDbObjectId& style);
