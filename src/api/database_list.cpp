@@ -4,7 +4,7 @@
 
 #include "core/session/support_files.h"
 #include "core/values/line_style_bridge.h"
-#include "platform/dgn/dgn_file.h"
+#include "platform/dgn/file/dgn_file.h"
 #include "platform/system/files.h"
 #include "v7/file/database.h"
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/session/report.h"
-#include "platform/dgn/dgn_file.h"
+#include "platform/dgn/base/status.h"
 #include "platform/host/geometry/ge.h"
 
 class MsOpenFilesBase;

@@ -1,4 +1,4 @@
-#include "platform/dgn/dgn_file.h"
+#include "platform/dgn/file/dgn_file.h"
 
 #include <sys/stat.h>
 

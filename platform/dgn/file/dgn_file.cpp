@@ -1,4 +1,4 @@
-#include "platform/dgn/dgn_file.h"
+#include "platform/dgn/file/dgn_file.h"
 
 #include <array>
 
@@ -30,12 +30,10 @@ std::shared_ptr<DgnDocument> DgnDocument::CreateForLocalFile(const KyString& pat
 std::shared_ptr<DgnFile> DgnFile::Create(std::shared_ptr<DgnDocument> document, DgnOpenMode mode, void*) {
   if (!document || !fileExists(document->GetFileName())) return nullptr;
   if (mode == DgnOpenMode::ReadWrite && isReadOnlyFile(document->GetFileName())) return nullptr;
-  auto file = std::make_shared<DgnFile>();
-  file->m_document = std::move(document);
-  return file;
+  return std::make_shared<DgnFile>(std::move(document), mode);
 }
 
-DgnLibraryStatus DgnFileBase::LoadDgnFile() {
+DgnLibraryStatus DgnFile::LoadDgnFile() {
   RawFile raw;
   std::array<std::uint8_t, kV7HeaderSize> start{};
   std::size_t size = 0;
@@ -51,10 +49,14 @@ DgnLibraryStatus DgnFileBase::LoadDgnFile() {
   return DgnLibraryStatus::Ok;
 }
 
-DgnLibraryStatus DgnFileBase::GetVersion(DgnFormat& format, int& major, int& minor) const {
+DgnLibraryStatus DgnFile::GetVersion(DgnFormat& format, int& major, int& minor) const {
   if (!IsLoaded()) return DgnLibraryStatus::CannotRead;
   format = m_format;
   major = 7;
   minor = 0;
   return DgnLibraryStatus::Ok;
 }
+
+struct DgnFileContents {};
+DgnFile::DgnFile(std::shared_ptr<DgnDocument> document, DgnOpenMode mode) : m_document(document), m_mode(mode) {}
+DgnFile::~DgnFile() = default;
