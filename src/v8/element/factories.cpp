@@ -1,0 +1,86 @@
+// The only place that knows all wrapper classes: by the type of an element, and by the kind of a table.
+#include "v8/element/factories.h"
+
+#include "v8/element/acs.h"
+#include "v8/element/application.h"
+#include "v8/element/named_group.h"
+// The file
+
+// Tables
+
+// Curves
+
+// Splines and multilines
+
+// Texts
+
+// Cells and tags
+
+// Dimensions
+
+// References, rasters and views
+
+namespace {
+
+template <class Flat, class Spatial>
+std::unique_ptr<MsElement> either(bool is3d) {
+  if (is3d) return std::make_unique<Spatial>();
+  return std::make_unique<Flat>();
+}
+
+std::unique_ptr<MsElement> createTableEntry(std::uint32_t kind) {
+  switch (kind) {
+    default:
+      return nullptr;
+  }
+}
+
+std::unique_ptr<MsElement> createTableHeader(std::uint32_t kind) {
+  switch (kind) {
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, [[maybe_unused]] bool is3d) {
+  switch (type) {
+    // Curves
+
+    // Splines and multilines
+
+    // Texts
+
+    // Cells and tags
+
+    // Dimensions
+
+    // References, rasters and views
+
+    // The file
+
+    // Without geometry
+    case dgntype::kGroupData:
+      return std::make_unique<MsGroupDataACS>();
+    case dgntype::kApplication:
+      return std::make_unique<MsApplication>();
+    case dgntype::kFramme:
+      return std::make_unique<MsFrammeEle>();
+    case dgntype::kNamedGroup:
+      return std::make_unique<MsNamedGroupHeader>();
+    default:
+      return nullptr;
+  }
+}
+
+std::unique_ptr<MsElement> createSingleLineText([[maybe_unused]] bool is3d) {
+  return nullptr;  // SEAM(text): either<MsText2D, MsText3D>(is3d)
+}
+
+std::unique_ptr<MsElement> MsElement::createForTableType(std::uint32_t type, std::uint32_t kind) {
+  if (type == dgntype::kTableEntry) return createTableEntry(kind);
+  if (type == dgntype::kTableHeader) return createTableHeader(kind);
+  if (type == dgntype::kGroupData && kind == dgntable::kCoordinateSystem) return std::make_unique<MsGroupDataACS>();
+  return nullptr;
+}

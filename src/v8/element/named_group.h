@@ -1,0 +1,31 @@
+// Named groups of a model, which are the groups of a drawing. Groups within groups are flattened on the way there.
+#pragma once
+
+#include "v8/element/element.h"
+
+class KyDbGroup;
+class NamedGroup;
+
+class MsNamedGroupHeader final : public MsElement {
+ public:
+  MsNamedGroupHeader() : MsElement(dgntype::kNamedGroup) {}
+
+  const KyString& getName() const { return m_name; }
+  const std::vector<std::uint64_t>& getMemberIds() const { return m_members; }  // the file's ids
+
+  void readGroup(const NamedGroup& group);
+  [[nodiscard]] Status createGroup(DgnModelRef& model);
+
+  // The members have to be written already: only then do they have their ids.
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;  // a group that is in the drawing
+
+ private:
+  [[nodiscard]] Status appendMembers(KyDbGroup& group) const;
+
+  std::vector<std::uint64_t> m_members;
+  bool m_isSelectable = false;
+  bool m_containsGroups = false;
+  KyString m_name;
+  KyString m_description;
+};
