@@ -53,7 +53,7 @@ class MsElement : public MsWalkedElement, public Pooled {
   void setElementId(std::uint64_t id) { m_elementId = id; }
   std::uint64_t getDgnElementId() const { return m_dgnElementId; }
   void setDgnElementId(std::uint64_t id) { m_dgnElementId = id; }
-  std::uint32_t getLevelId() const final { return m_levelId; }
+  std::uint32_t getLevelId() const override { return m_levelId; }
   void setLevelId(std::uint32_t id) { m_levelId = id; }
   bool isGraphic() const final { return m_graphic; }
   void setGraphic(bool graphic) { m_graphic = graphic; }
