@@ -27,7 +27,6 @@ class V7Export : public V7Import {
     const Status status = DGNExport(target().c_str(), options, &source.database, nullptr, false);
     return failed(status) ? status : importFile(target(), returned);
   }
-  KyString target() const { return path(L"out.dgn"); }
 
   std::vector<MsV7Element*> elements(std::uint8_t type) const {
     std::vector<MsV7Element*> found;

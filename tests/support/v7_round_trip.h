@@ -17,22 +17,8 @@ class V7RoundTrip : public V7Export {
   // What lies in the other drawing's model space, in order.
   std::vector<const KyDbEntity*> comeBack(Dimension dimension) { return comeBack(dimension, drawing); }
   std::vector<const KyDbEntity*> comeBack(Dimension dimension, Drawing& from) {
-    KyDbObjectId upright;  // makes the design a 3D one
-    if (dimension == Dimension::In3D) {
-      upright = from.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1}));
-    }
-    EXPECT_EQ(DGNExport(target().c_str(), {}, &from.database, nullptr, false), Status::Ok);
+    std::vector<const KyDbEntity*> all = goAndComeBack(Generation::V7, dimension == Dimension::In3D, from);
     EXPECT_EQ(readDesign(target()), Status::Ok);
-    EXPECT_EQ(design->is3D(), dimension == Dimension::In3D);
-    if (!upright.isNull()) (void)Drawing::write<KyDbLine>(upright)->erase();
-
-    auto fresh = std::make_unique<Drawing>();
-    EXPECT_EQ(importFile(target(), *fresh), Status::Ok);
-    std::vector<const KyDbEntity*> all = entitiesOf(fresh->database.modelSpaceId());
-    if (!upright.isNull() && !all.empty()) all.pop_back();
-    back = std::move(fresh);
     return all;
   }
-
-  std::unique_ptr<Drawing> back;
 };

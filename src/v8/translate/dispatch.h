@@ -1,0 +1,18 @@
+// One element on its way into the drawing: which of its conversions is asked, and how the result is posted.
+#pragma once
+
+#include "platform/host/database/db_object.h"
+
+class KyDbBlockTableRecord;
+class MsDatabase;
+class MsElement;
+
+// The target is open for write; the ids of what was posted into it go behind those that the array holds. With a null
+// block table the element makes no blocks of its own.
+[[nodiscard]] Status convertElementDgn2Dwg(MsElement* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
+                                           MsDatabase* file, KyDbObjectIdArray& ids);
+
+// The element limit, a user's break, a lack of memory. Any other failure costs only the element that it came from.
+constexpr bool endsV8Import(Status status) {
+  return status == Status::LimitReached || status == Status::OutOfMemory || status == Status::Busy;
+}
