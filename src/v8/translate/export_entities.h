@@ -5,19 +5,13 @@
 #include "core/session/drivers.h"
 #include "core/session/reference_files.h"
 
-class KyDbBlockReference;
 class KyDbEntity;
-class MsDatabase;
 class MsElement;
 class MsModel;
 
 [[nodiscard]] Status exportBlocksToV8();
 // In draw order. The elements are written into the model's file at the end.
 [[nodiscard]] Status exportLayoutEntitiesToV8(KyDbObjectId layout, MsModel& model, const MsExportRequest& request);
-
-// The attributes of a reference, and of the references within its block, become tags in the active model that name the
-// cell which the reference became.
-[[nodiscard]] Status exportReferenceAttributesToV8(const KyDbBlockReference& reference, MsElement& cell, bool is3D);
 
 // What a mapping application kept of a design element goes back into the element. Values of the given tag sets (null:
 // none) become tags in the model.
