@@ -149,12 +149,13 @@ Status addLinetype(KyDbDatabase& drawing, std::unique_ptr<KyDbLinetypeTableRecor
   return added.status();
 }
 
+}  // namespace
+
 Status findLinetype(const KyDbDatabase& drawing, const KyString& name, KyDbObjectId& linetype) {
   const KyDbOpened<KyDbLinetypeTable> table(drawing.symbolTableId(SymbolTable::Linetype), OpenMode::Read);
   return table ? table->getAt(name, linetype) : table.status();
 }
 
-// In the drawing, then in the host's linetype file; "Continuous" when that file does not know it either.
 Status findOrLoadLinetype(KyDbDatabase& drawing, const KyString& name, DgnFileKind kind, KyDbObjectId& linetype) {
   const Status status = findLinetype(drawing, name, linetype);
   if (succeeded(status)) return status;
@@ -170,7 +171,6 @@ Status findOrLoadLinetype(KyDbDatabase& drawing, const KyString& name, DgnFileKi
   return Status::Ok;
 }
 
-// From the definition that the design file itself holds. False when the translator cannot read it.
 Status translateDefinition(KyDbDatabase& drawing, const KyString& dgnName, const KyString& linetypeName,
                            const KyString& comments, KyDbObjectId& linetype, bool& translated) {
   translated = false;
@@ -191,8 +191,6 @@ Status translateDefinition(KyDbDatabase& drawing, const KyString& dgnName, const
   return Status::Ok;
 }
 
-}  // namespace
-
 int getBuiltInIndex(const KyString& dgnName) {
   const KyString name = dgnName == L"{ Cable Tele }" ? KyString(L"{ Cable / Tele }") : dgnName;
   for (int number = 1; const BuiltInStyle& style : kStyles) {
@@ -202,6 +200,17 @@ int getBuiltInIndex(const KyString& dgnName) {
   return 0;
 }
 
+Status fillBuiltInLinetype(KyDbLinetypeTableRecord& record, int number, DgnFileKind kind, double& unit) {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return Status::MissingObject;
+  MsDatabaseBase* file = currentFile(kind);
+  MsModelBase* model = file ? file->getActiveModel() : nullptr;
+  if (!model || number < 0 || number > std::ssize(kStyles)) return Status::InvalidInput;
+  if (Status status = dashUnit(model->getSettings(), unit); failed(status)) return status;
+  record.setIsScaledToFit(false);
+  return fillLinetype(record, number ? kStyles[number - 1] : BuiltInStyle{L"", L"Continuous"}, unit, *drawing);
+}
+
 Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeName, KyDbObjectId& linetype,
                              DgnFileKind kind) {
   const int number = getBuiltInIndex(dgnName);
@@ -209,16 +218,9 @@ Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeNa
   if (isElementLimitReached()) return Status::LimitReached;
   auto record = std::make_unique<KyDbLinetypeTableRecord>();
   if (Status status = record->setName(linetypeName); failed(status)) return status;
-  record->setIsScaledToFit(false);
-  KyDbDatabase* drawing = currentDwgDatabase();
-  if (!drawing) return Status::MissingObject;
-  MsDatabaseBase* file = currentFile(kind);
-  MsModelBase* model = file ? file->getActiveModel() : nullptr;
-  if (!model) return Status::InvalidInput;
-
   double unit = 1.0;
-  if (Status status = dashUnit(model->getSettings(), unit); failed(status)) return status;
-  if (Status status = fillLinetype(*record, kStyles[number - 1], unit, *drawing); failed(status)) return status;
+  if (Status status = fillBuiltInLinetype(*record, number, kind, unit); failed(status)) return status;
+  KyDbDatabase* drawing = currentDwgDatabase();
   KyDbOpened<KyDbLinetypeTableRecord> added;
   if (Status status = addLinetype(*drawing, std::move(record), added); failed(status)) return status;
   linetype = added->objectId();
@@ -229,13 +231,22 @@ Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeNa
   return Status::Ok;
 }
 
+double standardDashUnit(const MsModelSettingsBase& settings) {
+  KyGePoint3d low, high;
+  settings.getRange(low, high);
+  const double width = convertLengthDgn2Dwg(high.x - low.x);
+  return width < 1e-7 ? 1.0 : width;
+}
+
 Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, KyDbObjectId& linetype) {
+  return generateStandardLinetype(dashUnit, lineStyle, L"DGN" + KyString(std::to_wstring(lineStyle)), linetype);
+}
+
+Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, const KyString& name, KyDbObjectId& linetype) {
   linetype = {};
   KyDbDatabase* drawing = currentDwgDatabase();
   if (!drawing) return Status::Busy;
   if (lineStyle == 0 || lineStyle > std::size(kStandardStyles)) return findLinetype(*drawing, L"Continuous", linetype);
-
-  const KyString name = L"DGN" + KyString(std::to_wstring(lineStyle));
   if (Status status = findLinetype(*drawing, name, linetype); status != Status::KeyNotFound) return status;
 
   auto record = std::make_unique<KyDbLinetypeTableRecord>();

@@ -3,16 +3,32 @@
 
 #include "platform/host/database/db_object.h"
 
+class KyDbLinetypeTableRecord;
+class MsModelSettingsBase;
+
 enum class DgnFileKind : int { V7 = 0, V8 = 1 };
+
+[[nodiscard]] Status findLinetype(const KyDbDatabase& drawing, const KyString& name, KyDbObjectId& linetype);
+// In the drawing, then in the host's linetype file; "Continuous" when that file does not know it either.
+[[nodiscard]] Status findOrLoadLinetype(KyDbDatabase& drawing, const KyString& name, DgnFileKind kind,
+                                        KyDbObjectId& linetype);
+// A new linetype from the definition that the design file itself holds. None when the translator cannot read it.
+[[nodiscard]] Status translateDefinition(KyDbDatabase& drawing, const KyString& dgnName, const KyString& linetypeName,
+                                         const KyString& comments, KyDbObjectId& linetype, bool& translated);
 
 // 1 to 26, or 0 for a name that is not built in.
 int getBuiltInIndex(const KyString& dgnName);
+// Pattern and description; number 0 is a solid line. The unit tells how long a master unit is in the drawing.
+[[nodiscard]] Status fillBuiltInLinetype(KyDbLinetypeTableRecord& record, int number, DgnFileKind kind, double& unit);
 [[nodiscard]] Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeName,
                                            KyDbObjectId& linetype, DgnFileKind kind);
 
 // The linetype of a standard line style, "DGN1" to "DGN7"; any other number is a solid line. The unit scales the dashes
 // of one that has to be made.
 [[nodiscard]] Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, KyDbObjectId& linetype);
+[[nodiscard]] Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, const KyString& name,
+                                              KyDbObjectId& linetype);
+double standardDashUnit(const MsModelSettingsBase& settings);  // the dashes are fractions of the model's width
 
 enum class LinetypeSearch : bool { CreateWhenMissing, LookUpOnly };
 // The definition is the name of the file's own table entry for the style, or null without one.

@@ -10,7 +10,7 @@
 class DgnFile;
 class KyDbLayerTableRecord;
 class LevelCache;
-class LevelDefinitionHandle;
+struct LevelDefinition;
 
 struct MsLevelRecord {
   KyString name;
@@ -35,7 +35,7 @@ class MsLevel final : public MsTableEntry, public MsLevelbase {
  public:
   MsLevel() : MsTableEntry(dgntype::kTableEntry, dgntable::kLevels) {}
 
-  static bool fromLevelDefinition(const LevelDefinitionHandle& definition, MsLevelRecord& record);  // false: not valid
+  static MsLevelRecord fromLevelDefinition(const LevelDefinition& definition);
   void fromLevelRecord(const MsLevelRecord& record) { m_record = record; }
   const MsLevelRecord& toLevelRecord() const { return m_record; }
 
@@ -70,7 +70,9 @@ class MsLevel final : public MsTableEntry, public MsLevelbase {
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* layer, bool& handled) override;
 
  private:
+  friend class MsLevels;
   MsLevelRecord m_record;
+  bool m_isInTable = false;
   MsDatabase* m_file = nullptr;
 };
 
@@ -106,7 +108,7 @@ class MsLevelHeader final : public MsTableHeader {
   [[nodiscard]] Status writeToFile(DgnFile& file);
 
  private:
-  [[nodiscard]] Status writeToAttachment(DgnFile& file);
+  [[nodiscard]] Status writeToAttachment();
 
   MsLevels m_levels;
   std::uint64_t m_attachmentId = 0;

@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-class MultilineProfile;
-class MultilineSymbology;
+struct MultilineProfile;
+struct MultilineSymbology;
 
 struct MsMLineSymbology {
   bool usesLineStyle = false;

@@ -9,7 +9,7 @@
 #include "v8/tables/mline_records.h"
 
 class DgnFile;
-class MultilineStyle;
+struct MultilineStyle;
 
 struct MsMLineLook {
   enum Cap : std::uint8_t { kStart, kEnd, kJoint };

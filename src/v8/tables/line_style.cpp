@@ -1,0 +1,121 @@
+#include "v8/tables/line_style.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "core/values/line_styles.h"
+#include "platform/dgn/file/dgn_file.h"
+#include "platform/dgn/views/string_module.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/system/files.h"
+#include "platform/system/folders.h"
+#include "v8/file/database.h"
+#include "v8/tables/line_style_def.h"
+
+namespace {
+
+constexpr int kCableTele = 12;
+// Only the translator can draw these, and it is not asked for a linetype that stands in no drawing yet.
+constexpr int kDescribedAsSolid[] = {14, 16, 19, 21, 23, 24, 25, 26};
+
+}  // namespace
+
+int MsLineStyleName::getBuiltInIndex() const { return ::getBuiltInIndex(getName()); }
+
+Status MsLineStyleName::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  const int index = getBuiltInIndex();
+  auto linetype = std::make_unique<KyDbLinetypeTableRecord>();
+  double unit = 1.0;
+  const int pattern = std::ranges::count(kDescribedAsSolid, index) ? 0 : index;
+  if (Status status = fillBuiltInLinetype(*linetype, pattern, DgnFileKind::V8, unit); failed(status)) return status;
+
+  MsDatabase& file = *currentV8Database();
+  const KyString name = file.legalizeLineStyleName(index == kCableTele ? L"{ Cable Tele }" : getName(), NameSide::Host);
+  Status status = linetype->setName(name);
+  if (status == Status::InvalidInput) status = linetype->setName(file.nextAnonymousName());
+  if (succeeded(status)) object = std::move(linetype);
+  return status;
+}
+
+MsLineStyle::MsLineStyle() : MsTableEntry(dgntype::kTableEntry) {}
+MsLineStyle::MsLineStyle(const KyString& name) : MsLineStyle() { setNameEntry(std::make_unique<MsLineStyleName>(name)); }
+MsLineStyle::~MsLineStyle() = default;
+
+const KyString& MsLineStyle::getName() const {
+  return m_nameEntry ? m_nameEntry->getName() : m_definition ? m_definition->getName() : MsTableEntry::getName();
+}
+
+void MsLineStyle::setName(const KyString& name) {
+  if (m_nameEntry) m_nameEntry->setName(name);
+  if (m_definition) m_definition->setName(name);
+  MsTableEntry::setName(name);
+}
+
+void MsLineStyle::setDwgName(const KyString& description) {
+  if (m_definition) m_definition->setDwgName(description);
+  MsTableEntry::setDwgName(description);
+}
+
+void MsLineStyle::setDefinition(std::unique_ptr<MsLineStyleDef> definition) { m_definition = std::move(definition); }
+
+Status MsLineStyle::toDwgEntity(std::unique_ptr<KyDbObject>& linetype) {
+  if (!m_nameEntry) return Status::Ok;
+  return m_definition ? m_definition->toDwgEntity(linetype) : m_nameEntry->toDwgEntity(linetype);
+}
+
+Status MsLineStyle::finishDwgObject(KyDbObject& object) {
+  auto* linetype = KyDbLinetypeTableRecord::cast(&object);
+  return linetype ? linetype->setComments(getDwgName()) : Status::OutOfMemory;
+}
+
+MsLineStyles::~MsLineStyles() {
+  m_resourceFileMap.reset();
+  if (!m_resourceFilePath.isEmpty()) deleteFile(m_resourceFilePath);
+}
+
+Status MsLineStyles::collectStyleNumbers(DgnFile& file) {
+  const LsMap* map = LineStyleManager::GetLineStyleMapP(file);
+  if (!map) return Status::InvalidInput;
+  for (const auto& entry : *map) {
+    const KyString& name = KyDgnMsStr::getDgnLineStyleName(*entry);
+    if (name.isEmpty()) continue;
+    auto style = std::make_unique<MsLineStyle>(name);
+    style->setStyleNumber(entry->GetStyleNumber());
+    addLineStyle(std::move(style));
+  }
+  return Status::Ok;
+}
+
+MsLineStyle* MsLineStyles::addLineStyle(std::unique_ptr<MsLineStyle> style) {
+  const bool hasNumberLeft = m_nextNegativeNumber >= std::numeric_limits<std::int32_t>::min();
+  if (style->getStyleNumber() == 0 && !style->getName().isEmpty() && hasNumberLeft) {
+    style->setStyleNumber(static_cast<std::int32_t>(m_nextNegativeNumber));
+  }
+  m_nextNegativeNumber = std::min(m_nextNegativeNumber, std::int64_t{style->getStyleNumber()} - 1);
+  giveTranslatorId(*style);
+  add(*style);  // one that is refused is still found by its number
+  MsLineStyle* added = m_styles.emplace_back(style.get());
+  m_styleOfNumber.try_emplace(added->getStyleNumber(), added);
+  keep(std::move(style));
+  return added;
+}
+
+MsLineStyle* MsLineStyles::getAt(std::uint32_t index) const {
+  return m_styles.empty() ? nullptr : m_styles[index < m_styles.size() ? index : 0];
+}
+
+MsLineStyle* MsLineStyles::findByNumber(std::int32_t number) const {
+  const auto found = m_styleOfNumber.find(number);
+  return found == m_styleOfNumber.end() ? nullptr : found->second;
+}
+
+LsResourceFileMap* MsLineStyles::getResourceFileMap() {
+  if (m_resourceFileMap) return m_resourceFileMap.get();
+  if (m_resourceFilePath.isEmpty()) {
+    const KyString folder = temporaryFolder();
+    if (!folder.isEmpty()) m_resourceFilePath = temporaryFile(folder, L"KyD");
+    if (m_resourceFilePath.isEmpty() || failed(LsResourceFileMap::CreateNewFile(m_resourceFilePath))) return nullptr;
+  }
+  m_resourceFileMap = LsResourceFileMap::OpenFile(m_resourceFilePath);
+  return m_resourceFileMap.get();
+}
