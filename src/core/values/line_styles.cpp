@@ -242,7 +242,8 @@ Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, KyDbOb
   return generateStandardLinetype(dashUnit, lineStyle, L"DGN" + KyString(std::to_wstring(lineStyle)), linetype);
 }
 
-Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, const KyString& name, KyDbObjectId& linetype) {
+Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, const KyString& name,
+                                KyDbObjectId& linetype) {
   linetype = {};
   KyDbDatabase* drawing = currentDwgDatabase();
   if (!drawing) return Status::Busy;

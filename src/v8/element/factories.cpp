@@ -7,6 +7,9 @@
 // The file
 
 // Tables
+#include "v8/dimstyle/dim_style.h"
+#include "v8/tables/line_style_def.h"
+#include "v8/tables/tables.h"
 
 // Curves
 
@@ -30,6 +33,18 @@ std::unique_ptr<MsElement> either(bool is3d) {
 
 std::unique_ptr<MsElement> createTableEntry(std::uint32_t kind) {
   switch (kind) {
+    case dgntable::kLevels:
+      return std::make_unique<MsLevel>();
+    case dgntable::kDimStyles:
+      return std::make_unique<MsDimStyle>();
+    case dgntable::kMLineStyles:
+      return std::make_unique<MsMLineStyle>();
+    case dgntable::kLineStyleNames:
+      return std::make_unique<MsLineStyleName>();
+    case dgntable::kLineStyleDefs:
+      return std::make_unique<MsLineStyleDef>();
+    case dgntable::kRegApps:
+      return std::make_unique<MsRegApp>();
     default:
       return nullptr;
   }
@@ -37,6 +52,14 @@ std::unique_ptr<MsElement> createTableEntry(std::uint32_t kind) {
 
 std::unique_ptr<MsElement> createTableHeader(std::uint32_t kind) {
   switch (kind) {
+    case dgntable::kLevels:
+      return std::make_unique<MsLevelHeader>();
+    case dgntable::kDimStyles:
+      return std::make_unique<MsDimStyleHeader>();
+    case dgntable::kMLineStyles:
+      return std::make_unique<MsMLineStyleHeader>();
+    case dgntable::kRegApps:
+      return std::make_unique<MsRegAppTableHeader>();
     default:
       return nullptr;
   }

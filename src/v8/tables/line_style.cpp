@@ -38,7 +38,9 @@ Status MsLineStyleName::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
 }
 
 MsLineStyle::MsLineStyle() : MsTableEntry(dgntype::kTableEntry) {}
-MsLineStyle::MsLineStyle(const KyString& name) : MsLineStyle() { setNameEntry(std::make_unique<MsLineStyleName>(name)); }
+MsLineStyle::MsLineStyle(const KyString& name) : MsLineStyle() {
+  setNameEntry(std::make_unique<MsLineStyleName>(name));
+}
 MsLineStyle::~MsLineStyle() = default;
 
 const KyString& MsLineStyle::getName() const {

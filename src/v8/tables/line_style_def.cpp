@@ -134,7 +134,9 @@ bool hasSymbols(const KyDbLinetypeTableRecord& linetype) {
   return false;
 }
 
-double symbolTextSize(const KyDbTextStyleTableRecord& style) { return style.textSize() < kTiny ? 1.0 : style.textSize(); }
+double symbolTextSize(const KyDbTextStyleTableRecord& style) {
+  return style.textSize() < kTiny ? 1.0 : style.textSize();
+}
 
 double symbolUnitScale(const KyDbLinetypeTableRecord& linetype, int dash) {
   const double scale = linetype.shapeScaleAt(dash);

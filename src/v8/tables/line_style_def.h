@@ -1,5 +1,6 @@
 // The definition of a line style as a tree: a pattern of strokes, symbols on the strokes of a pattern, or a compound of
-// those. A linetype can show one pattern with texts on it; what is more than that becomes a solid line. Lengths are UORs.
+// those. A linetype can show one pattern with texts on it; what is more than that becomes a solid line. Lengths are
+// UORs.
 #pragma once
 
 #include "v8/file/table.h"
@@ -9,7 +10,7 @@ class KyDbTextStyleTableRecord;
 
 struct MsLineStroke {
   double length = 0.0;
-  bool isDash = false;  // else a gap
+  bool isDash = false;                          // else a gap
   static MsLineStroke fromDash(double length);  // of a linetype: negative is a gap, 0 a dot
 };
 
@@ -46,9 +47,9 @@ class MsLineStyleDef final : public MsTableEntry {  // its host-side name is its
 
   bool convertible = true;
   Type componentType;
-  std::vector<MsLineStroke> strokes;                   // of a pattern
-  const MsLineStyleDef* baseStroke = nullptr;          // of points: the pattern that they sit on, a part of the same tree
-  std::vector<MsLineSymbol> symbols;                   // of points
+  std::vector<MsLineStroke> strokes;           // of a pattern
+  const MsLineStyleDef* baseStroke = nullptr;  // of points: the pattern that they sit on, a part of the same tree
+  std::vector<MsLineSymbol> symbols;           // of points
   std::vector<std::unique_ptr<MsLineStyleDef>> parts;  // of a compound: its components
 };
 
