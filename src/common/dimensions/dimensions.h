@@ -1,0 +1,8 @@
+// What dimensions of both generations have in common, on plain values and host objects.
+//
+//   dimension_kinds.h      the kinds of dimension elements, which both number alike
+//   arrowheads.h           which terminator an end has, and the host's arrowhead for it
+//   dimension_formats.h    justification, zeros, symbols, tolerances, numbers of label lines
+//   dimension_geometry.h   planes, text places, ordinate leaders, centre marks
+//   snaps.h                ties between a dimension and the objects that it measures
+#pragma once

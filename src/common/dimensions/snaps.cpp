@@ -1,0 +1,134 @@
+#include "common/dimensions/snaps.h"
+
+#include <array>
+
+#include "common/dimensions/dimension_kinds.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_polyline.h"
+
+namespace {
+
+constexpr KyGeTol kSamePlace{1e-6, 1e-6};
+constexpr double kTiny = 1e-7;
+
+// Leaves the reference with that snap, whether or not it leads to the reference's own point.
+bool trySnap(KyDbOsnapPointRef& reference, SnapType type, int edge) {
+  KyDbObjectPath path = reference.mainPath();
+  path.edge = edge;
+  reference.setMainPath(std::move(path));
+  reference.setSnapType(type);
+  KyGePoint3d place;
+  return succeeded(reference.findPoint(place)) && place.isEqualTo(reference.point(), kSamePlace);
+}
+
+bool hasEdges(const KyDbEntity* entity) { return KyDbPolyline::cast(entity) || KyDbVertexPolyline::cast(entity); }
+
+// Of the reference's own point; nothing beside the curve.
+std::optional<double> parameterOn(const KyDbEntity* entity, const KyDbOsnapPointRef& reference) {
+  const KyDbCurve* curve = KyDbCurve::cast(entity);
+  const KyGePoint3d point = KyGePoint3d(reference.point()).transformBy(pathTransform(reference.mainPath()).inverse());
+  double parameter = 0.0;
+  if (!curve || failed(curve->getParamAtPoint(point, parameter))) return std::nullopt;
+  return parameter;
+}
+
+int edgeAt(double parameter) { return static_cast<int>(parameter + kTiny) + 1; }
+
+SnapType typeOfFraction(double fraction) {
+  if (std::abs(fraction - 1.0) < kTiny) return SnapType::End;
+  return std::abs(fraction - 0.5) < kTiny ? SnapType::Middle : SnapType::Start;
+}
+
+// Ends and middles are followed when the object changes. What the design says is tried first; a polyline is only ever
+// tied by one of its edges, since the middle of the whole moves with every vertex.
+bool snapToVertex(KyDbOsnapPointRef& reference, const DimSnap& snap, std::optional<int> edgeAtPoint) {
+  const std::array types{typeOfFraction(snap.fraction.value_or(0.0)), SnapType::Start, SnapType::End, SnapType::Middle};
+  const int found = edgeAtPoint.value_or(snap.edge);
+  for (SnapType type : types) {
+    for (int edge : {snap.edge, found, found - 1}) {
+      if ((edge > 0 || !edgeAtPoint) && trySnap(reference, type, edge)) return true;
+    }
+  }
+  return false;
+}
+
+void snapToCentre(KyDbOsnapPointRef& reference, const KyDbEntity* entity) {
+  const KyDbPolyline* polyline = KyDbPolyline::cast(entity);
+  for (int edge = 1; polyline && edge <= polyline->numVerts(); ++edge) {
+    if (trySnap(reference, SnapType::Center, edge)) return;
+  }
+  trySnap(reference, SnapType::Center, 0);
+}
+
+void snapToCurve(KyDbOsnapPointRef& reference, const DimSnap& snap, const KyDbEntity* entity) {
+  const std::optional<double> parameter = parameterOn(entity, reference);
+  std::optional<int> edge;
+  if (hasEdges(entity)) edge = parameter ? edgeAt(*parameter) : snap.edge;
+  const bool isCrossing = snap.kind == DimSnap::Kind::Intersection;
+  if (!isCrossing && snapToVertex(reference, snap, edge)) return;
+
+  const bool isFraction = snap.kind == DimSnap::Kind::Segment;
+  trySnap(reference,
+          isCrossing   ? SnapType::Intersection
+          : isFraction ? SnapType::None
+                       : SnapType::Nearest,
+          edge.value_or(snap.edge));
+  if (!isFraction) reference.setNearPointParam(snap.fraction.value_or(parameter.value_or(0.0)));
+}
+
+}  // namespace
+
+KyGeMatrix3d pathTransform(const KyDbObjectPath& path) {
+  KyGeMatrix3d toDrawing;
+  for (std::size_t i = 0; i + 1 < path.ids.size(); ++i) {
+    if (const KyDbOpened<KyDbBlockReference> block(path.ids[i], OpenMode::Read); block) {
+      toDrawing.postMultBy(block->blockTransform());
+    }
+  }
+  return toDrawing;
+}
+
+std::unique_ptr<KyDbOsnapPointRef> makePointReference(const KyGePoint3d& point, const DimSnap& snap,
+                                                      KyDbObjectPath path, KyDbObjectPath crossing) {
+  if (path.ids.empty()) return nullptr;
+  const KyDbOpened<KyDbEntity> entity(path.ids.back(), OpenMode::Read);
+  auto reference = std::make_unique<KyDbOsnapPointRef>(point);
+  reference->setMainPath(std::move(path));
+  reference->setIntersectionPath(std::move(crossing));
+  if (snap.kind == DimSnap::Kind::Insertion || snap.kind == DimSnap::Kind::Node) {
+    trySnap(*reference, snap.kind == DimSnap::Kind::Node ? SnapType::Node : SnapType::Insertion, snap.edge);
+  } else if (snap.kind == DimSnap::Kind::Centre) {
+    snapToCentre(*reference, entity.get());
+  } else {
+    snapToCurve(*reference, snap, entity.get());
+  }
+  KyGePoint3d place;
+  const bool isElsewhere = succeeded(reference->findPoint(place)) && !place.isEqualTo(point, kSamePlace);
+  return isElsewhere ? nullptr : std::move(reference);
+}
+
+std::vector<DimTie> findDimTies(std::uint8_t kind, std::size_t segment, bool isStacked, bool isExchanged) {
+  if (kind == dimkind::kNote) return {{0, 0}};
+  if (dimkind::isRound(kind)) return {{0, 1}};
+  if (kind == dimkind::kOrdinate) return {{segment, 1}};
+  if (dimkind::isLinear(kind) && segment >= 1) {
+    return {{isStacked ? 0 : segment - 1, isExchanged}, {segment, !isExchanged}};
+  }
+  if (dimkind::isAngular(kind) && segment >= 2) return {{0, 2}, {isStacked ? 1 : segment - 1, 0}, {segment, 1}};
+  return {};
+}
+
+void tieDimension(KyDbObjectId id, const std::vector<DimTie>& ties,
+                  const std::function<std::unique_ptr<KyDbOsnapPointRef>(std::size_t point)>& makeReference) {
+  KyDbObjectId associationId;
+  if (ties.empty() || succeeded(kydbGetDimAssocId(id, associationId))) return;
+  auto association = std::make_unique<KyDbDimAssoc>();
+  bool isTied = false;
+  for (const DimTie& tie : ties) {
+    std::unique_ptr<KyDbOsnapPointRef> reference = makeReference(tie.point);
+    isTied |= reference && succeeded(association->setPointRef(tie.index, reference));
+  }
+  if (!isTied || failed(kydbPostDimAssoc(id, association.get(), associationId))) return;
+  const KyDbOpened<KyDbDimAssoc> posted(association.release());  // the drawing's now
+  (void)kydbUpdateDimension(id);                                 // what it cannot move stays
+}
