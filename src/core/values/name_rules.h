@@ -1,0 +1,16 @@
+// What a drawing accepts as the name of a symbol, and a V8 file as that of a level.
+#pragma once
+
+#include "core/values/names.h"
+
+// Forbidden characters become blanks, and blanks at the ends go.
+inline MsNameRules hostNameRules(std::uint32_t maxLength = 255) {
+  return {.maxLength = maxLength, .charMap = makeCharMap(L"<>/\\\"?*|,=:;`"), .trim = true};
+}
+
+// Of multiline styles and groups.
+inline MsNameRules hostShortNameRules() {
+  return {.maxLength = 31, .charMap = makeCharMap(L"!@#%^&*( )+<>/\\\"?*|,=:;`~."), .trim = true};
+}
+
+inline MsNameRules levelNameRules() { return {.maxLength = 511, .charMap = makeCharMap(L"<>/\\\"?*|,=&.'")}; }

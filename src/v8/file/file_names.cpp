@@ -1,0 +1,122 @@
+// Names that cross between the design file and the drawing: legal on the side that gets them, and unique there.
+#include "core/session/drawing_symbols.h"
+#include "core/values/line_style_mapping.h"
+#include "core/values/name_rules.h"
+#include "v8/file/trans_state.h"
+
+namespace {
+
+constexpr int kStandardLineStyles = 8;
+
+MsNameRules trimmed(std::uint32_t maxLength, const wchar_t* forbidden = L"") {
+  return {.maxLength = maxLength, .charMap = makeCharMap(forbidden), .trim = true};
+}
+
+MsNameRules anyText(std::uint32_t maxLength) { return {.maxLength = maxLength, .allowEmpty = true}; }
+
+const MsNameRules& rulesOf(MsNameKind kind, NameSide side) {
+  constexpr const wchar_t* kNotInDgnNames = L"<>/\\\"?*|,=:&";
+  static const MsNameRules rules[MsTransRecords::kNameKinds][2] = {
+      // the drawing's, the design file's
+      {hostNameRules(), levelNameRules()},                                  // layer
+      {hostNameRules(), anyText(63)},                                       // line style
+      {hostNameRules(), anyText(511)},                                      // text style
+      {hostNameRules(), anyText(511)},                                      // dimension style
+      {hostShortNameRules(), anyText(128)},                                 // multiline style
+      {hostNameRules(2040), trimmed(512, kNotInDgnNames)},                  // layout
+      {hostShortNameRules(), anyText(512)},                                 // group
+      {hostNameRules(), trimmed(511, kNotInDgnNames)},                      // block
+      {trimmed(255), {.maxLength = 32, .trim = true, .allowEmpty = true}},  // tag
+      {hostNameRules(256), trimmed(511)},                                   // view
+      {hostNameRules(2040), trimmed(511)},                                  // coordinate system
+      {hostNameRules(), {.maxLength = 95}},                                 // reference
+  };
+  return rules[static_cast<std::size_t>(kind)][static_cast<std::size_t>(side)];
+}
+
+// In the order of HostSymbol, without the applications.
+constexpr MsNameKind kKindOfSymbol[] = {
+    MsNameKind::TextStyle, MsNameKind::DimStyle, MsNameKind::Layer, MsNameKind::LineStyle, MsNameKind::MLineStyle,
+    MsNameKind::Group,     MsNameKind::Block,    MsNameKind::Tag,   MsNameKind::View,      MsNameKind::Ucs,
+};
+
+KyString anonymousName(std::uint32_t number) { return KyString().format(L"Anonym%d", static_cast<int>(number)); }
+
+KyString limited(const KyString& text, NameSide side, std::size_t inDgn, std::size_t inHost) {
+  return text.left(side == NameSide::Dgn ? inDgn : inHost);
+}
+
+}  // namespace
+
+// A multiline style never gets the name of a line style, nor the other way round.
+MsNameRegistry& MsDatabase::namesOf(MsNameKind kind, NameSide side) {
+  if (kind == MsNameKind::MLineStyle) kind = MsNameKind::LineStyle;
+  return m_state->names[static_cast<std::size_t>(side)][static_cast<std::size_t>(kind)];
+}
+
+KyString MsDatabase::legalize(MsNameKind kind, const KyString& name, NameSide side) {
+  return makeUniqueName(name, rulesOf(kind, side), namesOf(kind, side));
+}
+
+KyString MsDatabase::nextAnonymousName(MsNameKind kind) {
+  return anonymousName(m_state->anonymousCounts[static_cast<std::size_t>(kind)]++);
+}
+
+KyString MsDatabase::makeUniqueTextStyleName(const KyString& name) const {
+  if (!name.isEmpty() && !hasDwgTextStyleName(name)) return name;
+  // Names are never given back, so the search goes on where the last one for this name ended.
+  for (std::uint32_t& number = m_state->textStyleNumbers.try_emplace(toLowerCase(name), 1).first->second;; ++number) {
+    const KyString candidate = name.isEmpty() ? anonymousName(number) : name + KyString(std::to_wstring(number));
+    if (!hasDwgTextStyleName(candidate)) return candidate;
+  }
+}
+
+// What every drawing has stays free, so that a symbol of that name in the design file becomes it.
+Status MsDatabase::collectDwgSymbolNames(KyDbDatabase& drawing) {
+  return visitDrawingSymbols(drawing, [this](HostSymbol symbol, const KyString& name, KyDbObjectId id) {
+    if (symbol == HostSymbol::RegApp || isDefaultSymbol(symbol, name)) return;
+    namesOf(kKindOfSymbol[static_cast<std::size_t>(symbol)], NameSide::Host).reserve(name);
+    if (symbol == HostSymbol::TextStyle) setDwgTextStyleIdForName(name, id);
+  });
+}
+
+MsDatabase::NameMap MsDatabase::buildImportLevelMapping(const NameMap& userMap, MsNameRegistry& layerNames) const {
+  std::vector<KyString> levels;
+  for (std::uint32_t i = 0; i < getLevelCount(); ++i) levels.push_back(getLevel(i)->getLevelName());
+  return buildImportLayerMapping(levels, userMap, layerNames);
+}
+
+MsDatabase::NameMap MsDatabase::buildImportLineStyleMapping(const NameMap& userMap,
+                                                            MsNameRegistry& linetypeNames) const {
+  std::vector<KyString> styles;
+  for (const MsLineStyleNumber& style : getLineStyleNumbers()) styles.push_back(style.name);
+  for (int number = 0; number < kStandardLineStyles; ++number) styles.emplace_back(std::to_wstring(number));
+  return ::buildImportLineStyleMapping(m_path, styles, userMap, linetypeNames);
+}
+
+MsDatabase::NameMap MsDatabase::buildOwnImportLevelMapping(const NameMap& userMap) {
+  return buildImportLevelMapping(userMap, namesOf(MsNameKind::Layer, NameSide::Host));
+}
+
+MsDatabase::NameMap MsDatabase::buildOwnImportLineStyleMapping(const NameMap& userMap) {
+  return buildImportLineStyleMapping(userMap, namesOf(MsNameKind::LineStyle, NameSide::Host));
+}
+
+void MsDatabase::applyNameMapping(const NameMap& linetypeOfStyle, const NameMap& userMap) {
+  m_state->mappedLinetypes.clear();
+  for (const auto& [style, linetype] : linetypeOfStyle) {
+    m_state->mappedLinetypes[toLowerCase(style)] = {linetype, userTarget(userMap, style) != nullptr};
+  }
+}
+
+KyString MsDatabase::resolveDwgLinetypeName(const KyString& lineStyle, bool& isUsersChoice) {
+  const auto mapped = m_state->mappedLinetypes.find(toLowerCase(lineStyle));
+  const bool isMapped = mapped != m_state->mappedLinetypes.end() && !mapped->second.name.isEmpty();
+  isUsersChoice = isMapped && mapped->second.isUsersChoice;
+  return isMapped ? mapped->second.name : legalizeLineStyleName(lineStyle, NameSide::Host);
+}
+
+KyString limitNameLength(const KyString& text, NameSide side) { return limited(text, side, 511, 1024); }
+KyString limitLevelDescription(const KyString& text, NameSide side) { return limited(text, side, 511, 1000); }
+KyString limitLineStyleDescription(const KyString& text, NameSide side) { return limited(text, side, 127, 47); }
+KyString limitGroupDescription(const KyString& text, NameSide side) { return limited(text, side, text.length(), 448); }

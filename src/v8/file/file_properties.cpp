@@ -1,0 +1,60 @@
+// The file's summary and thumbnail.
+#include <cstring>
+
+#include "v8/file/database.h"
+#include "v8/file/doc_properties.h"
+
+namespace {
+
+constexpr const wchar_t* kThumbnail = L"Thumbnail";
+constexpr std::uint32_t kBitmapFormat = 8;  // of the clipboard; this number stands before the bitmap
+constexpr std::size_t kFormatSize = sizeof kBitmapFormat;
+
+// Before the colours, four bytes each, and the pixels. As it stands it describes a bitmap of one pixel.
+struct BitmapHeader {
+  std::uint32_t size = sizeof(BitmapHeader);
+  std::int32_t width = 1;
+  std::int32_t height = 1;
+  std::uint16_t planes = 1;
+  std::uint16_t bitsPerPixel = 32;
+  std::uint32_t compression = 0;
+  std::uint32_t imageSize = 0;
+  std::int32_t resolution[2]{};
+  std::uint32_t colorsUsed = 0;
+  std::uint32_t colorsImportant = 0;
+};
+static_assert(sizeof(BitmapHeader) == 40);
+
+template <class T>
+void append(Bytes& bytes, const T& value) {
+  const auto* first = reinterpret_cast<const std::uint8_t*>(&value);
+  bytes.insert(bytes.end(), first, first + sizeof value);
+}
+
+}  // namespace
+
+void MsDatabase::copySummaryInfo(const KyDbSummaryInfo& info) { m_properties->fromHostSummaryInfo(info); }
+
+void MsDatabase::writeThumbnail(const Bytes& bitmap) {
+  ClipboardData data;
+  append(data.bytes, kBitmapFormat);
+  if (bitmap.size() < sizeof(BitmapHeader)) {
+    append(data.bytes, BitmapHeader());
+  } else {
+    data.bytes.insert(data.bytes.end(), bitmap.begin(), bitmap.end());
+  }
+  m_properties->setProperty(kThumbnail, {PropVariant::Clipboard, std::move(data)});
+}
+
+Bytes MsDatabase::readThumbnail() const {
+  const PropVariant* value = m_properties->getProperty(kThumbnail);
+  const auto* data = value ? std::get_if<ClipboardData>(&value->value) : nullptr;
+  if (!data || data->bytes.size() < kFormatSize + sizeof(BitmapHeader)) return {};
+  std::uint32_t format = 0;
+  BitmapHeader header;
+  std::memcpy(&format, data->bytes.data(), kFormatSize);
+  std::memcpy(&header, data->bytes.data() + kFormatSize, sizeof header);
+  const std::uint64_t needed = kFormatSize + sizeof header + std::uint64_t{4} * header.colorsUsed + header.imageSize;
+  if (format != kBitmapFormat || header.width < 2 || header.height < 2 || needed > data->bytes.size()) return {};
+  return {data->bytes.begin() + kFormatSize, data->bytes.end()};
+}
