@@ -2,35 +2,14 @@
 
 #include <algorithm>
 
+#include "core/session/scopes.h"
 #include "core/session/support_files.h"
-#include "core/values/line_style_bridge.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/system/files.h"
 #include "v7/file/database.h"
+#include "v8/file/database.h"
 
 namespace {
-
-// What a library status means to the host.
-DgnError errorFor(std::uint32_t libraryStatus) {
-  switch (libraryStatus) {
-    case 0x13004:
-    case 0x13005:
-    case 0x13010:
-      return DgnError::CannotOpen;
-    case 0x13007:
-    case 0x13008:
-    case 0x13009:
-    case 0x13014:
-    case 0x13022:
-      return DgnError::Damaged;
-    case 0x13011:
-      return DgnError::Refused;
-    case 0x13018:
-      return DgnError::UnsupportedForm;
-    default:
-      return DgnError::LoadFailed;
-  }
-}
 
 // An existing target keeps its content until the export has written the new file.
 bool canBeWritten(const KyString& path) {
@@ -38,11 +17,31 @@ bool canBeWritten(const KyString& path) {
   return createEmptyFile(path) && deleteFile(path);
 }
 
+// Null for what is no design file.
+std::shared_ptr<DgnFile> loadDesign(const KyString& path, bool& isV8) {
+  std::shared_ptr<DgnFile> file = readDgnFile(path);
+  if (!file) return nullptr;
+  isV8 = true;
+  DgnFormat format = DgnFormat::Unknown;
+  int major = 0, minor = 0;
+  if (file->GetVersion(format, major, minor) != DgnLibraryStatus::Ok) return nullptr;
+  if (format != DgnFormat::V7) return file;
+  if (failed(MsV7Database().readHeaderOnly(path))) return nullptr;
+  isV8 = false;
+  return file;
+}
+
+bool isLastError(DgnError error) { return getLastErrorCode() == static_cast<std::uint32_t>(error); }
+
 }  // namespace
 
+MsDatabaseList::MsDatabaseList() = default;
 MsDatabaseList::~MsDatabaseList() { closeAll(); }
 
-void MsDatabaseList::closeAll() { m_databases.clear(); }
+void MsDatabaseList::closeAll() {
+  m_databases.clear();
+  m_setupScope.reset();
+}
 
 bool MsDatabaseList::contains(const void* file) const {
   return std::ranges::any_of(m_databases, [&](const auto& listed) { return listed.get() == file; });
@@ -54,36 +53,56 @@ MsDatabaseBase* MsDatabaseList::findByPath(const KyString& path) const {
   return found == m_databases.end() ? nullptr : found->get();
 }
 
-bool MsDatabaseList::probe(const KyString& path, bool& isV8) const {
-  auto document = DgnDocument::CreateForLocalFile(path);
-  if (!document) return false;
-  auto file = DgnFile::Create(document, DgnOpenMode::Read, lsTransGetHost());
-  if (!file || failed(loadDgnFile(file))) return false;
-  isV8 = true;
-  DgnFormat format = DgnFormat::Unknown;
-  int major = 0, minor = 0;
-  if (file->GetVersion(format, major, minor) != DgnLibraryStatus::Ok) return false;
-  if (format != DgnFormat::V7) return true;
-  if (failed(MsV7Database().readHeaderOnly(path))) return false;
-  isV8 = false;
-  return true;
-}
+bool MsDatabaseList::probe(const KyString& path, bool& isV8) const { return loadDesign(path, isV8) != nullptr; }
 
 Status MsDatabaseList::openDatabase(const KyString& path, const KyString&, std::uint32_t, std::uint32_t,
                                     MsDatabaseBase*& file) {
   file = findByPath(path);
-  if (!file) {
-    bool isV8 = false;
-    if (!probe(path, isV8) || isV8) return Status::InvalidInput;
-    auto database = std::make_unique<MsV7Database>(this);
-    if (Status status = database->readFile(path); failed(status)) {
-      setDgnError(DgnError::OpenFailed);
-      return status;
-    }
-    file = m_databases.emplace_back(std::move(database)).get();
+  if (file) {
+    file->addRef();
+    return Status::Ok;
   }
-  file->addRef();
+  bool isV8 = false;
+  std::shared_ptr<DgnFile> loaded = loadDesign(path, isV8);
+  if (!loaded) return Status::InvalidInput;
+  return isV8 ? openV8(path, std::move(loaded), file) : openV7(path, file);
+}
+
+Status MsDatabaseList::openV7(const KyString& path, MsDatabaseBase*& file) {
+  auto database = std::make_unique<MsV7Database>(this);
+  if (Status status = database->readFile(path); failed(status)) {
+    setDgnError(DgnError::OpenFailed);
+    return status;
+  }
+  file = addDatabase(std::move(database));
   return Status::Ok;
+}
+
+Status MsDatabaseList::openV8(const KyString& path, std::shared_ptr<DgnFile> loaded, MsDatabaseBase*& file) {
+  auto setup = m_setupScope ? nullptr : std::make_unique<MsTransSetupScope>();
+  auto database = std::make_unique<MsDatabase>(this);
+  if (Status status = database->open(path, std::move(loaded)); failed(status)) {
+    if (!isLastError(DgnError::Damaged) && !isLastError(DgnError::CannotOpen)) setDgnError(DgnError::OpenFailed);
+    return status;
+  }
+  if (setup) m_setupScope = std::move(setup);
+  file = addDatabase(std::move(database));
+  return Status::Ok;
+}
+
+Status MsDatabaseList::createDatabase(const KyString& targetPath, const KyString& seedFolder, bool is3d,
+                                      MsDatabaseBase*& file) {
+  file = nullptr;
+  if (findByPath(targetPath)) {
+    setDgnError(DgnError::CannotOpen);
+    return Status::TargetIsOpen;
+  }
+  auto setup = m_setupScope ? nullptr : std::make_unique<MsTransSetupScope>();
+  auto database = std::make_unique<MsDatabase>(this);
+  if (Status status = database->createFromSeed(targetPath, seedFolder, is3d); failed(status)) return status;
+  const Status status = addTarget(std::move(database), file);
+  if (setup && succeeded(status)) m_setupScope = std::move(setup);
+  return status;
 }
 
 Status MsDatabaseList::createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
@@ -92,14 +111,21 @@ Status MsDatabaseList::createV7Database(KyDbDatabase* drawing, KyDbObjectId layo
   auto database = std::make_unique<MsV7Database>(this);
   Status status = database->createForExport(drawing, targetPath, seedFolder, layout, is3d);
   if (failed(status)) return status;
-  if (!canBeWritten(targetPath)) {
+  return addTarget(std::move(database), file);
+}
+
+Status MsDatabaseList::addTarget(std::unique_ptr<MsDatabaseBase> database, MsDatabaseBase*& file) {
+  if (!canBeWritten(database->getFileName())) {
     setDgnError(DgnError::CannotOpen);
     return Status::FileNotFound;
   }
-  file = database.get();
-  file->addRef();
-  m_databases.push_back(std::move(database));
+  file = addDatabase(std::move(database));
   return Status::Ok;
+}
+
+MsDatabaseBase* MsDatabaseList::addDatabase(std::unique_ptr<MsDatabaseBase> database) {
+  database->addRef();
+  return m_databases.emplace_back(std::move(database)).get();
 }
 
 void MsDatabaseList::releaseDatabase(MsDatabaseBase* file) {
@@ -114,6 +140,8 @@ bool MsDatabaseList::removeDatabase(MsDatabaseBase* file) {
   // Out of the list first: what the file gives up on its way may ask the list.
   std::unique_ptr<MsDatabaseBase> closing = std::move(*listed);
   m_databases.erase(listed);
+  closing.reset();
+  if (m_databases.empty()) m_setupScope.reset();
   return true;
 }
 
@@ -140,12 +168,4 @@ bool isOpenModel(const void* model) {
       if (models.getAt(HiddenModels::Included, k) == model) return true;
   }
   return false;
-}
-
-Status loadDgnFile(const std::shared_ptr<DgnFile>& file) {
-  if (!file) return Status::InvalidInput;
-  DgnLibraryStatus status = file->LoadDgnFile();
-  if (status == DgnLibraryStatus::Ok) return Status::Ok;
-  setDgnError(errorFor(static_cast<std::uint32_t>(status)));
-  return Status::InvalidInput;
 }

@@ -14,7 +14,7 @@
 class DgnFile;
 class KyDbDatabase;
 class MsDatabaseBase;
-class MsV7Database;
+class MsTransSetupScope;
 
 namespace dgnaccess {  // the operating system's numbers
 constexpr std::uint32_t kRead = 0x80000000;
@@ -26,7 +26,7 @@ constexpr std::uint32_t kShareAll = kShareRead | kShareWrite;
 
 class MsDatabaseList : public MsOpenFilesBase {
  public:
-  MsDatabaseList() = default;
+  MsDatabaseList();
   ~MsDatabaseList() override;
   MsDatabaseList(const MsDatabaseList&) = delete;
   MsDatabaseList& operator=(const MsDatabaseList&) = delete;
@@ -59,6 +59,13 @@ class MsDatabaseList : public MsOpenFilesBase {
   void closeAll();
 
  private:
+  [[nodiscard]] Status openV7(const KyString& path, MsDatabaseBase*& file);
+  [[nodiscard]] Status openV8(const KyString& path, std::shared_ptr<DgnFile> loaded, MsDatabaseBase*& file);
+  [[nodiscard]] Status addTarget(std::unique_ptr<MsDatabaseBase> database, MsDatabaseBase*& file);  // if it can be written
+  MsDatabaseBase* addDatabase(std::unique_ptr<MsDatabaseBase> database);  // with its first use
+
+  // V8 files read settings from the current translation setup: from the first one on, until no file is open, there is one.
+  std::unique_ptr<MsTransSetupScope> m_setupScope;
   std::vector<std::unique_ptr<MsDatabaseBase>> m_databases;  // a handful: searched in order
 };
 
@@ -66,6 +73,3 @@ MsDatabaseList* getDatabaseList();  // null before the module is loaded and afte
 // Whether an address that a host holds still names an open file or one of their models.
 bool isListedDatabase(const void* file);
 bool isOpenModel(const void* model);  // any model of any open file, hidden ones included
-
-// Loads a file through the DGN library. A failure leaves its reason as the module's last error code.
-[[nodiscard]] Status loadDgnFile(const std::shared_ptr<DgnFile>& file);

@@ -6,6 +6,7 @@
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_style_mapping.h"
 #include "v7/file/database.h"
+#include "v8/file/database.h"
 
 namespace {
 
@@ -15,6 +16,20 @@ DgnOwned<Item> makeItem(const KyString& dgnName, const KyString& dwgName) {
   item->setDgnName(dgnName);
   item->setDwgName(dwgName);
   return item;
+}
+
+MsNameMap mapLevels(const MsDatabaseBase& file, const MsNameMap& userMap) {
+  MsNameRegistry names;
+  return file.isV7() ? static_cast<const MsV7Database&>(file).fillImportMappingSetup(userMap, names)
+                     : static_cast<const MsDatabase&>(file).buildImportLevelMapping(userMap, names);
+}
+
+MsNameMap mapLineStyles(const MsDatabaseBase& file, const MsNameMap& userMap) {
+  const MsLoadedDgnFileScope loaded(file.getFileName());
+  MsNameRegistry names;
+  if (!file.isV7()) return static_cast<const MsDatabase&>(file).buildImportLineStyleMapping(userMap, names);
+  const std::vector<KyString> styles = static_cast<const MsV7Database&>(file).getLineStylesToMap();
+  return buildImportLineStyleMapping(file.getFileName(), styles, userMap, names);
 }
 
 // V7 elements carry weights of their own, never "by level".
@@ -29,24 +44,19 @@ IDgnTransSetup* DGNCreateTransSetup() { return new TransSetup; }
 
 IDgnMappingSetup* DGNCreateRealImportMappingSetup(const IDgnMappingSetup* base, DgnFileHandle handle) {
   if (!base || base->getKind() == MappingKind::Export || !isListedDatabase(handle)) return nullptr;
-  const auto* open = static_cast<const MsDatabaseBase*>(handle);
-  if (!open->isV7()) return nullptr;
-  const auto& file = static_cast<const MsV7Database&>(*open);
+  const auto& file = *static_cast<const MsDatabaseBase*>(handle);
   DgnOwned<IDgnMappingSetup> setup(new CDgnMappingSetup);
   if (!setup->copyFrom(MappingKind::Import, *base)) return nullptr;
 
-  MsNameRegistry layerNames, linetypeNames;
-  const MsNameMap layerOfLevel = file.fillImportMappingSetup(layerEntries(*setup, TransDirection::Import), layerNames);
+  const MsNameMap layerOfLevel = mapLevels(file, layerEntries(*setup, TransDirection::Import));
   setup->clearLayerItems();
   for (const auto& [level, layer] : layerOfLevel) setup->addLayerItem(makeItem<CMappingItemLayer>(level, layer));
 
   MsNameMap userLineTypes = lineTypeEntries(*setup, TransDirection::Import);
   setup->clearLineTypeItems();
-  MsLoadedDgnFileScope loaded(file.getFileName());
-  for (const auto& [style, linetype] :
-       buildImportLineStyleMapping(file.getFileName(), file.getLineStylesToMap(), userLineTypes, linetypeNames))
+  for (const auto& [style, linetype] : mapLineStyles(file, userLineTypes))
     setup->addLineTypeItem(makeItem<CMappingItemLineType>(style, linetype));
-  removeByLevelWeights(*setup);
+  if (file.isV7()) removeByLevelWeights(*setup);
   return setup.release();
 }
 
@@ -70,7 +80,7 @@ IDgnMappingSetup* DGNCreateRealExportMappingSetup(const IDgnMappingSetup* base, 
   }
 
   const MsNameMap styleOfLinetype =
-      MsV7Database::fillExportLineStyleMapping(drawing, lineTypeEntries(*setup, TransDirection::Export));
+      buildExportLineTypeMapping(*drawing, lineTypeEntries(*setup, TransDirection::Export));
   setup->clearLineTypeItems();
   for (const auto& [linetype, style] : styleOfLinetype)
     setup->addLineTypeItem(makeItem<CMappingItemLineType>(style, linetype));

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -12,6 +13,7 @@
 
 class DgnFontNumMap;
 class DgnModel;
+class IStorage;
 class LevelCache;
 class LsMap;
 class NamedViewCollection;
@@ -54,12 +56,17 @@ class DgnFile {
   DgnLibraryStatus FillDictionaryModel() const { return refusedUnless(IsLoaded()); }
   DgnLibraryStatus GetVersion(DgnFormat& format, int& major, int& minor) const;  // fails before the file is loaded
   bool IsReadOnly() const { return m_mode == DgnOpenMode::Read; }
+  const DgnDocument& GetDocument() const { return *m_document; }
   const KyString& GetFileName() const { return m_document->GetFileName(); }
+  // What was loaded becomes, in memory only, a file of that name that can be changed.
+  void BecomeCopy(std::shared_ptr<DgnDocument> target) { m_document = std::move(target), m_mode = DgnOpenMode::ReadWrite; }
 
   // Both leave an existing file whole when they fail. The first keeps the document properties that the file has, the
   // second writes empty ones.
   [[nodiscard]] DgnLibraryStatus ProcessChanges();
   [[nodiscard]] DgnLibraryStatus DoSaveAs(const DgnDocument& target);
+  // The caller fills the properties in before the file is written; false: nothing is written.
+  [[nodiscard]] DgnLibraryStatus DoSaveAs(const DgnDocument& target, const std::function<bool(IStorage&)>& complete);
 
   DgnModel& GetDictionaryModel();  // holds shared cell definitions and tag sets
   std::vector<DgnModelIndexEntry> GetModelIndexCollection() const;

@@ -1,5 +1,6 @@
 #include "core/session/drawing_symbols.h"
 
+#include "core/session/trans_context.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_database.h"
 
@@ -73,4 +74,16 @@ Status visitDrawingSymbols(const KyDbDatabase& drawing, const HostSymbolVisitor&
   if (succeeded(status)) status = visitTable(SymbolTable::Ucs, HostSymbol::Ucs);
   if (succeeded(status)) status = visitTable(SymbolTable::RegApp, HostSymbol::RegApp);
   return status;
+}
+
+bool isDefaultSymbol(HostSymbol kind, const KyString& name) {
+  if (kind == HostSymbol::Layer) return name == L"0";
+  const bool isStyle = kind == HostSymbol::TextStyle || kind == HostSymbol::DimStyle || kind == HostSymbol::MLineStyle;
+  return isStyle && name.equalsNoCase(L"Standard");
+}
+
+KyDbObjectId cachedSymbolId(KyDbObjectId& id, KyDbObjectId (KyDbDatabase::*find)() const) {
+  const KyDbDatabase* drawing = id.isNull() ? currentDwgDatabase() : nullptr;
+  if (drawing) id = (drawing->*find)();
+  return id;
 }

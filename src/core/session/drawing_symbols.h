@@ -24,3 +24,9 @@ enum class HostSymbol : std::uint8_t {
 // Kind by kind in the order above; the id is the symbol's, of a tag the attribute's. The first failure ends the walk.
 using HostSymbolVisitor = std::function<void(HostSymbol kind, const KyString& name, KyDbObjectId id)>;
 [[nodiscard]] Status visitDrawingSymbols(const KyDbDatabase& drawing, const HostSymbolVisitor& visit);
+
+// Layer "0" and the styles named "Standard", which every drawing has.
+bool isDefaultSymbol(HostSymbol kind, const KyString& name);
+
+// The id, looked up in the drawing of the current context while it is still null.
+KyDbObjectId cachedSymbolId(KyDbObjectId& id, KyDbObjectId (KyDbDatabase::*find)() const);

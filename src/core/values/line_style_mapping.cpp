@@ -6,6 +6,8 @@
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
+#include "core/values/name_rules.h"
+#include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/services.h"
 
@@ -19,11 +21,6 @@ void addEntry(const IDgnMappingItemNames& item, TransDirection direction, MsName
   const KyString &dgn = item.getDgnName(), &dwg = item.getDwgName();
   const bool isImport = direction == TransDirection::Import;
   entries.emplace(toLowerCase(isImport ? dgn : dwg), isImport ? dwg : dgn);
-}
-
-const KyString* userTarget(const MsNameMap& userMap, const KyString& name) {
-  auto entry = userMap.find(toLowerCase(name));
-  return entry == userMap.end() || entry->second.isEmpty() ? nullptr : &entry->second;
 }
 
 bool isMetricDrawing() {
@@ -40,13 +37,6 @@ KyString continuousInstead(const KyString& lineStyle) {
 }
 
 bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0] >= L'0' && name[0] <= L'7'; }
-
-MsNameRules hostNameRules() {
-  MsNameRules rules;
-  rules.charMap = makeCharMap(L"<>/\\\"?*|,=:;`");
-  rules.trim = true;
-  return rules;
-}
 
 class LinetypeNamer {
  public:
@@ -65,6 +55,11 @@ class LinetypeNamer {
 };
 
 }  // namespace
+
+const KyString* userTarget(const MsNameMap& userMap, const KyString& name) {
+  auto entry = userMap.find(toLowerCase(name));
+  return entry == userMap.end() || entry->second.isEmpty() ? nullptr : &entry->second;
+}
 
 MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction) {
   MsNameMap entries;
@@ -138,9 +133,7 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
 
 Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap, MsNameRegistry& levelNames,
                                std::vector<MsLevelOfLayer>& levels) {
-  MsNameRules rules;
-  rules.maxLength = 511;
-  rules.charMap = makeCharMap(L"<>/\\\"?*|,=&.'");
+  MsNameRules rules = levelNameRules();
   rules.numberFormat = L"_%d";
 
   KyDbOpened<KyDbLayerTable> layers(drawing.symbolTableId(SymbolTable::Layer), OpenMode::Read);
@@ -165,4 +158,17 @@ Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap, 
                       layer->name() == L"0" ? 0 : number});
   }
   return Status::Ok;
+}
+
+MsNameMap buildExportLineTypeMapping(KyDbDatabase& drawing, const MsNameMap& userMap) {
+  MsNameMap styles;
+  const KyDbOpened<KyDbLinetypeTable> table(drawing.symbolTableId(SymbolTable::Linetype), OpenMode::Read);
+  if (!table) return styles;
+  for (auto at = table->newIterator(); !at->done(); at->step()) {
+    const KyDbOpened<KyDbLinetypeTableRecord> linetype(at->recordId(), OpenMode::Read);
+    if (!linetype) break;
+    const KyString* target = userTarget(userMap, linetype->name());
+    styles[linetype->name()] = stripBoundXrefPrefix(target ? *target : linetype->name());
+  }
+  return styles;
 }

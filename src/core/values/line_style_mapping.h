@@ -18,6 +18,7 @@ using MsNameMap = std::map<KyString, KyString>;
 // The user's entries, keyed by the lower-cased names of the side that is translated. An empty target is no entry.
 MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction);
 MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection direction);
+const KyString* userTarget(const MsNameMap& userMap, const KyString& name);  // in any letter case; null for none
 
 // Levels that the user maps to one layer share it.
 MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
@@ -35,3 +36,6 @@ struct MsLevelOfLayer {
 };
 [[nodiscard]] Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap,
                                              MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels);
+
+// For files of both versions: the line style of each linetype, without the prefix that binding a reference leaves.
+MsNameMap buildExportLineTypeMapping(KyDbDatabase& drawing, const MsNameMap& userMap);

@@ -253,7 +253,6 @@ class MsV7Database final : public MsDatabaseBase {
   // In the order of the layer names. Levels end at 63, so that layers may share one.
   static std::vector<MsLevelOfLayer> fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,
                                                             MsNameRegistry& levelNames);
-  static NameMap fillExportLineStyleMapping(KyDbDatabase* drawing, const NameMap& userMap);  // linetype to line style
   // The numbers 0 to 7 are names of their own. "0" is always among them.
   std::vector<KyString> getLineStylesToMap() const;
 

@@ -51,7 +51,7 @@ Status exportLinetypesToV7() {
   const IDgnMappingSetup* mapping = exportMapping();
   if (!mapping) return Status::Ok;
   const auto styles =
-      MsV7Database::fillExportLineStyleMapping(target.drawing, lineTypeEntries(*mapping, TransDirection::Export));
+      buildExportLineTypeMapping(*target.drawing, lineTypeEntries(*mapping, TransDirection::Export));
   return forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(*target.drawing, [&](const auto& linetype) {
     const KyDbObjectId id = linetype.objectId();
     const auto style = styles.find(linetype.name());

@@ -49,10 +49,6 @@ std::vector<KyString> ownLayers(KyDbDatabase& drawing) {
   return names;
 }
 
-const KyString* mappedName(const MsNameMap& userMap, const KyString& name) {
-  const auto entry = userMap.find(toLowerCase(name));
-  return entry == userMap.end() || entry->second.isEmpty() ? nullptr : &entry->second;
-}
 
 }  // namespace
 
@@ -66,7 +62,7 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
   std::unordered_map<KyString, std::uint32_t> levelOfTarget;
   std::uint32_t next = 0;
   for (const KyString& layer : ownLayers(*drawing)) {
-    const KyString* target = mappedName(userMap, layer);
+    const KyString* target = userTarget(userMap, layer);
     const auto shared = target ? levelOfTarget.find(toLowerCase(*target)) : levelOfTarget.end();
     std::uint32_t level;
     if (shared != levelOfTarget.end()) {
@@ -81,20 +77,6 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
     result.push_back({layer, name, level});
   }
   return result;
-}
-
-MsDatabaseBase::NameMap MsV7Database::fillExportLineStyleMapping(KyDbDatabase* drawing, const NameMap& userMap) {
-  NameMap styles;
-  const KyDbOpened<KyDbLinetypeTable> table(drawing ? drawing->symbolTableId(SymbolTable::Linetype) : KyDbObjectId(),
-                                            OpenMode::Read);
-  if (!table) return styles;
-  for (auto it = table->newIterator(); !it->done(); it->step()) {
-    const KyDbOpened<KyDbLinetypeTableRecord> linetype(it->recordId(), OpenMode::Read);
-    if (!linetype) break;
-    const KyString* target = mappedName(userMap, linetype->name());
-    styles[linetype->name()] = stripBoundXrefPrefix(target ? *target : linetype->name());
-  }
-  return styles;
 }
 
 const KyString& MsV7Database::cellNameOf(const KyDbBlockTableRecord& block) {

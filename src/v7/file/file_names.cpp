@@ -1,5 +1,6 @@
 // Names that cross between the design file and the drawing: legal on the side that gets them, and unique there.
 #include "core/session/drawing_symbols.h"
+#include "core/values/name_rules.h"
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 
@@ -7,18 +8,6 @@ namespace {
 
 constexpr const wchar_t* kV7Characters = L"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789$._";
 constexpr const wchar_t* kV7ViewCharacters = L"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789$._ ";
-
-// The host accepts none of these in names of symbols, and fewer still in those of multiline styles.
-constexpr const wchar_t* kForbidden = L"<>/\\\"?*|,=:;`";
-constexpr const wchar_t* kForbiddenInMLineStyles = L"!@#%^&*( )+<>/\\\"?*|,=:;`~.";
-
-MsNameRules hostRules(std::uint32_t maxLength, const wchar_t* forbidden = kForbidden) {
-  MsNameRules rules;
-  rules.maxLength = maxLength;
-  rules.charMap = makeCharMap(forbidden);
-  rules.trim = true;
-  return rules;
-}
 
 // Six characters, as two words of the file hold them. The name is upper-cased before.
 MsNameRules shortV7Rules(const wchar_t* allowed) {
@@ -51,41 +40,41 @@ MsNameRegistry& MsV7Database::namesOf(MsV7NameKind kind) const {
 }
 
 KyString MsV7Database::makeV7Name(const KyString& name, NameSide side) {
-  static const MsNameRules toHost = hostRules(255), toV7 = shortV7Rules(kV7Characters);
+  static const MsNameRules toHost = hostNameRules(255), toV7 = shortV7Rules(kV7Characters);
   return side == NameSide::V7 ? makeUniqueName(toUpperCase(name), toV7, namesOf(MsV7NameKind::V7Cell))
                               : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostBlock));
 }
 
 KyString MsV7Database::makeViewName(const KyString& name, NameSide side) {
-  static const MsNameRules toHost = hostRules(256), toV7 = shortV7Rules(kV7ViewCharacters);
+  static const MsNameRules toHost = hostNameRules(256), toV7 = shortV7Rules(kV7ViewCharacters);
   return side == NameSide::V7 ? makeUniqueName(toUpperCase(name), toV7, namesOf(MsV7NameKind::V7View))
                               : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostView));
 }
 
 KyString MsV7Database::makeUcsName(const KyString& name, NameSide side) {
-  static const MsNameRules toHost = hostRules(2040), toV7 = shortV7Rules(kV7Characters);
+  static const MsNameRules toHost = hostNameRules(2040), toV7 = shortV7Rules(kV7Characters);
   return side == NameSide::V7 ? makeUniqueName(toUpperCase(name), toV7, namesOf(MsV7NameKind::V7Ucs))
                               : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostUcs));
 }
 
 KyString MsV7Database::makeLayerName(const KyString& name, NameSide side) {
-  static const MsNameRules toHost = hostRules(255), toV7 = plainRules(16);
+  static const MsNameRules toHost = hostNameRules(255), toV7 = plainRules(16);
   return side == NameSide::V7 ? makeUniqueName(name, toV7, namesOf(MsV7NameKind::V7Level))
                               : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostLayer));
 }
 
 KyString MsV7Database::makeTextStyleName(const KyString& name, NameSide side) {  // V7 files have no such styles
-  static const MsNameRules toHost = hostRules(255);
+  static const MsNameRules toHost = hostNameRules(255);
   return side == NameSide::V7 ? KyString() : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostTextStyle));
 }
 
 KyString MsV7Database::makeMLineStyleName(const KyString& name, NameSide side) {  // a V7 file has one, without a name
-  static const MsNameRules toHost = hostRules(31, kForbiddenInMLineStyles);
+  static const MsNameRules toHost = hostShortNameRules();
   return side == NameSide::V7 ? KyString() : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostMLineStyle));
 }
 
 KyString MsV7Database::makeXrefBlockName(const KyString& name) {
-  static const MsNameRules toHost = hostRules(255);
+  static const MsNameRules toHost = hostNameRules(255);
   return makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostXrefBlock));
 }
 
@@ -96,14 +85,11 @@ KyString MsV7Database::makeReferenceName(const KyString& name) {
 
 Status MsV7Database::collectDwgSymbolNames(KyDbDatabase& drawing) {
   const Status status = visitDrawingSymbols(drawing, [this](HostSymbol symbol, const KyString& name, KyDbObjectId id) {
-    const bool isStyle =
-        symbol == HostSymbol::TextStyle || symbol == HostSymbol::DimStyle || symbol == HostSymbol::MLineStyle;
     if (symbol == HostSymbol::RegApp) {
       addRegAppName(name);
-    } else if (isStyle && name.equalsNoCase(L"Standard")) {
+    } else if (isDefaultSymbol(symbol, name)) {
       if (symbol == HostSymbol::TextStyle) m_state->standardTextStyle = id;
-    } else if (symbol == HostSymbol::Layer && name == L"0") {
-      m_state->layerZero = id;
+      if (symbol == HostSymbol::Layer) m_state->layerZero = id;
     } else if (const MsV7NameKind kind = kKindOfSymbol[static_cast<std::size_t>(symbol)]; kind != MsV7NameKind::Count) {
       namesOf(kind).reserve(name);
     }

@@ -1,32 +1,8 @@
 // What conversions record in the file's translation state, and what they ask it.
-#include "core/session/trans_context.h"
+#include "core/session/drawing_symbols.h"
 #include "platform/host/database/db_database.h"
+#include "util/maps.h"
 #include "v7/file/database.h"
-
-namespace {
-
-template <class Map>
-std::optional<typename Map::mapped_type> findValue(const Map& map, const typename Map::key_type& key) {
-  const auto found = map.find(key);
-  return found == map.end() ? std::nullopt : std::optional(found->second);
-}
-
-template <class Map>
-bool lookUp(const Map& map, const typename Map::key_type& key, typename Map::mapped_type& value) {
-  const auto found = map.find(key);
-  if (found == map.end()) return false;
-  value = found->second;
-  return true;
-}
-
-// Looked up in the drawing when it is asked for first.
-KyDbObjectId cached(KyDbObjectId& id, KyDbObjectId (KyDbDatabase::*find)() const) {
-  const KyDbDatabase* drawing = id.isNull() ? currentDwgDatabase() : nullptr;
-  if (drawing) id = (drawing->*find)();
-  return id;
-}
-
-}  // namespace
 
 void MsV7Database::resetTransState() { m_state = std::make_unique<MsV7TransState>(); }
 
@@ -98,15 +74,15 @@ bool MsV7Database::getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, 
   return true;
 }
 
-KyDbObjectId MsV7Database::getLayerZeroId() { return cached(m_state->layerZero, &KyDbDatabase::layerZeroId); }
+KyDbObjectId MsV7Database::getLayerZeroId() { return cachedSymbolId(m_state->layerZero, &KyDbDatabase::layerZeroId); }
 KyDbObjectId MsV7Database::getByLayerLinetypeId() {
-  return cached(m_state->byLayerLinetype, &KyDbDatabase::byLayerLinetypeId);
+  return cachedSymbolId(m_state->byLayerLinetype, &KyDbDatabase::byLayerLinetypeId);
 }
 KyDbObjectId MsV7Database::getByBlockLinetypeId() {
-  return cached(m_state->byBlockLinetype, &KyDbDatabase::byBlockLinetypeId);
+  return cachedSymbolId(m_state->byBlockLinetype, &KyDbDatabase::byBlockLinetypeId);
 }
 KyDbObjectId MsV7Database::getContinuousLinetypeId() {
-  return cached(m_state->continuousLinetype, &KyDbDatabase::continuousLinetypeId);
+  return cachedSymbolId(m_state->continuousLinetype, &KyDbDatabase::continuousLinetypeId);
 }
 
 void MsV7Database::setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) {

@@ -57,7 +57,8 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   ~MsDatabase() override;
 
   // ---- The file on disk.
-  [[nodiscard]] Status open(const KyString& path);  // for reading
+  // For reading. A caller that has had the library load the file hands that over, and it is not read again.
+  [[nodiscard]] Status open(const KyString& path, std::shared_ptr<DgnFile> loaded = nullptr);
   // A new file with all that the seed holds: that of the translation setup, else the folder's. Nothing is written
   // before save().
   [[nodiscard]] Status createFromSeed(const KyString& targetPath, const KyString& seedFolder, bool is3d);
@@ -301,7 +302,6 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
 
  private:
   [[nodiscard]] Status load(MsModel::Origin origin);
-  [[nodiscard]] Status writeNewFile();
   enum class Registry : std::uint8_t { Leave, Enter };
   void registerTree(MsElement& root, Registry registry);
   void registerOne(MsElement& element, Registry registry);
@@ -337,4 +337,5 @@ KyString limitGroupDescription(const KyString& text, NameSide side);
 
 // Loads a file through the DGN library. A failure leaves its reason as the module's last error code.
 [[nodiscard]] Status loadDgnFile(const std::shared_ptr<DgnFile>& file);
+std::shared_ptr<DgnFile> readDgnFile(const KyString& path);  // opens and loads it so; null when that fails
 bool isSeedFile3d(const KyString& path);  // its default model; false for a file that cannot be read

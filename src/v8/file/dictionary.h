@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -65,6 +66,7 @@ class MsDgnDictionary {
   MsViewGroup* findViewGroupByName(const KyString& name) const;  // in any letter case
   MsViewGroup* findOrCreateViewGroup(const KyString& name);
   MsViewGroup* findViewGroupForModel(std::int32_t modelIndex) const;  // by its first view; the active group goes first
+  std::optional<bool> activeViewShowsConstructions() const;  // the first view of the active group; none without one
 
   // ---- Shared cell definitions.
   std::uint32_t getSharedCellDefCount() const { return static_cast<std::uint32_t>(m_sharedCellDefs.size()); }

@@ -86,17 +86,19 @@ Status MsDocProperties::readFromFile(const KyString& path) {
 }
 
 Status MsDocProperties::writeToFile(const KyString& path) const {
+  const std::shared_ptr<IStorage> file = IStorage::open(path, true);
+  return file && writeTo(*file) && file->save(path) ? Status::Ok : Status::InvalidInput;
+}
+
+bool MsDocProperties::writeTo(IStorage& file) const {
   PropertySet userDefined;
   std::uint32_t nextId = kFirstId;
   for (const auto& [name, value] : m_userDefined) {
     userDefined.write(nextId, value);
     userDefined.setName(nextId++, name);
   }
-  const std::shared_ptr<IStorage> file = IStorage::open(path, true);
-  const bool written = file && writeSet(*file, kSummaryInformation, m_summary) &&
-                       writeSet(*file, kDocumentSummaryInformation, m_docSummary) &&
-                       writePropertySet(*file, kUserDefinedProperties, userDefined) && file->save(path);
-  return written ? Status::Ok : Status::InvalidInput;
+  return writeSet(file, kSummaryInformation, m_summary) && writeSet(file, kDocumentSummaryInformation, m_docSummary) &&
+         writePropertySet(file, kUserDefinedProperties, userDefined);
 }
 
 const PropVariant* MsDocProperties::getProperty(const KyString& name) const {

@@ -13,6 +13,7 @@ class MsDocProperties {
  public:
   [[nodiscard]] Status readFromFile(const KyString& path);
   [[nodiscard]] Status writeToFile(const KyString& path) const;
+  [[nodiscard]] bool writeTo(IStorage& file) const;  // it has the two standard sets already
 
   // By the exact name of a standard property ("Title", "Company" ...); any other name is a user-defined one.
   const PropVariant* getProperty(const KyString& name) const;

@@ -3,6 +3,7 @@
 #include "util/maps.h"
 #include "v8/element/application.h"
 #include "v8/file/trans_state.h"
+#include "v8/tables/reg_app.h"
 
 namespace {
 
@@ -10,7 +11,7 @@ namespace {
 bool canBeDependencyTarget(const MsElement& element) {
   switch (element.getType()) {
     case dgntype::kTableEntry:
-      return element.getLevelId() == dgntable::kRegApps;
+      return dynamic_cast<const MsRegApp*>(&element) != nullptr;
     case dgntype::kTableHeader:
     case dgntype::kFileHeader:
       return false;

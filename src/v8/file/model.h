@@ -73,12 +73,12 @@ class MsModel final : public MsModelBase {
   std::uint32_t getReferenceCount();  // reference attachments, coordinate systems and application elements
   MsElement* getReferenceAt(std::uint32_t index) const;
   MsElement* addReference(std::unique_ptr<MsElement> element);
-  MsApplication* findApplicationElement();  // the one with the draw order of the references, if any
+  MsApplication* findApplicationElement() const;  // the one with the draw order of the references, if any
 
   MsLinkTreeCache& getLinkTreeCache();  // made when it is first asked for
   MsLinkTreeCache* findLinkTreeCache() const { return m_linkTreeCache.get(); }
 
-  // Export: writes the settings and the wrappers. One that cannot be written costs only itself; -> their number.
+  // Export: writes the settings and the wrappers. One that fails costs only itself; -> the number of those.
   std::uint32_t saveToDgnModel();
 
  private:
@@ -86,9 +86,9 @@ class MsModel final : public MsModelBase {
 
   [[nodiscard]] Status loadSettings();
   void loadAttachments();
-  [[nodiscard]] Status handOverList(const Elements& list);
-  [[nodiscard]] Status loadElements();
-  [[nodiscard]] Status handOver(std::unique_ptr<MsElement> element, bool& isKept);
+  [[nodiscard]] static Status handOverList(const Elements& list, const MsElementCallback& callback);
+  [[nodiscard]] Status loadElements(const MsElementCallback& callback);
+  [[nodiscard]] Status handOver(std::unique_ptr<MsElement> element, const MsElementCallback& callback);
   [[nodiscard]] Status writeElement(MsElement& element);
   [[nodiscard]] Status writeAttachment(MsElement& element);
 
@@ -98,7 +98,7 @@ class MsModel final : public MsModelBase {
   Elements m_elements;
   Elements m_attachments;
   std::unique_ptr<MsLinkTreeCache> m_linkTreeCache;
-  MsApplication* m_applicationElement = nullptr;
+  std::vector<MsApplication*> m_applicationElements;  // among the attachments
   CallbackState m_walk;
   bool m_hasSettings = false;
   bool m_hasAttachments = false;

@@ -29,8 +29,8 @@ class MsModelSettings final : public MsModelSettingsBase {
 
   [[nodiscard]] Status load();
   [[nodiscard]] Status save();                  // all but the units, which are the seed's
-  void initFrom(const MsModelSettings& other);  // of a new model: the other's units and dimension
-  // Export: the range of model space, or the paper of any other layout; and the layout's name.
+  void initFrom(const MsModelSettings& other);  // of a new model: the other's units
+  // Export: the range of model space, or the paper of any other layout.
   [[nodiscard]] Status fromLayout(const KyDbLayout* layout);
 
   KyString getName() const override;
@@ -87,7 +87,7 @@ class MsModelSettings final : public MsModelSettingsBase {
   bool m_is3d = false;
   bool m_useAnnotationScale = false;
   bool m_lineStyleScaleIsAnnotationScale = false;
-  std::optional<std::uint8_t> m_isoPlane;  // none: as the model has it
+  std::optional<std::uint32_t> m_isoPlane;  // none: as the model has it
   Unit m_master;
   Unit m_sub;
   Unit m_storage;

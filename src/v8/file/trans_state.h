@@ -52,7 +52,6 @@ struct MsTransRecords {
 
   // Levels and layers.
   std::unordered_map<std::uint32_t, KyDbObjectId> layerOfLevel;
-  std::unordered_map<std::uint32_t, std::uint32_t> levelPriorities;
   std::unordered_set<std::uint32_t> failedLevels;
   std::unordered_set<KyString> exportedLayers;  // exactly
   NameMaps levelNames;

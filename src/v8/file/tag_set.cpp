@@ -1,0 +1,124 @@
+#include "v8/file/tag_set.h"
+
+#include "platform/dgn/element/tags.h"
+#include "platform/dgn/file/model.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/database/db_database.h"
+#include "platform/system/code_pages.h"
+#include "v8/file/database.h"
+
+namespace {
+
+constexpr std::size_t kLongestTagName = 31, kLongestPrompt = 254, kLongestSetName = 32;
+constexpr std::size_t kSetNameStem = 26;  // what stays of a longer name, before its number
+
+MsTagDefinition fromLibrary(const DgnTagDefinition& source) {
+  MsTagDefinition definition;
+  definition.name = source.name;
+  definition.prompt = source.prompt;
+  definition.type = source.value.type;
+  if (definition.type == MsTagDefinition::Text) definition.defaultText = bytesToWide(source.value.text);
+  if (definition.type == MsTagDefinition::Short || definition.type == MsTagDefinition::Integer) {
+    definition.defaultInteger = source.value.integer;
+  }
+  if (definition.type == MsTagDefinition::Double) definition.defaultDouble = source.value.real;
+  return definition;
+}
+
+DgnTagDefinition toLibrary(const MsTagDefinition& source) {
+  DgnTagDefinition definition;
+  definition.name = source.name;
+  definition.prompt = source.prompt;
+  definition.value = {source.type, wideToBytes(source.defaultText.view()), source.defaultInteger, source.defaultDouble};
+  return definition;
+}
+
+KyString setNameOf(const KyString& blockName, MsDatabase& file) {
+  if (blockName.length() <= kLongestSetName) return blockName;
+  const KyString stem = blockName.left(kSetNameStem);
+  const std::uint32_t number = file.getNameSuffixCounter(stem);
+  file.setNameSuffixCounter(stem, number + 1);
+  return stem + KyString().format(L"_%d", static_cast<int>(number));
+}
+
+void addDefinition(const KyDbAttributeDefinition& source, const KyString& name, MsDgnStoreHeader& set) {
+  MsTagDefinition definition;
+  definition.name = name;
+  definition.id = static_cast<std::uint16_t>(set.getTagDefinitions().size() + 1);
+  definition.prompt = source.prompt();
+  definition.isConstant = source.isConstant();
+  definition.defaultText = source.textString();
+  set.addTagDefinition(std::move(definition));
+}
+
+// A tag holds one line.
+Status addDefinitionsOfLines(const KyDbAttributeDefinition& source, MsDatabase& file, MsDgnStoreHeader& set) {
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  if (Status status = source.explode(parts); failed(status)) return status;
+  for (const auto& part : parts) {
+    const auto* line = KyDbAttributeDefinition::cast(part.get());
+    if (line) addDefinition(*line, parts.size() == 1 ? line->tag() : file.legalizeTagName(line->tag(), NameSide::Dgn), set);
+  }
+  return Status::Ok;
+}
+
+}  // namespace
+
+MsDgnStoreHeader::MsDgnStoreHeader() : MsElement(dgntype::kStoreHeader) {}
+
+void MsDgnStoreHeader::addTagDefinition(MsTagDefinition definition) {
+  if (KyString& name = definition.name; name.length() > kLongestTagName) {
+    MsDatabase* file = currentV8Database();
+    name = file ? file->legalizeTagName(name.right(kLongestTagName), NameSide::Dgn) : name.left(kLongestTagName);
+  }
+  definition.prompt = definition.prompt.left(kLongestPrompt);
+  m_definitions.push_back(std::move(definition));
+}
+
+const MsTagDefinition* MsDgnStoreHeader::getTagDefinition(std::uint16_t number) const {
+  return number >= 1 && number <= m_definitions.size() ? &m_definitions[number - 1] : nullptr;
+}
+
+Status MsDgnStoreHeader::fromElement(const ElementHandle& element) {
+  if (!element.IsValid()) return Status::InvalidInput;
+  if (!dynamic_cast<const TagSetHandler*>(&element.GetHandler())) return Status::WrongObjectType;
+  setDgnElementId(element.GetElementId());
+  std::vector<DgnTagDefinition> definitions;
+  if (failed(TagSetHandler::ExtractTagDefs(element, definitions))) return Status::Ok;  // its tags still find the set
+  if (KyString name; succeeded(TagSetHandler::GetSetName(element, name))) m_setName = name;
+  for (const DgnTagDefinition& definition : definitions) addTagDefinition(fromLibrary(definition));
+  return Status::Ok;
+}
+
+Status MsDgnStoreHeader::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  handled = false;
+  const auto* block = KyDbBlockTableRecord::cast(object);
+  MsDatabase* file = currentV8Database();
+  if (!block || !file) return Status::MissingObject;
+  m_setName = setNameOf(block->name(), *file);
+  for (auto at = block->newIterator(); !at->done(); at->step()) {
+    const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
+    if (!entity) return entity.status();
+    if (entity->isA() != KyDbAttributeDefinition::desc()) continue;
+    const auto& definition = *KyDbAttributeDefinition::cast(entity.get());
+    if (!definition.isMultiLine()) {
+      addDefinition(definition, definition.tag(), *this);
+    } else if (Status status = addDefinitionsOfLines(definition, *file, *this); failed(status)) {
+      return status;
+    }
+  }
+  handled = true;
+  return Status::Ok;
+}
+
+Status MsDgnStoreHeader::addToModel(DgnModelRef& model) {
+  DgnFile& file = *model.GetDgnFileP();
+  if (TagSetHandler::GetByName(m_setName, file).IsValid()) return Status::Ok;
+  std::vector<DgnTagDefinition> definitions;
+  for (const MsTagDefinition& definition : m_definitions) definitions.push_back(toLibrary(definition));
+  EditElementHandle element;
+  if (failed(TagSetHandler::Create(element, definitions, m_setName, file))) return Status::DgnLibraryFailed;
+  element.SetModel(&model);
+  if (succeeded(element.AddToModel())) setDgnElementId(element.GetElementId());  // else only the set's tags are lost
+  return Status::Ok;
+}
