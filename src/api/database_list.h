@@ -61,10 +61,12 @@ class MsDatabaseList : public MsOpenFilesBase {
  private:
   [[nodiscard]] Status openV7(const KyString& path, MsDatabaseBase*& file);
   [[nodiscard]] Status openV8(const KyString& path, std::shared_ptr<DgnFile> loaded, MsDatabaseBase*& file);
-  [[nodiscard]] Status addTarget(std::unique_ptr<MsDatabaseBase> database, MsDatabaseBase*& file);  // if it can be written
+  [[nodiscard]] Status addTarget(std::unique_ptr<MsDatabaseBase> database,
+                                 MsDatabaseBase*& file);                  // if it can be written
   MsDatabaseBase* addDatabase(std::unique_ptr<MsDatabaseBase> database);  // with its first use
 
-  // V8 files read settings from the current translation setup: from the first one on, until no file is open, there is one.
+  // V8 files read settings from the current translation setup: from the first one on, until no file is open, there is
+  // one.
   std::unique_ptr<MsTransSetupScope> m_setupScope;
   std::vector<std::unique_ptr<MsDatabaseBase>> m_databases;  // a handful: searched in order
 };

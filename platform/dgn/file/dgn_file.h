@@ -59,7 +59,9 @@ class DgnFile {
   const DgnDocument& GetDocument() const { return *m_document; }
   const KyString& GetFileName() const { return m_document->GetFileName(); }
   // What was loaded becomes, in memory only, a file of that name that can be changed.
-  void BecomeCopy(std::shared_ptr<DgnDocument> target) { m_document = std::move(target), m_mode = DgnOpenMode::ReadWrite; }
+  void BecomeCopy(std::shared_ptr<DgnDocument> target) {
+    m_document = std::move(target), m_mode = DgnOpenMode::ReadWrite;
+  }
 
   // Both leave an existing file whole when they fail. The first keeps the document properties that the file has, the
   // second writes empty ones.

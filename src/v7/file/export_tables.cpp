@@ -50,8 +50,7 @@ Status exportLinetypesToV7() {
   if (!target) return Status::Busy;
   const IDgnMappingSetup* mapping = exportMapping();
   if (!mapping) return Status::Ok;
-  const auto styles =
-      buildExportLineTypeMapping(*target.drawing, lineTypeEntries(*mapping, TransDirection::Export));
+  const auto styles = buildExportLineTypeMapping(*target.drawing, lineTypeEntries(*mapping, TransDirection::Export));
   return forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(*target.drawing, [&](const auto& linetype) {
     const KyDbObjectId id = linetype.objectId();
     const auto style = styles.find(linetype.name());

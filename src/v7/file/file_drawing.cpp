@@ -49,7 +49,6 @@ std::vector<KyString> ownLayers(KyDbDatabase& drawing) {
   return names;
 }
 
-
 }  // namespace
 
 // Levels are handed out in the order of the layer names; behind the last one they are shared.

@@ -15,7 +15,8 @@ KyString textOf(const KyString* name) { return name ? *name : KyString(); }
 
 void MsFileColorTable::readFromFile(DgnFile& file) {
   const DgnColorMap map = DgnColorMap::GetForFile(file);
-  for (std::size_t i = 0; i < m_colors.size(); ++i) m_colors[i] = fromLibrary(map.GetColor(static_cast<std::uint8_t>(i)));
+  for (std::size_t i = 0; i < m_colors.size(); ++i)
+    m_colors[i] = fromLibrary(map.GetColor(static_cast<std::uint8_t>(i)));
   m_loaded = true;
 }
 
@@ -41,7 +42,8 @@ void MsColorBookCache::toElementColorRgb(MsRgb color, std::uint32_t& elementColo
 
 std::uint32_t MsColorBookCache::elementColorOf(const Key& key) {
   const auto [known, isNew] = m_elementColors.try_emplace(key);
-  if (isNew) known->second = DgnColorMap::CreateElementColor(toLibrary(key.rgb), key.book, key.name, *m_file.getDgnFile());
+  if (isNew)
+    known->second = DgnColorMap::CreateElementColor(toLibrary(key.rgb), key.book, key.name, *m_file.getDgnFile());
   return known->second;
 }
 

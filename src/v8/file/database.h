@@ -338,4 +338,4 @@ KyString limitGroupDescription(const KyString& text, NameSide side);
 // Loads a file through the DGN library. A failure leaves its reason as the module's last error code.
 [[nodiscard]] Status loadDgnFile(const std::shared_ptr<DgnFile>& file);
 std::shared_ptr<DgnFile> readDgnFile(const KyString& path);  // opens and loads it so; null when that fails
-bool isSeedFile3d(const KyString& path);  // its default model; false for a file that cannot be read
+bool isSeedFile3d(const KyString& path);                     // its default model; false for a file that cannot be read

@@ -128,7 +128,9 @@ void MsDgnDictionary::loadSharedCellDefs() {
   });
 }
 
-MsSharedCellDef* MsDgnDictionary::getSharedCellDefAt(std::uint32_t index) const { return itemAt(m_sharedCellDefs, index); }
+MsSharedCellDef* MsDgnDictionary::getSharedCellDefAt(std::uint32_t index) const {
+  return itemAt(m_sharedCellDefs, index);
+}
 
 MsSharedCellDef* MsDgnDictionary::findSharedCellDefById(std::uint64_t translatorId) const {
   return findValue(m_sharedCellDefOfId, translatorId).value_or(nullptr);

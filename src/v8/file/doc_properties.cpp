@@ -13,9 +13,14 @@ constexpr std::wstring_view kSummaryNames[] = {
     L"Title",      L"Subject",        L"Author",        L"Keywords",    L"Comments",    L"Template",
     L"LastAuthor", L"RevisionNumber", L"TotalEditTime", L"LastPrinted", L"CreatedDate", L"LastSaveDate",
     L"PageCount",  L"WordCount",      L"CharCount",     L"Thumbnail",   L"AppName",     L"Security"};
-constexpr std::wstring_view kDocSummaryNames[] = {
-    L"Category", L"PresentationTarget", L"Bytes",        L"Lines",         L"Paragraphs", L"Slides",  L"Notes", L"HiddenSlides",
-    L"MMClips",  L"ScaleCrop",          L"HeadingPairs", L"TitlesofParts", L"Manager",    L"Company", L"LinksUpToDate"};
+constexpr std::wstring_view kDocSummaryNames[] = {L"Category",     L"PresentationTarget",
+                                                  L"Bytes",        L"Lines",
+                                                  L"Paragraphs",   L"Slides",
+                                                  L"Notes",        L"HiddenSlides",
+                                                  L"MMClips",      L"ScaleCrop",
+                                                  L"HeadingPairs", L"TitlesofParts",
+                                                  L"Manager",      L"Company",
+                                                  L"LinksUpToDate"};
 using Names = std::span<const std::wstring_view>;
 
 std::uint32_t idOf(const KyString& name, Names names) {  // 0: none of these

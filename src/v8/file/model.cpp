@@ -83,7 +83,8 @@ Status MsModel::runElementCallback() {
 void MsModel::loadAttachments() {
   if (!m_dgnModel || std::exchange(m_hasAttachments, true)) return;
   for (auto& system : collectAuxCoordSystems(*m_dgnModel)) addReference(std::move(system));
-  // SEAM(refs): an MsReferenceAttachment for each of GetDgnAttachmentsP that it can read; addReference, setMappedId, the dictionary's loadReferenceLevels
+  // SEAM(refs): an MsReferenceAttachment for each of GetDgnAttachmentsP that it can read; addReference, setMappedId,
+  // the dictionary's loadReferenceLevels
 }
 
 Status MsModel::handOverList(const Elements& list, const MsElementCallback& callback) {

@@ -23,8 +23,12 @@ std::uint32_t unitCodeOf(const UnitDefinition& unit) {
 
 double finiteOrZero(double value) { return std::isfinite(value) ? value : 0.0; }
 double usableScale(double scale) { return std::isfinite(scale) && scale > 0.0 ? scale : 1.0; }
-KyGePoint3d finite(const KyGePoint3d& point) { return {finiteOrZero(point.x), finiteOrZero(point.y), finiteOrZero(point.z)}; }
-KyGePoint3d whole(const KyGePoint3d& point) { return finite({std::trunc(point.x), std::trunc(point.y), std::trunc(point.z)}); }
+KyGePoint3d finite(const KyGePoint3d& point) {
+  return {finiteOrZero(point.x), finiteOrZero(point.y), finiteOrZero(point.z)};
+}
+KyGePoint3d whole(const KyGePoint3d& point) {
+  return finite({std::trunc(point.x), std::trunc(point.y), std::trunc(point.z)});
+}
 std::int32_t countOf(double ratio) { return static_cast<std::int32_t>(std::clamp(std::round(ratio), 1.0, 2e9)); }
 
 MsSheet readSheet(const SheetDef& definition) {

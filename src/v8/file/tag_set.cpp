@@ -57,7 +57,8 @@ Status addDefinitionsOfLines(const KyDbAttributeDefinition& source, MsDatabase& 
   if (Status status = source.explode(parts); failed(status)) return status;
   for (const auto& part : parts) {
     const auto* line = KyDbAttributeDefinition::cast(part.get());
-    if (line) addDefinition(*line, parts.size() == 1 ? line->tag() : file.legalizeTagName(line->tag(), NameSide::Dgn), set);
+    if (line)
+      addDefinition(*line, parts.size() == 1 ? line->tag() : file.legalizeTagName(line->tag(), NameSide::Dgn), set);
   }
   return Status::Ok;
 }

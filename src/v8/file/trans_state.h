@@ -11,7 +11,7 @@
 // Lasts as long as the file is open. Keys are translator ids unless a comment names others.
 struct MsElementFacts {
   static constexpr std::uint64_t kHighestId = 0x7FFFFFFFFFFFFFFF;
-  std::uint64_t upId = 0;  // the last one given
+  std::uint64_t upId = 0;             // the last one given
   std::uint64_t downId = kHighestId;  // the next one to give
 
   struct Marks {
@@ -38,7 +38,7 @@ struct MsTransRecords {
   template <class Value>
   using ByObject = std::unordered_map<KyDbObjectId, Value>;
   template <class Value>
-  using ByName = std::unordered_map<KyString, Value>;  // lower-cased, unless a comment says otherwise
+  using ByName = std::unordered_map<KyString, Value>;       // lower-cased, unless a comment says otherwise
   using NameMaps = std::array<MsDatabaseBase::NameMap, 2>;  // by direction
   static constexpr auto kNameKinds = static_cast<std::size_t>(MsNameKind::Count);
 
