@@ -2,6 +2,8 @@
 
 #include <numbers>
 
+#include "common/curves/points.h"
+#include "core/geometry/geometry.h"
 #include "platform/host/entities/db_hatch.h"
 
 namespace {
@@ -111,4 +113,51 @@ MsQuaternion orientationOfHatchArc(const MsHatchArc& arc, const KyDbHatch& hatch
   const KyGeMatrix3d axes =
       KyGeMatrix3d::planeToWorld(hatch.normal()) * KyGeMatrix3d::rotation(arc.rotation, KyGeVector3d::kUnitZ);
   return MsQuaternion().setFromMatrix(axes.transpose());
+}
+
+Status componentOfHatchEdge(const KyGeCurve2d& edge, HatchEdgeType type, const KyDbHatch& hatch, bool is3D,
+                            MsComponent& component) {
+  // Edges of 2D elements have been turned to face the viewer.
+  const auto place = [&](const KyGePoint2d& point, KyGePoint3d& placed) {
+    KyGePoint3d world = inSpace(point);
+    const Status status = is3D ? ecsToWcsPoint(point, world, hatch.normal(), hatch.elevation()) : Status::Ok;
+    placed = toDgnPoint(world, is3D);
+    return status;
+  };
+  if (const std::optional<MsHatchArc> round = arcOfHatchEdge(edge, type)) {
+    component.kind = MsComponent::Kind::Arc;
+    MsArcGeometry& arc = component.arc;
+    arc.is3D = is3D;
+    arc.primary = convertLengthDwg2Dgn(round->primary);
+    arc.secondary = convertLengthDwg2Dgn(round->secondary);
+    arc.start = round->start;
+    arc.sweep = round->sweep;
+    arc.setAxes(is3D ? orientationOfHatchArc(*round, hatch).rotateVector(KyGeVector3d::kUnitX)
+                     : KyGeVector3d{std::cos(round->rotation), std::sin(round->rotation), 0.0},
+                hatch.normal());
+    return place(round->center, arc.center);
+  }
+  if (type != HatchEdgeType::Line && type != HatchEdgeType::Spline) return Status::NullObject;
+  component.kind = type == HatchEdgeType::Line ? MsComponent::Kind::Line : MsComponent::Kind::Spline;
+  for (const KyGePoint2d& point : pointsAlong(&edge, type)) {
+    if (Status status = place(point, component.points.emplace_back()); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status readHatchPolylineLoop(const KyDbHatch& hatch, int index, MsPolylineOutline& outline) {
+  int type;
+  std::vector<KyGePoint2d> points;
+  std::vector<double> bulges;
+  if (Status status = hatch.getLoopAt(index, type, points, bulges); failed(status)) return status;
+  outline.isLightweight = true;
+  outline.normal = hatch.normal();
+  outline.vertices.resize(points.size());
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    MsPolylineOutline::Vertex& vertex = outline.vertices[i];
+    vertex.bulge = i < bulges.size() ? bulges[i] : 0.0;
+    const Status status = ecsToWcsPoint(points[i], vertex.point, outline.normal, hatch.elevation());
+    if (failed(status)) return status;
+  }
+  return Status::Ok;
 }

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "common/curves/components.h"
 #include "core/geometry/quaternion.h"
 #include "platform/host/entities/hatch_loop.h"
 
@@ -29,3 +30,9 @@ struct MsHatchArc {
 };
 std::optional<MsHatchArc> arcOfHatchEdge(const KyGeCurve2d& edge, HatchEdgeType type);  // none for other edges
 MsQuaternion orientationOfHatchArc(const MsHatchArc& arc, const KyDbHatch& hatch);      // in 3D files
+
+// An edge that has been oriented. Of a spline only the poles: degree, knots and weights stay to be read from the edge.
+// NullObject for a type that is none of the four.
+[[nodiscard]] Status componentOfHatchEdge(const KyGeCurve2d& edge, HatchEdgeType type, const KyDbHatch& hatch,
+                                          bool is3D, MsComponent& component);
+[[nodiscard]] Status readHatchPolylineLoop(const KyDbHatch& hatch, int index, MsPolylineOutline& outline);

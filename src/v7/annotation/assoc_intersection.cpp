@@ -39,7 +39,7 @@ struct Oval {
             element.getSecondaryAxis(),
             0.0,
             kTwoPi,
-            kV7Axes<Point> == 3};
+            kAxes<Point> == 3};
   }
 
   bool isFullTurn() const { return std::abs(sweep) > kTwoPi - kTiny; }
@@ -136,7 +136,7 @@ bool intersectLineString(const MsV7LineString<Point>& string, const KyDbLine& li
     const KyDbLine segment(inSpace(string.getVertexAt(i - 1)), inSpace(string.getVertexAt(i)));
     Points points;
     const Status status =
-        line.intersections(segment, IntersectMode::ExtendThis, points, kV7Axes<Point> == 3 ? &plane : nullptr);
+        line.intersections(segment, IntersectMode::ExtendThis, points, kAxes<Point> == 3 ? &plane : nullptr);
     if (failed(status) || points.size() != 1) continue;
     place = points.front();
     return true;

@@ -153,7 +153,7 @@ bool resolveOnArc(const MsV7GrElement& element, const MsV7AssocPoint& point, KyG
     const bool isStart = key == KeyPoint::Start && round.getType() == v7::type::kEllipse;
     if (key == KeyPoint::Centre) return place = inSpace(round.getOrigin()), true;
     if (key != KeyPoint::AtAngle && !isStart) return false;
-    place = inSpace(round.getPointAtAngle(isStart ? 0.0 : point.angle));
+    place = inSpace(round.pointAtAngle(isStart ? 0.0 : point.angle));
     return true;
   };
   if (visitAs<MsV7RoundElement>(element, onWhole)) return true;

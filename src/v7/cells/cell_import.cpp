@@ -58,7 +58,7 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   if (!file) return Status::InvalidInput;
 
   // Holes and their solid are filled together, once for the whole cell.
-  const bool isFilledTogether = isGroupedHole() && hasSolidFill(getFirstComponentFills());
+  const bool isFilledTogether = isGroupedHoleCell() && hasSolidFill(getFirstComponentFills());
   if (isFilledTogether) skipSolidFills(*this);
   KyDbObjectId block;
   if (Status status = findOrMakeBlock(blockTable, *file, block); failed(status)) return status;

@@ -32,7 +32,7 @@ const MsV7Fills* MsV7GrElement::getFirstComponentFills() const {
   return first ? &first->getFillLinkages() : nullptr;
 }
 
-bool MsV7GrElement::isGroupedHole() const {
+bool MsV7GrElement::isGroupedHoleCell() const {
   if (getType() != v7::type::kCell || !isHole() || getChildCount() < 2) return false;
   bool isFirst = true;
   for (std::size_t i = 0; i < getChildCount(); ++i) {

@@ -38,7 +38,7 @@ class MsV7GrElement : public MsV7Element {
   void setElementClass(std::uint8_t elementClass) { m_properties = (m_properties & ~0xF) | (elementClass & 0xF); }
   bool isHole() const { return m_properties & kHole; }
   void setHole(bool hole) { setProperty(kHole, hole); }
-  bool isGroupedHole() const;  // a cell that is one closed outline with holes
+  bool isGroupedHoleCell() const;  // a cell that is one closed outline with holes
   bool getViewIndependent() const { return m_properties & kViewIndependent; }
   std::uint8_t getLineStyle() const { return m_lineStyle; }
   void setLineStyle(std::uint8_t style) { m_lineStyle = style & 0x7; }

@@ -15,11 +15,8 @@ class MsV7Arc : public MsV7RoundElement<Point> {
   void setSweepAngle(double angle) { m_sweep = angle; }
 
   bool isPointOnArc(const Point& point) const;
-  // Whether the vector points to where a positive sweep is seen to run counter-clockwise.
-  bool isNormalAlong(const KyGeVector3d& vector) const {
-    return m_orientation.toDesign(KyGeVector3d::kUnitZ).dotProduct(vector) > 0.0;
-  }
 
+  void computeRange() override;
   std::uint32_t estimateWords() const override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbObject>& object) const override;

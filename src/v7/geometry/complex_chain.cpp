@@ -9,7 +9,7 @@ Status MsV7ComplexChain::fromDwgEntity(const KyDbObject* object, bool& handled, 
   if (!polyline) polyline = KyDb2dPolyline::cast(object);
   if (!polyline) return Status::Ok;
   if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
-  if (Status status = addPolylineParts(*this, *polyline); failed(status)) return status;
+  if (Status status = buildFromPolyline(*this, *polyline); failed(status)) return status;
   computeRange();
   return Status::Ok;
 }

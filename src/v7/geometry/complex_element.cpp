@@ -68,7 +68,7 @@ MsV7Split MsV7ComplexGraphBase::splitIfOversized(MsV7Database& database, MsV7Ele
   return isPreceded ? MsV7Split::PrecededAndReplaced : MsV7Split::Replaced;
 }
 
-std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getGapBefore(std::size_t component) const {
+std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getComponentGap(std::size_t component) const {
   const std::size_t count = getChildCount();
   if (component >= count) return std::nullopt;
   const MsV7GrElement* before = cast(getChild(component == 0 ? count - 1 : component - 1));
@@ -80,16 +80,12 @@ std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getGapBefore(std:
   return gap;
 }
 
-std::optional<KyGeLineSeg2d> MsV7ComplexGraphBase::gapSegment(std::size_t component, const KyGeVector3d& normal) const {
-  const std::optional<Gap> gap = getGapBefore(component);
-  if (!gap) return std::nullopt;
-  std::vector<KyGePoint2d> ends;
-  const KyGePoint3d points[] = {gap->start, gap->end};
-  const KyGePoint2d flat[] = {fromSpace<KyGePoint2d>(gap->start), fromSpace<KyGePoint2d>(gap->end)};
-  const Status status =
-      m_is3D ? toDwgPlane<KyGePoint3d>(points, normal, ends) : toDwgPlane<KyGePoint2d>(flat, normal, ends);
-  if (failed(status)) return std::nullopt;
-  return KyGeLineSeg2d(ends[0], ends[1]);
+std::optional<KyGeLineSeg2d> MsV7ComplexGraphBase::componentGapSegment(std::size_t component,
+                                                                       const KyGeVector3d& normal) const {
+  const std::optional<Gap> gap = getComponentGap(component);
+  KyGeLineSeg2d edge;
+  if (!gap || failed(createGapEdge(gap->start, gap->end, m_is3D, normal, edge))) return std::nullopt;
+  return edge;
 }
 
 void MsV7ComplexGraphBase::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
@@ -97,7 +93,7 @@ void MsV7ComplexGraphBase::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& piece
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7GrElement* component = cast(getChild(i));
     if (!component) continue;
-    if (const auto segment = gapSegment(i, normal)) pieces.push_back(*segment);
+    if (const auto segment = componentGapSegment(i, normal)) pieces.push_back(*segment);
     component->appendCurvePieces2d(pieces, normal, elevation);
   }
 }
@@ -113,7 +109,7 @@ Status MsV7ComplexGraphBase::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch&
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7GrElement* component = cast(getChild(i));
     if (!component) continue;
-    if (const auto segment = gapSegment(i, hatch.normal())) {
+    if (const auto segment = componentGapSegment(i, hatch.normal())) {
       loop.appendSegment(hatchloop::kExternal, segment->startPoint(), segment->endPoint());
     }
     if (Status status = component->appendHatchBoundary(loop, hatch); failed(status)) {

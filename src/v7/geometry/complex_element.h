@@ -30,17 +30,17 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
   struct Gap {
     KyGePoint3d start, end;
   };
-  std::optional<Gap> getGapBefore(std::size_t component) const;
+  std::optional<Gap> getComponentGap(std::size_t component) const;
 
  protected:
   MsV7ComplexGraphBase(std::uint8_t type, bool is3D) : MsV7GrElement(type), m_is3D(is3D) {}
 
  private:
-  std::optional<KyGeLineSeg2d> gapSegment(std::size_t component, const KyGeVector3d& normal) const;
+  std::optional<KyGeLineSeg2d> componentGapSegment(std::size_t component, const KyGeVector3d& normal) const;
 
   KyGePoint3d getFirstPoint() const;           // UORs
   bool findPlane(KyGeVector3d& normal) const;  // false: the components lie in none, or in many
-  bool becomesPolyline() const;
+  bool needsBlock() const;
   [[nodiscard]] Status toDwgPolyline(const KyGeVector3d& normal, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   [[nodiscard]] Status toDwgBlockReference(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
                                            KyDbObjectIdArray& ids);

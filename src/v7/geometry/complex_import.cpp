@@ -1,4 +1,6 @@
 // Complex chains and shapes on their way into a drawing.
+#include "common/curves/outlines.h"
+#include "common/curves/polylines.h"
 #include "core/geometry/curve_interpolation.h"
 #include "core/geometry/geometry.h"
 #include "core/session/options.h"
@@ -12,12 +14,10 @@
 #include "v7/geometry/curve.h"
 #include "v7/geometry/ellipse.h"
 #include "v7/geometry/line_string.h"
-#include "v7/geometry/polylines.h"
 #include "v7/geometry/shape.h"
+#include "v7/geometry/widths.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 template <class Point>
 bool fitsPolyline(const MsV7GrElement& component) {
@@ -26,10 +26,8 @@ bool fitsPolyline(const MsV7GrElement& component) {
     case v7::type::kComplexChain:
     case v7::type::kEllipse:
       return false;
-    case v7::type::kArc: {
-      const auto& arc = static_cast<const MsV7Arc<Point>&>(component);
-      return std::abs(arc.getPrimaryAxis() - arc.getSecondaryAxis()) <= kTiny;
-    }
+    case v7::type::kArc:
+      return static_cast<const MsV7Arc<Point>&>(component).geometry().isCircular();
     default:
       return true;
   }
@@ -56,8 +54,8 @@ bool findPoint(const MsV7GrElement& component, KyGePoint3d& point) {
 }
 
 // The widths along a component; one with many segments needs a start width to have any.
-MsV7Widths widthsAlong(const MsV7GrElement& component) {
-  const MsV7Widths widths = getDwgWidths(component).value_or(MsV7Widths());
+MsWidths widthsAlong(const MsV7GrElement& component) {
+  const MsWidths widths = getDwgWidths(component).value_or(MsWidths());
   const std::uint8_t type = component.getType();
   if (type == v7::type::kLine || type == v7::type::kArc) return widths;
   double width;
@@ -69,7 +67,7 @@ template <class Point>
 class OutlineBuilder {
  public:
   OutlineBuilder(const MsV7ComplexGraphBase& element, KyDbPolyline& polyline)
-      : m_element(element), m_polyline(polyline), m_normal(polyline.normal()) {}
+      : m_element(element), m_polyline(polyline), m_outline(polyline) {}
 
   // Gives the vertex at which each component starts.
   Status build(std::vector<int>& firstVertices) {
@@ -78,63 +76,46 @@ class OutlineBuilder {
       const MsV7GrElement* component = MsV7GrElement::cast(m_element.getChild(i));
       if (!component) return Status::WrongObjectType;
       firstVertices.push_back(m_polyline.numVerts());
-      const MsV7Widths widths = widthsAlong(*component);
+      const MsWidths widths = widthsAlong(*component);
       if (Status status = addComponent(*component, widths); failed(status)) return status;
 
       // Where it ends, unless the next component starts there.
       const bool isEnd = i + 1 == count && !m_element.isClosed();
       const MsV7GrElement* next = isEnd ? nullptr : MsV7GrElement::cast(m_element.getChild((i + 1) % count));
       KyGePoint3d start, end;
-      if (next && next->getStartPoint(start) && !m_element.getGapBefore((i + 1) % count)) continue;
+      if (next && next->getStartPoint(start) && !m_element.getComponentGap((i + 1) % count)) continue;
       if (!component->getEndPoint(end)) continue;
-      const MsV7Widths across{widths.end, next ? widthsAlong(*next).start : 0.0};
-      if (Status status = addVertex(place(end), across); failed(status)) return status;
+      const MsWidths across{widths.end, next ? widthsAlong(*next).start : 0.0};
+      if (Status status = m_outline.addVertex(place(end), across); failed(status)) return status;
     }
-    return m_element.isClosed() ? close() : Status::Ok;
+    return m_element.isClosed() ? m_outline.close() : Status::Ok;
   }
 
  private:
-  static constexpr bool kIs3D = kV7Axes<Point> == 3;
+  static constexpr bool kIs3D = kAxes<Point> == 3;
 
   static KyGePoint3d place(const KyGePoint3d& point) { return toDwgPoint(fromSpace<Point>(point)); }
 
-  Status addVertex(const KyGePoint3d& point, const MsV7Widths& widths, double bulge = 0.0) {
-    KyGePoint2d vertex;
-    if (Status status = wcsToEcsPoint2d(point, vertex, m_normal); failed(status)) return status;
-    return m_polyline.addVertexAt(m_polyline.numVerts(), vertex, bulge, widths.start, widths.end);
-  }
-
-  // The width changes in even steps from segment to segment.
-  Status addVertices(const std::vector<KyGePoint3d>& points, const MsV7Widths& widths) {
-    const double step = points.empty() ? 0.0 : (widths.end - widths.start) / static_cast<double>(points.size());
-    double width = widths.start;
-    for (const KyGePoint3d& point : points) {
-      if (Status status = addVertex(point, {width, width + step}); failed(status)) return status;
-      width += step;
-    }
-    return Status::Ok;
-  }
-
-  Status addComponent(const MsV7GrElement& component, const MsV7Widths& widths) {
+  Status addComponent(const MsV7GrElement& component, const MsWidths& widths) {
     switch (component.getType()) {
       case v7::type::kLine: {
         KyGePoint3d start;
         (void)component.getStartPoint(start);  // every line has one
-        return addVertex(place(start), widths);
+        return m_outline.addVertex(place(start), widths);
       }
       case v7::type::kArc:
-        return addArc(static_cast<const MsV7Arc<Point>&>(component), widths);
+        return m_outline.addArc(static_cast<const MsV7Arc<Point>&>(component).geometry(), widths);
       case v7::type::kLineString: {
         std::vector<KyGePoint3d> points;
         component.appendVertices(points);
         if (!points.empty()) points.pop_back();  // the next component starts there
-        return addVertices(points, widths);
+        return m_outline.addTaperedVertices(points, widths);
       }
-      case v7::type::kShape:
-        for (const Point& point : static_cast<const MsV7Shape<Point>&>(component).points()) {
-          if (Status status = addVertex(toDwgPoint(point), widths); failed(status)) return status;
-        }
-        return Status::Ok;
+      case v7::type::kShape: {
+        std::vector<KyGePoint3d> points;
+        appendDwgPoints<Point>(static_cast<const MsV7Shape<Point>&>(component).points(), points);
+        return m_outline.addVertices(points, widths);
+      }
       case v7::type::kCurve:
         return addCurve(static_cast<const MsV7Curve<Point>&>(component), widths);
       default:
@@ -142,16 +123,7 @@ class OutlineBuilder {
     }
   }
 
-  Status addArc(const MsV7Arc<Point>& arc, const MsV7Widths& widths) {
-    const double sweep = !kIs3D || arc.isNormalAlong(m_normal) ? arc.getSweepAngle() : -arc.getSweepAngle();
-    const KyGePoint3d start = toDwgPoint(arc.getPointAtAngle(arc.getStartAngle()));
-    if (!arc.isFullTurn()) return addVertex(start, widths, std::tan(sweep / 4));
-    const double halfTurn = sweep < 0.0 ? -1.0 : 1.0;
-    if (Status status = addVertex(start, widths, halfTurn); failed(status)) return status;
-    return addVertex(toDwgPoint(arc.getPointAtAngle(arc.getStartAngle() + std::numbers::pi)), widths, halfTurn);
-  }
-
-  Status addCurve(const MsV7Curve<Point>& curve, const MsV7Widths& widths) {
+  Status addCurve(const MsV7Curve<Point>& curve, const MsWidths& widths) {
     constexpr std::size_t kFewestPoints = 4;
     if (curve.getVertexCount() < kFewestPoints) return Status::Ok;
     std::vector<KyGePoint3d> points, along;
@@ -161,22 +133,12 @@ class OutlineBuilder {
     } else {
       interpolateCurvePoints(points, along, 5);
     }
-    return addVertices(along, widths);
-  }
-
-  // A vertex on the first one closes the outline; the polyline itself stays open.
-  Status close() {
-    KyGePoint2d start, end;
-    const int count = m_polyline.numVerts();
-    if (count == 0) return Status::Ok;
-    if (Status status = m_polyline.getPointAt(0, start); failed(status)) return status;
-    if (Status status = m_polyline.getPointAt(count - 1, end); failed(status)) return status;
-    return start == end ? Status::Ok : m_polyline.addVertexAt(count, start);
+    return m_outline.addTaperedVertices(along, widths);
   }
 
   const MsV7ComplexGraphBase& m_element;
   KyDbPolyline& m_polyline;
-  KyGeVector3d m_normal;
+  MsOutlineBuilder m_outline;
 };
 
 }  // namespace
@@ -192,13 +154,13 @@ bool MsV7ComplexGraphBase::findPlane(KyGeVector3d& normal) const {
   return computePointsPlane(points, normal);
 }
 
-bool MsV7ComplexGraphBase::becomesPolyline() const {
+bool MsV7ComplexGraphBase::needsBlock() const {
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7GrElement* component = cast(getChild(i));
-    if (!component) return true;
-    if (!(m_is3D ? fitsPolyline<KyGePoint3d>(*component) : fitsPolyline<KyGePoint2d>(*component))) return false;
+    if (!component) return false;
+    if (!(m_is3D ? fitsPolyline<KyGePoint3d>(*component) : fitsPolyline<KyGePoint2d>(*component))) return true;
   }
-  return true;
+  return false;
 }
 
 KyGePoint3d MsV7ComplexGraphBase::getFirstPoint() const {
@@ -213,7 +175,7 @@ Status MsV7ComplexGraphBase::convertToDwg(KyDbObjectId blockTable, KyDbBlockTabl
   KyGeVector3d normal;
   if (getChainImportOption() || !findPlane(normal)) return importComponents(blockTable, target, ids, Part::OfDrawing);
   const Status status =
-      becomesPolyline() ? toDwgPolyline(normal, target, ids) : toDwgBlockReference(blockTable, target, ids);
+      needsBlock() ? toDwgBlockReference(blockTable, target, ids) : toDwgPolyline(normal, target, ids);
   return failed(status) ? status : createDwgHatches(target, ids, getFirstPoint());
 }
 
@@ -275,11 +237,9 @@ Status MsV7ComplexGraphBase::importComponents(KyDbObjectId blockTable, KyDbBlock
   // Lines where two components do not meet.
   const bool isRing = part == Part::OfBlock && isClosed();
   for (std::size_t i = isRing ? 0 : 1; i < count; ++i) {
-    const std::optional<Gap> gap = getGapBefore(i);
+    const std::optional<Gap> gap = getComponentGap(i);
     if (!gap) continue;
-    auto line = m_is3D ? std::make_unique<KyDbLine>(toDwgPoint(gap->start), toDwgPoint(gap->end))
-                       : std::make_unique<KyDbLine>(toDwgPoint(fromSpace<KyGePoint2d>(gap->start)),
-                                                    toDwgPoint(fromSpace<KyGePoint2d>(gap->end)));
+    auto line = std::make_unique<KyDbLine>(toDwgPoint(gap->start, m_is3D), toDwgPoint(gap->end, m_is3D));
     MsV7GrElement& look = part == Part::OfBlock ? *cast(getChild(i)) : *this;
     if (Status status = look.postDwgEntity(std::move(line), target, ids); failed(status)) return status;
   }

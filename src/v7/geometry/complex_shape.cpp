@@ -15,7 +15,7 @@ constexpr std::uint8_t kWipeoutColor = 255;
 Status addWipeoutParts(MsV7ComplexShape& shape, const KyDbWipeout& wipeout) {
   KyDbPolyline outline;
   if (Status status = buildOutlinePolyline(&wipeout, outline, shape.is3D()); failed(status)) return status;
-  return addPolylineParts(shape, outline);
+  return buildFromPolyline(shape, outline);
 }
 
 Status addHatchLoops(MsV7ComplexShape& shape, const KyDbHatch& hatch) {
@@ -39,7 +39,7 @@ Status MsV7ComplexShape::fromDwgEntity(const KyDbObject* object, bool& handled, 
 
   const Status status = wipeout ? addWipeoutParts(*this, *wipeout)
                         : hatch ? addHatchLoops(*this, *hatch)
-                                : addPolylineParts(*this, *polyline);
+                                : buildFromPolyline(*this, *polyline);
   if (failed(status)) return status;
   if (wipeout) replaceFillsBySolid(*this, kWipeoutColor);
   if (hatch) replaceFillsBySolid(*this, getColor());

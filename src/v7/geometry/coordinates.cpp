@@ -1,6 +1,5 @@
 #include "v7/geometry/coordinates.h"
 
-#include "core/geometry/geometry.h"
 #include "v7/file/element.h"
 #include "v7/file/fields.h"
 #include "v7/file/words.h"
@@ -12,31 +11,18 @@ void forEachCoordinate(std::span<Point> points, Visit visit) {
   for (Point& point : points) {
     visit(point.x);
     visit(point.y);
-    if constexpr (kV7Axes<Point> == 3) visit(point.z);
+    if constexpr (kAxes<Point> == 3) visit(point.z);
   }
 }
 
 }  // namespace
 
 template <class Point>
-Status toDwgPlane(std::span<const Point> points, const KyGeVector3d& normal, std::vector<KyGePoint2d>& converted) {
-  converted.resize(points.size());
-  for (std::size_t i = 0; i < points.size(); ++i) {
-    const KyGePoint3d point = toDwgPoint(points[i]);
-    converted[i] = {point.x, point.y};
-    if constexpr (kV7Axes<Point> == 3) {
-      if (Status status = wcsToEcsPoint2d(point, converted[i], normal); failed(status)) return status;
-    }
-  }
-  return Status::Ok;
-}
-
-template <class Point>
 KyDbExtents rangeOfV7Points(std::span<const Point> points) {
   KyDbExtents range;
   if (points.empty()) range.addPoint({});
   for (const Point& point : points) range.addPoint(inSpace(point));
-  if constexpr (kV7Axes<Point> == 3) return range;
+  if constexpr (kAxes<Point> == 3) return range;
   const KyGePoint3d &low = range.minPoint(), &high = range.maxPoint();
   return {{low.x, low.y, -2147483648.0}, {high.x, high.y, 2147483647.0}};
 }
@@ -44,7 +30,7 @@ KyDbExtents rangeOfV7Points(std::span<const Point> points) {
 template <class Point>
 Status readV7Points(MsByteStream& stream, std::span<Point> points, std::uint16_t& check) {
   std::span<const std::uint8_t> words;
-  const auto bytes = static_cast<std::uint32_t>(points.size() * kV7Axes<Point> * 4);
+  const auto bytes = static_cast<std::uint32_t>(points.size() * kAxes<Point> * 4);
   if (Status status = stream.readView(words, bytes); failed(status)) return status;
   std::uint32_t word = 0;
   std::uint32_t sum = 0;
@@ -75,7 +61,7 @@ template <class Point>
 Status readV7Fractions(std::uint32_t size, MsByteStream& stream, std::span<Point> points, std::uint16_t check) {
   MsV7WordList fractions;
   if (Status status = MsV7Element::readWordList(size, stream, fractions); failed(status)) return status;
-  const std::size_t count = std::min(fractions.size(), points.size() * kV7Axes<Point>);
+  const std::size_t count = std::min(fractions.size(), points.size() * kAxes<Point>);
   for (std::size_t i = 0; i < count; ++i) check ^= fractions[i];
   if (check != fractions.storedCheck()) return Status::Ok;
   std::size_t next = 0;
@@ -88,18 +74,17 @@ Status readV7Fractions(std::uint32_t size, MsByteStream& stream, std::span<Point
 template <class Point>
 Status writeV7Fractions(MsByteStream& stream, std::span<const Point> points, std::uint16_t check) {
   std::vector<std::uint16_t> fractions;
-  fractions.reserve(points.size() * kV7Axes<Point>);
+  fractions.reserve(points.size() * kAxes<Point>);
   forEachCoordinate(points,
                     [&](double value) { fractions.push_back(static_cast<std::uint16_t>(fractionToV7Short(value))); });
   return MsV7Element::writeWordListLinkage(stream, fractions, check);
 }
 
-#define INSTANTIATE(Point)                                                                            \
-  template Status toDwgPlane(std::span<const Point>, const KyGeVector3d&, std::vector<KyGePoint2d>&); \
-  template KyDbExtents rangeOfV7Points(std::span<const Point>);                                       \
-  template Status readV7Points(MsByteStream&, std::span<Point>, std::uint16_t&);                      \
-  template Status writeV7Points(MsByteStream&, std::span<const Point>, std::uint16_t&);               \
-  template Status readV7Fractions(std::uint32_t, MsByteStream&, std::span<Point>, std::uint16_t);     \
+#define INSTANTIATE(Point)                                                                        \
+  template KyDbExtents rangeOfV7Points(std::span<const Point>);                                   \
+  template Status readV7Points(MsByteStream&, std::span<Point>, std::uint16_t&);                  \
+  template Status writeV7Points(MsByteStream&, std::span<const Point>, std::uint16_t&);           \
+  template Status readV7Fractions(std::uint32_t, MsByteStream&, std::span<Point>, std::uint16_t); \
   template Status writeV7Fractions(MsByteStream&, std::span<const Point>, std::uint16_t);
 INSTANTIATE(KyGePoint2d)
 INSTANTIATE(KyGePoint3d)

@@ -43,7 +43,7 @@ bool MsV7Curve<Point>::getEndPoint(KyGePoint3d& point) const {
 
 template <class Point>
 bool MsV7Curve<Point>::appendVertices(std::vector<KyGePoint3d>& points) const {
-  if constexpr (kV7Axes<Point> == 2) return false;
+  if constexpr (kAxes<Point> == 2) return false;
   for (const Point& point : this->points()) points.push_back(toDwgPoint(point));
   return true;
 }
@@ -51,7 +51,7 @@ bool MsV7Curve<Point>::appendVertices(std::vector<KyGePoint3d>& points) const {
 // A 2D curve is followed closely; of a 3D one the points on it are joined.
 template <class Point>
 Status MsV7Curve<Point>::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const {
-  if constexpr (kV7Axes<Point> == 3) {
+  if constexpr (kAxes<Point> == 3) {
     return appendStraightEdges<Point>(loop, hatchloop::kExternal, pointsOnCurve(), hatch);
   } else {
     std::vector<KyGeLineSeg2d> pieces;
@@ -66,7 +66,7 @@ Status MsV7Curve<Point>::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hat
 template <class Point>
 void MsV7Curve<Point>::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
                                            double) const {
-  if constexpr (kV7Axes<Point> == 3) {
+  if constexpr (kAxes<Point> == 3) {
     appendStraightPieces<Point>(pieces, pointsOnCurve(), normal);
   } else {
     curvePointsToSegments2d(this->points(), pieces);

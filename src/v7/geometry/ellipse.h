@@ -18,10 +18,6 @@ class MsV7Ellipse : public MsV7RoundElement<Point> {
                            double elevation) const override;
 
  private:
-  std::unique_ptr<KyDbEntity> createOutline() const;
-
-  using MsV7RoundElement<Point>::m_primary;
-  using MsV7RoundElement<Point>::m_secondary;
   using MsV7RoundElement<Point>::m_orientation;
   using MsV7RoundElement<Point>::m_origin;
 };

@@ -28,7 +28,7 @@ Status MsV7FilledHatch::fillHatch(KyDbHatch& hatch, const KyGePoint3d&) const {
 // A fill of the outline's own colour cannot hide it.
 bool MsV7FilledHatch::goesBelowOutline() const {
   const MsV7GrElement* outline = getOwner();
-  if (outline->isGroupedHole()) outline = MsV7GrElement::cast(outline->getChild(0));
+  if (outline->isGroupedHoleCell()) outline = MsV7GrElement::cast(outline->getChild(0));
   return !outline || outline->getColor() != m_color;
 }
 

@@ -6,7 +6,7 @@
 //   fills               filled_hatch.h, patterned_hatch.h; hatch_loops.h: the outline that elements hand to them
 //   writing a class     point_list.h, round_element.h, complex_element.h: bases for bodies that are alike
 //                       coordinates.h, rounded_fields.h, orientation.h: what files round, and keep all the same
-//                       polylines.h, polyline_parts.h, design_cube.h: between host entities and elements
+//                       widths.h, polyline_parts.h, design_cube.h: between host entities and elements
 #pragma once
 
 #include "v7/file/graphic_element.h"

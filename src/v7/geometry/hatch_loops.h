@@ -1,9 +1,7 @@
 // The outline of closed elements as a hatch takes it: loops of 2D curves in host coordinates, in the hatch's plane.
 #pragma once
 
-#include <span>
-
-#include "platform/host/entities/hatch_loop.h"
+#include "common/fills/boundaries.h"
 
 class KyDbHatch;
 class MsV7GrElement;
@@ -52,7 +50,3 @@ class MsV7HatchLoops {
 template <class Point>
 [[nodiscard]] Status appendStraightEdges(MsV7HatchLoop& loop, int loopType, std::span<const Point> points,
                                          KyDbHatch& hatch);
-// The same as plain segments in the plane of a normal.
-template <class Point>
-void appendStraightPieces(std::vector<KyGeLineSeg2d>& pieces, std::span<const Point> points,
-                          const KyGeVector3d& normal);

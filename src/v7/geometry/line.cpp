@@ -1,5 +1,6 @@
 #include "v7/geometry/line.h"
 
+#include "common/curves/polylines.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/quaternion.h"
 #include "platform/host/entities/db_polyline.h"
@@ -7,18 +8,11 @@
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/design_cube.h"
 #include "v7/geometry/hatch_loops.h"
-#include "v7/geometry/polylines.h"
+#include "v7/geometry/widths.h"
 
 namespace {
 
 constexpr double kNoLength = 1e-7;
-
-std::unique_ptr<KyDbEntity> createUnboundedLine(std::unique_ptr<KyDbUnboundedLine> line, const KyGePoint3d& base,
-                                                const KyGeVector3d& direction) {
-  if (failed(line->setUnitDir(direction))) return nullptr;  // without a direction there is nothing to draw
-  (void)line->setBasePoint(base);                           // cannot fail
-  return line;
-}
 
 }  // namespace
 
@@ -51,14 +45,14 @@ Status MsV7LineBase<Point>::readLinkage(std::uint32_t size, std::uint8_t header,
   if (id != v7::linkage::kHostLineKind) return MsV7GrElement::readLinkage(size, header, id, stream);
   std::uint32_t kind;
   if (Status status = stream.readUInt32(kind); failed(status)) return status;
-  m_hostKind = static_cast<HostKind>(kind);
+  m_hostKind = static_cast<MsLineKind>(kind);
   return Status::Ok;
 }
 
 template <class Point>
 Status MsV7LineBase<Point>::writeLinkages(MsByteStream& stream) {
   if (Status status = MsV7GrElement::writeLinkages(stream); failed(status)) return status;
-  if (m_hostKind != HostKind::Line) {
+  if (m_hostKind != MsLineKind::Line) {
     MsV7FieldWriter writer(stream);
     writer.word(0x1003);
     writer.word(v7::linkage::kHostLineKind);
@@ -70,9 +64,9 @@ Status MsV7LineBase<Point>::writeLinkages(MsByteStream& stream) {
 
 template <class Point>
 std::uint32_t MsV7LineBase<Point>::estimateWords() const {
-  constexpr bool is3D = kV7Axes<Point> == 3;
+  constexpr bool is3D = kAxes<Point> == 3;
   return MsV7GrElement::estimateWords() + wordsForPoints(2, is3D) + wordListLinkageWords(2, is3D) +
-         (m_hostKind == HostKind::Line ? 0 : 4);
+         (m_hostKind == MsLineKind::Line ? 0 : 4);
 }
 
 template <class Point>
@@ -87,9 +81,9 @@ Status MsV7LineBase<Point>::fromDwgEntity(const KyDbObject* object, bool& handle
   for (KyGePoint3d& end : ends) end = inSpace(toDgnPoint<Point>(end));
   clipSegmentToDesignCube(ends[0], ends[1]);
   m_points = {fromSpace<Point>(ends[0]), fromSpace<Point>(ends[1])};
-  m_hostKind = KyDbXline::cast(entity) ? HostKind::Xline : KyDbRay::cast(entity) ? HostKind::Ray : HostKind::Line;
+  m_hostKind = lineKindOf(*entity);
   computeRange();
-  MsV7Widths widths;
+  MsWidths widths;
   if (Status status = getEntityWidths(*entity, widths); failed(status)) return status;
   if (widths.isVisible()) setDgnWidths(*this, widths);
   return Status::Ok;
@@ -98,23 +92,15 @@ Status MsV7LineBase<Point>::fromDwgEntity(const KyDbObject* object, bool& handle
 template <class Point>
 Status MsV7LineBase<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& object) const {
   const KyGePoint3d start = toDwgPoint(m_points[0]), end = toDwgPoint(m_points[1]);
-  switch (m_hostKind) {
-    case HostKind::Ray:
-      object = createUnboundedLine(std::make_unique<KyDbRay>(), start, end - start);
-      return Status::Ok;
-    case HostKind::Xline:
-      object = createUnboundedLine(std::make_unique<KyDbXline>(), start + (end - start) / 2.0, end - start);
-      return Status::Ok;
-    case HostKind::Line:
-      break;
-    default:
-      return Status::Ok;
+  if (m_hostKind != MsLineKind::Line) {
+    object = createUnboundedLine(m_hostKind, start, end);
+    return Status::Ok;
   }
   if (inSpace(m_points[0]).distanceTo(inSpace(m_points[1])) < kNoLength) {
     object = std::make_unique<KyDbPoint>(end);
     return Status::Ok;
   }
-  const std::optional<MsV7Widths> widths = getDwgWidths(*this);
+  const std::optional<MsWidths> widths = getDwgWidths(*this);
   if (!widths) {
     object = std::make_unique<KyDbLine>(start, end);
     return Status::Ok;
@@ -124,10 +110,7 @@ Status MsV7LineBase<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& object)
     normal = MsQuaternion(q[0], q[1], q[2], q[3]).inverseRotateVector(normal);
   }
   std::unique_ptr<KyDbPolyline> polyline;
-  if (Status status = createPolyline({start, end}, normal, polyline); failed(status)) return status;
-  for (int vertex : {0, 1}) {
-    if (Status status = polyline->setWidthsAt(vertex, widths->start, widths->end); failed(status)) return status;
-  }
+  if (Status status = createWideLine(start, end, normal, *widths, polyline); failed(status)) return status;
   object = std::move(polyline);
   return Status::Ok;
 }

@@ -1,6 +1,7 @@
 // Lines. A line can stand for a ray or a construction line of a drawing.
 #pragma once
 
+#include "common/curves/lines.h"
 #include "v7/file/graphic_element.h"
 
 template <class Point>
@@ -31,10 +32,8 @@ class MsV7LineBase : public MsV7GrElement {
                            double elevation) const override;
 
  private:
-  enum class HostKind : std::uint32_t { Line = 0, Ray = 2, Xline = 3 };  // others convert to nothing
-
   std::array<Point, 2> m_points;
-  HostKind m_hostKind = HostKind::Line;
+  MsLineKind m_hostKind = MsLineKind::Line;
   std::uint16_t m_check = 0;     // over the coordinates as last read or written
   bool m_keepsFractions = true;  // a line of another program comes back without them
 };

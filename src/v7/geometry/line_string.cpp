@@ -1,17 +1,17 @@
 #include "v7/geometry/line_string.h"
 
+#include "common/curves/polylines.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
-#include "platform/host/entities/db_spline.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/design_cube.h"
 #include "v7/geometry/hatch_loops.h"
-#include "v7/geometry/polylines.h"
+#include "v7/geometry/widths.h"
 
 template <class Point>
 MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Point> points, MsV7Cut cut,
                                 std::size_t limit) {
-  limit = std::min(limit, v7::vertexLimit(kV7Axes<Point> == 3));
+  limit = std::min(limit, v7::vertexLimit(kAxes<Point> == 3));
   MsV7Elements pieces;
   for (std::size_t start = 0; start < points.size();) {
     if (start > 0) --start;
@@ -32,7 +32,7 @@ MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Po
 template <class Point>
 MsV7Split MsV7LineString<Point>::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
   const std::size_t count = this->getVertexCount();
-  const bool fits = count <= v7::vertexLimit(kV7Axes<Point> == 3) && this->estimateWords() <= v7::kElementWordLimit;
+  const bool fits = count <= v7::vertexLimit(kAxes<Point> == 3) && this->estimateWords() <= v7::kElementWordLimit;
   if (fits && count > 0) return MsV7Split::Kept;
   replacements = cutIntoLineStrings<Point>(*this, this->points(), MsV7Cut::Even);
   return MsV7Split::Replaced;
@@ -64,7 +64,7 @@ Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& hand
   this->setPoints(std::move(points));
   this->computeRange();
 
-  MsV7Widths widths;
+  MsWidths widths;
   if (Status status = getEntityWidths(*entity, widths); failed(status)) return status;
   if (widths.isVisible()) setDgnWidths(*this, widths);
   return Status::Ok;
@@ -77,15 +77,13 @@ Status MsV7LineString<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& objec
   if (points.size() < 2) return Status::Ok;
 
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  if (kV7Axes<Point> == 3 && !computePointsPlane(points, normal)) {
-    const std::vector<double> knots = generateKnotVector(static_cast<int>(points.size()), 1, KnotType::Clamped);
-    object = std::make_unique<KyDbSpline>(1, false, false, false, points, knots, std::vector<double>(), 0.0,
-                                          KyGeKnotVector::globalKnotTolerance);
+  if (kAxes<Point> == 3 && !computePointsPlane(points, normal)) {
+    object = createStraightSpline(points);
     return Status::Ok;
   }
   std::unique_ptr<KyDbPolyline> polyline;
   if (Status status = createPolyline(points, normal, polyline); failed(status)) return status;
-  if (const std::optional<MsV7Widths> widths = getDwgWidths(*this)) {
+  if (const std::optional<MsWidths> widths = getDwgWidths(*this)) {
     if (Status status = spreadWidths(points, *widths, *polyline); failed(status)) return status;
   }
   object = std::move(polyline);

@@ -14,7 +14,7 @@ Status MsV7PointList<Point>::read(MsByteStream& stream) {
   if (Status status = MsV7GrElement::read(stream); failed(status)) return status;
   std::uint16_t count;
   if (Status status = stream.readUInt16(count); failed(status)) return status;
-  m_points.resize(std::min<std::size_t>(count, stream.remaining() / (4 * kV7Axes<Point>)));
+  m_points.resize(std::min<std::size_t>(count, stream.remaining() / (4 * kAxes<Point>)));
   m_keepsFractions = false;
   return readV7Points<Point>(stream, m_points, m_check);
 }
@@ -42,7 +42,7 @@ Status MsV7PointList<Point>::writeLinkages(MsByteStream& stream) {
 
 template <class Point>
 std::uint32_t MsV7PointList<Point>::estimateWords() const {
-  constexpr bool is3D = kV7Axes<Point> == 3;
+  constexpr bool is3D = kAxes<Point> == 3;
   const auto count = static_cast<std::uint32_t>(m_points.size());
   return MsV7GrElement::estimateWords() + 1 + wordsForPoints(count, is3D) + wordListLinkageWords(count, is3D);
 }

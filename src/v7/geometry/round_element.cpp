@@ -3,13 +3,6 @@
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/rounded_fields.h"
 
-namespace {
-
-constexpr double kTiny = 1e-7;
-constexpr double kTwoPi = 2 * std::numbers::pi;
-
-}  // namespace
-
 template <class Point>
 template <class Io>
 void MsV7RoundElement<Point>::fields(Io& io) {
@@ -22,7 +15,7 @@ void MsV7RoundElement<Point>::fields(Io& io) {
   m_orientation.fields(io);
   io.vax(m_origin.x);
   io.vax(m_origin.y);
-  if constexpr (kV7Axes<Point> == 3) io.vax(m_origin.z);
+  if constexpr (kAxes<Point> == 3) io.vax(m_origin.z);
 }
 
 template <class Point>
@@ -59,35 +52,37 @@ Status MsV7RoundElement<Point>::writeLinkages(MsByteStream& stream) {
 }
 
 template <class Point>
-Point MsV7RoundElement<Point>::getPointAtAngle(double angle) const {
-  const KyGeVector3d offset{m_primary * std::cos(angle), m_secondary * std::sin(angle), 0.0};
-  return fromSpace<Point>(inSpace(m_origin) + m_orientation.toDesign(offset));
+MsArcGeometry MsV7RoundElement<Point>::geometry() const {
+  return {.center = inSpace(m_origin),
+          .x = m_orientation.toDesign(KyGeVector3d::kUnitX),
+          .y = m_orientation.toDesign(KyGeVector3d::kUnitY),
+          .primary = m_primary,
+          .secondary = m_secondary,
+          .start = m_start,
+          .sweep = m_sweep,
+          .is3D = kAxes<Point> == 3};
 }
 
 template <class Point>
-bool MsV7RoundElement<Point>::isFullTurn() const {
-  return m_sweep == 0.0 || std::abs(std::abs(m_sweep) - kTwoPi) <= 1e-6;  // some files leave it at 0
+void MsV7RoundElement<Point>::setGeometry(const MsArcGeometry& geometry) {
+  m_origin = fromSpace<Point>(geometry.center);
+  m_orientation.setAxes(geometry.x, geometry.normal());
+  m_primary = geometry.primary;
+  m_secondary = geometry.secondary;
+  m_start = geometry.start;
+  m_sweep = geometry.sweep;
 }
 
 template <class Point>
-bool MsV7RoundElement<Point>::isAngleInSweep(double angle) const {
-  const double start = m_sweep < 0.0 ? m_start + m_sweep : m_start;
-  const double turn = std::fmod(angle - start + kTiny, kTwoPi);
-  return isFullTurn() || (turn < 0.0 ? turn + kTwoPi : turn) <= std::abs(m_sweep) + 2 * kTiny;
+Point MsV7RoundElement<Point>::pointAtAngle(double angle) const {
+  return fromSpace<Point>(geometry().pointAtAngle(angle));
 }
 
 template <class Point>
 void MsV7RoundElement<Point>::computeRange() {
-  const KyGeVector3d a = m_orientation.toDesign({m_primary, 0.0, 0.0});
-  const KyGeVector3d b = m_orientation.toDesign({0.0, m_secondary, 0.0});
-  std::vector<Point> points{getPointAtAngle(m_start), getPointAtAngle(m_start + m_sweep)};
-  for (double KyGeVector3d::*axis : {&KyGeVector3d::x, &KyGeVector3d::y, &KyGeVector3d::z}) {
-    const double furthest = std::atan2(b.*axis, a.*axis);
-    for (double angle : {furthest, furthest + std::numbers::pi}) {
-      if (isAngleInSweep(angle)) points.push_back(getPointAtAngle(angle));
-    }
-  }
-  const KyDbExtents range = rangeOfV7Points<Point>(points);
+  const KyDbExtents box = geometry().extents();
+  const Point corners[] = {fromSpace<Point>(box.minPoint()), fromSpace<Point>(box.maxPoint())};
+  const KyDbExtents range = rangeOfV7Points<Point>(corners);
   setRange(range.minPoint(), range.maxPoint());
 }
 

@@ -4,6 +4,7 @@
 
 #include <numbers>
 
+#include "common/curves/arcs.h"
 #include "v7/file/graphic_element.h"
 #include "v7/geometry/orientation.h"
 
@@ -20,10 +21,10 @@ class MsV7RoundElement : public MsV7GrElement {
   void setRadius(double radius) { m_primary = m_secondary = radius; }
   void setOrigin(const Point& origin) { m_origin = origin; }
   void setOrientation(const MsV7Orientation<Point>& orientation) { m_orientation = orientation; }
+  MsArcGeometry geometry() const;
+  void setGeometry(const MsArcGeometry& geometry);
 
-  Point getPointAtAngle(double angle) const;  // parametric, from the primary axis
-  bool isAngleInSweep(double angle) const;
-  bool isFullTurn() const;
+  Point pointAtAngle(double angle) const;  // parametric, from the primary axis
 
   void computeRange() override;
   [[nodiscard]] Status read(MsByteStream& stream) override;

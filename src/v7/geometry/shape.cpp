@@ -1,5 +1,6 @@
 #include "v7/geometry/shape.h"
 
+#include "common/curves/polylines.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
 #include "platform/host/entities/db_face.h"
@@ -8,30 +9,11 @@
 #include "v7/geometry/filled_hatch.h"
 #include "v7/geometry/hatch_loops.h"
 #include "v7/geometry/line_string.h"
-#include "v7/geometry/polylines.h"
+#include "v7/geometry/widths.h"
 
 namespace {
 
 constexpr std::uint8_t kWipeoutColor = 255;
-constexpr double kSamePlace = 1e-7;
-
-void closeOutline(std::vector<KyGePoint3d>& points) {
-  if (points.size() > 1 && points.front().distanceTo(points.back()) > kSamePlace) points.push_back(points.front());
-}
-
-// The corners of solids and traces zigzag; a solid whose last two are the same is a triangle.
-Status getFilledOutline(const KyDbFilledCorners& area, std::vector<KyGePoint3d>& points) {
-  points.resize(4);
-  for (int i = 0; i < 4; ++i) {
-    if (Status status = area.getPointAt(i, points[static_cast<std::size_t>(i)]); failed(status)) return status;
-  }
-  if (area.isA() == KyDbSolid::desc() && points[2] == points[3]) {
-    points.pop_back();
-  } else {
-    std::swap(points[2], points[3]);
-  }
-  return Status::Ok;
-}
 
 }  // namespace
 
@@ -68,13 +50,13 @@ Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, 
 template <class Point>
 Status MsV7Shape<Point>::takeWidths(const KyDbEntity& entity) {
   if (const KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) {
-    if (kV7Axes<Point> == 2 && polyline->hasPlinegen()) this->setModifierMode(false);
+    if (kAxes<Point> == 2 && polyline->hasPlinegen()) this->setModifierMode(false);
     if (!polyline->hasWidth()) return Status::Ok;
     double width;
     if (Status status = polyline->getConstantWidth(width); failed(status)) return status;
     setDgnWidths(*this, {width, width});
   } else if (const KyDb2dPolyline* polyline = KyDb2dPolyline::cast(&entity)) {
-    const MsV7Widths widths{polyline->defaultStartWidth(), polyline->defaultEndWidth()};
+    const MsWidths widths{polyline->defaultStartWidth(), polyline->defaultEndWidth()};
     if (widths.start > 0.0) this->setStartWidth(convertLengthDwg2Dgn(widths.start));
     if (widths.end > 0.0) this->setEndWidth(convertLengthDwg2Dgn(widths.end));
   }
@@ -96,7 +78,7 @@ Status MsV7Shape<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
   closeOutline(points);
   std::unique_ptr<KyDbPolyline> outline;
   if (Status status = createPolyline(points, normal, outline); failed(status)) return status;
-  if (const std::optional<MsV7Widths> widths = getDwgWidths(*this)) {
+  if (const std::optional<MsWidths> widths = getDwgWidths(*this)) {
     if (Status status = spreadWidths(points, *widths, *outline); failed(status)) return status;
   }
   if (Status status = this->postDwgEntity(std::move(outline), target, ids); failed(status)) return status;
@@ -105,7 +87,7 @@ Status MsV7Shape<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
 
 template <class Point>
 MsV7Split MsV7Shape<Point>::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
-  const bool fits = this->getVertexCount() <= v7::vertexLimit(kV7Axes<Point> == 3);
+  const bool fits = this->getVertexCount() <= v7::vertexLimit(kAxes<Point> == 3);
   if (fits && this->estimateWords() <= v7::kElementWordLimit) return MsV7Split::Kept;
   replacements = cutIntoLineStrings<Point>(*this, this->points(), MsV7Cut::Full);
   return MsV7Split::Replaced;
@@ -113,7 +95,7 @@ MsV7Split MsV7Shape<Point>::splitIfOversized(MsV7Database&, MsV7Elements& replac
 
 template <class Point>
 bool MsV7Shape<Point>::appendVertices(std::vector<KyGePoint3d>& points) const {
-  if constexpr (kV7Axes<Point> == 2) return false;
+  if constexpr (kAxes<Point> == 2) return false;
   for (const Point& point : this->points()) points.push_back(toDwgPoint(point));
   return true;
 }
@@ -133,7 +115,7 @@ Status MsV7Shape<Point>::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hat
 template <class Point>
 Status MsV7Shape<Point>::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const {
   if (KyGeVector3d normal; !getNormal(normal)) return Status::Ok;
-  const bool isInner = kV7Axes<Point> == 3 && this->isHole();
+  const bool isInner = kAxes<Point> == 3 && this->isHole();
   const int type = isInner ? hatchloop::kDefault : hatchloop::kExternal;
   return appendStraightEdges<Point>(loop, type, this->points(), hatch);
 }

@@ -103,8 +103,8 @@ TEST_F(V7Arc, TellsWhichPointsLieOnIt) {
     MsV7Orientation<KyGePoint3d> tilted;
     tilted.setAxes({0, 0.6, 0.8}, {1, 0, 0});
     arc.setOrientation(tilted);
-    for (double angle : {1.0, 0.0, -0.9}) EXPECT_TRUE(arc.isPointOnArc(arc.getPointAtAngle(angle)));
-    for (double angle : {1.2, 3.0, -1.1}) EXPECT_FALSE(arc.isPointOnArc(arc.getPointAtAngle(angle)));
+    for (double angle : {1.0, 0.0, -0.9}) EXPECT_TRUE(arc.isPointOnArc(arc.pointAtAngle(angle)));
+    for (double angle : {1.2, 3.0, -1.1}) EXPECT_FALSE(arc.isPointOnArc(arc.pointAtAngle(angle)));
     EXPECT_FALSE(arc.isPointOnArc(arc.getOrigin()));
   }
 }
@@ -132,7 +132,7 @@ TEST_F(V7Arc, BecomesAnEdgeOfAHatchInItsPlane) {
           const KyGeMatrix3d toWorld = KyGeMatrix3d::planeToWorld(normal);
           for (int i = 0; i < 3; ++i) {
             const KyGePoint2d& sample = samples[static_cast<std::size_t>(i)];
-            const KyGePoint3d expected = arc.getPointAtAngle(0.4 + sweep * i / 2);
+            const KyGePoint3d expected = arc.pointAtAngle(0.4 + sweep * i / 2);
             EXPECT_TRUE(
                 isNear(KyGePoint3d{sample.x, sample.y, hatch.elevation()}.transformBy(toWorld), expected, 1e-6));
           }
@@ -140,4 +140,17 @@ TEST_F(V7Arc, BecomesAnEdgeOfAHatchInItsPlane) {
       }
     }
   }
+}
+
+TEST_F(V7Arc, RangeInSpaceHoldsTheWidthAndHasAHeight) {
+  MsV7Arc3D arc;
+  shape(arc, 5000, 5000, 0, kPi);
+  MsV7Orientation<KyGePoint3d> flat;
+  flat.setAxes({1, 0, 0}, {0, 0, 1});
+  arc.setOrientation(flat);
+  arc.setStartWidth(1000);
+  arc.setEndWidth(2000);
+  arc.computeRange();
+  EXPECT_TRUE(isNear(arc.getRangeLow(), {-6000, -1000, 0}, 1e-6));
+  EXPECT_TRUE(isNear(arc.getRangeHigh(), {6000, 6000, 1}, 1e-6));
 }

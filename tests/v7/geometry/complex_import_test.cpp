@@ -5,6 +5,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
+#include "tests/support/hatch_area.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/annotation/text.h"
 #include "v7/geometry/arc.h"
@@ -249,6 +250,21 @@ TEST_F(V7Complex, FillsLieBelowTheOutlineAtItsHeight) {
   ASSERT_EQ(hatch->getGeomExtents(filled), Status::Ok);
   ASSERT_EQ(outline->getGeomExtents(drawn), Status::Ok);
   EXPECT_TRUE(isNear(filled, drawn, 0.01));
+}
+
+TEST_F(V7Complex, AnArcWithoutSweepIsFilledLikeAFullTurn) {
+  MsV7ComplexShape shape(false);
+  auto oval = std::make_unique<MsV7Arc2D>();
+  oval->setPrimaryAxis(2000);
+  oval->setSecondaryAxis(1000);
+  oval->setSweepAngle(0);
+  fill(shape, std::move(oval));
+  replaceFillsBySolid(shape, 200);
+  const KyDbObjectIdArray& ids = importAll(*reread(shape));
+  ASSERT_EQ(ids.length(), 2);
+  auto hatch = Drawing::read<KyDbHatch>(ids[0]);
+  ASSERT_TRUE(hatch);
+  EXPECT_NEAR(hatchArea(*hatch), 2 * kPi, 0.02);
 }
 
 TEST_F(V7Complex, OversizedShapesAreWrittenAsChains) {

@@ -182,3 +182,21 @@ TEST_F(V7Road, CurvesOfADrawingComeBackInPlaceAndOrder) {
     }
   }
 }
+
+TEST_F(V7Curves, FlatBulgesStayArcsAndKeepTheirEnds) {
+  const std::pair<double, double> cases[] = {{0, 1e-4}, {150000, 1.5e-4}, {150000, -5e-4}};
+  for (auto [place, bulge] : cases) {
+    KyDbPolyline polyline;
+    const KyGePoint2d points[] = {{place, place}, {place + 1000, place}, {place + 1000, place + 10}};
+    for (int i = 0; i < 3; ++i) ASSERT_EQ(polyline.addVertexAt(i, points[i], i == 0 ? bulge : 0.0), Status::Ok);
+    auto returned = imported<KyDbPolyline>(*exported(polyline));
+    ASSERT_TRUE(returned);
+    ASSERT_EQ(returned->numVerts(), 3) << bulge;
+    KyGePoint3d start;
+    double found;
+    ASSERT_EQ(returned->getPointAt(0, start), Status::Ok);
+    ASSERT_EQ(returned->getBulgeAt(0, found), Status::Ok);
+    EXPECT_TRUE(isNear(start, {place, place, 0}, 1e-6));
+    EXPECT_NEAR(found, bulge, 1e-9);
+  }
+}

@@ -1,24 +1,11 @@
-#include "v7/geometry/polylines.h"
+#include "common/curves/polylines.h"
 
 #include "core/geometry/geometry.h"
 #include "core/geometry/polyline_vertices.h"
-#include "core/values/units.h"
-#include "v7/file/graphic_element.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_spline.h"
 
-std::optional<MsV7Widths> getDwgWidths(const MsV7GrElement& element) {
-  MsV7Widths widths;
-  const bool hasStart = element.getStartWidth(widths.start);
-  const bool hasEnd = element.getEndWidth(widths.end);
-  if (!hasStart && !hasEnd) return std::nullopt;
-  return MsV7Widths{convertLengthDgn2Dwg(widths.start), convertLengthDgn2Dwg(widths.end)};
-}
-
-void setDgnWidths(MsV7GrElement& element, const MsV7Widths& widths) {
-  element.setStartWidth(convertLengthDwg2Dgn(widths.start));
-  element.setEndWidth(convertLengthDwg2Dgn(widths.end));
-}
-
-Status getEntityWidths(const KyDbEntity& entity, MsV7Widths& widths) {
+Status getEntityWidths(const KyDbEntity& entity, MsWidths& widths) {
   widths = {};
   double unused;
   if (const KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) {
@@ -29,7 +16,7 @@ Status getEntityWidths(const KyDbEntity& entity, MsV7Widths& widths) {
   }
   const KyDb2dPolyline* polyline = KyDb2dPolyline::cast(&entity);
   if (!polyline) return Status::Ok;
-  std::vector<MsV7Widths> ofVertices;
+  std::vector<MsWidths> ofVertices;
   const Status status = visitVertices<KyDb2dVertex>(*polyline, [&](const KyDb2dVertex& vertex) {
     ofVertices.push_back({vertex.startWidth(), vertex.endWidth()});
   });
@@ -75,7 +62,7 @@ Status createPolyline(const std::vector<KyGePoint3d>& points, KyGeVector3d norma
   return Status::Ok;
 }
 
-Status spreadWidths(const std::vector<KyGePoint3d>& points, const MsV7Widths& widths, KyDbPolyline& polyline) {
+Status spreadWidths(const std::vector<KyGePoint3d>& points, const MsWidths& widths, KyDbPolyline& polyline) {
   double length = 0.0;
   for (std::size_t i = 1; i < points.size(); ++i) length += points[i].distanceTo(points[i - 1]);
   if (std::abs(widths.start - widths.end) < 1e-7 || length == 0.0) return polyline.setConstantWidth(widths.start);
@@ -88,4 +75,28 @@ Status spreadWidths(const std::vector<KyGePoint3d>& points, const MsV7Widths& wi
     width = next;
   }
   return Status::Ok;
+}
+
+Status getFilledOutline(const KyDbFilledCorners& area, std::vector<KyGePoint3d>& points) {
+  points.resize(4);
+  for (int i = 0; i < 4; ++i) {
+    if (Status status = area.getPointAt(i, points[static_cast<std::size_t>(i)]); failed(status)) return status;
+  }
+  if (area.isA() == KyDbSolid::desc() && points[2] == points[3]) {
+    points.pop_back();
+  } else {
+    std::swap(points[2], points[3]);
+  }
+  return Status::Ok;
+}
+
+void closeOutline(std::vector<KyGePoint3d>& points) {
+  constexpr double kSamePlace = 1e-7;
+  if (points.size() > 1 && points.front().distanceTo(points.back()) > kSamePlace) points.push_back(points.front());
+}
+
+std::unique_ptr<KyDbEntity> createStraightSpline(const std::vector<KyGePoint3d>& points) {
+  const std::vector<double> knots = generateKnotVector(static_cast<int>(points.size()), 1, KnotType::Clamped);
+  return std::make_unique<KyDbSpline>(1, false, false, false, points, knots, std::vector<double>(), 0.0,
+                                      KyGeKnotVector::globalKnotTolerance);
 }

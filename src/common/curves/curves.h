@@ -1,0 +1,9 @@
+// Lines and curves between the plain values of design files and the entities of drawings.
+//
+//   points.h       what 2D and 3D elements do differently with a point
+//   arcs.h         arcs and ellipses
+//   lines.h        lines, rays and construction lines
+//   polylines.h    host polylines through points, their vertices and widths
+//   outlines.h     the components of a complex element as one polyline
+//   components.h   a host polyline as the components of a complex element
+#pragma once

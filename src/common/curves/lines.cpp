@@ -1,0 +1,34 @@
+#include "common/curves/lines.h"
+
+#include "common/curves/polylines.h"
+
+MsLineKind lineKindOf(const KyDbEntity& entity) {
+  if (entity.isA() == KyDbLine::desc()) return MsLineKind::Line;
+  return KyDbXline::cast(&entity) ? MsLineKind::Xline : KyDbRay::cast(&entity) ? MsLineKind::Ray : MsLineKind::Line;
+}
+
+std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint3d& start, const KyGePoint3d& end) {
+  std::unique_ptr<KyDbUnboundedLine> line;
+  if (kind == MsLineKind::Ray) line = std::make_unique<KyDbRay>();
+  if (kind == MsLineKind::Xline) line = std::make_unique<KyDbXline>();
+  if (!line || failed(line->setUnitDir(end - start))) return nullptr;
+  (void)line->setBasePoint(kind == MsLineKind::Ray ? start : start + (end - start) / 2.0);  // cannot fail
+  return line;
+}
+
+KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal) {
+  constexpr double kInPlane = 1e-7;
+  if (std::abs(direction.dotProduct(normal)) <= kInPlane) return normal;
+  const KyGeVector3d along = direction.normal();
+  const KyGeVector3d across = along.crossProduct(normal).crossProduct(along);
+  return across.isZeroLength() ? along.perpendicularVector() : across.normal();
+}
+
+Status createWideLine(const KyGePoint3d& start, const KyGePoint3d& end, const KyGeVector3d& normal,
+                      const MsWidths& widths, std::unique_ptr<KyDbPolyline>& polyline) {
+  Status status = createPolyline({start, end}, normalAcross(end - start, normal), polyline);
+  for (int vertex : {0, 1}) {
+    if (succeeded(status)) status = polyline->setWidthsAt(vertex, widths.start, widths.end);
+  }
+  return status;
+}

@@ -1,0 +1,26 @@
+// What the line of a design file can be in a drawing: a line, a point, a wide line, a ray or a construction line.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "common/curves/widths.h"
+#include "platform/host/geometry/ge.h"
+#include "platform/host/runtime/status.h"
+
+class KyDbEntity;
+class KyDbPolyline;
+
+// Files keep it in a linkage; other values convert to nothing.
+enum class MsLineKind : std::uint32_t { Line = 0, Ray = 2, Xline = 3 };
+MsLineKind lineKindOf(const KyDbEntity& entity);
+
+// A ray from the start, or a construction line with its base half-way. Null for other kinds, and without a direction.
+std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint3d& start, const KyGePoint3d& end);
+
+// The normal itself when the direction lies in its plane, else the nearest one whose plane holds it.
+KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal);
+
+// Two vertices that both have the widths, as flat to the normal as the line allows.
+[[nodiscard]] Status createWideLine(const KyGePoint3d& start, const KyGePoint3d& end, const KyGeVector3d& normal,
+                                    const MsWidths& widths, std::unique_ptr<KyDbPolyline>& polyline);
