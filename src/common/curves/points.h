@@ -44,4 +44,4 @@ inline KyGePoint3d toDgnPoint(const KyGePoint3d& point, bool is3D) {
 // Into a drawing, as coordinates in the plane of a normal. 2D elements lie in their plane already.
 template <class Point>
 [[nodiscard]] Status toDwgPlane(std::span<const Point> points, const KyGeVector3d& normal,
-                                std::vector<KyGePoint2d>& converted);
+                                std::vector<KyGePoint2d>& converted, bool is3D = kAxes<Point> == 3);

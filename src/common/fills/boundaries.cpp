@@ -1,6 +1,5 @@
 #include "common/fills/boundaries.h"
 
-#include "common/curves/points.h"
 #include "core/geometry/geometry.h"
 #include "platform/host/entities/db_hatch.h"
 
@@ -45,22 +44,23 @@ Status setHatchElevation(KyDbHatch& hatch, const KyGePoint3d& point) {
 }
 
 template <class Point>
-Status appendStraightEdges(std::vector<KyGeLineSeg2d>& edges, std::span<const Point> points, KyDbHatch& hatch) {
+Status appendStraightEdges(std::vector<KyGeLineSeg2d>& edges, std::span<const Point> points, KyDbHatch& hatch,
+                           bool is3D) {
   if (points.empty()) return Status::Ok;
-  if constexpr (kAxes<Point> == 3) {
-    if (Status status = setHatchElevation(hatch, points.front()); failed(status)) return status;
+  if (is3D) {
+    if (Status status = setHatchElevation(hatch, inSpace(points.front())); failed(status)) return status;
   }
   std::vector<KyGePoint2d> corners;
-  if (Status status = toDwgPlane<Point>(points, hatch.normal(), corners); failed(status)) return status;
+  if (Status status = toDwgPlane<Point>(points, hatch.normal(), corners, is3D); failed(status)) return status;
   appendEdges(edges, corners);
   return Status::Ok;
 }
 
 template <class Point>
-void appendStraightPieces(std::vector<KyGeLineSeg2d>& pieces, std::span<const Point> points,
-                          const KyGeVector3d& normal) {
+void appendStraightPieces(std::vector<KyGeLineSeg2d>& pieces, std::span<const Point> points, const KyGeVector3d& normal,
+                          bool is3D) {
   std::vector<KyGePoint2d> corners;
-  if (succeeded(toDwgPlane<Point>(points, normal, corners))) appendEdges(pieces, corners);
+  if (succeeded(toDwgPlane<Point>(points, normal, corners, is3D))) appendEdges(pieces, corners);
 }
 
 void appendArcPieces(std::vector<KyGeLineSeg2d>& pieces, const MsArcGeometry& arc, int chords,
@@ -126,8 +126,8 @@ Status createEllipseEdge(const MsArcGeometry& ellipse, const KyDbHatch& hatch, H
   return Status::Ok;
 }
 
-#define INSTANTIATE(Point)                                                                              \
-  template Status appendStraightEdges(std::vector<KyGeLineSeg2d>&, std::span<const Point>, KyDbHatch&); \
-  template void appendStraightPieces(std::vector<KyGeLineSeg2d>&, std::span<const Point>, const KyGeVector3d&);
+#define INSTANTIATE(Point)                                                                                    \
+  template Status appendStraightEdges(std::vector<KyGeLineSeg2d>&, std::span<const Point>, KyDbHatch&, bool); \
+  template void appendStraightPieces(std::vector<KyGeLineSeg2d>&, std::span<const Point>, const KyGeVector3d&, bool);
 INSTANTIATE(KyGePoint2d)
 INSTANTIATE(KyGePoint3d)

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "common/curves/arcs.h"
+#include "common/curves/points.h"
 #include "platform/host/entities/hatch_loop.h"
 
 class KyDbHatch;
@@ -12,11 +13,11 @@ class KyDbHatch;
 // From point to point, in UORs. Points that coincide with the one before add nothing.
 template <class Point>
 [[nodiscard]] Status appendStraightEdges(std::vector<KyGeLineSeg2d>& edges, std::span<const Point> points,
-                                         KyDbHatch& hatch);
+                                         KyDbHatch& hatch, bool is3D = kAxes<Point> == 3);
 // The same in the plane of a normal; nothing for an outline that cannot be taken there.
 template <class Point>
-void appendStraightPieces(std::vector<KyGeLineSeg2d>& pieces, std::span<const Point> points,
-                          const KyGeVector3d& normal);
+void appendStraightPieces(std::vector<KyGeLineSeg2d>& pieces, std::span<const Point> points, const KyGeVector3d& normal,
+                          bool is3D = kAxes<Point> == 3);
 // Chords of equal sweep.
 void appendArcPieces(std::vector<KyGeLineSeg2d>& pieces, const MsArcGeometry& arc, int chords,
                      const KyGeVector3d& normal);

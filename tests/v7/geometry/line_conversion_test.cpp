@@ -105,3 +105,18 @@ TEST(V7DesignCube, CutsSegmentsAtItsFaces) {
     EXPECT_TRUE(isNear(end, c.clippedEnd, 1.0));
   }
 }
+
+TEST_F(V7LineConversion, AWideLineKeepsItsSlope) {
+  useFile(true);
+  for (const KyGePoint3d& end : {KyGePoint3d{4, 0, 3}, KyGePoint3d{0, 0, 3}}) {
+    MsV7Line3D line;
+    line.setEndPoint(KyGePoint3d() + end.toVector() * 1000);
+    line.modifiers().flags |= MsLineStyleModifiers::kStartWidth;
+    line.modifiers().startWidth = 0.5;
+    auto polyline = imported<KyDbPolyline>(*reread(line));
+    ASSERT_TRUE(polyline && polyline->hasWidth());
+    KyGePoint3d reached;
+    ASSERT_EQ(polyline->getEndPoint(reached), Status::Ok);
+    EXPECT_TRUE(isNear(reached, end));
+  }
+}

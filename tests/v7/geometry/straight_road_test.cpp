@@ -97,22 +97,3 @@ TEST_F(V7StraightRoad, AHatchKeepsItsHole) {
     EXPECT_NEAR(filled, area, 0.2);
   }
 }
-
-TEST_F(V7StraightRoad, AWideLineKeepsItsSlope) {
-  MsDgnExportOptions keepLines;
-  keepLines.optionByte = 1;
-  for (const KyGePoint2d& end : {KyGePoint2d{4, 3}, KyGePoint2d{0, 3}}) {
-    Drawing source, returned;
-    auto upright = std::make_unique<KyDbPolyline>();
-    ASSERT_EQ(upright->setNormal({0, -1, 0}), Status::Ok);
-    ASSERT_EQ(upright->addVertexAt(0, {0, 0}, 0, 0.5, 0.5), Status::Ok);
-    ASSERT_EQ(upright->addVertexAt(1, end), Status::Ok);
-    source.add(std::move(upright));
-    ASSERT_EQ(takeOverTheRoad(source, returned, keepLines), Status::Ok);
-    const auto* line = KyDbPolyline::cast(entitiesOf(returned.database.modelSpaceId()).at(0));
-    ASSERT_TRUE(line && line->hasWidth());
-    KyGePoint3d reached;
-    ASSERT_EQ(line->getEndPoint(reached), Status::Ok);
-    EXPECT_TRUE(isNear(reached, {end.x, 0, end.y}, 1e-4));
-  }
-}
