@@ -12,6 +12,14 @@
 #include "v8/tables/tables.h"
 
 // Curves
+#include "v8/geometry/arc.h"
+#include "v8/geometry/complex_chain.h"
+#include "v8/geometry/complex_shape.h"
+#include "v8/geometry/ellipse.h"
+#include "v8/geometry/line.h"
+#include "v8/geometry/line_string.h"
+#include "v8/geometry/point_string.h"
+#include "v8/geometry/shape.h"
 
 // Splines and multilines
 
@@ -67,9 +75,25 @@ std::unique_ptr<MsElement> createTableHeader(std::uint32_t kind) {
 
 }  // namespace
 
-std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, [[maybe_unused]] bool is3d) {
+std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3d) {
   switch (type) {
     // Curves
+    case dgntype::kLine:
+      return either<MsLine2D, MsLine3D>(is3d);
+    case dgntype::kLineString:
+      return either<MsLineString2D, MsLineString3D>(is3d);
+    case dgntype::kPointString:
+      return either<MsPointString2D, MsPointString3D>(is3d);
+    case dgntype::kArc:
+      return either<MsArc2D, MsArc3D>(is3d);
+    case dgntype::kEllipse:
+      return either<MsEllipse2D, MsEllipse3D>(is3d);
+    case dgntype::kShape:
+      return either<MsShape2D, MsShape3D>(is3d);
+    case dgntype::kComplexChain:
+      return std::make_unique<MsComplexChain>(is3d);
+    case dgntype::kComplexShape:
+      return std::make_unique<MsComplexShape>(is3d);
 
     // Splines and multilines
 

@@ -1,0 +1,60 @@
+#include "v8/geometry/complex_chain.h"
+
+#include "common/fills/hatch_loop.h"
+#include "core/session/options.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
+
+bool needsChainSplit(const MsElement& chain) {
+  for (std::size_t i = 0; i < chain.getChildCount(); ++i) {
+    const MsElement* child = chain.getChild(i);
+    if (!child) continue;
+    if (child->getType() == dgntype::kComplexChain || (child->isComplexHeader() && needsChainSplit(*child)))
+      return true;
+  }
+  return false;
+}
+
+Status MsComplexChain::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& object) {
+  object.reset();
+  if (isEmpty() || getChainImportOption()) return Status::Ok;
+  if (const MsPathElement* only = getChildCount() == 1 ? cast(getChild(0)) : nullptr) {
+    if (only->standsForChain() && !only->isInvisible()) return getChild(0)->toDwgEntity(object);
+  }
+  if (needsBlock()) {
+    KyDbObjectId block;
+    if (Status status = createBlock(blockTable, L"DGN_COMPLEXCHAIN", block); failed(status)) return status;
+    return complete(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), object);
+  }
+  const std::optional<Plane> plane = findPlane();
+  if (!plane) return Status::Ok;
+  std::unique_ptr<KyDbPolyline> polyline;
+  if (Status status = buildPolyline(*plane, polyline); failed(status)) return status;
+  return complete(std::move(polyline), object);
+}
+
+Status MsComplexChain::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) {
+  if (Status status = MsGrElement::applyToDwgObject(blockTable, object); failed(status)) return status;
+  recordComponents(object);
+  return Status::Ok;
+}
+
+Status MsComplexChain::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  return getChainImportOption() || !findPlane() ? convertComponents(target, ids) : Status::Ok;
+}
+
+Status MsComplexChain::getHatchLoopCurves(KyDbHatch& hatch, MsHatchLoop&) const {
+  MsHatchLoop loop;
+  int type = loopType();
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    if (getComponentGap(*this, i)) type = hatchloop::kNotClosed;
+    if (Status status = getChild(i)->getHatchLoopCurves(hatch, loop); failed(status)) return status;
+  }
+  return loop.isEmpty() ? Status::Ok : hatch.appendLoop(type, loop.curves(), loop.edgeTypes());
+}
+
+void MsComplexChain::strokeToSegments(std::vector<KyGeLineSeg2d>& segments, const KyGeVector3d& normal,
+                                      double elevation) const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) getChild(i)->strokeToSegments(segments, normal, elevation);
+}

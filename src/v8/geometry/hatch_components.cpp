@@ -1,0 +1,54 @@
+#include "v8/geometry/hatch_components.h"
+
+#include "common/fills/hatch_edges.h"
+#include "platform/host/entities/db_hatch.h"
+
+namespace {
+
+Status addPolylineLoop(MsComplexShape& shape, const KyDbHatch& hatch, int index) {
+  MsPolylineOutline outline;
+  if (Status status = readHatchPolylineLoop(hatch, index, outline); failed(status)) return status;
+  return shape.addPolylineComponents(outline, nullptr);
+}
+
+Status addEdgeLoop(MsComplexShape& shape, const KyDbHatch& hatch, int index, bool& clockwise) {
+  int type;
+  KyGeCurveArray edges;
+  KyGeEdgeTypeArray types;
+  if (Status status = hatch.getLoopAt(index, type, edges, types); failed(status)) return status;
+  if (edges.length() != types.length()) return Status::MissingObject;
+  clockwise = hatch.isGradient() && sortHatchLoopEdges(edges, types) && isHatchLoopClockwise(edges, types);
+  for (int i = 0; i < edges.length(); ++i) {
+    if (!edges[i]) return Status::MissingObject;
+    const Status status = convertHatchEdgeDwg2Dgn(shape, *edges[i], types[i], hatch, clockwise, false);
+    if (failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status convertHatchLoopsDwg2Dgn(MsComplexShape& shape, const KyDbHatch& hatch, int index, bool& clockwise) {
+  clockwise = false;
+  if (index < 0 || index >= hatch.numLoops()) return Status::InvalidInput;
+  shape.setInvisible(true);
+  const Status status = hatch.loopTypeAt(index) & hatchloop::kPolyline ? addPolylineLoop(shape, hatch, index)
+                                                                       : addEdgeLoop(shape, hatch, index, clockwise);
+  if (succeeded(status)) shape.getRange();
+  return status;
+}
+
+Status convertHatchEdgeDwg2Dgn(MsGrElement& owner, KyGeCurve2d& edge, HatchEdgeType type, const KyDbHatch& hatch,
+                               bool clockwise, bool invisible) {
+  orientHatchEdge(edge, hatch, clockwise, owner.is3d());
+  MsComponent component;
+  if (Status status = componentOfHatchEdge(edge, type, hatch, owner.is3d(), component); failed(status)) return status;
+  // SEAM(splines): for Kind::Spline, a B-spline of the edge (a KyGeNurbCurve2d) with component.points as poles in UORs
+  std::unique_ptr<MsPathElement> part = createComponent(component, owner.is3d());
+  if (!part) return Status::MissingObject;
+  copyBaseSymbology(*part, owner);
+  part->setInvisible(invisible);
+  part->getRange();
+  owner.addChild(std::move(part));
+  return Status::Ok;
+}

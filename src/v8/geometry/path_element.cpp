@@ -1,0 +1,113 @@
+#include "v8/geometry/path_element.h"
+
+#include "common/curves/points.h"
+#include "core/session/posting.h"
+#include "v8/element/area_fill.h"
+#include "v8/file/database.h"
+#include "v8/tables/line_style.h"
+
+namespace {
+
+constexpr double kTiny = 1e-7;
+
+std::unique_ptr<KyDbEntity> asEntity(std::unique_ptr<KyDbObject> object) {
+  return std::unique_ptr<KyDbEntity>(KyDbEntity::cast(object.get()) ? static_cast<KyDbEntity*>(object.release())
+                                                                    : nullptr);
+}
+
+}  // namespace
+
+MsWidths MsPathElement::getComponentWidths(bool) const { return getDwgWidths(LoneWidth::Even).value_or(MsWidths()); }
+
+Status MsPathElement::appendPolylineVertices(MsOutlineBuilder&, const MsWidths&) const { return Status::Ok; }
+
+Status MsPathElement::toDwgEntities(MsDwgEntities& entities) {
+  std::unique_ptr<KyDbObject> object;
+  if (Status status = toDwgEntity(object); failed(status)) return status;
+  if (std::unique_ptr<KyDbEntity> entity = asEntity(std::move(object))) entities.push_back(std::move(entity));
+  return Status::Ok;
+}
+
+Status MsPathElement::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  MsDwgEntities entities;
+  if (Status status = toDwgEntities(entities); failed(status) || entities.empty()) return status;
+  MsPostTarget place;
+  place.block = &target;
+  place.file = currentV8Database();
+  return postConvertedEntities(this, entities, place, ids);
+}
+
+std::optional<MsWidths> MsPathElement::getDwgWidths(LoneWidth lone) const {
+  MsWidths widths;
+  const bool hasStart = getStartWidth(widths.start), hasEnd = getEndWidth(widths.end);
+  if (!hasStart && !hasEnd) return std::nullopt;
+  if (!hasEnd && lone == LoneWidth::Even) widths.end = widths.start;
+  return MsWidths{convertLengthDgn2Dwg(widths.start), convertLengthDgn2Dwg(widths.end)};
+}
+
+MsWidths MsPathElement::getTaper(bool inShape) const {
+  double start;
+  return inShape || getStartWidth(start) ? MsPathElement::getComponentWidths(inShape) : MsWidths();
+}
+
+void MsPathElement::setDgnWidths(const MsWidths& widths) {
+  setStartWidth(convertLengthDwg2Dgn(widths.start));
+  setEndWidth(convertLengthDwg2Dgn(widths.end));
+}
+
+void MsPathElement::setDgnThickness(double thickness) {
+  if (std::abs(thickness) > kTiny) setThickness(convertLengthDwg2Dgn(thickness));
+}
+
+KyGePoint3d MsPathElement::toDwg(const KyGePoint3d& point) const { return toDwgPoint(point, is3d()); }
+
+KyGePoint3d MsPathElement::toDgn(const KyGePoint3d& point) const { return toDgnPoint(point, is3d()); }
+
+std::optional<double> MsPathElement::getDwgThickness() const {
+  double thickness;
+  if (!getThickness(thickness) || !(std::abs(thickness) > kTiny)) return std::nullopt;
+  return convertLengthDgn2Dwg(thickness);
+}
+
+int MsPathElement::loopType() const { return isHole() ? hatchloop::kDefault : hatchloop::kExternal; }
+
+bool MsPathElement::drawsWidths() const {
+  const MsDatabase* file = currentV8Database();
+  const MsLineStyles* styles = file ? file->getLineStyles() : nullptr;
+  return styles && styles->findByNumber(getLineStyle());
+}
+
+void MsPathElement::setRangeFrom(const KyGePoint3d& low, const KyGeVector3d& extent) {
+  const KyGePoint3d start = wholeUors(low);
+  setRange(MsElementRange::between(start, start + wholeUors(KyGePoint3d() + extent).toVector()));
+}
+
+void MsPathElement::widenRange() {
+  double start = 0.0, end = 0.0;
+  const bool hasStart = getStartWidth(start), hasEnd = getEndWidth(end);
+  if (!hasStart && !hasEnd) return;
+  const double half = std::trunc(std::max(start, std::abs(end)) / 2);
+  const KyGeVector3d margin{half, half, 0.0};
+  setRange(MsElementRange::between(range().lowPoint() - margin, range().highPoint() + margin));
+}
+
+Status MsPathElement::complete(std::unique_ptr<KyDbEntity> entity, std::unique_ptr<KyDbObject>& object) const {
+  object.reset();
+  if (!entity) return Status::Ok;
+  if (Status status = applySymbology(*entity); failed(status)) return status;
+  object = std::move(entity);
+  return Status::Ok;
+}
+
+KyGeVector3d fillNormal(const MsAreaFill& fill, const KyGeVector3d& outlineNormal) {
+  if (!fill.hasPatternFlag(MsAreaFill::kRotation)) return outlineNormal;
+  const KyGeVector3d own = fill.rotation.rotateVector(KyGeVector3d::kUnitZ);
+  return own.isZeroLength() ? outlineNormal : own.normal();
+}
+
+void copyBaseSymbology(MsGrElement& target, const MsGrElement& source) {
+  target.setLevelId(source.getLevelId());
+  target.setColor(source.getColor());
+  target.setLineStyle(source.getLineStyle());
+  target.setWeight(source.getWeight());
+}

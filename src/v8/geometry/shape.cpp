@@ -1,0 +1,183 @@
+#include "v8/geometry/shape.h"
+
+#include <algorithm>
+
+#include "common/curves/outlines.h"
+#include "common/curves/polylines.h"
+#include "common/fills/boundaries.h"
+#include "core/geometry/geometry.h"
+#include "core/geometry/polygon_clipper.h"
+#include "core/session/module_state.h"
+#include "platform/dgn/element/curves.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_image.h"
+#include "v8/element/area_fill.h"
+
+namespace {
+
+constexpr double kTiny = 1e-7;
+constexpr std::uint32_t kWipeoutColor = 255;
+
+// Without points that meet or that are not needed.
+Status getWipeoutOutline(const KyDbWipeout& wipeout, bool is3d, std::vector<KyGePoint3d>& outline) {
+  KyArray<KyGePoint3d> vertices;
+  if (Status status = wipeout.outline(vertices); failed(status) || vertices.isEmpty()) return status;
+  KyGePoint3d origin;
+  KyGeVector3d u, v;
+  wipeout.getOrientation(origin, u, v);
+  KyGeVector3d normal = u.normal().crossProduct(v.normal()).normal();
+  if (!is3d || normal.isZeroLength()) normal = KyGeVector3d::kUnitZ;
+
+  std::vector<KyGePoint2d> corners;
+  if (Status status = wcsToEcsPoints2d(vertices.items(), corners, normal); failed(status)) return status;
+  if (corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();  // a ring closes itself
+  MsPolygonClipper ring(corners);
+  ring.separateCoincidentVertices();
+  ring.splitSelfIntersections();
+  ring.removeCollinearNodes();
+  ring.separateCoincidentVertices();
+  if (ring.isEmpty()) return Status::Ok;
+  return ecsToWcsPoints(ring.points(), outline, normal, normal.dotProduct(vertices[0].toVector()));
+}
+
+Status getFaceOutline(const KyDbFace& face, std::vector<KyGePoint3d>& outline) {
+  outline.resize(4);
+  for (int i = 0; i < 4; ++i) {
+    if (Status status = face.getVertexAt(i, outline[static_cast<std::size_t>(i)]); failed(status)) return status;
+  }
+  if (outline[2] == outline[3]) outline.pop_back();
+  return Status::Ok;
+}
+
+// No points for an entity that is no shape.
+Status getOutline(const KyDbEntity& entity, bool is3d, std::vector<KyGePoint3d>& outline) {
+  if (const auto* area = KyDbFilledCorners::cast(&entity)) return getFilledOutline(*area, outline);
+  if (const auto* wipeout = KyDbWipeout::cast(&entity)) return getWipeoutOutline(*wipeout, is3d, outline);
+  if (const auto* face = KyDbFace::cast(&entity)) return is3d ? getFaceOutline(*face, outline) : Status::Ok;
+  bool taken;
+  return getPolylineVertices(entity, taken, outline);
+}
+
+}  // namespace
+
+bool MsShape::isDegenerate() const {
+  return std::ranges::all_of(points(),
+                             [&](const KyGePoint3d& point) { return point.distanceTo(points()[0]) <= kTiny; });
+}
+
+Status MsShape::fromElement(const ElementHandle& handle) { return readVertices(handle); }
+
+bool MsShape::isWipeout() const {
+  const MsAreaFill* fill = getAreaFill();
+  return fill && fill->isSolid && fill->fillColor == kWipeoutColor && isImageModuleAvailable();
+}
+
+Status MsShape::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  if (points().empty()) return Status::Ok;
+  std::vector<KyGePoint3d> corners = getDwgPoints();
+  KyGeVector3d normal = KyGeVector3d::kUnitZ;
+  const bool isPlanar = !is3d() || computePointsPlane(corners, normal);
+
+  const MsAreaFill* fill = getAreaFill();
+  MsFillPlace place;
+  place.origin = corners[0];
+  place.normal = is3d() && fill ? fillNormal(*fill, normal) : normal;
+  place.elevation = place.normal.dotProduct(place.origin.toVector());
+  if (isWipeout()) return postWipeout(corners, place, target, ids);
+  if (!isPlanar) {
+    return postDwgEntity(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, corners, true), target, ids);
+  }
+  if (place.normal.isParallelTo(normal)) normal = place.normal;  // a pattern in another plane must not flatten it
+  if (Status status = postPolyline(std::move(corners), normal, target, ids); failed(status) || !fill) return status;
+  place.boundary.append(ids[ids.length() - 1]);
+  return postFillHatches(target, ids, place);
+}
+
+// On the smallest square from a corner of the outline's box; that of a 2D shape faces away.
+Status MsShape::postWipeout(const std::vector<KyGePoint3d>& points, const MsFillPlace& plane,
+                            KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  std::vector<KyGePoint2d> corners;
+  if (Status status = wcsToEcsPoints2d(points, corners, plane.normal); failed(status)) return status;
+  KyDbExtents box;
+  for (const KyGePoint2d& corner : corners) box.addPoint(inSpace(corner));
+  const KyGeVector3d sides = box.maxPoint() - box.minPoint();
+  const double size = sides.x - sides.y > kTiny ? sides.x : sides.y, unit = size > kTiny ? size : 1.0;
+  const double side = is3d() ? 1.0 : -1.0;
+  const KyGePoint2d base{is3d() ? box.minPoint().x : box.maxPoint().x, box.minPoint().y};
+
+  KyGePoint3d origin;
+  if (Status status = ecsToWcsPoint(base, origin, plane.normal, plane.elevation); failed(status)) return status;
+  const KyGeVector3d x = plane.normal.perpendicularVector(), y = plane.normal.crossProduct(x);
+  KyArray<KyGePoint2d> clip;
+  for (const KyGePoint2d& corner : corners) {
+    clip.append({side * (corner.x - base.x) / unit - 0.5, 0.5 - (corner.y - base.y) / unit});
+  }
+  auto wipeout = std::make_unique<KyDbWipeout>();
+  if (Status status = wipeout->setOrientation(origin, x * (side * unit), y * unit); failed(status)) return status;
+  if (Status status = wipeout->setClipPolygon(KyDbWipeout::kPolygon, clip); failed(status)) return status;
+  return postDwgEntity(std::move(wipeout), target, ids);
+}
+
+Status MsShape::postPolyline(std::vector<KyGePoint3d> points, const KyGeVector3d& normal, KyDbBlockTableRecord& target,
+                             KyDbObjectIdArray& ids) {
+  closeOutline(points);
+  std::unique_ptr<KyDbPolyline> polyline;
+  if (Status status = createPolyline(points, normal, polyline); failed(status)) return status;
+  if (const std::optional<MsWidths> widths = getDwgWidths(LoneWidth::Even)) {
+    if (Status status = polyline->setConstantWidth(widths->start); failed(status)) return status;
+  }
+  if (const std::optional<double> thickness = getDwgThickness()) {
+    polyline->setThickness(upwardThickness(*thickness, normal));
+  }
+  return postDwgEntity(std::move(polyline), target, ids);
+}
+
+Status MsShape::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  handled = false;
+  const KyDbEntity* entity = KyDbEntity::cast(object);
+  if (!entity) return Status::MissingObject;
+  std::vector<KyGePoint3d> outline;
+  if (Status status = getOutline(*entity, is3d(), outline); failed(status)) return status;
+  const bool isTrace = entity->isA() == KyDbTrace::desc();
+  if (!isTrace) closeOutline(outline);
+  setDwgPoints(outline);
+  if (isDegenerate()) return Status::Ok;
+  if (Status status = takePolylineLook(*entity); failed(status)) return status;
+  if (Status status = MsGrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
+
+  if (const auto* area = KyDbFilledCorners::cast(entity)) {
+    MsAreaFill& fill = getOrCreateAreaFill();
+    fill.isSolid = true;
+    fill.fillColor = getColor();
+    if (is3d() || isTrace) setDgnThickness(upwardThickness(area->thickness(), area->normal()));
+  }
+  if (const auto* wipeout = KyDbWipeout::cast(entity); wipeout && !wipeout->frame()) setColor(kWipeoutColor);
+  getRange();
+  return Status::Ok;
+}
+
+Status MsShape::createElement(EditElementHandle& handle, DgnModelRef& model) {
+  if (getVertexCount() > kMaxDgnVertices) return Status::InvalidInput;
+  const DgnLibraryStatus made = ShapeHandler::CreateShapeElement(handle, points(), is3d(), &model);
+  return failed(made) ? Status::DgnLibraryFailed : Status::Ok;
+}
+
+Status MsShape::getHatchLoopCurves(KyDbHatch& hatch, MsHatchLoop&) const {
+  if (points().empty()) return Status::Ok;
+  if (is3d()) {
+    if (KyGeVector3d normal; !computePointsPlane(getDwgPoints(), normal)) return Status::Ok;
+    if (Status status = setHatchElevation(hatch, points()[0]); failed(status)) return status;
+  }
+  std::vector<KyGePoint2d> corners;
+  if (Status status = toDwgPlane(points(), hatch.normal(), corners, is3d()); failed(status)) return status;
+  return hatch.appendLoop(loopType(), corners, std::vector<double>(corners.size(), 0.0));
+}
+
+void MsShape::strokeToSegments(std::vector<KyGeLineSeg2d>& segments, const KyGeVector3d& normal, double) const {
+  appendStraightPieces<KyGePoint3d>(segments, points(), normal, is3d());
+}
+
+Status MsShape::appendPolylineVertices(MsOutlineBuilder& outline, const MsWidths& widths) const {
+  return outline.addVertices(getDwgPoints(), widths);
+}
