@@ -4,6 +4,8 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/system/system.h"
 #include "tests/support/geometry.h"
+#include "tests/support/shown_texts.h"
+#include "tests/support/v7_cells.h"
 #include "tests/support/v7_round_trip.h"
 #include "tests/support/v7_words.h"
 
@@ -52,6 +54,12 @@ TagWords textTag(const std::string& text, int target = 0, int set = 0) {
           .length = int(text.size()) + 1};
 }
 Words id(int number) { return v7words::linkage(0x7D2F, plainInteger(number)); }
+Words withId(Words element, int number) {
+  element = join({element, id(number)});
+  element[1] = static_cast<std::uint16_t>(element.size() - 2);
+  element[16] |= 0x0800;
+  return element;
+}
 
 class V7Tags : public V7RoundTrip {
  protected:
@@ -61,17 +69,77 @@ class V7Tags : public V7RoundTrip {
 }  // namespace
 
 TEST_F(V7Tags, StandAtTheAnchorOfTheirTarget) {
-  const v7words::Header header{.level = 1, .low = {3000, 3000, 0}, .high = {5000, 7000, 0}};
-  const Words line = join({integer(10000), integer(20000), integer(90000), integer(20000)});
+  using namespace v7words;
+  const KyGePoint3d a{50000, 60000, 0}, b{90000, 20000, 0}, c{10000, 10000, 0};
+  const Header box{.low = {3000, 4000, 0}, .high = {5000, 8000, 0}};
+  const auto points = [](auto number, const std::vector<KyGePoint3d>& all, const Words& behind = {}) {
+    Words words;
+    for (const KyGePoint3d& p : all) words = join({words, number(int(p.x)), number(int(p.y)), behind});
+    return words;
+  };
+  const auto withRange = [&](Words words) {
+    const Words header = element(3, box, {});
+    std::copy(header.begin() + 2, header.begin() + 14, words.begin() + 2);
+    return words;
+  };
+  const Words multiline = join({vax(1.5), vax(1.5), {0, 0x0102, 2, 0, 0}, Words(15, 0), Words(4, 0),
+                                plainInteger(2147483647), Words(6, 0), points(plainInteger, {a, b}, Words(4, 0))});
+  const Words poles = element(21, {}, join({{3}, points(integer, {a, b, c})}));
+  Words spline = element(27, {}, join({integer(0), {0x0011, 3, 0}}), {id(7)});
+  spline = join({spline, component(poles)});
+  spline[19] = static_cast<std::uint16_t>(spline.size() - 20);
+  Words node = element(7, box, Words(17, 0), {id(7)});
+  node[19] = 1;
+  node = join({node, component(text({}, a, 100, "x"))});
+  node[18] = static_cast<std::uint16_t>(node.size() - 19);
+  const std::pair<Words, KyGePoint3d> cases[] = {
+      {cell({}, CellPlace{"C", b}, {line({}, a, b)}, {id(7)}), b},
+      {withId(line({}, a, b), 7), a},
+      {withId(lineString({}, {a, b, c}), 7), a},
+      {withId(shape({}, {a, b, c}), 7), a},
+      {node, {4000, 6000, 0}},
+      {withRange(text({}, a, 100, "x", 0, {id(7)})), {4000, 6000, 0}},
+      {element(11, box, join({{6}, points(integer, {a, a, a, b, b, b})}), {id(7)}), box.low},
+      {withRange(complex(12, {}, {line({}, a, b), line({}, b, c)}, {id(7)})), box.low},
+      {withRange(complex(14, {}, {lineString({}, {a, b, c, a})}, {id(7)})), box.low},
+      {withId(ellipse({}, a, 500, 300), 7), a},
+      {withId(arc({}, a, 500, 0, 90), 7), a},
+      {spline, a},
+      {sharedCell({}, {"ARM", b}, 0, {id(7)}), b},
+      {element(36, {}, multiline, {id(7)}), a}};
+  for (const auto& [target, anchor] : cases) {
+    SCOPED_TRACE(target[0] >> 8);
+    Drawing fresh;
+    V7Design design;
+    design.add(sharedCellDef({}, {"ARM"}, {line({}, a, b)})).add(target).add(tag(textTag("12 kW", 7)));
+    ASSERT_EQ(import(design, fresh), Status::Ok);
+    const Shown shown = shownTexts(fresh);
+    expectSame({shown.at(0)}, {{"12 kW", {anchor.x / 1e6 + 0.001, anchor.y / 1e6 + 0.002, 0}}});
+  }
+}
+
+// Cells that are alike share a block, but not the values that are attached to them.
+TEST_F(V7Tags, OnOrdinaryCellsStayWithTheirOwnCell) {
+  MsV7TagSet set;
+  set.setName(L"DOORS");
+  set.setSetId(42);
+  MsV7TagDefinition name;
+  name.name = L"NAME";
+  set.addDefinition(name);
   V7Design design;
-  design.add(v7words::element(3, header, line, {id(7)})).add(tag(textTag("12 kW", 7)));
+  design.add(writeWords(set));
+  for (int i = 1; i <= 4; ++i) {
+    const KyGePoint3d origin{1e6 * i, 0, 0};
+    design.add(v7words::cell({}, {"DOOR", origin}, {v7words::line({}, origin, {1e6 * i, 1e6, 0})}, {id(i)}));
+    Words value = tag(textTag("D" + std::to_string(i), i, 42));
+    if (i == 1) value[21] |= 0x04;  // invisible
+    if (i != 4) design.add(value);
+  }
   ASSERT_EQ(import(design), Status::Ok);
-  ASSERT_EQ(entities().size(), 2u);
-  const KyDbText* text = KyDbText::cast(entities()[1]);
-  ASSERT_TRUE(text);
-  EXPECT_EQ(text->textString(), L"12 kW");
-  EXPECT_TRUE(isNear(text->position(), {0.011, 0.022, 0}));
-  EXPECT_NEAR(text->height(), 0.0006, 1e-9);
+  std::vector<std::string> values;
+  for (const KyDbEntity* entity : entities()) values.push_back(attributesOf(entity));
+  EXPECT_EQ(values, (std::vector<std::string>{"(NAME=D1)", "NAME=D2", "NAME=D3", ""}));
+  EXPECT_EQ(entitiesOf(KyDbBlockReference::cast(entities()[0])->block()).size(), 2u);  // the line, one definition
 }
 
 TEST_F(V7Tags, ValuesOfEveryTypeAreShownAndWrittenBack) {
@@ -165,42 +233,6 @@ TEST(V7TagSet, DefinitionsOfEveryTypeComeBack) {
   EXPECT_EQ(read.makeDwgAttributeDefinition(5), nullptr);
 }
 
-namespace {
-
-// The words that a drawing shows, and where each begins.
-using Shown = std::vector<std::pair<std::string, KyGePoint3d>>;
-void addShown(KyDbObjectId block, const KyGeMatrix3d& placement, Shown& shown) {
-  const auto add = [&](const KyDbText& text) {
-    if (text.visibility() == Visibility::Invisible) return;
-    shown.emplace_back(text.textString().toUtf8(), KyGePoint3d(text.position()).transformBy(placement));
-  };
-  for (KyDbObjectId id : kydbPeek<KyDbBlockTableRecord>(block)->entityIds()) {
-    const auto* definition = kydbPeek<KyDbAttributeDefinition>(id);
-    if (const auto* text = kydbPeek<KyDbText>(id); text && (!definition || definition->isConstant())) add(*text);
-    const auto* reference = kydbPeek<KyDbBlockReference>(id);
-    if (!reference) continue;
-    for (KyDbObjectId attribute : reference->attributeIds()) add(*kydbPeek<KyDbAttribute>(attribute));
-    addShown(reference->block(), placement * reference->blockTransform(), shown);
-  }
-}
-Shown shownTexts(const Drawing& drawing) {
-  Shown shown;
-  addShown(drawing.database.modelSpaceId(), {}, shown);
-  std::sort(shown.begin(), shown.end(),
-            [](const auto& a, const auto& b) { return std::tie(a.first, a.second.x) < std::tie(b.first, b.second.x); });
-  return shown;
-}
-
-void expectSame(const Shown& now, const Shown& before) {
-  ASSERT_EQ(now.size(), before.size());
-  for (std::size_t i = 0; i < now.size(); ++i) {
-    EXPECT_EQ(now[i].first, before[i].first);
-    EXPECT_TRUE(isNear(now[i].second, before[i].second, 1e-3)) << now[i].first;
-  }
-}
-
-}  // namespace
-
 class V7Attributes : public V7Tags {
  protected:
   // A door with a name that every reference gives and a kind that all have in common.
@@ -262,4 +294,74 @@ TEST_F(V7Attributes, OfBlocksWithinABlockStayWithTheirDoor) {
   (void)reference->setRotation(0.5);
   drawing.add(std::move(reference));
   expectSameTwice(Dimension::In2D);
+}
+
+TEST_F(V7Attributes, OfEveryKindStayAttributes) {
+  addDoor(L"D1", {10, 5, 0}, 0.2);  // its KIND is constant
+  const KyDbObjectId window = drawing.addBlock(L"WINDOW");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 2, 0}), window);
+  addAttributeDefinition(drawing, window, L"KIND", L"?", {1, 0, 0});
+  addAttributeDefinition(drawing, window, L"PRICE", L"0", {1, 2, 0}, Attribute::Invisible);
+  addAttributeDefinition(drawing, window, L"NOTE", L"none", {1, 8, 0}, Attribute::MultiLine);
+  placeBlock(drawing, window, KyGeMatrix3d::translation({30, 0, 0}),
+             {{L"KIND", L"steel"}, {L"PRICE", L"120"}, {L"NOTE", L"opens\\Pinwards"}});
+  for (Dimension dimension : kBoth) {
+    expectSameTwice(dimension);
+    const auto all = entitiesOf(back->database.modelSpaceId());
+    ASSERT_GE(all.size(), 2u);
+    EXPECT_EQ(attributesOf(all[1]), "KIND=steel (PRICE=120) NOTE=opens NOTE=inwards");
+  }
+}
+
+TEST_F(V7Tags, AnArrayShowsNoDefaults) {
+  auto array = std::make_unique<KyDbMInsertBlock>();
+  const KyDbObjectId seat = drawing.addBlock(L"SEAT");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), seat);
+  addAttributeDefinition(drawing, seat, L"ROW", L"?", {});
+  (void)array->setBlock(seat);
+  (void)array->setColumns(3);
+  (void)array->setColumnSpacing(5);
+  drawing.add(std::move(array));
+  EXPECT_EQ(attributesOf(comeBack(Dimension::In2D).at(0)), "ROW= ROW= ROW=");
+}
+
+TEST_F(V7Tags, OfALeadersBlockKeepTheirTurn) {
+  const KyDbObjectId bubble = drawing.addBlock(L"BUBBLE");
+  const KyDbObjectId number = addAttributeDefinition(drawing, bubble, L"NUMBER", L"?", {0, 1, 0});
+  (void)Drawing::write<KyDbText>(number)->setRotation(0.5);
+  auto leader = std::make_unique<KyDbMLeader>();
+  leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
+  (void)leader->setBlockContentId(bubble);
+  ASSERT_EQ(leader->setAttributeValue(number, L"17"), Status::Ok);
+  drawing.add(std::move(leader));
+  for (Dimension dimension : kBoth) {
+    const auto* reference = KyDbBlockReference::cast(comeBack(dimension).at(0));
+    EXPECT_NEAR(kydbPeek<KyDbAttribute>(reference->attributeIds().at(0))->rotation(), 0.5, 1e-5);
+  }
+}
+
+// Each definition places the one before it twice, turned, and the innermost one holds a tag: 2^39 of them show.
+TEST_F(V7Tags, InDefinitionsThatDoubleAtEveryStepEnd) {
+  for (const bool isConstant : {false, true}) {
+    MsV7TagSet set;
+    set.setName(L"SET");
+    set.setSetId(42);
+    MsV7TagDefinition name;
+    name.name = L"NAME";
+    name.isConstant = isConstant;
+    set.addDefinition(name);
+    V7Design design;
+    design.add(writeWords(set));
+    design.add(v7words::sharedCellDef({}, {"0"}, {v7words::line({}, {}, {9, 9, 0}), tag(textTag("x", 0, 42))}));
+    for (int i = 1; i < 40; ++i) {
+      const std::string inner = std::to_string(i - 1);
+      const KyGeMatrix3d turn = KyGeMatrix3d::rotation(0.1 * i, KyGeVector3d::kUnitZ);
+      design.add(v7words::sharedCellDef(
+          {}, {std::to_string(i)}, {v7words::sharedCell({}, {inner}), v7words::sharedCell({}, {inner, {900, 0, 0}, turn})}));
+    }
+    Drawing fresh;
+    ASSERT_EQ(import(design.add(v7words::sharedCell({}, {"39"})), fresh), Status::Ok);
+    EXPECT_EQ(entitiesOf(fresh.database.modelSpaceId()).size(), 1u);
+    EXPECT_EQ(DGNExport(target().c_str(), {}, &fresh.database, nullptr, false), Status::Ok);
+  }
 }

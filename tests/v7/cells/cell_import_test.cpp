@@ -172,6 +172,31 @@ TEST_F(V7Cells, ADefinitionThatContainsItselfEnds) {
   EXPECT_EQ(entities().size(), 2u);
 }
 
+TEST_F(V7Cells, ADefinitionCanStandBehindTheOneThatPlacesIt) {
+  V7Design design;
+  design.add(v7words::sharedCellDef({}, {"OUTER"}, {v7words::sharedCell({}, {"INNER", {kMetre, 0, 0}})}));
+  design.add(v7words::sharedCellDef({}, {"INNER"}, {line(0, 0, 0, 2)}));
+  ASSERT_EQ(import(design.add(v7words::sharedCell({}, {"OUTER"}))), Status::Ok);
+  EXPECT_TRUE(shows({1, 0, 0}, {1, 2, 0}));
+  EXPECT_EQ(block(L"INNER1"), nullptr);
+}
+
+TEST_F(V7Cells, ALongChainOfDefinitionsIsCutAndCanBeExported) {
+  constexpr int kCount = 8000;
+  for (const int step : {-1, 1}) {
+    V7Design design;
+    for (int i = 0; i < kCount; ++i) {
+      const Words inner = v7words::sharedCell({}, {std::to_string(i + step)});
+      design.add(v7words::sharedCellDef({}, {std::to_string(i)}, {line(0, 0, 1, 0), inner}));
+    }
+    design.add(v7words::sharedCell({}, {std::to_string(step < 0 ? kCount - 1 : 0)}, 0x08));
+    Drawing target;
+    ASSERT_EQ(import(design, target), Status::Ok);
+    EXPECT_EQ(shownLines(target.database).size(), 100u);
+    EXPECT_EQ(DGNExport(path(L"out.dgn").c_str(), {}, &target.database, nullptr, false), Status::Ok);
+  }
+}
+
 TEST_F(V7Cells, InstancesFollowThePointThatTheyAreTiedTo) {
   V7Design design;
   const Words id = v7words::linkage(0x7D2F, v7words::plainInteger(7));
