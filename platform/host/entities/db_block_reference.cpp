@@ -41,6 +41,24 @@ KyDbExtents extentsOf(const KyDbBlockTableRecord& block) {
   return known[block.objectId()] = extents;
 }
 
+// How many entities a block shows, up to the number from which it is not taken apart any more: blocks that each place
+// the next twice double it at every step.
+constexpr std::size_t kTooManyParts = 20'000;
+std::size_t partsOf(const KyDbBlockTableRecord& block) {
+  static std::uint64_t state = 0;
+  static std::unordered_map<KyDbObjectId, std::size_t> known;
+  if (std::exchange(state, hostChanges()) != hostChanges()) known.clear();
+  const auto [found, isNew] = known.try_emplace(block.objectId(), 0);
+  if (!isNew) return found->second;
+  std::size_t count = 0;
+  for (KyDbObjectId id : block.entityIds()) {
+    const auto* reference = kydbPeek<KyDbBlockReference>(id);
+    const auto* inner = reference ? kydbPeek<KyDbBlockTableRecord>(reference->block()) : nullptr;
+    count += 1 + (inner ? partsOf(*inner) : 0);
+  }
+  return known[block.objectId()] = std::min(count, kTooManyParts);
+}
+
 // Boxes stay boxes: the block's extents can be moved as a whole.
 bool keepsAxes(const KyGeMatrix3d& matrix) {
   for (int row = 0; row < 3; ++row) {
@@ -132,7 +150,7 @@ Status KyDbBlockReference::getGeomExtents(KyDbExtents& extents) const {
   if (InsideBlock block(m_block); block) {
     for (const KyGeMatrix3d& placement : placements()) {
       KyDbExtents box;
-      if (keepsAxes(placement)) {
+      if (keepsAxes(placement) || partsOf(*block) == kTooManyParts) {  // the latter: a box around the box
         box = extentsOf(*block);
         if (!box.isEmpty()) box.transformBy(placement);
       } else {

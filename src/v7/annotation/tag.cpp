@@ -1,5 +1,6 @@
 #include "v7/annotation/tag.h"
 
+#include "common/blocks/attributes.h"
 #include "v7/annotation/tag_entries.h"
 #include "v7/annotation/text_attributes.h"
 #include "v7/file/database.h"
@@ -19,13 +20,6 @@ void constant(Io& io, std::uint16_t value) {  // written so by every program, an
   io.word(value);
 }
 
-KyString shownNumber(double value) {
-  if (std::abs(value - std::trunc(value)) < 1e-7) return KyString().format(L"%.0f", value);
-  KyString text = KyString().format(L"%f", value);
-  text.erase(text.str().find_last_not_of(L'0') + 1);
-  return text;
-}
-
 }  // namespace
 
 // Integers stand with their low word first here, other than in most elements.
@@ -34,7 +28,8 @@ void MsV7Tag::fields(Io& io) {
   io.plainInteger(m_sequenceNumber);
   constant(io, 3);
   bool isAttached = !m_isOffsetForm;
-  auto flags = packBits16(1, isAttached, 1, m_isRelativeToOrigin, 1, m_isInvisible, 1, true, 1, m_isDefinitionInvisible);
+  auto flags =
+      packBits16(1, isAttached, 1, m_isRelativeToOrigin, 1, m_isInvisible, 1, true, 1, m_isDefinitionInvisible);
   io.word(flags);
   unpackBits16(flags, 1, &isAttached, 1, &m_isRelativeToOrigin, 1, &m_isInvisible, 1, nullptr, 1,
                &m_isDefinitionInvisible);
@@ -99,7 +94,7 @@ Status MsV7Tag::readValue(std::span<const std::uint8_t> value) {
       break;
     case MsTagType::Double:
       reader.vax(m_doubleValue);
-      m_displayText = shownNumber(m_doubleValue);
+      m_displayText = showTagNumber(m_doubleValue);
       break;
     case MsTagType::List:
       m_isPlain = false;

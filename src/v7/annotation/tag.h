@@ -60,8 +60,8 @@ class MsV7Tag final : public MsV7GrElement {
   // An attribute of a block reference that becomes a cell.
   [[nodiscard]] static Status fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsBlockStack blocks,
                                                      MsV7Tags& tags);
-  // An attribute of a block reference, or a constant definition of its block, which every reference shows. The target is
-  // the cell that the reference, or the one around it, became; the transform carries the text into the drawing.
+  // An attribute of a block reference, or a constant definition of its block, which every reference shows. The target
+  // is the cell that the reference, or the one around it, became; the transform carries the text into the drawing.
   [[nodiscard]] static Status exportBlockAttributes(const KyDbTaggedText& attribute, const MsV7Element& target,
                                                     const KyGeMatrix3d& transform, bool is3D, MsBlockStack blocks,
                                                     MsV7Tags& tags);
@@ -85,9 +85,9 @@ class MsV7Tag final : public MsV7GrElement {
 
   // From a drawing.
   using Complete = std::function<void(MsV7Tag& tag, const KyDbText& line)>;  // what differs: where the tag belongs
-  [[nodiscard]] static Status makeTags(const KyDbTaggedText& source, const MsV7TagDefinition& definition, bool is3D,
-                                       MsBlockStack blocks, MsV7Tags& tags, const Complete& complete);
-  void takeDefinition(const MsV7TagDefinition& definition, MsV7Database& file);
+  [[nodiscard]] static Status makeTags(const KyDbTaggedText& source, bool is3D, MsBlockStack blocks, MsV7Tags& tags,
+                                       const Complete& complete);
+  void takeDefinition(const KyDbTaggedText& source, MsV7Database& file);
   [[nodiscard]] Status takeDwgText(const KyDbText& text);
 
   // To a drawing.
@@ -98,8 +98,7 @@ class MsV7Tag final : public MsV7GrElement {
                                       bool& isMade);
   [[nodiscard]] Status fillAttribute(KyDbAttribute& attribute, const KyGePoint3d& point);
   [[nodiscard]] Status addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3d& anchor,
-                                        const KyGePoint3d& point, KyDbBlockTableRecord& block,
-                                        KyDbOpened<KyDbAttributeDefinition>& definition);
+                                        const KyGePoint3d& point, KyDbObjectId block);
 
   bool m_isInvisible = false;
   bool m_isDefinitionInvisible = false;

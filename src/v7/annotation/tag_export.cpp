@@ -1,4 +1,5 @@
 // Attributes and their definitions become tags, each with a tag set that is named after it.
+#include "common/blocks/attributes.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_database.h"
@@ -29,12 +30,7 @@ std::uint8_t justificationFromDwgText(const KyDbText& text, bool isVertical) {
 
 // The point that a tag of that justification stands on.
 KyGePoint3d tagPoint(const KyDbText& text) {
-  const MsTextModes modes = textModesOf(text);
-  const bool hasOwnPoint = modes.horizontal != TextHorizontalMode::Left &&
-                           modes.horizontal != TextHorizontalMode::Aligned &&
-                           modes.horizontal != TextHorizontalMode::Fit;
-  if (modes.vertical == TextVerticalMode::Baseline && !hasOwnPoint) return text.position();
-  if (modes.vertical != TextVerticalMode::Bottom) return text.alignmentPoint();
+  if (text.verticalMode() != TextVerticalMode::Bottom) return justifiedPointOf(text);
   const KyGeVector3d up = computeOrientation(text.normal(), text.rotation()).rotateVector(KyGeVector3d::kUnitY);
   return text.alignmentPoint() + up * up.dotProduct(text.position() - text.alignmentPoint());
 }
@@ -51,6 +47,21 @@ MsV7TagSet& tagSetNamed(const KyString& name, MsV7Database& file) {
   file.setNamedObjectId(name, &set);
   file.model().appendElement(std::move(made), MsV7Model::Ids::Keep);
   return set;
+}
+
+// A value needs a record that is not constant; a definition one with all its flags.
+bool serves(const MsV7TagDefinition& record, const MsV7TagDefinition& wanted, bool isValue) {
+  const auto flags = [](const MsV7TagDefinition& d) { return std::tie(d.isInvisible, d.isPreset, d.isVerifiable); };
+  return record.name == wanted.name && record.isConstant == wanted.isConstant &&
+         (isValue || flags(record) == flags(wanted));
+}
+
+// Blocks can use one tag in different ways: the later ways get sets with a number behind the name.
+MsV7TagSet& tagSetFor(const MsV7TagDefinition& wanted, bool isValue, MsV7Database& file) {
+  for (int number = 0;; ++number) {
+    MsV7TagSet& set = tagSetNamed(number ? wanted.name.left(28) + L"_" + std::to_wstring(number) : wanted.name, file);
+    if (set.getDefinitions().empty() || serves(set.getDefinitions().front(), wanted, isValue)) return set;
+  }
 }
 
 MsV7TagDefinition definitionOf(const KyDbTaggedText& source) {
@@ -70,8 +81,9 @@ MsV7TagDefinition definitionOf(const KyDbTaggedText& source) {
 
 }  // namespace
 
-void MsV7Tag::takeDefinition(const MsV7TagDefinition& definition, MsV7Database& file) {
-  MsV7TagSet& set = tagSetNamed(definition.name, file);
+void MsV7Tag::takeDefinition(const KyDbTaggedText& source, MsV7Database& file) {
+  const MsV7TagDefinition definition = definitionOf(source);
+  MsV7TagSet& set = tagSetFor(definition, KyDbAttribute::cast(&source) != nullptr, file);
   m_setId = set.getSetId();
   m_definitionId = set.addDefinition(definition).getId();
   m_tagName = definition.name;
@@ -110,33 +122,24 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   return Status::Ok;
 }
 
-Status MsV7Tag::makeTags(const KyDbTaggedText& source, const MsV7TagDefinition& definition, bool is3D,
-                         MsBlockStack blocks, MsV7Tags& tags, const Complete& complete) {
+Status MsV7Tag::makeTags(const KyDbTaggedText& source, bool is3D, MsBlockStack blocks, MsV7Tags& tags,
+                         const Complete& complete) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
-  std::vector<std::unique_ptr<KyDbObject>> parts;
-  std::vector<const KyDbText*> lines{&source};
-  if (source.isMultiLine()) {
-    if (Status status = source.explode(parts); failed(status)) return status;
-    lines.clear();
-    for (const auto& part : parts) {
-      if (const KyDbText* line = KyDbText::cast(part.get())) lines.push_back(line);
-    }
-  }
-  for (const KyDbText* line : lines) {
+  return forEachLine(source, [&](const KyDbText& line) {
     auto tag = std::make_unique<MsV7Tag>(is3D);
     bool handled = false;
     if (Status status = static_cast<MsV7GrElement&>(*tag).MsV7GrElement::fromDwgEntity(&source, handled, blocks);
         failed(status) || !handled) {
       return status;
     }
-    tag->takeDefinition(definition, *file);
-    if (Status status = tag->takeDwgText(*line); failed(status)) return status;
-    complete(*tag, *line);
+    tag->takeDefinition(source, *file);
+    if (Status status = tag->takeDwgText(line); failed(status)) return status;
+    complete(*tag, line);
     tag->computeRange();
     tags.push_back(std::move(tag));
-  }
-  return Status::Ok;
+    return Status::Ok;
+  });
 }
 
 // A definition that stands alone in the drawing shows its tag.
@@ -154,7 +157,7 @@ Status MsV7Tag::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockSt
 
 Status MsV7Tag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition, const MsV7SharedCellDef& owner,
                                            bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
-  return makeTags(definition, definitionOf(definition), is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+  return makeTags(definition, is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
     tag.m_isInvisible = true;
     tag.m_isDefinitionInvisible = definition.isInvisible();
     tag.m_isRelativeToOrigin = true;
@@ -164,7 +167,7 @@ Status MsV7Tag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& defini
 }
 
 Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
-  return makeTags(attribute, definitionOf(attribute), is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+  return makeTags(attribute, is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
     tag.m_isInvisible = attribute.isInvisible();
     tag.m_isOffsetForm = true;
     tag.m_offset = toDesign(tagPoint(line));
@@ -179,7 +182,7 @@ Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, const MsV
   const KyDbDatabase* drawing = attribute.database();
   const bool hidesInvisible = !drawing || drawing->attmode() == 1;
   const bool isInvisible = attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
-  return makeTags(*placed, definitionOf(attribute), is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+  return makeTags(*placed, is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
     tag.m_isInvisible = hidesInvisible && isInvisible;
     tag.m_isRelativeToOrigin = true;
     tag.m_origin = difference(toDesign(tagPoint(line)), anchor);

@@ -1,4 +1,5 @@
 // Tags become attributes of the block references that their targets became, attribute definitions, or texts.
+#include "common/blocks/attributes.h"
 #include "core/session/first_failure.h"
 #include "core/session/options.h"
 #include "core/session/posting.h"
@@ -14,6 +15,8 @@
 #include "v7/file/database.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/ellipse.h"
+#include "v7/geometry/mline.h"
+#include "v7/geometry/shape.h"
 
 namespace {
 
@@ -35,38 +38,10 @@ KyGePoint3d originOf(const MsV7Element& element, bool is3D) {
   return {origin.x, origin.y, 0.0};
 }
 
-void setFlags(KyDbAttributeDefinition& definition, const MsV7TagDefinition& from, FirstFailure& result) {
-  result.add(definition.setInvisible(from.isInvisible));
-  result.add(definition.setPreset(from.isPreset));
-  result.add(definition.setConstant(from.isConstant));
-  result.add(definition.setVerifiable(from.isVerifiable));
-}
-
-bool hasTag(KyDbObjectId id, const KyString& tag) {
-  const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
-  return definition && definition->tag() == tag;
-}
-
-// Opens nothing when the block has none of that tag.
-KyDbOpened<KyDbAttributeDefinition> openDefinition(const KyDbBlockTableRecord& block, const KyString& tag) {
-  for (auto it = block.newIterator(); !it->done(); it->step()) {
-    if (hasTag(it->entityId(), tag)) return {it->entityId(), OpenMode::Write};
-  }
-  return {};
-}
-
-// Also in the blocks within the block, each of which is looked at once.
-bool showsConstant(KyDbObjectId blockId, const KyString& tag, std::vector<KyDbObjectId>& seen) {
-  if (std::find(seen.begin(), seen.end(), blockId) != seen.end()) return false;
-  seen.push_back(blockId);
-  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
-  if (!block) return false;
-  for (auto it = block->newIterator(); !it->done(); it->step()) {
-    if (hasTag(it->entityId(), tag)) return true;
-    const KyDbOpened<KyDbBlockReference> nested(it->entityId(), OpenMode::Read);
-    if (nested && showsConstant(nested->block(), tag, seen)) return true;
-  }
-  return false;
+KyGePoint3d firstVertexOf(const MsV7Element& shape, bool is3D) {
+  if (is3D) return static_cast<const MsV7Shape3D&>(shape).getVertexAt(0);
+  const KyGePoint2d vertex = static_cast<const MsV7Shape2D&>(shape).getVertexAt(0);
+  return {vertex.x, vertex.y, 0.0};
 }
 
 // The nearest attribute of that tag which no other tag has filled; null without one. The definitions of blocks within
@@ -106,6 +81,11 @@ KyGePoint3d MsV7Tag::anchorOf(const MsV7Element& target, bool is3D) {
       return static_cast<const MsV7Cell&>(target).getOrigin();
     case v7::type::kSharedCell:
       (void)static_cast<const MsV7SharedCell&>(target).getOrigin(point);  // the design's origin when it is lost
+      return point;
+    case v7::type::kShape:
+      return firstVertexOf(target, is3D);
+    case v7::type::kMLine:
+      (void)static_cast<const MsV7MLine&>(target).getVertexPoint(0, point);  // likewise
       return point;
     case v7::type::kTextNode:
     case v7::type::kText:
@@ -197,44 +177,23 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anc
   MsV7TagDefinition from = known ? *known : MsV7TagDefinition();
   if (from.name.isEmpty()) from.name = L"Anonymous";
   if (from.prompt.isEmpty()) from.prompt = L"No Description";
-  if (const KyDbObjectId own = findAttribute(*reference, from.name, m_place.toDwg(point), *file); !own.isNull()) {
-    const KyDbOpened<KyDbAttribute> attribute(own, OpenMode::Write);
-    if (!attribute) return attribute.status();
-    file->mapElementToBlock(own, this);
-    isMade = true;
-    return fillAttribute(*attribute, point);
-  }
-
-  std::vector<KyDbObjectId> seen;
-  if (from.isConstant && showsConstant(reference->block(), from.name, seen)) {
-    isMade = true;
-    return Status::Ok;
-  }
-
-  KyDbOpened<KyDbBlockTableRecord> block(reference->block(), OpenMode::Write);
-  if (!block) return block.status();
-  KyDbOpened<KyDbAttributeDefinition> definition;
-  if (target.getType() == v7::type::kSharedCell) {
-    definition = openDefinition(*block, from.name);
-  } else if (Status status = addDwgDefinition(from, anchor, point, *block, definition); failed(status)) {
-    return status;
-  }
-  if (definition) {
-    FirstFailure result;
-    setFlags(*definition, from, result);
-    return result.status();
-  }
-
-  if (isElementLimitReached()) return Status::LimitReached;
-  auto attribute = std::make_unique<KyDbAttribute>();
-  (void)attribute->setTag(from.name);  // a new attribute takes any
-  if (Status status = fillAttribute(*attribute, point); failed(status)) return status;
-  if (Status status = reference->appendAttribute(attribute.get()); failed(status)) return status;
-  const KyDbOpened<KyDbAttribute> added(attribute.release());  // the reference's now
   isMade = true;
-  addElementCount(1);
-  file->addExportedId(added->objectId());
-  return Status::Ok;
+  const KyString shown = applyUnderlineOverlineCodes(m_displayText, m_isUnderlined, false);
+  if (from.isConstant && showsConstant(reference->block(), from.name, shown)) return Status::Ok;
+
+  KyDbOpened<KyDbAttribute> attribute;
+  if (const KyDbObjectId own = findAttribute(*reference, from.name, m_place.toDwg(point), *file); !own.isNull()) {
+    attribute = {own, OpenMode::Write};
+  } else {
+    if (target.getType() == v7::type::kCell) {
+      if (Status status = addDwgDefinition(from, anchor, point, reference->block()); failed(status)) return status;
+    }
+    attribute = appendCountedAttribute(*reference, std::make_unique<KyDbAttribute>(KyGePoint3d(), shown, from.name));
+    if (attribute) file->addExportedId(attribute->objectId());
+  }
+  if (!attribute) return attribute.status();
+  file->mapElementToBlock(attribute->objectId(), this);
+  return fillAttribute(*attribute, point);
 }
 
 Status MsV7Tag::fillAttribute(KyDbAttribute& attribute, const KyGePoint3d& point) {
@@ -246,9 +205,13 @@ Status MsV7Tag::fillAttribute(KyDbAttribute& attribute, const KyGePoint3d& point
   return failed(status) ? status : applyColor(attribute);
 }
 
-// In a block made of a cell, whose origin is the cell's.
+// In a block made of a cell, whose origin is the cell's. Cells that are alike share it, so it gets one definition for
+// each name and no constant, which all of them would show.
 Status MsV7Tag::addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3d& anchor, const KyGePoint3d& point,
-                                 KyDbBlockTableRecord& block, KyDbOpened<KyDbAttributeDefinition>& definition) {
+                                 KyDbObjectId blockId) {
+  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Write);
+  if (!block) return block.status();
+  if (!findAttributeDefinition(*block, from.name).isNull()) return Status::Ok;
   std::unique_ptr<KyDbObject> object =
       std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), m_displayText, from.name, from.prompt);
   auto& made = static_cast<KyDbAttributeDefinition&>(*object);
@@ -257,8 +220,11 @@ Status MsV7Tag::addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3
   if (Status status = applyColor(made); failed(status)) return status;
   const KyGeVector3d toOrigin = KyGePoint3d() - m_place.toDwg(anchor);
   if (Status status = made.transformBy(KyGeMatrix3d::translation(toOrigin)); failed(status)) return status;
+  (void)made.setInvisible(from.isInvisible);  // a new definition takes any
+  (void)made.setPreset(from.isPreset);
+  (void)made.setVerifiable(from.isVerifiable);
   (void)object.release();
-  definition = appendCountedEntityWithId(&block, std::unique_ptr<KyDbAttributeDefinition>(&made));
+  const auto definition = appendCountedEntityWithId(block.get(), std::unique_ptr<KyDbAttributeDefinition>(&made));
   return definition ? Status::Ok : definition.status();
 }
 
@@ -276,10 +242,7 @@ Status MsV7Tag::toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoi
   if (m_isRelativeToOrigin) point = point + (m_origin - KyGePoint3d());
   if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
   if (Status status = applyToDwgText(made, point); failed(status)) return status;
-  if (m_isDefinitionInvisible) {
-    (void)made.setInvisible(true);
-    (void)made.setConstant(true);
-  }
+  if (m_isDefinitionInvisible) (void)made.setInvisible(true);  // a new definition takes any
   definition.reset(static_cast<KyDbAttributeDefinition*>(object.release()));
   return Status::Ok;
 }

@@ -4,6 +4,8 @@
 
 #include "v7/file/graphic_element.h"
 
+struct MsV7BlockAttribute;
+
 class MsV7Cell : public MsV7GrElement {
  public:
   bool is3D() const { return m_is3D; }
@@ -48,7 +50,8 @@ class MsV7Cell : public MsV7GrElement {
 
   KyGePoint3d getDwgOrigin() const;
   [[nodiscard]] Status importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
-  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block);
+  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block,
+                                       std::vector<MsV7BlockAttribute>& attributes);
 
   [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled, MsBlockStack blocks);
   [[nodiscard]] Status fromDwgHatch(const KyDbHatch& hatch, bool& handled);

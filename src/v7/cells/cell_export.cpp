@@ -1,6 +1,5 @@
 // Everything that has no element of its own becomes a cell of what it shows: its parts, or what it draws.
-#include "common/blocks/block_references.h"
-#include "common/drawing/graphics_capture.h"
+#include "common/blocks/cell_contents.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_dimension.h"
@@ -24,30 +23,21 @@ namespace {
 
 using Pieces = std::vector<std::unique_ptr<KyDbObject>>;
 
-void takeSymbology(KyDbEntity& entity, const KyDbEntity& from) {  // all of these take any value of another entity
-  (void)entity.setLinetype(from.linetype());
-  (void)entity.setLinetypeScale(from.linetypeScale());
-  (void)entity.setLineWeight(from.lineWeight());
-  (void)entity.setColor(from.color());
-}
-
 class CellFiller {
  public:
   CellFiller(MsV7Cell& cell, MsV7Database& file, MsBlockStack blocks)
       : m_cell(cell), m_file(file), m_blocks(blocks.begin(), blocks.end()) {}
 
-  Status addTable(const KyDbTable& table);
-  Status addArray(const KyDbMInsertBlock& array);
-  Status addLeader(const KyDbMLeader& leader);
-  Status addParts(const KyDbEntity& entity);
-  Status addDrawing(const KyDbEntity& entity);
+  Status convertDwgTableToV7Cell(const KyDbTable& table);
+  Status convertDwgMInsertToV7Cell(const KyDbMInsertBlock& array);
+  Status convertDwgMLeaderToV7Cell(const KyDbMLeader& leader);
+  Status explodeDwgEntityIntoV7Cell(const KyDbEntity& entity);
+  Status captureDwgEntityIntoV7Cell(const KyDbEntity& entity);
 
  private:
   std::unique_ptr<MsV7Element> makeElement(const KyDbEntity& entity) const;
   MsV7Element* addPiece(const KyDbEntity& piece, const KyGiTextStyle* style = nullptr);
   Status addTableEntity(const KyDbEntity& entity, const KyGeMatrix3d& transform);
-  Status explodeWithTags(const KyDbEntity& entity, Pieces& result);
-  void addTags(const KyDbBlockReference& reference);
 
   MsV7Cell& m_cell;
   MsV7Database& m_file;
@@ -77,16 +67,15 @@ MsV7Element* CellFiller::addPiece(const KyDbEntity& piece, const KyGiTextStyle* 
 
 // ---- Tables: their contents stand in a block of their own.
 
-Status CellFiller::addTable(const KyDbTable& table) {
+Status CellFiller::convertDwgTableToV7Cell(const KyDbTable& table) {
   const KyDbOpened<KyDbBlockTableRecord> block(table.block(), OpenMode::Read);
   if (!block) return block.status();
   m_blocks.push_back(&table);
-  for (auto at = block->newIterator(); !at->done(); at->step()) {
-    const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
-    if (!entity) return entity.status();
-    if (entity->isA() == KyDbAttributeDefinition::desc()) continue;
-    if (Status status = addTableEntity(*entity, table.blockTransform()); failed(status)) return status;
-  }
+  const Status status = forEachEntity(*block, [&](const KyDbEntity& entity) {
+    return entity.isA() == KyDbAttributeDefinition::desc() ? Status::Ok
+                                                           : addTableEntity(entity, table.blockTransform());
+  });
+  if (failed(status)) return status;
   m_cell.setName(m_file.makeV7Name(block->name(), MsV7Database::NameSide::V7));
   m_cell.setOrigin(convertPointDwg2Dgn(table.position(), GlobalOrigin::Add));
   return Status::Ok;
@@ -111,83 +100,36 @@ Status CellFiller::addTableEntity(const KyDbEntity& entity, const KyGeMatrix3d& 
 
 // ---- Arrays of a block: one instance for each place.
 
-Status CellFiller::addArray(const KyDbMInsertBlock& array) {
-  const KyGeMatrix3d toWorld =
-      KyGeMatrix3d::planeToWorld(array.normal()) * KyGeMatrix3d::rotation(array.rotation(), KyGeVector3d::kUnitZ);
-  for (int row = 0; row < array.rows(); ++row) {
-    for (int column = 0; column < array.columns(); ++column) {
-      KyGeVector3d offset{column * array.columnSpacing(), row * array.rowSpacing(), 0.0};
-      offset.transformBy(toWorld);
-      // The first one stands where the array does, and is asked for the images in its block.
-      const bool isFirst = row == 0 && column == 0;
-      const std::unique_ptr<KyDbEntity> moved(isFirst ? nullptr : static_cast<KyDbEntity*>(array.clone()));
-      if (moved) {
-        if (Status status = moved->transformBy(KyGeMatrix3d::translation(offset)); failed(status)) return status;
-      }
-      auto instance = std::make_unique<MsV7SharedCell>(m_cell.is3D());
-      bool handled = false;
-      const KyDbEntity* placed = isFirst ? &array : moved.get();
-      if (Status status = instance->fromDwgEntity(placed, handled, m_blocks); failed(status)) return status;
-      if (handled) m_cell.addChild(std::move(instance));
-    }
-  }
-  return Status::Ok;
+Status CellFiller::convertDwgMInsertToV7Cell(const KyDbMInsertBlock& array) {
+  return forEachPlace(array, [&](const KyDbMInsertBlock& placed) {
+    auto instance = std::make_unique<MsV7SharedCell>(m_cell.is3D());
+    bool handled = false;
+    const Status status = instance->fromDwgEntity(&placed, handled, m_blocks);
+    if (succeeded(status) && handled) m_cell.addChild(std::move(instance));
+    return status;
+  });
 }
 
 // ---- Leaders with contents: the attributes of their blocks become tags.
 
-Status CellFiller::addLeader(const KyDbMLeader& leader) {
+Status CellFiller::convertDwgMLeaderToV7Cell(const KyDbMLeader& leader) {
   m_blocks.push_back(&leader);
-  Pieces pieces;
-  if (Status status = explodeWithTags(leader, pieces); failed(status)) return status;
-  for (const auto& piece : pieces) {
-    if (piece->isA() != KyDbAttributeDefinition::desc()) (void)addPiece(static_cast<const KyDbEntity&>(*piece));
-  }
-  return Status::Ok;
-}
-
-Status CellFiller::explodeWithTags(const KyDbEntity& entity, Pieces& result) {
-  Pieces pieces;
-  if (Status status = entity.explode(pieces); failed(status)) return status;
-  for (auto& piece : pieces) {
-    if (!KyDbEntity::cast(piece.get())) continue;
-    if (piece->isA() != KyDbBlockReference::desc()) {
-      result.push_back(std::move(piece));
-      continue;
-    }
-    const auto& reference = static_cast<const KyDbBlockReference&>(*piece);
-    if (isInsideBlock(m_blocks, reference.block())) continue;
-    m_blocks.push_back(&reference);
-    addTags(reference);
-    Pieces inner;
-    const Status status = explodeWithTags(reference, inner);
-    m_blocks.pop_back();
-    if (failed(status)) return status;
-    for (auto& part : inner) {
-      takeSymbology(static_cast<KyDbEntity&>(*part), reference);
-      result.push_back(std::move(part));
-    }
-  }
-  return Status::Ok;
-}
-
-void CellFiller::addTags(const KyDbBlockReference& reference) {
-  for (int i = 0; i < reference.numAttributes(); ++i) {
-    const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
-    if (!attribute) continue;
-    const std::unique_ptr<KyDbAttribute> shown(static_cast<KyDbAttribute*>(attribute->clone()));
-    takeSymbology(*shown, reference);
+  const auto addTags = [&](const KyDbAttribute& attribute, KyDbObjectId, int) {
     MsV7Tags tags;
-    if (failed(MsV7Tag::fromDwgAttributeInCell(*shown, false, m_blocks, tags))) continue;
+    if (failed(MsV7Tag::fromDwgAttributeInCell(attribute, m_cell.is3D(), m_blocks, tags))) return;
     for (auto& tag : tags) m_cell.addChild(std::move(tag));
-  }
+  };
+  std::vector<std::unique_ptr<KyDbEntity>> parts;
+  if (Status status = explodeWithAttributes(leader, m_blocks, parts, addTags); failed(status)) return status;
+  for (const auto& part : parts) (void)addPiece(*part);
+  return Status::Ok;
 }
 
 // ---- What comes apart, and what can only draw itself.
 
-Status CellFiller::addParts(const KyDbEntity& entity) {
+Status CellFiller::explodeDwgEntityIntoV7Cell(const KyDbEntity& entity) {
   Pieces pieces;
-  if (failed(entity.explode(pieces))) return addDrawing(entity);
+  if (failed(entity.explode(pieces))) return captureDwgEntityIntoV7Cell(entity);
   for (const auto& piece : pieces) {
     const KyDbEntity* part = KyDbEntity::cast(piece.get());
     if (!part) break;
@@ -196,24 +138,19 @@ Status CellFiller::addParts(const KyDbEntity& entity) {
   return Status::Ok;
 }
 
-Status CellFiller::addDrawing(const KyDbEntity& entity) {
-  MsGiWorldDraw capture;
-  capture.seedTraitsFromEntity(&entity);
-  (void)entity.worldDraw(&capture);  // true asks to be drawn for each view, which no design file can
-  const MsCapturedEntities drawn = capture.takeCapturedEntities();
-  if (drawn.size() == 1 && drawn.front()->isA() == entity.isA()) return Status::Ok;  // it only shows itself
+Status CellFiller::captureDwgEntityIntoV7Cell(const KyDbEntity& entity) {
   const KyRxClass* kind = entity.isA();
   const bool hasOneColor = kind == KyDbArcAlignedText::desc() || kind == KyDbShape::desc() ||
                            kind == KyDbSpline::desc() || kind == KyDb2dPolyline::desc() ||
                            kind == KyDb3dPolyline::desc() || entity.isAProxy();
-  for (const auto& piece : drawn) {
-    MsV7Element* element = addPiece(*piece, capture.getCapturedTextStyle(*piece));
-    if (!element) continue;
-    exportXDataToV7(*piece, *element, &m_cell);
+  forEachDrawnPart(entity, [&](const KyDbEntity& piece, const KyGiTextStyle* style) {
+    MsV7Element* element = addPiece(piece, style);
+    if (!element) return;
+    exportXDataToV7(piece, *element, &m_cell);
     if (MsV7GrElement* graphic = MsV7GrElement::cast(element); graphic && hasOneColor) {
       graphic->setColor(m_cell.getColor());
     }
-  }
+  });
   return Status::Ok;
 }
 
@@ -248,13 +185,13 @@ Status MsV7Cell::fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& ha
   const bool isArray = kind == KyDbMInsertBlock::desc();
   Status status;
   if (isTable) {
-    status = filler.addTable(static_cast<const KyDbTable&>(entity));
+    status = filler.convertDwgTableToV7Cell(static_cast<const KyDbTable&>(entity));
   } else if (isArray) {
-    status = filler.addArray(static_cast<const KyDbMInsertBlock&>(entity));
+    status = filler.convertDwgMInsertToV7Cell(static_cast<const KyDbMInsertBlock&>(entity));
   } else if (kind == KyDbMLeader::desc()) {
-    status = filler.addLeader(static_cast<const KyDbMLeader&>(entity));
+    status = filler.convertDwgMLeaderToV7Cell(static_cast<const KyDbMLeader&>(entity));
   } else {
-    status = comesApart(entity) ? filler.addParts(entity) : filler.addDrawing(entity);
+    status = comesApart(entity) ? filler.explodeDwgEntityIntoV7Cell(entity) : filler.captureDwgEntityIntoV7Cell(entity);
   }
   handled = !failed(status) && (isTable || isArray || getChildCount() != 0);
   return status;

@@ -1,4 +1,5 @@
 // Cells in drawings: a block with the components and a reference to it where the cell stands.
+#include "common/blocks/block_nesting.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
@@ -61,7 +62,14 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   const bool isFilledTogether = isGroupedHoleCell() && hasSolidFill(getFirstComponentFills());
   if (isFilledTogether) skipSolidFills(*this);
   KyDbObjectId block;
-  if (Status status = findOrMakeBlock(blockTable, *file, block); failed(status)) return status;
+  std::vector<MsV7BlockAttribute> attributes;
+  MsNesting nesting;
+  if (!nesting.fits()) return Status::Ok;
+  {
+    const MsNestingScope inside(nesting);
+    if (Status status = findOrMakeBlock(blockTable, *file, block, attributes); failed(status)) return status;
+  }
+  if (!nesting.place()) return Status::Ok;
 
   std::unique_ptr<KyDbObject> made = std::make_unique<KyDbBlockReference>(getDwgOrigin(), block);
   if (Status status = applyToDwgEntity(made); failed(status)) return status;
@@ -70,9 +78,9 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   if (!reference) return reference.status();
   file->addObjectIdForElement(this, reference->objectId());
   ids.append(reference->objectId());
-  if (!isComplex()) {
-    const Status status = appendBlockAttributes(block, *reference, AttributeValues::OfDefinitions);
-    if (failed(status)) return status;
+  if (isComplex()) attributes.clear();
+  for (const auto& [definition, value] : attributes) {
+    if (Status status = appendAttribute(*definition, value, *reference); failed(status)) return status;
   }
   if (Status status = applyColorAndConvertTo(*reference); failed(status)) return status;
 
@@ -88,7 +96,9 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   return createDwgHatches(target, ids, m_origin);
 }
 
-Status MsV7Cell::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block) {
+// The attributes are those of this cell: a block that is shared can have more definitions.
+Status MsV7Cell::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block,
+                                 std::vector<MsV7BlockAttribute>& attributes) {
   KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
   if (!table) return table.status();
   KyDbOpened<KyDbBlockTableRecord> made = table->add(std::make_unique<KyDbBlockTableRecord>());  // named when it stays
@@ -101,10 +111,11 @@ Status MsV7Cell::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, Ky
     const MsGlobalOriginGuard ownCoordinates(m_origin);
     MsV7ComponentImport import(*this, *made, blockTable, file);
     import.setSymbologyFlags(getSymbologyFlags());
-    if (Status status = import.convertAll(); failed(status)) {
+    if (Status status = import.convertChildrenToDwg(); failed(status)) {
       (void)eraseBlock(*made);  // the import ends anyway
       return status;
     }
+    if (!getCellImportOption()) attributes = import.takeAttributes();
   }
   const KyString name = m_name.isEmpty() ? KyString(L"AnonymousCell") : m_name;
   const KyString contents = name + L"#" + describeBlockContents(*made);

@@ -13,21 +13,24 @@ Status makeV7CellPoint(MsV7GrElement& element, const KyGePoint3d& origin, const 
   return element.applyToDwgEntity(point);
 }
 
-Status appendBlockAttributes(KyDbObjectId blockId, KyDbBlockReference& reference, AttributeValues values) {
+Status appendAttribute(const KyDbAttributeDefinition& definition, const KyString& value,
+                       KyDbBlockReference& reference) {
+  if (definition.isConstant()) return Status::Ok;
+  auto attribute = std::make_unique<KyDbAttribute>(KyGePoint3d(), value, definition.tag());
+  Status status = attribute->setAttributeFromBlock(&definition, reference.blockTransform());
+  if (succeeded(status)) status = reference.appendAttribute(attribute.get());
+  if (succeeded(status)) (void)attribute.release()->close();  // the reference's now; closing it cannot fail
+  return status;
+}
+
+Status appendEmptyAttributes(KyDbObjectId blockId, KyDbBlockReference& reference) {
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
   if (!block) return block.status();
-  if (!block->hasAttributeDefinitions()) return Status::Ok;
   for (const KyDbObjectId id : block->entityIds()) {
     const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
-    if (!definition || definition->isConstant()) continue;  // constant ones show by themselves
-    auto attribute = std::make_unique<KyDbAttribute>();
-    Status status = attribute->setAttributeFromBlock(definition.get(), reference.blockTransform());
-    if (!failed(status) && values == AttributeValues::OfDefinitions) {
-      status = attribute->setTextString(definition->textString());
+    if (Status status = definition ? appendAttribute(*definition, {}, reference) : Status::Ok; failed(status)) {
+      return status;
     }
-    if (!failed(status)) status = reference.appendAttribute(attribute.get());
-    if (failed(status)) return status;
-    (void)attribute.release()->close();  // the reference's now; closing an open object cannot fail
   }
   return Status::Ok;
 }

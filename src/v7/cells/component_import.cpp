@@ -1,5 +1,7 @@
 #include "v7/cells/component_import.h"
 
+#include "common/blocks/attributes.h"
+#include "common/blocks/cell_contents.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
@@ -13,7 +15,7 @@ MsV7ComponentImport::MsV7ComponentImport(const MsV7GrElement& owner, KyDbBlockTa
                                          KyDbObjectId blockTable, MsV7Database& file)
     : m_owner(owner), m_block(block), m_blockTable(blockTable), m_file(file) {}
 
-Status MsV7ComponentImport::convertAll() {
+Status MsV7ComponentImport::convertChildrenToDwg() {
   for (std::size_t i = 0; i < m_owner.getChildCount(); ++i) {
     MsV7GrElement* component = MsV7GrElement::cast(m_owner.getChild(i));
     if (!component) continue;
@@ -45,8 +47,13 @@ Status MsV7ComponentImport::convert(MsV7GrElement& component) {
     std::unique_ptr<KyDbBlockTableRecord> record(static_cast<KyDbBlockTableRecord*>(object.release()));
     return convertDefinition(static_cast<MsV7SharedCellDef&>(component), std::move(record));
   }
-  if (component.getType() == v7::type::kSharedCell) {
-    if (Status status = convertTagsWithin(static_cast<MsV7SharedCell&>(component), {}); failed(status)) return status;
+  if (const KyDbBlockReference* instance = KyDbBlockReference::cast(object.get())) {
+    const MsV7SharedCellDef* placed =
+        component.getType() != v7::type::kSharedCell
+            ? nullptr
+            : m_file.findSharedCellDef(static_cast<MsV7SharedCell&>(component).getDefinitionName());
+    if (Status status = placed && placed->holdsTags() ? collectNestedTags(*instance) : Status::Ok; failed(status))
+      return status;
   }
   if (!KyDbEntity::cast(object.get())) return Status::Ok;
   return post(component, std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(object.release())), throughBlockTable);
@@ -77,6 +84,7 @@ Status MsV7ComponentImport::post(MsV7GrElement& element, std::unique_ptr<KyDbEnt
 // A definition that stands among the components instead of in front of them: its block, and one reference to it.
 Status MsV7ComponentImport::convertDefinition(MsV7SharedCellDef& definition,
                                               std::unique_ptr<KyDbBlockTableRecord> record) {
+  if (!definition.nesting().fits()) return Status::Ok;
   const KyString& name = definition.getDefinitionName();
   if (Status status = record->setName(m_file.makeV7Name(name, MsV7Database::NameSide::Host)); failed(status)) {
     return status;
@@ -90,16 +98,14 @@ Status MsV7ComponentImport::convertDefinition(MsV7SharedCellDef& definition,
   const KyDbObjectId id = block->objectId();
   block.close();
   m_file.setSharedCellBlockId(name, id);
+  if (!definition.nesting().place()) return Status::Ok;
 
   auto placed = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(definition.getStoredOrigin()), id);
   if (Status status = placed->transformBy(m_transform); failed(status)) return status;
   const KyDbOpened<KyDbBlockReference> reference = appendCountedEntityWithId(&m_block, std::move(placed));
   if (!reference) return reference.status();
-  if (Status status = reference->setLayer(m_file.getLayerZeroId()); failed(status)) return status;
-  if (Status status = reference->setLinetype(m_file.getByBlockLinetypeId()); failed(status)) return status;
-  if (m_inherited == 0 && !m_owner.getViewIndependent()) return Status::Ok;
-  if (Status status = reference->setColorIndex(0); failed(status)) return status;
-  return reference->setLineWeight(lineweight::kByBlock);
+  return inheritFromOwner(*reference, m_file.getLayerZeroId(), m_file.getByBlockLinetypeId(),
+                          m_inherited != 0 || m_owner.getViewIndependent());
 }
 
 // ---- Tags become attribute definitions, or texts when the import asks for it.
@@ -109,51 +115,39 @@ Status MsV7ComponentImport::convertTag(MsV7Tag& tag) {
   if (Status status = tag.toDwgAttributeDefinition(m_owner, KyGePoint3d::kOrigin, definition); failed(status)) {
     return status;
   }
-  if (!definition || holdsAttributeDefinition(*definition)) return Status::Ok;
-  return postAttributeDefinition(tag, std::move(definition));
+  if (!definition || !noteAttributeDefinition(*definition, definition->textString())) return Status::Ok;
+  if (getCellImportOption()) return post(tag, textOfAttribute(*definition));
+  return post(tag, std::move(definition));
 }
 
-Status MsV7ComponentImport::postAttributeDefinition(MsV7Tag& tag, std::unique_ptr<KyDbAttributeDefinition> definition) {
-  m_attributeDefinitions.emplace_back(definition->tag(), definition->alignmentPoint());
-  if (!getCellImportOption()) return post(tag, std::move(definition));
-  auto text = std::make_unique<KyDbText>();
-  text->copyTextFrom(*definition);
-  if (Status status = text->setPropertiesFrom(*definition); failed(status)) return status;
-  return post(tag, std::move(text));
-}
-
-// An export writes the attribute definitions of nested blocks into the outer one too, which may have had them already.
-bool MsV7ComponentImport::holdsAttributeDefinition(const KyDbAttributeDefinition& definition) const {
+// False when the block has it: an export writes the attribute definitions of nested blocks into the outer one too.
+bool MsV7ComponentImport::noteAttributeDefinition(const KyDbAttributeDefinition& definition, const KyString& value) {
   const double tolerance = convertLengthDgn2Dwg(2.0);  // both places were rounded
-  return std::any_of(m_attributeDefinitions.begin(), m_attributeDefinitions.end(), [&](const auto& known) {
-    return known.first == definition.tag() && known.second.distanceTo(definition.alignmentPoint()) <= tolerance;
-  });
+  const auto [first, last] = m_placesOfTag.equal_range(definition.tag());
+  const auto isHere = [&](const auto& known) {
+    return known.second.distanceTo(definition.alignmentPoint()) <= tolerance;
+  };
+  if (std::any_of(first, last, isHere)) return false;
+  m_placesOfTag.emplace(definition.tag(), definition.alignmentPoint());
+  m_attributes.push_back({std::make_unique<KyDbAttributeDefinition>(definition), value});
+  return true;
 }
 
-// The transform places the definition that the instance is a component of in this block.
-Status MsV7ComponentImport::convertTagsWithin(const MsV7SharedCell& instance, const KyGeMatrix3d& transform) {
-  const MsV7SharedCellDef* definition = m_file.findSharedCellDef(instance.getDefinitionName());
-  KyGePoint3d origin;
-  if (!definition || !definition->holdsTags()) return Status::Ok;
-  if (std::find(m_inside.begin(), m_inside.end(), definition) != m_inside.end()) return Status::Ok;
-  if (!instance.getOrigin(origin)) origin = KyGePoint3d::kOrigin;
-  const KyGeMatrix3d placement = transform * instance.getDwgTransform(origin);
-
-  const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
-  m_inside.push_back(definition);
-  Status status = Status::Ok;
-  for (std::size_t i = 0; i < definition->getChildCount() && !failed(status); ++i) {
-    MsV7Element* component = definition->getChild(i);
-    if (component->getType() == v7::type::kSharedCell) {
-      status = convertTagsWithin(static_cast<const MsV7SharedCell&>(*component), placement);
-    } else if (MsV7Tag* tag = MsV7Tag::cast(component)) {
-      std::unique_ptr<KyDbAttributeDefinition> made;
-      status = tag->toDwgAttributeDefinition(*definition, KyGePoint3d::kOrigin, made);
-      if (failed(status) || !made || made->isConstant()) continue;  // constant ones show in their own block
-      (void)made->transformBy(placement);                           // refused: it stays as it was made
-      if (!holdsAttributeDefinition(*made)) status = postAttributeDefinition(*tag, std::move(made));
-    }
-  }
-  m_inside.pop_back();
-  return status;
+// The block of the instance holds those of the blocks within it already. Definitions that each place the next twice
+// would double them at every step, so there is an end to them; a tag that finds no attribute makes its own.
+Status MsV7ComponentImport::collectNestedTags(const KyDbBlockReference& instance) {
+  constexpr std::size_t kMostNestedTags = 500;
+  if (m_nestedTags >= kMostNestedTags) return Status::Ok;
+  const KyDbOpened<KyDbBlockTableRecord> inner(instance.block(), OpenMode::Read);
+  if (!inner) return inner.status();
+  return forEachEntity(*inner, [&](const KyDbEntity& entity) {
+    const auto* definition = KyDbAttributeDefinition::cast(&entity);
+    // Constant ones show in their own block.
+    if (!definition || definition->isConstant() || ++m_nestedTags > kMostNestedTags) return Status::Ok;
+    std::unique_ptr<KyDbEntity> moved = movedCopy(*definition, instance.blockTransform());
+    if (!noteAttributeDefinition(static_cast<KyDbAttributeDefinition&>(*moved), {})) return Status::Ok;
+    if (!m_transform.isIdentity()) (void)moved->transformBy(m_transform);  // refused: it stays as it was made
+    const KyDbOpened<KyDbEntity> added = appendCountedEntityWithId(&m_block, std::move(moved));
+    return added ? Status::Ok : added.status();
+  });
 }

@@ -3,13 +3,19 @@
 #pragma once
 
 #include "core/session/posting.h"
+#include "platform/host/annotation/db_attribute.h"
 #include "v7/file/graphic_element.h"
 
-class KyDbAttributeDefinition;
 class KyDbBlockTableRecord;
-class MsV7SharedCell;
+class KyDbBlockReference;
 class MsV7SharedCellDef;
 class MsV7Tag;
+
+// A definition that a block got, and what the reference of a cell shows for it.
+struct MsV7BlockAttribute {
+  std::unique_ptr<KyDbAttributeDefinition> definition;  // a copy
+  KyString value;
+};
 
 class MsV7ComponentImport {
  public:
@@ -17,18 +23,18 @@ class MsV7ComponentImport {
                       MsV7Database& file);
   void setTransform(const KyGeMatrix3d& transform) { m_transform = transform; }
   void setSymbologyFlags(std::uint16_t flags) { m_inherited = flags; }  // what the components take from the reference
-  [[nodiscard]] Status convertAll();
-  bool foundTags() const { return !m_attributeDefinitions.empty(); }
+  [[nodiscard]] Status convertChildrenToDwg();
+  bool foundTags() const { return !m_attributes.empty(); }
+  std::vector<MsV7BlockAttribute> takeAttributes() { return std::move(m_attributes); }
 
  private:
   [[nodiscard]] Status convert(MsV7GrElement& component);
   [[nodiscard]] Status convertDirectly(MsV7GrElement& component);
   [[nodiscard]] Status convertTag(MsV7Tag& tag);
   [[nodiscard]] Status convertDefinition(MsV7SharedCellDef& definition, std::unique_ptr<KyDbBlockTableRecord> record);
-  [[nodiscard]] Status convertTagsWithin(const MsV7SharedCell& instance, const KyGeMatrix3d& transform);
+  [[nodiscard]] Status collectNestedTags(const KyDbBlockReference& instance);
   [[nodiscard]] Status post(MsV7GrElement& element, std::unique_ptr<KyDbEntity> entity, bool throughBlockTable = false);
-  [[nodiscard]] Status postAttributeDefinition(MsV7Tag& tag, std::unique_ptr<KyDbAttributeDefinition> definition);
-  bool holdsAttributeDefinition(const KyDbAttributeDefinition& definition) const;
+  bool noteAttributeDefinition(const KyDbAttributeDefinition& definition, const KyString& value);
 
   const MsV7GrElement& m_owner;
   KyDbBlockTableRecord& m_block;
@@ -36,6 +42,7 @@ class MsV7ComponentImport {
   MsV7Database& m_file;
   KyGeMatrix3d m_transform;
   std::uint16_t m_inherited = 0;
-  std::vector<std::pair<KyString, KyGePoint3d>> m_attributeDefinitions;  // in the block: tag and place
-  std::vector<const MsV7SharedCellDef*> m_inside;                        // whose tags are being looked for
+  std::vector<MsV7BlockAttribute> m_attributes;
+  std::unordered_multimap<KyString, KyGePoint3d> m_placesOfTag;
+  std::size_t m_nestedTags = 0;  // that were looked at
 };

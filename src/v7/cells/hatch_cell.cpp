@@ -1,5 +1,6 @@
 // Hatches, which design files do not have: a solid one becomes filled shapes, each with its holes in a cell of its own,
 // and a pattern becomes its lines.
+#include "common/blocks/cell_contents.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/cells/cell.h"
@@ -12,19 +13,6 @@ namespace {
 std::unique_ptr<MsV7Cell> createCell(bool is3D) {
   if (is3D) return std::make_unique<MsV7Cell3D>();
   return std::make_unique<MsV7Cell2D>();
-}
-
-bool isLoopShown(const KyDbHatch& hatch, int type) {
-  const bool isExternal = type & hatchloop::kExternal;
-  if (type & hatchloop::kNotClosed) return false;
-  switch (hatch.hatchStyle()) {
-    case HatchStyle::Outer:
-      return isExternal || type & hatchloop::kOutermost;
-    case HatchStyle::Ignore:
-      return isExternal;
-    default:
-      return true;
-  }
 }
 
 template <class Line>
@@ -66,7 +54,7 @@ Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
   };
   for (int i = 0; i < hatch.numLoops(); ++i) {
     const int type = hatch.loopTypeAt(i);
-    if (!isLoopShown(hatch, type)) continue;
+    if (type & hatchloop::kNotClosed || !isHatchLoopShown(hatch, type)) continue;
     auto shape = std::make_unique<MsV7ComplexShape>(m_is3D);
     shape->copyHeaderProperties(*this);
     bool reversed = false;

@@ -1,5 +1,6 @@
 // Frames with embedded objects of other programs. In a design file each is a cell with one text, "OLE1", that takes the
 // place of the frame; the object lies in the file's OLE storage under the same number.
+#include "common/blocks/cell_contents.h"
 #include "core/session/first_failure.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_ole.h"
@@ -59,11 +60,9 @@ Status MsV7Cell::toDwgOleFrame(KyDbBlockTableRecord& target, KyDbObjectIdArray& 
       appendCountedEntityWithId(&target, std::unique_ptr<KyDbOle2Frame>(static_cast<KyDbOle2Frame*>(object.release())));
   if (!frame) return frame.status();
   const KyGeVector3d origin = getOrigin().toVector();
-  const KyGePoint3d low = convertPointDgn2Dwg(getLocalLow() + origin),
-                    high = convertPointDgn2Dwg(getLocalHigh() + origin);
   FirstFailure result;
   result.add(frame->setOleClientItem(item));
-  result.add(frame->setPosition({{low.x, high.y, 0}, {high.x, high.y, 0}, {low.x, low.y, 0}, {high.x, low.y, 0}}));
+  result.add(frame->setPosition(oleRectangleOf(getLocalLow() + origin, getLocalHigh() + origin)));
   ids.append(frame->objectId());
   return result.status();
 }

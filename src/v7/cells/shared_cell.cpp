@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr std::uint16_t kClipLinkage = 0x56DC;
+constexpr std::uint16_t kClipLinkage = MsCellClip::kLinkageId;
 constexpr std::uint16_t kSplitLinkage = 0x5237;
 constexpr std::uint32_t kSplitSignature = 0x65427270;
 constexpr std::size_t kNameBytes = 15;  // and a zero
@@ -19,12 +19,12 @@ constexpr std::uint32_t kClipBytesBeforePoints = 120;  // behind the linkage id
 constexpr std::uint32_t kSmallestClip = 144;
 constexpr std::size_t kMostClipPoints = (255 - kClipWords) / 8;
 
-bool fitsLinkage(const MsV7CellClip* clip) {
+bool fitsLinkage(const MsCellClip* clip) {
   return clip && !clip->points.empty() && clip->points.size() <= kMostClipPoints;
 }
 
 template <class Io>
-void clipFields(Io& io, MsV7CellClip& clip, std::uint16_t& count) {
+void clipFields(Io& io, MsCellClip& clip, std::uint16_t& count) {
   for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 3; ++column) io.real(clip.matrix(row, column));
   }
@@ -202,7 +202,7 @@ Status MsV7SharedCell::readLinkage(std::uint32_t size, std::uint8_t header, std:
 }
 
 Status MsV7SharedCell::readClip(std::uint32_t size, MsByteStream& stream) {
-  auto clip = std::make_unique<MsV7CellClip>();
+  auto clip = std::make_unique<MsCellClip>();
   std::uint16_t count = 0;
   MsV7FieldReader reader(stream);
   clipFields(reader, *clip, count);

@@ -2,13 +2,14 @@
 // block references of a drawing.
 #pragma once
 
+#include "common/blocks/block_nesting.h"
+#include "common/blocks/shared_cells.h"
 #include "v7/file/graphic_element.h"
 
 class KyDbBlockReference;
 class KyDbPoint;
 struct MsHatchPattern;
 class MsV7PatternedHatch;
-struct MsBlockClip;
 
 class MsV7SharedCellBase : public MsV7GrElement {
  public:
@@ -60,8 +61,8 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   explicit MsV7SharedCellDef(bool is3D) : MsV7SharedCellBase(v7::type::kSharedCellDef, is3D) {}
 
   void setSplitMarker(bool set) { m_isSplitPart = set; }  // made of what was too large for one element
-  bool isConverting() const { return m_isConverting; }    // an instance met now would contain itself
-  bool holdsTags() const { return m_holdsTags; }          // or a definition within; known once it was converted
+  const MsNesting& nesting() const { return m_nesting; }
+  bool holdsTags() const { return m_holdsTags; }  // or a definition within; known once it was converted
 
   void computeRange() override;
   [[nodiscard]] Status readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
@@ -84,6 +85,10 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   // Takes the definition over into the file, which finds it by its name.
   static MsV7SharedCellDef& addToFile(MsV7Database& file, std::unique_ptr<MsV7SharedCellDef> definition);
 
+  // The block of the definition, made when it is first needed; null for an empty definition.
+  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block);
+  // A further block, whose entities take from their reference what the flags say.
+  [[nodiscard]] Status makeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags, KyDbObjectId& block);
   // Makes the block record, without name and contents; nothing for an empty definition. When it is in the block table
   // applyColorAndConvert fills it.
   [[nodiscard]] Status toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& record) override;
@@ -95,26 +100,16 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
  private:
   [[nodiscard]] Status addEntity(const KyDbEntity& entity, const KyGeMatrix3d& toOrigin, MsV7Database& file,
                                  MsBlockStack blocks);
-  [[nodiscard]] Status addNestedTags(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
-                                     MsV7Database& file, MsBlockStack blocks);
+  [[nodiscard]] Status collectNestedAttributeTags(const KyDbBlockReference& reference, MsV7Database& file,
+                                                  MsBlockStack blocks);
   void takeComponent(std::unique_ptr<MsV7Element> component, const KyDbEntity& entity, MsV7Database& file);
 
   std::uint16_t getFirstWord() const override { return 0; }
   void takeFirstWord(std::uint16_t wordsBehind) override;
 
   bool m_isSplitPart = false;
-  bool m_isConverting = false;
+  MsNesting m_nesting;
   bool m_holdsTags = false;
-};
-
-// The part of an instance that shows: a closed polygon in a plane of its own, with distances in front and behind.
-struct MsV7CellClip {
-  static constexpr double kNoDistance = 1e300;
-  KyGeMatrix3d matrix;
-  KyGePoint3d origin;
-  double frontDistance = kNoDistance;
-  double backDistance = kNoDistance;
-  std::vector<KyGePoint2d> points;  // UORs; the last one repeats the first
 };
 
 class MsV7SharedCell final : public MsV7SharedCellBase {
@@ -124,7 +119,7 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
   // In UORs. False when the instance is tied to a point of another element that cannot be found.
   bool getOrigin(KyGePoint3d& origin) const;
   std::uint16_t getFlags() const { return m_flags; }  // of v7::inherited
-  const MsV7CellClip* getClip() const { return m_clip.get(); }
+  const MsCellClip* getClip() const { return m_clip.get(); }
   std::uint32_t getTagTargetId() const { return m_tagTargetId; }  // what exported tags name the instance by
   void setTagTargetId(std::uint32_t id) { m_tagTargetId = id; }
   void setDefinition(MsV7Database* file) override { m_file = file; }
@@ -148,7 +143,6 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
   [[nodiscard]] Status fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled, MsBlockStack blocks);
   [[nodiscard]] Status fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
                                           MsBlockStack blocks);
-  void takeClip(const MsBlockClip& clip, const KyGePoint3d& blockOrigin, const KyGeMatrix3d& blockPlacement);
 
   std::uint16_t getFirstWord() const override { return m_flags; }
   void takeFirstWord(std::uint16_t flags) override { m_flags = flags; }
@@ -162,5 +156,5 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
   std::uint32_t m_tagTargetId = 0;
   MsV7Database* m_file = nullptr;                          // where the definition is found
   std::array<std::uint8_t, kOriginBytes> m_association{};  // the association point as the file holds it
-  std::unique_ptr<MsV7CellClip> m_clip;                    // null: all of it shows
+  std::unique_ptr<MsCellClip> m_clip;                      // null: all of it shows
 };

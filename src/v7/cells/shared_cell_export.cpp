@@ -1,7 +1,9 @@
 // Blocks as shared cell definitions, block references and points as instances.
-#include "common/blocks/block_references.h"
+#include "common/blocks/attributes.h"
+#include "common/blocks/cell_contents.h"
 #include "common/references/nested_attachments.h"
 #include "core/geometry/geometry.h"
+#include "core/session/first_failure.h"
 #include "core/session/trans_context.h"
 #include "core/values/placement.h"
 #include "core/values/units.h"
@@ -40,12 +42,6 @@ bool isReferenceAttachment(const MsV7Element& element) {
   const std::uint8_t level = element.getLevel();
   return (element.getType() == v7::type::kSettings && level == 9) ||
          (element.getType() == v7::type::kApplication && level == 5);
-}
-
-std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix) {
-  std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
-  if (copy) (void)copy->transformBy(matrix);  // refused: it stays where it is
-  return copy;
 }
 
 // ---- Attachments within the block of a reference, as attachments of the model.
@@ -117,7 +113,7 @@ Status MsV7SharedCellDef::findOrMake(KyDbObjectId blockId, MsV7Database& file, M
                                      MsV7SharedCellDef*& definition) {
   KyGeMatrix3d placement;
   definition = static_cast<MsV7SharedCellDef*>(file.getBlockElementId(blockId));
-  if (definition || file.getBlockMatrix(blockId, placement)) return Status::Ok;
+  if (definition || file.getBlockMatrix(blockId, placement) || !MsNesting().fits()) return Status::Ok;
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
   if (!block) return block.status();
   auto made = std::make_unique<MsV7SharedCellDef>(file.is3D());
@@ -143,11 +139,9 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled,
 
   const BlockCoordinates ownCoordinates(placement);
   const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block->origin());
-  for (auto at = block->newIterator(); !at->done(); at->step()) {
-    const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
-    if (!entity) return entity.status();
-    if (Status status = addEntity(*entity, toOrigin, *file, blocks); failed(status)) return status;
-  }
+  const MsNestingScope inside(m_nesting);
+  const auto add = [&](const KyDbEntity& entity) { return addEntity(entity, toOrigin, *file, blocks); };
+  if (Status status = forEachEntity(*block, add); failed(status)) return status;
   computeRange();
   handled = true;
   return Status::Ok;
@@ -174,7 +168,7 @@ Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d
   if (element->getType() == v7::type::kSharedCell) {
     element->setDefinition(&file);
     if (const KyDbBlockReference* reference = KyDbBlockReference::cast(&source)) {
-      if (Status status = addNestedTags(*reference, {}, file, blocks); failed(status)) return status;
+      if (Status status = collectNestedAttributeTags(*reference, file, blocks); failed(status)) return status;
     }
   }
   bool handled = false;
@@ -193,37 +187,27 @@ void MsV7SharedCellDef::takeComponent(std::unique_ptr<MsV7Element> component, co
   file.addObjectIdForElement(&added, entity.objectId());
 }
 
-// The attribute definitions of nested blocks show in the outer one, so it gets their tags. The transform takes the
-// owner of the reference into this definition.
-Status MsV7SharedCellDef::addNestedTags(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
-                                        MsV7Database& file, MsBlockStack blocks) {
+// The attribute definitions of nested blocks show in the outer one, so it gets their tags.
+Status MsV7SharedCellDef::collectNestedAttributeTags(const KyDbBlockReference& reference, MsV7Database& file,
+                                                     MsBlockStack blocks) {
   MsV7SharedCellDef* nestedDefinition = nullptr;
   if (Status status = findOrMake(reference.block(), file, blocks, nestedDefinition); failed(status)) return status;
-  if (!nestedDefinition || !nestedDefinition->holdsTags()) return Status::Ok;
-  const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
-  if (!block || isInsideBlock(blocks, reference.block())) return Status::Ok;
-  std::vector<const KyDbEntity*> path(blocks.begin(), blocks.end());
-  path.push_back(&reference);
-  const KyGeMatrix3d toDefinition = transform * reference.blockTransform();
-  for (auto at = block->newIterator(); !at->done(); at->step()) {
-    const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
-    if (!entity) return entity.status();
-    if (entity->isA() == KyDbBlockReference::desc()) {
-      const auto& nested = static_cast<const KyDbBlockReference&>(*entity);
-      if (Status status = addNestedTags(nested, toDefinition, file, path); failed(status)) return status;
-    } else if (entity->isA() == KyDbAttributeDefinition::desc()) {
-      const std::unique_ptr<KyDbEntity> moved = movedCopy(*entity, toDefinition);
-      MsV7Tags tags;
-      const auto& definition = static_cast<const KyDbAttributeDefinition&>(*moved);
-      if (definition.isConstant()) continue;  // shows in its own block
-      if (Status status = MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), path, tags); failed(status)) {
-        return status;
-      }
-      m_holdsTags |= !tags.empty();
-      for (auto& tag : tags) addChild(std::move(tag));
-    }
-  }
-  return Status::Ok;
+  if (!nestedDefinition || !nestedDefinition->holdsTags() || isInsideBlock(blocks, reference.block()))
+    return Status::Ok;
+  FirstFailure result;
+  const auto isPlain = [](const KyDbBlockReference& nested) { return nested.isA() == KyDbBlockReference::desc(); };
+  const auto addTags = [&](const KyDbTaggedText& text, const MsAttributeWalk::Place& place) {
+    std::vector<const KyDbEntity*> path(blocks.begin(), blocks.end());
+    path.insert(path.end(), place.references.begin(), place.references.end());
+    const std::unique_ptr<KyDbEntity> moved = movedCopy(text, place.transform);
+    const auto& definition = static_cast<const KyDbAttributeDefinition&>(*moved);
+    MsV7Tags tags;
+    result.add(MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), path, tags));
+    m_holdsTags |= !tags.empty();
+    for (auto& tag : tags) addChild(std::move(tag));
+  };
+  result.add(MsAttributeWalk(MsAttributeWalk::Finds::Definitions).run(reference, isPlain, addTags));
+  return result.status();
 }
 
 // ---- Instances.
@@ -248,8 +232,7 @@ Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, boo
   if (Status status = MsV7GrElement::fromDwgEntity(&point, handled, blocks); failed(status) || !handled) return status;
   setDefinitionName(figure);
   setStoredOrigin(convertPointDwg2Dgn(point.position(), GlobalOrigin::Add));
-  const KyGeMatrix3d upright = KyGeVector3d::kUnitZ.rotateTo(point.normal(), KyGeVector3d::kUnitX);
-  setTransform(upright * KyGeMatrix3d::rotation(point.ecsRotation(), KyGeVector3d::kUnitZ));
+  setTransform(orientationOfPoint(point));
   m_flags |= v7::inherited::kLevel | v7::inherited::kSymbology | v7::inherited::kColor;
   computeRange();
   return Status::Ok;
@@ -290,7 +273,9 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   const KyGeMatrix3d blockTransform = reference.blockTransform();
   setStoredOrigin(convertPointDwg2Dgn(KyGePoint3d(origin).transformBy(blockTransform), GlobalOrigin::Add));
   setTransform((toBlock * blockTransform * placement).setTranslationPart({}));
-  if (isClipped && !clip.points.empty()) takeClip(clip, block->origin(), blockPlacement);
+  if (isClipped && !clip.points.empty()) {
+    m_clip = std::make_unique<MsCellClip>(makeCellClip(clip, block->origin(), blockPlacement));
+  }
 
   if (file.isBlockColorByBlock(blockId)) m_flags |= v7::inherited::kSymbology | v7::inherited::kColor;
   const KyDbObjectId layer = reference.layer();
@@ -302,22 +287,4 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   computeRange();
   handled = true;
   return Status::Ok;
-}
-
-// The clip's points are scaled like the drawing, the definition like its block.
-void MsV7SharedCell::takeClip(const MsBlockClip& clip, const KyGePoint3d& blockOrigin,
-                              const KyGeMatrix3d& blockPlacement) {
-  const double drawingScale = MsTransContext::current()->scales().placementScale;
-  const double scale = blockPlacement.scale() / drawingScale;
-  const KyGeMatrix3d toBlock = clip.inverseBlockTransform * clip.clipToWorld;
-  const KyGePoint3d offset = KyGePoint3d::kOrigin + toBlock.translationPart() - blockOrigin.toVector();
-  const KyGePoint3d origin = KyGePoint3d(offset).transformBy(blockPlacement);
-  auto toUors = [&](double length) { return convertLengthDwg2Dgn(length) / drawingScale; };
-
-  m_clip = std::make_unique<MsV7CellClip>();
-  m_clip->matrix = KyGeMatrix3d(toBlock).setTranslationPart({});
-  m_clip->origin = {toUors(origin.x), toUors(origin.y), toUors(origin.z)};
-  m_clip->frontDistance = clip.frontDistance;
-  m_clip->backDistance = clip.backDistance;
-  for (const KyGePoint2d& point : clip.points) m_clip->points.push_back({point.x * scale, point.y * scale});
 }

@@ -1,7 +1,5 @@
 // Shared cells in drawings: a definition becomes a block, an instance a reference to it. Components can take their
 // level and symbology from the instance; such an instance gets a variant of the block.
-#include "common/blocks/block_references.h"
-#include "core/geometry/polygon_clipper.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
@@ -13,9 +11,6 @@
 #include "v7/file/database.h"
 
 namespace {
-
-constexpr std::uint16_t kVariantFlags =
-    v7::inherited::kLevel | v7::inherited::kColor | v7::inherited::kWeight | v7::inherited::kLineStyle;
 
 KyGeMatrix3d diagonalOf(const KyGeMatrix3d& matrix) {
   KyGeMatrix3d diagonal;
@@ -51,20 +46,44 @@ Status MsV7SharedCellDef::applyColorAndConvert(KyDbObjectId blockTable, KyDbObje
   if (blockTable.isNull()) return Status::NullObjectId;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
-  if (m_isConverting) return Status::Ok;  // it contains itself
+  if (m_nesting.isOpen()) return Status::Ok;  // it contains itself
 
-  struct Mark {
-    explicit Mark(bool& mark) : m_mark(mark) { m_mark = true; }
-    ~Mark() { m_mark = false; }
-    bool& m_mark;
-  } const mark(m_isConverting);
+  const MsNestingScope inside(m_nesting);
   const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
   const std::uint16_t base = getViewIndependent() ? v7::inherited::kSymbology : 0;
   MsV7ComponentImport import(*this, *block, blockTable, *file);
   import.setTransform(getDwgTransform(KyGePoint3d::kOrigin));
   import.setSymbologyFlags(base | getSymbologyFlags());
-  const Status status = import.convertAll();
+  const Status status = import.convertChildrenToDwg();
   m_holdsTags = import.foundTags();
+  return status;
+}
+
+Status MsV7SharedCellDef::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block) {
+  if (file.getSharedCellBlockId(getDefinitionName(), block) || isEmpty()) return Status::Ok;
+  const Status status = makeBlock(blockTable, file, 0, block);
+  if (block.isNull()) return status;
+  addElementCount(1);
+  file.setSharedCellBlockId(getDefinitionName(), block);
+  return status;
+}
+
+// The block table is closed while the block is filled: cells inside make blocks of their own.
+Status MsV7SharedCellDef::makeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags,
+                                    KyDbObjectId& block) {
+  auto record = std::make_unique<KyDbBlockTableRecord>();
+  const KyString name = file.makeV7Name(getDefinitionName(), MsV7Database::NameSide::Host);
+  if (Status status = record->setName(name); failed(status)) return status;
+  KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
+  if (!table) return table.status();
+  const KyDbOpened<KyDbBlockTableRecord> added = table->add(std::move(record));
+  if (!added) return added.status();
+  table.close();
+  block = added->objectId();
+
+  const std::uint16_t saved = setSymbologyFlags(flags);
+  const Status status = applyColorAndConvert(blockTable, *added);
+  setSymbologyFlags(saved);
   return status;
 }
 
@@ -79,12 +98,12 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
 
   MsV7SharedCellDef* definition = file->findSharedCellDef(getDefinitionName());
   KyDbObjectId blockId;
-  if (!definition || definition->isConverting() || !file->getSharedCellBlockId(getDefinitionName(), blockId)) {
-    return Status::Ok;
-  }
-  if (blockId.isNull()) return Status::InvalidInput;
+  if (!definition || !definition->nesting().fits()) return Status::Ok;
+  if (Status status = definition->findOrMakeBlock(blockTable, *file, blockId); failed(status)) return status;
+  if (blockId.isNull()) return Status::Ok;
   KyDbObjectId placedId = blockId;
   if (Status status = findVariantBlock(blockTable, *definition, *file, placedId); failed(status)) return status;
+  if (!definition->nesting().place()) return Status::Ok;
 
   auto reference = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(origin), placedId);
   const KyGeMatrix3d transform = getDwgTransform(origin);
@@ -93,7 +112,7 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
   if (failed(status)) return status;
   if (Status colored = applyColor(*reference); failed(colored)) return colored;
   if (!isComplex() && definition->holdsTags()) {
-    if (Status added = appendBlockAttributes(blockId, *reference, AttributeValues::Empty); failed(added)) return added;
+    if (Status added = appendEmptyAttributes(blockId, *reference); failed(added)) return added;
   }
   result = std::move(reference);
   return applyToDwgEntity(result);
@@ -102,35 +121,15 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
 // Leaves the id alone when the components keep what they are.
 Status MsV7SharedCell::findVariantBlock(KyDbObjectId blockTable, MsV7SharedCellDef& definition, MsV7Database& file,
                                         KyDbObjectId& block) const {
-  std::uint16_t key = getSymbologyFlags();  // of the definition that this instance is a component of
-  if (key & v7::inherited::kLineStyle) {
-    key = kVariantFlags | v7::inherited::kSymbology;
-  } else if (key == 0) {
-    key = m_flags & kVariantFlags;
-  }
+  const std::uint16_t key = variantKey(getSymbologyFlags(), m_flags);
   if (key == 0) return Status::Ok;
   KyString name;
   name.format(L"%s#$@%d", getDefinitionName().c_str(), static_cast<int>(key));
   const KyDbObjectId known = file.findBlockIdNoCase(name);
   if (!known.isNull()) return block = known, Status::Ok;
 
-  std::unique_ptr<KyDbObject> made;
-  if (Status status = definition.toDwgSharedCell(blockTable, made); failed(status)) return status;
-  std::unique_ptr<KyDbBlockTableRecord> record(KyDbBlockTableRecord::cast(made.release()));
-  if (!record) return Status::MissingObject;
-  const KyString blockName = file.makeV7Name(getDefinitionName(), MsV7Database::NameSide::Host);
-  if (Status status = record->setName(blockName); failed(status)) return status;
-  KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
-  if (!table) return table.status();
-  const KyDbOpened<KyDbBlockTableRecord> variant = table->add(std::move(record));
-  if (!variant) return variant.status();
-  table.close();
-  block = variant->objectId();
-  file.setBlockIdNoCase(name, block);  // before it is filled: the definition may contain itself
-
-  const std::uint16_t saved = definition.setSymbologyFlags(key);
-  const Status status = definition.applyColorAndConvert(blockTable, *variant);
-  definition.setSymbologyFlags(saved);
+  const Status status = definition.makeBlock(blockTable, file, key, block);
+  if (succeeded(status)) file.setBlockIdNoCase(name, block);
   return status;
 }
 
@@ -142,24 +141,6 @@ Status MsV7SharedCell::finishDwgBlockReference(KyDbObjectId, KyDbObjectId id) {
   const KyDbBlockReference* reference = KyDbBlockReference::cast(object.get());
   if (!reference) return Status::Ok;
   for (const KyDbObjectId attribute : reference->attributeIds()) file->addExportedId(attribute);
-  if (!m_clip) return Status::Ok;
-
-  MsPolygonClipper polygon;
-  for (std::size_t i = 0; i + 1 < m_clip->points.size(); ++i) {
-    const KyGePoint2d& point = m_clip->points[i];
-    polygon.appendNode({convertLengthDgn2Dwg(point.x), convertLengthDgn2Dwg(point.y)});
-  }
-  polygon.clean();
-  KyArray<KyGePoint2d> boundary;
-  polygon.toPointArray(boundary);
-  if (boundary.isEmpty()) return Status::Ok;
-  const KyGePoint3d& origin = m_clip->origin;
-  KyGeMatrix3d inBlock = m_clip->matrix;
-  inBlock.setTranslationPart(
-      {convertLengthDgn2Dwg(origin.x), convertLengthDgn2Dwg(origin.y), convertLengthDgn2Dwg(origin.z)});
-  const KyGeMatrix3d transform = reference->blockTransform() * inBlock;
   object.close();
-  const KyGeVector3d normal = KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(transform);
-  return addClipFilterToBlockReference(boundary, transform, normal, id, m_clip->frontDistance, m_clip->backDistance,
-                                       false);
+  return m_clip ? applyCellClip(*m_clip, id) : Status::Ok;
 }

@@ -1,5 +1,6 @@
 // Embedded OLE objects. All objects of a design stand in one compound file, which its elements carry in pieces: a
 // storage for each object, named by its number, and the stream "Contain" with a record for each number handed out.
+#include "common/blocks/cell_contents.h"
 #include "platform/system/ole.h"
 #include "v7/file/application.h"
 #include "v7/file/database.h"
@@ -10,9 +11,6 @@ namespace {
 constexpr std::array<std::uint32_t, 10> kContainHead{0x08675309, 4, 132, 174, 1092, 893, 0, 0, 0, 0x40C38800};
 constexpr std::size_t kContainHeadBytes = 1032;
 constexpr std::size_t kContainRecordBytes = 2128;
-
-// Objects of this class are drawn by a program of their own.
-constexpr ClassId kRefusedClass = makeClassId(0x7AABBB95, 0x79BE, 0x4C0F, {0x80, 0x24, 0xEB, 0x6A, 0xF2, 0x71, 0x23, 0x1C});
 
 KyString storageName(std::uint32_t itemNumber) { return KyString().format(L"%08d", static_cast<int>(itemNumber)); }
 
@@ -88,6 +86,6 @@ Status MsV7Database::loadOleItem(std::uint32_t itemNumber, COleClientItem& item)
   if (!m_oleStorage) return Status::MissingObject;
   const std::shared_ptr<IStorage> storage = m_oleStorage->openStorage(storageName(itemNumber));
   if (!storage) return Status::InvalidInput;
-  if (storage->classId() == kRefusedClass) return Status::RefusedOleClass;
+  if (isDrawnByItsOwnProgram(*storage)) return Status::RefusedOleClass;
   return loadOleObject(*storage, item) ? Status::Ok : Status::DgnLibraryFailed;
 }

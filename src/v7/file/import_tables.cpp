@@ -61,27 +61,6 @@ Status importRecords(SymbolTable kind, const std::vector<Element*>& elements, Ms
   return Status::Ok;
 }
 
-Status importSharedCellDef(MsV7SharedCellDef& definition, KyDbObjectId blockTable, MsV7Database& file) {
-  std::unique_ptr<KyDbObject> object;
-  if (Status status = definition.toDwgSharedCell(blockTable, object); failed(status)) return status;
-  auto* record = KyDbBlockTableRecord::cast(object.get());
-  if (!record) return Status::Ok;
-  const KyString name = file.makeV7Name(definition.getDefinitionName(), MsV7Database::NameSide::Host);
-  if (Status status = record->setName(name); failed(status)) return status;
-  KyDbOpened<KyDbBlockTableRecord> added;
-  {
-    const KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
-    if (!table) return table.status();
-    (void)object.release();
-    added = table->add(std::unique_ptr<KyDbBlockTableRecord>(record));
-  }
-  if (!added) return added.status();
-  addElementCount(1);
-  if (Status status = definition.applyColorAndConvert(blockTable, *added); failed(status)) return status;
-  file.setSharedCellBlockId(definition.getDefinitionName(), added->objectId());
-  return Status::Ok;
-}
-
 }  // namespace
 
 Status MsV7Database::importLineStyles() {
@@ -155,8 +134,6 @@ Status MsV7Database::createLayersForLevels() {
   return Status::Ok;
 }
 
-// Each definition becomes a block. It is filled when it stands in the table, which must be closed then: cells inside
-// make blocks of their own.
 Status MsV7Database::importSharedCellDefs() {
   KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();
@@ -164,7 +141,8 @@ Status MsV7Database::importSharedCellDefs() {
   const KyDbObjectId blockTable = drawing->symbolTableId(SymbolTable::Block);
   for (MsV7SharedCellDef* definition : file->getSharedCellDefs()) {
     if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
-    const Status status = importSharedCellDef(*definition, blockTable, *file);
+    KyDbObjectId block;
+    const Status status = definition->findOrMakeBlock(blockTable, *file, block);
     if (endsImport(status)) return status;
   }
   return Status::Ok;

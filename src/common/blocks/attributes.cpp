@@ -1,0 +1,152 @@
+#include "common/blocks/attributes.h"
+
+#include <unordered_set>
+
+#include "common/blocks/block_references.h"
+#include "core/session/posting.h"
+#include "core/session/report.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_block_reference.h"
+
+Status forEachLine(const KyDbTaggedText& text, const std::function<Status(const KyDbText&)>& visit) {
+  if (!text.isMultiLine()) return visit(text);
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  if (Status status = text.explode(parts); failed(status)) return status;
+  for (const auto& part : parts) {
+    const KyDbText* line = KyDbText::cast(part.get());
+    if (Status status = line ? visit(*line) : Status::Ok; failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+KyGePoint3d justifiedPointOf(const KyDbText& text) {
+  const TextHorizontalMode mode = text.horizontalMode();
+  const bool startsAtPosition =
+      mode == TextHorizontalMode::Left || mode == TextHorizontalMode::Aligned || mode == TextHorizontalMode::Fit;
+  return startsAtPosition && text.verticalMode() == TextVerticalMode::Baseline ? text.position()
+                                                                               : text.alignmentPoint();
+}
+
+std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& from) {
+  auto text = std::make_unique<KyDbText>();
+  text->copyTextFrom(from);
+  (void)text->setPropertiesFrom(from);  // a new text takes those of any entity
+  if (from.isInvisible()) (void)text->setVisibility(Visibility::Invisible);
+  return text;
+}
+
+KyString showTagNumber(double value) {
+  if (std::abs(value - std::trunc(value)) < 1e-7) return KyString().format(L"%.0f", value);
+  KyString text = KyString().format(L"%f", value);
+  text.erase(text.str().find_last_not_of(L'0') + 1);
+  return text;
+}
+
+KyDbObjectId findAttributeDefinition(const KyDbBlockTableRecord& block, const KyString& tag) {
+  for (const KyDbObjectId id : block.entityIds()) {
+    const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
+    if (definition && definition->tag() == tag) return id;
+  }
+  return {};
+}
+
+bool showsConstant(KyDbObjectId outermost, const KyString& tag, const KyString& text) {
+  std::unordered_set<KyDbObjectId> seen{outermost};
+  for (std::vector<KyDbObjectId> waiting{outermost}; !waiting.empty();) {
+    const KyDbOpened<KyDbBlockTableRecord> block(waiting.back(), OpenMode::Read);
+    waiting.pop_back();
+    if (!block) continue;
+    for (const KyDbObjectId id : block->entityIds()) {
+      const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+      const auto* definition = KyDbAttributeDefinition::cast(entity.get());
+      if (definition && definition->isConstant() && definition->tag() == tag && definition->textString() == text) {
+        return true;
+      }
+      const auto* nested = KyDbBlockReference::cast(entity.get());
+      if (nested && seen.insert(nested->block()).second) waiting.push_back(nested->block());
+    }
+  }
+  return false;
+}
+
+KyDbOpened<KyDbAttribute> appendCountedAttribute(KyDbBlockReference& reference,
+                                                 std::unique_ptr<KyDbAttribute> attribute) {
+  const Status status = isElementLimitReached() ? Status::LimitReached : reference.appendAttribute(attribute.get());
+  if (failed(status)) return KyDbOpened<KyDbAttribute>(status);
+  addElementCount(1);
+  return KyDbOpened<KyDbAttribute>(attribute.release());  // the reference's now
+}
+
+// ---- The walk.
+
+namespace {
+// References and texts within the nested blocks of one reference. Definitions are only a convenience: an attribute can
+// do without.
+constexpr std::ptrdiff_t kMostStepsForValues = 200'000;
+constexpr std::ptrdiff_t kMostStepsForDefinitions = 200;
+}  // namespace
+
+Status MsAttributeWalk::run(const KyDbBlockReference& reference, const Follows& follows, const Visit& visit) {
+  m_stepsLeft = m_finds == Finds::Definitions ? kMostStepsForDefinitions : kMostStepsForValues;
+  const Status status = walk(reference, {}, follows, visit);
+  if (m_stepsLeft < 0 && m_finds != Finds::Definitions) {
+    reportMessageOnce(L"A block reference shows too many attributes in nested blocks; some were left out.");
+  }
+  return status;
+}
+
+bool MsAttributeWalk::isWanted(const KyDbAttributeDefinition& definition) const {
+  return m_finds == (definition.isConstant() ? Finds::ValuesAndConstants : Finds::Definitions);
+}
+
+bool MsAttributeWalk::leadsToSomething(const KyDbBlockReference& reference) {
+  if (m_finds != Finds::Definitions && reference.numAttributes() != 0) return true;
+  const Contents* inner = nullptr;
+  if (!MsNesting().fits() || failed(contentsOf(reference.block(), inner))) return false;
+  return !inner->definitions.empty() || !inner->references.empty();
+}
+
+Status MsAttributeWalk::contentsOf(KyDbObjectId blockId, const Contents*& contents) {
+  const auto [known, isNew] = m_contents.try_emplace(blockId);
+  Contents& found = known->second;
+  contents = &found;
+  if (!isNew) return Status::Ok;
+  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+  if (!block) return block.status();
+  const MsNestingScope inside(found.nesting);
+  for (auto it = block->newIterator(); !it->done(); it->step()) {
+    const KyDbOpened<KyDbEntity> entity(it->entityId(), OpenMode::Read);
+    if (!entity) return entity.status();
+    const auto* definition = KyDbAttributeDefinition::cast(entity.get());
+    if (definition && isWanted(*definition)) found.definitions.push_back(it->entityId());
+    const auto* reference = KyDbBlockReference::cast(entity.get());
+    if (reference && leadsToSomething(*reference)) found.references.push_back(it->entityId());
+  }
+  return Status::Ok;
+}
+
+Status MsAttributeWalk::walk(const KyDbBlockReference& reference, Place place, const Follows& follows,
+                             const Visit& visit) {
+  const Contents* contents = nullptr;
+  if (Status status = contentsOf(reference.block(), contents); failed(status)) return status;
+  const bool isNested = !place.references.empty();
+  const auto step = [&] { return !isNested || --m_stepsLeft >= 0; };
+
+  place.references.push_back(&reference);
+  for (int i = 0; m_finds != Finds::Definitions && i < reference.numAttributes() && step(); ++i) {
+    const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
+    if (attribute) visit(*attribute, place);  // others were erased
+  }
+  place.transform.postMultBy(reference.blockTransform());
+  for (std::size_t i = 0; i < contents->definitions.size() && step(); ++i) {
+    const KyDbOpened<KyDbAttributeDefinition> definition(contents->definitions[i], OpenMode::Read);
+    if (definition) visit(*definition, place);
+  }
+  if (std::ssize(place.references) >= MsNesting::kDeepest) return Status::Ok;
+  for (std::size_t i = 0; i < contents->references.size() && step(); ++i) {
+    const KyDbOpened<KyDbBlockReference> nested(contents->references[i], OpenMode::Read);
+    if (!nested || isInsideBlock(place.references, nested->block()) || !follows(*nested)) continue;
+    (void)walk(*nested, place, follows, visit);  // the others still have their say
+  }
+  return Status::Ok;
+}

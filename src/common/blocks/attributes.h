@@ -1,0 +1,68 @@
+// Attributes and their definitions as the tags of all generations see them: line by line, and through nested blocks.
+#pragma once
+
+#include <functional>
+#include <unordered_map>
+
+#include "common/blocks/block_nesting.h"
+#include "core/values/colors.h"
+#include "platform/host/database/db_object.h"
+
+class KyDbAttribute;
+class KyDbAttributeDefinition;
+class KyDbBlockReference;
+class KyDbBlockTableRecord;
+class KyDbTaggedText;
+class KyDbText;
+
+// A tag holds one line. Visits the text itself when it has only one, until the visitor fails.
+[[nodiscard]] Status forEachLine(const KyDbTaggedText& text, const std::function<Status(const KyDbText&)>& visit);
+
+// The point that a text's justification names; the start of the baseline for texts that fill a space.
+KyGePoint3d justifiedPointOf(const KyDbText& text);
+
+std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& text);  // a plain text that shows the same line
+
+KyString showTagNumber(double value);  // without needless zeros
+
+// The first definition of that tag; null when the block has none.
+KyDbObjectId findAttributeDefinition(const KyDbBlockTableRecord& block, const KyString& tag);
+// Whether the block, or one within it, has a constant of that tag and text.
+bool showsConstant(KyDbObjectId block, const KyString& tag, const KyString& text);
+
+// The attribute goes to the reference, counted against the element limit. It comes back open for write.
+[[nodiscard]] KyDbOpened<KyDbAttribute> appendCountedAttribute(KyDbBlockReference& reference,
+                                                               std::unique_ptr<KyDbAttribute> attribute);
+
+// Finds what a reference and the references within its block show. One walk serves many references: it looks into each
+// block once, and follows only those that lead to something.
+class MsAttributeWalk {
+ public:
+  enum class Finds { Values, ValuesAndConstants, Definitions };  // the last: those that are not constant
+  struct Place {
+    std::vector<const KyDbEntity*> references;  // from the outermost to the one that shows the text
+    KyGeMatrix3d transform;                     // from the text to the owner of the outermost
+  };
+  using Follows = std::function<bool(const KyDbBlockReference&)>;  // asked about nested references
+  using Visit = std::function<void(const KyDbTaggedText&, const Place&)>;
+
+  explicit MsAttributeWalk(Finds finds) : m_finds(finds) {}
+  // Blocks that each place the next twice show more than any file can hold, so the walk within them has an end.
+  [[nodiscard]] Status run(const KyDbBlockReference& reference, const Follows& follows, const Visit& visit);
+
+ private:
+  struct Contents {  // what of a block matters here
+    std::vector<KyDbObjectId> definitions;
+    std::vector<KyDbObjectId> references;
+    MsNesting nesting;
+  };
+  [[nodiscard]] Status contentsOf(KyDbObjectId block, const Contents*& contents);
+  bool isWanted(const KyDbAttributeDefinition& definition) const;
+  bool leadsToSomething(const KyDbBlockReference& reference);
+  [[nodiscard]] Status walk(const KyDbBlockReference& reference, Place place, const Follows& follows,
+                            const Visit& visit);
+
+  Finds m_finds;
+  std::unordered_map<KyDbObjectId, Contents> m_contents;  // by block
+  std::ptrdiff_t m_stepsLeft = 0;
+};

@@ -1,0 +1,113 @@
+#include "common/blocks/cell_contents.h"
+
+#include "common/blocks/attributes.h"
+#include "common/blocks/block_references.h"
+#include "common/drawing/graphics_capture.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/system/storage.h"
+
+Status forEachEntity(const KyDbBlockTableRecord& block, const std::function<Status(KyDbEntity&)>& visit) {
+  for (auto at = block.newIterator(); !at->done(); at->step()) {
+    const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
+    if (Status status = entity ? visit(*entity) : entity.status(); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix) {
+  std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
+  if (copy) (void)copy->transformBy(matrix);  // refused: it stays where it is
+  return copy;
+}
+
+Status forEachPlace(const KyDbMInsertBlock& array, const std::function<Status(const KyDbMInsertBlock&)>& visit) {
+  const KyGeMatrix3d toWorld =
+      KyGeMatrix3d::planeToWorld(array.normal()) * KyGeMatrix3d::rotation(array.rotation(), KyGeVector3d::kUnitZ);
+  for (int row = 0; row < array.rows(); ++row) {
+    for (int column = 0; column < array.columns(); ++column) {
+      KyGeVector3d offset{column * array.columnSpacing(), row * array.rowSpacing(), 0.0};
+      offset.transformBy(toWorld);
+      // The first one is in the drawing, and is asked for the images in its block.
+      const auto moved = row == 0 && column == 0 ? nullptr : movedCopy(array, KyGeMatrix3d::translation(offset));
+      if (Status status = visit(moved ? static_cast<KyDbMInsertBlock&>(*moved) : array); failed(status)) return status;
+    }
+  }
+  return Status::Ok;
+}
+
+namespace {
+
+void takeSymbology(KyDbEntity& entity, const KyDbEntity& from) {  // all of these take any value of another entity
+  (void)entity.setLinetype(from.linetype());
+  (void)entity.setLinetypeScale(from.linetypeScale());
+  (void)entity.setLineWeight(from.lineWeight());
+  (void)entity.setColor(from.color());
+}
+
+void visitAttributes(const KyDbBlockReference& reference, const MsAttributeVisit& visit) {
+  for (int i = 0; i < reference.numAttributes(); ++i) {
+    const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
+    if (!attribute) continue;
+    const std::unique_ptr<KyDbAttribute> shown(static_cast<KyDbAttribute*>(attribute->clone()));
+    takeSymbology(*shown, reference);
+    visit(*shown, reference.block(), i);
+  }
+}
+
+}  // namespace
+
+Status explodeWithAttributes(const KyDbEntity& entity, std::vector<const KyDbEntity*>& stack,
+                             std::vector<std::unique_ptr<KyDbEntity>>& parts, const MsAttributeVisit& visit) {
+  std::vector<std::unique_ptr<KyDbObject>> pieces;
+  if (Status status = entity.explode(pieces); failed(status)) return status;
+  for (auto& piece : pieces) {
+    if (const auto* definition = KyDbAttributeDefinition::cast(piece.get())) {
+      if (definition->isConstant() && !definition->isInvisible()) parts.push_back(textOfAttribute(*definition));
+    } else if (piece->isA() != KyDbBlockReference::desc()) {
+      if (KyDbEntity::cast(piece.get())) parts.emplace_back(static_cast<KyDbEntity*>(piece.release()));
+    } else if (const auto& reference = static_cast<const KyDbBlockReference&>(*piece);
+               !isInsideBlock(stack, reference.block()) && std::ssize(stack) < MsNesting::kDeepest) {
+      const std::size_t first = parts.size();
+      stack.push_back(&reference);
+      visitAttributes(reference, visit);
+      const Status status = explodeWithAttributes(reference, stack, parts, visit);
+      stack.pop_back();
+      if (failed(status)) return status;
+      for (std::size_t i = first; i < parts.size(); ++i) takeSymbology(*parts[i], reference);
+    }
+  }
+  return Status::Ok;
+}
+
+void forEachDrawnPart(const KyDbEntity& entity,
+                      const std::function<void(const KyDbEntity&, const KyGiTextStyle*)>& visit) {
+  MsGiWorldDraw capture;
+  capture.seedTraitsFromEntity(&entity);
+  (void)entity.worldDraw(&capture);  // true asks to be drawn for each view, which no design file can
+  const MsCapturedEntities drawn = capture.takeCapturedEntities();
+  if (drawn.size() == 1 && drawn.front()->isA() == entity.isA()) return;
+  for (const auto& part : drawn) visit(*part, capture.getCapturedTextStyle(*part));
+}
+
+bool isHatchLoopShown(const KyDbHatch& hatch, int loopType) {
+  switch (hatch.hatchStyle()) {
+    case HatchStyle::Outer:
+      return loopType & (hatchloop::kExternal | hatchloop::kOutermost);
+    case HatchStyle::Ignore:
+      return loopType & hatchloop::kExternal;
+    default:
+      return true;
+  }
+}
+
+KyDbOleRectangle oleRectangleOf(const KyGePoint3d& lowInDesign, const KyGePoint3d& highInDesign) {
+  const KyGePoint3d low = convertPointDgn2Dwg(lowInDesign), high = convertPointDgn2Dwg(highInDesign);
+  return {{low.x, high.y, low.z}, {high.x, high.y, low.z}, low, {high.x, low.y, low.z}};
+}
+
+bool isDrawnByItsOwnProgram(const IStorage& object) {
+  return object.classId() == makeClassId(0x7AABBB95, 0x79BE, 0x4C0F, {0x80, 0x24, 0xEB, 0x6A, 0xF2, 0x71, 0x23, 0x1C});
+}

@@ -1,0 +1,43 @@
+// What goes into the cell that an entity becomes when no other element can say it, and what comes out of one again.
+#pragma once
+
+#include <functional>
+
+#include "core/values/colors.h"
+#include "platform/host/entities/db_ole.h"
+
+class IStorage;
+class KyDbAttribute;
+class KyDbBlockTableRecord;
+class KyDbHatch;
+class KyDbMInsertBlock;
+class KyGiTextStyle;
+
+// In the block's order, open for read, until the visitor fails.
+[[nodiscard]] Status forEachEntity(const KyDbBlockTableRecord& block, const std::function<Status(KyDbEntity&)>& visit);
+
+// Where it stands when the matrix refuses it.
+std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix);
+
+// Visits the array itself for its first place and a moved copy, with moved attributes, for each of the others.
+[[nodiscard]] Status forEachPlace(const KyDbMInsertBlock& array,
+                                  const std::function<Status(const KyDbMInsertBlock&)>& visit);
+
+// Takes a leader with contents apart, the blocks in it too. Their parts and attributes look like their reference; of
+// their attribute definitions only the constant ones are left, as texts. The references around the leader are on the
+// stack, and while an attribute is visited its own too.
+using MsAttributeVisit = std::function<void(const KyDbAttribute& attribute, KyDbObjectId block, int index)>;
+[[nodiscard]] Status explodeWithAttributes(const KyDbEntity& leader, std::vector<const KyDbEntity*>& stack,
+                                           std::vector<std::unique_ptr<KyDbEntity>>& parts,
+                                           const MsAttributeVisit& visit);
+
+// Visits what the entity draws, texts with the style that they were drawn in. Nothing when it only shows itself.
+void forEachDrawnPart(const KyDbEntity& entity,
+                      const std::function<void(const KyDbEntity& part, const KyGiTextStyle* style)>& visit);
+
+// Whether the hatch's style lets a loop of that type count.
+bool isHatchLoopShown(const KyDbHatch& hatch, int loopType);
+
+// The upright frame of an embedded object between two corners in UORs, at the height of the first.
+KyDbOleRectangle oleRectangleOf(const KyGePoint3d& low, const KyGePoint3d& high);
+bool isDrawnByItsOwnProgram(const IStorage& object);  // such an object gets no frame
