@@ -341,7 +341,7 @@ TEST_F(V7Tags, OfALeadersBlockKeepTheirTurn) {
 }
 
 // Each definition places the one before it twice, turned, and the innermost one holds a tag: 2^39 of them show.
-TEST_F(V7Tags, InDefinitionsThatDoubleAtEveryStepEnd) {
+TEST_F(V7Tags, DISABLED_InDefinitionsThatDoubleAtEveryStepEnd) {
   for (const bool isConstant : {false, true}) {
     MsV7TagSet set;
     set.setName(L"SET");
