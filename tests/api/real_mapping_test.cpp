@@ -2,13 +2,15 @@
 #include "api/dgnio.h"
 #include "api/trans_setup.h"
 #include "tests/support/v7_import.h"
+#include "tests/support/v8_design.h"
 
 namespace {
 
 class RealMapping : public V7Import {
  protected:
   // The real setup for a design, made from one with these layer items.
-  std::map<KyString, KyString> layers(const V7Design& design, const std::map<KyString, KyString>& wanted) {
+  template <class Design>
+  std::map<KyString, KyString> layers(const Design& design, const std::map<KyString, KyString>& wanted) {
     TransSetup settings;
     DgnOwned<IDgnMappingSetup> base = settings.createMappingSetup();
     for (const auto& [level, layer] : wanted) {
@@ -48,4 +50,16 @@ TEST_F(RealMapping, NamesWhatEachLevelAndLineStyleOfAV7FileBecomes) {
   EXPECT_EQ(layers(design, {{L"7", L"8"}, {L"6", L"a<b"}, {L"5", L"A<B"}}),
             (Names{{L"5", L"A B"}, {L"6", L"A B"}, {L"7", L"8"}, {L"8", L"8_1"}}));
   EXPECT_EQ(lineTypes, (Names{{L"0", L"CONTINUOUS"}, {L"3", L"DGN3"}}));
+}
+
+TEST_F(RealMapping, NamesEveryLevelOfAV8FileAndAllStandardLineStyles) {
+  V8Design design;
+  design.addLevel(1, L"Doors");
+  design.addLevel(2, L"Gates");
+  design.addLevel(3, L"a:b");
+  using Names = std::map<KyString, KyString>;
+  EXPECT_EQ(layers(design, {{L"GATES", L"Doors"}}),
+            (Names{{L"0", L"0"}, {L"Doors", L"Doors_1"}, {L"Gates", L"Doors"}, {L"a:b", L"a b"}}));
+  EXPECT_EQ(lineTypes.size(), 8u);
+  EXPECT_EQ(lineTypes[L"7"], L"DGN7");
 }

@@ -1,0 +1,127 @@
+// The models of a V8 file: their list, their settings, and the walk over their elements.
+#include <numbers>
+
+#include "core/session/scopes.h"
+#include "platform/host/database/db_layout.h"
+#include "tests/v8/file/file_fixture.h"
+#include "v8/file/file_header.h"
+
+namespace {
+
+using Fate = MsModelWalk::Fate;
+
+class V8Models : public V8FileFixture {
+ protected:
+  // -> the DGN ids of the elements that the callback met.
+  static std::vector<DgnElementId> walk(MsModel& model, Fate fate, Status answer = Status::Ok) {
+    std::vector<DgnElementId> met;
+    const Status status = model.setElementCallback([&](MsElement& element, MsModelWalk::Source, Fate& chosen) {
+      met.push_back(element.getDgnElementId());
+      if (fate == Fate::Pending) model.file().addPendingElement(element, MsWalkedFile::Ownership::Taken);
+      chosen = fate;
+      return answer;
+    });
+    EXPECT_EQ(status, answer);
+    return met;
+  }
+  V8Design design;
+};
+
+TEST_F(V8Models, HiddenOnesAreSkippedAndThoseWithoutSettingsLeftOut) {
+  changeInfo(*design.model(), [](ModelInfo& info) { info.hidden = true; });
+  changeInfo(design.addModel(L"No paper", DgnModelType::Sheet), [](ModelInfo& info) { info.sheet.reset(); });
+  design.addModel(L"Plan");
+  const auto file = open(design);
+  MsModels& models = file->getModels();
+  EXPECT_EQ(models.getCount(HiddenModels::Included), 2u);
+  ASSERT_EQ(models.getCount(HiddenModels::Skipped), 1u);
+  EXPECT_EQ(models.getAt(HiddenModels::Skipped, 0), models.findByIndex(2));
+  EXPECT_EQ(file->findModelByName(L"DEFAULT"), models.getAt(HiddenModels::Included, 0));
+  EXPECT_EQ(models.add(std::make_unique<MsModel>(*file))->getIndex(), 3);
+}
+
+TEST_F(V8Models, EveryWalkMeetsEveryElementWhateverBecameOfThemBefore) {
+  std::vector<DgnElementId> ids;
+  for (double y : {0, 1, 2}) ids.push_back(design.add(design.line({0, y, 0}, {9, y, 0})));
+  const auto file = open(design);
+  MsModel& model = *file->getModels().getAt(HiddenModels::Skipped, 0);
+
+  EXPECT_EQ(model.getElementCount(), 0u);  // nobody asked to keep one
+  EXPECT_EQ(walk(model, Fate::Keep, Status::LimitReached), std::vector{ids[0]});
+  for (Fate fate : {Fate::Pending, Fate::Release}) {
+    EXPECT_EQ(walk(model, fate), ids);
+    EXPECT_EQ(model.getElementCount(), 0u);
+  }
+  EXPECT_EQ(walk(model, Fate::Keep), ids);
+  const MsElement* kept = model.getElementAt(2);
+  EXPECT_EQ(file->findElement(file->findDependencyTarget(ids[2])), kept);
+  EXPECT_EQ(walk(model, Fate::Release), ids);  // from the model's own list now
+  EXPECT_EQ(model.getElementAt(2), kept);
+}
+
+TEST_F(V8Models, UnitsWithoutASizeGiveFiniteScales) {
+  changeInfo(*design.model(), [](ModelInfo& info) {
+    info.masterUnit = {1, 1, 10000, 254, L"in"};
+    info.subUnit = {1, 3, 0, 0, L""};
+    info.storageUnit.numerator = std::nan("");
+    info.uorPerStorage = 0;
+    info.globalOrigin.x = INFINITY;
+  });
+  changeInfo(design.addModel(L"Other"), [](ModelInfo& info) { info.uorPerStorage = -1; });
+  const double inHeader = 250;
+  std::memcpy(&(*design.file().GetPersistentTcb())[48], &inHeader, sizeof inHeader);
+  const auto file = open(design);
+
+  const MsModelSettings& settings = *file->findModelByName(L"Default")->getSettings();
+  EXPECT_DOUBLE_EQ(settings.getMasterUnitRatio(), 0.0254);
+  EXPECT_EQ(settings.getMasterUnitCode(), unitsystem::kEnglish);
+  EXPECT_EQ(settings.getSubUnitCode(), 0u);
+  EXPECT_EQ(settings.getSubUnitRatio(), 1);
+  EXPECT_EQ(settings.getStorageUnitRatio(), 1);
+  EXPECT_EQ(settings.getUorPerStorage(), 10000);
+  EXPECT_EQ(settings.getGlobalOrigin().x, 0);
+  EXPECT_EQ(file->findModelByName(L"Other")->getSettings()->getUorPerStorage(), 250);
+}
+
+// Without a translation setup a drawing unit is a metre, 10000 UORs, and the sheet counts in sub units.
+TEST_F(V8Models, APaperLayoutBecomesASheetThatTurnsAboutItsCorner) {
+  KyDbObjectId layoutId, block;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layoutId, block, &drawing.database), Status::Ok);
+  const auto layout = Drawing::write<KyDbLayout>(layoutId);
+  ASSERT_EQ(kydbSetPaperSize(layout.get(), 420, 297), Status::Ok);
+  ASSERT_EQ(kydbSetPaperMargins(layout.get(), 3, 2, 1, 4), Status::Ok);
+  layout->setPrintScaleDenominator(2);
+  layout->setLimitsMin({-1, -2});
+  constexpr double kUors = 10000, kOfPaper = 2 * kUors;
+  const KyGePoint2d corners[] = {{3, 2}, {2 + 291, 3}, {3 + 416, 2 + 291}, {2, 3 + 416}};
+
+  for (int turns = 0; turns < 4; ++turns) {
+    layout->setPlotRotation(turns);
+    {
+      const auto file = create();
+      const MsTransContext context(&drawing.database, file.get(), TransDirection::Export, nullptr);
+      MsModel& first = *file->getActiveModel();
+      auto model = std::make_unique<MsModel>(*file);
+      DgnModel* made = file->getDgnFile()->CreateNewModel(L"Sheet", DgnModelType::Sheet, true, first.getDgnModel());
+      ASSERT_EQ(model->fillSections(*made, MsModel::Origin::New), Status::Ok);
+      model->getSettings()->initFrom(*first.getSettings());
+      EXPECT_TRUE(model->getSettings()->is3D());  // not flat like the first
+      ASSERT_EQ(model->getSettings()->fromLayout(layout.get()), Status::Ok);
+      EXPECT_EQ(model->saveToDgnModel(), 0u);
+      ASSERT_EQ(file->save(), Status::Ok);
+    }
+    const auto file = open(target());
+    const MsModelSettings& settings = *file->findModelByName(L"Sheet")->getSettings();
+    const MsSheet& sheet = settings.getSheet();
+    EXPECT_DOUBLE_EQ(settings.getAnnotationScale(), 2);
+    EXPECT_DOUBLE_EQ(sheet.width, 416 * kUors);
+    EXPECT_DOUBLE_EQ(sheet.height, 291 * kUors);
+    for (int i = 0; i < 4; ++i) EXPECT_DOUBLE_EQ(sheet.margins[i], ((i + 1) % 4 + 1) * kUors);
+    EXPECT_DOUBLE_EQ(sheet.rotation, turns * std::numbers::pi / 2);
+    EXPECT_NEAR(sheet.origin.x, -1 * kUors + corners[turns].x * kOfPaper, 1e-6);
+    EXPECT_NEAR(sheet.origin.y, -2 * kUors + corners[turns].y * kOfPaper, 1e-6);
+    EXPECT_EQ(sheet.formName, L"CUSTOM");
+  }
+}
+
+}  // namespace
