@@ -4,6 +4,7 @@
 #include "platform/dgn/views/named_group.h"
 #include "platform/dgn/views/string_module.h"
 #include "util/maps.h"
+#include "v8/cells/shared_cell_def.h"
 #include "v8/dimstyle/dim_style.h"
 #include "v8/element/named_group.h"
 #include "v8/file/colors.h"
@@ -119,6 +120,14 @@ MsLineStyles* MsDgnDictionary::getLineStyleTables() const { return m_lineStyles.
 
 // ---- Shared cell definitions and tag sets.
 
+void MsDgnDictionary::loadSharedCellDefs() {
+  forEachControlElement(dgnFile(), dgntype::kSharedCellDef, [this](const ElementHandle& element) {
+    auto definition = std::make_unique<MsSharedCellDef>(element.GetElementData()->is3d());
+    if (failed(definition->fromElement(element)) || failed(definition->readUserDataLinkages(element))) return;
+    (void)addSharedCellDef(std::move(definition));  // no instance can name one without a name
+  });
+}
+
 MsSharedCellDef* MsDgnDictionary::getSharedCellDefAt(std::uint32_t index) const {
   return itemAt(m_sharedCellDefs, index);
 }
@@ -129,6 +138,15 @@ MsSharedCellDef* MsDgnDictionary::findSharedCellDefById(std::uint64_t translator
 
 MsSharedCellDef* MsDgnDictionary::findSharedCellDefByName(const KyString& name) const {
   return findValue(m_sharedCellDefOfName, name).value_or(nullptr);
+}
+
+Status MsDgnDictionary::addSharedCellDef(std::unique_ptr<MsSharedCellDef> definition) {
+  if (!definition || definition->getName().isEmpty()) return Status::InvalidInput;
+  MsSharedCellDef* added = m_sharedCellDefs.emplace_back(own(std::move(definition)));
+  m_file.registerElement(*added);
+  m_sharedCellDefOfId.try_emplace(added->getElementId(), added);
+  m_sharedCellDefOfName.try_emplace(added->getName(), added);
+  return Status::Ok;
 }
 
 void MsDgnDictionary::loadTagSets() {
@@ -230,6 +248,14 @@ Status MsDgnDictionary::addToDictionaryModel(MsElement& element) {
   if (Status status = element.toElement(handle); failed(status)) return status;
   if (failed(handle.AddToModel())) return Status::NotAdded;
   element.recordWrittenIds(handle);
+  return Status::Ok;
+}
+
+Status MsDgnDictionary::addSharedCellDefsToFile() {
+  for (std::size_t i = 0; i < m_sharedCellDefs.size(); ++i) {  // writing one may add another
+    if (m_sharedCellDefs[i]->getDgnElementId() != 0) continue;
+    if (Status status = addToDictionaryModel(*m_sharedCellDefs[i]); failed(status)) return status;
+  }
   return Status::Ok;
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/dgn/file/attachment.h"
 #include "platform/dgn/views/coordinate_systems.h"
+#include "v8/cells/cell.h"
 #include "v8/element/acs.h"
 #include "v8/element/application.h"
 #include "v8/file/database.h"
@@ -14,8 +15,8 @@ namespace {
 
 // It names other elements as its boundary, so those go first.
 bool isAssociativeRegion(const MsElement& element) {
-  // SEAM(cells): an MsCell with its associative-region flag set
-  return element.getType() == dgntype::kCell && false;
+  const MsCell* cell = MsCell::cast(&element);
+  return cell && cell->isAssociativeRegion();
 }
 
 Status writeCoordinateSystem(const MsGroupDataACS& element, DgnModel& model) {
