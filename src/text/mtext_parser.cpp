@@ -26,13 +26,14 @@ std::vector<KyString> splitFieldCodes(const KyString& text) {
   return codes;
 }
 
-// "pi-1.5,l2,t4,6": the numbers behind a letter, in drawing units.
-std::vector<double> valuesOf(const MsIndentCode& code, wchar_t letter) {
+}  // namespace
+
+std::vector<double> MsIndentCode::valuesOf(wchar_t letter) const {
   std::vector<double> values;
-  const std::wstring_view text = code.code;
+  const std::wstring_view text = code;
   std::size_t at = text.find(letter);
   if (at == text.npos) return values;
-  const double unit = text[1] == L'x' ? code.textHeight : 1.0;
+  const double unit = text[1] == L'x' ? textHeight : 1.0;
   constexpr std::wstring_view kNumber = L"0123456789+-.";
   do {  // tab stops are a list
     values.push_back(unit * leadingNumber(text.substr(++at)));
@@ -40,8 +41,6 @@ std::vector<double> valuesOf(const MsIndentCode& code, wchar_t letter) {
   } while (letter == L't' && at + 1 < text.size() && text[at] == L',' && kNumber.find(text[at + 1]) != text.npos);
   return values;
 }
-
-}  // namespace
 
 Status MsTextRunRecord::parseDwgMText(const KyDbField* field, const KyDbMText* text, FieldOf owner) {
   *this = {};
@@ -52,7 +51,7 @@ Status MsTextRunRecord::parseDwgMText(const KyDbField* field, const KyDbMText* t
     const wchar_t* values = field->getFieldCode(KyDbField::kValues);
     const wchar_t* codes = field->getFieldCode(KyDbField::kCodes);
     if (!values || !codes) return Status::MissingObject;
-    contents = owner == FieldOf::Text ? escapeMTextContents(values) : KyString(values);
+    contents = owner == FieldOf::Text ? escapeMTextContents(convertUnicodeCodes(values)) : KyString(values);
     fieldCodes = splitFieldCodes(codes);
   }
   m_plainText = MsMTextContentsParser(*this, text->textHeight()).parse(contents, fieldCodes);
@@ -85,8 +84,8 @@ void MsTextRunRecord::setParagraphIndentCode(std::size_t index, const MsIndentCo
   if (isNew || present.code.length() <= 1 || code.code.length() <= 1) return;
   KyString merged = L"p";
   for (wchar_t letter : {L'i', L'l', L't'}) {
-    std::vector<double> values = valuesOf(code, letter);
-    if (values.empty()) values = valuesOf(present, letter);
+    std::vector<double> values = code.valuesOf(letter);
+    if (values.empty()) values = present.valuesOf(letter);
     if (values.empty()) continue;
     merged += letter;
     for (std::size_t i = 0; i < values.size(); ++i) merged += KyString().format(i ? L",%f" : L"%f", values[i]);

@@ -23,6 +23,7 @@ struct MsParagraphFormat {
 struct MsIndentCode {
   double textHeight = 0.0;
   KyString code;
+  std::vector<double> valuesOf(wchar_t letter) const;  // the numbers behind it, in drawing units
 };
 
 struct MsTextRun {

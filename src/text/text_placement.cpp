@@ -43,8 +43,8 @@ KyGePoint3d shiftBaselineOrigin(const KyGePoint3d& origin, int justification, co
   return origin + orientation.rotateVector({0.0, -kParagraphDescent * height, 0.0});
 }
 
-KyGePoint2d fixUpsideDownOrigin(const KyGePoint2d& origin, double rotation, double height) {
-  return origin + KyGeVector2d{0.0, height}.rotateBy(rotation);
+KyGePoint3d fixUpsideDownOrigin(const KyGePoint3d& origin, const MsQuaternion& orientation, double height) {
+  return origin + orientation.rotateVector({0.0, height, 0.0});
 }
 
 double getLineSpacingFactor(double spacing, double textHeight) {

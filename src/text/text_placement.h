@@ -20,8 +20,12 @@ KyGePoint2d adjustBaselineOrigin2d(const KyGePoint2d& origin, int justification,
 KyGePoint3d shiftBaselineOrigin(const KyGePoint3d& origin, int justification, const MsQuaternion& orientation,
                                 double height);
 
-// Upside-down texts have their origin on the other side of their letters.
-KyGePoint2d fixUpsideDownOrigin(const KyGePoint2d& origin, double rotation, double height);
+// Upside-down texts have their origin a letter's height above their baseline; a negative height leads back.
+KyGePoint3d fixUpsideDownOrigin(const KyGePoint3d& origin, const MsQuaternion& orientation, double height);
+
+// What a single line of the drawing takes; its limits lie a little within those of a design file.
+inline constexpr double kLeastDwgWidthFactor = 1e-5, kMostDwgWidthFactor = 1e4;
+inline double limitDwgOblique(double slant) { return std::clamp(slant, -1.48335, 1.4835); }
 
 // The drawing's factor for a space between lines; callers keep it within the range that the drawing takes.
 double getLineSpacingFactor(double spacing, double textHeight);

@@ -162,6 +162,11 @@ MsV7Split MsV7Text::splitIfOversized(MsV7Database&, MsV7Elements& replacements, 
     std::unique_ptr<MsV7Text> piece = copyWithText(m_text.mid(start, end - start));
     piece->m_place.move(letter * static_cast<double>(start));
     piece->computeRange();
+    if (start == 0) {  // an id names one element
+      std::uint32_t id;
+      const MsV7IdState state = getLinkage7D2F(id);
+      piece->setLinkage7D2F(state, id);
+    }
     replacements.push_back(std::move(piece));
     start = end;
   } while (start < m_text.length() || bytes == kLongestText);
@@ -171,6 +176,8 @@ MsV7Split MsV7Text::splitIfOversized(MsV7Database&, MsV7Elements& replacements, 
 std::unique_ptr<MsV7Text> MsV7Text::copyWithText(const KyString& text) const {
   std::unique_ptr<MsV7Text> copy = create(is3D());
   copy->copyHeaderProperties(*this);
+  for (const MsV7DatabaseLinkage& linkage : getDatabaseLinkages()) copy->addDatabaseLinkage(linkage);
+  if (const MsV7IdRecord* record = getIdRecord()) copy->setIdRecord(*record);
   copy->m_font = m_font;
   copy->m_justification = m_justification;
   copy->m_lengthMultiplier = m_lengthMultiplier;
@@ -240,7 +247,7 @@ Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const
   m_attributes.isVertical |= style.isVertical();
   if (std::abs(text.oblique()) > kSmallestSize) m_attributes.setSlant(text.oblique() + (italic ? kItalicSlant : 0.0));
   if (style.obliquingAngle() > kSmallestSize) m_attributes.setSlant(style.obliquingAngle());
-  if (style.isUnderlined()) m_attributes.setUnderline(height);
+  if (style.isUnderlined()) m_attributes.setUnderlineSpacing(height);
 
   const MsV7TextPlace::Seen seen = m_place.setFromDwg(text.position(), text.normal(), text.rotation());
   const bool upsideDown = text.isMirroredInY() || style.isUpsideDown();
@@ -270,9 +277,8 @@ Status MsV7Text::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
   FirstFailure result;
   result.add(text->setTextStyle(style));
   result.add(text->setHeight(convertLengthDgn2Dwg(height)));
-  result.add(text->setWidthFactor(std::clamp(length / height, 1e-5, 1e4)));
-  // The drawing's own limits lie a little within those of the file.
-  result.add(text->setOblique(m_attributes.hasSlant ? std::clamp(m_attributes.slant, -1.48335, 1.4835) : 0.0));
+  result.add(text->setWidthFactor(std::clamp(length / height, kLeastDwgWidthFactor, kMostDwgWidthFactor)));
+  result.add(text->setOblique(m_attributes.hasSlant ? limitDwgOblique(m_attributes.slant) : 0.0));
   result.add(text->setTextString(applyUnderlineOverlineCodes(m_text, m_attributes.hasUnderline, false)));
   result.add(m_place.orientDwgText(*text));
   result.add(text->mirrorInX(m_lengthMultiplier < 0.0));

@@ -45,7 +45,7 @@ class MsV7TextNode : public MsV7GrElement {
 
   [[nodiscard]] Status takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, MsBlockStack blocks,
                                     bool& handled);
-  std::unique_ptr<MsV7Text> makeText(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const;
+  std::unique_ptr<MsV7Text> makeV7TextFromFragment(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const;
 
   bool fitsOneMText() const;
   [[nodiscard]] Status toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities) const;

@@ -15,7 +15,7 @@ constexpr std::uint8_t kMostLetters = 255;  // of one text
 constexpr double kItalicSlant = 0.1 * std::numbers::pi;
 
 void takeLook(const KyDbMTextFragment& fragment, double height, MsV7TextAttributes& attributes) {
-  if (fragment.isUnderlined) attributes.setUnderline(height);
+  if (fragment.isUnderlined) attributes.setUnderlineSpacing(height);
   const bool isOblique = std::abs(fragment.obliqueAngle) > kSmallest;
   if (isOblique) {
     attributes.setSlant(fragment.obliqueAngle + (fragment.italic ? kItalicSlant : 0.0));
@@ -78,7 +78,7 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
     std::uint32_t color = 0;
     if (Status status = convertEntityColorDwg2Dgn(fragment.color, color, &entity, blocks); failed(status))
       return status;
-    std::unique_ptr<MsV7Text> text = makeText(fragment, seen);
+    std::unique_ptr<MsV7Text> text = makeV7TextFromFragment(fragment, seen);
     text->setColor(static_cast<std::uint8_t>(color));
     m_maxUsed = static_cast<std::uint8_t>(std::clamp<std::size_t>(text->getText().length(), m_maxUsed, kMostLetters));
     addChild(std::move(text));
@@ -102,7 +102,7 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
   return Status::Ok;
 }
 
-std::unique_ptr<MsV7Text> MsV7TextNode::makeText(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const {
+std::unique_ptr<MsV7Text> MsV7TextNode::makeV7TextFromFragment(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const {
   std::unique_ptr<MsV7Text> text = MsV7Text::create(is3D());
   text->setLevel(getLevel());
   text->setLineStyle(getLineStyle());

@@ -40,9 +40,7 @@ class MsFonts final : public MsTable {
   // -> the entry that has the name now: the new one, or one that was there. Null when its id is taken.
   MsFont* addFont(std::unique_ptr<MsFont> font);
 
-  // The library's font for a number of this table, and for a name of the drawing; null when there is none.
-  const DgnFont* findDgnFont(std::uint32_t number);
-  static const DgnFont* findDgnFont(const KyString& dwgName);
+  const DgnFont* findDgnFont(std::uint32_t number);  // the library's, for a number of this table; null for none
 
   static KyString fontToFaceName(const KyString& name, bool& isBold);  // the flag stays for a name without a face
   static KyString faceToFontName(const KyString& name);
@@ -50,6 +48,7 @@ class MsFonts final : public MsTable {
  private:
   MsFont* findByNumber(std::uint32_t number) const;
   std::uint32_t findFreeNumber(std::uint32_t first);
+  MsFont* createFont(const KyString& name, const KyString& baseName, bool isShapeFile);
   void index(MsFont& font);
 
   // Of several fonts with one key the first counts.

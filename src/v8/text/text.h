@@ -11,7 +11,6 @@ class DgnFile;
 class KyDbText;
 class KyGiTextStyle;
 class MsTextStyle;
-class RunProperties;
 class RunPropertiesBase;
 struct MsDwgStyleRecord;
 struct MsFieldRecord;
@@ -27,7 +26,8 @@ class MsText : public MsGrElement {
   void setFont(std::uint32_t font) { m_font = font; }
   std::uint16_t getJustification() const { return m_justification; }
   void setJustification(std::uint16_t justification) { m_justification = justification; }
-  double getWidth() const { return m_width; }  // of a letter, UORs
+  // Of a letter, UORs. The halves of a fraction are drawn smaller.
+  double getWidth() const { return m_width; }
   double getHeight() const { return m_height; }
   void setSize(double width, double height) { m_width = width, m_height = height; }
   KyGePoint3d getOrigin() const override { return m_place.origin; }
@@ -46,7 +46,7 @@ class MsText : public MsGrElement {
     KyString denominator;
     std::optional<MsTextBreak> breakCode;  // that the run of a text node stands for
     bool lineBreak = false;
-    std::optional<MsTextParagraph> paragraph;  // that begins with this run
+    std::optional<MsTextParagraph> paragraph;  // that begins with this run, or, on export, behind this break
     std::shared_ptr<const MsFieldRecord> field;
     KyString dwgFieldCode;  // export: the text is the value of this field
     std::optional<MsTextBackground> background;
@@ -66,15 +66,17 @@ class MsText : public MsGrElement {
   void getRange() override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
   [[nodiscard]] Status toElement(EditElementHandle& handle) override;
-  void writeRunProperties(RunProperties& run) const;  // all but the fonts
+  // As the next run of the block, with or without a colour of its own.
+  [[nodiscard]] Status setRunProperties(TextBlock& block, std::optional<std::uint32_t> color) const;
+  void appendContents(TextBlock& block) const;
 
  protected:
   explicit MsText(bool is3d);
 
  private:
   void fillFromDwgText(const KyDbText& text, const MsDwgStyleRecord& style, bool& handled);
-  void appendContents(TextBlock& block) const;
   [[nodiscard]] Status applyOrientation(KyDbText& text) const;
+  [[nodiscard]] Status alignDwgText(KyDbText& text) const;
 
   std::uint32_t m_font = 1;
   std::uint16_t m_justification = 0;
@@ -87,6 +89,10 @@ class MsText : public MsGrElement {
   std::shared_ptr<TextBlock> m_textBlock;  // from createElement to toElement
   std::unique_ptr<Rare> m_rare;
 };
+
+// A text block in the style of that entry, without any text.
+[[nodiscard]] Status createTextBlock(const MsTextStyle* style, const MsTextParams& params, const MsTextPlace& place,
+                                     DgnModelRef& model, std::shared_ptr<TextBlock>& block);
 
 class MsText2D final : public MsText {
  public:

@@ -10,6 +10,7 @@ class DgnFont;
 class KyDbField;
 class KyDbMText;
 class MsDatabase;
+class MsTextRunRecord;
 
 class MsTextNode : public MsGrElement {
  public:
@@ -23,6 +24,7 @@ class MsTextNode : public MsGrElement {
   KyGePoint3d getOrigin() const override { return m_place.origin; }
   const MsTextPlace& getPlace() const { return m_place; }
   const MsTextParams& getParams() const { return m_params; }
+  double getTextHeight() const { return m_textHeight; }
   const MsText* getRun(std::size_t index) const { return MsText::cast(getChild(index)); }
 
   // ---- From a file.
@@ -52,12 +54,15 @@ class MsTextNode : public MsGrElement {
 
  private:
   friend class MsMTextContents;
-  friend class MsTextBlockBuilder;
   friend class TextNodeGraphicsProcessor;
   struct Export;
+  struct ExportDeleter {
+    void operator()(Export* data) const;
+  };
 
   [[nodiscard]] Status readTextElement(const ElementHandle& handle, DgnFile& file);
   void adjustSingleLineOrigin();
+  bool wrapsLines() const { return m_isAlongElement || m_documentWidth > 1.0; }
 
   [[nodiscard]] Status applyTextStyle(KyDbMText& mtext) const;
   [[nodiscard]] Status applyBackground(KyDbMText& mtext) const;
@@ -67,17 +72,19 @@ class MsTextNode : public MsGrElement {
   [[nodiscard]] Status takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, const MsDwgStyleRecord& style,
                                     bool& handled);
   [[nodiscard]] Status takeBackground(const KyDbMText& mtext);
-  bool linkFields(MsDatabase& file);
-  bool needsExportCell(const KyString& contents) const;
+  void linkFields(MsDatabase& file);
+  bool needsExportCell(const KyString& contents, const MsTextRunRecord& record) const;
   void exportAsCell();
-  [[nodiscard]] Status createTextBlock(DgnModelRef& model);
+  std::uint32_t colorOf(const MsText& run) const;
+  void setParagraphProperties(TextBlock& block, const MsTextParagraph& paragraph) const;
+  [[nodiscard]] Status buildTextBlock(DgnModelRef& model, std::shared_ptr<TextBlock>& block) const;
 
   std::uint32_t m_font = 1;
   std::uint16_t m_justification = 1;
   bool m_isAlongElement = false;
   bool m_fieldLinks = true;
-  MsLineSpacingType m_lineSpacingType = MsLineSpacingType::Gap;  // of the first paragraph
-  double m_lineSpacing = 0.2;
+  bool m_isExploded = false;
+  MsTextParagraph m_paragraph;  // the first
   double m_textHeight = 2000.0;
   double m_documentWidth = 1.0;  // where lines wrap; up to 1: nowhere
   double m_nominalHeight = 1.0;
@@ -86,7 +93,7 @@ class MsTextNode : public MsGrElement {
   std::optional<MsTextBackground> m_background;
   DgnModelRef* m_model = nullptr;  // that it was read from
   KyDbObjectId m_field;
-  std::unique_ptr<Export> m_export;
+  std::unique_ptr<Export, ExportDeleter> m_export;
 };
 
 class MsTextNode2D final : public MsTextNode {

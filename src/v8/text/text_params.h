@@ -12,7 +12,15 @@ struct MsIndentCode;
 enum class MsLineSpacingType : std::uint8_t { Gap = 0, Automatic = 1, Exact = 2, AtLeast = 3 };
 enum class MsFractionBar : std::uint8_t { NoFraction = 0, None = 1, Diagonal = 2, Horizontal = 3 };
 
+inline constexpr double kSmallestTextSize = 1e-7;  // also for angles and factors
+inline constexpr double kLineOffset = 0.18;        // of the lines below and above letters, in letter heights
+
+namespace dgnjustification {
+constexpr std::uint16_t kLeftTop = 0, kLeftBaseline = 2, kLeftDescender = 16;
+}
+
 struct MsTextBackground {
+  static constexpr std::uint32_t kOfTheView = 255;  // as a colour
   std::uint32_t color = 0;
   double scale = 1.0;  // of the letters' box: 1.5 leaves half a letter all around
 };
@@ -49,4 +57,8 @@ struct MsTextParagraph {
   double lineSpacing = 0.0;
   bool hasOwnLineSpacing = false;
   MsTextIndentation indentation;
+
+  // The drawing has a factor on its usual distance of lines, which either holds exactly or at least.
+  void setLineSpacing(bool isAtLeast, double dwgFactor, double textHeight);
+  double getDwgFactor(double textHeight) const;  // 1 in place of one that the drawing does not take
 };

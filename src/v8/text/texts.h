@@ -9,7 +9,7 @@
 //   text.h               one line in one look: the export of single lines, and the runs of a text node
 //   text_node.h          every text that is read, and the export of paragraph texts
 //   mtext_contents.h     the runs of a text node as contents of a paragraph text
-//   text_block_builder.h the runs of a paragraph text as a text block
+//   fragment_texts.h     the fragments of a paragraph text as runs
 //   graphics_processor.h text along an element, letter by letter
 //   field.h              fields, both ways; field_map.h knows their codes
 #pragma once

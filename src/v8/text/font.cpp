@@ -1,0 +1,192 @@
+#include "v8/text/font.h"
+
+#include "platform/dgn/dgn_text.h"
+#include "platform/system/code_pages.h"
+#include "v8/file/database.h"
+
+namespace {
+
+// The ranges of font numbers begin at these.
+constexpr std::uint32_t kWithoutFile = 300, kShapeFonts = 512, kTrueTypeFonts = 1024, kOtherFonts = 2000;
+// Behind the well-known fonts of their range.
+constexpr std::uint32_t kFreeShapeFonts = 611, kFreeTrueTypeFonts = 1290;
+constexpr std::uint32_t kPlaceholders = 256;
+
+constexpr int kAnyFont = 95, kTextFont = 11;  // what the library is asked to search among
+constexpr std::size_t kExtensionLength = 4;
+
+KyString withoutExtension(const KyString& name) {
+  const std::size_t dot = name.find(L".");
+  const bool hasOne = dot != KyString::npos && dot > 0 && dot + kExtensionLength == name.length() && name[dot + 1] != L' ';
+  return hasOne ? name.left(dot) : name;
+}
+
+const MsKnownFont* findKnownFont(const KyString& name, bool isShapeFile) {
+  for (const MsKnownFont& row : knownFontTable()) {
+    if (isShapeFile ? row.number < kTrueTypeFonts && name.equalsNoCase(row.name)
+                    : name == row.name || name == row.secondName) {
+      return &row;
+    }
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+std::wstring_view MsFont::getFontFileExtension() const {
+  if (m_number >= kWithoutFile && m_number < kShapeFonts) return {};
+  return m_number >= kTrueTypeFonts && m_number < kOtherFonts ? L".ttf" : L".shx";
+}
+
+Status MsFont::readFromDgn(const DgnFont& font, DgnFile& file) {
+  DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(file);
+  if (!numbers) return Status::NoVertexIterator;
+  m_codePage = static_cast<std::uint16_t>(font.GetCodePage());
+  setName(font.GetName());
+  numbers->GetFontNumber(m_number, font, false);
+  return Status::Ok;
+}
+
+Status MsFont::writeToDgn(DgnFile& file) const {
+  DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(file);
+  if (!numbers) return Status::NoVertexIterator;
+  const DgnFont* font = DgnFontManager::FindSystemFont(getName(), kAnyFont);
+  if (!font) font = DgnFontManager::GetDefaultTrueTypeFont();
+  if (!font) return Status::NoFileName;
+  std::uint32_t number;  // the file has numbers of its own
+  numbers->GetFontNumber(number, *font, true);
+  return Status::Ok;
+}
+
+bool MsFonts::resolveFontName(const KyString& name, std::uint32_t& number, bool create) {
+  if (name.isEmpty()) return false;
+  const KyString baseName = withoutExtension(name);
+  const bool isShapeFile = baseName != name && name.right(kExtensionLength).equalsNoCase(L".shx");
+  const auto lookUp = [](const auto& fonts, const KyString& key) {
+    const auto found = fonts.find(key);
+    return found == fonts.end() ? nullptr : found->second;
+  };
+  const MsFont* font = isShapeFile ? lookUp(m_shapeFonts, name) : lookUp(m_byAnyName, baseName);
+  if (!font && name.length() > 5 && name.left(3).equalsNoCase(L"dgn")) {
+    number = static_cast<std::uint32_t>(leadingInteger(name.view().substr(3, 3)));
+    return true;
+  }
+  if (!font && create) font = createFont(name, baseName, isShapeFile);
+  if (font) number = font->getFontNumber();
+  return font != nullptr;
+}
+
+MsFont* MsFonts::createFont(const KyString& name, const KyString& baseName, bool isShapeFile) {
+  auto font = std::make_unique<MsFont>();
+  if (const MsKnownFont* known = findKnownFont(name, isShapeFile)) {
+    font->setName(withoutExtension(known->name));
+    font->setDwgFontName(known->secondName);
+    font->setCodePage(known->codePage);
+    // A file gives its own numbers to the fonts that it brings along.
+    const std::uint32_t otherwise = known->number < kTrueTypeFonts ? kFreeShapeFonts : kFreeTrueTypeFonts;
+    font->setFontNumber(findByNumber(known->number) ? findFreeNumber(otherwise) : known->number);
+  } else {
+    font->setName(baseName);
+    font->setFontNumber(findFreeNumber(isShapeFile ? kFreeShapeFonts : kOtherFonts));
+  }
+  MsFont* entry = addFont(std::move(font));
+  if (entry && isShapeFile) m_shapeFonts.emplace(name, entry);
+  return entry;
+}
+
+std::uint32_t MsFonts::findFreeNumber(std::uint32_t first) {
+  std::uint32_t& number = m_searchedUpTo.try_emplace(first, first).first->second;
+  while (findByNumber(number)) {
+    if (++number == kTrueTypeFonts) number = kOtherFonts;
+  }
+  return number;
+}
+
+MsFont* MsFonts::findByNumber(std::uint32_t number) const {
+  const auto found = m_byNumber.find(number);
+  return found == m_byNumber.end() ? nullptr : found->second;
+}
+
+MsFont* MsFonts::findOrCreateByNumber(std::uint32_t number) {
+  if (MsFont* font = findByNumber(number); font || number >= kPlaceholders) return font;
+  auto font = std::make_unique<MsFont>();
+  font->setName(KyString().format(L"dgn%03d", number));
+  font->setFontNumber(number);
+  font->setCodePage(hostSystemCodePage());
+  return addFont(std::move(font));
+}
+
+MsFont* MsFonts::addFont(std::unique_ptr<MsFont> font) {
+  if (MsTableEntry* present = findEntry(font->getName())) return static_cast<MsFont*>(present);
+  MsDatabase* file = getDatabase();
+  if (!file) return nullptr;
+  if (font->getElementId() == 0) font->setElementId(file->nextElementId());
+  if (add(*font) != Added::Yes) return nullptr;
+  MsFont& entry = *font;
+  getHeader()->addChild(std::move(font));
+  file->registerElement(entry);
+  index(entry);
+  return &entry;
+}
+
+void MsFonts::index(MsFont& font) {
+  m_byNumber.emplace(font.getFontNumber(), &font);
+  for (const KyString& name : {font.getName(), font.getDwgFontName()}) {
+    if (name.isEmpty()) continue;
+    m_byAnyName.emplace(name, &font);
+    if (font.getFontNumber() < kTrueTypeFonts) m_shapeFonts.emplace(name, &font);
+  }
+}
+
+// The numbers that an export gives out are not those of the file, so the name decides wherever there is one.
+const DgnFont* MsFonts::findDgnFont(std::uint32_t number) {
+  DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(*getDatabase()->getDgnFile());
+  const DgnFont* mapped = numbers ? numbers->GetFontP(static_cast<std::uint16_t>(number)) : nullptr;
+  const MsFont* font = mapped ? findByNumber(number) : findOrCreateByNumber(number);
+  if (!font || (mapped && font->getName() == mapped->GetName())) return mapped;
+  return DgnFontManager::FindSystemFont(font->getName(), kTextFont);
+}
+
+KyString MsFonts::fontToFaceName(const KyString& name, bool& isBold) {
+  for (const MsFaceName& row : faceNameTable()) {
+    if (name.equalsNoCase(row.fullName)) return isBold = row.isBold, row.faceName;
+  }
+  return name;
+}
+
+KyString MsFonts::faceToFontName(const KyString& name) {
+  for (const MsFaceName& row : faceNameTable()) {
+    if (name.equalsNoCase(row.faceName)) return row.fullName;
+  }
+  return name;
+}
+
+Status MsFontHeader::setContext(MsDatabase& file) {
+  m_table.bind(&file, this);
+  return Status::Ok;
+}
+
+Status MsFontHeader::loadFonts(DgnFile& file) {
+  DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(file);
+  if (!numbers) return Status::NoVertexIterator;
+  for (const DgnFont* used : numbers->CreateUsedFontList(kAnyFont)) {
+    auto font = std::make_unique<MsFont>();
+    if (used && succeeded(font->readFromDgn(*used, file))) m_table.addFont(std::move(font));
+  }
+  return Status::Ok;
+}
+
+Status MsFontHeader::saveFonts(DgnFile& file) const {
+  for (const auto& [name, font] : m_table.entriesByName()) {
+    (void)static_cast<const MsFont*>(font)->writeToDgn(file);  // its texts are written without it
+  }
+  return Status::Ok;
+}
+
+bool findDgnFontNumber(DgnFile& file, const DgnFont& font, std::uint32_t& number) {
+  DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(file);
+  std::uint32_t found = 0;
+  if (!numbers || !numbers->GetFontNumber(found, font, false)) return false;
+  number = found ? found : getDgnFontNumberByName(font.GetName());
+  return true;
+}

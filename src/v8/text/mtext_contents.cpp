@@ -1,0 +1,176 @@
+#include "v8/text/mtext_contents.h"
+
+#include "core/values/colors.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_tables.h"
+#include "text/justification.h"
+#include "v8/text/field_map.h"
+#include "v8/text/font.h"
+
+namespace {
+
+constexpr double kDegree = std::numbers::pi / 180.0;
+constexpr double kItalicSlant = 13.0 * kDegree;
+constexpr double kLeastTracking = 0.25, kMostTracking = 4.0;  // the drawing's limits
+constexpr int kCharsetOfUnknownFonts = 134;
+
+bool differs(double a, double b) { return std::abs(a - b) > kSmallestTextSize; }
+
+KyString nameOf(const MsFont* font) {
+  return font && !font->getAnyName().isEmpty() ? font->getAnyName() : KyString(L"txt");
+}
+
+bool haveSameFont(const MsText& a, const MsText& b) {
+  const MsTextParams &first = a.getParams(), &second = b.getParams();
+  return a.getFont() == b.getFont() && first.bigFont == second.bigFont && first.bold == second.bold &&
+         first.italic == second.italic;
+}
+
+}  // namespace
+
+MsMTextContents::MsMTextContents(const MsTextNode& node, MsFonts& fonts, const KyDbTextStyleTableRecord* style)
+    : m_node(node), m_fonts(fonts), m_height(std::abs(node.getTextHeight())) {
+  if (style) m_widthFactor = style->xScale(), m_slant = style->obliquingAngle();
+  m_paragraph.lineSpacingType = node.m_paragraph.lineSpacingType;
+  m_paragraph.lineSpacing = node.m_paragraph.lineSpacing;
+  addParagraph(node.m_paragraph);
+  for (std::size_t i = 0; i < node.getChildCount(); ++i) {
+    if (const MsText* run = node.getRun(i)) addRun(*run, i + 1 == node.getChildCount());
+  }
+}
+
+void MsMTextContents::addCode(const wchar_t* letter, const wchar_t* format, double value) {
+  m_text += letter;
+  m_text += KyString().format(format, value);
+}
+
+void MsMTextContents::addRun(const MsText& run, bool isLast) {
+  const MsText::Rare& rare = run.getRare();
+  const bool isFraction = run.getParams().fractionBar != MsFractionBar::NoFraction;
+  if (rare.paragraph) addParagraph(*rare.paragraph);
+  if (isFraction || rare.field || !run.getText().isEmpty()) {
+    if (!m_before || !haveSameFont(run, *m_before)) addFont(run);
+    addSlant(run.getParams());
+    addLines(run.getParams());
+    addColor(run.getColor());
+    addSizes(run);
+    if (isFraction) {
+      addFraction(run);
+    } else if (!rare.field || !addField(*rare.field)) {
+      m_text += escapeRunText(run.getText());
+    }
+    m_before = &run;
+  }
+  measure(run, isLast);
+  addBreak(rare, isLast);
+}
+
+void MsMTextContents::addParagraph(const MsTextParagraph& paragraph) {
+  m_text += paragraph.indentation.toDwgCode(m_paragraph.indentation);
+  m_paragraph.indentation = paragraph.indentation;
+  const double height = std::abs(m_node.getTextHeight());
+  const double factor = paragraph.getDwgFactor(height);
+  if (!paragraph.hasOwnLineSpacing || !differs(factor, m_paragraph.getDwgFactor(height))) return;
+  addCode(paragraph.lineSpacingType == MsLineSpacingType::AtLeast ? L"\\pxsa" : L"\\pse", L"%.2f;", factor);
+  m_paragraph = paragraph;
+}
+
+void MsMTextContents::addFont(const MsText& run) {
+  const MsTextParams& params = run.getParams();
+  const MsFont* font = m_fonts.findOrCreateByNumber(run.getFont());
+  bool isBoldFace = false;
+  const KyString face = MsFonts::fontToFaceName(nameOf(font), isBoldFace);
+  const KyString charset = L"|c" + KyString(std::to_wstring(font ? font->getCharset() : kCharsetOfUnknownFonts));
+  if (font && font->getFontFileExtension() != L".shx") {
+    m_text += L"\\f" + face + (params.bold || isBoldFace ? L"|b1" : L"|b0") + (params.italic ? L"|i1" : L"|i0") +
+              charset + L"|p0;";
+    return;
+  }
+  m_text += L"\\F" + face;
+  if (font && params.bigFont) m_text += L"," + nameOf(m_fonts.findOrCreateByNumber(*params.bigFont));
+  m_text += charset + L";";
+}
+
+void MsMTextContents::addSlant(const MsTextParams& params) {
+  const double slant = !params.slant ? 0.0 : differs(*params.slant, 0.0) ? *params.slant : kItalicSlant;
+  if (differs(slant, m_slant)) addCode(KyDbMText::obliqueChange(), L"%.2f;", slant / kDegree);
+  m_slant = slant;
+}
+
+// A fraction has a line of its own, and begins no other.
+void MsMTextContents::addLines(const MsTextParams& params) {
+  const bool isFraction = params.fractionBar != MsFractionBar::NoFraction;
+  const auto change = [&](bool& isOn, bool isWanted, const wchar_t* on, const wchar_t* off) {
+    if (isOn == isWanted || (isWanted && isFraction)) return;
+    m_text += isWanted ? on : off;
+    isOn = isWanted;
+  };
+  change(m_isUnderlined, params.underlineOffset.has_value(), KyDbMText::underlineOn(), KyDbMText::underlineOff());
+  change(m_isOverlined, params.overlineOffset.has_value(), KyDbMText::overlineOn(), KyDbMText::overlineOff());
+}
+
+// Until the first code the letters have the colour of the entity, whatever a cell or a user makes of that.
+void MsMTextContents::addColor(std::uint32_t dgnColor) {
+  KyCmColor color;
+  if (dgnColor == (m_before ? m_before->getColor() : m_node.getColor())) return;
+  if (failed(convertColorDgn2Dwg(dgnColor, color))) return;  // the letters keep the one before
+  if (color.colorMethod() == ColorMethod::TrueColor) {
+    m_text += KyString().format(L"\\c%d;", color.red() | color.green() << 8 | color.blue() << 16);
+  } else {
+    m_text += KyDbMText::colorChange() + KyString().format(L"%d;", color.colorIndex());
+  }
+}
+
+// Height and width are factors on those in force. They are rounded as they are written, so that no error adds up.
+void MsMTextContents::addSizes(const MsText& run) {
+  const double height = std::abs(run.getHeight());
+  if (!(height >= kSmallestTextSize)) return;
+  const double spacing = run.getParams().characterSpacing;
+  const double tracking = spacing > kSmallestTextSize ? std::clamp(spacing / height, kLeastTracking, kMostTracking) : 1.0;
+  if (differs(tracking, m_tracking)) addCode(KyDbMText::trackChange(), L"%f;", tracking);
+  m_tracking = tracking;
+
+  const auto scale = [&](const wchar_t* letter, double& present, double wanted) {
+    const double factor = std::round(1e6 * wanted / present) / 1e6;
+    if (!(factor > 0.0) || !std::isfinite(factor) || std::abs(factor - 1.0) < 2e-6) return;
+    addCode(letter, L"%fx;", factor);
+    present *= factor;
+  };
+  scale(KyDbMText::heightChange(), m_height, height);
+  scale(KyDbMText::widthChange(), m_widthFactor, std::abs(run.getWidth()) / height);
+}
+
+void MsMTextContents::addFraction(const MsText& run) {
+  const MsTextParams& params = run.getParams();
+  m_alignment = KyDbMText::alignChange() + KyString().format(L"%d;", static_cast<int>(params.fractionAlignment));
+  const KyString& denominator = run.getRare().denominator;
+  m_text += KyDbMText::stackStart() + escapeStackText(run.getText());
+  m_text += params.fractionBar == MsFractionBar::Horizontal ? L'/'
+            : params.fractionBar == MsFractionBar::Diagonal ? L'#'
+                                                            : L'^';
+  if (denominator != L" ") m_text += escapeStackText(denominator);
+  m_text += L';';
+}
+
+bool MsMTextContents::addField(const MsFieldRecord& field) {
+  const MsFieldMap* map = MsFieldMap::current();
+  KyString code;
+  if (!map || failed(map->buildDwgFieldCode(field, code))) return false;
+  m_text += code;
+  return m_hasFields = true;
+}
+
+void MsMTextContents::addBreak(const MsText::Rare& run, bool isLast) {
+  // An empty line at the end only counts for a text that does not hang from its top.
+  if (isLast && convertTextJustDgn2Attachment(m_node.getJustification()) <= TextAttachment::TopRight) return;
+  if (run.breakCode) m_text += breakCodesToDwg({&*run.breakCode, 1});
+  // Where there is a width, the drawing breaks the lines by itself.
+  if (run.lineBreak && !m_node.wrapsLines()) m_text += L"\\P";
+}
+
+void MsMTextContents::measure(const MsText& run, bool isLast) {
+  const double letter = std::abs(run.getParams().vertical ? run.getHeight() : run.getWidth());
+  m_line += letter * static_cast<double>(run.getText().length() + (isLast ? 1 : 0));
+  m_longestLine = std::max(m_longestLine, m_line);
+  if (run.getRare().breakCode || run.getRare().lineBreak) m_line = 0.0;
+}

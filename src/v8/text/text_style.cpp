@@ -1,0 +1,260 @@
+#include "v8/text/text_style.h"
+
+#include "core/values/text_helpers.h"
+#include "core/values/units.h"
+#include "platform/dgn/dgn_text.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/runtime/gi.h"
+#include "v8/file/database.h"
+#include "v8/text/font.h"
+#include "v8/text/text_params.h"
+
+namespace {
+
+// The library's numbers of a style's properties.
+constexpr int kFont = 3, kBigFont = 4, kWidth = 5, kHeight = 6, kSlant = 7, kUnderline = 8, kOverline = 9, kItalic = 10,
+              kBold = 11, kBackwards = 41, kUpsideDown = 42, kVertical = 45;
+constexpr int kCarriedDoubles[] = {30, 24, 29};
+constexpr int kCarriedNumbers[] = {36, 39, 1, 15, 16, 17, 18, 20, 25, 21, 26, 22, 27};
+constexpr int kCarriedFlags[] = {2, 43, 38, 31, 12, 13, 23, 28};
+
+constexpr std::size_t kLongestName = 128;
+constexpr int kMostNameAttempts = 1024;
+constexpr double kLeastWidthFactor = 0.01, kMostWidthFactor = 100.0;  // the drawing's limits
+constexpr int kSymbolCharset = 2;
+constexpr const wchar_t* kPlainFontFile = L"txt.shx";
+
+MsFonts* currentFonts() {
+  MsDatabase* file = currentV8Database();
+  return file ? file->getFontHeader() : nullptr;
+}
+
+std::uint32_t resolveFont(MsFonts& table, const KyString& name) {
+  std::uint32_t number = 0;
+  return table.resolveFontName(name, number) ? number : 0;
+}
+
+std::uint32_t readFont(const DgnTextStyle& style, int property) {
+  const DgnFont* font = nullptr;
+  std::uint32_t number = 0;
+  if (style.GetProperty(property, font) != 0 || !font) return 0;
+  style.GetFile().GetDgnFontMapP()->GetFontNumber(number, *font, true);
+  return number == 0 && property == kFont ? getDgnFontNumberByName(font->GetName()) : number;
+}
+
+}  // namespace
+
+// ---- The file.
+
+template <class Visit>
+void MsTextStyle::properties(Visit visit) {
+  visit(kHeight, m_height);
+  visit(kWidth, m_width);
+  visit(kSlant, m_slant);
+  visit(kBold, m_fonts.bold);
+  visit(kItalic, m_fonts.italic);
+  visit(kUnderline, m_underlined);
+  visit(kOverline, m_overlined);
+  visit(kVertical, m_vertical);
+  visit(kBackwards, m_backwards);
+  visit(kUpsideDown, m_upsideDown);
+  for (std::size_t i = 0; i < m_carriedDoubles.size(); ++i) visit(kCarriedDoubles[i], m_carriedDoubles[i]);
+  for (std::size_t i = 0; i < m_carriedNumbers.size(); ++i) visit(kCarriedNumbers[i], m_carriedNumbers[i]);
+  for (std::size_t i = 0; i < m_carriedFlags.size(); ++i) visit(kCarriedFlags[i], m_carriedFlags[i]);
+}
+
+Status MsTextStyle::readFromDgn(const DgnTextStyle& style) {
+  setDgnElementId(style.GetID());
+  setName(style.GetName());
+  m_fonts.font = readFont(style, kFont);
+  m_fonts.bigFont = readFont(style, kBigFont);
+  properties([&](int number, auto& field) {
+    if (auto value = field; style.GetProperty(number, value) == 0) field = value;
+  });
+  for (double* size : {&m_height, &m_width, &m_slant}) {
+    if (!std::isfinite(*size)) *size = 0.0;
+  }
+  return Status::Ok;
+}
+
+Status MsTextStyle::writeToDgn(DgnFile& file) {
+  const std::shared_ptr<DgnTextStyle> style = DgnTextStyle::Create(getName(), file);
+  if (!style) return Status::DgnLibraryFailed;
+  MsFonts* fonts = currentFonts();
+  if (!fonts) return Status::MissingObject;
+  if (const DgnFont* font = fonts->findDgnFont(m_fonts.font)) style->SetProperty(kFont, font);
+  if (const DgnFont* font = m_fonts.bigFont ? fonts->findDgnFont(m_fonts.bigFont) : nullptr) {
+    style->SetProperty(kBigFont, font);
+  }
+  properties([&](int number, auto field) {
+    if (auto value = field; style->GetProperty(number, value) == 0 && value != field) style->SetProperty(number, field);
+  });
+  if (style->Add() != 0) return Status::DgnLibraryFailed;
+  setDgnElementId(style->GetID());
+  return Status::Ok;
+}
+
+// ---- To a drawing.
+
+Status MsTextStyle::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  KyString name = getName();
+  if (std::ranges::all_of(name, [](wchar_t letter) { return letter < 0x80; })) trimBlanks(name, TrimSide::Trailing);
+  auto record = std::make_unique<KyDbTextStyleTableRecord>();
+  Status status = Status::InvalidInput;
+  for (int attempt = 0; attempt < kMostNameAttempts && status == Status::InvalidInput; ++attempt) {
+    if (attempt > 0) name = file->nextAnonymousTextStyleName();
+    if (!name.isEmpty()) status = record->setName(file->legalizeTextStyleName(name, NameSide::Host));
+  }
+  if (succeeded(status)) object = std::move(record);
+  return status;
+}
+
+Status MsTextStyle::applyFontsToDwg(KyDbObjectId id) {
+  if (!kydbPeek<KyDbTextStyleTableRecord>(id)) return Status::MissingObject;
+  KyGiTextStyle style;  // without a name: the record keeps its own
+  if (Status status = toGiTextStyle(style); failed(status)) return status;
+  return style.toKyDbTextStyle(id);
+}
+
+Status MsTextStyle::toGiTextStyle(KyGiTextStyle& style) const {
+  if (Status status = applyDgnFontsToGiTextStyle(style, m_fonts, m_vertical); failed(status)) return status;
+  const bool hasHeight = std::abs(m_height) >= kSmallestTextSize;
+  style.setTextSize(convertLengthDgn2Dwg(std::abs(m_height)));
+  style.setXScale(hasHeight ? std::clamp(std::abs(m_width / m_height), kLeastWidthFactor, kMostWidthFactor) : 1.0);
+  style.setObliquingAngle(m_slant);
+  style.setVertical(m_vertical);
+  if (m_backwards && m_upsideDown) {
+    style.setBackward(true);
+    style.setUpsideDown(true);
+  }
+  style.setOverlined(m_overlined);
+  style.setUnderlined(m_underlined);
+  return Status::Ok;
+}
+
+Status applyDgnFontsToGiTextStyle(KyGiTextStyle& style, const MsDgnFonts& fonts, bool isVertical) {
+  MsFonts* table = currentFonts();
+  if (!table) return Status::MissingObject;
+  const MsFont* font = table->findOrCreateByNumber(fonts.font);
+  bool isBoldFace = false;
+  const KyString face = font ? MsFonts::fontToFaceName(font->getAnyName(), isBoldFace) : KyString();
+  Status status;
+  if (face.isEmpty() || (font->isTrueType() && isVertical)) {
+    status = style.setFileName(kPlainFontFile);
+  } else if (font->isTrueType()) {
+    const int charset = face.equalsNoCase(L"CityBlueprint") ? kSymbolCharset : 0;
+    status = style.setFont(face, fonts.bold || isBoldFace, fonts.italic, charset, 0, 0);
+  } else {
+    status = style.setFileName(face + font->getFontFileExtension());
+  }
+  const MsFont* big = fonts.bigFont ? table->findOrCreateByNumber(fonts.bigFont) : nullptr;
+  if (failed(status) || !big || big->getAnyName().isEmpty()) return status;
+  return style.setBigFontFileName(big->isTrueType() ? big->getAnyName()
+                                                    : big->getAnyName() + big->getFontFileExtension());
+}
+
+// ---- From a drawing.
+
+Status MsTextStyle::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  handled = false;
+  if (!object) return Status::InvalidInput;
+  if (!KyDbTextStyleTableRecord::cast(object)) return Status::MissingObject;
+  KyGiTextStyle style;
+  if (Status status = style.fromKyDbTextStyle(object->objectId()); failed(status)) return status;
+  if (Status status = fromGiTextStyle(style); failed(status)) return status;
+  handled = !getName().isEmpty();
+  return Status::Ok;
+}
+
+Status MsTextStyle::fromGiTextStyle(const KyGiTextStyle& style) {
+  MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  const KyString name = file->legalizeTextStyleName(
+      style.styleName().isEmpty() ? file->nextAnonymousTextStyleName() : style.styleName(), NameSide::Dgn);
+  setName(name.length() > kLongestName + 1 ? name.left(kLongestName) : name);
+  if (Status status = giTextStyleToDgnFonts(style, m_fonts); failed(status)) return status;
+  m_height = convertLengthDwg2Dgn(style.textSize());
+  m_width = style.xScale() * m_height;
+  m_slant = style.obliquingAngle();
+  m_fonts.italic |= m_slant != 0.0;  // only italic letters can lean
+  m_vertical = style.isVertical();
+  m_backwards = style.isBackward();
+  m_upsideDown = style.isUpsideDown();
+  m_overlined = style.isOverlined();
+  m_underlined = style.isUnderlined();
+  return Status::Ok;
+}
+
+Status giTextStyleToDgnFonts(const KyGiTextStyle& style, MsDgnFonts& fonts) {
+  MsFonts* table = currentFonts();
+  if (!table) return Status::MissingObject;
+  KyString name;
+  int charset, pitch, family;
+  if (Status status = style.font(name, fonts.bold, fonts.italic, charset, pitch, family); failed(status)) return status;
+  if (name.isEmpty()) name = withShapeExtension(style.fileName());
+  if (name.isEmpty() || name == L"txt") name = kPlainFontFile;
+  fonts.font = resolveFont(*table, MsFonts::faceToFontName(name));
+  fonts.bigFont = resolveFont(*table, withShapeExtension(style.bigFontFileName()));
+  return Status::Ok;
+}
+
+// ---- The table.
+
+MsTextStyle* MsTextStyles::addStyle(std::unique_ptr<MsTextStyle> style) {
+  if (MsTableEntry* present = findEntry(style->getName())) return static_cast<MsTextStyle*>(present);
+  if (!getDatabase()) return nullptr;
+  if (style->getElementId() == 0) style->setElementId(getDatabase()->nextElementId(TransDirection::Export));
+  if (add(*style) != Added::Yes) return nullptr;
+  MsTextStyle& entry = *style;
+  getHeader()->addChild(std::move(style));
+  if (entry.getStyleNumber() == 0) entry.setStyleNumber(m_highestNumber + 1);
+  m_highestNumber = std::max(m_highestNumber, entry.getStyleNumber());
+  m_byElementId.emplace(entry.getDgnElementId(), &entry);
+  for (std::uint32_t font : {entry.getFontNumber(), entry.getBigFontNumber()}) {
+    MsTextStyle*& first = m_byFont[entry.isBold()][font];
+    if (!first || entry.getName() < first->getName()) first = &entry;
+  }
+  return &entry;
+}
+
+MsTextStyle* MsTextStyles::findByElementId(std::uint64_t dgnId) const {
+  const auto found = m_byElementId.find(dgnId);
+  return dgnId == 0 || found == m_byElementId.end() ? nullptr : found->second;
+}
+
+MsTextStyle* MsTextStyles::findByEntryId(std::uint64_t translatorId) const {
+  return static_cast<MsTextStyle*>(findEntry(translatorId));
+}
+
+MsTextStyle* MsTextStyles::findByFontAndBold(const KyString& fontName, bool isBold) {
+  MsFonts* fonts = getDatabase() ? getDatabase()->getFontHeader() : nullptr;
+  std::uint32_t number;
+  if (!fonts || !fonts->resolveFontName(fontName, number)) return nullptr;
+  const auto found = m_byFont[isBold].find(number);
+  return found == m_byFont[isBold].end() ? nullptr : found->second;
+}
+
+Status MsTextStyleHeader::setContext(MsDatabase& file) {
+  m_table.bind(&file, this);
+  return Status::Ok;
+}
+
+Status MsTextStyleHeader::loadAll(DgnFile& file) {
+  for (const auto& stored : TextStyleCollection(file)) {
+    auto style = std::make_unique<MsTextStyle>();
+    if (Status status = style->readFromDgn(*stored); failed(status)) return status;
+    m_table.addStyle(std::move(style));
+  }
+  return Status::Ok;
+}
+
+Status MsTextStyleHeader::saveAll(DgnFile& file) {
+  for (const auto& [name, entry] : m_table.entriesByName()) {
+    auto& style = static_cast<MsTextStyle&>(*entry);
+    // Texts carry their whole look themselves, and do without a style that was not written.
+    if (succeeded(style.writeToDgn(file))) m_table.m_byElementId.emplace(style.getDgnElementId(), &style);
+  }
+  return Status::Ok;
+}
