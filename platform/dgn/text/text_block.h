@@ -95,7 +95,7 @@ struct DgnTextField {
   std::uint32_t property = 0;
   std::uint32_t textCase = 0;  // 0 to 4
   std::array<bool, 3> fileNameParts{};
-  std::uint32_t sizeFormat = 0;
+  KyString sizeFormat{};
   KyString dateFormat{};
   DGN_FIELDS(property, textCase, fileNameParts, sizeFormat, dateFormat)
 };
@@ -197,7 +197,7 @@ struct FieldWriterV0 {
   static void AppendAuthorField(TextBlock& block, const KyString& value, std::uint32_t textCase);
   static void AppendFileNameField(TextBlock& block, const KyString& value, std::array<bool, 3> parts,
                                   std::uint32_t textCase);
-  static void AppendFileSizeField(TextBlock& block, const KyString& value, std::uint32_t format);
+  static void AppendFileSizeField(TextBlock& block, const KyString& value, const KyString& format);
   static void AppendDateCreatedField(TextBlock& block, const KyString& value, const KyString& format,
                                      std::uint32_t textCase);
   static void AppendDatePlottedField(TextBlock& block, const KyString& value, const KyString& format,

@@ -24,6 +24,9 @@
 // Splines and multilines
 
 // Texts
+#include "v8/text/font.h"
+#include "v8/text/text_node.h"
+#include "v8/text/text_style.h"
 
 // Cells and tags
 
@@ -98,6 +101,9 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
     // Splines and multilines
 
     // Texts
+    case dgntype::kTextNode:
+    case dgntype::kText:
+      return MsTextNode::create(is3d, type);
 
     // Cells and tags
 

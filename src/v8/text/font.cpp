@@ -1,6 +1,6 @@
 #include "v8/text/font.h"
 
-#include "platform/dgn/dgn_text.h"
+#include "platform/dgn/tables/fonts.h"
 #include "platform/system/code_pages.h"
 #include "v8/file/database.h"
 
@@ -12,7 +12,6 @@ constexpr std::uint32_t kWithoutFile = 300, kShapeFonts = 512, kTrueTypeFonts = 
 constexpr std::uint32_t kFreeShapeFonts = 611, kFreeTrueTypeFonts = 1290;
 constexpr std::uint32_t kPlaceholders = 256;
 
-constexpr int kAnyFont = 95, kTextFont = 11;  // what the library is asked to search among
 constexpr std::size_t kExtensionLength = 4;
 
 KyString withoutExtension(const KyString& name) {
@@ -50,11 +49,9 @@ Status MsFont::readFromDgn(const DgnFont& font, DgnFile& file) {
 Status MsFont::writeToDgn(DgnFile& file) const {
   DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(file);
   if (!numbers) return Status::NoVertexIterator;
-  const DgnFont* font = DgnFontManager::FindSystemFont(getName(), kAnyFont);
-  if (!font) font = DgnFontManager::GetDefaultTrueTypeFont();
-  if (!font) return Status::NoFileName;
+  const DgnFont* font = DgnFontManager::FindSystemFont(getName());
   std::uint32_t number;  // the file has numbers of its own
-  numbers->GetFontNumber(number, *font, true);
+  numbers->GetFontNumber(number, font ? *font : DgnFontManager::GetDefaultTrueTypeFont(), true);
   return Status::Ok;
 }
 
@@ -141,10 +138,10 @@ void MsFonts::index(MsFont& font) {
 // The numbers that an export gives out are not those of the file, so the name decides wherever there is one.
 const DgnFont* MsFonts::findDgnFont(std::uint32_t number) {
   DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(*getDatabase()->getDgnFile());
-  const DgnFont* mapped = numbers ? numbers->GetFontP(static_cast<std::uint16_t>(number)) : nullptr;
+  const DgnFont* mapped = numbers ? numbers->GetFontP(number) : nullptr;
   const MsFont* font = mapped ? findByNumber(number) : findOrCreateByNumber(number);
   if (!font || (mapped && font->getName() == mapped->GetName())) return mapped;
-  return DgnFontManager::FindSystemFont(font->getName(), kTextFont);
+  return DgnFontManager::FindSystemFont(font->getName());
 }
 
 KyString MsFonts::fontToFaceName(const KyString& name, bool& isBold) {
@@ -169,7 +166,7 @@ Status MsFontHeader::setContext(MsDatabase& file) {
 Status MsFontHeader::loadFonts(DgnFile& file) {
   DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(file);
   if (!numbers) return Status::NoVertexIterator;
-  for (const DgnFont* used : numbers->CreateUsedFontList(kAnyFont)) {
+  for (const DgnFont* used : numbers->CreateUsedFontList()) {
     auto font = std::make_unique<MsFont>();
     if (used && succeeded(font->readFromDgn(*used, file))) m_table.addFont(std::move(font));
   }

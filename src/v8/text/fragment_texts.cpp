@@ -72,6 +72,7 @@ MsText& MsFragmentTexts::makeTextFromFragment(const KyDbMTextFragment& fragment,
   if (fragment.isUnderlined) params.underlineOffset = kLineOffset * height;
   if (fragment.isOverlined) params.overlineOffset = kLineOffset * height;
   params.characterSpacing = fragment.trackingFactor * height;
+  params.background = m_node.getParams().background;
   params.vertical = m_node.getParams().vertical;
   text.setJustification(params.vertical ? dgnjustification::kLeftTop : dgnjustification::kLeftBaseline);
   text.place().setFromDwg(fragment.location, fragment.normal, fragment.direction, text.is3d(), params.backwards);

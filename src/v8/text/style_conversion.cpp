@@ -1,7 +1,7 @@
 #include "v8/text/style_conversion.h"
 
 #include "core/session/trans_context.h"
-#include "platform/dgn/dgn_text.h"
+#include "platform/dgn/tables/text_style.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
 #include "text/text_styles.h"

@@ -11,7 +11,7 @@ class DgnFile;
 class KyDbText;
 class KyGiTextStyle;
 class MsTextStyle;
-class RunPropertiesBase;
+struct RunProperties;
 struct MsDwgStyleRecord;
 struct MsFieldRecord;
 
@@ -49,13 +49,12 @@ class MsText : public MsGrElement {
     std::optional<MsTextParagraph> paragraph;  // that begins with this run, or, on export, behind this break
     std::shared_ptr<const MsFieldRecord> field;
     KyString dwgFieldCode;  // export: the text is the value of this field
-    std::optional<MsTextBackground> background;
   };
   const Rare& getRare() const;
   Rare& rare();
 
   // Font, size and look of a run or a drawn string of the library.
-  void readRunProperties(const RunPropertiesBase& run, DgnFile& file);
+  void readRunProperties(const RunProperties& run, DgnFile& file);
 
   [[nodiscard]] Status fromElement(const ElementHandle&) override { return Status::InvalidInput; }
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
@@ -66,8 +65,8 @@ class MsText : public MsGrElement {
   void getRange() override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
   [[nodiscard]] Status toElement(EditElementHandle& handle) override;
-  // As the next run of the block, with or without a colour of its own.
-  [[nodiscard]] Status setRunProperties(TextBlock& block, std::optional<std::uint32_t> color) const;
+  // As the next run of the block.
+  [[nodiscard]] Status setRunProperties(TextBlock& block) const;
   void appendContents(TextBlock& block) const;
 
  protected:

@@ -11,6 +11,7 @@ class KyDbField;
 class KyDbMText;
 class MsDatabase;
 class MsTextRunRecord;
+struct DgnTextRun;
 
 class MsTextNode : public MsGrElement {
  public:
@@ -55,12 +56,16 @@ class MsTextNode : public MsGrElement {
  private:
   friend class MsMTextContents;
   friend class TextNodeGraphicsProcessor;
-  struct Export;
-  struct ExportDeleter {
-    void operator()(Export* data) const;
+  struct Export {
+    std::vector<std::unique_ptr<MsText>> runs;  // breaks too
+    const MsTextStyle* style = nullptr;
+    std::uint32_t color = 0;  // of the entity: runs that have it follow the node's
+    bool isCell = false;
+    std::shared_ptr<TextBlock> block;  // from createElement to toElement
   };
 
   [[nodiscard]] Status readTextElement(const ElementHandle& handle, DgnFile& file);
+  MsText& readRun(const DgnTextRun& run, DgnFile& file);
   void adjustSingleLineOrigin();
   bool wrapsLines() const { return m_isAlongElement || m_documentWidth > 1.0; }
 
@@ -74,10 +79,10 @@ class MsTextNode : public MsGrElement {
   [[nodiscard]] Status takeBackground(const KyDbMText& mtext);
   void linkFields(MsDatabase& file);
   bool needsExportCell(const KyString& contents, const MsTextRunRecord& record) const;
-  void exportAsCell();
-  std::uint32_t colorOf(const MsText& run) const;
+  [[nodiscard]] Status exportAsCell(EditElementHandle& handle, DgnModelRef& model);
+  void passOnColor();
   void setParagraphProperties(TextBlock& block, const MsTextParagraph& paragraph) const;
-  [[nodiscard]] Status buildTextBlock(DgnModelRef& model, std::shared_ptr<TextBlock>& block) const;
+  [[nodiscard]] Status buildTextBlock(DgnModelRef& model, std::shared_ptr<TextBlock>& block);
 
   std::uint32_t m_font = 1;
   std::uint16_t m_justification = 1;
@@ -89,11 +94,10 @@ class MsTextNode : public MsGrElement {
   double m_documentWidth = 1.0;  // where lines wrap; up to 1: nowhere
   double m_nominalHeight = 1.0;
   MsTextPlace m_place;
-  MsTextParams m_params;  // style, direction and mirroring
-  std::optional<MsTextBackground> m_background;
+  MsTextParams m_params;  // style, direction, mirroring and background
   DgnModelRef* m_model = nullptr;  // that it was read from
   KyDbObjectId m_field;
-  std::unique_ptr<Export, ExportDeleter> m_export;
+  std::unique_ptr<Export> m_export;
 };
 
 class MsTextNode2D final : public MsTextNode {

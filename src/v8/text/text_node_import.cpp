@@ -126,13 +126,14 @@ Status MsTextNode::applyTextStyle(KyDbMText& mtext) const {
 }
 
 Status MsTextNode::applyBackground(KyDbMText& mtext) const {
+  const std::optional<MsTextBackground>& background = m_params.background;
   KyCmColor color;
-  if (!m_background || failed(convertColorDgn2Dwg(m_background->color, color))) return Status::Ok;  // without it
+  if (!background || failed(convertColorDgn2Dwg(background->color, color))) return Status::Ok;  // without it
   FirstFailure result;
   result.add(mtext.setBackgroundFill(true));
-  result.add(mtext.setUseBackgroundColor(m_background->color == MsTextBackground::kOfTheView));
+  result.add(mtext.setUseBackgroundColor(background->color == MsTextBackground::kOfTheView));
   result.add(mtext.setBackgroundFillColor(color));
-  const double scale = m_background->scale;
+  const double scale = background->scale;
   result.add(mtext.setBackgroundScaleFactor(scale > kLeastBackground ? std::min(scale, kMostBackground) : 1.0));
   return result.status();
 }

@@ -31,6 +31,7 @@ struct MsTextParams {
   std::optional<double> slant;
   std::optional<double> underlineOffset;  // a text has the line when it has its distance
   std::optional<double> overlineOffset;
+  std::optional<MsTextBackground> background;
   double characterSpacing = 0.0;  // from one letter to the next; 0: as the font has it
   bool bold = false;
   bool italic = false;

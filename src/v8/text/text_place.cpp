@@ -1,7 +1,7 @@
 #include "v8/text/text_place.h"
 
 #include "core/values/units.h"
-#include "platform/dgn/dgn_text.h"
+#include "platform/dgn/text/text_block.h"
 #include "text/text_placement.h"
 
 void MsTextPlace::setFromDwg(const KyGePoint3d& location, const KyGeVector3d& normal, const KyGeVector3d& direction,
@@ -16,12 +16,12 @@ void MsTextPlace::setFromDwg(const KyGePoint3d& location, const KyGeVector3d& no
 void MsTextPlace::setOrientationFromMatrix(const rotMatrix& matrix) {
   rotMatrix transposed = matrix;
   transposed.Transpose();
-  orientation.setFromRotMatrix(transposed.m);
+  orientation.setFromRotMatrix(transposed.form);
 }
 
 void MsTextPlace::applyTo(TextBlock& block) const {
   rotMatrix matrix;
-  orientation.toRotMatrix(matrix.m);
+  orientation.toRotMatrix(matrix.form);
   block.SetUserOrigin(origin);
   block.SetOrientation(matrix);
 }

@@ -2,7 +2,8 @@
 
 #include "core/values/text_helpers.h"
 #include "core/values/units.h"
-#include "platform/dgn/dgn_text.h"
+#include "platform/dgn/file/dgn_file.h"
+#include "platform/dgn/tables/text_style.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/runtime/gi.h"
 #include "v8/file/database.h"
@@ -11,9 +12,8 @@
 
 namespace {
 
-// The library's numbers of a style's properties.
-constexpr int kFont = 3, kBigFont = 4, kWidth = 5, kHeight = 6, kSlant = 7, kUnderline = 8, kOverline = 9, kItalic = 10,
-              kBold = 11, kBackwards = 41, kUpsideDown = 42, kVertical = 45;
+using enum TextStyleProperty;
+// The numbers of the properties that are only carried.
 constexpr int kCarriedDoubles[] = {30, 24, 29};
 constexpr int kCarriedNumbers[] = {36, 39, 1, 15, 16, 17, 18, 20, 25, 21, 26, 22, 27};
 constexpr int kCarriedFlags[] = {2, 43, 38, 31, 12, 13, 23, 28};
@@ -34,13 +34,35 @@ std::uint32_t resolveFont(MsFonts& table, const KyString& name) {
   return table.resolveFontName(name, number) ? number : 0;
 }
 
-std::uint32_t readFont(const DgnTextStyle& style, int property) {
-  const DgnFont* font = nullptr;
+std::uint32_t readFont(const DgnTextStyle& style, TextStyleProperty property) {
+  const DgnFont* font = style.GetFont(property);
   std::uint32_t number = 0;
-  if (style.GetProperty(property, font) != 0 || !font) return 0;
-  style.GetFile().GetDgnFontMapP()->GetFontNumber(number, *font, true);
-  return number == 0 && property == kFont ? getDgnFontNumberByName(font->GetName()) : number;
+  if (!font) return 0;
+  style.GetFile()->GetDgnFontMapP()->GetFontNumber(number, *font, true);
+  return number == 0 && property == Font ? getDgnFontNumberByName(font->GetName()) : number;
 }
+
+struct PropertyReader {
+  const DgnTextStyle& style;
+  void operator()(TextStyleProperty property, bool& field) const { field = style.GetBool(property); }
+  void operator()(TextStyleProperty property, std::uint32_t& field) const { field = style.GetUInt32(property); }
+  void operator()(TextStyleProperty property, double& field) const {
+    field = std::isfinite(style.GetDouble(property)) ? style.GetDouble(property) : 0.0;
+  }
+};
+
+struct PropertyWriter {  // of what differs from a new style's
+  DgnTextStyle& style;
+  void operator()(TextStyleProperty property, std::uint32_t field) const {
+    if (field != style.GetUInt32(property)) style.SetUInt32(property, field);
+  }
+  void operator()(TextStyleProperty property, bool field) const {
+    if (field != style.GetBool(property)) style.SetBool(property, field);
+  }
+  void operator()(TextStyleProperty property, double field) const {
+    if (field != style.GetDouble(property)) style.SetDouble(property, field);
+  }
+};
 
 }  // namespace
 
@@ -48,32 +70,27 @@ std::uint32_t readFont(const DgnTextStyle& style, int property) {
 
 template <class Visit>
 void MsTextStyle::properties(Visit visit) {
-  visit(kHeight, m_height);
-  visit(kWidth, m_width);
-  visit(kSlant, m_slant);
-  visit(kBold, m_fonts.bold);
-  visit(kItalic, m_fonts.italic);
-  visit(kUnderline, m_underlined);
-  visit(kOverline, m_overlined);
-  visit(kVertical, m_vertical);
-  visit(kBackwards, m_backwards);
-  visit(kUpsideDown, m_upsideDown);
-  for (std::size_t i = 0; i < m_carriedDoubles.size(); ++i) visit(kCarriedDoubles[i], m_carriedDoubles[i]);
-  for (std::size_t i = 0; i < m_carriedNumbers.size(); ++i) visit(kCarriedNumbers[i], m_carriedNumbers[i]);
-  for (std::size_t i = 0; i < m_carriedFlags.size(); ++i) visit(kCarriedFlags[i], m_carriedFlags[i]);
+  visit(Height, m_height);
+  visit(Width, m_width);
+  visit(Slant, m_slant);
+  visit(Bold, m_fonts.bold);
+  visit(Italic, m_fonts.italic);
+  visit(Underline, m_underlined);
+  visit(Overline, m_overlined);
+  visit(Vertical, m_vertical);
+  visit(Backwards, m_backwards);
+  visit(UpsideDown, m_upsideDown);
+  for (std::size_t i = 0; i < m_carriedDoubles.size(); ++i) visit(TextStyleProperty(kCarriedDoubles[i]), m_carriedDoubles[i]);
+  for (std::size_t i = 0; i < m_carriedNumbers.size(); ++i) visit(TextStyleProperty(kCarriedNumbers[i]), m_carriedNumbers[i]);
+  for (std::size_t i = 0; i < m_carriedFlags.size(); ++i) visit(TextStyleProperty(kCarriedFlags[i]), m_carriedFlags[i]);
 }
 
 Status MsTextStyle::readFromDgn(const DgnTextStyle& style) {
   setDgnElementId(style.GetID());
   setName(style.GetName());
-  m_fonts.font = readFont(style, kFont);
-  m_fonts.bigFont = readFont(style, kBigFont);
-  properties([&](int number, auto& field) {
-    if (auto value = field; style.GetProperty(number, value) == 0) field = value;
-  });
-  for (double* size : {&m_height, &m_width, &m_slant}) {
-    if (!std::isfinite(*size)) *size = 0.0;
-  }
+  m_fonts.font = readFont(style, Font);
+  m_fonts.bigFont = readFont(style, BigFont);
+  properties(PropertyReader{style});
   return Status::Ok;
 }
 
@@ -82,14 +99,12 @@ Status MsTextStyle::writeToDgn(DgnFile& file) {
   if (!style) return Status::DgnLibraryFailed;
   MsFonts* fonts = currentFonts();
   if (!fonts) return Status::MissingObject;
-  if (const DgnFont* font = fonts->findDgnFont(m_fonts.font)) style->SetProperty(kFont, font);
+  if (const DgnFont* font = fonts->findDgnFont(m_fonts.font)) style->SetFont(Font, font);
   if (const DgnFont* font = m_fonts.bigFont ? fonts->findDgnFont(m_fonts.bigFont) : nullptr) {
-    style->SetProperty(kBigFont, font);
+    style->SetFont(BigFont, font);
   }
-  properties([&](int number, auto field) {
-    if (auto value = field; style->GetProperty(number, value) == 0 && value != field) style->SetProperty(number, field);
-  });
-  if (style->Add() != 0) return Status::DgnLibraryFailed;
+  properties(PropertyWriter{*style});
+  if (failed(style->Add())) return Status::DgnLibraryFailed;
   setDgnElementId(style->GetID());
   return Status::Ok;
 }
