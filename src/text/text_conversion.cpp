@@ -36,7 +36,8 @@ Status takeLine(const KyDbText& text, TextAttachment attachment, KyDbMText& mtex
 // Where the first letter stands decides, not the alignment point: the two kinds of text measure from it differently.
 KyGeVector3d fromFirstLetter(const KyDbMText& mtext) {
   KyGeVector3d way;
-  mtext.explodeFragments([&](const KyDbMTextFragment& first) { return way = mtext.location() - first.location, false; });
+  mtext.explodeFragments(
+      [&](const KyDbMTextFragment& first) { return way = mtext.location() - first.location, false; });
   return way;
 }
 

@@ -33,7 +33,9 @@ struct MsV7TextAttributes {
 
   void setCharacterSpacing(double spacing) { hasCharacterSpacing = true, characterSpacing = spacing; }
   void setSlant(double angle) { hasSlant = true, slant = angle; }
-  void setUnderlineSpacing(double textHeight) { hasUnderline = true, underlineSpacing = 0.2 * v7::kTextSizeUnit * textHeight; }
+  void setUnderlineSpacing(double textHeight) {
+    hasUnderline = true, underlineSpacing = 0.2 * v7::kTextSizeUnit * textHeight;
+  }
 
   // The size is that of the linkage behind its id.
   [[nodiscard]] Status read(std::uint32_t size, MsByteStream& stream);

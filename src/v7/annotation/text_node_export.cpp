@@ -102,7 +102,8 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
   return Status::Ok;
 }
 
-std::unique_ptr<MsV7Text> MsV7TextNode::makeV7TextFromFragment(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const {
+std::unique_ptr<MsV7Text> MsV7TextNode::makeV7TextFromFragment(const KyDbMTextFragment& fragment,
+                                                               MsV7TextPlace::Seen seen) const {
   std::unique_ptr<MsV7Text> text = MsV7Text::create(is3D());
   text->setLevel(getLevel());
   text->setLineStyle(getLineStyle());

@@ -46,6 +46,10 @@ std::unique_ptr<MsElement> createTableEntry(std::uint32_t kind) {
   switch (kind) {
     case dgntable::kLevels:
       return std::make_unique<MsLevel>();
+    case dgntable::kFonts:
+      return std::make_unique<MsFont>();
+    case dgntable::kTextStyles:
+      return std::make_unique<MsTextStyle>();
     case dgntable::kDimStyles:
       return std::make_unique<MsDimStyle>();
     case dgntable::kMLineStyles:
@@ -65,6 +69,10 @@ std::unique_ptr<MsElement> createTableHeader(std::uint32_t kind) {
   switch (kind) {
     case dgntable::kLevels:
       return std::make_unique<MsLevelHeader>();
+    case dgntable::kFonts:
+      return std::make_unique<MsFontHeader>();
+    case dgntable::kTextStyles:
+      return std::make_unique<MsTextStyleHeader>();
     case dgntable::kDimStyles:
       return std::make_unique<MsDimStyleHeader>();
     case dgntable::kMLineStyles:
@@ -127,8 +135,8 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
   }
 }
 
-std::unique_ptr<MsElement> createSingleLineText([[maybe_unused]] bool is3d) {
-  return nullptr;  // SEAM(text): either<MsText2D, MsText3D>(is3d)
+std::unique_ptr<MsElement> createSingleLineText(bool is3d) {
+  return MsText::create(is3d);
 }
 
 std::unique_ptr<MsElement> MsElement::createForTableType(std::uint32_t type, std::uint32_t kind) {

@@ -6,7 +6,8 @@
 namespace {
 
 // By the library's number, from 1.
-constexpr std::wstring_view kProperties[] = {L"Author", L"FileName", L"FileSize", L"CreateDate", L"PlotDate", L"SaveDate"};
+constexpr std::wstring_view kProperties[] = {L"Author",     L"FileName", L"FileSize",
+                                             L"CreateDate", L"PlotDate", L"SaveDate"};
 constexpr std::uint8_t kCapitals = 1;  // the one case that both sides mean alike
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "platform/dgn/tables/fonts.h"
 #include "platform/system/code_pages.h"
+#include "util/maps.h"
 #include "v8/file/database.h"
 
 namespace {
@@ -16,7 +17,8 @@ constexpr std::size_t kExtensionLength = 4;
 
 KyString withoutExtension(const KyString& name) {
   const std::size_t dot = name.find(L".");
-  const bool hasOne = dot != KyString::npos && dot > 0 && dot + kExtensionLength == name.length() && name[dot + 1] != L' ';
+  const bool hasOne =
+      dot != KyString::npos && dot > 0 && dot + kExtensionLength == name.length() && name[dot + 1] != L' ';
   return hasOne ? name.left(dot) : name;
 }
 
@@ -59,11 +61,8 @@ bool MsFonts::resolveFontName(const KyString& name, std::uint32_t& number, bool 
   if (name.isEmpty()) return false;
   const KyString baseName = withoutExtension(name);
   const bool isShapeFile = baseName != name && name.right(kExtensionLength).equalsNoCase(L".shx");
-  const auto lookUp = [](const auto& fonts, const KyString& key) {
-    const auto found = fonts.find(key);
-    return found == fonts.end() ? nullptr : found->second;
-  };
-  const MsFont* font = isShapeFile ? lookUp(m_shapeFonts, name) : lookUp(m_byAnyName, baseName);
+  const MsFont* font = isShapeFile ? findValue(m_shapeFonts, name).value_or(nullptr)
+                                   : findValue(m_byAnyName, baseName).value_or(nullptr);
   if (!font && name.length() > 5 && name.left(3).equalsNoCase(L"dgn")) {
     number = static_cast<std::uint32_t>(leadingInteger(name.view().substr(3, 3)));
     return true;
@@ -99,10 +98,7 @@ std::uint32_t MsFonts::findFreeNumber(std::uint32_t first) {
   return number;
 }
 
-MsFont* MsFonts::findByNumber(std::uint32_t number) const {
-  const auto found = m_byNumber.find(number);
-  return found == m_byNumber.end() ? nullptr : found->second;
-}
+MsFont* MsFonts::findByNumber(std::uint32_t number) const { return findValue(m_byNumber, number).value_or(nullptr); }
 
 MsFont* MsFonts::findOrCreateByNumber(std::uint32_t number) {
   if (MsFont* font = findByNumber(number); font || number >= kPlaceholders) return font;

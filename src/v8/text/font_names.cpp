@@ -159,7 +159,8 @@ std::span<const MsKnownFont> knownFontTable() { return kKnownFonts; }
 std::span<const MsFaceName> faceNameTable() { return kFaceNames; }
 
 std::uint32_t getDgnFontNumberByName(const KyString& name) {
-  const auto row = std::ranges::find_if(kDgnFonts, [&](const MsKnownFont& font) { return name.equalsNoCase(font.name); });
+  const auto row =
+      std::ranges::find_if(kDgnFonts, [&](const MsKnownFont& font) { return name.equalsNoCase(font.name); });
   return row == std::end(kDgnFonts) ? 0 : row->number;
 }
 

@@ -126,7 +126,8 @@ void MsMTextContents::addSizes(const MsText& run) {
   const double height = std::abs(run.getHeight());
   if (!(height >= kSmallestTextSize)) return;
   const double spacing = run.getParams().characterSpacing;
-  const double tracking = spacing > kSmallestTextSize ? std::clamp(spacing / height, kLeastTracking, kMostTracking) : 1.0;
+  const double tracking =
+      spacing > kSmallestTextSize ? std::clamp(spacing / height, kLeastTracking, kMostTracking) : 1.0;
   if (differs(tracking, m_tracking)) addCode(KyDbMText::trackChange(), L"%f;", tracking);
   m_tracking = tracking;
 

@@ -76,7 +76,8 @@ Status findOrCreateDwgTextStyle(KyDbObjectId& style, std::uint64_t entryId, std:
   if (!file) return entryId ? Status::Ok : Status::InvalidInput;
   if (entryId != 0) {
     if (!file->getTextStyleHeader()) return Status::OutOfMemory;
-    if (MsTextStyle* entry = file->getTextStyleHeader()->findByEntryId(entryId)) return deriveDwgTextStyle(*entry, style);
+    if (MsTextStyle* entry = file->getTextStyleHeader()->findByEntryId(entryId))
+      return deriveDwgTextStyle(*entry, style);
   }
   StylesOfFonts& styles = file->conversionData<StylesOfFonts>();
   KyDbObjectId& known = (isVertical ? styles.vertical : styles.horizontal)[font];

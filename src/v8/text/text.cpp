@@ -4,6 +4,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/dgn/text/text_element.h"
+#include "platform/host/annotation/text_frame.h"
 #include "text/text_placement.h"
 #include "v8/file/database.h"
 #include "v8/text/field.h"
@@ -238,8 +239,9 @@ Status MsText::setRunProperties(TextBlock& block) const {
   run.SetShouldUseBackground(m_params.background.has_value());
   if (const std::optional<MsTextBackground>& background = m_params.background) {
     const double gap = std::abs(1.0 - background->scale);
-    run.SetBackgroundStyle(
-        {.fillColor = background->color, .borderColor = background->color, .borderGap = {gap * m_width, gap * m_height}});
+    run.SetBackgroundStyle({.fillColor = background->color,
+                            .borderColor = background->color,
+                            .borderGap = {gap * m_width, gap * m_height}});
   }
   if (m_params.characterSpacing != 0.0) {
     run.SetCharacterSpacingType(kSpacingInHeights);

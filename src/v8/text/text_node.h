@@ -94,7 +94,7 @@ class MsTextNode : public MsGrElement {
   double m_documentWidth = 1.0;  // where lines wrap; up to 1: nowhere
   double m_nominalHeight = 1.0;
   MsTextPlace m_place;
-  MsTextParams m_params;  // style, direction, mirroring and background
+  MsTextParams m_params;           // style, direction, mirroring and background
   DgnModelRef* m_model = nullptr;  // that it was read from
   KyDbObjectId m_field;
   std::unique_ptr<Export> m_export;

@@ -118,9 +118,8 @@ Status MsTextNode::applyTextStyle(KyDbMText& mtext) const {
   result.add(mtext.setTextStyle(style));
   result.add(mtext.setFlowDirection(record && record->isVertical() == m_params.vertical ? TextFlow::ByStyle : own));
   result.add(mtext.setTextHeight(convertLengthDgn2Dwg(height)));
-  result.add(mtext.setLineSpacingStyle(m_paragraph.lineSpacingType == MsLineSpacingType::AtLeast
-                                           ? LineSpacing::AtLeast
-                                           : LineSpacing::Exactly));
+  result.add(mtext.setLineSpacingStyle(
+      m_paragraph.lineSpacingType == MsLineSpacingType::AtLeast ? LineSpacing::AtLeast : LineSpacing::Exactly));
   result.add(mtext.setLineSpacingFactor(m_paragraph.getDwgFactor(height)));
   return result.status();
 }

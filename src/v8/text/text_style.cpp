@@ -6,6 +6,7 @@
 #include "platform/dgn/tables/text_style.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/runtime/gi.h"
+#include "util/maps.h"
 #include "v8/file/database.h"
 #include "v8/text/font.h"
 #include "v8/text/text_params.h"
@@ -80,8 +81,10 @@ void MsTextStyle::properties(Visit visit) {
   visit(Vertical, m_vertical);
   visit(Backwards, m_backwards);
   visit(UpsideDown, m_upsideDown);
-  for (std::size_t i = 0; i < m_carriedDoubles.size(); ++i) visit(TextStyleProperty(kCarriedDoubles[i]), m_carriedDoubles[i]);
-  for (std::size_t i = 0; i < m_carriedNumbers.size(); ++i) visit(TextStyleProperty(kCarriedNumbers[i]), m_carriedNumbers[i]);
+  for (std::size_t i = 0; i < m_carriedDoubles.size(); ++i)
+    visit(TextStyleProperty(kCarriedDoubles[i]), m_carriedDoubles[i]);
+  for (std::size_t i = 0; i < m_carriedNumbers.size(); ++i)
+    visit(TextStyleProperty(kCarriedNumbers[i]), m_carriedNumbers[i]);
   for (std::size_t i = 0; i < m_carriedFlags.size(); ++i) visit(TextStyleProperty(kCarriedFlags[i]), m_carriedFlags[i]);
 }
 
@@ -226,6 +229,7 @@ MsTextStyle* MsTextStyles::addStyle(std::unique_ptr<MsTextStyle> style) {
   getHeader()->addChild(std::move(style));
   if (entry.getStyleNumber() == 0) entry.setStyleNumber(m_highestNumber + 1);
   m_highestNumber = std::max(m_highestNumber, entry.getStyleNumber());
+  m_byNumber.emplace(entry.getStyleNumber(), &entry);
   m_byElementId.emplace(entry.getDgnElementId(), &entry);
   for (std::uint32_t font : {entry.getFontNumber(), entry.getBigFontNumber()}) {
     MsTextStyle*& first = m_byFont[entry.isBold()][font];
@@ -235,8 +239,11 @@ MsTextStyle* MsTextStyles::addStyle(std::unique_ptr<MsTextStyle> style) {
 }
 
 MsTextStyle* MsTextStyles::findByElementId(std::uint64_t dgnId) const {
-  const auto found = m_byElementId.find(dgnId);
-  return dgnId == 0 || found == m_byElementId.end() ? nullptr : found->second;
+  return dgnId == 0 ? nullptr : findValue(m_byElementId, dgnId).value_or(nullptr);
+}
+
+MsTextStyle* MsTextStyles::findByStyleNumber(std::uint32_t number) const {
+  return findValue(m_byNumber, number).value_or(nullptr);
 }
 
 MsTextStyle* MsTextStyles::findByEntryId(std::uint64_t translatorId) const {
@@ -247,8 +254,7 @@ MsTextStyle* MsTextStyles::findByFontAndBold(const KyString& fontName, bool isBo
   MsFonts* fonts = getDatabase() ? getDatabase()->getFontHeader() : nullptr;
   std::uint32_t number;
   if (!fonts || !fonts->resolveFontName(fontName, number)) return nullptr;
-  const auto found = m_byFont[isBold].find(number);
-  return found == m_byFont[isBold].end() ? nullptr : found->second;
+  return findValue(m_byFont[isBold], number).value_or(nullptr);
 }
 
 Status MsTextStyleHeader::setContext(MsDatabase& file) {

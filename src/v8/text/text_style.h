@@ -77,6 +77,7 @@ class MsTextStyles final : public MsTable {
 
   MsTextStyle* findByElementId(std::uint64_t dgnId) const;
   MsTextStyle* findByEntryId(std::uint64_t translatorId) const;
+  MsTextStyle* findByStyleNumber(std::uint32_t number) const;
   MsTextStyle* findByFontAndBold(const KyString& fontName, bool isBold);  // as its font or its big font
 
  private:
@@ -84,6 +85,7 @@ class MsTextStyles final : public MsTable {
 
   std::uint32_t m_highestNumber = 0;
   std::unordered_map<std::uint64_t, MsTextStyle*> m_byElementId;
+  std::unordered_map<std::uint32_t, MsTextStyle*> m_byNumber;
   std::array<std::unordered_map<std::uint32_t, MsTextStyle*>, 2> m_byFont;  // plain and bold; the first by name
 };
 

@@ -1,6 +1,7 @@
 // What entities carry besides their geometry, on the way into a design file and back.
 #include "api/filer_attributes.h"
 #include "common/drawing/map_xdata.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/v7_export.h"
@@ -36,6 +37,19 @@ KyDbXData mapData(std::initializer_list<std::pair<const wchar_t*, KyDbXDataItem>
   KyDbXData data{{1001, KyString(kMapApplication)}};
   for (const auto& [key, value] : values) data.insert(data.end(), {text(key), value});
   return data;
+}
+
+TEST_F(ExportedData, OfATextThatIsSplitStaysWithItsFirstPiece) {
+  registerApplication(L"NOTES");
+  const KyDbXData notes{{1001, KyString(L"NOTES")}, text(L"oak")};
+  const KyDbObjectId id = drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), KyString(300, L'x')));
+  ASSERT_EQ(Drawing::write<KyDbText>(id)->setExtendedData(notes), Status::Ok);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  const std::vector<const KyDbEntity*> pieces = entitiesOf(copy.database.modelSpaceId());
+  ASSERT_EQ(pieces.size(), 2u);
+  EXPECT_EQ(pieces[0]->extendedData(), notes);
 }
 
 TEST_F(ExportedData, OfApplicationsComesBackWithoutHandles) {
