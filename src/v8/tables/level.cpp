@@ -120,7 +120,7 @@ Status MsLevel::fromDwgEntity(const KyDbObject* object, bool& handled) {
   m_record.frozen = layer->isFrozen();
   m_record.displayed = !layer->isOff();
   m_record.plotted = layer->isPlottable();
-  m_record.locked = layer->isLocked() || MsTransContext::current()->wasLayerUnlocked(layer->objectId());
+  m_record.locked = layer->isLocked();
   m_record.lineStyle = lineStyleOf(*layer, *file);
   if (Status status = convertLineWeightDwg2Dgn(layer->lineWeight(), m_record.weight); failed(status)) return status;
   if (Status status = convertColorDwg2Dgn(layer->color(), m_record.color); failed(status)) return status;
