@@ -5,9 +5,10 @@
 #include <cstdint>
 #include <optional>
 
-// What stands at an end of a dimension line or a leader.
+#include "common/dimensions/arrowheads.h"
+
 namespace dimterminator {
-constexpr std::uint8_t kNone = 0, kArrow = 1, kStroke = 2, kOrigin = 3, kDot = 4;
+using namespace terminator;
 constexpr std::uint8_t kNoteCell = 5;  // notes only
 constexpr std::uint8_t kKindCell = 2;  // of a terminator's kind: a cell draws it
 constexpr std::uint32_t kSymbolFont = 102;

@@ -25,6 +25,8 @@ constexpr WordField kWordFields[] = {
     {&DimStyleTemplate::flag213, 30, 1},
 };
 
+KyString textOf(std::uint16_t character) { return KyString(character ? 1 : 0, static_cast<wchar_t>(character)); }
+
 }  // namespace
 
 DimStyleTemplates defaultDimTemplates() {
@@ -67,6 +69,15 @@ DimStyleTemplate DimStyleRecord::getTemplate(std::size_t index) const {
 const DimSymbol* DimStyleRecord::findTerminator(std::uint8_t number) const {
   const DimSymbol* const terminators[] = {nullptr, &arrow, &stroke, &origin, &dot};
   return number < std::size(terminators) ? terminators[number] : nullptr;
+}
+
+DimAffixes DimStyleRecord::getPrimaryAffixes() const {
+  if (secondaryUnitsOn) return {textOf(primaryPrefixChar), textOf(primarySuffixChar)};
+  return {textOf(prefixSymbol.character) + textOf(prefixChar), textOf(suffixChar) + textOf(suffixSymbol.character)};
+}
+
+DimAffixes DimStyleRecord::getSecondaryAffixes() const {
+  return {textOf(secondaryPrefixChar), textOf(secondarySuffixChar)};
 }
 
 const DimNoteSettings* DimStyleRecord::findNoteSettings() const {

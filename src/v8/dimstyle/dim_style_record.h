@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 
+#include "common/dimensions/dimension_formats.h"
 #include "core/design/model_settings_base.h"
 #include "v8/dimstyle/dim_style_extras.h"
 
@@ -227,6 +228,8 @@ struct DimStyleRecord {
 
   DimStyleTemplate getTemplate(std::size_t index) const;       // from the words where these count
   const DimSymbol* findTerminator(std::uint8_t number) const;  // null for none
+  DimAffixes getPrimaryAffixes() const;
+  DimAffixes getSecondaryAffixes() const;
   const DimNoteSettings* findNoteSettings() const;
   DimNoteSettings& makeNoteSettings();  // with the extras, where they are missing
 };
