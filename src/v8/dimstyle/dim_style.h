@@ -13,6 +13,7 @@ class DimensionStyle;
 class MsDimStyle final : public MsTableEntry, public DimStyleRecord {  // its host-side name is its description
  public:
   MsDimStyle();
+  using DimStyleRecord::extras;
 
   [[nodiscard]] Status readFromDgn(const DimensionStyle& style, const MsDatabase& file);
   [[nodiscard]] Status writeToDgn(DgnFile& target, const MsDatabase& file);
