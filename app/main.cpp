@@ -10,6 +10,7 @@
 
 #include "api/dgnio.h"
 #include "messages.h"
+#include "platform/dgn/companion/line_style_translator.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/module_loader.h"
 #include "platform/host/runtime/services.h"
@@ -320,6 +321,7 @@ int main(int count, char** texts) {
       return kWrongUse;
     }
     setPrintToStandardError(false);  // the module announces companion modules that it works without
+    offerLineStyleTranslator();
     KyRxModuleLoader module(modulePath());
     if (!module.isLoaded()) throw Failure("the module cannot be loaded: " + module.error());
     (void)takePrintedMessages();

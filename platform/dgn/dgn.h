@@ -8,6 +8,7 @@
 //   tables/   levels, line styles, colours, fonts, styles of texts, multilines and dimensions, applications
 //   text/     text blocks with their runs and fields, text elements, text along an element
 //   views/    views and view groups, coordinate systems, named groups, the string module
+//   companion/ the line-style translator, an optional module of the host that reads design files
 //
 // Lengths are resolution units of the model, angles radians. Nothing throws. Collections keep the order of adding,
 // and names compare exactly. A file owns its models, attachments and tables; styles are handed out as copies. Element

@@ -1,0 +1,247 @@
+#include "v8/dimstyle/dim_style.h"
+
+#include "platform/dgn/tables/dimension_style.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "tests/support/line_style_translator.h"
+#include "tests/support/table_records.h"
+#include "tests/support/v8_design.h"
+#include "tests/support/v8_round_trip.h"
+#include "v8/file/database.h"
+
+namespace {
+
+using HostStyle = KyDbDimStyleTableRecord;
+
+class DimStyles : public V8RoundTrip {
+ protected:
+  KyDbOpened<HostStyle> addHostStyle() { return addRecord<HostStyle>(drawing, SymbolTable::DimStyle, L"Plan"); }
+  static const HostStyle& hostStyle(const Drawing& in) {
+    const auto* style = recordOf<HostStyle>(in, SymbolTable::DimStyle, L"Plan");
+    if (!style) throw std::runtime_error("the drawing lacks the style");
+    return *style;
+  }
+
+  // A style with the usual templates, a text of 0.25 metres and nothing else set.
+  std::shared_ptr<DimensionStyle> addDgnStyle() {
+    MsDimStyle usual;
+    usual.setName(L"Plan");
+    usual.makeNoteSettings().noteTerminator = terminator::kArrow;
+    EXPECT_EQ(usual.writeToDgn(design.file(), MsDatabase()), Status::Ok);
+    return DimensionStyle::GetByID(usual.getDgnElementId(), design.file());
+  }
+  const HostStyle& importStyle(const DimensionStyle& style) {
+    EXPECT_TRUE(succeeded(style.Replace()));
+    design.add(design.line({0, 0, 0}, {10000, 0, 0}));
+    EXPECT_EQ(import(design), Status::Ok);
+    return hostStyle(drawing);
+  }
+  DimensionStyle exportStyle() {
+    addLine();
+    EXPECT_EQ(exportDrawing(), Status::Ok);
+    const V8Design written = V8Design::open(target());
+    for (const auto& style : DimStyleCollection(written.file())) {
+      if (style->GetName() == L"Plan") return *style;
+    }
+    throw std::runtime_error("the file lacks the style");
+  }
+  void addLine() { drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 0, 0})); }
+
+  V8Design design;
+};
+
+TEST_F(DimStyles, AHostStyleComesBackWithItsVariablesTwice) {
+  const WithLineStyleTranslator translator;
+  const KyDbObjectId fence = addLinetype(drawing, L"Fence", {0.5, -0.25});
+  {
+    const auto style = addHostStyle();
+    drawing.database.setDimstyle(style->objectId());
+    style->setDimclrd(KyCmColor::fromIndex(1)), style->setDimclre(KyCmColor::fromIndex(2));
+    style->setDimclrt(KyCmColor::fromIndex(3)), style->setDimlwd(50), style->setDimltype(fence);
+    style->setDimtxt(0.35), style->setDimgap(-0.1), style->setDimexe(0.2), style->setDimexo(0.05);
+    style->setDimdli(0.7), style->setDimasz(0.3), style->setDimcen(-0.09), style->setDimscale(50.0);
+    style->setDimtad(2), style->setDimjust(2), style->setDimtmove(1), style->setDimtix(true), style->setDimtofl(true);
+    style->setDimtih(true), style->setDimtoh(true), style->setDimse1(true), style->setDimse2(true);
+    style->setDimlfac(2.0), style->setDimdec(3), style->setDimdsep(L','), style->setDimzin(7);
+    style->setDimaunit(2), style->setDimadec(2), style->setDimazin(2);
+    style->setDimalt(true), style->setDimaltf(39.37), style->setDimaltd(1), style->setDimaltz(8);
+    style->setDimpost(L"A<>B\\X"), style->setDimapost(L"([])");
+    style->setDimtol(true), style->setDimtp(0.1), style->setDimtm(0.0), style->setDimtfac(0.7);
+  }
+  addLine();
+  const HostStyle& was = hostStyle(drawing);
+  for (int trip = 0; trip < 2; ++trip) {
+    comeBack(Dimension::In2D, trip == 0 ? drawing : *back);
+    const HostStyle& is = hostStyle(*back);
+    EXPECT_EQ(back->database.dimstyle(), is.objectId());
+#define SAME(name) EXPECT_EQ(is.name(), was.name()) << "trip " << trip
+#define CLOSE(name) EXPECT_NEAR(is.name(), was.name(), 1e-8) << "trip " << trip
+    SAME(dimclrd().colorIndex); SAME(dimclre().colorIndex); SAME(dimclrt().colorIndex); SAME(dimlwd); SAME(dimlwe);
+    CLOSE(dimtxt); CLOSE(dimgap); CLOSE(dimexe); CLOSE(dimexo); CLOSE(dimdli); CLOSE(dimasz); CLOSE(dimcen);
+    CLOSE(dimscale); CLOSE(dimlfac); CLOSE(dimaltf); CLOSE(dimtp); CLOSE(dimtm); CLOSE(dimtfac);
+    SAME(dimtad); SAME(dimjust); SAME(dimtmove); SAME(dimtix); SAME(dimtofl); SAME(dimtih); SAME(dimtoh);
+    SAME(dimse1); SAME(dimse2); SAME(dimlunit); SAME(dimdec); SAME(dimdsep); SAME(dimzin);
+    SAME(dimaunit); SAME(dimadec); SAME(dimazin); SAME(dimalt); SAME(dimaltu); SAME(dimaltd); SAME(dimaltz);
+    SAME(dimpost); SAME(dimapost); SAME(dimtol); SAME(dimlim);
+    EXPECT_EQ(nameOf(is.dimltype()), L"Fence");
+    EXPECT_TRUE(is.dimblk1().isNull() && is.dimblk2().isNull() && is.dimldrblk().isNull());
+  }
+}
+
+TEST_F(DimStyles, ArrowBlocksOfAHostStyleComeBack) {
+  const KyDbObjectId flag = drawing.addBlock(L"Flag");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{-1, 0.5, 0}), flag);
+  {
+    const auto style = addHostStyle();
+    style->setDimsah(true);
+    style->setDimblk1(flag);
+    ASSERT_EQ(style->setDimblk2(L"_OBLIQUE"), Status::Ok);
+  }
+  addLine();
+  comeBack();
+  const auto shownBy = [](KyDbObjectId arrow) {
+    return arrow.isNull() ? KyString() : nameOf(KyDbBlockReference::cast(entitiesOf(arrow).at(0))->blockTableRecord());
+  };
+  EXPECT_EQ(shownBy(hostStyle(*back).dimblk1()), L"Flag");
+  EXPECT_EQ(shownBy(hostStyle(*back).dimblk2()), L"_OBLIQUE");
+}
+
+TEST_F(DimStyles, AOneSidedToleranceAndAffixesBesideASecondValueGoToTheirProperties) {
+  {
+    const auto style = addHostStyle();
+    style->setDimtol(true), style->setDimtp(0.1), style->setDimalt(true), style->setDimpost(L"Ab<>Cd");
+    style->setDimtxt(0.0);
+  }
+  const DimensionStyle style = exportStyle();
+  EXPECT_TRUE(style.GetBooleanProp(904));
+  EXPECT_DOUBLE_EQ(style.GetDoubleProp(909), 1000.0);
+  EXPECT_EQ(style.GetDoubleProp(901), 0.0);
+  EXPECT_EQ(style.GetCharProp(622), L'A');
+  EXPECT_EQ(style.GetCharProp(623), L'C');
+  EXPECT_EQ(style.GetCharProp(612), 0);
+  EXPECT_EQ(style.GetDoubleProp(711), 0.5);  // nothing is relative to a text without height
+  EXPECT_EQ(style.GetDoubleProp(735), 1.0);
+}
+
+TEST_F(DimStyles, TerminatorsSymbolsAndTemplatesOfADesignPassThroughADrawing) {
+  design.addDefinition(L"Tick", {design.line({0, 0, 0}, {2000, 1000, 0})});
+  const auto was = addDgnStyle();
+  was->SetTemplateFlagProp(terminator::kDot, 1, 728);
+  was->SetTemplateFlagProp(5, 3, 615);
+  was->SetTemplateFlagProp(2, 12, 836);
+  was->SetTemplateFlagProp(1, 12, 315);
+  was->SetIntegerProp(terminator::kClosed, 729);
+  was->SetIntegerProp(2, 709), was->SetStringProp(L"Tick", 706);
+  was->SetIntegerProp(1, 733), was->SetCharProp(L'/', 731), was->SetFontProp(7, 732);
+  was->SetIntegerProp(terminator::kStroke, 736);
+  was->SetCharProp(L'~', 606), was->SetCharProp(L'm', 607), was->SetCharProp(0x2300, 608), was->SetIntegerProp(9, 603);
+  const HostStyle& host = importStyle(*was);
+  EXPECT_EQ(nameOf(host.dimblk1()), L"_CLOSED");
+  EXPECT_EQ(nameOf(host.dimldrblk()), L"_OBLIQUE");
+  EXPECT_EQ(host.dimpost(), L"~<>m");
+
+  const DimensionStyle is = exportStyle();
+  for (DimStyleProp number = 601; number <= 737; ++number) {
+    EXPECT_EQ(is.GetIntegerProp(number), was->GetIntegerProp(number)) << number;
+    EXPECT_EQ(is.GetStringProp(number), was->GetStringProp(number)) << number;
+  }
+  for (std::uint32_t kind = 1; kind <= kDimTemplateCount; ++kind) {
+    for (DimStyleProp number : {204, 210, 213, 315, 316, 610, 615, 710, 712, 713, 728, 801, 836}) {
+      EXPECT_EQ(is.GetTemplateFlagProp(kind, number), was->GetTemplateFlagProp(kind, number)) << kind << ", " << number;
+    }
+  }
+  for (DimStyleProp number : {713, 204, 210}) EXPECT_EQ(is.GetTemplateFlagProp(1, number), 1) << number;
+}
+
+TEST_F(DimStyles, ATerminatorCellIsScaledToTheTerminatorsSize) {
+  design.addDefinition(L"Tick", {design.line({0, 0, 0}, {2000, 1000, 0})});
+  const auto style = addDgnStyle();
+  style->SetIntegerProp(2, 704), style->SetStringProp(L"Tick", 701);
+  const HostStyle& host = importStyle(*style);
+
+  ASSERT_FALSE(host.dimblk1().isNull());
+  EXPECT_EQ(host.dimblk2(), host.dimblk1());
+  const auto parts = entitiesOf(host.dimblk1());
+  ASSERT_EQ(parts.size(), 2u);
+  KyDbExtents extents;
+  ASSERT_EQ(parts[0]->getGeomExtents(extents), Status::Ok);
+  EXPECT_NEAR(extents.maxPoint().x * host.dimasz(), 0.25, 1e-9);  // one text height wide, half of it high
+  EXPECT_NEAR(extents.maxPoint().y * host.dimasz(), 0.125, 1e-9);
+  EXPECT_EQ(KyDbLine::cast(parts[1])->endPoint().x, -1.0);
+}
+
+TEST_F(DimStyles, TheValueIsShownInTheUnitThatTheStyleAsksFor) {
+  const auto style = addDgnStyle();
+  style->SetIntegerProp(static_cast<int>(DimValueFormat::Sub), 1066);
+  style->SetAccuracyProp(4, 1001);
+  style->SetIntegerProp(1, 831);
+  style->SetDoubleProp(-0.25, 206);
+  const HostStyle& host = importStyle(*style);
+  EXPECT_DOUBLE_EQ(host.dimlfac(), 1000.0);
+  EXPECT_EQ(std::tuple(host.dimlunit(), host.dimdec(), host.dimfrac()), std::tuple(5, 3, 0));
+  EXPECT_TRUE(host.dimfxlenOn());
+  EXPECT_DOUBLE_EQ(host.dimfxlen(), 0.0625);
+  EXPECT_DOUBLE_EQ(host.dimdli(), 0.625);
+
+  Drawing inMillimetres;
+  MsDgnImportOptions options;
+  options.useMasterUnits = false;
+  ASSERT_EQ(importFile(path(L"design.dgn"), inMillimetres, options), Status::Ok);
+  EXPECT_DOUBLE_EQ(hostStyle(inMillimetres).dimlfac(), 1.0);
+}
+
+TEST_F(DimStyles, AnIncompleteRestoreRecordGivesCharactersButNoFlags) {
+  const auto was = addDgnStyle();
+  was->SetIntegerProp(1, 733), was->SetCharProp(L'/', 731);
+  was->SetTemplateFlagProp(terminator::kDot, 2, 713);
+  importStyle(*was);
+  KyDbObjectId id;
+  ASSERT_EQ(kydbPeek<KyDbDictionary>(drawing.database.namedObjectsId())->getAt(L"MS_DIMSTYLE", id), Status::Ok);
+  ASSERT_EQ(kydbPeek<KyDbDictionary>(id)->getAt(L"Plan", id), Status::Ok);
+  std::vector<KyDbXrecordItem> items = kydbPeek<KyDbXrecord>(id)->items();
+  ASSERT_EQ(items.size(), 57u);
+  items.pop_back();
+  Drawing::write<KyDbXrecord>(id)->setItems(items);
+
+  const DimensionStyle is = exportStyle();
+  EXPECT_EQ(is.GetCharProp(731), L'/');
+  EXPECT_EQ(is.GetIntegerProp(733), 0);
+  EXPECT_EQ(is.GetTemplateFlagProp(2, 713), terminator::kArrow);
+}
+
+TEST_F(DimStyles, TheDrawingsLeaderDefaultsGoIntoEveryStyle) {
+  auto defaults = std::make_unique<KyDbXrecord>();
+  defaults->setItems({{62, std::int16_t{3}}, {65, std::int16_t{1}}, {72, std::int16_t{1}}});
+  Drawing::write<KyDbDictionary>(drawing.database.namedObjectsId())->setAt(L"PexoDim", std::move(defaults));
+  addHostStyle();
+  const DimensionStyle style = exportStyle();
+  for (const auto& [number, value] : {std::pair{409, 4}, {408, 1}, {405, 1}, {402, 2}, {401, 8}}) {
+    EXPECT_EQ(style.GetIntegerProp(number), value) << number;
+  }
+}
+
+TEST_F(DimStyles, PropertiesKeepWhatTheRecordHasRoomFor) {
+  const struct {
+    DimStyleProp number;
+    std::int32_t given, kept;
+  } kCases[] = {{101, 300, 44}, {110, 2, 0},  {401, 29, 13}, {704, 6, 2},  {835, 0, 0},  {839, 5, 1},
+                {1026, 0, 0},   {1066, 7, 0}, {1068, 5, 5},  {1070, 0, 0}, {1071, 3, 3}, {1072, 3, 1}};
+  const auto was = addDgnStyle();
+  for (const auto& each : kCases) was->SetIntegerProp(each.given, each.number);
+  was->SetDoubleProp(2.9, 1021);
+  was->SetDoubleProp(std::nan(""), 1013);
+  was->SetUnitsProp({1, 1, 10000, 3048, L"ft"}, {1, 1, 10000, 254, L"in"}, 1053);
+
+  const MsDatabase file;
+  MsDimStyle record;
+  ASSERT_EQ(record.readFromDgn(*was, file), Status::Ok);
+  EXPECT_EQ(record.secondarySubUnit.code, unitsystem::kEnglish);
+  record.setName(L"Copy");
+  ASSERT_EQ(record.writeToDgn(design.file(), file), Status::Ok);
+  const auto is = DimensionStyle::GetByID(record.getDgnElementId(), design.file());
+  for (const auto& each : kCases) EXPECT_EQ(is->GetIntegerProp(each.number), each.kept) << each.number;
+  EXPECT_EQ(is->GetDoubleProp(1021), 2.0);
+  EXPECT_EQ(is->GetStringProp(1051), L"in");
+}
+
+}  // namespace
