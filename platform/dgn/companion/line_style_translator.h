@@ -1,5 +1,6 @@
 // The companion module "KyDgnLsTrans.qmx", as far as it is needed: it turns the stroke pattern of a line style that a
-// version 8 file defines into the dashes of a linetype. Symbols are not drawn, and built-in styles are left as they are.
+// version 8 file defines into the dashes of a linetype. Symbols are not drawn, and built-in styles are left as they
+// are.
 #pragma once
 
 void offerLineStyleTranslator();  // it is absent until a host offers it, which must be before the module is initialised

@@ -4,6 +4,7 @@
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/sub_unit_import.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
@@ -76,13 +77,48 @@ TEST_F(DimStyles, AHostStyleComesBackWithItsVariablesTwice) {
     EXPECT_EQ(back->database.dimstyle(), is.objectId());
 #define SAME(name) EXPECT_EQ(is.name(), was.name()) << "trip " << trip
 #define CLOSE(name) EXPECT_NEAR(is.name(), was.name(), 1e-8) << "trip " << trip
-    SAME(dimclrd().colorIndex); SAME(dimclre().colorIndex); SAME(dimclrt().colorIndex); SAME(dimlwd); SAME(dimlwe);
-    CLOSE(dimtxt); CLOSE(dimgap); CLOSE(dimexe); CLOSE(dimexo); CLOSE(dimdli); CLOSE(dimasz); CLOSE(dimcen);
-    CLOSE(dimscale); CLOSE(dimlfac); CLOSE(dimaltf); CLOSE(dimtp); CLOSE(dimtm); CLOSE(dimtfac);
-    SAME(dimtad); SAME(dimjust); SAME(dimtmove); SAME(dimtix); SAME(dimtofl); SAME(dimtih); SAME(dimtoh);
-    SAME(dimse1); SAME(dimse2); SAME(dimlunit); SAME(dimdec); SAME(dimdsep); SAME(dimzin);
-    SAME(dimaunit); SAME(dimadec); SAME(dimazin); SAME(dimalt); SAME(dimaltu); SAME(dimaltd); SAME(dimaltz);
-    SAME(dimpost); SAME(dimapost); SAME(dimtol); SAME(dimlim);
+    SAME(dimclrd().colorIndex);
+    SAME(dimclre().colorIndex);
+    SAME(dimclrt().colorIndex);
+    SAME(dimlwd);
+    SAME(dimlwe);
+    CLOSE(dimtxt);
+    CLOSE(dimgap);
+    CLOSE(dimexe);
+    CLOSE(dimexo);
+    CLOSE(dimdli);
+    CLOSE(dimasz);
+    CLOSE(dimcen);
+    CLOSE(dimscale);
+    CLOSE(dimlfac);
+    CLOSE(dimaltf);
+    CLOSE(dimtp);
+    CLOSE(dimtm);
+    CLOSE(dimtfac);
+    SAME(dimtad);
+    SAME(dimjust);
+    SAME(dimtmove);
+    SAME(dimtix);
+    SAME(dimtofl);
+    SAME(dimtih);
+    SAME(dimtoh);
+    SAME(dimse1);
+    SAME(dimse2);
+    SAME(dimlunit);
+    SAME(dimdec);
+    SAME(dimdsep);
+    SAME(dimzin);
+    SAME(dimaunit);
+    SAME(dimadec);
+    SAME(dimazin);
+    SAME(dimalt);
+    SAME(dimaltu);
+    SAME(dimaltd);
+    SAME(dimaltz);
+    SAME(dimpost);
+    SAME(dimapost);
+    SAME(dimtol);
+    SAME(dimlim);
     EXPECT_EQ(nameOf(is.dimltype()), L"Fence");
     EXPECT_TRUE(is.dimblk1().isNull() && is.dimblk2().isNull() && is.dimldrblk().isNull());
   }
@@ -184,9 +220,7 @@ TEST_F(DimStyles, TheValueIsShownInTheUnitThatTheStyleAsksFor) {
   EXPECT_DOUBLE_EQ(host.dimdli(), 0.625);
 
   Drawing inMillimetres;
-  MsDgnImportOptions options;
-  options.useMasterUnits = false;
-  ASSERT_EQ(importFile(path(L"design.dgn"), inMillimetres, options), Status::Ok);
+  ASSERT_EQ(importInSubUnits(path(L"design.dgn"), inMillimetres.database), Status::Ok);
   EXPECT_DOUBLE_EQ(hostStyle(inMillimetres).dimlfac(), 1.0);
 }
 

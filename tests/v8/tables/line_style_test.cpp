@@ -4,6 +4,7 @@
 #include "platform/dgn/tables/levels.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/sub_unit_import.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
@@ -67,9 +68,7 @@ TEST_F(LineStyles, DashesKeepTheirLengthInSubUnits) {
   ASSERT_EQ(exportDrawing(), Status::Ok);
   const WithLineStyleTranslator translator;
   Drawing inMillimetres;
-  MsDgnImportOptions options;
-  options.useMasterUnits = false;
-  ASSERT_EQ(importFile(target(), inMillimetres, options), Status::Ok);
+  ASSERT_EQ(importInSubUnits(target(), inMillimetres.database), Status::Ok);
   const KyDbLine& line = onlyOf<KyDbLine>(entitiesOf(inMillimetres.database.modelSpaceId()));
   ASSERT_NEAR(line.endPoint().x, 10000.0, 1e-6);
   EXPECT_EQ(dashesOf(line.linetypeId()), (std::vector{500.0, -250.0}));
@@ -118,7 +117,8 @@ class LineStyleEntries : public LineStyles {
   void SetUp() override {
     V8Design().save(path(L"design.dgn"));
     ASSERT_EQ(file.open(path(L"design.dgn")), Status::Ok);
-    context.emplace(&drawing.database, &file, TransDirection::Import, file.getModels().getAt(HiddenModels::Included, 0));
+    context.emplace(&drawing.database, &file, TransDirection::Import,
+                    file.getModels().getAt(HiddenModels::Included, 0));
   }
   static std::unique_ptr<KyDbLinetypeTableRecord> toLinetype(MsElement& entry) {
     std::unique_ptr<KyDbObject> made;

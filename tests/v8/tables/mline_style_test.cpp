@@ -15,7 +15,9 @@ struct Element {
   double offset = 0.0;
   KyCmColor color;
   KyDbObjectId linetype;
-  Element(const KyDbMlineStyle& style, int index) { EXPECT_EQ(style.getElementAt(index, offset, color, linetype), Status::Ok); }
+  Element(const KyDbMlineStyle& style, int index) {
+    EXPECT_EQ(style.getElementAt(index, offset, color, linetype), Status::Ok);
+  }
 };
 
 class MLineStyles : public V8RoundTrip {
@@ -42,8 +44,9 @@ TEST_F(MLineStyles, AHostStyleComesBackWithItsFirstSixteenLines) {
   wall->setEndSquareCap(true);
   wall->setShowMiters(true);
   for (int i = 0; i < 20; ++i) wall->addElement(1.0 - 0.25 * i, KyCmColor::fromIndex(i + 1), fence);
-  drawing.database.setCmlstyleID(
-      Drawing::write<KyDbDictionary>(drawing.database.mlineStyleDictionaryId())->setAt(L"Wall", std::move(wall))->objectId());
+  drawing.database.setCmlstyleID(Drawing::write<KyDbDictionary>(drawing.database.mlineStyleDictionaryId())
+                                     ->setAt(L"Wall", std::move(wall))
+                                     ->objectId());
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 0, 0}));
 
   comeBack();

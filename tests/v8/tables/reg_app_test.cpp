@@ -18,7 +18,8 @@ TEST_F(RegisteredApps, GoThereAndBackAndCarryTheirData) {
   EXPECT_TRUE(recordOf<KyDbRegAppTableRecord>(*back, SymbolTable::RegApp, L"UNUSED"));
   const V8Design design = V8Design::open(target());
   std::vector<KyString> names;
-  for (const auto& application : RegisteredAppCollection::Create(design.file())) names.push_back(application->GetName());
+  for (const auto& application : RegisteredAppCollection::Create(design.file()))
+    names.push_back(application->GetName());
   for (const wchar_t* name : {L"SURVEY", L"DGN_XDATUM"}) EXPECT_EQ(std::ranges::count(names, name), 1);
 }
 
