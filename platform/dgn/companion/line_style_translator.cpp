@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/dgn/file/library_host.h"
 #include "platform/dgn/file/model.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "platform/host/database/db_database.h"

@@ -14,6 +14,18 @@ namespace {
 
 using HostStyle = KyDbDimStyleTableRecord;
 
+double comparable(double value) { return std::round(value * 1e8) / 1e8; }
+auto comparable(const auto& value) { return value; }
+
+void expectSame(const HostStyle& is, const HostStyle& was, auto... variables) {
+  int place = 0;
+  const auto compare = [&](auto variable) {
+    EXPECT_EQ(comparable((is.*variable)()), comparable((was.*variable)())) << "variable " << place;
+    ++place;
+  };
+  (compare(variables), ...);
+}
+
 class DimStyles : public V8RoundTrip {
  protected:
   KyDbOpened<HostStyle> addHostStyle() { return addRecord<HostStyle>(drawing, SymbolTable::DimStyle, L"Plan"); }
@@ -75,50 +87,14 @@ TEST_F(DimStyles, AHostStyleComesBackWithItsVariablesTwice) {
     comeBack(Dimension::In2D, trip == 0 ? drawing : *back);
     const HostStyle& is = hostStyle(*back);
     EXPECT_EQ(back->database.dimstyle(), is.objectId());
-#define SAME(name) EXPECT_EQ(is.name(), was.name()) << "trip " << trip
-#define CLOSE(name) EXPECT_NEAR(is.name(), was.name(), 1e-8) << "trip " << trip
-    SAME(dimclrd().colorIndex);
-    SAME(dimclre().colorIndex);
-    SAME(dimclrt().colorIndex);
-    SAME(dimlwd);
-    SAME(dimlwe);
-    CLOSE(dimtxt);
-    CLOSE(dimgap);
-    CLOSE(dimexe);
-    CLOSE(dimexo);
-    CLOSE(dimdli);
-    CLOSE(dimasz);
-    CLOSE(dimcen);
-    CLOSE(dimscale);
-    CLOSE(dimlfac);
-    CLOSE(dimaltf);
-    CLOSE(dimtp);
-    CLOSE(dimtm);
-    CLOSE(dimtfac);
-    SAME(dimtad);
-    SAME(dimjust);
-    SAME(dimtmove);
-    SAME(dimtix);
-    SAME(dimtofl);
-    SAME(dimtih);
-    SAME(dimtoh);
-    SAME(dimse1);
-    SAME(dimse2);
-    SAME(dimlunit);
-    SAME(dimdec);
-    SAME(dimdsep);
-    SAME(dimzin);
-    SAME(dimaunit);
-    SAME(dimadec);
-    SAME(dimazin);
-    SAME(dimalt);
-    SAME(dimaltu);
-    SAME(dimaltd);
-    SAME(dimaltz);
-    SAME(dimpost);
-    SAME(dimapost);
-    SAME(dimtol);
-    SAME(dimlim);
+    SCOPED_TRACE(trip);
+    using S = HostStyle;
+    expectSame(is, was, &S::dimclrd, &S::dimclre, &S::dimclrt, &S::dimlwd, &S::dimlwe, &S::dimtxt, &S::dimgap,
+               &S::dimexe, &S::dimexo, &S::dimdli, &S::dimasz, &S::dimcen, &S::dimscale, &S::dimlfac, &S::dimaltf,
+               &S::dimtp, &S::dimtm, &S::dimtfac, &S::dimtad, &S::dimjust, &S::dimtmove, &S::dimtix, &S::dimtofl,
+               &S::dimtih, &S::dimtoh, &S::dimse1, &S::dimse2, &S::dimlunit, &S::dimdec, &S::dimdsep, &S::dimzin,
+               &S::dimaunit, &S::dimadec, &S::dimazin, &S::dimalt, &S::dimaltu, &S::dimaltd, &S::dimaltz, &S::dimpost,
+               &S::dimapost, &S::dimtol, &S::dimlim);
     EXPECT_EQ(nameOf(is.dimltype()), L"Fence");
     EXPECT_TRUE(is.dimblk1().isNull() && is.dimblk2().isNull() && is.dimldrblk().isNull());
   }
@@ -136,7 +112,7 @@ TEST_F(DimStyles, ArrowBlocksOfAHostStyleComeBack) {
   addLine();
   comeBack();
   const auto shownBy = [](KyDbObjectId arrow) {
-    return arrow.isNull() ? KyString() : nameOf(KyDbBlockReference::cast(entitiesOf(arrow).at(0))->blockTableRecord());
+    return arrow.isNull() ? KyString() : nameOf(KyDbBlockReference::cast(entitiesOf(arrow).at(0))->block());
   };
   EXPECT_EQ(shownBy(hostStyle(*back).dimblk1()), L"Flag");
   EXPECT_EQ(shownBy(hostStyle(*back).dimblk2()), L"_OBLIQUE");

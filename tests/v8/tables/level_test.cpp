@@ -1,5 +1,6 @@
 #include "v8/tables/level.h"
 
+#include "core/values/colors.h"
 #include "platform/dgn/tables/levels.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
@@ -28,7 +29,7 @@ TEST_F(Levels, LayersComeBackAsTheyWere) {
   addLayer(L"Unplotted")->setIsPlottable(false);
   const KyDbObjectId fence = addLinetype(drawing, L"Fence", {0.5, -0.25, 0});
   KyCmColor color;
-  color.setRGB(12, 34, 56);
+  setDwgTrueColor(12, 34, 56, color);
   {
     const auto rich = addLayer(L"Rich");
     rich->setColor(color);
@@ -78,7 +79,7 @@ TEST_F(Levels, EveryLevelGetsALayerOfItsOwn) {
   ASSERT_EQ(import(design), Status::Ok);
 
   std::vector<KyString> layers;
-  for (const KyDbEntity* line : entities()) layers.push_back(nameOf(line->layerId()));
+  for (const KyDbEntity* line : entities()) layers.push_back(nameOf(line->layer()));
   EXPECT_EQ(layers, (std::vector<KyString>{L"A B", L"A B1", L"anonymous", L"anonymous_1"}));
 }
 

@@ -56,9 +56,9 @@ TEST_F(LineStyles, EveryNumberHasALinetype) {
 
 TEST_F(LineStyles, OnlyTheTranslatorBringsADefinitionBack) {
   addLine(addGasLine());
-  EXPECT_EQ(nameOf(onlyOf<KyDbLine>(comeBack()).linetypeId()), L"Continuous");
+  EXPECT_EQ(nameOf(onlyOf<KyDbLine>(comeBack()).linetype()), L"Continuous");
   const WithLineStyleTranslator translator;
-  const KyDbObjectId linetype = onlyOf<KyDbLine>(comeBack()).linetypeId();
+  const KyDbObjectId linetype = onlyOf<KyDbLine>(comeBack()).linetype();
   EXPECT_EQ(nameOf(linetype), L"Gas");
   EXPECT_EQ(dashesOf(linetype), (std::vector{0.5, -0.2, -0.25}));
 }
@@ -71,7 +71,7 @@ TEST_F(LineStyles, DashesKeepTheirLengthInSubUnits) {
   ASSERT_EQ(importInSubUnits(target(), inMillimetres.database), Status::Ok);
   const KyDbLine& line = onlyOf<KyDbLine>(entitiesOf(inMillimetres.database.modelSpaceId()));
   ASSERT_NEAR(line.endPoint().x, 10000.0, 1e-6);
-  EXPECT_EQ(dashesOf(line.linetypeId()), (std::vector{500.0, -250.0}));
+  EXPECT_EQ(dashesOf(line.linetype()), (std::vector{500.0, -250.0}));
 }
 
 TEST_F(LineStyles, ALinetypeWithTextIsWrittenAsACompoundInMasterUnits) {
