@@ -5,6 +5,7 @@
 
 #include "data/site_plan.h"
 #include "platform/system/paths.h"
+#include "tests/support/v8_design.h"
 
 int main(int count, char** texts) {
   if (count != 2) {
@@ -17,6 +18,8 @@ int main(int count, char** texts) {
     const V7Design::Units units{.uorPerSub = 10};  // so that the design plane spans 400 km
     V7Design(false, units).save(folder + L"v7\\seed2d.dgn");
     V7Design(true, units).save(folder + L"v7\\seed3d.dgn");
+    V8Design(false).save(folder + L"seed2d.dgn");
+    V8Design(true).save(folder + L"seed3d.dgn");
     makeSitePlan().save(folder + L"site-plan.dgn");
     return 0;
   } catch (const std::exception& error) {
