@@ -6,6 +6,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "platform/dgn/base/failures.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/folders.h"
@@ -18,6 +19,7 @@ HostFixture::HostFixture() {
   resetSystem();
   resetRuntime();
   resetHostServices();
+  resetDgnFailures();
   setPrintToStandardError(false);
   m_looseObjects = looseObjectCount();
   setProbe([](const KyString&) { return 4u; });  // no other computer answers, and no network is asked

@@ -118,8 +118,14 @@ DgnLibraryStatus DgnFile::ProcessChanges() {
 }
 
 DgnLibraryStatus DgnFile::DoSaveAs(const DgnDocument& target) {
-  // Of a version 7 file nothing is loaded that could be saved.
-  return m_format == DgnFormat::V8 ? save(*this, newContainer(), target.GetFileName()) : DgnLibraryStatus::Refused;
+  return DoSaveAs(target, [](IStorage&) { return true; });
+}
+
+DgnLibraryStatus DgnFile::DoSaveAs(const DgnDocument& target, const std::function<bool(IStorage&)>& complete) {
+  if (m_format != DgnFormat::V8) return DgnLibraryStatus::Refused;  // of a version 7 file nothing is loaded
+  const std::shared_ptr<IStorage> container = newContainer();
+  return container && complete(*container) ? save(*this, container, target.GetFileName())
+                                           : DgnLibraryStatus::CannotWrite;
 }
 
 DgnModel& DgnFile::GetDictionaryModel() { return m_contents->dictionary; }

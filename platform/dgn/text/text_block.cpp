@@ -100,7 +100,7 @@ void FieldWriterV0::AppendFileNameField(TextBlock& block, const KyString& value,
   block.AppendField(value, {.property = DgnTextField::kFileName, .textCase = textCase, .fileNameParts = parts});
 }
 
-void FieldWriterV0::AppendFileSizeField(TextBlock& block, const KyString& value, std::uint32_t format) {
+void FieldWriterV0::AppendFileSizeField(TextBlock& block, const KyString& value, const KyString& format) {
   block.AppendField(value, {.property = DgnTextField::kFileSize, .sizeFormat = format});
 }
 

@@ -1,29 +1,11 @@
 #include "core/design/color_table.h"
 
+#include "platform/dgn/tables/color_map.h"
+
 namespace {
 
 MsRgb rgb(int red, int green, int blue) {
   return {static_cast<std::uint8_t>(red), static_cast<std::uint8_t>(green), static_cast<std::uint8_t>(blue)};
-}
-
-// Sixteen rows of sixteen: the first holds the pure colours, each further row the same series a step darker.
-MsRgbTable makeDefaultDgnColors() {
-  MsRgbTable table;
-  constexpr int kFirstRow[15][3] = {{255, 255, 255}, {0, 0, 255},   {0, 255, 0},   {255, 0, 0},   {255, 255, 0},
-                                    {255, 0, 255},   {255, 127, 0}, {0, 255, 255}, {64, 64, 64},  {192, 192, 192},
-                                    {254, 0, 96},    {160, 224, 0}, {0, 254, 160}, {128, 0, 160}, {176, 176, 176}};
-  for (int i = 0; i < 15; ++i) table[i] = rgb(kFirstRow[i][0], kFirstRow[i][1], kFirstRow[i][2]);
-  for (int row = 1; row < 16; ++row) {
-    int v = 255 - 15 * row;
-    const MsRgb series[8] = {
-        rgb(v, v, v), rgb(0, 0, v), rgb(0, v, 0), rgb(v, 0, 0), rgb(v, v, 0), rgb(v, 0, v), rgb(v, 127 - 5 * row, 0),
-        rgb(0, v, v)};
-    for (int column = 0; column < 15; ++column) table[16 * row + column] = series[column % 8];
-  }
-  for (int row = 0; row < 15; ++row) table[16 * row + 15] = rgb(0, 240 - 15 * row, 240 - 15 * row);
-  table[254] = rgb(192, 192, 192);
-  table[255] = rgb(0, 0, 0);
-  return table;
 }
 
 }  // namespace
@@ -31,8 +13,11 @@ MsRgbTable makeDefaultDgnColors() {
 MsColorTable::MsColorTable(Palette palette) { palette == Palette::Dwg ? fillFromDwgPalette() : fillDgnDefault(); }
 
 void MsColorTable::fillDgnDefault() {
-  static const MsRgbTable table = makeDefaultDgnColors();
-  m_colors = table;
+  static const DgnColorMap defaults;
+  for (std::size_t i = 0; i < m_colors.size(); ++i) {
+    const DgnRgb color = defaults.GetColor(static_cast<std::uint8_t>(i));
+    m_colors[i] = {color.red, color.green, color.blue};
+  }
 }
 
 void MsColorTable::fillFromDwgPalette() {
