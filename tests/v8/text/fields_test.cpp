@@ -1,0 +1,109 @@
+// Fields, and the map that knows their codes.
+#include "platform/host/annotation/db_field.h"
+#include "tests/support/geometry.h"
+#include "tests/v8/text/letters.h"
+#include "text/text_conversion.h"
+#include "v8/text/field_map.h"
+
+namespace {
+
+class V8Fields : public V8Letters {
+ protected:
+  void giveField(KyDbObject& text, const KyString& code) {
+    auto field = std::make_unique<KyDbField>(code);
+    (void)field->evaluate(0, &drawing.database);
+    ASSERT_EQ(text.setField(L"TEXT", field), Status::Ok);
+  }
+  static KyString codeOf(const KyDbEntity& text) {
+    const KyDbOpened<KyDbField> field = openTextField(text);
+    return field ? field->getFieldCode(KyDbField::kCodes) : L"";
+  }
+};
+
+}  // namespace
+
+TEST_F(V8Fields, EachComesBackWithItsFormat) {
+  const wchar_t* fields[] = {L"Author \\f \"%tc1\"",           L"Filename \\f \"%tc1%fn2\"",
+                             L"Filename \\f \"%fn7\"",         L"Filesize \\f \"%.2f%by2\"",
+                             L"Filesize \\f \"%ld%by1\"",      L"CreateDate \\f \"dddd, MMMM dd, yyyy\"",
+                             L"SaveDate \\f \"%tc1d-MMM-yy\"", L"PlotDate \\f \"%#x\""};
+  const auto contents = [](const wchar_t* field) { return L"by %<\\KyVar " + KyString(field) + L">% here"; };
+  for (const wchar_t* field : fields) giveField(*paragraph(L"####"), contents(field));
+  std::unique_ptr<Drawing> from;
+  for (int trip : {1, 2}) {
+    const auto after = comeBack(Dimension::In2D, from ? *from : drawing);
+    ASSERT_EQ(after.size(), std::size(fields));
+    for (std::size_t i = 0; i < after.size(); ++i) {
+      EXPECT_TRUE(codeOf(*after[i]).endsWith(contents(fields[i]))) << trip << codeOf(*after[i]).toUtf8();
+    }
+    from = std::move(back);
+  }
+}
+
+TEST_F(V8Fields, OneThatIsWrappedStaysOne) {
+  const KyString field = L"%<\\KyVar SaveDate \\f \"dddd, MMMM dd, yyyy\">%";
+  {
+    const KyDbOpened<KyDbMText> text = paragraph(L"####");
+    (void)text->setWidth(10.0);
+    giveField(*text, field + L" signed");
+  }
+  const KyString code = codeOf(onlyOf<KyDbMText>(comeBack()));
+  EXPECT_TRUE(code.endsWith(L";" + field + L" signed")) << code.toUtf8();
+}
+
+TEST_F(V8Fields, ThoseThatAFileLacksBecomeTheirValue) {
+  giveField(*paragraph(L"####"), L"a %<\\KyVar Weather \\f \"%tc1\">%");
+  const KyDbMText& text = onlyOf<KyDbMText>(comeBack());
+  EXPECT_FALSE(text.hasFields());
+  EXPECT_EQ(wordsOf(text), L"a####");
+}
+
+TEST_F(V8Fields, ALineWithOneKeepsItsPlaceAndItsBackslashes) {
+  const KyString code = L"C:\\P{x} %<\\KyVar Author \\f \"%tc1\">%";
+  for (bool isUpsideDown : {false, true}) {
+    const KyDbOpened<KyDbText> text = line(L"####");
+    (void)text->setRotation(0.5), (void)text->mirrorInY(isUpsideDown);
+    giveField(*text, code);
+  }
+  const auto after = comeBack();
+  ASSERT_EQ(after.size(), 2u);
+  for (std::size_t i = 0; i < 2; ++i) {
+    EXPECT_TRUE(wordsOf(*after[i]).startsWith(L"C:\\P{x}")) << wordsOf(*after[i]).toUtf8();
+    EXPECT_TRUE(codeOf(*after[i]).endsWith(code.mid(code.find(L"%<"))));
+    const Letter now = lettersOf(*after[i]).at(0), before = lettersOf(*entities()[i]).at(0);
+    EXPECT_TRUE(isNear(now.place, before.place, 1e-6));
+    EXPECT_TRUE(isNear(now.up, before.up, 1e-6));
+  }
+}
+
+TEST(FieldMap, CodesAreTakenApart) {
+  struct Case {
+    const wchar_t* code;
+    bool isOne;
+    std::vector<KyString> switches;
+  };
+  const Case cases[] = {{L"%<\\KyVar Filename \\f \"%tc1%fn2\">%", true, {L"%tc1", L"%fn2"}},
+                        {L"\\KyVar Filename \\f \"M/d %y\"", true, {L"M/d %y"}},
+                        {L"\\KyVar Filename", true, {}},
+                        {L"\\KyVar Filename \\g \"x\"", false, {}},
+                        {L"\\KyVar", false, {}},
+                        {L"%<", false, {}}};
+  for (const Case& one : cases) {
+    KyString variable;
+    std::vector<KyString> switches;
+    ASSERT_EQ(MsFieldMap::parseDwgFieldCode(one.code, variable, switches), one.isOne) << KyString(one.code).toUtf8();
+    EXPECT_EQ(switches, one.switches);
+    EXPECT_TRUE(!one.isOne || variable == L"Filename");
+  }
+}
+
+TEST(FieldMap, OneThatLacksASectionKnowsNoField) {
+  MsFieldMap map;
+  KyString code;
+  ASSERT_TRUE(map.load());
+  EXPECT_EQ(map.buildDwgFieldCode({L"Author", {}}, code), Status::Ok);
+  EXPECT_FALSE(
+      map.load("<DGNIO><GlobalFields><Field><KyCode EvalId='x'>A</KyCode><MsAccess>Author</MsAccess></Field>"
+               "</GlobalFields><FormatTypes/></DGNIO>"));
+  EXPECT_EQ(map.buildDwgFieldCode({L"Author", {}}, code), Status::NothingMade);
+}

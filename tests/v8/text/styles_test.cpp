@@ -1,0 +1,122 @@
+// Fonts and text styles.
+#include "platform/dgn/text/text_element.h"
+#include "tests/support/v8_design.h"
+#include "tests/v8/text/letters.h"
+#include "v8/file/database.h"
+#include "v8/text/font.h"
+
+namespace {
+
+class V8Styles : public V8Letters {
+ protected:
+  // The table of a file that has nothing but the font "Stranger", under the number of another.
+  MsFonts& fonts() {
+    V8Design design;
+    design.file().GetDgnFontMapP()->AddFont(1026, *DgnFontManager::FindSystemFont(L"Stranger"));
+    design.save(path(L"fonts.dgn"));
+    EXPECT_EQ(m_file.open(path(L"fonts.dgn")), Status::Ok);
+    return *m_file.getFontHeader();
+  }
+  static KyString typefaceOf(const KyDbTextStyleTableRecord& style) {
+    KyString typeface;
+    bool bold, italic;
+    int unused;
+    (void)style.font(typeface, bold, italic, unused, unused, unused);
+    return typeface + (bold ? L" bold" : L"") + (italic ? L" italic" : L"");
+  }
+
+ private:
+  MsDatabase m_file;
+};
+
+}  // namespace
+
+TEST_F(V8Styles, FontNamesGetNumbersOnce) {
+  struct Case {
+    const wchar_t* name;
+    std::uint32_t number;
+    const wchar_t* entry;
+  };
+  const Case cases[] = {{L"romans.shx", 574, L"romans"},
+                        {L"ROMANS.SHX", 574, L"romans"},
+                        {L"ＭＳ 明朝", 1052, L"MS Mincho"},
+                        {L"CHAR_FAST_FONT", 516, L"CHAR_FAST_FONT"},
+                        {L"myfont.shx", 611, L"myfont"},
+                        {L"other.shx", 612, L"other"},
+                        {L"Modern No. 20", 1170, L"Modern No. 20"},
+                        {L"Courier New", 1290, L"Courier New"},  // its own number is taken
+                        {L"dgn007", 7, L"dgn007"}};
+  MsFonts& table = fonts();
+  const std::size_t loaded = table.entriesByName().size();
+  for (int twice = 0; twice < 2; ++twice) {
+    for (const Case& one : cases) {
+      std::uint32_t number = 0;
+      ASSERT_TRUE(table.resolveFontName(one.name, number));
+      ASSERT_EQ(number, one.number);
+      EXPECT_EQ(table.findOrCreateByNumber(number)->getName(), one.entry);
+    }
+  }
+  EXPECT_EQ(table.entriesByName().size(), loaded + std::size(cases) - 1);
+  EXPECT_EQ(table.findOrCreateByNumber(1052)->getCharset(), 128);
+  EXPECT_EQ(table.findOrCreateByNumber(300), nullptr);
+  std::uint32_t number;
+  EXPECT_FALSE(table.resolveFontName(L"unheard of", number, false));
+}
+
+TEST_F(V8Styles, ComeBackAsTheyWere) {
+  for (const wchar_t* name : {L"First", L"Second"}) {
+    addStyle(name, [](KyDbTextStyleTableRecord& style) {
+      (void)style.setFileName(L"myfont.shx"), (void)style.setBigFontFileName(L"mybig.shx");
+      (void)style.setTextSize(2.5), (void)style.setXScale(0.75), (void)style.setObliquingAngle(-0.25);
+      (void)style.setIsVertical(true);
+    });
+  }
+  addStyle(L"Swiss", [](auto& style) { (void)style.setFont(L"Swis721 Blk BT", true, true, 0, 0, 0); });
+  addStyle(L"Big font unknown", [](auto& style) { (void)style.setBigFontFileName(L"dgn999"); });
+  line(L"x", record<KyDbTextStyleTableRecord>(SymbolTable::TextStyle, L"Second")->objectId());
+  const KyDbMText& text = onlyOf<KyDbMText>(comeBack());
+
+  const auto styleBack = [&](const wchar_t* name) {
+    return recordOf<KyDbTextStyleTableRecord>(*back, SymbolTable::TextStyle, name);
+  };
+  for (const wchar_t* name : {L"First", L"Second"}) {
+    const KyDbTextStyleTableRecord* style = styleBack(name);
+    ASSERT_TRUE(style);
+    EXPECT_EQ(style->fileName(), L"myfont.shx");
+    EXPECT_EQ(style->bigFontFileName(), L"mybig.shx");
+    EXPECT_NEAR(style->textSize(), 2.5, 1e-9);
+    EXPECT_NEAR(style->xScale(), 0.75, 1e-9);
+    EXPECT_EQ(style->obliquingAngle(), -0.25);
+    EXPECT_TRUE(style->isVertical());
+  }
+  EXPECT_EQ(text.textStyle(), styleBack(L"Second")->objectId());
+  ASSERT_TRUE(styleBack(L"Swiss"));
+  EXPECT_EQ(typefaceOf(*styleBack(L"Swiss")), L"Swis721 Blk BT bold italic");
+  EXPECT_TRUE(styleBack(L"Big font unknown"));
+}
+
+TEST_F(V8Styles, TextsWithoutOneShareThatOfTheirFontAndDirection) {
+  V8Design design;
+  for (bool isVertical : {false, false, true}) {
+    const auto style = DgnTextStyle::Create(L"not in the file", design.file());
+    style->SetFont(TextStyleProperty::Font, DgnFontManager::FindSystemFont(L"Arial"));
+    style->SetDouble(TextStyleProperty::Width, 100), style->SetDouble(TextStyleProperty::Height, 100);
+    style->SetBool(TextStyleProperty::Vertical, isVertical);
+    const auto block = TextBlock::Create(*style, design.model());
+    block->AppendText(L"x");
+    EditElementHandle element;
+    ASSERT_EQ(TextHandlerBase::CreateElement(element, *block), DgnLibraryStatus::Ok);
+    design.add(element);
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  std::vector<const KyDbTextStyleTableRecord*> styles;
+  for (const KyDbEntity* text : entities()) {
+    styles.push_back(kydbPeek<KyDbTextStyleTableRecord>(KyDbMText::cast(text)->textStyle()));
+  }
+  ASSERT_EQ(styles.size(), 3u);
+  EXPECT_EQ(styles[0], styles[1]);
+  EXPECT_EQ(styles[0]->name(), L"StyleArial");
+  EXPECT_EQ(typefaceOf(*styles[0]), L"Arial");
+  EXPECT_TRUE(styles[2]->isVertical());
+  EXPECT_EQ(styles[2]->fileName(), L"txt.shx");
+}

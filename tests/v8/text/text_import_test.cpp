@@ -1,0 +1,153 @@
+// Text blocks as other programs write them, and what only the file shows of an export.
+#include "platform/dgn/text/text_element.h"
+#include "tests/support/geometry.h"
+#include "tests/support/v8_design.h"
+#include "tests/v8/text/letters.h"
+
+namespace {
+
+class V8TextBlocks : public V8Letters {
+ protected:
+  void addBlock(const std::function<void(TextBlock&)>& fill) {
+    const auto style = DgnTextStyle::Create(L"plain", design.file());
+    style->SetFont(TextStyleProperty::Font, DgnFontManager::FindSystemFont(L"romans"));
+    style->SetDouble(TextStyleProperty::Width, 20000), style->SetDouble(TextStyleProperty::Height, 20000);
+    const auto block = TextBlock::Create(*style, design.model());
+    fill(*block);
+    EditElementHandle element;
+    ASSERT_EQ(TextHandlerBase::CreateElement(element, *block), DgnLibraryStatus::Ok);
+    design.add(element);
+  }
+  static void change(TextBlock& block, const std::function<void(RunProperties&)>& how) {
+    RunProperties run = block.GetRunPropertiesForAdd();
+    how(run);
+    block.SetRunPropertiesForAdd(run);
+  }
+  static void space(TextBlock& block, std::uint32_t type, double value) {
+    ParagraphProperties paragraph = block.GetParagraphPropertiesForAdd();
+    paragraph.SetLineSpacingType(type), paragraph.SetLineSpacingValue(value);
+    block.SetParagraphPropertiesForAdd(paragraph);
+  }
+
+  V8Design design;
+};
+
+}  // namespace
+
+TEST_F(V8TextBlocks, BecomeContents) {
+  const std::pair<std::function<void(TextBlock&)>, const wchar_t*> cases[] = {
+      {[](TextBlock& block) { block.AppendText(L"{A} \\P %<B>%"); }, L"\\{A\\} \\\\P %{}<B>%"},
+      {[](TextBlock& block) { block.AppendStackedFraction(L"a/b;", L"#^", 2, 0); }, L"\\Sa\\/b\\;#\\#\\^;"},
+      {[](TextBlock& block) { change(block, [](auto& run) { run.SetIsItalic(true); }), block.AppendText(L"A"); },
+       L"\\Q13.00;A"},
+      {[](TextBlock& block) { block.AppendText(L"A"), block.AppendLineBreak(), block.AppendText(L"B"); }, L"A\\PB"},
+      {[](TextBlock& block) {
+         space(block, 3, 1.0), block.AppendText(L"A"), block.AppendParagraphBreak();
+         space(block, 3, 1.5), block.AppendText(L"B");
+       },
+       L"A\\P\\pxsa1.50;B"},
+      {[](TextBlock& block) {
+         block.AppendText(L"A");
+         change(block, [](auto& run) { run.SetFontSize({0, 0}); }), block.AppendText(L"B");
+       },
+       L"AB"}};
+  for (const auto& [fill, contents] : cases) addBlock(fill);
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), std::size(cases));
+  for (std::size_t i = 0; i < std::size(cases); ++i) {
+    const KyString& contents = KyDbMText::cast(entities()[i])->contentsText();
+    EXPECT_EQ(contents.mid(contents.find(L"\\F")).toUtf8(), (L"\\Fromans|c0;" + KyString(cases[i].second)).toUtf8());
+  }
+  EXPECT_EQ(wordsOf(*entities()[0]), L"{A}\\P%<B>%");
+  EXPECT_EQ(wordsOf(*entities()[1]), L"a/b;#^");
+}
+
+TEST_F(V8TextBlocks, LineSpacingBecomesAFactor) {
+  const std::tuple<std::uint32_t, double, double> cases[] = {
+      {3, 2.5, 2.5}, {3, 5.0, 1.0}, {2, 1.5 * 20000 * 1.66, 1.5}, {0, 20000, 1.2}, {0, 0, 0.8}};
+  for (const auto& [type, value, factor] : cases) {
+    addBlock([&](TextBlock& block) { space(block, type, value), block.AppendText(L"A"); });
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), std::size(cases));
+  for (std::size_t i = 0; i < std::size(cases); ++i) {
+    EXPECT_NEAR(KyDbMText::cast(entities()[i])->lineSpacingFactor(), std::get<2>(cases[i]), 1e-9) << i;
+  }
+}
+
+TEST_F(V8TextBlocks, ExplodedTheyShowTheSame) {
+  addBlock([](TextBlock& block) {
+    block.SetOrientation(rotMatrix::FromAngle(-0.5));
+    block.AppendText(L"one"), block.AppendParagraphBreak();
+    change(block, [](RunProperties& run) {
+      run.SetColor(3), run.SetIsUnderlined(true), run.SetFont(*DgnFontManager::FindSystemFont(L"Arial"));
+    });
+    block.AppendText(L"two");
+  });
+  ASSERT_EQ(import(design), Status::Ok);
+  const std::vector<Letter> whole = lettersOf(only<KyDbMText>());
+  MsDgnImportOptions options;
+  options.explodeTextNode = 1;
+  Drawing exploded;
+  ASSERT_EQ(importFile(path(L"design.dgn"), exploded, options), Status::Ok);
+  const auto texts = entitiesOf(exploded.database.modelSpaceId());
+  ASSERT_EQ(texts.size(), 2u);
+  EXPECT_NE(whole[0].rgb, whole[3].rgb);
+  for (std::size_t i = 0; i < 2; ++i) {
+    ASSERT_TRUE(KyDbText::cast(texts[i]));
+    const Letter now = lettersOf(*texts[i]).at(0), before = whole[3 * i];
+    EXPECT_TRUE(isNear(now.place, before.place) && isNear(now.along, before.along));
+    EXPECT_EQ(std::tie(now.rgb, now.isUnderlined, now.font), std::tie(before.rgb, before.isUnderlined, before.font));
+  }
+}
+
+TEST_F(V8TextBlocks, AlongAnElementTheyExplodeIntoLetters) {
+  addBlock([](TextBlock& block) {
+    block.SetIsAlongElement(true);
+    block.SetOrientation(rotMatrix::FromAngle(0.5));
+    change(block, [](RunProperties& run) { run.SetIsItalic(true), run.SetCustomSlantAngle(-1.6); });
+    block.AppendText(L"abc");
+  });
+  MsDgnImportOptions options;
+  options.explodeTextNode = 1;
+  ASSERT_EQ(import(design, options), Status::Ok);
+  ASSERT_EQ(entities().size(), 3u);
+  const KyDbText &first = *KyDbText::cast(entities()[0]), &last = *KyDbText::cast(entities()[2]);
+  EXPECT_EQ(last.textString(), L"c");
+  EXPECT_NEAR(last.rotation(), 0.5, 1e-9);
+  EXPECT_EQ(last.oblique(), -1.48335);
+  EXPECT_NEAR(last.position().distanceTo(first.position()), 2 * last.height(), 1e-9);
+}
+
+TEST_F(V8TextBlocks, WhatNoBlockCanPlaceIsExportedAsACell) {
+  line(L"one");
+  paragraph(L"one\\Ptwo");
+  (void)paragraph(L"one")->setAttachment(TextAttachment::TopCenter);
+  (void)paragraph(L"one\\Ptwo")->setAttachment(TextAttachment::TopCenter);
+  paragraph(L"\\S1/2;");
+  paragraph(L"\\\\S1/2;");
+  paragraph(L"");
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  std::vector<int> types;
+  const V8Design written = V8Design::open(target());
+  for (const ElementHandle& element : written.elements()) types.push_back(element.GetElementType());
+  EXPECT_EQ(types, (std::vector{17, 7, 7, 2, 2, 7}));
+}
+
+TEST_F(V8TextBlocks, BackgroundsComeBack) {
+  for (bool isOfTheView : {false, true}) {
+    const KyDbOpened<KyDbMText> text = paragraph(L"one");
+    (void)text->setBackgroundFill(true), (void)text->setUseBackgroundColor(isOfTheView);
+    (void)text->setBackgroundFillColor(KyCmColor::fromIndex(1)), (void)text->setBackgroundScaleFactor(1.25);
+  }
+  const auto after = comeBack();
+  ASSERT_EQ(after.size(), 2u);
+  KyCmColor color;
+  double scale = 0.0;
+  const KyDbMText& filled = *KyDbMText::cast(after[0]);
+  (void)filled.getBackgroundFillColor(color), (void)filled.getBackgroundScaleFactor(scale);
+  EXPECT_TRUE(filled.backgroundFillOn() && !filled.useBackgroundColorOn());
+  EXPECT_EQ(color.colorIndex(), 1);
+  EXPECT_NEAR(scale, 1.25, 1e-9);
+  EXPECT_TRUE(KyDbMText::cast(after[1])->useBackgroundColorOn());
+}
