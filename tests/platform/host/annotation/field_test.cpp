@@ -42,6 +42,6 @@ TEST(Field, KeepsWhatItCannotEvaluateInItsPlace) {
   KyDbDatabase database;
   KyDbField field(L"a %<\\KyExpr 1+1>% b %<\\KyVar Author>% 5 >% 4 %<");
   EXPECT_NE(field.evaluate(63, &database), Status::Ok);
-  EXPECT_EQ(KyString(field.getFieldCode(KyDbField::kValues)), L"a %<####>% b %<>% 5 >% 4 %<");
+  EXPECT_EQ(KyString(field.getFieldCode(KyDbField::kValues)), L"a %<####>% b %<---->% 5 >% 4 %<");
   EXPECT_EQ(field.getFieldCode(1), nullptr);
 }
