@@ -4,6 +4,7 @@
 #include "platform/dgn/element/bodies.h"
 #include "platform/dgn/file/contents.h"
 #include "platform/dgn/file/design_stream.h"
+#include "platform/dgn/file/library_host.h"
 #include "platform/system/compound_file.h"
 #include "platform/system/paths.h"
 #include "platform/system/property_sets.h"
@@ -73,10 +74,12 @@ std::shared_ptr<DgnDocument> DgnDocument::CreateForLocalFile(const KyString& pat
   return document;
 }
 
-std::shared_ptr<DgnFile> DgnFile::Create(std::shared_ptr<DgnDocument> document, DgnOpenMode mode, void*) {
+std::shared_ptr<DgnFile> DgnFile::Create(std::shared_ptr<DgnDocument> document, DgnOpenMode mode, void* host) {
   if (!document || !fileExists(document->GetFileName())) return nullptr;
   if (mode == DgnOpenMode::ReadWrite && isReadOnlyFile(document->GetFileName())) return nullptr;
-  return std::make_shared<DgnFile>(std::move(document), mode);
+  auto file = std::make_shared<DgnFile>(std::move(document), mode);
+  if (host) static_cast<DgnLibraryHost*>(host)->OnFileCreated(file);
+  return file;
 }
 
 DgnFile::DgnFile(std::shared_ptr<DgnDocument> document, DgnOpenMode mode)

@@ -103,9 +103,11 @@ Status MsDgnDictionary::load() {
   loadTagSets();
   if (Status status = m_lineStyles->collectStyleNumbers(file); failed(status)) return status;
   for (MsLineStyle* style : m_lineStyles->styles()) m_file.registerElement(*style);
-  if (Status status = m_dimStyleHeader->getTable().loadFromFile(file); failed(status)) return status;
+  if (!m_file.isNewFile()) {  // the seed's stay in the file, unless the drawing has a style of their name
+    if (Status status = m_dimStyleHeader->getTable().loadFromFile(file); failed(status)) return status;
+    (void)m_mlineStyleHeader->loadStyles(file);
+  }
   enter(m_dimStyleHeader);
-  (void)m_mlineStyleHeader->loadStyles(file);
   enter(m_mlineStyleHeader);
   return Status::Ok;
 }

@@ -100,6 +100,14 @@ TEST_F(DimStyles, AHostStyleComesBackWithItsVariablesTwice) {
   }
 }
 
+TEST_F(DimStyles, TheDrawingsStyleTakesThePlaceOfTheSeedsOfThatName) {
+  const auto standard = [](const Drawing& in) { return recordOf<HostStyle>(in, SymbolTable::DimStyle, L"Standard"); };
+  Drawing::write<HostStyle>(standard(drawing)->objectId())->setDimtxt(7.0);
+  addLine();
+  comeBack();
+  EXPECT_DOUBLE_EQ(standard(*back)->dimtxt(), 7.0);
+}
+
 TEST_F(DimStyles, ArrowBlocksOfAHostStyleComeBack) {
   const KyDbObjectId flag = drawing.addBlock(L"Flag");
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{-1, 0.5, 0}), flag);
