@@ -1,5 +1,6 @@
 #include "v7/file/acs.h"
 
+#include "common/drawing/ucs.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "v7/file/database.h"
@@ -44,9 +45,9 @@ Status MsV7Acs::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
   const KyGeVector3d x = getXAxis(), y = getYAxis();
-  if (x.isZeroLength() || y.isZeroLength() || !x.isPerpendicularTo(y)) return Status::Ok;  // damaged: left out
+  if (!areUcsAxes(x, y)) return Status::Ok;  // damaged: left out
   auto record = std::make_unique<KyDbUCSTableRecord>();
-  const KyString& name = getName().isEmpty() ? L"AnonymousAcs" : getName();
+  const KyString& name = getName().isEmpty() ? kAnonymousUcsName : getName();
   if (Status status = record->setName(file->makeUcsName(name, MsV7Database::NameSide::Host)); failed(status)) {
     return status;
   }

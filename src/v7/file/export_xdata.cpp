@@ -1,5 +1,6 @@
 // The extended data of an entity. What a mapping application kept of a design element goes back into the element; the
 // data of other applications becomes tags, one for each application.
+#include "common/drawing/host_xdata.h"
 #include "common/drawing/map_xdata.h"
 #include "core/design/database_base.h"
 #include "core/session/trans_context.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr std::int16_t kApplicationName = 1001;
 constexpr std::int16_t kHandle = 1005;
 constexpr std::uint8_t kEveryBitSet = 255;  // the colour of elements that show the background
 
@@ -58,23 +58,17 @@ class XDataExport {
       : m_entity(entity), m_element(element), m_cell(cell), m_tagSets(tagSets), m_file(file) {}
 
   void add(const KyDbXData& items) {
-    for (std::size_t start = 0; start < items.size();) {
-      std::size_t end = start + 1;
-      while (end < items.size() && items[end].code != kApplicationName) ++end;
-      addGroup(KyDbXData(items.begin() + static_cast<std::ptrdiff_t>(start),
-                         items.begin() + static_cast<std::ptrdiff_t>(end)));
-      start = end;
-    }
+    for (const auto group : splitXDataGroups(std::span(items))) addGroup(KyDbXData(group.begin(), group.end()));
   }
 
  private:
   void addGroup(KyDbXData group) {
     auto* application = std::get_if<KyString>(&group.front().value);
-    if (!application || application->equalsNoCase(L"DWG_XDATUM")) return;
+    if (!application || application->equalsNoCase(kBookkeepingApplication)) return;
     if (application->equalsNoCase(kMapApplication)) return applyMapData(group);
     // Handles mean nothing in another file.
     if (std::ranges::any_of(group, [](const KyDbXDataItem& item) { return item.code == kHandle; })) return;
-    if (application->isEmpty()) *application = L"ANONYM";
+    if (application->isEmpty()) *application = kAnonymousApplication;
     addTag(std::move(group));
   }
 

@@ -147,8 +147,6 @@ class MsV7GrElement : public MsV7Element {
   [[nodiscard]] Status writeModifiers(MsByteStream& stream) const;
   static double widthInUors(const MsLineStyleModifiers& record, double stored);
   [[nodiscard]] Status applyLineStyle(KyDbEntity& entity, MsV7Database& file) const;
-  [[nodiscard]] static Status keepModifiersAsXData(const MsLineStyleModifiers& record, KyDbEntity& entity,
-                                                   MsV7Database& file);
 
   std::uint16_t m_graphicGroup = 0;
   std::uint16_t m_attributeIndex = 0;

@@ -1,10 +1,8 @@
 // Chooses the element that a host entity becomes. The rules follow the format's limits: long vertex lists and what no
 // element can say become complex elements or cells.
-#include <numbers>
-
 #include "common/drawing/entity_filters.h"
+#include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
-#include "core/geometry/polyline_vertices.h"
 #include "core/session/module_state.h"
 #include "core/session/options.h"
 #include "core/session/session.h"
@@ -18,6 +16,7 @@
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_mline.h"
+#include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
 #include "platform/host/entities/db_underlay.h"
 #include "text/text_conversion.h"
@@ -31,15 +30,13 @@ namespace type = v7::type;
 constexpr std::uint8_t kNone = 0;                        // the entity is not exported
 constexpr std::uint8_t kReference = type::kApplication;  // its kind of level 5
 constexpr std::uint8_t kReferenceLevel = 5;
-constexpr double kNoBulge = 1e-7;
 
 int vertexLimit(bool is3D) { return is3D ? 65 : 97; }
 
 std::uint8_t splineType(int poles, bool is3D) { return poles < (is3D ? 68 : 102) ? type::kBSplineCurve : type::kCell; }
 
 std::uint8_t ellipseType(const KyDbEllipse& ellipse, bool) {
-  const double sweep = std::abs(ellipse.endAngle() - ellipse.startAngle());
-  return std::abs(sweep - 2 * std::numbers::pi) <= 1e-5 ? type::kEllipse : type::kArc;
+  return isFullEllipse(ellipse) ? type::kEllipse : type::kArc;
 }
 
 std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
@@ -49,59 +46,36 @@ std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
 std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {
   const bool simple = !polyline.hasBulges() && polyline.numVerts() <= vertexLimit(is3D);
   if (!polyline.isClosed()) return simple ? type::kLineString : type::kComplexChain;
-  double width;
-  const bool evenWidth = !polyline.hasWidth() || !failed(polyline.getConstantWidth(width));
-  return simple && evenWidth ? type::kShape : type::kComplexShape;
+  return simple && hasEvenWidth(polyline) ? type::kShape : type::kComplexShape;
 }
 
 std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
-  int count = 0;
-  int controls = 0;
-  bool plain = true;
-  const Status status = visitVertices<KyDb2dVertex>(polyline, [&](const KyDb2dVertex& vertex) {
-    ++count;
-    controls += vertex.vertexType() == VertexType::SplineControl;
-    plain &= std::abs(vertex.bulge()) <= kNoBulge && std::abs(vertex.startWidth() - vertex.endWidth()) <= kNoBulge;
-  });
-  if (failed(status)) return kNone;
-  switch (polyline.polyType()) {
-    case Polyline2dType::Quadratic:
-    case Polyline2dType::Cubic:
-      return splineType(controls, is3D);
-    case Polyline2dType::CurveFit:
-      plain = false;
-      break;
-    case Polyline2dType::Simple:
-      plain &= count <= vertexLimit(is3D);
-      break;
-  }
+  const std::optional<MsPolylineSurvey> survey = surveyPolyline(polyline);
+  if (!survey) return kNone;
+  const Polyline2dType kind = polyline.polyType();
+  if (kind == Polyline2dType::Quadratic || kind == Polyline2dType::Cubic)
+    return splineType(survey->splineControls, is3D);
+  const bool plain = kind == Polyline2dType::Simple && !survey->hasBulges && !survey->hasTaper &&
+                     survey->vertices <= vertexLimit(is3D);
   if (polyline.isClosed()) return plain ? type::kShape : type::kComplexShape;
   return plain ? type::kLineString : type::kComplexChain;
 }
 
 std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
-  int count = 0;
-  int controls = 0;
-  const Status status = visitVertices<KyDb3dPolylineVertex>(polyline, [&](const KyDb3dPolylineVertex& vertex) {
-    ++count;
-    controls += vertex.vertexType() == VertexType::SplineControl;
-  });
-  if (failed(status)) return kNone;
-  if (polyline.polyType() != Polyline3dType::Simple) return splineType(controls, is3D);
+  const std::optional<MsPolylineSurvey> survey = surveyPolyline(polyline);
+  if (!survey) return kNone;
+  if (polyline.polyType() != Polyline3dType::Simple) return splineType(survey->splineControls, is3D);
   if (!polyline.isClosed()) return type::kLineString;
-  return count <= vertexLimit(is3D) ? type::kShape : type::kComplexShape;
+  return survey->vertices <= vertexLimit(is3D) ? type::kShape : type::kComplexShape;
 }
 
 std::uint8_t blockReferenceType(const KyDbBlockReference& reference, bool) {
-  KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
-  if (!block) return kNone;
-  return block->isFromExternalReference() || block->isFromOverlayReference() ? kReference : type::kSharedCell;
+  const std::optional<bool> isExternal = showsExternalReference(reference);
+  if (!isExternal) return kNone;
+  return *isExternal ? kReference : type::kSharedCell;
 }
 
-std::uint8_t viewportType(const KyDbViewport& viewport, bool) {
-  KyDbOpened<KyDbBlockTableRecord> block(viewport.ownerId(), OpenMode::Read);
-  return block && !block->name().equalsNoCase(L"*Model_Space") ? kReference : kNone;
-}
+std::uint8_t viewportType(const KyDbViewport& viewport, bool) { return isPaperViewport(viewport) ? kReference : kNone; }
 
 std::uint8_t mlineType(const KyDbMline& mline, bool) {
   KyDbOpened<KyDbMlineStyle> style(mline.style(), OpenMode::Read);

@@ -1,23 +1,11 @@
 // What graphic elements and host entities have in common: layer, colour, weight, line style, extended data.
-#include <limits>
-
+#include "common/drawing/host_xdata.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_polyline.h"
 #include "v7/file/database.h"
 #include "v7/file/graphic_element.h"
 #include "v7/file/host_level.h"
-#include "v7/file/host_xdata.h"
 #include "v7/geometry/line_style_converter.h"
-
-namespace {
-
-const KyString kModifierApplication = L"PEXO_DGNLS";
-
-KyDbXDataItem realItem(double value) {
-  return {1040, std::abs(value) < std::numeric_limits<double>::min() ? 0.0 : value};
-}
-
-}  // namespace
 
 std::uint8_t findLevelOf(const KyDbEntity& entity, MsBlockStack blocks, MsV7Database& file) {
   KyDbObjectId layer = entity.layer();
@@ -90,7 +78,8 @@ Status MsV7GrElement::applyLineStyle(KyDbEntity& entity, MsV7Database& file) con
     if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > 1e-7) {
       if (Status status = entity.setLinetypeScale(record->scale); failed(status)) return status;
     }
-    if (Status status = keepModifiersAsXData(*record, entity, file); failed(status)) return status;
+    const double start = widthInUors(*record, record->startWidth), end = widthInUors(*record, record->endWidth);
+    if (Status status = keepModifiersAsXData(*record, start, end, entity); failed(status)) return status;
   }
   if (m_inherited & (v7::inherited::kSymbology | v7::inherited::kLineStyle)) {
     return entity.setLinetype(file.getByBlockLinetypeId());
@@ -101,27 +90,6 @@ Status MsV7GrElement::applyLineStyle(KyDbEntity& entity, MsV7Database& file) con
     if (linetype.isNull()) linetype = file.getContinuousLinetypeId();
   }
   return entity.setLinetype(linetype);
-}
-
-// So that an export of the drawing finds what a linetype cannot say.
-Status MsV7GrElement::keepModifiersAsXData(const MsLineStyleModifiers& record, KyDbEntity& entity, MsV7Database& file) {
-  if (!entity.extendedData(kModifierApplication).empty()) return Status::Ok;
-  if (Status status = registerApplication(kModifierApplication, file); failed(status)) return status;
-  KyDbXData data{{1001, kModifierApplication}, {1071, static_cast<std::int32_t>(record.flags)}};
-  for (const MsLineStyleModifiers::Value& value : MsLineStyleModifiers::kValues) {
-    if (!record.has(value.flag)) continue;
-    double real = record.*value.member;
-    if (value.flag == MsLineStyleModifiers::kStartWidth || value.flag == MsLineStyleModifiers::kEndWidth) {
-      real = convertLengthDgn2Dwg(widthInUors(record, real));
-    } else if (value.flag == MsLineStyleModifiers::kPhaseDistance) {
-      real = convertLengthDgn2Dwg(real);
-    }
-    data.push_back(realItem(real));
-  }
-  if (record.has(MsLineStyleModifiers::kRotation)) {
-    for (double part : record.rotation) data.push_back(realItem(part));
-  }
-  return entity.setExtendedData(data);
 }
 
 double MsV7GrElement::widthInUors(const MsLineStyleModifiers& record, double stored) {

@@ -1,5 +1,6 @@
 #include "v7/geometry/hatch_base.h"
 
+#include "common/fills/hatch_setup.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/file/database.h"
@@ -23,9 +24,7 @@ Status MsV7HatchBase::toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray
   }
 
   (void)hatch->evaluateHatch();  // its loops tell what came out
-  bool isClosed = hatch->numLoops() > 0;
-  for (int i = 0; i < hatch->numLoops(); ++i) isClosed &= !(hatch->loopTypeAt(i) & hatchloop::kNotClosed);
-  if (!isClosed) return hatch->erase();
+  if (hatch->numLoops() <= 0 || hasOpenLoop(*hatch)) return hatch->erase();
   const KyDbObjectId id = hatch->objectId();
   ids.insertAt(goesBelowOutline() ? 0 : ids.length(), id);
   file->addObjectIdForElement(m_owner, id);
@@ -59,10 +58,7 @@ bool MsV7HatchBase::associateBoundary(KyDbHatch& hatch) const {
   const MsV7Database* file = currentV7Database();
   if (!file || !file->getObjectIdsForElement(m_owner, sources)) return false;
   if (failed(hatch.appendLoop(hatchloop::kDefault, sources))) return false;
-  for (KyDbObjectId id : sources) {
-    KyDbOpened<KyDbObject> source(id, OpenMode::Write);
-    if (source) (void)source->addReactorId(hatch.objectId());  // without it the hatch only stays as it is
-  }
+  followBoundaryObjects(hatch);
   return true;
 }
 

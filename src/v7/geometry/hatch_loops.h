@@ -2,33 +2,28 @@
 #pragma once
 
 #include "common/fills/boundaries.h"
+#include "common/fills/hatch_loop.h"
 
 class KyDbHatch;
 class MsV7GrElement;
 
-class MsV7HatchLoop {
+class MsV7HatchLoop : public MsHatchLoop {
  public:
   int type() const { return m_type; }
-  const KyGeCurveArray& curves() const { return m_curves; }
-  const KyGeEdgeTypeArray& edgeTypes() const { return m_edgeTypes; }
-  bool isEmpty() const { return m_curves.isEmpty(); }
   void clear() { *this = MsV7HatchLoop(); }
 
   // The type of the last curve is that of the loop: hatchloop::kExternal, or kDefault for holes and full ellipses.
   void appendCurve(int loopType, KyGeCurvePtr curve, HatchEdgeType edgeType) {
-    if (!curve) return;
-    m_type = loopType;
-    m_curves.append(std::move(curve));
-    m_edgeTypes.append(edgeType);
+    if (curve) m_type = loopType;
+    MsHatchLoop::appendCurve(std::move(curve), edgeType);
   }
   void appendSegment(int loopType, const KyGePoint2d& start, const KyGePoint2d& end) {
-    appendCurve(loopType, std::make_shared<KyGeLineSeg2d>(start, end), HatchEdgeType::Line);
+    m_type = loopType;
+    MsHatchLoop::appendSegment(start, end);
   }
 
  private:
   int m_type = hatchloop::kDefault;
-  KyGeCurveArray m_curves;
-  KyGeEdgeTypeArray m_edgeTypes;
 };
 
 class MsV7HatchLoops {

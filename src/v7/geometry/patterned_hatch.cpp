@@ -1,7 +1,6 @@
 #include "v7/geometry/patterned_hatch.h"
 
-#include <numbers>
-
+#include "common/fills/hatch_setup.h"
 #include "core/geometry/geometry.h"
 #include "core/values/hatch_patterns.h"
 #include "core/values/text_helpers.h"
@@ -20,11 +19,6 @@ void readScaled(MsV7FieldReader& reader, double& value) {
   std::int32_t stored = 0;
   reader.plainInteger(stored);
   value = convertV7ScaledToDouble(stored);
-}
-
-Status useCustomPattern(KyDbHatch& hatch, MsHatchPattern& pattern) {
-  if (Status status = writePatFile(pattern); failed(status)) return status;
-  return hatch.setPattern(HatchPatternType::Custom, pattern.name);
 }
 
 }  // namespace
@@ -91,30 +85,9 @@ Status MsV7PatternedHatch::applySymbology(KyDbHatch& hatch) const {
   return hatch.setLineWeight(static_cast<std::int16_t>(convertLineWeightDgn2Dwg(m_weight)));
 }
 
-// The same lines once more, at a right angle.
-bool MsV7PatternedHatch::isCrossed() const {
-  if (!has(kSecondSpacing) || std::abs(m_spacing - m_secondSpacing) >= kTiny) return false;
-  const double quarters = std::abs(m_angle - m_secondAngle) / (std::numbers::pi / 2);
-  const double whole = std::round(quarters);
-  return std::abs(quarters - whole) < kTiny && std::fmod(whole, 2.0) == 1.0;
-}
-
 Status MsV7PatternedHatch::setLinePattern(KyDbHatch& hatch) const {
-  const double spacing = convertLengthDgn2Dwg(m_spacing);
-  if (Status status = hatch.setPatternSpace(std::abs(spacing) < kTiny ? 1.0 : spacing); failed(status)) return status;
-  if (has(kSecondSpacing) && !isCrossed()) return setTwoLinePattern(hatch);
-  if (Status status = hatch.setPatternDouble(has(kSecondSpacing)); failed(status)) return status;
-  return hatch.setPattern(HatchPatternType::UserDefined, L"USER");
-}
-
-// The angle of the hatch turns both lines.
-Status MsV7PatternedHatch::setTwoLinePattern(KyDbHatch& hatch) const {
-  if (Status status = hatch.setPatternScale(1.0); failed(status)) return status;
-  MsHatchPattern pattern{.name = L"DGN_USER", .lines = std::vector<MsHatchPatternLine>(2)};
-  pattern.lines[0].offsetY = convertLengthDgn2Dwg(m_spacing);
-  pattern.lines[1].offsetY = convertLengthDgn2Dwg(m_secondSpacing);
-  pattern.lines[1].angle = (m_secondAngle - m_angle) * 180.0 / std::numbers::pi;
-  return useCustomPattern(hatch, pattern);
+  const MsSpacedLines second{m_secondSpacing, m_secondAngle};
+  return setSpacedLinePattern(hatch, {m_spacing, m_angle}, has(kSecondSpacing) ? std::optional(second) : std::nullopt);
 }
 
 Status MsV7PatternedHatch::setCellPattern(KyDbHatch& hatch) const {
@@ -126,6 +99,5 @@ Status MsV7PatternedHatch::setCellPattern(KyDbHatch& hatch) const {
   }
   MsHatchPattern pattern;
   if (Status status = cell->toDwgHatchPattern(*this, hatch, pattern); failed(status)) return status;
-  if (succeeded(useCustomPattern(hatch, pattern))) return Status::Ok;
-  return hatch.setPattern(HatchPatternType::PreDefined, L"SOLID");
+  return setCustomPatternOrSolid(hatch, pattern);
 }

@@ -38,10 +38,8 @@ class MsV7PatternedHatch : public MsV7HatchBase {
     kOffset = 0x1000,
   };
   bool has(Flag flag) const { return m_flags & flag; }
-  bool isCrossed() const;
   [[nodiscard]] Status applySymbology(KyDbHatch& hatch) const;
   [[nodiscard]] Status setLinePattern(KyDbHatch& hatch) const;
-  [[nodiscard]] Status setTwoLinePattern(KyDbHatch& hatch) const;
   [[nodiscard]] Status setCellPattern(KyDbHatch& hatch) const;
 
   std::uint32_t m_flags = 0;

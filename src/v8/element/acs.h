@@ -5,7 +5,7 @@
 
 #include "v8/element/element.h"
 
-class IAuxCoordSys;
+struct IAuxCoordSys;
 
 class MsGroupDataACS final : public MsElement {
  public:

@@ -104,5 +104,6 @@ enum class MsFillPass : std::uint8_t { Solid, Pattern };
 [[nodiscard]] Status setHatchProperties(KyDbHatch& hatch, const MsAreaFill& fill, const MsElement& element,
                                         const MsFillPlace& place, MsFillPass pass);
 [[nodiscard]] Status setHatchSolidOrGradient(KyDbHatch& hatch, const MsAreaFill& fill);
-[[nodiscard]] Status setHatchPattern(KyDbHatch& hatch, const MsAreaFill& fill);  // the origin of the hatch is set
+// When the origin of the hatch is set. NothingMade: the fill gives no pattern, and the hatch is of no use.
+[[nodiscard]] Status setHatchPattern(KyDbHatch& hatch, const MsAreaFill& fill);
 [[nodiscard]] Status evaluateHatch(KyDbHatch& hatch);  // one that is only incomplete counts as evaluated

@@ -120,7 +120,6 @@ class MsElement : public MsWalkedElement, public Pooled {
   [[nodiscard]] virtual Status fromDwgEntity(const KyDbObject* object, bool& handled);
   // When all entities have their wrappers: takes over extended data and hyperlinks, the children's too.
   [[nodiscard]] virtual Status resolveDependencies();
-  [[nodiscard]] Status copyHyperlinksToDgn() const;
 
   // ---- To an element of the file: these three, each when the one before succeeded, are buildElement.
   [[nodiscard]] virtual Status createElement(EditElementHandle& handle, DgnModelRef& model);  // base: NotAvailable
@@ -131,7 +130,7 @@ class MsElement : public MsWalkedElement, public Pooled {
   [[nodiscard]] virtual Status addChildElements(EditElementHandle& handle);
   // To be called once the element is in its model: the wrapper, its children and the current file learn the new ids.
   void recordWrittenIds(const ElementHandle& handle);
-  // The stream holds the body, and is padded.
+  // The stream holds the body. InvalidInput: it is empty or too long.
   [[nodiscard]] static Status appendUserDataLinkage(EditElementHandle& handle, std::uint16_t linkageId,
                                                     MsByteStream& body);
 
@@ -158,6 +157,8 @@ class MsElement : public MsWalkedElement, public Pooled {
   Status applyColorAndConvertTo(KyDbObject& object) final;
   Status finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id) final;
   Status finishDwgEntityId(KyDbObjectId id) final;
+
+  [[nodiscard]] Status applyXDataOrWait(KyDbObject& object) const;
 
   struct Extras;  // what few elements have
   Extras& extras();

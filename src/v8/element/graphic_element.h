@@ -127,5 +127,5 @@ class MsGrElement : public MsElement {
   MsElementRange m_range;
 };
 
-// The layer that was made for the level, or its companion for construction elements. Without one nothing is set.
+// The layer that was made for the level, or its companion for construction elements. Without one: layer "0".
 [[nodiscard]] Status setEntityLayerForLevel(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction);

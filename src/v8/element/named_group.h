@@ -4,7 +4,7 @@
 #include "v8/element/element.h"
 
 class KyDbGroup;
-class NamedGroup;
+struct NamedGroup;
 
 class MsNamedGroupHeader final : public MsElement {
  public:

@@ -1,5 +1,6 @@
 // Extended data as V8 elements carry it: application groups, each opened by the id of a registered application, in
-// which handles are the ids of elements.
+// which handles are the ids of elements. On an export a wrapper holds translator ids and host handles until it is
+// written.
 #pragma once
 
 #include "core/values/xdata_value.h"
@@ -13,4 +14,4 @@ constexpr std::uint16_t kText = 1000, kApplication = 1001, kBrace = 1002, kLayer
 }
 
 // An element can name one that is written later. Its handles get their values when all elements have their ids.
-[[nodiscard]] Status finishXDataHandles(MsDatabase& file);
+void finishXDataHandles(MsDatabase& file);

@@ -3,6 +3,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
 #include "platform/dgn/file/model.h"
+#include "v8/element/xdata.h"
 #include "v8/file/colors.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/doc_properties.h"
@@ -128,6 +129,7 @@ Status MsDatabase::load(MsModel::Origin origin) {
 Status MsDatabase::save() {
   setDgnError(DgnError::LoadFailed);
   if (!m_dgnFile) return Status::InvalidInput;
+  finishXDataHandles(*this);
   if (Status status = m_dictionary->saveFileHeader(); failed(status)) return status;
   const auto addProperties = [this](IStorage& file) { return m_properties->writeTo(file); };
   const DgnLibraryStatus written =

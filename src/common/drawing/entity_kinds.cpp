@@ -1,0 +1,52 @@
+#include "common/drawing/entity_kinds.h"
+
+#include <numbers>
+
+#include "core/geometry/polyline_vertices.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_block_reference.h"
+
+std::optional<MsPolylineSurvey> surveyPolyline(const KyDb2dPolyline& polyline) {
+  constexpr double kTiny = 1e-7;
+  MsPolylineSurvey survey;
+  double lastWidth = 0.0;
+  const Status status = visitVertices<KyDb2dVertex>(polyline, [&](const KyDb2dVertex& vertex) {
+    survey.splineControls += vertex.vertexType() == VertexType::SplineControl;
+    survey.hasBulges |= std::abs(vertex.bulge()) > kTiny;
+    survey.hasTaper |= std::abs(vertex.startWidth() - vertex.endWidth()) > kTiny;
+    survey.hasWidthStep |= survey.vertices > 0 && std::abs(vertex.startWidth() - lastWidth) > kTiny;
+    lastWidth = vertex.endWidth();
+    ++survey.vertices;
+  });
+  return failed(status) ? std::nullopt : std::optional(survey);
+}
+
+std::optional<MsPolylineSurvey> surveyPolyline(const KyDb3dPolyline& polyline) {
+  MsPolylineSurvey survey;
+  const Status status = visitVertices<KyDb3dPolylineVertex>(polyline, [&](const KyDb3dPolylineVertex& vertex) {
+    survey.splineControls += vertex.vertexType() == VertexType::SplineControl;
+    ++survey.vertices;
+  });
+  return failed(status) ? std::nullopt : std::optional(survey);
+}
+
+bool hasEvenWidth(const KyDbPolyline& polyline) {
+  double width = 0.0;
+  return !polyline.hasWidth() || succeeded(polyline.getConstantWidth(width));
+}
+
+bool isFullEllipse(const KyDbEllipse& ellipse) {
+  return std::abs(std::abs(ellipse.endAngle() - ellipse.startAngle()) - 2 * std::numbers::pi) <= 1e-5;
+}
+
+std::optional<bool> showsExternalReference(const KyDbBlockReference& reference) {
+  KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
+  if (!block) return std::nullopt;
+  return block->isFromExternalReference() || block->isFromOverlayReference();
+}
+
+bool isPaperViewport(const KyDbViewport& viewport) {
+  KyDbOpened<KyDbBlockTableRecord> block(viewport.ownerId(), OpenMode::Read);
+  return block && !block->name().equalsNoCase(L"*Model_Space");
+}

@@ -1,0 +1,27 @@
+// What the factories of both generations ask of a host entity before they choose its element.
+#pragma once
+
+#include <optional>
+
+class KyDb2dPolyline;
+class KyDb3dPolyline;
+class KyDbBlockReference;
+class KyDbEllipse;
+class KyDbPolyline;
+class KyDbViewport;
+
+struct MsPolylineSurvey {
+  int vertices = 0;
+  int splineControls = 0;
+  bool hasBulges = false;
+  bool hasTaper = false;      // a segment whose ends differ in width
+  bool hasWidthStep = false;  // one that begins in another width than the one before it ends
+};
+// None when a vertex cannot be read.
+std::optional<MsPolylineSurvey> surveyPolyline(const KyDb2dPolyline& polyline);
+std::optional<MsPolylineSurvey> surveyPolyline(const KyDb3dPolyline& polyline);
+bool hasEvenWidth(const KyDbPolyline& polyline);  // or none
+
+bool isFullEllipse(const KyDbEllipse& ellipse);
+std::optional<bool> showsExternalReference(const KyDbBlockReference& reference);  // none: it has no block
+bool isPaperViewport(const KyDbViewport& viewport);

@@ -1,0 +1,39 @@
+#include "v8/element/element_source.h"
+
+#include "platform/dgn/file/attachment.h"
+#include "v8/element/acs.h"
+#include "v8/file/database.h"
+
+MsElementSource::~MsElementSource() { dropPending(); }
+
+void MsElementSource::dropPending() {
+  for (const auto& element : std::exchange(m_pending, {})) m_file->unregisterElement(*element);
+}
+
+void MsElementSource::start(MsDatabase& file, DgnModel& model) {
+  dropPending();
+  m_file = &file;
+  m_model = &model;
+  m_nextIndex = 0;
+  for (auto& system : collectAuxCoordSystems(model)) m_pending.push_back(std::move(system));
+  // SEAM(refs): onto m_pending a wrapper, with its DGN id, for each of model.GetDgnAttachmentsP() that can be read
+  for (const auto& element : m_pending) file.registerElement(*element);
+}
+
+bool MsElementSource::isAtEnd() const {
+  return m_pending.empty() && (!m_model || m_nextIndex >= m_model->GetGraphicElementsP()->size());
+}
+
+std::unique_ptr<MsElement> MsElementSource::next(bool& fromPending) {
+  fromPending = !m_pending.empty();
+  if (isAtEnd()) return nullptr;
+  if (fromPending) {
+    std::unique_ptr<MsElement> element = std::move(m_pending.front());
+    m_pending.pop_front();
+    return element;
+  }
+  const ElementHandle handle((*m_model->GetGraphicElementsP())[m_nextIndex++], m_model);
+  std::unique_ptr<MsElement> element = MsElement::createFromElement(handle, m_model->Is3d());
+  if (element) m_file->registerElement(*element);
+  return element;
+}

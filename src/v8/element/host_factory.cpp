@@ -1,0 +1,153 @@
+// Chooses the wrapper that a host entity becomes. Long vertex lists and what no element can say become complex elements
+// or cells.
+#include <unordered_map>
+
+#include "common/drawing/entity_filters.h"
+#include "common/drawing/entity_kinds.h"
+#include "core/session/module_state.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_mline.h"
+#include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
+#include "platform/host/entities/db_underlay.h"
+#include "text/text_conversion.h"
+#include "v8/element/factories.h"
+#include "v8/file/database.h"
+#include "v8/translate/export_helpers.h"
+
+namespace {
+
+using namespace dgntype;
+using Type = std::uint32_t;
+
+constexpr Type kNone = 0;  // the entity is not exported
+constexpr int kMostProfiles = 16;
+
+// A shape holds its first vertex once more.
+Type outlineType(bool isClosed, bool isPlain, int vertices) {
+  if (isClosed) return isPlain && vertices < v8::kMaxVertices ? kShape : kComplexShape;
+  return isPlain && vertices <= v8::kMaxVertices ? kLineString : kComplexChain;
+}
+
+Type polylineType(const KyDbPolyline& polyline) {
+  const bool isClosed = polyline.isClosed();
+  const bool isPlain = !polyline.hasBulges() && hasEvenWidth(polyline) && (isClosed || polyline.isOnlyLines());
+  return outlineType(isClosed, isPlain, polyline.numVerts());
+}
+
+Type polyline2dType(const KyDb2dPolyline& polyline) {
+  const Polyline2dType kind = polyline.polyType();
+  if (kind == Polyline2dType::Quadratic || kind == Polyline2dType::Cubic) return kBSplineCurve;
+  const std::optional<MsPolylineSurvey> survey = surveyPolyline(polyline);
+  if (!survey) return kNone;
+  const bool isPlain =
+      kind == Polyline2dType::Simple && !survey->hasBulges && !survey->hasTaper && !survey->hasWidthStep;
+  return outlineType(polyline.isClosed(), isPlain, survey->vertices);
+}
+
+Type polyline3dType(const KyDb3dPolyline& polyline) {
+  if (polyline.polyType() != Polyline3dType::Simple) return kBSplineCurve;
+  const std::optional<MsPolylineSurvey> survey = surveyPolyline(polyline);
+  return survey ? outlineType(polyline.isClosed(), true, survey->vertices) : kNone;
+}
+
+Type pointType(const KyDbPoint& point) {
+  const MsDatabase* file = currentV8Database();
+  const KyDbObjectId definitionPoints = file ? file->getDefpointsLayerId() : KyDbObjectId();
+  return !definitionPoints.isNull() && point.layer() == definitionPoints ? kLine : kSharedCell;
+}
+
+Type ellipseType(const KyDbEllipse& ellipse) { return isFullEllipse(ellipse) ? kEllipse : kArc; }
+
+Type mtextType(const KyDbMText& text) {
+  KyDbObjectId leader;
+  return findAttachedLeader(text, leader) ? kCell : kTextNode;
+}
+
+Type textType(const KyDbText& text) { return text.hasFields() || dwgTextHasMultipleFonts(text) ? kTextNode : kText; }
+
+Type mlineType(const KyDbMline& mline) {
+  KyDbOpened<KyDbMlineStyle> style(mline.style(), OpenMode::Read);
+  if (!style) return kNone;
+  return style->numElements() <= kMostProfiles ? kMLine : kCell;
+}
+
+Type dimensionType(const KyDbDimension& dimension) { return dimension.block().isNull() ? kNone : kDimension; }
+
+Type blockReferenceType(const KyDbBlockReference& reference) {
+  const std::optional<bool> isExternal = showsExternalReference(reference);
+  if (!isExternal) return kNone;
+  return *isExternal ? kReference : kSharedCell;
+}
+
+Type viewportType(const KyDbViewport& viewport) { return isPaperViewport(viewport) ? kReference : kNone; }
+Type wipeoutType(const KyDbWipeout&) { return isImageModuleAvailable() ? kShape : kNone; }
+
+using Choose = Type (*)(const KyDbObject& object);
+template <class T, auto choice>
+std::pair<const KyRxClass* const, Choose> rule() {
+  return {&T::s_class, [](const KyDbObject& object) -> Type {
+            if constexpr (std::is_integral_v<decltype(choice)>) {
+              return choice;
+            } else {
+              return choice(static_cast<const T&>(object));
+            }
+          }};
+}
+
+// By exact class. Every other entity that is exported at all becomes a cell.
+Type elementTypeFor(const KyDbObject& object) {
+  static const std::unordered_map<const KyRxClass*, Choose> rules{
+      rule<KyDbLine, kLine>(),
+      rule<KyDbXline, kLine>(),
+      rule<KyDbRay, kLine>(),
+      rule<KyDbPoint, pointType>(),
+      rule<KyDbCircle, kEllipse>(),
+      rule<KyDbArc, kArc>(),
+      rule<KyDbEllipse, ellipseType>(),
+      rule<KyDbSolid, kShape>(),
+      rule<KyDbTrace, kShape>(),
+      rule<KyDbWipeout, wipeoutType>(),
+      rule<KyDbPolyline, polylineType>(),
+      rule<KyDb2dPolyline, polyline2dType>(),
+      rule<KyDb3dPolyline, polyline3dType>(),
+      rule<KyDbSpline, kBSplineCurve>(),
+      rule<KyDbMline, mlineType>(),
+      rule<KyDbMText, mtextType>(),
+      rule<KyDbText, textType>(),
+      rule<KyDbAttributeDefinition, kTag>(),
+      rule<KyDbOrdinateDimension, dimensionType>(),
+      rule<KyDbRadialDimensionLarge, dimensionType>(),
+      rule<KyDbArcDimension, dimensionType>(),
+      rule<KyDbRadialDimension, dimensionType>(),
+      rule<KyDbDiametricDimension, dimensionType>(),
+      rule<KyDbAlignedDimension, dimensionType>(),
+      rule<KyDb2LineAngularDimension, dimensionType>(),
+      rule<KyDb3PointAngularDimension, dimensionType>(),
+      rule<KyDbRotatedDimension, dimensionType>(),
+      rule<KyDbLeader, kDimension>(),
+      rule<KyDbBlockReference, blockReferenceType>(),
+      rule<KyDbDgnReference, kReference>(),
+      rule<KyDbViewport, viewportType>(),
+      rule<KyDbRasterImage, kRasterFrame>(),
+      rule<KyDbGroup, kNone>(),
+  };
+  if (const auto found = rules.find(object.isA()); found != rules.end()) return found->second(object);
+  const KyDbEntity* entity = KyDbEntity::cast(&object);
+  return !entity || isExportableEntity(*entity) ? kCell : kNone;
+}
+
+}  // namespace
+
+std::unique_ptr<MsElement> MsElement::createForEntity(const KyDbObject* object, bool is3d) {
+  const Type type = object ? elementTypeFor(*object) : kNone;
+  return type == kText ? createSingleLineText(is3d) : createForType(type, is3d);
+}

@@ -1,0 +1,173 @@
+// The graphic base on the side of the drawing: layer, colour, linetype, weight and visibility, in both directions.
+#include "common/drawing/host_xdata.h"
+#include "core/values/colors.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_polyline.h"
+#include "v8/element/graphic_element.h"
+#include "v8/file/database.h"
+#include "v8/tables/level.h"
+#include "v8/tables/line_style.h"
+
+namespace {
+
+constexpr double kTiny = 1e-7;
+constexpr std::uint32_t kLastStandardStyle = 7;
+
+const MsLevel* findLevelOfLayer(KyDbObjectId layer, const MsDatabase& file) {
+  std::uint64_t id = 0;
+  const MsElement* entry = file.findElementIdForDwgId(layer, id) ? file.findElement(id) : nullptr;
+  const bool isLevel =
+      entry && entry->getType() == dgntype::kTableEntry && entry->MsElement::getLevelId() == dgntable::kLevels;
+  return isLevel ? static_cast<const MsLevel*>(entry) : nullptr;
+}
+
+const MsLevel* findLevel(std::uint32_t levelId, const MsDatabase& file) {
+  const MsLevels* levels = file.getLevelHeader();
+  return levels ? levels->findById(levelId) : nullptr;
+}
+
+// A level can have made other objects beside its layer.
+KyDbObjectId findLayerOfLevel(std::uint32_t levelId, MsDatabase& file) {
+  KyDbObjectId layer;
+  if (file.findDwgLayerIdForLevel(levelId, layer)) return layer;
+  KyDbObjectIdArray made;
+  if (const MsLevel* level = findLevel(levelId, file);
+      level && file.findDwgIdsForElement(level->getElementId(), made)) {
+    for (KyDbObjectId candidate : made) {
+      if (!KyDbOpened<KyDbLayerTableRecord>(candidate, OpenMode::Read)) continue;
+      file.setDwgLayerIdForLevel(levelId, candidate);
+      return candidate;
+    }
+  }
+  return file.getLayerZeroId();
+}
+
+Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, MsDatabase& file) {
+  const KyDbObjectId layer = findLayerOfLevel(levelId, file);
+  KyDbObjectId twin;
+  return entity.setLayer(isConstruction && file.getOrCreateDwgLayer(layer, twin) ? twin : layer);
+}
+
+// Modifiers count for named styles only.
+Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDatabase& file) {
+  const MsLineStyleModifiers* record = element.getModifiers();
+  if (!record) return Status::Ok;
+  auto style = static_cast<std::uint32_t>(element.getLineStyle());
+  if (element.getLineStyle() == v8::kStyleByLevel) {
+    const MsLevel* level = findLevel(element.getLevelId(), file);
+    style = level ? level->getLineStyle() : 0;
+  }
+  if (style <= kLastStandardStyle) return Status::Ok;
+  if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
+    if (Status status = entity.setLinetypeScale(std::abs(record->scale)); failed(status)) return status;
+  }
+  double startWidth = 0.0, endWidth = 0.0;
+  element.getStartWidth(startWidth);
+  element.getEndWidth(endWidth);
+  return keepModifiersAsXData(*record, startWidth, endWidth, entity);
+}
+
+Status applyLineStyle(const MsGrElement& element, KyDbEntity& entity, MsDatabase& file) {
+  if (KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) (void)polyline->setPlinegen(true);  // cannot fail
+  KyDbObjectId linetype;
+  if (element.getSharedCellOverrides() & (v8::inherited::kSymbology | v8::inherited::kLineStyle)) {
+    linetype = file.getByBlockLinetypeId();
+  } else if (Status status = getDwgLinetypeId(static_cast<std::uint32_t>(element.getLineStyle()), linetype);
+             failed(status)) {
+    return status;
+  }
+  const Status status = entity.setLinetype(linetype.isNull() ? file.getContinuousLinetypeId() : linetype);
+  return failed(status) ? status : applyModifiers(element, entity, file);
+}
+
+}  // namespace
+
+// ---- Export
+
+Status MsGrElement::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  handled = false;
+  const KyDbEntity* entity = KyDbEntity::cast(object);
+  if (!entity) return Status::Ok;
+  const MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  if (Status status = convertColorDwg2Dgn(entity->color(), m_color, entity); failed(status)) return status;
+  if (Status status = convertLineWeightDwg2Dgn(entity->lineWeight(), m_weight); failed(status)) return status;
+
+  const MsLevel* level = findLevelOfLayer(entity->layer(), *file);
+  setLevelId(level ? level->getLevelId() : v8::kDefaultLevel);
+  std::uint32_t style = 0;
+  m_lineStyle = file->findLineStyleForDwgLinetype(entity->linetype(), style) ? static_cast<std::int32_t>(style) : 0;
+  if (std::abs(entity->linetypeScale() - 1.0) > kTiny) {
+    modifiers().scale = entity->linetypeScale();
+    modifiers().flags |= MsLineStyleModifiers::kScale;
+  }
+  setInvisible(entity->visibility() == Visibility::Invisible);
+  return MsElement::fromDwgEntity(object, handled);
+}
+
+void MsGrElement::inheritLevelFromOwner(const KyDbEntity& entity, const KyDbEntity& owner) {
+  MsDatabase* file = currentV8Database();
+  if (!file || entity.layer() != file->getLayerZeroId()) return;
+  if (const MsLevel* level = findLevelOfLayer(owner.layer(), *file)) setLevelId(level->getLevelId());
+}
+
+// ---- Import
+
+Status setEntityLayerForLevel(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction) {
+  MsDatabase* file = currentV8Database();
+  return file ? setLayer(entity, levelId, isConstruction, *file) : Status::Ok;
+}
+
+Status MsGrElement::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  KyDbEntity* entity = KyDbEntity::cast(object.get());
+  return entity ? applySymbology(*entity) : Status::Ok;
+}
+
+Status MsGrElement::applySymbology(KyDbEntity& entity) const {
+  MsDatabase* file = currentV8Database();
+  if (!file) return Status::InvalidInput;
+  if (isInvisible() || getElementClass() == v8::kHiddenClass) {
+    if (Status status = entity.setVisibility(Visibility::Invisible); failed(status)) return status;
+  }
+  const Status onLayer = m_overrides & v8::inherited::kLevel
+                             ? entity.setLayer(file->getLayerZeroId())
+                             : setLayer(entity, m_levelId, getElementClass() == v8::kConstructionClass, *file);
+  if (failed(onLayer)) return onLayer;
+  if (Status status = applyLineStyle(*this, entity, *file); failed(status)) return status;
+  const bool weightByBlock = m_overrides & (v8::inherited::kSymbology | v8::inherited::kWeight);
+  const int weight = weightByBlock ? lineweight::kByBlock : convertLineWeightDgn2Dwg(m_weight);
+  return entity.setLineWeight(static_cast<std::int16_t>(weight));
+}
+
+Status MsGrElement::applyColorToEntity(KyDbObject& object) const {
+  KyDbEntity* entity = KyDbEntity::cast(&object);
+  if (!entity) return Status::Ok;
+  if (m_overrides & (v8::inherited::kSymbology | v8::inherited::kColor)) return entity->setColorIndex(0);
+  KyCmColor color;
+  if (Status status = convertColorDgn2Dwg(m_color, color); failed(status)) return status;
+  return entity->setColor(color);
+}
+
+Status MsGrElement::finishDwgObject(KyDbObject& object) {
+  if (Status status = applyColorToEntity(object); failed(status)) return status;
+  return MsElement::finishDwgObject(object);
+}
+
+Status MsGrElement::applyToDwgObject(KyDbObjectId, KyDbObject& object) { return MsGrElement::finishDwgObject(object); }
+
+Status MsGrElement::applyToDwgObjects(const std::vector<KyDbEntity*>& entities) {
+  for (KyDbEntity* entity : entities) {
+    if (Status status = MsGrElement::finishDwgObject(*entity); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status MsGrElement::postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockTableRecord& target,
+                                  KyDbObjectIdArray& ids) {
+  if (!entity) return Status::Ok;
+  if (Status status = applySymbology(*entity); failed(status)) return status;
+  MsPostTarget place;
+  place.block = &target;
+  place.file = currentV8Database();
+  return postConvertedEntity(this, std::move(entity), place, ids);
+}

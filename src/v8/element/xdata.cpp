@@ -1,0 +1,177 @@
+// Extended data between host objects and wrappers, and the waiting that handles need: one can only be translated when
+// the object that it names exists.
+#include "v8/element/xdata.h"
+
+#include <algorithm>
+
+#include "common/drawing/host_xdata.h"
+#include "platform/host/database/db_hyperlink.h"
+#include "platform/host/runtime/services.h"
+#include "v8/element/element_extras.h"
+#include "v8/file/database.h"
+#include "v8/file/link_tree.h"
+#include "v8/tables/reg_app.h"
+
+std::span<const MsXDataValue> MsElement::getXDataItems() const {
+  return m_extras ? m_extras->xdata : std::span<const MsXDataValue>();
+}
+void MsElement::addXDataItem(MsXDataValue item) { extras().xdata.push_back(std::move(item)); }
+
+// ---- Export
+
+namespace {
+
+void copyXDataToDgn(const KyDbXData& data, const MsRegAppTable& applications, MsElement& element) {
+  for (const std::span<const KyDbXDataItem> group : splitXDataGroups(std::span(data))) {
+    const auto* name = std::get_if<KyString>(&group.front().value);
+    if (!name || *name == kBookkeepingApplication || *name == kMapApplication) continue;
+    std::uint64_t application = applications.findElementIdByName(*name);
+    if (!application) application = applications.findElementIdByName(kAnonymousApplication);
+    if (!application) return;
+    element.addXDataItem({xdatacode::kApplication, application});
+    for (const KyDbXDataItem& item : group.subspan(1)) {
+      const auto code = static_cast<std::uint16_t>(item.code);
+      if (!isPlainXDataCode(code) && code != xdatacode::kBrace && code != xdatacode::kHandle) continue;
+      std::visit([&](const auto& value) { element.addXDataItem({code, value}); }, item.value);
+    }
+  }
+}
+
+Status copyHyperlinksToDgn(const KyDbEntity& entity, std::uint64_t elementId, MsDatabase& file) {
+  std::vector<KyDbHyperlink> links;
+  if (Status status = KyDbEntityHyperlinkPE::hyperlinks(&entity, links); failed(status)) return status;
+  for (const KyDbHyperlink& link : links) {
+    MsModel* model = file.getActiveModel();
+    if (!model) return Status::MissingObject;
+    const KyDbHostApplicationServices* host = kydbHostApplicationServices();
+    const wchar_t* kind = host && host->isUrl(link.name) ? MsLinkTreeNode::kUrl : MsLinkTreeNode::kFile;
+    model->getLinkTreeCache().findOrCreate(elementId).addNode({kind, link.name});
+  }
+  return Status::Ok;
+}
+
+Status copyAttachedData(KyDbObjectId source, MsElement& element, MsDatabase& file) {
+  KyDbOpened<KyDbObject> object(source, OpenMode::Read);
+  if (!object) return object.status();
+  if (const KyDbXData data = object->extendedData(); !data.empty()) {
+    if (const MsRegAppTable* applications = file.getRegAppHeader()) copyXDataToDgn(data, *applications, element);
+  }
+  const KyDbEntity* entity = KyDbEntity::cast(object.get());
+  return entity ? copyHyperlinksToDgn(*entity, element.getElementId(), file) : Status::Ok;
+}
+
+}  // namespace
+
+Status MsElement::resolveDependencies() {
+  MsDatabase* file = currentV8Database();
+  KyDbObjectId source;
+  if (!file || !file->findDwgIdForElement(m_elementId, source)) return Status::Ok;
+  if (Status status = copyAttachedData(source, *this, *file); failed(status)) return status;
+  for (const auto& child : m_children) {
+    if (Status status = child->resolveDependencies(); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+// ---- Import
+
+namespace {
+
+bool findObjectOfHandle(const MsXDataValue& item, const MsDatabase& file, KyDbObjectId& object) {
+  const auto* text = std::get_if<KyString>(&item.value);
+  const std::uint64_t dgnId = text ? std::wcstoull(std::wstring(text->view()).c_str(), nullptr, 16) : 0;
+  return file.findDwgIdForElement(file.findDependencyTarget(dgnId), object);
+}
+
+// Empty for an application whose data stays out of the drawing.
+KyString applicationToRestore(const MsXDataValue& item, const MsDatabase& file) {
+  const auto* id = std::get_if<std::uint64_t>(&item.value);
+  const MsRegApp* entry = id ? file.getRegAppHeader()->findById(*id) : nullptr;
+  if (!entry || !file.hasRegAppName(entry->getName())) return {};
+  for (const wchar_t* own : {kDgnApplication, kHostApplication, kAnnotationApplication}) {
+    if (entry->getName().equalsNoCase(own)) return {};
+  }
+  return entry->getName();
+}
+
+struct HostValue {
+  using Value = decltype(KyDbXDataItem::value);
+  Value operator()(std::uint64_t) const { return {}; }  // of an application, which no group holds
+  Value operator()(const auto& value) const { return value; }
+};
+
+// Empty when a handle names nothing that is in the drawing.
+KyDbXData groupToDwg(const KyString& application, std::span<const MsXDataValue> items, const MsDatabase& file) {
+  KyDbXData group{{xdatacode::kApplication, application}};
+  for (const MsXDataValue& item : items) {
+    if (item.code == xdatacode::kHandle) {
+      KyDbObjectId object;
+      if (!findObjectOfHandle(item, file, object)) return {};
+      KyString handle;
+      handle.format(L"%llX", static_cast<unsigned long long>(object.handle()));
+      group.push_back({xdatacode::kHandle, handle});
+    } else if (item.code == xdatacode::kBrace || isPlainXDataCode(item.code)) {
+      group.push_back({static_cast<std::int16_t>(item.code), std::visit(HostValue(), item.value)});
+    }
+  }
+  return group;
+}
+
+}  // namespace
+
+Status MsElement::finishDwgObject(KyDbObject& object) { return m_extras ? applyXDataOrWait(object) : Status::Ok; }
+
+Status MsElement::applyXDataOrWait(KyDbObject& object) const {
+  MsDatabase* file = currentV8Database();
+  const auto isUnresolved = [file](const MsXDataValue& item) {
+    KyDbObjectId named;
+    return item.code == xdatacode::kHandle && !findObjectOfHandle(item, *file, named);
+  };
+  if (!file || std::ranges::none_of(getXDataItems(), isUnresolved)) return applyXDataToDwg(object);
+  file->addUnresolvedHandleElement(m_elementId);
+  return Status::Ok;
+}
+
+bool MsElement::dependenciesResolvable() {
+  if (!getXDataItems().empty()) {
+    const MsDatabase* file = currentV8Database();
+    if (file && file->hasUnresolvedHandle(m_elementId)) return false;
+  }
+  return std::ranges::all_of(m_children, [](const auto& child) { return child->dependenciesResolvable(); });
+}
+
+Status MsElement::postProcessDependencies() {
+  if (!getXDataItems().empty()) {
+    const MsDatabase* file = currentV8Database();
+    if (!file) return Status::MissingObject;
+    if (file->hasUnresolvedHandle(m_elementId)) {
+      KyDbObjectId made;
+      if (!file->findDwgIdForElement(m_elementId, made)) return Status::Ok;
+      KyDbOpened<KyDbObject> object(made, OpenMode::Write);
+      if (!object) return object.status();
+      if (Status status = applyXDataToDwg(*object); failed(status)) return status;
+    }
+  }
+  for (const auto& child : m_children) {
+    if (Status status = child->postProcessDependencies(); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status MsElement::applyXDataToDwg(KyDbObject& object) const {
+  const auto groups = splitXDataGroups(getXDataItems());
+  if (groups.empty()) return Status::Ok;
+  const MsDatabase* file = currentV8Database();
+  if (!file) return Status::Busy;
+  if (!file->getRegAppHeader()) return Status::Ok;
+  KyDbXData data;
+  for (const std::span<const MsXDataValue> items : groups) {
+    const KyString application = applicationToRestore(items.front(), *file);
+    if (application.isEmpty()) continue;
+    const KyDbXData group = groupToDwg(application, items.subspan(1), *file);
+    if (!hasMatchingBraces(group)) return Status::Ok;
+    data.insert(data.end(), group.begin(), group.end());
+  }
+  if (!data.empty()) (void)object.setExtendedData(data);  // the object is worth more than what the host refuses of it
+  return Status::Ok;
+}
