@@ -132,9 +132,8 @@ Status MsDatabase::save() {
   finishXDataHandles(*this);
   if (Status status = m_dictionary->saveFileHeader(); failed(status)) return status;
   const auto addProperties = [this](IStorage& file) { return m_properties->writeTo(file); };
-  const DgnLibraryStatus written =
-      m_isNew ? m_dgnFile->DoSaveAs(m_dgnFile->GetDocument(), addProperties) : m_dgnFile->ProcessChanges();
-  if (failed(written)) return Status::FileNotFound;
+  // Only a new file can have changed: the others are open for reading.
+  if (m_isNew && failed(m_dgnFile->DoSaveAs(m_dgnFile->GetDocument(), addProperties))) return Status::FileNotFound;
   setDgnError(DgnError::None);
   return Status::Ok;
 }
