@@ -66,6 +66,8 @@ struct DgnFileContents {
   DgnModel dictionary;
   std::vector<std::unique_ptr<DgnModel>> models;
 
+  std::shared_ptr<IStorage> container;  // that all this was loaded from, without the design
+
   // ---- Derived from that.
   std::map<DgnModelId, DgnModel*> modelsById;
   std::unordered_map<KyString, ElementRefBase*> sharedCellDefs;

@@ -2,6 +2,7 @@
 
 #include "platform/dgn/base/failures.h"
 #include "platform/dgn/element/bodies.h"
+#include "platform/dgn/file/container.h"
 #include "platform/dgn/file/contents.h"
 #include "platform/dgn/file/design_stream.h"
 #include "platform/dgn/file/library_host.h"
@@ -38,7 +39,10 @@ DgnLibraryStatus loadV8(DgnFile& file) {
   const std::shared_ptr<IStorage> storage = IStorage::open(file.GetFileName());
   if (!storage) return DgnLibraryStatus::NotADesignFile;
   const std::shared_ptr<IStream> stream = storage->openStream(kDesignStreamName);
-  return stream ? readDesignStream(stream->bytes(), file) : DgnLibraryStatus::NewerVersion;
+  if (!stream) return DgnLibraryStatus::NewerVersion;
+  storage->remove(kDesignStreamName);
+  file.contents().container = storage;
+  return readDesignStream(stream->bytes(), file);
 }
 
 std::shared_ptr<IStorage> newContainer() {
@@ -130,6 +134,8 @@ DgnLibraryStatus DgnFile::DoSaveAs(const DgnDocument& target, const std::functio
   return container && complete(*container) ? save(*this, container, target.GetFileName())
                                            : DgnLibraryStatus::CannotWrite;
 }
+
+const IStorage* containerOf(const DgnFile& file) { return file.contents().container.get(); }
 
 DgnModel& DgnFile::GetDictionaryModel() { return m_contents->dictionary; }
 

@@ -77,17 +77,14 @@ const PropVariant* find(const Map& values, const typename Map::key_type& key) {
 
 }  // namespace
 
-Status MsDocProperties::readFromFile(const KyString& path) {
-  const std::shared_ptr<IStorage> file = IStorage::open(path);
-  if (!file) return Status::InvalidInput;
-  readSet(*file, kSummaryInformation, kSummaryNames, m_summary);
-  readSet(*file, kDocumentSummaryInformation, kDocSummaryNames, m_docSummary);
-  if (const std::optional<PropertySet> set = readPropertySet(*file, kUserDefinedProperties)) {
+void MsDocProperties::readFrom(const IStorage& file) {
+  readSet(file, kSummaryInformation, kSummaryNames, m_summary);
+  readSet(file, kDocumentSummaryInformation, kDocSummaryNames, m_docSummary);
+  if (const std::optional<PropertySet> set = readPropertySet(file, kUserDefinedProperties)) {
     for (const auto& [id, entry] : set->entries()) {
       if (!entry.name.isEmpty()) m_userDefined[entry.name] = entry.value;
     }
   }
-  return Status::Ok;
 }
 
 Status MsDocProperties::writeToFile(const KyString& path) const {

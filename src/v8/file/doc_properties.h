@@ -11,7 +11,7 @@ class KyDbSummaryInfo;
 
 class MsDocProperties {
  public:
-  [[nodiscard]] Status readFromFile(const KyString& path);
+  void readFrom(const IStorage& file);  // a set that is missing or damaged stays empty
   [[nodiscard]] Status writeToFile(const KyString& path) const;
   [[nodiscard]] bool writeTo(IStorage& file) const;  // it has the two standard sets already
 

@@ -2,6 +2,7 @@
 #include "core/design/open_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
+#include "platform/dgn/file/container.h"
 #include "platform/dgn/file/model.h"
 #include "v8/element/xdata.h"
 #include "v8/file/colors.h"
@@ -96,7 +97,9 @@ Status MsDatabase::open(const KyString& path, std::shared_ptr<DgnFile> loaded) {
   }
   m_dgnFile = std::move(loaded);
   m_isCellLibrary = path.right(4).equalsNoCase(L".CEL");
-  if (Status status = m_properties->readFromFile(path); failed(status)) return status;
+  const IStorage* container = containerOf(*m_dgnFile);
+  if (!container) return Status::InvalidInput;
+  m_properties->readFrom(*container);
   return load(MsModel::Origin::Existing);
 }
 
