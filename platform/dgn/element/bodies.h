@@ -3,6 +3,7 @@
 
 #include "platform/dgn/element/area_fill.h"
 #include "platform/dgn/element/body.h"
+#include "platform/dgn/element/links.h"
 #include "platform/dgn/element/properties.h"
 #include "platform/host/runtime/ky_string.h"
 
@@ -40,7 +41,8 @@ struct DgnElementExtras : Pooled {
   std::vector<LineStyleParams> lineStyleParams;
   std::vector<GradientSymb> gradient;
   std::vector<PatternParams> pattern;
-  DGN_FIELDS(children, linkages, thickness, solidFill, lineStyleParams, gradient, pattern)
+  std::vector<DgnLink> links;
+  DGN_FIELDS(children, linkages, thickness, solidFill, lineStyleParams, gradient, pattern, links)
 };
 
 // Empty bodies, to be loaded.

@@ -87,6 +87,7 @@ Status MsElement::fromElement(const ElementHandle& handle) {
   m_deleted = data->flags & DgnElementData::kDeleted;
   m_levelId = data->level;
   m_dgnElementId = handle.GetElementId();
+  for (const DgnLink& link : DgnLinkManager::GetLinks(handle)) extras().hyperlinks.push_back(link);
   return readChildren(handle);
 }
 

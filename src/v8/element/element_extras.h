@@ -5,11 +5,13 @@
 
 #include "common/drawing/map_xdata.h"
 #include "core/values/xdata_value.h"
+#include "platform/dgn/element/links.h"
 #include "v8/element/area_fill.h"
 #include "v8/element/graphic_element.h"
 
 struct MsElement::Extras : Pooled {
   std::vector<MsXDataValue> xdata;
+  std::vector<DgnLink> hyperlinks;
   std::vector<MsDatabaseLinkage> databaseLinkages;
   std::optional<MsFeatureRecord> databaseLink;
   std::optional<double> thickness;

@@ -80,6 +80,7 @@ Status MsElement::readExtraData(MsByteStream&, std::uint16_t) { return Status::O
 Status MsElement::writeExtraData(EditElementHandle& handle) {
   if (!handle.IsValid()) return Status::InvalidInput;
   if (!m_extras) return Status::Ok;
+  for (const DgnLink& link : m_extras->hyperlinks) DgnLinkManager::AddLink(handle, link);
   if (m_type != dgntype::kDimension) appendXDataLinkage(handle, m_extras->xdata);
   Status last = Status::Ok;
   for (const MsDatabaseLinkage& linkage : m_extras->databaseLinkages) {

@@ -5,11 +5,9 @@
 #include <algorithm>
 
 #include "common/drawing/host_xdata.h"
-#include "platform/host/database/db_hyperlink.h"
-#include "platform/host/runtime/services.h"
 #include "v8/element/element_extras.h"
+#include "v8/element/hyperlinks.h"
 #include "v8/file/database.h"
-#include "v8/file/link_tree.h"
 #include "v8/tables/reg_app.h"
 
 std::span<const MsXDataValue> MsElement::getXDataItems() const {
@@ -37,36 +35,21 @@ void copyXDataToDgn(const KyDbXData& data, const MsRegAppTable& applications, Ms
   }
 }
 
-Status copyHyperlinksToDgn(const KyDbEntity& entity, std::uint64_t elementId, MsDatabase& file) {
-  std::vector<KyDbHyperlink> links;
-  if (Status status = KyDbEntityHyperlinkPE::hyperlinks(&entity, links); failed(status)) return status;
-  for (const KyDbHyperlink& link : links) {
-    MsModel* model = file.getActiveModel();
-    if (!model) return Status::MissingObject;
-    const KyDbHostApplicationServices* host = kydbHostApplicationServices();
-    const wchar_t* kind = host && host->isUrl(link.name) ? MsLinkTreeNode::kUrl : MsLinkTreeNode::kFile;
-    model->getLinkTreeCache().findOrCreate(elementId).addNode({kind, link.name});
-  }
-  return Status::Ok;
-}
-
-Status copyAttachedData(KyDbObjectId source, MsElement& element, MsDatabase& file) {
-  KyDbOpened<KyDbObject> object(source, OpenMode::Read);
-  if (!object) return object.status();
-  if (const KyDbXData data = object->extendedData(); !data.empty()) {
-    if (const MsRegAppTable* applications = file.getRegAppHeader()) copyXDataToDgn(data, *applications, element);
-  }
-  const KyDbEntity* entity = KyDbEntity::cast(object.get());
-  return entity ? copyHyperlinksToDgn(*entity, element.getElementId(), file) : Status::Ok;
-}
-
 }  // namespace
 
 Status MsElement::resolveDependencies() {
   MsDatabase* file = currentV8Database();
   KyDbObjectId source;
   if (!file || !file->findDwgIdForElement(m_elementId, source)) return Status::Ok;
-  if (Status status = copyAttachedData(source, *this, *file); failed(status)) return status;
+  KyDbOpened<KyDbObject> object(source, OpenMode::Read);
+  if (!object) return object.status();
+  if (const KyDbXData data = object->extendedData(); !data.empty()) {
+    if (const MsRegAppTable* applications = file->getRegAppHeader()) copyXDataToDgn(data, *applications, *this);
+  }
+  std::vector<DgnLink> links;
+  if (Status status = copyHyperlinksToDgn(*object, m_elementId, *file, links); failed(status)) return status;
+  if (!links.empty()) extras().hyperlinks = std::move(links);
+  object.close();
   for (const auto& child : m_children) {
     if (Status status = child->resolveDependencies(); failed(status)) return status;
   }
@@ -119,9 +102,12 @@ KyDbXData groupToDwg(const KyString& application, std::span<const MsXDataValue> 
 
 }  // namespace
 
-Status MsElement::finishDwgObject(KyDbObject& object) { return m_extras ? applyXDataOrWait(object) : Status::Ok; }
+Status MsElement::finishDwgObject(KyDbObject& object) { return applyXDataOrWait(object); }
 
 Status MsElement::applyXDataOrWait(KyDbObject& object) const {
+  if (!m_extras) return Status::Ok;
+  if (Status status = applyHyperlinksToDwg(m_extras->hyperlinks, object); failed(status))
+    return status;  // they never wait
   MsDatabase* file = currentV8Database();
   const auto isUnresolved = [file](const MsXDataValue& item) {
     KyDbObjectId named;

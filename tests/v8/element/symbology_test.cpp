@@ -1,0 +1,115 @@
+#include "platform/dgn/element/properties.h"
+#include "platform/dgn/tables/levels.h"
+#include "platform/host/entities/db_polyline.h"
+#include "tests/support/line_style_translator.h"
+#include "tests/support/table_records.h"
+#include "tests/support/v8_design.h"
+#include "tests/support/v8_round_trip.h"
+#include "v8/element/graphic_element.h"
+
+namespace {
+
+class Symbology : public V8RoundTrip {
+ protected:
+  static EditElementHandle styledLine(const V8Design& design, std::int32_t style, const LineStyleParams& params) {
+    EditElementHandle line = design.line({0, 0, 0}, {10000, 0, 0});
+    ElementPropertiesSetter setter;
+    setter.SetLineStyle(style, &params);
+    setter.Apply(line);
+    return line;
+  }
+  WithLineStyleTranslator translator;
+};
+
+TEST_F(Symbology, ComesBackAsItWas) {
+  const KyDbObjectId layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls")->objectId();
+  auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(10, 0, 0));
+  line->setLayer(layer);
+  line->setColorIndex(3);
+  line->setLineWeight(50);
+  line->setLinetype(addLinetype(drawing, L"Fence", {0.5, -0.25}));
+  line->setLinetypeScale(2.5);
+  line->setThickness(1.5);
+  line->setVisibility(Visibility::Invisible);
+  drawing.add(std::move(line));
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(0, 10, 0)));
+
+  const auto lines = comeBack(Dimension::In3D);
+  ASSERT_EQ(lines.size(), 2u);
+  const KyDbLine& own = *KyDbLine::cast(lines[0]);
+  EXPECT_EQ(nameOf(own.layer()), L"Walls");
+  EXPECT_EQ(own.colorIndex(), 3);
+  EXPECT_EQ(own.lineWeight(), 50);
+  EXPECT_EQ(nameOf(own.linetype()), L"Fence");
+  EXPECT_EQ(own.linetypeScale(), 2.5);
+  EXPECT_NEAR(own.thickness(), 1.5, 1e-9);
+  EXPECT_EQ(own.visibility(), Visibility::Invisible);
+  const KyDbEntity& plain = *lines[1];
+  EXPECT_EQ(nameOf(plain.layer()), L"0");
+  EXPECT_EQ(plain.colorIndex(), 256);
+  EXPECT_EQ(plain.lineWeight(), lineweight::kByLayer);
+  EXPECT_TRUE(nameOf(plain.linetype()).equalsNoCase(L"ByLayer"));
+  EXPECT_EQ(plain.visibility(), Visibility::Visible);
+}
+
+TEST_F(Symbology, TheClassOfAnElementMovesOrHidesIt) {
+  V8Design design;
+  design.addLevel(1, L"Walls");
+  for (const std::uint16_t elementClass : {v8::kConstructionClass, v8::kHiddenClass}) {
+    EditElementHandle line = design.line({0, 0, 0}, {10000, 0, 0});
+    line.GetElementDataP()->display.properties |= elementClass;
+    design.add(line, 1);
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  const auto lines = entities();
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(nameOf(lines[0]->layer()), L"Walls(Construction)");
+  EXPECT_EQ(nameOf(lines[1]->layer()), L"Walls");
+  EXPECT_EQ(lines[1]->visibility(), Visibility::Invisible);
+}
+
+TEST_F(Symbology, ModifiersOfNamedStylesAreKeptAsExtendedData) {
+  V8Design design;
+  design.addLevel(1, L"Standard").SetByLevelLineStyle({3});
+  design.addLevel(2, L"Named").SetByLevelLineStyle({9});
+  const LineStyleParams params{.modifiers = 0x1 | 0x4 | 0x8 | 0x20,
+                               .scale = 2,
+                               .gapScale = 3,
+                               .startWidth = 0.25,
+                               .phaseDistance = 5000,
+                               .rotation = {}};
+  for (const DgnLevelId level : {1, 2}) design.add(styledLine(design, v8::kStyleByLevel, params), level);
+  ASSERT_EQ(import(design), Status::Ok);
+  const auto lines = entities();
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_TRUE(lines[0]->extendedData().empty());
+  EXPECT_EQ(lines[1]->linetypeScale(), 2);
+  const KyDbXData kept{
+      {1001, KyString(L"PEXO_DGNLS")}, {1071, 0x2D}, {1040, 2.0}, {1040, 3.0}, {1040, 0.5}, {1040, 0.5}};
+  EXPECT_EQ(lines[1]->extendedData(), kept);
+}
+
+TEST_F(Symbology, AWrapperWritesWhatItRead) {
+  V8Design design(true);
+  const LineStyleParams params{
+      .modifiers = 0x2000 | 0x200 | 0x10, .endWidth = -4, .rotation = rotMatrix::FromAngle(0.5)};
+  EditElementHandle line = styledLine(design, 9, params), copy;
+  line.GetElementDataP()->display.graphicGroup = 17;
+  line.GetElementDataP()->display.properties |= v8::kConstructionClass;
+  line.GetElementDataP()->display.priority = -3;
+  const auto first = MsElement::createFromElement(line);
+  ASSERT_EQ(first->buildElement(copy, *design.model()), Status::Ok);
+
+  const auto second = MsElement::createFromElement(copy);
+  const MsGrElement &read = *MsGrElement::cast(first.get()), &again = *MsGrElement::cast(second.get());
+  EXPECT_EQ(again.getGraphicGroup(), 17u);
+  EXPECT_EQ(again.getElementClass(), v8::kConstructionClass);
+  EXPECT_EQ(again.getPriority(), -3);
+  for (int i = 0; i < 4; ++i) EXPECT_NEAR(again.getModifiers()->rotation[i], read.getModifiers()->rotation[i], 1e-12);
+  double width = 1;
+  EXPECT_FALSE(again.getStartWidth(width));
+  EXPECT_TRUE(again.getEndWidth(width));
+  EXPECT_EQ(width, 0);
+}
+
+}  // namespace
