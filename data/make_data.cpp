@@ -1,9 +1,11 @@
-// make_data FOLDER writes the seeds that new design files begin with, and a sample design.
+// make_data FOLDER writes the seeds that new design files begin with, the support files of the host, and a sample
+// design.
 #include <cstdio>
 #include <exception>
 #include <filesystem>
 
 #include "data/site_plan.h"
+#include "data/support_files.h"
 #include "platform/system/paths.h"
 #include "tests/support/v8_design.h"
 
@@ -21,6 +23,7 @@ int main(int count, char** texts) {
     V8Design(false).save(folder + L"seed2d.dgn");
     V8Design(true).save(folder + L"seed3d.dgn");
     makeSitePlan().save(folder + L"site-plan.dgn");
+    writeSupportFiles(std::string(texts[1]) + "/support");
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "make_data: %s: %s\n", texts[1], error.what());

@@ -1,0 +1,44 @@
+#include "data/support_files.h"
+
+#include <fstream>
+#include <vector>
+
+namespace {
+
+struct Entry {
+  const char* title;
+  std::vector<std::pair<const char*, std::vector<double>>> lines;  // what has no unit, then lengths in inches
+};
+
+void write(const std::filesystem::path& path, const std::vector<Entry>& entries, double unitsPerInch) {
+  std::ofstream file;
+  file.exceptions(std::ios::failbit | std::ios::badbit);
+  file.open(path, std::ios::binary);
+  for (const Entry& entry : entries) {
+    file << '*' << entry.title << "\r\n";
+    for (const auto& [head, lengths] : entry.lines) {
+      file << head;
+      for (const double length : lengths) file << ',' << length * unitsPerInch;
+      file << "\r\n";
+    }
+  }
+  file.close();
+}
+
+}  // namespace
+
+void writeSupportFiles(const std::filesystem::path& folder) {
+  const std::vector<Entry> linetypes{
+      {"DASHED,Dashes", {{"A", {0.5, -0.25}}}},
+      {"CENTER,Long and short dashes", {{"A", {1.25, -0.25, 0.25, -0.25}}}},
+  };
+  const std::vector<Entry> patterns{
+      {"DIAGONAL,Lines at 45 degrees", {{"45", {0, 0, 0, 0.125}}}},
+      {"MASONRY,Courses with staggered joints", {{"0", {0, 0, 0, 0.25}}, {"90", {0, 0, 0.25, 0.25, 0.25, -0.25}}}},
+  };
+  std::filesystem::create_directories(folder);
+  for (const auto& [name, unitsPerInch] : {std::pair<std::string, double>{"default", 1.0}, {"defaultiso", 25.4}}) {
+    write(folder / (name + ".lin"), linetypes, unitsPerInch);
+    write(folder / (name + ".pat"), patterns, unitsPerInch);
+  }
+}
