@@ -12,9 +12,18 @@ namespace {
 // The blocks that are being looked into. One that shows itself, by way of others perhaps, would go on for ever.
 std::vector<KyDbObjectId> openBlocks;
 
+// A drawing can show one block thousands of times. It is measured once, until anything changes; the copies that are
+// made while a block is looked into do not count as a change.
+struct Measures {
+  std::uint64_t state = 0;
+  std::unordered_map<KyDbObjectId, KyDbExtents> boxes;
+  std::unordered_map<KyDbObjectId, std::size_t> parts;
+} measures;
+
 class InsideBlock {
  public:
   explicit InsideBlock(KyDbObjectId id) {
+    if (openBlocks.empty() && measures.state != hostChanges()) measures = {hostChanges(), {}, {}};
     if (std::find(openBlocks.begin(), openBlocks.end(), id) == openBlocks.end())
       m_block = kydbPeek<KyDbBlockTableRecord>(id);
     openBlocks.push_back(id);
@@ -29,11 +38,8 @@ class InsideBlock {
   const KyDbBlockTableRecord* m_block = nullptr;
 };
 
-// A drawing can show one block thousands of times. Its box is measured once, until anything changes.
 KyDbExtents extentsOf(const KyDbBlockTableRecord& block) {
-  static std::uint64_t state = 0;
-  static std::unordered_map<KyDbObjectId, KyDbExtents> known;
-  if (std::exchange(state, hostChanges()) != hostChanges()) known.clear();
+  auto& known = measures.boxes;
   const auto found = known.find(block.objectId());
   if (found != known.end()) return found->second;
   KyDbExtents extents;
@@ -43,11 +49,9 @@ KyDbExtents extentsOf(const KyDbBlockTableRecord& block) {
 
 // How many entities a block shows, up to the number from which it is not taken apart any more: blocks that each place
 // the next twice double it at every step.
-constexpr std::size_t kTooManyParts = 20'000;
+constexpr std::size_t kTooManyParts = 10'000;
 std::size_t partsOf(const KyDbBlockTableRecord& block) {
-  static std::uint64_t state = 0;
-  static std::unordered_map<KyDbObjectId, std::size_t> known;
-  if (std::exchange(state, hostChanges()) != hostChanges()) known.clear();
+  auto& known = measures.parts;
   const auto [found, isNew] = known.try_emplace(block.objectId(), 0);
   if (!isNew) return found->second;
   std::size_t count = 0;

@@ -2,12 +2,14 @@
 // gathers what its block and the blocks within hold, with the place of each.
 #pragma once
 
+#include <functional>
 #include <unordered_map>
 #include <vector>
 
 #include "platform/host/database/db_object.h"
 
 class KyDbBlockReference;
+class KyDbEntity;
 class KyDbRasterImage;
 
 struct MsNestedAttachments {
@@ -27,6 +29,10 @@ using MsAttachmentBlocks = std::unordered_map<KyDbObjectId, bool>;
 // The transform places the owner of the reference in the world.
 [[nodiscard]] Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                               MsAttachmentBlocks& known, MsNestedAttachments& attachments);
+
+// Visits a copy of each, moved to where it shows and clipped as the reference is. One that cannot be is passed over.
+void forEachNestedAttachment(const MsNestedAttachments& found, bool isInverted,
+                             const std::function<void(const KyDbEntity&)>& visit);
 
 // Clips an image by a polygon of world points; the transform is the one that will take the image there.
 [[nodiscard]] Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform,

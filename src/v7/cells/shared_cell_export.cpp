@@ -2,7 +2,6 @@
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
 #include "common/references/nested_attachments.h"
-#include "core/geometry/geometry.h"
 #include "core/session/first_failure.h"
 #include "core/session/trans_context.h"
 #include "core/values/placement.h"
@@ -10,7 +9,6 @@
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_image.h"
-#include "platform/host/entities/db_underlay.h"
 #include "v7/annotation/tag.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
@@ -44,58 +42,15 @@ bool isReferenceAttachment(const MsV7Element& element) {
          (element.getType() == v7::type::kApplication && level == 5);
 }
 
-// ---- Attachments within the block of a reference, as attachments of the model.
-
-Status clipNestedReference(KyDbBlockReference& reference, const std::vector<KyGePoint3d>& polygon, bool isInverted) {
-  KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  (void)computePointsPlane(polygon, normal);  // false: points on one line, which clip nothing
-  const KyGeMatrix3d toPlane = KyGeMatrix3d::worldToPlane(normal);
-  KyArray<KyGePoint2d> boundary;
-  double elevation = 0.0;
-  for (const KyGePoint3d& point : polygon) {
-    const KyGePoint3d inPlane = KyGePoint3d(point).transformBy(toPlane);
-    boundary.append({inPlane.x, inPlane.y});
-    elevation = inPlane.z;
-  }
-  return addClipFilter(reference, boundary, planeToWorldWithElevation(normal, elevation), normal, kNoClipDistance,
-                       kNoClipDistance, isInverted);
-}
-
-// Takes the copy of a nested object to where it shows. False for what cannot be attached.
-Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const MsNestedAttachments& found,
-                       bool isInverted) {
-  const bool hasPolygon = found.isClipped && found.clipPolygon.size() > 3;
-  if (KyDbRasterImage* image = KyDbRasterImage::cast(&copy)) {
-    if (hasPolygon) {
-      if (Status status = clipNestedImage(*image, transform, found.clipPolygon); failed(status)) return status;
-    }
-    return image->transformBy(transform);
-  }
-  if (KyDbBlockReference* reference = KyDbBlockReference::cast(&copy)) {
-    const Status status = reference->setBlockTransform(transform * reference->blockTransform());
-    if (failed(status) || !hasPolygon) return status;
-    return clipNestedReference(*reference, found.clipPolygon, isInverted);
-  }
-  KyDbDgnReference* underlay = KyDbDgnReference::cast(&copy);
-  if (!underlay) return Status::Ok;
-  if (found.isClipped) {
-    if (Status status = underlay->setIsClipped(false); failed(status)) return status;
-  }
-  return underlay->setTransform(transform * underlay->transform());
-}
-
 // An image without a file, for one, costs itself: the reference and the other attachments do not suffer.
 void exportNestedAttachments(const MsNestedAttachments& found, bool isInverted, MsV7Database& file,
                              MsBlockStack blocks) {
-  for (const MsNestedAttachments::Item& item : found.items) {
-    const KyDbOpened<KyDbEntity> object(item.id, OpenMode::Read);
-    const std::unique_ptr<KyDbEntity> copy(object ? static_cast<KyDbEntity*>(object->clone()) : nullptr);
-    if (!copy || failed(placeAttachment(*copy, item.transform, found, isInverted))) continue;
-    std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(copy.get(), file.is3D());
+  forEachNestedAttachment(found, isInverted, [&](const KyDbEntity& copy) {
+    std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&copy, file.is3D());
     bool handled = false;
-    if (!element || failed(element->fromDwgEntity(copy.get(), handled, blocks)) || !handled) continue;
+    if (!element || failed(element->fromDwgEntity(&copy, handled, blocks)) || !handled) return;
     file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
-  }
+  });
 }
 
 }  // namespace

@@ -82,8 +82,14 @@ TEST_F(V7Tags, StandAtTheAnchorOfTheirTarget) {
     std::copy(header.begin() + 2, header.begin() + 14, words.begin() + 2);
     return words;
   };
-  const Words multiline = join({vax(1.5), vax(1.5), {0, 0x0102, 2, 0, 0}, Words(15, 0), Words(4, 0),
-                                plainInteger(2147483647), Words(6, 0), points(plainInteger, {a, b}, Words(4, 0))});
+  const Words multiline = join({vax(1.5),
+                                vax(1.5),
+                                {0, 0x0102, 2, 0, 0},
+                                Words(15, 0),
+                                Words(4, 0),
+                                plainInteger(2147483647),
+                                Words(6, 0),
+                                points(plainInteger, {a, b}, Words(4, 0))});
   const Words poles = element(21, {}, join({{3}, points(integer, {a, b, c})}));
   Words spline = element(27, {}, join({integer(0), {0x0011, 3, 0}}), {id(7)});
   spline = join({spline, component(poles)});
@@ -341,7 +347,7 @@ TEST_F(V7Tags, OfALeadersBlockKeepTheirTurn) {
 }
 
 // Each definition places the one before it twice, turned, and the innermost one holds a tag: 2^39 of them show.
-TEST_F(V7Tags, DISABLED_InDefinitionsThatDoubleAtEveryStepEnd) {
+TEST_F(V7Tags, InDefinitionsThatDoubleAtEveryStepEnd) {
   for (const bool isConstant : {false, true}) {
     MsV7TagSet set;
     set.setName(L"SET");
@@ -357,7 +363,8 @@ TEST_F(V7Tags, DISABLED_InDefinitionsThatDoubleAtEveryStepEnd) {
       const std::string inner = std::to_string(i - 1);
       const KyGeMatrix3d turn = KyGeMatrix3d::rotation(0.1 * i, KyGeVector3d::kUnitZ);
       design.add(v7words::sharedCellDef(
-          {}, {std::to_string(i)}, {v7words::sharedCell({}, {inner}), v7words::sharedCell({}, {inner, {900, 0, 0}, turn})}));
+          {}, {std::to_string(i)},
+          {v7words::sharedCell({}, {inner}), v7words::sharedCell({}, {inner, {900, 0, 0}, turn})}));
     }
     Drawing fresh;
     ASSERT_EQ(import(design.add(v7words::sharedCell({}, {"39"})), fresh), Status::Ok);

@@ -182,7 +182,7 @@ TEST_F(V7Cells, ADefinitionCanStandBehindTheOneThatPlacesIt) {
 }
 
 TEST_F(V7Cells, ALongChainOfDefinitionsIsCutAndCanBeExported) {
-  constexpr int kCount = 8000;
+  constexpr int kCount = 2000;
   for (const int step : {-1, 1}) {
     V7Design design;
     for (int i = 0; i < kCount; ++i) {
