@@ -14,14 +14,21 @@ Status snapPoint(const KyDbEntity& entity, SnapType type, int edge, KyGePoint3d&
     if (auto* circle = KyDbCircle::cast(&entity)) return point = circle->center(), Status::Ok;
     if (auto* arc = KyDbArc::cast(&entity)) return point = arc->center(), Status::Ok;
     if (auto* ellipse = KyDbEllipse::cast(&entity)) return point = ellipse->center(), Status::Ok;
+    KyGeCircArc2d segment;
+    if (auto* polyline = KyDbPolyline::cast(&entity); polyline && succeeded(polyline->getArcSegAt(edge - 1, segment))) {
+      const KyGePoint3d inPlane{segment.center().x, segment.center().y, polyline->elevation()};
+      return kydbEcs2Wcs(inPlane, point, polyline->normal()) ? Status::Ok : Status::NotApplicable;
+    }
     return Status::NotApplicable;
   }
   if (type == SnapType::Node || type == SnapType::Insertion) {
     if (auto* node = KyDbPoint::cast(&entity)) return point = node->position(), Status::Ok;
     if (auto* insert = KyDbBlockReference::cast(&entity)) return point = insert->position(), Status::Ok;
+    const bool isNode = type == SnapType::Node;
     if (auto* text = KyDbText::cast(&entity))
-      return point = text->hasDefaultAlignment() ? text->position() : text->alignmentPoint(), Status::Ok;
-    if (auto* text = KyDbMText::cast(&entity)) return point = text->location(), Status::Ok;
+      return point = isNode || text->hasDefaultAlignment() ? text->position() : text->alignmentPoint(), Status::Ok;
+    auto* paragraph = KyDbMText::cast(&entity);  // its numbered nodes are corners, which nothing follows
+    if (paragraph && !(isNode && edge > 0)) return point = paragraph->location(), Status::Ok;
     return Status::NotApplicable;
   }
   auto* curve = KyDbCurve::cast(&entity);
@@ -201,14 +208,15 @@ Status kydbUpdateDimension(KyDbObjectId id) {
     bool isCenter = center && reference->snapType() == SnapType::Center;
     moves.push_back({point, place - (isCenter ? *center : *point)});
   }
+  constexpr double kRounding = 1e-9;
+  if (std::all_of(moves.begin(), moves.end(), [](const Move& move) { return move.by.length() <= kRounding; }))
+    return Status::Ok;
   // Points that all move alike take the whole dimension along, dimension line and text too.
-  bool isMovedWhole = !moves.empty() && static_cast<int>(moves.size()) == movable &&
+  bool isMovedWhole = static_cast<int>(moves.size()) == movable &&
                       std::all_of(moves.begin(), moves.end(),
                                   [&](const Move& move) { return (move.by - moves.front().by).length() <= 1e-6; });
-  if (isMovedWhole) {
-    if (moves.front().by.length() == 0.0) return Status::Ok;
-    return dimension->transformBy(KyGeMatrix3d::translation(moves.front().by));
-  }
+  if (isMovedWhole) return dimension->transformBy(KyGeMatrix3d::translation(moves.front().by));
   for (const Move& move : moves) *move.point = *move.point + move.by;
+  dimension->drawAnew();
   return Status::Ok;
 }

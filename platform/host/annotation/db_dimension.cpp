@@ -40,7 +40,7 @@ Status KyDbDimension::transformBy(const KyGeMatrix3d& matrix) {
   moved(move);
   m_normal = move.newNormal;
   m_elevation = m_normal.dotProduct(points.front()->toVector());
-  m_firstDrawn = KyDbObjectId();  // contents that others put into the block stand in the old place: draw anew
+  drawAnew();
   return Status::Ok;
 }
 

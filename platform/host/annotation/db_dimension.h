@@ -20,6 +20,7 @@ class KyDbDimension : public KyDbEntity, public KyDbDimSettings {
   bool hasOwnTextPosition() const { return m_hasTextPosition; }
   Status setDimExt1Linetype(KyDbObjectId id) { return setDimltex1(id); }
   KyDbObjectId block() const;  // null until the dimension was closed in a drawing
+  void drawAnew() { m_firstDrawn = KyDbObjectId(); }  // when it is closed, in place of what others put into its block
 
   virtual double measurement() const = 0;  // a length in drawing units, or an angle in radians
   // The text as it is shown, at most 1000 characters, with format codes; "" and "<>" stand for the measured value.

@@ -13,10 +13,6 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr double kTiny = 1e-7;
 
-double obliqueOf(const KyDbLinearDimension& dimension) {
-  return std::abs(dimension.oblique()) < kTiny ? std::numbers::pi / 2 : dimension.oblique();
-}
-
 // The paragraph texts that the dimension draws.
 template <class Visit>
 Status forEachDrawnText(const KyDbDimension& dimension, Visit visit) {
@@ -57,6 +53,79 @@ bool getCircleLine(const KyDbDimension& dimension, KyGePoint3d& start, KyGePoint
 
 double angleInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal) {
   return normal.perpendicularVector().angleTo(direction, normal);
+}
+
+KyGeVector3d readableInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal) {
+  const double angle = angleInPlane(direction, normal);
+  return angle > kPi / 2 + kTiny && angle <= 3 * kPi / 2 + kTiny ? -direction : direction;
+}
+
+double obliqueOf(const KyDbLinearDimension& dimension) {
+  return std::abs(dimension.oblique()) < kTiny ? kPi / 2 : dimension.oblique();
+}
+
+void placeInPlane(KyDbDimension& dimension, const KyGeVector3d& normal, const KyGePoint3d& point) {
+  (void)dimension.setNormal(normal);  // neither can fail
+  (void)dimension.setElevation(point.toVector().dotProduct(normal));
+}
+
+KyGePoint3d pointOnArc(const KyGePoint3d& centre, const KyGePoint3d& towards, double radius, double turn,
+                       const KyGeVector3d& axis) {
+  return centre + (towards - centre).normal().rotateBy(turn, axis) * radius;
+}
+
+std::unique_ptr<KyDbCenteredArcDimension> makeArcDimension(DimArcMeasure measure, const DimArc& arc,
+                                                           KyDbObjectId style) {
+  const KyGePoint3d through = pointOnArc(arc.centre, arc.first, arc.radius, kTiny, arc.axis);  // tells the side
+  if (measure == DimArcMeasure::Length) {
+    return std::make_unique<KyDbArcDimension>(arc.centre, arc.first, arc.second, through, nullptr, style);
+  }
+  return std::make_unique<KyDb3PointAngularDimension>(arc.centre, arc.first, arc.second, through, nullptr, style);
+}
+
+double computeLeaderLength(const KyGePoint3d& centre, const KyGePoint3d& onCircle, const KyGePoint3d& text) {
+  return onCircle.distanceTo(centre) <= text.distanceTo(centre) ? text.distanceTo(onCircle) : 0.0;
+}
+
+DimOrdinateAxes::DimOrdinateAxes(const KyGeVector3d& leader, const KyGeVector3d& across, const KyGeVector3d& normal) {
+  const double angle = angleInPlane(leader, normal);
+  const KyGeVector3d planeX = normal.perpendicularVector();
+  if (std::abs(std::cos(angle)) < kTiny) {
+    usesX = true;
+    measured = planeX;
+  } else if (std::abs(std::sin(angle)) < kTiny) {
+    measured = normal.crossProduct(planeX);
+  } else {
+    rotation = angle;
+    measured = across;
+  }
+}
+
+DimLeaderSpread::DimLeaderSpread(const KyGeVector3d& measured, double textHeight)
+    : m_measured(measured), m_spacing(1.5 * std::abs(textHeight)) {}
+
+KyGeVector3d DimLeaderSpread::stepAside(std::size_t index, const KyGePoint3d& point) {
+  const double place = point.toVector().dotProduct(m_measured);
+  const double room = m_spacing * static_cast<double>(index - m_lastFreeIndex.value_or(index));
+  if (std::abs(place - m_lastFree) < room) return m_measured * (m_lastFree + room - place);
+  m_lastFree = place;
+  m_lastFreeIndex = index;
+  return {};
+}
+
+std::vector<DimLineEnds> computeCentreMarkLines(const DimCentreMark& mark) {
+  const KyGeVector3d right = mark.normal.perpendicularVector();
+  const KyGeVector3d up = mark.normal.crossProduct(right);
+  const double size = std::abs(mark.size);
+  std::vector<DimLineEnds> lines;
+  for (const KyGeVector3d& axis : {right, up}) lines.push_back({mark.centre + axis * size, mark.centre - axis * size});
+  const double start = size + mark.gap;
+  if (mark.reach < start) return lines;
+  using namespace centremark;
+  for (const auto& [side, direction] : {std::pair{kRight, right}, {kLeft, -right}, {kUp, up}, {kDown, -up}}) {
+    if (mark.sides & side) lines.push_back({mark.centre + direction * start, mark.centre + direction * mark.reach});
+  }
+  return lines;
 }
 
 Status measureDimensionText(const KyDbDimension& dimension, double textHeight, KyGePoint2d& size) {
@@ -106,8 +175,8 @@ Status computeRotatedTextPosition(const KyDbRotatedDimension& dimension, const K
   return Status::Ok;
 }
 
-KyGePoint3d computeTextCentre(const KyDbDimension& dimension, const KyGePoint3d& location,
-                              const KyGeVector3d& direction, TextAttachment attachment) {
+KyGePoint3d textCentreFromRecord(const KyDbDimension& dimension, const KyGePoint3d& location,
+                                 const KyGeVector3d& direction, TextAttachment attachment) {
   const int column = (static_cast<int>(attachment) - 1) % 3;  // left, centre, right
   return location + direction * (drawnTextWidth(dimension) / 2 * (1 - column));
 }
@@ -125,16 +194,17 @@ KyGePoint3d findRadialTextPoint(const KyDbDimension& dimension) {
   return line.intersectWith(KyGeLine3d(dimension.textPosition(), level), point) ? point : dimension.textPosition();
 }
 
-Status computeLinearTextPoint(const KyDbDimension& dimension, double rotation, double extension, KyGePoint3d& point) {
-  KyArray<KyGePoint3d> corners;
-  Status measured = Status::InvalidInput;
-  const Status status =
-      forEachDrawnText(dimension, [&](const KyDbMText& text) { measured = text.getBoundingPoints(corners); });
-  if (failed(status)) return status;
-  if (failed(measured) || corners.length() != 4) return Status::InvalidInput;
-  const double slope = std::abs(std::sin(extension - rotation));
-  const double length = dimension.dimgap() / (slope < kTiny ? 1.0 : slope);
-  point = corners[2] - KyGeVector3d{std::cos(extension), std::sin(extension), 0.0} * length;
+KyGeVector3d computeTextLift(const KyDbDimension& dimension, const KyGeVector3d& along) {
+  if (dimension.dimtad() == 0) return {};
+  const double scale = std::abs(dimension.dimscale()) < kTiny ? 1.0 : std::abs(dimension.dimscale());
+  const double lift = (std::abs(dimension.dimgap()) + std::abs(dimension.dimtxt()) / 2) * scale;
+  const KyGeVector3d& normal = dimension.normal();
+  return normal.crossProduct(readableInPlane(along, normal)) * lift;
+}
+
+Status computeLinearTextPoint(const KyDbDimension& dimension, const KyGeVector3d& along, KyGePoint3d& point) {
+  if (dimension.block().isNull()) return Status::NullObjectId;
+  point = dimension.textPosition() - along * (drawnTextWidth(dimension) / 2) - computeTextLift(dimension, along);
   return Status::Ok;
 }
 
@@ -192,5 +262,10 @@ MsQuaternion linearPlaneQuaternion(const KyGeVector3d& normal, double angle) {
 
 KyGeVector3d dimensionNormal(const MsQuaternion& orientation) {
   const KyGeVector3d normal = orientation.rotateVector(KyGeVector3d::kUnitZ);
-  return normal.z < 0.0 ? -normal : normal;
+  return normal.z < -kTiny ? -normal : normal;  // an upright plane keeps its side
+}
+
+KyGeVector3d viewPlaneNormal(const KyGeMatrix3d& viewRotation) {
+  if (!(viewRotation.determinant() >= kTiny)) return KyGeVector3d::kUnitZ;
+  return KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(viewRotation.inverse()).normal();
 }

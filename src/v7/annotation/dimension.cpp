@@ -67,7 +67,7 @@ void MsV7DimPoint::fields(Io& io) {
 }
 
 template <class Io>
-void MsV7DimTolerance::fields(Io& io) {
+void MsV7DimToleranceBlock::fields(Io& io) {
   io.zeros(2);
   io.plainCoordinate(textSize);
   io.zeros(4);
@@ -79,7 +79,7 @@ void MsV7DimTolerance::fields(Io& io) {
 }
 
 template <class Io>
-void MsV7DimTerminators::fields(Io& io) {
+void MsV7DimTerminatorBlock::fields(Io& io) {
   io.bits(3, &items[0].kind, 3, &items[1].kind, 3, &items[2].kind, 3, &items[3].kind);
   for (Terminator& item : items) {
     if (item.kind == Kind::Cell) {
@@ -94,19 +94,19 @@ void MsV7DimTerminators::fields(Io& io) {
 }
 
 template <class Io>
-void MsV7DimSymbol::fields(Io& io) {
+void MsV7DimSymbolBlock::fields(Io& io) {
   io.byte(character);
   io.byte(carried3);
 }
 
 template <class Io>
-void MsV7DimCellName::fields(Io& io) {
+void MsV7DimCellNameBlock::fields(Io& io) {
   io.zeros(2);
   io.template radix50<2>(name);
 }
 
 template <class Io>
-void MsV7DimUnitSymbols::fields(Io& io) {
+void MsV7DimOptionBlock8::fields(Io& io) {
   io.zeros(2);
   io.byte(primaryPrefix);
   io.byte(primarySuffix);
@@ -115,7 +115,7 @@ void MsV7DimUnitSymbols::fields(Io& io) {
 }
 
 template <class Io>
-void MsV7DimLineStyle::fields(Io& io) {
+void MsV7DimOptionBlock11::fields(Io& io) {
   io.zeros(2);
   io.bits(3, &carriedFlags);
   io.bits(3, &lineStyle, 5, &carried6, 8, &carried7);
@@ -269,7 +269,7 @@ KyString MsV7Dimension::getText(std::size_t index, Units units) const {
   if (index >= m_points.size() || m_points[index].textOffset < 0) return {};
   const MsV7DimPoint& point = m_points[index];
   const auto first = static_cast<std::size_t>(point.textOffset);
-  const bool isLabelLine = m_record.kind == v7::dimension::kLabelLine;
+  const bool isLabelLine = m_record.kind == dimkind::kLabelLine;
   if (units == Units::Primary) {
     const bool hasSecondaryUnits = isLabelLine || m_record.hasSecondaryUnits;
     return point.hasTwoStrings || !hasSecondaryUnits ? textAt(first) : KyString();

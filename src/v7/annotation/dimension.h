@@ -2,19 +2,19 @@
 // They are only read; drawings give cells of what a dimension draws.
 #pragma once
 
+#include "common/dimensions/dimension_formats.h"
+#include "common/dimensions/dimension_kinds.h"
 #include "v7/annotation/assoc_point.h"
 #include "v7/file/graphic_element.h"
 
 struct MsV7DimPoint {
-  enum class Text : std::uint8_t { Free = 0, AtFirst = 1, Centred = 2, AtSecond = 3 };  // where the value stands
-
   KyGePoint3d position;                       // UORs
   std::optional<MsV7AssocPoint> association;  // gives the position when there is one
   double offset = 0.0;                        // to the dimension line; what it means goes with the kind
   std::int16_t textOffset = 0;                // of the point's strings in the text area; negative: none
   bool isRelative = false;                    // to point 0
   bool isSuppressed = false;                  // its extension line, of an ordinate the whole point
-  Text text = Text::Free;
+  DimJustification text = DimJustification::Free;
   bool hasTwoStrings = false;
   bool hasSecondString = false;
   bool hasText = false;
@@ -83,14 +83,14 @@ struct MsV7DimRecord {
   bool keepsAlternateTrailingZeros = false;
   bool isInGradians = false;
   bool carriedFlag111 = false;
-  std::array<std::uint8_t, 4> terminators{0, 1, 1, 0};  // left, right, first of a chain, joint of a chain
+  std::array<std::uint8_t, 4> terminators{0, 1, 1, 0};  // as in DimTerminatorChoice
   std::uint8_t prefixSymbol = 0;
   bool isStacked = true;  // each dimension starts at the first point, instead of where the last one ended
   std::uint8_t suffixSymbol = 0;
   bool hasArcSymbolAbove = false;
   std::array<bool, 2> carriedFlags114{true, true};
   bool hasCentreMark = true;
-  std::uint8_t centreMarkExtensions = 0;  // of v7::centremark for round kinds, otherwise carried
+  std::uint8_t centreMarkExtensions = 0;  // of centremark for round kinds, otherwise carried
   std::uint32_t carried116 = 1;
   std::array<double, 4> rotation{};  // 2D: the matrix by rows; 3D: a quaternion
 
@@ -100,28 +100,14 @@ struct MsV7DimRecord {
   std::uint8_t primaryAccuracy() const { return isMetricPrimary ? metricAccuracy : englishAccuracy; }
   std::uint8_t primaryAccuracyCode() const;  // as convertDimAccuracyDgn2Dwg takes it
   std::uint8_t secondaryAccuracyCode() const;
+  DimZeros zeros() const { return {keepsLeadingZeros, keepsTrailingZeros}; }
 };
 
-namespace v7 {
-namespace dimension {  // kinds that stand alone; see MsV7DimRecord::kind
-constexpr std::uint8_t kDiameterInView = 13, kDiameterAlong = 14, kOrdinate = 16, kCentreMark = 19, kLabelLine = 52,
-                       kNote = 53;
-constexpr bool isLinear(std::uint8_t kind) { return (kind >= 1 && kind <= 4) || kind == 15; }
-constexpr bool isAngular(std::uint8_t kind) { return (kind >= 5 && kind <= 10) || kind == 50 || kind == 51; }
-constexpr bool isRadial(std::uint8_t kind) { return kind == 11 || kind == 17; }
-constexpr bool isDiametric(std::uint8_t kind) { return kind == 12 || kind == 18; }
-constexpr bool isRound(std::uint8_t kind) { return isRadial(kind) || isDiametric(kind); }
-constexpr bool measuresCircle(std::uint8_t kind) {
-  return isRound(kind) || kind == kDiameterInView || kind == kDiameterAlong;
-}
-}  // namespace dimension
-namespace centremark {
-constexpr std::uint8_t kLeft = 1, kRight = 2, kUp = 4, kDown = 8;
-}
-}  // namespace v7
+// Metric accuracies count places by bits 0 to 5; as accuracy codes these would be fractions.
+std::uint8_t decimalsToDimAccuracy(std::uint8_t accuracy);
 
 // What only some dimensions have.
-struct MsV7DimTolerance {
+struct MsV7DimToleranceBlock {
   double textSize = 10000.0;
   double lower = 0.0;
   double upper = 0.0;
@@ -130,7 +116,7 @@ struct MsV7DimTolerance {
   template <class Io>
   void fields(Io& io);
 };
-struct MsV7DimTerminators {  // in place of arrow, stroke, origin and dot
+struct MsV7DimTerminatorBlock {  // in place of arrow, stroke, origin and dot
   enum class Kind : std::uint8_t { Usual = 0, Symbol = 1, Cell = 2 };
   struct Terminator {
     Kind kind = Kind::Usual;
@@ -141,18 +127,18 @@ struct MsV7DimTerminators {  // in place of arrow, stroke, origin and dot
   template <class Io>
   void fields(Io& io);
 };
-struct MsV7DimSymbol {
+struct MsV7DimSymbolBlock {
   std::uint8_t character = 0;
   std::uint8_t carried3 = 0;
   template <class Io>
   void fields(Io& io);
 };
-struct MsV7DimCellName {
+struct MsV7DimCellNameBlock {
   KyString name;
   template <class Io>
   void fields(Io& io);
 };
-struct MsV7DimUnitSymbols {  // characters around the two values; 0 is none
+struct MsV7DimOptionBlock8 {  // characters around the two values; 0 is none
   std::uint8_t primaryPrefix = 0;
   std::uint8_t primarySuffix = 0;
   std::uint8_t secondaryPrefix = 0;
@@ -160,7 +146,7 @@ struct MsV7DimUnitSymbols {  // characters around the two values; 0 is none
   template <class Io>
   void fields(Io& io);
 };
-struct MsV7DimLineStyle {
+struct MsV7DimOptionBlock11 {
   std::uint8_t carriedFlags = 0;
   std::uint8_t lineStyle = 0;
   std::uint8_t carried6 = 0;
@@ -169,12 +155,12 @@ struct MsV7DimLineStyle {
   void fields(Io& io);
 };
 struct MsV7DimBlocks {
-  std::optional<MsV7DimTolerance> tolerance;
-  std::optional<MsV7DimTerminators> terminators;
-  std::optional<MsV7DimSymbol> prefix, suffix, carried7;
-  std::optional<MsV7DimCellName> carried5, carried6;
-  std::optional<MsV7DimUnitSymbols> unitSymbols;
-  std::optional<MsV7DimLineStyle> lineStyle;
+  std::optional<MsV7DimToleranceBlock> tolerance;
+  std::optional<MsV7DimTerminatorBlock> terminators;
+  std::optional<MsV7DimSymbolBlock> prefix, suffix, carried7;
+  std::optional<MsV7DimCellNameBlock> carried5, carried6;
+  std::optional<MsV7DimOptionBlock8> unitSymbols;
+  std::optional<MsV7DimOptionBlock11> lineStyle;
 
   // Calls back with type, length in words and block, in the order in which a file has them.
   template <class Visit>

@@ -2,22 +2,20 @@
 
 #include <numbers>
 
-#include "core/geometry/quaternion.h"
+#include "common/dimensions/dimension_geometry.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 
-namespace kinds = v7::dimension;
-
 namespace {
 
-KyGeMatrix3d axesOf(const MsV7Dimension& element) {
+KyGeMatrix3d getRotationMatrix(const MsV7Dimension& element) {
   const auto& r = element.record().rotation;
   if (element.is3D()) return MsQuaternion(r[0], r[1], r[2], r[3]).toMatrix();
   KyGeMatrix3d matrix;
   return matrix.setAxes({}, {r[0], r[2], 0.0}, {r[1], r[3], 0.0}, KyGeVector3d::kUnitZ);
 }
 
-KyGeMatrix3d viewOf(const MsV7Dimension& element, const MsV7Database* file) {
+KyGeMatrix3d getViewMatrix(const MsV7Dimension& element, const MsV7Database* file) {
   const MsV7DgnFileHeader* header = file ? file->getFileHeader() : nullptr;
   const MsV7ViewBlock* view = header ? header->getView(element.record().view) : nullptr;
   return view ? viewBlockToMatrix(*view, element.is3D(), MsV7ViewPart::Rotation) : KyGeMatrix3d();
@@ -33,13 +31,13 @@ MsV7DimensionImport::MsV7DimensionImport(MsV7Dimension& element, KyDbBlockTableR
       m_ids(ids),
       m_firstId(ids.length()),
       m_file(currentV7Database()),
-      m_matrix(axesOf(element)),
-      m_viewToDesign(viewOf(element, m_file).inverse()) {}
+      m_matrix(getRotationMatrix(element)),
+      m_viewToDesign(getViewMatrix(element, m_file).inverse()) {}
 
 Status MsV7DimensionImport::run() {
   if (!m_file) return Status::Busy;
   if (Status status = create(); failed(status)) return status;
-  if (kinds::measuresCircle(m_record.kind) && m_record.hasCentreMark) {
+  if (dimkind::measuresCircle(m_record.kind) && m_record.hasCentreMark) {
     if (Status status = createCentreMark(); failed(status)) return status;
   }
   return postProcessCreated();
@@ -47,21 +45,21 @@ Status MsV7DimensionImport::run() {
 
 Status MsV7DimensionImport::create() {
   const std::uint8_t kind = m_record.kind;
-  if (kinds::isLinear(kind)) return createLinear();
-  if (kinds::isAngular(kind)) return createAngular();
-  if (kinds::isRadial(kind)) return createRadial();
-  if (kinds::isDiametric(kind)) return createDiametric();
+  if (dimkind::isLinear(kind)) return createLinear();
+  if (dimkind::isAngular(kind)) return createAngular();
+  if (dimkind::isRadial(kind)) return createRadial();
+  if (dimkind::isDiametric(kind)) return createDiametric();
   switch (kind) {
-    case kinds::kDiameterInView:
-    case kinds::kDiameterAlong:
+    case dimkind::kDiameterInView:
+    case dimkind::kDiameterAlong:
       return createDiameterLinear();
-    case kinds::kOrdinate:
+    case dimkind::kOrdinate:
       return createOrdinate();
-    case kinds::kCentreMark:
+    case dimkind::kCentreMark:
       return createCentreMark();
-    case kinds::kLabelLine:
+    case dimkind::kLabelLine:
       return createLabelLine();
-    case kinds::kNote:
+    case dimkind::kNote:
       return createNote();
     default:
       return Status::Ok;
@@ -88,9 +86,7 @@ Status MsV7DimensionImport::postProcessCreated() {
 
 void MsV7DimensionImport::placeInPlane(KyDbDimension& dimension, const KyGeVector3d& normal,
                                        const KyGePoint3d& point) const {
-  if (!m_element.is3D()) return;
-  (void)dimension.setNormal(normal);  // neither can fail
-  (void)dimension.setElevation(point.toVector().dotProduct(normal));
+  if (m_element.is3D()) ::placeInPlane(dimension, normal, point);
 }
 
 // Only when the view looks at the dimension from its front.
@@ -114,7 +110,7 @@ bool MsV7DimensionImport::getPoint(std::size_t index, KyGePoint3d& point) const 
   const MsV7DimPoint& at = m_points[index];
   if (at.association) return resolveV7AssocPoint(*at.association, m_record.rotation, point);
   point = at.position;
-  const bool isFromCentre = at.isRelative && index > 0 && kinds::measuresCircle(m_record.kind);
+  const bool isFromCentre = at.isRelative && index > 0 && dimkind::measuresCircle(m_record.kind);
   if (!isFromCentre) return true;
   KyGePoint3d centre;
   if (!getPoint(0, centre)) return false;
@@ -129,7 +125,7 @@ KyGePoint3d MsV7DimensionImport::toHost(const KyGePoint3d& point) const {
 
 KyGeVector3d MsV7DimensionImport::getNormal() const {
   if (!m_element.is3D()) return KyGeVector3d::kUnitZ;
-  const bool isViewed = m_record.planeSource == 0 || (m_record.planeSource == 1 && m_record.kind == kinds::kOrdinate);
+  const bool isViewed = m_record.planeSource == 0 || (m_record.planeSource == 1 && m_record.kind == dimkind::kOrdinate);
   return isViewed ? viewAxis(KyGeVector3d::kUnitZ).normal()
                   : KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(m_matrix).normal();
 }

@@ -8,7 +8,8 @@
 //   dimension_assoc.cpp    ties to the objects that were measured
 #pragma once
 
-#include "platform/host/annotation/db_dim_assoc.h"
+#include "common/dimensions/arrowheads.h"
+#include "common/dimensions/snaps.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "v7/annotation/dimension.h"
 #include "v7/file/database.h"
@@ -21,21 +22,15 @@ class MsV7DimensionImport {
   [[nodiscard]] Status run();
 
  private:
-  // The place of a dimension among those of its element.
-  enum class Place : std::uint8_t { Alone, First, Middle, Last };
   struct Segment {
     std::size_t point = 0;  // that has its text
-    Place place = Place::Alone;
+    DimPlace place = DimPlace::Alone;
     bool isAngle = false;
     bool isExchanged = false;  // its two ends
   };
   struct Extension {
     KyGePoint3d point;  // host coordinates
     bool isSuppressed = false;
-  };
-  struct Arrowhead {  // one of the two, or none
-    const wchar_t* name = nullptr;
-    KyDbObjectId block{};
   };
   struct LinearFrame;
 
@@ -74,16 +69,14 @@ class MsV7DimensionImport {
   KyGeVector3d readable(const KyGeVector3d& direction) const;
 
   // What a host dimension looks like and shows.
-  static void applyJustification(KyDbDimension& dimension, MsV7DimPoint::Text text);
-  void applyText(KyDbDimension& dimension, std::size_t point) const;
-  [[nodiscard]] Status applyStyle(KyDbDimension& dimension, const Segment& segment);
+  void applyDimensionText(KyDbDimension& dimension, std::size_t point) const;
+  [[nodiscard]] Status applyDimensionStyle(KyDbDimension& dimension, const Segment& segment);
   [[nodiscard]] Status applyLinesAndColours(KyDbDimension& dimension);
-  [[nodiscard]] Status applyTextStyle(KyDbDimension& dimension);
+  [[nodiscard]] Status applyTextAndSymbols(KyDbDimension& dimension);
   void applySymbols(KyDbDimension& dimension) const;
   void applyUnits(KyDbDimension& dimension, bool isAngle) const;
   [[nodiscard]] Status applyTerminators(KyDbDimension& dimension, const Segment& segment);
-  std::pair<std::uint8_t, std::uint8_t> chooseTerminators(const Segment& segment) const;
-  Arrowhead findArrowhead(std::uint8_t terminator) const;
+  DimArrowhead findArrowhead(std::uint8_t terminator) const;
   void applyTolerance(KyDbDimension& dimension) const;
   bool isInFeetAndInches() const;
   int findUnitFormat() const;
@@ -94,13 +87,9 @@ class MsV7DimensionImport {
   double toHostSize(double length) const;  // a size that the host multiplies by the scale again
 
   // Ties to the measured objects.
-  struct Tie {
-    std::size_t point;
-    int index;  // in the association
-  };
   void createAssociations() const;
-  bool findTies(KyDbObjectId id, std::vector<Tie>& ties) const;
-  std::unique_ptr<KyDbOsnapPointRef> makeReference(std::size_t index) const;
+  std::vector<DimTie> findTies(KyDbObjectId id) const;
+  std::unique_ptr<KyDbOsnapPointRef> fillOsnapPointRef(std::size_t index) const;
   bool findObjectPath(std::uint32_t elementId, KyDbObjectPath& path) const;
 
   MsV7Dimension& m_element;

@@ -8,7 +8,6 @@
 
 namespace {
 constexpr double kPi = std::numbers::pi;
-constexpr double kTiny = 1e-7;
 }  // namespace
 
 // How the dimension lines of one element lie.
@@ -38,8 +37,8 @@ Status MsV7DimensionImport::createLinear() {
     if (!getPoint(i, next)) return Status::Ok;
     const Extension to{toHost(next), m_points[i].isSuppressed};
     if (i > 1 && m_record.isStacked) linePoint = linePoint + step;
-    Segment segment{.point = i, .isExchanged = m_points[i].text == MsV7DimPoint::Text::Centred};
-    if (last > 1) segment.place = i == 1 ? Place::First : i == last ? Place::Last : Place::Middle;
+    const Segment segment{
+        .point = i, .place = placeInChain(i, last), .isExchanged = m_points[i].text == DimJustification::Centred};
     const Status status = segment.isExchanged ? createLinearSegment(segment, to, from, linePoint, frame)
                                               : createLinearSegment(segment, from, to, linePoint, frame);
     if (failed(status)) return status;
@@ -57,7 +56,7 @@ Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Ex
   if (!dimension) return dimension.status();
   const KyDbObjectId id = dimension->objectId();
   m_file->markDwgDimension(id, segment.point);
-  applyText(*dimension, segment.point);
+  applyDimensionText(*dimension, segment.point);
   placeInPlane(*dimension, frame.normal, frame.inPlane);
   (void)dimension->setTextRotation(rotation);  // plain values of an open dimension: nothing here can fail
   (void)dimension->setOblique(frame.oblique);
@@ -65,8 +64,8 @@ Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Ex
   (void)dimension->setDimse2(second.isSuppressed);
   const MsV7DimPoint& point = m_points[segment.point];
   applyJustification(*dimension, point.text);
-  if (Status status = applyStyle(*dimension, segment); failed(status)) return status;
-  if (point.text != MsV7DimPoint::Text::Free) return Status::Ok;
+  if (Status status = applyDimensionStyle(*dimension, segment); failed(status)) return status;
+  if (point.text != DimJustification::Free) return Status::Ok;
 
   // Only what the dimension draws when it is closed tells how wide its text is.
   dimension.close();
@@ -85,15 +84,14 @@ Status MsV7DimensionImport::createDiameterLinear() {
   if (!getPoint(0, centre) || !getPoint(1, onCircle) || !getPoint(2, text)) return Status::Ok;
 
   // Where the text stands decides which diameter is measured.
-  const bool isViewed = m_record.planeSource == 0;
-  const KyGeVector3d x = isViewed ? viewAxis(KyGeVector3d::kUnitX) : axisX();
-  const KyGeVector3d y = isViewed ? viewAxis(KyGeVector3d::kUnitY) : axisY();
+  const bool isOblique = m_record.planeSource >= 2;
+  const KyGeVector3d x = isOblique ? axisX() : viewAxis(KyGeVector3d::kUnitX);
+  const KyGeVector3d y = isOblique ? axisY() : viewAxis(KyGeVector3d::kUnitY);
   const KyGeVector3d toText = text - centre;
   const double right = toText.dotProduct(x);
   const double up = toText.dotProduct(y);
-  const bool isOblique = m_record.planeSource >= 2;
   KyGeVector3d along = (x * right + y * up).normal();
-  if (m_record.kind == v7::dimension::kDiameterAlong) {
+  if (m_record.kind == dimkind::kDiameterAlong) {
     if (!isOblique) along = -along;
   } else if (isOblique) {
     along = (y * right - x * up).normal();
@@ -111,50 +109,34 @@ Status MsV7DimensionImport::createDiameterLinear() {
   if (!dimension) return dimension.status();
   placeInPlane(*dimension, normal, first);
   if (m_element.is3D()) (void)dimension->setTextRotation(angleInPlane(readable(along), normal));  // takes any angle
-  applyJustification(*dimension, MsV7DimPoint::Text::Centred);
-  applyText(*dimension, 0);
-  return applyStyle(*dimension, {});
+  applyJustification(*dimension, DimJustification::Centred);
+  applyDimensionText(*dimension, 0);
+  return applyDimensionStyle(*dimension, {});
 }
 
-// Ordinates are told apart by their leaders, which run along the element's x axis; the distance is measured across.
+// The leaders run along the element's x axis.
 Status MsV7DimensionImport::createOrdinate() {
   KyGePoint3d point;
   if (!getPoint(0, point)) return Status::Ok;
   const KyGePoint3d origin = toHost(point);
   const KyGeVector3d normal = getNormal();
-  const double angle = angleInPlane(axisX(), normal);
-  const bool isAcross = std::abs(std::sin(angle)) < kTiny;
-  const bool isUpright = std::abs(std::cos(angle)) < kTiny;
-  const KyGeVector3d planeX = normal.perpendicularVector();
-  const KyGeVector3d measured = isUpright ? planeX : isAcross ? normal.crossProduct(planeX) : axisY();
-
-  const double spacing = 1.5 * std::abs(m_record.textHeight);
-  double lastFree = 0.0;  // the last leader that stayed in its place, along the measured axis
-  std::optional<std::size_t> lastFreePoint;
+  const DimOrdinateAxes axes(axisX(), axisY(), normal);
+  DimLeaderSpread spread(axes.measured, m_record.textHeight);
   for (std::size_t i = 0; i < m_points.size(); ++i) {
     if (m_points[i].isSuppressed) continue;
     if (!getPoint(i, point)) return Status::Ok;
-    // Leaders that would lie on each other are spread.
-    const double place = point.toVector().dotProduct(measured);
-    const double room = spacing * static_cast<double>(i - lastFreePoint.value_or(i));
-    KyGeVector3d aside;
-    if (m_record.isStacked && std::abs(place - lastFree) < room) {
-      aside = measured * (lastFree + room - place);
-    } else {
-      lastFree = place;
-      lastFreePoint = i;
-    }
+    const KyGeVector3d aside = m_record.isStacked ? spread.stepAside(i, point) : KyGeVector3d();
     const KyGePoint3d end = point + axisX() * m_points[i].offset + aside;
-    auto made = std::make_unique<KyDbOrdinateDimension>(isUpright, toHost(point), toHost(end), nullptr,
+    auto made = std::make_unique<KyDbOrdinateDimension>(axes.usesX, toHost(point), toHost(end), nullptr,
                                                         m_file->getDimStyleId());
     const KyDbOpened<KyDbOrdinateDimension> dimension = append(std::move(made));
     if (!dimension) return dimension.status();
     m_file->markDwgDimension(dimension->objectId(), i);
     placeInPlane(*dimension, normal, origin);
     (void)dimension->setOrigin(origin);  // neither can fail
-    if (!isUpright && !isAcross) (void)dimension->setAxisRotation(angle);
-    applyText(*dimension, i);
-    if (Status status = applyStyle(*dimension, {.point = i}); failed(status)) return status;
+    (void)dimension->setAxisRotation(axes.rotation);
+    applyDimensionText(*dimension, i);
+    if (Status status = applyDimensionStyle(*dimension, {.point = i}); failed(status)) return status;
   }
   return Status::Ok;
 }

@@ -14,38 +14,27 @@ namespace {
 
 constexpr double kPi = std::numbers::pi;
 
-void dropTrailingZeros(KyString& number) {
-  if (number.findAnyOf(L".,") == KyString::npos) return;
-  std::size_t length = number.length();
-  while (number[length - 1] == L'0') --length;
-  if (number[length - 1] == L'.' || number[length - 1] == L',') --length;
-  number.erase(length);
-}
-
 KyString replaceStarWithValue(const KyString& text, const KyString& value) {
   const std::size_t star = text.find(L"*");
   return star == KyString::npos ? value : text.left(star) + value + text.mid(star + 1);
 }
 
 KyString lengthText(double length, const MsV7DimRecord& record) {
-  const MsDimAccuracy accuracy = convertDimAccuracyDgn2Dwg(record.primaryAccuracyCode());
-  const int places = accuracy.kind == 2 ? accuracy.precision : 4;
+  const std::uint8_t code = decimalsToDimAccuracy(record.primaryAccuracy());
+  const MsDimAccuracy accuracy = convertDimAccuracyDgn2Dwg(code);
+  const bool isKnown = code == 0 || (accuracy.kind == dimunits::kDecimal && accuracy.precision > 0);
+  const int places = isKnown ? accuracy.precision : 4;
   // Halves go up, however the value is represented.
   const double scale = std::pow(10.0, places);
   if (length * scale - std::floor(length * scale) >= 0.5) length += 0.05 / scale;
-  KyString text;
-  text.format(L"%.*f", places, length);
-  if (!record.keepsTrailingZeros) dropTrailingZeros(text);
-  return text;
+  return formatDecimal(length, places, record.keepsTrailingZeros);
 }
 
 KyString angleText(double angle, const MsV7DimRecord& record) {
-  KyString text;
   if (!record.showsMinutes) {
-    text.format(L"%.4f", angle * (record.isInGradians ? 200.0 : 180.0) / kPi);
-    if (!record.keepsTrailingZeros) dropTrailingZeros(text);
-    return text + L"%%d";
+    return formatDecimal(angle * (record.isInGradians ? 200.0 : 180.0) / kPi, 4, record.keepsTrailingZeros) + L"%%d";
   }
+  KyString text;
   const double degrees = angle * 180.0 / kPi + 0.00005 / 3600.0;  // half of the last place
   const double minutes = (degrees - std::floor(degrees)) * 60.0;
   const double seconds = (minutes - std::floor(minutes)) * 60.0;
@@ -119,11 +108,8 @@ Status MsV7DimensionImport::createNote() {
   leader->setDimgap(toHostSize(m_record.textGap));
   leader->setDimtad(isAbove && !isFramed ? 1 : 0);
   leader->setDimtxt(toHostSize(m_record.textHeight));
-  const Arrowhead head = findArrowhead(m_record.terminators[2]);
-  if (!head.block.isNull()) leader->setDimldrblk(head.block);
-  if (head.name) {
-    if (Status status = leader->setDimldrblk(head.name); failed(status)) return status;
-  }
+  const DimArrowhead head = findArrowhead(m_record.terminators[2]);
+  if (Status status = setArrowhead(*leader, DimArrowEnd::Leader, head); failed(status)) return status;
   const bool hasText = m_points[1].hasTwoStrings && m_points[1].textOffset >= 0 && !m_element.textAt(0).isEmpty();
   return hasText ? createNoteText(*leader) : Status::Ok;
 }
@@ -149,6 +135,7 @@ Status MsV7DimensionImport::createNoteText(KyDbLeader& leader) {
   }
   const KyGeVector3d direction = runsAlong ? away : -away;
   KyGePoint3d location = leader.lastVertex() + away * gap;
+  if (!isAbove || m_record.textFrame != 0) leader.setVertexAt(leader.numVertices() - 1, location);
   if (isAbove) location = location + normal.crossProduct(direction) * (height + gap);
 
   auto made = std::make_unique<KyDbMText>();

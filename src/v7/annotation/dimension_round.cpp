@@ -11,12 +11,6 @@ namespace {
 
 constexpr double kTiny = 1e-7;
 
-// The point at a distance from the centre towards another one, turned about the centre.
-KyGePoint3d onArc(const KyGePoint3d& centre, const KyGePoint3d& towards, double radius, double turn,
-                  const KyGeVector3d& normal) {
-  return centre + (towards - centre).normal().rotateBy(turn, normal) * radius;
-}
-
 }  // namespace
 
 Status MsV7DimensionImport::createAngular() {
@@ -35,30 +29,24 @@ Status MsV7DimensionImport::createAngular() {
     if (!getPoint(i, next)) return Status::Ok;
     if (i > 2 && m_record.isStacked) radius += step;
     const KyGePoint3d to = toHost(next);
-    const KyGePoint3d arcPoint = onArc(hostCentre, from, radius, kTiny, normal);  // tells which side is measured
-    std::unique_ptr<KyDbCenteredArcDimension> made;
-    if (m_record.measuresAngle) {
-      made = std::make_unique<KyDb3PointAngularDimension>(hostCentre, from, to, arcPoint, nullptr,
-                                                          m_file->getDimStyleId());
-    } else {
-      made = std::make_unique<KyDbArcDimension>(hostCentre, from, to, arcPoint, nullptr, m_file->getDimStyleId());
-    }
-    const KyDbOpened<KyDbCenteredArcDimension> dimension = append(std::move(made));
+    const DimArcMeasure measure = m_record.measuresAngle ? DimArcMeasure::Angle : DimArcMeasure::Length;
+    const KyDbOpened<KyDbCenteredArcDimension> dimension =
+        append(makeArcDimension(measure, {hostCentre, from, to, radius, normal}, m_file->getDimStyleId()));
     if (!dimension) return dimension.status();
     m_file->markDwgDimension(dimension->objectId(), i);
     placeInPlane(*dimension, normal, inPlane);
-    applyText(*dimension, i);
+    applyDimensionText(*dimension, i);
     const MsV7DimPoint& point = m_points[i];
     applyJustification(*dimension, point.text);
-    if (point.text == MsV7DimPoint::Text::Free) {
+    if (point.text == DimJustification::Free) {
       const double turn = radius < kTiny ? 0.0 : convertLengthDgn2Dwg(point.offset) / radius;
-      (void)dimension->setTextPosition(onArc(hostCentre, to, radius, turn, normal));  // cannot fail, like the next
-    } else if (point.text == MsV7DimPoint::Text::Centred) {
+      (void)dimension->setTextPosition(pointOnArc(hostCentre, to, radius, turn, normal));  // cannot fail, like the next
+    } else if (point.text == DimJustification::Centred) {
       (void)dimension->setDimtix(true);
     }
     const Segment segment{
-        .point = i, .place = i == 2 ? Place::First : Place::Middle, .isAngle = m_record.measuresAngle};
-    if (Status status = applyStyle(*dimension, segment); failed(status)) return status;
+        .point = i, .place = i == 2 ? DimPlace::First : DimPlace::Middle, .isAngle = m_record.measuresAngle};
+    if (Status status = applyDimensionStyle(*dimension, segment); failed(status)) return status;
     if (!hasStep) {
       step = computeDimensionTextSpace(*dimension, m_record.textHeight, m_record.stackedTextOffset,
                                        DimTextDirection::AlongLine);
@@ -78,15 +66,14 @@ Status MsV7DimensionImport::createRadial() {
   const KyGePoint3d hostCentre = toHost(centre);
   const KyGePoint3d chordPoint = toHost(onCircle);
   const KyGePoint3d textPoint = toHost(text);
-  const bool isTextOutside = chordPoint.distanceTo(hostCentre) <= textPoint.distanceTo(hostCentre);
-  const double leader = isTextOutside ? textPoint.distanceTo(chordPoint) : 0.0;
+  const double leader = computeLeaderLength(hostCentre, chordPoint, textPoint);
   const KyDbOpened<KyDbRadialDimension> dimension =
       append(std::make_unique<KyDbRadialDimension>(hostCentre, chordPoint, leader, nullptr, m_file->getDimStyleId()));
   if (!dimension) return dimension.status();
   placeInPlane(*dimension, normal, hostCentre);
   (void)dimension->setTextPosition(textPoint);  // cannot fail
-  applyText(*dimension, 0);
-  return applyStyle(*dimension, {});
+  applyDimensionText(*dimension, 0);
+  return applyDimensionStyle(*dimension, {});
 }
 
 Status MsV7DimensionImport::createDiametric() {
@@ -98,16 +85,15 @@ Status MsV7DimensionImport::createDiametric() {
   if (m_points.size() > 2) {
     KyGePoint3d text;
     if (!getPoint(2, text)) return Status::Ok;
-    const bool isTextOutside = onCircle.distanceTo(centre) <= text.distanceTo(centre);
-    if (isTextOutside) leader = convertLengthDgn2Dwg(text.distanceTo(onCircle));
+    leader = convertLengthDgn2Dwg(computeLeaderLength(centre, onCircle, text));
     movePointOntoCircleDirection(centre, text, normal, onCircle);
   }
   const KyDbOpened<KyDbDiametricDimension> dimension = append(std::make_unique<KyDbDiametricDimension>(
       toHost(onCircle), toHost(centre - (onCircle - centre)), leader, nullptr, m_file->getDimStyleId()));
   if (!dimension) return dimension.status();
   placeInPlane(*dimension, normal, toHost(centre));
-  applyText(*dimension, 0);
-  return applyStyle(*dimension, {});
+  applyDimensionText(*dimension, 0);
+  return applyDimensionStyle(*dimension, {});
 }
 
 // Of the circle that the centre is tied to, where it is tied to one.
@@ -126,30 +112,13 @@ Status MsV7DimensionImport::createCentreMark() {
   KyGePoint3d centre;
   KyGePoint3d onCircle;
   if (!getPoint(0, centre) || !getPoint(1, onCircle)) return Status::Ok;
-  const KyGeVector3d normal = getNormal();
-  const KyGeVector3d right = normal.perpendicularVector();
-  const KyGeVector3d up = normal.crossProduct(right);
-  const auto appendLine = [&](const KyGeVector3d& from, const KyGeVector3d& to) {
-    auto line = std::make_unique<KyDbLine>(toHost(centre + from), toHost(centre + to));
-    return append(std::move(line), Record::No).status();
-  };
-
-  const double size = std::abs(m_record.centreMarkSize);
-  for (const KyGeVector3d& axis : {right, up}) {
-    if (Status status = appendLine(axis * size, axis * -size); failed(status)) return status;
-  }
-  const bool isMarkAlone = m_record.kind == v7::dimension::kCentreMark;
-  const double start = size + m_record.extensionOffset;
-  const double end = measuredRadius(centre, onCircle) + m_record.extensionBeyond;
-  if (end < start || (isMarkAlone && m_record.centreMarkSize >= 0.0)) return Status::Ok;
-  const bool isRound = v7::dimension::isRound(m_record.kind);
-  const std::pair<std::uint8_t, KyGeVector3d> sides[] = {{v7::centremark::kRight, right},
-                                                         {v7::centremark::kLeft, -right},
-                                                         {v7::centremark::kUp, up},
-                                                         {v7::centremark::kDown, -up}};
-  for (const auto& [flag, direction] : sides) {
-    if (!isMarkAlone && !(isRound && m_record.centreMarkExtensions & flag)) continue;
-    if (Status status = appendLine(direction * start, direction * end); failed(status)) return status;
+  const double reach = measuredRadius(centre, onCircle) + m_record.extensionBeyond;
+  DimCentreMark mark{centre, getNormal(), m_record.centreMarkSize, m_record.extensionOffset, reach};
+  if (dimkind::isRound(m_record.kind)) mark.sides = m_record.centreMarkExtensions;
+  if (m_record.kind == dimkind::kCentreMark && m_record.centreMarkSize < 0.0) mark.sides = centremark::kAllSides;
+  for (const DimLineEnds& ends : computeCentreMarkLines(mark)) {
+    const auto line = append(std::make_unique<KyDbLine>(toHost(ends.start), toHost(ends.end)), Record::No);
+    if (!line) return line.status();
   }
   return Status::Ok;
 }

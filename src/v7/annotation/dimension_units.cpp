@@ -13,20 +13,7 @@
 
 namespace {
 
-constexpr int kDecimal = 2, kEngineering = 3, kArchitectural = 4;  // units of host dimensions and drawings
-
-constexpr bool isFeetAndInches(int units) { return units == kEngineering || units == kArchitectural; }
-
-// Metric accuracies count places by bits 0 to 5; as accuracy codes these would be fractions.
-std::uint8_t metricToAccuracyCode(std::uint8_t accuracy) {
-  return std::has_single_bit(accuracy) && accuracy < 64 ? accuracy | 128 : accuracy;
-}
-
-// The zeros that the host leaves out.
-int hiddenZeros(bool keepsLeading, bool keepsTrailing) { return (keepsLeading ? 0 : 4) | (keepsTrailing ? 0 : 8); }
-int hiddenToleranceZeros(bool keepsLeading, bool keepsTrailing) {
-  return std::max(hiddenZeros(keepsLeading, keepsTrailing), 1);
-}
+using namespace dimunits;
 
 // Up to the first 0.
 template <std::size_t N>
@@ -35,26 +22,21 @@ KyString textOf(const std::array<std::uint8_t, N>& characters) {
 }
 KyString textOf(std::uint8_t character) { return textOf(std::array{character}); }
 
-const wchar_t* symbolText(std::uint8_t symbol) {
-  constexpr const wchar_t* kSymbols[] = {L"", L"%%c", L"R", L"\\U+25A1", L"SR", L"S%%c", L"", L""};
-  return kSymbols[symbol & 7];
-}
-
 }  // namespace
 
-std::uint8_t MsV7DimRecord::primaryAccuracyCode() const {
-  return isMetricPrimary ? metricToAccuracyCode(metricAccuracy) : englishAccuracy;
-}
-std::uint8_t MsV7DimRecord::secondaryAccuracyCode() const {
-  return isMetricPrimary ? englishAccuracy : metricToAccuracyCode(metricAccuracy);
+std::uint8_t decimalsToDimAccuracy(std::uint8_t accuracy) {
+  return std::has_single_bit(accuracy) && accuracy < 64 ? accuracy | 128 : accuracy;
 }
 
-// "*" stands for the value in the texts of the element, "<>" and "[]" in those of the host.
-void MsV7DimensionImport::applyText(KyDbDimension& dimension, std::size_t point) const {
-  KyString primary = m_element.getText(point, MsV7Dimension::Units::Primary);
-  if (const std::size_t star = primary.find(L"*"); star != KyString::npos) {
-    primary = primary.left(star) + L"<>" + primary.mid(star + 1);
-  }
+std::uint8_t MsV7DimRecord::primaryAccuracyCode() const {
+  return isMetricPrimary ? decimalsToDimAccuracy(metricAccuracy) : englishAccuracy;
+}
+std::uint8_t MsV7DimRecord::secondaryAccuracyCode() const {
+  return isMetricPrimary ? englishAccuracy : decimalsToDimAccuracy(metricAccuracy);
+}
+
+void MsV7DimensionImport::applyDimensionText(KyDbDimension& dimension, std::size_t point) const {
+  const KyString primary = starToValueMark(m_element.getText(point, MsV7Dimension::Units::Primary));
   if (!primary.isEmpty()) dimension.setTextOverride(primary);
   if (!m_record.hasSecondaryUnits) return;
 
@@ -112,8 +94,8 @@ void MsV7DimensionImport::applySymbols(KyDbDimension& dimension) const {
     prefix = textOf(blocks.unitSymbols->primaryPrefix) + prefix;
     suffix += textOf(blocks.unitSymbols->primarySuffix);
   }
-  prefix = symbolText(m_record.prefixSymbol) + prefix;
-  suffix += symbolText(m_record.suffixSymbol);
+  prefix = dimSymbolText(m_record.prefixSymbol) + prefix;
+  suffix += dimSymbolText(m_record.suffixSymbol);
   if (dimension.dimalt()) {
     suffix += L"\\X";  // the secondary value goes below the line
   } else {
@@ -139,7 +121,7 @@ void MsV7DimensionImport::applyUnits(KyDbDimension& dimension, bool isAngle) con
     const std::uint8_t places = m_record.primaryAccuracy();
     dimension.setDimadec(places <= 6 ? places : 0);
     dimension.setDimaunit(m_record.showsMinutes ? 1 : m_record.isInGradians ? 2 : 0);
-    dimension.setDimazin((m_record.keepsLeadingZeros ? 0 : 1) | (m_record.keepsTrailingZeros ? 0 : 2));
+    dimension.setDimazin(m_record.zeros().forAngles());
     dimension.setDimaltf(1.0);
     return;
   }
@@ -150,11 +132,11 @@ void MsV7DimensionImport::applyUnits(KyDbDimension& dimension, bool isAngle) con
   dimension.setDimlfac(getDivisor() * (countsFeet ? 12.0 : 1.0));
   dimension.setDimlunit(format);
   dimension.setDimdec(convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision);
-  dimension.setDimzin(3 | hiddenZeros(m_record.keepsLeadingZeros, m_record.keepsTrailingZeros));
+  dimension.setDimzin(m_record.zeros().forLengths());
   dimension.setDimaltu(secondary.kind);
   dimension.setDimaltd(secondary.precision);
   dimension.setDimalttz(
-      hiddenToleranceZeros(m_record.keepsAlternateLeadingZeros, m_record.keepsAlternateTrailingZeros));
+      DimZeros{m_record.keepsAlternateLeadingZeros, m_record.keepsAlternateTrailingZeros}.forTolerances());
   dimension.setDimaltf(dimension.dimalt() ? findAlternateFactor() / (countsFeet ? 12.0 : 1.0) : 1.0);
 }
 
@@ -171,18 +153,14 @@ double MsV7DimensionImport::findAlternateFactor() const {
 
 void MsV7DimensionImport::applyTolerance(KyDbDimension& dimension) const {
   const auto& tolerance = m_element.blocks().tolerance;
-  const bool isShown = m_record.hasTolerance && tolerance;
-  const bool hasText = isShown && std::abs(tolerance->textSize) >= 1e-7;
-  dimension.setDimtol(hasText && !m_record.showsLimits);
-  dimension.setDimlim(isShown && m_record.showsLimits);
-  if (!isShown) return;
-  // The host shows one value behind a plus-minus sign when both are equal.
-  const bool isSymmetric = std::abs(tolerance->upper - tolerance->lower) < 1e-7;
-  dimension.setDimtp(convertLengthDgn2Dwg(tolerance->upper));
-  dimension.setDimtm(convertLengthDgn2Dwg(tolerance->lower) + (isSymmetric ? 0.0 : 1e-9));
-  dimension.setDimtdec(convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision);
-  dimension.setDimtzin(hiddenToleranceZeros(m_record.keepsLeadingZeros, m_record.keepsTrailingZeros));
-  if (m_record.showsLimits) return;
-  const double factor = m_record.textHeight == 0.0 ? 1.0 : tolerance->textSize / m_record.textHeight;
-  dimension.setDimtfac(factor < 1e-7 ? 1.0 : factor);
+  if (!m_record.hasTolerance || !tolerance) return applyDimTolerance(dimension, std::nullopt);
+  applyDimTolerance(dimension,
+                    DimToleranceValues{.upper = tolerance->upper,
+                                       .lower = tolerance->lower,
+                                       .areLimits = m_record.showsLimits,
+                                       .areTwoValues = std::abs(tolerance->upper - tolerance->lower) >= 1e-7,
+                                       .textSize = tolerance->textSize,
+                                       .valueTextHeight = m_record.textHeight,
+                                       .places = convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision,
+                                       .zeros = m_record.zeros()});
 }

@@ -67,11 +67,13 @@ TEST_F(DimensionGeometry, TextBeginsWhereTheDimensionLineDoes) {
   EXPECT_TRUE(isNear(position, {5 + half, 5, 0}));
   EXPECT_EQ(computeRotatedTextPosition(length(0, kPi), KyGeVector3d::kUnitX, {}, position), Status::InvalidInput);
 
-  EXPECT_TRUE(isNear(computeTextCentre(*straight, {}, KyGeVector3d::kUnitX, TextAttachment::MiddleLeft), {half, 0, 0}));
-  EXPECT_TRUE(isNear(computeTextCentre(*straight, {}, KyGeVector3d::kUnitX, TextAttachment::TopRight), {-half, 0, 0}));
-  ASSERT_EQ(computeLinearTextPoint(*straight, 0, kPi / 2, position), Status::Ok);
+  EXPECT_TRUE(
+      isNear(textCentreFromRecord(*straight, {}, KyGeVector3d::kUnitX, TextAttachment::MiddleLeft), {half, 0, 0}));
+  EXPECT_TRUE(
+      isNear(textCentreFromRecord(*straight, {}, KyGeVector3d::kUnitX, TextAttachment::TopRight), {-half, 0, 0}));
+  ASSERT_EQ(computeLinearTextPoint(*straight, KyGeVector3d::kUnitX, position), Status::Ok);
   EXPECT_NEAR(position.x, 50 - half, 1e-6);
-  EXPECT_EQ(computeLinearTextPoint(length(0), 0, kPi / 2, position), Status::NullObjectId);
+  EXPECT_EQ(computeLinearTextPoint(length(0), KyGeVector3d::kUnitX, position), Status::NullObjectId);
 }
 
 TEST_F(DimensionGeometry, RadialTextsStandOnTheirLine) {

@@ -7,6 +7,7 @@
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_dimension.h"
@@ -266,4 +267,142 @@ TEST_F(V7Dimensions, LineInACellIsFollowedThroughItsBlock) {
   ASSERT_EQ(kydbUpdateDimension(dimension.objectId()), Status::Ok);
   EXPECT_TRUE(isNear(dimension.firstExtensionPoint(), {2, 3, 0}, 1e-6));
   EXPECT_TRUE(isNear(dimension.secondExtensionPoint(), {0, 3, 0}, 1e-6));
+}
+
+namespace {
+
+Words withId(int id) { return v7words::linkage(0x7D2F, v7words::plainInteger(id)); }
+Words identified(int type, const Words& element, int id) {
+  return v7words::element(type, {}, Words(element.begin() + 18, element.end()), {withId(id)});
+}
+KyGePoint3d metres(double x, double y, double z = 0.0) { return {x * kMetre, y * kMetre, z * kMetre}; }
+Words atVertex(std::uint16_t vertex, std::uint16_t halves = 0) { return {77, 0, vertex, halves, 2, 0x0100}; }
+
+}  // namespace
+
+TEST_F(V7Dimensions, TiesFollowTheirOwnPointOfTheObject) {
+  const Words rectangle = v7words::shape({}, {metres(0, 0), metres(4, 0), metres(4, 2), metres(0, 2)});
+  const Words corner = v7words::lineString({}, {metres(0, 0), metres(4, 0), metres(4, 4)});
+  const Words arc = v7words::arc({}, metres(3, 1), kMetre, 0, 90);
+  const auto moveThirdVertex = [](KyGePoint2d to) {
+    return [=](KyDbObjectId id) { (void)Drawing::write<KyDbPolyline>(id)->setPointAt(2, to); };
+  };
+  const auto shift = [](KyDbObjectId id) {
+    (void)Drawing::write<KyDbEntity>(id)->transformBy(KyGeMatrix3d::translation({0.5, 0, 0}));
+  };
+  struct Case {
+    const char* what;
+    Words element, tie;
+    std::function<void(KyDbObjectId)> change;
+    KyGePoint3d followsTo;
+  };
+  for (const Case& c : {
+           Case{"a corner at half the length",
+                identified(6, rectangle, 77),
+                atVertex(2),
+                moveThirdVertex({6, 2}),
+                {6, 2, 0}},
+           Case{
+               "a bend between equal legs", identified(4, corner, 77), atVertex(1), moveThirdVertex({4, 1}), {4, 0, 0}},
+           Case{"the middle of a leg", identified(4, corner, 77), atVertex(1, 1), moveThirdVertex({4, 1}), {4, 0.5, 0}},
+           Case{"the centre of an arc", identified(16, arc, 77), {77, 0, 0, 0, 1, 0x0300}, shift, {3.5, 1, 0}},
+           Case{"the end of an arc", identified(16, arc, 77), {77, 0, 0, 0, 3, 0x0300}, shift, {3.5, 2, 0}},
+           Case{"a crossing", identified(4, corner, 77), {77, 0, 79, 0, 0x0100, 0x0800}, shift, {4.5, 3, 0}},
+       }) {
+    Dimension written = length(2);
+    written.points[1].association = c.tie;
+    const Words crossing = identified(3, v7words::line({}, metres(2, 3), metres(9, 3)), 79);
+    Drawing target;
+    ASSERT_EQ(import(V7Design().add(c.element).add(crossing).add(written.words()), target), Status::Ok) << c.what;
+    made = entitiesOf(target.database.modelSpaceId());
+    ASSERT_EQ(made.size(), 3u) << c.what;
+    c.change(made[0]->objectId());
+    ASSERT_EQ(kydbUpdateDimension(made[2]->objectId()), Status::Ok) << c.what;
+    EXPECT_TRUE(isNear(KyDbRotatedDimension::cast(made[2])->firstExtensionPoint(), c.followsTo, 1e-6)) << c.what;
+  }
+}
+
+TEST_F(V7Dimensions, RadiusInATiltedPlanePointsAtItsText) {
+  const double tilt = std::numbers::pi / 6;
+  const KyGeVector3d up{0, std::cos(tilt), std::sin(tilt)};
+  Dimension written{.kind = 11, .points = {{}, {metres(2, 0)}, {KyGePoint3d() + up * (3 * kMetre)}}, .is3D = true};
+  written.rotation = {std::cos(tilt / 2), -std::sin(tilt / 2), 0, 0};
+  written.look = 0x2000;  // in its own plane
+  const auto& radial = convert<KyDbRadialDimension>(written);
+  EXPECT_TRUE(isNear(radial.normal(), KyGeVector3d::kUnitX.crossProduct(up), 1e-6));
+  EXPECT_TRUE(isNear(radial.chordPoint(), KyGePoint3d() + up * 2, 1e-5));
+  EXPECT_NEAR(radial.leaderLength(), 1.0, 1e-5);
+}
+
+TEST_F(V7Dimensions, DiameterInTheViewIgnoresTheElementsAxes) {
+  for (int planeField : {0, 1}) {
+    Dimension written{.kind = 13, .points = {{}, {metres(2, 0)}, {metres(5, 1)}}};
+    written.rotation = {std::sqrt(0.75), -0.5, 0.5, std::sqrt(0.75)};
+    written.look = static_cast<std::uint16_t>(planeField << 12);
+    const auto& diameter = convert<KyDbRotatedDimension>(written);
+    EXPECT_TRUE(isNear(diameter.firstExtensionPoint(), {0, 2, 0}, 1e-6)) << planeField;
+    EXPECT_TRUE(isNear(diameter.secondExtensionPoint(), {0, -2, 0}, 1e-6)) << planeField;
+  }
+}
+
+TEST_F(V7Dimensions, CentreMarkSwitchesTheForcedLineOff) {
+  Dimension written = length(2);
+  written.look |= 0x0001;
+  EXPECT_TRUE(convert(written).dimtofl());
+  written.symbols = 0x0400;
+  EXPECT_FALSE(convert(written).dimtofl());
+}
+
+TEST_F(V7Dimensions, OrdinatesMeasureAcrossTheirLeadersAndSpreadThem) {
+  for (bool isUpright : {false, true}) {
+    const auto at = [&](double measured, double other) {
+      return isUpright ? KyGePoint3d{measured, other, 0} : KyGePoint3d{other, measured, 0};
+    };
+    Dimension written{.kind = 16, .terminators = 0x8048};
+    written.points = {{at(kMetre, 0), kMetre}, {at(3 * kMetre, 0), kMetre}, {at(3 * kMetre + 100, 0), kMetre}};
+    if (isUpright) written.rotation = {0, -1, 1, 0};
+    (void)convert(written);
+    ASSERT_EQ(made.size(), 3u);
+    const auto& second = *KyDbOrdinateDimension::cast(made[1]);
+    const auto& third = *KyDbOrdinateDimension::cast(made[2]);
+    EXPECT_NEAR(second.measurement(), 2.0, 1e-9);
+    EXPECT_TRUE(isNear(second.leaderEnd(), at(3, 1), 1e-9));
+    EXPECT_NEAR(third.measurement(), 2.0001, 1e-9);
+    EXPECT_TRUE(isNear(third.leaderEnd(), at(3.000375, 1), 1e-9));  // one and a half text heights on
+  }
+}
+
+TEST_F(V7Dimensions, AnglesFollowEachOtherOrTheFirstPoint) {
+  for (bool isStacked : {false, true}) {
+    Dimension written{.kind = 5, .points = {{}, {metres(2, 0), kMetre}, {metres(2, 2)}, {metres(-2, 2)}}, .format = 1};
+    written.sizes[7] = kMetre / 2;
+    if (isStacked) written.terminators |= 0x8000;
+    EXPECT_NEAR(convert(written).measurement(), std::numbers::pi / 4, 1e-6);
+    ASSERT_EQ(made.size(), 2u);
+    const auto& second = *KyDb3PointAngularDimension::cast(made[1]);
+    EXPECT_NEAR(second.measurement(), std::numbers::pi * (isStacked ? 0.75 : 0.5), 1e-6);
+    EXPECT_NEAR(second.arcPoint().distanceTo({}), isStacked ? 3.5 : 3.0, 1e-6);
+  }
+}
+
+TEST_F(V7Dimensions, LabelLinesCountTheirDecimalsByBits) {
+  for (const auto& [accuracy, length] :
+       {std::pair{1, L"4.2"}, {4, L"4.243"}, {32, L"4.242641"}, {0, L"4"}, {3, L"4.2426"}}) {
+    const Dimension label{.kind = 52, .points = {{}, {metres(3, 3)}}, .accuracy = static_cast<std::uint16_t>(accuracy)};
+    EXPECT_EQ(convert<KyDbMText>(label).contentsText(), KyString(length) + L"\n45%%d") << accuracy;
+  }
+}
+
+TEST_F(V7Dimensions, LeaderOfANoteReachesATextInItsLine) {
+  struct Case {
+    std::uint16_t look;
+    double leaderEnd;
+  };
+  for (const Case& c : {Case{0x0000, 2.0}, Case{0x0200, 2.25}, Case{0x0002, 2.25}}) {  // above, in the line, framed
+    Dimension note{.kind = 53, .points = {{}, {metres(2, 0), 0, 0x0900, 0}}, .look = c.look};
+    note.sizes[2] = kMetre / 4;
+    note.texts = std::string("there\0", 6);
+    EXPECT_NEAR(convert<KyDbLeader>(note).lastVertex().x, c.leaderEnd, 1e-9) << c.look;
+    EXPECT_NEAR(KyDbMText::cast(made[1])->location().x, 2.25, 1e-9);
+  }
 }
