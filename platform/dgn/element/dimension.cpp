@@ -18,7 +18,7 @@ struct Point {
 };
 
 struct Segment {
-  std::uint32_t justification = 0;
+  std::uint32_t justification = 2;  // centred
   KyGePoint2d textOffset;
   std::vector<TextBlock> text;  // at most one
   DGN_FIELDS(justification, textOffset, text)

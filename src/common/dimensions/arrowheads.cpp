@@ -32,9 +32,25 @@ const wchar_t* arrowheadName(std::uint8_t terminator, std::uint8_t form) {
   }
 }
 
+const wchar_t* findArrowheadName(const KyString& name) {
+  for (std::uint8_t terminator = kNone; terminator <= kDot; ++terminator) {
+    for (std::uint8_t form : {kOpen, kClosed, kFilled}) {
+      const wchar_t* known = arrowheadName(terminator, form);
+      if (known && name.equalsNoCase(known)) return known;
+    }
+  }
+  return nullptr;
+}
+
 Status setArrowhead(KyDbDimSettings& settings, DimArrowEnd end, const DimArrowhead& head) {
   if (!head.block.isNull()) return setAt(settings, end, head.block);
   return head.name ? setAt(settings, end, head.name) : Status::Ok;
+}
+
+Status setArrowheads(KyDbDimSettings& settings, const DimArrowhead& first, const DimArrowhead& second) {
+  settings.setDimsah(true);
+  if (Status status = setArrowhead(settings, DimArrowEnd::First, first); failed(status)) return status;
+  return setArrowhead(settings, DimArrowEnd::Second, second);
 }
 
 void applyArrowOrientation(KyDbDimension& dimension, std::uint8_t orientation) {

@@ -17,6 +17,7 @@ constexpr std::uint8_t kOpen = 0, kClosed = 1, kFilled = 2;  // forms of arrow a
 
 // The name of the host's block. Null for an unknown terminator, and for the filled arrow, which needs none.
 const wchar_t* arrowheadName(std::uint8_t terminator, std::uint8_t form);
+const wchar_t* findArrowheadName(const KyString& name);  // null unless it is one of those, in any letter case
 
 struct DimArrowhead {  // one of the two; with neither the arrowhead stays as it is
   const wchar_t* name = nullptr;
@@ -24,6 +25,7 @@ struct DimArrowhead {  // one of the two; with neither the arrowhead stays as it
 };
 enum class DimArrowEnd : std::uint8_t { First, Second, Leader };
 [[nodiscard]] Status setArrowhead(KyDbDimSettings& settings, DimArrowEnd end, const DimArrowhead& head);
+[[nodiscard]] Status setArrowheads(KyDbDimSettings& settings, const DimArrowhead& first, const DimArrowhead& second);
 
 // 1 and 3 flip the arrows, 2 keeps the text between the extension lines.
 void applyArrowOrientation(KyDbDimension& dimension, std::uint8_t orientation);

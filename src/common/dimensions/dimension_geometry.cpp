@@ -13,6 +13,10 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr double kTiny = 1e-7;
 
+double scaleOf(const KyDbDimension& dimension) {
+  return std::abs(dimension.dimscale()) < kTiny ? 1.0 : std::abs(dimension.dimscale());
+}
+
 // The paragraph texts that the dimension draws.
 template <class Visit>
 Status forEachDrawnText(const KyDbDimension& dimension, Visit visit) {
@@ -194,10 +198,15 @@ KyGePoint3d findRadialTextPoint(const KyDbDimension& dimension) {
   return line.intersectWith(KyGeLine3d(dimension.textPosition(), level), point) ? point : dimension.textPosition();
 }
 
+double drawnTextHeight(const KyDbDimension& dimension) {
+  const KyDbOpened<KyDbTextStyleTableRecord> style(dimension.dimtxsty(), OpenMode::Read);
+  const bool isFixed = style && std::abs(style->textSize()) >= kTiny;
+  return std::abs(isFixed ? style->textSize() : dimension.dimtxt() * scaleOf(dimension));
+}
+
 KyGeVector3d computeTextLift(const KyDbDimension& dimension, const KyGeVector3d& along) {
   if (dimension.dimtad() == 0) return {};
-  const double scale = std::abs(dimension.dimscale()) < kTiny ? 1.0 : std::abs(dimension.dimscale());
-  const double lift = (std::abs(dimension.dimgap()) + std::abs(dimension.dimtxt()) / 2) * scale;
+  const double lift = std::abs(dimension.dimgap()) * scaleOf(dimension) + drawnTextHeight(dimension) / 2;
   const KyGeVector3d& normal = dimension.normal();
   return normal.crossProduct(readableInPlane(along, normal)) * lift;
 }

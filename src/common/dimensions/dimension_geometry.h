@@ -77,6 +77,7 @@ KyGePoint3d textCentreFromRecord(const KyDbDimension& dimension, const KyGePoint
                                  const KyGeVector3d& direction, TextAttachment attachment);
 // Where the line of a radius or diameter passes the height of its text; the text's own place when it does not.
 KyGePoint3d findRadialTextPoint(const KyDbDimension& dimension);
+double drawnTextHeight(const KyDbDimension& dimension);  // the text style's own, if it has one
 // From a dimension line of that direction to the centre of a text that stands above it; nothing for one in the line.
 KyGeVector3d computeTextLift(const KyDbDimension& dimension, const KyGeVector3d& along);
 // Where the value of a dimension along a line begins, seen along the unit vector, without its lift. NullObjectId for a

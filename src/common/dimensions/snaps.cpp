@@ -35,8 +35,9 @@ std::optional<double> parameterOn(const KyDbEntity* entity, const KyDbOsnapPoint
 int edgeAt(double parameter) { return static_cast<int>(parameter + kTiny) + 1; }
 
 SnapType typeOfFraction(double fraction) {
+  if (std::abs(fraction) < kTiny) return SnapType::Start;
   if (std::abs(fraction - 1.0) < kTiny) return SnapType::End;
-  return std::abs(fraction - 0.5) < kTiny ? SnapType::Middle : SnapType::Start;
+  return std::abs(fraction - 0.5) < kTiny ? SnapType::Middle : SnapType::None;
 }
 
 // Ends and middles are followed when the object changes. What the design says is tried first; a polyline is only ever
@@ -65,9 +66,10 @@ void snapToCurve(KyDbOsnapPointRef& reference, const DimSnap& snap, const KyDbEn
   std::optional<int> edge;
   if (hasEdges(entity)) edge = parameter ? edgeAt(*parameter) : snap.edge;
   const bool isCrossing = snap.kind == DimSnap::Kind::Intersection;
-  if (!isCrossing && snapToVertex(reference, snap, edge)) return;
-
   const bool isFraction = snap.kind == DimSnap::Kind::Segment;
+  const bool isOddFraction = isFraction && typeOfFraction(snap.fraction.value_or(0.0)) == SnapType::None;
+  if (!isCrossing && !isOddFraction && snapToVertex(reference, snap, edge)) return;
+
   trySnap(reference,
           isCrossing   ? SnapType::Intersection
           : isFraction ? SnapType::None

@@ -110,9 +110,7 @@ Status MsV7DimensionImport::applyTerminators(KyDbDimension& dimension, const Seg
   auto [first, second] =
       chooseTerminators({codes[0], codes[1], codes[2], codes[3]}, m_record.kind, m_record.isStacked, segment.place);
   if (segment.isExchanged) std::swap(first, second);
-  dimension.setDimsah(true);
-  if (Status status = setArrowhead(dimension, DimArrowEnd::First, findArrowhead(first)); failed(status)) return status;
-  if (Status status = setArrowhead(dimension, DimArrowEnd::Second, findArrowhead(second)); failed(status))
+  if (Status status = setArrowheads(dimension, findArrowhead(first), findArrowhead(second)); failed(status))
     return status;
 
   dimension.setDimcen(m_record.hasCentreMark ? std::abs(toHostSize(m_record.centreMarkSize)) : 0.0);

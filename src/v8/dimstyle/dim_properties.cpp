@@ -53,17 +53,14 @@ class Reader {
   void units(DimStyleProp number, DimUnit& master, DimUnit& sub) {
     UnitDefinition first, second;
     m_style.GetUnitsProp(first, second, number);
-    master = toRecord(first);
-    sub = toRecord(second);
+    master = DimUnit::fromDgn(first);
+    sub = DimUnit::fromDgn(second);
   }
   void templateFlag(std::uint32_t kind, DimStyleProp number, std::uint8_t& field, bool isHeld, auto keep) {
     if (isHeld) field = keep(m_style.GetTemplateFlagProp(kind, number));
   }
 
  private:
-  static DimUnit toRecord(const UnitDefinition& unit) {
-    return {unit.system * 8 + unit.base, unit.numerator, unit.denominator, unit.label};
-  }
   const DimensionStyle& m_style;
 };
 
@@ -77,16 +74,13 @@ class Writer {
     (m_style.*Set)(field, number);
   }
   void units(DimStyleProp number, const DimUnit& master, const DimUnit& sub) {
-    m_style.SetUnitsProp(toDgn(master), toDgn(sub), number);
+    m_style.SetUnitsProp(master.toDgn(), sub.toDgn(), number);
   }
   void templateFlag(std::uint32_t kind, DimStyleProp number, std::uint8_t field, bool, auto) {
     m_style.SetTemplateFlagProp(field, kind, number);
   }
 
  private:
-  static UnitDefinition toDgn(const DimUnit& unit) {
-    return {unit.code & 7, unit.code >> 3, unit.numerator, unit.denominator, unit.label};
-  }
   DimensionStyle& m_style;
 };
 
@@ -305,6 +299,16 @@ void noteProperties(Io& io, DimNoteSettings& notes, bool& textInline) {
 }
 
 template <class Io>
+void extraProperties(Io& io, DimStyleExtras& extras, bool& textInline) {
+  io(kBoolean, 506, extras.useScale);
+  io(kDouble, 507, extras.scale);
+  io(kChar, 739, extras.noteTerminatorChar);
+  io(kFont, 740, extras.noteTerminatorFont);
+  io(kDouble, 1057, extras.value1057);
+  if (extras.noteSettings) noteProperties(io, *extras.noteSettings, textInline);
+}
+
+template <class Io>
 void properties(Io& io, DimStyleRecord& s) {
   lineProperties(io, s);
   symbolProperties(io, s);
@@ -316,13 +320,7 @@ void properties(Io& io, DimStyleRecord& s) {
     templateFlags(io, index + 1, flags);
     if constexpr (Io::kReads) s.templates[index] = flags;
   }
-  if (!s.extras) return;
-  io(kBoolean, 506, s.extras->useScale);
-  io(kDouble, 507, s.extras->scale);
-  io(kChar, 739, s.extras->noteTerminatorChar);
-  io(kFont, 740, s.extras->noteTerminatorFont);
-  io(kDouble, 1057, s.extras->value1057);
-  if (s.extras->noteSettings) noteProperties(io, *s.extras->noteSettings, s.textInline);
+  if (s.extras) extraProperties(io, *s.extras, s.textInline);
 }
 
 // What the record has no field for.
@@ -340,6 +338,16 @@ void writeFixedProperties(DimensionStyle& style, const DimStyleRecord& record) {
 }
 
 }  // namespace
+
+void copySettingsFromStyle(DimStyleExtras& settings, bool& textInline, const DimensionStyle& style) {
+  Reader reader(style);
+  extraProperties(reader, settings, textInline);
+}
+
+void copySettingsToStyle(DimStyleExtras settings, bool textInline, DimensionStyle& style) {
+  Writer writer(style);
+  extraProperties(writer, settings, textInline);
+}
 
 Status MsDimStyle::readFromDgn(const DimensionStyle& style, const MsDatabase& file) {
   setDgnElementId(style.GetID());

@@ -21,8 +21,6 @@ std::uint16_t firstCharacter(const KyString& text) {  // 0 for none, and for one
   return !text.isEmpty() && text[0] <= 0xFFFF ? static_cast<std::uint16_t>(text[0]) : 0;
 }
 
-std::uint32_t unitCode(bool isMetric) { return isMetric ? unitsystem::kMetric : unitsystem::kEnglish; }
-
 struct ArrowNames {  // of the host's blocks; empty for the filled arrow
   KyString first;
   KyString second;
@@ -150,19 +148,15 @@ void StyleExport::readScale() {
 }
 
 void StyleExport::chooseUnits() {
-  const DimUnit master{unitCode(m_model.isMasterUnitMetric()), m_model.getMasterUnitNumerator(),
-                       m_model.getMasterUnitDenominator(), m_model.getMasterUnitLabel()};
-  const DimUnit sub{unitCode(m_model.isSubUnitMetric()), m_model.getSubUnitNumerator(), m_model.getSubUnitDenominator(),
-                    m_model.getSubUnitLabel()};
   if (dimunits::isFeetAndInches(m_host.dimlunit())) {
     m_style.useStyleUnits = true;
     m_style.primaryFormat = DimValueFormat::MasterLabelDashSubLabel;
-    m_style.primaryMasterUnit = {unitsystem::kEnglish, 10000.0, 3048.0, L"'"};
-    m_style.primarySubUnit = {unitsystem::kEnglish, 10000.0, 254.0, L"\""};
+    m_style.primaryMasterUnit = DimUnit::foot();
+    m_style.primarySubUnit = DimUnit::inch();
   } else {
     m_style.useStyleUnits = !usesMasterUnits();
-    m_style.primaryMasterUnit = usesMasterUnits() ? master : sub;
-    m_style.primarySubUnit = sub;
+    m_style.primaryMasterUnit = usesMasterUnits() ? DimUnit::masterOf(m_model) : DimUnit::subOf(m_model);
+    m_style.primarySubUnit = DimUnit::subOf(m_model);
   }
 }
 
@@ -209,13 +203,7 @@ Status StyleExport::readSecondaryUnits() {
   m_style.secondaryAccuracy = *accuracy;
   m_style.secondaryUnitsOn = m_host.dimalt();
 
-  DimUnit unit = m_style.primaryMasterUnit;
-  unit.label.clear();
-  if (const double factor = m_host.dimaltf(); factor > 1.0) {
-    unit.numerator *= factor;
-  } else if (std::abs(factor) >= 1e-10) {
-    unit.denominator /= factor;
-  }
+  DimUnit unit = m_style.primaryMasterUnit.dividedBy(m_host.dimaltf());
   if (dimunits::isFeetAndInches(format) || format == dimunits::kSystem) {
     m_style.secondaryFormat = DimValueFormat::MasterLabel;
     unit.label = L"\"";

@@ -46,3 +46,8 @@ struct DimStyleExtras {
   std::uint16_t noteTerminatorChar = 0;                           // 739
   std::uint32_t noteTerminatorFont = dimterminator::kSymbolFont;  // 740
 };
+
+// From and to the values of one dimension. The place of the text shares its property with the note settings.
+class DimensionStyle;
+void copySettingsFromStyle(DimStyleExtras& settings, bool& textInline, const DimensionStyle& style);
+void copySettingsToStyle(DimStyleExtras settings, bool textInline, DimensionStyle& style);

@@ -1,5 +1,7 @@
 #include "v8/dimstyle/dim_style_record.h"
 
+#include "platform/dgn/file/model_info.h"
+
 namespace {
 
 struct WordField {
@@ -89,3 +91,24 @@ DimNoteSettings& DimStyleRecord::makeNoteSettings() {
   if (!extras->noteSettings) extras->noteSettings.emplace();
   return *extras->noteSettings;
 }
+
+DimUnit DimUnit::masterOf(const MsModelSettingsBase& model) {
+  return {model.isMasterUnitMetric() ? unitsystem::kMetric : unitsystem::kEnglish, model.getMasterUnitNumerator(),
+          model.getMasterUnitDenominator(), model.getMasterUnitLabel()};
+}
+
+DimUnit DimUnit::subOf(const MsModelSettingsBase& model) {
+  return {model.isSubUnitMetric() ? unitsystem::kMetric : unitsystem::kEnglish, model.getSubUnitNumerator(),
+          model.getSubUnitDenominator(), model.getSubUnitLabel()};
+}
+
+DimUnit DimUnit::dividedBy(double factor) const {
+  if (factor > 1.0) return {code, numerator * factor, denominator};
+  return {code, numerator, std::abs(factor) < 1e-10 ? denominator : denominator / factor};
+}
+
+DimUnit DimUnit::fromDgn(const UnitDefinition& unit) {
+  return {unit.system * 8 + unit.base, unit.numerator, unit.denominator, unit.label};
+}
+
+UnitDefinition DimUnit::toDgn() const { return {code & 7, code >> 3, numerator, denominator, label}; }

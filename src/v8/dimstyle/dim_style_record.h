@@ -42,12 +42,22 @@ struct DimSymbol {
   bool isCell() const { return type == dimterminator::kKindCell; }
 };
 
+struct UnitDefinition;
+
 struct DimUnit {
   std::uint32_t code = unitsystem::kMetric;  // system * 8 + base
   double numerator = 1.0;
   double denominator = 1.0;
   KyString label{};
   double ratio() const { return unitRatio(numerator, denominator); }  // metres
+
+  static DimUnit masterOf(const MsModelSettingsBase& model);
+  static DimUnit subOf(const MsModelSettingsBase& model);
+  static DimUnit foot() { return {unitsystem::kEnglish, 10000.0, 3048.0, L"'"}; }
+  static DimUnit inch() { return {unitsystem::kEnglish, 10000.0, 254.0, L"\""}; }
+  DimUnit dividedBy(double factor) const;  // without a label; as it is for a factor of 0
+  static DimUnit fromDgn(const UnitDefinition& unit);
+  UnitDefinition toDgn() const;
 };
 
 // Which units a value shows, and whether with labels.

@@ -31,6 +31,7 @@
 // Cells and tags
 
 // Dimensions
+#include "v8/dimension/dimension.h"
 
 // References, rasters and views
 
@@ -116,6 +117,8 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
     // Cells and tags
 
     // Dimensions
+    case dgntype::kDimension:
+      return std::make_unique<MsDimension>(is3d);
 
     // References, rasters and views
 
@@ -135,9 +138,7 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
   }
 }
 
-std::unique_ptr<MsElement> createSingleLineText(bool is3d) {
-  return MsText::create(is3d);
-}
+std::unique_ptr<MsElement> createSingleLineText(bool is3d) { return MsText::create(is3d); }
 
 std::unique_ptr<MsElement> MsElement::createForTableType(std::uint32_t type, std::uint32_t kind) {
   if (type == dgntype::kTableEntry) return createTableEntry(kind);

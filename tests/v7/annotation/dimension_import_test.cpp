@@ -358,7 +358,7 @@ TEST_F(V7Dimensions, OrdinatesMeasureAcrossTheirLeadersAndSpreadThem) {
     const auto at = [&](double measured, double other) {
       return isUpright ? KyGePoint3d{measured, other, 0} : KyGePoint3d{other, measured, 0};
     };
-    Dimension written{.kind = 16, .terminators = 0x8048};
+    Dimension written{.kind = 16, .points = {}, .terminators = 0x8048};
     written.points = {{at(kMetre, 0), kMetre}, {at(3 * kMetre, 0), kMetre}, {at(3 * kMetre + 100, 0), kMetre}};
     if (isUpright) written.rotation = {0, -1, 1, 0};
     (void)convert(written);

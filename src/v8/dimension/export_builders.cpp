@@ -1,0 +1,180 @@
+// Kind, points, height and rotation of the element, by the class of the host dimension. Points stay those of the world.
+#include <numbers>
+
+#include "platform/host/annotation/text_frame.h"
+#include "v8/dimension/dimension_export.h"
+
+namespace {
+
+constexpr std::uint8_t kDiameterSymbol = 1, kRadiusSymbol = 2;
+
+// A text that was put somewhere has its place told by an offset.
+DimJustification textJustification(const KyDbDimension& dimension) {
+  return dimension.hasOwnTextPosition() ? DimJustification::Free : justificationOf(dimension);
+}
+
+}  // namespace
+
+bool MsDimensionExport::buildGeometry(const KyDbDimension& dimension) {
+  setPlane(dimension.normal());
+  if (const auto* rotated = KyDbRotatedDimension::cast(&dimension)) {
+    fromLinear(*rotated, directionInPlane(rotated->normal(), rotated->rotation()));
+  } else if (const auto* aligned = KyDbAlignedDimension::cast(&dimension)) {
+    const KyGeVector3d measured = aligned->secondExtensionPoint() - aligned->firstExtensionPoint();
+    fromLinear(*aligned, directionInPlane(aligned->normal(), angleInPlane(measured, aligned->normal())));
+  } else if (const auto* twoLines = KyDb2LineAngularDimension::cast(&dimension)) {
+    return fromTwoLines(*twoLines);
+  } else if (const auto* arc = KyDbCenteredArcDimension::cast(&dimension)) {
+    fromCenteredArc(*arc);
+  } else if (const auto* diametric = KyDbDiametricDimension::cast(&dimension)) {
+    fromDiametric(*diametric);
+  } else if (const auto* radial = KyDbRadialDimension::cast(&dimension)) {
+    fromRadial(*radial, radial->center(), radial->chordPoint());
+    if (radial->dimtofl()) m_style.terminators.outer = terminator::kArrow;
+  } else if (const auto* jogged = KyDbRadialDimensionLarge::cast(&dimension)) {
+    fromRadial(*jogged, jogged->center(), jogged->chordPoint());
+  } else if (const auto* ordinate = KyDbOrdinateDimension::cast(&dimension)) {
+    fromOrdinate(*ordinate);
+  }
+  return !m_record.points.empty();
+}
+
+DimPoint& MsDimensionExport::addPoint(const KyGePoint3d& point) {
+  KyGePoint3d converted =
+      convertPointDwg2Dgn({point.x, point.y, std::abs(point.z) < kTiny ? 0.0 : point.z}, GlobalOrigin::Add);
+  if (!m_element.is3d()) converted.z = 0.0;
+  return m_record.points.emplace_back(converted);
+}
+
+KyGeVector3d MsDimensionExport::planeNormal(const KyGeVector3d& normal) const {
+  return m_element.is3d() ? normal : KyGeVector3d::kUnitZ;
+}
+
+void MsDimensionExport::setPlane(const KyGeVector3d& normal, double angle) {
+  m_record.dimRotation = linearPlaneQuaternion(planeNormal(normal), angle).toMatrix();
+  if (m_element.is3d()) m_style.alignment = DimElementStyle::kInOwnPlane;
+}
+
+KyGePoint2d MsDimensionExport::toTextOffset(KyGeVector3d offset) const {
+  offset.transformBy(m_record.dimRotation.inverse());
+  return {convertLengthDwg2Dgn(offset.x), convertLengthDwg2Dgn(offset.y)};
+}
+
+void MsDimensionExport::fromLinear(const KyDbLinearDimension& dimension, const KyGeVector3d& along) {
+  const KyGeVector3d normal = planeNormal(dimension.normal());
+  const KyGeVector3d across = normal.crossProduct(along);
+  // Only a 2D element has axes that can stand at a slant.
+  KyGeVector3d extension = KyGeVector3d(along).rotateBy(obliqueOf(dimension), dimension.normal());
+  if (m_element.is3d() || std::abs(extension.dotProduct(across)) < kTiny) extension = across;
+  const KyGePoint3d& first = dimension.firstExtensionPoint();
+  double height = (dimension.dimensionLinePoint() - first).dotProduct(across) / extension.dotProduct(across);
+  if (height <= -kTiny) extension = -extension, height = -height;
+
+  m_record.kind = dimkind::kLinear;
+  m_record.height = convertLengthDwg2Dgn(height);
+  m_style.alignment = DimElementStyle::kInOwnPlane;
+  if (m_element.is3d()) {
+    setPlane(normal, angleInPlane(extension.crossProduct(normal), normal));
+  } else {
+    m_record.dimRotation.setAxes({}, along, extension, normal);
+  }
+  m_style.hasFirstExtension = !dimension.dimse1();
+  m_style.hasSecondExtension = !dimension.dimse2();
+  addPoint(first).isWitnessHidden = dimension.dimse1();
+  DimPoint& second = addPoint(dimension.secondExtensionPoint());
+  second.isWitnessHidden = dimension.dimse2();
+  second.justification = textJustification(dimension);
+  if (KyGePoint3d text; succeeded(computeLinearTextPoint(dimension, m_record.axisX(), text))) {
+    second.textOffset = toTextOffset(text - (first + extension * height));
+  }
+}
+
+// The element measures counter-clockwise, and places its text along the arc and across it.
+void MsDimensionExport::fromAngular(const KyDbDimension& dimension, DimArc arc) {
+  m_record.kind = dimkind::kAngular;
+  m_style.measuresAngle = !KyDbArcDimension::cast(&dimension);
+  const bool hasArms = arc.radius > kTiny && !arc.first.isEqualTo(arc.centre);
+  m_record.height = hasArms ? convertLengthDwg2Dgn(arc.radius - arc.first.distanceTo(arc.centre)) : 0.0;
+  addPoint(arc.centre);
+  addPoint(arc.first);
+  DimPoint& second = addPoint(arc.second);
+  second.justification = textJustification(dimension);
+  const KyGeVector3d toText = dimension.textPosition() - arc.centre;
+  second.textOffset = {convertLengthDwg2Dgn((arc.first - arc.centre).angleTo(toText, arc.axis) * arc.radius),
+                       convertLengthDwg2Dgn(toText.length() - arc.radius)};
+}
+
+bool MsDimensionExport::areArmsExchanged(const KyDbCenteredArcDimension& dimension) const {
+  return angularPointsNeedSwap(dimension.center(), dimension.arcPoint(), dimension.firstExtensionPoint(),
+                               dimension.secondExtensionPoint(), planeNormal(dimension.normal()));
+}
+
+void MsDimensionExport::fromCenteredArc(const KyDbCenteredArcDimension& dimension) {
+  DimArc arc{dimension.center(), dimension.firstExtensionPoint(), dimension.secondExtensionPoint(),
+             dimension.arcPoint().distanceTo(dimension.center()), planeNormal(dimension.normal())};
+  if (areArmsExchanged(dimension)) std::swap(arc.first, arc.second);
+  fromAngular(dimension, arc);
+}
+
+bool MsDimensionExport::fromTwoLines(const KyDb2LineAngularDimension& dimension) {
+  const DimLineEnds first{dimension.firstLineStart(), dimension.firstLineEnd()};
+  const DimLineEnds second{dimension.secondLineStart(), dimension.secondLineEnd()};
+  KyGePoint3d centre;
+  const KyGeLine3d firstLine(first.start, first.end - first.start);
+  if (!firstLine.intersectWith(KyGeLine3d(second.start, second.end - second.start), centre)) return false;
+  const KyGeVector3d normal = planeNormal(dimension.normal());
+  const auto [from, to] = computeAngularExtensionPoints(first, second, centre, dimension.arcPoint(), normal);
+  fromAngular(dimension, {centre, from, to, centre.distanceTo(dimension.arcPoint()), normal});
+  return true;
+}
+
+// The third point lies on the measured line, and the text at an offset from it.
+void MsDimensionExport::addRoundPoints(const KyDbDimension& dimension, const KyGePoint3d& centre,
+                                       const KyGePoint3d& onCircle, const KyGePoint3d& textPoint) {
+  DimPoint& first = addPoint(centre);
+  first.justification = DimJustification::Free;
+  first.textOffset = toTextOffset(dimension.textPosition() - textPoint);
+  addPoint(onCircle);
+  addPoint(textPoint);
+}
+
+void MsDimensionExport::fromRadial(const KyDbDimension& dimension, const KyGePoint3d& centre,
+                                   const KyGePoint3d& onCircle) {
+  m_record.kind = dimkind::kRadius;
+  m_style.prefixSymbol = kRadiusSymbol;
+  addRoundPoints(dimension, centre, onCircle, findRadialTextPoint(dimension));
+}
+
+void MsDimensionExport::fromDiametric(const KyDbDiametricDimension& dimension) {
+  m_record.kind = dimkind::kDiameter;
+  m_style.prefixSymbol = kDiameterSymbol;
+  const KyGePoint3d centre = *dimension.measuredCenter();
+  const KyGePoint3d text = findRadialTextPoint(dimension);
+  const bool isTextInside = text.distanceTo(centre) < dimension.chordPoint().distanceTo(centre);
+  addRoundPoints(dimension, centre, dimension.chordPoint(), isTextInside ? dimension.farChordPoint() : text);
+  // Of a diameter this field tells how the line runs through the circle.
+  constexpr std::uint8_t kLineInside = 2, kTextInside = 3;
+  if (isTextInside || dimension.dimtofl()) m_style.terminators.outer = isTextInside ? kTextInside : kLineInside;
+}
+
+// The x axis runs along the leader.
+void MsDimensionExport::fromOrdinate(const KyDbOrdinateDimension& dimension) {
+  const KyGeVector3d normal = planeNormal(dimension.normal());
+  const KyGeVector3d leader = dimension.leaderEnd() - dimension.definingPoint();
+  const double turn = dimension.useXAxis() ? std::numbers::pi / 2 : 0.0;
+  KyGeVector3d along = directionInPlane(dimension.normal(), dimension.axisRotation() + turn);
+  if (leader.dotProduct(along) < 0.0) along = -along;
+  setPlane(normal, angleInPlane(along, normal));
+  if (!m_element.is3d()) {
+    const DimOrdinateAxes axes(m_record.axisX(), m_record.axisY(), normal);
+    m_record.dimRotation.setAxes({}, m_record.axisX(), axes.measured, normal);
+  }
+  m_record.kind = dimkind::kOrdinate;
+  m_style.options().elementFlag = true;
+  DimPoint& origin = addPoint(dimension.origin());
+  origin.isWitnessHidden = true;
+  origin.textOffset = toTextOffset(leader);
+  DimPoint& measured = addPoint(dimension.definingPoint());
+  measured.usesAltSymbology = false;
+  measured.textOffset = toTextOffset(leader);
+}

@@ -1,0 +1,89 @@
+// Arrowheads, tolerance and text movement of an exported dimension, and the cell that shows it as the host drew it.
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_tables.h"
+#include "v8/cells/shared_cell_def.h"
+#include "v8/dimension/dimension_export.h"
+#include "v8/file/dictionary.h"
+#include "v8/tables/level.h"
+
+// The usual arrow is the filled one; blocks take the places of stroke and origin.
+Status MsDimensionExport::exportTerminators(const KyDbDimension& dimension) {
+  constexpr std::uint8_t kFlipped = 1, kTextInside = 2;
+  m_style.terminatorWidth = toDgnSize(dimension.dimasz());
+  m_style.terminatorHeight = m_style.terminatorWidth / 3.0;
+  m_style.arrowheadForm = terminator::kFilled;
+  if (dimension.arrowFlip1() && dimension.arrowFlip2()) m_style.arrowOrientation = kFlipped;
+  if (dimension.dimtix()) m_style.arrowOrientation = kTextInside;
+
+  DimTerminatorChoice& ends = m_style.terminators;
+  if (m_record.kind == dimkind::kOrdinate || std::abs(dimension.dimasz()) < kTiny * kTiny) {
+    ends.first = ends.second = terminator::kNone;
+    return Status::Ok;
+  }
+  KyDbObjectId first = dimension.dimsah() ? dimension.dimblk1() : dimension.dimblk();
+  KyDbObjectId second = dimension.dimsah() ? dimension.dimblk2() : dimension.dimblk();
+  const auto* arc = KyDbCenteredArcDimension::cast(&dimension);
+  if (arc && areArmsExchanged(*arc)) std::swap(first, second);
+  if (Status status = exportArrowBlock(first, terminator::kStroke, ends.first); failed(status)) return status;
+  return exportArrowBlock(second, second == first ? terminator::kStroke : terminator::kOrigin, ends.second);
+}
+
+Status MsDimensionExport::exportArrowBlock(KyDbObjectId block, std::uint8_t slot, std::uint8_t& terminator) {
+  if (block.isNull()) return Status::Ok;
+  MsSharedCellDef* cell = nullptr;
+  if (Status status = findArrowCell(block, cell); failed(status)) return status;
+  terminator = cell ? slot : terminator::kNone;
+  if (!cell) return Status::Ok;
+  m_style.terminatorSlots[slot - 1u] = {.type = dimterminator::kKindCell, .cellName = cell->getName()};
+  m_element.m_dependencies.setDimCellRoot(cell->getElementId(), slot);
+  return Status::Ok;
+}
+
+Status MsDimensionExport::findArrowCell(KyDbObjectId block, MsSharedCellDef*& cell) {
+  if ((cell = findSharedCellDefOfBlock(block, m_file))) return Status::Ok;
+  const KyDbOpened<KyDbBlockTableRecord> record(block, OpenMode::Read);
+  if (!record) return record.status();
+  const Status status = exportBlockAsSharedCellDef(*record, cell, m_file);
+  return status == Status::Incomplete ? (cell = nullptr, Status::Ok) : status;
+}
+
+Status MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
+  DimTolerance mode = DimTolerance::None;
+  if (Status status = findToleranceMode(dimension, mode); failed(status) || mode == DimTolerance::None) return status;
+  const double factor = dimension.dimtfac();
+  m_style.showsLimits = mode == DimTolerance::Limits;
+  m_style.tolerance = DimToleranceBlock{.areTwoValues = mode != DimTolerance::Symmetric,
+                                        .textSize = factor * m_style.textHeight,
+                                        .lower = convertLengthDwg2Dgn(dimension.dimtm()),
+                                        .upper = convertLengthDwg2Dgn(dimension.dimtp()),
+                                        .margin905 = factor * m_style.textMargin,
+                                        .margin908 = factor * m_style.textLift};
+  if (mode == DimTolerance::Deviations) {
+    m_style.fractionFormat = dimfraction::kStacked;
+    m_style.fractionAlignment = static_cast<std::uint8_t>(dimension.dimtolj() & 3);
+  }
+  return Status::Ok;
+}
+
+void MsDimensionExport::exportTextMovement(const KyDbDimension& dimension) {
+  if (dimension.dimtmove() == 0) return;
+  const bool hasLeader = dimension.dimtmove() == 1;
+  m_style.ballChainBlock = DimBallChainBlock{.chainType = hasLeader, .hasElbow = hasLeader};
+}
+
+Status MsDimensionExport::exportProxyCell(const KyDbDimension& dimension) {
+  MsSharedCellDef* cell = findSharedCellDefOfBlock(dimension.block(), m_file);
+  if (!cell) {
+    if (Status status = exportBlockIdAsSharedCellDef(dimension.block(), cell); failed(status)) return status;
+    std::uint64_t levelId = 0;
+    if (m_file.findElementIdForDwgId(m_file.getLayerZeroId(), levelId)) {
+      if (const auto* level = dynamic_cast<MsLevel*>(m_file.findElement(levelId)))
+        cell->setLevelId(level->getLevelId());
+    }
+    if (Status status = m_file.getDictionary().addToDictionaryModel(*cell); failed(status)) return status;
+  }
+  m_record.proxyCell = {cell->getElementId(), convertPointDwg2Dgn(dimension.blockPosition(), GlobalOrigin::Add),
+                        KyGeMatrix3d::planeToWorld(dimension.normal())};
+  m_element.m_dependencies.setDimCellRoot(cell->getElementId(), MsAttrDependencyMgr::kProxyCell);
+  return Status::Ok;
+}

@@ -1,0 +1,128 @@
+// How a host dimension looks: extension lines, the text and what stands around it, arrowheads.
+#include "v8/dimension/dimension_import.h"
+#include "v8/dimstyle/dim_style.h"
+#include "v8/dimstyle/terminator_blocks.h"
+#include "v8/tables/line_style.h"
+
+namespace {
+
+KyString textOf(std::uint16_t character) { return character ? KyString(1, character) : KyString(); }
+
+KyString surround(const DimAffixBlock& affixes, const KyString& text) {
+  return textOf(affixes.prefix) + text + textOf(affixes.suffix);
+}
+
+}  // namespace
+
+void MsDimensionImport::applyDimensionOverrides(KyDbDimension& dimension, const Segment& segment) const {
+  // A colour, linetype or arrowhead that cannot be had is no reason to show another value.
+  (void)applyExtensionLineOverrides(dimension);
+  (void)applyTextOverrides(dimension);
+  applyUnitOverrides(dimension);
+  (void)applyTerminatorOverrides(dimension, segment);
+  applyToleranceOverrides(dimension);
+}
+
+double MsDimensionImport::getDivisor() const {
+  const double scale = std::abs(m_style.getDimensionScale());
+  return scale < kTiny ? 1.0 : scale;
+}
+
+double MsDimensionImport::toHostSize(double length) const {
+  return std::abs(convertLengthDgn2Dwg(length)) / getDivisor();
+}
+
+Status MsDimensionImport::applyExtensionLineOverrides(KyDbDimension& dimension) const {
+  const bool isRound = dimkind::isRound(m_record.kind);
+  dimension.setDimtofl(isRound ? m_style.terminators.outer != terminator::kNone : m_style.joinsWhenTextOutside);
+  dimension.setDimexe(toHostSize(m_style.extensionBeyond));
+  dimension.setDimfxlenOn(m_style.extensionOffset < 0.0);
+  if (m_style.extensionOffset < 0.0) {
+    dimension.setDimfxlen(toHostSize(m_style.extensionOffset));
+  } else {
+    dimension.setDimexo(toHostSize(m_style.extensionOffset));
+  }
+
+  std::uint32_t point = 0;
+  if (!m_file.findDimensionSegmentByObject(&dimension, point) || point >= m_points.size() ||
+      !m_points[point].usesAltSymbology) {
+    return Status::Ok;
+  }
+  KyDbObjectId linetype;
+  KyCmColor color;
+  if (Status status = getDwgLinetypeId(static_cast<std::uint32_t>(m_style.extLineStyle), linetype); failed(status)) {
+    return status;
+  }
+  if (Status status = convertColorDgn2Dwg(m_style.extLineColor, color); failed(status)) return status;
+  dimension.setDimltex1(linetype);
+  dimension.setDimltex2(linetype);
+  dimension.setDimlwe(static_cast<std::int16_t>(convertLineWeightDgn2Dwg(m_style.extLineWeight)));
+  return dimension.setDimclre(color);
+}
+
+Status MsDimensionImport::applyTextOverrides(KyDbDimension& dimension) const {
+  if (const double height = toHostSize(m_style.textHeight); height >= kTiny) dimension.setDimtxt(height);
+  dimension.setFitOption(3);  // whatever fits best moves
+  const std::uint8_t above = m_style.options().textAboveCode;
+  if (m_style.isTextInline || above <= 2) dimension.setDimtad(m_style.isTextInline ? 0 : above == 1 ? 2 : 1);
+  const double gap = toHostSize(m_style.isTextInline ? m_style.textMargin : m_style.textLift);
+  dimension.setDimgap(m_style.isTextFramed() ? -gap : gap);
+  dimension.setDimtih(m_style.isTextHorizontal);
+  dimension.setDimtoh(m_style.isTextHorizontal);
+  if (auto* arc = KyDbArcDimension::cast(&dimension)) arc->setArcSymbol(m_style.hasArcSymbol ? 1 : 2);
+  applyAffixes(dimension);
+
+  if (m_style.hasTextColor) {
+    KyCmColor color;
+    if (Status status = convertColorDgn2Dwg(m_style.textColor, color); failed(status)) return status;
+    dimension.setDimclrt(color);
+  }
+  return applyTextStyle(dimension);
+}
+
+// Elements of the file's first style, or of none, go by their own font.
+Status MsDimensionImport::applyTextStyle(KyDbDimension& dimension) const {
+  MsDimStyleHeader* styles = m_file.getDimStyleHeader();
+  if (!styles) return Status::MissingObject;
+  const MsDimStyle* entry = styles->getTable().findByElementId(m_record.dimStyleId);
+  if (entry && entry->styleNumber != 1) return Status::Ok;
+  KyDbObjectId style;
+  if (Status status = dimensionTextStyleForFont(m_style.textFont, style); failed(status)) return status;
+  return style.isNull() ? Status::Ok : dimension.setDimtxsty(style);
+}
+
+// Around the value, from the inside outwards. A text of the element's own stands around all of it.
+void MsDimensionImport::applyAffixes(KyDbDimension& dimension) const {
+  const bool hasSignInText = dimkind::isDiameterLinear(m_record.kind);
+  const KyString prefix = hasSignInText ? L"" : dimSymbolText(m_style.prefixSymbol);
+  const DimAffixBlock& inner = m_style.hasSecondaryUnits ? m_style.upperAffixes : m_style.mainAffixes;
+  const KyString value = prefix + surround(inner, L"<>") + dimSymbolText(m_style.suffixSymbol);
+  if (m_style.hasSecondaryUnits) {
+    dimension.setDimpost(value + L"\\X");  // the secondary value goes below the line
+    dimension.setDimapost(surround(m_style.lowerAffixes, L"[]"));
+  } else {
+    dimension.setDimpost(surround(m_style.symbolCharacters, value));
+  }
+}
+
+// The filled arrow is set too, since the host's style may have another.
+DimArrowhead MsDimensionImport::usualArrowhead(std::uint8_t terminator) const {
+  const bool isFilled = terminator == terminator::kArrow && m_style.arrowheadForm == terminator::kFilled;
+  return {.name = isFilled ? L"" : arrowheadName(terminator, m_style.arrowheadForm)};
+}
+
+DimArrowhead MsDimensionImport::findArrowhead(std::uint8_t terminator) const {
+  const bool hasSlot = terminator >= terminator::kArrow && terminator <= terminator::kDot;
+  return hasSlot ? m_terminatorCells[terminator - 1u].value_or(usualArrowhead(terminator)) : usualArrowhead(terminator);
+}
+
+Status MsDimensionImport::applyTerminatorOverrides(KyDbDimension& dimension, const Segment& segment) const {
+  dimension.setDimasz(toHostSize(3.0 * m_style.terminatorHeight));
+  applyArrowOrientation(dimension, m_style.arrowOrientation);
+  dimension.setDimcen(m_style.hasCentreMark ? convertLengthDgn2Dwg(m_style.centreSize) : 0.0);
+  if (m_style.hasCentreMark) dimension.setDimtofl(false);
+
+  auto [first, second] = chooseTerminators(m_style.terminators, m_record.kind, m_style.isStacked, segment.place);
+  if (segment.isExchanged) std::swap(first, second);
+  return setArrowheads(dimension, findArrowhead(first), findArrowhead(second));
+}

@@ -1,0 +1,98 @@
+// Dimension elements made through the DGN library, in metres, and a plane in which a test's figure lies.
+#pragma once
+
+#include <functional>
+#include <numbers>
+
+#include "platform/dgn/element/dimension.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "platform/host/annotation/db_text.h"
+#include "tests/support/geometry.h"
+#include "tests/support/v8_design.h"
+#include "tests/support/v8_round_trip.h"
+
+constexpr double kPi = std::numbers::pi;
+constexpr double kMetre = 10000.0;  // UORs
+
+// The parameter tells whether the figure lies in a tilted plane of a 3D design.
+class V8Dimensions : public V8RoundTrip, public ::testing::WithParamInterface<bool> {
+ protected:
+  bool isTilted() const { return GetParam(); }
+  KyGeMatrix3d plane() const {
+    if (!isTilted()) return {};
+    return KyGeMatrix3d::translation({3, -2, 7}) * KyGeMatrix3d::planeToWorld(KyGeVector3d{1, -2, 2}.normal());
+  }
+  KyGePoint3d at(double x, double y) const { return KyGePoint3d{x, y, 0}.transformBy(plane()); }
+  KyGeVector3d normal() const { return KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(plane()); }
+  KyGePoint3d uors(double x, double y) const { return KyGePoint3d() + at(x, y).toVector() * kMetre; }
+
+  // What its graphics show beside the lines.
+  static KyString shown(const KyDbDimension& dimension) {
+    for (const KyDbEntity* part : entitiesOf(dimension.block())) {
+      if (const auto* text = KyDbMText::cast(part)) return text->contentsText();
+    }
+    return {};
+  }
+  // What its settings say.
+  static KyString value(const KyDbDimension& dimension) {
+    KyString text;
+    EXPECT_EQ(dimension.formatMeasurement(text, dimension.textOverride()), Status::Ok);
+    return text;
+  }
+  static KyString nameOf(KyDbObjectId block) {
+    const auto* record = kydbPeek<KyDbBlockTableRecord>(block);
+    return record ? record->name() : KyString();
+  }
+
+  // ---- From a design. The style is the element's own; it has arrows and shows two decimals.
+  using StyleChange = std::function<void(DimensionStyle&)>;
+  EditElementHandle element(std::uint8_t kind, const std::vector<KyGePoint2d>& points, const StyleChange& change = {}) {
+    struct Data : IDimCreateData {
+      std::shared_ptr<DimensionStyle> style;
+      const DimensionStyle& GetDimStyle() const override { return *style; }
+      const DgnTextStyle* GetTextStyle() const override { return nullptr; }
+    } data;
+    data.style = DimensionStyle::Create(L"Own", design.file());
+    data.style->SetAccuracyProp(0x82, 1001);
+    data.style->SetBooleanProp(true, 813);
+    data.style->SetIntegerProp(2, 301);
+    data.style->SetDoubleProp(0.3, 711);
+    for (DimStyleProp end : {713, 728}) data.style->SetTemplateFlagProp(1, kind, end);
+    if (change) change(*data.style);
+    EditElementHandle made;
+    DimensionHandler::CreateDimensionElement(made, data, kind, design.is3d(), design.model());
+    for (const KyGePoint2d& point : points) IDimensionEdit::InsertPoint(made, uors(point.x, point.y));
+    IDimensionEdit::SetRotationMatrix(made, rotMatrix::FromMatrix(plane()));
+    IDimensionEdit::SetHeight(made, kMetre);
+    return made;
+  }
+  std::vector<const KyDbEntity*> arrive() {
+    design.save(path(L"design.dgn"));
+    design = V8Design(isTilted());
+    back = std::make_unique<Drawing>();
+    EXPECT_EQ(importFile(path(L"design.dgn"), *back), Status::Ok);
+    return entitiesOf(back->database.modelSpaceId());
+  }
+  std::vector<const KyDbEntity*> arrive(const EditElementHandle& one) { return design.add(one), arrive(); }
+
+  // ---- From a drawing. The entity is given as it lies in the plane.
+  template <class T>
+  KyDbObjectId add(T entity, KyDbObjectId block = {}) {
+    if (block.isNull()) {
+      EXPECT_EQ(entity.transformBy(plane()), Status::Ok);
+    }
+    return source->add(std::make_unique<T>(std::move(entity)), block);
+  }
+  std::vector<const KyDbEntity*> trip() { return comeBack(isTilted() ? Dimension::In3D : Dimension::In2D, *source); }
+  void startOver() {
+    source = std::make_unique<Drawing>();
+    (void)source->database.setInsunits(6);  // metres, as the seed has them
+  }
+  void SetUp() override {
+    V8RoundTrip::SetUp();
+    startOver();
+  }
+
+  V8Design design{isTilted()};
+  std::unique_ptr<Drawing> source;
+};

@@ -1,0 +1,193 @@
+// Host dimensions and leaders go through a V8 file and still measure.
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "tests/v8/dimension/dimension_fixture.h"
+
+namespace {
+
+KyDbRotatedDimension length() { return {0.0, {0, 0, 0}, {40, 5, 0}, {12, 20, 0}}; }
+
+// The straight lines that a dimension draws anew, whatever their order and direction.
+::testing::AssertionResult drawSameLines(const KyDbDimension& one, const KyDbDimension& other) {
+  const auto linesOf = [](const KyDbDimension& dimension) {
+    const auto copy = dimension.copy();
+    KyDbDimension::cast(copy.get())->drawAnew();
+    std::vector<std::unique_ptr<KyDbObject>> parts;
+    EXPECT_EQ(KyDbDimension::cast(copy.get())->explode(parts), Status::Ok);
+    std::vector<KyDbExtents> boxes;
+    for (const auto& part : parts) {
+      if (const auto* curve = KyDbCurve::cast(part.get())) (void)curve->getGeomExtents(boxes.emplace_back());
+    }
+    return boxes;
+  };
+  const auto wanted = linesOf(one), found = linesOf(other);
+  if (wanted.size() != found.size()) return ::testing::AssertionFailure() << found.size() << " for " << wanted.size();
+  for (const KyDbExtents& line : wanted) {
+    if (std::ranges::none_of(found, [&](const KyDbExtents& same) -> bool { return isNear(line, same, 1e-6); })) {
+      return ::testing::AssertionFailure() << "no line from " << line.minPoint().x << ", " << line.minPoint().y;
+    }
+  }
+  return ::testing::AssertionSuccess();
+}
+
+}  // namespace
+
+TEST_P(V8Dimensions, EveryClassComesBackWithItsLinesAndItsText) {
+  for (bool hasOwnPlace : {false, true}) {
+    startOver();
+    std::vector<KyDbObjectId> ids;
+    const auto put = [&](auto dimension) {
+      (void)dimension.setDimtad(hasOwnPlace);
+      if (hasOwnPlace) (void)dimension.setTextPosition({31, 27, 0});
+      ids.push_back(add(dimension));
+    };
+    put(length());
+    put(KyDbRotatedDimension(kPi / 2, {0, 0, 0}, {5, 40, 0}, {20, 3, 0}));
+    put(KyDbRotatedDimension(2.5, {0, 0, 0}, {-30, 25, 0}, {10, 10, 0}));
+    put(KyDbAlignedDimension({0, 0, 0}, {30, 40, 0}, {20, 0, 0}));
+    put(KyDb3PointAngularDimension({1, 1, 0}, {1, 11, 0}, {21, 1, 0}, {21, 21, 0}));
+    put(KyDb3PointAngularDimension({1, 1, 0}, {21, 1, 0}, {1, 11, 0}, {-21, -21, 0}));
+    put(KyDbArcDimension({0, 0, 0}, {20, 0, 0}, {-12, 16, 0}, {0, 30, 0}));
+    put(KyDbRadialDimension({1, 1, 0}, {13, 17, 0}, 10));
+    put(KyDbDiametricDimension({13, 17, 0}, {-11, -15, 0}, 10));
+    put(KyDbDiametricDimension({13, 17, 0}, {-11, -15, 0}, 0));
+    for (bool usesX : {false, true}) {
+      for (const KyGePoint3d& end : {KyGePoint3d{35, 40, 0}, {-25, -30, 0}}) {
+        KyDbOrdinateDimension ordinate(usesX, {10, 15, 0}, end);
+        (void)ordinate.setOrigin({2, 3, 0});
+        ids.push_back(add(ordinate));
+      }
+    }
+    const auto made = trip();
+    ASSERT_EQ(made.size(), ids.size());
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+      const auto& before = *kydbPeek<KyDbDimension>(ids[i]);
+      const KyDbDimension* after = KyDbDimension::cast(made[i]);
+      ASSERT_TRUE(after) << i;
+      EXPECT_NEAR(after->measurement(), before.measurement(), 1e-7) << i;
+      EXPECT_EQ(value(*after), value(before)) << i;
+      EXPECT_EQ(shown(*after).isEmpty(), false) << i;
+      EXPECT_TRUE(isNear(after->textPosition(), before.textPosition(), 1e-6)) << i << hasOwnPlace;
+      EXPECT_TRUE(isNear(after->normal(), normal())) << i;
+      EXPECT_TRUE(drawSameLines(before, *after)) << i << hasOwnPlace;
+    }
+  }
+}
+
+TEST_P(V8Dimensions, ClassesThatADesignLacksComeBackAsTheirKin) {
+  add(KyDb2LineAngularDimension({5, 0, 0}, {15, 0, 0}, {5, 5, 0}, {15, 15, 0}, {-10, 20, 0}));
+  add(KyDbRadialDimensionLarge({0, 0, 0}, {60, 80, 0}, {40, 50, 0}, {50, 65, 0}));
+  const auto made = trip();
+  ASSERT_EQ(made.size(), 2u);
+  EXPECT_NEAR(KyDb3PointAngularDimension::cast(made[0])->measurement(), 0.75 * kPi, 1e-7);
+  EXPECT_TRUE(isNear(KyDb3PointAngularDimension::cast(made[0])->center(), at(0, 0), 1e-7));
+  EXPECT_NEAR(KyDbRadialDimension::cast(made[1])->measurement(), 100, 1e-7);
+}
+
+TEST_P(V8Dimensions, SettingsOfOneDimensionSurvive) {
+  using D = KyDbRotatedDimension;
+  const std::vector<std::function<void(D&)>> changes{
+      [](D& d) { d.setTextOverride(L"about <> in all"); },
+      [](D& d) {
+        d.setTextOverride(L"wide"), d.setTextPosition({50, 30, 0});
+      },
+      [](D& d) { d.setTextOverride(L"<>\\Xbelow"); },
+      [](D& d) { d.setDimpost(L"~<>m"); },
+      [](D& d) { d.setDimpost(L"%%c<>R"); },
+      [](D& d) { d.setDimpost(L"L = <> mm"); },
+      [](D& d) { d.setDimpost(L"<>m"), d.setTextOverride(L"(<>)"); },
+      [](D& d) { d.setDimtol(true), d.setDimtp(0.5), d.setDimtm(0.5), d.setDimtzin(0); },
+      [](D& d) { d.setDimtol(true), d.setDimtp(0.1), d.setDimtm(0), d.setDimtfac(0.5); },
+      [](D& d) { d.setDimlim(true), d.setDimtp(0.1), d.setDimtm(0.2); },
+      [](D& d) { d.setDimalt(true), d.setDimlfac(2), d.setDimpost(L"<>m\\X"), d.setDimapost(L"[]i"); },
+      [](D& d) { d.setDimtad(1), d.setDimgap(-1); },
+      [](D& d) { d.setDimtad(2); },
+      [](D& d) { d.setDimgap(-1); },
+      [](D& d) { d.setDimjust(1), d.setDimse1(true); },
+      [](D& d) { d.setDimjust(2), d.setDimse2(true); },
+      [](D& d) { d.setDimscale(2), d.setDimtxt(1.5), d.setDimasz(1), d.setDimexe(3); },
+      [](D& d) { d.setDimfxlenOn(true), d.setDimfxlen(4), d.setArrowFlip1(true), d.setArrowFlip2(true); },
+      [&](D& d) { d.setOblique(isTilted() ? 0.0 : 1.0); },
+  };
+  std::vector<KyDbObjectId> ids;
+  for (const auto& change : changes) {
+    D dimension = length();
+    change(dimension);
+    ids.push_back(add(dimension));
+  }
+  const auto made = trip();
+  ASSERT_EQ(made.size(), ids.size());
+  for (std::size_t i = 0; i < ids.size(); ++i) {
+    const auto& before = *kydbPeek<KyDbDimension>(ids[i]);
+    const auto& after = *KyDbDimension::cast(made[i]);
+    EXPECT_EQ(value(after), value(before)) << i;
+    EXPECT_EQ(after.dimtad(), before.dimtad()) << i;
+    EXPECT_NEAR(after.dimtxt() * after.dimscale(), before.dimtxt() * before.dimscale(), 1e-9) << i;
+    EXPECT_TRUE(isNear(after.textPosition(), before.textPosition(), 1e-6)) << i;
+    EXPECT_TRUE(drawSameLines(before, after)) << i;
+  }
+}
+
+TEST_P(V8Dimensions, ArrowheadsStayAtTheirEnds) {
+  const KyDbObjectId flag = source->addBlock(L"Flag");
+  add(KyDbLine({0, 0, 0}, {-1, 0.5, 0}), flag);
+  const std::vector<std::pair<const wchar_t*, const wchar_t*>> ends{
+      {L"", L""}, {L"_OBLIQUE", L"_OBLIQUE"}, {L"_NONE", L"_DOTSMALL"}, {L"", L"ORIGIN"}, {L"Flag", L""}};
+  for (const auto& [first, second] : ends) {
+    const auto dimension = Drawing::write<KyDbDimension>(add(length()));
+    dimension->setDimsah(true);
+    ASSERT_EQ(dimension->setDimblk1(first), Status::Ok);
+    ASSERT_EQ(dimension->setDimblk2(second), Status::Ok);
+  }
+  const auto made = trip();
+  ASSERT_EQ(made.size(), ends.size());
+  for (std::size_t i = 0; i < ends.size(); ++i) {
+    const auto& after = *KyDbRotatedDimension::cast(made[i]);
+    ASSERT_TRUE(isNear(after.secondExtensionPoint(), at(0, 0)));  // a centred text exchanges the ends
+    KyDbObjectId first = after.dimblk2();
+    if (ends[i].first == KyString(L"Flag")) first = KyDbBlockReference::cast(entitiesOf(first).at(0))->block();
+    EXPECT_EQ(nameOf(first), ends[i].first);
+    EXPECT_EQ(nameOf(after.dimblk1()), ends[i].second);
+  }
+}
+
+TEST_P(V8Dimensions, WhatTheHostDrewIsShownAgain) {
+  const KyDbObjectId id = add(length());
+  const KyDbObjectId block = kydbPeek<KyDbDimension>(id)->block();
+  source->add(std::make_unique<KyDbCircle>(at(7, 8), normal(), 1.0), block);
+  const auto parts = entitiesOf(onlyOf<KyDbDimension>(trip()).block());
+  ASSERT_FALSE(parts.empty());
+  ASSERT_TRUE(KyDbCircle::cast(parts.back()));
+  EXPECT_TRUE(isNear(KyDbCircle::cast(parts.back())->center(), at(7, 8), 1e-7));
+}
+
+TEST_P(V8Dimensions, LeadersKeepPointsArrowheadAndText) {
+  const KyDbObjectId flag = source->addBlock(L"Flag");
+  add(KyDbLine({0, 0, 0}, {-1, 0.5, 0}), flag);
+  KyDbLeader zigzag;
+  for (int i = 0; i < 300; ++i) zigzag.appendVertex({1.0 * i, 1.0 * (i % 2), 0});
+  zigzag.setDimldrblk(flag);
+  zigzag.setDimscale(2);
+  add(zigzag);
+  KyDbLeader pointing;
+  for (const KyGePoint3d& vertex : {KyGePoint3d{0, 0, 0}, {10, 10, 0}, {20, 10, 0}}) pointing.appendVertex(vertex);
+  const KyDbObjectId leader = add(pointing);
+  KyDbMText text;
+  text.setContents(L"there");
+  text.setLocation({21, 11, 0});
+  const KyDbObjectId annotation = add(text);
+  ASSERT_EQ(Drawing::write<KyDbLeader>(leader)->attachAnnotation(annotation), Status::Ok);
+
+  const auto made = trip();
+  ASSERT_EQ(made.size(), 3u);
+  const auto& first = *KyDbLeader::cast(made[0]);
+  EXPECT_EQ(first.numVertices(), 300);
+  EXPECT_TRUE(isNear(first.lastVertex(), at(299, 1), 1e-7));
+  EXPECT_TRUE(isNear(first.normal(), normal()));
+  EXPECT_EQ(nameOf(first.dimldrblk()), L"Flag");
+  EXPECT_NEAR(first.dimasz() * first.dimscale(), 5.0, 1e-9);
+  const auto& second = *KyDbLeader::cast(made[1]);
+  EXPECT_TRUE(second.dimldrblk().isNull());
+  EXPECT_EQ(second.dimtad(), 0);
+  EXPECT_EQ(second.annotation(), made[2]->objectId());
+}

@@ -1,0 +1,235 @@
+// Dimensions follow the objects that they measure, after an import and after a trip through a file.
+#include "platform/host/annotation/db_dim_assoc.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_polyline.h"
+#include "tests/v8/dimension/dimension_fixture.h"
+#include "v8/dimension/dimension.h"
+
+namespace {
+
+using Root = MsAttrDepGenericEntryIDValue;
+
+struct Snap {
+  SnapType type;
+  KyDbObjectPath path;
+  KyDbObjectPath crossing{};
+};
+
+void tie(KyDbObjectId dimension, const std::vector<std::pair<int, Snap>>& snaps, const KyGePoint3d& near = {}) {
+  auto association = std::make_unique<KyDbDimAssoc>();
+  for (const auto& [index, snap] : snaps) {
+    auto reference = std::make_unique<KyDbOsnapPointRef>(near);
+    reference->setSnapType(snap.type);
+    reference->setMainPath(snap.path);
+    reference->setIntersectionPath(snap.crossing);
+    if (KyGePoint3d point; succeeded(reference->findPoint(point))) reference->setPoint(point);
+    ASSERT_EQ(association->setPointRef(index, reference), Status::Ok);
+  }
+  KyDbObjectId id;
+  ASSERT_EQ(kydbPostDimAssoc(dimension, association.get(), id), Status::Ok);
+  const KyDbOpened<KyDbDimAssoc> posted(association.release());
+  ASSERT_EQ(kydbUpdateDimension(dimension), Status::Ok);
+}
+
+const KyDbOsnapPointRef* referenceOf(const KyDbEntity* dimension, int index) {
+  KyDbObjectId id;
+  return succeeded(kydbGetDimAssocId(dimension->objectId(), id)) ? kydbPeek<KyDbDimAssoc>(id)->pointRef(index)
+                                                                 : nullptr;
+}
+
+KyDbPolyline polyline(double bulge) {
+  KyDbPolyline made;
+  int index = 0;
+  for (const KyGePoint2d& point : {KyGePoint2d{0, 0}, {40, 0}, {40, 20}, {0, 20}, {0, 30}}) {
+    (void)made.addVertexAt(index, point, index == 2 ? bulge : 0.0);
+    ++index;
+  }
+  return made;
+}
+
+// The roots of the last element of a file.
+std::vector<Root> writtenRoots(const KyString& file) {
+  const V8Design design = V8Design::open(file);
+  MsAttrDependencyMgr dependencies;
+  for (const ElementHandle& element : design.elements()) {
+    if (element.GetElementType() != dgntype::kDimension) continue;
+    MsDimension wrapper(design.is3d());
+    EXPECT_EQ(wrapper.readUserDataLinkages(element), Status::Ok);
+    dependencies = wrapper.dependencies();
+  }
+  std::vector<Root> roots;
+  const MsAttrDependencyBase* ties = dependencies.findGenericByAppValue(dimassoc::kPoints);
+  for (std::size_t i = 0; ties && i < ties->getRootCount(); ++i) roots.push_back(*ties->getRoot(i));
+  return roots;
+}
+
+}  // namespace
+
+TEST_P(V8Dimensions, MovingTheObjectMovesTheDimensionAfterTheTrip) {
+  struct Case {
+    const char* what;
+    std::function<Snap()> make;
+  };
+  for (const Case& c : {
+           Case{"the end of a line",
+                [&] {
+                  return Snap{SnapType::End, {{add(KyDbLine({0, 0, 0}, {30, 4, 0}))}}};
+                }},
+           Case{"its middle",
+                [&] {
+                  return Snap{SnapType::Middle, {{add(KyDbLine({0, 0, 0}, {30, 4, 0}))}}};
+                }},
+           Case{"a corner",
+                [&] {
+                  return Snap{SnapType::Start, {{add(polyline(0))}, 3}};
+                }},
+           Case{"a corner behind an arc",
+                [&] {
+                  return Snap{SnapType::End, {{add(polyline(1))}, 4}};
+                }},
+           Case{"the centre of that arc",
+                [&] {
+                  return Snap{SnapType::Center, {{add(polyline(1))}, 3}};
+                }},
+           Case{"the centre of an arc",
+                [&] {
+                  return Snap{SnapType::Center, {{add(KyDbArc({20, 5, 0}, KyGeVector3d::kUnitZ, 4, 1, 3))}}};
+                }},
+           Case{"the start of an arc",
+                [&] {
+                  return Snap{SnapType::Start, {{add(KyDbArc({20, 5, 0}, KyGeVector3d::kUnitZ, 4, 1, 3))}}};
+                }},
+           Case{"a line in a turned block",
+                [&] {
+                  const KyDbObjectId block = source->addBlock(L"Door");
+                  add(KyDbLine({0, 0, 0}, {0, 3, 0}), block);
+                  const KyDbObjectId line = add(KyDbLine({0, 0, 0}, {10, 0, 0}), block);
+                  KyDbBlockReference reference({15, 2, 0}, block);
+                  reference.setRotation(0.5);
+                  reference.setScaleFactors({2, 2, 2});
+                  return Snap{SnapType::End, {{add(reference), line}}};
+                }},
+       }) {
+    startOver();
+    // Before its object, which so has no id yet when the dimension is written or read.
+    const KyDbObjectId id = add(KyDbRotatedDimension(0.0, {-10, 0, 0}, {1, 1, 0}, {0, 50, 0}));
+    tie(id, {{1, c.make()}});
+    const double before = kydbPeek<KyDbDimension>(id)->measurement();
+
+    const auto made = trip();
+    ASSERT_EQ(made.size(), 2u) << c.what;
+    const KyDbDimension& dimension = *KyDbDimension::cast(made[0]);
+    EXPECT_NEAR(dimension.measurement(), before, 1e-7) << c.what;
+    const KyGeMatrix3d shift = KyGeMatrix3d::translation(at(7, 0) - at(0, 0));
+    ASSERT_EQ(Drawing::write<KyDbEntity>(made[1]->objectId())->transformBy(shift), Status::Ok);
+    ASSERT_EQ(kydbUpdateDimension(dimension.objectId()), Status::Ok) << c.what;
+    EXPECT_NEAR(dimension.measurement(), before + 7, 1e-7) << c.what;
+    EXPECT_EQ(shown(dimension), value(dimension)) << c.what;
+  }
+}
+
+TEST_P(V8Dimensions, RadiiAnglesAndOrdinatesKeepTheirTies) {
+  const KyDbObjectId circle = add(KyDbCircle({0, 0, 0}, KyGeVector3d::kUnitZ, 10));
+  const KyDbObjectId line = add(KyDbLine({0, 20, 0}, {20, 0, 0}));
+  tie(add(KyDbRadialDimension({0, 0, 0}, {6, 8, 0}, 5)), {{1, {SnapType::Center, {{circle}}}}});
+  tie(add(KyDbOrdinateDimension(true, {20, 0, 0}, {20, 30, 0})), {{1, {SnapType::End, {{line}}}}});
+  tie(add(KyDb3PointAngularDimension({0, 0, 0}, {0, 20, 0}, {20, 0, 0}, {30, 30, 0})),
+      {{0, {SnapType::Start, {{line}}}}, {1, {SnapType::End, {{line}}}}, {2, {SnapType::Center, {{circle}}}}});
+  const auto made = trip();
+  ASSERT_EQ(made.size(), 5u);
+  const auto expectTie = [&](std::size_t dimension, int index, std::size_t object, SnapType type) {
+    const KyDbOsnapPointRef* reference = referenceOf(made[dimension], index);
+    ASSERT_TRUE(reference) << dimension << index;
+    EXPECT_EQ(reference->mainPath().ids, std::vector{made[object]->objectId()});
+    EXPECT_EQ(reference->snapType(), type) << dimension << index;
+  };
+  expectTie(2, 1, 0, SnapType::Center);
+  expectTie(3, 1, 1, SnapType::End);
+  expectTie(4, 0, 1, SnapType::End);  // the design measures counter-clockwise
+  expectTie(4, 1, 1, SnapType::Start);
+  expectTie(4, 2, 0, SnapType::Center);
+}
+
+TEST_P(V8Dimensions, TwoLinesOfAnAngleAreTiedThroughATurnedBlock) {
+  const KyDbObjectId block = source->addBlock(L"Arm");
+  const KyDbObjectId inner = add(KyDbLine({0, 0, 0}, {10, 0, 0}), block);
+  KyDbBlockReference turned({0, 0, 0}, block);
+  turned.setRotation(kPi / 2);
+  const KyDbObjectId reference = add(turned);
+  const KyDbObjectId level = add(KyDbLine({0, 0, 0}, {40, 0, 0}));
+  tie(add(KyDb2LineAngularDimension({0, 0, 0}, {0, 10, 0}, {0, 0, 0}, {40, 0, 0}, {12, 16, 0})),
+      {{0, {SnapType::Start, {{reference, inner}}}}, {2, {SnapType::Start, {{level}}}}});
+  (void)trip();
+  const std::vector<Root> roots = writtenRoots(target());
+  ASSERT_EQ(roots.size(), 3u);
+  EXPECT_EQ(roots[0].assocType, dimassoc::kIntersection);
+  EXPECT_EQ(roots[1].assocPointIndex, 2u);
+  EXPECT_NEAR(roots[1].parameter(), 2.0, 1e-9);
+  EXPECT_EQ(roots[2].assocPointIndex, 1u);
+  EXPECT_NEAR(roots[2].parameter(), 0.5, 1e-9);
+}
+
+TEST_P(V8Dimensions, CrossingsAreToldApartByTheirRank) {
+  for (bool isOfCircles : {false, true}) {
+    std::vector<int> ranks;
+    for (double side : {1.0, -1.0}) {
+      startOver();
+      const KyDbObjectId circle = add(KyDbCircle({0, 0, 0}, KyGeVector3d::kUnitZ, 5));
+      const KyDbObjectId other =
+          isOfCircles ? add(KyDbCircle({6, 0, 0}, KyGeVector3d::kUnitZ, 5)) : add(KyDbLine({1, -8, 0}, {5, 16, 0}));
+      tie(add(KyDbRotatedDimension(kPi / 2, {0, -9, 0}, {1, 1, 0}, {20, 0, 0})),
+          {{1, {SnapType::Intersection, {{circle}}, {{other}}}}}, at(3, 4 * side));
+      const auto made = trip();
+      const KyDbOsnapPointRef* reference = referenceOf(made.at(2), 0);
+      ASSERT_TRUE(reference);
+      EXPECT_EQ(reference->intersectionPath().ids, std::vector{made[1]->objectId()});
+      ranks.push_back(writtenRoots(target()).at(0).assocKey);
+    }
+    EXPECT_EQ(ranks[0] + ranks[1], 1) << isOfCircles;
+    if (isOfCircles) {
+      EXPECT_EQ(ranks[1], 1);
+    }
+  }
+}
+
+TEST_P(V8Dimensions, OnlyEndsAndMiddlesOfASegmentAreFollowed) {
+  struct Case {
+    std::uint16_t numerator, divisor;
+    double x;
+    SnapType type;
+  };
+  for (const Case& c : {Case{0, 0, 0, SnapType::Start}, Case{3, 0, 0, SnapType::None}, Case{1, 2, 4, SnapType::Middle},
+                        Case{1, 4, 2, SnapType::None}, Case{2, 2, 8, SnapType::End}}) {
+    MsAttrDependencyMgr dependencies;
+    const DgnElementId line = design.add(design.line(uors(0, 0), uors(8, 0)));
+    dependencies.addGenericRoot(
+        Root{.assocType = 1, .assocWord1 = c.numerator, .assocWord2 = c.divisor, .assocElementId = line}, 1);
+    EditElementHandle length = element(1, {{c.x, 0}, {20, 0}});
+    ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
+    const auto made = arrive(length);
+    const KyDbOsnapPointRef* reference = referenceOf(made.at(1), 1);
+    ASSERT_TRUE(reference) << c.numerator << c.divisor;
+    EXPECT_EQ(reference->snapType(), c.type) << c.numerator << c.divisor;
+    EXPECT_NEAR(KyDbDimension::cast(made[1])->measurement(), 20 - c.x, 1e-9);
+  }
+}
+
+TEST_P(V8Dimensions, ALineInACellIsFollowedThroughItsBlock) {
+  const auto box = [&](double x) { return design.cell(L"Box", uors(x, 0), {design.line(uors(x, 0), uors(x + 8, 0))}); };
+  design.add(box(-50));  // may give the block that the next one shares
+  const EditElementHandle cell = box(0);
+  design.add(cell);
+  MsAttrDependencyMgr dependencies;
+  const DgnElementId line = (*ChildElemIter(cell)).GetElementId();
+  dependencies.addGenericRoot(Root{.assocType = 1, .assocWord1 = 2, .assocWord2 = 2, .assocElementId = line}, 1);
+  EditElementHandle length = element(1, {{8, 0}, {20, 0}});
+  ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
+  const auto made = arrive(length);
+  const auto dimension = std::ranges::find_if(made, [](const KyDbEntity* one) { return KyDbDimension::cast(one); });
+  ASSERT_NE(dimension, made.end());
+  const KyDbOsnapPointRef* reference = referenceOf(*dimension, 1);
+  ASSERT_TRUE(reference);
+  KyGePoint3d point;
+  ASSERT_EQ(reference->findPoint(point), Status::Ok);
+  EXPECT_TRUE(isNear(point, at(8, 0), 1e-7));
+}
