@@ -135,6 +135,7 @@ Status MsAttributeWalk::walk(const KyDbBlockReference& reference, Place place, c
   place.references.push_back(&reference);
   for (int i = 0; m_finds != Finds::Definitions && i < reference.numAttributes() && step(); ++i) {
     const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
+    place.index = i;
     if (attribute) visit(*attribute, place);  // others were erased
   }
   place.transform.postMultBy(reference.blockTransform());

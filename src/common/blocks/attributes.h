@@ -42,6 +42,7 @@ class MsAttributeWalk {
   struct Place {
     std::vector<const KyDbEntity*> references;  // from the outermost to the one that shows the text
     KyGeMatrix3d transform;                     // from the text to the owner of the outermost
+    int index = 0;                              // of an attribute among those of its reference
   };
   using Follows = std::function<bool(const KyDbBlockReference&)>;  // asked about nested references
   using Visit = std::function<void(const KyDbTaggedText&, const Place&)>;

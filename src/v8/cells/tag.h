@@ -119,3 +119,10 @@ class MsTag final : public MsGrElement {
   std::optional<KyGeVector3d> m_offset;  // export: from the target, in the place of the origin
   Look m_look;
 };
+
+// Export: the set of the block's attribute definitions, made once. Null for a block without any.
+const MsDgnStoreHeader* findOrMakeTagSet(const KyDbBlockTableRecord& block, MsDatabase& file);
+
+// The registered application under which the translation keeps data of its own; 0 when the file lacks it.
+std::uint64_t findOwnApplicationId(const MsDatabase& file);
+bool opensOwnXData(const MsXDataValue& item, const MsDatabase& file);

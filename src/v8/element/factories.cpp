@@ -29,6 +29,7 @@
 #include "v8/text/text_style.h"
 
 // Cells and tags
+#include "v8/cells/cells.h"
 
 // Dimensions
 #include "v8/dimension/dimension.h"
@@ -115,6 +116,14 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
       return MsTextNode::create(is3d, type);
 
     // Cells and tags
+    case dgntype::kCell:
+      return std::make_unique<MsCell>(is3d);
+    case dgntype::kSharedCellDef:
+      return std::make_unique<MsSharedCellDef>(is3d);
+    case dgntype::kSharedCell:
+      return std::make_unique<MsSharedCell>(is3d);
+    case dgntype::kTag:
+      return std::make_unique<MsTag>(is3d);
 
     // Dimensions
     case dgntype::kDimension:

@@ -1,0 +1,49 @@
+// What cells and shared cell definitions do alike with their components, in both directions.
+#pragma once
+
+#include <functional>
+
+#include "v8/element/graphic_element.h"
+
+class MsDatabase;
+class MsSharedCellDef;
+
+// A new block in the table, which is closed again. Its name is the first legal one that the drawing does not hold.
+[[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name,
+                                                        const KyString& description, MsDatabase& file);
+
+// Converts components into a block that is open for write, and moves them by a matrix.
+class MsComponentImport {
+ public:
+  // Components of a definition that lie on the default level show on the layer of the reference.
+  enum class Owner : bool { Cell, Definition };
+  MsComponentImport(Owner owner, KyDbBlockTableRecord& block, KyDbObjectId blockTable, const KyGeMatrix3d& matrix,
+                    MsDatabase& file)
+      : m_owner(owner), m_block(block), m_blockTable(blockTable), m_matrix(matrix), m_file(file) {}
+
+  // Any but a tag. Whether it is by block counts for the reference to a definition that stands among the components.
+  [[nodiscard]] Status convert(MsElement& component, bool isByBlock);
+  [[nodiscard]] Status post(MsElement& component, std::unique_ptr<KyDbEntity> entity, bool throughBlockTable = false);
+
+ private:
+  [[nodiscard]] Status convertDirectly(MsElement& component);
+  [[nodiscard]] Status convertDefinition(MsSharedCellDef& definition, bool isByBlock);
+  bool goesToLayerZero(const MsElement& component) const;
+
+  Owner m_owner;
+  KyDbBlockTableRecord& m_block;
+  KyDbObjectId m_blockTable;
+  KyGeMatrix3d m_matrix;
+  MsDatabase& m_file;
+};
+
+// Visits the columns and the frame of a paragraph text that has such, and any other entity itself. A text that cannot
+// be taken apart is passed over.
+[[nodiscard]] Status forEachTextPart(KyDbEntity& entity, const std::function<Status(const KyDbEntity&)>& visit);
+
+// Fills the wrapper of an entity, from a copy that the matrix has moved when there is one. The wrapper is dropped when
+// it fails or does not take the entity.
+[[nodiscard]] Status fillComponent(std::unique_ptr<MsElement>& component, const KyDbEntity& entity,
+                                   const KyGeMatrix3d* matrix = nullptr);
+
+bool isAttachment(const MsElement& element);  // only a model can hold it

@@ -1,0 +1,150 @@
+// Hatches as associative regions: the fill, the closed loops as complex shapes, and the edges of the open ones.
+#include <numbers>
+
+#include "common/blocks/cell_contents.h"
+#include "core/geometry/geometry.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_hatch.h"
+#include "v8/cells/cell.h"
+#include "v8/element/area_fill.h"
+#include "v8/geometry/hatch_components.h"
+
+namespace {
+
+constexpr double kSame = 1e-7;
+constexpr std::uint32_t kFromDrawing = 0x100000;  // a pattern flag without a value
+
+bool isSame(const KyGePoint2d& a, const KyGePoint2d& b) {
+  return std::abs(a.x - b.x) < kSame && std::abs(a.y - b.y) < kSame;
+}
+
+// Behind the first one, those that stand twice are left out.
+Status readSeedPoints(const KyDbHatch& hatch, const std::vector<KyGePoint2d>& seeds, MsAreaFill& fill) {
+  std::vector<KyGePoint2d> kept;
+  for (const KyGePoint2d& seed : seeds) {
+    const auto isHere = [&](const KyGePoint2d& other) { return isSame(seed, other); };
+    if (kept.empty() || std::ranges::count_if(seeds, isHere) == 1) kept.push_back(seed);
+  }
+  std::vector<KyGePoint3d> inWorld;
+  if (Status status = ecsToWcsPoints(kept, inWorld, hatch.normal(), hatch.elevation()); failed(status)) return status;
+  for (const KyGePoint3d& seed : inWorld) fill.seedPoints.push_back(convertPointDwg2Dgn(seed, GlobalOrigin::Add));
+  return Status::Ok;
+}
+
+Status readHatchGradient(const KyDbHatch& hatch, MsGradient& gradient) {
+  std::vector<KyCmColor> colors;
+  std::vector<float> values;
+  if (Status status = hatch.getGradientColors(colors, values); failed(status)) return status;
+  gradient.angle = hatch.gradientAngle();
+  gradient.tint = hatch.getShadeTintValue();
+  gradient.shift = hatch.gradientShift();
+  for (std::size_t i = 0; i < std::min(colors.size(), values.size()); ++i) {
+    MsGradientKey& key = gradient.keys.emplace_back();
+    key.position = values[i];
+    getDwgColorRgb(colors[i], key.red, key.green, key.blue);
+  }
+  gradient.setFromHostName(hatch.gradientName());
+  return Status::Ok;
+}
+
+Status readHatchLines(const KyDbHatch& hatch, MsAreaFill& fill) {
+  for (int i = 0; i < hatch.numPatternDefinitions(); ++i) {
+    MsHatchPatternLine& line = fill.hatchLines.emplace_back();
+    const Status status =
+        hatch.getPatternDefinitionAt(i, line.angle, line.baseX, line.baseY, line.offsetX, line.offsetY, line.dashes);
+    if (failed(status)) return status;
+    for (double* length : {&line.baseX, &line.baseY, &line.offsetX, &line.offsetY}) {
+      *length = convertLengthDwg2Dgn(*length);
+    }
+    for (double& dash : line.dashes) dash = convertLengthDwg2Dgn(dash);
+  }
+  return Status::Ok;
+}
+
+Status readHatchPattern(const KyDbHatch& hatch, bool hasSeedPoints, MsAreaFill& fill) {
+  using F = MsAreaFill;
+  fill.patternFlags = F::kAngle1 | F::kStyle | F::kWeight | F::kColor | F::kRotation | F::kOrigin | F::kHoleStyle |
+                      F::kHatchLines | F::kIslandStyle | kFromDrawing;
+  fill.angle1 = hatch.patternAngle();
+  if (hatch.patternType() == HatchPatternType::UserDefined) {
+    fill.spacing1 = convertLengthDwg2Dgn(hatch.patternSpace());
+    fill.patternFlags |= F::kSpacing1;
+    if (hatch.patternDouble()) {
+      fill.hasSecondDirection = true;
+      fill.spacing2 = fill.spacing1;
+      fill.angle2 = fill.angle1 + std::numbers::pi / 2;
+      fill.patternFlags |= F::kSpacing2 | F::kAngle2;
+    }
+  } else if (std::abs(hatch.patternScale()) > kSame) {
+    fill.scale = hatch.patternScale();
+    fill.patternFlags |= F::kScale;
+  }
+  const auto [w, x, y, z] = quaternionFromMatrix(planeToWorldWithElevation(hatch.normal(), hatch.elevation()));
+  fill.rotation = {w, x, y, z};
+  fill.holeStyle = 1;
+  fill.islandStyle = static_cast<std::uint16_t>(hatch.hatchStyle());
+  if (hasSeedPoints) {
+    fill.pixelSize = 0.3;
+    fill.patternFlags |= F::kPixelSize;
+  }
+  return readHatchLines(hatch, fill);
+}
+
+}  // namespace
+
+Status MsCell::fromDwgHatch(const KyDbHatch& hatch) {
+  m_kind = Kind::Region;
+  m_region = std::make_unique<Region>();
+  m_name = L"DWG Hatch: " + hatch.patternName();
+  setHole(true);
+  removeAreaFill();
+  if (Status status = readHatchFill(hatch, getOrCreateAreaFill()); failed(status)) return status;
+  for (int i = 0; i < hatch.numLoops(); ++i) {
+    const int type = hatch.loopTypeAt(i);
+    const bool isOpen = type & hatchloop::kNotClosed;
+    if (!isHatchLoopShown(hatch, type) || (isOpen && hatch.isSolidFill())) continue;
+    if (Status status = isOpen ? addOpenLoop(hatch, i) : addClosedLoop(hatch, i); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status MsCell::readHatchFill(const KyDbHatch& hatch, MsAreaFill& fill) const {
+  fill.patternName = hatch.patternName();
+  const KyGePoint2d origin = convertPoint2dDwg2Dgn(hatch.originPoint(), GlobalOrigin::Add);
+  fill.origin = {origin.x, origin.y, 0.0};
+  fill.style = getLineStyle();
+  fill.weight = getWeight();
+  fill.color = fill.fillColor = getColor();
+  std::vector<KyGePoint2d> seeds;
+  if (Status status = kydbHatchSeedPoints(&hatch, seeds); failed(status)) return status;
+  if (Status status = readSeedPoints(hatch, seeds, fill); failed(status)) return status;
+
+  fill.hasGradient = hatch.isGradient();
+  fill.isSolid = !fill.hasGradient && hatch.isSolidFill();
+  fill.hasPattern = !fill.hasGradient && !fill.isSolid;
+  if (fill.hasGradient) return readHatchGradient(hatch, fill.gradient);
+  return fill.hasPattern ? readHatchPattern(hatch, seeds.size() != 1 || !isSame(seeds[0], {}), fill) : Status::Ok;
+}
+
+Status MsCell::addClosedLoop(const KyDbHatch& hatch, int index) {
+  auto shape = std::make_unique<MsComplexShape>(is3d());
+  copyBaseSymbology(*shape, *this);
+  bool isClockwise = false;
+  if (Status status = convertHatchLoopsDwg2Dgn(*shape, hatch, index, isClockwise); failed(status)) return status;
+  if (hatch.isGradient() && isClockwise) shape->reverseComponentOrder();
+  m_region->boundaries.push_back(std::move(shape));
+  return Status::Ok;
+}
+
+Status MsCell::addOpenLoop(const KyDbHatch& hatch, int index) {
+  int type = 0;
+  KyGeCurveArray edges;
+  KyGeEdgeTypeArray types;
+  if (Status status = hatch.getLoopAt(index, type, edges, types); failed(status)) return status;
+  for (int i = 0; i < std::min(edges.length(), types.length()); ++i) {
+    if (Status status = convertHatchEdgeDwg2Dgn(*this, *edges[i], types[i], hatch, false, false); failed(status)) {
+      return status;
+    }
+  }
+  return Status::Ok;
+}

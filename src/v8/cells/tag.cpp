@@ -1,0 +1,228 @@
+// Tags in a file: a value, and a text block that shows it.
+#include "v8/cells/tag.h"
+
+#include "common/blocks/attributes.h"
+#include "common/drawing/host_xdata.h"
+#include "core/values/byte_stream.h"
+#include "platform/dgn/element/tags.h"
+#include "platform/dgn/file/dgn_file.h"
+#include "platform/dgn/file/model.h"
+#include "platform/system/code_pages.h"
+#include "v8/element/dependency.h"
+#include "v8/element/xdata.h"
+#include "v8/file/database.h"
+#include "v8/tables/reg_app.h"
+#include "v8/text/font.h"
+#include "v8/text/style_conversion.h"
+#include "v8/text/text_node.h"
+
+namespace {
+
+constexpr std::uint16_t kTargetDependency = 7;  // the value of the generic dependency that names the target
+constexpr double kUnderlineOffset = 0.25;       // of the height
+
+}  // namespace
+
+std::uint64_t findOwnApplicationId(const MsDatabase& file) {
+  const MsRegAppTable* applications = file.getRegAppHeader();
+  return applications ? applications->findElementIdByName(kDgnApplication) : 0;
+}
+
+bool opensOwnXData(const MsXDataValue& item, const MsDatabase& file) {
+  const auto* id = std::get_if<std::uint64_t>(&item.value);
+  return item.code == xdatacode::kApplication && id && *id != 0 && *id == findOwnApplicationId(file);
+}
+
+KyString MsTag::getDisplayText() const {
+  switch (m_definition.type) {
+    case MsTagDefinition::Short:
+    case MsTagDefinition::Integer:
+      return KyString().format(L"%d", m_definition.defaultInteger);
+    case MsTagDefinition::Double:
+      return showTagNumber(m_definition.defaultDouble);
+    default:
+      return m_definition.defaultText;
+  }
+}
+
+void MsTag::getRange() {
+  const auto letters = static_cast<double>(getDisplayText().length());
+  const KyGeVector3d along = m_place.along() * (m_look.isVertical ? m_look.width : m_look.width * letters);
+  const KyGeVector3d up = m_place.up() * (m_look.isVertical ? -m_look.height * letters : m_look.height);
+  const KyGePoint3d& origin = m_place.origin;
+  const KyGePoint3d corners[] = {origin, origin + along, origin + up, origin + along + up};
+  setRange(MsElementRange::around(corners));
+}
+
+bool MsTag::hasMapXDataMarker() const {
+  const MsDatabase* file = currentV8Database();
+  const std::span<const MsXDataValue> items = getXDataItems();
+  for (std::size_t i = 0; file && i + 1 < items.size(); ++i) {
+    const auto* text = items[i + 1].code == xdatacode::kText ? std::get_if<KyString>(&items[i + 1].value) : nullptr;
+    if (text && *text == L"MapXData" && opensOwnXData(items[i], *file)) return true;
+  }
+  return false;
+}
+
+// ---- Reading.
+
+Status MsTag::fromElement(const ElementHandle& handle) {
+  if (!handle.IsValid()) return Status::MissingObject;
+  if (Status status = MsGrElement::fromElement(handle); failed(status)) return status;
+  DgnFile* file = handle.GetDgnFileP();
+  if (!file) return Status::FileNotFound;
+  if (!handlerAs<TagElementHandler>(handle)) return Status::WrongObjectType;
+  DgnTagDefinition definition;
+  if (failed(TagElementHandler::Extract(handle, definition))) return Status::InvalidInput;
+  m_definition.id = definition.id;
+  m_definition.name = definition.name;
+  m_definition.prompt = definition.prompt;
+  m_definition.type = definition.value.type;
+  m_definition.defaultInteger = definition.value.integer;  // their text has lost digits
+  m_definition.defaultDouble = definition.value.real;
+  m_setId = TagElementHandler::GetSetDefinitionID(handle);
+  if (ElementHandle target; TagElementHandler::GetTargetElement(handle, target)) m_targetId = target.GetElementId();
+
+  const std::vector<DgnTextPartId> parts = ITextQuery::GetTextPartIds(handle);
+  const std::shared_ptr<TextBlock> block = parts.empty() ? nullptr : ITextQuery::GetTextPart(handle, parts.front());
+  if (!block) return Status::InvalidInput;
+  readTextBlock(*block, *file);
+  return Status::Ok;
+}
+
+// A tag has one look, that of its last run; an empty one has the look that a run would get.
+void MsTag::readTextBlock(const TextBlock& block, DgnFile& file) {
+  m_place.origin = block.GetUserOrigin();
+  m_place.setOrientationFromMatrix(block.GetOrientation());
+  const TextBlockProperties& properties = block.GetProperties();
+  m_look.isVertical = properties.IsVertical();
+  m_look.isBackwards = properties.IsBackwards();
+  m_look.isUpsideDown = properties.IsUpsideDown();
+  m_look.dgnStyleId = properties.GetTextStyleId();
+  m_look.justification = block.GetParagraphPropertiesForAdd().GetJustification();
+  const RunProperties* look = &block.GetRunPropertiesForAdd();
+  KyString value;
+  for (const DgnTextParagraph& paragraph : ParagraphRange(block)) {
+    m_look.justification = paragraph.GetProperties().GetJustification();
+    for (const DgnTextRun& run : paragraph.runs) {
+      if (run.as<ParagraphBreak>() || run.as<Tab>() || run.as<LineBreak>()) break;
+      look = &run.GetProperties();
+      if (const auto* letters = run.as<CharStream>()) {
+        value += MsTextNode::mapFractionChar(letters->GetString(), look->GetFont());
+      }
+    }
+  }
+  readRunProperties(*look, file);
+  if (m_definition.type == MsTagDefinition::Text) m_definition.defaultText = std::move(value);
+}
+
+void MsTag::readRunProperties(const RunProperties& run, DgnFile& file) {
+  m_look.width = run.GetFontSize().x;
+  m_look.height = run.GetFontSize().y;
+  m_look.slant = run.GetCustomSlantAngle();
+  m_look.isBold = run.IsBold();
+  m_look.isItalic = run.IsItalic();
+  m_look.isUnderlined = run.IsUnderlined();
+  m_look.isOverlined = run.IsOverlined();
+  if (run.HasColor()) setColor(run.GetColor());
+  if (std::uint32_t font; findDgnFontNumber(file, run.GetFont(), font)) m_look.font = font;
+  if (std::uint32_t font; run.GetBigFontCP() && findDgnFontNumber(file, *run.GetBigFontCP(), font)) m_look.font = font;
+}
+
+Status MsTag::readExtraData(MsByteStream& stream, std::uint16_t linkageId) {
+  if (linkageId != dgnlinkage::kDependency) return MsGrElement::readExtraData(stream, linkageId);
+  std::uint16_t application = 0, value = 0;
+  if (failed(stream.readUInt16(application)) || failed(stream.readUInt16(value))) return Status::Ok;  // names nothing
+  stream.skip(4);
+  if (application == dependencyapp::kGeneric && value == kTargetDependency) (void)stream.readUInt64(m_dependencyRootId);
+  return Status::Ok;
+}
+
+// ---- Writing.
+
+// With the size of the tag. Down a column the height of the letters counts across it.
+std::shared_ptr<DgnTextStyle> MsTag::findDgnTextStyle(DgnFile& file) const {
+  std::shared_ptr<DgnTextStyle> style = m_look.style ? ::findDgnTextStyle(m_look.style, file) : nullptr;
+  if (!style) style = DgnTextStyle::GetSettings(file);
+  style->SetDouble(TextStyleProperty::Width, m_look.isVertical ? m_look.height : m_look.width);
+  style->SetDouble(TextStyleProperty::Height, m_look.isVertical ? m_look.width : m_look.height);
+  return style;
+}
+
+Status MsTag::createElement(EditElementHandle& handle, DgnModelRef& model) {
+  DgnFile* dgnFile = model.GetDgnFileP();
+  if (!dgnFile) return Status::InvalidInput;
+  MsDatabase* file = currentV8Database();
+  MsElement* found = file ? file->findElement(m_setId) : nullptr;
+  if (!found) return Status::MissingObject;
+  if (found->getType() != dgntype::kStoreHeader) return Status::WrongObjectType;
+  auto& set = static_cast<MsDgnStoreHeader&>(*found);
+  const MsTagDefinition* definition = set.getTagDefinition(m_definition.id);
+  if (!definition) return Status::DgnLibraryFailed;
+  if (set.getDgnElementId() == 0) {
+    if (Status status = set.addToModel(dgnFile->GetDictionaryModel()); failed(status)) return status;
+  }
+  const bool isText = m_definition.type == MsTagDefinition::Text;
+  KyString& text = m_definition.defaultText;
+  if (isText && text.isEmpty() && !definition->defaultText.isEmpty()) text = L" ";  // or the default would show
+
+  auto data = ITagCreateData::Create(definition->name, set.getSetName(), *findDgnTextStyle(*dgnFile), *dgnFile);
+  if (!data) return Status::DgnLibraryFailed;
+  data->SetAttributeValue({m_definition.type, wideToBytes(text.view()), getIntegerValue(), getDoubleValue()});
+
+  // A target is known only once it is in the file. Without one the tag stands by itself, at the same place.
+  const ElementHandle target(file->findMappedId(m_targetId), &model);
+  KyGePoint3d point = m_place.origin;
+  if (target.IsValid()) point = KyGePoint3d() + m_offset.value_or(point - DisplayHandler::GetTransformOrigin(target));
+  const rotMatrix axes = rotMatrix::FromColumns(m_place.along(), m_place.up(), m_place.normal());
+  if (model.Is3d()) set3d(true);
+  const DgnLibraryStatus status =
+      TagElementHandler::Create(handle, *data, &model, is3d(), point, axes, target.IsValid() ? &target : nullptr);
+  return failed(status) ? Status::DgnLibraryFailed : Status::Ok;
+}
+
+Status MsTag::toElement(EditElementHandle& handle) {
+  const Status status = MsGrElement::toElement(handle);
+  return failed(status) || m_definition.type != MsTagDefinition::Text ? status : writeTextBlock(handle);
+}
+
+// The one that the library made has only the look of the style.
+Status MsTag::writeTextBlock(EditElementHandle& handle) const {
+  const MsDatabase* file = currentV8Database();
+  if (!file || !file->getFontHeader() || !handle.GetDgnFileP()) return Status::MissingObject;
+  const std::vector<DgnTextPartId> parts = ITextQuery::GetTextPartIds(handle);
+  const std::shared_ptr<TextBlock> old = parts.empty() ? nullptr : ITextQuery::GetTextPart(handle, parts.front());
+  if (!old) return Status::WrongObjectType;
+  const std::shared_ptr<DgnTextStyle> style = findDgnTextStyle(*handle.GetDgnFileP());
+  const std::shared_ptr<TextBlock> block = TextBlock::Create(*style, handle.GetDgnModelP());
+  if (!block) return Status::DgnLibraryFailed;
+
+  TextBlockProperties properties = TextBlockProperties::Create(*style);
+  properties.SetIsVertical(m_look.isVertical);
+  properties.SetIsBackwards(m_look.isBackwards);
+  properties.SetIsUpsideDown(m_look.isUpsideDown);
+  properties.SetDocumentWidth(m_look.width);
+  block->SetProperties(properties);
+  block->SetUserOrigin(old->GetUserOrigin());
+  block->SetOrientation(old->GetOrientation());
+  ParagraphProperties paragraph = ParagraphProperties::Create(*style);
+  paragraph.SetJustification(m_look.justification);
+  block->SetParagraphPropertiesForAdd(paragraph);
+
+  RunProperties run = block->GetRunPropertiesForAdd();  // has the size
+  if (const DgnFont* font = file->getFontHeader()->findDgnFont(m_look.font)) run.SetFont(*font);
+  run.SetIsBold(m_look.isBold);
+  run.SetIsItalic(m_look.isItalic);
+  run.SetCustomSlantAngle(m_look.slant);
+  run.SetIsUnderlined(m_look.isUnderlined);
+  run.SetUnderlineOffset(m_look.isUnderlined ? kUnderlineOffset * m_look.height : 0.0);
+  run.SetIsOverlined(m_look.isOverlined);
+  block->SetRunPropertiesForAdd(run);
+  block->AppendText(m_definition.defaultText);
+  return failed(ITextEdit::ReplaceTextPart(handle, parts.front(), *block)) ? Status::DgnLibraryFailed : Status::Ok;
+}
+
+// Only the mark that keeps the object data of maps from coming back as texts.
+Status MsTag::writeExtraData(EditElementHandle& handle) {
+  return hasMapXDataMarker() ? MsElement::writeExtraData(handle) : Status::Ok;
+}

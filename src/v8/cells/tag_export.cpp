@@ -1,0 +1,183 @@
+// Attributes, their definitions and the object data of maps become tags.
+#include "common/blocks/attributes.h"
+#include "common/blocks/cell_contents.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/database/db_database.h"
+#include "text/format_codes.h"
+#include "text/text_placement.h"
+#include "v8/cells/tag.h"
+#include "v8/element/xdata.h"
+#include "v8/file/database.h"
+#include "v8/file/dictionary.h"
+#include "v8/text/style_conversion.h"
+
+namespace {
+
+struct TagSets {
+  std::unordered_map<KyDbObjectId, const MsDgnStoreHeader*> ofBlock;  // null: it has no attribute definitions
+  std::unordered_map<KyString, const MsDgnStoreHeader*> ofStrayTag;   // of attributes that their block does not define
+};
+
+const MsDgnStoreHeader* addSetOfOne(const KyString& tag, const KyString& prompt, const KyString& text,
+                                    MsDatabase& file) {
+  const KyString stem = L"DgnStrHdr";
+  const std::uint32_t number = file.getNameSuffixCounter(stem);
+  file.setNameSuffixCounter(stem, number + 1);
+  auto set = std::make_unique<MsDgnStoreHeader>();
+  set->setSetName(KyString().format(L"%s_%d", stem.c_str(), static_cast<int>(number)));
+  set->addTagDefinition({.name = tag, .id = 1, .prompt = prompt, .defaultText = text});
+  return file.getDictionary().addObject(std::move(set));
+}
+
+// The definition whose name is the attribute's tag, else the one at its place in order.
+std::pair<const MsDgnStoreHeader*, std::uint16_t> findDefinitionOf(const KyDbTaggedText& attribute,
+                                                                   KyDbObjectId blockId, int index, MsDatabase& file) {
+  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+  if (const MsDgnStoreHeader* set = block ? findOrMakeTagSet(*block, file) : nullptr) {
+    const std::vector<MsTagDefinition>& all = set->getTagDefinitions();
+    const auto named = std::ranges::find(all, attribute.tag(), &MsTagDefinition::name);
+    if (named != all.end()) return {set, named->id};
+    if (index < std::ssize(all)) return {set, all[static_cast<std::size_t>(index)].id};
+  }
+  const MsDgnStoreHeader*& own = file.conversionData<TagSets>().ofStrayTag[attribute.tag()];
+  if (!own) own = addSetOfOne(attribute.tag(), attribute.tag(), {}, file);
+  return {own, 1};
+}
+
+bool isHidden(const KyDbTaggedText& attribute) {
+  constexpr int kNoneShows = 0, kAllShow = 2;
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (drawing && drawing->attmode() == kNoneShows) return true;
+  if (drawing && drawing->attmode() == kAllShow) return false;
+  return attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
+}
+
+}  // namespace
+
+const MsDgnStoreHeader* findOrMakeTagSet(const KyDbBlockTableRecord& block, MsDatabase& file) {
+  const auto [known, isNew] = file.conversionData<TagSets>().ofBlock.try_emplace(block.objectId());
+  if (!isNew || !block.hasAttributeDefinitions()) return known->second;
+  auto set = std::make_unique<MsDgnStoreHeader>();
+  bool handled = false;
+  if (failed(set->fromDwgEntity(&block, handled)) || !handled) return nullptr;  // the block does without its tags
+  return known->second = file.getDictionary().addObject(std::move(set));
+}
+
+Status MsTag::fromDwgText(const KyDbText& text, const KyString& value) {
+  MsDwgStyleRecord style;
+  if (Status status = getDgnTextParamsFromDwgStyle(text.textStyle(), style); failed(status)) return status;
+  const MsPlainText plain = convertDwgFormatCodes(value);
+  const bool isOblique = std::abs(text.oblique()) > 1e-7;
+  const double height = convertLengthDwg2Dgn(text.height());
+  m_definition.defaultText = plain.text;
+  m_look = {.font = style.font,
+            .justification = convertTextJustDwg2Dgn(textModesOf(text)),
+            .width = height * text.widthFactor(),
+            .height = height,
+            .slant = isOblique ? text.oblique() : style.slant,
+            .isBold = style.bold,
+            .isItalic = style.italic || isOblique,
+            .isUnderlined = style.underline || plain.isUnderlined,
+            .isOverlined = style.overline || plain.isOverlined,
+            .isVertical = style.vertical,
+            .isBackwards = style.backwards || text.isMirroredInX(),
+            .isUpsideDown = style.upsideDown || text.isMirroredInY(),
+            .style = style.dgnStyle};
+  // A tag has one point: a text that fills the space between two starts at the first.
+  const TextHorizontalMode mode = text.horizontalMode();
+  if (mode == TextHorizontalMode::Aligned || mode == TextHorizontalMode::Fit) {
+    m_look.justification = convertTextJustDwg2Dgn({TextHorizontalMode::Left, text.verticalMode()});
+  }
+  const KyGeVector3d direction = computeOrientation(text.normal(), text.rotation()).rotateVector(KyGeVector3d::kUnitX);
+  m_place.setFromDwg(justifiedPointOf(text), text.normal(), direction, is3d(), m_look.isBackwards);
+  getRange();
+  return Status::Ok;
+}
+
+Status MsTag::makeTags(const KyDbTaggedText& source, bool is3d, MsTags& tags) {
+  return forEachLine(source, [&](const KyDbText& line) {
+    auto tag = std::make_unique<MsTag>(is3d);
+    bool handled = false;
+    Status status = tag->MsGrElement::fromDwgEntity(&source, handled);
+    if (succeeded(status) && handled) status = tag->fromDwgText(line, line.textString());
+    if (succeeded(status) && handled) tags.push_back(std::move(tag));
+    return status;
+  });
+}
+
+Status MsTag::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  handled = false;
+  MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  if (Status status = MsGrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
+  handled = false;
+  const KyDbAttributeDefinition* definition = KyDbAttributeDefinition::cast(object);
+  if (!definition) return Status::NothingMade;
+  if (Status status = fromDwgText(*definition, definition->tag()); failed(status)) return status;
+  const MsDgnStoreHeader* set = addSetOfOne(definition->tag(), definition->prompt(), definition->textString(), *file);
+  setDefinitionId(set->getElementId(), 1);
+  handled = true;
+  return Status::Ok;
+}
+
+// Only a constant shows in the definition: the values of the others come with each instance.
+Status MsTag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition, bool is3d, std::uint64_t setId,
+                                         std::uint16_t& counter, MsTags& tags) {
+  const std::size_t first = tags.size();
+  const Status status = makeTags(definition, is3d, tags);
+  for (std::size_t i = first; i < tags.size(); ++i) {
+    tags[i]->setDefinitionId(setId, ++counter);
+    tags[i]->setInvisible(!definition.isConstant() || definition.isInvisible());
+  }
+  return status;
+}
+
+Status MsTag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectId block, int index,
+                                    const KyGeMatrix3d& transform, bool is3d, MsTags& tags) {
+  MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  const std::unique_ptr<KyDbEntity> moved = transform.isIdentity() ? nullptr : movedCopy(attribute, transform);
+  MsTags lines;
+  const Status status = makeTags(moved ? static_cast<const KyDbTaggedText&>(*moved) : attribute, is3d, lines);
+  if (failed(status)) return status;
+  const auto [set, number] = findDefinitionOf(attribute, block, index, *file);
+  for (auto& tag : lines) {
+    tag->setDefinitionId(set->getElementId(), number);
+    tag->setInvisible(isHidden(attribute));
+    tags.push_back(std::move(tag));
+  }
+  return Status::Ok;
+}
+
+Status MsTag::fromMapXDataItem(const KyDbEntity& entity, const MsElement& target, std::uint64_t setId,
+                               std::uint16_t index, std::uint16_t definitionType, const KyDbXDataItem& item) {
+  bool handled = false;
+  if (Status status = MsGrElement::fromDwgEntity(&entity, handled); failed(status)) return status;
+  if (item.code == xdatacode::kText && definitionType == MsTagDefinition::Text) {
+    m_definition.defaultText = std::get<KyString>(item.value);
+  } else if (item.code == xdatacode::kShort && definitionType == MsTagDefinition::Integer) {
+    m_definition.defaultInteger = std::get<std::int16_t>(item.value);
+  } else if (item.code == xdatacode::kLong && definitionType == MsTagDefinition::Integer) {
+    m_definition.defaultInteger = std::get<std::int32_t>(item.value);
+  } else if (item.code == xdatacode::kReal && definitionType == MsTagDefinition::Double) {
+    m_definition.defaultDouble = std::get<double>(item.value);
+  } else {
+    return Status::InvalidInput;
+  }
+  m_definition.type = definitionType;
+  setDefinitionId(setId, static_cast<std::uint16_t>(index + 1));
+  setTargetId(target.getElementId());
+
+  // They are not shown: one below the other, in letters of any size.
+  setInvisible(true);
+  m_look.width = 800.0;
+  m_look.height = 1000.0;
+  m_offset = {0.0, -10.0 * index, 0.0};
+  if (KyDbExtents extents; succeeded(entity.getGeomExtents(extents))) {
+    m_place.origin = convertPointDwg2Dgn(extents.minPoint(), GlobalOrigin::Add) + *m_offset;
+  }
+  getRange();
+  return Status::Ok;
+}

@@ -1,0 +1,203 @@
+// Tags become attributes of the block references that their targets became, attribute definitions, or texts.
+#include <unordered_set>
+
+#include "common/blocks/attributes.h"
+#include "core/session/first_failure.h"
+#include "core/session/options.h"
+#include "core/session/scopes.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "text/format_codes.h"
+#include "text/justification.h"
+#include "v8/cells/shared_cell.h"
+#include "v8/cells/shared_cell_def.h"
+#include "v8/cells/tag.h"
+#include "v8/file/database.h"
+#include "v8/text/style_conversion.h"
+
+namespace {
+
+constexpr double kSmallest = 1e-7;
+
+// The tags that a block has definitions for. Thousands of references can ask about one block.
+struct DefinedTags : std::unordered_map<KyDbObjectId, std::unordered_set<KyString>> {};
+
+bool noteDefinition(const KyDbBlockTableRecord& block, const KyString& tag, MsDatabase& file) {
+  const bool isNew = file.conversionData<DefinedTags>()[block.objectId()].insert(tag).second;
+  return isNew && findAttributeDefinition(block, tag).isNull();
+}
+
+// Whether the instance of that id lies within the definition. The matrix is then taken on into its block.
+bool isUnderTargetInstance(std::uint64_t id, const MsSharedCellDef* definition, const MsDatabase& file,
+                           KyGeMatrix3d& matrix, std::unordered_set<const MsSharedCellDef*>& seen) {
+  MsNesting level;
+  if (!definition || !level.fits() || !seen.insert(definition).second) return false;
+  const MsNestingScope inside(level);
+  for (std::size_t i = 0; i < definition->getChildCount(); ++i) {
+    const MsSharedCell* instance = MsSharedCell::cast(definition->getChild(i));
+    if (!instance) continue;
+    KyGeMatrix3d inner = matrix * instance->getTransform();
+    if (instance->getElementId() == id ||
+        isUnderTargetInstance(id, instance->findDefinition(file), file, inner, seen)) {
+      matrix = inner;
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+bool MsTag::isShown() const {
+  return m_definition.type != kListValue && std::abs(m_look.width) >= kSmallest &&
+         std::abs(m_look.height) >= kSmallest && !(isInvisible() && hasMapXDataMarker());
+}
+
+const MsDgnStoreHeader* MsTag::findSet(const MsDatabase& file) const {
+  const MsElement* set = file.findElement(file.findDependencyTarget(m_setId));
+  return set && set->getType() == dgntype::kStoreHeader ? static_cast<const MsDgnStoreHeader*>(set) : nullptr;
+}
+
+// Null unless it became a plain block reference.
+KyDbObjectId MsTag::findDwgTarget(const MsDatabase& file) const {
+  KyDbObjectId id;
+  if (!file.findDwgIdForElement(file.findDependencyTarget(m_targetId), id)) return {};
+  const KyDbOpened<KyDbObject> object(id, OpenMode::Read);
+  return object && object->isA() == KyDbBlockReference::desc() ? id : KyDbObjectId();
+}
+
+Status MsTag::applyToDwgText(KyDbText& text, const KyGeMatrix3d& moved) const {
+  KyDbObjectId style;
+  if (Status status = findDwgTextStyleForText(style, m_look.dgnStyleId, m_look.font, m_look.isVertical);
+      failed(status)) {
+    return status;
+  }
+  const double height = std::abs(m_look.isVertical ? m_look.width : m_look.height);
+  const double width = std::abs(m_look.isVertical ? m_look.height : m_look.width);
+  const KyGePoint3d point = convertPointDgn2Dwg(m_place.origin);
+  const MsTextModes modes = convertTextJustDgn2Dwg(static_cast<int>(m_look.justification));
+  FirstFailure result;
+  result.add(applySymbology(text));
+  if (!style.isNull()) result.add(text.setTextStyle(style));
+  result.add(text.setHeight(convertLengthDgn2Dwg(height)));
+  result.add(text.setWidthFactor(std::clamp(width / height, 1e-5, 1e4)));
+  result.add(text.setOblique(m_look.isItalic ? std::clamp(m_look.slant, -1.48335, 1.4835) : 0.0));
+  result.add(
+      text.setTextString(applyUnderlineOverlineCodes(getDisplayText(), m_look.isUnderlined, m_look.isOverlined)));
+  if (is3d()) result.add(text.setNormal(m_place.normal()));
+  const KyGeVector3d along = m_place.along().transformBy(KyGeMatrix3d::worldToPlane(text.normal()));
+  result.add(text.setRotation(std::atan2(along.y, along.x)));
+  result.add(text.mirrorInX(m_look.isBackwards));
+  result.add(text.mirrorInY(m_look.isUpsideDown));
+  result.add(text.setHorizontalMode(modes.horizontal));
+  result.add(text.setVerticalMode(modes.vertical));
+  result.add(text.setPosition(point));
+  result.add(text.setAlignmentPoint(point));
+  if (!moved.isIdentity()) (void)text.transformBy(moved);  // refused: it stays as it was made
+  return result.status();
+}
+
+// ---- A text, or an attribute.
+
+Status MsTag::toDwgText(const KyString& shown, std::unique_ptr<KyDbText>& text) const {
+  auto made = std::make_unique<KyDbText>();
+  Status status = applyToDwgText(*made);
+  if (succeeded(status)) status = made->setTextString(shown);
+  if (succeeded(status)) text = std::move(made);
+  return status;
+}
+
+Status MsTag::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  if (!isShown() || file->isConverted(file->findDependencyTarget(m_targetId))) return Status::Ok;
+  const KyDbObjectId reference = getCellImportOption() || !findSet(*file) ? KyDbObjectId() : findDwgTarget(*file);
+  if (!reference.isNull()) return toDwgAttribute(reference, {}, *file);
+  std::unique_ptr<KyDbText> text;
+  const Status status = toDwgText(m_targetId ? getDisplayText() : m_definition.name, text);
+  object = std::move(text);
+  return status;
+}
+
+Status MsTag::toDwgComponent(KyDbObjectId cellReference, const KyGeMatrix3d& moved, std::unique_ptr<KyDbText>& text) {
+  MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  if (!isShown() || file->isConverted(file->findDependencyTarget(m_targetId))) return Status::Ok;
+  const KyDbObjectId reference = m_targetId ? findDwgTarget(*file) : cellReference;
+  if (getCellImportOption() || !findSet(*file) || reference.isNull()) return toDwgText(getDisplayText(), text);
+  return toDwgAttribute(reference, reference == cellReference ? KyGeMatrix3d() : moved, *file);
+}
+
+Status MsTag::toDwgAttribute(KyDbObjectId referenceId, const KyGeMatrix3d& moved, MsDatabase& file) {
+  const KyDbOpened<KyDbBlockReference> reference(referenceId, OpenMode::Write);
+  if (!reference) return reference.status();
+  const MsTagDefinition* definition = findSet(file)->getTagDefinition(m_definition.id);
+  if (definition) {
+    const Status status = defineInBlock(*definition, *reference, moved, file);
+    if (failed(status) || definition->isConstant) return status;
+  }
+  auto made = std::make_unique<KyDbAttribute>();
+  FirstFailure result;
+  result.add(made->setTag(definition ? definition->name : file.legalizeTagName(L"IsolatedAttribute", NameSide::Host)));
+  result.add(applyToDwgText(*made, moved));
+  result.add(made->setInvisible(isInvisible()));
+  result.add(made->setVisibility(Visibility::Visible));  // or no display mode could show it
+  if (failed(result.status())) return result.status();
+  const KyDbOpened<KyDbAttribute> attribute = appendCountedAttribute(*reference, std::move(made));
+  if (!attribute) return attribute.status();
+  file.addExportedId(attribute->objectId());
+  return finishDwgObject(*attribute);
+}
+
+// The block gets a definition unless it has one of that name; that of a cell gets one for each tag. The tag can belong
+// to an instance within the block, whose own block is meant then.
+Status MsTag::defineInBlock(const MsTagDefinition& definition, const KyDbBlockReference& reference,
+                            const KyGeMatrix3d& moved, MsDatabase& file) const {
+  KyDbObjectId blockId = reference.block();
+  KyGeMatrix3d fromBlock = reference.blockTransform();
+  if (m_dependencyRootId != 0 && m_dependencyRootId != m_targetId) {
+    const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
+    const std::uint64_t root = file.findDependencyTarget(m_dependencyRootId);
+    std::unordered_set<const MsSharedCellDef*> seen;
+    KyDbObjectId nestedId;
+    (void)file.findDwgIdForElement(root, nestedId);  // null opens nothing
+    const KyDbOpened<KyDbBlockReference> nested(nestedId, OpenMode::Read);
+    if (nested && isUnderTargetInstance(root, findSharedCellDefOfBlock(blockId, file), file, fromBlock, seen)) {
+      blockId = nested->block();
+    }
+  }
+  KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+  if (!block) return block.status();
+  if (!file.hasCellForBlock(blockId) && !noteDefinition(*block, definition.name, file)) return Status::Ok;
+  block.close();
+  block = {blockId, OpenMode::Write};
+  if (!block) return block.status();
+
+  auto made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), KyString(), definition.name, definition.prompt);
+  FirstFailure result;
+  result.add(applyToDwgText(*made, fromBlock.inverse() * moved));
+  result.add(made->setVisibility(Visibility::Visible));
+  result.add(made->setInvisible(isInvisible()));
+  result.add(made->setConstant(definition.isConstant));
+  if (failed(result.status())) return result.status();
+  const KyDbOpened<KyDbAttributeDefinition> added = appendCountedEntityWithId(block.get(), std::move(made));
+  return added ? applyColorToEntity(*added) : added.status();
+}
+
+// ---- Within a shared cell definition. A tag that is visible there shows with every instance, as a constant does.
+
+Status MsTag::toDwgAttributeDefinition(std::unique_ptr<KyDbAttributeDefinition>& made) const {
+  made.reset();
+  const MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  const MsDgnStoreHeader* set = isShown() ? findSet(*file) : nullptr;
+  const MsTagDefinition* definition = set ? set->getTagDefinition(m_definition.id) : nullptr;
+  if (!definition) return Status::Ok;
+  made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), KyString(), definition->name, definition->prompt);
+  FirstFailure result;
+  result.add(applyToDwgText(*made));
+  result.add(made->setVisibility(Visibility::Visible));
+  result.add(made->setConstant(!isInvisible()));
+  return result.status();
+}
