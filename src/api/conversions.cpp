@@ -173,7 +173,7 @@ Status DGNExport(const wchar_t* path, MsDgnExportOptions options, KyDbDatabase* 
     MsTransSession session;
     setCurrentConversionMode(static_cast<ConversionMode>(options.conversionMode));
     setExportFormat(writeV8 ? DgnFormat::V8 : DgnFormat::V7);
-    return exportToDgn(session, drawing, path, options, seed);
+    return exportToDgn(session, drawing, path, options, KyString());
   }));
 }
 

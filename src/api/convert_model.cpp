@@ -3,6 +3,7 @@
 #include "core/session/scopes.h"
 #include "core/values/line_style_bridge.h"
 #include "v7/file/database.h"
+#include "v8/translate/import.h"
 
 Status convertModel(MsTransSession& session, MsModelBase* model, const MsDgnImportOptions& options,
                     std::uint16_t optionWord, KyDbDatabase* drawing, BindReferences bind) {
@@ -11,6 +12,6 @@ Status convertModel(MsTransSession& session, MsModelBase* model, const MsDgnImpo
   if (session.isOutermost() || session.importOptions()) session.importOptions() = options;
   MsLoadedDgnFileScope loaded(file->getFileName());
   MsMappingScope mapping(options.mappingSetupName, TransDirection::Import);
-  if (!file->isV7()) return Status::NotAvailable;
+  if (!file->isV7()) return importV8Model(model, options, optionWord, drawing, bind);
   return MsV7Database::importModelSpace(model, options, optionWord, drawing, bind == BindReferences::Yes);
 }

@@ -1,7 +1,9 @@
 // Where every export begins: what it was asked for goes to the session, and the driver of the chosen generation runs.
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"
+#include "platform/system/folders.h"
 #include "v7/file/export.h"
+#include "v8/translate/export.h"
 
 namespace {
 
@@ -15,13 +17,14 @@ MsDgnExportOrigin usedOrigin(const MsDgnExportOrigin& asked) {
 }  // namespace
 
 Status exportToDgn(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
-                   const MsDgnExportOptions& options, const KyString&, const MsExportRequest& request) {
+                   const MsDgnExportOptions& options, const KyString& seedFolder, const MsExportRequest& request) {
   if (!drawing || path.isEmpty()) return Status::InvalidInput;
   if (session.isOutermost()) {
     session.exportOptions = options;
     if (request.origin && !session.exportOrigin) session.exportOrigin = usedOrigin(*request.origin);
   }
   const MsMappingScope mapping(options.mappingSetupName, TransDirection::Export);
-  if (getExportFormat() == DgnFormat::V8) return Status::NotAvailable;  // V8 files can't be written yet
-  return exportDwgToV7(session, drawing, path, options, request);
+  const bool isV8 = getExportFormat() == DgnFormat::V8;
+  const KyString seeds = !seedFolder.isEmpty() ? seedFolder : isV8 ? moduleFolder() : moduleFolder() + L"\\v7";
+  return (isV8 ? exportDwgToV8 : exportDwgToV7)(session, drawing, path, options, seeds, request);
 }

@@ -1,9 +1,12 @@
 #include "common/drawing/entity_order.h"
 
 #include <algorithm>
+#include <unordered_set>
 
+#include "core/session/trans_setup.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_underlay.h"
 
 namespace {
 
@@ -40,4 +43,37 @@ Status collectExportOrder(KyDbBlockTableRecord& block, SpaceKind space, KyDbObje
   const auto place = std::ranges::find(ids, sheet);
   std::rotate(ids.begin(), place, place + 1);
   return Status::Ok;
+}
+
+Status forEachEntityToExport(const KyDbLayout& layout, const KyDbObjectIdArray* onlyThese,
+                             const MsEntityVisitor& visit) {
+  KyDbOpened<KyDbBlockTableRecord> block(layout.blockRecord(), OpenMode::Read);
+  if (!block) return block.status();
+  KyDbObjectIdArray ids;
+  const SpaceKind space = layout.modelType() ? SpaceKind::Model : SpaceKind::Paper;
+  if (Status status = collectExportOrder(*block, space, ids); failed(status)) return status;
+  block.close();
+
+  std::unordered_set<std::uint64_t> wanted;  // by handle, which a copy of the drawing has too
+  if (onlyThese) {
+    for (KyDbObjectId id : *onlyThese) wanted.insert(id.handle());
+  }
+  const MsTransSetupBase* setup = currentTransSetup();
+  const bool withUnderlays = !setup || setup->getExportDgnUnderlay();
+  for (int i = 0; i < ids.length(); ++i) {
+    if (!wanted.empty() && !wanted.contains(ids[i].handle())) continue;
+    KyDbOpened<KyDbEntity> entity(ids[i], OpenMode::Read);
+    if (!entity && entity.status() != Status::OtherClass) return entity.status();
+    if (!entity || (!withUnderlays && entity->isA() == KyDbDgnReference::desc())) continue;
+    if (Status status = visit(entity, static_cast<std::uint32_t>(i)); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+void setDrawOrder(KyDbBlockTableRecord& block, const KyDbObjectIdArray& ids) {
+  if (std::ranges::is_sorted(ids)) return;
+  KyDbSortentsTable* table = nullptr;
+  // Without a table the entities are all there, in the order of appending.
+  if (failed(block.getSortentsTable(table, OpenMode::Write, true))) return;
+  (void)KyDbOpened<KyDbSortentsTable>(table)->setRelativeDrawOrder(ids);
 }

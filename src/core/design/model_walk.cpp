@@ -39,7 +39,6 @@ Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source,
                      .levelPriority = isReference ? 0 : m_file.getLevelAttribute(element.getLevelId()),
                      .elementPriority = element.isGraphic() ? element.getDisplayPriority() : 0,
                      .elementType = type};
-  m_firstKeys[element.getElementId()] = static_cast<std::uint32_t>(m_keys.size());
   for (int i = 0; i < ids.length(); ++i) {
     if (i > 0) ++m_sequence;
     key.sequence = m_sequence;

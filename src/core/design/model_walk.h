@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <unordered_map>
 #include <vector>
 
 #include "core/session/posting.h"
@@ -72,7 +71,6 @@ class MsModelWalk {
   // Index for index: the new entities and their keys.
   const KyDbObjectIdArray& ids() const { return m_ids; }
   const std::vector<MsDrawOrderKey>& drawOrderKeys() const { return m_keys; }
-  const std::unordered_map<std::uint64_t, std::uint32_t>& firstKeys() const { return m_firstKeys; }  // by element id
 
  private:
   virtual Status convertElement(MsWalkedElement& element, KyDbObjectIdArray& ids) = 0;
@@ -82,7 +80,6 @@ class MsModelWalk {
   MsWalkedFile& m_file;
   KyDbObjectIdArray m_ids;
   std::vector<MsDrawOrderKey> m_keys;
-  std::unordered_map<std::uint64_t, std::uint32_t> m_firstKeys;
   std::uint64_t m_sequence = 0;
   std::int32_t m_ownPosition = -1;  // of the model's own elements; found with the first one
 };

@@ -27,6 +27,7 @@ struct MsExportRequest {
   const MsDgnExportOrigin* origin = nullptr;
   KyArray<MsDgnSkippedEntity>* skipped = nullptr;  // filled
 };
+// The folder holds the seeds; empty: the module's own. A seed file of the translation setup goes before them.
 [[nodiscard]] Status exportToDgn(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
-                                 const MsDgnExportOptions& options, const KyString& seedPath,
+                                 const MsDgnExportOptions& options, const KyString& seedFolder,
                                  const MsExportRequest& request = {});

@@ -232,13 +232,13 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
     m_clip = std::make_unique<MsCellClip>(makeCellClip(clip, block->origin(), blockPlacement));
   }
 
-  if (file.isBlockColorByBlock(blockId)) m_flags |= v7::inherited::kSymbology | v7::inherited::kColor;
+  if (file.blockTests().isBlockColorByBlock(blockId)) m_flags |= v7::inherited::kSymbology | v7::inherited::kColor;
   const KyDbObjectId layer = reference.layer();
-  if (file.getObjectFlag(layer) || file.isBlockOnLayerZero(blockId) || file.isBlockOnLayer(blockId, layer)) {
+  if (file.getObjectFlag(layer) || file.blockTests().isBlockOnLayerZero(blockId) || file.blockTests().isBlockOnLayer(blockId, layer)) {
     m_flags |= v7::inherited::kLevel;
   }
-  if (file.isBlockLinetypeByBlock(blockId)) m_flags |= v7::inherited::kLineStyle;
-  if (file.isBlockWeightByBlock(blockId)) m_flags |= v7::inherited::kWeight;
+  if (file.blockTests().isBlockLinetypeByBlock(blockId)) m_flags |= v7::inherited::kLineStyle;
+  if (file.blockTests().isBlockWeightByBlock(blockId)) m_flags |= v7::inherited::kWeight;
   computeRange();
   handled = true;
   return Status::Ok;

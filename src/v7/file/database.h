@@ -205,12 +205,7 @@ class MsV7Database final : public MsDatabaseBase {
   MsAttachmentBlocks& attachmentBlocks() { return m_state->attachmentBlocks; }
   void setPointCellName(const KyString& name) { m_pointCellName = name; }
   const KyString& getPointSymbolName() const { return m_pointCellName; }  // empty when the export made none
-  // Whether all that a block draws, nested blocks included, takes the property from the reference to it.
-  bool isBlockOnLayerZero(KyDbObjectId block);
-  bool isBlockOnLayer(KyDbObjectId block, KyDbObjectId layer);
-  bool isBlockColorByBlock(KyDbObjectId block);
-  bool isBlockLinetypeByBlock(KyDbObjectId block);
-  bool isBlockWeightByBlock(KyDbObjectId block);
+  MsBlockTests& blockTests() { return m_state->blockTests; }
 
   // ---- Counters and marks of a conversion.
   void markDwgDimension(KyDbObjectId dimension, std::uint64_t value);

@@ -1,8 +1,9 @@
 #include "v7/file/draw_order.h"
 
+#include <algorithm>
 #include <limits>
 
-#include "platform/host/database/db_dictionary.h"
+#include "common/drawing/entity_order.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/application.h"
 #include "v7/file/database.h"
@@ -48,11 +49,8 @@ void MsV7DrawOrder::add(const MsV7Element& element, const KyDbObjectIdArray& ids
 }
 
 void MsV7DrawOrder::apply(KyDbBlockTableRecord& block) {
-  if (m_isFileOrder || m_entries.size() < 2) return;
-  std::ranges::stable_sort(m_entries, {}, &Entry::place);
+  if (!m_isFileOrder) std::ranges::stable_sort(m_entries, {}, &Entry::place);
   KyDbObjectIdArray ids;
   for (const Entry& entry : m_entries) ids.append(entry.id);
-  KyDbSortentsTable* table = nullptr;
-  if (failed(block.getSortentsTable(table, OpenMode::Write, true))) return;  // the order of the file stays
-  (void)KyDbOpened<KyDbSortentsTable>(table)->setRelativeDrawOrder(ids);
+  setDrawOrder(block, ids);
 }

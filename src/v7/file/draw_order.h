@@ -14,8 +14,8 @@ class MsV7DrawOrder {
     m_entries.reserve(elementCount);
   }
 
-  void add(const MsV7Element& element, const KyDbObjectIdArray& ids);  // the entities that the element became
-  void apply(KyDbBlockTableRecord& block);                             // nothing while the order of the file is right
+  void add(const MsV7Element& element, const KyDbObjectIdArray& ids);  // the entities that it became, the lowest first
+  void apply(KyDbBlockTableRecord& block);                             
 
  private:
   struct Place {

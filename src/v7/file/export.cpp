@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/drawing/flatness.h"
+#include "common/drawing/symbol_tables.h"
 #include "common/references/bound_copy.h"
 #include "core/design/open_files.h"
 #include "core/session/options.h"
@@ -11,7 +12,6 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
-#include "platform/system/folders.h"
 #include "platform/system/paths.h"
 #include "v7/file/database.h"
 
@@ -37,31 +37,26 @@ KyString layoutPath(const KyString& target, const KyString& layoutName, const st
   return makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
 }
 
-Status addLayout(KyDbObjectId id, const KyString& target, ExportLayouts& layouts) {
-  const KyDbOpened<KyDbLayout> layout(id, OpenMode::Read);
-  if (!layout) return layout.status() == Status::OtherClass ? Status::NullObject : layout.status();
-  if (layout->modelType()) {
-    layouts.modelLayoutName = layout->name();
-    layouts.files.insert(layouts.files.begin(), {id, target});
-    return Status::Ok;
-  }
+bool hasPaperSize(const KyDbLayout& layout, const KyDbBlockTableRecord&) {
   double width = 0.0, height = 0.0;
-  if (failed(layout->getPaperSize(width, height)) || width <= 0.0 || height <= 0.0) return Status::Ok;
-  if (layout->name().isEmpty()) return Status::InvalidInput;
-  layouts.files.push_back({id, layoutPath(target, layout->name(), layouts.files)});
-  return Status::Ok;
+  return succeeded(layout.getPaperSize(width, height)) && width > 0.0 && height > 0.0;
 }
 
 Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, ExportLayouts& layouts) {
   layouts = {};
-  const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
-  if (!table) return table.status();
-  for (auto it = table->newIterator(); !it->done(); it->step()) {
-    const KyDbOpened<KyDbBlockTableRecord> block(it->recordId(), OpenMode::Read);
-    if (!block) return block.status();
-    layouts.hasReferences |= block->isFromExternalReference();
-    if (!block->isLayout()) continue;
-    if (Status status = addLayout(block->layout(), target, layouts); failed(status)) return status;
+  MsDrawingLayouts found;
+  if (Status status = collectExportLayouts(drawing, hasPaperSize, found); failed(status)) return status;
+  layouts.hasReferences = found.hasReferences;
+  for (KyDbObjectId id : found.layouts) {
+    const KyDbOpened<KyDbLayout> layout(id, OpenMode::Read);
+    if (!layout) return layout.status();
+    if (layout->modelType()) {
+      layouts.modelLayoutName = layout->name();
+      layouts.files.push_back({id, target});
+    } else {
+      if (layout->name().isEmpty()) return Status::InvalidInput;
+      layouts.files.push_back({id, layoutPath(target, layout->name(), layouts.files)});
+    }
   }
   return Status::Ok;
 }
@@ -83,13 +78,13 @@ struct CloseFile {
 
 class Exporter {
  public:
-  Exporter(KyDbDatabase& source, const MsDgnExportOptions& options, const MsExportRequest& request, bool is3d)
-      : m_source(source), m_options(options), m_request(request), m_is3d(is3d) {}
+  Exporter(KyDbDatabase& source, const MsDgnExportOptions& options, const KyString& seedFolder, const MsExportRequest& request, bool is3d)
+      : m_source(source), m_options(options), m_seedFolder(seedFolder), m_request(request), m_is3d(is3d) {}
 
   Status write(KyDbDatabase& drawing, const LayoutFile& target) {
     const bool replacesFile = fileExists(target.path);
     MsDatabaseBase* made = nullptr;
-    if (Status status = openFiles()->createV7Database(&m_source, target.layout, target.path, moduleFolder() + L"\\v7",
+    if (Status status = openFiles()->createV7Database(&m_source, target.layout, target.path, m_seedFolder,
                                                       m_is3d, made);
         failed(status)) {
       return status;
@@ -124,6 +119,7 @@ class Exporter {
 
   KyDbDatabase& m_source;
   const MsDgnExportOptions& m_options;
+  KyString m_seedFolder;
   const MsExportRequest& m_request;
   bool m_is3d;
 };
@@ -131,7 +127,7 @@ class Exporter {
 }  // namespace
 
 Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
-                     const MsDgnExportOptions& options, const MsExportRequest& request) {
+                     const MsDgnExportOptions& options, const KyString& seedFolder, const MsExportRequest& request) {
   if (!drawing || path.isEmpty() || !openFiles()) return Status::InvalidInput;
   if (session.isOutermost()) {
     const PathParts parts = splitPath(path);
@@ -155,7 +151,7 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   }
 
   const FollowReferences follow = options.translationOption != 0 ? FollowReferences::Yes : FollowReferences::No;
-  Exporter exporter(*drawing, options, request, needs3d(*working, layouts, follow));
+  Exporter exporter(*drawing, options, seedFolder, request, needs3d(*working, layouts, follow));
   if (MsTransContext::current() && layouts.files.size() > 1) layouts.files.resize(1);  // a reference of another export
   for (const LayoutFile& file : layouts.files) {
     if (Status status = exporter.write(*working, file); failed(status)) return status;

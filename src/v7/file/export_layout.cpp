@@ -1,17 +1,14 @@
 // The export of one layout: settings and tables, then its entities in drawing order.
-#include <unordered_set>
-
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
+#include "common/drawing/readout.h"
 #include "core/session/trans_context.h"
-#include "core/session/trans_setup.h"
 #include "core/values/formats.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
-#include "platform/host/entities/db_underlay.h"
 #include "v7/file/application.h"
 #include "v7/file/export.h"
 #include "v7/file/export_attributes.h"
@@ -41,20 +38,14 @@ Status exportTables(const KyDbLayout& layout) {
   return exportUcsToV7();
 }
 
-// How the drawing shows angles and lengths. Finer fractions and decimals than the format has become its finest.
+// How the drawing shows angles and lengths.
 void exportReadout(const KyDbDatabase& drawing, MsV7Database& file) {
-  constexpr int kFinest = 6;
-  constexpr std::uint32_t kDecimal = 128;
   if (const auto angles = convertV7AngleFormatDwg2Dgn({drawing.aunits(), drawing.auprec()})) {
     file.getFileHeader()->setAngleFormat(static_cast<std::uint8_t>(angles->mode));
     if (MsV7ApplicationTcb* settings = file.getApplicationTcb())
       settings->setAnglePrecisionCode(static_cast<std::uint8_t>(angles->precision));
   }
-  const int places = std::min<int>(drawing.luprec(), kFinest);
-  const bool isFraction = drawing.lunits() == 4 || drawing.lunits() == 5;
-  std::uint32_t code = 0;
-  if (places > 0) code = (1u << (places - 1)) + (isFraction ? 0 : kDecimal);
-  file.getFileHeader()->setLinearReadout(code);
+  file.getFileHeader()->setLinearReadout(linearReadoutOf(drawing));
 }
 
 class EntityExport {
@@ -63,24 +54,14 @@ class EntityExport {
       : m_file(file), m_request(request), m_attributes(file) {
     // Without them the values that belong to tag sets are left out.
     m_hasTagSets = request.tagSets && succeeded(exportTagSetsToV7(*request.tagSets, m_tagSets));
-    if (request.onlyThese) {
-      for (KyDbObjectId id : *request.onlyThese) m_onlyThese.insert(id.handle());
-    }
     const MsDgnExportOrigin* origin = getExportOriginOption();
     m_testsRange = origin && !origin->automaticFit;
-    const MsTransSetupBase* setup = currentTransSetup();
-    m_withUnderlays = setup && setup->getExportDgnUnderlay();
   }
 
-  Status add(KyDbObjectId id) {
-    if (!m_onlyThese.empty() && !m_onlyThese.contains(id.handle())) return Status::Ok;
-    const KyDbOpened<KyDbObject> object(id, OpenMode::Read);
-    if (!object) return object.status();
-    KyDbEntity* entity = KyDbEntity::cast(object.get());
-    if (!entity) return Status::Ok;
+  Status add(KyDbEntity* entity) {
+    const KyDbObjectId id = entity->objectId();
     if (!isExportableEntity(*entity)) return skip(id, MsDgnSkippedEntity::Reason::ClassNotExported);
     if (m_testsRange && exceedsDgnRange(*entity)) return skip(id, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
-    if (!m_withUnderlays && entity->isA() == KyDbDgnReference::desc()) return Status::Ok;
     if (entity->isA() == KyDbMText::desc()) {
       auto& text = static_cast<KyDbMText&>(*entity);
       if (text.columnType() != 0 && text.columnCount() > 1) return addColumns(text);
@@ -146,24 +127,13 @@ class EntityExport {
   MsV7AttributeExport m_attributes;
   MsExportedTagSets m_tagSets;
   bool m_hasTagSets = false;
-  std::unordered_set<std::uint64_t> m_onlyThese;  // by handle, which a copy of the drawing has too
   bool m_testsRange = false;
-  bool m_withUnderlays = false;
 };
 
 Status exportEntities(const KyDbLayout& layout, MsV7Database& file, const MsExportRequest& request) {
-  KyDbObjectIdArray ids;
-  {
-    const KyDbOpened<KyDbBlockTableRecord> block(layout.blockRecord(), OpenMode::Read);
-    if (!block) return block.status();
-    const SpaceKind space = layout.modelType() ? SpaceKind::Model : SpaceKind::Paper;
-    if (Status status = collectExportOrder(*block, space, ids); failed(status)) return status;
-  }
   EntityExport entities(file, request);
-  for (KyDbObjectId id : ids) {
-    if (Status status = entities.add(id); failed(status)) return status;
-  }
-  return Status::Ok;
+  return forEachEntityToExport(layout, request.onlyThese,
+                               [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) { return entities.add(entity.get()); });
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 // What the tables of a drawing become: numbers of line styles, levels with names, saved views, coordinate systems.
+#include "common/drawing/symbol_tables.h"
 #include "core/session/options.h"
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
@@ -20,19 +21,6 @@ struct Target {
 const IDgnMappingSetup* exportMapping() {
   const MsTransSetupBase* setup = currentTransSetup();
   return setup ? setup->getExportMappingSetup() : nullptr;
-}
-
-// Opens every record of a table in turn; the first failure ends the walk.
-template <class Table, class Record, class Visit>
-Status forEachRecord(const KyDbDatabase& drawing, Visit visit) {
-  const KyDbOpened<Table> table(drawing.symbolTableId(Table::kKind), OpenMode::Read);
-  if (!table) return table.status();
-  for (auto it = table->newIterator(); !it->done(); it->step()) {
-    const KyDbOpened<Record> record(it->recordId(), OpenMode::Read);
-    if (!record) return record.status();
-    if (Status status = visit(*record); failed(status)) return status;
-  }
-  return Status::Ok;
 }
 
 // The file's own line styles have the numbers 0 to 7. An import names the linetypes that it makes for them.

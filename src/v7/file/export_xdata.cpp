@@ -1,7 +1,7 @@
 // The extended data of an entity. What a mapping application kept of a design element goes back into the element; the
 // data of other applications becomes tags, one for each application.
 #include "common/drawing/host_xdata.h"
-#include "common/drawing/map_xdata.h"
+#include "common/drawing/map_xdata_walk.h"
 #include "core/design/database_base.h"
 #include "core/session/trans_context.h"
 #include "platform/host/entities/db_entity.h"
@@ -24,7 +24,7 @@ void setFont(MsV7Element& element, std::uint8_t font) {
   }
 }
 
-void setProperty(MsV7GrElement& element, const MsMapPropertyValue& map) {
+void setElementProperty(MsV7GrElement& element, const MsMapPropertyValue& map) {
   const std::int32_t value = map.value;
   const auto within = [value](std::int32_t last) { return value >= 0 && value <= last; };
   const auto narrow = static_cast<std::uint8_t>(value);
@@ -51,7 +51,7 @@ void setProperty(MsV7GrElement& element, const MsMapPropertyValue& map) {
   }
 }
 
-class XDataExport {
+class XDataExport final : private MsMapXDataTarget {
  public:
   XDataExport(const KyDbEntity& entity, MsV7Element& element, MsV7Element* cell, const MsExportedTagSets* tagSets,
               MsV7Database& file)
@@ -65,14 +65,14 @@ class XDataExport {
   void addGroup(KyDbXData group) {
     auto* application = std::get_if<KyString>(&group.front().value);
     if (!application || application->equalsNoCase(kBookkeepingApplication)) return;
-    if (application->equalsNoCase(kMapApplication)) return applyMapData(group);
+    if (application->equalsNoCase(kMapApplication)) return applyMapXData(group, m_tagSets);
     // Handles mean nothing in another file.
     if (std::ranges::any_of(group, [](const KyDbXDataItem& item) { return item.code == kHandle; })) return;
     if (application->isEmpty()) *application = kAnonymousApplication;
-    addTag(std::move(group));
+    addEntryList(std::move(group));
   }
 
-  void addTag(KyDbXData group) {
+  void addEntryList(KyDbXData group) {
     auto tag = std::make_unique<MsV7Tag>(m_file.is3D());
     tag->setEntryList(std::move(group));
     tag->setTargetElementId(m_file.storeElementId(m_element));
@@ -84,38 +84,22 @@ class XDataExport {
     }
   }
 
-  void applyMapData(const KyDbXData& items) {
-    std::optional<MsFeatureRecord> feature;
-    for (std::size_t i = 1; i < items.size(); ++i) {
-      if (const auto link = mapMsLinkXData(items, i)) {
-        m_element.addDatabaseLinkage({link->entityNumber, link->link});
-      } else if (const auto property = m_element.isGraphic() ? mapIgdsXData(items, i) : std::nullopt) {
-        setProperty(*MsV7GrElement::cast(&m_element), *property);
-      } else if (!mapFeatureXData(items, i, feature) && m_tagSets) {
-        applyTagValue(items, i);
-      }
-    }
-    if (feature) m_element.setIdRecord({*feature});
+  bool isGraphic() const override { return m_element.isGraphic(); }
+  void addLink(const MsMapLink& link) override { m_element.addDatabaseLinkage({link.entityNumber, link.link}); }
+  void setProperty(const MsMapPropertyValue& property) override {
+    setElementProperty(*MsV7GrElement::cast(&m_element), property);
   }
+  void setFeature(const MsFeatureRecord& feature) override { m_element.setIdRecord({feature}); }
 
-  // "set.tag", followed by the value.
-  void applyTagValue(const KyDbXData& items, std::size_t& position) {
-    const auto* key = std::get_if<KyString>(&items[position].value);
-    const std::size_t dot = key && items[position].code == 1000 ? key->find(L".") : KyString::npos;
-    if (dot == KyString::npos || position + 1 >= items.size()) return;
-    const auto set = m_tagSets->find(key->left(dot));
-    if (set == m_tagSets->end()) return;
-    const auto definition = set->second.tags.find(key->mid(dot + 1));
-    if (definition == set->second.tags.end()) return;
+  bool addTag(std::uint64_t setId, const MsExportedTagSet::Tag& definition, const KyDbXDataItem& value) override {
     m_file.storeElementId(m_element);
     auto tag = std::make_unique<MsV7Tag>();
-    if (failed(tag->fromMapXDataItem(&m_entity, &m_element, static_cast<std::uint32_t>(set->second.elementId),
-                                     definition->second.index, static_cast<MsTagType>(definition->second.type),
-                                     &items[position + 1]))) {
-      return;
+    if (failed(tag->fromMapXDataItem(&m_entity, &m_element, static_cast<std::uint32_t>(setId), definition.index,
+                                     static_cast<MsTagType>(definition.type), &value))) {
+      return false;
     }
     m_file.model().appendElement(std::move(tag), MsV7Model::Ids::Register);
-    ++position;
+    return true;
   }
 
   const KyDbEntity& m_entity;

@@ -1,34 +1,11 @@
 // The import of a design into the model space of a drawing.
-#include "core/session/reference_files.h"
-#include "core/session/scopes.h"
-#include "core/session/session.h"
-#include "platform/host/annotation/db_text.h"
+#include "common/drawing/import_frame.h"
+#include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
-#include "platform/host/database/db_xref.h"
-#include "platform/host/runtime/services.h"
 #include "v7/file/database.h"
 #include "v7/file/draw_order.h"
 
 namespace {
-
-// Locked layers too.
-void adjustTexts(KyDbDatabase& drawing, const KyDbObjectIdArray& texts) {
-  if (texts.isEmpty()) return;
-  const std::vector<KyDbObjectId> locked = unlockLockedLayers(&drawing);
-  (void)kydbForceTextAdjust(texts);  // one that cannot be adjusted stays where the design has it
-  relockLayers(locked);
-}
-
-Status updateExtents(KyDbDatabase& drawing) {
-  KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.modelSpaceId(), OpenMode::Read);
-  if (!modelSpace) return modelSpace.status();
-  const bool isEmpty = modelSpace->newIterator()->done();
-  modelSpace.close();
-  if (!isEmpty) return drawing.updateExt();
-  drawing.setExtmin({});
-  drawing.setExtmax({});
-  return Status::Ok;
-}
 
 Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDbObjectId blockTable) {
   const std::size_t count = file.model().getElementCount();
@@ -53,32 +30,12 @@ Status MsV7Database::importModelSpace(MsModelBase* model, const MsDgnImportOptio
                                       KyDbDatabase* drawing, bool bindReferences) {
   auto* file = model ? static_cast<MsV7Database*>(model->getDatabase()) : nullptr;
   if (!file || !drawing) return Status::InvalidInput;
-  if (!currentTransSetup()) return Status::OutOfMemory;
-  MsDgnImportOptions own = options;
-  if (bindReferences) own.translationOption = (own.translationOption & ~13u) | 2;
-
-  // Whatever becomes of the elements, what the drawing got by then is made whole.
-  Status status;
-  auto alsoDo = [&status](Status next) {
-    if (succeeded(status)) status = next;
-    return next;
-  };
-  {
-    MsImportOptionsGuard optionsGuard(*file, own, optionWord);
-    MsTransContext context(drawing, file, TransDirection::Import, model);
-    MsGlobalOriginGuard originGuard(model->getSettings()->getGlobalOrigin());
-    status = importDesign(*file, *drawing);
-    adjustTexts(*drawing, file->getExportedIds());
-    if (!bindReferences && file->areReferencesAttached()) alsoDo(kydbResolveCurrentXRefs(drawing, false, true));
-  }
-  if (bindReferences) {
-    MsReentryGuard guard(model);
-    if (failed(alsoDo(bindReferenceXrefs(*drawing, TransDirection::Import)))) return status;
-  }
-  alsoDo(updateExtents(*drawing));
-  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
-  if (!MsTransContext::current() && services && services->workingDatabase() == drawing) applyCurDwgLayerTableChanges();
-  return status;
+  const BindReferences bind = bindReferences ? BindReferences::Yes : BindReferences::No;
+  return runModelImport(*model, options, optionWord, *drawing, bind, [&](bool& attachedReferences) {
+    const Status status = importDesign(*file, *drawing);
+    attachedReferences = file->areReferencesAttached();
+    return status;
+  });
 }
 
 Status MsV7Database::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
@@ -98,9 +55,7 @@ Status MsV7Database::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
   return Status::Ok;
 }
 
-bool MsV7Database::endsImport(Status status) {
-  return status == Status::LimitReached || status == Status::OutOfMemory || status == Status::Busy;
-}
+bool MsV7Database::endsImport(Status status) { return ::endsImport(status); }
 
 bool MsV7Database::isSkippedOnImport(std::uint8_t type, std::uint8_t level) {
   switch (type) {

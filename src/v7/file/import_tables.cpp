@@ -1,5 +1,6 @@
 // The tables of the drawing that an import fills before it converts elements, so that these find their layers,
 // linetypes and blocks.
+#include "common/drawing/symbol_tables.h"
 #include "core/session/scopes.h"
 #include "core/session/session.h"
 #include "core/values/line_style_mapping.h"
@@ -21,13 +22,6 @@ Status findOrMakeLinetype(std::uint32_t number, const KyString& style, const KyS
   if (!mappedByUser && number < 8) return MsV7LineStyleConverter::getLinetypeId(number, linetype);
   return convertLineStyleDgn2Dwg(style, linetypeName, linetype, DgnFileKind::V7, nullptr,
                                  mappedByUser ? LinetypeSearch::LookUpOnly : LinetypeSearch::CreateWhenMissing);
-}
-
-KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyString& name) {
-  const KyDbOpened<KyDbSymbolTable> table(drawing.symbolTableId(kind), OpenMode::Read);
-  KyDbObjectId id;
-  if (table) (void)table->getAt(name, id);  // null without one
-  return id;
 }
 
 KyDbObjectId addLayer(KyDbLayerTable& table, const KyString& name, const KyString& description, bool isOff) {

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "common/drawing/block_tests.h"
 #include "common/references/nested_attachments.h"
 #include "core/design/database_base.h"
 #include "core/values/names.h"
@@ -119,11 +120,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   std::unordered_map<KyString, MsV7Element*> namedObjects;    // tag sets
   ById<KyGeMatrix3d> blockMatrices;
   MsAttachmentBlocks attachmentBlocks;
-  struct BlockTests {  // -1: not asked yet
-    std::int8_t onLayerZero = -1, colorByBlock = -1, linetypeByBlock = -1, weightByBlock = -1;
-    KyDbObjectId onLayer;
-  };
-  ById<BlockTests> blockTests;
+  MsBlockTests blockTests;
 
   // Counters and marks.
   ById<std::uint64_t> dimensionMarks;

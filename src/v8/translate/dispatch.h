@@ -11,8 +11,3 @@ class MsElement;
 // block table the element makes no blocks of its own.
 [[nodiscard]] Status convertElementDgn2Dwg(MsElement* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
                                            MsDatabase* file, KyDbObjectIdArray& ids);
-
-// The element limit, a user's break, a lack of memory. Any other failure costs only the element that it came from.
-constexpr bool endsV8Import(Status status) {
-  return status == Status::LimitReached || status == Status::OutOfMemory || status == Status::Busy;
-}

@@ -96,7 +96,6 @@ TEST_F(ModelWalkTest, EveryObjectGetsAKeyInSequence) {
   ASSERT_EQ(walk.drawOrderKeys().size(), 4u);
   EXPECT_EQ(walk.ids().length(), 4);
   for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(walk.drawOrderKeys()[i].sequence, i + 1);
-  EXPECT_EQ(walk.firstKeys().at(2), 1u);
   EXPECT_EQ(walk.drawOrderKeys()[0].levelPriority, 100u);
   EXPECT_EQ(walk.drawOrderKeys()[0].elementPriority, 50u);
 }

@@ -1,0 +1,66 @@
+#include "common/drawing/import_frame.h"
+
+#include "core/session/first_failure.h"
+#include "core/session/reference_files.h"
+#include "core/session/scopes.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_xref.h"
+#include "platform/host/runtime/services.h"
+
+namespace {
+
+// Whatever the caller asked for, references become drawings, so that there is something to bind.
+MsDgnImportOptions optionsFor(MsDgnImportOptions options, BindReferences bind) {
+  constexpr std::uint32_t kOtherWays = 0b1101, kAsDrawings = 0b0010;
+  if (bind == BindReferences::Yes) options.translationOption = (options.translationOption & ~kOtherWays) | kAsDrawings;
+  return options;
+}
+
+// Locked layers too.
+void adjustTexts(KyDbDatabase& drawing, const KyDbObjectIdArray& texts) {
+  if (texts.isEmpty()) return;
+  const std::vector<KyDbObjectId> locked = unlockLockedLayers(&drawing);
+  (void)kydbForceTextAdjust(texts);  // one that cannot be adjusted stays where the design has it
+  relockLayers(locked);
+}
+
+Status updateExtents(KyDbDatabase& drawing) {
+  KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.modelSpaceId(), OpenMode::Read);
+  if (!modelSpace) return modelSpace.status();
+  const bool isEmpty = modelSpace->newIterator()->done();
+  modelSpace.close();
+  if (!isEmpty) return drawing.updateExt();
+  drawing.setExtmin({});
+  drawing.setExtmax({});
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
+                      KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import) {
+  if (!currentTransSetup()) return Status::OutOfMemory;
+  MsDatabaseBase& file = *model.getDatabase();
+  FirstFailure steps;
+  {
+    const MsImportOptionsGuard optionsGuard(file, optionsFor(options, bind), optionWord);
+    const MsTransContext context(&drawing, &file, TransDirection::Import, &model);
+    const MsModelSettingsBase* settings = model.getSettings();
+    const MsGlobalOriginGuard originGuard(settings ? settings->getGlobalOrigin() : KyGePoint3d());
+    bool attachedReferences = false;
+    steps.add(import(attachedReferences));
+    adjustTexts(drawing, file.getExportedIds());
+    if (bind == BindReferences::No && attachedReferences) steps.add(kydbResolveCurrentXRefs(&drawing, false, true));
+  }
+  if (bind == BindReferences::Yes) {
+    const MsReentryGuard guard(&model);
+    const Status bound = bindReferenceXrefs(drawing, TransDirection::Import);
+    steps.add(bound);
+    if (failed(bound)) return steps.status();
+  }
+  steps.add(updateExtents(drawing));
+  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
+  if (!MsTransContext::current() && services && services->workingDatabase() == &drawing) applyCurDwgLayerTableChanges();
+  return steps.status();
+}

@@ -1,0 +1,16 @@
+// What surrounds the import of a model of any generation: its options, context and origin before it; behind it the
+// steps that make whole what the drawing got, whatever became of the elements.
+#pragma once
+
+#include "core/session/drivers.h"
+
+// Runs within the context of the model, and tells whether it attached external references.
+using MsModelImport = std::function<Status(bool& attachedReferences)>;
+
+[[nodiscard]] Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
+                                    KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import);
+
+// The element limit, a user's break, a lack of memory. Any other failure costs only the element that it came from.
+constexpr bool endsImport(Status status) {
+  return status == Status::LimitReached || status == Status::OutOfMemory || status == Status::Busy;
+}

@@ -1,0 +1,35 @@
+#include "common/drawing/symbol_tables.h"
+
+#include "platform/host/database/db_layout.h"
+
+KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyString& name) {
+  KyDbObjectId id;
+  if (const auto* table = kydbPeek<KyDbSymbolTable>(drawing.symbolTableId(kind))) (void)table->getAt(name, id);
+  return id;
+}
+
+bool splitDependentName(const KyString& dependent, KyString& reference, KyString& name) {
+  const std::size_t bar = dependent.find(L"|");
+  if (bar == KyString::npos || bar == 0 || bar + 1 == dependent.length()) return false;
+  reference = dependent.left(bar);
+  name = dependent.mid(bar + 1);
+  return true;
+}
+
+Status collectExportLayouts(const KyDbDatabase& drawing,
+                            const std::function<bool(const KyDbLayout&, const KyDbBlockTableRecord&)>& isWanted,
+                            MsDrawingLayouts& found) {
+  found = {};
+  return forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
+    found.hasReferences |= block.isFromExternalReference();
+    if (!block.isLayout()) return Status::Ok;
+    const KyDbOpened<KyDbLayout> layout(block.layout(), OpenMode::Read);
+    if (!layout) return layout.status() == Status::OtherClass ? Status::NullObject : layout.status();
+    if (layout->modelType()) {
+      found.layouts.insert(found.layouts.begin(), block.layout());
+    } else if (isWanted(*layout, block)) {
+      found.layouts.push_back(block.layout());
+    }
+    return Status::Ok;
+  });
+}

@@ -1,0 +1,39 @@
+// Walks and looks into the symbol tables and layouts of a drawing.
+#pragma once
+
+#include "platform/host/database/db_database.h"
+
+class KyDbLayout;
+
+// Opens every record of a table in turn; the first failure ends the walk.
+template <class Table, class Record, class Visit>
+[[nodiscard]] Status forEachRecord(const KyDbDatabase& drawing, Visit visit, OpenMode mode = OpenMode::Read) {
+  const KyDbOpened<Table> table(drawing.symbolTableId(Table::kKind), OpenMode::Read);
+  if (!table) return table.status();
+  for (auto it = table->newIterator(); !it->done(); it->step()) {
+    const KyDbOpened<Record> record(it->recordId(), mode);
+    if (!record) return record.status();
+    if (Status status = visit(*record); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyString& name);  // null without one
+
+// A new object as the class that it should be of; null, and the object is gone, when it is of another.
+template <class T>
+std::unique_ptr<T> takeAs(std::unique_ptr<KyDbObject> object) {
+  return std::unique_ptr<T>(T::cast(object.get()) ? static_cast<T*>(object.release()) : nullptr);
+}
+
+// "reference|name", as a symbol is called that came with an external reference. False without both halves.
+bool splitDependentName(const KyString& dependent, KyString& reference, KyString& name);
+
+struct MsDrawingLayouts {
+  std::vector<KyDbObjectId> layouts;  // that of model space first, the others in the order of their blocks
+  bool hasReferences = false;         // external ones
+};
+// The paper layouts that the test accepts.
+[[nodiscard]] Status collectExportLayouts(
+    const KyDbDatabase& drawing, const std::function<bool(const KyDbLayout&, const KyDbBlockTableRecord&)>& isWanted,
+    MsDrawingLayouts& found);
