@@ -7,8 +7,8 @@
 class KyDbDatabase;
 class MsModelSettingsBase;
 
-// LUNITS and INSUNITS. The model's unit becomes the drawing's, and the scale of the current context; or the numbers stay
-// as they are, and count as the millimetres or inches that the drawing measures in.
+// LUNITS and INSUNITS. The model's unit becomes the drawing's, and the scale of the current context; or the numbers
+// stay as they are, and count as the millimetres or inches that the drawing measures in.
 enum class DrawingUnit : bool { OfModel, OfDrawing };
 [[nodiscard]] Status importLinearUnits(const MsModelSettingsBase& settings, DrawingUnit unit, KyDbDatabase& drawing);
 

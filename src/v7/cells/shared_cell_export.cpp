@@ -234,7 +234,8 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
 
   if (file.blockTests().isBlockColorByBlock(blockId)) m_flags |= v7::inherited::kSymbology | v7::inherited::kColor;
   const KyDbObjectId layer = reference.layer();
-  if (file.getObjectFlag(layer) || file.blockTests().isBlockOnLayerZero(blockId) || file.blockTests().isBlockOnLayer(blockId, layer)) {
+  if (file.getObjectFlag(layer) || file.blockTests().isBlockOnLayerZero(blockId) ||
+      file.blockTests().isBlockOnLayer(blockId, layer)) {
     m_flags |= v7::inherited::kLevel;
   }
   if (file.blockTests().isBlockLinetypeByBlock(blockId)) m_flags |= v7::inherited::kLineStyle;

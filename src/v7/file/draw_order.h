@@ -15,7 +15,7 @@ class MsV7DrawOrder {
   }
 
   void add(const MsV7Element& element, const KyDbObjectIdArray& ids);  // the entities that it became, the lowest first
-  void apply(KyDbBlockTableRecord& block);                             
+  void apply(KyDbBlockTableRecord& block);
 
  private:
   struct Place {

@@ -78,14 +78,15 @@ struct CloseFile {
 
 class Exporter {
  public:
-  Exporter(KyDbDatabase& source, const MsDgnExportOptions& options, const KyString& seedFolder, const MsExportRequest& request, bool is3d)
+  Exporter(KyDbDatabase& source, const MsDgnExportOptions& options, const KyString& seedFolder,
+           const MsExportRequest& request, bool is3d)
       : m_source(source), m_options(options), m_seedFolder(seedFolder), m_request(request), m_is3d(is3d) {}
 
   Status write(KyDbDatabase& drawing, const LayoutFile& target) {
     const bool replacesFile = fileExists(target.path);
     MsDatabaseBase* made = nullptr;
-    if (Status status = openFiles()->createV7Database(&m_source, target.layout, target.path, m_seedFolder,
-                                                      m_is3d, made);
+    if (Status status =
+            openFiles()->createV7Database(&m_source, target.layout, target.path, m_seedFolder, m_is3d, made);
         failed(status)) {
       return status;
     }

@@ -14,7 +14,8 @@ class MsV7Element;
 
 // Writes the model layout to the path and every paper layout that has a paper size to a file of its own beside it.
 [[nodiscard]] Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
-                                   const MsDgnExportOptions& options, const KyString& seedFolder, const MsExportRequest& request);
+                                   const MsDgnExportOptions& options, const KyString& seedFolder,
+                                   const MsExportRequest& request);
 // One layout into a new design that has its header.
 [[nodiscard]] Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layout, MsV7Database& file,
                                       const MsExportRequest& request);

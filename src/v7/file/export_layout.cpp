@@ -132,8 +132,9 @@ class EntityExport {
 
 Status exportEntities(const KyDbLayout& layout, MsV7Database& file, const MsExportRequest& request) {
   EntityExport entities(file, request);
-  return forEachEntityToExport(layout, request.onlyThese,
-                               [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) { return entities.add(entity.get()); });
+  return forEachEntityToExport(layout, request.onlyThese, [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) {
+    return entities.add(entity.get());
+  });
 }
 
 }  // namespace

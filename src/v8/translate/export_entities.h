@@ -3,16 +3,13 @@
 #pragma once
 
 #include "core/session/drivers.h"
-#include "core/session/reference_files.h"
 
-class KyDbEntity;
-class MsElement;
+class KyDbLayout;
 class MsModel;
 
 [[nodiscard]] Status exportBlocksToV8();
 // In draw order. The elements are written into the model's file at the end.
-[[nodiscard]] Status exportLayoutEntitiesToV8(KyDbObjectId layout, MsModel& model, const MsExportRequest& request);
+[[nodiscard]] Status exportLayoutEntitiesToV8(const KyDbLayout& layout, MsModel& model, const MsExportRequest& request);
 
-// What a mapping application kept of a design element goes back into the element. Values of the given tag sets (null:
-// none) become tags in the model.
-void exportMapXDataToV8(const KyDbEntity& entity, MsElement& element, MsModel& model, const MsExportedTagSets* tagSets);
+// What an element may answer for an entity that it has taken, though not with all that it names.
+inline constexpr Status kConvertedAnyway{433};

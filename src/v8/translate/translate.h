@@ -5,9 +5,11 @@
 //   dispatch.h         one element into entities
 //   import_tables.h    the tables that elements refer to, before the elements
 //   import_space.h     the elements of one model, and what ends a space: groups, draw order, page setup
+//   import_sheets.h    sheet models into layouts
 //   import_settings.h  units, header variables, summary, the layers of references
 //   export.h           a drawing into a file with a model for each layout
 //   export_tables.h    tables, settings, viewports and groups
 //   export_entities.h  the entities of a layout, blocks, attributes, the data of the mapping application
 //   export_helpers.h   the lines that leaders and frames add around a text
+//   view_steps.h       what either driver does with view groups and views
 #pragma once

@@ -1,0 +1,92 @@
+#include "v8/translate/dispatch.h"
+
+#include "common/drawing/symbol_tables.h"
+#include "v8/element/graphic_element.h"
+#include "v8/file/database.h"
+#include "v8/geometry/complex_chain.h"
+
+namespace {
+
+// The ids are empty so far.
+Status askElement(MsElement& element, MsPostTarget place, KyDbObjectIdArray& ids) {
+  MsDwgEntities entities;
+  if (Status status = element.toDwgEntities(entities); failed(status)) return status;
+  if (!entities.empty()) return postConvertedEntities(&element, entities, place, ids);
+
+  std::unique_ptr<KyDbObject> object;
+  if (Status status = element.toDwgEntity(object); failed(status)) return status;
+  if (!object && !place.blockTable.isNull()) {
+    place.intoBlock = true;
+    if (Status status = element.toDwgObject(place.blockTable, object); failed(status)) return status;
+  }
+  if (auto entity = takeAs<KyDbEntity>(std::move(object))) {
+    return postConvertedEntity(&element, std::move(entity), place, ids);
+  }
+  if (Status status = element.toDwgBlock(place.blockTable, *place.block, ids); failed(status) || !ids.isEmpty()) {
+    return status;
+  }
+  return element.convertToDwg(*place.block, ids);
+}
+
+Status convertWhole(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
+  if (const MsGrElement* graphic = MsGrElement::cast(&element); graphic && graphic->isSkipped()) {
+    static_cast<MsDatabase*>(place.file)->markConverted(element);
+    return Status::Ok;
+  }
+  if (ids.isEmpty()) return askElement(element, place, ids);
+  KyDbObjectIdArray own;
+  const Status status = askElement(element, place, own);
+  ids.append(own);
+  return status;
+}
+
+// The components are lent to a chain of their own, which looks like the whole and answers to its id.
+Status convertRun(const MsGrElement& chain, std::span<std::unique_ptr<MsElement>> components, const MsPostTarget& place,
+                  KyDbObjectIdArray& ids) {
+  if (components.empty()) return Status::Ok;
+  const MsGrElement* first = MsGrElement::cast(components.front().get());
+  MsComplexChain run(first ? first->is3d() : chain.is3d());
+  run.setElementId(chain.getElementId());
+  run.setLevelId(chain.getLevelId());
+  run.setLineStyle(chain.getLineStyle());
+  run.setColor(chain.getColor());
+  run.setWeight(chain.getWeight());
+  run.setPriority(chain.getPriority());
+  for (std::unique_ptr<MsElement>& component : components) run.addChild(std::move(component));
+  const Status status = convertWhole(run, place, ids);
+  std::ranges::move(run.releaseChildren(), components.begin());
+  return status;
+}
+
+Status convert(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids);
+
+// A chain within comes before the run of components that leads up to it.
+Status convertInRuns(const MsGrElement& chain, std::span<std::unique_ptr<MsElement>> components,
+                     const MsPostTarget& place, KyDbObjectIdArray& ids) {
+  std::size_t start = 0;
+  for (std::size_t i = 0; i < components.size(); ++i) {
+    if (components[i]->getType() != dgntype::kComplexChain) continue;
+    if (Status status = convert(*components[i], place, ids); failed(status)) return status;
+    if (Status status = convertRun(chain, components.subspan(start, i - start), place, ids); failed(status))
+      return status;
+    start = i + 1;
+  }
+  return convertRun(chain, components.subspan(start), place, ids);
+}
+
+Status convert(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
+  const MsGrElement* chain = element.getType() == dgntype::kComplexChain ? MsGrElement::cast(&element) : nullptr;
+  if (!chain || !needsChainSplit(element)) return convertWhole(element, place, ids);
+  MsElements components = element.releaseChildren();
+  const Status status = convertInRuns(*chain, components, place, ids);
+  for (std::unique_ptr<MsElement>& component : components) element.addChild(std::move(component));
+  return status;
+}
+
+}  // namespace
+
+Status convertElementDgn2Dwg(MsElement* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
+                             MsDatabase* file, KyDbObjectIdArray& ids) {
+  if (!element || !target || !file) return Status::InvalidInput;
+  return convert(*element, {.block = target, .file = file, .blockTable = blockTable}, ids);
+}

@@ -1,0 +1,222 @@
+#include "v8/translate/export.h"
+
+#include "common/drawing/flatness.h"
+#include "common/drawing/symbol_tables.h"
+#include "common/references/bound_copy.h"
+#include "core/design/open_files.h"
+#include "platform/dgn/file/model.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/system/paths.h"
+#include "v8/file/dictionary.h"
+#include "v8/file/file_header.h"
+#include "v8/translate/conversion.h"
+#include "v8/translate/export_entities.h"
+#include "v8/translate/export_tables.h"
+#include "v8/translate/view_steps.h"
+
+namespace {
+
+constexpr std::uint32_t kBindReferences = 1;
+
+Status collectV8ExportLayouts(const KyDbDatabase& drawing, MsDrawingLayouts& found) {
+  const auto hasEntities = [](const KyDbLayout&, const KyDbBlockTableRecord& block) {
+    return !block.newIterator()->done();
+  };
+  if (Status status = collectExportLayouts(drawing, hasEntities, found); failed(status)) return status;
+  return found.layouts.empty() ? Status::InvalidInput : Status::Ok;
+}
+
+Status needs3d(const KyDbDatabase& drawing, KyDbObjectId layout, FollowReferences follow, bool& is3d) {
+  if (Status status = layoutNeeds3d(layout, follow, is3d); failed(status) || is3d) return status;
+  return viewportsNeed3d(&drawing, follow, is3d);
+}
+
+// The seed of the settings decides, for the references that are exported on the way too; without one the drawing does.
+Status chooseDimension(const MsTransSession& session, const KyDbDatabase& drawing, KyDbObjectId modelLayout,
+                       const MsDgnExportOptions& options, bool& is3d) {
+  MsTransSession& outermost = *MsTransSession::outermost();
+  const MsTransSetupBase* setup = currentTransSetup();
+  if (outermost.exportSeedName.isEmpty() && setup && !setup->getSeedFileName().isEmpty()) {
+    outermost.exportSeedName = setup->getSeedFileName();
+    outermost.exportSeedIs3d = isSeedFile3d(outermost.exportSeedName);
+  }
+  if (outermost.exportSeedName.isEmpty()) return needs3d(drawing, modelLayout, FollowReferences::No, is3d);
+  is3d = outermost.exportSeedIs3d;
+  if (is3d || !session.isOutermost()) return Status::Ok;
+
+  const FollowReferences follow = options.translationOption != 0 ? FollowReferences::Yes : FollowReferences::No;
+  if (Status status = needs3d(drawing, modelLayout, follow, is3d); failed(status) || !is3d) return status;
+  setDgnError(DgnError::UnsupportedForm);
+  return Status::InvalidInput;
+}
+
+// A drawing into a file that was just made from its seed.
+class FileExport {
+ public:
+  FileExport(KyDbDatabase& drawing, MsDatabase& file, const MsExportRequest& request)
+      : m_drawing(drawing),
+        m_file(file),
+        m_request(request),
+        m_context(&drawing, &file, TransDirection::Export, nullptr),
+        m_defaultModel(file.getModels().getAt(HiddenModels::Skipped, 0)) {}
+
+  Status exportLayoutsToV8(const std::vector<KyDbObjectId>& layouts) {
+    if (!m_defaultModel || !m_defaultModel->getSettings() || !m_file.getFileHeader()) return Status::InvalidInput;
+    m_context.setUnitScaleFromModel(m_defaultModel);
+    for (KyDbObjectId layout : layouts) {
+      if (Status status = addModel(layout); failed(status)) return status;
+    }
+    if (Status status = exportDefinitions(); failed(status)) return status;
+    for (const MsLayoutModel& layout : m_layouts) {
+      if (Status status = exportEntities(layout); failed(status)) return status;
+    }
+    (void)m_file.getDictionary().saveViewGroups();  // the file opens without them too
+    if (Status status = exportXrefLayersToV8(); failed(status)) return status;
+    if (Status status = exportGroupsToV8(m_layouts); failed(status)) return status;
+    if (Status status = exportActiveLayout(); failed(status)) return status;
+    m_file.getDictionary().saveReferenceLevels();
+    return m_file.save();
+  }
+
+ private:
+  Status addModel(KyDbObjectId id) {
+    const KyDbOpened<KyDbLayout> layout(id, OpenMode::Read);
+    if (!layout) return layout.status();
+    MsModel* model = m_defaultModel;
+    if (layout->modelType()) {
+      model->setName(freeModelName(layout->name(), model->getDgnModel()));
+      exportLineStyleScale(*model->getSettings());
+    } else if (Status status = addSheet(*layout, model); failed(status)) {
+      return status;
+    }
+    if (m_request.modelNames) (*m_request.modelNames)[layout->name()] = model->getName();
+    m_layouts.push_back({id, layout->blockRecord(), model});
+    return Status::Ok;
+  }
+
+  // A seed may bring models of its own, which keep their names.
+  KyString freeModelName(const KyString& layoutName, const DgnModel* own = nullptr) {
+    for (;;) {
+      const KyString name = m_file.legalizeExportName(layoutName, NameSide::Dgn);
+      const DgnModel* bearer = m_file.getDgnFile()->FindModelByName(name);
+      if (!bearer || bearer == own) return name;
+    }
+  }
+
+  Status addSheet(const KyDbLayout& layout, MsModel*& model) {
+    const MsTransSession& outermost = *MsTransSession::outermost();
+    bool is3d = outermost.exportSeedIs3d;
+    if (outermost.exportSeedName.isEmpty()) {
+      if (Status status = needs3d(m_drawing, layout.objectId(), FollowReferences::No, is3d); failed(status))
+        return status;
+    }
+    const KyString name = freeModelName(layout.name());
+    DgnModel* made =
+        m_file.getDgnFile()->CreateNewModel(name, DgnModelType::Sheet, is3d, m_defaultModel->getDgnModel());
+    if (!made) return Status::DgnLibraryFailed;
+    auto sheet = std::make_unique<MsModel>(m_file);
+    if (Status status = sheet->fillSections(*made, MsModel::Origin::New); failed(status)) return status;
+    sheet->getSettings()->initFrom(*m_defaultModel->getSettings());
+    model = m_file.getModels().add(std::move(sheet));
+    return Status::Ok;
+  }
+
+  void exportLineStyleScale(MsModelSettings& settings) const {
+    const KyDbAnnotationScale* scale = m_drawing.msltscale() ? m_drawing.annotationScale() : nullptr;
+    if (scale && scale->factor > 0.0) settings.setLineStyleScaleToWrite(m_drawing.ltscale() / scale->factor);
+  }
+
+  // All that elements refer to.
+  Status exportDefinitions() {
+    if (Status status = exportTablesToV8(m_layouts); failed(status)) return status;
+    if (Status status = m_file.getDictionary().saveTables(); failed(status)) return status;
+    exportActiveTextStyle();
+    if (Status status = exportBlocksToV8(); failed(status)) return status;
+    return m_file.getDictionary().addSharedCellDefsToFile();
+  }
+
+  Status exportEntities(const MsLayoutModel& one) {
+    const KyDbOpened<KyDbLayout> layout(one.layout, OpenMode::Read);
+    if (!layout) return layout.status();
+    m_context.setUnitScaleFromModel(one.model);
+    try {
+      return exportLayoutEntitiesToV8(*layout, *one.model, m_request);
+    } catch (const std::exception&) {
+      return Status::RefusedOleClass;  // the same number tells of an exception here
+    }
+  }
+
+  // The one that the drawing shows; that of model space when it shows one that is empty.
+  Status exportActiveLayout() {
+    const auto current = std::ranges::find(m_layouts, m_drawing.currentSpaceId(), &MsLayoutModel::block);
+    const MsLayoutModel& active = current == m_layouts.end() ? m_layouts.front() : *current;
+    const KyDbOpened<KyDbLayout> layout(active.layout, OpenMode::Read);
+    if (!layout) return layout.status();
+    const bool hasOwn = current != m_layouts.end() && !layout->thumbnail().empty();
+    m_file.writeThumbnail(hasOwn ? layout->thumbnail() : m_drawing.thumbnailBitmap());
+    if (const std::uint64_t group = findViewGroupId(active.model->getName())) {
+      m_file.getFileHeader()->setActiveViewGroupId(group);
+      m_file.getFileHeader()->setActiveModelId(static_cast<std::uint32_t>(active.model->getIndex()));
+    }
+    return Status::Ok;
+  }
+
+  KyDbDatabase& m_drawing;
+  MsDatabase& m_file;
+  const MsExportRequest& m_request;
+  MsTransContext m_context;
+  MsModel* m_defaultModel;
+  std::vector<MsLayoutModel> m_layouts;
+};
+
+Status exportBoundCopy(KyDbDatabase& drawing, MsDatabase& file, const MsExportRequest& request) {
+  try {
+    MsBoundCopy copy;
+    if (Status status = copy.make(drawing); failed(status)) return status;
+    MsDrawingLayouts found;
+    if (Status status = collectV8ExportLayouts(*copy.database(), found); failed(status)) return status;
+    return FileExport(*copy.database(), file, request).exportLayoutsToV8(found.layouts);
+  } catch (const std::exception&) {
+    return Status::NothingMade;
+  }
+}
+
+// Gives the file back to the list of open files.
+struct CloseFile {
+  void operator()(MsDatabaseBase* file) const { file->close(); }
+};
+
+// The files that references became are of use also when the export was stopped or found no room for its own.
+bool keepsReferenceFiles(Status status) {
+  constexpr auto kStoppedByHost = static_cast<Status>(-5002);
+  return succeeded(status) || status == Status::LimitReached || status == Status::FileNotFound ||
+         status == kConvertedAnyway || status == kStoppedByHost;
+}
+
+}  // namespace
+
+Status exportDwgToV8(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
+                     const MsDgnExportOptions& options, const KyString& seedFolder, const MsExportRequest& request) {
+  if (!drawing || path.isEmpty()) return Status::InvalidInput;
+  if (!openFiles() || !MsTransSession::outermost()) return Status::Busy;
+  MsDrawingLayouts found;
+  if (Status status = collectV8ExportLayouts(*drawing, found); failed(status)) return status;
+  if (session.isOutermost()) {
+    const PathParts parts = splitPath(path);
+    session.referenceOutputFolder = parts.drive + parts.folder;
+    activeNameMaps()->addUniqueName(path);
+  }
+  bool is3d = false;
+  if (Status status = chooseDimension(session, *drawing, found.layouts.front(), options, is3d); failed(status))
+    return status;
+
+  MsDatabaseBase* made = nullptr;
+  if (failed(openFiles()->createDatabase(path, seedFolder, is3d, made)) || !made) return Status::InvalidInput;
+  const std::unique_ptr<MsDatabase, CloseFile> file(static_cast<MsDatabase*>(made));
+  file->setTransOptions(options);
+  const Status status = found.hasReferences && options.translationOption == kBindReferences
+                            ? exportBoundCopy(*drawing, *file, request)
+                            : FileExport(*drawing, *file, request).exportLayoutsToV8(found.layouts);
+  if (session.isOutermost() && keepsReferenceFiles(status)) session.temporaryFiles.clear();
+  return status;
+}

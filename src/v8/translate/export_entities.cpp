@@ -1,0 +1,218 @@
+#include "v8/translate/export_entities.h"
+
+#include "common/drawing/entity_filters.h"
+#include "common/drawing/entity_order.h"
+#include "common/drawing/map_xdata_walk.h"
+#include "common/drawing/symbol_tables.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_image.h"
+#include "v8/cells/attribute_export.h"
+#include "v8/cells/shared_cell_def.h"
+#include "v8/element/xdata.h"
+#include "v8/tables/reg_app.h"
+#include "v8/text/text.h"
+#include "v8/translate/conversion.h"
+
+namespace {
+
+void setFont(MsElement& element, std::uint32_t font) {
+  if (MsText* text = MsText::cast(&element)) return text->setFont(font);
+  if (element.getType() != dgntype::kTextNode) return;
+  for (std::size_t i = 0; i < element.getChildCount(); ++i) {
+    if (MsText* run = MsText::cast(element.getChild(i))) run->setFont(font);
+  }
+}
+
+// What a mapping application kept of a design element goes back into the element.
+class MapData final : public MsMapXDataTarget {
+ public:
+  MapData(const KyDbEntity& entity, MsElement& element, MsModel& model)
+      : m_entity(entity), m_element(element), m_model(model) {}
+
+ private:
+  bool isGraphic() const override { return MsGrElement::cast(&m_element); }
+  void addLink(const MsMapLink& link) override { m_element.addDatabaseLinkage({link.entityNumber, link.link}); }
+  void setFeature(const MsFeatureRecord& feature) override { m_element.setDatabaseLink(feature); }
+
+  void setProperty(const MsMapPropertyValue& map) override {
+    MsGrElement& element = *MsGrElement::cast(&m_element);
+    const std::int32_t value = map.value;
+    const auto word = static_cast<std::uint32_t>(value);
+    switch (map.property) {  // a value that an element cannot hold changes nothing
+      case MsMapProperty::Class:
+        if (word < 256) element.setElementClass(static_cast<std::uint8_t>(word));
+        break;
+      case MsMapProperty::GraphicGroup:
+        if (value >= 0) element.setGraphicGroup(word);
+        break;
+      case MsMapProperty::Color:
+        if (word == v8::kColorByLevel) element.setColor(word);
+        if (word <= 0xFFFFFF) element.setColor(nearestPaletteColor(value));
+        break;
+      case MsMapProperty::Style:
+        if (value <= 7 || value == v8::kStyleByLevel) element.setLineStyle(value);
+        break;
+      case MsMapProperty::Weight:
+        if (value >= -1 && value <= 31) element.setWeight(word);
+        break;
+      case MsMapProperty::Font:
+        if (word < 512) setFont(element, word);
+        break;
+    }
+  }
+
+  bool addTag(std::uint64_t setId, const MsExportedTagSet::Tag& definition, const KyDbXDataItem& value) override {
+    auto tag = std::make_unique<MsTag>();
+    if (failed(tag->fromMapXDataItem(m_entity, m_element, setId, definition.index, definition.type, value)))
+      return false;
+    MsDatabase& file = m_model.file();
+    if (const MsRegAppTable* applications = file.getRegAppHeader()) {
+      tag->addXDataItem({xdatacode::kApplication, applications->findElementIdByName(L"DGN_XDATUM")});
+      tag->addXDataItem({xdatacode::kText, KyString(L"MapXData")});
+    }
+    file.setElementIdForDwgId(m_entity.objectId(), m_model.addElement(std::move(tag))->getElementId());
+    return true;
+  }
+
+  const KyDbEntity& m_entity;
+  MsElement& m_element;
+  MsModel& m_model;
+};
+
+class EntityExport {
+ public:
+  EntityExport(MsModel& model, DgnTagSets* tagSets)
+      : m_model(model), m_file(model.file()), m_is3d(model.getSettings()->is3D()), m_hasTagSets(tagSets) {
+    if (tagSets) (void)exportTagSetDefinitions(tagSets, m_tagSets);  // the values of a set that fails are left out
+  }
+
+  Status add(KyDbOpened<KyDbEntity>& entity, std::uint32_t position) {
+    const KyRxClass* kind = entity->isA();
+    if (kind == KyDbWipeout::desc()) m_file.setWipeoutPosition(entity->objectId(), position);
+    if (!isOnExportedLayer(*entity)) return Status::Ok;
+    if (kind == KyDbMText::desc()) {
+      std::vector<MsTextPart> parts;
+      if (succeeded(explodeMTextColumns(KyDbMText::cast(entity.get()), parts)) && parts.size() > 1) {
+        return addParts(entity->objectId(), parts);
+      }
+    } else if (kind == KyDbLeader::desc()) {
+      if (Status status = refresh(entity); failed(status)) return status;
+    }
+    return addWhole(*entity, position);
+  }
+
+ private:
+  bool isOnExportedLayer(const KyDbEntity& entity) {
+    const auto [known, isNew] = m_isLayerExported.try_emplace(entity.layer());
+    if (isNew) known->second = m_file.hasExportedLayer(entity.layerName());
+    return known->second;
+  }
+
+  // The host brings a leader up to date with its annotation when it has been open for writing.
+  static Status refresh(KyDbOpened<KyDbEntity>& leader) {
+    const KyDbObjectId id = leader->objectId();
+    leader.close();
+    leader = KyDbOpened<KyDbEntity>(id, OpenMode::Write);
+    return leader ? leader->downgradeToRead() : leader.status();
+  }
+
+  // Null, with Ok, for what has no place in a design file.
+  Status convert(const KyDbEntity& entity, std::unique_ptr<MsElement>& element) const {
+    element = MsElement::createForEntity(&entity, m_is3d);
+    if (!element) return Status::Ok;
+    bool handled = false;
+    Status status = element->fromDwgEntity(&entity, handled);
+    if (status == kConvertedAnyway) status = Status::Ok;
+    if (failed(status) || !handled) element.reset();
+    return status;
+  }
+
+  void pair(KyDbObjectId entity, const MsElement& element) {
+    m_file.setElementIdForDwgId(entity, element.getElementId());
+    m_file.setDwgIdForElement(element.getElementId(), entity);
+  }
+
+  Status addParts(KyDbObjectId text, const std::vector<MsTextPart>& parts) {
+    for (const MsTextPart& part : parts) {
+      std::unique_ptr<MsElement> element;
+      if (Status status = convert(*part.entity, element); failed(status)) return status;
+      if (element && element->isGraphic()) pair(text, *m_model.addElement(std::move(element)));
+    }
+    return Status::Ok;
+  }
+
+  Status addWhole(const KyDbEntity& entity, std::uint32_t position) {
+    std::unique_ptr<MsElement> converted;
+    if (Status status = convert(entity, converted); failed(status) || !converted) return status;
+    const bool isReference = converted->getType() == dgntype::kReference;
+    const bool isControl = isReference || converted->getType() == dgntype::kGroupData;
+    MsElement& element =
+        *(isControl ? m_model.addReference(std::move(converted)) : m_model.addElement(std::move(converted)));
+    if (isReference) m_file.setEntityPosition(entity.objectId(), position);
+    pair(entity.objectId(), element);
+
+    const KyRxClass* kind = entity.isA();
+    if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
+      if (failed(exportReferenceAttributesToV8(static_cast<const KyDbBlockReference&>(entity), element)))
+        return Status::Ok;
+    }
+    const KyDbXData mapData = entity.extendedData(m_mapApplication);
+    if (!mapData.empty()) MapData(entity, element, m_model).applyMapXData(mapData, m_hasTagSets ? &m_tagSets : nullptr);
+    return Status::Ok;
+  }
+
+  MsModel& m_model;
+  MsDatabase& m_file;
+  bool m_is3d;
+  bool m_hasTagSets;
+  MsExportedTagSets m_tagSets;
+  std::unordered_map<KyDbObjectId, bool> m_isLayerExported;
+  const KyString m_mapApplication = kMapApplication;
+};
+
+// Reference attachments have their turn when their levels are known. An element that fails goes without what it
+// could not resolve.
+void resolveDependencies(MsModel& model) {
+  for (std::uint32_t i = 0; i < model.getElementCount(); ++i) (void)model.getElementAt(i)->resolveDependencies();
+  for (std::uint32_t i = 0; i < model.getReferenceCount(); ++i) {
+    MsElement& control = *model.getReferenceAt(i);
+    if (control.getType() != dgntype::kReference) (void)control.resolveDependencies();
+  }
+}
+
+}  // namespace
+
+Status exportLayoutEntitiesToV8(const KyDbLayout& layout, MsModel& model, const MsExportRequest& request) {
+  if (!model.getSettings()) return Status::InvalidInput;
+  EntityExport entities(model, request.tagSets);
+  const Status walked = forEachEntityToExport(
+      layout, request.onlyThese, [&](auto& entity, std::uint32_t position) { return entities.add(entity, position); });
+  if (failed(walked)) return walked;
+  resolveDependencies(model);
+  if (Status status = model.getSettings()->fromLayout(&layout); failed(status)) return status;
+  if (const std::uint32_t lost = model.saveToDgnModel()) {
+    KyString note;
+    note.format(L"%u elements of model '%s' could not be written.", lost, model.getName().c_str());
+    reportMessage(note);
+  }
+  return Status::Ok;
+}
+
+Status exportBlocksToV8() {
+  const MsV8Conversion conversion;
+  if (!conversion) return Status::InvalidInput;
+  return forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(*conversion.drawing, [&](const auto& block) {
+    if (checkUserBreak()) return Status::LimitReached;
+    std::uint64_t id = 0;
+    if (!isExportableBlock(block) || block.isDependent() ||
+        conversion.file->findElementIdForDwgId(block.objectId(), id)) {
+      return Status::Ok;
+    }
+    MsSharedCellDef* definition = nullptr;
+    const Status status = exportBlockAsSharedCellDef(block, definition, *conversion.file);
+    return status == Status::Incomplete ? Status::Ok : status;
+  });
+}

@@ -1,0 +1,76 @@
+#include "v8/translate/export_helpers.h"
+
+#include <numbers>
+
+#include "core/values/colors.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/annotation/db_text.h"
+
+namespace {
+
+using std::numbers::pi;
+constexpr double kTiny = 1e-7;
+constexpr int kBoxCorners = 4;
+
+KyGeVector3d unitOrX(const KyGeVector3d& direction) {
+  return direction.isZeroLength() ? KyGeVector3d{1.0, 0.0, 0.0} : direction / direction.length();
+}
+
+}  // namespace
+
+bool findAttachedLeader(const KyDbEntity& entity, KyDbObjectId& leader) {
+  for (KyDbObjectId id : entity.reactorIds()) {
+    const KyDbOpened<KyDbObject> reactor(id, OpenMode::Read);
+    if (!reactor || reactor->isA() != KyDbLeader::desc()) continue;
+    leader = id;
+    return true;
+  }
+  return false;
+}
+
+Status getEntityDgnColor(const KyDbEntity* entity, std::uint32_t& color) {
+  const auto* settings = dynamic_cast<const KyDbDimSettings*>(entity);
+  if (!settings) return Status::InvalidInput;
+  const KyCmColor line = settings->dimclrd();
+  return convertColorDwg2Dgn(line.isByBlock() ? entity->color() : line, color, entity);
+}
+
+Status getEntityDgnWeight(const KyDbEntity* entity, std::uint32_t& weight) {
+  const auto* settings = dynamic_cast<const KyDbDimSettings*>(entity);
+  if (!settings) return Status::InvalidInput;
+  const std::int16_t line = settings->dimlwd();
+  return convertLineWeightDwg2Dgn(line == lineweight::kByBlock ? entity->lineWeight() : line, weight);
+}
+
+bool computeFrameSegment(const KyArray<KyGePoint3d>& box, double width, const KyGeVector3d& normal,
+                         const KyDbLeader* leader, KyGePoint3d& start, KyGePoint3d& end) {
+  constexpr int kTextAbove = 1;
+  if (!leader || box.length() < kBoxCorners || leader->numVertices() < 2) return false;
+  const KyGeVector3d along = box[1] - box[0];
+  const KyGePoint3d last = leader->lastVertex();
+  const double angle = (last - box[0]).angleTo(along, normal);
+  const bool endsBeforeText = angle > pi / 2 - kTiny && angle < 3 * pi / 2 + kTiny;
+  const KyGeVector3d towardsText = unitOrX(endsBeforeText ? along : -along);
+
+  const double scale = std::abs(leader->dimscale()) < kTiny ? kTiny : leader->dimscale();
+  const double hook = leader->hasHookLine() ? leader->dimasz() * scale : 0.0;
+  const bool isUnderlined = leader->dimtad() == kTextAbove && width > kTiny && leader->dimgap() > kTiny;
+  start = convertPointDwg2Dgn(last - towardsText * hook, GlobalOrigin::Add);
+  end = convertPointDwg2Dgn(last + towardsText * (isUnderlined ? leader->dimgap() + width : 0.0), GlobalOrigin::Add);
+  return true;
+}
+
+bool computeTextFramePoints(const KyDbMText* text, const KyDbLeader* leader, std::vector<KyGePoint3d>& points) {
+  KyArray<KyGePoint3d> box;
+  if (!text || !leader || failed(text->getBoundingPoints(box)) || box.length() < kBoxCorners) return false;
+  KyGeVector3d outwards = unitOrX(box[1] - box[0]) * (std::abs(leader->dimgap()) * std::numbers::sqrt2);
+  outwards.rotateBy(3 * pi / 4, text->normal());
+  const std::size_t first = points.size();
+  for (int corner : {0, 1, 3, 2}) {
+    points.push_back(convertPointDwg2Dgn(box[corner] + outwards, GlobalOrigin::Add));
+    outwards.rotateBy(-pi / 2, text->normal());
+  }
+  points.push_back(KyGePoint3d(points[first]));
+  return true;
+}

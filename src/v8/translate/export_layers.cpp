@@ -1,0 +1,279 @@
+// Linetypes become line styles and layers levels: the drawing's own in the file's tables, those of external references
+// in the tables of their attachments.
+#include <unordered_set>
+
+#include "common/drawing/symbol_tables.h"
+#include "core/session/name_maps.h"
+#include "core/session/scopes.h"
+#include "core/values/line_style_mapping.h"
+#include "core/values/name_rules.h"
+#include "core/values/text_helpers.h"
+#include "platform/dgn/file/dgn_file.h"
+#include "v8/file/dictionary.h"
+#include "v8/tables/level.h"
+#include "v8/tables/line_style.h"
+#include "v8/translate/conversion.h"
+#include "v8/translate/export_tables.h"
+
+namespace {
+
+std::optional<std::int32_t> inheritedLineStyle(const KyString& name) {
+  if (name.equalsNoCase(L"ByLayer")) return v8::kStyleByLevel;
+  if (name.equalsNoCase(L"ByBlock")) return v8::kStyleByCell;
+  return std::nullopt;
+}
+
+std::optional<std::int32_t> standardLineStyle(const KyString& name) {
+  constexpr std::uint32_t kStandardStyles = 8;
+  const std::uint32_t number = name.asUDeci(2);
+  return number < kStandardStyles ? std::optional(static_cast<std::int32_t>(number)) : std::nullopt;
+}
+
+// What binding or attaching an external reference has put before it goes.
+KyString nameBehind(wchar_t separator, const KyString& name) {
+  const std::size_t at = std::wstring_view(name).rfind(separator);
+  return at == std::wstring_view::npos || at == 0 || at + 1 == name.length() ? name : name.mid(at + 1);
+}
+
+bool cameFromLineStyle(const KyDbLinetypeTableRecord& linetype) {
+  const KyDbOpened<KyDbDictionary> extras(linetype.extensionDictionaryId(), OpenMode::Read);
+  return extras && extras->has(L"DGNLSDEF");
+}
+
+class LinetypeExport {
+ public:
+  LinetypeExport(MsDatabase& file, MsNameMap userMap)
+      : m_file(file), m_styles(*file.getLineStyles()), m_userMap(std::move(userMap)) {}
+
+  void add(const KyDbLinetypeTableRecord& linetype) {
+    if (linetype.isDependent()) return;
+    const KyString* target = userTarget(m_userMap, linetype.name());
+    const KyString name = target ? stripBoundXrefPrefix(*target) : nameBehind(L'$', linetype.name());
+    std::optional<std::int32_t> number = inheritedLineStyle(name);
+    if (!number && target) number = standardLineStyle(name);
+    if (!number) {
+      const MsLineStyle* style = m_styles.findByName(name);
+      if (!style) style = target ? keep(std::make_unique<MsLineStyle>(name)) : make(linetype, name);
+      if (!style) return;
+      m_file.setElementIdForDwgId(linetype.objectId(), style->getElementId());
+      m_file.setLineStyleNameMapping(linetype.name(), style->getName(), TransDirection::Export);
+      number = style->getStyleNumber();
+    }
+    m_file.setKeyIndex(linetype.objectId(), static_cast<std::uint32_t>(*number));
+  }
+
+  // The drawing that references this one may have given its layers linetypes that this one lacks.
+  Status addThoseOfReferencingDrawing(const KyDbDatabase& outer, const KyString& referenceName) {
+    std::unordered_set<KyDbObjectId> met;
+    return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(outer, [&](const auto& layer) {
+      KyString reference, layerName;
+      if (!layer.isDependent() || !splitDependentName(layer.name(), reference, layerName) ||
+          !reference.equalsNoCase(referenceName) || !met.insert(layer.linetype()).second) {
+        return Status::Ok;
+      }
+      const KyDbOpened<KyDbLinetypeTableRecord> linetype(layer.linetype(), OpenMode::Read);
+      if (!linetype) return linetype.status();
+      const KyString name = nameBehind(L'|', linetype->name());
+      if (const MsLineStyle* style = m_styles.findByName(name) ? nullptr : define(*linetype)) {
+        m_file.setLineStyleNameMapping(name, style->getName(), TransDirection::Export);
+      }
+      return Status::Ok;
+    });
+  }
+
+ private:
+  MsLineStyle* keep(std::unique_ptr<MsLineStyle> made) {
+    MsLineStyle* style = m_styles.addLineStyle(std::move(made));
+    m_file.registerElement(*style);
+    return style;
+  }
+
+  // Null when it cannot be defined: what has the linetype is drawn solid.
+  MsLineStyle* define(const KyDbLinetypeTableRecord& linetype) {
+    auto style = std::make_unique<MsLineStyle>();
+    bool handled = false;
+    return succeeded(style->fromDwgEntity(&linetype, handled)) && handled ? keep(std::move(style)) : nullptr;
+  }
+
+  // What was a line style once is that one again, not a copy of its dashes.
+  MsLineStyle* make(const KyDbLinetypeTableRecord& linetype, const KyString& name) {
+    if (!cameFromLineStyle(linetype)) return define(linetype);
+    auto style = std::make_unique<MsLineStyle>(name);
+    const std::int32_t number = LineStyleManager::GetNumberFromName(name, *m_file.getDgnFile());
+    if (number != LineStyleManager::kUnknownStyle) style->setStyleNumber(number);
+    return keep(std::move(style));
+  }
+
+  MsDatabase& m_file;
+  MsLineStyles& m_styles;
+  MsNameMap m_userMap;
+};
+
+class LayerExport {
+ public:
+  explicit LayerExport(MsDatabase& file) : m_file(file) {
+    const MsTransSetupBase* setup = currentTransSetup();
+    if (const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr) {
+      m_userMap = layerEntries(*mapping, TransDirection::Export);
+    }
+    const std::uint32_t option = file.getTransOptions().translationOption;
+    m_withDependent = option != 0 && option != 2;
+  }
+
+  Status add(const KyDbLayerTableRecord& layer) {
+    if (layer.isDependent() && !m_withDependent) return Status::Ok;
+    if (layer.name().equalsNoCase(L"DEFPOINTS")) m_file.setDefpointsLayerId(layer.objectId());
+    const KyString* target = userTarget(m_userMap, layer.name());
+    const KyString& wanted = target ? *target : layer.name();
+    MsLevel*& level = m_levels[toLowerCase(wanted)];
+    bool handled = false;
+    const Status status = level ? level->fromDwgEntity(&layer, handled) : make(layer, wanted, level, handled);
+    if (failed(status) || !handled || !level) return status;
+    m_file.setElementIdForDwgId(layer.objectId(), level->getElementId());
+    m_file.addExportedLayerName(layer.name());
+    m_file.setLevelNameMapping(layer.name(), level->getName(), TransDirection::Export);
+    return Status::Ok;
+  }
+
+ private:
+  Status make(const KyDbLayerTableRecord& layer, const KyString& wanted, MsLevel*& level, bool& handled) {
+    auto made = std::make_unique<MsLevel>();
+    if (Status status = made->fromDwgEntity(&layer, handled); failed(status) || !handled) return status;
+    if (layer.name() == L"0") made->setLevelId(v8::kDefaultLevel);
+    made->setName(m_file.legalizeLayerName(wanted, NameSide::Dgn));
+    level = m_file.getLevelHeader()->addLevel(std::move(made));
+    if (level) m_file.registerElement(*level);
+    return Status::Ok;
+  }
+
+  MsDatabase& m_file;
+  MsNameMap m_userMap;
+  bool m_withDependent = false;
+  // By the name that was asked for: layers whose names become alike only as they are made legal stay apart.
+  std::unordered_map<KyString, MsLevel*> m_levels;
+};
+
+// The records keep some names as they are and some lower-cased.
+template <class Map>
+const typename Map::mapped_type* findName(const Map& map, const KyString& name) {
+  auto found = map.find(name);
+  if (found == map.end()) found = map.find(toLowerCase(name));
+  return found == map.end() ? nullptr : &found->second;
+}
+
+// The level table of one attachment, and what is known of the file that it attaches.
+class AttachmentLevels {
+ public:
+  AttachmentLevels(MsDatabase& file, std::uint64_t attachment, KyDbObjectId blockReference)
+      : m_file(&file), m_table(file.getDictionary().findReferenceLevelTable(attachment)) {
+    if (!m_table) m_table = file.getDictionary().addReferenceLevelHeader(attachment);
+    m_attached = MsDatabase::getXrefLevelMaps(blockReference);
+  }
+
+  Status add(const KyDbLayerTableRecord& layer, const KyString& name) {
+    auto made = std::make_unique<MsLevel>();
+    bool handled = false;
+    if (Status status = made->fromDwgEntity(&layer, handled); failed(status) || !handled) return status;
+    const KyString* known = m_attached ? findName(m_attached->levelNames, name) : nullptr;
+    made->setName(known ? *known : makeUniqueName(name, levelNameRules(), m_names));
+    MsLevel* level = m_table->addLevel(std::move(made));
+    if (!level) return Status::Ok;
+    if (const std::uint32_t* code = m_attached ? findName(m_attached->levelCodes, name) : nullptr)
+      level->setLevelCode(*code);
+    setLineStyle(layer.linetype(), *level);
+    m_file->setElementIdForDwgId(layer.objectId(), level->getElementId());
+    return Status::Ok;
+  }
+
+ private:
+  // The attached file has numbers of its own for the linetypes that came with it.
+  void setLineStyle(KyDbObjectId id, MsLevel& level) const {
+    const KyDbOpened<KyDbLinetypeTableRecord> linetype(id, OpenMode::Read);
+    if (!linetype) return;
+    KyString reference, name;
+    if (splitDependentName(linetype->name(), reference, name)) {
+      if (const std::uint32_t* number = m_attached ? findName(m_attached->lineStyles, name) : nullptr)
+        level.setLineStyle(*number);
+    } else if (const std::optional<std::uint32_t> number = m_file->getLineStyleForLinetype(id)) {
+      level.setLineStyle(*number);
+      level.setCustomStyleFlag(true);
+    }
+  }
+
+  MsDatabase* m_file;
+  MsLevels* m_table;
+  const MsSymbolNumbers* m_attached = nullptr;
+  MsNameRegistry m_names;
+};
+
+std::vector<AttachmentLevels> attachmentsOf(const KyString& blockName, const MsV8Conversion& conversion) {
+  std::vector<AttachmentLevels> attachments;
+  const KyDbObjectId block = findRecord(*conversion.drawing, SymbolTable::Block, blockName);
+  for (KyDbObjectId reference : conversion.drawing->referencesTo(block)) {
+    std::vector<std::uint64_t> ids;  // several when the block that holds the reference is placed more than once
+    if (!conversion.file->findElementIdsForDwgId(reference, ids)) continue;
+    for (std::uint64_t id : ids) {
+      const MsElement* element = conversion.file->findElement(id);
+      if (element && element->getType() == dgntype::kReference)
+        attachments.emplace_back(*conversion.file, id, reference);
+    }
+  }
+  return attachments;
+}
+
+void resolveAttachments(MsDatabase& file) {
+  for (std::uint32_t m = 0; m < file.getModels().getCount(HiddenModels::Included); ++m) {
+    MsModel& model = *file.getModels().getAt(HiddenModels::Included, m);
+    const MsActiveModelScope active(&model);
+    for (std::uint32_t i = 0; i < model.getReferenceCount(); ++i) {
+      MsElement& control = *model.getReferenceAt(i);
+      // One that fails stays attached as it was written.
+      if (control.getType() == dgntype::kReference) (void)control.resolveDependencies();
+    }
+  }
+}
+
+}  // namespace
+
+Status exportLinetypesToV8() {
+  const MsV8Conversion conversion;
+  if (!conversion) return Status::Busy;
+  if (!conversion.file->getLineStyles()) return Status::InvalidInput;
+  const MsTransSetupBase* setup = currentTransSetup();
+  const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr;
+  if (!mapping) return Status::Ok;
+  LinetypeExport linetypes(*conversion.file, lineTypeEntries(*mapping, TransDirection::Export));
+  const Status status = forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(
+      *conversion.drawing, [&](const auto& linetype) { return linetypes.add(linetype), Status::Ok; });
+  const MsTransContext* outer = MsTransContext::current()->previous();
+  if (failed(status) || !outer || !outer->dwgDatabase() || outer->getReferenceName().isEmpty()) return status;
+  return linetypes.addThoseOfReferencingDrawing(*outer->dwgDatabase(), outer->getReferenceName());
+}
+
+Status exportLayersToV8() {
+  const MsV8Conversion conversion;
+  if (!conversion) return Status::InvalidInput;
+  LayerExport layers(*conversion.file);
+  return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*conversion.drawing,
+                                                             [&](const auto& layer) { return layers.add(layer); });
+}
+
+Status exportXrefLayersToV8() {
+  const MsV8Conversion conversion;
+  if (!conversion) return Status::InvalidInput;
+  std::unordered_map<KyString, std::vector<AttachmentLevels>> attachments;  // by the name of the external reference
+  const Status walked =
+      forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*conversion.drawing, [&](const auto& layer) {
+        KyString reference, name;
+        if (!layer.isDependent() || !layer.isResolved() || !splitDependentName(layer.name(), reference, name))
+          return Status::Ok;
+        const auto [known, isNew] = attachments.try_emplace(reference);
+        if (isNew) known->second = attachmentsOf(reference, conversion);
+        for (AttachmentLevels& levels : known->second) {
+          if (Status status = levels.add(layer, name); failed(status)) return status;
+        }
+        return Status::Ok;
+      });
+  if (succeeded(walked)) resolveAttachments(*conversion.file);
+  return walked;
+}

@@ -1,0 +1,149 @@
+#include "v8/translate/import_sheets.h"
+
+#include "common/drawing/symbol_tables.h"
+#include "core/session/first_failure.h"
+#include "core/session/reference_files.h"
+#include "core/session/scopes.h"
+#include "core/session/support_files.h"
+#include "platform/host/runtime/services.h"
+#include "platform/system/paths.h"
+#include "v8/element/element.h"
+#include "v8/file/database.h"
+#include "v8/translate/import_space.h"
+#include "v8/translate/view_steps.h"
+
+namespace {
+
+// The host's layout manager, set up for a drawing.
+class LayoutManager {
+ public:
+  explicit LayoutManager(KyDbDatabase& drawing) : m_drawing(drawing) { kydbDoSetupForLayouts(&drawing); }
+  ~LayoutManager() { kydbClearSetupForLayouts(&m_drawing); }
+  LayoutManager(const LayoutManager&) = delete;
+  LayoutManager& operator=(const LayoutManager&) = delete;
+  static bool isAvailable() { return kydbHostApplicationServices() != nullptr; }
+  KyDbLayoutManager* operator->() const { return kydbHostApplicationServices()->layoutManager(); }
+
+ private:
+  KyDbDatabase& m_drawing;
+};
+
+struct UnusedLayout {
+  KyDbObjectId id;
+  KyString name;
+};
+
+// Unused: its block holds nothing but the viewport of the sheet itself.
+std::optional<UnusedLayout> findUnusedLayout(const KyDbDatabase& drawing, const KyString& blockName) {
+  const KyDbOpened<KyDbBlockTableRecord> block(findRecord(drawing, SymbolTable::Block, blockName), OpenMode::Read);
+  if (!block) return std::nullopt;
+  const auto it = block->newIterator();
+  if (!it->done() && KyDbOpened<KyDbViewport>(it->entityId(), OpenMode::Read)) it->step();
+  const KyDbOpened<KyDbLayout> layout(block->layout(), OpenMode::Read);
+  if (!it->done() || !layout) return std::nullopt;
+  return UnusedLayout{block->layout(), layout->name()};
+}
+
+// The names of the layouts that stay are not given out again.
+Status reserveLayoutNames(const KyDbDatabase& drawing, KyDbObjectId except, MsDatabase& file) {
+  const KyDbOpened<KyDbDictionary> layouts(drawing.layoutDictionaryId(), OpenMode::Read);
+  if (!layouts) return layouts.status();
+  for (const KyDbDictionary::Entry& entry : layouts->entries()) {
+    if (entry.id != except) (void)file.legalizeExportName(entry.name, NameSide::Host);
+  }
+  return Status::Ok;
+}
+
+// Takes the unused one when there is one.
+Status makeLayout(const KyString& name, std::optional<UnusedLayout> unused, KyDbDatabase& drawing,
+                  KyDbObjectId& block) {
+  KyDbObjectId id = unused ? unused->id : KyDbObjectId();
+  const Status made = unused ? LayoutManager(drawing)->renameLayout(unused->name, name, &drawing)
+                             : LayoutManager(drawing)->createLayout(name, id, block, &drawing);
+  if (failed(made)) return made;
+  const KyDbOpened<KyDbLayout> layout(id, OpenMode::Write);
+  if (!layout) return layout.status();
+  block = layout->blockRecord();
+  if (Status status = layout->initialize(); failed(status)) return status;
+  return kydbEndPlotInitialize(layout.get());
+}
+
+Status showSheet(const KyDbBlockTableRecord& space, const MsSheetView& view) {
+  for (auto it = space.newIterator(); !it->done(); it->step()) {
+    const KyDbOpened<KyDbViewport> viewport(it->entityId(), OpenMode::Write);
+    if (!viewport) continue;
+    FirstFailure setters;
+    setters.add(viewport->setCenterPoint(view.corner));
+    setters.add(viewport->setWidth(view.width));
+    setters.add(viewport->setHeight(view.height));
+    setters.add(viewport->setCustomScale(1.0));
+    setters.add(viewport->setViewDirection({0.0, 0.0, 1.0}));
+    setters.add(viewport->setViewCenter(view.center));
+    setters.add(viewport->setLayer(space.database()->layerZeroId()));
+    return setters.status();
+  }
+  return Status::Ok;
+}
+
+Status importSheet(MsModel& sheet, KyDbObjectId block) {
+  const MsActiveModelScope active(&sheet);
+  const KyDbOpened<KyDbBlockTableRecord> space(block, OpenMode::Write);
+  if (!space) return space.status();
+  activeModelTree()->addRoot(&sheet);
+  MsSpaceImport import(sheet, *space);
+  if (Status status = import.importElements(); failed(status)) return status;
+  if (Status status = showSheet(*space, findSheetView(sheet)); failed(status)) return status;
+  return import.endSpace();
+}
+
+// A file that was moved still counts as the one that it names.
+bool namesFile(const MsReferenceNames& reference, const KyString& path) {
+  if (reference.fullFileSpec.isEmpty() && reference.attachName.isEmpty()) return true;
+  const KyString found = resolveReferenceFilePath(reference.fullFileSpec, reference.attachName, path, HostSearch::No);
+  if (!found.isEmpty() && isSameFile(found, path)) return true;
+  const PathParts named = splitPath(reference.fullFileSpec), own = splitPath(path);
+  return named.name.equalsNoCase(own.name) && named.extension.equalsNoCase(own.extension);
+}
+
+}  // namespace
+
+Status deleteSpareLayout(KyDbDatabase& drawing) {
+  const std::optional<UnusedLayout> spare = findUnusedLayout(drawing, L"*Paper_Space0");
+  if (!spare || !LayoutManager::isAvailable()) return Status::Ok;
+  return LayoutManager(drawing)->deleteLayout(spare->name, &drawing);
+}
+
+bool isSheetImportEnabled(MsModel& model) {
+  constexpr std::uint32_t kFirstOptionWithoutSheets = 7;
+  const MsDgnImportOptions& options = model.file().getSettingsRecord();
+  if (options.firstWord == 1 && MsTransContext::current() == MsTransContext::root()) return false;
+  return &model != currentDgnModel() || options.translationOption < kFirstOptionWithoutSheets;
+}
+
+bool sheetReferencesModel(MsModel& model, MsModel& sheet) {
+  MsDatabase& file = model.file();
+  const bool isDefault = file.getModels().getAt(HiddenModels::Skipped, 0) == &model;
+  for (std::uint32_t i = 0; i < sheet.getReferenceCount(); ++i) {
+    const std::optional<MsReferenceNames> reference = file.findReference(sheet.getReferenceAt(i)->getElementId());
+    if (!reference || !namesFile(*reference, file.getFileName())) continue;
+    if (reference->modelName.isEmpty() ? isDefault : reference->modelName.equalsNoCase(model.getName())) return true;
+  }
+  return false;
+}
+
+Status importSheets(MsModel& model, KyDbDatabase& drawing) {
+  if (!isSheetImportEnabled(model) || !LayoutManager::isAvailable()) return Status::Ok;
+  MsDatabase& file = model.file();
+  std::optional<UnusedLayout> unused = findUnusedLayout(drawing, L"*Paper_Space");
+  if (Status status = reserveLayoutNames(drawing, unused ? unused->id : KyDbObjectId(), file); failed(status))
+    return status;
+  for (std::uint32_t i = 0; i < file.getModels().getCount(HiddenModels::Skipped); ++i) {
+    MsModel* sheet = file.getModels().getAt(HiddenModels::Skipped, i);
+    if (sheet == &model || !sheet->isSheet() || !sheetReferencesModel(model, *sheet)) continue;
+    const KyString name = file.legalizeExportName(sheet->getName(), NameSide::Host);
+    KyDbObjectId block;
+    if (Status status = makeLayout(name, std::exchange(unused, {}), drawing, block); failed(status)) return status;
+    if (Status status = importSheet(*sheet, block); failed(status)) return status;
+  }
+  return Status::Ok;
+}

@@ -1,0 +1,90 @@
+// The paper of a sheet model becomes the plot settings of its layout, which count in millimetres.
+#include <numbers>
+
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/runtime/services.h"
+#include "v8/file/model_settings.h"
+#include "v8/translate/import_space.h"
+
+namespace {
+
+constexpr double kTinyScale = 1e-7;
+constexpr int kPlotExtents = 1, kPlotLayout = 5;
+
+int quarterTurnsOf(double rotation) {
+  using std::numbers::pi;
+  double angle = std::fmod(rotation, 2 * pi);
+  if (angle < 0) angle += 2 * pi;
+  if (!(angle >= pi / 4 && angle <= 3 * pi / 2)) return 0;
+  return angle < 3 * pi / 4 ? 1 : angle < 5 * pi / 4 ? 2 : 3;
+}
+
+// The size is that of the sheet in the model: its paper times its scale.
+KyGePoint2d plotOriginOf(int quarterTurns, const KyGePoint2d& origin, double width, double height) {
+  switch (quarterTurns) {
+    case 1:
+      return {-origin.y, height - origin.x};
+    case 2:
+      return {width - origin.x, height - origin.y};
+    case 3:
+      return {width - origin.y, -origin.x};
+    default:
+      return {-origin.x, -origin.y};
+  }
+}
+
+struct PaperUnit {
+  double millimetres = 1.0;   // in a unit of the drawing
+  double drawingUnits = 1.0;  // in a unit of the paper, which is an inch or a millimetre
+};
+
+PaperUnit paperUnitOf(const KyDbDatabase& drawing) {
+  constexpr double kInch = 25.4;
+  const double paperMillimetres = drawing.measurement() == 0 ? kInch : 1.0;
+  if (drawing.lunits() == 3 || drawing.lunits() == 4) return {paperMillimetres, 1.0};
+  MsModelBase* model = currentDgnModel();
+  const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
+  double metres = 1.0;
+  if (settings) metres = usesMasterUnits() ? settings->getMasterUnitRatio() : settings->getSubUnitRatio();
+  return {1000.0 * metres, paperMillimetres / (1000.0 * metres)};
+}
+
+Status setPaper(KyDbLayout& layout, const MsSheet& sheet, const PaperUnit& unit) {
+  const auto paper = [&unit](double length) { return convertLengthDgn2Dwg(length) * unit.millimetres; };
+  const auto& [first, second, third, fourth] = sheet.margins;
+  const Status status =
+      kydbSetPaperSize(&layout, paper(sheet.width + second + fourth), paper(sheet.height + first + third));
+  return failed(status) ? status
+                        : kydbSetPaperMargins(&layout, paper(second), paper(first), paper(fourth), paper(third));
+}
+
+Status setScaleAndOrigin(KyDbPlotSettingsValidator& validator, KyDbLayout& layout, const MsSheet& sheet, double scale,
+                         const PaperUnit& unit) {
+  if (Status status = validator.setCustomPrintScale(&layout, 1.0, scale * unit.drawingUnits); failed(status))
+    return status;
+  const KyGePoint2d origin =
+      plotOriginOf(quarterTurnsOf(sheet.rotation), sheet.origin, sheet.width * scale, sheet.height * scale);
+  const auto paper = [&](double length) { return convertLengthDgn2Dwg(length) * unit.millimetres / scale; };
+  return validator.setPlotOrigin(&layout, paper(origin.x), paper(origin.y));
+}
+
+}  // namespace
+
+Status importPageSetup(KyDbLayout& layout, const MsModelSettings& settings) {
+  const MsSheet& sheet = settings.getSheet();
+  const PaperUnit unit = paperUnitOf(*layout.database());
+  const KyDbHostApplicationServices* host = kydbHostApplicationServices();
+  KyDbPlotSettingsValidator* validator = host ? host->plotSettingsService() : nullptr;
+  if (!validator) return setPaper(layout, sheet, unit);
+
+  if (Status status = validator->refreshLists(&layout); failed(status)) return status;
+  if (Status status = validator->setPlotRotation(&layout, quarterTurnsOf(sheet.rotation)); failed(status))
+    return status;
+  if (Status status = setPaper(layout, sheet, unit); failed(status)) return status;
+  if (const double scale = settings.getAnnotationScale(); scale > kTinyScale) {
+    if (Status status = setScaleAndOrigin(*validator, layout, sheet, scale, unit); failed(status)) return status;
+  }
+  return validator->setPlotType(&layout, unitsystem::isKnown(sheet.unitCode) ? kPlotLayout : kPlotExtents);
+}
