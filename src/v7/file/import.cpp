@@ -1,5 +1,6 @@
 // The import of a design into the model space of a drawing.
 #include "common/drawing/import_frame.h"
+#include "common/drawing/left_out.h"
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
@@ -11,6 +12,7 @@ Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDb
   const std::size_t count = file.model().getElementCount();
   MsV7DrawOrder drawOrder(file, count);
   KyDbObjectIdArray ids;
+  MsLeftOut leftOut;
   for (std::size_t i = 0; i < count; ++i) {
     if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
     MsV7Element* element = file.model().getElementAt(i);
@@ -19,7 +21,9 @@ Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDb
     const Status status = MsV7Database::importElement(element, &modelSpace, blockTable, &file, ids);
     drawOrder.add(*element, ids);
     if (MsV7Database::endsImport(status)) return status;
+    if (failed(status)) leftOut.add(MsLeftOut::Reason::Failed);
   }
+  leftOut.reportElements(KyString());
   drawOrder.apply(modelSpace);
   return Status::Ok;
 }

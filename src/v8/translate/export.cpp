@@ -84,7 +84,7 @@ class FileExport {
     if (!layout) return layout.status();
     MsModel* model = m_defaultModel;
     if (layout->modelType()) {
-      model->setName(freeModelName(layout->name(), model->getDgnModel()));
+      model->setName(freeModelName(layout->name(), model->getIndex()));
       exportLineStyleScale(*model->getSettings());
     } else if (Status status = addSheet(*layout, model); failed(status)) {
       return status;
@@ -95,11 +95,14 @@ class FileExport {
   }
 
   // A seed may bring models of its own, which keep their names.
-  KyString freeModelName(const KyString& layoutName, const DgnModel* own = nullptr) {
+  KyString freeModelName(const KyString& layoutName, DgnModelId own = -1) {
+    const std::vector<DgnModelIndexEntry> models = m_file.getDgnFile()->GetModelIndexCollection();
     for (;;) {
       const KyString name = m_file.legalizeExportName(layoutName, NameSide::Dgn);
-      const DgnModel* bearer = m_file.getDgnFile()->FindModelByName(name);
-      if (!bearer || bearer == own) return name;
+      const auto bears = [&](const DgnModelIndexEntry& model) {
+        return model.id != own && model.name.equalsNoCase(name);
+      };
+      if (std::ranges::none_of(models, bears)) return name;
     }
   }
 

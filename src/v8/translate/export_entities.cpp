@@ -2,6 +2,8 @@
 
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
+#include "common/drawing/host_xdata.h"
+#include "common/drawing/left_out.h"
 #include "common/drawing/map_xdata_walk.h"
 #include "common/drawing/symbol_tables.h"
 #include "platform/host/annotation/db_leader.h"
@@ -70,7 +72,7 @@ class MapData final : public MsMapXDataTarget {
       return false;
     MsDatabase& file = m_model.file();
     if (const MsRegAppTable* applications = file.getRegAppHeader()) {
-      tag->addXDataItem({xdatacode::kApplication, applications->findElementIdByName(L"DGN_XDATUM")});
+      tag->addXDataItem({xdatacode::kApplication, applications->findElementIdByName(kDgnApplication)});
       tag->addXDataItem({xdatacode::kText, KyString(L"MapXData")});
     }
     file.setElementIdForDwgId(m_entity.objectId(), m_model.addElement(std::move(tag))->getElementId());
@@ -103,6 +105,8 @@ class EntityExport {
     }
     return addWhole(*entity, position);
   }
+
+  MsLeftOut& leftOut() { return m_leftOut; }
 
  private:
   bool isOnExportedLayer(const KyDbEntity& entity) {
@@ -146,7 +150,11 @@ class EntityExport {
 
   Status addWhole(const KyDbEntity& entity, std::uint32_t position) {
     std::unique_ptr<MsElement> converted;
-    if (Status status = convert(entity, converted); failed(status) || !converted) return status;
+    if (Status status = convert(entity, converted); failed(status)) return status;
+    if (!converted) {
+      if (!isExportableEntity(entity)) m_leftOut.add(MsLeftOut::Reason::NoCounterpart);
+      return Status::Ok;
+    }
     const bool isReference = converted->getType() == dgntype::kReference;
     const bool isControl = isReference || converted->getType() == dgntype::kGroupData;
     MsElement& element =
@@ -169,6 +177,7 @@ class EntityExport {
   bool m_is3d;
   bool m_hasTagSets;
   MsExportedTagSets m_tagSets;
+  MsLeftOut m_leftOut;
   std::unordered_map<KyDbObjectId, bool> m_isLayerExported;
   const KyString m_mapApplication = kMapApplication;
 };
@@ -193,11 +202,8 @@ Status exportLayoutEntitiesToV8(const KyDbLayout& layout, MsModel& model, const 
   if (failed(walked)) return walked;
   resolveDependencies(model);
   if (Status status = model.getSettings()->fromLayout(&layout); failed(status)) return status;
-  if (const std::uint32_t lost = model.saveToDgnModel()) {
-    KyString note;
-    note.format(L"%u elements of model '%s' could not be written.", lost, model.getName().c_str());
-    reportMessage(note);
-  }
+  entities.leftOut().add(MsLeftOut::Reason::Failed, model.saveToDgnModel());
+  entities.leftOut().reportEntities(layout.name());
   return Status::Ok;
 }
 

@@ -1,5 +1,6 @@
 #include "v8/translate/export_tables.h"
 
+#include "common/drawing/host_xdata.h"
 #include "common/drawing/readout.h"
 #include "core/session/name_maps.h"
 #include "core/values/colors.h"
@@ -27,7 +28,7 @@ Status exportRegAppsToV8(const KyDbDatabase& drawing, MsDatabase& file) {
     return exportRecord(record, file, add, application);
   });
   if (failed(status)) return status;
-  for (const wchar_t* own : {L"DGN_XDATUM", L"ANONYM"}) {
+  for (const wchar_t* own : {kDgnApplication, kAnonymousApplication}) {
     if (MsRegApp* application = add(std::make_unique<MsRegApp>(own))) file.registerElement(*application);
   }
   return Status::Ok;

@@ -11,6 +11,7 @@
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
 #include "v8/translate/dispatch.h"
+#include "v8/translate/import.h"
 
 MsSpaceImport::MsSpaceImport(MsModel& model, KyDbBlockTableRecord& space)
     : MsModelWalk(model.file()),
@@ -26,35 +27,28 @@ Status MsSpaceImport::importElements() {
 
 Status MsSpaceImport::convertElement(MsWalkedElement& element, KyDbObjectIdArray& ids) {
   if (element.getType() == dgntype::kGroupData) return Status::Ok;  // coordinate systems come at the end
-  return costsOnlyItself(convertElementDgn2Dwg(static_cast<MsElement*>(&element), &m_space,
-                                               m_drawing.symbolTableId(SymbolTable::Block), &m_database, ids));
-}
-
-Status MsSpaceImport::costsOnlyItself(Status status) {
-  if (succeeded(status) || endsImport(status)) return status;
-  ++m_failures;
+  const Status status = convertElementDgn2Dwg(static_cast<MsElement*>(&element), &m_space,
+                                              m_drawing.symbolTableId(SymbolTable::Block), &m_database, ids);
+  if (endsImport(status)) return status;
+  if (failed(status)) m_leftOut.add(MsLeftOut::Reason::Failed);
   return Status::Ok;
 }
 
 Status MsSpaceImport::endSpace() {
-  if (Status status = finishPendingElements(); failed(status)) return status;
-  if (m_failures > 0) {
-    KyString note;
-    note.format(L"%u elements of model '%s' could not be converted in full.", m_failures, m_model.getName().c_str());
-    reportMessage(note);
-  }
+  m_leftOut.reportElements(m_model.getName());
+  if (Status status = finishPendingElements(m_database); failed(status)) return status;
   if (Status status = importCoordinateSystems(); failed(status)) return status;
   if (Status status = importGroups(); failed(status)) return status;
   applyDrawOrder();
   return importExtentsOrPaper();
 }
 
-Status MsSpaceImport::finishPendingElements() {
-  for (std::uint32_t i = 0; i < m_database.getPendingElementCount(); ++i) {
-    const Status status = costsOnlyItself(m_database.getPendingElementAt(i)->postProcessDependencies());
-    if (failed(status)) return status;
+// One that fails is in the drawing without its ties.
+Status finishPendingElements(MsDatabase& file) {
+  for (std::uint32_t i = 0; i < file.getPendingElementCount(); ++i) {
+    if (Status status = file.getPendingElementAt(i)->postProcessDependencies(); endsImport(status)) return status;
   }
-  m_database.clearPendingElements();
+  file.clearPendingElements();
   return Status::Ok;
 }
 
@@ -79,18 +73,25 @@ Status MsSpaceImport::importCoordinateSystems() {
   return Status::Ok;
 }
 
-Status MsSpaceImport::importGroups() {
-  const KyDbOpened<KyDbDictionary> groups(m_drawing.groupDictionaryId(), OpenMode::Write);
+Status importNamedGroup(MsNamedGroupHeader& header, MsDatabase& file, KyDbDatabase& drawing, KyDbObjectId& id) {
+  const KyDbOpened<KyDbDictionary> groups(drawing.groupDictionaryId(), OpenMode::Write);
   if (!groups) return groups.status();
+  KyString name = file.legalizeGroupName(header.getName(), NameSide::Host);
+  while (groups->has(name)) name = file.nextAnonymousGroupName();
+  const KyDbOpened<KyDbGroup> group = groups->setAt(name, std::make_unique<KyDbGroup>());
+  if (!group) return group.status();
+  if (Status status = header.finishDwgObject(*group); failed(status)) return status;
+  id = group->objectId();
+  file.setDwgIdForElement(header.getElementId(), id);
+  return Status::Ok;
+}
+
+Status MsSpaceImport::importGroups() {
   MsDgnDictionary& dictionary = m_database.getDictionary();
   dictionary.loadNamedGroups(m_model);
   for (MsNamedGroupHeader* header : dictionary.getNamedGroups()) {
-    KyString name = m_database.legalizeGroupName(header->getName(), NameSide::Host);
-    while (groups->has(name)) name = m_database.nextAnonymousGroupName();
-    const KyDbOpened<KyDbGroup> group = groups->setAt(name, std::make_unique<KyDbGroup>());
-    if (!group) return group.status();
-    if (Status status = header->finishDwgObject(*group); failed(status)) return status;
-    m_database.setDwgIdForElement(header->getElementId(), group->objectId());
+    KyDbObjectId id;
+    if (Status status = importNamedGroup(*header, m_database, m_drawing, id); failed(status)) return status;
   }
   return Status::Ok;
 }

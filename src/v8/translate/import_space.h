@@ -2,6 +2,7 @@
 // others, coordinate systems, groups, the draw order, and the extents or the paper.
 #pragma once
 
+#include "common/drawing/left_out.h"
 #include "core/design/model_walk.h"
 
 class KyDbLayout;
@@ -18,8 +19,6 @@ class MsSpaceImport final : private MsModelWalk {
 
  private:
   Status convertElement(MsWalkedElement& element, KyDbObjectIdArray& ids) override;
-  [[nodiscard]] Status costsOnlyItself(Status status);
-  [[nodiscard]] Status finishPendingElements();
   [[nodiscard]] Status importCoordinateSystems();
   [[nodiscard]] Status importGroups();
   void applyDrawOrder();
@@ -29,7 +28,7 @@ class MsSpaceImport final : private MsModelWalk {
   MsDatabase& m_database;
   KyDbBlockTableRecord& m_space;
   KyDbDatabase& m_drawing;
-  std::uint32_t m_failures = 0;
+  MsLeftOut m_leftOut;
 };
 
 bool drawsAbove(const MsDrawOrderKey& a, const MsDrawOrderKey& b);

@@ -1,5 +1,6 @@
 #include "v8/translate/import_tables.h"
 
+#include "common/drawing/host_xdata.h"
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/values/line_style_mapping.h"
@@ -50,7 +51,7 @@ Status importRegApps() {
   if (failed(status)) return status;
 
   auto own = std::make_unique<KyDbRegAppTableRecord>();
-  if (Status named = own->setName(L"DWG_XDATUM"); failed(named)) return named;
+  if (Status named = own->setName(kBookkeepingApplication); failed(named)) return named;
   KyDbObjectId id;
   return findOrAddRegApp(*table, std::move(own), id);
 }
