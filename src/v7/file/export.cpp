@@ -156,6 +156,7 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   if (MsTransContext::current() && layouts.files.size() > 1) layouts.files.resize(1);  // a reference of another export
   for (const LayoutFile& file : layouts.files) {
     if (Status status = exporter.write(*working, file); failed(status)) return status;
+    if (session.isOutermost()) flushReportMessages();  // the next layout begins without notes
     if (&file != &layouts.files.front()) continue;
     if (request.modelNames) (*request.modelNames)[layouts.modelLayoutName] = L"Default";
     if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*drawing), path);

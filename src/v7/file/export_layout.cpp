@@ -1,6 +1,7 @@
 // The export of one layout: settings and tables, then its entities in drawing order.
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
+#include "common/drawing/left_out.h"
 #include "common/drawing/readout.h"
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
@@ -69,9 +70,13 @@ class EntityExport {
     return addWhole(*entity);
   }
 
+  const MsLeftOut& leftOut() const { return m_leftOut; }
+
  private:
   Status skip(KyDbObjectId id, MsDgnSkippedEntity::Reason reason) {
     if (m_request.skipped) m_request.skipped->append({id.asU64(), reason});
+    const bool isOutside = reason == MsDgnSkippedEntity::Reason::OutsideDesignPlane;
+    m_leftOut.add(isOutside ? MsLeftOut::Reason::OutsideDesignPlane : MsLeftOut::Reason::NoCounterpart);
     return Status::Ok;
   }
 
@@ -128,13 +133,16 @@ class EntityExport {
   MsExportedTagSets m_tagSets;
   bool m_hasTagSets = false;
   bool m_testsRange = false;
+  MsLeftOut m_leftOut;
 };
 
 Status exportEntities(const KyDbLayout& layout, MsV7Database& file, const MsExportRequest& request) {
   EntityExport entities(file, request);
-  return forEachEntityToExport(layout, request.onlyThese, [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) {
-    return entities.add(entity.get());
-  });
+  const Status status =
+      forEachEntityToExport(layout, request.onlyThese,
+                            [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) { return entities.add(entity.get()); });
+  entities.leftOut().reportEntities(layout.name());
+  return status;
 }
 
 }  // namespace

@@ -8,7 +8,7 @@
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
-#include "platform/dgn/file/dgn_file.h"
+#include "platform/dgn/tables/line_styles.h"
 #include "v8/file/dictionary.h"
 #include "v8/tables/level.h"
 #include "v8/tables/line_style.h"

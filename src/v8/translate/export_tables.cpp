@@ -4,6 +4,7 @@
 #include "common/drawing/readout.h"
 #include "core/session/name_maps.h"
 #include "core/values/colors.h"
+#include "platform/dgn/file/model.h"
 #include "platform/host/database/db_layout.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimstyle/dim_style.h"
