@@ -10,9 +10,6 @@ std::string describe(Status status) {
     case Status::Ok:
       text = "all went well";
       break;
-    case Status::NotAvailable:
-      text = "version 8 design files cannot be converted";
-      break;
     case Status::InvalidInput:
       text = "the file or the settings cannot be used";
       break;
@@ -50,9 +47,15 @@ std::string describeLastError() {
   const auto error = static_cast<std::int32_t>(getLastError());
   const char* text = "it is no design file, or a damaged one";
   if (error == -3) text = "the file cannot be opened";
-  if (error == -6) text = "it has a form that is not supported";
-  if (error == -7) text = "the seed file cannot be read";
+  if (error == -6) text = "it is a version 8 file of another program, which cannot be read";
   return std::string(text) + " (status " + std::to_string(error ? error : 3) + ")";
+}
+
+std::string describeSeedError() {
+  const auto error = static_cast<std::int32_t>(getLastError());
+  if (error == -6) return "this seed is 2D and the drawing is not, or it has a form that cannot be read (status -6)";
+  if (error == -7 || error == -2) return "it is no seed for this version (status " + std::to_string(error) + ")";
+  return {};
 }
 
 std::string unitName(std::uint32_t insunitsCode) {

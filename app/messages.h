@@ -1,10 +1,16 @@
 // What the numbers that the module answers mean to the person at the command line.
 #pragma once
 
+#include <stdexcept>
 #include <string>
 
 #include "platform/host/runtime/status.h"
 
+struct Failure : std::runtime_error {  // ends the program with its one line
+  using std::runtime_error::runtime_error;
+};
+
 std::string describe(Status status);               // "the file was not found (status 72)"
 std::string describeLastError();                   // why a design file was refused
 std::string unitName(std::uint32_t insunitsCode);  // "metres"; empty for an unknown unit
+std::string describeSeedError();                   // after a failed export; empty when the seed was not the reason

@@ -37,11 +37,11 @@ class OutermostSetupScope {
 class NestedConversionScope {
  public:
   NestedConversionScope() : m_setup(currentTransSetup()), m_mode(activeConversionMode()) {
-    if (m_setup) m_masterUnits = m_setup->isMasterUnitsForCurrentDirection();
+    if (m_setup) m_masterUnits = m_setup->isMasterUnits(TransDirection::Import);
     if (MsTransNameMaps* maps = activeNameMaps()) m_referenceDrawings = maps->getReferenceDrawings();
   }
   ~NestedConversionScope() {
-    if (m_setup) m_setup->setMasterUnits(getDirectionFlag(), m_masterUnits);
+    if (m_setup) m_setup->setMasterUnits(TransDirection::Import, m_masterUnits);
     setCurrentConversionMode(m_mode);
     if (MsTransNameMaps* maps = activeNameMaps()) maps->setReferenceDrawings(std::move(m_referenceDrawings));
   }
@@ -66,9 +66,20 @@ class NoElementLimitScope {
   std::uint64_t m_limit;
 };
 
+// The waiting notes are delivered inside the guard: the host's callback may throw.
+template <class Body>
+Status reporting(MsReportCallback callback, void* data, Body body) {
+  return guarded([&] {
+    MsReportScope report(callback, data);
+    const Status status = body();
+    report.deliverNotes();
+    return status;
+  });
+}
+
 // Converts one item on its own, inside another conversion too: a reference becomes a drawing this way.
-Status convertItem(DgnItemHandle item, std::uint32_t option, KyDbDatabase* drawing,
-                   const MsDgnConvertItemOptions& choice) {
+Status convertItemCore(DgnItemHandle item, std::uint32_t option, KyDbDatabase* drawing,
+                       const MsDgnConvertItemOptions& choice) {
   MsModelBase* model = nullptr;
   if (Status status = findItem(item, model); failed(status)) return status;
   MsDgnImportOptions options;
@@ -86,7 +97,7 @@ Status convertItem(DgnItemHandle item, std::uint32_t option, KyDbDatabase* drawi
     setConversionOptionValue(choice.nestDepth);
     if (setup) options.explodeTextNode = setup->getExplodeTextNode();
   }
-  if (setup) setup->setMasterUnits(getDirectionFlag(), choice.masterUnits != 0);
+  if (setup) setup->setMasterUnits(TransDirection::Import, choice.masterUnits != 0);
 
   if (MsModelTree* tree = activeModelTree(); tree && tree->find(model) < 0) tree->addRoot(model);
   std::uint8_t flagA = choice.nestDepth != -1 ? choice.flagA : 1;
@@ -102,11 +113,8 @@ Status convertItemUnlessActive(DgnItemHandle item, std::uint32_t option, KyDbDat
   if (failed(setup.status())) return setup.status();
   MsConversionScope running;
   if (MsReentryGuard::isActive(static_cast<MsModelBase*>(item))) return Status::Ok;
-  return guarded([&] {
-    std::optional<MsReportScope> report;
-    if (callback) report.emplace(callback, data);
-    return convertItem(item, option, drawing, choice);
-  });
+  const auto convert = [&] { return convertItemCore(item, option, drawing, choice); };
+  return callback ? reporting(callback, data, convert) : guarded(convert);
 }
 
 KyString textOrEmpty(const wchar_t* text) { return text ? KyString(text) : KyString(); }
@@ -152,10 +160,7 @@ Status DGNConvertItemEx2(DgnItemHandle item, const MsDgnImportOptions* options, 
   LoadedSetupScope setup;
   if (failed(setup.status())) return setup.status();
   MsConversionScope running;
-  Status status = guarded([&] {
-    MsReportScope report(callback, data);
-    return DGNConvertItemEx(item, options, drawing);
-  });
+  Status status = reporting(callback, data, [&] { return DGNConvertItemEx(item, options, drawing); });
   setLastError(getLastErrorCode());
   return status;
 }
@@ -179,10 +184,7 @@ Status DGNExport(const wchar_t* path, MsDgnExportOptions options, KyDbDatabase* 
 
 Status DGNExport2(const wchar_t* path, MsDgnExportOptions options, KyDbDatabase* drawing, const wchar_t* seedPath,
                   bool writeV8, MsReportCallback callback, void* data) {
-  Status status = guarded([&] {
-    MsReportScope report(callback, data);
-    return DGNExport(path, options, drawing, seedPath, writeV8);
-  });
+  Status status = reporting(callback, data, [&] { return DGNExport(path, options, drawing, seedPath, writeV8); });
   setLastError(getLastErrorCode());
   return status;
 }

@@ -17,7 +17,10 @@ bool canBeWritten(const KyString& path) {
   return createEmptyFile(path) && deleteFile(path);
 }
 
-// Null for what is no design file.
+bool isLastError(DgnError error) { return getLastErrorCode() == static_cast<std::uint32_t>(error); }
+
+}  // namespace
+
 std::shared_ptr<DgnFile> loadDesign(const KyString& path, bool& isV8) {
   std::shared_ptr<DgnFile> file = readDgnFile(path);
   if (!file) return nullptr;
@@ -30,10 +33,6 @@ std::shared_ptr<DgnFile> loadDesign(const KyString& path, bool& isV8) {
   isV8 = false;
   return file;
 }
-
-bool isLastError(DgnError error) { return getLastErrorCode() == static_cast<std::uint32_t>(error); }
-
-}  // namespace
 
 MsDatabaseList::MsDatabaseList() = default;
 MsDatabaseList::~MsDatabaseList() { closeAll(); }
@@ -55,7 +54,7 @@ MsDatabaseBase* MsDatabaseList::findByPath(const KyString& path) const {
 
 bool MsDatabaseList::probe(const KyString& path, bool& isV8) const { return loadDesign(path, isV8) != nullptr; }
 
-Status MsDatabaseList::openDatabase(const KyString& path, const KyString&, std::uint32_t, std::uint32_t,
+Status MsDatabaseList::openDatabase(const KyString& path, const KyString&, std::uint32_t access, std::uint32_t,
                                     MsDatabaseBase*& file) {
   file = findByPath(path);
   if (file) {
@@ -65,7 +64,10 @@ Status MsDatabaseList::openDatabase(const KyString& path, const KyString&, std::
   bool isV8 = false;
   std::shared_ptr<DgnFile> loaded = loadDesign(path, isV8);
   if (!loaded) return Status::InvalidInput;
-  return isV8 ? openV8(path, std::move(loaded), file) : openV7(path, file);
+  if (!isV8) return openV7(path, file);
+  constexpr std::uint32_t kWriteAccess = 0x40000000;
+  if ((access & kWriteAccess) && !isReadOnlyFile(path)) loaded->BecomeCopy(DgnDocument::CreateForLocalFile(path));
+  return openV8(path, std::move(loaded), file);
 }
 
 Status MsDatabaseList::openV7(const KyString& path, MsDatabaseBase*& file) {

@@ -73,5 +73,8 @@ class MsDatabaseList : public MsOpenFilesBase {
 
 MsDatabaseList* getDatabaseList();  // null before the module is loaded and after it is gone
 // Whether an address that a host holds still names an open file or one of their models.
+// The file as the DGN library loads it; null for what is no design file.
+std::shared_ptr<DgnFile> loadDesign(const KyString& path, bool& isV8);
+
 bool isListedDatabase(const void* file);
 bool isOpenModel(const void* model);  // any model of any open file, hidden ones included

@@ -8,6 +8,7 @@
 #include "core/values/units.h"
 #include "platform/system/clock.h"
 #include "v7/file/database.h"
+#include "v8/file/database.h"
 
 namespace {
 
@@ -92,14 +93,22 @@ DgnVersion DGNGetVersion(DgnFileHandle file) {
 
 void DGNGetReferenceFiles(DgnFileHandle file, KyArray<MsDgnReferenceRecord*>& records) {
   records.setLength(0);
-  const MsDatabaseBase* open = openFile(file);
-  if (open && open->isV7()) listV7ReferenceFiles(open->getFileName(), records);
+  MsDatabaseBase* open = openFile(file);
+  if (!open) return;
+  (void)guarded([&] {  // a listing that breaks off is a shorter one
+    open->isV7() ? listV7ReferenceFiles(open->getFileName(), records)
+                 : listV8ReferenceFiles(static_cast<MsDatabase&>(*open), records);
+    return Status::Ok;
+  });
 }
 
 Status DGNChangeRefFilePaths(DgnFileHandle file, const KyArray<std::uint64_t>& ids, const KyArray<KyString>& newPaths) {
-  const MsDatabaseBase* open = openFile(file);
-  if (!open || !open->isV7()) return Status::InvalidInput;
-  return guarded([&] { return changeV7ReferencePaths(open->getFileName(), ids, newPaths); });
+  MsDatabaseBase* open = openFile(file);
+  if (!open) return Status::InvalidInput;
+  return guarded([&] {
+    return open->isV7() ? changeV7ReferencePaths(open->getFileName(), ids, newPaths)
+                        : changeV8ReferencePaths(static_cast<MsDatabase&>(*open), ids, newPaths);
+  });
 }
 
 std::uint32_t DGNGetItemCount(DgnFileHandle file) {

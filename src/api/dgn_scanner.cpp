@@ -6,6 +6,7 @@
 #include "core/design/database_base.h"
 #include "core/values/names.h"
 #include "v7/file/scan.h"
+#include "v8/file/scan.h"
 
 namespace {
 
@@ -68,10 +69,11 @@ void MsDgnScanner::scanReference(const MsScanReference& reference, std::uint32_t
 }
 
 Status MsDgnScanner::loadFile(const KyString& path) {
-  const MsDatabaseList* list = getDatabaseList();
   bool isV8 = false;
-  if (!list || !list->probe(path, isV8) || isV8) return Status::InvalidInput;
+  const std::shared_ptr<DgnFile> loaded = getDatabaseList() ? loadDesign(path, isV8) : nullptr;
+  if (!loaded) return Status::InvalidInput;
   MsScanFileRecord& file = m_files[toLowerCase(path)];
+  if (isV8) return scanV8File(*loaded, file), Status::Ok;
   file.defaultModelName = kDefaultModel;  // a V7 file has one model, without a name
   MsScanModelRecord& model = file.models[toLowerCase(kDefaultModel)];
   model.name = kDefaultModel;

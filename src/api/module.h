@@ -3,7 +3,7 @@
 #pragma once
 
 #include "api/database_list.h"
-#include "api/filer.h"
+#include "api/filer/filer.h"
 #include "platform/host/runtime/dgnio_interfaces.h"
 
 // Hands everything on to the exported functions.

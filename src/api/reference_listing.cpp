@@ -6,10 +6,13 @@
 #include "api/database_list.h"
 #include "core/session/module_state.h"
 #include "core/session/support_files.h"
+#include "core/values/byte_stream.h"
 #include "core/values/text_helpers.h"
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "v7/annotation/image_manager.h"
+#include "v7/file/application.h"
 #include "v7/file/reference_path.h"
 
 namespace {
@@ -70,7 +73,33 @@ KyString readName(std::span<const std::uint8_t> bytes) {
   return KyString::fromUtf16(text);
 }
 
-// What the file is; and for showing, the name shrinks to its bare file name without a logical prefix.
+// The settings file of the application that keeps a list of images, and then these.
+void listApplicationImages(const KyString& designPath, std::uint64_t position, ElementBytes element,
+                           KyArray<MsDgnReferenceRecord*>& records) {
+  constexpr std::uint16_t kTypeLevelAndDeleted = 0xFF3F, kApplication = 66 << 8 | 20;
+  if ((wordAt(element, 0) & kTypeLevelAndDeleted) != kApplication) return;
+  MsV7ApplicationInfo application;
+  MsByteStream stream(MsByteStream::Read, element);
+  if (failed(application.read(stream)) || !application.isRasterApplication()) return;
+  KyString name = application.getSettingsFileName();
+  trimBlanks(name, TrimSide::Both);
+  if (name.isEmpty()) return;
+  const auto list = [&](const KyString& file, std::uint64_t id) {
+    records.append(
+        new MsDgnReferenceRecord{MsDgnReferenceRecord::Kind::Raster, file, resolveImagePath(designPath, file), id});
+  };
+  list(name, position);
+  for (const KyString& image : listRasterFiles(name, designPath)) list(image, ~std::uint64_t{0});
+}
+
+bool readDesign(const KyString& path, Bytes& design) {
+  if (readWholeFile(path, design)) return true;
+  setDgnError(DgnError::CannotOpen);
+  return false;
+}
+
+}  // namespace
+
 void classifyReferenceRecord(MsDgnReferenceRecord& record) {
   using Kind = MsDgnReferenceRecord::Kind;
   bool isV8 = false;
@@ -85,20 +114,12 @@ void classifyReferenceRecord(MsDgnReferenceRecord& record) {
     record.name = record.name.mid(colon + 1);
 }
 
-bool readDesign(const KyString& path, Bytes& design) {
-  if (readWholeFile(path, design)) return true;
-  setDgnError(DgnError::CannotOpen);
-  return false;
-}
-
-}  // namespace
-
 void listV7ReferenceFiles(const KyString& designPath, KyArray<MsDgnReferenceRecord*>& records) {
   Bytes design;
   if (!readDesign(designPath, design) || design.size() < kHeaderBytes) return;
   forEachElement(design, [&](std::uint64_t position, ElementBytes element) {
     NameField field = nameField(element);
-    if (field.kind == NameField::Kind::None) return;
+    if (field.kind == NameField::Kind::None) return listApplicationImages(designPath, position, element, records);
     bool isDesign = field.kind == NameField::Kind::Design;
     auto record = std::make_unique<MsDgnReferenceRecord>();
     record->name = readName(element.subspan(field.offset, field.length));

@@ -1,11 +1,21 @@
-// The files that a V7 design refers to, read and changed in the file itself: the file need not load as a design.
+// The files that a design refers to, and new paths for them. Those of a V7 design are read and changed in the file
+// itself, those of a V8 design through the DGN library.
 #pragma once
 
 #include "api/dgnio.h"
 
+class MsDatabase;
+
 // Appends one record for each reference that names a file other than the design itself. The caller owns them.
 void listV7ReferenceFiles(const KyString& designPath, KyArray<MsDgnReferenceRecord*>& records);
+void listV8ReferenceFiles(MsDatabase& file, KyArray<MsDgnReferenceRecord*>& records);
 
 // The ids are those of the records. Nothing is written unless every new path fits into a design file.
 [[nodiscard]] Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uint64_t>& ids,
                                             const KyArray<KyString>& newPaths);
+// The file must have been opened for writing. An attachment whose new path names no design stays as it is.
+[[nodiscard]] Status changeV8ReferencePaths(MsDatabase& file, const KyArray<std::uint64_t>& ids,
+                                            const KyArray<KyString>& newPaths);
+
+// What the file is; and for showing, the name shrinks to its bare file name without a logical prefix.
+void classifyReferenceRecord(MsDgnReferenceRecord& record);

@@ -20,6 +20,7 @@ class BlockScanner {
   explicit BlockScanner(std::uint32_t flags) : m_flags(flags) {}
 
   [[nodiscard]] Status scan(const KyDbBlockTableRecord& block) {
+    if (!m_entered.insert(&block).second) return Status::Ok;
     for (auto it = block.newIterator(); !it->done(); it->step()) {
       const KyDbOpened<KyDbEntity> entity(it->entityId(), OpenMode::Read);
       if (!entity) return entity.status();
@@ -48,6 +49,7 @@ class BlockScanner {
   }
 
   std::uint32_t m_flags;
+  std::unordered_set<const KyDbBlockTableRecord*> m_entered;  // a block may show itself, and tells nothing new twice
   bool m_converts = false;
   bool m_skips = false;
 };

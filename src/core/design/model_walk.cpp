@@ -5,6 +5,12 @@
 #include "core/session/name_maps.h"
 #include "core/session/trans_context.h"
 
+bool isPassedOver(const MsWalkedElement& element, const MsWalkedFile& file) {
+  const bool isOnLostLevel = element.isGraphic() && element.getType() != dgntype::kCell && !file.isCellLibrary() &&
+                             !file.isLevelConvertible(element.getLevelId());
+  return element.getHeaderFlag31() || isOnLostLevel;
+}
+
 Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source, Fate& fate) {
   MsDatabaseBase* file = currentDgnDatabase(DgnFormat::V8);
   if (!file) return Status::Busy;
@@ -12,9 +18,7 @@ Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source,
   ++m_sequence;
   std::uint32_t type = element.getType();
   if (type == dgntype::kReference && source == Source::Walk) return Status::Ok;  // comes again, from its list
-  bool isOnLostLevel = element.isGraphic() && type != dgntype::kCell && !m_file.isCellLibrary() &&
-                       !m_file.isLevelConvertible(element.getLevelId());
-  if (element.getHeaderFlag31() || isOnLostLevel) {
+  if (isPassedOver(element, m_file)) {
     m_file.markConverted(element);
     return Status::Ok;
   }

@@ -46,6 +46,8 @@ class MsWalkedFile {
   virtual void addPendingElement(MsWalkedElement& element, Ownership ownership) = 0;
 };
 
+bool isPassedOver(const MsWalkedElement& element, const MsWalkedFile& file);  // deleted, or its level has no layer
+
 struct MsDrawOrderKey {       // of one new entity
   std::int32_t position = 0;  // among the references
   std::uint32_t referenceOrder = 0;

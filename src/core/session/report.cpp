@@ -15,11 +15,16 @@ MsReportScope::MsReportScope(MsReportCallback callback, void* data)
 
 MsReportScope::~MsReportScope() {
   ModuleState& state = moduleState();
-  if (state.rootReport == this) {
-    flushReportMessages();
-    state.rootReport = nullptr;
+  try {
+    deliverNotes();
+  } catch (...) {  // of the host's callback, with nobody to take it
   }
+  if (state.rootReport == this) state.rootReport = nullptr;
   state.innermostReport = m_previous;
+}
+
+void MsReportScope::deliverNotes() {
+  if (moduleState().rootReport == this) flushReportMessages();
 }
 
 namespace {

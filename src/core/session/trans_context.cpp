@@ -36,10 +36,7 @@ MsTransContext::MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, Tran
     outer->m_snapshot = file->snapshotTransState();
     file->resetTransState();
   }
-  if (!state.rootContext) {
-    state.rootContext = this;
-    state.reportQueue.clear();
-  }
+  if (!state.rootContext) state.rootContext = this;
   state.currentContext = state.newestContext = this;
 }
 
@@ -131,7 +128,12 @@ void MsTransContext::placeInDesignPlane(KyDbLayout* layout) {
 
   const MsDgnExportOrigin* origin = getExportOriginOption();
   if (!origin || origin->automaticFit) {
-    setPlacement(computeV7PlacementTransform(extents, usesMasterUnits(), m_drawing, nullptr));
+    MsModelBase* model = m_file ? m_file->getActiveModel() : nullptr;
+    const bool fits = model && liesAroundGlobalOrigin(extents, *m_drawing, *model);
+    const auto placement =
+        fits ? KyGeMatrix3d() : computeV7PlacementTransform(extents, usesMasterUnits(), m_drawing, nullptr);
+    setPlacement(placement);
+    reportPlacement(placement);
   } else if (origin->moveToOrigin) {
     KyGePoint3d centre = extents.minPoint() + (extents.maxPoint() - extents.minPoint()) / 2.0;
     setPlacement(KyGeMatrix3d::translation(-origin->basePoint.value_or(centre).toVector()));

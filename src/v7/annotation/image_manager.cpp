@@ -44,6 +44,7 @@ void readImages(const std::vector<KyString>& section, const KyString& designFile
   forEachLineOf(section, L"Images=", [&](const Fields& fields) {
     if (fields.size() < 2 || fields[1].isEmpty() || isUnsupportedImage(fields[1])) return;
     MsImageManagerRecord record;
+    record.name = fields[1];
     record.path = resolveImagePath(designFile, fields[1]);
     if (record.path.isEmpty()) record.path = fields[1];
     if (fields.size() > 2) record.visible = integerAt(fields, 2) & 1;
@@ -141,6 +142,16 @@ Status loadImageManagerFile(const KyString& settingsFile, const KyString& design
   readAttributes(section, images);
   for (auto& [key, record] : images.records) readGeoreference(record);
   return Status::Ok;
+}
+
+std::vector<KyString> listRasterFiles(const KyString& settingsFile, const KyString& designFile) {
+  MsImageManagerList images;
+  std::vector<KyString> names;
+  if (failed(loadImageManagerFile(settingsFile, designFile, images))) return names;
+  for (const KyString& key : images.keys) {
+    if (const auto record = images.records.extract(key)) names.push_back(record.mapped().name);
+  }
+  return names;
 }
 
 Status importRasterImages(const KyString& settingsFile, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {

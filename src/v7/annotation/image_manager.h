@@ -10,6 +10,7 @@
 class KyDbBlockTableRecord;
 
 struct MsImageManagerRecord {
+  KyString name;               // as listed
   KyString path;               // of the image file; as listed when there is no such file
   std::uint8_t contrast = 50;  // 0 to 255
   std::uint8_t brightness = 50;
@@ -32,6 +33,9 @@ struct MsImageManagerList {
 // Without a settings file or images in it the list stays empty; that is no failure.
 [[nodiscard]] Status loadImageManagerFile(const KyString& settingsFile, const KyString& designFile,
                                           MsImageManagerList& images);
+
+// The names of the images that it lists, each once.
+std::vector<KyString> listRasterFiles(const KyString& settingsFile, const KyString& designFile);
 
 // The file as named, or as found below or in the folder of the design file; empty when there is none.
 KyString resolveImagePath(const KyString& designFile, const KyString& name);

@@ -73,6 +73,7 @@ class MsModel final : public MsModelBase {
   std::uint32_t getReferenceCount();  // reference attachments, coordinate systems and application elements
   MsElement* getReferenceAt(std::uint32_t index) const;
   MsElement* addReference(std::unique_ptr<MsElement> element);
+  void forgetAttachments();  // of an existing model: they are read again when they are next asked for
   MsApplication* findApplicationElement() const;  // the one with the draw order of the references, if any
 
   MsLinkTreeCache& getLinkTreeCache();  // made when it is first asked for

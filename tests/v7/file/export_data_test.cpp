@@ -1,5 +1,5 @@
 // What entities carry besides their geometry, on the way into a design file and back.
-#include "api/filer_attributes.h"
+#include "api/filer/filer_attributes.h"
 #include "common/drawing/map_xdata.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/annotation/db_leader.h"

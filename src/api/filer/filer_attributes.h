@@ -1,13 +1,45 @@
 // What the filer tells its host about an element besides its geometry, and about the levels and tag sets of the file.
 #pragma once
 
+#include <map>
+#include <memory>
+#include <optional>
+#include <unordered_map>
+#include <variant>
 #include <vector>
 
-#include "api/filer_session.h"
+#include "common/drawing/map_xdata.h"
 #include "platform/host/runtime/dgnio_interfaces.h"
 
 class MsLevelbase;
-class MsV7Element;
+
+// The value of one tag. Nothing stands for a type that the filer does not carry.
+using MsFilerTagValue = std::variant<std::monostate, std::int32_t, double, KyString>;
+using MsFilerTagSet = std::map<std::uint16_t, MsFilerTagValue>;              // by tag number
+using MsFilerTagSets = std::map<std::uint64_t, MsFilerTagSet>;               // by the set's element id
+using MsFilerTagValues = std::unordered_map<std::uint64_t, MsFilerTagSets>;  // by the id of the element that has them
+
+// The element behind a batch, of either generation, as far as the host can ask about it.
+struct MsFilerElement {
+  struct Look {
+    std::uint32_t elementClass, graphicGroup, color, lineStyle, weight;
+  };
+  struct Text {
+    std::uint32_t font, justification;
+  };
+  struct Link {
+    std::uint16_t entityNumber;
+    std::uint64_t value;
+  };
+  std::uint32_t type = 0;
+  std::uint32_t id = 0;  // V7 elements have none that a host could use
+  std::uint32_t level = 0;
+  std::optional<std::uint64_t> tagOwner;  // the id by which tags name it
+  std::optional<Look> look;               // of graphic elements
+  std::optional<Text> text;
+  std::optional<MsFeatureRecord> feature;
+  std::vector<Link> links;
+};
 
 constexpr std::size_t kLongestFilerText = 511;  // hosts copy names and tag texts into buffers of 512 characters
 
@@ -41,26 +73,27 @@ class CDgnColumn final : public DgnColumn {
 
 class CDgnTagSet final : public DgnTagSet {
  public:
-  CDgnTagSet(const KyString& name, std::uint64_t elementId, std::vector<CDgnColumn> columns)
-      : m_name(name), m_elementId(elementId), m_columns(std::move(columns)) {}
+  enum class Names : bool { InAnyCase, Exactly };  // of columns: the first that fits in any case, or the last equal one
+  CDgnTagSet(const KyString& name, std::uint64_t elementId, std::vector<CDgnColumn> columns, Names names)
+      : m_name(name), m_elementId(elementId), m_columns(std::move(columns)), m_names(names) {}
   const wchar_t* getName() override { return m_name.c_str(); }
   std::uint32_t getColumnCount() override { return static_cast<std::uint32_t>(m_columns.size()); }
   bool getColumn(DgnColumn*& column, std::int32_t index) override;
   const KyString& name() const { return m_name; }
   std::uint64_t elementId() const { return m_elementId; }
-  const CDgnColumn* findColumn(const KyString& name) const;  // whatever the case
+  const CDgnColumn* findColumn(const KyString& name) const;
 
  private:
   KyString m_name;
   std::uint64_t m_elementId;
   std::vector<CDgnColumn> m_columns;
+  Names m_names;
 };
 
 class CDgnTagSets final : public DgnTagSets {
  public:
   std::uint32_t getCount() override { return static_cast<std::uint32_t>(m_sets.size()); }
   bool getAt(DgnTagSet*& set, std::int32_t index) override;
-  void clear() { m_sets.clear(), m_byName.clear(); }
   void add(CDgnTagSet set);  // the last of a name is the one that is found
   const CDgnTagSet* find(const KyString& name) const;
 
@@ -74,7 +107,7 @@ class CHSLAttributes final : public HSLAttributes {
   void bind(const CDgnTagSets* tagSets, const MsFilerTagValues* tagValues) {
     m_tagSets = tagSets, m_tagValues = tagValues;
   }
-  void setElement(const MsV7Element* element) { m_element = element; }  // null: there is no answer to any question
+  void setElement(std::optional<MsFilerElement> element) { m_element = std::move(element); }  // none: no answers
 
   bool isReserved1() override { return false; }
   bool getDouble(const wchar_t* name, double& value) override;
@@ -90,10 +123,11 @@ class CHSLAttributes final : public HSLAttributes {
   std::uint32_t getEntityNumber(std::int32_t index) override;
 
  private:
+  std::optional<std::uint32_t> findInteger(const KyString& name) const;
   const MsFilerTagSets* elementTagSets() const;
   const MsFilerTagValue* findTagValue(const wchar_t* set, const wchar_t* tag) const;
 
-  const MsV7Element* m_element = nullptr;
+  std::optional<MsFilerElement> m_element;
   const CDgnTagSets* m_tagSets = nullptr;
   const MsFilerTagValues* m_tagValues = nullptr;
   KyString m_text;  // handed out last

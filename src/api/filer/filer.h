@@ -4,20 +4,20 @@
 
 #include <optional>
 
-#include "api/filer_attributes.h"
+#include "api/filer/filer_session.h"
 #include "api/trans_setup.h"
 #include "core/session/scopes.h"
 
 class CDgnFiler final : public DgnFiler {
  public:
   // False when the model cannot be read element by element; no session is open then.
-  bool startSession(MsModelBase* model, const MsDgnImportOptions& options, KyDbDatabase* drawing);
+  bool initialize(MsModelBase* model, const MsDgnImportOptions& options, KyDbDatabase* drawing);
   void endSession();
 
   std::uint32_t getLevelCount() override;
   bool getLevel(DgnLevel*& level, std::uint32_t index) override;
-  std::uint32_t getTagSetCount() override { return m_tagSets.getCount(); }
-  bool getTagSet(DgnTagSet*& set, std::int32_t index) override { return m_tagSets.getAt(set, index); }
+  std::uint32_t getTagSetCount() override { return m_session ? m_session->tagSets().getCount() : 0; }
+  bool getTagSet(DgnTagSet*& set, std::int32_t index) override;
   double getUnitsRatio() override;  // sub units in a master unit
   bool getUnitLabels(const wchar_t*& master, const wchar_t*& sub) override;
   bool setTranslationOptions(std::int32_t unitsChoice, std::uint8_t keepHostLinearUnits) override;
@@ -26,9 +26,8 @@ class CDgnFiler final : public DgnFiler {
 
  private:
   MsDatabaseBase* file() const;
-  bool gatherTagSets(const MsV7Element& element);
 
-  MsModelBase* m_model = nullptr;  // of an open file, while there is a session
+  MsModelBase* m_model = nullptr;  // in use while there is a session, so that its file stays open
   // Ended in reverse order: the session needs its settings to the last.
   std::optional<LoadedSetupScope> m_setup;
   std::optional<MsGlobalOriginGuard> m_origin;
@@ -36,7 +35,6 @@ class CDgnFiler final : public DgnFiler {
 
   CHSLAttributes m_attributes;
   CDgnLevel m_level;
-  CDgnTagSets m_tagSets;
   KyString m_masterLabel;  // handed out last
   KyString m_subLabel;
 };

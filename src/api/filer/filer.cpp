@@ -1,13 +1,13 @@
-#include "api/filer.h"
+#include "api/filer/filer.h"
 
 #include "api/dgnio.h"
 #include "api/guarded.h"
 #include "api/module.h"
-#include "v7/file/database.h"
+#include "core/design/database_base.h"
 
 MsDatabaseBase* CDgnFiler::file() const { return m_session && m_model ? m_model->getDatabase() : nullptr; }
 
-bool CDgnFiler::startSession(MsModelBase* model, const MsDgnImportOptions& options, KyDbDatabase* drawing) {
+bool CDgnFiler::initialize(MsModelBase* model, const MsDgnImportOptions& options, KyDbDatabase* drawing) {
   endSession();
   m_setup.emplace();
   if (failed(m_setup->status()) || !model->getDatabase()) {
@@ -15,24 +15,24 @@ bool CDgnFiler::startSession(MsModelBase* model, const MsDgnImportOptions& optio
     return false;
   }
   m_model = model;
-  m_session = std::make_unique<MsFilerSession>(options);
+  model->addUse();
+  m_session = MsFilerSession::create(*model, options);
   activeModelTree()->addRoot(model);
   const MsModelSettingsBase* settings = model->getSettings();
   m_origin.emplace(settings ? settings->getGlobalOrigin() : KyGePoint3d());
   // A host that gave no drawing still reads levels and units; it gets no entities.
-  (void)m_session->initialize(model, drawing);
-  m_attributes.bind(&m_tagSets, &m_session->tagValues());
+  (void)m_session->initialize(drawing);
+  m_attributes.bind(&m_session->tagSets(), &m_session->tagValues());
   return true;
 }
 
 void CDgnFiler::endSession() {
-  m_attributes.setElement(nullptr);
+  m_attributes.setElement(std::nullopt);
   m_attributes.bind(nullptr, nullptr);
-  m_tagSets.clear();
   m_session.reset();
   m_origin.reset();
   m_setup.reset();
-  m_model = nullptr;
+  if (m_model) (void)DGNCloseItem(std::exchange(m_model, nullptr));  // it is open: that use was the session's
 }
 
 std::uint32_t CDgnFiler::getLevelCount() {
@@ -46,6 +46,11 @@ bool CDgnFiler::getLevel(DgnLevel*& level, std::uint32_t index) {
   if (found) m_level.bind(*found);
   level = found ? &m_level : nullptr;
   return found != nullptr;
+}
+
+bool CDgnFiler::getTagSet(DgnTagSet*& set, std::int32_t index) {
+  set = nullptr;
+  return m_session && m_session->tagSets().getAt(set, index);
 }
 
 double CDgnFiler::getUnitsRatio() {
@@ -80,15 +85,15 @@ bool CDgnFiler::setTranslationOptions(std::int32_t unitsChoice, std::uint8_t kee
 bool CDgnFiler::nextEntities(KyArray<KyDbObjectId>& ids, std::uint32_t& level, HSLAttributes*& attributes) {
   if (!file()) return false;
   ids.setLength(0);
-  const MsV7Element* element = nullptr;
-  Status status = guarded([&] { return element = m_session->nextV7Element(ids), Status::Ok; });
+  std::optional<MsFilerElement> element;
+  (void)guarded([&] { return element = m_session->nextElement(ids), Status::Ok; });  // an exception gives no element
   m_attributes.setElement(element);
-  if (failed(status) || !element) {
+  if (!element) {
     m_session->clearTagValues();
+    if (!file()->isV7()) attributes = nullptr;
     return false;
   }
-  if (!gatherTagSets(*element)) return false;
-  level = element->getLevel();
+  level = element->level;
   if (attributes) attributes = &m_attributes;
   return true;
 }
@@ -98,7 +103,7 @@ DgnFiler* InitializeDgnFiler(DgnItemHandle item, const MsDgnImportOptions& optio
   if (!module || MsTransContext::root() || !isOpenModel(item)) return nullptr;
   bool started = false;
   Status status = guarded([&] {
-    started = module->filer.startSession(static_cast<MsModelBase*>(item), options, drawing ? *drawing : nullptr);
+    started = module->filer.initialize(static_cast<MsModelBase*>(item), options, drawing ? *drawing : nullptr);
     return Status::Ok;
   });
   if (started) return &module->filer;

@@ -1,12 +1,11 @@
-#include "api/filer_attributes.h"
+#include "api/filer/filer_attributes.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "core/design/level_base.h"
+#include "core/design/database_base.h"
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
-#include "v7/annotation/text.h"
 
 namespace {
 
@@ -28,44 +27,39 @@ std::int32_t truncated(double value) {
   return value >= kLeast ? static_cast<std::int32_t>(value) : static_cast<std::int32_t>(kLeast);  // also for no number
 }
 
-struct GraphicAttribute {
+template <class Record, class Value>
+struct Attribute {
   const wchar_t* name;
-  std::uint32_t (*value)(const MsV7GrElement&);
+  Value Record::*member;
 };
-constexpr GraphicAttribute kGraphicAttributes[] = {
-    {L"igds_class", [](const MsV7GrElement& element) -> std::uint32_t { return element.getElementClass(); }},
-    {L"igds_graphic_group", [](const MsV7GrElement& element) -> std::uint32_t { return element.getGraphicGroup(); }},
-    {L"igds_style", [](const MsV7GrElement& element) -> std::uint32_t { return element.getLineStyle(); }},
-    {L"igds_weight", [](const MsV7GrElement& element) -> std::uint32_t { return element.getWeight(); }},
-};
+using Look = MsFilerElement::Look;
+using Text = MsFilerElement::Text;
+constexpr Attribute<Look, std::uint32_t> kLookAttributes[] = {{L"igds_class", &Look::elementClass},
+                                                              {L"igds_graphic_group", &Look::graphicGroup},
+                                                              {L"igds_style", &Look::lineStyle},
+                                                              {L"igds_weight", &Look::weight}};
+constexpr Attribute<Text, std::uint32_t> kTextAttributes[] = {{L"igds_font", &Text::font},
+                                                              {L"igds_justification", &Text::justification}};
+constexpr Attribute<MsFeatureRecord, std::uint16_t> kFeatureAttributes[] = {
+    {L"state_num", &MsFeatureRecord::stateNumber},
+    {L"comp_count", &MsFeatureRecord::componentCount},
+    {L"comp_num", &MsFeatureRecord::componentNumber},
+    {L"feat_num", &MsFeatureRecord::featureNumber}};
 
-struct TextAttribute {
-  const wchar_t* name;
-  std::uint32_t (*value)(const MsV7Text&);
-};
-constexpr TextAttribute kTextAttributes[] = {
-    {L"igds_font", [](const MsV7Text& text) -> std::uint32_t { return text.getFont(); }},
-    {L"igds_justification", [](const MsV7Text& text) -> std::uint32_t { return text.getJustification(); }},
-};
-
-struct FeatureAttribute {
-  const wchar_t* name;
-  std::uint32_t (*value)(const MsV7IdRecord&);
-};
-constexpr FeatureAttribute kFeatureAttributes[] = {
-    {L"ufid", [](const MsV7IdRecord& record) -> std::uint32_t { return record.featureId; }},
-    {L"state_num", [](const MsV7IdRecord& record) -> std::uint32_t { return record.stateNumber; }},
-    {L"comp_count", [](const MsV7IdRecord& record) -> std::uint32_t { return record.componentCount; }},
-    {L"comp_num", [](const MsV7IdRecord& record) -> std::uint32_t { return record.componentNumber; }},
-    {L"feat_num", [](const MsV7IdRecord& record) -> std::uint32_t { return record.featureNumber; }},
-};
-
-template <class Table, class Source>
-bool lookUp(const Table& table, const KyString& name, const Source& source, std::uint32_t& value) {
+template <class Table, class Record>
+std::optional<std::uint32_t> lookUp(const Table& table, const KyString& name, const std::optional<Record>& record) {
   auto row = std::ranges::find_if(table, [&](const auto& attribute) { return name.equalsNoCase(attribute.name); });
-  if (row == std::end(table)) return false;
-  value = row->value(source);
-  return true;
+  if (!record || row == std::end(table)) return std::nullopt;
+  return (*record).*(row->member);
+}
+
+// By level and by cell stay as they are; any other is the host's index, or its red, green and blue.
+std::optional<std::uint32_t> hostColorNumber(std::uint32_t elementColor) {
+  constexpr std::uint32_t kByCell = 0xFFFFFFFE;
+  if (elementColor >= kByCell) return elementColor;
+  KyCmColor color;
+  if (failed(convertColorDgn2Dwg(elementColor, color))) return std::nullopt;
+  return color.color() & 0xFFFFFF;
 }
 
 }  // namespace
@@ -95,8 +89,12 @@ bool CDgnTagSet::getColumn(DgnColumn*& column, std::int32_t index) {
 }
 
 const CDgnColumn* CDgnTagSet::findColumn(const KyString& name) const {
-  auto column = std::ranges::find_if(m_columns, [&](const CDgnColumn& item) { return item.name().equalsNoCase(name); });
-  return column == m_columns.end() ? nullptr : &*column;
+  const CDgnColumn* found = nullptr;
+  for (const CDgnColumn& column : m_columns) {
+    if (m_names == Names::InAnyCase && column.name().equalsNoCase(name)) return &column;
+    if (column.name() == name) found = &column;
+  }
+  return found;
 }
 
 bool CDgnTagSets::getAt(DgnTagSet*& set, std::int32_t index) {
@@ -115,26 +113,21 @@ const CDgnTagSet* CDgnTagSets::find(const KyString& name) const {
   return found == m_byName.end() ? nullptr : found->second;
 }
 
-bool CHSLAttributes::getInteger(const wchar_t* name, std::uint32_t& value) {
-  if (!m_element || !currentDgnDatabase()) return false;
-  KyString wanted(name);
-  if (wanted.equalsNoCase(L"igds_type")) return value = m_element->getType(), true;
-  if (wanted.equalsNoCase(L"igds_id")) return value = 0, true;  // V7 elements have none that a host could use
+std::optional<std::uint32_t> CHSLAttributes::findInteger(const KyString& name) const {
+  if (!m_element || !currentDgnDatabase()) return std::nullopt;
+  if (name.equalsNoCase(L"igds_type")) return m_element->type;
+  if (name.equalsNoCase(L"igds_id")) return m_element->id;
+  if (name.equalsNoCase(L"igds_color") && m_element->look) return hostColorNumber(m_element->look->color);
+  if (name.equalsNoCase(L"ufid") && m_element->feature) return m_element->feature->featureId;
+  if (auto value = lookUp(kLookAttributes, name, m_element->look)) return value;
+  if (auto value = lookUp(kTextAttributes, name, m_element->text)) return value;
+  return lookUp(kFeatureAttributes, name, m_element->feature);
+}
 
-  if (m_element->isGraphic()) {
-    const auto& graphic = static_cast<const MsV7GrElement&>(*m_element);
-    if (lookUp(kGraphicAttributes, wanted, graphic, value)) return true;
-    if (wanted.equalsNoCase(L"igds_color")) {
-      KyCmColor color;
-      if (failed(convertColorDgn2Dwg(graphic.getColor(), color))) return false;
-      value = color.color() & 0xFFFFFF;
-      return true;
-    }
-    const MsV7Text* text = MsV7Text::cast(m_element);
-    if (text && lookUp(kTextAttributes, wanted, *text, value)) return true;
-  }
-  const MsV7IdRecord* feature = m_element->getIdRecord();
-  return feature && lookUp(kFeatureAttributes, wanted, *feature, value);
+bool CHSLAttributes::getInteger(const wchar_t* name, std::uint32_t& value) {
+  const std::optional<std::uint32_t> found = findInteger(name);
+  value = found.value_or(value);
+  return found.has_value();
 }
 
 bool CHSLAttributes::getDouble(const wchar_t* name, double& value) {
@@ -152,9 +145,8 @@ bool CHSLAttributes::getUnsigned(const wchar_t* name, std::uint32_t& value) {
 }
 
 const MsFilerTagSets* CHSLAttributes::elementTagSets() const {
-  std::uint32_t id = 0;
-  if (!m_element || !m_tagValues || m_element->getLinkage7D2F(id) == MsV7IdState::None) return nullptr;
-  auto owner = m_tagValues->find(id);
+  if (!m_element || !m_tagValues || !m_element->tagOwner) return nullptr;
+  auto owner = m_tagValues->find(*m_element->tagOwner);
   return owner == m_tagValues->end() ? nullptr : &owner->second;
 }
 
@@ -204,15 +196,15 @@ bool CHSLAttributes::getTagValue(const wchar_t* set, const wchar_t* tag, const w
 }
 
 std::uint32_t CHSLAttributes::getLinkageCount() {
-  return m_element ? static_cast<std::uint32_t>(m_element->getDatabaseLinkages().size()) : 0;
+  return m_element ? static_cast<std::uint32_t>(m_element->links.size()) : 0;
 }
 
 std::uint64_t CHSLAttributes::getLinkValue(std::int32_t index) {
   bool exists = index >= 0 && static_cast<std::uint32_t>(index) < getLinkageCount();
-  return exists ? m_element->getDatabaseLinkages()[index].link : 0;
+  return exists ? m_element->links[index].value : 0;
 }
 
 std::uint32_t CHSLAttributes::getEntityNumber(std::int32_t index) {
   bool exists = index >= 0 && static_cast<std::uint32_t>(index) < getLinkageCount();
-  return exists ? m_element->getDatabaseLinkages()[index].entityNumber : 0;
+  return exists ? m_element->links[index].entityNumber : 0;
 }

@@ -1,0 +1,29 @@
+// The command line of dgnio.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/host/runtime/ky_string.h"
+
+enum class References { Convert, Bind, Underlay, Skip };
+
+struct Arguments {
+  std::string command;
+  std::vector<std::string> files;
+  KyString model;
+  std::optional<References> references;  // none: as the settings file says, like the mapping
+  KyString mapping;
+  std::string seed;
+  bool writeV8 = false;
+  bool subUnits = false;
+  bool explodeText = false;
+  bool overwrite = false;
+  bool help = false;
+};
+
+extern const char* const kUsage;
+
+// Sets the system variables that it meets. Throws a Failure for an option that is unknown or lacks its value.
+Arguments parseArguments(int count, char** texts);

@@ -1,0 +1,70 @@
+#include "host.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "platform/dgn/companion/line_style_translator.h"
+#include "platform/host/runtime/rx.h"
+#include "platform/system/paths.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const KyRxModuleLoader* s_loader = nullptr;
+
+// The module asks for its companions when it starts.
+std::string offerCompanionsAndFindModule() {
+  setModuleAvailable(L"kyismobj21.qmx", true);
+  offerLineStyleTranslator();
+  return (fs::read_symlink("/proc/self/exe").parent_path() / DGNIO_MODULE).string();
+}
+
+bool isWriteProtected(const std::string& path) {  // for the superuser too
+  std::error_code error;
+  const fs::file_status state = fs::status(path, error);
+  return fs::exists(state) && (state.permissions() & fs::perms::owner_write) == fs::perms::none;
+}
+
+}  // namespace
+
+LoadedModule::LoadedModule() : m_loader(offerCompanionsAndFindModule()) {
+  if (!m_loader.isLoaded()) throw Failure("the module cannot be loaded: " + m_loader.error());
+  s_loader = &m_loader;
+}
+
+const KyRxModuleLoader& LoadedModule::current() { return *s_loader; }
+
+KyString windowsPath(const std::string& path) {
+  KyString text = toWindowsPath(path);
+  if (text.isEmpty()) throw Failure(path + ": this name cannot be used");
+  return text;
+}
+
+void require(Status status, const std::string& what) {
+  if (failed(status)) throw Failure(what + ": " + describe(status));
+}
+
+void requireFile(const std::string& path) {
+  std::error_code error;
+  const auto state = fs::status(path, error);
+  const char* wrong = !fs::exists(state)                  ? "there is no such file"
+                      : fs::is_directory(state)           ? "it is a folder"
+                      : ::access(path.c_str(), R_OK) != 0 ? "it may not be read"
+                      : fs::is_empty(path)                ? "it is empty"
+                                                          : nullptr;
+  if (wrong)
+    throw Failure(path + ": " + wrong + " (status " + std::to_string(statusNumber(Status::FileNotFound)) + ")");
+}
+
+void requireTarget(const std::string& path) {
+  std::error_code error;
+  const fs::path folder = fs::absolute(path).parent_path();
+  const char* wrong = fs::is_directory(path, error)         ? "it is a folder"
+                      : !fs::is_directory(folder, error)    ? "its folder does not exist"
+                      : ::access(folder.c_str(), W_OK) != 0 ? "its folder cannot be written"
+                      : isWriteProtected(path)              ? "it is write-protected"
+                                                            : nullptr;
+  if (wrong) throw Failure(path + ": " + wrong + " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
+}

@@ -1,0 +1,194 @@
+// The filer's walk over a V8 model. The tags of an element come in its batch.
+#include "api/filer/filer_session.h"
+#include "common/drawing/import_frame.h"
+#include "core/values/byte_stream.h"
+#include "platform/dgn/file/model.h"
+#include "platform/host/database/db_database.h"
+#include "v8/cells/tag.h"
+#include "v8/element/element_source.h"
+#include "v8/element/linkage.h"
+#include "v8/element/named_group.h"
+#include "v8/file/database.h"
+#include "v8/file/dictionary.h"
+#include "v8/file/file_header.h"
+#include "v8/text/text.h"
+#include "v8/translate/dispatch.h"
+#include "v8/translate/import_space.h"
+#include "v8/translate/import_tables.h"
+
+namespace {
+
+MsFilerTagValue valueOf(const MsTag& tag) {
+  switch (tag.getValueType()) {
+    case MsTagDefinition::Text:
+      return tag.getDefinition().defaultText;
+    case MsTagDefinition::Integer:
+      return tag.getIntegerValue();
+    case MsTagDefinition::Double:
+      return tag.getDoubleValue();
+    default:
+      return std::monostate();
+  }
+}
+
+// Its tags go by their places, from 1.
+CDgnTagSet describeTagSet(const MsDgnStoreHeader& set) {
+  std::vector<CDgnColumn> columns;
+  for (const MsTagDefinition& definition : set.getTagDefinitions()) {
+    columns.emplace_back(definition.name, static_cast<std::uint16_t>(columns.size() + 1), definition.type);
+  }
+  return {set.getSetName(), set.getDgnElementId(), std::move(columns), CDgnTagSet::Names::Exactly};
+}
+
+// The linkage that this module writes begins with the entity number; those of the databases have a word before it.
+std::vector<MsFilerElement::Link> linksOf(const MsElement& element) {
+  constexpr std::uint16_t kFeatureLinkage = 32, kOwnLinkage = 24162;
+  std::vector<MsFilerElement::Link> links;
+  for (const MsCollectedLinkage& linkage : collectDatabaseLinkages(element)) {
+    if (linkage.id == kFeatureLinkage) continue;
+    const auto number = [&body = linkage.body](std::size_t offset, std::size_t size) {
+      std::uint64_t value = 0;
+      for (std::size_t i = size; offset + size <= body.size() && i-- > 0;) value = value << 8 | body[offset + i];
+      return value;
+    };
+    const std::size_t start = linkage.id == kOwnLinkage ? 0 : 2;
+    links.push_back({static_cast<std::uint16_t>(number(start, 2)), number(start + 2, 8)});
+  }
+  return links;
+}
+
+MsFilerElement describe(const MsElement& element) {
+  MsFilerElement facts;
+  facts.type = element.getType();
+  facts.id = static_cast<std::uint32_t>(element.getElementId());
+  facts.level = element.getLevelId();
+  facts.tagOwner = element.getDgnElementId();
+  if (const MsGrElement* graphic = element.isGraphic() ? MsGrElement::cast(&element) : nullptr) {
+    facts.look = {graphic->getElementClass(), graphic->getGraphicGroup(), graphic->getColor(),
+                  static_cast<std::uint32_t>(graphic->getLineStyle()), graphic->getWeight()};
+    if (const MsText* text = MsText::cast(&element)) facts.text = {text->getFont(), text->getJustification()};
+  }
+  if (const MsFeatureRecord* feature = element.getDatabaseLink()) facts.feature = *feature;
+  facts.links = linksOf(element);
+  return facts;
+}
+
+class V8FilerSession final : public MsFilerSession {
+ public:
+  V8FilerSession(MsModelBase& model, const MsDgnImportOptions& options)
+      : MsFilerSession(model, options), m_file(static_cast<MsModel&>(model).file()) {
+    for (const MsDgnStoreHeader* set : m_file.getDictionary().getTagSetDefs()) m_tagSets.add(describeTagSet(*set));
+  }
+
+ private:
+  Status start(KyDbDatabase& drawing) override {
+    const double scale = m_file.getFileHeader()->getLineStyleScale();
+    const bool isScaled = scale > 1e-7;
+    if (Status status = drawing.setPsltscale(isScaled); failed(status)) return status;
+    if (Status status = isScaled ? drawing.setLtscale(scale) : Status::Ok; failed(status)) return status;
+    DgnModel* model = static_cast<MsModel&>(m_model).getDgnModel();
+    if (!model || !m_model.getSettings()) return Status::NoModelInformation;
+    collectTagValues(*model);
+    m_source.start(m_file, *model);
+    return Status::Ok;
+  }
+
+  void collectTagValues(DgnModel& model) {
+    std::unordered_map<std::uint64_t, CDgnTagSet> sets;
+    for (const MsDgnStoreHeader* set : m_file.getDictionary().getTagSetDefs()) {
+      sets.emplace(set->getDgnElementId(), describeTagSet(*set));
+    }
+    for (const ElementRefPtr& reference : *model.GetGraphicElementsP()) {
+      if (reference->data.type != dgntype::kTag) continue;
+      std::unique_ptr<MsElement> element = MsElement::createFromElement({reference, &model}, model.Is3d());
+      const MsTag* tag = MsTag::cast(element.get());
+      if (!tag || tag->getHeaderFlag31()) continue;
+      const std::uint64_t owner = tag->getTargetElementId() ? tag->getTargetElementId() : tag->getDgnElementId();
+      if (owner == 0) continue;
+      const auto set = sets.find(tag->getSetElementId());
+      const CDgnColumn* column = set == sets.end() ? nullptr : set->second.findColumn(tag->getDefinition().name);
+      const std::uint16_t number = column ? column->tagId() : 0;
+      const MsFilerTagValue& value = m_tagValues[owner][tag->getSetElementId()][number] = valueOf(*tag);
+      const bool isShown = value.index() != 0 && !tag->isInvisible();
+      m_tags[owner][{tag->getSetElementId(), number}] = isShown ? std::move(element) : nullptr;
+    }
+  }
+
+  Status importTables() override { return ::importTables(CurrentLayer::Kept); }
+
+  std::optional<MsFilerElement> convertNext(KyDbObjectIdArray& ids) override {
+    if (m_hasEnded) return std::nullopt;
+    std::optional<MsFilerElement> facts = nextV8Element(ids);
+    m_hasEnded = !facts;
+    if (m_hasEnded) {
+      finishPendingElements();
+    } else if (const auto tags = m_tags.find(*facts->tagOwner); tags != m_tags.end() && facts->type != dgntype::kTag) {
+      for (auto& [key, tag] : tags->second) {
+        if (!tag) continue;
+        m_file.registerElement(*tag);
+        (void)convertV8Element(std::move(tag), ids);  // the element has come, with this tag or without
+      }
+    }
+    return facts;
+  }
+
+  std::optional<MsFilerElement> nextV8Element(KyDbObjectIdArray& ids) {
+    while (!m_source.isAtEnd()) {
+      bool fromPending = false;
+      std::unique_ptr<MsElement> element = m_source.next(fromPending);
+      if (!element) continue;
+      if (const MsTag* tag = MsTag::cast(element.get());
+          tag && (tag->isInvisible() || !m_tagValues.contains(tag->getDgnElementId()))) {
+        m_file.unregisterElement(*element);
+        continue;
+      }
+      MsFilerElement facts = describe(*element);
+      ids.setLength(0);
+      if (endsImport(convertV8Element(std::move(element), ids))) break;
+      if (!ids.isEmpty()) return facts;
+    }
+    return std::nullopt;
+  }
+
+  // The file keeps an element that waits for others; any other is gone afterwards.
+  Status convertV8Element(std::unique_ptr<MsElement> element, KyDbObjectIdArray& ids) {
+    Status status = Status::Ok;
+    if (isPassedOver(*element, m_file)) {
+      m_file.markConverted(*element);
+    } else if (element->getType() != dgntype::kGroupData) {  // a coordinate system is no entity
+      const KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
+      status =
+          target ? convertElementDgn2Dwg(element.get(), target.get(), m_blockTable, &m_file, ids) : target.status();
+      if (succeeded(status) && (!element->dependenciesResolvable() || element->getType() == dgntype::kNamedGroup)) {
+        m_file.addPendingElement(*element.release(), MsWalkedFile::Ownership::Taken);
+        return status;
+      }
+    }
+    m_file.unregisterElement(*element);
+    return status;
+  }
+
+  // The host has been told of the end already, so one that fails costs only itself.
+  void finishPendingElements() {
+    for (std::uint32_t i = 0; i < m_file.getPendingElementCount(); ++i) {
+      MsElement& element = *m_file.getPendingElementAt(i);
+      const bool isGroup = element.getType() == dgntype::kNamedGroup;
+      (void)(isGroup ? importNamedGroup(static_cast<MsNamedGroupHeader&>(element), *m_target.database(), m_file)
+                     : element.postProcessDependencies());
+    }
+    m_file.clearPendingElements();
+  }
+
+  MsDatabase& m_file;
+  MsElementSource m_source;
+  // The tags that show, by their owner, then by set and number.
+  std::unordered_map<std::uint64_t, std::map<std::pair<std::uint64_t, std::uint16_t>, std::unique_ptr<MsElement>>>
+      m_tags;
+  bool m_hasEnded = false;
+};
+
+}  // namespace
+
+std::unique_ptr<MsFilerSession> createV8FilerSession(MsModelBase& model, const MsDgnImportOptions& options) {
+  return std::make_unique<V8FilerSession>(model, options);
+}
