@@ -13,7 +13,7 @@
 #include "v8/file/file_header.h"
 #include "v8/text/text.h"
 #include "v8/translate/dispatch.h"
-#include "v8/translate/import_space.h"
+#include "v8/translate/import.h"
 #include "v8/translate/import_tables.h"
 
 namespace {
@@ -121,7 +121,7 @@ class V8FilerSession final : public MsFilerSession {
     std::optional<MsFilerElement> facts = nextV8Element(ids);
     m_hasEnded = !facts;
     if (m_hasEnded) {
-      finishPendingElements();
+      finishWalk();
     } else if (const auto tags = m_tags.find(*facts->tagOwner); tags != m_tags.end() && facts->type != dgntype::kTag) {
       for (auto& [key, tag] : tags->second) {
         if (!tag) continue;
@@ -168,15 +168,14 @@ class V8FilerSession final : public MsFilerSession {
     return status;
   }
 
-  // The host has been told of the end already, so one that fails costs only itself.
-  void finishPendingElements() {
+  // The host is told of the end either way, so what fails here costs only itself.
+  void finishWalk() {
     for (std::uint32_t i = 0; i < m_file.getPendingElementCount(); ++i) {
-      MsElement& element = *m_file.getPendingElementAt(i);
-      const bool isGroup = element.getType() == dgntype::kNamedGroup;
-      (void)(isGroup ? importNamedGroup(static_cast<MsNamedGroupHeader&>(element), *m_target.database(), m_file)
-                     : element.postProcessDependencies());
+      auto* header = dynamic_cast<MsNamedGroupHeader*>(m_file.getPendingElementAt(i));
+      KyDbObjectId group;
+      if (header) (void)importNamedGroup(*header, m_file, *m_target.database(), group);
     }
-    m_file.clearPendingElements();
+    (void)finishPendingElements(m_file);
   }
 
   MsDatabase& m_file;
