@@ -72,7 +72,7 @@ Status reporting(MsReportCallback callback, void* data, Body body) {
   return guarded([&] {
     MsReportScope report(callback, data);
     const Status status = body();
-    report.deliverNotes();
+    if (moduleState().rootReport == &report) flushReportMessages();
     return status;
   });
 }

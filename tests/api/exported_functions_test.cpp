@@ -142,7 +142,7 @@ TEST_F(ExportedFunctions, ABrokenConversionLeavesNothingBehind) {
       file.model().appendElement(std::make_unique<Stubborn>(throws), MsV7Model::Ids::Register);
     };
     Drawing other;
-    (void)import(plan(), other);  // it may go on without the element, or end
+    EXPECT_EQ(import(plan(), other), throws ? Status::InvalidInput : Status::LimitReached);
     prepare = nullptr;
     EXPECT_FALSE(Dgn2DwgInProgress());
     EXPECT_EQ(MsTransContext::root(), nullptr);

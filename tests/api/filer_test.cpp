@@ -1,5 +1,7 @@
 // A design handed over element by element, with what its elements carry besides their geometry.
 #include "core/session/trans_context.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "tests/support/v7_import.h"
 
 namespace {
@@ -86,4 +88,38 @@ TEST_F(Filer, IsAloneAndLeavesNothingBehind) {
   EXPECT_FALSE(Dgn2DwgInProgress());
   Drawing next;
   EXPECT_EQ(import(design, next), Status::Ok);
+}
+
+TEST_F(Filer, TellsTagValuesButNotDeletedOnes) {
+  Drawing source;
+  const KyDbObjectId block = source.addBlock(L"Door");
+  source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), block);
+  const KyDbObjectId door = source.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  for (const wchar_t* tag : {L"KIND", L"OLD"}) {
+    source.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), L"", tag, L""), block);
+    auto* attribute = new KyDbAttribute({}, L"Oak", tag);
+    ASSERT_EQ(Drawing::write<KyDbBlockReference>(door)->appendAttribute(attribute), Status::Ok);
+    (void)attribute->close();
+  }
+  ASSERT_EQ(DGNExport(target().c_str(), {}, &source.database, nullptr, false), Status::Ok);
+  m_file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
+  m_item = DGNGetItem(m_file, 0);
+  MsV7Model& model = static_cast<MsV7Database*>(static_cast<MsDatabaseBase*>(m_file))->model();
+  std::size_t last = model.getElementCount() - 1;
+  while (model.getElementAt(last)->getType() != v7::type::kTag) --last;
+  model.getElementAt(last)->setDeleted(true);
+
+  KyDbDatabase* into = &drawing.database;
+  m_filer = InitializeDgnFiler(m_item, {}, &into);
+  KyArray<KyDbObjectId> ids;
+  std::uint32_t level = 0, number = 0;
+  auto* attributes = reinterpret_cast<HSLAttributes*>(this);
+  ASSERT_TRUE(m_filer->nextEntities(ids, level, attributes));
+  DgnTagSet* set = nullptr;
+  ASSERT_TRUE(m_filer->getTagSet(set, 0));
+  const wchar_t* text = nullptr;
+  ASSERT_TRUE(attributes->getTagValue(set->getName(), L"kind", text));
+  EXPECT_EQ(KyString(text), L"Oak");
+  EXPECT_TRUE(attributes->getUIntTagValue(set->getName(), L"KIND", number) && number == 'O');
+  EXPECT_FALSE(attributes->getTagValue(set->getName(), L"OLD", text));
 }

@@ -146,3 +146,16 @@ TEST_F(References, StayInsideTheirElements) {
 }
 
 }  // namespace
+
+TEST_F(References, AListOfImagesNamesItsSettingsFileAndEachImage) {
+  const std::string settings = "[ImageManager]\nImages=\nheading\n1,Scan.bmp,0,1,\n2,SCAN.BMP,0,1,\n1,gone.bmp,1,0,\n";
+  ASSERT_TRUE(writeWholeFile(m_folder.path(L"images.ini"), Bytes(settings.begin(), settings.end())));
+  const Words body = v7words::join({{22082}, Words(6), v7words::ansi(" images.ini", 12)});
+  V7Design().add(v7words::element(66, {.level = 20}, body)).save(m_path);
+  ASSERT_EQ(list().length(), 3);
+  EXPECT_EQ(m_records[0]->path, m_folder.path(L"images.ini"));
+  EXPECT_LT(m_records[0]->id, 10u);
+  EXPECT_EQ(m_records[2]->name, L"gone.bmp");
+  EXPECT_EQ(m_records[2]->id, ~std::uint64_t{0});
+  EXPECT_EQ(m_records[2]->kind, MsDgnReferenceRecord::Kind::Raster);
+}

@@ -1,4 +1,6 @@
 // Looking into designs and drawings before they are converted.
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_parts.h"
 #include "tests/support/v7_import.h"
 
@@ -15,9 +17,9 @@ class Scan : public V7Import {
     EXPECT_EQ(DGNScanDgn(design, nullptr, model, 1, found), Status::Ok);
     return found;
   }
-  DwgScanResult scanDrawing() {
+  DwgScanResult scanDrawing(std::uint32_t flags = 0) {
     DwgScanResult result{};
-    EXPECT_EQ(DGNScanDwg(&drawing.database, 0, result), Status::Ok);
+    EXPECT_EQ(DGNScanDwg(&drawing.database, flags, result), Status::Ok);
     return result;
   }
 };
@@ -42,6 +44,32 @@ TEST_F(Scan, ADrawingTellsHowMuchOfItConverts) {
   drawing.add(std::make_unique<KyDbRegion>());
   EXPECT_EQ(scanDrawing(), DwgScanResult::NothingConverts);
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  EXPECT_EQ(scanDrawing(), DwgScanResult::SomeConverts);
+}
+
+TEST_F(Scan, BlocksAndPaperCountWhenTheyAreUsedAndAReferenceMayShowItself) {
+  const KyDbObjectId block = drawing.addBlock(L"Tank"), outside = drawing.addBlock(L"Site");
+  drawing.add(std::make_unique<KyDbRegion>(), block);
+  EXPECT_EQ(scanDrawing(), DwgScanResult::NothingToExport);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  EXPECT_EQ(scanDrawing(), DwgScanResult::NothingConverts);
+
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), outside);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), outside), outside);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), outside));
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(outside)->setPathName(L"site.dwg"), Status::Ok);
+  EXPECT_EQ(scanDrawing(), DwgScanResult::NothingConverts);
+  EXPECT_EQ(scanDrawing(1), DwgScanResult::SomeConverts);
+
+  const KyDbObjectId paper = drawing.database.paperSpaceId();
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), paper);
+  const auto setPaper = [&](double size) {
+    return kydbSetPaperSize(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout()).get(), size,
+                            size);
+  };
+  ASSERT_EQ(setPaper(0), Status::Ok);
+  EXPECT_EQ(scanDrawing(), DwgScanResult::NothingConverts);
+  ASSERT_EQ(setPaper(297), Status::Ok);
   EXPECT_EQ(scanDrawing(), DwgScanResult::SomeConverts);
 }
 

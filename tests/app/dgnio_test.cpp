@@ -3,7 +3,12 @@
 
 #include <cstdio>
 
+#include "api/dgnio.h"
+#include "platform/host/entities/db_parts.h"
+#include "platform/system/storage.h"
+#include "tests/support/drawing.h"
 #include "tests/support/host_fixture.h"
+#include "tests/support/picture.h"
 #include "tests/support/v7_design.h"
 
 namespace {
@@ -38,9 +43,13 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   writeFile(L"picture.png", std::string(4000, 'p'));
   writeFile(L"empty.dgn", "");
   writeFile(L"old.dwg", "kept");
+  ASSERT_TRUE(IStorage::create()->save(path(L"other.dgn")));
   const std::pair<const char*, const char*> kCases[] = {
       {"import none.dgn old.dwg", "none.dgn: there is no such file (status 72)"},
       {"import picture.png old.dwg", "picture.png: it is no design file, or a damaged one (status -2)"},
+      {"import other.dgn old.dwg",
+       "other.dgn: it is a version 8 file of another program, which cannot be read (status -6)"},
+      {"import plan.dgn old.dwg --mapping Mine", "--mapping Mine: the settings file has no such mapping setup"},
       {"import . old.dwg", ".: it is a folder (status 72)"},
       {"import empty.dgn old.dwg", "empty.dgn: it is empty (status 72)"},
       {"import plan.dgn old.dwg --model Cellar", "plan.dgn: there is no model Cellar"},
@@ -55,4 +64,69 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   EXPECT_EQ(readFile(L"old.dwg"), "kept");
   EXPECT_EQ(readFile(L"plan.dgn"), design);
   EXPECT_EQ(run("import plan.dgn").first, 2);
+  EXPECT_EQ(run("--help").first, 0);
+}
+
+TEST_F(Dgnio, TakesUnitsAndAMappingSetupOfTheUsersSettings) {
+  ASSERT_EQ(run("import plan.dgn fine.dwg --sub-units").first, 0);
+  EXPECT_NE(readFile(L"fine.dwg").find("  endPoint 1000 0 0\n"), std::string::npos);
+  for (const std::string version : {" --v7", " --v8"}) {
+    ASSERT_EQ(run("export fine.dwg copy.dgn --sub-units" + version), std::pair(0, std::string()));
+    ASSERT_EQ(run("import copy.dgn back.dwg"), std::pair(0, std::string()));
+    EXPECT_NE(readFile(L"back.dwg").find("  endPoint 1 0 0\n"), std::string::npos) << version;
+  }
+
+  const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
+  DgnOwned<IDgnMappingSetup> mine = settings->createMappingSetup();
+  DgnOwned<IDgnMappingItemLayer> item = settings->createMappingItemLayer();
+  item->setDgnName(L"1");
+  item->setDwgName(L"Mapped");
+  mine->setName(L"Mine");
+  mine->addLayerItem(std::move(item));
+  ASSERT_TRUE(settings->getMappingSetups().add(mine) && settings->save(path(L"DgnSetups.ini")));
+  const std::string before = readFile(L"DgnSetups.ini");
+  ASSERT_EQ(run("import plan.dgn plan.dwg --mapping mine --set DGNMAPPINGPATH=."), std::pair(0, std::string()));
+  EXPECT_NE(readFile(L"plan.dwg").find("\"Mapped\""), std::string::npos);
+  EXPECT_EQ(readFile(L"DgnSetups.ini"), before);
+}
+
+TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceOrIsToldOf) {
+  Drawing plan;
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d{500000, 5400000, 0}, KyGePoint3d{500020, 5400010, 0}));
+  ASSERT_EQ(plan.database.saveAs(path(L"grid.dwg")), Status::Ok);
+  const auto [code, note] = run("export grid.dwg grid.dgn");
+  EXPECT_EQ(code, 0);
+  EXPECT_EQ(note,
+            "The drawing does not fit the design plane of the seed: it was moved by -500010, -5400005, 0 and scaled by "
+            "0.01. It keeps its place in version 8, or with a seed whose resolution and origin suit it.\n");
+
+  V7Design(false, {.subPerMaster = 100, .uorPerSub = 1}).save(path(L"coarse.dgn"));
+  constexpr std::size_t kGlobalOrigin = 1240;
+  V7Design()
+      .setHeaderWords(kGlobalOrigin, v7words::join({v7words::vax(-5e11), v7words::vax(-5.4e12)}))
+      .save(path(L"near.dgn"));
+  for (const std::string way : {"--v8", "--seed coarse.dgn", "--seed near.dgn"}) {
+    ASSERT_EQ(run("export grid.dwg grid.dgn " + way), std::pair(0, std::string())) << way;
+    ASSERT_EQ(run("import grid.dgn back.dwg").first, 0);
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
+    const std::vector<ShownLine> lines = shownLines(back);
+    ASSERT_EQ(lines.size(), 1u) << way;
+    EXPECT_LT(lines[0].end.distanceTo({500020, 5400010, 0}), 1e-6) << way;
+  }
+}
+
+TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {
+  writeFile(L"images.ini", "[ImageManager]\nImages=\nheading\n1,scan.bmp,1,0,\n");
+  const v7words::Words list = v7words::join({{22082}, v7words::Words(6), v7words::ansi("images.ini", 12)});
+  V7Design().add(v7words::element(66, {.level = 20}, list)).save(path(L"scans.dgn"));
+  ASSERT_EQ(run("import scans.dgn scans.dwg"), std::pair(0, std::string()));
+  EXPECT_NE(readFile(L"scans.dwg").find("\nKyDbRasterImage "), std::string::npos);
+
+  Drawing tank;
+  tank.add(std::make_unique<KyDbRegion>());
+  ASSERT_EQ(tank.database.saveAs(path(L"tank.dwg")), Status::Ok);
+  for (const std::string version : {" --v7", " --v8"}) {
+    EXPECT_NE(run("export tank.dwg tank.dgn" + version).second.find("left out"), std::string::npos) << version;
+  }
 }

@@ -16,15 +16,11 @@ MsReportScope::MsReportScope(MsReportCallback callback, void* data)
 MsReportScope::~MsReportScope() {
   ModuleState& state = moduleState();
   try {
-    deliverNotes();
+    if (state.rootReport == this) flushReportMessages();
   } catch (...) {  // of the host's callback, with nobody to take it
   }
   if (state.rootReport == this) state.rootReport = nullptr;
   state.innermostReport = m_previous;
-}
-
-void MsReportScope::deliverNotes() {
-  if (moduleState().rootReport == this) flushReportMessages();
 }
 
 namespace {

@@ -13,7 +13,6 @@ class MsReportScope {  // one for each exported call that has a callback
   MsReportScope(const MsReportScope&) = delete;
   MsReportScope& operator=(const MsReportScope&) = delete;
 
-  void deliverNotes();  // the same before its end, for a caller who wants to know when the callback throws
   MsReportCallback callback() const { return m_callback; }
   std::uint8_t send(MsReportRecord& record) const { return m_callback(&record, m_data); }
 

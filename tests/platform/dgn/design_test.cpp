@@ -1,0 +1,171 @@
+// What the library keeps of a design through a file, and what it makes of a damaged one.
+#include <numbers>
+
+#include "platform/dgn/element/cells.h"
+#include "platform/dgn/element/properties.h"
+#include "platform/dgn/file/attachment.h"
+#include "platform/dgn/file/design_stream.h"
+#include "platform/dgn/tables/color_map.h"
+#include "platform/dgn/tables/dimension_style.h"
+#include "platform/host/geometry/nurbs.h"
+#include "platform/system/storage.h"
+#include "platform/system/system.h"
+#include "tests/support/host_fixture.h"
+#include "tests/support/v8_design.h"
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+
+class DgnDesign : public HostFixture {
+ protected:
+  V8Design reopened() const {
+    design.save(file);
+    return V8Design::open(file);
+  }
+  DgnLibraryStatus load() const {
+    return DgnFile::Create(DgnDocument::CreateForLocalFile(file), DgnOpenMode::Read, nullptr)->LoadDgnFile();
+  }
+  DgnLibraryStatus loadWith(Bytes stream) const {
+    const auto storage = IStorage::create();
+    storage->createStream(kDesignStreamName)->setBytes(std::move(stream));
+    EXPECT_TRUE(storage->save(file));
+    return load();
+  }
+
+  V8Design design;
+  const KyString file = path(L"plan.dgn");
+};
+
+std::array<std::int64_t, 4> flatRange(const ElementHandle& element) {
+  const DgnDisplayHeader& header = element.GetElementData()->display;
+  return {header.rangeLow[0], header.rangeLow[1], header.rangeHigh[0], header.rangeHigh[1]};
+}
+
+}  // namespace
+
+TEST_F(DgnDesign, ElementsKeepIdsLinkagesAndTheirPlaceInCells) {
+  EditElementHandle line = design.line({0, 0, 7}, {10, 20, 7});
+  const Bytes body{1, 2, 3};
+  ASSERT_EQ(line.AppendElementLinkage(0x1003, 77, body), DgnLibraryStatus::Ok);
+  ASSERT_EQ(line.AppendElementLinkage(0x5102, 78, body), DgnLibraryStatus::Ok);  // 2 x 2^1 words
+  EXPECT_NE(line.AppendElementLinkage(0x1001, 79, body), DgnLibraryStatus::Ok);  // no room for a body
+  const DgnElementId cell = design.add(design.cell(L"Door", {}, {design.chain(false, {line})}));
+
+  const V8Design back = reopened();
+  const ElementHandle found(cell + 2, back.model());
+  ASSERT_EQ(found.GetElementType(), 3);
+  EXPECT_TRUE(found.GetElementData()->flags & DgnElementData::kComponent);
+  EXPECT_EQ(ICurvePathQuery::ElementToCurveVector(found)->front()->GetPoints()[1], (KyGePoint3d{10, 20, 0}));
+  std::vector<int> ids;
+  for (const DgnLinkage& linkage : found.BeginElementLinkages()) {
+    ids.push_back(linkage.id);
+    EXPECT_EQ(Bytes(linkage.body.begin(), linkage.body.end()), (Bytes{1, 2, 3, 0}));
+  }
+  EXPECT_EQ(ids, (std::vector{77, 78}));
+  V8Design more = back;
+  EXPECT_GT(more.add(more.line({}, {})), cell + 2);
+}
+
+TEST_F(DgnDesign, RangesFollowArcsAndDefinitionsThatComeLater) {
+  design.add(design.arc({0, 0, 0}, 99.5, kPi * 3 / 4, -kPi / 2));
+  design.add(design.sharedCell(L"Tree", {1000, 0, 0}, rotMatrix::FromColumns({0, 2, 0}, {-2, 0, 0}, {0, 0, 1})));
+  design.addDefinition(L"Tree", {design.line({0, 0, 0}, {10, 5, 0})});
+  const V8Design back = reopened();
+  EXPECT_EQ(flatRange(back.elements()[0]), (std::array<std::int64_t, 4>{-71, 70, 71, 100}));
+  EXPECT_EQ(flatRange(back.elements()[1]), (std::array<std::int64_t, 4>{990, 0, 1000, 20}));
+}
+
+TEST_F(DgnDesign, AMirroredCellSplitsIntoARotationAndAScale) {
+  const EditElementHandle cell = design.sharedCell(L"A", {}, rotMatrix::FromColumns({-2, 0, 0}, {0, 3, 0}, {0, 0, 4}));
+  KyGeVector3d scale;
+  ASSERT_EQ(ICellQuery::ExtractScale(cell, scale), DgnLibraryStatus::Ok);
+  EXPECT_TRUE(scale.isEqualTo({2, 3, -4}));
+  EXPECT_EQ(DisplayHandler::GetOrientation(cell), rotMatrix::FromColumns({-1, 0, 0}, {0, 1, 0}, {0, 0, -1}));
+}
+
+TEST(DgnGeometry, RotationsComeBackFromQuaternionsAndAngles) {
+  for (const double angle : {0.3, -2.0, kPi}) {
+    const KyGeMatrix3d turn = KyGeMatrix3d::rotation(angle, {1, -2, 3});
+    const auto [w, x, y, z] = rotMatrix::FromMatrix(turn).GetQuaternion();
+    rotMatrix transposed;
+    transposed.InitFromQuaternion(w, x, y, z);
+    EXPECT_TRUE(transposed.ToMatrix().isEqualTo(turn.transpose())) << angle;
+    KyGeVector3d axis;
+    const double found = rotMatrix::FromMatrix(turn).GetRotationAngleAndVector(axis);
+    EXPECT_TRUE(KyGeMatrix3d::rotation(found, axis).isEqualTo(turn)) << angle;
+  }
+}
+
+TEST(DgnGeometry, AnAkimaCurvePassesThroughItsOwnPoints) {
+  const std::vector<KyGePoint3d> points{{-2, 0, 0}, {-1, 0, 0}, {0, 0, 0}, {3, 4, 0},
+                                        {9, 1, 0},  {10, 1, 0}, {11, 1, 0}};
+  MSBsplineCurve spline;
+  ASSERT_EQ(spline.InitAkima(points), DgnLibraryStatus::Ok);
+  const NurbsCurve curve(3, spline.poles, {}, spline.knots, false);
+  EXPECT_EQ(curve.pointAt(0), points[2]);
+  EXPECT_EQ(curve.pointAt(spline.knots[4]), points[3]);
+  EXPECT_EQ(curve.pointAt(1), points[4]);
+  EXPECT_NE(spline.Populate(points, {}, std::vector<double>{0, 0, 1, 2, 3, 4, 0, 0, 0}, 2, false),
+            DgnLibraryStatus::Ok);
+}
+
+TEST_F(DgnDesign, TablesKeepWhatWasStoredAndNoMore) {
+  design.addLevel(1, L"Wände").SetFrozen(true);
+  const std::uint32_t color = DgnColorMap::CreateElementColor({1, 2, 3}, L"Book", L"Ink", design.file());
+  const auto style = DimensionStyle::Create(L"Plan", design.file());
+  style->SetIntegerProp(-5, 101);
+  ASSERT_EQ(style->Add(), DgnLibraryStatus::Ok);
+  EXPECT_EQ(DimensionStyle::GetByID(style->GetID(), design.file())->GetIntegerProp(101), 0);
+  ASSERT_EQ(style->Replace(), DgnLibraryStatus::Ok);
+
+  const V8Design back = reopened();
+  LevelCache& levels = back.file().GetLevelCacheR();
+  EXPECT_TRUE(levels.GetLevelByName(L"Wände")->GetFrozen());
+  EXPECT_EQ(levels.GetLevels().back()->id, kDefaultDgnLevel);
+  EXPECT_NE(levels.RemoveLevel(levels.GetLevels().back()), DgnLibraryStatus::Ok);
+  EXPECT_EQ(DgnColorMap::CreateElementColor({1, 2, 3}, L"Book", L"Ink", back.file()), color);
+  EXPECT_EQ(DimensionStyle::GetByID(style->GetID(), back.file())->GetIntegerProp(101), -5);
+}
+
+TEST_F(DgnDesign, AnAttachmentShowsTheLevelsOfItsFileUntilItHasItsOwn) {
+  V8Design site;
+  site.addLevel(3, L"Roads");
+  site.save(path(L"site.dgn"));
+  for (const bool changed : {false, true}) {
+    std::shared_ptr<DgnAttachment> attachment;
+    const auto moniker = DgnDocumentMoniker::CreateFromFileName(L"Q:\\elsewhere\\site.dgn");
+    ASSERT_EQ(design.model()->CreateDgnAttachment(attachment, *moniker, {}), DgnLibraryStatus::Ok);
+    ASSERT_EQ(attachment->Write(), DgnLibraryStatus::Ok);
+    if (!changed) continue;
+    attachment->GetFileLevelCacheR().CreateLevel(L"Roads", 3, 3)->SetDisplay(false);
+    attachment->GetFileLevelCacheR().Write();
+  }
+  const V8Design back = reopened();
+  const DgnAttachmentList& attachments = *back.model()->GetDgnAttachmentsP();
+  EXPECT_TRUE(attachments[0]->GetFileLevelCacheR().GetLevel(3)->GetDisplay());
+  EXPECT_FALSE(attachments[1]->GetFileLevelCacheR().GetLevel(3)->GetDisplay());
+}
+
+TEST_F(DgnDesign, NoChangedOrCutStreamPassesForADesign) {
+  design.add(design.cell(L"Door", {}, {design.line({}, {1, 1, 0}), design.text(L"A", {}, 5)}));
+  Bytes whole;
+  ASSERT_TRUE(writeDesignStream(design.file(), whole));
+  ASSERT_EQ(loadWith(whole), DgnLibraryStatus::Ok);
+  for (std::size_t at = 0; at < whole.size(); at += 97) {
+    Bytes changed = whole, cut(whole.begin(), whole.begin() + static_cast<std::ptrdiff_t>(at));
+    changed[at] ^= 0x10;
+    EXPECT_EQ(loadWith(changed), DgnLibraryStatus::NotADesignFile) << at;
+    sealDesignStream(cut);  // so that the reader itself must notice
+    EXPECT_EQ(loadWith(cut), DgnLibraryStatus::NotADesignFile) << at;
+  }
+}
+
+TEST_F(DgnDesign, AFailedWriteLeavesTheOldFile) {
+  design.save(file);
+  const std::string old = readFile(L"plan.dgn");
+  design.add(design.line({}, {1, 1, 0}));
+  failWrites(file, 1000);
+  EXPECT_EQ(design.file().DoSaveAs(*DgnDocument::CreateForLocalFile(file)), DgnLibraryStatus::CannotWrite);
+  EXPECT_EQ(readFile(L"plan.dgn"), old);
+}
