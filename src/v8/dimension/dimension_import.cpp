@@ -27,6 +27,11 @@ const MsSharedCellDef* findDefinitionNoCase(const MsDgnDictionary& dictionary, c
   return nullptr;
 }
 
+// A file can put a dimension into its own proxy cell. Dimensions within one draw themselves.
+struct ProxyCellState {
+  bool isInside = false;
+};
+
 }  // namespace
 
 Status MsDimension::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
@@ -133,7 +138,7 @@ Status MsDimensionImport::finishDwgDimension() {
 }
 
 Status MsDimensionImport::applyProxyCellBlock(KyDbObjectId id) const {
-  if (!m_record.proxyCell) return Status::Ok;
+  if (!m_record.proxyCell || m_file.conversionData<ProxyCellState>().isInside) return Status::Ok;
   const std::uint64_t definitionId = m_file.findDependencyTarget(m_record.proxyCell->definitionId);
   MsSharedCellDef* definition = m_file.getDictionary().findSharedCellDefById(definitionId);
   if (!definition) return Status::Ok;
@@ -151,7 +156,10 @@ Status MsDimensionImport::refillDimensionBlock(KyDbObjectId id, MsSharedCellDef&
     if (const KyDbOpened<KyDbEntity> entity(drawn, OpenMode::Write); entity) (void)entity->erase();  // open for write
   }
   const KyGeMatrix3d placement = KyGeMatrix3d::translation(toHost(m_record.proxyCell->origin).toVector());
-  return definition.insertBlock(block->ownerId(), *block, placement);
+  m_file.conversionData<ProxyCellState>().isInside = true;
+  const Status status = definition.insertBlock(block->ownerId(), *block, placement);
+  m_file.conversionData<ProxyCellState>().isInside = false;
+  return status;
 }
 
 void MsDimensionImport::recordSegment(const KyDbDimension& dimension, std::size_t point) const {

@@ -206,3 +206,12 @@ TEST_P(V8Dimensions, WhatCannotBeMeasuredIsLeftOut) {
   design.add(element(1, {{0, 0}, {7, 0}}));
   EXPECT_EQ(shown(onlyOf<KyDbDimension>(arrive())), L"7");
 }
+
+TEST_P(V8Dimensions, ADimensionInItsOwnProxyCellEnds) {
+  EditElementHandle inner = element(1, {{0, 0}, {1, 0}});
+  EditElementHandle outer = element(1, {{0, 0}, {7, 0}});
+  const DgnElementId cell = design.addDefinition(L"Proxy", {inner});
+  for (EditElementHandle* one : {&inner, &outer}) IDimensionEdit::SetProxyCell(*one, cell, {}, {});
+  const KyDbDimension& made = onlyOf<KyDbDimension>(arrive(outer));
+  EXPECT_EQ(shown(onlyOf<KyDbDimension>(entitiesOf(made.block()))), L"1");
+}
