@@ -35,7 +35,7 @@ Status KyDbDimension::transformBy(const KyGeMatrix3d& matrix) {
   std::vector<KyGePoint3d*> points = definingPoints();
   for (KyGePoint3d* point : points) point->transformBy(matrix);
   m_textPosition.transformBy(matrix);
-  m_blockPosition.transformBy(matrix);
+  m_blockPosition = KyGePoint3d();  // the block is drawn anew, in world coordinates
   if (m_textRotation != 0.0) m_textRotation = move.turned(m_textRotation);
   moved(move);
   m_normal = move.newNormal;

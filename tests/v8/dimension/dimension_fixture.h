@@ -26,10 +26,16 @@ class V8Dimensions : public V8RoundTrip, public ::testing::WithParamInterface<bo
   KyGeVector3d normal() const { return KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(plane()); }
   KyGePoint3d uors(double x, double y) const { return KyGePoint3d() + at(x, y).toVector() * kMetre; }
 
+  // A text of a design begins with codes for its font and colour.
+  static KyString letters(KyString text) {
+    while (text.startsWith(L"\\f") || text.startsWith(L"\\F") || text.startsWith(L"\\C"))
+      text.erase(0, text.find(L";") + 1);
+    return text;
+  }
   // What its graphics show beside the lines.
   static KyString shown(const KyDbDimension& dimension) {
     for (const KyDbEntity* part : entitiesOf(dimension.block())) {
-      if (const auto* text = KyDbMText::cast(part)) return text->contentsText();
+      if (const auto* text = KyDbMText::cast(part)) return letters(text->contentsText());
     }
     return {};
   }
@@ -37,7 +43,7 @@ class V8Dimensions : public V8RoundTrip, public ::testing::WithParamInterface<bo
   static KyString value(const KyDbDimension& dimension) {
     KyString text;
     EXPECT_EQ(dimension.formatMeasurement(text, dimension.textOverride()), Status::Ok);
-    return text;
+    return letters(text);
   }
   static KyString nameOf(KyDbObjectId block) {
     const auto* record = kydbPeek<KyDbBlockTableRecord>(block);

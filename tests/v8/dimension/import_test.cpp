@@ -186,7 +186,7 @@ TEST_P(V8Dimensions, NotesAreLeadersWithTheirText) {
     const auto& text = *KyDbMText::cast(made[1]);
     EXPECT_EQ(KyDbLeader::cast(made[0])->annotation(), text.objectId());
     EXPECT_EQ(nameOf(KyDbLeader::cast(made[0])->dimldrblk()), L"_OBLIQUE");
-    EXPECT_EQ(text.contentsText(), L"see there");
+    EXPECT_EQ(letters(text.contentsText()), L"see there");
     EXPECT_TRUE(isNear(text.direction(), at(1, 0) - at(0, 0)));
     EXPECT_TRUE(isNear(text.location(), at(side > 0 ? 3.25 : -3.25 - text.actualWidth(), 1.125)));
   }
@@ -214,4 +214,20 @@ TEST_P(V8Dimensions, ADimensionInItsOwnProxyCellEnds) {
   for (EditElementHandle* one : {&inner, &outer}) IDimensionEdit::SetProxyCell(*one, cell, {}, {});
   const KyDbDimension& made = onlyOf<KyDbDimension>(arrive(outer));
   EXPECT_EQ(shown(onlyOf<KyDbDimension>(entitiesOf(made.block()))), L"1");
+}
+
+TEST_P(V8Dimensions, ADimensionOfAStyleOfTheFileShowsTheValueOfTheDesign) {
+  const auto style = DimensionStyle::Create(L"Millimetres", design.file());
+  ASSERT_FALSE(failed(style->Add()));
+  style->SetUnitsProp({1, 2, 1, 1, L"m"}, {1, 2, 1000, 1, L"mm"}, 1048);
+  style->SetIntegerProp(2, 1066);
+  style->SetAccuracyProp(0x81, 1001);
+  ASSERT_FALSE(failed(style->Replace()));
+  design.setGlobalOrigin({5 * kMetre, 0, 0});
+  const auto& made = onlyOf<KyDbRotatedDimension>(
+      arrive(element(1, {{0, 0}, {2.50025, 0}}, [&](DimensionStyle& own) { own = *style; })));
+  EXPECT_EQ(kydbPeek<KyDbDimStyleTableRecord>(made.style())->name(), L"Millimetres");
+  EXPECT_EQ(made.dimdec(), 1);
+  EXPECT_NEAR(made.measurement() * made.dimlfac(), 2500.25, 1e-6);
+  EXPECT_TRUE(isNear(made.secondExtensionPoint(), at(0, 0) - KyGeVector3d{5, 0, 0}));
 }

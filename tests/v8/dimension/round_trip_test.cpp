@@ -47,7 +47,9 @@ TEST_P(V8Dimensions, EveryClassComesBackWithItsLinesAndItsText) {
     put(KyDbAlignedDimension({0, 0, 0}, {30, 40, 0}, {20, 0, 0}));
     put(KyDb3PointAngularDimension({1, 1, 0}, {1, 11, 0}, {21, 1, 0}, {21, 21, 0}));
     put(KyDb3PointAngularDimension({1, 1, 0}, {21, 1, 0}, {1, 11, 0}, {-21, -21, 0}));
-    put(KyDbArcDimension({0, 0, 0}, {20, 0, 0}, {-12, 16, 0}, {0, 30, 0}));
+    KyDbArcDimension arc({0, 0, 0}, {20, 0, 0}, {-12, 16, 0}, {0, 30, 0});
+    arc.setArcSymbol(1);  // above the text, the only place that a design has for it
+    put(arc);
     put(KyDbRadialDimension({1, 1, 0}, {13, 17, 0}, 10));
     put(KyDbDiametricDimension({13, 17, 0}, {-11, -15, 0}, 10));
     put(KyDbDiametricDimension({13, 17, 0}, {-11, -15, 0}, 0));
@@ -66,12 +68,29 @@ TEST_P(V8Dimensions, EveryClassComesBackWithItsLinesAndItsText) {
       ASSERT_TRUE(after) << i;
       EXPECT_NEAR(after->measurement(), before.measurement(), 1e-7) << i;
       EXPECT_EQ(value(*after), value(before)) << i;
-      EXPECT_EQ(shown(*after).isEmpty(), false) << i;
+      EXPECT_FALSE(shown(*after).isEmpty()) << i;
       EXPECT_TRUE(isNear(after->textPosition(), before.textPosition(), 1e-6)) << i << hasOwnPlace;
       EXPECT_TRUE(isNear(after->normal(), normal())) << i;
       EXPECT_TRUE(drawSameLines(before, *after)) << i << hasOwnPlace;
     }
   }
+}
+
+TEST_P(V8Dimensions, ASecondTripChangesNothingMore) {
+  KyDbRotatedDimension dimension = length();
+  dimension.setTextOverride(L"about <>");
+  dimension.setTextPosition({50, 30, 0});
+  dimension.setDimscale(2);
+  const KyDbObjectId id = add(dimension);
+  ASSERT_EQ(Drawing::write<KyDbDimension>(id)->setDimblk(L"_OBLIQUE"), Status::Ok);
+  const KyDbDimension& first = onlyOf<KyDbDimension>(trip());
+  source = std::move(back);
+  const KyDbDimension& second = onlyOf<KyDbDimension>(trip());
+  EXPECT_EQ(second.textOverride(), first.textOverride());
+  EXPECT_EQ(shown(second), L"about 40.00");
+  EXPECT_EQ(nameOf(second.dimblk1()), L"_OBLIQUE");
+  EXPECT_TRUE(isNear(second.textPosition(), at(50, 30), 1e-6));
+  EXPECT_TRUE(drawSameLines(first, second));
 }
 
 TEST_P(V8Dimensions, ClassesThatADesignLacksComeBackAsTheirKin) {
