@@ -4,6 +4,7 @@
 namespace {
 
 constexpr DimStyleProp kDimName = 306, kPrimaryUnits = 1048, kFirstUnitLabel = 1049, kLastUnitLabel = 1052;
+constexpr std::size_t kUnitOfLabel[] = {0, 2, 3, 1};  // that of the primary sub unit comes last
 
 template <class Style>
 std::shared_ptr<Style> newStyle(const KyString& name, DgnFile& file) {
@@ -113,13 +114,14 @@ DgnLibraryStatus DimensionStyle::Replace() const {
 }
 
 KyString DimensionStyle::GetStringProp(DimStyleProp number) const {
-  if (number >= kFirstUnitLabel && number <= kLastUnitLabel) return m_units[number - kFirstUnitLabel].label;
+  if (number >= kFirstUnitLabel && number <= kLastUnitLabel)
+    return m_units[kUnitOfLabel[number - kFirstUnitLabel]].label;
   return number == kDimName ? name : m_strings.get(number);
 }
 
 void DimensionStyle::SetStringProp(const KyString& value, DimStyleProp number) {
   if (number >= kFirstUnitLabel && number <= kLastUnitLabel) {
-    m_units[number - kFirstUnitLabel].label = value;
+    m_units[kUnitOfLabel[number - kFirstUnitLabel]].label = value;
   } else if (number != kDimName) {
     m_strings.set(number, value);
   }

@@ -117,8 +117,8 @@ class LineStyleEntries : public LineStyles {
   void SetUp() override {
     V8Design().save(path(L"design.dgn"));
     ASSERT_EQ(file.open(path(L"design.dgn")), Status::Ok);
-    context.emplace(&drawing.database, &file, TransDirection::Import,
-                    file.getModels().getAt(HiddenModels::Included, 0));
+    file.setActiveModel(file.getModels().getAt(HiddenModels::Included, 0));
+    context.emplace(&drawing.database, &file, TransDirection::Import, file.getActiveModel());
   }
   static std::unique_ptr<KyDbLinetypeTableRecord> toLinetype(MsElement& entry) {
     std::unique_ptr<KyDbObject> made;
