@@ -17,7 +17,8 @@ const KyRxModuleLoader* s_loader = nullptr;
 // The module asks for its companions when it starts.
 std::string offerCompanionsAndFindModule() {
   setModuleAvailable(L"kyismobj21.qmx", true);
-  offerLineStyleTranslator();
+  offerLineStyleTranslator(
+      [](double length, bool inMasterUnits) { return DGN(DGNConvertLengthDgn2Dwg)(length, inMasterUnits); });
   return (fs::read_symlink("/proc/self/exe").parent_path() / DGNIO_MODULE).string();
 }
 

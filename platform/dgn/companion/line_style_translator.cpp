@@ -2,17 +2,15 @@
 
 #include <cmath>
 
+#include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/file/library_host.h"
-#include "platform/dgn/file/model.h"
 #include "platform/dgn/tables/line_styles.h"
-#include "platform/host/database/db_database.h"
-#include "platform/host/runtime/services.h"
+#include "platform/host/database/db_tables.h"
 
 namespace {
 
 constexpr wchar_t kModule[] = L"KyDgnLsTrans.qmx";
 constexpr double kLongestDot = 0.0001;  // master units
-constexpr int kInches = 1, kMetres = 6;
 
 // A file that its caller has loaded with this as its host is not loaded a second time.
 class Translator : public DgnLibraryHost {
@@ -54,6 +52,7 @@ class Translator : public DgnLibraryHost {
   std::vector<std::weak_ptr<DgnFile>> m_callersFiles;
 };
 Translator translator;
+DgnLengthConversion convertLength = nullptr;
 
 struct PatternOf {  // of a compound the first
   using Pattern = const LsStrokePatternComponent*;
@@ -73,28 +72,15 @@ const LsDefinition* findDefinition(DgnFile* file, const KyString& name) {
   return hasPattern ? &*entry->definition : nullptr;
 }
 
-// The drawing counts master units, unless it shows feet and inches or has the model's sub unit as its unit.
-double drawingUnitsPerMasterUnit(DgnFile& file, const KyDbDatabase& drawing) {
-  const DgnModel* model = file.FindLoadedModelById(file.GetDefaultModelId());
-  const bool countsInches = drawing.lunits() == 3 || drawing.lunits() == 4;
-  double unit = 1.0;
-  if (!model || failed(kydbGetUnitsConversion(countsInches ? kInches : drawing.insunits(), kMetres, unit))) return 1.0;
-  const ModelInfo& info = model->GetModelInfo();
-  const double master = info.masterUnit.denominator / info.masterUnit.numerator;
-  const double sub = info.subUnit.denominator / info.subUnit.numerator;
-  const bool isOtherUnit = countsInches || std::abs(sub / unit - 1.0) < 1e-5;
-  return isOtherUnit && std::isfinite(master) && master > 0.0 ? master / unit : 1.0;
-}
-
 bool definitionExists(const KyString& name, const KyString& path) {
   return findDefinition(translator.file(path).get(), name) != nullptr;
 }
 
-int extractDefinition(const KyString& name, KyDbDatabase* drawing, KyDbObjectId& id) {
+int extractDefinition(const KyString& name, KyDbDatabase*, KyDbObjectId& id) {
   const auto file = translator.currentFile();
   const LsDefinition* definition = findDefinition(file.get(), name);
-  if (!definition || !drawing) return static_cast<int>(Status::UnknownDefinition);
-  const double scale = drawingUnitsPerMasterUnit(*file, *drawing);
+  if (!definition) return static_cast<int>(Status::UnknownDefinition);
+  const double scale = convertLength(1.0, true);
   std::vector<double> dashes;
   for (const LsStroke& stroke : std::visit(PatternOf(), definition->GetComponent())->strokes) {
     const double length = stroke.length * scale;
@@ -130,7 +116,8 @@ void* getHost() { return static_cast<DgnLibraryHost*>(&translator); }
 
 }  // namespace
 
-void offerLineStyleTranslator() {
+void offerLineStyleTranslator(DgnLengthConversion conversion) {
+  convertLength = conversion;
   const auto offer = [](const char* name, auto* function) {
     setExportedSymbol(kModule, name, reinterpret_cast<void*>(function));
   };

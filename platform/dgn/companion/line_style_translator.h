@@ -3,4 +3,8 @@
 // are.
 #pragma once
 
-void offerLineStyleTranslator();  // it is absent until a host offers it, which must be before the module is initialised
+// The module's DGNConvertLengthDgn2Dwg: only the running conversion knows how long a master unit is in its drawing.
+using DgnLengthConversion = double (*)(double length, bool inMasterUnits);
+
+// It is absent until a host offers it, which must be before the module is initialised.
+void offerLineStyleTranslator(DgnLengthConversion conversion);

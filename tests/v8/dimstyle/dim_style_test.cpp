@@ -70,7 +70,7 @@ TEST_F(DimStyles, AHostStyleComesBackWithItsVariablesTwice) {
     const auto style = addHostStyle();
     drawing.database.setDimstyle(style->objectId());
     style->setDimclrd(KyCmColor::fromIndex(1)), style->setDimclre(KyCmColor::fromIndex(2));
-    style->setDimclrt(KyCmColor::fromIndex(3)), style->setDimlwd(50), style->setDimltype(fence);
+    style->setDimclrt(KyCmColor::fromIndex(3)), style->setDimlwd(70), style->setDimltype(fence);
     style->setDimtxt(0.35), style->setDimgap(-0.1), style->setDimexe(0.2), style->setDimexo(0.05);
     style->setDimdli(0.7), style->setDimasz(0.3), style->setDimcen(-0.09), style->setDimscale(50.0);
     style->setDimtad(2), style->setDimjust(2), style->setDimtmove(1), style->setDimtix(true), style->setDimtofl(true);

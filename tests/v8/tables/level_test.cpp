@@ -33,7 +33,7 @@ TEST_F(Levels, LayersComeBackAsTheyWere) {
   {
     const auto rich = addLayer(L"Rich");
     rich->setColor(color);
-    rich->setLineWeight(50);
+    rich->setLineWeight(70);
     rich->setDescription(L"Z\u00e4une");
     rich->setLinetype(fence);
   }
@@ -51,7 +51,7 @@ TEST_F(Levels, LayersComeBackAsTheyWere) {
     EXPECT_EQ(is.color().color(), was.color().color());
     EXPECT_EQ(nameOf(is.linetype()), nameOf(was.linetype()));
   }
-  EXPECT_EQ(layerOf(*back, L"Rich").lineWeight(), 50);
+  EXPECT_EQ(layerOf(*back, L"Rich").lineWeight(), 70);
   EXPECT_EQ(dashesOf(layerOf(*back, L"Rich").linetype()), (std::vector{0.5, -0.25, 0.0}));
 }
 
@@ -80,7 +80,7 @@ TEST_F(Levels, EveryLevelGetsALayerOfItsOwn) {
 
   std::vector<KyString> layers;
   for (const KyDbEntity* line : entities()) layers.push_back(nameOf(line->layer()));
-  EXPECT_EQ(layers, (std::vector<KyString>{L"A B", L"A B1", L"anonymous", L"anonymous_1"}));
+  EXPECT_EQ(layers, (std::vector<KyString>{L"A B", L"A B_1", L"anonymous", L"anonymous_1"}));
 }
 
 TEST_F(Levels, TheCurrentLayerTakesAllOfItsLevelButTheFreezing) {

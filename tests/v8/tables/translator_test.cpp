@@ -26,7 +26,6 @@ class LineStyleTranslator : public V8RoundTrip {
 
 TEST_F(LineStyleTranslator, ReadsTheFileThatWasAnnouncedLast) {
   const WithLineStyleTranslator translator;
-  drawing.database.setInsunits(6);
   const MsLoadedDgnFileScope outer(saveHedge(L"outer.dgn", 2.0));
   {
     const MsLoadedDgnFileScope inner(saveHedge(L"inner.dgn", 3.0));
