@@ -1,0 +1,128 @@
+// Single wrappers, without a file: their ranges, and hatch loops that become components and loops again.
+#include <numbers>
+
+#include "platform/host/entities/db_hatch.h"
+#include "tests/support/geometry.h"
+#include "tests/support/hatch_area.h"
+#include "tests/support/module_fixture.h"
+#include "v8/element/area_fill.h"
+#include "v8/geometry/arc.h"
+#include "v8/geometry/complex_chain.h"
+#include "v8/geometry/ellipse.h"
+#include "v8/geometry/hatch_components.h"
+#include "v8/geometry/line.h"
+#include "v8/geometry/shape.h"
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+using Numbers = std::array<std::int64_t, 3>;
+using V8Components = ModuleFixture;
+
+std::unique_ptr<MsLine> line(const KyGePoint3d& start, const KyGePoint3d& end, bool is3d = false) {
+  auto made = std::make_unique<MsLine>(is3d);
+  made->setStartPoint(start);
+  made->setEndPoint(end);
+  return made;
+}
+
+void expectRange(MsGrElement&& element, const Numbers& low, const Numbers& extent) {
+  element.getRange();
+  EXPECT_EQ(element.range().low, low);
+  EXPECT_EQ(element.range().extent, extent);
+}
+
+// A box of 4 by 2, clockwise, with half a circle on its right and half an ellipse on its left.
+void appendClockwiseLoop(KyDbHatch& hatch) {
+  MsHatchLoop loop;
+  loop.appendSegment({1, 3}, {5, 3});
+  loop.appendCurve(std::make_shared<KyGeCircArc2d>(KyGePoint2d{5, 2}, 1, -kPi / 2, kPi / 2, KyGeVector2d{1, 0}, true),
+                   HatchEdgeType::CircularArc);
+  loop.appendSegment({5, 1}, {1, 1});
+  loop.appendCurve(std::make_shared<KyGeEllipArc2d>(KyGePoint2d{1, 2}, KyGeVector2d{-1, 0}, KyGeVector2d{0, 1}, 2, 1,
+                                                    -kPi / 2, kPi / 2),
+                   HatchEdgeType::EllipticalArc);
+  ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, loop.curves(), loop.edgeTypes()), Status::Ok);
+}
+
+}  // namespace
+
+TEST_F(V8Components, RangesAreWholeUnitsAroundTheGeometry) {
+  expectRange(std::move(*line({0, 0, 0}, {10, 0, 0}, true)), {0, 0, 0}, {11, 1, 1});
+  auto wide = line({0, 0, 0}, {10, 4, 0});
+  wide->setStartWidth(100);
+  expectRange(std::move(*wide), {-50, -50, 0}, {110, 104, 0});
+
+  MsShape2D shape;
+  shape.appendVertex({-1.5, 2.5, 0});
+  shape.appendVertex({3.5, 4.5, 0});
+  expectRange(std::move(shape), {-1, 2, 0}, {6, 3, 0});
+
+  MsArc2D circle;
+  circle.setGeometry({.center = {}, .primary = 10, .secondary = 10});
+  expectRange(std::move(circle), {-10, -10, 0}, {21, 21, 0});
+  MsEllipse3D ellipse;
+  ellipse.setGeometry({.center = {5, 5, 5}, .primary = 10.7, .is3D = true});
+  expectRange(std::move(ellipse), {-5, -5, -5}, {20, 20, 20});
+}
+
+TEST_F(V8Components, HatchLoopsBecomeComponentsThatCoverTheSameArea) {
+  const std::pair<KyGeVector3d, bool> planes[] = {{{0, 0, 1}, false}, {{0, 0, -1}, false}, {{1, 2, -2}, true}};
+  for (const auto& [normal, is3d] : planes) {
+    for (int form : {0, 1, 2}) {  // edges, edges of a gradient, a polyline
+      SCOPED_TRACE(form + normal.z * 10);
+      KyDbHatch hatch;
+      hatch.setNormal(normal);
+      hatch.setElevation(is3d ? 7 : 0);
+      hatch.setIsGradient(form == 1);
+      if (form < 2) appendClockwiseLoop(hatch);
+      if (form == 2) {
+        ASSERT_EQ(hatch.appendLoop(hatchloop::kPolyline, {{1, 1}, {5, 1}, {5, 3}, {1, 3}}, {0, 1, 0, 0}), Status::Ok);
+      }
+      MsComplexShape shape(is3d);
+      shape.setColor(5);
+      bool clockwise;
+      ASSERT_EQ(convertHatchLoopsDwg2Dgn(shape, hatch, 0, clockwise), Status::Ok);
+      EXPECT_EQ(clockwise, form == 1);
+      if (clockwise) shape.reverseComponentOrder();
+      ASSERT_EQ(shape.getChildCount(), form == 2 ? 3u : 4u);
+      for (std::size_t i = 0; i < shape.getChildCount(); ++i) {
+        EXPECT_FALSE(getComponentGap(shape, i)) << i;
+        EXPECT_EQ(MsGrElement::cast(shape.getChild(i))->getColor(), 5u);
+      }
+
+      KyDbHatch again;
+      if (is3d) again.setNormal(normal);
+      MsHatchLoop unused;
+      ASSERT_EQ(shape.getHatchLoopCurves(again, unused), Status::Ok);
+      KyDbExtents before, after;
+      ASSERT_EQ(hatch.getGeomExtents(before), Status::Ok);
+      ASSERT_EQ(again.getGeomExtents(after), Status::Ok);
+      EXPECT_TRUE(isNear(after, before, 0.01));
+      hatch.setIsGradient(false);
+      EXPECT_NEAR(hatchArea(again), hatchArea(hatch), 0.05);
+    }
+  }
+}
+
+TEST_F(V8Components, AShapeClosesItsLoopAndAChainSaysThatItDoesNot) {
+  MsComplexChain chain(false);
+  MsComplexShape shape(false);
+  for (MsComplexElement* element : std::initializer_list<MsComplexElement*>{&chain, &shape}) {
+    element->addChild(line({0, 0, 0}, {4, 0, 0}));
+    element->addChild(line({4, 0, 0}, {4, 4, 0}));
+  }
+  shape.setHole(true);
+  KyDbHatch hatch;
+  MsHatchLoop unused;
+  ASSERT_EQ(chain.getHatchLoopCurves(hatch, unused), Status::Ok);
+  ASSERT_EQ(shape.getHatchLoopCurves(hatch, unused), Status::Ok);
+  EXPECT_EQ(hatch.loopTypeAt(0), hatchloop::kNotClosed);
+  EXPECT_EQ(hatch.loopTypeAt(1), hatchloop::kDefault);
+
+  std::vector<KyGeLineSeg2d> open, closed;
+  chain.strokeToSegments(open, KyGeVector3d::kUnitZ, 0);
+  shape.strokeToSegments(closed, KyGeVector3d::kUnitZ, 0);
+  EXPECT_EQ(open.size(), 2u);
+  EXPECT_EQ(closed.size(), 3u);
+}
