@@ -84,7 +84,7 @@ std::unique_ptr<MsPathElement> createComponent(const MsComponent& component, boo
   }
 }
 
-Status MsComplexElement::addPolylineComponents(const MsPolylineOutline& outline, const KyDbEntity* source) {
+Status MsComplexElement::convertPolylineComponentsDwg2Dgn(const MsPolylineOutline& outline, const KyDbEntity* source) {
   const double thickness = is3d() ? outline.thickness : 0.0, upward = upwardThickness(thickness, outline.normal);
   setDgnThickness(upward);
   if (outline.evenWidth > 0.0) setDgnWidths({outline.evenWidth, outline.evenWidth});
@@ -115,7 +115,8 @@ Status MsComplexElement::fromDwgEntity(const KyDbObject* object, bool& handled) 
   MsPolylineOutline outline;
   if (Status status = outline.read(*polyline); failed(status)) return status;
   if (KyDb3dPolyline::cast(polyline)) outline.isOnlyLines = true;
-  if (Status status = addPolylineComponents(outline, polyline); failed(status) || getChildCount() == 0) return status;
+  if (Status status = convertPolylineComponentsDwg2Dgn(outline, polyline); failed(status) || getChildCount() == 0)
+    return status;
   getRange();
   return MsGrElement::fromDwgEntity(object, handled);
 }

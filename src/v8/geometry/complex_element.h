@@ -20,7 +20,7 @@ class MsComplexElement : public MsPathElement {
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
   // Without a source the components take the element's level, colour, line style and weight.
-  [[nodiscard]] Status addPolylineComponents(const MsPolylineOutline& outline, const KyDbEntity* source);
+  [[nodiscard]] Status convertPolylineComponentsDwg2Dgn(const MsPolylineOutline& outline, const KyDbEntity* source);
 
  protected:
   MsComplexElement(std::uint32_t type, bool is3d) : MsPathElement(type, is3d) { setComplexHeader(true); }

@@ -8,7 +8,7 @@ namespace {
 Status addPolylineLoop(MsComplexShape& shape, const KyDbHatch& hatch, int index) {
   MsPolylineOutline outline;
   if (Status status = readHatchPolylineLoop(hatch, index, outline); failed(status)) return status;
-  return shape.addPolylineComponents(outline, nullptr);
+  return shape.convertPolylineComponentsDwg2Dgn(outline, nullptr);
 }
 
 Status addEdgeLoop(MsComplexShape& shape, const KyDbHatch& hatch, int index, bool& clockwise) {

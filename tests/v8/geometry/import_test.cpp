@@ -1,18 +1,20 @@
 // The lines, curves and complex elements of V8 files that other programs wrote.
 #include <numbers>
 
-#include "core/session/module_state.h"
+#include "core/session/trans_context.h"
 #include "platform/dgn/element/properties.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_spline.h"
-#include "platform/host/runtime/module_loader.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "tests/v8/geometry/polylines.h"
+#include "v8/element/element.h"
+#include "v8/file/database.h"
+#include "v8/translate/dispatch.h"
 
 namespace {
 
@@ -60,7 +62,7 @@ class V8Import : public V8RoundTrip {
   }
   void addNamedStyle() {
     LsMapEntry entry;
-    entry.number = kNamedStyle;
+    entry.id = kNamedStyle;
     entry.name = L"Wide";
     ASSERT_TRUE(succeeded(LineStyleManager::GetLineStyleMapP(design.file())->AddEntry(entry)));
   }
@@ -74,9 +76,9 @@ class V8Import : public V8RoundTrip {
   static std::string classesOf(const std::vector<const KyDbEntity*>& all) {
     std::string names;
     for (const KyDbEntity* entity : all) {
-      names += (names.empty() ? "" : " ") + KyString(entity->isA()->name()).toUtf8().substr(4);
+      names += (names.empty() ? "" : " ") + std::string(entity->isA()->name()).substr(4);
       if (const auto* reference = KyDbBlockReference::cast(entity)) {
-        names += "(" + classesOf(entitiesOf(reference->blockTableRecord())) + ")";
+        names += "(" + classesOf(entitiesOf(reference->block())) + ")";
       }
     }
     return names;
@@ -195,6 +197,34 @@ TEST_F(V8Import, ComponentsBecomeTheVerticesOfOnePolyline) {
   expectCorners(all[2], {{-1, 0, 0, 0, 2}, {0, 0, 0, 0, 2}, {1, 0, 0, 2, 4}, {2, 0}, {3, 0}});
   expectCorners(all[3], {{0, 0}, {4, 0, 1}, {4, 2}, {0, 0}});
   expectCorners(all[4], {{1, 0, -1}, {-1, 0, -1}, {1, 0}});
+}
+
+TEST_F(V8Import, ComponentsAreFoundAtTheVertexWhereTheyStart) {
+  for (bool closed : {false, true}) {
+    start(false);
+    design.add(
+        design.chain(closed, {line({0, 0, 0}, {1, 0, 0}), lineString({{1, 0, 0}, {2, 1, 0}, {3, 0, 0}, {4, 1, 0}}),
+                              arc({3, 1, 0}, 1, 1, 0, 2 * kPi), line({4, 2, 0}, {0, 2, 0})}));
+    design.save(path(L"design.dgn"));
+    MsDatabase file;
+    ASSERT_EQ(file.open(path(L"design.dgn")), Status::Ok);
+    MsTransContext context(&drawing.database, &file, TransDirection::Import, file.getActiveModel());
+    ASSERT_EQ(file.collectDwgSymbolNames(drawing.database), Status::Ok);
+    const std::unique_ptr<MsElement> element = MsElement::createFromElement(design.elements().at(0));
+    file.registerWrapperTree(*element);
+    KyDbOpened<KyDbBlockTableRecord> space(drawing.database.modelSpaceId(), OpenMode::Write);
+    KyDbObjectIdArray ids;
+    const KyDbObjectId blocks = drawing.database.symbolTableId(SymbolTable::Block);
+    ASSERT_EQ(convertElementDgn2Dwg(element.get(), space.get(), blocks, &file, ids), Status::Ok);
+
+    std::vector<std::uint32_t> vertices(element->getChildCount());
+    for (std::size_t i = 0; i < vertices.size(); ++i) {
+      KyDbObjectId entity;
+      ASSERT_TRUE(file.findChainComponent(element->getChild(i)->getElementId(), entity, vertices[i]));
+      EXPECT_EQ(entity, ids[0]);
+    }
+    EXPECT_EQ(vertices, (std::vector<std::uint32_t>{0, 1, 4, 7}));  // two for the circle, one for the gap
+  }
 }
 
 TEST_F(V8Import, ComplexElementsTakeTheFormThatLosesNothing) {
@@ -318,7 +348,7 @@ TEST_F(V8Import, AShapeInTheBackgroundColourWipesOut) {
   EXPECT_EQ(classesOf(imported()), "Polyline Hatch");
 
   setModuleAvailable(L"kyismobj21.qmx", true);
-  ASSERT_TRUE(kyrxDynamicLinker()->loadModule(L"kyismobj21.qmx"));
+  KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(L"kyismobj21.qmx", false, false);
   moduleState().imageModuleAvailable = true;
   for (bool is3d : {false, true}) {
     const std::vector<KyGePoint3d>& corners = is3d ? tilted : flat;
