@@ -52,8 +52,12 @@ Status MsFont::writeToDgn(DgnFile& file) const {
   DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(file);
   if (!numbers) return Status::NoVertexIterator;
   const DgnFont* font = DgnFontManager::FindSystemFont(getName());
+  if (!font) font = &DgnFontManager::GetDefaultTrueTypeFont();
   std::uint32_t number;  // the file has numbers of its own
-  numbers->GetFontNumber(number, font ? *font : DgnFontManager::GetDefaultTrueTypeFont(), true);
+  if (numbers->GetFontNumber(number, *font, !isTrueType())) return Status::Ok;
+  // Only its number says that a font is a TrueType face, and the library knows few of them.
+  for (number = m_number; numbers->GetFontP(number);) ++number;
+  numbers->AddFont(number, *font);
   return Status::Ok;
 }
 
@@ -137,6 +141,7 @@ const DgnFont* MsFonts::findDgnFont(std::uint32_t number) {
   const DgnFont* mapped = numbers ? numbers->GetFontP(number) : nullptr;
   const MsFont* font = mapped ? findByNumber(number) : findOrCreateByNumber(number);
   if (!font || (mapped && font->getName() == mapped->GetName())) return mapped;
+  if (failed(font->writeToDgn(*getDatabase()->getDgnFile()))) return nullptr;
   return DgnFontManager::FindSystemFont(font->getName());
 }
 
