@@ -20,6 +20,20 @@ bool isSingleText(const TextBlock& block) {
          !paragraphs[0].properties.IsLineSpacingTypeOverridden();
 }
 
+// A file has a number for every font that its texts use.
+void numberFonts(const TextBlock& block) {
+  DgnFile* file = block.model ? block.model->GetDgnFileP() : nullptr;
+  if (!file) return;
+  std::uint32_t number;
+  for (const DgnTextParagraph& paragraph : ParagraphRange(block)) {
+    for (const DgnTextRun& run : paragraph.runs) {
+      for (const DgnFont* font : {&run.properties.GetFont(), run.properties.GetBigFontCP()}) {
+        if (font) DgnFontManager::GetDgnFontMapP(*file)->GetFontNumber(number, *font, true);
+      }
+    }
+  }
+}
+
 TextStringProperties propertiesOf(const TextBlock& block, const DgnTextParagraph& paragraph, const DgnTextRun& run,
                                   bool is3d) {
   TextStringProperties properties;
@@ -68,12 +82,14 @@ std::shared_ptr<TextBlock> ITextQuery::GetTextPart(const ElementHandle& handle, 
 
 DgnLibraryStatus ITextEdit::ReplaceTextPart(EditElementHandle& handle, DgnTextPartId id, const TextBlock& block) {
   DgnTextCarrier* carrier = carrierOf(handle);
+  numberFonts(block);
   return refusedUnless(carrier && carrier->setPart(id, block));
 }
 
 DgnLibraryStatus TextHandlerBase::CreateElement(EditElementHandle& out, const TextBlock& block) {
   out = {};
   if (!block.model) return DgnLibraryStatus::Refused;
+  numberFonts(block);
   auto body = std::make_unique<DgnTextBody>();
   body->block = block;
   return createDgnElement(out, isSingleText(block) ? dgnelement::kText : dgnelement::kTextNode, std::move(body),

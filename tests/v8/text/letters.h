@@ -25,5 +25,5 @@ class V8Letters : public V8RoundTrip {
   KyDbOpened<KyDbMText> paragraph(const KyString& contents, KyDbObjectId style = {});
   KyDbObjectId addStyle(const KyString& name, const std::function<void(KyDbTextStyleTableRecord&)>& fill);
   // Every entity of the drawing shows the same after one way there and back, and after a second.
-  void expectSameLettersTwice(Dimension dimension);
+  void expectSameLettersTwice(Dimension firstWay, Dimension secondWay);
 };

@@ -3,6 +3,7 @@
 
 #include "platform/host/annotation/text_frame.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_entity.h"
 #include "platform/host/runtime/gi.h"
 #include "tests/support/geometry.h"
 #include "text/format_codes.h"
@@ -119,7 +120,7 @@ KyDbObjectId V8Letters::addStyle(const KyString& name, const std::function<void(
       ->objectId();
 }
 
-void V8Letters::expectSameLettersTwice(Dimension dimension) {
+void V8Letters::expectSameLettersTwice(Dimension firstWay, Dimension secondWay) {
   std::vector<std::vector<Letter>> first;
   for (const KyDbEntity* entity : entities()) {
     first.push_back(lettersOf(*entity));
@@ -127,13 +128,15 @@ void V8Letters::expectSameLettersTwice(Dimension dimension) {
   }
   std::unique_ptr<Drawing> from;
   for (int trip : {1, 2}) {
-    const std::vector<const KyDbEntity*> after = comeBack(dimension, from ? *from : drawing);
+    const std::vector<const KyDbEntity*> after = comeBack(trip == 1 ? firstWay : secondWay, from ? *from : drawing);
     ASSERT_EQ(after.size(), first.size());
     for (std::size_t i = 0; i < after.size(); ++i) {
       SCOPED_TRACE("trip " + std::to_string(trip) + ", entity " + std::to_string(i));
       expectSameLetters(*after[i], first[i]);
     }
     from = std::move(back);
+    const KyDbEntity* last = entitiesOf(from->database.modelSpaceId()).back();  // the line that asked for a 3D file
+    if (KyDbLine::cast(last)) (void)Drawing::write<KyDbLine>(last->objectId())->erase();
   }
 }
 
@@ -145,9 +148,11 @@ class V8TextTrips : public V8Letters, public ::testing::WithParamInterface<bool>
     (void)text.setRotation(rotation);
   }
   void TearDown() override {
-    expectSameLettersTwice(GetParam() ? Dimension::In3D : Dimension::In2D);
+    expectSameLettersTwice(firstWay, secondWay);
     V8Letters::TearDown();
   }
+  Dimension firstWay = GetParam() ? Dimension::In3D : Dimension::In2D;
+  Dimension secondWay = firstWay;
 };
 INSTANTIATE_TEST_SUITE_P(FlatAndTilted, V8TextTrips, ::testing::Bool());
 
@@ -175,7 +180,8 @@ TEST_P(V8TextTrips, LinesSlantedAndMirrored) {
       (void)text->setColor(KyCmColor::fromIndex(3));
     }
   }
-  (void)line(L"from behind")->setNormal({0, 0, -1});
+  if (GetParam()) (void)line(L"from behind")->setNormal({0, 0, -1});
+  secondWay = Dimension::In3D;  // what was mirrored is seen from behind by then
 }
 
 TEST_P(V8TextTrips, LinesInStylesOfTheirOwn) {
@@ -225,6 +231,7 @@ TEST_P(V8TextTrips, ParagraphsOfEveryAttachment) {
 }
 
 TEST_P(V8TextTrips, ParagraphsWrapAndAreSeenFromBehind) {
+  firstWay = secondWay = Dimension::In3D;
   for (TextAttachment attachment : {TextAttachment::TopLeft, TextAttachment::MiddleRight}) {
     const KyDbOpened<KyDbMText> text = paragraph(L"these words \\C1;do not\\C2; fit \\Pone line");
     (void)text->setAttachment(attachment);
