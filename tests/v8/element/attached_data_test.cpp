@@ -58,6 +58,18 @@ TEST_F(AttachedData, EveryKindOfValueComesBackAsItWas) {
   EXPECT_EQ(onlyOf<KyDbLine>(comeBack()).extendedData(), data);
 }
 
+TEST_F(AttachedData, BracesThatDoNotMatchCostAllDataOfTheEntity) {
+  const KyDbXDataItem open{1002, KyString(L"{")}, close{1002, KyString(L"}")};
+  for (const KyDbXData& braces : {KyDbXData{open, open, close}, KyDbXData{close, open}}) {
+    const KyDbObjectId line = addLine(0);
+    attach(line, L"NOTES", {{1070, std::int16_t{1}}});
+    attach(line, L"NESTED", braces);
+  }
+  const auto lines = comeBack();
+  ASSERT_EQ(lines.size(), 2u);
+  for (const KyDbEntity* line : lines) EXPECT_TRUE(line->extendedData().empty());
+}
+
 TEST_F(AttachedData, HandlesNameTheNewEntitiesWhateverTheirOrder) {
   const KyDbObjectId first = addLine(0), second = addLine(1), third = addLine(2);
   attach(first, L"LINKS", {handleOf(third), handleOf(first)});
