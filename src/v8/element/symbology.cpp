@@ -48,10 +48,10 @@ Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, 
   return entity.setLayer(isConstruction && file.getOrCreateDwgLayer(layer, twin) ? twin : layer);
 }
 
-// Modifiers count for named styles only.
+// Modifiers count for named styles only. Every element of a file has a record, and most hold no value to keep.
 Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDatabase& file) {
   const MsLineStyleModifiers* record = element.getModifiers();
-  if (!record) return Status::Ok;
+  if (!record || !(record->flags & ~MsLineStyleModifiers::kAbsoluteWidths)) return Status::Ok;
   auto style = static_cast<std::uint32_t>(element.getLineStyle());
   if (element.getLineStyle() == v8::kStyleByLevel) {
     const MsLevel* level = findLevel(element.getLevelId(), file);

@@ -26,7 +26,7 @@ TEST_F(Symbology, ComesBackAsItWas) {
   auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(10, 0, 0));
   line->setLayer(layer);
   line->setColorIndex(3);
-  line->setLineWeight(50);
+  line->setLineWeight(53);
   line->setLinetype(addLinetype(drawing, L"Fence", {0.5, -0.25}));
   line->setLinetypeScale(2.5);
   line->setThickness(1.5);
@@ -39,7 +39,7 @@ TEST_F(Symbology, ComesBackAsItWas) {
   const KyDbLine& own = *KyDbLine::cast(lines[0]);
   EXPECT_EQ(nameOf(own.layer()), L"Walls");
   EXPECT_EQ(own.colorIndex(), 3);
-  EXPECT_EQ(own.lineWeight(), 50);
+  EXPECT_EQ(own.lineWeight(), 53);
   EXPECT_EQ(nameOf(own.linetype()), L"Fence");
   EXPECT_EQ(own.linetypeScale(), 2.5);
   EXPECT_NEAR(own.thickness(), 1.5, 1e-9);
