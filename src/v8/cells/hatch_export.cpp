@@ -20,6 +20,7 @@ bool isSame(const KyGePoint2d& a, const KyGePoint2d& b) {
 
 // Behind the first one, those that stand twice are left out.
 Status readSeedPoints(const KyDbHatch& hatch, const std::vector<KyGePoint2d>& seeds, MsAreaFill& fill) {
+  if (seeds.empty()) return Status::Ok;
   std::vector<KyGePoint2d> kept;
   for (const KyGePoint2d& seed : seeds) {
     const auto isHere = [&](const KyGePoint2d& other) { return isSame(seed, other); };

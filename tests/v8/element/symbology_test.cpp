@@ -55,6 +55,7 @@ TEST_F(Symbology, ComesBackAsItWas) {
 TEST_F(Symbology, TheClassOfAnElementMovesOrHidesIt) {
   V8Design design;
   design.addLevel(1, L"Walls");
+  addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls(Construction)");
   for (const std::uint16_t elementClass : {v8::kConstructionClass, v8::kHiddenClass}) {
     EditElementHandle line = design.line({0, 0, 0}, {10000, 0, 0});
     line.GetElementDataP()->display.properties |= elementClass;
