@@ -4,7 +4,10 @@
 #include "v8/element/acs.h"
 #include "v8/element/application.h"
 #include "v8/element/named_group.h"
+
 // The file
+#include "v8/file/file_header.h"
+#include "v8/file/tag_set.h"
 
 // Tables
 #include "v8/dimstyle/dim_style.h"
@@ -132,6 +135,10 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
     // References, rasters and views
 
     // The file
+    case dgntype::kFileHeader:
+      return std::make_unique<MsDgnFileHeader>();
+    case dgntype::kStoreHeader:
+      return std::make_unique<MsDgnStoreHeader>();
 
     // Without geometry
     case dgntype::kGroupData:
