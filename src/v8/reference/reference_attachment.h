@@ -1,0 +1,161 @@
+// A reference attachment: a model of this or another file, shown in a model. On the way into a drawing it becomes an
+// external reference, an underlay or a viewport of a layout; on the way out each of these becomes one.
+//   master point = master origin + scale x rotation x (reference point - reference origin)
+#pragma once
+
+#include "platform/dgn/base/geometry.h"
+#include "v8/element/element.h"
+
+class DgnAttachment;
+class KyDbBlockReference;
+class KyDbDgnReference;
+class KyDbViewport;
+class MsDatabase;
+class MsModelBase;
+struct MsDgnExportOptions;
+struct MsDgnImportOptions;
+struct MsReferenceClip;
+struct MsReferenceNames;
+struct MsReferencePlacement;
+
+struct MsReferenceFlags {
+  bool displayed = true;
+  bool rotateClipping = true;
+  bool scaleMode0 = false;  // true scale: the units of the two models are reconciled
+  bool scaleMode1 = false;
+  bool clipFrameShown = false;
+  bool showRasterReferences = true;
+  bool doNotDisplayAsNested = false;
+  bool viewportMark = false;
+};
+
+class MsReferenceAttachment final : public MsElement {
+ public:
+  using Points = std::vector<KyGePoint2d>;
+
+  MsReferenceAttachment() : MsElement(dgntype::kReference) {}
+  static MsReferenceAttachment* cast(MsElement* element) {
+    return element && element->getType() == dgntype::kReference ? dynamic_cast<MsReferenceAttachment*>(element)
+                                                                : nullptr;
+  }
+  static const MsReferenceAttachment* cast(const MsElement* element) { return cast(const_cast<MsElement*>(element)); }
+
+  // ---- Names. Without both file names it shows a model of its own file; without a model name the default one.
+  const KyString& getFullFileSpec() const { return m_fullFileSpec; }
+  void setFullFileSpec(const KyString& path) { m_fullFileSpec = path; }
+  enum class Prefix : bool { Kept, Stripped };  // what stands before a colon
+  KyString getAttachName(Prefix prefix = Prefix::Kept) const;
+  void setAttachName(const KyString& name) { m_attachName = name; }
+  const KyString& getModelName() const { return m_modelName; }
+  void setModelName(const KyString& name) { m_modelName = name; }
+  const KyString& getLogicalName() const { return m_logicalName; }
+  void setLogicalName(const KyString& name) { m_logicalName = name; }
+  MsReferenceNames getNames() const;
+
+  // ---- Place. Each origin is in the UORs of its own model.
+  void setMasterOrigin(const KyGePoint3d& origin) { m_masterOrigin = origin; }
+  void setReferenceOrigin(const KyGePoint3d& origin) { m_referenceOrigin = origin; }
+  void setRotation(const KyGeMatrix3d& matrix) { m_rotation = rotMatrix::FromMatrix(matrix); }
+  void setScale(double scale) { m_scale = scale; }
+  void setEyePoint(const KyGePoint3d& point) { m_eyePoint = point; }
+  void setViewDistance(double distance) { m_viewDistance = distance; }
+  void setNestDepth(std::uint16_t depth) { m_nestDepth = depth; }
+
+  // ---- Clip. The points are UORs of the master, counted from the master origin along the axes of the clip rotation.
+  const Points& getClipPoints() const { return m_clipPoints; }
+  const std::vector<Points>& getClipMasks() const { return m_clipMasks; }
+  void addClipPoint(const KyGePoint2d& point) { m_clipPoints.push_back(point); }
+  void addClipMask(Points points) { m_clipMasks.push_back(std::move(points)); }
+  void setClipRotation(const KyGeMatrix3d& matrix) { m_clipRotation = rotMatrix::FromMatrix(matrix); }
+  // Read from a file it is a DGN id; an export gives the translator's, which is exchanged when it is written.
+  void setClipElementId(std::uint64_t id) { m_clipElementId = id; }
+  void setClipFromWorldPolygon(const std::vector<KyGePoint3d>& polygon, bool isMask);  // export, once it is placed
+
+  // ---- Look.
+  MsReferenceFlags getFlags() const { return m_flags; }
+  void setFlags(const MsReferenceFlags& flags) { m_flags = flags; }
+  bool isViewport() const { return m_isViewport; }
+  void setViewportFlag(bool isViewport) { m_isViewport = isViewport; }
+  void setViewportMark(bool mark) { m_flags.viewportMark = mark; }
+  void setSymbology(std::uint32_t lineStyle, std::uint32_t levelId, std::uint32_t weight, std::uint32_t color) {
+    m_lineStyle = lineStyle, m_weight = weight, m_color = color;
+    setLevelId(levelId);
+  }
+  const std::vector<std::uint64_t>& getFrozenLevels() const { return m_frozenLevels; }
+  void addFrozenLevel(std::uint64_t id) { m_frozenLevels.push_back(id); }
+
+  // ---- The library's attachment.
+  [[nodiscard]] Status readAttachment(const DgnAttachment* attachment);
+  static MsElements readAttachments(const DgnModelRef& model);
+  [[nodiscard]] Status writeAttachment(DgnModelRef* model);
+
+  // ---- To a drawing. The clip is applied when the space is complete, because it can be another element.
+  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) override;
+  bool dependenciesResolvable() override;
+  [[nodiscard]] Status postProcessDependencies() override;
+  enum class Probe : bool { No, Yes };  // whether the disk is asked
+  bool isDgnFile(Probe probe) const;
+  bool isOtherFile(Probe probe) const;
+
+  // ---- From a drawing.
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  [[nodiscard]] Status resolveDependencies() override;
+
+ private:
+  bool namesNoFile() const { return m_fullFileSpec.isEmpty() && m_attachName.isEmpty(); }
+  bool isClipped() const { return m_clipElementId != 0 || !m_clipPoints.empty() || !m_clipMasks.empty(); }
+
+  bool isTooDeep(MsDatabase& file) const;
+  KyString findFile(const MsDatabase& file) const;
+  KyDbObjectId findLayer(MsDatabase& file) const;
+  [[nodiscard]] Status computePlacement(MsDatabase& file, const KyString& drawingPath,
+                                        MsReferencePlacement& placement) const;
+  [[nodiscard]] Status importAsXref(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids);
+  [[nodiscard]] Status importAsUnderlay(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids);
+  [[nodiscard]] Status openReferenceTarget(const KyString& path, MsModelBase*& model);
+  void recordHostObject(KyDbObjectId id, MsDatabase& file, KyDbObjectIdArray& ids) const;
+
+  [[nodiscard]] Status toSheetViewport(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids);
+  [[nodiscard]] Status computeSheetViewportView(KyDbViewport& viewport, MsDatabase& file) const;
+  [[nodiscard]] Status clipViewport(KyDbViewport& viewport, KyDbBlockTableRecord* owner, MsDatabase& file) const;
+  bool needsPolygonClip(const KyDbViewport& viewport) const;
+  [[nodiscard]] Status applyReferenceClip(KyDbEntity& reference, MsDatabase& file) const;
+  [[nodiscard]] Status clipFromElement(MsDatabase& file, MsReferenceClip& clip) const;
+  void clipFromPoints(MsReferenceClip& clip) const;
+  KyGeMatrix3d clipToWorld() const;
+  KyDbObjectId findClipEntity(const MsDatabase& file) const;
+
+  [[nodiscard]] Status exportXrefAttachment(const KyDbBlockReference& reference, MsDatabase& file, bool& handled);
+  [[nodiscard]] Status exportUnderlay(const KyDbDgnReference& underlay, MsDatabase& file, bool& handled);
+  void placeLike(const KyGeMatrix3d& transform, double scale);
+  void takeLevelOf(const KyDbEntity& entity, const MsDatabase& file);
+
+  KyString m_fullFileSpec;
+  KyString m_attachName;  // as the user typed it
+  KyString m_modelName;
+  KyString m_logicalName;
+  KyString m_description;
+
+  KyGePoint3d m_referenceOrigin;
+  KyGePoint3d m_masterOrigin;
+  rotMatrix m_rotation;
+  double m_scale = 1.0;
+  KyGePoint3d m_eyePoint;  // of a viewport
+  double m_viewDistance = 0.0;
+  std::uint16_t m_nestDepth = 99;
+
+  Points m_clipPoints;
+  std::vector<Points> m_clipMasks;
+  std::uint64_t m_clipElementId = 0;
+  rotMatrix m_clipRotation;
+
+  MsReferenceFlags m_flags;
+  bool m_snapLock = true;
+  bool m_locateLock = true;
+  bool m_isViewport = false;
+  std::uint32_t m_lineStyle = v8::kStyleByLevel;
+  std::uint32_t m_weight = ~0u;
+  std::uint32_t m_color = ~0u;
+  std::vector<std::uint64_t> m_frozenLevels;
+  std::unique_ptr<MsElement> m_viewport;  // an export's, which fills this one from a viewport
+};
