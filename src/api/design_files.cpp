@@ -33,12 +33,18 @@ void forEachItem(MsDatabaseBase& file, Visit visit) {
   }
 }
 
+// A host lists levels in their order, so the search begins where the last one ended.
 bool isOpenLevel(DgnLevelHandle level) {
+  static std::uint32_t lastFound = 0;
   const MsDatabaseList* list = getDatabaseList();
   for (std::uint32_t i = 0; list && i < list->getCount(); ++i) {
     MsDatabaseBase* file = list->getAt(i);
-    for (std::uint32_t k = 0; k < file->getLevelCount(); ++k)
-      if (file->getLevel(k) == level) return true;
+    for (std::uint32_t k = 0, count = file->getLevelCount(); k < count; ++k) {
+      const std::uint32_t index = (lastFound + k) % count;
+      if (file->getLevel(index) != level) continue;
+      lastFound = index;
+      return true;
+    }
   }
   return false;
 }

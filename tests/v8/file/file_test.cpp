@@ -64,6 +64,23 @@ TEST_F(V8File, IsListedThroughTheExportedFunctions) {
   EXPECT_EQ(currentTransSetup(), nullptr);
 }
 
+TEST_F(V8File, OneThatStaysOpenGivesEachImportAllItsElements) {
+  design.addLevel(7, L"Walls");
+  design.add(design.line({0, 0, 0}, {10000, 0, 0}), 7);
+  design.addDefinition(L"Door", {design.line({0, 0, 0}, {0, 10000, 0})});
+  design.add(design.sharedCell(L"Door", {0, 0, 0}), 7);
+  DgnFileHandle file = load(saved(design));
+  for (int imports = 0; imports < 2; ++imports) {
+    Drawing into;
+    ASSERT_EQ(importFile(path(L"design.dgn"), into), Status::Ok);
+    const auto made = entitiesOf(into.database.modelSpaceId());
+    ASSERT_EQ(made.size(), 2u);
+    EXPECT_EQ(made[0]->layerId(), recordOf<KyDbLayerTableRecord>(into, SymbolTable::Layer, L"Walls")->objectId());
+    EXPECT_EQ(entitiesOf(recordOf<KyDbBlockTableRecord>(into, SymbolTable::Block, L"Door")->objectId()).size(), 1u);
+  }
+  EXPECT_EQ(DGNCloseFile(file), Status::Ok);
+}
+
 TEST_F(V8File, OnlyItsExtensionMakesItACellLibrary) {
   EXPECT_TRUE(open(design, L"doors.Cel")->isCellLibrary());
   EXPECT_FALSE(open(design, L"cel.dgn")->isCellLibrary());
