@@ -75,7 +75,7 @@ TEST_F(V8File, OneThatStaysOpenGivesEachImportAllItsElements) {
     ASSERT_EQ(importFile(path(L"design.dgn"), into), Status::Ok);
     const auto made = entitiesOf(into.database.modelSpaceId());
     ASSERT_EQ(made.size(), 2u);
-    EXPECT_EQ(made[0]->layerId(), recordOf<KyDbLayerTableRecord>(into, SymbolTable::Layer, L"Walls")->objectId());
+    EXPECT_EQ(made[0]->layer(), recordOf<KyDbLayerTableRecord>(into, SymbolTable::Layer, L"Walls")->objectId());
     EXPECT_EQ(entitiesOf(recordOf<KyDbBlockTableRecord>(into, SymbolTable::Block, L"Door")->objectId()).size(), 1u);
   }
   EXPECT_EQ(DGNCloseFile(file), Status::Ok);
