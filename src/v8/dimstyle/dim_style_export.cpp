@@ -203,7 +203,8 @@ Status StyleExport::readSecondaryUnits() {
   m_style.secondaryAccuracy = *accuracy;
   m_style.secondaryUnitsOn = m_host.dimalt();
 
-  DimUnit unit = m_style.primaryMasterUnit.dividedBy(m_host.dimaltf());
+  const bool countsInches = dimunits::isFeetAndInches(m_host.dimlunit());
+  DimUnit unit = (countsInches ? m_style.primarySubUnit : m_style.primaryMasterUnit).dividedBy(m_host.dimaltf());
   if (dimunits::isFeetAndInches(format) || format == dimunits::kSystem) {
     m_style.secondaryFormat = DimValueFormat::MasterLabel;
     unit.label = L"\"";

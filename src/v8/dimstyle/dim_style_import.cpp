@@ -181,9 +181,9 @@ void StyleImport::applyScale() const {
 ShownValue StyleImport::shownValue(std::uint8_t accuracy, double unit) const {
   ShownValue value{convertDimAccuracyDgn2Dwg(accuracy), unit};
   if (!isFoot(unit)) return value;
-  if (isFoot(m_model.getMasterUnitRatio())) value.unit /= 12.0;
   if (value.accuracy.kind == dimunits::kDecimal) value.accuracy.kind = dimunits::kEngineering;
   if (value.accuracy.kind == dimunits::kFractional) value.accuracy.kind = dimunits::kArchitectural;
+  if (dimunits::isFeetAndInches(value.accuracy.kind) || isFoot(m_model.getMasterUnitRatio())) value.unit /= 12.0;
   return value;
 }
 

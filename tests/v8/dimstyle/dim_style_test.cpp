@@ -108,6 +108,20 @@ TEST_F(DimStyles, TheDrawingsStyleTakesThePlaceOfTheSeedsOfThatName) {
   EXPECT_DOUBLE_EQ(standard(*back)->dimtxt(), 7.0);
 }
 
+TEST_F(DimStyles, FeetAndInchesShowTheSameLengthInAModelInMetres) {
+  drawing.database.setLunits(4);
+  {
+    const auto style = addHostStyle();
+    style->setDimlunit(4), style->setDimalt(true), style->setDimaltf(25.4);
+  }
+  addLine();  // of ten inches
+  const double length = onlyOf<KyDbLine>(comeBack()).endPoint().x;
+  const HostStyle& is = hostStyle(*back);
+  EXPECT_EQ(is.dimlunit(), 4);
+  EXPECT_NEAR(length * is.dimlfac(), 10.0, 1e-6);
+  EXPECT_NEAR(is.dimaltf(), 25.4, 1e-9);
+}
+
 TEST_F(DimStyles, ArrowBlocksOfAHostStyleComeBack) {
   const KyDbObjectId flag = drawing.addBlock(L"Flag");
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{-1, 0.5, 0}), flag);
