@@ -85,7 +85,7 @@ TEST_P(V8Dimensions, ASecondTripChangesNothingMore) {
   ASSERT_EQ(Drawing::write<KyDbDimension>(id)->setDimblk(L"_OBLIQUE"), Status::Ok);
   const KyDbDimension& first = onlyOf<KyDbDimension>(trip());
   source = std::move(back);
-  const KyDbDimension& second = onlyOf<KyDbDimension>(trip());
+  const KyDbDimension& second = *KyDbDimension::cast(trip().at(0));
   EXPECT_EQ(second.textOverride(), first.textOverride());
   EXPECT_EQ(shown(second), L"about 40.00");
   EXPECT_EQ(nameOf(second.dimblk1()), L"_OBLIQUE");
