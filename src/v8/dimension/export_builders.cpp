@@ -65,7 +65,8 @@ void MsDimensionExport::fromLinear(const KyDbLinearDimension& dimension, const K
   const KyGeVector3d across = normal.crossProduct(along);
   // Only a 2D element has axes that can stand at a slant.
   KyGeVector3d extension = KyGeVector3d(along).rotateBy(obliqueOf(dimension), dimension.normal());
-  if (m_element.is3d() || std::abs(extension.dotProduct(across)) < kTiny) extension = across;
+  const bool isSlanted = std::abs(extension.dotProduct(across) * extension.dotProduct(along)) >= kTiny;
+  if (m_element.is3d() || !isSlanted) extension = across;
   const KyGePoint3d& first = dimension.firstExtensionPoint();
   double height = (dimension.dimensionLinePoint() - first).dotProduct(across) / extension.dotProduct(across);
   if (height <= -kTiny) extension = -extension, height = -height;
