@@ -74,7 +74,8 @@ void MsDimensionExport::exportTextMovement(const KyDbDimension& dimension) {
 Status MsDimensionExport::exportProxyCell(const KyDbDimension& dimension) {
   MsSharedCellDef* cell = findSharedCellDefOfBlock(dimension.block(), m_file);
   if (!cell) {
-    if (Status status = exportBlockIdAsSharedCellDef(dimension.block(), cell); failed(status)) return status;
+    const Status made = exportBlockIdAsSharedCellDef(dimension.block(), cell);
+    if (failed(made)) return made == Status::Incomplete ? Status::Ok : made;  // an empty block needs no proxy
     std::uint64_t levelId = 0;
     if (m_file.findElementIdForDwgId(m_file.getLayerZeroId(), levelId)) {
       if (const auto* level = dynamic_cast<MsLevel*>(m_file.findElement(levelId)))
