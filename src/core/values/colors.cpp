@@ -149,9 +149,11 @@ void setDwgTrueColor(std::uint8_t red, std::uint8_t green, std::uint8_t blue, Ky
 }
 
 void getDwgColorRgb(const KyCmColor& color, std::uint8_t& red, std::uint8_t& green, std::uint8_t& blue) {
-  red = color.red();
-  green = color.green();
-  blue = color.blue();
+  const MsRgb rgb = color.colorMethod() == ColorMethod::Index ? hostColor(static_cast<std::uint8_t>(color.colorIndex()))
+                                                              : MsRgb{color.red(), color.green(), color.blue()};
+  red = rgb.red;
+  green = rgb.green;
+  blue = rgb.blue;
 }
 
 bool isByBlockEntityColor(KyCmEntityColor color) {

@@ -6,6 +6,7 @@
 #include "v8/element/named_group.h"
 
 // The file
+#include "v8/cells/store_component.h"
 #include "v8/file/file_header.h"
 #include "v8/file/tag_set.h"
 
@@ -137,6 +138,8 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
     // The file
     case dgntype::kFileHeader:
       return std::make_unique<MsDgnFileHeader>();
+    case dgntype::kStoreComponent:
+      return std::make_unique<MsDgnStoreComponent>();
     case dgntype::kStoreHeader:
       return std::make_unique<MsDgnStoreHeader>();
 

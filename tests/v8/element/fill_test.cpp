@@ -116,6 +116,21 @@ TEST_F(Fills, GradientsTakeTheirOuterColoursAndTheNameOfTheirMode) {
   }
 }
 
+TEST_F(Fills, AGradientOfPaletteColoursComesBackInThem) {
+  auto hatch = std::make_unique<KyDbHatch>();
+  hatch->setGradientName(L"INVCURVED");
+  hatch->setGradientColors({KyCmColor::fromIndex(3), KyCmColor::fromRgb(1, 2, 3)}, {0.0f, 1.0f});
+  hatch->appendLoop(hatchloop::kExternal | hatchloop::kPolyline, {{0, 0}, {6, 0}, {6, 5}}, {});
+  drawing.add(std::move(hatch));
+  const KyDbHatch& arrived = onlyOf<KyDbHatch>(comeBack());
+  EXPECT_EQ(arrived.gradientName(), L"INVCURVED");
+  std::vector<KyCmColor> colors;
+  std::vector<float> values;
+  ASSERT_EQ(arrived.getGradientColors(colors, values), Status::Ok);
+  EXPECT_EQ(colors.front().color(), KyCmColor::fromRgb(255, 0, 0).color());
+  EXPECT_EQ(colors.back().color(), KyCmColor::fromRgb(1, 2, 3).color());
+}
+
 TEST_F(Fills, TwoDirectionsAreADoubleHatchOnlyWhenAlikeAndSquare) {
   for (const auto& [spacing, angle] : {std::pair{1.0, kPi / 2}, {1.0, kPi / 3}, {2.0, kPi / 2}}) {
     PatternParams pattern = spaced(1, 0.2);
