@@ -8,6 +8,7 @@
 #include "v8/file/file_header.h"
 #include "v8/file/tag_set.h"
 #include "v8/file/trans_state.h"
+#include "v8/reference/reference_attachment.h"
 #include "v8/tables/level.h"
 #include "v8/tables/line_style.h"
 
@@ -79,9 +80,9 @@ Status MsDatabase::addTagSetDefinition(const MsTagSetDefinition& definition, std
   return Status::Ok;
 }
 
-std::optional<MsReferenceNames> MsDatabase::findReference(std::uint64_t) const {
-  // SEAM(refs): the names of the MsReferenceAttachment that findElement gives for the id
-  return std::nullopt;
+std::optional<MsReferenceNames> MsDatabase::findReference(std::uint64_t referenceId) const {
+  const MsReferenceAttachment* attachment = MsReferenceAttachment::cast(findElement(referenceId));
+  return attachment ? std::optional(attachment->getNames()) : std::nullopt;
 }
 
 bool MsDatabase::getOrCreateDwgLayer(KyDbObjectId layer, KyDbObjectId& twin, WhenMissing whenMissing) {

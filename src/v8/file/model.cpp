@@ -10,6 +10,7 @@
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/link_tree.h"
+#include "v8/reference/reference_attachment.h"
 
 namespace {
 
@@ -84,14 +85,7 @@ Status MsModel::runElementCallback() {
 void MsModel::loadAttachments() {
   if (!m_dgnModel || std::exchange(m_hasAttachments, true)) return;
   for (auto& system : collectAuxCoordSystems(*m_dgnModel)) addReference(std::move(system));
-  // SEAM(refs): an MsReferenceAttachment for each of GetDgnAttachmentsP that it can read; addReference, setMappedId,
-  // the dictionary's loadReferenceLevels
-}
-
-void MsModel::forgetAttachments() {
-  for (const auto& element : std::exchange(m_attachments, {})) m_file.unregisterElement(*element);
-  m_applicationElements.clear();
-  m_hasAttachments = false;
+  // SEAM(refs): for each of readAttachments: addReference, setMappedId, the dictionary's loadReferenceLevels
 }
 
 Status MsModel::handOverList(const Elements& list, const MsElementCallback& callback) {
@@ -222,8 +216,13 @@ Status MsModel::writeAttachment(MsElement& element) {
   if (const auto* system = dynamic_cast<const MsGroupDataACS*>(&element)) {
     return writeCoordinateSystem(*system, *m_dgnModel);
   }
-  // SEAM(refs): an MsReferenceAttachment writes itself into the model; then setMappedId and setDgnModelForElement
-  return element.getType() == dgntype::kApplication ? Status::Ok : Status::NotAvailable;  // the former has no element
+  if (element.getType() == dgntype::kApplication) return Status::Ok;  // it only serves the conversion
+  MsReferenceAttachment* attachment = MsReferenceAttachment::cast(&element);
+  if (!attachment) return Status::NotAvailable;
+  if (Status status = attachment->writeAttachment(m_dgnModel); failed(status)) return status;
+  m_file.setMappedId(element.getElementId(), element.getDgnElementId());
+  m_file.setDgnModelForElement(element.getDgnElementId(), m_dgnModel);
+  return Status::Ok;
 }
 
 // ---- The list.

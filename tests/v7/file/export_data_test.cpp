@@ -1,8 +1,8 @@
 // What entities carry besides their geometry, on the way into a design file and back.
 #include "api/filer/filer_attributes.h"
 #include "common/drawing/map_xdata.h"
-#include "platform/host/annotation/db_text.h"
 #include "platform/host/annotation/db_leader.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/v7_export.h"
 #include "v7/annotation/tag.h"
@@ -105,7 +105,7 @@ TEST_F(ExportedData, BecomesValuesOfTheTagSetsGiven) {
   addLine(mapData({{L"WALLS.WIDTH", {1040, 0.24}}, {L"WALLS.NAME", narrow(1)}, {L"DOORS.NAME", text(L"oak")}}));
   constexpr std::uint16_t kText = 1, kDouble = 4;
   CDgnTagSets sets;
-  sets.add(CDgnTagSet(L"WALLS", 1, {{L"NAME", 1, kText}, {L"WIDTH", 2, kDouble}}));
+  sets.add(CDgnTagSet(L"WALLS", 1, {{L"NAME", 1, kText}, {L"WIDTH", 2, kDouble}}, CDgnTagSet::Names::InAnyCase));
   ASSERT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, nullptr, &drawing.database, false, &sets, nullptr,
                               DgnUnitsChoice::Master, {}, nullptr),
             Status::Ok);
