@@ -210,3 +210,28 @@ TEST_P(V8Dimensions, LeadersKeepPointsArrowheadAndText) {
   EXPECT_EQ(second.dimtad(), 0);
   EXPECT_EQ(second.annotation(), made[2]->objectId());
 }
+
+TEST_P(V8Dimensions, ALeaderWithAHookEndsWhereItsHookBegins) {
+  KyDbLeader steep;
+  for (const KyGePoint3d& vertex : {KyGePoint3d{0, 0, 0}, {20, 30, 0}}) steep.appendVertex(vertex);
+  const KyDbObjectId leader = add(steep);
+  KyDbMText text;
+  text.setContents(L"there");
+  text.setLocation({20.625, 30.5, 0});
+  ASSERT_EQ(Drawing::write<KyDbLeader>(leader)->attachAnnotation(add(text)), Status::Ok);
+  const auto made = trip();
+  ASSERT_EQ(made.size(), 2u);
+  const auto& after = *KyDbLeader::cast(made[0]);
+  EXPECT_TRUE(isNear(after.vertexAt(0), at(0, 0), 1e-7));
+  EXPECT_TRUE(isNear(after.lastVertex(), at(17.5, 30), 1e-6));  // an arrow's length before the text
+  EXPECT_EQ(after.annotation(), made[1]->objectId());
+}
+
+TEST_P(V8Dimensions, ADimensionInABlockStillMeasures) {
+  const KyDbObjectId block = source->addBlock(L"Detail");
+  add(length(), block);
+  add(KyDbBlockReference({100, 0, 0}, block));
+  const auto& after = onlyOf<KyDbRotatedDimension>(entitiesOf(onlyOf<KyDbBlockReference>(trip()).block()));
+  EXPECT_EQ(value(after), L"40.00");
+  EXPECT_EQ(shown(after), L"40.00");
+}
