@@ -31,6 +31,8 @@ struct MsUnitsInfo {  // one model of a design file
   bool headerOption = true;
   bool is3d = false;
   KyString modelName;
+  KyString drawingPath{};  // of the drawing that stands for the model as a reference; empty: none yet
+  KyString mirrorPath{};   // the same, as a reference to itself
 };
 
 struct MsFileRecord {                                      // one design file
@@ -40,6 +42,7 @@ struct MsFileRecord {                                      // one design file
   std::vector<MsUnitsInfo> units;
   std::unordered_map<std::uint32_t, std::uint32_t> levelLineStyles;  // level code -> line style
   std::unordered_map<KyString, std::uint32_t> levelIds;              // level name -> level id
+  int drawingLunits = 0;  // of the drawing that the file stands for in an export; 0: none
 };
 
 struct MsSymbolNumbers {                                   // one drawing that was exported as a reference
