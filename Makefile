@@ -1,4 +1,4 @@
-# make demo   imports a sample site plan and shows what arrived
+# make demo   takes a sample site plan through both versions and shows what arrived
 # make test   builds with the sanitizers and runs all tests
 # make bench  measures speed and memory of the release build
 .PHONY: all demo test bench packages release clean
@@ -21,7 +21,7 @@ test: packages
 	@ctest --test-dir build/test --output-on-failure -j$$(nproc)
 
 bench: release
-	@build/release/bin/bench_v7road
+	@build/release/bin/bench_road
 
 clean:
 	rm -rf build

@@ -61,7 +61,7 @@ TEST_F(Scan, BlocksAndPaperCountWhenTheyAreUsedAndAReferenceMayShowItself) {
   EXPECT_EQ(scanDrawing(), DwgScanResult::NothingConverts);
   EXPECT_EQ(scanDrawing(1), DwgScanResult::SomeConverts);
 
-  const KyDbObjectId paper = drawing.database.paperSpaceId();
+  const KyDbObjectId paper = record<KyDbBlockTableRecord>(SymbolTable::Block, L"*Paper_Space")->objectId();
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), paper);
   const auto setPaper = [&](double size) {
     return kydbSetPaperSize(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout()).get(), size,

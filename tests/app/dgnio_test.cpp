@@ -7,8 +7,10 @@
 #include "platform/host/entities/db_parts.h"
 #include "platform/system/storage.h"
 #include "tests/support/drawing.h"
+#include "tests/support/drawing_picture.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/picture.h"
+#include "tests/support/rich_drawing.h"
 #include "tests/support/v7_design.h"
 
 namespace {
@@ -128,5 +130,23 @@ TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {
   ASSERT_EQ(tank.database.saveAs(path(L"tank.dwg")), Status::Ok);
   for (const std::string version : {" --v7", " --v8"}) {
     EXPECT_NE(run("export tank.dwg tank.dgn" + version).second.find("left out"), std::string::npos) << version;
+  }
+}
+
+TEST_F(Dgnio, EveryKindShowsTheSameThroughBothVersions) {
+  Drawing source;
+  fillWithEveryKind(source, {});
+  ASSERT_EQ(source.database.saveAs(path(L"first.dwg")), Status::Ok);
+  const Picture before(source.database);
+  for (const auto& road : {std::array{" --v7", " --v8", " --v7"}, std::array{" --v8", " --v7", " --v8"}}) {
+    std::string from = "first.dwg";
+    for (const std::string version : road) {
+      SCOPED_TRACE(std::string("the road that begins with") + road[0] + ", at" + version + " from " + from);
+      ASSERT_EQ(run("export " + std::exchange(from, "next.dwg") + " between.dgn" + version).first, 0);
+      ASSERT_EQ(run("import between.dgn next.dwg"), std::pair(0, std::string()));
+      KyDbDatabase arrived(KyDbDatabase::Contents::Empty);
+      ASSERT_EQ(arrived.readDwgFile(path(L"next.dwg")), Status::Ok);
+      EXPECT_TRUE(before.isPartOf(Picture(arrived), 2e-3));
+    }
   }
 }

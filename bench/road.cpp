@@ -1,47 +1,25 @@
-// What a version 7 design costs on its way into a drawing and back: processor time and memory for each element. Neither
-// should grow with their number. Each figure is the median of seven runs; the memory is that of opening and importing.
+// What a design costs on its way into a drawing and back: processor time and memory for each element. Neither should
+// grow with their number. Each figure is the median of some runs; the memory is that of opening and importing.
 //
-//   bench_v7road [elements ...]      default 100000 1000000
+//   bench_road [design ...] [elements ...]      default: all designs, each with its two counts
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <ctime>
 
 #include "api/dgnio.h"
-#include "bench/measure.h"
+#include "bench/designs.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
-#include "tests/support/v7_design.h"
 
 namespace {
-
-using namespace v7words;
-
-// Of 20 elements 8 are lines, 5 line strings of ten vertices, 2 each shapes, arcs and texts, and one a cell of 4 lines.
-Words makeElement(int number) {
-  const KyGePoint3d at{number % 1000 * 3000.0, number / 1000 * 2000.0, 0};
-  auto from = [&](double x, double y) { return at + KyGeVector3d{x, y, 0}; };
-  const Header header{.level = 1 + number % 60, .color = number % 250, .weight = number % 8, .style = number % 3};
-  const int kind = number % 20;
-  if (kind < 8) return line(header, at, from(2500, 1000));
-  if (kind < 13) {
-    std::vector<KyGePoint3d> points;
-    for (int i = 0; i < 10; ++i) points.push_back(from(250 * i, i % 2 * 900));
-    return lineString(header, points);
-  }
-  if (kind < 15) return shape(header, {at, from(2500, 0), from(2500, 1500), from(0, 1500)});
-  if (kind < 17) return arc(header, at, 1200, 30, 200);
-  if (kind < 19) return text(header, at, 400, "Room " + std::to_string(number % 10000));
-  return cell(header, "DOOR", at,
-              {line(header, at, from(900, 0)), line(header, from(900, 0), from(900, 900)),
-               line(header, from(900, 900), from(0, 900)), line(header, from(0, 900), at)});
-}
 
 // Every step runs in a process of its own, so that it begins with fresh memory as a host does.
 template <class Step>
@@ -51,13 +29,6 @@ bool runApart(Step step) {
   if (child == 0) ::_exit(step() ? 0 : 1);
   int status = 1;
   return child > 0 && ::waitpid(child, &status, 0) == child && status == 0;
-}
-
-bool writeDesign(const KyString& path, int count) {
-  V7Design design;
-  for (int i = 0; i < count; ++i) design.add(makeElement(i));
-  design.save(path);
-  return true;
 }
 
 class Watch {
@@ -80,7 +51,7 @@ double peakBytes() {  // the most that the process has held at any time
 enum Column { Opening, Importing, Closing, Exporting, Memory, ColumnCount };
 using Costs = std::array<double, ColumnCount>;
 
-bool travel(const KyString& path, const KyString& copy, Costs& costs) {
+bool travel(const KyString& path, const KyString& copy, bool isV8, Costs& costs) {
   const double bytesBefore = peakBytes();
   Watch watch;
   const DgnFileHandle file = DGNLoadFile(path, KyString(), 0x80000000, 1);
@@ -94,7 +65,7 @@ bool travel(const KyString& path, const KyString& copy, Costs& costs) {
   (void)DGNCloseItem(item);
   (void)DGNCloseFile(file);
   costs[Closing] = watch.microseconds();
-  const Status exported = DGNExport(copy.c_str(), MsDgnExportOptions(), &drawing, nullptr, false);
+  const Status exported = DGNExport(copy.c_str(), MsDgnExportOptions(), &drawing, nullptr, isV8);
   costs[Exporting] = watch.microseconds();
 
   deleteFile(copy);
@@ -103,39 +74,55 @@ bool travel(const KyString& path, const KyString& copy, Costs& costs) {
   return succeeded(imported) && succeeded(exported);
 }
 
-using Runs = std::array<Costs, 7>;
+using Runs = std::array<Costs, 5>;
 
-void printMedians(Runs& runs, int count) {
-  std::printf("%9d", count);
+void printMedians(Runs& runs, const BenchDesign& design, int count) {
+  std::printf("%-11s %9d", design.name.data(), count);
   for (std::size_t column = 0; column < ColumnCount; ++column) {
     std::ranges::sort(runs, {}, [column](const Costs& costs) { return costs[column]; });
     std::printf(column == Memory ? " %12.0f\n" : " %9.2f", runs[runs.size() / 2][column] / count);
   }
 }
 
-bool measure(int count) {
+bool measure(const BenchDesign& design, int count) {
   void* shared = ::mmap(nullptr, sizeof(Runs), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) return false;
   Runs& runs = *new (shared) Runs;
   const KyString path = temporaryFile(temporaryFolder(), L"DGN"), copy = path + L".dgn";
-  bool isDone = runApart([&] { return writeDesign(path, count); });
-  for (Costs& costs : runs) isDone = isDone && runApart([&] { return travel(path, copy, costs); });
-  if (isDone) printMedians(runs, count);
+  bool isDone = runApart([&] { return design.write(path, count); });
+  for (Costs& costs : runs) isDone = isDone && runApart([&] { return travel(path, copy, design.isV8, costs); });
+  if (isDone) printMedians(runs, design, count);
   deleteFile(path);
   ::munmap(shared, sizeof(Runs));
   return isDone;
 }
 
+bool measureNamed(std::span<char*> words) {
+  std::vector<std::string_view> names;
+  std::vector<int> counts;
+  for (const char* word : words) std::atoi(word) > 0 ? counts.push_back(std::atoi(word)) : names.push_back(word);
+  std::size_t measured = 0;
+  for (const BenchDesign& design : benchDesigns()) {
+    if (!names.empty() && !std::ranges::count(names, design.name)) continue;
+    ++measured;
+    for (const int count : counts.empty() ? std::vector{design.count, 10 * design.count} : counts) {
+      if (!measure(design, count)) return false;
+    }
+  }
+  if (measured < names.size()) std::fputs("there is no design of such a name\n", stderr);
+  return measured >= names.size();
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
-  std::printf(" elements      open    import     close    export  peak memory\n");
-  std::printf("                     microseconds an element             bytes\n");
+  std::printf("design       elements      open    import     close    export  peak memory\n");
+  std::printf("                                 microseconds an element             bytes\n");
   const KyString settings = temporarySubfolder(L"bench");
   hostServices().setSystemVariable(L"DGNMAPPINGPATH", settings);
   setPrintToStandardError(false);  // the module announces companion modules that it works without
   kyrxEntryPoint(1, nullptr);
-  const int result = measureEach(argc, argv, measure);
+  const bool isDone = measureNamed({argv + 1, argv + argc});
   deleteFolder(settings);
-  return result;
+  return isDone ? 0 : 1;
 }
