@@ -60,7 +60,7 @@ TEST_F(Entries, AnItemTakesTheCallersUnitsAndNoLimitWhateverWasExportedBefore) {
   ASSERT_EQ(DGNConvertItem2(item, 0, &fine.database, &inSubUnits, nullptr, nullptr), Status::Ok);
   EXPECT_EQ(lengthIn(fine), 1000);
 
-  hostServices().setSystemVariable(L"DGNIMPORTMAX", 0);
+  setImportElementLimit(0);
   KyDbDatabase* into = &streamed.database;
   DgnFiler* filer = InitializeDgnFiler(item, {}, &into);
   ASSERT_TRUE(filer->setTranslationOptions(1, 0));
@@ -76,7 +76,7 @@ TEST_F(Entries, AnItemTakesTheCallersUnitsAndNoLimitWhateverWasExportedBefore) {
 }
 
 TEST_F(Entries, ANestedConversionLeavesTheOuterOneAsItWas) {
-  Drawing inner, again;
+  Drawing inner;
   int calls = 0;
   ASSERT_EQ(importAround([&](MsV7Database& outer) {
               ++calls;
@@ -88,7 +88,7 @@ TEST_F(Entries, ANestedConversionLeavesTheOuterOneAsItWas) {
               double first = 0, second = 0;
               EXPECT_TRUE(DGNUnitScaleDgn2Dwg(first, second) && first == 1 && std::abs(second - 1e-6) < 1e-18);
               KyCmColor color;
-              EXPECT_TRUE(succeeded(DGNConvertColorDgn2Dwg(3, color)) && color.red() == 255 && color.green() == 0);
+              EXPECT_TRUE(succeeded(DGNConvertColorDgn2Dwg(3, color)) && color.colorIndex() == 1);
               KyString active;
               EXPECT_EQ(DGNGetActiveDGNFile(active), outer.getFileName());
               activeNameMaps()->setReferenceDrawings({path(L"made.dwg")});
@@ -101,13 +101,9 @@ TEST_F(Entries, ANestedConversionLeavesTheOuterOneAsItWas) {
 }
 
 TEST_F(Entries, AnItemIsNotConvertedInsideItself) {
-  Drawing inner;
-  auto& model = *static_cast<MsV7Model*>(static_cast<MsModelBase*>(item));
-  const auto again = [&] { EXPECT_EQ(DGNConvertItem(item, 0, &inner.database), Status::Ok); };
-  model.appendElement(std::make_unique<Interlude>(again), MsV7Model::Ids::Register);
-  ASSERT_EQ(DGNConvertItem(item, 0, &drawing.database), Status::Ok);
-  EXPECT_EQ(entities().size(), 3u);
-  EXPECT_TRUE(entitiesOf(inner.database.modelSpaceId()).empty());
+  const MsReentryGuard running(static_cast<MsModelBase*>(item));
+  EXPECT_EQ(DGNConvertItem(item, 0, &drawing.database), Status::Ok);
+  EXPECT_TRUE(entities().empty());
 }
 
 TEST_F(Entries, ACallbackThatThrowsGivesAStatus) {

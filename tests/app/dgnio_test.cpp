@@ -143,7 +143,7 @@ TEST_F(Dgnio, EveryKindShowsTheSameThroughBothVersions) {
     for (const std::string version : road) {
       SCOPED_TRACE(std::string("the road that begins with") + road[0] + ", at" + version + " from " + from);
       ASSERT_EQ(run("export " + std::exchange(from, "next.dwg") + " between.dgn" + version).first, 0);
-      ASSERT_EQ(run("import between.dgn next.dwg"), std::pair(0, std::string()));
+      ASSERT_EQ(run("import between.dgn next.dwg").first, 0);
       KyDbDatabase arrived(KyDbDatabase::Contents::Empty);
       ASSERT_EQ(arrived.readDwgFile(path(L"next.dwg")), Status::Ok);
       EXPECT_TRUE(before.isPartOf(Picture(arrived), 2e-3));

@@ -11,7 +11,7 @@
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
-#include "v8/text/text.h"
+#include "v8/text/text_node.h"
 #include "v8/translate/dispatch.h"
 #include "v8/translate/import.h"
 #include "v8/translate/import_tables.h"
@@ -66,7 +66,8 @@ MsFilerElement describe(const MsElement& element) {
   if (const MsGrElement* graphic = element.isGraphic() ? MsGrElement::cast(&element) : nullptr) {
     facts.look = {graphic->getElementClass(), graphic->getGraphicGroup(), graphic->getColor(),
                   static_cast<std::uint32_t>(graphic->getLineStyle()), graphic->getWeight()};
-    if (const MsText* text = MsText::cast(&element)) facts.text = {text->getFont(), text->getJustification()};
+    const MsTextNode* text = facts.type == dgntype::kText ? MsTextNode::cast(&element) : nullptr;
+    if (text) facts.text = {text->getFont(), text->getJustification()};
   }
   if (const MsFeatureRecord* feature = element.getDatabaseLink()) facts.feature = *feature;
   facts.links = linksOf(element);

@@ -90,7 +90,7 @@ bool liesAroundGlobalOrigin(const KyDbExtents& extents, const KyDbDatabase& draw
 
 void reportPlacement(const KyGeMatrix3d& placement) {
   if (placement.isIdentity()) return;
-  const KyGeVector3d shift = placement.translationPart() / placement.scale();
+  const KyGeVector3d shift = placement.translationPart() / placement.scale() + KyGeVector3d();  // no "-0"
   KyString note = L"The drawing does not fit the design plane of the seed: it was ";
   if (!shift.isZeroLength()) note += KyString().format(L"moved by %.10g, %.10g, %.10g and ", shift.x, shift.y, shift.z);
   note += KyString().format(L"scaled by %g.", placement.scale());
