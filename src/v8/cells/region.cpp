@@ -134,8 +134,7 @@ Status MsCell::toDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
 
   MsFillPlace place;
   if (!findFillPlane(place)) return Status::Ok;
-  // Hatch lines carry their own place. Counted from the corner, each hatch would need a pattern of its own.
-  if (fill.hatchLines.empty()) place.origin = convertPointDgn2Dwg(range().lowPoint());
+  place.origin = convertPointDgn2Dwg(range().lowPoint());
   if (const KyDbObjectId boundary = findDwgBoundary(*file); !boundary.isNull()) place.boundary.append(boundary);
   return createFillHatches(target, ids, fill, place);
 }

@@ -1,0 +1,147 @@
+// Cells and shared cells of files that other programs wrote.
+#include "common/blocks/block_references.h"
+#include "core/values/byte_stream.h"
+#include "tests/v8/cells/cell_fixture.h"
+
+namespace {
+
+class V8Cells : public V8CellFixture {
+ protected:
+  EditElementHandle line(double x1, double y1, double x2, double y2) const {
+    return design.line(metres(x1, y1), metres(x2, y2));
+  }
+  EditElementHandle instance(const KyString& name, std::uint16_t flags, const KyGePoint3d& origin = {},
+                             const rotMatrix& matrix = {}) const {
+    EditElementHandle made = design.sharedCell(name, origin, matrix);
+    SharedCellHandler::SetSharedCellOverrides(made, {flags});
+    return made;
+  }
+
+  V8Design design;
+};
+
+}  // namespace
+
+TEST_F(V8Cells, ShowTheirComponentsInPlaceWhateverTheGlobalOrigin) {
+  design.setGlobalOrigin(metres(2, 1));
+  design.addDefinition(L"OUTER", {design.sharedCell(L"ARM", metres(1, 0))});  // before the one that it places
+  design.addDefinition(L"ARM", {line(0, 0, 1, 0)});
+  const EditElementHandle inner = design.cell(L"", metres(5, 5), {line(5, 5, 5, 7)});
+  design.add(design.cell(L"CELL", metres(3, 1), {line(3, 1, 4, 1), inner, design.sharedCell(L"OUTER", metres(3, 2))}));
+  design.add(design.sharedCell(L"MISSING", {}));
+  design.add(design.cell(L"EMPTY", {}, {design.cell(L"IN", {}, {})}));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_TRUE(isNear(only<KyDbBlockReference>().position(), {1, 0, 0}));
+  expectSameLines(shownLines(drawing.database),
+                  {{{1, 0, 0}, {2, 0, 0}}, {{3, 4, 0}, {3, 6, 0}}, {{2, 1, 0}, {3, 1, 0}}});
+  EXPECT_EQ(blockNames(drawing), (std::vector<std::string>{"ARM", "AnonymousCell", "CELL", "OUTER"}));
+}
+
+TEST_F(V8Cells, OfOneNameInTwoModelsStayApart) {
+  design.add(design.cell(L"DOOR", {}, {line(0, 0, 1, 0)}));
+  design.addModel(L"Second");
+  design.add(design.cell(L"DOOR", {}, {line(0, 0, 0, 2)}));
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(importFile(path(L"design.dgn"), drawing, {}, L"Second"), Status::Ok);
+  expectSameLines(shownLines(drawing.database), {{{}, {1, 0, 0}}, {{}, {0, 2, 0}}});
+}
+
+TEST_F(V8Cells, NotesShowAndSolidsAndSignaturesDoNot) {
+  for (const auto mark :
+       {NoteCellHeaderHandler::Mark, BrepCellHeaderHandler::Mark, DigitalSignatureCellHeaderHandler::Mark}) {
+    EditElementHandle cell = design.cell(L"C", {}, {line(0, 0, mark == NoteCellHeaderHandler::Mark ? 1 : 2, 0)});
+    mark(cell);
+    design.add(cell);
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  expectSameLines(shownLines(drawing.database), {{{}, {1, 0, 0}}});
+}
+
+TEST_F(V8Cells, ShrinkToPointsWhereReferencesAreBound) {
+  design.addDefinition(L"ARM", {line(0, 0, 1, 0)});
+  design.add(design.sharedCell(L"ARM", metres(5, 0)));
+  design.add(design.cell(L"DOOR", metres(6, 0), {line(6, 0, 7, 0)}));
+  MsDgnImportOptions options;
+  options.optionWord = 2;
+  ASSERT_EQ(import(design, options), Status::Ok);
+  std::vector<double> places;
+  for (const KyDbEntity* entity : entities()) places.push_back(dynamic_cast<const KyDbPoint&>(*entity).position().x);
+  std::ranges::sort(places);
+  EXPECT_EQ(places, (std::vector<double>{5, 6}));
+}
+
+TEST_F(V8Cells, ASkewedInstanceKeepsItsPlace) {
+  design.addDefinition(L"ARM", {line(0, 0, 1, 0)});
+  design.add(design.sharedCell(L"ARM", metres(5, 6), rotMatrix::FromColumns({1, 0, 0}, {1, 1, 0}, {0, 0, 1})));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_TRUE(shows({5, 6, 0}, {6, 6, 0}));
+}
+
+// The variant holds what its key says, whatever else the first instance had set.
+TEST_F(V8Cells, ComponentsTakeFromTheInstanceWhatItsFlagsSay) {
+  design.addLevel(7, L"Walls");
+  EditElementHandle arm = line(0, 0, 1, 0);
+  arm.GetElementDataP()->level = 7;
+  design.addDefinition(L"ARM", {arm});
+  design.addDefinition(L"BODY", {instance(L"ARM", 0)});
+  const std::uint16_t flags[] = {0, 0x0A, 0x08, 0x2A, 0x01, 0x10, 0x02};
+  for (const std::uint16_t flag : flags) design.add(instance(L"ARM", flag));
+  design.add(instance(L"BODY", 0x20));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(reference(1).block(), reference(2).block());
+  EXPECT_EQ(reference(0).block(), reference(6).block());
+  const auto expectOverrides = [](const KyDbBlockReference& placed, int flag) {
+    const KyDbEntity& part = *entitiesOf(placed.block()).at(0);
+    EXPECT_EQ(part.color().isByBlock(), (flag & 0x08) != 0) << flag;
+    EXPECT_EQ(part.lineWeight() == lineweight::kByBlock, (flag & 0x10) != 0) << flag;
+    EXPECT_EQ(part.linetypeName().equalsNoCase(L"ByBlock"), (flag & 0x20) != 0) << flag;
+    EXPECT_EQ(part.layerName(), (flag & 0x01) != 0 ? L"0" : L"Walls") << flag;
+  };
+  for (std::size_t i = 0; i < std::size(flags); ++i) expectOverrides(reference(i), flags[i]);
+  expectOverrides(onlyOf<KyDbBlockReference>(entitiesOf(reference(7).block())), 0x3B);
+}
+
+TEST_F(V8Cells, AClipCountsOnlyWithAllItsPoints) {
+  design.addDefinition(L"ARM", {line(0, 0, 4, 0)});
+  for (const std::uint32_t count : {5u, 6u, 0xFFFFFFFFu}) {
+    MsByteStream body(MsByteStream::Write);
+    for (const double number : {1., 0., 0., 0., 1., 0., 0., 0., 1., 0., 0., 0., 1e300, 1e300})
+      (void)body.writeRaw64(number);
+    (void)body.writeUInt32(0);
+    (void)body.writeUInt32(count);
+    for (const double number : {0., 0., 1e4, 0., 1e4, 1e4, 0., 1e4, 0., 0.}) (void)body.writeRaw64(number);
+    EditElementHandle clipped = instance(L"ARM", 0);
+    const auto head = static_cast<std::uint16_t>(0x1000 | (body.length() / 2 + 1));
+    ASSERT_TRUE(succeeded(clipped.AppendElementLinkage(head, 22236, body.bytes())));
+    design.add(clipped);
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  for (const std::size_t i : {0, 1, 2}) {
+    std::vector<KyGePoint3d> polygon;
+    bool found = false;
+    ASSERT_EQ(getClipPolygonOfBlockReference(&reference(i), {}, found, polygon), Status::Ok);
+    EXPECT_EQ(polygon.size(), i == 0 ? 5u : 0u);
+  }
+}
+
+TEST_F(V8Cells, DefinitionsEndHoweverTheyNest) {
+  design.addDefinition(L"A", {line(0, 0, 1, 0), instance(L"B", 0x10), instance(L"A", 0x08)});
+  design.addDefinition(L"B", {line(0, 0, 0, 1), instance(L"A", 0x08)});
+  design.add(instance(L"A", 0x08));
+  design.add(instance(L"B", 0x20));
+  const auto name = [](const wchar_t* stem, int number) { return KyString(stem + std::to_wstring(number)); };
+  for (int i = 0; i < 2000; ++i) {
+    design.addDefinition(name(L"chain", i), {line(0, 0, 1, 0), instance(name(L"chain", i + 1), 0)});
+  }
+  design.add(instance(L"chain0", 0x08));
+  design.addDefinition(L"twice0", {line(0, 0, 1, 0)});
+  for (int i = 1; i < 40; ++i) {
+    const KyString inner = name(L"twice", i - 1);
+    design.addDefinition(name(L"twice", i),
+                         {instance(inner, 0), instance(inner, 0, metres(1, 0), rotMatrix::FromAngle(0.1))});
+  }
+  design.add(instance(L"twice39", 0x10));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(entities().size(), 4u);
+  EXPECT_EQ(comeBack().size(), 4u);
+}

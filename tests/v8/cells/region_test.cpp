@@ -1,0 +1,116 @@
+// Hatches as regions and back, and the filled cells of other programs.
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
+#include "tests/support/hatch_area.h"
+#include "tests/v8/cells/cell_fixture.h"
+
+namespace {
+
+std::vector<KyGePoint2d> square(double low, double high) {
+  return {{low, low}, {high, low}, {high, high}, {low, high}};
+}
+
+class V8Regions : public V8CellFixture {
+ protected:
+  // 36 with a hole of 4 and a round one.
+  static std::unique_ptr<KyDbHatch> hatchWithHoles() {
+    auto hatch = std::make_unique<KyDbHatch>();
+    EXPECT_EQ(hatch->appendLoop(hatchloop::kExternal, square(10, 16), {0, 0, 0, 0}), Status::Ok);
+    EXPECT_EQ(hatch->appendLoop(hatchloop::kOutermost, square(11, 13), {0, 0, 0, 0}), Status::Ok);
+    EXPECT_EQ(hatch->appendLoop(hatchloop::kDefault, {{14, 15}, {15, 15}}, {1, 1}), Status::Ok);
+    return hatch;
+  }
+  // A solid of 81 with a hole of 9; the hole lies that much higher.
+  void addGroupedHole(V8Design& design, double rise) {
+    EditElementHandle solid = design.shape({metres(0, 0), metres(9, 0), metres(9, 9), metres(0, 9)}), group;
+    ASSERT_TRUE(IAreaFillPropertiesEdit::AddSolidFill(solid, 3));
+    ElementAgenda holes{design.shape({metres(3, 3, rise), metres(6, 3, rise), metres(6, 6, rise), metres(3, 6, rise)})};
+    ASSERT_TRUE(succeeded(GroupedHoleHandler::CreateGroupedHoleElement(group, solid, holes)));
+    design.add(group);
+  }
+};
+
+}  // namespace
+
+TEST_F(V8Regions, HatchesOfEveryKindComeBackWithTheirHolesAndPlane) {
+  const std::function<Status(KyDbHatch&)> kinds[] = {
+      [](KyDbHatch& hatch) { return hatch.setColorIndex(1); },
+      [](KyDbHatch& hatch) { return hatch.setHatchStyle(HatchStyle::Outer); },
+      [](KyDbHatch& hatch) {
+        (void)hatch.setGradientColors({KyCmColor::fromIndex(1), KyCmColor::fromIndex(5)}, {0.0f, 1.0f});
+        (void)hatch.setGradientAngle(0.4);
+        return hatch.setGradientName(L"INVSPHERICAL");
+      },
+      [](KyDbHatch& hatch) {
+        (void)hatch.setPatternSpace(0.7);
+        (void)hatch.setPatternAngle(0.3);
+        (void)hatch.setPatternDouble(true);
+        (void)hatch.setOriginPoint({0.2, 0.1});
+        return hatch.setPattern(HatchPatternType::UserDefined, L"USER");
+      }};
+  for (const KyGeMatrix3d& place :
+       {KyGeMatrix3d(), moved(0, 0, 3) * KyGeMatrix3d::rotation(0.5, KyGeVector3d::kUnitX)}) {
+    for (const auto& setKind : kinds) {
+      SCOPED_TRACE(testing::Message() << &setKind - kinds << (place.isIdentity() ? " flat" : " tilted"));
+      Drawing source;
+      std::unique_ptr<KyDbHatch> made = hatchWithHoles();
+      ASSERT_EQ(setKind(*made), Status::Ok);
+      ASSERT_EQ(made->transformBy(place), Status::Ok);
+      const KyDbHatch& before = *kydbPeek<KyDbHatch>(source.add(std::move(made)));
+      const Dimension dimension = place.isIdentity() ? Dimension::In2D : Dimension::In3D;
+      comeBack(dimension, source);
+      const std::unique_ptr<Drawing> once = std::move(back);
+      const auto& now = onlyOf<KyDbHatch>(comeBack(dimension, *once));
+      EXPECT_NEAR(hatchArea(now), hatchArea(before), 0.1);
+      EXPECT_EQ(now.isSolidFill(), before.isSolidFill());
+      EXPECT_EQ(now.color().colorIndex(), before.color().colorIndex());
+      EXPECT_EQ(now.gradientName(), before.gradientName());
+      EXPECT_EQ(now.gradientAngle(), before.gradientAngle());
+      KyDbExtents was, is;
+      ASSERT_EQ(before.getGeomExtents(was), Status::Ok);
+      ASSERT_EQ(now.getGeomExtents(is), Status::Ok);
+      EXPECT_TRUE(isNear(is.minPoint(), was.minPoint(), 1e-6) && isNear(is.maxPoint(), was.maxPoint(), 1e-6));
+      expectSameLines(shownLines(back->database), shownLines(source.database));
+    }
+  }
+}
+
+TEST_F(V8Regions, AnAssociativeHatchStillFollowsItsBoundary) {
+  auto hatch = std::make_unique<KyDbHatch>();
+  (void)hatch->setAssociative(true);
+  const KyDbObjectId hatchId = drawing.add(std::move(hatch));  // below its boundary
+  KyDbObjectIdArray boundary;
+  boundary.append(drawing.add(std::make_unique<KyDbCircle>(KyGePoint3d{5, 5, 0}, KyGeVector3d::kUnitZ, 2.0)));
+  ASSERT_EQ(Drawing::write<KyDbHatch>(hatchId)->appendLoop(hatchloop::kExternal, boundary), Status::Ok);
+  const auto all = comeBackTwice();
+  ASSERT_EQ(all.size(), 2u);
+  const bool isFirst = KyDbHatch::cast(all[0]);
+  const KyDbHatch& returned = *KyDbHatch::cast(all[!isFirst]);
+  KyDbObjectIdArray followed;
+  ASSERT_EQ(returned.getAssocObjIds(followed), Status::Ok);
+  ASSERT_EQ(followed.length(), 1);
+  EXPECT_EQ(followed[0], all[isFirst]->objectId());
+  EXPECT_NEAR(hatchArea(returned), 4 * 3.1416, 0.1);
+
+  // With a hole that follows nothing, the hole counts more.
+  ASSERT_EQ(Drawing::write<KyDbHatch>(hatchId)->appendLoop(hatchloop::kDefault, square(4, 5), {0, 0, 0, 0}),
+            Status::Ok);
+  double area = 0;
+  for (const KyDbEntity* entity : comeBack()) area += KyDbHatch::cast(entity) ? hatchArea(*KyDbHatch::cast(entity)) : 0;
+  EXPECT_NEAR(area, 4 * 3.1416 - 1, 0.1);
+}
+
+TEST_F(V8Regions, ASolidWithHolesIsOneHatch) {
+  V8Design design;
+  addGroupedHole(design, 0);
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_NEAR(hatchArea(only<KyDbHatch>()), 72, 0.2);
+}
+
+TEST_F(V8Regions, ASolidWithHolesThatIsNotFlatShowsItsOutline) {
+  V8Design design(true);
+  addGroupedHole(design, 1);
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(entitiesOf(only<KyDbBlockReference>().block()).size(), 2u);
+  EXPECT_TRUE(shows({3, 3, 1}, {6, 3, 1}));
+}

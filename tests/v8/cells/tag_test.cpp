@@ -1,0 +1,127 @@
+// Tags of other programs in a drawing, and how attributes look after the way there and back.
+#include "platform/dgn/element/tags.h"
+#include "platform/dgn/file/dgn_file.h"
+#include "tests/v8/cells/cell_fixture.h"
+
+namespace {
+
+class V8Tags : public V8CellFixture {
+ protected:
+  V8Tags() {
+    const DgnTagDefinition definitions[] = {{.name = L"NAME", .prompt = L"Which", .value = text("")},
+                                            {.name = L"SIZE", .prompt = {}, .value = number(0)}};
+    EditElementHandle set;
+    EXPECT_TRUE(succeeded(TagSetHandler::Create(set, definitions, L"DOORS", design.file())));
+    EXPECT_TRUE(succeeded(set.AddToModel()));
+  }
+  static DgnTagValue text(const std::string& value) { return {DgnTagValue::kText, value}; }
+  static DgnTagValue number(double value) { return {DgnTagValue::kDouble, {}, 0, value}; }
+  // One metre to the right of its target.
+  void addTag(const KyString& name, const DgnTagValue& value, DgnElementId target) {
+    const auto style = DgnTextStyle::GetSettings(design.file());
+    style->SetDouble(TextStyleProperty::Width, 2000);
+    style->SetDouble(TextStyleProperty::Height, 2000);
+    auto data = ITagCreateData::Create(name, L"DOORS", *style, design.file());
+    data->SetAttributeValue(value);
+    const ElementHandle on(target, design.model());
+    EditElementHandle tag;
+    ASSERT_TRUE(succeeded(
+        TagElementHandler::Create(tag, *data, design.model(), false, metres(1, 0), {}, target ? &on : nullptr)));
+    design.add(tag);
+  }
+
+  V8Design design;
+};
+
+}  // namespace
+
+TEST_F(V8Tags, BecomeAttributesOfReferencesAndTextsElsewhere) {
+  design.addDefinition(L"DOOR", {design.line({}, metres(1, 0))});
+  for (const int i : {1, 2}) {
+    const DgnElementId door = design.add(design.sharedCell(L"DOOR", metres(10 * i, 0)));
+    addTag(L"NAME", text("D" + std::to_string(i)), door);
+  }
+  addTag(L"SIZE", number(2.5), design.add(design.cell(L"GATE", metres(30, 0), {design.line({}, metres(1, 0))})));
+  addTag(L"SIZE", number(3), design.add(design.line(metres(40, 0), metres(41, 0))));
+  addTag(L"NAME", text("nobody's"), 0);
+  ASSERT_EQ(import(design), Status::Ok);
+  std::vector<std::string> attributes;
+  for (const KyDbEntity* entity : entities()) {
+    if (KyDbBlockReference::cast(entity)) attributes.push_back(attributesOf(entity));
+  }
+  EXPECT_EQ(attributes, (std::vector<std::string>{"NAME=D1", "NAME=D2", "SIZE=2.5"}));
+  std::vector<std::string> words;
+  for (const auto& [word, place] : shownTexts(drawing))
+    words.push_back(word + "@" + std::to_string(std::lround(place.x)));
+  EXPECT_EQ(words, (std::vector<std::string>{"2.5@31", "3@41", "D1@11", "D2@21", "NAME@1"}));
+  const auto inBlock = entitiesOf(reference(0).block());
+  ASSERT_EQ(inBlock.size(), 2u);
+  EXPECT_TRUE(isNear(KyDbAttributeDefinition::cast(inBlock[1])->alignmentPoint(), {1, 0, 0}));
+
+  Drawing withTexts;
+  MsDgnImportOptions options;
+  options.cellOption = 1;
+  ASSERT_EQ(importFile(path(L"design.dgn"), withTexts, options), Status::Ok);
+  EXPECT_EQ(attributesOf(entitiesOf(withTexts.database.modelSpaceId()).at(0)), "");
+  expectSame(shownTexts(withTexts), shownTexts(drawing));
+}
+
+TEST_F(V8Tags, AttributesKeepTheirLook) {
+  const std::function<void(KyDbAttribute&)> looks[] = {
+      [](KyDbAttribute& text) { (void)text.setOblique(-0.3); },
+      [](KyDbAttribute& text) { (void)text.setWidthFactor(0.6), (void)text.setRotation(4); },
+      [](KyDbAttribute& text) { (void)text.mirrorInY(true), (void)text.setColorIndex(3); },
+      [](KyDbAttribute& text) { (void)text.setTextString(L"%%u\u5317\u95E8 \u00E4%%u"); },
+      [](KyDbAttribute& text) { (void)text.setHorizontalMode(TextHorizontalMode::Center); },
+      [](KyDbAttribute& text) { (void)text.setVerticalMode(TextVerticalMode::Bottom); },
+      [](KyDbAttribute& text) { (void)text.setVerticalMode(TextVerticalMode::Top); },
+      [](KyDbAttribute& text) {
+        (void)text.setNormal(KyGeVector3d{0, -1, 0}), (void)text.setRotation(1);
+      }};
+  const KyDbObjectId door = drawing.addBlock(L"DOOR");
+  addAttributeDefinition(drawing, door, L"NAME", L"?", {1, 2, 0});
+  const auto attributeOf = [](const KyDbEntity* placed) {
+    return KyDbBlockReference::cast(placed)->attributeIds().at(0);
+  };
+  for (const auto& setLook : looks) {
+    const KyDbObjectId id = placeBlock(drawing, door, moved(5, 5) * scaled(2, 2), {{L"NAME", L"Door"}});
+    setLook(*Drawing::write<KyDbAttribute>(attributeOf(kydbPeek<KyDbEntity>(id))));
+  }
+  const auto all = comeBackTwice(Dimension::In3D);
+  ASSERT_EQ(all.size(), std::size(looks));
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    SCOPED_TRACE(i);
+    const auto &was = *kydbPeek<KyDbAttribute>(attributeOf(entities()[i])),
+               &is = *kydbPeek<KyDbAttribute>(attributeOf(all[i]));
+    EXPECT_EQ(is.textString(), was.textString());
+    EXPECT_EQ(is.color().colorIndex(), was.color().colorIndex());
+    EXPECT_NEAR(is.oblique(), was.oblique(), 1e-9);
+    KyDbExtents before, now;
+    ASSERT_EQ(was.getGeomExtents(before), Status::Ok);
+    ASSERT_EQ(is.getGeomExtents(now), Status::Ok);
+    EXPECT_TRUE(isNear(now.minPoint(), before.minPoint(), 1e-6));
+    EXPECT_TRUE(isNear(now.maxPoint(), before.maxPoint(), 1e-6));
+  }
+}
+
+TEST_F(V8Tags, AnAttributeTakesTheDefinitionOfItsTagElseThatOfItsPlace) {
+  const KyDbObjectId door = drawing.addBlock(L"DOOR");
+  for (const wchar_t* tag : {L"A", L"B"}) addAttributeDefinition(drawing, door, tag, L"?", {});
+  const KyDbObjectId id = placeBlock(drawing, door, {});
+  for (const KyString tag : {L"B", L"RENAMED", L"STRAY"}) {
+    auto attribute = std::make_unique<KyDbAttribute>(KyGePoint3d(), tag.toLower(), tag);
+    ASSERT_EQ(Drawing::write<KyDbBlockReference>(id)->appendAttribute(attribute.get()), Status::Ok);
+    (void)attribute.release()->close();
+  }
+  EXPECT_EQ(attributesOf(comeBack().at(0)), "B=b B=renamed STRAY=stray");
+  ASSERT_EQ(drawing.database.setAttmode(0), Status::Ok);
+  EXPECT_EQ(attributesOf(comeBack().at(0)), "(B=b) (B=renamed) (STRAY=stray)");
+}
+
+TEST_F(V8Tags, ADefinitionOutsideOfBlocksShowsItsTag) {
+  addAttributeDefinition(drawing, {}, L"KIND", L"oak", {1, 2, 0});
+  addAttributeDefinition(drawing, {}, L"NAME", L"", {1, 5, 0});
+  comeBack();
+  expectSame(shownTexts(*back), {{"KIND", {1, 2, 0}}, {"NAME", {1, 5, 0}}});
+  EXPECT_TRUE(TagSetHandler::GetByName(L"DgnStrHdr_1", V8Design::open(target()).file()).IsValid());
+}
