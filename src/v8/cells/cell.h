@@ -28,7 +28,7 @@ class MsCell final : public MsGrElement {
   explicit MsCell(bool is3d);
   ~MsCell() override;
   static MsCell* cast(MsElement* element) {
-    return element && element->getType() == dgntype::kCell ? static_cast<MsCell*>(element) : nullptr;
+    return element && element->getType() == dgntype::kCell ? dynamic_cast<MsCell*>(element) : nullptr;
   }
   static const MsCell* cast(const MsElement* element) { return cast(const_cast<MsElement*>(element)); }
 

@@ -12,18 +12,20 @@
 #include "v8/text/text_node.h"
 
 KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name, const KyString& description,
-                                          MsDatabase& file) {
+                                          MsDatabase& file, KyDbObjectId* existing) {
   using Added = KyDbOpened<KyDbBlockTableRecord>;
   if (blockTable.isNull()) return Added(Status::NullObjectId);
   const KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
   if (!table) return Added(table.status());
   for (;;) {
     auto record = std::make_unique<KyDbBlockTableRecord>();
-    Status status = record->setName(file.legalizeBlockName(name, NameSide::Host));
+    const KyString legal = file.legalizeBlockName(name, NameSide::Host);
+    Status status = record->setName(legal);
     if (succeeded(status)) status = record->setComments(limitNameLength(description, NameSide::Host));
     if (failed(status)) return Added(status);
     Added added = table->add(std::move(record));
     if (added || added.status() != Status::DuplicateRecordName) return added;
+    if (existing) return Added(table->getAt(legal, *existing));
   }
 }
 

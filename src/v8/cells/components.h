@@ -8,9 +8,11 @@
 class MsDatabase;
 class MsSharedCellDef;
 
-// A new block in the table, which is closed again. Its name is the first legal one that the drawing does not hold.
+// A new block in the table, which is closed again. The name is made legal. When the drawing holds it all the same, the
+// next one is tried; or, for a caller that offers a place for its id, that block is the answer and none is added.
 [[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name,
-                                                        const KyString& description, MsDatabase& file);
+                                                        const KyString& description, MsDatabase& file,
+                                                        KyDbObjectId* existing = nullptr);
 
 // Converts components into a block that is open for write, and moves them by a matrix.
 class MsComponentImport {

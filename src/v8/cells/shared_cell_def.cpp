@@ -56,9 +56,14 @@ Status MsSharedCellDef::findOrMakeBlock(KyDbObjectId blockTable, KyDbObjectId& b
   if (!file) return Status::InvalidInput;
   if (m_name == kPointDisplay) return applyPointDisplay(*file);
   if (file->findDwgIdForElement(getElementId(), block) || isEmpty()) return Status::Ok;
-  const Status status = makeVariantBlock(blockTable, 0, block);
-  if (block.isNull()) return status;
-  addElementCount(1);
+  const KyDbOpened<KyDbBlockTableRecord> added = addBlock(blockTable, m_name, m_description, *file, &block);
+  if (!added && block.isNull()) return added.status();
+  Status status = Status::Ok;
+  if (added) {
+    block = added->objectId();
+    addElementCount(1);
+    status = fillBlock(blockTable, 0, *added);
+  }
   file->setDwgIdForElement(getElementId(), block);
   file->setElementIdForDwgId(block, getElementId());
   return failed(status) ? status : postProcessDependencies();
@@ -70,9 +75,13 @@ Status MsSharedCellDef::makeVariantBlock(KyDbObjectId blockTable, std::uint16_t 
   const KyDbOpened<KyDbBlockTableRecord> added = addBlock(blockTable, m_name, m_description, *file);
   if (!added) return added.status();
   block = added->objectId();
+  return fillBlock(blockTable, overrides, *added);
+}
+
+Status MsSharedCellDef::fillBlock(KyDbObjectId blockTable, std::uint16_t overrides, KyDbBlockTableRecord& block) {
   const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
   const std::uint16_t saved = setSharedCellOverrides(overrides);
-  const Status status = insertBlock(blockTable, *added);
+  const Status status = insertBlock(blockTable, block);
   setSharedCellOverrides(saved);
   return status;
 }

@@ -42,6 +42,7 @@ class MsSharedCellDef final : public MsGrElement {
  private:
   struct Source;
   [[nodiscard]] Status applyPointDisplay(const MsDatabase& file) const;
+  [[nodiscard]] Status fillBlock(KyDbObjectId blockTable, std::uint16_t overrides, KyDbBlockTableRecord& block);
   [[nodiscard]] Status addEntity(KyDbEntity& entity, Source& source);
   [[nodiscard]] Status addComponent(const KyDbEntity& part, KyDbObjectId id, const Source& source);
   void takeComponent(std::unique_ptr<MsElement> component, KyDbObjectId id, MsDatabase& file);

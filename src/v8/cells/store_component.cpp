@@ -17,6 +17,7 @@ constexpr std::uint32_t kEmbeddedFlags = 0x26;
 
 Status MsDgnStoreComponent::fromElement(const ElementHandle& cell) {
   if (Status status = MsElement::fromElement(cell); failed(status)) return status;
+  setType(dgntype::kStoreComponent);  // the header was the cell's
   if (!OleCellHeaderHandler::IsOleElement(cell, m_info)) return Status::InvalidInput;
   (void)ICellQuery::ExtractName(cell, m_userType);  // the object does without
 

@@ -30,7 +30,8 @@ class V8CellFixture : public V8RoundTrip {
   const KyDbBlockReference& reference(std::size_t index) const {
     return dynamic_cast<const KyDbBlockReference&>(*entities().at(index));
   }
-  static void expectSameLines(const std::vector<ShownLine>& now, const std::vector<ShownLine>& before) {
+  static void expectSameLines(std::vector<ShownLine> now, const std::vector<ShownLine>& before) {
+    std::erase_if(now, [](const ShownLine& line) { return ::shows({line}, {}, {0, 0, 1}); });  // made the file a 3D one
     ASSERT_EQ(now.size(), before.size());
     for (const ShownLine& line : before) {
       ASSERT_TRUE(::shows(now, line.start, line.end)) << line.start.x << " " << line.start.y << " " << line.start.z;
@@ -47,7 +48,8 @@ class V8CellFixture : public V8RoundTrip {
     const auto* table = kydbPeek<KyDbBlockTable>(in.database.symbolTableId(SymbolTable::Block));
     for (auto at = table->newIterator(); !at->done(); at->step()) {
       const auto* block = kydbPeek<KyDbBlockTableRecord>(at->recordId());
-      if (!block->isLayout()) names.push_back(block->name().toUtf8());
+      if (!block->isLayout() && block->name() != L"_NONE") /* of dimension styles */
+        names.push_back(block->name().toUtf8());
     }
     std::ranges::sort(names);
     return names;

@@ -173,7 +173,11 @@ TEST_F(V8Plan, ClipsComeBackWhereTheyWereWhateverTheGlobalOrigin) {
     ASSERT_EQ(addClipFilterToBlockReference(corners, {}, KyGeVector3d::kUnitZ, id, kNoClipDistance, kNoClipDistance,
                                             isInverted),
               Status::Ok);
-    const std::vector<KyGePoint3d> polygon = clipOf(comeBackTwice().at(0));
+    Drawing returned;
+    ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, path(L"seed2d.dgn").c_str(), true), Status::Ok);
+    EXPECT_TRUE(isNear(V8Design::open(target()).model()->GetModelInfo().globalOrigin, metres(30, -7)));
+    ASSERT_EQ(importFile(target(), returned), Status::Ok);
+    const std::vector<KyGePoint3d> polygon = clipOf(comeBack(Dimension::In2D, returned).at(0));
     for (const KyGePoint2d& corner : corners) {
       const auto isThere = [&](const KyGePoint3d& point) {
         return point.distanceTo({corner.x, corner.y, point.z}) < 1e-4;
@@ -181,7 +185,6 @@ TEST_F(V8Plan, ClipsComeBackWhereTheyWereWhateverTheGlobalOrigin) {
       EXPECT_TRUE(std::ranges::any_of(polygon, isThere)) << isInverted << " " << corner.x;
     }
     EXPECT_EQ(polygon.size() > 4, isInverted);  // a frame with the triangle as a hole
-    EXPECT_TRUE(isNear(V8Design::open(target()).model()->GetModelInfo().GetGlobalOrigin(), metres(30, -7)));
   }
 }
 
