@@ -111,6 +111,7 @@ Status MsSharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
     source.is3d |= std::abs(base.z) >= 1e-7;
   }
   m_name = source.isOfDimension ? block->name() : file->legalizeBlockName(block->name(), NameSide::Dgn);
+  if (m_name == kPointDisplay) m_name = file->legalizeBlockName(m_name, NameSide::Dgn);  // or it would become points
   m_description = limitNameLength(block->comments(), NameSide::Dgn);
   if (const MsDgnStoreHeader* set = findOrMakeTagSet(*block, *file)) m_tagSetId = set->getElementId();
 
@@ -164,7 +165,7 @@ void MsSharedCellDef::takeComponent(std::unique_ptr<MsElement> component, KyDbOb
 Status MsSharedCellDef::buildPointDisplay(std::uint16_t mode, double size) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
-  m_name = file->legalizeBlockName(kPointDisplay, NameSide::Dgn);  // so that no block gets it
+  m_name = kPointDisplay;
   if (!file->getRegAppHeader()) return Status::MissingObject;
   const std::uint64_t application = findOwnApplicationId(*file);
   if (application == 0) return Status::Ok;

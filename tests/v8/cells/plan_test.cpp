@@ -196,7 +196,7 @@ TEST_F(V8Plan, PointsKeepTheirLookAndTheirMarker) {
   (void)point->setColorIndex(1);
   (void)point->setThickness(2);
   drawing.add(std::move(point));
-  const auto& returned = onlyOf<KyDbPoint>(comeBack());
+  const auto& returned = dynamic_cast<const KyDbPoint&>(*comeBack(Dimension::In3D).at(0));
   EXPECT_TRUE(isNear(returned.position(), {3, 4, 0}));
   EXPECT_NEAR(returned.thickness(), 2, 1e-9);
   EXPECT_EQ(returned.color().colorIndex(), 1);

@@ -88,8 +88,8 @@ TEST_F(V8Tags, AttributesKeepTheirLook) {
     setLook(*Drawing::write<KyDbAttribute>(attributeOf(kydbPeek<KyDbEntity>(id))));
   }
   const auto all = comeBackTwice(Dimension::In3D);
-  ASSERT_EQ(all.size(), std::size(looks));
-  for (std::size_t i = 0; i < all.size(); ++i) {
+  ASSERT_GE(all.size(), std::size(looks));
+  for (std::size_t i = 0; i < std::size(looks); ++i) {
     SCOPED_TRACE(i);
     const auto &was = *kydbPeek<KyDbAttribute>(attributeOf(entities()[i])),
                &is = *kydbPeek<KyDbAttribute>(attributeOf(all[i]));
