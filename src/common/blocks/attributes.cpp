@@ -82,7 +82,7 @@ KyDbOpened<KyDbAttribute> appendCountedAttribute(KyDbBlockReference& reference,
 namespace {
 // References and texts within the nested blocks of one reference. Definitions are only a convenience: an attribute can
 // do without.
-constexpr std::ptrdiff_t kMostStepsForValues = 200'000;
+constexpr std::ptrdiff_t kMostStepsForValues = 100'000;
 constexpr std::ptrdiff_t kMostStepsForDefinitions = 200;
 }  // namespace
 

@@ -20,11 +20,11 @@
 
 // The block that is being converted.
 struct MsSharedCellDef::Source {
+  const KyDbBlockTableRecord& block;
   MsDatabase& file;
   std::optional<KyGeMatrix3d> toOrigin{};
   bool is3d = false;
   bool isOfDimension = false;
-  bool isDynamic = false;
   std::uint16_t tagCount = 0;
 };
 
@@ -103,7 +103,7 @@ Status MsSharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (!file) return Status::InvalidInput;
   if (file->conversionData<OpenBlocks>().contains(block->objectId()) || !m_nesting.fits()) return Status::Ok;
 
-  Source source{.file = *file, .isOfDimension = block->name().startsWith(L"*D"), .isDynamic = isDynamicBlock(*block)};
+  Source source{.block = *block, .file = *file, .isOfDimension = block->name().startsWith(L"*D")};
   if (Status status = blockNeeds3d(block, FollowReferences::No, source.is3d); failed(status)) return status;
   const KyGePoint3d& base = block->origin();
   if (std::max({std::abs(base.x), std::abs(base.y), std::abs(base.z)}) >= 1e-7) {
@@ -125,7 +125,7 @@ Status MsSharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
 }
 
 Status MsSharedCellDef::addEntity(KyDbEntity& entity, Source& source) {
-  const bool isLeftOut = (source.isDynamic && entity.visibility() == Visibility::Invisible) ||
+  const bool isLeftOut = (entity.visibility() == Visibility::Invisible && isDynamicBlock(source.block)) ||
                          !source.file.hasExportedLayer(entity.layerName());
   if (entity.isA() != KyDbAttributeDefinition::desc()) {
     const auto add = [&](const KyDbEntity& part) { return addComponent(part, entity.objectId(), source); };

@@ -246,8 +246,7 @@ Status MsDgnDictionary::saveTables() {
 
 Status MsDgnDictionary::addToDictionaryModel(MsElement& element) {
   EditElementHandle handle;
-  if (Status status = element.createElement(handle, dgnFile().GetDictionaryModel()); failed(status)) return status;
-  if (Status status = element.toElement(handle); failed(status)) return status;
+  if (Status status = element.buildElement(handle, dgnFile().GetDictionaryModel()); failed(status)) return status;
   if (failed(handle.AddToModel())) return Status::NotAdded;
   element.recordWrittenIds(handle);
   return Status::Ok;
