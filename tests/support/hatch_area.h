@@ -9,6 +9,7 @@
 inline double hatchArea(const KyDbHatch& hatch) {
   constexpr double kSpace = 0.01;
   KyDbHatch ruled(hatch);
+  EXPECT_EQ(ruled.setIsGradient(false), Status::Ok);
   EXPECT_EQ(ruled.setPatternDouble(false), Status::Ok);
   EXPECT_EQ(ruled.setPatternSpace(kSpace), Status::Ok);
   EXPECT_EQ(ruled.setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);

@@ -123,6 +123,25 @@ TEST_F(V8Plan, AToleranceFrameKeepsItsBoxesAndWords) {
   EXPECT_EQ(shown[0].first + " " + shown[1].first, "0.5 A");
 }
 
+TEST_F(V8Plan, WhatNoElementCanSayComesApartOrDrawsItself) {
+  std::unique_ptr<KyDbStoredEntity> wholes[] = {std::make_unique<KyDbProxyEntity>(), std::make_unique<KyDbShape>(),
+                                                std::make_unique<KyDbArcAlignedText>()};
+  for (auto& whole : wholes) {
+    const auto x = static_cast<double>(&whole - wholes);
+    std::unique_ptr<KyDbEntity> part = std::make_unique<KyDbLine>(KyGePoint3d{x, 0, 0}, KyGePoint3d{x, 2, 0});
+    (void)part->setColorIndex(1);
+    ASSERT_EQ(whole->appendPart(part), Status::Ok);
+    (void)whole->setColorIndex(5);
+    drawing.add(std::move(whole));
+  }
+  std::vector<int> colors;
+  for (const KyDbEntity* cell : comeBack()) {
+    colors.push_back(entitiesOf(dynamic_cast<const KyDbBlockReference&>(*cell).block()).at(0)->color().colorIndex());
+  }
+  EXPECT_EQ(colors, (std::vector<int>{1, 5, 5}));  // shapes and letters have one colour
+  expectSameLines(shownLines(back->database), shownLines(drawing.database));
+}
+
 TEST_F(V8Plan, AFramedTextAtALeaderGetsItsFrame) {
   const KyDbObjectId text = addText(L"note", {20, 10, 0});
   auto leader = std::make_unique<KyDbLeader>();

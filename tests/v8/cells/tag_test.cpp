@@ -1,4 +1,6 @@
 // Tags of other programs in a drawing, and how attributes look after the way there and back.
+#include "api/filer/filer_attributes.h"
+#include "common/drawing/map_xdata.h"
 #include "platform/dgn/element/tags.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "tests/v8/cells/cell_fixture.h"
@@ -124,4 +126,37 @@ TEST_F(V8Tags, ADefinitionOutsideOfBlocksShowsItsTag) {
   comeBack();
   expectSame(shownTexts(*back), {{"KIND", {1, 2, 0}}, {"NAME", {1, 5, 0}}});
   EXPECT_TRUE(TagSetHandler::GetByName(L"DgnStrHdr_1", V8Design::open(target()).file()).IsValid());
+}
+
+TEST_F(V8Tags, TheObjectDataOfMapsHangsOnItsElementAndStaysOutOfDrawings) {
+  auto application = std::make_unique<KyDbRegAppTableRecord>();
+  (void)application->setName(kMapApplication);
+  (void)Drawing::write<KyDbRegAppTable>(drawing.database.symbolTableId(SymbolTable::RegApp))
+      ->add(std::move(application));
+  const KyDbXData data{{1001, KyString(kMapApplication)},
+                       {1000, KyString(L"WALLS.WIDTH")},
+                       {1040, 0.2400001},
+                       {1000, KyString(L"WALLS.NAME")},
+                       {1040, 1.0}};  // no text
+  ASSERT_EQ(Drawing::write<KyDbLine>(addLine({}, {10, 0, 0}))->setExtendedData(data), Status::Ok);
+  constexpr std::uint16_t kText = 1, kDouble = 4;
+  CDgnTagSets sets;
+  sets.add(CDgnTagSet(L"WALLS", 1, {{L"NAME", 1, kText}, {L"WIDTH", 2, kDouble}}, CDgnTagSet::Names::InAnyCase));
+  ASSERT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, nullptr, &drawing.database, true, &sets, nullptr,
+                              DgnUnitsChoice::Master, {}, nullptr),
+            Status::Ok);
+  const V8Design written = V8Design::open(target());
+  const std::vector<ElementHandle> elements = written.elements();
+  ASSERT_EQ(elements.size(), 2u);
+  DgnTagDefinition value;
+  ElementHandle on;
+  ASSERT_TRUE(succeeded(TagElementHandler::Extract(elements[1], value)));
+  EXPECT_EQ(value.name, L"WIDTH");
+  EXPECT_EQ(value.value.real, 0.2400001);
+  ASSERT_TRUE(TagElementHandler::GetTargetElement(elements[1], on));
+  EXPECT_EQ(on.GetElementId(), elements[0].GetElementId());
+
+  Drawing returned;
+  ASSERT_EQ(importFile(target(), returned), Status::Ok);
+  EXPECT_EQ(entitiesOf(returned.database.modelSpaceId()).size(), 1u);
 }
