@@ -1,29 +1,166 @@
 // Drawings into V8 files on disk and back, through the functions that the module exports.
+#include "platform/host/database/db_hyperlink.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_polyline.h"
+#include "tests/support/geometry.h"
+#include "tests/support/table_records.h"
+#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {
 
-class V8Road : public V8RoundTrip {};
+class V8Road : public V8RoundTrip {
+ protected:
+  KyDbObjectId addLayer(const KyString& name, std::uint16_t color) {
+    const auto layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name);
+    layer->setColor(KyCmColor::fromIndex(color));
+    return layer->objectId();
+  }
+  KyDbObjectId addLine(const KyGePoint3d& end, KyDbObjectId layer = {}, KyDbObjectId block = {}) {
+    auto line = std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 0}, end);
+    if (!layer.isNull()) (void)line->setLayer(layer);
+    return drawing.add(std::move(line), block);
+  }
+  KyDbObjectId paper(int index) const {  // the block of a layout of a new drawing
+    return record<KyDbBlockTableRecord>(SymbolTable::Block, index ? L"*Paper_Space0" : L"*Paper_Space")->objectId();
+  }
+  void addGroup(const KyString& name, const std::vector<KyDbObjectId>& members) {
+    const auto groups = Drawing::write<KyDbDictionary>(drawing.database.groupDictionaryId());
+    const auto group = groups->setAt(name, std::make_unique<KyDbGroup>());
+    for (KyDbObjectId id : members) ASSERT_EQ(group->appendMember(id), Status::Ok);
+  }
+  std::vector<KyString> modelNames() const {
+    std::vector<KyString> names;
+    for (const auto& model : V8Design::open(target()).file().GetModelIndexCollection()) names.push_back(model.name);
+    return names;
+  }
+};
 
 TEST_F(V8Road, ALineOnALayerComesBackThere) {
-  auto made = std::make_unique<KyDbLayerTableRecord>();
-  ASSERT_EQ(made->setName(L"Walls"), Status::Ok);
-  made->setColor(KyCmColor::fromIndex(3));
-  const KyDbObjectId walls = Drawing::write<KyDbLayerTable>(drawing.database.symbolTableId(SymbolTable::Layer))
-                                 ->add(std::move(made))
-                                 ->objectId();
-  auto line = std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 0}, KyGePoint3d{500000.25, 5400000.125, 0});
-  line->setLayer(walls);
-  drawing.add(std::move(line));
-
+  addLine({500000.25, 5400000.125, 0}, addLayer(L"Walls", 3));
   for (Dimension dimension : {Dimension::In2D, Dimension::In3D}) {
-    const KyDbLine& returned = onlyOf<KyDbLine>(comeBack(dimension));
-    EXPECT_LT(returned.startPoint().distanceTo({1, 2, 0}), 1e-6);
-    EXPECT_LT(returned.endPoint().distanceTo({500000.25, 5400000.125, 0}), 1e-6);
-    EXPECT_EQ(returned.layerName(), L"Walls");
-    EXPECT_TRUE(returned.color().isByLayer());
+    const KyDbLine& line = onlyOf<KyDbLine>(comeBack(dimension));
+    EXPECT_TRUE(isNear(line.startPoint(), {1, 2, 0}, 1e-6));
+    EXPECT_TRUE(isNear(line.endPoint(), {500000.25, 5400000.125, 0}, 1e-6));
+    EXPECT_EQ(line.layerName(), L"Walls");
+    EXPECT_TRUE(line.color().isByLayer());
     EXPECT_EQ(recordOf<KyDbLayerTableRecord>(*back, SymbolTable::Layer, L"Walls")->color().colorIndex(), 3);
   }
+}
+
+TEST_F(V8Road, ADrawingComesBackWithAllThatBelongsToIt) {
+  const KyDbObjectId circle =
+      drawing.add(std::make_unique<KyDbCircle>(KyGePoint3d{5, 6, 0}, KyGeVector3d{0, 0, 1}, 1.25));
+  auto square = std::make_unique<KyDbPolyline>();
+  for (int i = 0; const KyGePoint2d corner : {KyGePoint2d{0, 0}, {3, 0}, {3, 3}, {0, 3}})
+    (void)square->addVertexAt(i++, corner);
+  (void)square->setClosed(true);
+  (void)square->setLayer(addLayer(L"Walls", 1));
+  const KyDbObjectId outline = drawing.add(std::move(square));
+  const KyDbObjectId door = drawing.addBlock(L"Door");
+  addLine({2, 2, 0}, {}, door);
+  for (double x : {10.0, 20.5}) drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{x, 1, 0}, door));
+  addGroup(L"ROOM", {circle, outline});
+  addRecord<KyDbUCSTableRecord>(drawing, SymbolTable::Ucs, L"Site")->setOrigin({7, 8, 0});
+  (void)addRecord<KyDbRegAppTableRecord>(drawing, SymbolTable::RegApp, L"NOTES");
+  const auto pointsAt = [](KyDbObjectId id) {
+    return KyDbXData{{1001, KyString(L"NOTES")}, {1005, kydbPeek<KyDbObject>(id)->handleText()}};
+  };
+  ASSERT_EQ(Drawing::write<KyDbEntity>(circle)->setExtendedData(pointsAt(outline)), Status::Ok);
+  const std::vector<KyDbHyperlink> links{{L"https://example.org/plan", L"The plan"}};
+  ASSERT_EQ(KyDbEntityHyperlinkPE::setHyperlinks(Drawing::write<KyDbEntity>(outline).get(), links), Status::Ok);
+  KyDbSummaryInfo summary;
+  summary.setTitle(L"Ground floor");
+  (void)summary.addCustom(L"Client", L"Town");
+  drawing.database.setSummaryInfo(summary);
+  for (int sheet : {0, 1}) addLine({100, 100, 0}, {}, paper(sheet));
+
+  const std::vector<const KyDbEntity*> all = comeBack();
+  EXPECT_EQ(modelNames(), (std::vector<KyString>{L"Model", L"Layout1", L"Layout2"}));
+  ASSERT_EQ(all.size(), 4u);
+  const auto& round = onlyOf<KyDbCircle>({all[0]});
+  EXPECT_TRUE(isNear(round.center(), {5, 6, 0}, 1e-6));
+  EXPECT_NEAR(round.radius(), 1.25, 1e-6);
+  EXPECT_TRUE(onlyOf<KyDbPolyline>({all[1]}).isClosed());
+  EXPECT_EQ(all[1]->layerName(), L"Walls");
+  const auto &first = onlyOf<KyDbBlockReference>({all[2]}), &second = onlyOf<KyDbBlockReference>({all[3]});
+  EXPECT_EQ(first.block(), second.block());
+  EXPECT_EQ(nameOf(first.block()), L"Door");
+  EXPECT_TRUE(isNear(second.position(), {20.5, 1, 0}, 1e-6));
+  EXPECT_TRUE(isNear(onlyOf<KyDbLine>(entitiesOf(first.block())).endPoint(), {2, 2, 0}, 1e-6));
+
+  KyDbObjectId group;
+  ASSERT_EQ(kydbPeek<KyDbDictionary>(back->database.groupDictionaryId())->getAt(L"ROOM", group), Status::Ok);
+  EXPECT_EQ(kydbPeek<KyDbGroup>(group)->members(), (std::vector{all[0]->objectId(), all[1]->objectId()}));
+  const auto* site = recordOf<KyDbUCSTableRecord>(*back, SymbolTable::Ucs, L"Site");
+  ASSERT_TRUE(site);
+  EXPECT_TRUE(isNear(site->origin(), {7, 8, 0}, 1e-6));
+  EXPECT_EQ(all[0]->extendedData(L"NOTES"), pointsAt(all[1]->objectId()));
+  std::vector<KyDbHyperlink> returned;
+  EXPECT_EQ(KyDbEntityHyperlinkPE::hyperlinks(all[1], returned), Status::Ok);
+  EXPECT_EQ(returned, links);
+  EXPECT_EQ(back->database.summaryInfo().title(), L"Ground floor");
+  EXPECT_EQ(back->database.summaryInfo().numCustom(), 1);
+}
+
+TEST_F(V8Road, LayersWhoseLegalNamesAreAlikeStayApart) {
+  addLine({3, 0, 0}, addLayer(L"A.B", 1));
+  addLine({4, 0, 0}, addLayer(L"A B", 2));
+  const std::vector<const KyDbEntity*> lines = comeBack();
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(kydbPeek<KyDbLayerTableRecord>(lines[0]->layer())->color().colorIndex(), 1);
+  EXPECT_EQ(kydbPeek<KyDbLayerTableRecord>(lines[1]->layer())->color().colorIndex(), 2);
+}
+
+TEST_F(V8Road, SettingsComeBack) {
+  KyDbDatabase& settings = drawing.database;
+  const KyDbObjectId dimStyle = addRecord<KyDbDimStyleTableRecord>(drawing, SymbolTable::DimStyle, L"Fine")->objectId();
+  settings.setDimstyle(dimStyle);
+  for (const wchar_t* name : {L"Titles", L"Notes"}) {
+    settings.setTextstyle(addRecord<KyDbTextStyleTableRecord>(drawing, SymbolTable::TextStyle, name)->objectId());
+  }
+  settings.setClayer(addLayer(L"Work", 5));
+  Drawing::write<KyDbLayerTableRecord>(settings.layerZeroId())->setIsFrozen(true);
+  settings.setLtscale(2.5);
+  settings.setPsltscale(true);
+  settings.setAunits(2);
+  const struct { std::int16_t luprec, auprec, returnedLuprec; } cases[] = {{0, 0, 0}, {3, 4, 3}, {6, 7, 6}, {8, 8, 6}};
+  for (const auto& c : cases) {
+    settings.setLuprec(c.luprec);
+    settings.setAuprec(c.auprec);
+    comeBack();
+    EXPECT_EQ(back->database.luprec(), c.returnedLuprec);
+    EXPECT_EQ(back->database.auprec(), c.auprec);
+  }
+  EXPECT_EQ(back->database.aunits(), 2);
+  EXPECT_EQ(back->database.ltscale(), 2.5);
+  EXPECT_TRUE(back->database.psltscale());
+  EXPECT_EQ(nameOf(back->database.clayer()), L"Work");
+  EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(back->database.layerZeroId())->isFrozen());
+  EXPECT_EQ(nameOf(back->database.textstyle()), L"Notes");
+  EXPECT_EQ(nameOf(back->database.dimstyle()), L"Fine");
+}
+
+TEST_F(V8Road, TheDrawOrderComesBack) {
+  const KyDbObjectId first = addLine({3, 0, 0}), second = addLine({4, 0, 0});
+  KyDbSortentsTable* table = nullptr;
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(drawing.database.modelSpaceId())
+                ->getSortentsTable(table, OpenMode::Write, true),
+            Status::Ok);
+  ASSERT_EQ(KyDbOpened<KyDbSortentsTable>(table)->setRelativeDrawOrder(KyDbObjectIdArray({second, first})), Status::Ok);
+  comeBack();
+  EXPECT_EQ(KyDbLine::cast(drawOrderOf(back->database.modelSpaceId()).at(0))->endPoint().x, 4);
+}
+
+TEST_F(V8Road, AnEmptyLayoutIsNoModelAndMayBeTheCurrentOne) {
+  addLine({3, 0, 0});
+  addLine({3, 0, 5}, {}, paper(1));
+  ASSERT_EQ(drawing.database.setCurrentSpace(paper(0)), Status::Ok);
+  EXPECT_EQ(comeBack().size(), 1u);
+  ASSERT_EQ(modelNames(), (std::vector<KyString>{L"Model", L"Layout2"}));
+  const V8Design design = V8Design::open(target());
+  EXPECT_TRUE(design.file().FindLoadedModelById(1)->Is3d());  // each model has the dimension that it needs
 }
 
 }  // namespace

@@ -1,0 +1,188 @@
+// What an export writes into a V8 file, from which seed, and what it leaves when it fails.
+#include <filesystem>
+
+#include "api/filer_attributes.h"
+#include "common/drawing/map_xdata.h"
+#include "core/session/drivers.h"
+#include "core/session/scopes.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_xref.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "tests/support/geometry.h"
+#include "tests/support/table_records.h"
+#include "tests/support/v8_design.h"
+#include "tests/support/v8_round_trip.h"
+#include "v8/translate/export_helpers.h"
+
+namespace {
+
+class V8Export : public V8RoundTrip {
+ protected:
+  KyDbObjectId addLine(const KyGePoint3d& end, KyDbObjectId block = {}) {
+    return drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), end), block);
+  }
+  Status exportWithSeed(const KyString& seed) {
+    return DGNExport(target().c_str(), {}, &drawing.database, seed.c_str(), true);
+  }
+  Status exportOnly(const KyDbObjectIdArray* ids, DgnTagSets* sets, const MsDgnExportOptions& options = {}) {
+    return DGNSaveDatabaseEx(target().c_str(), nullptr, nullptr, &drawing.database, true, sets, ids,
+                             DgnUnitsChoice::Master, options, nullptr);
+  }
+  std::vector<DgnElementData> written() const {
+    const V8Design design = V8Design::open(target());
+    std::vector<DgnElementData> elements;
+    for (const ElementHandle& element : design.elements())
+      elements.push_back(element.GetElementRef()->data);
+    return elements;
+  }
+};
+
+TEST_F(V8Export, TheCallersSeedDecidesAboutTheDimensionAndKeepsItsModels) {
+  for (bool is3d : {false, true}) {
+    V8Design seed(is3d);
+    seed.addModel(L"Layout1", DgnModelType::Sheet);
+    seed.save(path(is3d ? L"3d.dgn" : L"2d.dgn"));
+  }
+  addLine({1, 1, 0});
+  addLine({1, 1, 0}, record<KyDbBlockTableRecord>(SymbolTable::Block, L"*Paper_Space")->objectId());
+  ASSERT_EQ(exportWithSeed(path(L"3d.dgn")), Status::Ok);
+  EXPECT_TRUE(written().at(0).is3d());
+  EXPECT_EQ(V8Design::open(target()).file().GetModelIndexCollection().size(), 3u);
+
+  addLine({1, 1, 0.001});
+  const std::string before = readFile(L"out.dgn");
+  EXPECT_EQ(exportWithSeed(path(L"2d.dgn")), Status::InvalidInput);
+  EXPECT_EQ(static_cast<DgnError>(getLastErrorCode()), DgnError::UnsupportedForm);
+  EXPECT_EQ(readFile(L"out.dgn"), before);
+}
+
+TEST_F(V8Export, TakesItsSeedFromTheFolderThatItIsGiven) {
+  V8Design seed;
+  seed.addModel(L"Title block");
+  std::filesystem::create_directory(folder() + "/seeds");
+  seed.save(path(L"seeds\\seed2d.dgn"));
+  const MsTransSetupScope setup;
+  MsTransSession session;
+  std::map<KyString, KyString> models;
+  ASSERT_EQ(exportToDgn(session, &drawing.database, target(), {}, path(L"seeds"), {.modelNames = &models}), Status::Ok);
+  EXPECT_EQ(V8Design::open(target()).file().GetModelIndexCollection().at(1).name, L"Title block");
+  EXPECT_EQ(models, (std::map<KyString, KyString>{{L"Model", L"Model"}}));
+}
+
+TEST_F(V8Export, AFullDiskLeavesTheOldTarget) {
+  writeFile(L"out.dgn", "old");
+  failWrites(target(), 100);
+  EXPECT_EQ(exportDrawing(), Status::FileNotFound);
+  EXPECT_EQ(readFile(L"out.dgn"), "old");
+}
+
+TEST_F(V8Export, TellsWhatItLeftOut) {
+  addLine({1, 1, 0});
+  for (int i = 0; i < 2; ++i) drawing.add(std::make_unique<KyDbFace>());
+  std::vector<KyString> notes;
+  const auto listen = [](MsReportRecord* record, void* data) -> std::uint8_t {
+    return static_cast<std::vector<KyString>*>(data)->push_back(record->text), 1;
+  };
+  for (bool writeV8 : {true, false}) {
+    notes.clear();
+    ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, writeV8, listen, &notes), Status::Ok);
+    EXPECT_EQ(notes,
+              std::vector<KyString>{L"2 entities of 'Model' were left out: 2 of a kind that design files lack."});
+  }
+}
+
+TEST_F(V8Export, BindsReferencesInACopyAndWritesOnlyWhatIsAskedFor) {
+  Drawing part;
+  part.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{3, 0, 0}));
+  ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&drawing.database, path(L"part.dwg"), L"PART", block), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(L"part.dwg"), Status::Ok);
+  drawing.database.setFilename(path(L"site.dwg"));
+  KyDbObjectIdArray wanted;
+  wanted.append(drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, block)));
+  addLine({100, 0, 0});
+  MsDgnExportOptions options;
+  options.translationOption = 1;
+  ASSERT_EQ(exportOnly(&wanted, nullptr, options), Status::Ok);
+
+  EXPECT_TRUE(kydbPeek<KyDbBlockTableRecord>(block)->isFromExternalReference());
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  EXPECT_NO_THROW(onlyOf<KyDbBlockReference>(entitiesOf(copy.database.modelSpaceId())));
+  EXPECT_NEAR(copy.database.extmax().x, 8, 1e-9);
+}
+
+TEST_F(V8Export, DataOfTheMappingApplicationGoesBackIntoTheElement) {
+  (void)addRecord<KyDbRegAppTableRecord>(drawing, SymbolTable::RegApp, kMapApplication);
+  KyDbXData data{{1001, KyString(kMapApplication)}};
+  for (const auto& [key, value] :
+       std::initializer_list<std::pair<const wchar_t*, KyDbXDataItem>>{{L"igds_graphic_group", {1071, 70000}},
+                                                                       {L"igds_weight", {1070, std::int16_t{9}}},
+                                                                       {L"igds_weight", {1070, std::int16_t{32}}},
+                                                                       {L"igds_style", {1071, 3}},
+                                                                       {L"igds_style", {1071, 8}},
+                                                                       {L"igds_color", {1071, 0xFF0000}},
+                                                                       {L"igds_color", {1071, 0x1000000}},
+                                                                       {L"WALLS.WIDTH", {1040, 0.24}},
+                                                                       {L"WALLS.NAME", {1071, 1}}}) {
+    data.insert(data.end(), {{1000, KyString(key)}, value});
+  }
+  ASSERT_EQ(Drawing::write<KyDbEntity>(addLine({1, 1, 0}))->setExtendedData(data), Status::Ok);
+  constexpr std::uint16_t kText = 1, kDouble = 4, kTag = 37;
+  CDgnTagSets sets;
+  sets.add(CDgnTagSet(L"WALLS", 1, {{L"NAME", 1, kText}, {L"WIDTH", 2, kDouble}}));
+  ASSERT_EQ(exportOnly(nullptr, &sets), Status::Ok);
+
+  const std::vector<DgnElementData> elements = written();
+  ASSERT_EQ(elements.size(), 2u);
+  const DgnDisplayHeader& line = elements[0].display;
+  EXPECT_EQ(line.graphicGroup, 70000u);
+  EXPECT_EQ(line.weight, 9u);
+  EXPECT_EQ(line.lineStyle, 3);
+  EXPECT_EQ(line.color, 1u);
+  EXPECT_EQ(elements[1].type, kTag);
+}
+
+TEST_F(V8Export, ALeaderIsJoinedToItsTextAndFramesIt) {
+  auto made = std::make_unique<KyDbMText>();
+  made->setContents(L"NOTE");
+  made->setLocation({10, 5, 0});
+  const KyDbObjectId textId = drawing.add(std::move(made));
+  const auto& text = *kydbPeek<KyDbMText>(textId);
+  KyArray<KyGePoint3d> box;
+  ASSERT_EQ(text.getBoundingPoints(box), Status::Ok);
+  const KyDbObjectId leaderId = drawing.add(std::make_unique<KyDbLeader>());
+  {
+    const auto leader = Drawing::write<KyDbLeader>(leaderId);
+    leader->appendVertex({0, 0, 0});
+    leader->appendVertex({9, 5, 0});
+    leader->setDimgap(0.5);
+    leader->setDimasz(2);
+    leader->setDimtad(1);
+    ASSERT_EQ(leader->attachAnnotation(textId), Status::Ok);
+  }
+  KyDbObjectId found;
+  EXPECT_TRUE(findAttachedLeader(text, found) && found == leaderId);
+
+  const MsTransContext context(&drawing.database, nullptr, TransDirection::Export, nullptr);  // a unit is a UOR
+  const auto leader = Drawing::write<KyDbLeader>(leaderId);
+  for (const auto& [x, towardsText] : {std::pair(9.0, 1.0), {30.0, -1.0}}) {
+    leader->setVertexAt(1, {x, 5, 0});
+    KyGePoint3d start, end;
+    ASSERT_TRUE(leader->hasHookLine() && computeFrameSegment(box, 4, {0, 0, 1}, leader.get(), start, end));
+    EXPECT_TRUE(isNear(start, {x - 2 * towardsText, 5, 0}));
+    EXPECT_TRUE(isNear(end, {x + 4.5 * towardsText, 5, 0}));
+  }
+  leader->setDimgap(-0.5);
+  std::vector<KyGePoint3d> frame;
+  ASSERT_TRUE(computeTextFramePoints(&text, leader.get(), frame));
+  ASSERT_EQ(frame.size(), 5u);
+  EXPECT_TRUE(isNear(frame[0], box[0] + KyGeVector3d{-0.5, 0.5, 0}));
+  EXPECT_TRUE(isNear(frame[2], box[3] + KyGeVector3d{0.5, -0.5, 0}));
+  EXPECT_EQ(frame[4], frame[0]);
+}
+
+}  // namespace
