@@ -188,8 +188,18 @@ bool replaceFile(const KyString& newFile, const KyString& oldFile) {
   std::string from = toLinuxPath(newFile);
   std::string to = toLinuxPath(oldFile);
   if (Look(from).kind != Kind::File || !mayWrite(to)) return false;
-  bool isNew = Look(to).kind == Kind::Missing;
-  if (::rename(from.c_str(), to.c_str()) != 0) return false;
+  const Look old(to);
+  const bool isNew = old.kind == Kind::Missing;
+  if (!isNew) {
+    std::error_code error;
+    to = fs::canonical(to, error).string();  // links stay links
+    if (error || ::chmod(from.c_str(), old.mode & 07777) != 0) return false;
+  }
+  if (::rename(from.c_str(), to.c_str()) != 0) {
+    Bytes bytes;  // a link may lead to another file system
+    if (errno != EXDEV || !readWholeFile(newFile, bytes) || !writeWholeFile(oldFile, bytes)) return false;
+    ::unlink(from.c_str());
+  }
   forgetCreated(from);
   if (isNew) rememberCreated(to);
   return true;

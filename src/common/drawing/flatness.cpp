@@ -117,13 +117,13 @@ class FlatnessTest {
     for (auto it = block.newIterator(); !it->done() && !needs3d; it->step()) {
       const KyDbOpened<KyDbEntity> entity(it->entityId(), OpenMode::Read);
       if (!entity) return entity.status();
-      if (Status status = test(*entity, needs3d); failed(status)) return status;
+      if (Status status = entityNeeds3d(*entity, needs3d); failed(status)) return status;
     }
     return Status::Ok;
   }
 
  private:
-  Status test(const KyDbEntity& entity, bool& needs3d) {
+  Status entityNeeds3d(const KyDbEntity& entity, bool& needs3d) {
     needs3d = false;
     if (!isExportableEntity(entity)) return Status::Ok;
     if (const auto* reference = KyDbBlockReference::cast(&entity)) return test(*reference, needs3d);
@@ -171,7 +171,7 @@ class FlatnessTest {
     for (const std::unique_ptr<KyDbObject>& part : parts) {
       const KyDbEntity* piece = KyDbEntity::cast(part.get());
       if (!piece) continue;
-      if (Status status = test(*piece, needs3d); failed(status) || needs3d) return status;
+      if (Status status = entityNeeds3d(*piece, needs3d); failed(status) || needs3d) return status;
     }
     return Status::Ok;
   }

@@ -162,11 +162,6 @@ MsV7Split MsV7Text::splitIfOversized(MsV7Database&, MsV7Elements& replacements, 
     std::unique_ptr<MsV7Text> piece = copyWithText(m_text.mid(start, end - start));
     piece->m_place.move(letter * static_cast<double>(start));
     piece->computeRange();
-    if (start == 0) {  // an id names one element
-      std::uint32_t id;
-      const MsV7IdState state = getLinkage7D2F(id);
-      piece->setLinkage7D2F(state, id);
-    }
     replacements.push_back(std::move(piece));
     start = end;
   } while (start < m_text.length() || bytes == kLongestText);

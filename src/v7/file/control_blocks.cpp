@@ -158,7 +158,10 @@ Status MsV7ColorTable::write(MsByteStream& stream) {
   return writer.status();
 }
 
-Status MsV7ColorTable::registerWith(MsV7Database& database) { return database.registerElement(*this); }
+// That of another screen was not read.
+Status MsV7ColorTable::registerWith(MsV7Database& database) {
+  return m_loaded ? database.registerElement(*this) : Status::Ok;
+}
 
 Status MsV7RawElement::read(MsByteStream& stream) {
   if (Status status = MsV7Element::read(stream); failed(status)) return status;

@@ -48,9 +48,9 @@ void MsV7DrawOrder::add(const MsV7Element& element, const KyDbObjectIdArray& ids
   for (KyDbObjectId id : ids) m_entries.push_back({id, place});
 }
 
-void MsV7DrawOrder::apply(KyDbBlockTableRecord& block) {
-  if (!m_isFileOrder) std::ranges::stable_sort(m_entries, {}, &Entry::place);
+void MsV7DrawOrder::applyDrawOrder(KyDbBlockTableRecord& block) {
+  if (!m_isFileOrder) std::ranges::stable_sort(m_entries, {}, &MsDrawOrderRecord::place);
   KyDbObjectIdArray ids;
-  for (const Entry& entry : m_entries) ids.append(entry.id);
+  for (const MsDrawOrderRecord& entry : m_entries) ids.append(entry.id);
   setDrawOrder(block, ids);
 }

@@ -15,7 +15,7 @@ class MsV7DrawOrder {
   }
 
   void add(const MsV7Element& element, const KyDbObjectIdArray& ids);  // the entities that it became, the lowest first
-  void apply(KyDbBlockTableRecord& block);
+  void applyDrawOrder(KyDbBlockTableRecord& block);
 
  private:
   struct Place {
@@ -23,13 +23,13 @@ class MsV7DrawOrder {
     std::uint8_t amongRasters = 0;
     auto operator<=>(const Place&) const = default;
   };
-  struct Entry {
+  struct MsDrawOrderRecord {
     KyDbObjectId id;
     Place place;
   };
   Place placeOf(const MsV7Element& element);
 
   const MsV7Database& m_file;
-  PooledVector<Entry> m_entries;
+  PooledVector<MsDrawOrderRecord> m_entries;
   bool m_isFileOrder = true;
 };

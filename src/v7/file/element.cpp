@@ -285,6 +285,27 @@ void MsV7Element::splitChildren(MsV7Database& database, MsV7Elements& before) {
   for (const auto& child : m_children) child->m_complex = true;
 }
 
+namespace {
+
+// All pieces are drawn like the whole; the first one stands for it with tags and databases.
+void handOnToPieces(MsV7Element& whole, const MsV7Elements& pieces) {
+  if (pieces.empty()) return;
+  const MsV7GrElement* graphic = MsV7GrElement::cast(&whole);
+  if (const MsLineStyleModifiers* modifiers = graphic ? graphic->getModifiers() : nullptr) {
+    for (const auto& piece : pieces) {
+      if (MsV7GrElement* drawn = MsV7GrElement::cast(piece.get())) drawn->modifiers() = *modifiers;
+    }
+  }
+  MsV7Element& first = *pieces.front();
+  std::uint32_t id = 0;
+  if (const MsV7IdState state = whole.getLinkage7D2F(id); state != MsV7IdState::None) first.setLinkage7D2F(state, id);
+  if (const MsV7IdRecord* record = whole.getIdRecord()) first.setIdRecord(*record);
+  if (!first.getDatabaseLinkages().empty()) return;
+  for (const MsV7DatabaseLinkage& linkage : whole.getDatabaseLinkages()) first.addDatabaseLinkage(linkage);
+}
+
+}  // namespace
+
 MsV7Elements MsV7Element::splitEach(MsV7Elements elements, MsV7Database& database, MsV7Elements* before) {
   MsV7Elements result;
   result.reserve(elements.size());
@@ -299,6 +320,7 @@ MsV7Elements MsV7Element::splitEach(MsV7Elements elements, MsV7Database& databas
     if (split == MsV7Split::Preceded || split == MsV7Split::PrecededAndReplaced)
       moveTo(preceding, before ? *before : result);
     if (split == MsV7Split::Replaced || split == MsV7Split::PrecededAndReplaced) {
+      handOnToPieces(*element, replacements);
       moveTo(replacements, result);
     } else {
       result.push_back(std::move(element));

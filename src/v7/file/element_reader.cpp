@@ -8,6 +8,29 @@
 namespace {
 // Deeper components are left out: whoever nests them like that wants to see a program run out of stack.
 constexpr std::size_t kDeepestNesting = 100;
+
+constexpr std::uint8_t kSurface = 18, kSolid = 19, kBSplineSurface = 24;
+constexpr std::size_t kLengthWord = 18;
+
+bool isComplexHeader(std::uint8_t type) {
+  using namespace v7::type;
+  return type == kCell || type == kTextNode || type == kComplexChain || type == kComplexShape || type == kBSplineCurve;
+}
+
+// With its components, as its header tells; 0 for an element of a kind that has none.
+std::size_t bytesWithComponents(std::uint8_t type, std::span<const std::uint8_t> bytes) {
+  const bool countsInTwoWords = type == v7::type::kBSplineCurve || type == kBSplineSurface;
+  const std::size_t counted = kLengthWord + (countsInTwoWords ? 2 : 1);
+  if (bytes.size() < 2 * counted) return 0;
+  std::size_t words = v7::wordAt(bytes.data(), kLengthWord);
+  if (countsInTwoWords) {
+    words = words << 16 | v7::wordAt(bytes.data(), kLengthWord + 1);
+  } else if (!isComplexHeader(type) && type != kSurface && type != kSolid && type != v7::type::kSharedCellDef) {
+    return 0;
+  }
+  return 2 * (counted + words);
+}
+
 }  // namespace
 
 MsV7ElementReader::Next MsV7ElementReader::peek() {
@@ -42,18 +65,32 @@ std::unique_ptr<MsV7Element> MsV7ElementReader::create(std::span<const std::uint
   return MsV7ExtendedTcb::createFromSignature(signature);
 }
 
+// Some programs mark the header of a complex element as a component too. Any other component is one without its
+// element. (In a file header the same bit tells the dimension.)
+bool MsV7ElementReader::isTopLevel(std::size_t start) {
+  if (m_peek.complex && m_peek.type != v7::type::kFileHeader) {
+    return isComplexHeader(m_peek.type) && start >= m_passedOverEnd;
+  }
+  m_passedOverEnd = 0;  // whatever a length has told
+  return true;
+}
+
+void MsV7ElementReader::passOver(std::size_t start, std::span<const std::uint8_t> bytes) {
+  if (start >= m_passedOverEnd) m_passedOverEnd = start + bytesWithComponents(m_peek.type, bytes);
+}
+
 std::unique_ptr<MsV7Element> MsV7ElementReader::readNextElement() {
   while (peek() == Next::Element) {
     const std::size_t start = m_position;
     const std::span<const std::uint8_t> bytes = ownBytes();
     m_position += ownLength();
-    // A component without its complex element. (In a file header the same bit tells the dimension.)
-    if (m_peek.complex && m_peek.type != v7::type::kFileHeader) continue;
-    if (!isWanted()) continue;
-    std::unique_ptr<MsV7Element> element = create(bytes);
-    if (!element) continue;
+    std::unique_ptr<MsV7Element> element = isTopLevel(start) && isWanted() ? create(bytes) : nullptr;
     MsByteStream stream(MsByteStream::Read, bytes);
-    if (failed(element->read(stream))) continue;
+    if (!element || failed(element->read(stream))) {
+      passOver(start, bytes);
+      continue;
+    }
+    if (isComplexHeader(m_peek.type)) element->setComplex(false);
     finishElement(*element, bytes);
     if (element->getWordCount() > m_peek.totalWords && !readComponents(*element, start)) return nullptr;
     return element;

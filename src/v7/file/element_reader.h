@@ -27,6 +27,8 @@ class MsV7ElementReader {
   enum class Next : std::uint8_t { Element, EndOfDesign, EndOfImage };
   Next peek();
   bool isWanted() const;
+  bool isTopLevel(std::size_t start);
+  void passOver(std::size_t start, std::span<const std::uint8_t> bytes);
   std::span<const std::uint8_t> ownBytes() const;
   std::size_t ownLength() const { return 2 * std::size_t{m_peek.totalWords}; }
   std::unique_ptr<MsV7Element> create(std::span<const std::uint8_t> bytes) const;
@@ -37,6 +39,7 @@ class MsV7ElementReader {
   MsV7Database& m_database;
   MsV7Database::Load m_load;
   std::size_t m_position = 0;
-  MsV7ElementHeaderPeek m_peek;  // of the element at the position
+  std::size_t m_passedOverEnd = 0;  // of the components of a complex element that was not read
+  MsV7ElementHeaderPeek m_peek;     // of the element at the position
   std::vector<Frame> m_frames;
 };

@@ -18,7 +18,7 @@ MsV7Element* MsV7AttributeExport::cellOf(const KyDbEntity& reference) const {
   return m_file.getElementIdsForObject(reference.objectId(), elements) && isCell(*elements[0]) ? elements[0] : nullptr;
 }
 
-Status MsV7AttributeExport::add(const KyDbBlockReference& reference, MsV7Element& element) {
+Status MsV7AttributeExport::exportReferenceAttributesToV7(const KyDbBlockReference& reference, MsV7Element& element) {
   if (!isCell(element)) return Status::Ok;
   const auto wasExported = [&](const KyDbBlockReference& nested) { return cellOf(nested) != nullptr; };
   return m_walk.run(reference, wasExported, [&](const KyDbTaggedText& text, const MsAttributeWalk::Place& place) {

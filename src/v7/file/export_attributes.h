@@ -9,7 +9,7 @@ class MsV7AttributeExport {
   explicit MsV7AttributeExport(MsV7Database& file) : m_file(file) {}
   // Also those of the references within the block: their tags belong to the outermost cell, since a shared cell
   // definition serves many instances.
-  [[nodiscard]] Status add(const KyDbBlockReference& reference, MsV7Element& element);
+  [[nodiscard]] Status exportReferenceAttributesToV7(const KyDbBlockReference& reference, MsV7Element& element);
 
  private:
   MsV7Element* cellOf(const KyDbEntity& reference) const;  // null when it became something else, or nothing

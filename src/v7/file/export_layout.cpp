@@ -120,7 +120,8 @@ class EntityExport {
     m_file.mapElementToBlock(entity.objectId(), &element);
     const KyRxClass* kind = entity.isA();
     if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
-      if (failed(m_attributes.add(static_cast<const KyDbBlockReference&>(entity), element))) return Status::Ok;
+      if (failed(m_attributes.exportReferenceAttributesToV7(static_cast<const KyDbBlockReference&>(entity), element)))
+        return Status::Ok;
     }
     exportXDataToV7(entity, element, nullptr, m_hasTagSets ? &m_tagSets : nullptr);
     placeInUpdateSequence(element);

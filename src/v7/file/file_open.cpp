@@ -1,7 +1,9 @@
 // Reading a design file, and its life in the list of open files.
 #include "core/design/open_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/names.h"
 #include "platform/system/files.h"
+#include "v7/annotation/tag.h"
 #include "v7/file/element_reader.h"
 
 namespace {
@@ -18,6 +20,21 @@ bool liesOnLevel(const MsV7Element& element) {
 bool hasDesignSize(const KyString& path) {
   FileIdentity file;
   return fileIdentity(path, file) && file.size >= kHeaderBytes && file.size <= UINT32_MAX;
+}
+
+// The extended data of the entities within a block stands among the components. Copies of a cell repeat it, ids and
+// all.
+void enterEntryListTags(const MsV7Element& parent, MsV7Database& file) {
+  for (std::size_t i = 0; i < parent.getChildCount(); ++i) {
+    MsV7Element* component = parent.getChild(i);
+    if (!component || component->isDeleted()) continue;
+    enterEntryListTags(*component, file);
+    MsV7Tag* tag = MsV7Tag::cast(component);
+    if (!tag || !tag->hasEntryListValue()) continue;
+    const auto isAlike = [tag](const MsV7Tag* other) { return other->getEntryList() == tag->getEntryList(); };
+    const std::uint32_t target = tag->getTargetElementId();
+    if (std::ranges::none_of(file.getEntryListTagsOf(target), isAlike)) file.addEntryListTag(target, *tag);
+  }
 }
 
 bool readStart(const KyString& path, std::span<std::uint8_t> bytes) {
@@ -86,8 +103,10 @@ Status MsV7Database::loadElements(std::span<const std::uint8_t> image, Load load
   const MsV7Element* mlineStyle = nullptr;
   std::vector<const MsV7Element*> visited;  // of one element after the other
   while (MsV7Element* element = model().appendElement(reader.readNextElement(), MsV7Model::Ids::Keep)) {
-    if (Status status = element->registerWith(*this); failed(status)) return status;
     if (liesOnLevel(*element)) noteLevelsAndLineStyles(*element, visited);
+    if (element->isDeleted()) continue;  // files keep these until they are compressed
+    if (Status status = element->registerWith(*this); failed(status)) return status;
+    enterEntryListTags(*element, *this);
     if (element->getType() == v7::type::kApplication && element->getLevel() == 22) mlineStyle = element;
   }
   // It takes numbers from the line-style settings, which may stand anywhere in the file.
@@ -117,7 +136,9 @@ void MsV7Database::nameLevels() {
     for (std::size_t i = 0; i < element->getEntryCount(); ++i) {
       const std::uint8_t number = element->getEntryLevel(i);
       MsV7Level* level = number < m_levelOfNumber.size() ? m_levelOfNumber[number] : nullptr;
-      if (level && !level->isNamed()) level->setName(element->getEntryName(i));  // the first entry counts
+      // The first entry that has a name counts; one may hold only a description.
+      if (level && !level->isNamed() && !trimName(element->getEntryName(i)).isEmpty())
+        level->setName(element->getEntryName(i));
     }
   }
 }

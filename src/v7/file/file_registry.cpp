@@ -40,7 +40,8 @@ KyString MsV7Database::nextGeneratedCellName() {
 void MsV7Database::registerElementId(MsV7Element& element) {
   std::uint32_t id;
   if (element.getLinkage7D2F(id) == MsV7IdState::None) return;
-  m_elementOfId[id] = &element;
+  MsV7Element*& named = m_elementOfId[id];
+  if (!named || !element.isDeleted()) named = &element;
   m_nextElementId = std::max(m_nextElementId, id + 1);
 }
 

@@ -31,7 +31,8 @@ constexpr std::uint8_t kNone = 0;                        // the entity is not ex
 constexpr std::uint8_t kReference = type::kApplication;  // its kind of level 5
 constexpr std::uint8_t kReferenceLevel = 5;
 
-int vertexLimit(bool is3D) { return is3D ? 65 : 97; }
+// An element that is closed repeats its first vertex.
+bool fitsOneElement(int vertices, bool isClosed, bool is3D) { return vertices + isClosed <= (is3D ? 65 : 97); }
 
 std::uint8_t splineType(int poles, bool is3D) { return poles < (is3D ? 68 : 102) ? type::kBSplineCurve : type::kCell; }
 
@@ -44,7 +45,7 @@ std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
 }
 
 std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {
-  const bool simple = !polyline.hasBulges() && polyline.numVerts() <= vertexLimit(is3D);
+  const bool simple = !polyline.hasBulges() && fitsOneElement(polyline.numVerts(), polyline.isClosed(), is3D);
   if (!polyline.isClosed()) return simple ? type::kLineString : type::kComplexChain;
   return simple && hasEvenWidth(polyline) ? type::kShape : type::kComplexShape;
 }
@@ -56,7 +57,7 @@ std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
   if (kind == Polyline2dType::Quadratic || kind == Polyline2dType::Cubic)
     return splineType(survey->splineControls, is3D);
   const bool plain = kind == Polyline2dType::Simple && !survey->hasBulges && !survey->hasTaper &&
-                     survey->vertices <= vertexLimit(is3D);
+                     fitsOneElement(survey->vertices, polyline.isClosed(), is3D);
   if (polyline.isClosed()) return plain ? type::kShape : type::kComplexShape;
   return plain ? type::kLineString : type::kComplexChain;
 }
@@ -66,7 +67,7 @@ std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
   if (!survey) return kNone;
   if (polyline.polyType() != Polyline3dType::Simple) return splineType(survey->splineControls, is3D);
   if (!polyline.isClosed()) return type::kLineString;
-  return survey->vertices <= vertexLimit(is3D) ? type::kShape : type::kComplexShape;
+  return fitsOneElement(survey->vertices, true, is3D) ? type::kShape : type::kComplexShape;
 }
 
 std::uint8_t blockReferenceType(const KyDbBlockReference& reference, bool) {
@@ -91,7 +92,8 @@ std::uint8_t textType(const KyDbText& text, bool) {
 std::uint8_t wipeoutType(const KyDbWipeout& wipeout, bool is3D) {
   KyArray<KyGePoint3d> outline;
   if (!isImageModuleAvailable() || failed(wipeout.outline(outline))) return kNone;
-  return outline.length() <= vertexLimit(is3D) ? type::kShape : type::kComplexShape;
+  const bool isOpen = !outline.isEmpty() && outline[0] != outline[outline.length() - 1];
+  return fitsOneElement(outline.length(), isOpen, is3D) ? type::kShape : type::kComplexShape;
 }
 
 template <std::uint8_t elementType>

@@ -24,7 +24,7 @@ Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDb
     if (failed(status)) leftOut.add(MsLeftOut::Reason::Failed);
   }
   leftOut.reportElements(KyString());
-  drawOrder.apply(modelSpace);
+  drawOrder.applyDrawOrder(modelSpace);
   return Status::Ok;
 }
 

@@ -57,7 +57,7 @@ MsV7Split MsV7ComplexGraphBase::splitIfOversized(MsV7Database& database, MsV7Ele
     if (replacements.empty() || words > left) {
       auto chain = std::make_unique<MsV7ComplexChain>(m_is3D);
       chain->copyHeaderProperties(*this);
-      if (const MsLineStyleModifiers* record = getModifiers()) chain->modifiers() = *record;
+      if (const MsLineStyleModifiers* record = getModifiers()) chain->modifiers() = *record;  // they take room
       left = v7::kElementWordLimit - chain->estimateWords();
       replacements.push_back(std::move(chain));
     }

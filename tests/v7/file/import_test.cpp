@@ -103,8 +103,8 @@ TEST_F(V7DesignImport, UnitsFollowTheDesign) {
 TEST_F(V7DesignImport, LayersAreOnAsTheViewsShowTheirLevels) {
   V7Design design;
   design.add(line({.level = 5})).add(line({.level = 7})).add(namedLevels({{7, "0"}}));
-  design.setHeaderWords(48, {0xFFAF});        // the one view that is on shows neither level 5 nor level 7
-  design.setHeaderWords(1206, {5});           // the active level
+  design.setHeaderWords(48, {0xFFAF});  // the one view that is on shows neither level 5 nor level 7
+  design.setHeaderWords(1206, {5});     // the active level
   ASSERT_EQ(import(design), Status::Ok);
   EXPECT_TRUE(layer(L"5")->isOff());
   EXPECT_EQ(drawing.database.clayer(), layer(L"5")->objectId());
@@ -174,7 +174,7 @@ TEST_F(V7DesignImport, ReferencesLieInTheirOrder) {
   order.add(Reference(2), KyDbObjectIdArray({ids[2]}));
   order.add(MsV7Line2D(), KyDbObjectIdArray({ids[3]}));
   KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.database.modelSpaceId(), OpenMode::Write);
-  order.apply(*modelSpace);
+  order.applyDrawOrder(*modelSpace);
   KyDbSortentsTable* table = nullptr;
   ASSERT_EQ(modelSpace->getSortentsTable(table, OpenMode::Read), Status::Ok);
   KyDbObjectIdArray drawn;

@@ -33,8 +33,7 @@ class V8Export : public V8RoundTrip {
   std::vector<DgnElementData> written() const {
     const V8Design design = V8Design::open(target());
     std::vector<DgnElementData> elements;
-    for (const ElementHandle& element : design.elements())
-      elements.push_back(element.GetElementRef()->data);
+    for (const ElementHandle& element : design.elements()) elements.push_back(element.GetElementRef()->data);
     return elements;
   }
 };
