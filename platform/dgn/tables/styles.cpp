@@ -1,4 +1,6 @@
 // Styles of texts, multilines and dimensions, and registered applications, as far as they reach into their file.
+#include <cstring>
+
 #include "platform/dgn/file/contents.h"
 
 namespace {
@@ -50,7 +52,12 @@ std::shared_ptr<DgnTextStyle> DgnTextStyle::GetSettings(DgnFile& file) {
   return std::make_shared<DgnTextStyle>(file.contents().textStyles.active);
 }
 DgnLibraryStatus DgnTextStyle::Add() { return addStyle(&DgnFileContents::textStyles, *this); }
-DgnLibraryStatus DgnTextStyle::ReplaceSettings() const { return activate(&DgnFileContents::textStyles, *this, file); }
+DgnLibraryStatus DgnTextStyle::ReplaceSettings() const {
+  constexpr std::size_t kActiveTextStyleAt = 504;  // in the settings block, 32 bits
+  const auto active = static_cast<std::uint32_t>(GetID());
+  if (file) std::memcpy(&file->contents().settings[kActiveTextStyleAt], &active, sizeof active);
+  return activate(&DgnFileContents::textStyles, *this, file);
+}
 std::vector<std::shared_ptr<DgnTextStyle>> TextStyleCollection(DgnFile& file) {
   return file.contents().textStyles.copies();
 }

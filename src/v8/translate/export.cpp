@@ -124,9 +124,10 @@ class FileExport {
     return Status::Ok;
   }
 
+  // That of the seed's model would go before the one in the file's header.
   void exportLineStyleScale(MsModelSettings& settings) const {
     const KyDbAnnotationScale* scale = m_drawing.msltscale() ? m_drawing.annotationScale() : nullptr;
-    if (scale && scale->factor > 0.0) settings.setLineStyleScaleToWrite(m_drawing.ltscale() / scale->factor);
+    settings.setLineStyleScaleToWrite(m_drawing.ltscale() / (scale && scale->factor > 0.0 ? scale->factor : 1.0));
   }
 
   // All that elements refer to.

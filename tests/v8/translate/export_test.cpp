@@ -1,7 +1,7 @@
 // What an export writes into a V8 file, from which seed, and what it leaves when it fails.
 #include <filesystem>
 
-#include "api/filer_attributes.h"
+#include "api/filer/filer_attributes.h"
 #include "common/drawing/map_xdata.h"
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"
@@ -132,7 +132,7 @@ TEST_F(V8Export, DataOfTheMappingApplicationGoesBackIntoTheElement) {
   ASSERT_EQ(Drawing::write<KyDbEntity>(addLine({1, 1, 0}))->setExtendedData(data), Status::Ok);
   constexpr std::uint16_t kText = 1, kDouble = 4, kTag = 37;
   CDgnTagSets sets;
-  sets.add(CDgnTagSet(L"WALLS", 1, {{L"NAME", 1, kText}, {L"WIDTH", 2, kDouble}}));
+  sets.add(CDgnTagSet(L"WALLS", 1, {{L"NAME", 1, kText}, {L"WIDTH", 2, kDouble}}, CDgnTagSet::Names::InAnyCase));
   ASSERT_EQ(exportOnly(nullptr, &sets), Status::Ok);
 
   const std::vector<DgnElementData> elements = written();
@@ -141,7 +141,7 @@ TEST_F(V8Export, DataOfTheMappingApplicationGoesBackIntoTheElement) {
   EXPECT_EQ(line.graphicGroup, 70000u);
   EXPECT_EQ(line.weight, 9u);
   EXPECT_EQ(line.lineStyle, 3);
-  EXPECT_EQ(line.color, 1u);
+  EXPECT_EQ(KyCmEntityColor::lookUpRGB(static_cast<std::uint8_t>(line.color)), 0xFF0000u);
   EXPECT_EQ(elements[1].type, kTag);
 }
 
@@ -156,7 +156,7 @@ TEST_F(V8Export, ALeaderIsJoinedToItsTextAndFramesIt) {
   const KyDbObjectId leaderId = drawing.add(std::make_unique<KyDbLeader>());
   {
     const auto leader = Drawing::write<KyDbLeader>(leaderId);
-    leader->appendVertex({0, 0, 0});
+    leader->appendVertex({20, -20, 0});
     leader->appendVertex({9, 5, 0});
     leader->setDimgap(0.5);
     leader->setDimasz(2);

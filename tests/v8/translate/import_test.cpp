@@ -103,13 +103,12 @@ TEST_F(V8Import, TheElementLimitEndsItAndLeavesWhatWasMade) {
 
 TEST_F(V8Import, DefinitionsBecomeBlocksUnlessTheyPictureADimension) {
   for (const wchar_t* name : {L"*D1", L"Unused"}) design.addDefinition(name, {lineTo(1)});
-  const auto blockCount = [&] {
-    return kydbPeek<KyDbSymbolTable>(drawing.database.symbolTableId(SymbolTable::Block))->recordIds().size();
-  };
-  const std::size_t before = blockCount();
   ASSERT_EQ(import(design), Status::Ok);
-  EXPECT_TRUE(record<KyDbBlockTableRecord>(SymbolTable::Block, L"Unused"));
-  EXPECT_EQ(blockCount(), before + 1);
+  std::vector<KyString> filled;
+  for (KyDbObjectId id : kydbPeek<KyDbSymbolTable>(drawing.database.symbolTableId(SymbolTable::Block))->recordIds()) {
+    if (kydbPeek<KyDbBlockTableRecord>(id) && !entitiesOf(id).empty()) filled.push_back(nameOf(id));
+  }
+  EXPECT_EQ(filled, std::vector<KyString>{L"Unused"});
   EXPECT_TRUE(record<KyDbRegAppTableRecord>(SymbolTable::RegApp, L"DWG_XDATUM"));
 }
 

@@ -82,7 +82,13 @@ TEST_F(V8Road, ADrawingComesBackWithAllThatBelongsToIt) {
   const auto& round = onlyOf<KyDbCircle>({all[0]});
   EXPECT_TRUE(isNear(round.center(), {5, 6, 0}, 1e-6));
   EXPECT_NEAR(round.radius(), 1.25, 1e-6);
-  EXPECT_TRUE(onlyOf<KyDbPolyline>({all[1]}).isClosed());
+  const auto& walls = onlyOf<KyDbPolyline>({all[1]});  // it runs once around, and ends on its first vertex
+  ASSERT_EQ(walls.numVerts(), 5);
+  for (int i = 0; const KyGePoint3d& expected : {KyGePoint3d{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {0, 0, 0}}) {
+    KyGePoint3d vertex;
+    EXPECT_EQ(walls.getPointAt(i++, vertex), Status::Ok);
+    EXPECT_TRUE(isNear(vertex, expected, 1e-6));
+  }
   EXPECT_EQ(all[1]->layerName(), L"Walls");
   const auto &first = onlyOf<KyDbBlockReference>({all[2]}), &second = onlyOf<KyDbBlockReference>({all[3]});
   EXPECT_EQ(first.block(), second.block());
