@@ -88,7 +88,8 @@ TEST_F(Entries, ANestedConversionLeavesTheOuterOneAsItWas) {
               double first = 0, second = 0;
               EXPECT_TRUE(DGNUnitScaleDgn2Dwg(first, second) && first == 1 && std::abs(second - 1e-6) < 1e-18);
               KyCmColor color;
-              EXPECT_TRUE(succeeded(DGNConvertColorDgn2Dwg(3, color)) && color.colorIndex() == 1);
+              EXPECT_EQ(DGNConvertColorDgn2Dwg(3, color), Status::Ok);
+              EXPECT_EQ(kydbiGetRGB(static_cast<std::uint8_t>(color.colorIndex())), DGNGetColorTableItem(file, 3));
               KyString active;
               EXPECT_EQ(DGNGetActiveDGNFile(active), outer.getFileName());
               activeNameMaps()->setReferenceDrawings({path(L"made.dwg")});

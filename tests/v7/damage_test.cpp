@@ -1,11 +1,11 @@
 // Design files with damage in elements of every kind: what is whole arrives, and nothing worse happens. The environment
 // variable DAMAGE asks for more runs than the usual ones, each with a seed of its own.
 #include <cstdlib>
-#include <filesystem>
 #include <random>
 
 #include "common/drawing/entity_filters.h"
 #include "platform/system/files.h"
+#include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_dimension.h"
@@ -55,10 +55,7 @@ std::vector<Words> foreignElements(bool is3D) {
 class DamagedDesign : public V7Export {
  protected:
   DamagedDesign() {
-    std::filesystem::create_directory(folder() + "/support");  // where new hatch patterns go
-    writeFile(L"support/default.pat", "");
-    writeFile(L"support/defaultiso.pat", "");
-    hostServices().setRootFolders(path(L""), path(L""));
+    useOwnSupportFolder(folder());
     constexpr const wchar_t* kImages = L"kyismobj21.qmx";
     setModuleAvailable(kImages, true);
     KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(kImages, false, false);

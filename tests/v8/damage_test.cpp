@@ -8,6 +8,7 @@
 #include "platform/host/runtime/rx.h"
 #include "platform/system/storage.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
@@ -41,6 +42,7 @@ class Places {
 class DamagedV8Design : public V8RoundTrip, public testing::WithParamInterface<int> {
  protected:
   DamagedV8Design() {
+    useOwnSupportFolder(folder());
     constexpr const wchar_t* kImages = L"kyismobj21.qmx";
     setModuleAvailable(kImages, true);
     KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(kImages, false, false);
