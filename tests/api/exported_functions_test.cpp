@@ -1,7 +1,7 @@
 // The functions that a host calls, on real files and on handles that name nothing.
 #include <stdexcept>
 
-#include "api/trans_setup.h"
+#include "api/settings/trans_setup.h"
 #include "core/session/trans_context.h"
 #include "tests/support/v7_import.h"
 

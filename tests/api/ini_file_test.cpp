@@ -1,4 +1,4 @@
-#include "api/ini_file.h"
+#include "api/settings/ini_file.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "api/mapping_setup.h"
+#include "api/settings/mapping_setup.h"
 
 #include <gtest/gtest.h>
 
-#include "api/ini_file.h"
+#include "api/settings/ini_file.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Mapping setups worked out for one file: what a conversion would make of each of its levels and line styles.
 #include "api/dgnio.h"
-#include "api/trans_setup.h"
+#include "api/settings/trans_setup.h"
 #include "tests/support/v7_import.h"
 #include "tests/support/v8_design.h"
 

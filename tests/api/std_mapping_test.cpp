@@ -1,8 +1,8 @@
-#include "api/std_mapping.h"
+#include "api/settings/std_mapping.h"
 
 #include <gtest/gtest.h>
 
-#include "api/mapping_setup.h"
+#include "api/settings/mapping_setup.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "api/trans_setup.h"
+#include "api/settings/trans_setup.h"
 
 #include <gtest/gtest.h>
 
-#include "api/ini_file.h"
+#include "api/settings/ini_file.h"
 #include "tests/support/test_folder.h"
 
 namespace {

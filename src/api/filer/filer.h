@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "api/filer/filer_session.h"
-#include "api/trans_setup.h"
+#include "api/settings/trans_setup.h"
 #include "core/session/scopes.h"
 
 class CDgnFiler final : public DgnFiler {

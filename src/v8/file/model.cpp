@@ -88,6 +88,12 @@ void MsModel::loadAttachments() {
   // SEAM(refs): for each of readAttachments: addReference, setMappedId, the dictionary's loadReferenceLevels
 }
 
+void MsModel::forgetAttachments() {
+  for (const auto& element : std::exchange(m_attachments, {})) m_file.unregisterElement(*element);
+  m_applicationElements.clear();
+  m_hasAttachments = false;
+}
+
 Status MsModel::handOverList(const Elements& list, const MsElementCallback& callback) {
   for (std::size_t i = 0; callback && i < list.size(); ++i) {  // the list may grow meanwhile
     MsModelWalk::Fate fate = MsModelWalk::Fate::Keep;

@@ -1,5 +1,5 @@
 // Designs become drawings: units, layers and line styles, and the walk over the elements.
-#include "api/trans_setup.h"
+#include "api/settings/trans_setup.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_import.h"
 #include "v7/file/draw_order.h"

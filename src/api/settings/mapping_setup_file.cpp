@@ -5,8 +5,8 @@
 #include <set>
 #include <span>
 
-#include "api/ini_file.h"
-#include "api/mapping_setup.h"
+#include "api/settings/ini_file.h"
+#include "api/settings/mapping_setup.h"
 #include "core/values/names.h"
 
 namespace {

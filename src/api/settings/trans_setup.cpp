@@ -1,7 +1,7 @@
-#include "api/trans_setup.h"
+#include "api/settings/trans_setup.h"
 
-#include "api/ini_file.h"
-#include "api/std_mapping.h"
+#include "api/settings/ini_file.h"
+#include "api/settings/std_mapping.h"
 #include "core/session/support_files.h"
 
 namespace {

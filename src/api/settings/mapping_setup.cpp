@@ -1,9 +1,9 @@
-#include "api/mapping_setup.h"
+#include "api/settings/mapping_setup.h"
 
 #include <algorithm>
 #include <unordered_set>
 
-#include "api/std_mapping.h"
+#include "api/settings/std_mapping.h"
 #include "platform/host/runtime/services.h"
 
 void CMappingItemLineWeight::setDgnWeight(std::int32_t weight, bool unset) {

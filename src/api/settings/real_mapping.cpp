@@ -2,7 +2,7 @@
 // styles, with the name that a conversion would give it.
 #include "api/database_list.h"
 #include "api/dgnio.h"
-#include "api/trans_setup.h"
+#include "api/settings/trans_setup.h"
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_style_mapping.h"
 #include "v7/file/database.h"

@@ -1,11 +1,11 @@
-#include "api/std_mapping.h"
+#include "api/settings/std_mapping.h"
 
 #include <algorithm>
 #include <span>
 #include <unordered_map>
 
 #include "api/database_list.h"
-#include "api/mapping_setup.h"
+#include "api/settings/mapping_setup.h"
 #include "core/design/database_base.h"
 
 namespace {

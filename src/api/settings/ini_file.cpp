@@ -1,4 +1,4 @@
-#include "api/ini_file.h"
+#include "api/settings/ini_file.h"
 
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"

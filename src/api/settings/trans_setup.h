@@ -1,7 +1,7 @@
 // The translation settings of both directions, as "DgnSetups.ini" keeps them.
 #pragma once
 
-#include "api/mapping_setup.h"
+#include "api/settings/mapping_setup.h"
 #include "core/session/trans_setup.h"
 
 class TransSetup final : public MsTransSetupBase {
