@@ -5,6 +5,7 @@
 #include "core/session/session.h"
 #include "platform/dgn/element/area_fill.h"
 #include "platform/dgn/tables/levels.h"
+#include "platform/dgn/tables/multiline_style.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/runtime/services.h"
@@ -110,6 +111,20 @@ TEST_F(V8Import, DefinitionsBecomeBlocksUnlessTheyPictureADimension) {
   }
   EXPECT_EQ(filled, std::vector<KyString>{L"Unused"});
   EXPECT_TRUE(record<KyDbRegAppTableRecord>(SymbolTable::RegApp, L"DWG_XDATUM"));
+}
+
+TEST_F(V8Import, AMultilineStyleThatFailsCostsOnlyItself) {
+  constexpr std::uint32_t kNoSuchColor = 70000;
+  for (const auto& [name, color] : {std::pair(L"FIRST", 1u), {L"SECOND", kNoSuchColor}, {L"THIRD", 2u}}) {
+    const auto style = MultilineStyle::Create(name, design.file());
+    style->SetFilled(true);
+    style->SetFillColor(color);
+    ASSERT_FALSE(failed(style->Add()));
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  const auto& styles = *kydbPeek<KyDbDictionary>(drawing.database.mlineStyleDictionaryId());
+  EXPECT_TRUE(styles.has(L"FIRST") && styles.has(L"THIRD"));
+  EXPECT_FALSE(styles.has(L"SECOND"));
 }
 
 TEST_F(V8Import, TheUnitOfTheModelBecomesTheDrawingsOnlyWhenTheHostAsks) {
