@@ -25,7 +25,7 @@ struct FakeSettings : MsModelSettingsBase {
   KyGePoint3d origin, low, high;
 
   KyString getName() const override { return name; }
-  MsModelBase* getModel() const override { return model; }
+  MsModelBase* getDgnModel() const override { return model; }
   bool is3D() const override { return threeD; }
   bool isSheet() const override { return sheet; }
   std::uint32_t getMasterUnitCode() const override { return unitCode; }

@@ -1,5 +1,6 @@
 // The filer's walk over a V7 model.
 #include "api/filer/filer_session.h"
+#include "common/drawing/import_frame.h"
 #include "platform/host/database/db_database.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"
@@ -82,8 +83,7 @@ class V7FilerSession final : public MsFilerSession {
       if (element->isDeleted() || MsV7Database::isSkippedOnImport(element->getType(), element->getLevel())) continue;
       ids.setLength(0);
       KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
-      if (!target ||
-          MsV7Database::endsImport(MsV7Database::importElement(element, target.get(), m_blockTable, &m_file, ids))) {
+      if (!target || endsImport(MsV7Database::importElement(element, target.get(), m_blockTable, &m_file, ids))) {
         return nullptr;
       }
       if (!ids.isEmpty()) return element;

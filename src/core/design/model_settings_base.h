@@ -28,7 +28,7 @@ class MsModelSettingsBase {
  public:
   virtual ~MsModelSettingsBase() = default;
   virtual KyString getName() const = 0;
-  virtual MsModelBase* getModel() const = 0;  // the one these settings are bound to
+  virtual MsModelBase* getDgnModel() const = 0;  // the one these settings are bound to
   virtual bool is3D() const = 0;
   virtual bool isSheet() const = 0;
 

@@ -146,7 +146,7 @@ double unitConversionToMeters(double metresPerUnit, int lunits) {
 }
 
 Status computeLunitsForModel(const MsModelSettingsBase* settings, int& lunits) {
-  const MsModelBase* model = settings ? settings->getModel() : nullptr;
+  const MsModelBase* model = settings ? settings->getDgnModel() : nullptr;
   const MsDatabaseBase* file = model ? model->getDatabase() : nullptr;
   if (!file) return Status::MissingObject;
   lunits = computeLunitsForUnitsCurrent(settings->getMasterUnitRatio(), settings->getSubUnitRatio(),

@@ -2,6 +2,7 @@
 
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
+#include "common/drawing/import_frame.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
@@ -22,7 +23,7 @@ Status MsV7ComponentImport::convertChildrenToDwg() {
     const std::uint16_t saved = component->setSymbologyFlags(m_inherited);
     const Status status = convert(*component);
     component->setSymbologyFlags(saved);
-    if (MsV7Database::endsImport(status)) return status;
+    if (endsImport(status)) return status;
   }
   return Status::Ok;
 }

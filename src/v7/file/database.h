@@ -266,7 +266,6 @@ class MsV7Database final : public MsDatabaseBase {
   // The block table id is that of the target drawing.
   [[nodiscard]] static Status importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
                                             MsV7Database* file, KyDbObjectIdArray& ids);
-  static bool endsImport(Status status);  // the next elements would fail too; any other failure costs one element
   static bool isSkippedOnImport(std::uint8_t type, std::uint8_t level);  // converted by a table step, or not at all
   [[nodiscard]] static Status importUnits();
   [[nodiscard]] static Status importLineStyles();

@@ -20,7 +20,7 @@ Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDb
     ids.setLength(0);
     const Status status = MsV7Database::importElement(element, &modelSpace, blockTable, &file, ids);
     drawOrder.add(*element, ids);
-    if (MsV7Database::endsImport(status)) return status;
+    if (endsImport(status)) return status;
     if (failed(status)) leftOut.add(MsLeftOut::Reason::Failed);
   }
   leftOut.reportElements(KyString());
@@ -58,8 +58,6 @@ Status MsV7Database::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
   drawing.setSplframe(file.hasFramedBSplines());
   return Status::Ok;
 }
-
-bool MsV7Database::endsImport(Status status) { return ::endsImport(status); }
 
 bool MsV7Database::isSkippedOnImport(std::uint8_t type, std::uint8_t level) {
   switch (type) {

@@ -1,5 +1,6 @@
 // The tables of the drawing that an import fills before it converts elements, so that these find their layers,
 // linetypes and blocks.
+#include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/scopes.h"
 #include "core/session/session.h"

@@ -61,7 +61,7 @@ void MsV7ModelSettings::setRange(const KyGePoint3d& low, const KyGePoint3d& high
   m_header->setDesignRangeHigh(convertPointDwg2Dgn(high, GlobalOrigin::Add));
 }
 
-MsV7Model::MsV7Model(MsV7Database& database) : m_database(database) { m_settings.attachModel(this); }
+MsV7Model::MsV7Model(MsV7Database& database) : m_database(database) { m_settings.attachDgnModel(this); }
 MsV7Model::~MsV7Model() = default;
 
 MsDatabaseBase* MsV7Model::getDatabase() const { return &m_database; }

@@ -9,10 +9,10 @@ class MsV7ModelSettings final : public MsModelSettingsBase {
  public:
   // Binds the header. The units stay as they are when the header's have no size.
   [[nodiscard]] Status initFromHeader(MsV7DgnFileHeader* header);
-  void attachModel(MsModelBase* model) { m_model = model; }
+  void attachDgnModel(MsModelBase* model) { m_model = model; }
 
   KyString getName() const override { return L"Default"; }
-  MsModelBase* getModel() const override { return m_model; }
+  MsModelBase* getDgnModel() const override { return m_model; }
   bool is3D() const override { return m_header && m_header->is3D(); }
   bool isSheet() const override { return false; }
 

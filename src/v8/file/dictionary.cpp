@@ -182,10 +182,6 @@ void MsDgnDictionary::loadNamedGroups(MsModel& model) {
   }
 }
 
-void MsDgnDictionary::saveNamedGroups(MsModel& model) {
-  for (MsNamedGroupHeader* group : m_namedGroups) (void)group->createGroup(*model.getDgnModel());  // costs only itself
-}
-
 // ---- The levels of attached files.
 
 void MsDgnDictionary::loadReferenceLevels(DgnAttachment& attachment) {

@@ -83,7 +83,6 @@ class MsDgnDictionary {
   const std::vector<MsNamedGroupHeader*>& getNamedGroups() const { return m_namedGroups; }
   MsNamedGroupHeader* addNamedGroup(std::unique_ptr<MsNamedGroupHeader> group);
   void loadNamedGroups(MsModel& model);  // they take the place of the groups so far
-  void saveNamedGroups(MsModel& model);
 
   // ---- The levels of attached files, by the translator id of the attachment.
   void loadReferenceLevels(DgnAttachment& attachment);

@@ -197,7 +197,7 @@ void MsModelSettings::setName(const KyString& name) {
   model->SetModelInfo(info);
 }
 
-MsModelBase* MsModelSettings::getModel() const { return &m_model; }
+MsModelBase* MsModelSettings::getDgnModel() const { return &m_model; }
 
 bool MsModelSettings::isHidden() const {
   const DgnModel* model = m_model.getDgnModel();

@@ -35,7 +35,7 @@ class MsModelSettings final : public MsModelSettingsBase {
 
   KyString getName() const override;
   void setName(const KyString& name);  // an empty one changes nothing
-  MsModelBase* getModel() const override;
+  MsModelBase* getDgnModel() const override;
   bool is3D() const override { return m_is3d; }
   bool isSheet() const override { return m_isSheet; }
   bool isHidden() const;

@@ -5,7 +5,6 @@
 #include "core/session/session.h"
 #include "platform/dgn/element/area_fill.h"
 #include "platform/dgn/tables/levels.h"
-#include "platform/dgn/tables/multiline_style.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/runtime/services.h"
@@ -15,6 +14,7 @@
 #include "tests/support/v8_round_trip.h"
 #include "v8/file/database.h"
 #include "v8/translate/import_space.h"
+#include "v8/translate/table_entries.h"
 
 namespace {
 
@@ -113,18 +113,24 @@ TEST_F(V8Import, DefinitionsBecomeBlocksUnlessTheyPictureADimension) {
   EXPECT_TRUE(record<KyDbRegAppTableRecord>(SymbolTable::RegApp, L"DWG_XDATUM"));
 }
 
-TEST_F(V8Import, AMultilineStyleThatFailsCostsOnlyItself) {
-  constexpr std::uint32_t kNoSuchColor = 70000;
-  for (const auto& [name, color] : {std::pair(L"FIRST", 1u), {L"SECOND", kNoSuchColor}, {L"THIRD", 2u}}) {
-    const auto style = MultilineStyle::Create(name, design.file());
-    style->SetFilled(true);
-    style->SetFillColor(color);
-    ASSERT_FALSE(failed(style->Add()));
+TEST_F(V8Import, AStyleThatFailsCostsOnlyItself) {
+  struct Style : MsTableEntry {
+    Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override {
+      object = std::make_unique<KyDbMlineStyle>();
+      return getName() == L"SECOND" ? Status::InvalidInput : Status::Ok;
+    }
+  } styles[3];
+  MsTable table;
+  for (std::uint64_t i = 0; const wchar_t* name : {L"FIRST", L"SECOND", L"THIRD"}) {
+    Style& style = styles[i++];
+    style.setElementId(i);
+    style.setName(name);
+    table.add(style);
   }
-  ASSERT_EQ(import(design), Status::Ok);
-  const auto& styles = *kydbPeek<KyDbDictionary>(drawing.database.mlineStyleDictionaryId());
-  EXPECT_TRUE(styles.has(L"FIRST") && styles.has(L"THIRD"));
-  EXPECT_FALSE(styles.has(L"SECOND"));
+  std::vector<KyString> arrived;
+  const auto note = [&](const MsTableEntry& entry, auto) { return arrived.push_back(entry.getName()), Status::Ok; };
+  EXPECT_EQ(forEachNewRecord<KyDbMlineStyle>(table, note), Status::Ok);
+  EXPECT_EQ(arrived, (std::vector<KyString>{L"FIRST", L"THIRD"}));
 }
 
 TEST_F(V8Import, TheUnitOfTheModelBecomesTheDrawingsOnlyWhenTheHostAsks) {
