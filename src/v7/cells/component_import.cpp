@@ -137,7 +137,7 @@ bool MsV7ComponentImport::noteAttributeDefinition(const KyDbAttributeDefinition&
 // The block of the instance holds those of the blocks within it already. Definitions that each place the next twice
 // would double them at every step, so there is an end to them; a tag that finds no attribute makes its own.
 Status MsV7ComponentImport::collectNestedTags(const KyDbBlockReference& instance) {
-  constexpr std::size_t kMostNestedTags = 500;
+  constexpr std::size_t kMostNestedTags = 200;
   if (m_nestedTags >= kMostNestedTags) return Status::Ok;
   const KyDbOpened<KyDbBlockTableRecord> inner(instance.block(), OpenMode::Read);
   if (!inner) return inner.status();
