@@ -1,5 +1,6 @@
 #include "v7/file/view.h"
 
+#include "common/drawing/view_records.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -24,8 +25,7 @@ double lengthOrOne(double length) {
 
 }  // namespace
 
-// The rotation of a view block leads from the design to the screen: first into the plane that the view looks at, then
-// by the twist. The block's origin is the lower left corner behind the view, that of the settings its centre.
+// The block's origin is the lower left corner behind the view, that of the settings its centre.
 MsViewportSettings viewToSettings(const MsV7ViewBlock& view, std::optional<std::uint16_t> switches, bool is3D) {
   MsViewportSettings settings;
   settings.showsGrid = view.flags & kGrid;
@@ -36,14 +36,10 @@ MsViewportSettings viewToSettings(const MsV7ViewBlock& view, std::optional<std::
     settings.showsFill = *switches & kFill;
   }
   const KyGeMatrix3d toView = viewBlockToMatrix(view, is3D, MsV7ViewPart::Rotation);
-  settings.viewDirection = KyGeVector3d::kUnitZ;
-  settings.viewDirection.transformBy(toView.inverse());
-  if (settings.viewDirection.isZeroLength()) settings.viewDirection = KyGeVector3d::kUnitZ;
+  settings.viewDirection = viewDirectionOf(toView);
   settings.width = lengthOrOne(view.extent.x);
   settings.height = lengthOrOne(view.extent.y);
-  KyGeVector3d planeXAxis = KyGeVector3d::kUnitX;
-  planeXAxis.transformBy(toView * KyGeMatrix3d::planeToWorld(settings.viewDirection));
-  settings.twist = std::atan2(planeXAxis.y, planeXAxis.x);
+  settings.twist = viewTwistOf(toView);
   KyGePoint3d corner = convertPointDgn2Dwg(view.origin);
   corner.transformBy(toView);
   settings.center = {corner.x + settings.width / 2, corner.y + settings.height / 2};
@@ -54,13 +50,9 @@ MsViewportSettings viewToSettings(const MsV7ViewBlock& view, std::optional<std::
 void settingsToView(const MsViewportSettings& settings, bool is3D, MsV7ViewBlock& view, std::uint16_t* switches) {
   view.extent = {convertLengthDwg2Dgn(settings.width), convertLengthDwg2Dgn(settings.height),
                  convertLengthDwg2Dgn(10 * settings.height)};
-  const KyGeMatrix3d toView =
-      KyGeMatrix3d::rotation(settings.twist, KyGeVector3d::kUnitZ) * KyGeMatrix3d::worldToPlane(settings.viewDirection);
-  MsV7DgnFileHeader::setViewRotation(view, toView, is3D);
-  KyGePoint3d corner{settings.center.x - settings.width / 2, settings.center.y - settings.height / 2,
-                     -5 * settings.height};
-  corner.transformBy(toView.inverse());
-  view.origin = convertPointDwg2Dgn(corner + settings.target.toVector(), GlobalOrigin::Add);
+  MsV7DgnFileHeader::setViewRotation(view, viewRotation(settings.twist, settings.viewDirection), is3D);
+  view.origin =
+      convertPointDwg2Dgn(settings.target + viewCornerOffset(settings, 5 * settings.height), GlobalOrigin::Add);
   view.flags = with(view.flags, kGrid, settings.showsGrid);
   view.flags = with(view.flags, kLineWeights, settings.showsLineWeights);
   view.flags = with(view.flags, kPatterns, settings.showsFill);
@@ -112,14 +104,8 @@ Status MsV7View::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
 Status MsV7View::applyColorAndConvertTo(KyDbObject& object) {
   auto* record = KyDbViewTableRecord::cast(&object);
   if (!record) return Status::MissingObject;
-  const MsViewportSettings settings = viewToSettings(m_block, std::nullopt, m_is3D);
+  showView(viewToSettings(m_block, std::nullopt, m_is3D), *record);
   record->setUcsToWorld();
-  record->setTarget(settings.target);
-  record->setViewDirection(settings.viewDirection);
   record->setLensLength(50.0);
-  record->setWidth(settings.width);
-  record->setHeight(settings.height);
-  record->setViewTwist(settings.twist);
-  record->setCenterPoint(settings.center);
   return Status::Ok;
 }

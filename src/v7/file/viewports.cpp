@@ -1,5 +1,6 @@
 #include "v7/file/viewports.h"
 
+#include "common/drawing/view_records.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -11,7 +12,6 @@
 namespace {
 
 constexpr double kTiny = 1e-7;
-constexpr const wchar_t* kActive = L"*Active";
 
 constexpr MsViewWindow kWholeScreen{{{0.0, 0.0}, {1.0, 1.0}}, 0};
 
@@ -61,33 +61,12 @@ MsViewportLayout MsV7ViewportBuilder::buildLayout() const {
 
 void MsV7ViewportBuilder::writeViewports(KyDbViewportTable& table) {
   MsViewportLayout layout = buildLayout();
-  auto existing = table.newIterator();
-  bool isFirst = !existing->done();
-  for (const MsViewWindow& tile : layout.tiles()) {
-    const MsViewportSettings& settings = layout.getViewSettings(tile.view);
-    if (std::exchange(isFirst, false)) {
-      const KyDbOpened<KyDbViewportTableRecord> record(existing->recordId(), OpenMode::Write);
-      if (record) fillViewportRecord(settings, tile, *record);
-    } else {
-      auto record = std::make_unique<KyDbViewportTableRecord>();
-      fillViewportRecord(settings, tile, *record);
-      (void)table.add(std::move(record));  // refused: the drawing has a tile less
-    }
-  }
+  const auto finish = [this](const auto& settings, auto& record) { fillViewportRecord(settings, record); };
+  (void)writeTiles(layout, table, finish);  // refused: the drawing has fewer tiles
 }
 
-void MsV7ViewportBuilder::fillViewportRecord(const MsViewportSettings& settings, const MsViewWindow& tile,
+void MsV7ViewportBuilder::fillViewportRecord(const MsViewportSettings& settings,
                                              KyDbViewportTableRecord& record) const {
-  (void)record.setName(kActive);  // any number of records may have it
-  record.setTarget(settings.target);
-  record.setWidth(settings.width);
-  record.setHeight(settings.height);
-  record.setViewDirection(settings.viewDirection);
-  record.setViewTwist(settings.twist);
-  record.setCenterPoint(settings.center);
-  record.setLowerLeftCorner(tile.minimum);
-  record.setUpperRightCorner(tile.maximum);
-  record.setGridEnabled(settings.showsGrid);
   const double grid = convertLengthDgn2Dwg(m_header->getGridUnit());
   const double ratio = m_applicationTcb ? m_applicationTcb->getGridRatio() : 0.0;
   record.setGridIncrements({grid, ratio > 0.0 ? grid * ratio : grid});
@@ -101,7 +80,6 @@ void MsV7ViewportBuilder::fillViewportRecord(const MsViewportSettings& settings,
     }
   }
   record.setUcsFollowMode(false);
-  record.setIconEnabled(settings.showsUcsIcon);
   KyDbDatabase* drawing = settings.showsLineWeights ? currentDwgDatabase() : nullptr;
   if (drawing) drawing->setLineWeightDisplay(true);
 }
@@ -144,7 +122,7 @@ Status MsV7ViewportBuilder::exportActiveViewports(const KyDbViewportTable& table
   for (auto at = table.newIterator(); !at->done() && number < MsV7DgnFileHeader::kViewCount; at->step()) {
     const KyDbOpened<KyDbViewportTableRecord> record(at->recordId(), OpenMode::Read);
     if (!record) return record.status();
-    if (!record->name().equalsNoCase(kActive)) continue;
+    if (!record->name().equalsNoCase(kActiveViewports)) continue;
     exportView(number, MsViewportSettings::fromViewTableRecord(*record),
                {record->lowerLeftCorner(), record->upperRightCorner()});
     if (number++ > 0) continue;

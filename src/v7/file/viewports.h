@@ -27,8 +27,7 @@ class MsV7ViewportBuilder {
  private:
   MsViewportLayout buildLayout() const;
   bool viewWindow(unsigned view, MsViewWindow& window) const;  // false: the screen has no size
-  void fillViewportRecord(const MsViewportSettings& settings, const MsViewWindow& tile,
-                          KyDbViewportTableRecord& record) const;
+  void fillViewportRecord(const MsViewportSettings& settings, KyDbViewportTableRecord& record) const;
   void exportView(unsigned number, const MsViewportSettings& settings, const MsCornerRect& window);
   template <class Viewport>
   [[nodiscard]] Status exportGridAndUcs(const Viewport& viewport);

@@ -17,6 +17,7 @@
 #include "v8/tables/reg_app.h"
 #include "v8/text/font.h"
 #include "v8/text/text_style.h"
+#include "v8/views/view.h"
 
 namespace {
 
@@ -64,9 +65,9 @@ Status MsDgnDictionary::makeHeaders() {
   m_fileHeader = own(std::make_unique<MsDgnFileHeader>());
   m_lineStyles = std::make_unique<MsLineStyles>();
   m_lineStyles->setDatabase(m_file);
-  // SEAM(views): makeHeader(m_viewHeader)
-  for (Status status : {makeHeader(m_regAppHeader), makeHeader(m_fontHeader), makeHeader(m_textStyleHeader),
-                        makeHeader(m_levelHeader), makeHeader(m_mlineStyleHeader), makeHeader(m_dimStyleHeader)}) {
+  for (Status status :
+       {makeHeader(m_regAppHeader), makeHeader(m_fontHeader), makeHeader(m_textStyleHeader), makeHeader(m_levelHeader),
+        makeHeader(m_mlineStyleHeader), makeHeader(m_dimStyleHeader), makeHeader(m_viewHeader)}) {
     if (failed(status)) return status;
   }
   return Status::Ok;
@@ -94,11 +95,12 @@ Status MsDgnDictionary::load() {
     (void)m_levelHeader->readFromFile(file);
     (void)m_textStyleHeader->loadAll(file);
     (void)m_fontHeader->loadFonts(file);
-    // SEAM(views): m_viewHeader reads the named views; and enter(m_viewHeader) below
+    m_viewHeader->readNamedViews(file);
   }
   enter(m_levelHeader);
   enter(m_textStyleHeader);
   enter(m_fontHeader);
+  enter(m_viewHeader);
   loadSharedCellDefs();
   loadTagSets();
   if (Status status = m_lineStyles->collectStyleNumbers(file); failed(status)) return status;
@@ -234,7 +236,7 @@ Status MsDgnDictionary::saveTables() {
   m_colorTable->writeToFile(file);
   (void)m_fontHeader->saveFonts(file);
   (void)m_textStyleHeader->saveAll(file);
-  // SEAM(views): m_viewHeader writes the named views
+  m_viewHeader->writeNamedViews(file);
   (void)m_dimStyleHeader->writeToFile(file);
   (void)m_mlineStyleHeader->saveStyles(file);
   return Status::Ok;
