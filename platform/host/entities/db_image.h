@@ -50,7 +50,7 @@ class KyDbRasterImageDef : public KyDbObject {
 class KyDbRasterImageDefReactor : public KyDbObject {  // ties an image to its definition
  public:
   KYDB_IMAGE_OBJECT(KyDbRasterImageDefReactor, KyDbObject)
-  KYDB_ONLY_PROPERTIES((KyDbObjectId, owner, setOwner))
+  KYDB_ONLY_PROPERTIES((KyDbObjectId, image, setImage))
   static void setEnable(bool enable);  // notifications, off while the three objects are being tied together
   static bool isEnabled();
 };

@@ -29,7 +29,7 @@ Status attachDefinitionReactor(KyDbDatabase& drawing, KyDbObjectId definitionId,
   KyDbOpened<KyDbRasterImage> image(imageId, OpenMode::Write);
   if (!image) return image.status();
   auto made = std::make_unique<KyDbRasterImageDefReactor>();
-  if (Status status = made->setOwner(imageId); failed(status)) return status;
+  if (Status status = made->setImage(imageId); failed(status)) return status;
   KyDbObjectId id;
   if (Status status = drawing.addObject(made.get(), id); failed(status)) return status;
   const KyDbOpened<KyDbRasterImageDefReactor> reactor(made.release());

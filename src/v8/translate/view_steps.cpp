@@ -6,6 +6,7 @@
 #include "platform/host/database/db_layout.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
+#include "v8/tables/line_style.h"
 #include "v8/translate/conversion.h"
 #include "v8/translate/export_tables.h"
 #include "v8/translate/import_tables.h"
@@ -116,7 +117,7 @@ Status importActiveSettings(const MsViewGroup& group) {
   if (KyCmColor color; succeeded(convertColorDgn2Dwg(group.getActiveColour(), color))) (void)drawing.setCecolor(color);
   KyDbObjectId id;
   if (conversion.file->findDwgLayerIdForLevel(group.getActiveLevel(), id)) (void)drawing.setClayer(id);
-  if (conversion.file->findDwgLinetypeForLineStyle(static_cast<std::uint32_t>(group.getActiveStyle()), id)) {
+  if (succeeded(getDwgLinetypeId(static_cast<std::uint32_t>(group.getActiveStyle()), id))) {
     (void)drawing.setCeltype(id);
   }
   if (const MsView* view = group.getFirstView()) {
