@@ -163,8 +163,8 @@ DgnLibraryStatus GPArray::ToElement(EditElementHandle& out, bool is3d, DgnModelR
 
 std::optional<CurveVector> ICurvePathQuery::ElementToCurveVector(const ElementHandle& handle) {
   if (!handlerAs<ICurvePathQuery>(handle)) return std::nullopt;
-  std::optional<CurveVector> curves(std::in_place, handle.GetDescriptor());
-  if (curves->size() == 0) curves.reset();
+  CurveVector curves(handle.GetDescriptor());
+  if (curves.size() == 0) return std::nullopt;
   return curves;
 }
 
