@@ -5,7 +5,6 @@
 #include "v7/file/element.h"
 
 class KyDbRasterImage;
-class KyDbRasterImageDef;
 
 class MsV7RasterHeader final : public MsV7Element {  // carried only
  public:
@@ -42,6 +41,8 @@ class MsV7RasterRefAttachment final : public MsV7Element {
   }
 
   static constexpr std::size_t kLongestFileName = 127;  // bytes
+  // Of one clip: the attachment counts its words and those of its components in 16 bits, and a point has four.
+  static constexpr std::size_t kMostClipPoints = 16000;
   const KyString& getFileName() const { return m_fileName; }
   void setFileName(const KyString& name) { m_fileName = name; }
   void setPlacement(const Placement& placement) { m_placement = placement; }
@@ -86,8 +87,6 @@ class MsV7RasterRefAttachment final : public MsV7Element {
   void addClip(const KyDbRasterImage& image);
   void addDisplay(const KyDbRasterImage& image);
 
-  [[nodiscard]] Status addDefinition(KyDbDatabase& drawing, std::unique_ptr<KyDbRasterImageDef> definition,
-                                     KyDbObjectId& id) const;
   [[nodiscard]] Status placeImage(KyDbRasterImage& image) const;
   void applyDisplay(KyDbRasterImage& image) const;
   [[nodiscard]] Status applyClip(KyDbRasterImage& image) const;

@@ -1,7 +1,8 @@
 // Makes attachments of host images.
 #include <numbers>
 
-#include "core/geometry/polygon_clipper.h"
+#include "common/images/image_clip.h"
+#include "common/images/images.h"
 #include "core/session/report.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -68,14 +69,18 @@ Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
 }
 
 void MsV7RasterRefAttachment::addClip(const KyDbRasterImage& image) {
-  const double height = image.imageSize(false).height;
-  MsPolygonClipper ring;
-  for (const KyGePoint2d& point : image.clipPolygon()) ring.appendNode({point.x, height - point.y});
-  ring.separateCoincidentVertices();
-  ring.splitSelfIntersections();
+  MsPixelRing ring = image.clipPolygon().items();
+  const auto fit = [&] {
+    if (ring.size() <= kMostClipPoints) return;
+    reportMessageOnce(m_fileName + L": the clip of this image has too many points for the design file and was thinned");
+    thinRing(ring, kMostClipPoints);
+  };
+  fit();
+  ring = toDgnBoundary(ring, image.imageSize(false).height);  // adds points where it crosses itself
+  fit();
   auto clip = std::make_unique<MsV7RasterRefAttachment>(Part::Clip);
   clip->m_clipKind = ClipKind::Boundary;
-  ring.toPointVector(clip->m_clipPoints);
+  clip->m_clipPoints = std::move(ring);
   addChild(std::move(clip));
 }
 
@@ -94,7 +99,7 @@ void MsV7RasterRefAttachment::addDisplay(const KyDbRasterImage& image) {
 Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
   handled = false;
   const KyDbRasterImage* image = KyDbRasterImage::cast(object);
-  if (!image) return Status::Ok;
+  if (!image || !hasImageSize(*image)) return Status::Ok;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
   setLevel(findLevelOf(*image, blocks, *file));

@@ -39,6 +39,7 @@
 #include "v8/dimension/dimension.h"
 
 // References, rasters and views
+#include "v8/views/views.h"
 
 namespace {
 
@@ -134,6 +135,10 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
       return std::make_unique<MsDimension>(is3d);
 
     // References, rasters and views
+    case dgntype::kRasterFrame:
+      return std::make_unique<MsRasterRefAttachment>(is3d);
+    case dgntype::kViewGroup:
+      return std::make_unique<MsViewGroup>();
 
     // The file
     case dgntype::kFileHeader:

@@ -1,0 +1,213 @@
+#include "v8/views/raster.h"
+
+#include "common/images/images.h"
+#include "core/session/first_failure.h"
+#include "core/session/module_state.h"
+#include "core/session/reference_files.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/dgn/element/raster.h"
+#include "v8/file/database.h"
+#include "v8/file/dictionary.h"
+#include "v8/views/view_group.h"
+
+// ---- The element
+
+void MsRasterState::readFromElement(const DgnRasterFrame& frame) {
+  KyGeVector3d z;
+  frame.GetMatrix().getAxes(origin, u, v, z);
+  extent = frame.GetExtent();
+  scanningResolution = frame.GetScanningResolution();
+  contrast = frame.GetContrast();
+  brightness = frame.GetBrightness();
+  transparencyLevel = frame.GetImageTransparencyLevel();
+  isTransparent = frame.GetTransparencyState();
+  isInverted = frame.GetInvertState();
+  isClipEnabled = frame.GetClipState();
+  if (const RasterClip& clip = frame.GetClipProperties(); clip.IsValid()) {
+    for (const KyGePoint3d& point : clip.ComputeStrokePoints()) clipPoints.push_back({point.x, point.y});
+  }
+  for (std::size_t view = 0; view < MsViewGroup::kMostViews; ++view) {
+    if (frame.GetViewState(view)) viewMask |= MsViewGroup::maskOfView(view);
+  }
+}
+
+void MsRasterState::writeToElement(DgnRasterFrame& frame) const {
+  constexpr std::int32_t kDesignPlane = 2;
+  frame.SetMatrix(KyGeMatrix3d().setAxes(origin, u, v, {}));
+  frame.SetExtent(extent);
+  frame.SetScanningResolution(scanningResolution);
+  frame.SetContrast(contrast);
+  frame.SetBrightness(brightness);
+  frame.SetNativeTransparencyState(hasNativeTransparency);
+  frame.SetImageTransparencyLevel(transparencyLevel);
+  frame.SetTransparencyState(isTransparent);
+  frame.SetInvertState(isInverted);
+  frame.SetClipState(isClipEnabled);
+  frame.SetDisplayPriorityPlane(kDesignPlane);
+  for (std::size_t view = 0; !isDisplayed && view < MsViewGroup::kMostViews; ++view) frame.SetViewState(view, false);
+  if (clipPoints.empty()) return;
+  RasterClip clip;
+  for (const KyGePoint2d& point : clipPoints) clip.points.push_back({point.x, point.y, 0.0});
+  frame.SetClipProperties(clip);
+}
+
+Status MsRasterRefAttachment::fromElement(const ElementHandle& handle) {
+  if (Status status = MsGrElement::fromElement(handle); failed(status)) return status;
+  const DgnRasterFrame* frame = IRasterAttachmentQuery::GetFrame(handle);
+  if (!frame) return Status::InvalidInput;
+  const KyString scheme = L"file://";
+  m_fileName = frame->GetFilename();
+  m_fileSpec = frame->GetFilespec();
+  if (m_fileSpec.left(scheme.length()).equalsNoCase(scheme)) m_fileSpec = m_fileSpec.mid(scheme.length());
+  m_colorMode = frame->GetColorMode();
+  m_state.readFromElement(*frame);
+  return Status::Ok;
+}
+
+Status MsRasterRefAttachment::createElement(EditElementHandle& handle, DgnModelRef& model) {
+  const auto made = IRasterAttachmentEdit::CreateRasterAttachment(handle, m_fileName, m_fileSpec, {}, {1, 1}, &model);
+  return failed(made) ? Status::DgnLibraryFailed : Status::Ok;
+}
+
+Status MsRasterRefAttachment::toElement(EditElementHandle& handle) {
+  if (Status status = MsGrElement::toElement(handle); failed(status)) return status;
+  DgnRasterFrame* frame = IRasterAttachmentEdit::GetFrameP(handle);
+  if (!frame) return Status::InvalidInput;
+  frame->SetColorMode(m_colorMode);
+  m_state.writeToElement(*frame);
+  return Status::Ok;
+}
+
+// ---- Import
+
+namespace {
+
+// -128 to 127 against 0 to 100.
+int percentOf(std::int8_t value) { return (value * 100 / (value < 0 ? 128 : 127) + 100) / 2; }
+
+std::int8_t levelOf(int percent) {
+  const int fromNeutral = (std::clamp(percent, 0, 100) - 50) * 2;
+  return static_cast<std::int8_t>(fromNeutral * (fromNeutral < 0 ? 128 : 127) / 100);
+}
+
+// Without a view group every view counts as open.
+bool showsInAnOpenView(std::uint8_t viewMask, MsDatabase& file) {
+  const MsModel* model = file.getActiveModel();
+  const MsViewGroup* group = model ? file.getDictionary().findViewGroupForModel(model->getIndex()) : nullptr;
+  return (group ? viewMask & group->getOpenViewMask() : viewMask) != 0;
+}
+
+}  // namespace
+
+Status MsRasterRefAttachment::placeImage(KyDbRasterImage& image) const {
+  const auto direction = [](const KyGeVector3d& step, const KyGeVector3d& otherwise) {
+    return step.isZeroLength() || !std::isfinite(step.length()) ? otherwise : step.normal();
+  };
+  return image.setOrientation(convertPointDgn2Dwg(m_state.origin),
+                              imageSide(direction(m_state.u, KyGeVector3d::kUnitX), m_state.extent.x),
+                              imageSide(direction(m_state.v, KyGeVector3d::kUnitY), m_state.extent.y));
+}
+
+Status MsRasterRefAttachment::applyDisplay(KyDbRasterImage& image, bool isShown) const {
+  constexpr std::uint8_t kHalfOpaque = 128;
+  FirstFailure setters;
+  setters.add(image.setContrast(percentOf(m_state.contrast)));
+  setters.add(image.setBrightness(percentOf(m_state.brightness)));
+  setters.add(image.setFade(m_state.transparencyLevel * 100 / 255));
+  setters.add(image.setDisplayOption(ImageOption::Clip, m_state.isClipEnabled));
+  setters.add(image.setDisplayOption(ImageOption::Show, isShown));
+  setters.add(image.setDisplayOption(ImageOption::Transparent, m_state.isTransparent));
+  if (m_state.isTransparent) setters.add(image.setTransparency(KyCmTransparency(kHalfOpaque)));
+  return setters.status();
+}
+
+Status MsRasterRefAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) {
+  if (!isImageModuleLoaded()) return Status::Ok;
+  KyDbDatabase* drawing = currentDwgDatabase();
+  MsDatabase* file = currentV8Database();
+  if (!drawing || !file) return Status::MissingObject;
+  const KyString& path = m_fileSpec.isEmpty() ? m_fileName : m_fileSpec;
+  if (path.isEmpty()) return Status::Ok;
+
+  const KyString nearDesign = resolveReferenceFilePath(path, m_fileName, file->getFileName(), HostSearch::Yes);
+  std::unique_ptr<KyDbRasterImageDef> definition = makeImageDefinition(path, nearDesign.isEmpty() ? path : nearDesign);
+  if (!definition) return Status::Ok;
+  bool isFound = false;
+  if (Status status = loadImageDefinition(*definition, *file, isFound); failed(status)) return status;
+  if (!isFound && file->getSettingsRecord().firstWord == 1) return Status::Ok;
+  std::unique_ptr<KyDbRasterImage> image;
+  if (Status status = makeImage(*drawing, std::move(definition), path, image); failed(status)) return status;
+
+  if (Status status = placeImage(*image); failed(status)) return status;
+  const bool isShown = showsInAnOpenView(m_state.viewMask, *file);
+  if (Status status = applyDisplay(*image, isShown); failed(status)) return status;
+  if (isFound) {  // clip points are pixels: without the file nobody knows where they lie
+    if (Status status = applyImageClip({m_state.clipPoints, {}}, *image); failed(status)) return status;
+    if (!m_state.isClipEnabled) (void)image->setDisplayOption(ImageOption::Show, isShown);  // such a clip hides nothing
+  }
+  KyDbObjectId layer, id;
+  file->findDwgLayerIdForLevel(getLevelId(), layer);
+  if (Status status = appendImage(std::move(image), layer, *file, owner, id); failed(status)) return status;
+  ids.append(id);
+  file->setDwgIdForElement(getElementId(), id);
+  return Status::Ok;
+}
+
+// ---- Export
+
+void MsRasterRefAttachment::takePlace(const KyDbRasterImage& image) {
+  constexpr double kMillimetresPerInch = 25.4;
+  KyGePoint3d origin;
+  KyGeVector3d u, v;
+  image.getOrientation(origin, u, v);
+  const KyDbPixelSize size = image.imageSize(false);
+  m_state.origin = convertPointDwg2Dgn(origin, GlobalOrigin::Add);
+  m_state.u = u * convertLengthDwg2Dgn(1 / size.width);
+  m_state.v = v * convertLengthDwg2Dgn(1 / size.height);
+  m_state.extent = {convertLengthDwg2Dgn(u.length()), convertLengthDwg2Dgn(v.length())};
+  m_state.scanningResolution = {image.scale().x * kMillimetresPerInch * size.width / u.length(),
+                                image.scale().y * kMillimetresPerInch * size.height / v.length()};
+}
+
+void MsRasterRefAttachment::takeDisplay(const KyDbRasterImage& image, const KyDbRasterImageDef& definition) {
+  constexpr int kBitonal = 1;
+  constexpr std::uint32_t kMonochromeMode = 9, kColorMode = 6;
+  m_state.contrast = levelOf(image.contrast());
+  m_state.brightness = levelOf(image.brightness());
+  m_state.isClipEnabled = image.displayOption(ImageOption::Clip);
+  m_state.hasNativeTransparency = image.displayOption(ImageOption::Transparent);
+  m_state.isTransparent = m_state.hasNativeTransparency || image.fade() > 0;
+  m_state.transparencyLevel = static_cast<std::uint8_t>(std::clamp(image.fade() * 2.56 + 0.5, 0.0, 255.0));
+  m_state.isInverted = definition.organization() == kBitonal;
+  m_colorMode = m_state.isInverted ? kMonochromeMode : kColorMode;
+  m_state.isDisplayed = image.displayOption(ImageOption::Show) && definition.isLoaded();
+}
+
+// The element has a boundary only, so a hole is written as what it leaves of the image.
+void MsRasterRefAttachment::takeClip(const KyDbRasterImage& image) {
+  const KyDbPixelSize size = image.imageSize(false);
+  m_state.clipPoints = toDgnBoundary(image.clipPolygon().items(), size.height);
+  if (!m_clipIsMask) return;
+  const std::optional<MsPixelRing> left = computeClipBoundary({{}, {m_state.clipPoints}}, size);
+  m_state.clipPoints = flipRing(left.value_or(MsPixelRing()), size.height);
+  if (left && left->empty()) m_state.isDisplayed = false;
+}
+
+Status MsRasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  if (Status status = MsGrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
+  handled = false;
+  const KyDbRasterImage* image = KyDbRasterImage::cast(object);
+  if (!image || !hasImageSize(*image)) return Status::Ok;
+  const KyDbOpened<KyDbRasterImageDef> definition(image->definition(), OpenMode::Read);
+  if (!definition) return Status::Ok;
+  m_fileSpec = definition->sourceFileName();
+  m_fileName = definition->activeFileName();
+  if (m_fileSpec.isEmpty()) m_fileSpec = m_fileName;
+  if (m_fileName.isEmpty()) m_fileName = m_fileSpec;
+  takePlace(*image);
+  takeDisplay(*image, *definition);
+  if (image->isClipped()) takeClip(*image);
+  handled = true;
+  return Status::Ok;
+}
