@@ -46,17 +46,18 @@ KyDbPart::KyDbPart(const KyDbPart& other) {
 
 KyDbObject* KyDbPart::get() const { return object ? object.get() : kydbPeek<KyDbObject>(id); }
 
-KyDbObject::KyDbObject() { countLooseObject(1); }
+// Objects outside of drawings come and go without changing any.
+KyDbObject::KyDbObject() { ++g_looseObjects; }
 
 KyDbObject::KyDbObject(const KyDbObject& other) : KyGiDrawable(other) {
-  countLooseObject(1);
+  ++g_looseObjects;
   if (!other.m_extras || (other.m_extras->xdata.empty() && !other.m_extras->field.get())) return;
   extras().xdata = other.m_extras->xdata;
   extras().field = KyDbPart(other.m_extras->field);
 }
 
 KyDbObject::~KyDbObject() {
-  if (!isResident()) countLooseObject(-1);
+  if (!isResident()) --g_looseObjects;
 }
 
 KyDbObject::Extras& KyDbObject::extras() {

@@ -12,8 +12,7 @@ namespace {
 // The blocks that are being looked into. One that shows itself, by way of others perhaps, would go on for ever.
 std::vector<KyDbObjectId> openBlocks;
 
-// A drawing can show one block thousands of times. It is measured once, until anything changes; the copies that are
-// made while a block is looked into do not count as a change.
+// A drawing can show one block thousands of times. It is measured once, until anything changes.
 struct Measures {
   std::uint64_t state = 0;
   std::unordered_map<KyDbObjectId, KyDbExtents> boxes;
