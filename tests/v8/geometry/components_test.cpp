@@ -1,10 +1,9 @@
 // Single wrappers, without a file: their ranges, and hatch loops that become components and loops again.
-#include <numbers>
-
 #include "platform/host/entities/db_hatch.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/module_fixture.h"
+#include "tests/v8/geometry/hatch_loops.h"
 #include "v8/element/area_fill.h"
 #include "v8/geometry/arc.h"
 #include "v8/geometry/complex_chain.h"
@@ -15,7 +14,6 @@
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 using Numbers = std::array<std::int64_t, 3>;
 using V8Components = ModuleFixture;
 
@@ -30,19 +28,6 @@ void expectRange(MsGrElement&& element, const Numbers& low, const Numbers& exten
   element.getRange();
   EXPECT_EQ(element.range().low, low);
   EXPECT_EQ(element.range().extent, extent);
-}
-
-// A box of 4 by 2, clockwise, with half a circle on its right and half an ellipse on its left.
-void appendClockwiseLoop(KyDbHatch& hatch) {
-  MsHatchLoop loop;
-  loop.appendSegment({1, 3}, {5, 3});
-  loop.appendCurve(std::make_shared<KyGeCircArc2d>(KyGePoint2d{5, 2}, 1, -kPi / 2, kPi / 2, KyGeVector2d{1, 0}, true),
-                   HatchEdgeType::CircularArc);
-  loop.appendSegment({5, 1}, {1, 1});
-  loop.appendCurve(std::make_shared<KyGeEllipArc2d>(KyGePoint2d{1, 2}, KyGeVector2d{-1, 0}, KyGeVector2d{0, 1}, 2, 1,
-                                                    -kPi / 2, kPi / 2),
-                   HatchEdgeType::EllipticalArc);
-  ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, loop.curves(), loop.edgeTypes()), Status::Ok);
 }
 
 }  // namespace

@@ -342,6 +342,59 @@ TEST_F(V8Import, FillsCoverTheirElementInItsPlane) {
   }
 }
 
+TEST_F(V8Import, APatternIsSeenFromAboveWhicheverWayItsOutlineRuns) {
+  start(true);
+  const rotMatrix turnedOver = rotMatrix::FromColumns({-1, 0, 0}, {0, 1, 0}, {0, 0, -1});
+  const std::vector<KyGePoint3d> clockwise{{0, 0, 2}, {0, 4, 2}, {5, 4, 2}};
+  PatternParams pattern;
+  pattern.modifiers = PatternParams::kSpace1 | PatternParams::kAngle1;
+  pattern.space1 = kM / 4;
+  pattern.angle1 = 0.5;
+  for (EditElementHandle element : {shape(clockwise), design.chain(true, {lineString(clockwise)}),
+                                    design.ellipse(uors({0, 0, 2}), kM, kM, turnedOver)}) {
+    ASSERT_TRUE(IAreaFillPropertiesEdit::AddPattern(element, pattern));
+    design.add(element);
+  }
+  const auto all = imported();
+  ASSERT_EQ(classesOf(all), "Polyline Hatch Polyline Hatch Circle Hatch");
+  for (std::size_t i : {1, 3, 5}) {
+    const KyDbHatch& hatch = *KyDbHatch::cast(all[i]);
+    EXPECT_TRUE(isNear(hatch.normal() * hatch.elevation(), {0, 0, 2})) << i;
+    EXPECT_TRUE(isNear(directionIn(hatch.normal(), hatch.patternAngle()), {std::cos(0.5), std::sin(0.5), 0})) << i;
+  }
+}
+
+TEST_F(V8Import, ASweepOfMoreThanATurnDrawsTheWholeCircle) {
+  design.add(arc({0, 0, 0}, 1, 1, 0, 2.5 * kPi));
+  design.add(design.chain(true, {arc({0, 0, 0}, 1, 1, 0, -2.5 * kPi)}));
+  const auto all = imported();
+  ASSERT_EQ(all.size(), 2u);
+  for (const KyDbEntity* entity : all) {
+    KyDbExtents box;
+    ASSERT_EQ(entity->getGeomExtents(box), Status::Ok);
+    EXPECT_TRUE(isNear(box.minPoint(), {-1, -1, 0}) && isNear(box.maxPoint(), {1, 1, 0}));
+  }
+}
+
+TEST_F(V8Import, EveryComplexElementGetsABlockOfItsOwn) {
+  for (double x : {0.0, 10.0, 20.0}) {
+    design.add(design.chain(x > 15, {line({x, 0, 0}, {x + 4, 0, 0}), arc({x + 4, 1, 0}, 2, 1, -kPi / 2, kPi)}));
+  }
+  const auto all = imported();
+  ASSERT_EQ(classesOf(all), "BlockReference(Line Ellipse) BlockReference(Line Ellipse) BlockReference(Line Ellipse Line)");
+  EXPECT_TRUE(isNear(KyDbLine::cast(entitiesOf(KyDbBlockReference::cast(all[1])->block())[0])->startPoint(), {10, 0, 0}));
+}
+
+TEST_F(V8Import, ZZTime) {
+  for (int n : {1000, 4000}) {
+    start(false);
+    for (int i = 0; i < n; ++i) design.add(filled(design.chain(true, {line({0, 0, 0}, {4, 0, 0}), arc({4, 1, 0}, 2, 1, -kPi / 2, kPi)})));
+    auto t = clock();
+    imported();
+    printf("%d %f\n", n, double(clock() - t) / CLOCKS_PER_SEC);
+  }
+}
+
 TEST_F(V8Import, AShapeInTheBackgroundColourWipesOut) {
   const std::vector<KyGePoint3d> flat{{1, 1, 0}, {11, 1, 0}, {8, 6, 0}}, tilted{{1, 1, 2}, {11, 1, 2}, {8, 6, 7}};
   design.add(filled(shape(flat), 255));

@@ -1,4 +1,4 @@
-// Polylines written as a list of vertices, to make one and to compare one.
+// Polylines written as a list of vertices, to make one and to compare one, and directions in their planes.
 #pragma once
 
 #include "platform/host/entities/db_polyline.h"
@@ -36,4 +36,9 @@ inline void expectCorners(const KyDbEntity* entity, const std::vector<Corner>& c
     EXPECT_NEAR(start, wanted.startWidth, 1e-6);
     EXPECT_NEAR(end, wanted.endWidth, 1e-6);
   }
+}
+
+inline KyGeVector3d directionIn(const KyGeVector3d& normal, double angle) {
+  const KyGeVector3d x = normal.perpendicularVector();
+  return x * std::cos(angle) + normal.crossProduct(x) * std::sin(angle);
 }

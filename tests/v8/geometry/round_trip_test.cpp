@@ -4,6 +4,7 @@
 #include "tests/support/hatch_area.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
+#include "tests/v8/geometry/hatch_loops.h"
 #include "tests/v8/geometry/polylines.h"
 
 namespace {
@@ -199,18 +200,32 @@ TEST_F(V8Curves, PolylinesKeepTheirVerticesAndWidths) {
   }
 }
 
+TEST_F(V8Curves, StraightArrowsAndSingleArcsKeepTheirWidths) {
+  const std::vector<Corner> cases[] = {{{0, 0, 0, 1, 0}, {3, 1}},
+                                       {{0, 0, 0.5, 1, 1}, {3, 1, 0, 1, 1}},
+                                       {{0, 0, 0, 0.1, 0.1}, {4, 0, 0, 1, 0}, {5, 0}}};
+  for (Dimension dimension : {Dimension::In2D, Dimension::In3D}) {
+    for (const std::vector<Corner>& corners : cases) {
+      SCOPED_TRACE(&corners - cases);
+      Drawing source;
+      source.add(polylineOf(corners));
+      expectCorners(comeBack(dimension, source).at(0), corners);
+    }
+  }
+}
+
 TEST_F(V8Curves, WallsStandOnTheSameSideWhicheverWayTheyRun) {
   const std::vector<Corner> clockwise{{0, 0}, {0, 4}, {5, 4}}, bulged{{0, 0}, {0, 4, -0.5}, {5, 4}};
-  for (double side : {1.0, -1.0}) {
+  for (const KyGeVector3d& normal : {KyGeVector3d{0, 0, 1}, {0, 0, -1}, {0, -1, 0}, {1, 0, 0}, {-0.6, 0.8, 0}}) {
     for (const auto& [corners, closed] :
          {std::pair{clockwise, false}, {clockwise, true}, {bulged, false}, {bulged, true}}) {
       auto wall = polylineOf(corners, closed);
-      wall->setNormal({0, 0, side});
+      wall->setNormal(normal);
       wall->setThickness(3);
       Drawing source;
       source.add(std::move(wall));
       const auto& returned = onlyOf<KyDbPolyline>(comeBack(Dimension::In3D, source));
-      EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), {0, 0, 3 * side}));
+      EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), normal * 3));
     }
   }
 }
@@ -243,5 +258,45 @@ TEST_F(V8Curves, SolidsAndTracesComeBackAsOutlineAndFill) {
     expectCorners(returned[2 * i], i == 1 ? triangle : box);
     ASSERT_TRUE(KyDbHatch::cast(returned[2 * i + 1]));
     EXPECT_NEAR(hatchArea(*KyDbHatch::cast(returned[2 * i + 1])), i == 1 ? 4 : 8, 0.1);
+  }
+}
+
+TEST_F(V8Curves, HatchesKeepTheirPlaceAndDirectionInEveryPlane) {
+  enum Fill { Solid, Gradient, Pattern };
+  for (const Plane& plane : kPlanes) {
+    for (Fill fill : {Solid, Gradient, Pattern}) {
+      for (bool ofEdges : {false, true}) {
+        SCOPED_TRACE(testing::Message() << &plane - kPlanes << " " << fill << " " << ofEdges);
+        auto hatch = std::make_unique<KyDbHatch>();
+        hatch->setNormal(plane.normal);
+        hatch->setElevation(plane.normal.dotProduct(plane.offset));
+        if (ofEdges) {
+          appendClockwiseLoop(*hatch);
+        } else {
+          ASSERT_EQ(hatch->appendLoop(hatchloop::kPolyline | hatchloop::kExternal, {{1, 1}, {1, 3}, {5, 3}, {5, 1}},
+                                      {0, 0, -1, 0}),
+                    Status::Ok);
+        }
+        hatch->setGradientAngle(0.5);
+        hatch->setPatternAngle(0.5);
+        if (fill == Gradient) ASSERT_EQ(hatch->setGradientName(L"LINEAR"), Status::Ok);
+        if (fill == Pattern) ASSERT_EQ(hatch->setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);
+        KyDbExtents before, after;
+        ASSERT_EQ(hatch->getGeomExtents(before), Status::Ok);
+        Drawing source;
+        source.add(std::move(hatch));
+
+        const auto& returned = onlyOf<KyDbHatch>(comeBack(Dimension{plane.is3d}, source));
+        ASSERT_EQ(returned.getGeomExtents(after), Status::Ok);
+        EXPECT_TRUE(isNear(after, before, 0.01));
+        const KyGeVector3d sent = directionIn(plane.normal, 0.5);
+        if (fill == Gradient) EXPECT_TRUE(isNear(directionIn(returned.normal(), returned.gradientAngle()), sent));
+        if (fill != Pattern) continue;
+        double angle, unused;
+        std::vector<double> dashes;
+        ASSERT_EQ(returned.getPatternDefinitionAt(0, angle, unused, unused, unused, unused, dashes), Status::Ok);
+        EXPECT_NEAR(directionIn(returned.normal(), angle).crossProduct(sent).length(), 0, kClose);
+      }
+    }
   }
 }
