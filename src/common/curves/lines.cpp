@@ -1,5 +1,7 @@
 #include "common/curves/lines.h"
 
+#include <algorithm>
+
 #include "common/curves/polylines.h"
 
 MsLineKind lineKindOf(const KyDbEntity& entity) {
@@ -22,6 +24,11 @@ KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& nor
   const KyGeVector3d along = direction.normal();
   const KyGeVector3d across = along.crossProduct(normal).crossProduct(along);
   return across.isZeroLength() ? along.perpendicularVector() : across.normal();
+}
+
+KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points) {
+  const auto distance = [&](const KyGePoint3d& point) { return point.distanceTo(points[0]); };
+  return normalAcross(*std::ranges::max_element(points, {}, distance) - points[0], KyGeVector3d::kUnitZ);
 }
 
 Status createWideLine(const KyGePoint3d& start, const KyGePoint3d& end, const KyGeVector3d& normal,

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "common/curves/widths.h"
 #include "platform/host/geometry/ge.h"
@@ -20,6 +21,8 @@ std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint
 
 // The normal itself when the direction lies in its plane, else the nearest one whose plane holds it.
 KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal);
+// For one or more points on one line: as level as they allow.
+KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points);
 
 // Two vertices that both have the widths, as flat to the normal as the line allows.
 [[nodiscard]] Status createWideLine(const KyGePoint3d& start, const KyGePoint3d& end, const KyGeVector3d& normal,

@@ -91,6 +91,18 @@ Status readHatchPattern(const KyDbHatch& hatch, bool hasSeedPoints, MsAreaFill& 
   return readHatchLines(hatch, fill);
 }
 
+// Seen from the other side, the x axis of a plane runs the other way.
+void turnOverPattern(MsAreaFill& fill) {
+  fill.angle1 = std::numbers::pi - fill.angle1;
+  if (fill.hasSecondDirection) fill.angle2 = fill.angle1 + std::numbers::pi / 2;
+  fill.rotation = {1.0, 0.0, 0.0, 0.0};
+  for (MsHatchPatternLine& line : fill.hatchLines) {
+    line.angle = std::numbers::pi - line.angle;
+    line.baseX = -line.baseX;
+    line.offsetX = -line.offsetX;
+  }
+}
+
 }  // namespace
 
 Status MsCell::fromDwgHatch(const KyDbHatch& hatch) {
@@ -111,7 +123,11 @@ Status MsCell::fromDwgHatch(const KyDbHatch& hatch) {
 
 Status MsCell::readHatchFill(const KyDbHatch& hatch, MsAreaFill& fill) const {
   fill.patternName = hatch.patternName();
-  const KyGePoint2d origin = convertPoint2dDwg2Dgn(hatch.originPoint(), GlobalOrigin::Add);
+  // Only the pattern of a 3D element keeps the side of its plane.
+  const bool isTurnedOver = is3d() ? hatch.isGradient() && facesAway(hatch.normal()) : hatch.normal().z < 0.0;
+  KyGePoint2d origin = hatch.originPoint();
+  if (isTurnedOver) origin.x = -origin.x;
+  origin = convertPoint2dDwg2Dgn(origin, GlobalOrigin::Add);
   fill.origin = {origin.x, origin.y, 0.0};
   fill.style = getLineStyle();
   fill.weight = getWeight();
@@ -123,8 +139,12 @@ Status MsCell::readHatchFill(const KyDbHatch& hatch, MsAreaFill& fill) const {
   fill.hasGradient = hatch.isGradient();
   fill.isSolid = !fill.hasGradient && hatch.isSolidFill();
   fill.hasPattern = !fill.hasGradient && !fill.isSolid;
-  if (fill.hasGradient) return readHatchGradient(hatch, fill.gradient);
-  return fill.hasPattern ? readHatchPattern(hatch, seeds.size() != 1 || !isSame(seeds[0], {}), fill) : Status::Ok;
+  if (fill.isSolid) return Status::Ok;
+  const Status status = fill.hasGradient ? readHatchGradient(hatch, fill.gradient)
+                                         : readHatchPattern(hatch, seeds.size() != 1 || !isSame(seeds[0], {}), fill);
+  if (isTurnedOver && fill.hasGradient) fill.gradient.angle = std::numbers::pi - fill.gradient.angle;
+  if (isTurnedOver && fill.hasPattern) turnOverPattern(fill);
+  return status;
 }
 
 Status MsCell::addClosedLoop(const KyDbHatch& hatch, int index) {

@@ -20,7 +20,9 @@ Status MsComplexChain::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDb
   object.reset();
   if (isEmpty() || getChainImportOption()) return Status::Ok;
   if (const MsPathElement* only = getChildCount() == 1 ? cast(getChild(0)) : nullptr) {
-    if (only->standsForChain() && !only->isInvisible()) return getChild(0)->toDwgEntity(object);
+    // Only a polyline shows the widths of a line or an arc.
+    const bool needsPolyline = only->fitsPolyline() && only->getType() != dgntype::kCurve && hasWidths();
+    if (only->standsForChain() && !only->isInvisible() && !needsPolyline) return getChild(0)->toDwgEntity(object);
   }
   if (needsBlock()) {
     KyDbObjectId block;

@@ -29,7 +29,9 @@ class MsComplexElement : public MsPathElement {
     KyGeVector3d normal{0.0, 0.0, 1.0};
     double elevation = 0.0;
   };
-  std::optional<Plane> findPlane() const;  // none: the components lie in no plane, or in many
+  // None: the components lie in no plane, or on one line and have no widths that would need one.
+  std::optional<Plane> findPlane() const;
+  bool hasWidths() const;  // any component
   bool needsBlock() const;
 
   // The three ways into a drawing. No polyline is made of fewer than two vertices.

@@ -1,4 +1,7 @@
 // Complex chains and shapes on their way into a drawing: as one polyline, as a block, or one by one.
+#include <algorithm>
+
+#include "common/curves/lines.h"
 #include "common/curves/outlines.h"
 #include "core/geometry/geometry.h"
 #include "core/session/posting.h"
@@ -13,9 +16,25 @@ std::optional<MsComplexElement::Plane> MsComplexElement::findPlane() const {
   Plane plane;
   std::vector<KyGePoint3d> points;
   if (!is3d()) return plane;
-  if (!collectComponentPoints(*this, points) || !computePointsPlane(points, plane.normal)) return std::nullopt;
+  if (!collectComponentPoints(*this, points) || points.empty()) return std::nullopt;
+  if (!computePointsPlane(points, plane.normal)) {
+    constexpr double kOffPlane = 1e-6;
+    plane.normal = normalOfLine(points);
+    const auto isHeld = [&](const KyGePoint3d& point) {
+      return std::abs(plane.normal.dotProduct(point - points[0])) <= kOffPlane;
+    };
+    if (!hasWidths() || !std::ranges::all_of(points, isHeld)) return std::nullopt;
+  }
   plane.elevation = plane.normal.dotProduct(points[0].toVector());
   return plane;
+}
+
+bool MsComplexElement::hasWidths() const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsPathElement* component = cast(getChild(i));
+    if (component && component->getComponentWidths(isClosed()).isVisible()) return true;
+  }
+  return false;
 }
 
 bool MsComplexElement::needsBlock() const {

@@ -78,11 +78,8 @@ bool computeFillPlane(const MsGrElement& element, KyGeVector3d& normal, double& 
   std::vector<KyGePoint3d> points;
   KyGeVector3d found = normal;
   if (collectComponentPoints(element, points) && !computePointsPlane(points, found)) return false;
-  if (const MsAreaFill* fill = element.getAreaFill()) {
-    // Only a solid fill, which has no direction, takes the side from which the outline runs counter-clockwise.
-    const bool takesSide = fill->isSolid && !fill->hasPattern;
-    normal = fillNormal(*fill, !takesSide && found.isParallelTo(normal) ? normal : found);
-  }
+  const MsAreaFill* fill = element.getAreaFill();  // a cell with holes shows that of a component
+  normal = fill ? fillNormal(*fill, found) : facesAway(found) ? -found : found;
   if (!points.empty()) elevation = normal.dotProduct(points[0].toVector());
   return true;
 }

@@ -13,7 +13,6 @@ class MsLine : public MsPathElement {
   const KyGePoint3d& endPoint() const { return m_points[1]; }
   void setStartPoint(const KyGePoint3d& point) { m_points[0] = {point.x, point.y, is3d() ? point.z : 0.0}; }
   void setEndPoint(const KyGePoint3d& point) { m_points[1] = {point.x, point.y, is3d() ? point.z : 0.0}; }
-  MsLineKind getDwgEntityKind() const { return m_dwgEntityKind; }
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status readExtraData(MsByteStream& stream, std::uint16_t linkageId) override;

@@ -19,8 +19,9 @@ double largestPart(const KyGeVector3d& v) { return std::max({std::abs(v.x), std:
 
 bool isLeftOut(const KyGePoint3d& point) { return largestPart(point.toVector()) >= kLeftOut; }
 
-// The first three points that lie on no line give the plane.
-bool liesInPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
+// The first three points that lie on no line give the plane. Points on one line count as planar, and leave the normal
+// as it is; two points do not.
+bool isPlanar(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
   if (points.size() < 2) normal = KyGeVector3d::kUnitZ;
   if (points.size() <= 2) return points.size() < 2;
   const KyGePoint3d& first = points[0];
@@ -46,15 +47,7 @@ bool liesInPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
   return true;
 }
 
-// For points on one line: as level as they allow.
-KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points) {
-  const auto distance = [&](const KyGePoint3d& point) { return point.distanceTo(points[0]); };
-  return normalAcross(*std::ranges::max_element(points, {}, distance) - points[0], KyGeVector3d::kUnitZ);
-}
-
 }  // namespace
-
-bool MsLineString::isPlanar(KyGeVector3d& normal) const { return liesInPlane(getDwgPoints(), normal); }
 
 Status MsLineString::fromElement(const ElementHandle& handle) { return readVertices(handle); }
 
@@ -65,7 +58,7 @@ Status MsLineString::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   std::vector<KyGePoint3d> vertices = getDwgPoints();
 
   KyGeVector3d normal;
-  if (is3d() && !liesInPlane(vertices, normal)) {
+  if (is3d() && !isPlanar(vertices, normal)) {
     for (std::size_t i = 0; i < vertices.size(); ++i) {
       if (isLeftOut(points()[i])) vertices[i] = i > 0 ? vertices[i - 1] : KyGePoint3d();
     }

@@ -7,9 +7,6 @@ class MsLineString : public MsPointList {
  public:
   explicit MsLineString(bool is3d) : MsPointList(dgntype::kLineString, is3d) {}
 
-  // In the drawing. Points on one line count as planar, and leave the normal as it is; two points do not.
-  bool isPlanar(KyGeVector3d& normal) const;
-
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;

@@ -53,13 +53,16 @@ inline KyGePoint3d wholeUors(const KyGePoint3d& point) {
   return {std::trunc(point.x), std::trunc(point.y), std::trunc(point.z)};
 }
 
-// A file keeps no side for an outline of points, so the thickness of those counts upwards. This takes one along the
-// normal there, and back.
+// A file keeps no side for an outline of points. What needs one is seen from above, and in an upright plane from the
+// front or else from the right.
+bool facesAway(const KyGeVector3d& normal);
+// Takes a thickness along the normal to that side, and back.
 inline double upwardThickness(double thickness, const KyGeVector3d& normal) {
-  return normal.z < 0.0 ? -thickness : thickness;
+  return facesAway(normal) ? -thickness : thickness;
 }
 
-// That of the plane in which a fill lies in 3D: its pattern can have one of its own.
+// That of the plane in which a fill lies in 3D: its pattern can have one of its own. Only a solid fill, which has no
+// direction, takes the side of the outline.
 KyGeVector3d fillNormal(const MsAreaFill& fill, const KyGeVector3d& outlineNormal);
 
 void copyBaseSymbology(MsGrElement& target, const MsGrElement& source);  // level, colour, line style and weight

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "common/curves/arcs.h"
-#include "core/geometry/quaternion.h"
 #include "v8/geometry/path_element.h"
 
 struct rotMatrix;
@@ -14,8 +13,6 @@ class MsRoundElement : public MsPathElement {
   void setGeometry(const MsArcGeometry& geometry) { m_geometry = geometry; }
   void setPrimaryAxis(double length) { m_geometry.primary = length; }
   void setSecondaryAxis(double length) { m_geometry.secondary = length; }
-  double getRotation() const { return std::atan2(m_geometry.x.y, m_geometry.x.x); }  // of a 2D one
-  MsQuaternion getQuaternion() const;  // turns the design's axes onto the element's
 
   KyGePoint3d getOrigin() const override { return m_geometry.center; }
 

@@ -381,18 +381,25 @@ TEST_F(V8Import, EveryComplexElementGetsABlockOfItsOwn) {
     design.add(design.chain(x > 15, {line({x, 0, 0}, {x + 4, 0, 0}), arc({x + 4, 1, 0}, 2, 1, -kPi / 2, kPi)}));
   }
   const auto all = imported();
-  ASSERT_EQ(classesOf(all), "BlockReference(Line Ellipse) BlockReference(Line Ellipse) BlockReference(Line Ellipse Line)");
-  EXPECT_TRUE(isNear(KyDbLine::cast(entitiesOf(KyDbBlockReference::cast(all[1])->block())[0])->startPoint(), {10, 0, 0}));
+  ASSERT_EQ(classesOf(all),
+            "BlockReference(Line Ellipse) BlockReference(Line Ellipse) BlockReference(Line Ellipse Line)");
+  EXPECT_TRUE(
+      isNear(KyDbLine::cast(entitiesOf(KyDbBlockReference::cast(all[1])->block())[0])->startPoint(), {10, 0, 0}));
 }
 
-TEST_F(V8Import, ZZTime) {
-  for (int n : {1000, 4000}) {
-    start(false);
-    for (int i = 0; i < n; ++i) design.add(filled(design.chain(true, {line({0, 0, 0}, {4, 0, 0}), arc({4, 1, 0}, 2, 1, -kPi / 2, kPi)})));
-    auto t = clock();
-    imported();
-    printf("%d %f\n", n, double(clock() - t) / CLOCKS_PER_SEC);
-  }
+TEST_F(V8Import, TheFillOfACellWithHolesLiesInItsPlane) {
+  start(true);
+  const auto square = [&](double low, double high) {
+    return shape({{low, 5, low}, {high, 5, low}, {high, 5, high}, {low, 5, high}});
+  };
+  const std::uint16_t hole = DgnDisplayHeader::kHole;
+  design.add(with(hole, design.cell(L"", {}, {filled(square(0, 4)), with(hole, square(1, 2))})));
+  const auto all = imported();
+  const auto found = std::ranges::find_if(all, [](const KyDbEntity* entity) { return KyDbHatch::cast(entity); });
+  ASSERT_NE(found, all.end()) << classesOf(all);
+  const KyDbHatch& hatch = *KyDbHatch::cast(*found);
+  EXPECT_TRUE(isNear(hatch.normal() * hatch.elevation(), {0, 5, 0}));
+  EXPECT_NEAR(hatchArea(hatch), 15, 0.1);
 }
 
 TEST_F(V8Import, AShapeInTheBackgroundColourWipesOut) {

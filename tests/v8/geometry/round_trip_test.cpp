@@ -1,6 +1,9 @@
 // Lines and curves of a drawing into a V8 file and back.
+#include <filesystem>
+
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/runtime/services.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
@@ -201,9 +204,8 @@ TEST_F(V8Curves, PolylinesKeepTheirVerticesAndWidths) {
 }
 
 TEST_F(V8Curves, StraightArrowsAndSingleArcsKeepTheirWidths) {
-  const std::vector<Corner> cases[] = {{{0, 0, 0, 1, 0}, {3, 1}},
-                                       {{0, 0, 0.5, 1, 1}, {3, 1, 0, 1, 1}},
-                                       {{0, 0, 0, 0.1, 0.1}, {4, 0, 0, 1, 0}, {5, 0}}};
+  const std::vector<Corner> cases[] = {
+      {{0, 0, 0, 1, 0}, {3, 1}}, {{0, 0, 0.5, 1, 1}, {3, 1, 0, 1, 1}}, {{0, 0, 0, 0.1, 0.1}, {4, 0, 0, 1, 0}, {5, 0}}};
   for (Dimension dimension : {Dimension::In2D, Dimension::In3D}) {
     for (const std::vector<Corner>& corners : cases) {
       SCOPED_TRACE(&corners - cases);
@@ -262,6 +264,11 @@ TEST_F(V8Curves, SolidsAndTracesComeBackAsOutlineAndFill) {
 }
 
 TEST_F(V8Curves, HatchesKeepTheirPlaceAndDirectionInEveryPlane) {
+  std::filesystem::create_directory(folder() + "/support");  // patterns are written beside the host's
+  hostServices().setRootFolders(path(L""), path(L""));
+  for (const wchar_t* name : {L"support/default.pat", L"support/defaultiso.pat"})
+    writeFile(name, "*ONE\n0, 0,0, 0,1\n");
+
   enum Fill { Solid, Gradient, Pattern };
   for (const Plane& plane : kPlanes) {
     for (Fill fill : {Solid, Gradient, Pattern}) {
@@ -279,6 +286,7 @@ TEST_F(V8Curves, HatchesKeepTheirPlaceAndDirectionInEveryPlane) {
         }
         hatch->setGradientAngle(0.5);
         hatch->setPatternAngle(0.5);
+        hatch->setOriginPoint({0.3, 0});
         if (fill == Gradient) ASSERT_EQ(hatch->setGradientName(L"LINEAR"), Status::Ok);
         if (fill == Pattern) ASSERT_EQ(hatch->setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);
         KyDbExtents before, after;
@@ -292,10 +300,12 @@ TEST_F(V8Curves, HatchesKeepTheirPlaceAndDirectionInEveryPlane) {
         const KyGeVector3d sent = directionIn(plane.normal, 0.5);
         if (fill == Gradient) EXPECT_TRUE(isNear(directionIn(returned.normal(), returned.gradientAngle()), sent));
         if (fill != Pattern) continue;
-        double angle, unused;
+        double angle, x, y, unused;
         std::vector<double> dashes;
-        ASSERT_EQ(returned.getPatternDefinitionAt(0, angle, unused, unused, unused, unused, dashes), Status::Ok);
+        ASSERT_EQ(returned.getPatternDefinitionAt(0, angle, x, y, unused, unused, dashes), Status::Ok);
         EXPECT_NEAR(directionIn(returned.normal(), angle).crossProduct(sent).length(), 0, kClose);
+        const KyGeVector3d base = directionIn(returned.normal(), std::atan2(y, x)) * std::hypot(x, y);
+        EXPECT_TRUE(isNear(base, directionIn(plane.normal, 0) * 0.3, kClose));
       }
     }
   }
