@@ -57,8 +57,12 @@ Status MsLineString::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   if (std::ranges::any_of(points(), hasNoPlace)) return Status::Ok;
   std::vector<KyGePoint3d> vertices = getDwgPoints();
 
+  std::optional<MsWidths> widths = getDwgWidths(LoneWidth::Even);
+  if (widths && !drawsWidths()) widths.reset();
+  const std::optional<double> thickness = is3d() ? getDwgThickness() : std::nullopt;
+  const bool isStrip = vertices.size() == 2 && (thickness || (widths && widths->isVisible()));  // a spline has neither
   KyGeVector3d normal;
-  if (is3d() && !isPlanar(vertices, normal)) {
+  if (is3d() && !isStrip && !isPlanar(vertices, normal)) {
     for (std::size_t i = 0; i < vertices.size(); ++i) {
       if (isLeftOut(points()[i])) vertices[i] = i > 0 ? vertices[i - 1] : KyGePoint3d();
     }
@@ -70,15 +74,13 @@ Status MsLineString::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
 
   std::unique_ptr<KyDbPolyline> polyline;
   if (Status status = createPolyline(vertices, normal, polyline); failed(status)) return status;
-  if (const std::optional<MsWidths> widths = getDwgWidths(LoneWidth::Even); widths && drawsWidths()) {
+  if (widths) {
     for (std::size_t i = 0; i < vertices.size(); ++i) {
       const MsWidths own = widths->step(i, vertices.size());
       if (Status status = polyline->setWidthsAt(static_cast<int>(i), own.start, own.end); failed(status)) return status;
     }
   }
-  if (const std::optional<double> thickness = is3d() ? getDwgThickness() : std::nullopt) {
-    polyline->setThickness(upwardThickness(*thickness, normal));
-  }
+  if (thickness) polyline->setThickness(upwardThickness(*thickness, normal));
   return complete(std::move(polyline), object);
 }
 

@@ -232,6 +232,14 @@ TEST_F(V8Curves, WallsStandOnTheSameSideWhicheverWayTheyRun) {
   }
 }
 
+TEST_F(V8Curves, AWallOfOneSegmentKeepsItsHeight) {
+  auto wall = polylineOf({{0, 0}, {5, 4}});
+  wall->setThickness(3);
+  drawing.add(std::move(wall));
+  const auto& returned = onlyOf<KyDbPolyline>(comeBack(Dimension::In3D));
+  EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), {0, 0, 3}));
+}
+
 TEST_F(V8Curves, PolylinesInSpaceKeepTheirPoints) {
   const std::vector<KyGePoint3d> points{{0, 0, 0}, {4, 0, 1}, {4, 4, 0}, {0, 4, 3}};
   const KyDbObjectId open = drawing.add(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, false));
