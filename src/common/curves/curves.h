@@ -6,4 +6,6 @@
 //   polylines.h    host polylines through points, their vertices and widths
 //   outlines.h     the components of a complex element as one polyline
 //   components.h   a host polyline as the components of a complex element
+//   splines.h      B-splines: their knots, their ends, their hatch edges
+//   multilines.h   the gaps in the lines of a multiline and the band between two; mline_styles.h: caps and joints
 #pragma once

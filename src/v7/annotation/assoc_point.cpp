@@ -176,7 +176,7 @@ bool resolveOnMLine(const MsV7GrElement& element, const MsV7AssocPoint& point, K
 
 bool resolveOnCurve(const MsV7GrElement& element, double parameter, KyGePoint3d& place) {
   if (const auto* bSpline = dynamic_cast<const MsV7BSplineCurve*>(&element)) {
-    const std::unique_ptr<KyDbSpline> curve = bSpline->createDwgSpline(false);
+    const std::unique_ptr<KyDbSpline> curve = bSpline->buildCurveGeometry(false);
     return curve && succeeded(curve->getPointAtParam(parameter, place));
   }
   return visitAs<MsV7Curve>(element, [&](const auto& interpolated) {

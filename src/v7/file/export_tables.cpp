@@ -9,6 +9,7 @@
 #include "v7/file/database.h"
 #include "v7/file/export.h"
 #include "v7/file/viewports.h"
+#include "v7/geometry/mline_style.h"
 
 namespace {
 
@@ -178,13 +179,8 @@ Status exportViewportsToV7(const KyDbLayout& layout) {
 Status exportMLineStyleToV7() {
   const Target target;
   if (!target) return Status::InvalidInput;
-  MsV7ElementHeaderPeek kind;
-  kind.type = v7::type::kApplication;
-  kind.level = 22;
-  std::unique_ptr<MsV7Element> element = MsV7Element::createFromHeader(kind, target.file->is3D());
-  const KyDbOpened<KyDbMlineStyle> style(target.drawing->cmlstyleID(), OpenMode::Read);
-  bool handled = false;
-  if (!element || !style || failed(element->fromDwgEntity(style.get(), handled)) || !handled) return Status::Ok;
+  auto element = std::make_unique<MsV7MLineStyle>();
+  if (failed(element->fromCurrentDwgStyle())) return Status::Ok;  // a design does without one
   MsV7Element* added = target.file->model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   return added->registerWith(*target.file);
 }

@@ -23,16 +23,16 @@ std::unique_ptr<MsV7Element> makeComponent(const MsV7ElementHeaderPeek& peek, bo
       if (is3D) return std::make_unique<MsV7BSplinePole3D>();
       return std::make_unique<MsV7BSplinePole2D>();
     case v7::type::kBSplineKnot:
-      return std::make_unique<MsV7BSplineValues>(peek.type, knots);
+      return std::make_unique<MsV7BSplineKnot>(std::vector<double>(knots));
     case v7::type::kBSplineWeight:
-      return std::make_unique<MsV7BSplineValues>(peek.type, poles);
+      return std::make_unique<MsV7BSplineWeight>(std::vector<double>(poles));
     default:
       return nullptr;
   }
 }
 
 // What a file keeps of the knots: those inside the curve, on a range from 0 to 1. Both ends are understood.
-std::vector<double> innerKnots(const MsV7BSplineShape& shape) {
+std::vector<double> innerKnots(const MsSplineShape& shape) {
   const std::size_t count = shape.knots.size(), degree = static_cast<std::size_t>(shape.degree);
   std::vector<double> inner;
   if (count == 0) return inner;
@@ -126,8 +126,10 @@ std::vector<double> MsV7BSplineCurve::valuesOf(std::uint8_t componentType) const
   return {};
 }
 
-void MsV7BSplineCurve::setShape(const MsV7BSplineShape& shape) {
+void MsV7BSplineCurve::setShape(MsSplineShape shape) {
   (void)detachChildren();
+  shape.dropImpliedKnots();
+  shape.clampKnots();
   const std::vector<double> knots = innerKnots(shape);
   const double heaviest = shape.weights.empty() ? 0.0 : *std::max_element(shape.weights.begin(), shape.weights.end());
   m_degree = static_cast<std::uint8_t>(std::clamp(shape.degree, 1, 16));
@@ -141,17 +143,12 @@ void MsV7BSplineCurve::setShape(const MsV7BSplineShape& shape) {
     component->computeRange();
     addChild(std::move(component));
   };
-  const auto addValues = [&](std::uint8_t type, std::vector<double> values) {
-    auto component = std::make_unique<MsV7BSplineValues>(type, 0);
-    component->setValues(std::move(values));
-    add(std::move(component));
-  };
-  if (!knots.empty()) addValues(v7::type::kBSplineKnot, knots);
+  if (!knots.empty()) add(std::make_unique<MsV7BSplineKnot>(knots));
   add(m_is3D ? makePoles<KyGePoint3d>(shape.poles) : makePoles<KyGePoint2d>(shape.poles));
   if (m_isRational) {
     std::vector<double> weights = shape.weights;
     for (double& weight : weights) weight /= heaviest;
-    addValues(v7::type::kBSplineWeight, std::move(weights));
+    add(std::make_unique<MsV7BSplineWeight>(std::move(weights)));
   }
   computeRange();
 }

@@ -1,31 +1,21 @@
 // B-spline curves: a header, followed by elements with the poles and, where the curve has them, its knots and weights.
 #pragma once
 
+#include "common/curves/splines.h"
 #include "v7/file/graphic_element.h"
 
-class KyDb2dPolyline;
-class KyDb3dPolyline;
 class KyDbSpline;
-
-// A curve as the host defines it.
-struct MsV7BSplineShape {
-  int degree = 3;
-  bool isClosed = false;
-  std::vector<KyGePoint3d> poles;
-  std::vector<double> knots;    // all of them, over any range; none for even spacing
-  std::vector<double> weights;  // of rational curves
-};
 
 class MsV7BSplineCurve final : public MsV7GrElement {
  public:
   explicit MsV7BSplineCurve(bool is3D) : MsV7GrElement(v7::type::kBSplineCurve), m_is3D(is3D) {}
 
   // With poles in UORs. The components take over the display properties that the curve has by now.
-  void setShape(const MsV7BSplineShape& shape);
+  void setShape(MsSplineShape shape);
   // None when there are too few poles for a curve of this degree.
-  std::optional<MsV7BSplineShape> getShape() const;
+  std::optional<MsSplineShape> getShape() const;
   // In drawing coordinates, or in UORs. Null without a shape.
-  std::unique_ptr<KyDbSpline> createDwgSpline(bool convert) const;
+  std::unique_ptr<KyDbSpline> buildCurveGeometry(bool convert) const;
 
   [[nodiscard]] Status read(MsByteStream& stream) override;
   [[nodiscard]] Status readChild(MsByteStream& stream, bool is3D, MsV7Element*& child) override;
@@ -36,7 +26,7 @@ class MsV7BSplineCurve final : public MsV7GrElement {
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
-  bool getStartPoint(KyGePoint3d& point) const override;  // the first and the last pole
+  bool getStartPoint(KyGePoint3d& point) const override;  // on the curve
   bool getEndPoint(KyGePoint3d& point) const override;
   bool appendVertices(std::vector<KyGePoint3d>& points) const override;
   [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;

@@ -25,21 +25,16 @@ void addStroked(MsV7ComplexShape& shape, const KyDbSpline& spline) {
 }
 
 // With its poles in UORs.
-void addSpline(MsV7ComplexShape& shape, const KyGeNurbCurve2d& edge, std::vector<KyGePoint3d> placed) {
-  int degree;
-  bool rational, periodic;
-  KyGeKnotVector knots;
-  std::vector<KyGePoint2d> poles;
-  std::vector<double> weights;
-  edge.getDefinitionData(degree, rational, periodic, knots, poles, weights);
+void addSpline(MsV7ComplexShape& shape, MsSplineShape edge) {
   const std::size_t poleLimit = shape.is3D() ? 67 : 101;
-  if (poles.size() > poleLimit) {
-    const KyDbSpline spline(degree, rational, edge.isClosed(), false, placed, knots.knots(), weights);
+  if (edge.poles.size() > poleLimit) {
+    const KyDbSpline spline(edge.degree, !edge.weights.empty(), edge.isClosed, false, edge.poles, edge.knots,
+                            edge.weights);
     return shape.is3D() ? addStroked<KyGePoint3d>(shape, spline) : addStroked<KyGePoint2d>(shape, spline);
   }
   auto curve = std::make_unique<MsV7BSplineCurve>(shape.is3D());
   copyLevelAndSymbology(*curve, shape);
-  curve->setShape({degree, edge.isClosed(), std::move(placed), knots.knots(), std::move(weights)});
+  curve->setShape(std::move(edge));
   curve->computeRange();
   shape.addChild(std::move(curve));
 }
@@ -48,7 +43,7 @@ Status addEdge(MsV7ComplexShape& shape, const KyGeCurve2d& edge, HatchEdgeType t
   MsComponent component;
   if (Status status = componentOfHatchEdge(edge, type, hatch, shape.is3D(), component); failed(status)) return status;
   if (component.kind == MsComponent::Kind::Spline) {
-    addSpline(shape, static_cast<const KyGeNurbCurve2d&>(edge), std::move(component.points));
+    addSpline(shape, splineOfHatchEdge(static_cast<const KyGeNurbCurve2d&>(edge), std::move(component.points)));
   } else {
     addPart(shape, component);
   }

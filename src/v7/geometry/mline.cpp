@@ -24,7 +24,7 @@ template <class Io>
 void MsV7MLine::headFields(Io& io, Counts& counts) {
   std::uint8_t flags = m_look.isFilled ? kFilled : 0;
   std::uint32_t id = 0;
-  if (getLinkage7D2F(id) != MsV7IdState::Stored) id = 0;
+  if (getLinkage7D2F(id) == MsV7IdState::None) id = 0;
   io.vax(m_look.startAngle);
   io.vax(m_look.endAngle);
   io.zeros(2);

@@ -59,8 +59,9 @@ class MsV7MLine final : public MsV7GrElement {
   [[nodiscard]] Status convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
                                     KyDbObjectIdArray& ids) override;
   // The band between two lines as one loop, for the patterns.
-  [[nodiscard]] Status appendBand(std::size_t firstLine, std::size_t secondLine, const KyDbHatch& hatch,
-                                  MsV7HatchLoop& loop) const;
+  [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, const KyDbHatch& hatch, std::size_t firstLine,
+                                           std::size_t secondLine) const;
+  using MsV7GrElement::appendHatchBoundary;
 
  private:
   struct Counts;

@@ -3,6 +3,7 @@
 #include <numbers>
 #include <span>
 
+#include "common/curves/multilines.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/entities/db_mline.h"
@@ -48,7 +49,7 @@ Status MsV7MLine::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlock
   {
     const KyDbOpened<KyDbMlineStyle> style(mline->style(), OpenMode::Read);
     if (!style) return style.status();
-    if (Status status = m_look.fromDwgStyle(*style, mline->scale(), mline, blocks); failed(status)) return status;
+    if (Status status = m_look.copyDwgStyle(*style, mline->scale(), mline, blocks); failed(status)) return status;
   }
   m_version = 2;
   if (mline->supressStartCaps()) suppressCap(m_look.startCap, m_look.startAngle);
@@ -69,18 +70,12 @@ Status MsV7MLine::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlock
 
 Status MsV7MLine::breaksFromDwg(const KyDbMline& mline) {
   std::size_t count = 0;
+  MsMLineSegment segment;
   for (std::size_t i = 0; i + 1 < m_vertices.size(); ++i) {
-    const int vertex = static_cast<int>(i), next = (vertex + 1) % mline.numVertices();
-    KyDbMlineParameters lines, nextLines;
-    if (Status status = mline.getParametersAt(vertex, lines); failed(status)) return status;
-    if (Status status = mline.getParametersAt(next, nextLines); failed(status)) return status;
-    const KyGeVector3d axis = mline.axisAt(vertex), miter = mline.miterAt(vertex), nextMiter = mline.miterAt(next);
-    const double segment = axis.dotProduct(mline.vertexAt(next) - mline.vertexAt(vertex));
-    for (std::size_t line = 0; line < std::min({lines.size(), nextLines.size(), std::size_t{16}}); ++line) {
-      if (lines[line].empty() || nextLines[line].empty()) continue;
-      const double start = axis.dotProduct(miter) * lines[line][0];
-      const double end = segment + axis.dotProduct(nextMiter) * nextLines[line][0];
-      visitGaps(std::span(lines[line]).subspan(1), end - start, [&](double from, double to) {
+    if (Status status = segment.read(mline, static_cast<int>(i)); failed(status)) return status;
+    for (std::size_t line = 0; line < std::min<std::size_t>(segment.lineCount(), 16); ++line) {
+      const double start = segment.lineStart(line);
+      visitGaps(segment.distances(line), segment.lineEnd(line) - start, [&](double from, double to) {
         if (++count > kMostBreaks) return;
         MsV7MLineBreak& gap = m_vertices[i].breaks.emplace_back();
         gap.lines = static_cast<std::uint16_t>(1u << line);

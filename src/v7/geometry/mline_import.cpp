@@ -1,9 +1,8 @@
 // Multilines into a drawing. What a V7 multiline says about its looks is a style there, which equal ones share.
-#include <algorithm>
 #include <bit>
 #include <cmath>
-#include <functional>
 
+#include "common/curves/multilines.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -15,38 +14,16 @@
 
 namespace {
 
-constexpr double kTiny = 1e-7;
-
-// The places of the lines in the host's style, which sorts them by their offsets.
-std::vector<std::size_t> placesInStyle(const std::vector<MsV7MLineProfile>& profiles) {
-  std::vector<std::size_t> order(profiles.size());
-  for (std::size_t i = 0; i < order.size(); ++i) order[i] = i;
-  std::ranges::stable_sort(order, std::greater(), [&](std::size_t line) { return profiles[line].offset; });
-  std::vector<std::size_t> places(order.size());
-  for (std::size_t i = 0; i < order.size(); ++i) places[order[i]] = i;
-  return places;
-}
-
-// The lines of a segment that have gaps, as the host counts them; the others stay empty. The angle lies between the
-// miter at the vertex and the segment.
-KyDbMlineParameters linesWithGaps(const std::vector<MsV7MLineBreak>& breaks,
-                                  const std::vector<MsV7MLineProfile>& profiles, double angle) {
-  KyDbMlineParameters lines(profiles.size());
-  const double sine = std::sin(angle);
-  for (const MsV7MLineBreak& gap : breaks) {
-    const bool isInAll = gap.lines == MsV7MLineBreak::kAllLines;
-    const auto end = isInAll ? profiles.size() : static_cast<std::size_t>(std::bit_width(gap.lines));
-    if (end == 0 || end > profiles.size()) continue;  // files can name lines that there are not
-    for (std::size_t line = isInAll ? 0 : end - 1; line < end; ++line) {
-      const double onMiter = convertLengthDgn2Dwg(profiles[line].offset) / (sine < kTiny ? 1.0 : sine);
-      double start = convertLengthDgn2Dwg(gap.offset) - onMiter * std::cos(angle);
-      const double stop = start + convertLengthDgn2Dwg(gap.length);
-      if (!isInAll && ((gap.flags & MsV7MLineBreak::kFromStart) || std::abs(start) < 1e-5)) start = 0.0;
-      if (lines[line].empty()) lines[line] = {onMiter, 0.0};
-      lines[line].insert(lines[line].end(), {start, stop});
-    }
+// Of a mask with several bits, other than all, only the highest counts.
+void cutGap(const MsV7MLineBreak& gap, const std::vector<std::size_t>& places, MsMLineSegment& segment) {
+  const bool isInAll = gap.lines == MsV7MLineBreak::kAllLines;
+  const auto end = isInAll ? places.size() : static_cast<std::size_t>(std::bit_width(gap.lines));
+  if (end == 0 || end > places.size()) return;  // files can name lines that there are not
+  for (std::size_t line = isInAll ? 0 : end - 1; line < end; ++line) {
+    const double start = convertLengthDgn2Dwg(gap.offset) - segment.lineStart(places[line]);
+    const bool isFromStart = !isInAll && ((gap.flags & MsV7MLineBreak::kFromStart) || std::abs(start) < 1e-5);
+    segment.cut(places[line], isFromStart ? 0.0 : start, start + convertLengthDgn2Dwg(gap.length));
   }
-  return lines;
 }
 
 }  // namespace
@@ -83,7 +60,7 @@ Status MsV7MLine::findOrCreateDwgStyle(KyDbObjectId& style) const {
   KyCmColor ownColor;
   if (Status status = convertColorDgn2Dwg(getColor(), ownColor); failed(status)) return status;
   auto made = std::make_unique<KyDbMlineStyle>();
-  if (Status status = m_look.toDwgStyle(ownColor, *made); failed(status)) return status;
+  if (Status status = m_look.createDwgStyle(ownColor, *made); failed(status)) return status;
   const KyString look = describeDwgLook(*made);
   style = file->findMLineStyle(look);
   if (!style.isNull()) return Status::Ok;
@@ -100,19 +77,13 @@ Status MsV7MLine::findOrCreateDwgStyle(KyDbObjectId& style) const {
 }
 
 Status MsV7MLine::applyBreaksToDwg(KyDbMline& mline) const {
-  const std::vector<MsV7MLineProfile>& profiles = m_look.profiles;
-  const std::vector<std::size_t> places = placesInStyle(profiles);
+  const std::vector<std::size_t> places = placesInDwgStyle(m_look.getDwgOffsets());
+  MsMLineSegment segment;
   for (std::size_t i = 0; i + 1 < m_vertices.size(); ++i) {
-    const int vertex = static_cast<int>(i);
-    if (m_vertices[i].breaks.empty() || mline.vertexAt(vertex).distanceTo(mline.vertexAt(vertex + 1)) < kTiny) continue;
-    const double angle = mline.miterAt(vertex).angleTo(mline.axisAt(vertex));
-    KyDbMlineParameters lines = linesWithGaps(m_vertices[i].breaks, profiles, angle);
-    KyDbMlineParameters parameters;
-    if (Status status = mline.getParametersAt(vertex, parameters); failed(status)) return status;
-    for (std::size_t line = 0; line < lines.size(); ++line) {
-      if (!lines[line].empty() && places[line] < parameters.size()) parameters[places[line]] = std::move(lines[line]);
-    }
-    if (Status status = mline.setParametersAt(vertex, parameters); failed(status)) return status;
+    if (m_vertices[i].breaks.empty()) continue;
+    if (Status status = segment.read(mline, static_cast<int>(i)); failed(status)) return status;
+    for (const MsV7MLineBreak& gap : m_vertices[i].breaks) cutGap(gap, places, segment);
+    if (Status status = segment.write(mline); failed(status)) return status;
   }
   return Status::Ok;
 }

@@ -34,6 +34,12 @@ void setCap(MsV7MLineSymbology& cap, double& angle, const MsMLineCap& from) {
 
 }  // namespace
 
+std::vector<double> MsV7MLineLook::getDwgOffsets() const {
+  std::vector<double> offsets;
+  for (const MsV7MLineProfile& profile : profiles) offsets.push_back(convertLengthDgn2Dwg(profile.offset));
+  return offsets;
+}
+
 KyString MsV7MLineLook::buildStyleKey() const {
   KyString key = isFilled ? L"Filled" : L"Unfilled";
   for (const auto& [cap, letter] : {std::pair{&startCap, L"S"}, std::pair{&endCap, L"E"}}) {
@@ -46,7 +52,7 @@ KyString MsV7MLineLook::buildStyleKey() const {
   return key + L"-Hline-" + std::to_wstring(profiles.size());
 }
 
-Status MsV7MLineLook::toDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& style) const {
+Status MsV7MLineLook::createDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& style) const {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
   using Symbology = MsV7MLineSymbology;
@@ -73,7 +79,7 @@ Status MsV7MLineLook::toDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& styl
   return Status::Ok;
 }
 
-Status MsV7MLineLook::fromDwgStyle(const KyDbMlineStyle& style, double scale, const KyDbEntity* entity,
+Status MsV7MLineLook::copyDwgStyle(const KyDbMlineStyle& style, double scale, const KyDbEntity* entity,
                                    MsBlockStack blocks) {
   auto toDgn = [&](const KyCmColor& from, std::uint8_t& to) {
     std::uint32_t color = 0;

@@ -68,7 +68,7 @@ Status MsV7MLineStyle::toDwgStyle() const {
   const KyDbDatabase* drawing = currentDwgDatabase();
   if (!file || !drawing) return Status::InvalidInput;
   KyDbMlineStyle style;
-  if (Status status = m_look.toDwgStyle(KyCmColor::fromIndex(7), style); failed(status)) return status;
+  if (Status status = m_look.createDwgStyle(KyCmColor::fromIndex(7), style); failed(status)) return status;
   const KyDbOpened<KyDbDictionary> styles(drawing->mlineStyleDictionaryId(), OpenMode::Read);
   if (!styles) return styles.status();
   KyDbObjectId id;
@@ -80,11 +80,12 @@ Status MsV7MLineStyle::toDwgStyle() const {
   return Status::Ok;
 }
 
-Status MsV7MLineStyle::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack) {
-  const KyDbMlineStyle* style = KyDbMlineStyle::cast(object);
-  handled = style != nullptr;
-  if (!style) return Status::Ok;
-  const Status status = m_look.fromDwgStyle(*style, 1.0);
+Status MsV7MLineStyle::fromCurrentDwgStyle() {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return Status::InvalidInput;
+  const KyDbOpened<KyDbMlineStyle> style(drawing->cmlstyleID(), OpenMode::Read);
+  if (!style) return style.status();
+  const Status status = m_look.copyDwgStyle(*style, 1.0);
   if (m_look.profiles.size() > kProfileSlots) m_look.profiles.resize(kProfileSlots);  // the outermost on one side
   return status;
 }

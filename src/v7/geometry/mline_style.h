@@ -18,7 +18,7 @@ class MsV7MLineStyle final : public MsV7Element {
   }
 
   [[nodiscard]] Status toDwgStyle() const;
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* style, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromCurrentDwgStyle();
 
  private:
   template <class Io>
