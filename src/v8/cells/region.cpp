@@ -8,6 +8,7 @@
 #include "v8/element/area_fill.h"
 #include "v8/file/database.h"
 #include "v8/geometry/complex_shape.h"
+#include "v8/geometry/mline.h"
 
 namespace {
 
@@ -17,6 +18,14 @@ bool holdsHoles(const MsElement& element) {
   for (std::size_t i = 0; i < element.getChildCount(); ++i) {
     const MsCell* group = MsCell::cast(element.getChild(i));
     if (group && group->getChildCount() > 1) return true;
+  }
+  return false;
+}
+
+// Such a cell is filled between the lines of its multilines, each in its own plane.
+bool holdsMultiline(const MsElement& element) {
+  for (std::size_t i = 0; i < element.getChildCount(); ++i) {
+    if (element.getChild(i)->getType() == dgntype::kMLine) return true;
   }
   return false;
 }
@@ -101,7 +110,7 @@ bool MsCell::isFilled() const {
 }
 
 bool MsCell::findFillPlane(MsFillPlace& place) const {
-  return !is3d() || computeFillPlane(*this, place.normal, place.elevation);
+  return !is3d() || holdsMultiline(*this) || computeFillPlane(*this, place.normal, place.elevation);
 }
 
 Status MsCell::toDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
@@ -121,7 +130,9 @@ Status MsCell::toDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
 
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     MsGrElement* child = MsGrElement::cast(getChild(i));
-    // SEAM(splines): a multiline child makes its own hatches with `fill`, and then the cell makes none
+    if (const auto* mline = dynamic_cast<const MsMLine*>(child)) {
+      if (Status status = mline->toDwgFillHatches(target, ids, fill); failed(status)) return status;
+    }
     if (!child || isGroupedHole) continue;
     Status status = Status::Ok;
     if (MsCell* nested = cast(child)) {
@@ -133,7 +144,7 @@ Status MsCell::toDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
   }
 
   MsFillPlace place;
-  if (!findFillPlane(place)) return Status::Ok;
+  if (holdsMultiline(*this) || !findFillPlane(place)) return Status::Ok;
   place.origin = convertPointDgn2Dwg(range().lowPoint());
   if (const KyDbObjectId boundary = findDwgBoundary(*file); !boundary.isNull()) place.boundary.append(boundary);
   return createFillHatches(target, ids, fill, place);

@@ -26,6 +26,10 @@
 #include "v8/geometry/shape.h"
 
 // Splines and multilines
+#include "v8/geometry/bspline_components.h"
+#include "v8/geometry/bspline_curve.h"
+#include "v8/geometry/curve.h"
+#include "v8/geometry/mline.h"
 
 // Texts
 #include "v8/text/font.h"
@@ -114,6 +118,18 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
       return std::make_unique<MsComplexShape>(is3d);
 
     // Splines and multilines
+    case dgntype::kCurve:
+      return either<MsCurve2D, MsCurve3D>(is3d);
+    case dgntype::kBSplineCurve:
+      return std::make_unique<MsBSplineCurve>(is3d);
+    case dgntype::kBSplinePole:
+      return either<MsBSplinePole2D, MsBSplinePole3D>(is3d);
+    case dgntype::kBSplineKnot:
+      return std::make_unique<MsBSplineKnot>();
+    case dgntype::kBSplineWeight:
+      return std::make_unique<MsBSplineWeight>();
+    case dgntype::kMLine:
+      return std::make_unique<MsMLine>(is3d);
 
     // Texts
     case dgntype::kTextNode:

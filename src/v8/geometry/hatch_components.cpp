@@ -2,6 +2,7 @@
 
 #include "common/fills/hatch_edges.h"
 #include "platform/host/entities/db_hatch.h"
+#include "v8/geometry/bspline_curve.h"
 
 namespace {
 
@@ -26,6 +27,13 @@ Status addEdgeLoop(MsComplexShape& shape, const KyDbHatch& hatch, int index, boo
   return Status::Ok;
 }
 
+std::unique_ptr<MsPathElement> createEdgeComponent(const KyGeCurve2d& edge, MsComponent component, bool is3d) {
+  if (component.kind != MsComponent::Kind::Spline) return createComponent(component, is3d);
+  auto spline = std::make_unique<MsBSplineCurve>(is3d);
+  spline->setShape(splineOfHatchEdge(static_cast<const KyGeNurbCurve2d&>(edge), std::move(component.points)));
+  return spline;
+}
+
 }  // namespace
 
 Status convertHatchLoopsDwg2Dgn(MsComplexShape& shape, const KyDbHatch& hatch, int index, bool& clockwise) {
@@ -43,8 +51,7 @@ Status convertHatchEdgeDwg2Dgn(MsGrElement& owner, KyGeCurve2d& edge, HatchEdgeT
   orientHatchEdge(edge, hatch, clockwise, owner.is3d());
   MsComponent component;
   if (Status status = componentOfHatchEdge(edge, type, hatch, owner.is3d(), component); failed(status)) return status;
-  // SEAM(splines): for Kind::Spline, a B-spline of the edge (a KyGeNurbCurve2d) with component.points as poles in UORs
-  std::unique_ptr<MsPathElement> part = createComponent(component, owner.is3d());
+  std::unique_ptr<MsPathElement> part = createEdgeComponent(edge, std::move(component), owner.is3d());
   if (!part) return Status::MissingObject;
   copyBaseSymbology(*part, owner);
   part->setInvisible(invisible);

@@ -67,15 +67,18 @@ Status MsPointList::takePolylineLook(const KyDbEntity& entity) {
   return Status::Ok;
 }
 
+bool areNumbers(std::span<const KyGePoint3d> points) {
+  return std::ranges::all_of(points, [](const KyGePoint3d& point) {
+    return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
+  });
+}
+
 std::span<const KyGePoint3d> getPathPoints(const ElementHandle& handle) {
   const std::optional<CurveVector> curves = ICurvePathQuery::ElementToCurveVector(handle);
   const ICurvePrimitive* primitive = curves ? curves->front() : nullptr;
   if (!primitive) return {};
-  const auto isNumber = [](const KyGePoint3d& point) {
-    return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
-  };
   const std::span<const KyGePoint3d> points = primitive->GetPoints();
-  return std::ranges::all_of(points, isNumber) ? points : std::span<const KyGePoint3d>();
+  return areNumbers(points) ? points : std::span<const KyGePoint3d>();
 }
 
 Status appendStraightEdges(MsHatchLoop& loop, std::span<const KyGePoint3d> points, bool is3d, KyDbHatch& hatch) {

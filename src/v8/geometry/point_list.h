@@ -28,6 +28,7 @@ class MsPointList : public MsPathElement {
   PooledVector<KyGePoint3d> m_points;
 };
 
+bool areNumbers(std::span<const KyGePoint3d> points);
 // They are the element's own. None for an element that has no such thing, and when one is no number.
 std::span<const KyGePoint3d> getPathPoints(const ElementHandle& handle);
 // Straight edges from point to point, those of an element in UORs.

@@ -1,5 +1,8 @@
 #include "v8/tables/mline_style.h"
 
+#include <algorithm>
+#include <numbers>
+
 #include "common/curves/mline_styles.h"
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
@@ -48,7 +51,38 @@ Status readDwgElement(const KyDbMlineStyle& style, int index, const MsDatabase& 
   return convertColorDwg2Dgn(color, profile.symbology.color);
 }
 
+constexpr double kOffsetSlack = 1e-7;
+
+// What of a line's symbology counts for a style of the host.
+std::pair<std::optional<std::uint32_t>, std::optional<std::uint32_t>> colorAndStyleOf(const MsMLineSymbology& line) {
+  return {line.usesColor ? std::optional(line.color) : std::nullopt,
+          line.usesLineStyle ? std::optional(line.lineStyle) : std::nullopt};
+}
+
+// Of looks that are alike the first part is the same, and the second differs by no more than the slack of one offset.
+std::pair<std::uint64_t, double> summaryKey(const MsMLineLook& look) {
+  std::pair<std::uint64_t, double> key{look.profiles.size(), 0.0};
+  double share = 1.0;
+  for (const MsMLineProfile& profile : look.profiles) {
+    const auto [color, style] = colorAndStyleOf(profile.symbology);
+    key.first = (key.first * 1000003 + color.value_or(0)) * 1000003 + style.value_or(0);
+    key.second += profile.offset * (share /= std::numbers::pi);  // no two even spacings give one sum
+  }
+  return key;
+}
+
 }  // namespace
+
+bool MsMLineLook::isLike(const MsMLineLook& style, double scale, double angleSlack) const {
+  const auto isAlike = [&](const MsMLineProfile& own, const MsMLineProfile& other) {
+    return std::abs(own.offset - other.offset * scale) <= kOffsetSlack &&
+           colorAndStyleOf(own.symbology) == colorAndStyleOf(other.symbology);
+  };
+  return !style.filled && std::abs(startAngle - style.startAngle) <= angleSlack &&
+         std::abs(endAngle - style.endAngle) <= angleSlack && caps[kStart].hasShapeOf(style.caps[kStart]) &&
+         caps[kEnd].hasShapeOf(style.caps[kEnd]) && caps[kJoint].line == style.caps[kJoint].line &&
+         std::ranges::equal(profiles, style.profiles, isAlike);
+}
 
 void MsMLineStyle::setCapShape(const MsMLineSymbology& shape, MsMLineLook::Cap cap) {
   m_look.caps[cap] = shapeOf(capOf(shape, 0.0));
@@ -160,6 +194,18 @@ MsMLineStyle* MsMLineStyles::addStyle(std::unique_ptr<MsMLineStyle> style) {
 MsMLineStyle* MsMLineStyles::findByElementId(std::uint64_t dgnId) const {
   const auto found = m_styleOfDgnId.find(dgnId);
   return found == m_styleOfDgnId.end() ? nullptr : found->second;
+}
+
+void MsMLineStyles::appendSummary(MsMLineStyle& style) { m_summaries.emplace(summaryKey(style.getLook()), &style); }
+
+MsMLineStyle* MsMLineStyles::findSummary(const MsMLineLook& look) const {
+  constexpr double kAngleSlack = 0.001;
+  const auto [kind, offsets] = summaryKey(look);
+  const auto end = m_summaries.upper_bound({kind, offsets + kOffsetSlack});
+  for (auto at = m_summaries.lower_bound({kind, offsets - kOffsetSlack}); at != end; ++at) {
+    if (look.isLike(at->second->getLook(), 1.0, kAngleSlack)) return at->second;
+  }
+  return nullptr;
 }
 
 Status MsMLineStyleHeader::loadStyles(DgnFile& file) {

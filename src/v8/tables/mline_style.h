@@ -21,6 +21,9 @@ struct MsMLineLook {
   std::vector<MsMLineProfile> profiles;
   bool filled = false;
   std::uint32_t fillColor = 0;
+
+  // Whether a style without fill, with its offsets scaled, draws the same. Weights do not count.
+  bool isLike(const MsMLineLook& style, double scale, double angleSlack) const;
 };
 
 class MsMLineStyle final : public MsTableEntry {  // its host-side name is its description
@@ -54,13 +57,13 @@ class MsMLineStyles final : public MsEntryTable<MsMLineStyle> {
   const KyString& getActiveStyleName() const { return m_activeStyleName; }
 
   // The styles that were made for multilines which differ from their own, so that the next one alike can share it.
-  void appendSummary(const MsMLineStyle& style) { m_summaries.push_back(&style); }  // one of this table
-  const std::vector<const MsMLineStyle*>& summaries() const { return m_summaries; }
+  void appendSummary(MsMLineStyle& style);  // one of this table
+  MsMLineStyle* findSummary(const MsMLineLook& look) const;
 
  private:
   friend class MsMLineStyleHeader;
   std::unordered_map<std::uint64_t, MsMLineStyle*> m_styleOfDgnId;
-  std::vector<const MsMLineStyle*> m_summaries;
+  std::multimap<std::pair<std::uint64_t, double>, MsMLineStyle*> m_summaries;  // by colours and styles, then offsets
   KyString m_activeStyleName;
 };
 

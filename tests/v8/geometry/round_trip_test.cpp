@@ -5,6 +5,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/hatch_area.h"
+#include "tests/support/splines.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "tests/v8/geometry/hatch_loops.h"
@@ -13,15 +14,6 @@
 namespace {
 
 constexpr double kClose = 1e-6;
-
-KyGePoint3d pointAtPart(const KyDbCurve& curve, double part) {
-  double start = 0.0, end = 0.0;
-  KyGePoint3d point;
-  EXPECT_EQ(curve.startParam(start), Status::Ok);
-  EXPECT_EQ(curve.endParam(end), Status::Ok);
-  EXPECT_EQ(curve.getPointAtParam(start + (end - start) * part, point), Status::Ok);
-  return point;
-}
 
 // Open round curves may run the other way, and whole ones start anywhere.
 void expectSameCurve(const KyDbEntity* returned, const KyDbEntity* original, double tolerance = kClose) {
