@@ -1,5 +1,6 @@
 #include "text/format_codes.h"
 
+#include <utility>
 #include <vector>
 
 #include "platform/host/annotation/text_codes.h"
@@ -108,4 +109,28 @@ KyString escapeMTextContents(const KyString& text) {
     at = field.end;
   }
   return escaped + withBackslashes(text.view().substr(at), kCodeLetters);
+}
+
+KyString convertLineToMTextContents(const KyString& text) {
+  const KyString escaped = escapeMTextContents(convertUnicodeCodes(text));
+  KyString contents;
+  bool isUnderlined = false, isOverlined = false;
+  for (std::size_t at = 0; at < escaped.length();) {
+    const std::size_t length = escaped[at] == L'%' ? std::max<std::size_t>(textCodeAt(escaped, at).length, 1) : 1;
+    const std::wstring_view code = escaped.view().substr(at, length);
+    if (code == L"%%u" || code == L"%%U") {
+      contents += std::exchange(isUnderlined, !isUnderlined) ? L"\\l" : L"\\L";
+    } else if (code == L"%%o" || code == L"%%O") {
+      contents += std::exchange(isOverlined, !isOverlined) ? L"\\o" : L"\\O";
+    } else if (code == L"%<") {  // the value of a field has no codes
+      const std::size_t end = std::min(escaped.find(L">%", at + 2), escaped.length() - 2) + 2;
+      contents += escaped.view().substr(at, end - at);
+      at = end;
+      continue;
+    } else {
+      contents += code;
+    }
+    at += length;
+  }
+  return contents;
 }

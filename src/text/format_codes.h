@@ -30,3 +30,5 @@ KyString escapeStackText(const KyString& text);
 
 // Plain text as contents of a paragraph text: "\", "{" and "}" get a backslash, but for what stands in fields.
 KyString escapeMTextContents(const KyString& text);
+// The same for the string of a single line, whose own codes for letters and lines become what a paragraph text has.
+KyString convertLineToMTextContents(const KyString& text);

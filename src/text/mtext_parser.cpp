@@ -51,7 +51,7 @@ Status MsTextRunRecord::parseDwgMText(const KyDbField* field, const KyDbMText* t
     const wchar_t* values = field->getFieldCode(KyDbField::kValues);
     const wchar_t* codes = field->getFieldCode(KyDbField::kCodes);
     if (!values || !codes) return Status::MissingObject;
-    contents = owner == FieldOf::Text ? escapeMTextContents(convertUnicodeCodes(values)) : KyString(values);
+    contents = owner == FieldOf::Text ? convertLineToMTextContents(values) : KyString(values);
     fieldCodes = splitFieldCodes(codes);
   }
   m_plainText = MsMTextContentsParser(*this, text->textHeight()).parse(contents, fieldCodes);
@@ -108,10 +108,23 @@ void MsTextRunRecord::takeBackBlanks(const KyDbMTextFragment& next) {
   m_position -= appended;
 }
 
+// Those that follow a tab at the end of a line: the run before the tab cannot take them.
+void MsTextRunRecord::addDroppedBlanks(const KyDbMTextFragment& next) {
+  while (next.text[0] != L' ' && m_position < m_plainText.length() && m_plainText[m_position] == L' ') {
+    KyDbMTextFragment& blanks = m_runs.emplace_back().fragment;
+    blanks = next;
+    blanks.text.clear();
+    if (blanks.isStackTop || blanks.isStackBottom) blanks.height /= KyDbMText::kStackHeight;
+    blanks.isStackTop = blanks.isStackBottom = false;
+    appendTrailingBlanks();
+  }
+}
+
 void MsTextRunRecord::addFragment(const KyDbMTextFragment& fragment) {
   takeBackBlanks(fragment);
   const std::size_t length = fragment.text.length();
   if (length == 0 || m_position > m_plainText.length()) return;
+  addDroppedBlanks(fragment);
   std::size_t start = 0;
   for (std::size_t end = 1; end <= length; ++end) {
     if (end < length && getFieldAt(m_position + end) == getFieldAt(m_position + start)) continue;

@@ -79,6 +79,7 @@ class MsTextRunRecord {
   void moveBreaksBack(std::size_t index);  // the plain text was cut there
   void takeMarks(MsTextRun& run, std::size_t index) const;
   void takeBackBlanks(const KyDbMTextFragment& next);
+  void addDroppedBlanks(const KyDbMTextFragment& next);
   void addRun(const KyDbMTextFragment& fragment, std::size_t start, std::size_t end);
   void appendTrailingBlanks();
 

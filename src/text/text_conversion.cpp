@@ -21,7 +21,7 @@ Status takeLine(const KyDbText& text, TextAttachment attachment, KyDbMText& mtex
   FirstFailure result;
   result.add(mtext.setNormal(text.normal()));
   result.add(mtext.setRotation(text.rotation()));
-  result.add(mtext.setContents(look + escapeMTextContents(convertUnicodeCodes(shownString(text)))));
+  result.add(mtext.setContents(look + convertLineToMTextContents(shownString(text))));
   result.add(mtext.setTextStyle(text.textStyle()));
   result.add(mtext.setFlowDirection(TextFlow::ByStyle));
   result.add(mtext.setHeight(text.height()));

@@ -31,6 +31,7 @@ bool DgnFontNumMap::GetFontNumber(std::uint32_t& number, const DgnFont& font, bo
   }
   if (!addIfMissing) return false;
   number = isTrueType(font) ? kFirstTrueType : kFirstShapeFont;
+  if (!isTrueType(font) && !m_fonts.empty()) number = std::max(number, m_fonts.rbegin()->first + 1);  // no search
   while (m_fonts.contains(number)) ++number;
   AddFont(number, font);
   return true;

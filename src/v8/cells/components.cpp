@@ -4,12 +4,11 @@
 #include "common/blocks/shared_cells.h"
 #include "common/drawing/entity_filters.h"
 #include "core/values/units.h"
-#include "platform/host/annotation/db_field.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/file/database.h"
-#include "v8/text/text_node.h"
 
 KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name, const KyString& description,
                                           MsDatabase& file, KyDbObjectId* existing) {
@@ -113,19 +112,10 @@ Status forEachTextPart(KyDbEntity& entity, const std::function<Status(const KyDb
 
 namespace {
 
-// A copy of a text has left its field behind.
-void handOverField(const KyDbEntity& text, MsTextNode& node) {
-  KyDbField* found = nullptr;
-  if (!text.hasFields() || failed(text.getField(L"TEXT", found, OpenMode::Read))) return;
-  const KyDbOpened<KyDbField> field(found);
-  node.setField(field->objectId());
-}
-
 Status fill(MsElement& component, const KyDbEntity& entity, const KyGeMatrix3d* matrix, bool& handled) {
   if (!matrix) return component.fromDwgEntity(&entity, handled);
   const std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
   if (Status status = copy->transformBy(*matrix); failed(status)) return status;
-  if (MsTextNode* node = MsTextNode::cast(&component)) handOverField(entity, *node);
   return component.fromDwgEntity(copy.get(), handled);  // the copy names the layer and linetype of the entity
 }
 

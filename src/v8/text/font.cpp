@@ -54,10 +54,12 @@ Status MsFont::writeToDgn(DgnFile& file) const {
   const DgnFont* font = DgnFontManager::FindSystemFont(getName());
   if (!font) font = &DgnFontManager::GetDefaultTrueTypeFont();
   std::uint32_t number;  // the file has numbers of its own
-  if (numbers->GetFontNumber(number, *font, !isTrueType())) return Status::Ok;
+  if (numbers->GetFontNumber(number, *font, !isTrueType() && !m_isTypeface)) return Status::Ok;
   // Only its number says that a font is a TrueType face, and the library knows few of them.
-  for (number = m_number; numbers->GetFontP(number);) ++number;
-  numbers->AddFont(number, *font);
+  for (number = isTrueType() ? m_number : kFreeTrueTypeFonts; number < kOtherFonts; ++number) {
+    if (!numbers->GetFontP(number)) return numbers->AddFont(number, *font), Status::Ok;
+  }
+  numbers->GetFontNumber(number, *font, true);  // that range is full
   return Status::Ok;
 }
 
@@ -87,6 +89,7 @@ MsFont* MsFonts::createFont(const KyString& name, const KyString& baseName, bool
     font->setFontNumber(findByNumber(known->number) ? findFreeNumber(otherwise) : known->number);
   } else {
     font->setName(baseName);
+    font->setIsTypeface(!isShapeFile);
     font->setFontNumber(findFreeNumber(isShapeFile ? kFreeShapeFonts : kOtherFonts));
   }
   MsFont* entry = addFont(std::move(font));
@@ -152,9 +155,9 @@ KyString MsFonts::fontToFaceName(const KyString& name, bool& isBold) {
   return name;
 }
 
-KyString MsFonts::faceToFontName(const KyString& name) {
+KyString MsFonts::faceToFontName(const KyString& name, bool isBold) {
   for (const MsFaceName& row : faceNameTable()) {
-    if (name.equalsNoCase(row.faceName)) return row.fullName;
+    if (name.equalsNoCase(row.faceName) && (isBold || !row.isBold)) return row.fullName;
   }
   return name;
 }

@@ -23,6 +23,7 @@ class MsFont final : public MsTableEntry {  // its name has no extension
   std::uint16_t getCharset() const { return codePageToCharset(m_codePage); }
   std::wstring_view getFontFileExtension() const;  // ".shx", ".ttf" or none
   bool isTrueType() const { return getFontFileExtension() == L".ttf"; }
+  void setIsTypeface(bool isTypeface) { m_isTypeface = isTypeface; }  // in the drawing, whatever its number says
 
   [[nodiscard]] Status readFromDgn(const DgnFont& font, DgnFile& file);
   [[nodiscard]] Status writeToDgn(DgnFile& file) const;
@@ -30,6 +31,7 @@ class MsFont final : public MsTableEntry {  // its name has no extension
  private:
   std::uint32_t m_number = 0;
   std::uint16_t m_codePage = kWesternCodePage;
+  bool m_isTypeface = false;
 };
 
 class MsFonts final : public MsTable {
@@ -43,7 +45,7 @@ class MsFonts final : public MsTable {
   const DgnFont* findDgnFont(std::uint32_t number);  // the library's, for a number of this table; null for none
 
   static KyString fontToFaceName(const KyString& name, bool& isBold);  // the flag stays for a name without a face
-  static KyString faceToFontName(const KyString& name);
+  static KyString faceToFontName(const KyString& name, bool isBold);   // a bold face only for bold letters
 
  private:
   MsFont* findByNumber(std::uint32_t number) const;

@@ -130,11 +130,6 @@ constexpr MsKnownFont kDgnFonts[] = {
     {50, L"UPPERCASE"}, {1, L"WORKING"},
 };
 
-constexpr NumberPair kCodePageOfCharset[] = {
-    {128, 932}, {129, 949}, {130, 949}, {134, 936}, {136, 950}, {161, 1253}, {162, 1254}, {163, 1258},
-    {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874},
-};
-
 constexpr NumberPair kCharsetOfCodePage[] = {
     {1252, 0}, {874, 222}, {932, 128}, {936, 134}, {949, 129}, {950, 136}, {1251, 204}, {1253, 161},
     {1254, 162}, {1255, 177}, {1256, 178}, {1257, 186}, {1258, 163}, {28596, 178}, {28597, 161}, {28598, 177},
@@ -164,7 +159,6 @@ std::uint32_t getDgnFontNumberByName(const KyString& name) {
   return row == std::end(kDgnFonts) ? 0 : row->number;
 }
 
-std::uint16_t charsetToCodePage(std::uint16_t charset) { return lookUp(kCodePageOfCharset, charset, kWesternCodePage); }
 std::uint16_t codePageToCharset(std::uint16_t codePage) { return lookUp(kCharsetOfCodePage, codePage, 0); }
 
 std::uint16_t hostSystemCodePage() {

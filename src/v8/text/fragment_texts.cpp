@@ -80,8 +80,8 @@ MsText& MsFragmentTexts::makeTextFromFragment(const KyDbMTextFragment& fragment,
 }
 
 void MsFragmentTexts::takeFonts(const KyDbMTextFragment& fragment, MsText& text) const {
-  const KyString name =
-      fragment.typeface.isEmpty() ? withShapeExtension(fragment.fontName) : MsFonts::faceToFontName(fragment.typeface);
+  const KyString name = fragment.typeface.isEmpty() ? withShapeExtension(fragment.fontName)
+                                                    : MsFonts::faceToFontName(fragment.typeface, fragment.bold);
   std::uint32_t number;
   text.setFont(m_fonts.resolveFontName(name, number) ? number : m_node.getFont());
   if (m_fonts.resolveFontName(withShapeExtension(fragment.bigFontName), number)) text.params().bigFont = number;

@@ -165,8 +165,8 @@ void MsMTextContents::addBreak(const MsText::Rare& run, bool isLast) {
   // An empty line at the end only counts for a text that does not hang from its top.
   if (isLast && convertTextJustDgn2Attachment(m_node.getJustification()) <= TextAttachment::TopRight) return;
   if (run.breakCode) m_text += breakCodesToDwg({&*run.breakCode, 1});
-  // Where there is a width, the drawing breaks the lines by itself.
-  if (run.lineBreak && !m_node.wrapsLines()) m_text += L"\\P";
+  // Where there is a width, the drawing breaks the lines by itself, but only at blanks.
+  if (run.lineBreak && !(m_node.wrapsLines() && m_text.endsWith(L" "))) m_text += L"\\P";
 }
 
 void MsMTextContents::measure(const MsText& run, bool isLast) {

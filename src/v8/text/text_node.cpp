@@ -18,6 +18,18 @@ MsTextParagraph readParagraph(const ParagraphProperties& properties) {
           .indentation = {indents.GetFirstLineIndent(), indents.GetParagraphIndent(), indents.GetTabStops()}};
 }
 
+// No line of a paragraph text is lower than its text height, so that of a heading would spread the lines below it. The
+// smallest end of a paragraph tells the height that all lines can have; 0 without one.
+double lowestParagraphEnd(const TextBlock& block) {
+  double lowest = 0.0;
+  for (const DgnTextParagraph& paragraph : ParagraphRange(block)) {
+    if (paragraph.runs.empty() || !paragraph.runs.back().as<ParagraphBreak>()) continue;
+    const double height = paragraph.runs.back().GetProperties().GetFontSize().y;
+    if (height >= kSmallestTextSize && (lowest == 0.0 || height < lowest)) lowest = height;
+  }
+  return lowest;
+}
+
 void readFraction(const Fraction& fraction, MsText& text) {
   const bool hasBar = fraction.barType == Fraction::kDiagonal || fraction.barType == Fraction::kHorizontal;
   text.params().fractionBar = hasBar ? static_cast<MsFractionBar>(fraction.barType) : MsFractionBar::None;
@@ -83,6 +95,9 @@ Status MsTextNode::readTextBlock(const TextBlock& block, DgnFile& file) {
       if (getChildCount() == 1) m_textHeight = text.getHeight();
       hasFractionLetters |= run.GetProperties().GetFont().GetType() == DgnFont::Type::WithFractions;
     }
+  }
+  if (m_paragraph.lineSpacingType >= MsLineSpacingType::Exact) {
+    if (const double height = lowestParagraphEnd(block); height > 0.0) m_textHeight = height;
   }
   if (hasFractionLetters) m_documentWidth *= kWiderWithFractions;
   if (getType() == dgntype::kText) adjustSingleLineOrigin();

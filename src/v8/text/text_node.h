@@ -7,7 +7,6 @@
 #include "v8/text/text.h"
 
 class DgnFont;
-class KyDbField;
 class KyDbMText;
 class MsDatabase;
 class MsTextRunRecord;
@@ -39,9 +38,8 @@ class MsTextNode : public MsGrElement {
   [[nodiscard]] Status toDwgMText(std::unique_ptr<KyDbMText>& mtext);  // NothingMade without runs
   [[nodiscard]] Status applyToDwgObjects(const std::vector<KyDbEntity*>& entities) override;
 
-  // ---- From a drawing. The first two come before fromDwgEntity.
-  void setFieldLinks(bool makeLinks) { m_fieldLinks = makeLinks; }
-  void setField(KyDbObjectId field) { m_field = field; }  // for a copy of a text, which has left its field behind
+  // ---- From a drawing.
+  void setFieldLinks(bool makeLinks) { m_fieldLinks = makeLinks; }  // before fromDwgEntity
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   void getRange() override;
 
@@ -96,7 +94,6 @@ class MsTextNode : public MsGrElement {
   MsTextPlace m_place;
   MsTextParams m_params;           // style, direction, mirroring and background
   DgnModelRef* m_model = nullptr;  // that it was read from
-  KyDbObjectId m_field;
   std::unique_ptr<Export> m_export;
 };
 

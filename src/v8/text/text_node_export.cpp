@@ -30,6 +30,16 @@ bool hasCodesBeyondTextBlocks(std::wstring_view contents) {
   return false;
 }
 
+// In the height of the whole text: an empty line has it, and no line is lower.
+void appendParagraphBreak(TextBlock& block, double textHeight) {
+  const RunProperties letters = block.GetRunPropertiesForAdd();
+  RunProperties end = letters;
+  end.SetFontSize({textHeight, textHeight});
+  block.SetRunPropertiesForAdd(end);
+  block.AppendParagraphBreak();
+  block.SetRunPropertiesForAdd(letters);
+}
+
 }  // namespace
 
 // ---- From a drawing.
@@ -59,9 +69,7 @@ Status MsTextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity
                                 bool& handled) {
   MsDatabase* file = currentV8Database();
   if (!file || !file->getFontHeader()) return Status::MissingObject;
-  const bool hasOtherField = !entity.hasFields() && !m_field.isNull();
-  const KyDbOpened<KyDbField> field =
-      hasOtherField ? KyDbOpened<KyDbField>(m_field, OpenMode::Read) : openTextField(entity);
+  const KyDbOpened<KyDbField> field = openTextField(entity);
   const KyString contents = field ? KyString(field->getFieldCode(KyDbField::kValues)) : mtext.contentsText();
   if (contents.isEmpty() || !file->getActiveModel()) return Status::Ok;
 
@@ -80,13 +88,7 @@ Status MsTextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity
   const auto owner = isLine ? MsTextRunRecord::FieldOf::Text : MsTextRunRecord::FieldOf::MText;
   if (failed(record.parseDwgMText(field.get(), &mtext, owner))) return Status::Ok;  // the text is not taken
   record.isVertical = m_params.vertical;
-  if (field && hasOtherField && !isLine) {
-    const std::unique_ptr<KyDbMText> shown(static_cast<KyDbMText*>(mtext.clone()));
-    if (Status status = shown->setContents(contents); failed(status)) return status;
-    record.collectDwgFragments(*shown);
-  } else {
-    record.collectDwgFragments(mtext);
-  }
+  record.collectDwgFragments(mtext);
   if (record.runs().empty()) return Status::Ok;
 
   m_export = std::make_unique<Export>();
@@ -214,7 +216,7 @@ Status MsTextNode::buildTextBlock(DgnModelRef& model, std::shared_ptr<TextBlock>
       if (Status status = run == *first ? Status::Ok : run->setRunProperties(*block); failed(status)) return status;
       run->appendContents(*block);
     } else if (rare.breakCode == MsTextBreak::Paragraph) {
-      block->AppendParagraphBreak();
+      appendParagraphBreak(*block, m_textHeight);
       setParagraphProperties(*block, *rare.paragraph);
     } else if (rare.breakCode == MsTextBreak::Tab) {
       block->AppendTab();

@@ -21,7 +21,7 @@ constexpr int kEvaluateAlways = 63;
 constexpr double kLeastBackground = 1.0, kMostBackground = 5.0;  // the drawing's limits
 
 Status findStyleOfRun(const KyDbMTextFragment& run, bool isVertical, MsDatabase& file, KyDbObjectId& style) {
-  const KyString name = run.typeface.isEmpty() ? run.fontName : MsFonts::faceToFontName(run.typeface);
+  const KyString name = run.typeface.isEmpty() ? run.fontName : MsFonts::faceToFontName(run.typeface, run.bold);
   MsTextStyle* entry = file.getTextStyleHeader()->findByFontAndBold(name, run.bold);
   if (entry && entry->isVertical() == isVertical) return deriveDwgTextStyle(*entry, style);
   std::uint32_t font;

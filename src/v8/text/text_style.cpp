@@ -213,7 +213,7 @@ Status giTextStyleToDgnFonts(const KyGiTextStyle& style, MsDgnFonts& fonts) {
   if (Status status = style.font(name, fonts.bold, fonts.italic, charset, pitch, family); failed(status)) return status;
   if (name.isEmpty()) name = withShapeExtension(style.fileName());
   if (name.isEmpty() || name == L"txt") name = kPlainFontFile;
-  fonts.font = resolveFont(*table, MsFonts::faceToFontName(name));
+  fonts.font = resolveFont(*table, MsFonts::faceToFontName(name, fonts.bold));
   fonts.bigFont = resolveFont(*table, withShapeExtension(style.bigFontFileName()));
   return Status::Ok;
 }

@@ -1,5 +1,6 @@
 // Fields, and the map that knows their codes.
 #include "platform/host/annotation/db_field.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "tests/support/geometry.h"
 #include "tests/v8/text/letters.h"
 #include "text/text_conversion.h"
@@ -76,6 +77,33 @@ TEST_F(V8Fields, ALineWithOneKeepsItsPlaceAndItsBackslashes) {
     EXPECT_TRUE(isNear(now.place, before.place, 1e-6));
     EXPECT_TRUE(isNear(now.up, before.up, 1e-6));
   }
+}
+
+TEST_F(V8Fields, ALineWithOneKeepsItsUnderline) {
+  giveField(*line(L"####"), L"a%%ub%%O%<\\KyVar Filesize \\f \"%ld%by1\">%%%Uc");
+  KyString underlined, overlined;
+  const KyDbMText& text = onlyOf<KyDbMText>(comeBack());
+  for (const Letter& letter : lettersOf(text)) {
+    if (letter.isUnderlined) underlined += letter.character;
+    if (letter.isOverlined) overlined += letter.character;
+  }
+  EXPECT_EQ(wordsOf(text).toUtf8(), "ab0c");
+  EXPECT_EQ(underlined.toUtf8() + " " + overlined.toUtf8(), "b0 0c");
+}
+
+// What a block with a base point holds is moved on the way, as a copy.
+TEST_F(V8Fields, ThoseInABlockStayFields) {
+  const KyString code = L"by %<\\KyVar Author \\f \"%tc1\">% here";
+  const KyDbObjectId stamp = drawing.addBlock(L"Stamp", {1, 2, 0});
+  auto single = std::make_unique<KyDbText>(KyGePoint3d(), L"####");
+  auto several = std::make_unique<KyDbMText>();
+  (void)several->setContents(L"####");
+  giveField(*Drawing::write<KyDbText>(drawing.add(std::move(single), stamp)), code);
+  giveField(*Drawing::write<KyDbMText>(drawing.add(std::move(several), stamp)), code);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), stamp));
+  const auto texts = entitiesOf(onlyOf<KyDbBlockReference>(comeBack()).block());
+  ASSERT_EQ(texts.size(), 2u);
+  for (const KyDbEntity* text : texts) EXPECT_TRUE(codeOf(*text).endsWith(code)) << codeOf(*text).toUtf8();
 }
 
 TEST(FieldMap, CodesAreTakenApart) {

@@ -230,6 +230,48 @@ TEST_P(V8TextTrips, ParagraphsOfEveryAttachment) {
   }
 }
 
+TEST_P(V8TextTrips, LinesKeepTheirDistanceWhateverTheSizeOfTheFirstLetter) {
+  for (const wchar_t* contents : {L"{\\H2x;Title}\\Pone\\P\\Ptwo", L"{\\H2x;A}b\\Pm{\\H0.5x;2}\\Pc",
+                                  L"A\\P\\H0.5x;note", L"\\H0.5x;a\\Pb", L"\\H2x;\\Pa\\P\\Pb"}) {
+    turn(*paragraph(contents), 0.3);
+  }
+}
+
+TEST_P(V8TextTrips, TypefacesStayTypefaces) {
+  for (const wchar_t* face : {L"SansSerif", L"Works Grotesque"}) {
+    for (bool bold : {false, true}) {
+      const auto fill = [&](auto& style) { (void)style.setFont(face, bold, false, 0, 0, 0); };
+      turn(*line(L"abc", addStyle(KyString(face) + (bold ? L" B" : L""), fill)), 0.0);
+      turn(*paragraph(L"a\\f" + KyString(face) + (bold ? L"|b1;b" : L"|b0;b")), 0.0);
+    }
+  }
+}
+
+TEST_F(V8Letters, ExplodedTheyKeepTheirPlaneAndTheirSide) {
+  for (int mirrored = 0; mirrored < 4; ++mirrored) {
+    const KyDbOpened<KyDbText> text = line(L"Ab c");
+    (void)text->setNormal({1, -2, 3}), (void)text->setRotation(0.4), (void)text->setOblique(-0.2);
+    (void)text->mirrorInX(mirrored & 1), (void)text->mirrorInY(mirrored & 2);
+  }
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  MsDgnImportOptions options;
+  options.explodeTextNode = 1;
+  Drawing exploded;
+  ASSERT_EQ(importFile(target(), exploded, options), Status::Ok);
+  const auto after = entitiesOf(exploded.database.modelSpaceId());
+  ASSERT_EQ(after.size(), 4u);
+  for (std::size_t i = 0; i < after.size(); ++i) {
+    ASSERT_TRUE(KyDbText::cast(after[i]));
+    expectSameLetters(*after[i], lettersOf(*entities()[i]));
+  }
+}
+
+TEST_P(V8TextTrips, ALineThatWrapsBehindATabKeepsTheBreaksAfterIt) {
+  const KyDbOpened<KyDbMText> text = paragraph(L"a\t word\\Pnext\\Plast");
+  (void)text->setWidth(12.0);
+  turn(*text, 0.0);
+}
+
 TEST_P(V8TextTrips, ParagraphsWrapAndAreSeenFromBehind) {
   firstWay = secondWay = Dimension::In3D;
   for (TextAttachment attachment : {TextAttachment::TopLeft, TextAttachment::MiddleRight}) {

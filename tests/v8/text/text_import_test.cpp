@@ -42,6 +42,12 @@ TEST_F(V8TextBlocks, BecomeContents) {
        L"\\Q13.00;A"},
       {[](TextBlock& block) { block.AppendText(L"A"), block.AppendLineBreak(), block.AppendText(L"B"); }, L"A\\PB"},
       {[](TextBlock& block) {
+         block.properties.SetDocumentWidth(200000);
+         block.AppendText(L"A "), block.AppendLineBreak(), block.AppendText(L"B");
+         block.AppendLineBreak(), block.AppendText(L"C");
+       },
+       L"A B\\PC"},
+      {[](TextBlock& block) {
          space(block, 3, 1.0), block.AppendText(L"A"), block.AppendParagraphBreak();
          space(block, 3, 1.5), block.AppendText(L"B");
        },
