@@ -1,5 +1,7 @@
 #include "text/text_conversion.h"
 
+#include <numbers>
+
 #include "core/session/first_failure.h"
 #include "platform/host/annotation/db_field.h"
 #include "text/format_codes.h"

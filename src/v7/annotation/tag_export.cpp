@@ -1,4 +1,6 @@
 // Attributes and their definitions become tags, each with a tag set that is named after it.
+#include <numbers>
+
 #include "common/blocks/attributes.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"

@@ -1,4 +1,6 @@
 // Paragraph texts become text nodes: one text for each piece that the drawing lays them out in.
+#include <numbers>
+
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 #include "text/fragment_layout.h"

@@ -1,4 +1,6 @@
 // Text nodes become paragraph texts, or one text for each of theirs.
+#include <numbers>
+
 #include "core/session/first_failure.h"
 #include "core/session/options.h"
 #include "core/values/colors.h"

@@ -1,5 +1,7 @@
 #include "v8/text/mtext_contents.h"
 
+#include <numbers>
+
 #include "core/values/colors.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"

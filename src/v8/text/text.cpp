@@ -1,5 +1,7 @@
 #include "v8/text/text.h"
 
+#include <numbers>
+
 #include "core/session/first_failure.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
