@@ -123,6 +123,7 @@ TEST_F(V8Splines, ComeBackWithTheirShapeInEveryPlane) {
       if (i < exact) expectValues(Nurbs(all[i]).knots, Nurbs(original[i]).knots);
     }
     EXPECT_TRUE(Nurbs(all[exact]).periodic);
+    EXPECT_FALSE(back->database.splframe());
   }
 }
 
@@ -138,9 +139,7 @@ TEST_F(V8Splines, KeepTheirPlaceWithAGlobalOriginAndShowTheirFrame) {
   Drawing returned;
   ASSERT_EQ(importFile(target(), returned), Status::Ok);
   expectSameSpline(&onlyOf<KyDbSpline>(entitiesOf(returned.database.modelSpaceId())), rational, kClose);
-  const V8Design written = V8Design::open(target());
-  EXPECT_TRUE(
-      ICurvePathQuery::ElementToCurveVector(written.elements().at(0))->front()->GetBsplineCurveCP()->polygonDisplay);
+  EXPECT_TRUE(returned.database.splframe());
 }
 
 TEST_F(V8Splines, FittedPolylinesComeBackAsSplinesOrWithTheirWidths) {
