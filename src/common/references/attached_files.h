@@ -1,0 +1,33 @@
+// The files and models that attachments name, and the notes about those that cannot be taken along.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/host/runtime/ky_string.h"
+#include "platform/host/runtime/status.h"
+
+class MsDatabaseBase;
+class MsModelBase;
+struct MsDgnImportOptions;
+struct MsUnitsInfo;
+
+namespace referencemode {  // the low bits of an import's "TranslationOption"
+constexpr std::uint32_t kOwnFileOnly = 0, kUnderlays = 1, kDrawings = 2, kDrawingsWithoutSheets = 11;
+constexpr std::uint32_t kInsideSelfAttachment = 16, kNone = 32;  // flags beside them
+std::uint32_t of(const MsDgnImportOptions& options);
+}  // namespace referencemode
+
+// It stays open until the conversion ends. Null, with Ok, for a file that is missing or no design file.
+[[nodiscard]] Status openAttachedFile(const KyString& path, MsDatabaseBase*& file);
+MsModelBase* findModelInDatabase(MsDatabaseBase& file, const KyString& name);  // no name, or a V7 file: the first
+MsUnitsInfo* findReferenceModelRecord(MsModelBase& model);                     // null without a conversion
+
+// Where a file that was not found would lie: a relative name counts from the master's folder.
+KyString expectedReferencePath(const KyString& name, const KyString& masterPath);
+KyString referenceBaseName(const KyString& path);  // without folder, extension and what stands before a colon
+bool hasExtension(const KyString& path, const wchar_t* extension);
+
+void reportMissingReference(const KyString& path);
+void reportUnreadableReference(const KyString& path);
+void reportMissingModel(const KyString& path, const KyString& modelName);
+void reportSkippedReference(const KyString& path);

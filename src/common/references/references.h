@@ -1,0 +1,11 @@
+// What files of all generations do alike with the files that they show.
+//
+//   attached_files.h      opening an attached file, finding its model, telling what is missing
+//   reference_units.h     the scale between a model and the one that it attaches
+//   xref_import.h         an attached model becomes a drawing of its own and an external reference
+//   xref_export.h         the drawing of an external reference becomes a design file of its own
+//   underlays.h           attached models that the host shows without converting them
+//   clips.h               clip boundaries and masks
+//   nested_attachments.h  references and images inside blocks
+//   bound_copy.h          a copy of a drawing with its references bound
+#pragma once

@@ -1,0 +1,41 @@
+// Attached models that the host shows without converting them. All underlays of one model share a definition.
+#pragma once
+
+#include <functional>
+
+#include "common/references/reference_units.h"
+#include "platform/host/database/db_object.h"
+
+class KyDbBlockTableRecord;
+class KyDbDgnReference;
+
+// ---- Import.
+
+// The model, entered into the conversion's tree. Null when it cannot be shown; the host is told.
+[[nodiscard]] Status openUnderlayModel(const KyString& path, const KyString& modelName, const KyString& logicalName,
+                                       std::int32_t nestDepth, MsModelBase*& model);
+
+struct MsUnderlayRequest {
+  KyString path;
+  KyString modelName;
+  MsReferencePlacement placement;
+  KyDbObjectId layer;
+  bool isOn = true;
+  bool showsRasters = true;
+  std::function<KyString(const KyString&)> makeDefinitionName;  // legal and unique
+};
+[[nodiscard]] Status appendUnderlay(KyDbBlockTableRecord& owner, const MsUnderlayRequest& request, KyDbObjectId& id);
+
+// ---- Export.
+
+struct MsUnderlaySource {
+  KyString path;
+  KyString itemName;
+  KyString modelName;      // as the file has it; empty for a V7 file
+  MsReferenceUnits units;  // those of the master when the file cannot be read
+  bool isFlat = false;     // known to be 2D
+  bool isLoaded = false;
+  int nestDepth = -1;
+};
+// A file that is missing is reported, and keeps its path.
+[[nodiscard]] Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& source);

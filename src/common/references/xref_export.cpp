@@ -1,0 +1,122 @@
+#include "common/references/xref_export.h"
+
+#include "common/references/attached_files.h"
+#include "core/session/drivers.h"
+#include "core/session/options.h"
+#include "core/session/reference_files.h"
+#include "core/session/support_files.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_xref.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+
+namespace {
+
+KyString findDrawing(const KyString& stored) {
+  constexpr int kFindXref = 2;
+  const KyString path = findHostFile(stored, kFindXref);
+  const KyString own = getDatabaseFileName(*currentDwgDatabase());
+  if ((own.isEmpty() || !isRelativePath(path)) && fileExists(path)) return path;
+  return resolveReferenceFilePath(path, path, own, HostSearch::Yes);
+}
+
+void describe(MsDatabaseBase& file, int lunits, MsExportedReference& exported) {
+  MsModelBase* model = findModelInDatabase(file, {});
+  const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
+  if (!settings) return;
+  exported.modelName = file.isV7() ? KyString() : model->getName();
+  exported.units = computeExportedUnits(*settings, lunits);
+  exported.isFlat = !settings->is3D();
+}
+
+// Drawings that refer to each other: the file of this one is still in the making further up.
+bool findRunningExport(const KyString& drawingPath, MsExportedReference& exported) {
+  for (const MsTransContext* context = MsTransContext::current(); context; context = context->previous()) {
+    KyDbDatabase* drawing = context->dwgDatabase();
+    if (!drawing || !context->dgnDatabase() || !isSameFile(getDatabaseFileName(*drawing), drawingPath)) continue;
+    const KyString known = lookupNameForReferenceFile(drawingPath);
+    if (!known.isEmpty() && !known.equalsNoCase(context->dgnDatabase()->getFileName())) continue;  // a layout's file
+    exported.path = context->dgnDatabase()->getFileName();
+    describe(*context->dgnDatabase(), drawing->lunits(), exported);
+    return true;
+  }
+  return false;
+}
+
+// Both drivers put the new file in the place of an old one only when it is complete.
+Status writeDesign(KyDbDatabase& drawing, const KyString& path, const MsDgnExportOptions& options) {
+  const bool isNew = !fileExists(path);
+  if (isNew ? !isWritableFolder(getReferenceOutputFolder()) : isReadOnlyFile(path)) return Status::FileNotFound;
+  if (Status status = kydbResolveCurrentXRefs(&drawing); failed(status)) return status;
+  MsTransSession session(MsTransSession::Kind::Export);
+  const Status status = exportToDgn(session, &drawing, path, options, KyString());
+  if (failed(status) && isNew) deleteFile(path);
+  // A V7 export that fails keeps what it has written so far, and so the files that this attaches.
+  if (isNew && getExportFormat() == DgnFormat::V8) MsTransSession::outermost()->temporaryFiles.push_back(path);
+  return status;
+}
+
+Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& options, MsTransNameMaps& maps) {
+  KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
+  if (failed(drawing.readDwgFile(drawingPath))) return reportUnreadableReference(drawingPath), Status::Ok;
+  const KyString path =
+      makeUniqueFileName(getReferenceOutputFolder(), splitPath(drawingPath).name, L".dgn", maps.getUniqueNames());
+  bool writes = true;
+  if (fileExists(path) && !shouldReconvertReference(path, options.conversionMode, writes)) return Status::Ok;
+  maps.addUniqueName(path);
+  if (!writes) {
+    maps.collectDrawingSymbolNumbers(path, drawingPath);
+  } else if (Status status = writeDesign(drawing, path, options); failed(status)) {
+    return status;
+  } else {
+    maps.addConvertedDrawingPath(path);
+  }
+  maps.recordExportedReferenceFile(drawingPath, path);
+  if (MsFileRecord* record = maps.getReferenceFileLevels(path)) record->drawingLunits = drawing.lunits();
+  return Status::Ok;
+}
+
+}  // namespace
+
+bool findExportedReference(const KyString& drawingPath, MsExportedReference& exported) {
+  exported = {.drawingPath = drawingPath, .path = {}, .modelName = modelLayoutName(), .units = unitsOfMaster()};
+  if (findRunningExport(drawingPath, exported)) return true;
+  exported.path = lookupNameForReferenceFile(drawingPath);
+  if (exported.path.isEmpty()) return false;
+  MsDatabaseBase* file = nullptr;
+  const MsFileRecord* record = getReferenceFileLevels(exported.path);
+  if (!record || failed(openAttachedFile(exported.path, file)) || !file) {
+    return reportUnreadableReference(exported.path), true;
+  }
+  const bool isReference = record->drawingLunits != 0;  // else it is the model space of the drawing at hand
+  describe(*file, isReference ? record->drawingLunits : MsTransContext::root()->dwgDatabase()->lunits(), exported);
+  exported.isKept = isReference && !activeNameMaps()->isConvertedDrawingPath(exported.path);
+  return true;
+}
+
+Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDgnExportOptions& options, bool& handled,
+                                 MsExportedReference& exported) {
+  handled = false;
+  const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
+  if (!block) return block.status();
+  MsTransNameMaps* maps = activeNameMaps();
+  if (!maps || !currentDwgDatabase()) return Status::Busy;
+  if (options.translationOption != kExportAsAttachments) return reportSkippedReference(block->path()), Status::Ok;
+
+  const KyString drawingPath = findDrawing(block->path());
+  if (drawingPath.isEmpty()) {
+    reportMissingReference(block->path());
+    exported = {.drawingPath = {}, .path = block->path(), .modelName = modelLayoutName(), .units = unitsOfMaster()};
+    handled = true;
+    return Status::Ok;
+  }
+  if (!findExportedReference(drawingPath, exported)) {
+    setCurrentContextName(reference.objectId().asU64(), block->name());
+    const Status status = exportDrawing(drawingPath, options, *maps);
+    setCurrentContextName(0, {});
+    if (failed(status) || !findExportedReference(drawingPath, exported)) return status;
+  }
+  handled = true;
+  return Status::Ok;
+}

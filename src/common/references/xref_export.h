@@ -1,0 +1,26 @@
+// The drawing of an external reference becomes a design file of its own, by an export inside the running one, in the
+// folder of the outermost target. Each drawing is exported once.
+#pragma once
+
+#include "common/references/reference_units.h"
+#include "core/session/host_records.h"
+#include "platform/host/runtime/status.h"
+
+class KyDbBlockReference;
+
+struct MsExportedReference {
+  KyString drawingPath;
+  KyString path;  // of the design file; for a drawing that is missing, the path that the block has
+  KyString modelName;
+  MsReferenceUnits units;  // those of the master when there is no file
+  bool isFlat = false;     // known to be 2D
+  bool isKept = false;     // the file was there, and the user's wish was to use it
+};
+
+constexpr std::uint32_t kExportAsAttachments = 2;  // an export's "TranslationOption"
+
+// Not handled: the options do not ask for it, or the drawing cannot be read; the host is told.
+[[nodiscard]] Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDgnExportOptions& options,
+                                               bool& handled, MsExportedReference& exported);
+// What the running export has made of a drawing so far. False: nothing.
+bool findExportedReference(const KyString& drawingPath, MsExportedReference& exported);

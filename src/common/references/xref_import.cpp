@@ -1,0 +1,232 @@
+#include "common/references/xref_import.h"
+
+#include "common/references/attached_files.h"
+#include "core/session/drivers.h"
+#include "core/session/options.h"
+#include "core/session/posting.h"
+#include "core/session/support_files.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_xref.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/system/files.h"
+#include "platform/system/folders.h"
+#include "platform/system/paths.h"
+
+namespace {
+
+constexpr wchar_t kDrawingExtension[] = L".dwg";
+
+// Names from a design file must not lead out of the folder.
+KyString drawingFileName(const KyString& name) {
+  KyString safe = safeFileName(name);
+  while (safe.endsWith(L" ") || safe.endsWith(L".")) safe = safe.left(safe.length() - 1);
+  return safe + kDrawingExtension;
+}
+
+KyString folderOf(const KyString& path) {
+  const PathParts parts = splitPath(path);
+  return parts.drive + parts.folder;
+}
+
+bool isBeingConverted(const MsModelBase& model) {
+  for (const MsTransContext* context = MsTransContext::current(); context; context = context->previous()) {
+    if (context->dgnModel() == &model) return true;
+  }
+  return false;
+}
+
+class XrefImport {
+ public:
+  XrefImport(KyDbBlockTableRecord& owner, const MsXrefRequest& request, MsXrefResult& result, MsTransNameMaps& maps,
+             MsModelBase& master)
+      : m_owner(owner),
+        m_drawing(*owner.database()),
+        m_request(request),
+        m_result(result),
+        m_maps(maps),
+        m_master(master) {}
+
+  Status run() {
+    const KyString& path = m_request.path;
+    MsDatabaseBase* file = nullptr;
+    if (Status status = openAttachedFile(path, file); failed(status)) return status;
+    if (!file && hasExtension(path, kDrawingExtension)) return attachDrawing();
+    MsModelBase* model = file ? findModelInDatabase(*file, m_request.modelName) : nullptr;
+    if (model) return attachModel(*model);
+
+    if (file) {
+      reportMissingModel(path, m_request.modelName);
+    } else {
+      (fileExists(path) ? reportUnreadableReference : reportMissingReference)(path);
+    }
+    const KyString extension = hasExtension(path, L".dgn") ? KyString() : splitPath(path).extension;
+    const KyString name = referenceBaseName(path) + extension + L"-" +
+                          (m_request.modelName.isEmpty() ? KyString(L"Default") : m_request.modelName);
+    return insertPlaceholder(name, folderOf(path) + drawingFileName(name));
+  }
+
+ private:
+  Status attachDrawing() {
+    const KyString& path = m_request.path;
+    if (fileExists(path)) return attachAndInsert(referenceBaseName(path), path);
+    reportMissingReference(path);
+    return insertPlaceholder(referenceBaseName(path), path);
+  }
+
+  Status attachModel(MsModelBase& model) {
+    const bool isSelf = &model == &m_master;
+    if (!isSelf && m_master.isSheet() && model.getDatabase() == m_master.getDatabase()) {
+      m_result.isSheetView = &model == currentDgnModel();
+      if (!m_result.isSheetView) reportLeftOut(model);
+      return Status::Ok;
+    }
+    if (isSelf && (m_request.options.translationOption & referencemode::kInsideSelfAttachment)) return Status::Ok;
+    MsUnitsInfo* record = findReferenceModelRecord(model);
+    if (model.isSheet() || !record) return reportLeftOut(model), Status::Ok;
+
+    const KyString base = referenceBaseName(m_request.path);
+    const KyString tail = model.getName() + (isSelf ? L"-Mirror" : L"");
+    KyString& drawingPath = isSelf ? record->mirrorPath : record->drawingPath;
+    const std::int32_t ownNode = model.getRefTreeIndex();
+    const bool keepsNode = isBeingConverted(model);
+    const std::int32_t node =
+        m_maps.modelTree().addReference(&m_master, &model, m_request.nestDepth, model.getName(), base + L" - " + tail);
+    const Status status = drawingPath.isEmpty() ? makeDrawing(model, base + L"-" + tail, drawingPath) : Status::Ok;
+    if (keepsNode) model.setRefTreeIndex(ownNode);
+    if (failed(status) || drawingPath.isEmpty()) return status;
+
+    m_maps.getReferenceDrawings().push_back(drawingPath);
+    // Files that attach each other: the drawing is still in the making further up, and an empty one keeps its place.
+    if (!fileExists(drawingPath)) {
+      if (Status saved = KyDbDatabase().saveAs(drawingPath); failed(saved)) return saved;
+    }
+    const Status inserted = attachAndInsert(base + L" - " + tail, drawingPath);
+    m_maps.modelTree().setLogicalName(node, m_result.blockName);
+    return inserted;
+  }
+
+  void reportLeftOut(MsModelBase& model) const { reportSkippedReference(m_request.path + L", " + model.getName()); }
+
+  // ---- The drawing of a model. Its path stays empty when the host does not want it.
+
+  Status makeDrawing(MsModelBase& model, const KyString& name, KyString& drawingPath) {
+    for (KyString folder : {m_request.options.secondString, folderOf(m_request.path), documentsFolder()}) {
+      if (folder.isEmpty()) continue;
+      if (!folder.endsWith(L"\\") && !folder.endsWith(L"/")) folder += L'\\';
+      const KyString path = freePath(folder, name);
+      bool converts = true;
+      if (fileExists(path)) {
+        if (isReadOnlyFile(path) && m_maps.getConversionMode() != ConversionMode::None) continue;
+        const auto operation = static_cast<std::uint32_t>(m_request.options.conversionMode);
+        if (!shouldReconvertReference(path, operation, converts)) return Status::Ok;
+      }
+      if (converts && !isWritableFolder(folder)) continue;
+
+      drawingPath = path;  // before the conversion, which can come back to this model
+      m_maps.addUniqueName(path);
+      m_maps.setDrawingSourcePath(m_request.path, path);
+      const Status status = converts ? convert(model, path) : Status::Ok;
+      if (failed(status)) drawingPath.clear();
+      return status;
+    }
+    return Status::FileNotFound;
+  }
+
+  // One that no other model has got, and that is not the drawing's own.
+  KyString freePath(const KyString& folder, const KyString& name) const {
+    std::vector<KyString> taken = m_maps.getUniqueNames();
+    if (KyDbDatabase* target = MsTransContext::root()->dwgDatabase()) taken.push_back(getDatabaseFileName(*target));
+    const KyString path = folder + drawingFileName(name);
+    const auto isPath = [&](const KyString& other) { return other.equalsNoCase(path) || isSameFile(other, path); };
+    if (std::ranges::none_of(taken, isPath)) return path;
+    return makeUniqueFileName(folder, safeFileName(referenceBaseName(m_request.path)), kDrawingExtension, taken);
+  }
+
+  Status convert(MsModelBase& model, const KyString& path) {
+    const bool isNew = !fileExists(path);
+    MsDgnImportOptions options = m_request.options;
+    if (&model == &m_master) options.translationOption |= referencemode::kInsideSelfAttachment;
+    KyDbDatabase drawing;
+    (void)drawing.setMeasurement(m_drawing.measurement());  // it takes what a drawing had
+    MsTransSession session;
+    Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
+    if (succeeded(status)) status = drawing.saveAs(path);
+    if (succeeded(status)) m_maps.addConvertedDrawingPath(path);
+    if (failed(status) && isNew) deleteFile(path);
+    return status;
+  }
+
+  // ---- Block and reference.
+
+  KyDbObjectId findBlockOf(const KyString& drawingPath) {
+    const KyDbOpened<KyDbBlockTable> table(m_drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
+    if (!table) return {};
+    for (auto it = table->newIterator(); !it->done(); it->step()) {
+      const KyDbOpened<KyDbBlockTableRecord> block(it->recordId(), OpenMode::Read);
+      if (!block || !block->path().equalsNoCase(drawingPath)) continue;
+      m_result.blockName = block->name();
+      return it->recordId();
+    }
+    return {};
+  }
+
+  Status attachAndInsert(const KyString& name, const KyString& drawingPath) {
+    KyDbObjectId block = findBlockOf(drawingPath);
+    if (block.isNull()) {
+      m_result.blockName = m_request.makeBlockName(name);
+      if (failed(
+              (m_request.isOverlay ? overlayXref : attachXref)(&m_drawing, drawingPath, m_result.blockName, block))) {
+        return reportUnreadableReference(drawingPath), Status::Ok;
+      }
+    }
+    return insert(block);
+  }
+
+  Status insertPlaceholder(const KyString& name, const KyString& drawingPath) {
+    m_result.isPlaceholder = true;
+    if (m_request.options.firstWord == 1) return Status::Ok;
+    KyDbObjectId block = findBlockOf(drawingPath);
+    if (block.isNull()) {
+      m_result.blockName = m_request.makeBlockName(name);
+      auto record = std::make_unique<KyDbBlockTableRecord>();
+      if (Status status = record->setName(m_result.blockName); failed(status)) return status;
+      if (Status status = record->setPathName(drawingPath); failed(status)) return status;
+      const KyDbOpened<KyDbBlockTable> table(m_drawing.symbolTableId(SymbolTable::Block), OpenMode::Write);
+      if (!table) return table.status();
+      const KyDbOpened<KyDbBlockTableRecord> added = table->add(std::move(record));
+      if (!added) return added.status();
+      block = added->objectId();
+    }
+    return insert(block);
+  }
+
+  Status insert(KyDbObjectId block) {
+    const auto& [transform, scale] = m_request.placement;
+    auto made = std::make_unique<KyDbBlockReference>(KyGePoint3d() + transform.translationPart(), block);
+    if (Status status = made->setScaleFactors({scale, scale, scale}); failed(status)) return status;
+    (void)made->setBlockTransform(transform);  // one that shears leaves position and scale
+    const KyDbOpened<KyDbBlockReference> reference = appendCountedEntityWithId(&m_owner, std::move(made));
+    if (!reference) return reference.status();
+    m_result.reference = reference->objectId();
+    if (Status status = reference->setLayer(m_request.layer); failed(status)) return status;
+    return reference->setVisibility(m_request.isDisplayed ? Visibility::Visible : Visibility::Invisible);
+  }
+
+  KyDbBlockTableRecord& m_owner;
+  KyDbDatabase& m_drawing;
+  const MsXrefRequest& m_request;
+  MsXrefResult& m_result;
+  MsTransNameMaps& m_maps;
+  MsModelBase& m_master;
+};
+
+}  // namespace
+
+Status convertReferenceToXref(KyDbBlockTableRecord& owner, const MsXrefRequest& request, MsXrefResult& result) {
+  result = {};
+  MsDatabaseBase* file = currentDgnDatabase();
+  MsModelBase* master = file ? file->getActiveModel() : nullptr;
+  MsTransNameMaps* maps = activeNameMaps();
+  if (!master || !maps || (request.options.translationOption & referencemode::kNone)) return Status::Ok;
+  return XrefImport(owner, request, result, *maps, *master).run();
+}

@@ -1,0 +1,35 @@
+// An attached model becomes a drawing of its own, by a conversion inside the running one, and that drawing an external
+// reference. Each model is converted once, however often and from wherever it is attached.
+#pragma once
+
+#include <functional>
+
+#include "common/references/reference_units.h"
+#include "core/session/host_records.h"
+#include "platform/host/database/db_object.h"
+
+class KyDbBlockTableRecord;
+
+struct MsXrefRequest {
+  KyString path;       // of a design file or a drawing, where it lies or would lie
+  KyString modelName;  // empty: the first
+  MsDgnImportOptions options;
+  std::uint16_t optionWord = 0;
+  MsReferencePlacement placement;
+  KyDbObjectId layer;
+  bool isDisplayed = true;
+  bool isOverlay = false;
+  std::int32_t nestDepth = -1;
+  std::function<KyString(const KyString&)> makeBlockName;  // legal and unique, by the rules of the attaching file
+};
+
+struct MsXrefResult {
+  KyDbObjectId reference;  // null when none was made
+  KyString blockName;
+  bool isSheetView = false;    // a sheet shows the model that became model space: that is a viewport's task
+  bool isPlaceholder = false;  // there is no drawing; the block names where it would lie
+};
+
+// What is missing is reported and no failure. FileNotFound: no folder takes the new drawing.
+[[nodiscard]] Status convertReferenceToXref(KyDbBlockTableRecord& owner, const MsXrefRequest& request,
+                                            MsXrefResult& result);
