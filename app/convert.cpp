@@ -3,8 +3,9 @@
 
 #include "commands.h"
 #include "host.h"
-#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_xref.h"
 #include "platform/host/runtime/rx.h"
+#include "platform/system/paths.h"
 #include "settings.h"
 
 namespace {
@@ -30,12 +31,26 @@ std::uint8_t printNote(MsReportRecord* record, void*) {
   return kGoOn;
 }
 
-// The call that binds takes its choices from the settings, and knows only the standard mapping.
-Status importBound(const Item& item, const Arguments& arguments, const Settings& settings, KyDbDatabase& drawing) {
-  if (!arguments.mapping.isEmpty()) throw Failure("--mapping cannot go with --references bind in an import");
-  MsDgnConvertItemOptions options;
-  options.masterUnits = settings->isMasterUnits(TransDirection::Import);
-  return DGN(DGNConvertItem2)(item.handle(), 0, &drawing, &options, &printNote, nullptr);
+KyDbObjectIdArray referencesIn(const KyDbDatabase& drawing, const KyString& folder) {
+  KyDbObjectIdArray blocks;
+  for (KyDbObjectId id : kydbPeek<KyDbBlockTable>(drawing.symbolTableId(SymbolTable::Block))->recordIds()) {
+    const auto* block = kydbPeek<KyDbBlockTableRecord>(id);
+    if (block && !block->path().isEmpty() && block->path().startsWith(folder)) blocks.append(id);
+  }
+  return blocks;
+}
+
+// A drawing that is bound brings along the references that show in it. The others (overlays, rings) would name files
+// in a folder that is about to go.
+void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, const std::string& source) {
+  require(bindXrefs(&drawing, referencesIn(drawing, {})), source);
+  for (KyDbObjectId block : referencesIn(drawing, temporaryFolder)) {
+    std::vector<KyDbObjectId> ids = drawing.referencesTo(block);
+    ids.push_back(block);
+    for (KyDbObjectId id : ids) {
+      if (const KyDbOpened<KyDbObject> object(id, OpenMode::Write); object) require(object->erase(), source);
+    }
+  }
 }
 
 void readDrawing(const std::string& path, KyDbDatabase& drawing) {
@@ -55,11 +70,14 @@ void importDesign(const Arguments& arguments) {
   requireTarget(target);
   const std::unique_ptr<Item> item = findItem(file, arguments.model);
   KyDbDatabase drawing;
-  const MsDgnImportOptions options = settings->getImportOptions();
-  require(arguments.references == References::Bind
-              ? importBound(*item, arguments, settings, drawing)
-              : DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &printNote, nullptr),
-          source);
+  drawing.setFilename(windowsPath(target));
+  // The drawings of references lie beside the target; those that are bound are not kept.
+  const bool binds = arguments.references == References::Bind;
+  const PathParts place = splitPath(windowsPath(target));
+  MsDgnImportOptions options = settings->getImportOptions();
+  options.secondString = binds ? settings.temporaryFolder() : place.drive + place.folder;
+  require(DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &printNote, nullptr), source);
+  if (binds) bindReferences(drawing, options.secondString, source);
   require(drawing.saveAs(windowsPath(target)), target);
 }
 
@@ -71,6 +89,7 @@ void exportDrawing(const Arguments& arguments) {
   if (!arguments.seed.empty()) requireFile(arguments.seed);
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
   readDrawing(source, drawing);
+  require(kydbResolveCurrentXRefs(&drawing), source);
   const KyString seed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
                                         seed.c_str(), arguments.writeV8, &printNote, nullptr);

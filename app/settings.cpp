@@ -27,7 +27,7 @@ KyString usersFolder() {
   return windowsPath(((config ? fs::path(config) : fs::path(home) / ".config") / "dgnio").string());
 }
 
-// The numbers of "TranslationOption". An import binds by another call, and converts for it.
+// The numbers of "TranslationOption". An import converts what it is to bind.
 std::uint32_t translationOption(References references, TransDirection direction) {
   switch (references) {
     case References::Skip:
@@ -58,10 +58,12 @@ Settings::TemporaryFolder::~TemporaryFolder() {
 Settings::Settings(const Arguments& arguments, TransDirection direction) : m_setup(DGN(DGNCreateTransSetup)()) {
   loadUsersFile();
   apply(arguments, direction);
-  const KyString folder = windowsPath(m_folder.path.string());
+  const KyString folder = temporaryFolder();
   if (!m_setup->save(folder + kFileName)) throw Failure(m_folder.path.string() + ": the settings cannot be written");
   hostServices().setSystemVariable(kFolderVariable, folder);
 }
+
+KyString Settings::temporaryFolder() const { return windowsPath(m_folder.path.string()); }
 
 void Settings::loadUsersFile() {
   const KyString folder = usersFolder();

@@ -11,6 +11,7 @@ class Settings {
  public:
   Settings(const Arguments& arguments, TransDirection direction);
   const IDgnTransSetup* operator->() const { return m_setup.get(); }
+  KyString temporaryFolder() const;  // gone with the settings
 
  private:
   struct TemporaryFolder {

@@ -1,7 +1,6 @@
 #include "common/references/nested_attachments.h"
 
 #include "common/blocks/block_references.h"
-#include "core/geometry/geometry.h"
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
 #include "platform/host/database/db_tables.h"
@@ -106,24 +105,8 @@ Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform, co
 
 namespace {
 
-Status clipNestedReference(KyDbBlockReference& reference, const std::vector<KyGePoint3d>& polygon, bool isInverted) {
-  KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  (void)computePointsPlane(polygon, normal);  // false: points on one line, which clip nothing
-  const KyGeMatrix3d toPlane = KyGeMatrix3d::worldToPlane(normal);
-  KyArray<KyGePoint2d> boundary;
-  double elevation = 0.0;
-  for (const KyGePoint3d& point : polygon) {
-    const KyGePoint3d inPlane = KyGePoint3d(point).transformBy(toPlane);
-    boundary.append({inPlane.x, inPlane.y});
-    elevation = inPlane.z;
-  }
-  return addClipFilter(reference, boundary, planeToWorldWithElevation(normal, elevation), normal, kNoClipDistance,
-                       kNoClipDistance, isInverted);
-}
-
 // Takes the copy of a nested object to where it shows.
-Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const MsNestedAttachments& found,
-                       bool isInverted) {
+Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const MsNestedAttachments& found) {
   const bool hasPolygon = found.isClipped && found.clipPolygon.size() > 3;
   if (KyDbRasterImage* image = KyDbRasterImage::cast(&copy)) {
     if (hasPolygon) {
@@ -132,9 +115,7 @@ Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const Ms
     return image->transformBy(transform);
   }
   if (KyDbBlockReference* reference = KyDbBlockReference::cast(&copy)) {
-    const Status status = reference->setBlockTransform(transform * reference->blockTransform());
-    if (failed(status) || !hasPolygon) return status;
-    return clipNestedReference(*reference, found.clipPolygon, isInverted);
+    return reference->setBlockTransform(transform * reference->blockTransform());
   }
   KyDbDgnReference* underlay = KyDbDgnReference::cast(&copy);
   if (!underlay) return Status::Ok;
@@ -146,11 +127,10 @@ Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const Ms
 
 }  // namespace
 
-void forEachNestedAttachment(const MsNestedAttachments& found, bool isInverted,
-                             const std::function<void(const KyDbEntity&)>& visit) {
+void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmentVisit& visit) {
   for (const MsNestedAttachments::Item& item : found.items) {
     const KyDbOpened<KyDbEntity> object(item.id, OpenMode::Read);
     const std::unique_ptr<KyDbEntity> copy(object ? static_cast<KyDbEntity*>(object->clone()) : nullptr);
-    if (copy && succeeded(placeAttachment(*copy, item.transform, found, isInverted))) visit(*copy);
+    if (copy && succeeded(placeAttachment(*copy, item.transform, found))) visit(*copy, item.id);
   }
 }

@@ -30,9 +30,10 @@ using MsAttachmentBlocks = std::unordered_map<KyDbObjectId, bool>;
 [[nodiscard]] Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                               MsAttachmentBlocks& known, MsNestedAttachments& attachments);
 
-// Visits a copy of each, moved to where it shows and clipped as the reference is. One that cannot be is passed over.
-void forEachNestedAttachment(const MsNestedAttachments& found, bool isInverted,
-                             const std::function<void(const KyDbEntity&)>& visit);
+// Visits a copy of each, moved to where it shows; one that cannot be is passed over. An image is clipped as the
+// reference is; the attachment of a reference or an underlay takes the polygon itself.
+using MsAttachmentVisit = std::function<void(const KyDbEntity& copy, KyDbObjectId original)>;
+void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmentVisit& visit);
 
 // Clips an image by a polygon of world points; the transform is the one that will take the image there.
 [[nodiscard]] Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform,

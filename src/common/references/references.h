@@ -6,6 +6,7 @@
 //   xref_export.h         the drawing of an external reference becomes a design file of its own
 //   underlays.h           attached models that the host shows without converting them
 //   clips.h               clip boundaries and masks
+//   viewport_scale.h      the scale of a viewport that becomes an attachment
 //   nested_attachments.h  references and images inside blocks
 //   bound_copy.h          a copy of a drawing with its references bound
 #pragma once

@@ -47,7 +47,7 @@ KyString MsTransNameMaps::lookupExportedDrawingPath(const KyString& dgnPath) con
 
 KyString MsTransNameMaps::lookupNameForReferenceFile(const KyString& drawingPath) const {
   for (const auto& [key, files] : m_exportedFiles)
-    if (isSameFile(files.drawing, drawingPath)) return files.design;
+    if (files.drawing == drawingPath || isSameFile(files.drawing, drawingPath)) return files.design;
   return KyString();
 }
 

@@ -139,8 +139,7 @@ void MsTransContext::placeInDesignPlane(KyDbLayout* layout) {
     setPlacement(KyGeMatrix3d::translation(-origin->basePoint.value_or(centre).toVector()));
   }
   if (layout && !layout->modelType()) return;
-  KyString fileName = getDatabaseFileName(*m_drawing);
-  if (!fileName.isEmpty()) setPlacementMatrix(fileName, m_placement);
+  setPlacementMatrix(getDatabaseFileName(*m_drawing), m_placement);
 }
 
 void MsTransContext::unlockHostLayers() {

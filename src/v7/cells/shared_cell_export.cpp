@@ -13,6 +13,7 @@
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
 #include "v7/file/export.h"
+#include "v7/reference/reference.h"
 
 namespace {
 
@@ -36,19 +37,16 @@ class BlockCoordinates {
   bool m_noGlobalOrigin;
 };
 
-bool isReferenceAttachment(const MsV7Element& element) {
-  const std::uint8_t level = element.getLevel();
-  return (element.getType() == v7::type::kSettings && level == 9) ||
-         (element.getType() == v7::type::kApplication && level == 5);
-}
-
 // An image without a file, for one, costs itself: the reference and the other attachments do not suffer.
 void exportNestedAttachments(const MsNestedAttachments& found, bool isInverted, MsV7Database& file,
                              MsBlockStack blocks) {
-  forEachNestedAttachment(found, isInverted, [&](const KyDbEntity& copy) {
+  forEachNestedAttachment(found, [&](const KyDbEntity& copy, KyDbObjectId) {
     std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&copy, file.is3D());
     bool handled = false;
     if (!element || failed(element->fromDwgEntity(&copy, handled, blocks)) || !handled) return;
+    if (MsV7Reference* reference = MsV7Reference::cast(element.get())) {
+      if (found.isClipped) reference->setClipFromHostPoints(found.clipPolygon, isInverted);
+    }
     file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   });
 }
@@ -106,7 +104,7 @@ Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d
                                     MsBlockStack blocks) {
   if (entity.isA() == KyDbRasterImage::desc()) return Status::Ok;  // attached to the model
   std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&entity, file.is3D());
-  if (!element || isReferenceAttachment(*element)) return Status::Ok;
+  if (!element || MsV7Reference::cast(element.get())) return Status::Ok;
 
   const std::unique_ptr<KyDbEntity> moved = toOrigin.isIdentity() ? nullptr : movedCopy(entity, toOrigin);
   const KyDbEntity& source = moved ? *moved : entity;

@@ -159,7 +159,7 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
     if (session.isOutermost()) flushReportMessages();  // the next layout begins without notes
     if (&file != &layouts.files.front()) continue;
     if (request.modelNames) (*request.modelNames)[layouts.modelLayoutName] = L"Default";
-    if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*drawing), path);
+    if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*working), path);
   }
   return Status::Ok;
 }

@@ -25,6 +25,7 @@
 #include "v7/geometry/mline_style.h"
 #include "v7/geometry/patterned_hatch.h"
 #include "v7/geometry/shape.h"
+#include "v7/reference/reference.h"
 
 namespace {
 
@@ -54,13 +55,17 @@ std::unique_ptr<MsV7Element> createSettingsElement(const MsV7ElementHeaderPeek& 
       if (peek.graphicGroup != 0) return nullptr;
       if (peek.symbology == 0) return std::make_unique<MsV7View>(is3D);
       return std::make_unique<MsV7Acs>(is3D);
+    case MsV7Reference::kLevelOfSettings:
+      return peek.graphicGroup == 0 ? std::make_unique<MsV7Reference>(is3D) : nullptr;
     default:
       return nullptr;
   }
 }
 
-std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
+std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level, bool is3D) {
   switch (level) {
+    case MsV7Reference::kLevel:
+      return std::make_unique<MsV7Reference>(is3D);
     case 6:
       return std::make_unique<MsV7NamedLevel>();
     case 7:
@@ -127,7 +132,7 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
     case v7::type::kTag:
       return std::make_unique<MsV7Tag>(is3D);
     case v7::type::kApplication:
-      return createApplicationElement(peek.level);
+      return createApplicationElement(peek.level, is3D);
     case v7::type::kRasterHeader:
       return std::make_unique<MsV7RasterHeader>();
     case v7::type::kRasterAttachment:

@@ -150,7 +150,11 @@ bool isStraightExport(const KyDbEntity& entity) {
 
 std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
   if (const KyDbEntity* entity = KyDbEntity::cast(&object)) {
-    if (!isExportableEntity(*entity) || entity->visibility() == Visibility::Invisible) return kNone;
+    if (!isExportableEntity(*entity)) return kNone;
+    if (entity->visibility() == Visibility::Invisible) {  // only an attachment can be there without showing
+      const auto* reference = KyDbBlockReference::cast(entity);
+      return reference && blockReferenceType(*reference, is3D) == kReference ? kReference : kNone;
+    }
     const MsV7Database* file = currentV7Database();
     if (entity->isA() == KyDbPoint::desc() && file && entity->layer() == file->getDefpointsLayerId())
       return type::kLine;

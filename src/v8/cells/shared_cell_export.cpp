@@ -8,6 +8,7 @@
 #include "v8/cells/shared_cell_def.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
+#include "v8/reference/reference_attachment.h"
 #include "v8/views/raster.h"
 
 namespace {
@@ -19,16 +20,16 @@ Status exportNestedAttachments(const KyDbBlockReference& reference, bool isInver
   MsNestedAttachments found;
   const Status status = collectNestedAttachments(reference, {}, file.conversionData<MsAttachmentBlocks>(), found);
   if (failed(status)) return status;
-  forEachNestedAttachment(found, isInverted, [&](const KyDbEntity& copy) {
+  forEachNestedAttachment(found, [&](const KyDbEntity& copy, KyDbObjectId original) {
     std::unique_ptr<MsElement> attachment = MsElement::createForEntity(&copy, is3d);
     if (auto* raster = dynamic_cast<MsRasterRefAttachment*>(attachment.get())) {
       raster->setClipIsMask(isInverted && found.isClipped);  // else the clip is the image's own
     }
     bool handled = false;
     if (!attachment || failed(attachment->fromDwgEntity(&copy, handled)) || !handled) return;
-    if (attachment->getType() == dgntype::kReference) {
-      // SEAM(refs): an underlay takes found.clipPolygon and isInverted; the copy of an external reference carries them
-      model->addReference(std::move(attachment));
+    if (MsReferenceAttachment* attached = MsReferenceAttachment::cast(attachment.get())) {
+      if (found.isClipped) attached->setClipFromWorldPolygon(found.clipPolygon, isInverted);
+      file.setElementIdForDwgId(original, model->addReference(std::move(attachment))->getElementId());
     } else {
       model->addElement(std::move(attachment));
     }

@@ -3,6 +3,7 @@
 #include "platform/dgn/file/attachment.h"
 #include "v8/element/acs.h"
 #include "v8/file/database.h"
+#include "v8/reference/reference_attachment.h"
 
 MsElementSource::~MsElementSource() { dropPending(); }
 
@@ -16,7 +17,7 @@ void MsElementSource::start(MsDatabase& file, DgnModel& model) {
   m_model = &model;
   m_nextIndex = 0;
   for (auto& system : collectAuxCoordSystems(model)) m_pending.push_back(std::move(system));
-  // SEAM(refs): onto m_pending a wrapper, with its DGN id, for each of model.GetDgnAttachmentsP() that can be read
+  for (auto& attachment : MsReferenceAttachment::readAttachments(model)) m_pending.push_back(std::move(attachment));
   for (const auto& element : m_pending) file.registerElement(*element);
 }
 

@@ -43,6 +43,7 @@
 #include "v8/dimension/dimension.h"
 
 // References, rasters and views
+#include "v8/reference/reference_attachment.h"
 #include "v8/views/views.h"
 
 namespace {
@@ -155,6 +156,8 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
       return std::make_unique<MsRasterRefAttachment>(is3d);
     case dgntype::kViewGroup:
       return std::make_unique<MsViewGroup>();
+    case dgntype::kReference:
+      return std::make_unique<MsReferenceAttachment>();
 
     // The file
     case dgntype::kFileHeader:

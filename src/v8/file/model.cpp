@@ -85,7 +85,13 @@ Status MsModel::runElementCallback() {
 void MsModel::loadAttachments() {
   if (!m_dgnModel || std::exchange(m_hasAttachments, true)) return;
   for (auto& system : collectAuxCoordSystems(*m_dgnModel)) addReference(std::move(system));
-  // SEAM(refs): for each of readAttachments: addReference, setMappedId, the dictionary's loadReferenceLevels
+  for (auto& attachment : MsReferenceAttachment::readAttachments(*m_dgnModel)) {
+    const MsElement& added = *addReference(std::move(attachment));
+    m_file.setMappedId(added.getElementId(), added.getDgnElementId());
+    if (DgnAttachment* source = m_dgnModel->FindDgnAttachmentByElementId(added.getDgnElementId())) {
+      m_file.getDictionary().loadReferenceLevels(*source);
+    }
+  }
 }
 
 void MsModel::forgetAttachments() {

@@ -11,12 +11,11 @@ class KyDbBlockReference;
 class KyDbDgnReference;
 class KyDbViewport;
 class MsDatabase;
-class MsModelBase;
-struct MsDgnExportOptions;
-struct MsDgnImportOptions;
+enum class ScaleMode : bool;
 struct MsReferenceClip;
 struct MsReferenceNames;
 struct MsReferencePlacement;
+struct MsReferenceUnits;
 
 struct MsReferenceFlags {
   bool displayed = true;
@@ -106,29 +105,26 @@ class MsReferenceAttachment final : public MsElement {
   bool isClipped() const { return m_clipElementId != 0 || !m_clipPoints.empty() || !m_clipMasks.empty(); }
 
   bool isTooDeep(MsDatabase& file) const;
-  KyString findFile(const MsDatabase& file) const;
+  KyString findFile(const MsDatabase& file) const;  // where it lies or would lie
   KyDbObjectId findLayer(MsDatabase& file) const;
-  [[nodiscard]] Status computePlacement(MsDatabase& file, const KyString& drawingPath,
-                                        MsReferencePlacement& placement) const;
+  MsReferencePlacement computePlacement(const MsReferenceUnits& attached, double unitFactor) const;
+  ScaleMode getScaleMode() const;
   [[nodiscard]] Status importAsXref(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids);
   [[nodiscard]] Status importAsUnderlay(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids);
-  [[nodiscard]] Status openReferenceTarget(const KyString& path, MsModelBase*& model);
   void recordHostObject(KyDbObjectId id, MsDatabase& file, KyDbObjectIdArray& ids) const;
 
   [[nodiscard]] Status toSheetViewport(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids);
-  [[nodiscard]] Status computeSheetViewportView(KyDbViewport& viewport, MsDatabase& file) const;
+  [[nodiscard]] Status computeSheetViewportView(KyDbViewport& viewport) const;
   [[nodiscard]] Status clipViewport(KyDbViewport& viewport, KyDbBlockTableRecord* owner, MsDatabase& file) const;
-  bool needsPolygonClip(const KyDbViewport& viewport) const;
   [[nodiscard]] Status applyReferenceClip(KyDbEntity& reference, MsDatabase& file) const;
-  [[nodiscard]] Status clipFromElement(MsDatabase& file, MsReferenceClip& clip) const;
-  void clipFromPoints(MsReferenceClip& clip) const;
-  KyGeMatrix3d clipToWorld() const;
+  [[nodiscard]] Status clipFromElement(const MsDatabase& file, MsReferenceClip& clip) const;
+  MsReferenceClip clipFromPoints() const;
   KyDbObjectId findClipEntity(const MsDatabase& file) const;
 
   [[nodiscard]] Status exportXrefAttachment(const KyDbBlockReference& reference, MsDatabase& file, bool& handled);
-  [[nodiscard]] Status exportUnderlay(const KyDbDgnReference& underlay, MsDatabase& file, bool& handled);
-  void placeLike(const KyGeMatrix3d& transform, double scale);
-  void takeLevelOf(const KyDbEntity& entity, const MsDatabase& file);
+  [[nodiscard]] Status exportUnderlay(const KyDbDgnReference& underlay, const MsDatabase& file, bool& handled);
+  [[nodiscard]] Status placeLike(const KyDbEntity& entity, const KyGeMatrix3d& transform, double scale,
+                                 const MsReferenceUnits& attached, const MsDatabase& file);
 
   KyString m_fullFileSpec;
   KyString m_attachName;  // as the user typed it

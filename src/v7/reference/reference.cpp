@@ -1,0 +1,129 @@
+#include "v7/reference/reference.h"
+
+#include "v7/file/database.h"
+#include "v7/file/fields.h"
+
+namespace {
+
+constexpr std::size_t kFileNameBytes = 65;
+constexpr std::uint32_t kFixedWords = 229;
+
+// A count, and a field of N bytes whatever that says.
+template <std::size_t N, class Io>
+void countedText(Io& io, KyString& text, std::size_t longest = N) {
+  const std::string narrow = Io::kReads ? std::string() : wideToBytes(text, kProcessPage, longest);
+  auto length = static_cast<std::uint16_t>(narrow.size());
+  std::array<std::uint8_t, N> field{};
+  std::ranges::copy(narrow, field.begin());
+  io.word(length);
+  io.bytes(field);
+  if constexpr (Io::kReads) {
+    const auto end = std::find(field.begin(), field.begin() + std::min<std::size_t>(length, N), 0);
+    text = KyString::fromAnsi(std::string(field.begin(), end));
+  }
+}
+
+template <class Io>
+void fixedWords(Io& io, std::uint16_t value, int count) {
+  for (int i = 0; i < count; ++i) {
+    std::uint16_t word = value;
+    io.word(word);
+  }
+}
+
+template <class Io>
+void point(Io& io, KyGePoint3d& point) {
+  io.coordinate(point.x);
+  io.coordinate(point.y);
+  io.coordinate(point.z);
+}
+
+}  // namespace
+
+template <class Io>
+void MsV7Reference::fields(Io& io) {
+  countedText<kFileNameBytes>(io, m_fileName);
+  io.byte(m_number);
+  io.word(m_fileFlags);
+  io.word(m_displayFlags);
+  fixedWords(io, 0xB2FC, 2);  // how each view shows it
+  fixedWords(io, 0xB27C, 6);
+  io.bytes(m_levelsOn);
+  fixedWords(io, 0xFFFF, 28);  // the levels of the other views
+  point(io, m_referenceOrigin);
+  for (double& value : m_matrix) io.vax(value);
+  io.vax(m_scale);
+  point(io, m_masterOrigin);
+  countedText<22>(io, m_logicalName, 21);
+  countedText<42>(io, m_description);
+  io.zeros(128);
+  io.integer(m_trailingValue);
+
+  auto count = static_cast<std::uint16_t>(m_clipPoints.size());
+  io.word(count);
+  if constexpr (Io::kReads) m_clipPoints.clear();
+  for (std::size_t i = 0; i < count && succeeded(io.status()); ++i) {
+    KyGePoint2d& corner = Io::kReads ? m_clipPoints.emplace_back() : m_clipPoints[i];
+    io.coordinate(corner.x);
+    io.coordinate(corner.y);
+  }
+}
+
+Status MsV7Reference::read(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::read(stream); failed(status)) return status;
+  MsV7FieldReader reader(stream);
+  fields(reader);
+  return reader.status();
+}
+
+Status MsV7Reference::write(MsByteStream& stream) {
+  if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
+  MsV7FieldWriter writer(stream);
+  fields(writer);
+  return writer.status();
+}
+
+std::uint32_t MsV7Reference::estimateWords() const {
+  return MsV7GrElement::estimateWords() + kFixedWords +
+         wordsForPoints(static_cast<std::uint32_t>(m_clipPoints.size()), false);
+}
+
+bool MsV7Reference::isLevelOn(std::uint32_t level) const {
+  return level >= 1 && level <= 63 && (m_levelsOn[(level - 1) / 8] >> (level - 1) % 8 & 1);
+}
+
+void MsV7Reference::setFullPlaneClip() {
+  constexpr double kEdge = kPlaneEdge;
+  m_clipPoints = {{-kEdge, -kEdge}, {kEdge, -kEdge}, {kEdge, kEdge}, {-kEdge, kEdge}, {-kEdge, -kEdge}};
+}
+
+void MsV7Reference::convertClipToMask() {
+  constexpr double kEdge = kPlaneEdge;
+  m_clipPoints.insert(
+      m_clipPoints.begin(),
+      {{-kEdge, -kEdge}, {-kEdge, kEdge}, {kEdge, kEdge}, {kEdge, -kEdge}, {-kEdge, -kEdge}, {kSeparator, kSeparator}});
+}
+
+// From clip points to offsets in the ground plane, by way of the plane of the first view. A view that looks along the
+// ground has no such way, and counts as one from above.
+KyGeMatrix3d MsV7Reference::clipToMaster(const MsV7Database& file) {
+  const KyGeMatrix3d view = file.getActiveViewMatrix(), fromView = view.inverse();
+  KyGePoint3d origin;
+  KyGeVector3d x, y, normal;
+  view.getAxes(origin, x, y, normal);
+  if (!(std::abs(normal.z) > 1e-7)) return {};
+  x = KyGeVector3d{1.0, 0.0, -normal.x / normal.z}.transformBy(fromView);
+  y = KyGeVector3d{0.0, 1.0, -normal.y / normal.z}.transformBy(fromView);
+  x.z = y.z = 0.0;
+  if (!(std::abs(x.crossProduct(y).z) > 1e-7)) return {};
+  return KyGeMatrix3d().setAxes({}, x, y, KyGeVector3d::kUnitZ);
+}
+
+bool fitReferenceFileName(KyString& path) {
+  const auto fits = [](const KyString& name) { return !name.isEmpty() && name.toAnsi().size() <= kFileNameBytes; };
+  if (fits(path)) return true;
+  const std::size_t folderEnd = path.findLast(L"\\");
+  if (folderEnd == KyString::npos || folderEnd == 0 || folderEnd + 1 == path.length()) return false;
+  path = path.mid(folderEnd + 1);
+  return fits(path);
+}

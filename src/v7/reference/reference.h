@@ -1,0 +1,87 @@
+// A reference attachment: another design file, or this one, shown in the design. On the way into a drawing it becomes
+// an external reference or an underlay; on the way out these two and the viewports of a layout become one.
+//   master point = master origin + scale x matrix x (reference point - reference origin), each in its file's UORs
+#pragma once
+
+#include "v7/file/graphic_element.h"
+
+class KyDbBlockReference;
+class KyDbDgnReference;
+class KyDbViewport;
+class MsDatabaseBase;
+struct MsReferencePlacement;
+struct MsReferenceUnits;
+
+class MsV7Reference final : public MsV7GrElement {
+ public:
+  static constexpr std::uint8_t kLevel = 5, kLevelOfSettings = 9;  // as an application element, as a settings element
+  static constexpr double kPlaneEdge = 2147483647.0;
+  static constexpr double kSeparator = -2147483648.0;  // in both coordinates: a mask follows
+
+  explicit MsV7Reference(bool is3D) : MsV7GrElement(v7::type::kApplication, kLevel), m_is3D(is3D) {}
+  static MsV7Reference* cast(MsV7Element* element) { return dynamic_cast<MsV7Reference*>(element); }
+
+  const KyString& getFileName() const { return m_fileName; }
+  const KyString& getLogicalName() const { return m_logicalName; }
+  bool isDisplayed() const { return m_displayFlags & kDisplayed; }
+  bool isLevelOn(std::uint32_t level) const;  // of the attached file
+  bool getReferenceNumber(std::uint32_t& number) const override { return number = m_number, true; }
+
+  // The clip: UORs of the master, from the master origin along the axes of the first view. The boundary comes first.
+  const std::vector<KyGePoint2d>& getClipPoints() const { return m_clipPoints; }
+  void setFullPlaneClip();
+  void convertClipToMask();
+  void setClipFromHostPoints(const std::vector<KyGePoint3d>& polygon, bool isMask);  // world points, once it is placed
+
+  [[nodiscard]] Status read(MsByteStream& stream) override;
+  [[nodiscard]] Status write(MsByteStream& stream) override;
+  std::uint32_t estimateWords() const override;
+
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+
+ private:
+  static constexpr std::uint16_t kFlatInSpace = 0x8000;  // of the file flags: a 2D file in a 3D one
+  static constexpr std::uint16_t kDisplayed = 0x0002;
+
+  template <class Io>
+  void fields(Io& io);
+  static KyGeMatrix3d clipToMaster(const MsV7Database& file);
+
+  [[nodiscard]] Status importAsXref(KyDbBlockTableRecord& owner, const KyString& path, MsV7Database& file,
+                                    KyDbObjectIdArray& ids);
+  [[nodiscard]] Status importAsUnderlay(KyDbBlockTableRecord& owner, const KyString& path, MsV7Database& file,
+                                        KyDbObjectIdArray& ids);
+  MsReferencePlacement computeTransform(const MsReferenceUnits& attached) const;
+  void switchLevelsOff(const KyString& blockName, MsDatabaseBase& attached) const;
+  [[nodiscard]] Status finishImport(KyDbObjectId id, MsV7Database& file, KyDbObjectIdArray& ids);
+
+  [[nodiscard]] Status fromXrefBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
+  [[nodiscard]] Status fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Database& file, bool& handled);
+  [[nodiscard]] Status fromViewport(const KyDbViewport& viewport, MsV7Database& file, bool& handled);
+  bool takeNames(KyString path, const KyString& logicalName, MsV7Database& file);
+  void setDisplay(bool isDisplayed, bool isFlat);
+  void place(const KyGeMatrix3d& transform, const KyGePoint3d& anchor, const MsReferenceUnits& attached,
+             const KyGeMatrix3d& attachedPlacement);
+  void takeHiddenLevels(const KyString& drawingPath, const KyString& blockName);
+  [[nodiscard]] Status takeClipOf(const KyDbEntity& reference);
+  [[nodiscard]] Status setClipFromViewport(const KyDbViewport& viewport);
+
+  bool m_is3D;
+  std::uint8_t m_number = 1;
+  std::uint16_t m_fileFlags = 0x006E;
+  std::uint16_t m_displayFlags = kDisplayed;
+  std::array<std::uint8_t, 8> m_levelsOn{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
+  KyGePoint3d m_referenceOrigin;
+  KyGePoint3d m_masterOrigin;
+  std::array<double, 9> m_matrix{};  // row by row; in 2D files two rows of two
+  double m_scale = 1.0;
+  std::int32_t m_trailingValue = 2147483647;
+  KyString m_fileName;
+  KyString m_logicalName;
+  KyString m_description;
+  std::vector<KyGePoint2d> m_clipPoints;
+};
+
+// A path that is too long for the element loses its folder. False when it is empty, or too long even so.
+bool fitReferenceFileName(KyString& path);

@@ -1,0 +1,196 @@
+// External references, underlays and the viewports of a layout as attachments.
+#include "common/drawing/symbol_tables.h"
+#include "common/drawing/view_records.h"
+#include "common/references/clips.h"
+#include "common/references/underlays.h"
+#include "common/references/viewport_scale.h"
+#include "common/references/xref_export.h"
+#include "core/geometry/geometry.h"
+#include "core/session/options.h"
+#include "core/session/session.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_underlay.h"
+#include "v7/file/database.h"
+#include "v7/reference/reference.h"
+
+namespace {
+
+// The element counts its words in 16 bits; this leaves room for linkages.
+constexpr std::size_t kMostClipPoints = 15000;
+
+bool hasSize(const KyGeMatrix3d& transform) { return std::isnormal(transform.determinant()); }
+
+// How the export has moved or scaled a drawing into its file. A move to the origin stands in the file's global origin
+// too, so that the units must not count it again.
+KyGeMatrix3d placementOf(MsExportedReference& exported) {
+  if (exported.isKept) return {};
+  const MsDgnExportOrigin* origin = getExportOriginOption();
+  if (origin && origin->moveToOrigin) exported.units.globalOrigin = {};
+  return getPlacementMatrix(exported.drawingPath);
+}
+
+}  // namespace
+
+Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  if (!object) return Status::InvalidInput;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  handled = false;
+  setLevel(kLevel);
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  if (const auto* reference = KyDbBlockReference::cast(object))
+    return fromXrefBlockReference(*reference, *file, handled);
+  if (const auto* underlay = KyDbDgnReference::cast(object)) return fromDgnUnderlay(*underlay, *file, handled);
+  const auto* viewport = KyDbViewport::cast(object);
+  return viewport ? fromViewport(*viewport, *file, handled) : Status::Ok;
+}
+
+Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled) {
+  if (!hasSize(reference.blockTransform())) return Status::Ok;
+  MsExportedReference exported;
+  if (Status status = exportXrefToReferenceFile(reference, file.getTransOptions(), handled, exported);
+      failed(status) || !handled) {
+    return status;
+  }
+  const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
+  if (!block) return block.status();
+  handled = takeNames(exported.path, block->name(), file);
+  if (!handled) return Status::Ok;
+  setDisplay(!block->isUnloaded() && reference.visibility() == Visibility::Visible, exported.isFlat);
+  const bool isMissing = exported.drawingPath.isEmpty();
+  if (!isMissing) takeHiddenLevels(exported.drawingPath, block->name());
+  const KyGeMatrix3d placement = isMissing ? KyGeMatrix3d() : placementOf(exported);
+  place(reference.blockTransform(), KyGePoint3d().transformBy(placement.inverse()), exported.units, placement);
+  return takeClipOf(reference);
+}
+
+Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Database& file, bool& handled) {
+  MsUnderlaySource source;
+  if (Status status = findUnderlaySource(underlay, source); failed(status)) return status;
+  handled = hasSize(underlay.transform()) && takeNames(source.path, source.itemName, file);
+  if (!handled) return Status::Ok;
+  setDisplay(underlay.isOn() && source.isLoaded, source.isFlat);
+  place(underlay.transform(), {}, source.units, {});
+  return takeClipOf(underlay);
+}
+
+// The layout has a file of its own, which attaches that of model space. Its first viewport is the paper itself.
+Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& file, bool& handled) {
+  const std::uint32_t number = file.getOwnerCount(viewport.ownerId());
+  file.setOwnerCount(viewport.ownerId(), number + 1);
+  const double scale = getViewportScale(&viewport);
+  MsExportedReference model;
+  if (number == 0 || !std::isnormal(scale) || !findExportedReference(getDatabaseFileName(*currentDwgDatabase()), model))
+    return Status::Ok;
+  handled = takeNames(model.path, KyString().format(L"Viewport %d", static_cast<int>(number)), file);
+  if (!handled) return Status::Ok;
+  takeHiddenLevels(model.drawingPath, {});
+
+  const KyGeVector3d direction = KyDbNormal(viewport.viewDirection());
+  const KyGeMatrix3d toView = viewRotation(viewport.twistAngle(), direction);
+  const KyGePoint3d shown =
+      viewport.viewTarget() - viewport.elevation() * direction +
+      KyGeVector3d{viewport.viewCenter().x, viewport.viewCenter().y, 0.0}.transformBy(toView.inverse());
+  const KyGeMatrix3d toPaper = KyGeMatrix3d::translation(viewport.centerPoint().toVector()) *
+                               KyGeMatrix3d::scaling(scale) * toView * KyGeMatrix3d::translation(-shown.toVector());
+  const KyGeMatrix3d placement = placementOf(model);
+  place(toPaper, shown, model.units, placement);
+  if (failed(setClipFromViewport(viewport))) setFullPlaneClip();
+  return Status::Ok;
+}
+
+// False, and the host is told, when the element cannot hold the name of the file.
+bool MsV7Reference::takeNames(KyString path, const KyString& logicalName, MsV7Database& file) {
+  if (!fitReferenceFileName(path)) {
+    reportMessage(path + L": the name of this reference does not fit into the design file.");
+    return false;
+  }
+  m_fileName = path;
+  const bool isAscii = std::ranges::all_of(logicalName.view(), [](wchar_t character) { return character < 128; });
+  m_logicalName = file.makeReferenceName(isAscii ? logicalName : KyString());
+  m_number = file.nextReferenceNumber();
+  return true;
+}
+
+void MsV7Reference::setDisplay(bool isDisplayed, bool isFlat) {
+  if (!isDisplayed) m_displayFlags &= ~kDisplayed;
+  if (m_is3D && isFlat) m_fileFlags |= kFlatInSpace;
+}
+
+// The transform leads from the attached drawing into this one. The anchor, a point of the former, becomes both origins.
+void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anchor, const MsReferenceUnits& attached,
+                          const KyGeMatrix3d& attachedPlacement) {
+  m_referenceOrigin = attached.toDesign(KyGePoint3d(anchor).transformBy(attachedPlacement));
+  m_masterOrigin = convertPointDwg2Dgn(KyGePoint3d(anchor).transformBy(transform), GlobalOrigin::Add);
+
+  const KyGeMatrix3d matrix = MsTransContext::current()->placement() * transform * attachedPlacement.inverse();
+  const double scale = KyGeVector3d(KyGeVector3d::kUnitX).transformBy(matrix).length();
+  m_scale = scale / computeReferenceScale(attached, ScaleMode::Uors);
+  const int size = m_is3D ? 3 : 2;
+  for (int i = 0; i < size * size; ++i) m_matrix[i] = matrix(i / size, i % size) / scale;
+}
+
+// The layers that are off or frozen, among those of an external reference or, without a name, the drawing's own.
+void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString& blockName) {
+  const MsSymbolNumbers* numbers = findDrawingSymbolNumbers(drawingPath);
+  if (!numbers) return;
+  const auto take = [&](const KyDbLayerTableRecord& layer) {
+    KyString reference, name = layer.name();
+    if (!layer.isOff() && !layer.isFrozen()) return Status::Ok;
+    if (!blockName.isEmpty() && !(splitDependentName(layer.name(), reference, name) && reference == blockName))
+      return Status::Ok;
+    const auto level = numbers->levelCodes.find(name);
+    if (level != numbers->levelCodes.end() && isLevelOn(level->second)) {
+      m_levelsOn[(level->second - 1) / 8] ^= static_cast<std::uint8_t>(1 << (level->second - 1) % 8);
+    }
+    return Status::Ok;
+  };
+  (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*currentDwgDatabase(), take);  // the others stay on
+}
+
+Status MsV7Reference::takeClipOf(const KyDbEntity& reference) {
+  std::vector<KyGePoint3d> polygon;
+  bool isMask = false;
+  if (Status status = readReferenceClip(reference, polygon, isMask); failed(status)) return status;
+  setClipFromHostPoints(polygon, isMask);
+  return Status::Ok;
+}
+
+Status MsV7Reference::setClipFromViewport(const KyDbViewport& viewport) {
+  std::vector<KyGePoint3d> outline;
+  if (viewport.isClipEntityOn()) {
+    const KyDbOpened<KyDbEntity> entity(viewport.clipEntityId(), OpenMode::Read);
+    if (!entity) return entity.status();
+    if (Status status = boundaryFromEntities(*entity, outline); failed(status)) return status;
+    if (outline.size() == 3) outline.insert(outline.begin() + 1, outline[0] + (outline[1] - outline[0]) / 2.0);
+  } else {
+    const double x = std::abs(viewport.width() / 2), y = std::abs(viewport.height() / 2);
+    if (!(convertLengthDwg2Dgn(std::min(x, y)) >= 1e-7)) return Status::NothingMade;
+    for (const KyGeVector3d& corner : {KyGeVector3d{-x, -y, 0.0}, {x, -y, 0.0}, {x, y, 0.0}, {-x, y, 0.0}}) {
+      outline.push_back(viewport.centerPoint() + corner);
+    }
+  }
+  setClipFromHostPoints(outline, false);
+  return Status::Ok;
+}
+
+void MsV7Reference::setClipFromHostPoints(const std::vector<KyGePoint3d>& polygon, bool isMask) {
+  if (polygon.size() < 2) return setFullPlaneClip();
+  const std::size_t count = std::min(polygon.size(), kMostClipPoints);
+  if (count < polygon.size()) reportMessageOnce(m_fileName + L": the clip of this reference lost some of its points.");
+  const KyGeMatrix3d fromMaster = clipToMaster(*currentV7Database()).inverse();
+  m_clipPoints.clear();
+  for (std::size_t i = 0; i < count; ++i) {
+    const KyGePoint3d point = convertPointDwg2Dgn(polygon[i * polygon.size() / count], GlobalOrigin::Add);
+    const KyGeVector3d offset = (point - m_masterOrigin).transformBy(fromMaster);
+    m_clipPoints.push_back({std::max(offset.x, -kPlaneEdge), std::max(offset.y, -kPlaneEdge)});  // never a separator
+  }
+  if (isNotEqualPoint2d(m_clipPoints.front(), m_clipPoints.back())) {
+    m_clipPoints.push_back(KyGePoint2d(m_clipPoints.front()));
+  }
+  if (isMask) convertClipToMask();
+}

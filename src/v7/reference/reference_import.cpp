@@ -1,0 +1,168 @@
+// An attachment as an external reference or an underlay.
+#include "common/drawing/symbol_tables.h"
+#include "common/references/attached_files.h"
+#include "common/references/clips.h"
+#include "common/references/underlays.h"
+#include "common/references/xref_import.h"
+#include "core/geometry/geometry.h"
+#include "core/session/name_maps.h"
+#include "core/session/support_files.h"
+#include "core/session/trans_context.h"
+#include "core/values/text_helpers.h"
+#include "core/values/units.h"
+#include "platform/system/files.h"
+#include "v7/file/database.h"
+#include "v7/file/reference_path.h"
+#include "v7/reference/reference.h"
+
+namespace {
+
+// Where the file lies or would lie.
+KyString findAttachedFile(KyString storedName, const KyString& masterPath) {
+  trimBlanks(storedName, TrimSide::Trailing);
+  KyString path;
+  if (resolveV7ReferencePath(masterPath, storedName, path)) return path;
+  path = findHostFile(storedName, 1);
+  return path != storedName && fileExists(path) ? path : expectedReferencePath(storedName, masterPath);
+}
+
+bool isFullPlane(const MsClipRing& ring) {
+  const auto isCorner = [](const KyGePoint2d& point) {
+    return std::abs(point.x) == MsV7Reference::kPlaneEdge && std::abs(point.y) == MsV7Reference::kPlaneEdge;
+  };
+  return ring.size() == 5 && std::ranges::all_of(ring, isCorner) && ring[0].x != ring[2].x && ring[0].y != ring[2].y;
+}
+
+MsReferenceClip splitClip(const std::vector<KyGePoint2d>& points) {
+  MsReferenceClip clip;
+  MsClipRing* ring = &clip.boundary;
+  for (const KyGePoint2d& point : points) {
+    if (point.x == MsV7Reference::kSeparator && point.y == MsV7Reference::kSeparator) {
+      ring = &clip.masks.emplace_back();
+    } else {
+      ring->push_back(point);
+    }
+  }
+  if (isFullPlane(clip.boundary)) clip.boundary.clear();
+  return clip;
+}
+
+}  // namespace
+
+Status MsV7Reference::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) {
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::NothingMade;
+  const KyString path = findAttachedFile(m_fileName, file->getFileName());
+  const bool isOtherFile = !isSameFile(path, file->getFileName());
+  switch (referencemode::of(file->getSettingsRecord())) {
+    case referencemode::kOwnFileOnly:
+      if (isOtherFile) return reportSkippedReference(path), Status::Ok;
+      return importAsXref(owner, path, *file, ids);
+    case referencemode::kUnderlays:
+      if (isOtherFile && MsTransContext::current() == MsTransContext::root()) {
+        return importAsUnderlay(owner, path, *file, ids);
+      }
+      return importAsXref(owner, path, *file, ids);
+    case referencemode::kDrawings:
+      return importAsXref(owner, path, *file, ids);
+    default:
+      return Status::Ok;
+  }
+}
+
+MsReferencePlacement MsV7Reference::computeTransform(const MsReferenceUnits& attached) const {
+  const int size = m_is3D ? 3 : 2;
+  KyGeMatrix3d matrix;
+  for (int i = 0; i < size * size; ++i) matrix(i / size, i % size) = m_matrix[i];
+  if (!std::isnormal(matrix.determinant())) matrix = {};
+  const double scale = (std::abs(m_scale) < 1e-7 ? 1.0 : m_scale) * computeReferenceScale(attached, ScaleMode::Uors);
+  matrix.postMultBy(KyGeMatrix3d::scaling(scale));
+
+  KyGePoint3d from = attached.toDrawing(m_referenceOrigin), to = convertPointDgn2Dwg(m_masterOrigin);
+  if (!m_is3D) from.z = to.z = 0.0;
+  const KyGeVector3d shift = to - from.transformBy(matrix);
+  return {matrix.setTranslationPart(shift), scale};
+}
+
+// The references of an attached file do not show in the file that attaches it: they become overlays.
+Status MsV7Reference::importAsXref(KyDbBlockTableRecord& owner, const KyString& path, MsV7Database& file,
+                                   KyDbObjectIdArray& ids) {
+  MsDatabaseBase* attached = nullptr;
+  if (Status status = openAttachedFile(path, attached); failed(status)) return status;
+  MsReferenceUnits units = unitsOfMaster();
+  if (attached) units = computeReferenceUnits(findModelInDatabase(*attached, {}));
+  const MsXrefRequest request{
+      .path = path,
+      .modelName = {},
+      .options = file.getSettingsRecord(),
+      .optionWord = file.getOptionWord(),
+      .placement = computeTransform(units),
+      .layer = file.getLayerZeroId(),
+      .isDisplayed = isDisplayed(),
+      .isOverlay = MsTransContext::current() != MsTransContext::root(),
+      .makeBlockName = [&](const KyString& name) { return file.makeV7Name(name, MsV7Database::NameSide::Host); }};
+  MsXrefResult result;
+  if (Status status = convertReferenceToXref(owner, request, result); failed(status)) return status;
+  if (result.reference.isNull()) return Status::Ok;
+  if (result.isPlaceholder) {
+    file.setReferencesAttached();
+  } else if (attached) {
+    switchLevelsOff(result.blockName, *attached);
+  }
+  return finishImport(result.reference, file, ids);
+}
+
+// The names of the layers are known from the conversion of the file. Of a drawing that was kept they are guessed.
+void MsV7Reference::switchLevelsOff(const KyString& blockName, MsDatabaseBase& attached) const {
+  const MsFileRecord* record = getReferenceFileLevels(attached.getFileName());
+  for (std::uint32_t i = 0; record && i < attached.getLevelCount(); ++i) {
+    const MsLevelbase& level = *attached.getLevel(i);
+    const std::uint32_t code = level.getLevelCode();
+    if (code < 1 || code > 63 || isLevelOn(code)) continue;
+    const auto known = record->levelNames.find(code);
+    const KyString name = blockName + L"|" + (known != record->levelNames.end() ? known->second : level.getLevelName());
+    const KyDbObjectId id = findRecord(*currentDwgDatabase(), SymbolTable::Layer, name);
+    if (const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Write); layer) layer->setIsOff(true);
+  }
+}
+
+Status MsV7Reference::importAsUnderlay(KyDbBlockTableRecord& owner, const KyString& path, MsV7Database& file,
+                                       KyDbObjectIdArray& ids) {
+  MsModelBase* model = nullptr;
+  if (Status status = openUnderlayModel(path, {}, m_logicalName, -1, model); failed(status) || !model) return status;
+  const MsUnderlayRequest request{
+      .path = path,
+      .modelName = model->getName(),
+      .placement = computeTransform(computeUnderlayUnits(*model->getSettings(), usesMasterUnits())),
+      .layer = file.getLayerZeroId(),
+      .isOn = isDisplayed(),
+      .makeDefinitionName = [&](const KyString& name) { return file.makeXrefBlockName(name); }};
+  KyDbObjectId id;
+  if (Status status = appendUnderlay(owner, request, id); failed(status)) return status;
+  return finishImport(id, file, ids);
+}
+
+Status MsV7Reference::finishImport(KyDbObjectId id, MsV7Database& file, KyDbObjectIdArray& ids) {
+  ids.append(id);
+  file.addObjectIdForElement(this, id);
+  if (m_clipPoints.size() < 2) return Status::Ok;
+  const KyDbOpened<KyDbEntity> reference(id, OpenMode::Write);
+  if (!reference) return reference.status();
+
+  MsReferenceClip clip = splitClip(m_clipPoints);
+  const bool hasNoArea = !clip.boundary.empty() && std::ranges::all_of(clip.boundary, [&](const KyGePoint2d& point) {
+    return isEqualPoint2d(point, clip.boundary.front());
+  });
+  if (hasNoArea) return hideByClip(*reference);
+  const KyGeMatrix3d toMaster = clipToMaster(file);
+  const auto toDrawing = [&](MsClipRing& ring) {
+    for (KyGePoint2d& point : ring) {
+      const KyGeVector3d offset = KyGeVector3d{point.x, point.y, 0.0}.transformBy(toMaster);
+      point = {convertLengthDgn2Dwg(offset.x), convertLengthDgn2Dwg(offset.y)};
+    }
+  };
+  toDrawing(clip.boundary);
+  std::ranges::for_each(clip.masks, toDrawing);
+  clip.toWorld = KyGeMatrix3d::translation(convertPoint2dTo3dDgn2Dwg({m_masterOrigin.x, m_masterOrigin.y}).toVector());
+  return setReferenceClip(*reference, clip);
+}

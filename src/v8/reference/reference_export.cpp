@@ -1,0 +1,102 @@
+// External references, underlays and the viewports of layouts as attachments.
+#include "common/references/clips.h"
+#include "common/references/underlays.h"
+#include "common/references/xref_export.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_underlay.h"
+#include "platform/system/paths.h"
+#include "v8/file/database.h"
+#include "v8/reference/reference_attachment.h"
+#include "v8/tables/level.h"
+#include "v8/views/view_to_reference.h"
+
+namespace {
+
+KyString fileNameOf(const KyString& path) {
+  const PathParts parts = splitPath(path);
+  return parts.name + parts.extension;
+}
+
+bool hasSize(const KyGeMatrix3d& transform) { return std::isnormal(transform.determinant()); }
+
+bool isOnFrozenLayer(const KyDbEntity& entity) {
+  const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
+  return layer && layer->isFrozen();
+}
+
+}  // namespace
+
+Status MsReferenceAttachment::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  handled = false;
+  m_viewport.reset();
+  MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  if (KyDbViewport::cast(object)) {
+    m_viewport = std::make_unique<MsViewToReference>(*this);
+    return m_viewport->fromDwgEntity(object, handled);
+  }
+  if (const auto* underlay = KyDbDgnReference::cast(object)) return exportUnderlay(*underlay, *file, handled);
+  const auto* reference = KyDbBlockReference::cast(object);
+  return reference ? exportXrefAttachment(*reference, *file, handled) : Status::InvalidInput;
+}
+
+Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& reference, MsDatabase& file,
+                                                   bool& handled) {
+  if (!hasSize(reference.blockTransform())) return Status::Ok;
+  MsExportedReference exported;
+  if (Status status = exportXrefToReferenceFile(reference, file.getTransOptions(), handled, exported);
+      failed(status) || !handled) {
+    return status;
+  }
+  const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
+  if (!block) return block.status();
+  m_fullFileSpec = exported.path;
+  m_attachName = fileNameOf(exported.path);
+  m_description = splitPath(exported.path).name;
+  m_modelName = exported.modelName;
+  m_logicalName = file.legalizeModelName(block->name());
+  m_flags.doNotDisplayAsNested = block->isFromOverlayReference();
+  if (block->isFromOverlayReference()) m_nestDepth = 0;
+  m_flags.displayed =
+      !block->isUnloaded() && reference.visibility() == Visibility::Visible && !isOnFrozenLayer(reference);
+  m_flags.clipFrameShown = currentDwgDatabase()->xclipFrame() != 0;
+  return placeLike(reference, reference.blockTransform(), reference.scaleFactors().x, exported.units, file);
+}
+
+Status MsReferenceAttachment::exportUnderlay(const KyDbDgnReference& underlay, const MsDatabase& file, bool& handled) {
+  MsUnderlaySource source;
+  if (Status status = findUnderlaySource(underlay, source); failed(status)) return status;
+  if (source.path.isEmpty() || !hasSize(underlay.transform())) return Status::Ok;
+  m_fullFileSpec = source.path;
+  m_attachName = fileNameOf(source.path);
+  m_modelName = source.modelName;
+  if (source.nestDepth >= 0) m_nestDepth = static_cast<std::uint16_t>(std::min(source.nestDepth, 0xFFFF));
+  m_flags.displayed = underlay.isOn();
+  m_flags.clipFrameShown = underlay.showsClipFrame();
+  handled = true;
+  return placeLike(underlay, underlay.transform(), underlay.scaleFactors().x, source.units, file);
+}
+
+// The scale is the entity's along its x axis; what the others differ by stays in the rotation.
+Status MsReferenceAttachment::placeLike(const KyDbEntity& entity, const KyGeMatrix3d& transform, double scale,
+                                        const MsReferenceUnits& attached, const MsDatabase& file) {
+  m_flags.scaleMode0 = true;
+  m_scale = std::abs(scale) / computeReferenceScale(attached, ScaleMode::TrueScale);
+  setRotation(transform * KyGeMatrix3d::scaling(1.0 / std::abs(scale)));
+  m_masterOrigin = convertPointDwg2Dgn(KyGePoint3d() + transform.translationPart(), GlobalOrigin::Add);
+  m_referenceOrigin = attached.globalOrigin;
+
+  std::uint64_t id = 0;
+  const MsLevels* levels = file.findElementIdForDwgId(entity.layer(), id) ? file.getLevelHeader() : nullptr;
+  if (const MsLevel* level = levels ? levels->findByEntryId(id) : nullptr) setLevelId(level->getLevelId());
+
+  std::vector<KyGePoint3d> polygon;
+  bool isMask = false;
+  if (Status status = readReferenceClip(entity, polygon, isMask); failed(status)) return status;
+  if (!polygon.empty()) setClipFromWorldPolygon(polygon, isMask);
+  return Status::Ok;
+}

@@ -1,0 +1,422 @@
+// Designs that attach each other and drawings with external references, through the program and files on disk.
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <numbers>
+#include <set>
+
+#include "platform/dgn/file/attachment.h"
+#include "platform/host/database/db_filter.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/database/db_xref.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_underlay.h"
+#include "tests/app/attached_plans.h"
+#include "tests/support/drawing.h"
+#include "tests/support/host_fixture.h"
+#include "tests/support/v8_design.h"
+
+namespace {
+
+using Lines = std::vector<ShownLine>;
+using Names = std::set<std::string>;
+constexpr double kQuarter = std::numbers::pi / 2;
+
+std::vector<KyGePoint2d> box(double left, double bottom, double right, double top) {
+  return {{left, bottom}, {right, bottom}, {right, top}, {left, top}};
+}
+
+class References : public HostFixture, public testing::WithParamInterface<bool> {
+ protected:
+  bool isV8() const { return GetParam(); }
+  void save(const Plan& plan, const KyString& name) const { plan.save(path(name), isV8()); }
+
+  // What the program prints; it must end with that code.
+  std::string run(const std::string& arguments, int code = 0) const {
+    const std::string command = "cd " + folder() + " && HOME=" + folder() + " " DGNIO_PROGRAM " " + arguments + " 2>&1";
+    std::FILE* output = ::popen(command.c_str(), "r");
+    std::string text;
+    for (int character; (character = std::fgetc(output)) != EOF;) text += static_cast<char>(character);
+    EXPECT_EQ(WEXITSTATUS(::pclose(output)), code) << arguments << ": " << text;
+    return text;
+  }
+  // Into the folder "out", and from there into "out/back.dwg".
+  std::string exportAndImport(const std::string& name, const std::string& options = "") const {
+    std::filesystem::create_directory(folder() + "/out");
+    const std::string notes = run("export " + name + " out/main.dgn " + (isV8() ? "--v8 " : "--v7 ") + options);
+    return notes + run("import out/main.dgn out/back.dwg");
+  }
+
+  const KyDbDatabase& open(const KyString& name) {
+    opened = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
+    EXPECT_EQ(opened->readDwgFile(path(name)), Status::Ok);
+    EXPECT_EQ(kydbResolveCurrentXRefs(opened.get()), Status::Ok);
+    return *opened;
+  }
+  template <class T>
+  std::vector<const T*> all(KyDbObjectId block = {}) const {
+    std::vector<const T*> found;
+    for (KyDbObjectId id : kydbPeek<KyDbBlockTableRecord>(block.isNull() ? opened->modelSpaceId() : block)->entityIds())
+      if (const T* entity = kydbPeek<T>(id)) found.push_back(entity);
+    return found;
+  }
+  void expectPicture(const KyString& name, const Lines& expected, double unit = 1.0) {
+    const Lines lines = visibleLines(open(name));
+    std::ostringstream text;
+    for (const ShownLine& line : lines) {
+      text << "\n" << line.start.x << " " << line.start.y << " - " << line.end.x << " " << line.end.y;
+    }
+    EXPECT_EQ(lines.size(), expected.size()) << name.toUtf8() << text.str();
+    for (const ShownLine& wanted : expected) {
+      const auto isIt = [&](const ShownLine& line) {
+        return (line.start.toVector() * unit - wanted.start.toVector()).length() < 1e-3 &&
+               (line.end.toVector() * unit - wanted.end.toVector()).length() < 1e-3;
+      };
+      EXPECT_TRUE(std::ranges::any_of(lines, isIt))
+          << name.toUtf8() << " lacks " << wanted.start.x << " " << wanted.start.y << text.str();
+    }
+  }
+  Names files(const std::string& below = "") const {
+    Names names;
+    for (const auto& entry : std::filesystem::directory_iterator(folder() + "/" + below)) {
+      names.insert(entry.path().filename());
+    }
+    return names;
+  }
+
+  // The site, in feet, stands twice in the plan: twice as large and turned; and clipped, so that the tree is cut off.
+  void savePlan() const {
+    save({.lines = {{{0, 0, 0}, {0, 1, 0}}}}, L"tree.dgn");
+    save({.lines = {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}, 2}, {{1, 3, 0}, {3, 3, 0}, 3}},
+          .attachments = {{.file = "tree.dgn", .at = {8, 1, 0}}},
+          .isInFeet = true},
+         L"site.dgn");
+    const PlanAttachment site{.file = "site.dgn", .from = {1, 1, 0}, .levelsOff = {2, 3}, .isInFeet = true};
+    PlanAttachment turned = site, clipped = site;
+    turned.at = {20, 10, 0}, turned.angle = kQuarter, turned.scale = 2;
+    clipped.at = {40, 0, 0}, clipped.clip = box(-1, -1, 4, 4);
+    save({.lines = {{{0, 0, 0}, {5, 0, 0}}}, .attachments = {turned, clipped}}, L"plan.dgn");
+  }
+  // A V7 file does not show the references of its references.
+  Lines planPicture() const {
+    Lines lines{{{0, 0, 0}, {5, 0, 0}}, {{20, 10, 0}, {20, 14, 0}}, {{40, 0, 0}, {42, 0, 0}}};
+    if (isV8()) lines.push_back({{20, 24, 0}, {18, 24, 0}});
+    return lines;
+  }
+
+  // A drawing with one line, which the other one attaches as "part".
+  KyDbObjectId attachPart(Drawing& to, const ShownLine& line, std::int16_t lunits = 2) const {
+    Drawing part;
+    (void)part.database.setLunits(lunits);
+    part.add(std::make_unique<KyDbLine>(line.start, line.end));
+    EXPECT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+    KyDbObjectId block;
+    EXPECT_EQ(attachXref(&to.database, path(L"part.dwg"), L"part", block), Status::Ok);
+    return block;
+  }
+
+  std::unique_ptr<KyDbDatabase> opened;
+};
+
+const Plan kOneLine{.lines = {{{0, 0, 0}, {1, 0, 0}}}};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Generations, References, testing::Bool(), [](auto info) { return info.param ? "V8" : "V7"; });
+
+TEST_P(References, BecomeDrawingsAndDesignsAgain) {
+  savePlan();
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "site.dgn", "site-Default.dwg", "tree.dgn", "tree-Default.dwg"}));
+  expectPicture(L"plan.dwg", planPicture());
+  ASSERT_EQ(all<KyDbBlockReference>().size(), 2u);
+  EXPECT_EQ(all<KyDbBlockReference>()[0]->block(), all<KyDbBlockReference>()[1]->block());
+  expectPicture(L"site-Default.dwg",
+                {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{1, 3, 0}, {3, 3, 0}}, {{8, 1, 0}, {8, 2, 0}}},
+                0.0254);
+
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  EXPECT_TRUE(files("out").contains("site-Default.dgn") && files("out").contains("tree-Default.dgn"));
+  expectPicture(L"out\\back.dwg", planPicture());
+}
+
+TEST_P(References, AreBoundOrSkipped) {
+  savePlan();
+  EXPECT_EQ(run("import plan.dgn bound.dwg --references bind"), "");
+  expectPicture(L"bound.dwg", planPicture());
+  EXPECT_EQ(readFile(L"bound.dwg").find(".dwg"), std::string::npos);
+  EXPECT_NE(run("import plan.dgn alone.dwg --references skip").find("site.dgn: the reference was left out"),
+            std::string::npos);
+  expectPicture(L"alone.dwg", {planPicture()[0]});
+  EXPECT_EQ(files(), (Names{"plan.dgn", "site.dgn", "tree.dgn", "bound.dwg", "alone.dwg"}));
+
+  run("import plan.dgn plan.dwg");
+  EXPECT_EQ(exportAndImport("plan.dwg", "--references bind"), "");
+  const Lines bound = visibleLines(open(L"out\\back.dwg"));
+  EXPECT_TRUE(std::ranges::any_of(bound, [](const ShownLine& line) {
+    return line.end.distanceTo({20, 14, 0}) < 1e-3;
+  }));
+  EXPECT_NE(exportAndImport("plan.dwg", "--references skip").find("left out"), std::string::npos);
+  expectPicture(L"out\\back.dwg", {planPicture()[0]});
+  EXPECT_EQ(files("out"), (Names{"main.dgn", "back.dwg"}));
+}
+
+TEST_P(References, BecomeUnderlaysAndAttachmentsAgain) {
+  savePlan();
+  EXPECT_EQ(run("import plan.dgn plan.dwg --references underlay"), "");
+  EXPECT_EQ(files().size(), 4u);
+  open(L"plan.dwg");
+  const auto underlays = all<KyDbDgnReference>();
+  ASSERT_EQ(underlays.size(), 2u);
+  EXPECT_EQ(underlays[0]->definition(), underlays[1]->definition());
+  const KyGePoint3d inInches{3 / 0.0254, 1 / 0.0254, 0};
+  EXPECT_LT(KyGePoint3d(inInches).transformBy(underlays[0]->transform()).distanceTo({20, 14, 0}), 1e-4);
+  EXPECT_TRUE(clipShows(*underlays[1], {43, 3, 0}));
+  EXPECT_FALSE(clipShows(*underlays[1], {45, 3, 0}));
+
+  std::filesystem::create_directory(folder() + "/out");
+  std::filesystem::copy(folder() + "/site.dgn", folder() + "/out");  // a V7 file may have room for the name only
+  std::filesystem::copy(folder() + "/tree.dgn", folder() + "/out");
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  Lines withAllLevels = planPicture();
+  for (double n : {1, 2}) {
+    withAllLevels.push_back({{20 - 2 * n, 10, 0}, {20 - 2 * n, 14, 0}});
+    withAllLevels.push_back({{40, n, 0}, {42, n, 0}});
+  }
+  expectPicture(L"out\\back.dwg", withAllLevels);
+}
+
+TEST_P(References, MayBeOfTheOtherGeneration) {
+  Plan{.lines = {{{1, 1, 0}, {3, 1, 0}}}, .isInFeet = true}.save(path(L"site.dgn"), !isV8());
+  save({.lines = {}, .attachments = {{.file = "site.dgn", .at = {7, 0, 0}, .from = {1, 1, 0}, .isInFeet = true}}},
+       L"plan.dgn");
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  expectPicture(L"plan.dwg", {{{7, 0, 0}, {9, 0, 0}}});
+}
+
+TEST_P(References, MasksHideWhatLiesInThem) {
+  Plan row;
+  for (double x : {0, 2, 4, 6}) row.lines.push_back({{x, 0, 0}, {x + 1, 0, 0}});
+  save(row, L"row.dgn");
+  const auto around = [](double x) { return box(x - 0.2, -0.5, x + 1.2, 0.5); };
+  const struct {
+    std::vector<KyGePoint2d> clip;
+    std::vector<std::vector<KyGePoint2d>> masks;
+    std::vector<double> shown;
+  } cases[] = {{{}, {around(2)}, {0, 4, 6}},
+               {{}, {around(0), around(4), {{1, 1}}}, {2, 6}},
+               {box(-1, -1, 5.5, 1), {around(2)}, {0, 4}},
+               {around(2), {box(-9, -9, 9, 9)}, {}}};
+  Plan plan;
+  Lines expected;
+  for (const auto& one : cases) {
+    const double y = 10.0 * static_cast<double>(plan.attachments.size() + 1);
+    plan.attachments.push_back({.file = "row.dgn", .at = {0, y, 0}, .clip = one.clip, .masks = one.masks});
+    for (double x : one.shown) expected.push_back({{x, y, 0}, {x + 1, y, 0}});
+  }
+  plan.attachments.push_back({.file = "row.dgn", .isDisplayed = false});
+  save(plan, L"plan.dgn");
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  expectPicture(L"plan.dwg", expected);
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  expectPicture(L"out\\back.dwg", expected);
+  EXPECT_EQ(all<KyDbBlockReference>().size(), plan.attachments.size());
+}
+
+TEST_P(References, RingsComeToAnEnd) {
+  save({.lines = kOneLine.lines, .attachments = {{.file = "self.dgn", .at = {0, 5, 0}}}}, L"self.dgn");
+  EXPECT_EQ(run("import self.dgn self.dwg"), "");
+  expectPicture(L"self.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 5, 0}, {1, 5, 0}}});
+
+  save({.lines = kOneLine.lines, .attachments = {{.file = "b.dgn", .at = {0, 1, 0}}}}, L"a.dgn");
+  save({.lines = kOneLine.lines, .attachments = {{.file = "a.dgn", .at = {0, 2, 0}}}}, L"b.dgn");
+  Lines ring{{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}}};
+  if (isV8()) ring.push_back({{0, 3, 0}, {1, 3, 0}});
+  for (const char* mode : {"bind", "convert"}) {
+    EXPECT_EQ(run("import a.dgn a.dwg --references " + std::string(mode)), "");
+    expectPicture(L"a.dwg", ring);
+  }
+  EXPECT_EQ(files(), (Names{"self.dgn", "self.dwg", "self-Default-Mirror.dwg", "a.dgn", "b.dgn", "a.dwg",
+                            "a-Default.dwg", "b-Default.dwg"}));
+  EXPECT_EQ(exportAndImport("b-Default.dwg"), "");
+  EXPECT_FALSE(files("out").contains("b-Default.dgn"));
+  EXPECT_EQ(visibleLines(open(L"out\\back.dwg")).size(), isV8() ? 3u : 2u);
+}
+
+TEST_P(References, WhatIsMissingIsToldAndKeepsItsPlace) {
+  save(kOneLine, L"moved.dgn");
+  writeFile(L"picture.dgn", std::string(4000, 'p'));
+  save({.lines = {},
+        .attachments = {{.file = "lost.dgn", .at = {1, 0, 0}},
+                        {.file = "picture.dgn", .at = {2, 0, 0}},
+                        {.file = "Q:\\jobs\\1998\\MOVED.DGN", .at = {3, 0, 0}},
+                        {.file = "jobs:moved.dgn", .at = {4, 0, 0}}}},
+       L"plan.dgn");
+  const std::string notes = run("import plan.dgn plan.dwg");
+  EXPECT_NE(notes.find("lost.dgn: the referenced file was not found"), std::string::npos) << notes;
+  EXPECT_NE(notes.find("picture.dgn: the referenced file cannot be read"), std::string::npos) << notes;
+  EXPECT_EQ(std::ranges::count(notes, '\n'), 2) << notes;
+  expectPicture(L"plan.dwg", {{{3, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {5, 0, 0}}});
+  const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
+  EXPECT_EQ(lost.position(), (KyGePoint3d{1, 0, 0}));
+  EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(lost.block())->name(), L"lost-Default");
+  EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(lost.block())->path(), path(L"lost-Default.dwg"));
+  EXPECT_EQ(files().size(), 5u);
+
+  EXPECT_NE(exportAndImport("plan.dwg").find("lost-Default.dwg: the referenced file was not"), std::string::npos);
+  open(L"out\\back.dwg");
+  EXPECT_EQ(all<KyDbBlockReference>().at(0)->position(), (KyGePoint3d{1, 0, 0}));
+}
+
+TEST_P(References, ReplaceFilesOnlyWithLeave) {
+  save(kOneLine, L"site.dgn");
+  save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"plan.dgn");
+  ASSERT_EQ(KyDbDatabase().saveAs(path(L"site-Default.dwg")), Status::Ok);
+  const std::string own = readFile(L"site-Default.dwg");
+  EXPECT_NE(run("import plan.dgn plan.dwg").find("site-Default.dwg exists and was kept"), std::string::npos);
+  EXPECT_EQ(readFile(L"site-Default.dwg"), own);
+  run("import plan.dgn plan.dwg --overwrite --set DGNIMPORTMAX=1", 1);
+  EXPECT_EQ(readFile(L"site-Default.dwg"), own);
+  EXPECT_EQ(run("import plan.dgn plan.dwg --overwrite"), "");
+  expectPicture(L"plan.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+
+  std::filesystem::create_directory(folder() + "/out");
+  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"out\\site-Default.dgn");
+  EXPECT_NE(exportAndImport("plan.dwg").find("site-Default.dgn exists and was kept"), std::string::npos);
+  expectPicture(L"out\\back.dwg", {{{0, 7, 0}, {1, 7, 0}}});
+  std::filesystem::remove(folder() + "/out/site-Default-Default.dwg");
+  std::filesystem::remove(folder() + "/out/site-Default-Model.dwg");
+  EXPECT_EQ(exportAndImport("plan.dwg", "--overwrite"), "");
+  expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
+// The part counts in inches and lies far out, so that a V7 file of it is moved and has another resolution.
+TEST_P(References, InsideBlocksAreAttachedWhereTheyShow) {
+  Drawing main;
+  const KyDbObjectId part = attachPart(main, {{9e6, 0, 0}, {9e6 + 2, 0, 0}}, 4);
+  const KyDbObjectId group = main.addBlock(L"group", {1, 0, 0});
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1 - 9e6, 0, 0}, part), group);
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1 - 9e6, 50, 0}, part), group);
+  auto placed = std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 10, 0}, group);
+  (void)placed->setRotation(kQuarter);
+  (void)placed->setScaleFactors({-3, 3, 3});
+  const KyDbObjectId id = main.add(std::move(placed));
+  {
+    auto filter = std::make_unique<KyDbSpatialFilter>();
+    ASSERT_EQ(filter->setDefinition({{0, 0}, {20, 20}}, KyGeVector3d::kUnitZ, 0, 1e300, 1e300, true), Status::Ok);
+    ASSERT_EQ(KyDbIndexFilterManager::addFilter(Drawing::write<KyDbBlockReference>(id).get(), filter.get()),
+              Status::Ok);
+    const KyDbOpened<KyDbSpatialFilter> closes(filter.release());
+  }
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  run("export main.dwg main.dgn " + std::string(isV8() ? "--v8" : "--v7"));
+  run("import main.dgn back.dwg");
+  expectPicture(L"back.dwg", {{{10, 10, 0}, {10, 4, 0}}});
+}
+
+TEST_P(References, AClipOfManyPointsLeavesTheFileWhole) {
+  Drawing main;
+  const KyDbObjectId id =
+      main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attachPart(main, {{0, 0, 0}, {1, 0, 0}})));
+  main.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 5, 0}, KyGePoint3d{1, 5, 0}));
+  {
+    KyArray<KyGePoint2d> circle;
+    for (int i = 0; i < 20000; ++i) circle.append(KyGePoint2d{500, 0}.rotateBy(i * kQuarter / 5000, {}));
+    auto filter = std::make_unique<KyDbSpatialFilter>();
+    ASSERT_EQ(filter->setDefinition(circle, KyGeVector3d::kUnitZ, 0, 1e300, 1e300, true), Status::Ok);
+    ASSERT_EQ(KyDbIndexFilterManager::addFilter(Drawing::write<KyDbBlockReference>(id).get(), filter.get()),
+              Status::Ok);
+    const KyDbOpened<KyDbSpatialFilter> closes(filter.release());
+  }
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("main.dwg").find("lost some of its points") == std::string::npos, isV8());
+  expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 5, 0}, {1, 5, 0}}});
+  EXPECT_TRUE(clipShows(*all<KyDbBlockReference>().at(0), {0, -499, 0}));
+  EXPECT_FALSE(clipShows(*all<KyDbBlockReference>().at(0), {400, -400, 0}));
+}
+
+// A V7 layout is a file that attaches the one of model space; a V8 sheet comes back as a layout.
+TEST_P(References, ViewportsShowWhatTheyShowed) {
+  Drawing main;
+  main.add(std::make_unique<KyDbLine>(KyGePoint3d{100, 50, 0}, KyGePoint3d{104, 50, 0}));
+  main.add(std::make_unique<KyDbLine>(KyGePoint3d{200, 50, 0}, KyGePoint3d{204, 50, 0}));
+  KyDbObjectId paper;
+  ASSERT_EQ(kydbPeek<KyDbBlockTable>(main.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
+            Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout())->initialize(), Status::Ok);
+  auto viewport = std::make_unique<KyDbViewport>();
+  (void)viewport->setCenterPoint({30, 20, 0}), (void)viewport->setWidth(12), (void)viewport->setHeight(8);
+  (void)viewport->setViewTarget({100, 50, 0}), (void)viewport->setViewCenter({0, 2});
+  (void)viewport->setTwistAngle(kQuarter), (void)viewport->setCustomScale(0.5);
+  main.add(std::move(viewport), paper);
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  exportAndImport("main.dwg");
+  if (!isV8()) {
+    EXPECT_EQ(run("import 'out/main - Layout1.dgn' out/sheet.dwg"), "");
+    return expectPicture(L"out\\sheet.dwg", {{{30, 19, 0}, {30, 21, 0}}});
+  }
+  ASSERT_EQ(
+      kydbPeek<KyDbBlockTable>(open(L"out\\back.dwg").symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
+      Status::Ok);
+  ASSERT_EQ(all<KyDbViewport>(paper).size(), 2u);
+  const KyDbViewport& back = *all<KyDbViewport>(paper)[1];
+  EXPECT_EQ(back.centerPoint(), (KyGePoint3d{30, 20, 0}));
+  EXPECT_NEAR(back.width(), 12, 1e-9);
+  EXPECT_NEAR(back.height(), 8, 1e-9);
+  EXPECT_NEAR(back.customScale(), 0.5, 1e-9);
+  EXPECT_NEAR(back.twistAngle(), kQuarter, 1e-9);
+  EXPECT_EQ(back.viewCenter(), (KyGePoint2d{-50, 102}));  // from a target at the origin
+  EXPECT_FALSE(back.isClipEntityOn());
+}
+
+namespace {
+
+class V8References : public References {
+ protected:
+  static DgnAttachment& attach(const V8Design& design, const KyString& file, const KyString& model = {}) {
+    std::shared_ptr<DgnAttachment> made;
+    EXPECT_TRUE(
+        succeeded(design.model()->CreateDgnAttachment(made, *DgnDocumentMoniker::CreateFromFileName(file), model)));
+    EXPECT_TRUE(succeeded(made->Write()));
+    return *made;
+  }
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Generations, V8References, testing::Values(true));
+
+TEST_P(V8References, NamesOfModelsStayInTheFolderAndApart) {
+  V8Design design;
+  Lines expected;
+  for (const wchar_t* name : {L"..\\..\\x", L"A/B", L"A:B"}) attach(design, L"plan.dgn", name);
+  for (const wchar_t* name : {L"..\\..\\x", L"A/B", L"A:B"}) {
+    design.addModel(name);
+    const auto y = static_cast<double>(expected.size());
+    design.add(design.line({0, 1e4 * y, 0}, {1e4, 1e4 * y, 0}));
+    expected.push_back({{0, y, 0}, {1, y, 0}});
+  }
+  design.save(path(L"plan.dgn"));
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "plan-.._.._x.dwg", "plan-A_B.dwg", "plan1.dwg"}));
+  expectPicture(L"plan.dwg", expected);
+  EXPECT_NE(run("import plan.dgn plan.dwg").find("plan-A_B.dwg exists and was kept"), std::string::npos);
+}
+
+TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
+  savePlan();
+  V8Design design;
+  DgnAttachment& site = attach(design, L"site.dgn");
+  site.scaleMode = 2;  // a UOR for a UOR: the site's are smaller
+  site.scale = 0.0254 / 8000 / 1e-4;
+  site.referenceOrigin = {5e5, -7e5, 0};
+  site.clipElementId = design.add(design.ellipse({2e4, 1e4, 0}, 1.5e4, 1.5e4));
+  attach(design, L"site.dgn", L"Cellar");
+  attach(design, L"site.dgn").scale = 0;
+  design.save(path(L"plan.dgn"));
+  const std::string notes = run("import plan.dgn plan.dwg");
+  EXPECT_NE(notes.find("has no model Cellar"), std::string::npos) << notes;
+  EXPECT_NE(notes.find("1 element"), std::string::npos) << notes;
+  EXPECT_FALSE(files().contains("tree-Default.dwg"));
+  expectPicture(L"plan.dwg", {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{3.5, 1, 0}, {3.5, 1, 0}}});
+}
