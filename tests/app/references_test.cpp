@@ -26,6 +26,16 @@ std::vector<KyGePoint2d> box(double left, double bottom, double right, double to
   return {{left, bottom}, {right, bottom}, {right, top}, {left, top}};
 }
 
+void clip(KyDbObjectId reference, const std::vector<KyGePoint2d>& ring) {
+  KyArray<KyGePoint2d> points;
+  points.items() = ring;
+  auto filter = std::make_unique<KyDbSpatialFilter>();
+  ASSERT_EQ(filter->setDefinition(points, KyGeVector3d::kUnitZ, 0, 1e300, 1e300, true), Status::Ok);
+  ASSERT_EQ(KyDbIndexFilterManager::addFilter(Drawing::write<KyDbBlockReference>(reference).get(), filter.get()),
+            Status::Ok);
+  const KyDbOpened<KyDbSpatialFilter> closes(filter.release());
+}
+
 class References : public HostFixture, public testing::WithParamInterface<bool> {
  protected:
   bool isV8() const { return GetParam(); }
@@ -301,13 +311,7 @@ TEST_P(References, InsideBlocksAreAttachedWhereTheyShow) {
   (void)placed->setRotation(kQuarter);
   (void)placed->setScaleFactors({-3, 3, 3});
   const KyDbObjectId id = main.add(std::move(placed));
-  {
-    auto filter = std::make_unique<KyDbSpatialFilter>();
-    ASSERT_EQ(filter->setDefinition({{0, 0}, {20, 20}}, KyGeVector3d::kUnitZ, 0, 1e300, 1e300, true), Status::Ok);
-    ASSERT_EQ(KyDbIndexFilterManager::addFilter(Drawing::write<KyDbBlockReference>(id).get(), filter.get()),
-              Status::Ok);
-    const KyDbOpened<KyDbSpatialFilter> closes(filter.release());
-  }
+  clip(id, box(0, 0, 20, 20));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   run("export main.dwg main.dgn " + std::string(isV8() ? "--v8" : "--v7"));
   run("import main.dgn back.dwg");
@@ -319,15 +323,9 @@ TEST_P(References, AClipOfManyPointsLeavesTheFileWhole) {
   const KyDbObjectId id =
       main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attachPart(main, {{0, 0, 0}, {1, 0, 0}})));
   main.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 5, 0}, KyGePoint3d{1, 5, 0}));
-  {
-    KyArray<KyGePoint2d> circle;
-    for (int i = 0; i < 20000; ++i) circle.append(KyGePoint2d{500, 0}.rotateBy(i * kQuarter / 5000, {}));
-    auto filter = std::make_unique<KyDbSpatialFilter>();
-    ASSERT_EQ(filter->setDefinition(circle, KyGeVector3d::kUnitZ, 0, 1e300, 1e300, true), Status::Ok);
-    ASSERT_EQ(KyDbIndexFilterManager::addFilter(Drawing::write<KyDbBlockReference>(id).get(), filter.get()),
-              Status::Ok);
-    const KyDbOpened<KyDbSpatialFilter> closes(filter.release());
-  }
+  std::vector<KyGePoint2d> circle;
+  for (int i = 0; i < 20000; ++i) circle.push_back(KyGePoint2d{500, 0}.rotateBy(i * kQuarter / 5000, {}));
+  clip(id, circle);
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   EXPECT_EQ(exportAndImport("main.dwg").find("lost some of its points") == std::string::npos, isV8());
   expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 5, 0}, {1, 5, 0}}});
