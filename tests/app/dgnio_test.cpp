@@ -100,14 +100,10 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceOrIsToldOf) {
   EXPECT_EQ(code, 0);
   EXPECT_EQ(note,
             "The drawing does not fit the design plane of the seed: it was moved by -500010, -5400005, 0 and scaled by "
-            "0.01. It keeps its place in version 8, or with a seed whose resolution and origin suit it.\n");
+            "0.01. It keeps its place in version 8, or with a seed of a coarser resolution.\n");
 
   V7Design(false, {.subPerMaster = 100, .uorPerSub = 1}).save(path(L"coarse.dgn"));
-  constexpr std::size_t kGlobalOrigin = 1240;
-  V7Design()
-      .setHeaderWords(kGlobalOrigin, v7words::join({v7words::vax(-5e11), v7words::vax(-5.4e12)}))
-      .save(path(L"near.dgn"));
-  for (const std::string way : {"--v8", "--seed coarse.dgn", "--seed near.dgn"}) {
+  for (const std::string way : {"--v8", "--seed coarse.dgn"}) {
     ASSERT_EQ(run("export grid.dwg grid.dgn " + way), std::pair(0, std::string())) << way;
     ASSERT_EQ(run("import grid.dgn back.dwg").first, 0);
     KyDbDatabase back(KyDbDatabase::Contents::Empty);

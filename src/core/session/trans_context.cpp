@@ -128,10 +128,7 @@ void MsTransContext::placeInDesignPlane(KyDbLayout* layout) {
 
   const MsDgnExportOrigin* origin = getExportOriginOption();
   if (!origin || origin->automaticFit) {
-    MsModelBase* model = m_file ? m_file->getActiveModel() : nullptr;
-    const bool fits = model && liesAroundGlobalOrigin(extents, *m_drawing, *model);
-    const auto placement =
-        fits ? KyGeMatrix3d() : computeV7PlacementTransform(extents, usesMasterUnits(), m_drawing, nullptr);
+    const KyGeMatrix3d placement = computeV7PlacementTransform(extents, usesMasterUnits(), m_drawing, nullptr);
     setPlacement(placement);
     reportPlacement(placement);
   } else if (origin->moveToOrigin) {

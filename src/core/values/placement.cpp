@@ -77,24 +77,13 @@ KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool master
   return placement;
 }
 
-bool liesAroundGlobalOrigin(const KyDbExtents& extents, const KyDbDatabase& drawing, MsModelBase& model) {
-  const MsModelSettingsBase* settings = model.getSettings();
-  if (!settings || settings->getGlobalOrigin() == KyGePoint3d::kOrigin) return false;
-  const bool masterUnits = usesMasterUnits();
-  const double uors = uorsPerHostUnit(settings, hostUnitFactor(&drawing, settings, masterUnits), masterUnits);
-  return std::ranges::all_of(std::array{extents.minPoint(), extents.maxPoint()}, [&](const KyGePoint3d& corner) {
-    const KyGePoint3d placed = settings->getGlobalOrigin() + corner.toVector() * uors;
-    return std::max({std::abs(placed.x), std::abs(placed.y), std::abs(placed.z)}) <= kDesignPlane;
-  });
-}
-
 void reportPlacement(const KyGeMatrix3d& placement) {
   if (placement.isIdentity()) return;
   const KyGeVector3d shift = placement.translationPart() / placement.scale() + KyGeVector3d();  // no "-0"
   KyString note = L"The drawing does not fit the design plane of the seed: it was ";
   if (!shift.isZeroLength()) note += KyString().format(L"moved by %.10g, %.10g, %.10g and ", shift.x, shift.y, shift.z);
   note += KyString().format(L"scaled by %g.", placement.scale());
-  reportMessageOnce(note + L" It keeps its place in version 8, or with a seed whose resolution and origin suit it.");
+  reportMessageOnce(note + L" It keeps its place in version 8, or with a seed of a coarser resolution.");
 }
 
 KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model) {

@@ -17,6 +17,4 @@ KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool master
                                          MsModelBase* model);
 KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model);
 
-// The model has a global origin, and with it the extents are within its design plane.
-bool liesAroundGlobalOrigin(const KyDbExtents& extents, const KyDbDatabase& drawing, MsModelBase& model);
 void reportPlacement(const KyGeMatrix3d& placement);  // tells the host of one that changes the drawing
