@@ -45,7 +45,8 @@ Status setHatchOrigin(KyDbHatch& hatch, const MsAreaFill& fill, const MsElement&
                                                              : KyGePoint2d(first.baseX, first.baseY)));
   }
   KyGePoint2d origin;
-  const KyGePoint3d inSpace = kept ? *kept : convertPointDgn2Dwg(fill.origin) + base.toVector();
+  // The fill's origin is an offset: the global origin is in the base already.
+  const KyGePoint3d inSpace = kept ? *kept : base + fill.origin.toVector() * convertLengthDgn2Dwg(1.0);
   if (Status status = wcsToEcsPoint2d(inSpace, origin, hatch.normal()); failed(status)) return status;
   return hatch.setOriginPoint(origin);
 }

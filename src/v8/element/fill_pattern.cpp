@@ -73,7 +73,7 @@ Status patternFromCell(KyDbHatch& hatch, const MsAreaFill& fill, MsHatchPattern&
   pattern.name = customPatternName(cell->getName());
   std::vector<KyGeLineSeg2d> pieces;
   for (std::size_t i = 0; i < cell->getChildCount(); ++i) {
-    cell->getChild(i)->strokeToSegments(pieces, hatch.normal(), hatch.elevation());
+    cell->getChild(i)->strokeToSegments(pieces, KyGeVector3d::kUnitZ, 0.0);  // it is flat, however the hatch lies
   }
   if (pieces.empty()) return Status::NothingMade;
   const KyGePoint3d low = cell->range().lowPoint(), high = cell->range().highPoint();

@@ -5,6 +5,8 @@
 #include <algorithm>
 
 #include "common/drawing/host_xdata.h"
+#include "common/drawing/symbol_tables.h"
+#include "core/session/trans_context.h"
 #include "v8/element/element_extras.h"
 #include "v8/element/hyperlinks.h"
 #include "v8/file/database.h"
@@ -19,11 +21,20 @@ void MsElement::addXDataItem(MsXDataValue item) { extras().xdata.push_back(std::
 
 namespace {
 
+// A drawing takes the name of an application in any letter case.
+KyString registeredSpelling(const KyString& application) {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  const KyDbOpened<KyDbSymbolTableRecord> record(
+      drawing ? findRecord(*drawing, SymbolTable::RegApp, application) : KyDbObjectId(), OpenMode::Read);
+  return record ? record->name() : application;
+}
+
 void copyXDataToDgn(const KyDbXData& data, const MsRegAppTable& applications, MsElement& element) {
   for (const std::span<const KyDbXDataItem> group : splitXDataGroups(std::span(data))) {
     const auto* name = std::get_if<KyString>(&group.front().value);
     if (!name || *name == kBookkeepingApplication || *name == kMapApplication) continue;
     std::uint64_t application = applications.findElementIdByName(*name);
+    if (!application) application = applications.findElementIdByName(registeredSpelling(*name));
     if (!application) application = applications.findElementIdByName(kAnonymousApplication);
     if (!application) return;
     element.addXDataItem({xdatacode::kApplication, application});
@@ -59,6 +70,11 @@ Status MsElement::resolveDependencies() {
 // ---- Import
 
 namespace {
+
+// Made before the targets of their handles. An element can make several, and not all of them take its data.
+struct WaitingObjects {
+  std::unordered_map<std::uint64_t, std::vector<KyDbObjectId>> ofElement;
+};
 
 bool findObjectOfHandle(const MsXDataValue& item, const MsDatabase& file, KyDbObjectId& object) {
   const auto* text = std::get_if<KyString>(&item.value);
@@ -115,6 +131,7 @@ Status MsElement::applyXDataOrWait(KyDbObject& object) const {
   };
   if (!file || std::ranges::none_of(getXDataItems(), isUnresolved)) return applyXDataToDwg(object);
   file->addUnresolvedHandleElement(m_elementId);
+  file->conversionData<WaitingObjects>().ofElement[m_elementId].push_back(object.objectId());
   return Status::Ok;
 }
 
@@ -128,11 +145,9 @@ bool MsElement::dependenciesResolvable() {
 
 Status MsElement::postProcessDependencies() {
   if (!getXDataItems().empty()) {
-    const MsDatabase* file = currentV8Database();
+    MsDatabase* file = currentV8Database();
     if (!file) return Status::MissingObject;
-    if (file->hasUnresolvedHandle(m_elementId)) {
-      KyDbObjectId made;
-      if (!file->findDwgIdForElement(m_elementId, made)) return Status::Ok;
+    for (KyDbObjectId made : std::exchange(file->conversionData<WaitingObjects>().ofElement[m_elementId], {})) {
       KyDbOpened<KyDbObject> object(made, OpenMode::Write);
       if (!object) return object.status();
       if (Status status = applyXDataToDwg(*object); failed(status)) return status;

@@ -75,7 +75,8 @@ Status MsDgnFileHeader::readFromFile(DgnFile& file) {
   const BlockReader reader{*block};
   fields(reader);
   reader.value(kUorScaleAt, m_uorScale);
-  reader.bit(kActiveScaleFlagsAt + 3, 0, m_activeLineStyleScaleOn);
+  // Files have the mark at either end of its word; those written here have it at the low one.
+  m_activeLineStyleScaleOn = ((*block)[kActiveScaleFlagsAt] | (*block)[kActiveScaleFlagsAt + 3]) & 1;
   reader.value(kActiveTextStyleAt, m_activeTextStyleId);
   return Status::Ok;
 }

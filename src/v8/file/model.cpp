@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/drawing/left_out.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/dgn/views/coordinate_systems.h"
 #include "v8/cells/cell.h"
@@ -116,11 +117,15 @@ Status MsModel::loadElements(const MsElementCallback& callback) {
   for (const auto& element : std::exchange(m_elements, {})) m_file.unregisterElement(*element);
 
   Elements regions;
+  MsLeftOut unread;
   std::size_t count = 0;
   for (const ElementRefPtr& reference : *list) {
     if (!reference || !reference->IsGraphics()) continue;
     std::unique_ptr<MsElement> element = MsElement::createFromElement(ElementHandle(reference, m_dgnModel));
-    if (!element) continue;
+    if (!element) {
+      unread.add(MsLeftOut::Reason::Failed);
+      continue;
+    }
     ++count;
     if (isAssociativeRegion(*element)) {
       regions.push_back(std::move(element));
@@ -131,6 +136,7 @@ Status MsModel::loadElements(const MsElementCallback& callback) {
   for (auto& region : regions) {
     if (Status status = handOver(std::move(region), callback); failed(status)) return status;
   }
+  unread.reportElements(getName());
   m_hasAllElements = m_elements.size() == count;
   return Status::Ok;
 }

@@ -55,6 +55,11 @@ void writeSheet(const MsSheet& sheet, SheetDef& definition) {
   definition.height = sheet.height;
 }
 
+std::optional<double> millimetresPerUnit(PaperUnits units) {
+  if (units == PaperUnits::Pixels) return std::nullopt;
+  return units == PaperUnits::Inches ? kMillimetresPerInch : 1.0;
+}
+
 void divideLengths(MsSheet& sheet, double divisor) {
   sheet.width /= divisor;
   sheet.height /= divisor;
@@ -176,10 +181,11 @@ Status MsModelSettings::fromPaperLayout(const KyDbLayout& layout) {
 
   // The file keeps the paper in its own size, and the scale between it and the model apart.
   const KyDbDatabase& drawing = *layout.database();
-  if (const bool inFeetAndInches = drawing.lunits() == 3 || drawing.lunits() == 4; !inFeetAndInches) {
-    const double metres = currentTransSetup() && usesMasterUnits() ? getMasterUnitRatio() : getSubUnitRatio();
-    m_annotationScale *= metres * 1000.0 / (drawing.measurement() != 0 ? 1.0 : kMillimetresPerInch);
-  }
+  const bool inFeetAndInches = drawing.lunits() == 3 || drawing.lunits() == 4;
+  const double usualPaperUnit = drawing.measurement() != 0 ? 1.0 : kMillimetresPerInch;  // these in millimetres
+  const double metres = currentTransSetup() && usesMasterUnits() ? getMasterUnitRatio() : getSubUnitRatio();
+  const double drawingUnit = inFeetAndInches ? usualPaperUnit : metres * 1000.0;
+  m_annotationScale *= drawingUnit / millimetresPerUnit(layout.paperUnits()).value_or(usualPaperUnit);
   divideLengths(m_sheet, m_annotationScale);
   return Status::Ok;
 }

@@ -151,7 +151,8 @@ Status MsRasterRefAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObje
   if (Status status = appendImage(std::move(image), layer, *file, owner, id); failed(status)) return status;
   ids.append(id);
   file->setDwgIdForElement(getElementId(), id);
-  return Status::Ok;
+  const KyDbOpened<KyDbObject> posted(id, OpenMode::Write);
+  return posted ? MsElement::finishDwgObject(*posted) : posted.status();
 }
 
 // ---- Export

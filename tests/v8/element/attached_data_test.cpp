@@ -1,12 +1,17 @@
 // What travels with an element or beside it: extended data, hyperlinks, database linkages, groups, coordinate systems.
 #include "common/drawing/map_xdata.h"
+#include "core/session/module_state.h"
 #include "core/session/trans_context.h"
 #include "platform/dgn/views/coordinate_systems.h"
 #include "platform/dgn/views/named_group.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/database/db_hyperlink.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/geometry.h"
+#include "tests/support/own_support_folder.h"
+#include "tests/support/rich_drawing.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
@@ -204,6 +209,71 @@ TEST_F(AttachedData, CoordinateSystemsNeedAxesButNoName) {
   const auto* system = record<KyDbUCSTableRecord>(SymbolTable::Ucs, L"AnonymousAcs");
   ASSERT_TRUE(system);
   EXPECT_TRUE(isNear(system->xAxis(), KyGeVector3d::kUnitY));
+}
+
+TEST_F(AttachedData, EntitiesOfEveryKindKeepTheirDataTheirLinksAndTheirGroup) {
+  useOwnSupportFolder(folder());
+  constexpr const wchar_t* kImageModule = L"kyismobj21.qmx";
+  setModuleAvailable(kImageModule, true);
+  KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(kImageModule, false, false);
+  setImageModuleLoaded(true);
+  fillWithEveryKind(drawing, {});
+  const std::vector<const KyDbEntity*> sent = entities();
+  const KyDbObjectId last = addLine(-5);
+  {
+    const auto group = Drawing::write<KyDbDictionary>(drawing.database.groupDictionaryId())
+                           ->setAt(L"All", std::make_unique<KyDbGroup>());
+    for (std::size_t i = 0; i < sent.size(); ++i) {
+      const KyDbObjectId id = sent[i]->objectId();
+      const KyString number = std::to_wstring(i);
+      attach(id, L"LINKS", {{1000, number}, handleOf(last)});
+      ASSERT_EQ(KyDbEntityHyperlinkPE::setHyperlinks(Drawing::write<KyDbEntity>(id).get(), {{number, {}}}), Status::Ok);
+      group->appendMember(id);
+    }
+  }
+  const auto arrived = comeBack(Dimension::In3D);
+  ASSERT_TRUE(!arrived.empty() && groupOf(*back, L"All"));
+  const std::vector<KyDbObjectId> members = groupOf(*back, L"All")->members();
+  for (std::size_t i = 0; i < sent.size(); ++i) {
+    SCOPED_TRACE(testing::Message() << sent[i]->isA()->name() << " " << i);
+    const KyString number = std::to_wstring(i);
+    int found = 0;
+    for (const KyDbEntity* entity : arrived) {
+      std::vector<KyDbHyperlink> links;
+      if (failed(KyDbEntityHyperlinkPE::hyperlinks(entity, links)) || links.empty() || links[0].name != number)
+        continue;
+      ++found;
+      EXPECT_EQ(std::ranges::count(members, entity->objectId()), 1);
+      if (KyDbDimension::cast(entity) || KyDbLeader::cast(entity)) continue;  // their elements hold no extended data
+      EXPECT_EQ(entity->extendedData(L"LINKS"),
+                (KyDbXData{{1001, KyString(L"LINKS")}, {1000, number}, handleOf(arrived.back()->objectId())}));
+    }
+    EXPECT_GT(found, 0);
+  }
+}
+
+TEST_F(AttachedData, AnApplicationIsFoundInAnyLetterCase) {
+  addRecord<KyDbRegAppTableRecord>(drawing, SymbolTable::RegApp, L"SURVEY");
+  attach(addLine(0), L"Survey", {{1070, std::int16_t{1}}});
+  EXPECT_EQ(onlyOf<KyDbLine>(comeBack()).extendedData(L"SURVEY").size(), 2u);
+}
+
+TEST_F(AttachedData, DataThatWaitsForAHandleReachesAllEntitiesOfItsElement) {
+  auto note = std::make_unique<KyDbMText>();
+  note->setContents(L"one\\Ptwo");
+  const KyDbObjectId text = drawing.add(std::move(note));
+  attach(text, L"LINKS", {handleOf(addLine(0))});
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  MsDgnImportOptions options;
+  options.explodeTextNode = 1;
+  Drawing exploded;
+  ASSERT_EQ(importFile(target(), exploded, options), Status::Ok);
+  const auto parts = entitiesOf(exploded.database.modelSpaceId());
+  ASSERT_EQ(parts.size(), 3u);
+  for (int i : {0, 1}) {
+    EXPECT_EQ(parts[i]->extendedData(L"LINKS"),
+              (KyDbXData{{1001, KyString(L"LINKS")}, handleOf(parts[2]->objectId())}));
+  }
 }
 
 }  // namespace

@@ -216,4 +216,35 @@ TEST_F(Fills, HatchesComeBackDrawingTheSameLines) {
   }
 }
 
+TEST_F(Fills, APatternStartsAtItsOffsetFromTheElementWhereverTheGlobalOriginLies) {
+  design.setGlobalOrigin({3.3 * kMetre, -7.1 * kMetre, 0});
+  PatternParams pattern = spaced(1, 0);
+  pattern.modifiers |= PatternParams::kOrigin;
+  pattern.origin = {0.25 * kMetre, 0.5 * kMetre, 0};
+  addPatterned(pattern);
+  const auto hatches = importedHatches();
+  ASSERT_EQ(hatches.size(), 1u);
+  KyDbExtents outline;
+  ASSERT_EQ(entities()[0]->getGeomExtents(outline), Status::Ok);
+  EXPECT_NEAR(hatches[0]->originPoint().x, outline.minPoint().x + 0.25, 1e-9);
+  EXPECT_NEAR(hatches[0]->originPoint().y, outline.minPoint().y + 0.5, 1e-9);
+}
+
+TEST_F(Fills, APatternCellIsTheSameOnAFloorAndOnAWall) {
+  design = V8Design(true);
+  PatternParams pattern;
+  pattern.modifiers = PatternParams::kCell | PatternParams::kSpace1 | PatternParams::kSpace2;
+  pattern.cellId = design.addDefinition(L"Tile", {design.lineString({{0, 0, 0}, {kMetre, 0, 0}, {kMetre, kMetre, 0}})});
+  pattern.space1 = pattern.space2 = kMetre;
+  addPatterned(pattern);
+  constexpr double kSide = 10 * kMetre;
+  EditElementHandle wall = design.shape({{0, 0, 0}, {0, kSide, 0}, {0, kSide, kSide}, {0, 0, kSide}});
+  ASSERT_TRUE(Edit::AddPattern(wall, pattern));
+  design.add(wall);
+  const auto hatches = importedHatches();
+  ASSERT_EQ(hatches.size(), 2u);
+  EXPECT_GT(drawnLines(*hatches[0]).size(), 20u);
+  EXPECT_EQ(drawnLines(*hatches[1]), drawnLines(*hatches[0]));
+}
+
 }  // namespace

@@ -113,4 +113,25 @@ TEST_F(Symbology, AWrapperWritesWhatItRead) {
   EXPECT_EQ(width, 0);
 }
 
+TEST_F(Symbology, AConstructionLayerIsMadeLikeTheLayerOfItsLevel) {
+  const KyDbObjectId walls = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls")->objectId();
+  Drawing::write<KyDbLayerTableRecord>(walls)->setColor(KyCmColor::fromIndex(3));
+  Drawing::write<KyDbLine>(drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(1, 1, 0))))
+      ->setLayer(walls);
+  ASSERT_EQ(exportDrawing(), Status::Ok);  // which gives the file an active view
+  V8Design design = V8Design::open(target());
+  EditElementHandle line = design.line({0, 0, 0}, {10000, 0, 0});
+  line.GetElementDataP()->display.properties |= v8::kConstructionClass;
+  design.add(line, design.elements().front().GetElementData()->level);
+  design.save(path(L"design.dgn"));
+
+  Drawing arrived;
+  ASSERT_EQ(importFile(path(L"design.dgn"), arrived), Status::Ok);
+  const auto lines = entitiesOf(arrived.database.modelSpaceId());
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(nameOf(lines[1]->layer()), L"Walls(Construction)");
+  EXPECT_EQ(kydbPeek<KyDbLayerTableRecord>(lines[1]->layer())->color(),
+            kydbPeek<KyDbLayerTableRecord>(lines[0]->layer())->color());
+}
+
 }  // namespace

@@ -1,10 +1,13 @@
 // The models of a V8 file: their list, their settings, and the walk over their elements.
 #include <numbers>
 
+#include "core/session/report.h"
 #include "core/session/scopes.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_entity.h"
 #include "tests/v8/file/file_fixture.h"
 #include "v8/file/file_header.h"
+#include "v8/translate/import_space.h"
 
 namespace {
 
@@ -57,6 +60,24 @@ TEST_F(V8Models, EveryWalkMeetsEveryElementWhateverBecameOfThemBefore) {
   EXPECT_EQ(file->findElement(file->findDependencyTarget(ids[2])), kept);
   EXPECT_EQ(walk(model, Fate::Release), ids);  // from the model's own list now
   EXPECT_EQ(model.getElementAt(2), kept);
+}
+
+TEST_F(V8Models, ElementsThatCannotBeReadAreToldOf) {
+  EditElementHandle surface = design.line({0, 0, 0}, {9, 0, 0}), damaged = design.line({0, 1, 0}, {9, 1, 0});
+  surface.GetElementDataP()->type = 18;
+  const std::uint8_t halfARecord[4] = {};
+  ASSERT_FALSE(failed(damaged.AppendElementLinkage(0x1003, dgnlinkage::kDatabase, halfARecord)));
+  for (const auto& element : {surface, damaged, design.line({0, 2, 0}, {9, 2, 0})}) design.add(element);
+  std::vector<KyString> notes;
+  {
+    const MsReportScope scope(
+        [](MsReportRecord* record, void* data) -> std::uint8_t {
+          return static_cast<std::vector<KyString>*>(data)->push_back(record->text), 1;
+        },
+        &notes);
+    EXPECT_EQ(walk(*open(design)->getModels().getAt(HiddenModels::Skipped, 0), Fate::Release).size(), 1u);
+  }
+  EXPECT_EQ(notes, std::vector<KyString>{L"2 elements of 'Default' were left out: 2 could not be converted."});
 }
 
 TEST_F(V8Models, UnitsWithoutASizeGiveFiniteScales) {
@@ -121,6 +142,46 @@ TEST_F(V8Models, APaperLayoutBecomesASheetThatTurnsAboutItsCorner) {
     EXPECT_NEAR(sheet.origin.x, -1 * kUors + corners[turns].x * kOfPaper, 1e-6);
     EXPECT_NEAR(sheet.origin.y, -2 * kUors + corners[turns].y * kOfPaper, 1e-6);
     EXPECT_EQ(sheet.formName, L"CUSTOM");
+  }
+}
+
+TEST_F(V8Models, TheScaleOfNewLinesComesBack) {
+  ASSERT_EQ(drawing.database.setCeltscale(2.5), Status::Ok);
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(1, 1, 0)));
+  goAndComeBack(Generation::V8, false, drawing);
+  EXPECT_EQ(back->database.celtscale(), 2.5);
+}
+
+TEST_F(V8Models, PaperComesBackInItsSizeWhateverItsUnitsAndThoseOfTheDrawing) {
+  constexpr int kDecimal = 2, kArchitectural = 4;
+  for (const auto& [measurement, lunits] : {std::pair{0, kDecimal}, {1, kDecimal}, {0, kArchitectural}}) {
+    for (const PaperUnits units : {PaperUnits::Inches, PaperUnits::Millimetres}) {
+      SCOPED_TRACE(testing::Message() << measurement << " " << lunits << " " << static_cast<int>(units));
+      Drawing sent, arrived;
+      ASSERT_TRUE(succeeded(sent.database.setMeasurement(measurement)) && succeeded(sent.database.setLunits(lunits)));
+      KyDbObjectId layoutId, block;
+      ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layoutId, block, &sent.database), Status::Ok);
+      sent.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(1, 1, 0)), block);
+      {
+        const auto layout = Drawing::write<KyDbLayout>(layoutId);
+        ASSERT_EQ(kydbSetPaperSize(layout.get(), 420, 297), Status::Ok);
+        ASSERT_EQ(kydbSetPaperMargins(layout.get(), 3, 2, 1, 4), Status::Ok);
+        layout->setPaperUnits(units);
+      }
+      ASSERT_EQ(DGNExport(target().c_str(), MsDgnExportOptions(), &sent.database, nullptr, true), Status::Ok);
+      const auto file = open(target());
+      MsModel* sheet = file->findModelByName(L"A3");
+      ASSERT_TRUE(sheet);
+      const MsTransSetupScope setup;
+      MsTransContext context(&arrived.database, file.get(), TransDirection::Import, sheet);
+      context.activateModel(sheet);
+      const auto layout = Drawing::write<KyDbLayout>(
+          recordOf<KyDbBlockTableRecord>(arrived, SymbolTable::Block, L"*Paper_Space")->layout());
+      ASSERT_EQ(importPageSetup(*layout, *sheet->getSettings()), Status::Ok);
+      EXPECT_NEAR(layout->paperWidth(), 420, 1e-6);
+      EXPECT_NEAR(layout->paperHeight(), 297, 1e-6);
+      EXPECT_NEAR(layout->margin1(), kydbPeek<KyDbLayout>(layoutId)->margin1(), 1e-6);
+    }
   }
 }
 
