@@ -11,7 +11,7 @@
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_underlay.h"
-#include "tests/app/attached_plans.h"
+#include "tests/support/attached_plans.h"
 #include "tests/support/drawing.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/v8_design.h"

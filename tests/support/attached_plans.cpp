@@ -1,4 +1,4 @@
-#include "tests/app/attached_plans.h"
+#include "tests/support/attached_plans.h"
 
 #include <limits>
 
