@@ -4,11 +4,13 @@
 #include <cstdio>
 
 #include "api/dgnio.h"
+#include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_parts.h"
 #include "platform/system/storage.h"
 #include "tests/support/drawing.h"
 #include "tests/support/drawing_picture.h"
 #include "tests/support/host_fixture.h"
+#include "tests/support/images.h"
 #include "tests/support/picture.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/v7_design.h"
@@ -126,6 +128,28 @@ TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {
   ASSERT_EQ(tank.database.saveAs(path(L"tank.dwg")), Status::Ok);
   for (const std::string version : {" --v7", " --v8"}) {
     EXPECT_NE(run("export tank.dwg tank.dgn" + version).second.find("left out"), std::string::npos) << version;
+  }
+}
+
+TEST_F(Dgnio, AnImportedImageIsReadAndExportedAgain) {
+  loadImageModule();
+  writeBitmap(path(L"plan.bmp"), 200, 100);
+  Drawing source;
+  const KyArray<KyGePoint2d> triangle(std::vector<KyGePoint2d>{{20, 10}, {150, 10}, {150, 90}, {20, 10}});
+  ASSERT_EQ(addImage(source, path(L"plan.bmp"))->setClipPolygon(KyDbRasterImage::kPolygon, triangle), Status::Ok);
+  ASSERT_EQ(source.database.saveAs(path(L"scan.dwg")), Status::Ok);
+  for (const std::string version : {" --v8", " --v7", " --v8", " --v8"}) {
+    SCOPED_TRACE(version);
+    ASSERT_EQ(run("export scan.dwg scan.dgn" + version), std::pair(0, std::string()));
+    ASSERT_EQ(run("import scan.dgn scan.dwg"), std::pair(0, std::string()));
+    KyDbDatabase arrived(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(arrived.readDwgFile(path(L"scan.dwg")), Status::Ok);
+    const auto first = kydbPeek<KyDbBlockTableRecord>(arrived.modelSpaceId())->newIterator();
+    const auto* image = first->done() ? nullptr : kydbPeek<KyDbRasterImage>(first->entityId());
+    ASSERT_TRUE(image);
+    expectInPlace(*image);
+    EXPECT_TRUE(image->displayOption(ImageOption::Show));
+    EXPECT_EQ(image->clipPolygon().items(), triangle.items());
   }
 }
 

@@ -1,12 +1,7 @@
 #include "v7/annotation/raster.h"
 
-#include <cstring>
-
 #include "core/values/byte_stream.h"
-#include "platform/host/database/db_dictionary.h"
-#include "platform/host/entities/db_image.h"
-#include "platform/system/files.h"
-#include "tests/support/geometry.h"
+#include "tests/support/images.h"
 #include "tests/support/v7_conversion.h"
 #include "tests/support/v7_export.h"
 
@@ -16,46 +11,6 @@ using v7words::Words;
 namespace {
 
 using Ring = std::vector<KyGePoint2d>;
-
-void loadImageModule() {
-  constexpr const wchar_t* kModule = L"kyismobj21.qmx";
-  setModuleAvailable(kModule, true);
-  KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(kModule, false, false);
-}
-
-void writeBitmap(const KyString& path, std::uint16_t width, std::uint16_t height) {
-  Bytes bytes(54, 0);
-  bytes[0] = 'B', bytes[1] = 'M', bytes[14] = 40;
-  std::memcpy(&bytes[18], &width, 2);
-  std::memcpy(&bytes[22], &height, 2);
-  ASSERT_TRUE(writeWholeFile(path, bytes));
-}
-
-// An image of that file, 4 units wide and 2 high, and upright.
-KyDbOpened<KyDbRasterImage> addImage(Drawing& drawing, const KyString& file) {
-  KyDbObjectId dictionaryId;
-  EXPECT_EQ(KyDbRasterImageDef::createImageDictionary(&drawing.database, dictionaryId), Status::Ok);
-  KyDbOpened<KyDbDictionary> dictionary(dictionaryId, OpenMode::Write);
-  auto definition = std::make_unique<KyDbRasterImageDef>();
-  (void)definition->setSourceFileName(file);  // a missing file is one of the tests
-  (void)definition->loadImage();
-  const KyString name = KyDbRasterImageDef::suggestName(dictionary.get(), L"Plan.tif");
-  const KyDbObjectId id = dictionary->setAt(name, std::move(definition))->objectId();
-  auto image = std::make_unique<KyDbRasterImage>();
-  EXPECT_EQ(image->setDefinition(id), Status::Ok);
-  EXPECT_EQ(image->setOrientation({10, 20, 0}, {0, 4, 0}, {-2, 0, 0}), Status::Ok);
-  return Drawing::write<KyDbRasterImage>(drawing.add(std::move(image)));
-}
-
-void expectInPlace(const KyDbRasterImage& image) {
-  KyGePoint3d origin;
-  KyGeVector3d u;
-  KyGeVector3d v;
-  image.getOrientation(origin, u, v);
-  EXPECT_TRUE(isNear(origin, {10, 20, 0}, 1e-6));
-  EXPECT_TRUE(isNear(u, {0, 4, 0}, 1e-6));
-  EXPECT_TRUE(isNear(v, {-2, 0, 0}, 1e-6));
-}
 
 class V7Rasters : public V7Conversion {
  protected:
@@ -249,4 +204,35 @@ TEST_F(V7RasterRoad, ListedImagesComeToTheirPlaces) {
   EXPECT_EQ(image.visibility(), Visibility::Invisible);
   EXPECT_TRUE(image.displayOption(ImageOption::Transparent));
   EXPECT_EQ(image.transparency(), KyCmTransparency(255));
+  EXPECT_EQ(image.brightness(), 19);  // the byte 50
+}
+
+TEST_F(V7RasterRoad, NegativePixelSizeMirrorsTheImage) {
+  loadImageModule();
+  writeBitmap(path(L"scan.bmp"), 200, 100);
+  writeFile(L"scan.hgr",
+            "[GeoRefSetting]\nOrigin_Lower_Left_X=5\nOrigin_Lower_Left_Y=6\nPixel_Size_X=0.5\nPixel_Size_Y=-0.02\n"
+            "Image_Width=200\nImage_Height=100\n");
+  writeFile(L"images.ini", "[ImageManager]\nImages=\nheading\n1,scan.bmp,1,0,\n");
+  const Words list = join({{22082}, Words(6, 0), v7words::ansi("images.ini", 12)});
+  ASSERT_EQ(import(V7Design().add(v7words::element(66, {.level = 20}, list))), Status::Ok);
+  KyGePoint3d origin;
+  KyGeVector3d u, v;
+  only<KyDbRasterImage>().getOrientation(origin, u, v);
+  EXPECT_TRUE(isNear(v, {0, -2, 0}, 1e-6));
+}
+
+TEST_F(V7RasterRoad, ClipTooLongForAnElementIsThinnedAndWhatFollowsIsRead) {
+  loadImageModule();
+  writeBitmap(path(L"plan.bmp"), 200, 100);
+  ASSERT_EQ(addImage(drawing, path(L"plan.bmp"))->setClipPolygon(KyDbRasterImage::kPolygon, roundClip(20000)),
+            Status::Ok);
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 0}, KyGePoint3d{3, 4, 0}));
+  const std::vector<const KyDbEntity*> made = goAndComeBack(Generation::V7, false, drawing);
+  ASSERT_EQ(made.size(), 2u);
+  const bool isImageFirst = KyDbRasterImage::cast(made[0]);
+  EXPECT_TRUE(KyDbLine::cast(made[isImageFirst]));
+  const KyDbRasterImage* image = KyDbRasterImage::cast(made[!isImageFirst]);
+  ASSERT_TRUE(image);
+  EXPECT_NEAR(areaOf(image->clipPolygon().items()), std::numbers::pi * 45 * 45, 50);  // in whole pixels
 }

@@ -1,0 +1,156 @@
+// Raster attachments, from file to drawing and back.
+#include "platform/dgn/element/raster.h"
+
+#include "common/blocks/block_references.h"
+#include "core/geometry/geometry.h"
+#include "core/session/module_state.h"
+#include "platform/dgn/views/views.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "tests/support/images.h"
+#include "tests/support/v8_design.h"
+#include "tests/support/v8_round_trip.h"
+
+namespace {
+
+using Ring = std::vector<KyGePoint2d>;
+
+class V8Rasters : public V8RoundTrip {
+ protected:
+  V8Rasters() {
+    loadImageModule();
+    setImageModuleLoaded(true);
+    writeBitmap(path(L"plan.bmp"), 200, 100);
+  }
+
+  // What a design with one attachment of 4 x 2 m gives; null for nothing.
+  const KyDbRasterImage* imported(const KyString& spec, const std::function<void(DgnRasterFrame&)>& change = {},
+                                  V8Design design = V8Design(), const MsDgnImportOptions& options = {}) {
+    EditElementHandle element;
+    EXPECT_FALSE(
+        failed(IRasterAttachmentEdit::CreateRasterAttachment(element, {}, spec, {}, {40000, 20000}, design.model())));
+    if (change) change(*IRasterAttachmentEdit::GetFrameP(element));
+    design.add(element);
+    design.save(path(L"design.dgn"));
+    back = std::make_unique<Drawing>();
+    EXPECT_EQ(importFile(path(L"design.dgn"), *back, options), Status::Ok);
+    const auto made = entitiesOf(back->database.modelSpaceId());
+    return made.empty() ? nullptr : &onlyOf<KyDbRasterImage>(made);
+  }
+};
+
+const KyDbRasterImageDef& definitionOf(const KyDbRasterImage& image) {
+  return *kydbPeek<KyDbRasterImageDef>(image.definition());
+}
+
+TEST_F(V8Rasters, AnImageComesBackWithItsLook) {
+  KyDbOpened<KyDbRasterImage> image = addImage(drawing, path(L"plan.bmp"));
+  const Ring triangle{{20, 10}, {150, 10}, {150, 90}};
+  ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon, KyArray<KyGePoint2d>(triangle)), Status::Ok);
+  (void)image->setBrightness(0);
+  (void)image->setContrast(100);
+  (void)image->setFade(50);
+  image.close();
+  const KyDbRasterImage& returned = onlyOf<KyDbRasterImage>(comeBack());
+  expectInPlace(returned);
+  EXPECT_EQ(returned.clipPolygon().items(), (Ring{{20, 10}, {150, 10}, {150, 90}, {20, 10}}));
+  EXPECT_EQ(std::tuple(returned.brightness(), returned.contrast(), returned.fade()), std::tuple(0, 100, 50));
+  EXPECT_TRUE(returned.displayOption(ImageOption::Show));
+  EXPECT_EQ(definitionOf(returned).reactorIds(), std::vector{returned.definitionReactor()});
+
+  const V8Design written = V8Design::open(target());
+  const DgnRasterFrame& frame = *IRasterAttachmentQuery::GetFrame(written.elements().at(0));
+  EXPECT_EQ(std::tuple(frame.GetBrightness(), frame.GetContrast(), frame.GetImageTransparencyLevel()),
+            std::tuple(-128, 127, 128));
+  EXPECT_TRUE(isNear(frame.GetClipProperties().points.at(0), {20, 90, 0}, 1e-9));
+  EXPECT_NEAR(frame.GetMatrix()(1, 0) * 200, frame.GetExtent().x, 1e-6);
+}
+
+TEST_F(V8Rasters, ALongClipIsWrittenWhole) {
+  ASSERT_EQ(addImage(drawing, path(L"plan.bmp"))->setClipPolygon(KyDbRasterImage::kPolygon, roundClip(6000)),
+            Status::Ok);
+  EXPECT_EQ(onlyOf<KyDbRasterImage>(comeBack()).clipPolygon().length(), 6001);
+}
+
+TEST_F(V8Rasters, AnImageWithoutSizeIsPassedOverAndAHiddenOneStaysHidden) {
+  (void)addImage(drawing, path(L"plan.bmp"))->setOrientation({}, {}, {0, 1, 0});
+  (void)addImage(drawing, path(L"plan.bmp"))->setDisplayOption(ImageOption::Show, false);
+  EXPECT_FALSE(onlyOf<KyDbRasterImage>(comeBack()).displayOption(ImageOption::Show));
+}
+
+TEST_F(V8Rasters, FilesAreFoundOrKeepTheirName) {
+  for (const KyString& spec : {L"FILE://" + path(L"plan.bmp"), KyString(L"plan.bmp"), KyString(L"Q:\\old\\plan.bmp")}) {
+    const KyDbRasterImage* image = imported(spec);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(definitionOf(*image).size(), (KyDbPixelSize{200, 100})) << spec.toAnsi();
+  }
+  const KyDbRasterImage* missing = imported(L"Q:\\gone.tif");
+  ASSERT_TRUE(missing);
+  EXPECT_EQ(definitionOf(*missing).sourceFileName(), L"Q:\\gone.tif");
+  EXPECT_FALSE(imported(L"gone.PDF"));
+  MsDgnImportOptions onlyFound;
+  onlyFound.firstWord = 1;
+  EXPECT_FALSE(imported(L"Q:\\gone.tif", {}, V8Design(), onlyFound));
+}
+
+TEST_F(V8Rasters, StepsWithoutLengthLieAlongTheAxesAndANegativeExtentMirrors) {
+  const KyDbRasterImage* image = imported(L"plan.bmp", [](DgnRasterFrame& frame) {
+    frame.SetMatrix(KyGeMatrix3d().setAxes({10000, 0, 0}, {}, {}, {}));
+    frame.SetExtent({40000, -20000});
+  });
+  ASSERT_TRUE(image);
+  KyGePoint3d origin;
+  KyGeVector3d u, v;
+  image->getOrientation(origin, u, v);
+  EXPECT_TRUE(isNear(u, {4 * origin.x, 0, 0}, 1e-6));
+  EXPECT_TRUE(isNear(v, {0, -2 * origin.x, 0}, 1e-6));
+}
+
+TEST_F(V8Rasters, AClipBesideTheImageSwitchesItOff) {
+  for (bool isEnabled : {true, false}) {
+    const KyDbRasterImage* image = imported(L"plan.bmp", [&](DgnRasterFrame& frame) {
+      frame.SetClipProperties({{{300, 0, 0}, {340, 0, 0}, {340, 50, 0}}});
+      frame.SetClipState(isEnabled);
+    });
+    ASSERT_TRUE(image);
+    EXPECT_FALSE(image->isClipped());
+    EXPECT_EQ(image->displayOption(ImageOption::Show), !isEnabled);
+  }
+}
+
+TEST_F(V8Rasters, OnlyOpenViewsShowAnImage) {
+  for (std::size_t open : {1, 3}) {
+    V8Design design;
+    ViewGroupCollection& groups = design.file().GetViewGroups();
+    while (const ViewGroup* group = groups.at(0)) groups.remove(group);
+    std::shared_ptr<ViewGroup> group;
+    ASSERT_FALSE(failed(ViewGroup::Create(group, design.model(), L"Work")));
+    group->GetViewInfoR(open).geometry.flags[0] = ViewGeomInfo::kOpen;
+    ASSERT_FALSE(failed(group->SaveChanges()));
+    const auto inView3 = [](DgnRasterFrame& frame) { frame.shownInView = {false, false, false, true}; };
+    const KyDbRasterImage* image = imported(L"plan.bmp", inView3, design);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->displayOption(ImageOption::Show), open == 3);
+  }
+}
+
+TEST_F(V8Rasters, AnImageInAClippedBlockShowsWhatTheClipLeaves) {
+  for (bool isInverted : {false, true}) {
+    Drawing from;
+    const KyDbObjectId block = from.addBlock(L"Scan");
+    KyDbOpened<KyDbRasterImage> loose = addImage(from, path(L"plan.bmp"));
+    from.add(std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(loose->clone())), block);
+    (void)loose->erase();
+    loose.close();
+    from.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), block);
+    const KyDbObjectId reference = from.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    const KyArray<KyGePoint2d> window(Ring{{8.5, 21}, {9.5, 21}, {9.5, 22}, {8.5, 22}});  // 50 x 50 pixels
+    ASSERT_EQ(addClipFilter(*Drawing::write<KyDbBlockReference>(reference), window, {}, KyGeVector3d::kUnitZ,
+                            kNoClipDistance, kNoClipDistance, isInverted),
+              Status::Ok);
+    std::vector<const KyDbEntity*> made = comeBack(Dimension::In2D, from);
+    std::erase_if(made, [](const KyDbEntity* entity) { return !KyDbRasterImage::cast(entity); });
+    EXPECT_NEAR(areaOf(onlyOf<KyDbRasterImage>(made).clipPolygon().items()), isInverted ? 17500 : 2500, 1);
+  }
+}
+
+}  // namespace

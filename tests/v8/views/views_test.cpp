@@ -1,0 +1,184 @@
+// Named views, view groups and the tiles of model space, from file to drawing and back.
+#include "platform/dgn/views/views.h"
+#include "common/drawing/view_records.h"
+#include "platform/dgn/tables/levels.h"
+#include "tests/support/geometry.h"
+#include "tests/support/v8_design.h"
+#include "tests/support/v8_round_trip.h"
+#include "v8/views/view_flags.h"
+
+namespace {
+
+// The corners of what a view shows of the plane through the world's origin that faces it.
+void expectSameSight(const KyDbAbstractViewTableRecord& found, const MsViewportSettings& wanted) {
+  const MsViewportSettings view = MsViewportSettings::fromViewTableRecord(found);
+  const KyGeMatrix3d toScreen = viewRotation(wanted.twist, wanted.viewDirection);
+  EXPECT_TRUE(viewRotation(view.twist, view.viewDirection).isEqualTo(toScreen));
+  const auto corner = [&](const MsViewportSettings& of) {
+    const KyGePoint3d onScreen = (of.target + viewCornerOffset(of, 0)).transformBy(toScreen);
+    return KyGePoint3d{onScreen.x, onScreen.y, 0};
+  };
+  EXPECT_TRUE(isNear(corner(view), corner(wanted), 1e-6));
+  EXPECT_NEAR(view.width, wanted.width, 1e-6);
+  EXPECT_NEAR(view.height, wanted.height, 1e-6);
+}
+
+MsViewportSettings sight(const KyGeVector3d& direction, double twist) {
+  MsViewportSettings view;
+  view.viewDirection = direction;
+  view.twist = twist;
+  view.target = {100, 200, 3};
+  view.center = {7, -9};
+  view.width = 40;
+  view.height = 30;
+  return view;
+}
+
+std::vector<const KyDbViewportTableRecord*> tilesOf(const Drawing& in) {
+  std::vector<const KyDbViewportTableRecord*> tiles;
+  const auto* table = kydbPeek<KyDbViewportTable>(in.database.symbolTableId(SymbolTable::Viewport));
+  for (auto it = table->newIterator(); !it->done(); it->step())
+    tiles.push_back(kydbPeek<KyDbViewportTableRecord>(it->recordId()));
+  std::ranges::sort(tiles, {}, [](const auto* tile) { return tile->lowerLeftCorner().x; });
+  return tiles;
+}
+
+class V8Views : public V8RoundTrip {
+ protected:
+  V8Views() {
+    ViewGroupCollection& groups = design.file().GetViewGroups();
+    while (const ViewGroup* seeds = groups.at(0)) groups.remove(seeds);
+    EXPECT_FALSE(failed(ViewGroup::Create(group, design.model(), L"Work")));
+  }
+  ViewInfo& open(std::size_t number, double width = 10000) {
+    ViewInfo& view = group->GetViewInfoR(number);
+    view.geometry.flags[0] = ViewGeomInfo::kOpen;
+    view.geometry.delta = {width, 10000, 10000};
+    return view;
+  }
+  void importGroup() {
+    ASSERT_FALSE(failed(group->SaveChanges()));
+    ASSERT_EQ(import(design), Status::Ok);
+  }
+  void addNamedView(const KyString& name, const ViewGeomInfo& geometry) {
+    const std::shared_ptr<NamedView> view = NamedView::Create(design.file(), name);
+    view->view.SetGeomInfo(geometry);
+    ASSERT_FALSE(failed(view->WriteToFile()));
+  }
+
+  V8Design design;
+  std::shared_ptr<ViewGroup> group;
+};
+
+TEST(V8ViewFlags, StandAroundTheSixBitValue) {
+  MsViewFlags flags = MsViewFlags::with({0, 22, 28, 30, 31, 49, 52});
+  flags.sixBitValue = 64 + 33;
+  flags.thirdWord = 5;
+  const MsPackedViewFlags words = packViewFlags(flags);
+  EXPECT_EQ(words, (MsPackedViewFlags{1u | 1u << 22 | 33u << 23 | 1u << 29 | 1u << 31, 1u | 1u << 18 | 1u << 21, 5}));
+  flags.sixBitValue = 33;
+  EXPECT_EQ(unpackViewFlags({words[0], words[1] | 0xFFC00000, words[2]}), flags);
+}
+
+TEST_F(V8Views, NamedViewsShowTheSameWhenTheyComeBack) {
+  const std::pair<const wchar_t*, MsViewportSettings> views[] = {
+      {L"Plan", sight({0, 0, 1}, 0)}, {L"Turned", sight({0, 0, 5}, 4.0)}, {L"Oblique", sight({1, -2, 1}, 0.3)}};
+  for (const auto& [name, view] : views) {
+    auto record = std::make_unique<KyDbViewTableRecord>();
+    ASSERT_EQ(record->setName(name), Status::Ok);
+    showView(view, *record);
+    ASSERT_TRUE(
+        Drawing::write<KyDbViewTable>(drawing.database.symbolTableId(SymbolTable::View))->add(std::move(record)));
+  }
+  comeBack();
+  for (const auto& [name, view] : views) {
+    const auto* record = recordOf<KyDbViewTableRecord>(*back, SymbolTable::View, name);
+    ASSERT_TRUE(record) << name;
+    expectSameSight(*record, view);
+  }
+}
+
+TEST_F(V8Views, NamedViewsOfNoUseStillBecomeRecords) {
+  ViewGeomInfo flat;
+  flat.rotation = rotMatrix::FromColumns({}, {}, {});
+  addNamedView(L"Flat", flat);
+  addNamedView(L"a<b", {});
+  importGroup();
+  const auto* view = record<KyDbViewTableRecord>(SymbolTable::View, L"Flat");
+  ASSERT_TRUE(view);
+  EXPECT_EQ(std::tuple(view->width(), view->height(), view->viewTwist(), view->lensLength()), std::tuple(1, 1, 0, 50));
+  EXPECT_TRUE(isNear(view->viewDirection(), KyGeVector3d::kUnitZ, 1e-12));
+  EXPECT_TRUE(record<KyDbViewTableRecord>(SymbolTable::View, L"Anonym0"));
+}
+
+TEST_F(V8Views, TilesComeBackWithTheirViewsAndTheActiveSettings) {
+  const MsViewportSettings left = sight({0, 0, 1}, 0.5), right = sight({1, 1, 1}, 0);
+  {
+    const auto table = Drawing::write<KyDbViewportTable>(drawing.database.symbolTableId(SymbolTable::Viewport));
+    const auto first = Drawing::write<KyDbViewportTableRecord>(table->newIterator()->recordId());
+    showView(left, *first);
+    first->setUpperRightCorner({0.25, 1});
+    first->setGridEnabled(true);
+    ASSERT_EQ(first->setUcs({5, 6, 0}, {0, 1, 0}, {-1, 0, 0}), Status::Ok);
+    for (const wchar_t* name : {kActiveViewports, L"Saved"}) {
+      auto second = std::make_unique<KyDbViewportTableRecord>();
+      ASSERT_EQ(second->setName(name), Status::Ok);
+      showView(right, *second);
+      second->setLowerLeftCorner({0.25, 0});
+      second->setIconEnabled(false);
+      ASSERT_TRUE(table->add(std::move(second)));
+    }
+  }
+  (void)drawing.database.setLineWeightDisplay(true);
+  (void)drawing.database.setCecolor(KyCmColor::fromIndex(1));
+  comeBack();
+  const auto tiles = tilesOf(*back);
+  ASSERT_EQ(tiles.size(), 2u);
+  expectSameSight(*tiles[0], left);
+  expectSameSight(*tiles[1], right);
+  EXPECT_NEAR(tiles[1]->lowerLeftCorner().x, 0.25, 1e-4);
+  EXPECT_TRUE(tiles[0]->gridEnabled() && tiles[0]->iconEnabled());
+  EXPECT_FALSE(tiles[1]->gridEnabled() || tiles[1]->iconEnabled());
+  KyGePoint3d origin;
+  KyGeVector3d x, y;
+  ASSERT_EQ(tiles[0]->getUcs(origin, x, y), Status::Ok);
+  EXPECT_TRUE(isNear(origin, {5, 6, 0}, 1e-6) && isNear(x, {0, 1, 0}, 1e-9));
+  EXPECT_TRUE(back->database.lineWeightDisplay());
+  EXPECT_EQ(back->database.cecolor().colorIndex(), 1);
+  EXPECT_EQ(kydbPeek<KyDbLinetypeTableRecord>(back->database.celtype())->name(), L"ByLayer");
+
+  const V8Design written = V8Design::open(target());
+  ASSERT_EQ(written.file().GetViewGroups().size(), 1u);
+  const ViewGroup& stored = *written.file().GetViewGroups().at(0);
+  EXPECT_EQ(stored.GetZOrder(), (ViewGroup::ZOrder{1, 2}));
+  EXPECT_EQ(stored.GetViewPortInfo(0).relative, (ViewPortInfo::Rectangle{0, 0, 25000, 100000}));
+  EXPECT_FALSE(stored.GetViewInfo(2).geometry.flags[0] & ViewGeomInfo::kOpen);
+}
+
+TEST_F(V8Views, OfTwoWindowsOverEachOtherTheUpperOneIsKept) {
+  open(2, 20000);
+  open(5, 50000);
+  for (const auto& [order, width] : {std::pair{ViewGroup::ZOrder{1, 3, 6}, 5.0}, {{1, 6, 3}, 2.0}}) {
+    group->SetZOrder(order);
+    importGroup();
+    const auto tiles = tilesOf(drawing);
+    ASSERT_EQ(tiles.size(), 1u);
+    EXPECT_NEAR(tiles[0]->width() / tiles[0]->height(), width, 1e-9);
+  }
+}
+
+TEST_F(V8Views, ALayerIsOffWhenNoOpenViewShowsItsLevel) {
+  design.addLevel(1, L"Nowhere");
+  design.addLevel(2, L"In one");
+  design.addLevel(3, L"Active");
+  open(0).SetLevelDisplay(*design.model(), 1, false);
+  open(0).SetLevelDisplay(*design.model(), 2, false);
+  open(4).SetLevelDisplay(*design.model(), 1, false);
+  group->SetActiveLevel(3);
+  importGroup();
+  EXPECT_TRUE(record<KyDbLayerTableRecord>(SymbolTable::Layer, L"Nowhere")->isOff());
+  EXPECT_FALSE(record<KyDbLayerTableRecord>(SymbolTable::Layer, L"In one")->isOff());
+  EXPECT_EQ(drawing.database.clayer(), record<KyDbLayerTableRecord>(SymbolTable::Layer, L"Active")->objectId());
+}
+
+}  // namespace
