@@ -151,6 +151,76 @@ TEST_F(Dgnio, AnImportedImageIsReadAndExportedAgain) {
     EXPECT_TRUE(image->displayOption(ImageOption::Show));
     EXPECT_EQ(image->clipPolygon().items(), triangle.items());
   }
+
+  std::string withoutWidth = readFile(L"scan.dwg");
+  const std::size_t width = withoutWidth.find("\n  u ") + 1;
+  writeFile(L"scan.dwg", withoutWidth.replace(width, withoutWidth.find('\n', width) - width, "  u 0 0 0"));
+  for (const std::string version : {" --v7", " --v8"}) {
+    EXPECT_NE(run("export scan.dwg scan.dgn" + version).second.find("left out"), std::string::npos) << version;
+  }
+}
+
+TEST_F(Dgnio, ALayoutWithViewportsAndANamedViewGoesToV8AndComesBack) {
+  Drawing source;
+  source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{100, 50, 0}));
+  auto named = std::make_unique<KyDbViewTableRecord>();
+  ASSERT_EQ(named->setName(L"Entrance"), Status::Ok);
+  named->setCenterPoint({30, 40});
+  ASSERT_TRUE(Drawing::write<KyDbViewTable>(source.database.symbolTableId(SymbolTable::View))->add(std::move(named)));
+  auto layer = std::make_unique<KyDbLayerTableRecord>();
+  ASSERT_EQ(layer->setName(L"Notes"), Status::Ok);
+  KyDbObjectIdArray frozen;
+  frozen.append(Drawing::write<KyDbLayerTable>(source.database.symbolTableId(SymbolTable::Layer))
+                    ->add(std::move(layer))
+                    ->objectId());
+  KyDbObjectId layout, sheet;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &source.database), Status::Ok);
+  source.add(std::make_unique<KyDbViewport>(), sheet);  // the sheet's own
+  const struct {
+    KyGePoint3d onPaper;
+    KyGePoint2d inModel;
+    double scale, twist;
+  } wanted[] = {{{100, 120, 0}, {50, 25}, 0.02, 0.0}, {{300, 120, 0}, {-10, 70}, 3.0, 0.5}};
+  for (const auto& one : wanted) {
+    const auto viewport = Drawing::write<KyDbViewport>(source.add(std::make_unique<KyDbViewport>(), sheet));
+    viewport->setCenterPoint(one.onPaper);
+    viewport->setWidth(160);
+    viewport->setHeight(90);
+    viewport->setViewCenter(one.inModel);
+    viewport->setTwistAngle(one.twist);
+    ASSERT_EQ(one.twist == 0 ? viewport->setStandardScale(12) : viewport->setCustomScale(one.scale), Status::Ok);
+    if (one.twist != 0) (void)viewport->freezeLayers(frozen);
+  }
+  ASSERT_EQ(source.database.saveAs(path(L"sheets.dwg")), Status::Ok);
+
+  for (int round = 0; round < 2; ++round) {
+    SCOPED_TRACE(round);
+    ASSERT_EQ(run("export sheets.dwg sheets.dgn --v8"), std::pair(0, std::string()));
+    ASSERT_EQ(run("import sheets.dgn sheets.dwg"), std::pair(0, std::string()));
+    KyDbDatabase arrived(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(arrived.readDwgFile(path(L"sheets.dwg")), Status::Ok);
+    KyDbObjectId id;
+    ASSERT_EQ(kydbPeek<KyDbSymbolTable>(arrived.symbolTableId(SymbolTable::View))->getAt(L"Entrance", id), Status::Ok);
+    EXPECT_LT(kydbPeek<KyDbViewTableRecord>(id)->centerPoint().distanceTo({30, 40}), 1e-6);
+    ASSERT_EQ(kydbPeek<KyDbDictionary>(arrived.layoutDictionaryId())->getAt(L"A3", id), Status::Ok);
+    std::vector<const KyDbViewport*> viewports;
+    for (auto at = kydbPeek<KyDbBlockTableRecord>(kydbPeek<KyDbLayout>(id)->blockRecord())->newIterator(); !at->done();
+         at->step()) {
+      if (const auto* viewport = kydbPeek<KyDbViewport>(at->entityId())) viewports.push_back(viewport);
+    }
+    ASSERT_EQ(viewports.size(), 3u);
+    for (std::size_t i = 0; i < 2; ++i) {
+      const KyDbViewport& viewport = *viewports[i + 1];
+      EXPECT_TRUE(isNear(viewport.centerPoint(), wanted[i].onPaper, 1e-6));
+      EXPECT_NEAR(viewport.width(), 160, 1e-6);
+      EXPECT_NEAR(viewport.height(), 90, 1e-6);
+      EXPECT_NEAR(viewport.customScale(), wanted[i].scale, 1e-9);
+      EXPECT_NEAR(viewport.twistAngle(), wanted[i].twist, 1e-9);
+      const KyGePoint3d target =
+          KyGePoint3d(viewport.viewTarget()).transformBy(KyGeMatrix3d::rotation(wanted[i].twist, KyGeVector3d::kUnitZ));
+      EXPECT_LT((viewport.viewCenter() + KyGeVector2d{target.x, target.y}).distanceTo(wanted[i].inModel), 1e-6);
+    }
+  }
 }
 
 TEST_F(Dgnio, EveryKindShowsTheSameThroughBothVersions) {

@@ -83,9 +83,11 @@ Status appendImage(std::unique_ptr<KyDbRasterImage> image, KyDbObjectId layer, M
   return attachDefinitionReactor(*added);
 }
 
-bool hasImageSize(const KyDbRasterImage& image) {
+bool checkImageSize(const KyDbRasterImage& image) {
   KyGePoint3d origin;
   KyGeVector3d u, v;
   image.getOrientation(origin, u, v);
-  return u.length() > 0.0 && v.length() > 0.0 && std::isfinite(u.length() + v.length());
+  if (u.length() > 0.0 && v.length() > 0.0 && std::isfinite(u.length() + v.length())) return true;
+  reportMessageOnce(L"an image without width or height was left out");
+  return false;
 }

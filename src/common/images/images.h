@@ -29,5 +29,5 @@ KyGeVector3d imageSide(const KyGeVector3d& direction, double extent);
 [[nodiscard]] Status appendImage(std::unique_ptr<KyDbRasterImage> image, KyDbObjectId layer, MsDatabaseBase& file,
                                  KyDbBlockTableRecord& target, KyDbObjectId& id);
 
-// Whether it has a width and a height. One that has not cannot be attached.
-bool hasImageSize(const KyDbRasterImage& image);
+// Whether it has a width and a height. One that has not cannot be attached, which is reported.
+bool checkImageSize(const KyDbRasterImage& image);

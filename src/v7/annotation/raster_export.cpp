@@ -99,7 +99,7 @@ void MsV7RasterRefAttachment::addDisplay(const KyDbRasterImage& image) {
 Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
   handled = false;
   const KyDbRasterImage* image = KyDbRasterImage::cast(object);
-  if (!image || !hasImageSize(*image)) return Status::Ok;
+  if (!image || !checkImageSize(*image)) return Status::Ok;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
   setLevel(findLevelOf(*image, blocks, *file));

@@ -9,8 +9,6 @@ class KyDbLayout;
 class MsModel;
 class MsViewGroup;
 
-// SEAM(views): the bodies of these, and of importViews and importViewports of import_tables.h
-
 // Whether all open views of the group hide a level of the model (attachment 0) or of one of its attachments (by the DGN
 // id). Nothing without a group, or when its views do not know the level.
 std::optional<bool> isLevelHidden(const MsViewGroup* group, std::uint64_t attachment, std::uint32_t levelId);

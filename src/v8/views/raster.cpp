@@ -130,7 +130,8 @@ Status MsRasterRefAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObje
   const KyString& path = m_fileSpec.isEmpty() ? m_fileName : m_fileSpec;
   if (path.isEmpty()) return Status::Ok;
 
-  const KyString nearDesign = resolveReferenceFilePath(path, m_fileName, file->getFileName(), HostSearch::Yes);
+  const KyString& name = m_fileName.isEmpty() ? path : m_fileName;
+  const KyString nearDesign = resolveReferenceFilePath(path, name, file->getFileName(), HostSearch::Yes);
   std::unique_ptr<KyDbRasterImageDef> definition = makeImageDefinition(path, nearDesign.isEmpty() ? path : nearDesign);
   if (!definition) return Status::Ok;
   bool isFound = false;
@@ -199,7 +200,7 @@ Status MsRasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& hand
   if (Status status = MsGrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   handled = false;
   const KyDbRasterImage* image = KyDbRasterImage::cast(object);
-  if (!image || !hasImageSize(*image)) return Status::Ok;
+  if (!image || !checkImageSize(*image)) return Status::Ok;
   const KyDbOpened<KyDbRasterImageDef> definition(image->definition(), OpenMode::Read);
   if (!definition) return Status::Ok;
   m_fileSpec = definition->sourceFileName();

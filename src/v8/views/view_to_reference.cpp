@@ -4,6 +4,7 @@
 
 #include "common/drawing/view_records.h"
 #include "common/references/viewport_scale.h"
+#include "core/session/report.h"
 #include "core/values/colors.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_layout.h"
@@ -98,7 +99,10 @@ Status MsViewToReference::fromDwgEntity(const KyDbObject* object, bool& handled)
   const std::uint32_t number = file->getViewportCount(viewport->ownerId());
   file->setViewportCount(viewport->ownerId(), number + 1);
   if (number == 0) return freezeOnSheet(*viewport, *file);
-  if (!showsAnything(*viewport)) return Status::Ok;
+  if (!showsAnything(*viewport)) {
+    reportMessageOnce(L"a viewport without size or scale was left out");
+    return Status::Ok;
+  }
 
   m_attachment.setModelName(shown->getName());
   m_attachment.setAttachName({});

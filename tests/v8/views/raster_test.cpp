@@ -71,8 +71,7 @@ TEST_F(V8Rasters, ALongClipIsWrittenWhole) {
   EXPECT_EQ(onlyOf<KyDbRasterImage>(comeBack()).clipPolygon().length(), 6001);
 }
 
-TEST_F(V8Rasters, AnImageWithoutSizeIsPassedOverAndAHiddenOneStaysHidden) {
-  (void)addImage(drawing, path(L"plan.bmp"))->setOrientation({}, {}, {0, 1, 0});
+TEST_F(V8Rasters, AHiddenImageStaysHidden) {
   (void)addImage(drawing, path(L"plan.bmp"))->setDisplayOption(ImageOption::Show, false);
   EXPECT_FALSE(onlyOf<KyDbRasterImage>(comeBack()).displayOption(ImageOption::Show));
 }

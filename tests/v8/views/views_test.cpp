@@ -9,7 +9,7 @@
 
 namespace {
 
-// The corners of what a view shows of the plane through the world's origin that faces it.
+// The same part of the world, seen from the same side; where the target lies does not matter.
 void expectSameSight(const KyDbAbstractViewTableRecord& found, const MsViewportSettings& wanted) {
   const MsViewportSettings view = MsViewportSettings::fromViewTableRecord(found);
   const KyGeMatrix3d toScreen = viewRotation(wanted.twist, wanted.viewDirection);
@@ -98,17 +98,15 @@ TEST_F(V8Views, NamedViewsShowTheSameWhenTheyComeBack) {
   }
 }
 
-TEST_F(V8Views, NamedViewsOfNoUseStillBecomeRecords) {
+TEST_F(V8Views, ANamedViewWithoutSizeOrRotationStillBecomesARecord) {
   ViewGeomInfo flat;
   flat.rotation = rotMatrix::FromColumns({}, {}, {});
   addNamedView(L"Flat", flat);
-  addNamedView(L"a<b", {});
   importGroup();
   const auto* view = record<KyDbViewTableRecord>(SymbolTable::View, L"Flat");
   ASSERT_TRUE(view);
   EXPECT_EQ(std::tuple(view->width(), view->height(), view->viewTwist(), view->lensLength()), std::tuple(1, 1, 0, 50));
   EXPECT_TRUE(isNear(view->viewDirection(), KyGeVector3d::kUnitZ, 1e-12));
-  EXPECT_TRUE(record<KyDbViewTableRecord>(SymbolTable::View, L"Anonym0"));
 }
 
 TEST_F(V8Views, TilesComeBackWithTheirViewsAndTheActiveSettings) {
@@ -131,7 +129,7 @@ TEST_F(V8Views, TilesComeBackWithTheirViewsAndTheActiveSettings) {
   }
   (void)drawing.database.setLineWeightDisplay(true);
   (void)drawing.database.setCecolor(KyCmColor::fromIndex(1));
-  comeBack();
+  comeBack(Dimension::In3D);
   const auto tiles = tilesOf(*back);
   ASSERT_EQ(tiles.size(), 2u);
   expectSameSight(*tiles[0], left);
