@@ -189,7 +189,10 @@ TEST_F(Dgnio, ALayoutWithViewportsAndANamedViewGoesToV8AndComesBack) {
     viewport->setViewCenter(one.inModel);
     viewport->setTwistAngle(one.twist);
     ASSERT_EQ(one.twist == 0 ? viewport->setStandardScale(12) : viewport->setCustomScale(one.scale), Status::Ok);
-    if (one.twist != 0) (void)viewport->freezeLayers(frozen);
+    if (one.twist == 0) continue;
+    (void)viewport->freezeLayers(frozen);
+    viewport->setClipEntityId(source.add(std::make_unique<KyDbCircle>(one.onPaper, KyGeVector3d::kUnitZ, 45.0), sheet));
+    viewport->setClipEntityOn(true);
   }
   ASSERT_EQ(source.database.saveAs(path(L"sheets.dwg")), Status::Ok);
 
@@ -216,6 +219,10 @@ TEST_F(Dgnio, ALayoutWithViewportsAndANamedViewGoesToV8AndComesBack) {
       EXPECT_NEAR(viewport.height(), 90, 1e-6);
       EXPECT_NEAR(viewport.customScale(), wanted[i].scale, 1e-9);
       EXPECT_NEAR(viewport.twistAngle(), wanted[i].twist, 1e-9);
+      EXPECT_EQ(viewport.isClipEntityOn() && kydbPeek<KyDbCircle>(viewport.clipEntityId()), i == 1);
+      ASSERT_EQ(viewport.getFrozenLayerList(frozen = {}), Status::Ok);
+      ASSERT_EQ(frozen.length(), static_cast<int>(i));
+      for (KyDbObjectId one : frozen) EXPECT_EQ(kydbPeek<KyDbLayerTableRecord>(one)->name(), L"Notes");
       const KyGePoint3d target =
           KyGePoint3d(viewport.viewTarget()).transformBy(KyGeMatrix3d::rotation(wanted[i].twist, KyGeVector3d::kUnitZ));
       EXPECT_LT((viewport.viewCenter() + KyGeVector2d{target.x, target.y}).distanceTo(wanted[i].inModel), 1e-6);

@@ -7,10 +7,22 @@
 #include "platform/system/paths.h"
 #include "v8/element/application.h"
 #include "v8/file/database.h"
+#include "v8/tables/level.h"
 
 namespace {
 
 constexpr double kSeparator = std::numeric_limits<double>::max();  // between the boundary and each mask
+
+// The levels that a viewport freezes are frozen in the attachment's own copy of the file's levels.
+void freezeLevels(const std::vector<std::uint64_t>& translatorIds, const MsDatabase& file, DgnAttachment& attachment) {
+  if (translatorIds.empty()) return;
+  LevelCache& cache = attachment.GetFileLevelCacheR();
+  for (std::uint64_t id : translatorIds) {
+    const MsLevel* level = file.getLevelHeader()->findByEntryId(id);
+    if (LevelDefinition* own = level ? cache.GetLevel(level->getLevelId()) : nullptr) own->SetFrozen(true);
+  }
+  cache.Write();
+}
 
 }  // namespace
 
@@ -75,6 +87,9 @@ MsElements MsReferenceAttachment::readAttachments(const DgnModelRef& model) {
 
 Status MsReferenceAttachment::writeAttachment(DgnModelRef* model) {
   if (!model) return Status::MissingObject;
+  if (m_viewport) {  // now, as the attachment's own pass comes when it is in the file
+    if (Status status = m_viewport->resolveDependencies(); failed(status)) return status;
+  }
   const auto moniker = DgnDocumentMoniker::CreateFromFileName(
       m_fullFileSpec.isEmpty() ? model->GetDgnFileP()->GetFileName() : m_fullFileSpec);
   std::shared_ptr<DgnAttachment> attachment;
@@ -109,6 +124,7 @@ Status MsReferenceAttachment::writeAttachment(DgnModelRef* model) {
 
   if (failed(attachment->Write())) return Status::LinkageRefused;
   setDgnElementId(attachment->GetElementId());
+  if (file) freezeLevels(m_frozenLevels, *file, *attachment);
   return Status::Ok;
 }
 
@@ -123,5 +139,5 @@ Status MsReferenceAttachment::resolveDependencies() {
   if (!order) order = file->addReferenceAppElement(key, MsApplication::kDrawOrder);
   order->recordReferenceOrder(getElementId());
   order->setLevelId(kLevelOfDrawOrder);
-  return m_viewport ? m_viewport->resolveDependencies() : Status::Ok;
+  return Status::Ok;
 }

@@ -13,7 +13,9 @@
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_polyline.h"
 #include "v8/file/database.h"
+#include "v8/file/dictionary.h"
 #include "v8/reference/reference_attachment.h"
+#include "v8/tables/level.h"
 
 namespace {
 
@@ -73,6 +75,19 @@ Status freezeNestedLayers(KyDbViewport& viewport, MsModelBase& shown) {
   return failed(status) || layers.isEmpty() ? status : viewport.freezeLayers(layers);
 }
 
+// The levels that the attachment freezes, though the file does not.
+Status freezeOwnLevels(KyDbViewport& viewport, std::uint64_t attachmentId, const MsDatabase& file) {
+  const MsLevels* levels = file.getDictionary().findReferenceLevelTable(attachmentId);
+  if (!levels) return Status::Ok;
+  KyDbObjectIdArray layers;
+  for (const MsLevel* level : levels->levels()) {
+    const MsLevel* ofFile = level->isFrozen() ? file.getLevelHeader()->findById(level->getLevelId()) : nullptr;
+    KyDbObjectId layer;
+    if (ofFile && !ofFile->isFrozen() && file.findDwgLayerIdForLevel(level->getLevelId(), layer)) layers.append(layer);
+  }
+  return layers.isEmpty() ? Status::Ok : viewport.freezeLayers(layers);
+}
+
 }  // namespace
 
 Status MsReferenceAttachment::toSheetViewport(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids) {
@@ -94,6 +109,7 @@ Status MsReferenceAttachment::toSheetViewport(KyDbBlockTableRecord& owner, MsDat
   steps.add(convertColorDgn2Dwg(m_color, color));
   steps.add(viewport->setColor(color));
   steps.add(viewport->setLineWeight(static_cast<std::int16_t>(convertLineWeightDgn2Dwg(m_weight))));
+  steps.add(freezeOwnLevels(*viewport, getElementId(), file));
   if (m_nestDepth == 0) steps.add(freezeNestedLayers(*viewport, *currentDgnModel()));
   steps.add(clipViewport(*viewport, &owner, file));
   return steps.status();
