@@ -17,7 +17,7 @@ namespace {
 using Fields = std::vector<KyString>;
 
 // Every piece ends with a comma; what follows the last one is no piece.
-Fields splitFields(const KyString& line) {
+Fields splitTerminated(const KyString& line) {
   Fields fields;
   std::size_t start = 0;
   for (std::size_t end; (end = line.find(L",", start)) != KyString::npos; start = end + 1) {
@@ -35,12 +35,13 @@ template <class Visit>
 void forEachLineOf(const std::vector<KyString>& section, const wchar_t* title, Visit visit) {
   auto line = std::find_if(section.begin(), section.end(), [&](const KyString& at) { return at.equalsNoCase(title); });
   if (line == section.end()) return;
-  for (++line; line != section.end() && ++line != section.end() && !line->contains(L"=");) visit(splitFields(*line));
+  for (++line; line != section.end() && ++line != section.end() && !line->contains(L"=");)
+    visit(splitTerminated(*line));
 }
 
 bool isUnsupportedImage(const KyString& name) { return name.right(4).equalsNoCase(L".hmr"); }
 
-void readImages(const std::vector<KyString>& section, const KyString& designFile, MsImageManagerList& images) {
+void parseImageList(const std::vector<KyString>& section, const KyString& designFile, MsImageManagerList& images) {
   forEachLineOf(section, L"Images=", [&](const Fields& fields) {
     if (fields.size() < 2 || fields[1].isEmpty() || isUnsupportedImage(fields[1])) return;
     MsImageManagerRecord record;
@@ -54,7 +55,7 @@ void readImages(const std::vector<KyString>& section, const KyString& designFile
   });
 }
 
-void readAttributes(const std::vector<KyString>& section, MsImageManagerList& images) {
+void parseImageAttributes(const std::vector<KyString>& section, MsImageManagerList& images) {
   forEachLineOf(section, L"ImageAttributs=", [&](const Fields& fields) {
     const auto found = fields.empty() ? images.records.end() : images.records.find(toLowerCase(fields[0]));
     if (found == images.records.end()) return;
@@ -66,7 +67,7 @@ void readAttributes(const std::vector<KyString>& section, MsImageManagerList& im
   });
 }
 
-void readGeoreference(MsImageManagerRecord& record) {
+void readGeoreferences(MsImageManagerRecord& record) {
   const std::size_t dot = record.path.findLast(L".");
   if (dot == KyString::npos || !fileExists(record.path)) return;
   const KyString path = record.path.left(dot) + L".hgr";
@@ -138,9 +139,9 @@ Status loadImageManagerFile(const KyString& settingsFile, const KyString& design
   const KyString path = resolveImagePath(designFile, findHostFile(settingsFile, 2));
   if (path.isEmpty()) return Status::Ok;
   const std::vector<KyString> section = profileSection(path, L"ImageManager");
-  readImages(section, designFile, images);
-  readAttributes(section, images);
-  for (auto& [key, record] : images.records) readGeoreference(record);
+  parseImageList(section, designFile, images);
+  parseImageAttributes(section, images);
+  for (auto& [key, record] : images.records) readGeoreferences(record);
   return Status::Ok;
 }
 

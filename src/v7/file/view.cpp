@@ -23,18 +23,22 @@ double lengthOrOne(double length) {
   return converted < kTiny ? 1.0 : converted;
 }
 
+void setFlagsFromV7ViewFlags(MsViewportSettings& settings, std::uint16_t flags, std::optional<std::uint16_t> switches) {
+  settings.showsGrid = flags & kGrid;
+  settings.clipsFront = true;
+  settings.showsLineWeights = flags & kLineWeights;
+  if (switches) {
+    settings.showsUcsIcon = *switches & kUcsIcon;
+    settings.showsFill = *switches & kFill;
+  }
+}
+
 }  // namespace
 
 // The block's origin is the lower left corner behind the view, that of the settings its centre.
 MsViewportSettings viewToSettings(const MsV7ViewBlock& view, std::optional<std::uint16_t> switches, bool is3D) {
   MsViewportSettings settings;
-  settings.showsGrid = view.flags & kGrid;
-  settings.clipsFront = true;
-  settings.showsLineWeights = view.flags & kLineWeights;
-  if (switches) {
-    settings.showsUcsIcon = *switches & kUcsIcon;
-    settings.showsFill = *switches & kFill;
-  }
+  setFlagsFromV7ViewFlags(settings, view.flags, switches);
   const KyGeMatrix3d toView = viewBlockToMatrix(view, is3D, MsV7ViewPart::Rotation);
   settings.viewDirection = viewDirectionOf(toView);
   settings.width = lengthOrOne(view.extent.x);

@@ -23,12 +23,7 @@ double lengthOr(double uors, double otherwise) {
 DgnModelRef* findShownModel(const ViewInfo& view, std::uint64_t attachmentId) {
   DgnModel* model = view.GetRootModelP();
   if (!model || attachmentId == 0) return model;
-  const auto* attachments = model->GetDgnAttachmentsP();
-  if (!attachments) return nullptr;
-  for (const auto& attachment : *attachments) {
-    if (attachment->GetElementId() == attachmentId) return &*attachment;
-  }
-  return nullptr;
+  return model->FindDgnAttachmentByElementId(attachmentId);
 }
 
 }  // namespace
