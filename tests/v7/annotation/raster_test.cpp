@@ -218,7 +218,7 @@ TEST_F(V7RasterRoad, NegativePixelSizeMirrorsTheImage) {
   ASSERT_EQ(import(V7Design().add(v7words::element(66, {.level = 20}, list))), Status::Ok);
   KyGePoint3d origin;
   KyGeVector3d u, v;
-  only<KyDbRasterImage>().getOrientation(origin, u, v);
+  onlyOf<KyDbRasterImage>(entities()).getOrientation(origin, u, v);
   EXPECT_TRUE(isNear(v, {0, -2, 0}, 1e-6));
 }
 
