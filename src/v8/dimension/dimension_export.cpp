@@ -91,7 +91,6 @@ Status MsDimensionExport::fromDwgDimensionSettings(const KyDbDimension& dimensio
     m_scale = std::abs(dimension.dimscale());
     m_style.setDimensionScale(m_scale);
   }
-  m_style.linearScale = std::abs(dimension.dimlfac());
   if (Status status = exportLineSettings(dimension); failed(status)) return status;
   if (Status status = exportTextSettings(dimension); failed(status)) return status;
   if (Status status = exportUnitSettings(dimension); failed(status)) return status;

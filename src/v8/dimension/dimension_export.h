@@ -78,5 +78,6 @@ class MsDimensionExport {
   DimRecord& m_record;
   DimElementStyle& m_style;
   MsDatabase& m_file;
-  double m_scale = 1.0;  // the host's factor on all sizes
+  double m_scale = 1.0;       // the host's factor on all sizes
+  double m_unitFactor = 1.0;  // from the unit that the host shows to the drawing's
 };

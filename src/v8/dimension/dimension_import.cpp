@@ -1,5 +1,7 @@
 #include "v8/dimension/dimension_import.h"
 
+#include "core/session/scopes.h"
+#include "core/session/session.h"
 #include "platform/host/database/db_tables.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimstyle/terminator_blocks.h"
@@ -36,6 +38,7 @@ struct ProxyCellState {
 
 Status MsDimension::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsDatabase* file = currentV8Database();
+  m_globalOrigin = moduleState().globalOrigin;
   return file ? MsDimensionImport(*this, *file, target).run(ids) : Status::MissingObject;
 }
 
@@ -44,6 +47,7 @@ bool MsDimension::dependenciesResolvable() { return MsGrElement::dependenciesRes
 Status MsDimension::postProcessDependencies() {
   if (Status status = MsGrElement::postProcessDependencies(); failed(status)) return status;
   const MsDatabase* file = currentV8Database();
+  const MsGlobalOriginGuard asConverted(m_globalOrigin);
   KyDbObjectIdArray made;
   if (file && file->findDwgIdsForElement(getElementId(), made)) associateDimension(*this, *file, made);
   return Status::Ok;
@@ -131,8 +135,8 @@ Status MsDimensionImport::finishDwgDimension() {
     if (Status status = convertColorDgn2Dwg(m_style.textColor, color); failed(status)) return status;
     if (Status status = entity->setColor(color); failed(status)) return status;
   }
-  // A dimension is tied once, so it waits until all of its points can be. Components are not asked again.
-  m_element.m_waitsForTargets = !m_element.isComponent() && !areDimensionTargetsConverted(m_element, m_file);
+  // A dimension is tied once, so it waits until all of its points can be.
+  m_element.m_waitsForTargets = !areDimensionTargetsConverted(m_element, m_file);
   if (!m_element.m_waitsForTargets) associateDimension(m_element, m_file, m_made);
   return lastDimension.isNull() ? Status::Ok : applyProxyCellBlock(lastDimension);
 }

@@ -89,10 +89,10 @@ class MsDimensionImport {
   DimArrowhead findArrowhead(std::uint8_t terminator) const;
   DimArrowhead usualArrowhead(std::uint8_t terminator) const;
   void applyAffixes(KyDbDimension& dimension) const;
-  void applyUnitOverrides(KyDbDimension& dimension) const;
+  double applyUnitOverrides(KyDbDimension& dimension) const;  // -> from the drawing's unit to the one shown
   void applyLengthFormats(KyDbDimension& dimension, double primaryUnit, double secondaryUnit) const;
   void applyAngleFormats(KyDbDimension& dimension) const;
-  void applyToleranceOverrides(KyDbDimension& dimension) const;
+  void applyToleranceOverrides(KyDbDimension& dimension, double unitFactor) const;
   double getDivisor() const;               // the scale, as sizes are divided by it
   double toHostSize(double length) const;  // a size that the host multiplies by the scale again; never negative
 

@@ -97,10 +97,10 @@ void lineProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
   io(314, s.flag314);
 }
 
-// Cell, character, font and mode have numbers in a row. The usual terminator leaves those of the style.
+// Cell, character, font and mode have numbers in a row.
 template <class Io>
 void terminatorSlot(Io& io, DimStyleProp first, DimSymbol& slot) {
-  if (Io::kReads || slot.type != 0) io(first + 3, slot.type);
+  io(first + 3, slot.type);
   if (slot.isCell()) io(first, slot.cellName);
   if (slot.type != kCharacterMode) return;
   io(first + 1, slot.character);

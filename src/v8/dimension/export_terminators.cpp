@@ -54,8 +54,8 @@ Status MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
   m_style.showsLimits = mode == DimTolerance::Limits;
   m_style.tolerance = DimToleranceBlock{.areTwoValues = mode != DimTolerance::Symmetric,
                                         .textSize = factor * m_style.textHeight,
-                                        .lower = convertLengthDwg2Dgn(dimension.dimtm()),
-                                        .upper = convertLengthDwg2Dgn(dimension.dimtp()),
+                                        .lower = convertLengthDwg2Dgn(dimension.dimtm() * m_unitFactor),
+                                        .upper = convertLengthDwg2Dgn(dimension.dimtp() * m_unitFactor),
                                         .margin905 = factor * m_style.textMargin,
                                         .margin908 = factor * m_style.textLift};
   if (mode == DimTolerance::Deviations) {

@@ -1,7 +1,7 @@
 // What an exported dimension shows: units, places, zeros, and what stands before and behind the value.
-#include "core/session/trans_setup.h"
 #include "core/values/formats.h"
 #include "v8/dimension/dimension_export.h"
+#include "v8/dimstyle/dim_values.h"
 
 namespace {
 
@@ -11,29 +11,36 @@ std::uint8_t accuracyOf(int format, int places) {
   return convertDimAccuracyDwg2Dgn({format == kSystem ? kDecimal : format, places}).value_or(0);
 }
 
-std::uint16_t firstCharacter(const KyString& text) {
-  return text.isEmpty() || findDimSymbol(text) ? 0 : static_cast<std::uint16_t>(text[0]);
+// The element has one accuracy for a value and its tolerance.
+int placesOf(const KyDbDimension& dimension, int ofValue, int ofTolerance) {
+  return dimension.dimtol() || dimension.dimlim() ? std::max(ofValue, ofTolerance) : ofValue;
 }
+
+std::uint16_t characterUnlessSymbol(const KyString& text) { return findDimSymbol(text) ? 0 : firstCharacter(text); }
 
 }  // namespace
 
 Status MsDimensionExport::exportUnitSettings(const KyDbDimension& dimension) {
   const MsModelSettingsBase* model = m_file.getActiveModel() ? m_file.getActiveModel()->getSettings() : nullptr;
   if (!model) return Status::MissingObject;
-  m_style.primaryUnits = {usesMasterUnits() ? DimUnit::masterOf(*model) : DimUnit::subOf(*model),
-                          DimUnit::subOf(*model)};
+  const bool isAngle = m_style.measuresAngle && dimkind::isAngular(m_record.kind);
+  const DimExportUnits units(*model, isAngle ? kDecimal : dimension.dimlunit());
+  m_style.primaryUnits = {units.master, units.sub};
+  m_unitFactor = units.factor;
+  m_style.linearScale = std::abs(dimension.dimlfac()) * m_unitFactor;
   m_style.hasSecondaryUnits = dimension.dimalt();
   m_style.hasDecimalComma = dimension.dimdsep() == L',';
   m_style.primaryZeros = DimZeros::ofLengths(dimension.dimzin());
   m_style.secondaryZeros = DimZeros::ofLengths(dimension.dimalttz());
-  if (m_style.measuresAngle && dimkind::isAngular(m_record.kind)) {
+  if (isAngle) {
     exportAngleFormats(dimension);
   } else {
     exportLengthFormats(dimension);
   }
   if (!dimension.dimalt()) return Status::Ok;
 
-  m_style.secondaryAccuracy = accuracyOf(dimension.dimaltu(), std::max(dimension.dimaltd(), dimension.dimalttd()));
+  m_style.secondaryAccuracy =
+      accuracyOf(dimension.dimaltu(), placesOf(dimension, dimension.dimaltd(), dimension.dimalttd()));
   // The host's factor counts from the unit that it measures in, which for feet and inches is the inch.
   const bool countsInches = m_style.primaryFormat == DimValueFormat::MasterLabelDashSubLabel;
   DimUnit secondary =
@@ -46,13 +53,11 @@ Status MsDimensionExport::exportUnitSettings(const KyDbDimension& dimension) {
   return Status::Ok;
 }
 
-// The element has one accuracy for value and tolerance.
 void MsDimensionExport::exportLengthFormats(const KyDbDimension& dimension) {
-  m_style.primaryAccuracy = accuracyOf(dimension.dimlunit(), std::max(dimension.dimdec(), dimension.dimtdec()));
+  m_style.primaryAccuracy =
+      accuracyOf(dimension.dimlunit(), placesOf(dimension, dimension.dimdec(), dimension.dimtdec()));
   m_style.usesSystemDecimals = dimension.dimlunit() == kSystem;
-  if (!isFeetAndInches(dimension.dimlunit())) return;
-  m_style.primaryFormat = DimValueFormat::MasterLabelDashSubLabel;
-  m_style.primaryUnits = {DimUnit::foot(), DimUnit::inch()};
+  if (isFeetAndInches(dimension.dimlunit())) m_style.primaryFormat = DimValueFormat::MasterLabelDashSubLabel;
 }
 
 void MsDimensionExport::exportAngleFormats(const KyDbDimension& dimension) {
@@ -76,7 +81,7 @@ DimAffixes MsDimensionExport::exportAffixes(const KyDbDimension& dimension) {
   }
   if (dimension.dimalt()) {
     const DimAffixes secondary = splitDimAffixes(dimension.dimapost(), L"[]");
-    m_style.upperAffixes = {firstCharacter(primary.prefix), firstCharacter(primary.suffix)};
+    m_style.upperAffixes = {characterUnlessSymbol(primary.prefix), characterUnlessSymbol(primary.suffix)};
     m_style.lowerAffixes = {firstCharacter(secondary.prefix), firstCharacter(secondary.suffix)};
     return {};
   }

@@ -1,12 +1,11 @@
 // How a host dimension looks: extension lines, the text and what stands around it, arrowheads.
 #include "v8/dimension/dimension_import.h"
 #include "v8/dimstyle/dim_style.h"
+#include "v8/dimstyle/dim_values.h"
 #include "v8/dimstyle/terminator_blocks.h"
 #include "v8/tables/line_style.h"
 
 namespace {
-
-KyString textOf(std::uint16_t character) { return character ? KyString(1, character) : KyString(); }
 
 KyString surround(const DimAffixBlock& affixes, const KyString& text) {
   return textOf(affixes.prefix) + text + textOf(affixes.suffix);
@@ -18,9 +17,9 @@ void MsDimensionImport::applyDimensionOverrides(KyDbDimension& dimension, const 
   // A colour, linetype or arrowhead that cannot be had is no reason to show another value.
   (void)applyExtensionLineOverrides(dimension);
   (void)applyTextOverrides(dimension);
-  applyUnitOverrides(dimension);
+  const double unitFactor = applyUnitOverrides(dimension);
   (void)applyTerminatorOverrides(dimension, segment);
-  applyToleranceOverrides(dimension);
+  applyToleranceOverrides(dimension, unitFactor);
 }
 
 double MsDimensionImport::getDivisor() const {

@@ -36,6 +36,11 @@ KyDbObjectId blockAtEnd(const KyDbObjectPath& path) {
   return reference ? reference->block() : KyDbObjectId();
 }
 
+KyDbObjectId blockOf(KyDbObjectId id) {
+  const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+  return entity ? entity->blockId() : KyDbObjectId();
+}
+
 class PathFinder {
  public:
   explicit PathFinder(const MsDatabase& file) : m_file(file) {}
@@ -84,8 +89,7 @@ class PathFinder {
   }
 
   static bool liesAtEnd(KyDbObjectId id, const KyDbObjectPath& path) {
-    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
-    return entity && (path.ids.empty() || entity->blockId() == blockAtEnd(path));
+    return !blockOf(id).isNull() && (path.ids.empty() || blockOf(id) == blockAtEnd(path));
   }
 
   const MsDatabase& m_file;
@@ -195,7 +199,11 @@ void associateDimension(const MsDimension& element, const MsDatabase& file, cons
     std::uint32_t segment = 0;
     if (!file.findDimensionSegment(id, segment) || segment >= record.points.size()) segment = 0;
     const bool isExchanged = record.points[segment].justification == DimJustification::Centred;
-    tieDimension(id, findDimTies(record.kind, segment, record.style.isStacked, isExchanged), makeReference);
+    tieDimension(id, findDimTies(record.kind, segment, record.style.isStacked, isExchanged), [&](std::size_t point) {
+      Reference reference = makeReference(point);
+      // The host would take the point of an object outside the dimension's block for one within it.
+      return reference && blockOf(reference->mainPath().ids.front()) == blockOf(id) ? std::move(reference) : nullptr;
+    });
     const auto& [lastPoint, lastRoot] = *rootOfPoint.rbegin();
     if (record.kind == dimkind::kNote && lastPoint > 0) attachAnnotation(id, *lastRoot, file);
   }

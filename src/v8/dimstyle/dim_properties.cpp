@@ -1,5 +1,6 @@
 // A dimension style's record against the numbered properties of the DGN library: one list, which reading and writing
 // walk. Values only change their form here, never their unit.
+#include <cmath>
 #include <limits>
 
 #include "platform/dgn/tables/dimension_style.h"
@@ -44,7 +45,11 @@ class Reader {
 
   template <auto Get, auto Set, class Field>
   void operator()(Kind<Get, Set>, DimStyleProp number, Field& field) {
-    field = static_cast<Field>((m_style.*Get)(number));
+    auto value = static_cast<Field>((m_style.*Get)(number));
+    if constexpr (std::is_floating_point_v<Field>) {
+      if (!std::isfinite(value)) return;
+    }
+    field = std::move(value);
   }
   template <auto Get, auto Set, class Field>
   void operator()(Kind<Get, Set>, DimStyleProp number, Field& field, auto keep) {

@@ -25,9 +25,10 @@ class MsDimStyle final : public MsTableEntry, public DimStyleRecord {  // its ho
   // The number that the current file has for a linetype that was exported.
   [[nodiscard]] static Status lineStyleForLinetype(KyDbObjectId linetype, std::int32_t& lineStyle);
 
-  // In the current drawing, under the style's name. One that is there stays; none or a foreign one is no failure.
-  [[nodiscard]] Status writeRestoreRecord() const;
-  [[nodiscard]] Status readRestoreRecord();
+  // In the current drawing, under the name that the style has there. One that is there stays; none or a foreign one is
+  // no failure.
+  [[nodiscard]] Status writeRestoreRecord(const KyString& hostName) const;
+  [[nodiscard]] Status readRestoreRecord(const KyString& hostName);
 
   bool isActiveStyle = false;  // becomes the file's active one when it is written
 };

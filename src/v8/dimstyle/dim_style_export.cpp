@@ -9,6 +9,7 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
 #include "v8/dimstyle/dim_style.h"
+#include "v8/dimstyle/dim_values.h"
 #include "v8/file/database.h"
 #include "v8/text/text_style.h"
 
@@ -16,10 +17,6 @@ namespace {
 
 constexpr double kTiny = 1e-7;
 constexpr std::size_t kRadiusTemplate = 10, kDiameterTemplate = 11, kUntouchedTemplate = 7;  // indexes
-
-std::uint16_t firstCharacter(const KyString& text) {  // 0 for none, and for one that a design file cannot hold
-  return !text.isEmpty() && text[0] <= 0xFFFF ? static_cast<std::uint16_t>(text[0]) : 0;
-}
 
 struct ArrowNames {  // of the host's blocks; empty for the filled arrow
   KyString first;
@@ -46,7 +43,11 @@ Status readLine(const KyCmColor& color, KyDbObjectId linetype, std::int16_t weig
 class StyleExport {
  public:
   StyleExport(DimStyleRecord& style, const KyDbDimSettings& host, const MsDatabase& file, const MsModelSettings& model)
-      : m_style(style), m_notes(style.makeNoteSettings()), m_host(host), m_file(file), m_model(model) {}
+      : m_style(style),
+        m_notes(style.makeNoteSettings()),
+        m_host(host),
+        m_file(file),
+        m_units(model, host.dimlunit()) {}
 
   Status readText();
   Status readLines();
@@ -69,13 +70,13 @@ class StyleExport {
   bool keepRestoredTerminators(const ArrowNames& names);
   void useBlocksAsCells(const ArrowNames& names);
   void readLeaderArrow(const KyString& name, bool isRestored);
-  void refreshTemplates(const ArrowNames& names);
+  void refreshTemplates();
 
   DimStyleRecord& m_style;
   DimNoteSettings& m_notes;
   const KyDbDimSettings& m_host;
   const MsDatabase& m_file;
-  const MsModelSettings& m_model;
+  const DimExportUnits m_units;
 };
 
 Status StyleExport::readTextStyle(double& widthFactor) {
@@ -148,16 +149,10 @@ void StyleExport::readScale() {
 }
 
 void StyleExport::chooseUnits() {
-  if (dimunits::isFeetAndInches(m_host.dimlunit())) {
-    m_style.useStyleUnits = true;
-    m_style.primaryFormat = DimValueFormat::MasterLabelDashSubLabel;
-    m_style.primaryMasterUnit = DimUnit::foot();
-    m_style.primarySubUnit = DimUnit::inch();
-  } else {
-    m_style.useStyleUnits = !usesMasterUnits();
-    m_style.primaryMasterUnit = usesMasterUnits() ? DimUnit::masterOf(m_model) : DimUnit::subOf(m_model);
-    m_style.primarySubUnit = DimUnit::subOf(m_model);
-  }
+  if (dimunits::isFeetAndInches(m_host.dimlunit())) m_style.primaryFormat = DimValueFormat::MasterLabelDashSubLabel;
+  m_style.useStyleUnits = m_units.areOwn;
+  m_style.primaryMasterUnit = m_units.master;
+  m_style.primarySubUnit = m_units.sub;
 }
 
 Status StyleExport::readAngleFormat() {
@@ -189,7 +184,7 @@ Status StyleExport::readUnits() {
   if (m_host.dimfrac() == 0 && m_host.dimtolj() >= 0 && m_host.dimtolj() <= 2) {
     m_style.toleranceJust = static_cast<std::uint8_t>(m_host.dimtolj());
   }
-  m_style.scaleFactor = m_host.dimlfac();
+  m_style.scaleFactor = m_host.dimlfac() * m_units.factor;
   const DimZeros zeros = DimZeros::ofLengths(m_host.dimzin());
   m_style.showLeadingZero = zeros.leading;
   m_style.showTrailingZeros = zeros.trailing;
@@ -244,8 +239,8 @@ void StyleExport::readTolerance() {
   m_style.toleranceOn = m_host.dimlim() || m_host.dimtol();
   m_style.toleranceAsLimits = m_host.dimlim();
   m_style.toleranceTwoValues = hasUpper || hasLower;
-  m_style.toleranceUpper = convertLengthDwg2Dgn(m_host.dimtp());
-  m_style.toleranceLower = hasLower ? convertLengthDwg2Dgn(m_host.dimtm()) : 0.0;
+  m_style.toleranceUpper = convertLengthDwg2Dgn(m_host.dimtp() * m_units.factor);
+  m_style.toleranceLower = hasLower ? convertLengthDwg2Dgn(m_host.dimtm() * m_units.factor) : 0.0;
   m_style.toleranceTextScale = m_host.dimtfac();
 }
 
@@ -277,7 +272,17 @@ void StyleExport::useBlocksAsCells(const ArrowNames& names) {
   };
   if (!names.first.isEmpty()) use(m_style.stroke, names.first);
   if (!names.second.isEmpty()) use(m_style.origin, names.second);
+  m_style.arrow.type = 0;
   if (!names.first.isEmpty() && !names.second.isEmpty()) use(m_style.arrow, names.second);
+
+  for (std::size_t index = 0; index < kDimTemplateCount; ++index) {
+    DimStyleTemplate flags = m_style.getTemplate(index);
+    if (flags.usesLayoutB || index == kUntouchedTemplate) continue;
+    flags.leftTerminator = names.first.isEmpty() ? terminator::kArrow : terminator::kStroke;
+    flags.rightTerminator = names.second.isEmpty() ? terminator::kArrow : terminator::kOrigin;
+    m_style.templates[index] = flags;
+    m_style.templateWords[index] = packDimTemplate(flags);
+  }
 }
 
 void StyleExport::readLeaderArrow(const KyString& name, bool isRestored) {
@@ -292,7 +297,7 @@ void StyleExport::readLeaderArrow(const KyString& name, bool isRestored) {
   m_style.noteTerminatorCellName = name;
 }
 
-void StyleExport::refreshTemplates(const ArrowNames& names) {
+void StyleExport::refreshTemplates() {
   for (DimStyleTemplate& flags : m_style.templates) {
     if (&flags == &m_style.templates[kUntouchedTemplate]) continue;
     flags.flag316 = flags.flag801 = 0;
@@ -301,8 +306,6 @@ void StyleExport::refreshTemplates(const ArrowNames& names) {
     if (flags.usesLayoutB) {
       flags.centerMark = std::abs(m_host.dimcen()) >= kTiny;
     } else {
-      flags.leftTerminator = names.first.isEmpty() ? terminator::kArrow : terminator::kStroke;
-      flags.rightTerminator = names.second.isEmpty() ? terminator::kArrow : terminator::kOrigin;
       flags.flag710 = flags.flag712 = flags.flag213 = 0;
     }
   }
@@ -326,7 +329,7 @@ Status StyleExport::readTerminators() {
   const bool isRestored = keepRestoredTerminators(names);
   if (!isRestored) useBlocksAsCells(names);
   readLeaderArrow(names.leader, isRestored);
-  if (!m_style.restoreRecordLoaded) refreshTemplates(names);
+  if (!m_style.restoreRecordLoaded) refreshTemplates();
   return Status::Ok;
 }
 
@@ -375,7 +378,7 @@ Status MsDimStyle::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (!host || !settings) return Status::MissingObject;
   setName(file->legalizeDimStyleName(host->name(), NameSide::Dgn));
   extras.reset();
-  if (Status status = readRestoreRecord(); failed(status)) return status;
+  if (Status status = readRestoreRecord(host->name()); failed(status)) return status;
 
   StyleExport style(*this, *host, *file, *settings);
   if (Status status = style.readText(); failed(status)) return status;

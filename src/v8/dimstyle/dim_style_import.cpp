@@ -7,6 +7,7 @@
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "v8/dimstyle/dim_style.h"
+#include "v8/dimstyle/dim_values.h"
 #include "v8/dimstyle/terminator_blocks.h"
 #include "v8/file/database.h"
 #include "v8/file/file_header.h"
@@ -21,12 +22,6 @@ constexpr std::uint32_t kDefaultFont = 1025;
 
 bool differ(double a, double b) { return std::abs(a - b) > kTiny; }
 
-bool isFoot(double metres) {
-  constexpr int kFeet = 2;
-  int unit = 0;
-  return findUnitByScale(metres, unit) && unit == kFeet;
-}
-
 // Degrees, minutes and seconds count their places in a way of their own.
 MsDwgAngleFormat angleFormatOf(const DimStyleRecord& style) {
   constexpr int kMinutesAndSeconds = 1;
@@ -34,11 +29,6 @@ MsDwgAngleFormat angleFormatOf(const DimStyleRecord& style) {
   if (style.angleMode != kMinutesAndSeconds) return convertAngleFormatDgn2Dwg({style.anglePrecision, style.angleMode});
   return {kMinutesAndSeconds, style.anglePrecision < std::size(kPlaces) ? kPlaces[style.anglePrecision] : 3};
 }
-
-struct ShownValue {
-  MsDimAccuracy accuracy;
-  double unit;  // metres in what the host counts as 1
-};
 
 class StyleImport {
  public:
@@ -60,7 +50,8 @@ class StyleImport {
   DimZeros secondaryZeros() const { return {m_style.secondaryShowLeadingZero, m_style.secondaryShowTrailingZeros}; }
   bool needsOwnTextStyle(const MsTextStyle* entry) const;
   Status applyTextStyle() const;
-  ShownValue shownValue(std::uint8_t accuracy, double unit) const;
+  double primaryUnit() const;
+  double unitFactor() const;  // from a length of the drawing to the value that the host shows
   void applyNumberFormat(const MsDimAccuracy& accuracy) const;
   DimArrowhead findArrowhead(std::uint8_t terminator, const MsTerminatorBlocks& blocks) const;
 
@@ -177,14 +168,14 @@ void StyleImport::applyScale() const {
   m_host.setDimscale(std::abs(m_style.extras->useScale ? m_style.extras->scale : ofModel));
 }
 
-// The host writes feet and inches from a value in inches, which is what a drawing of a model in feet counts.
-ShownValue StyleImport::shownValue(std::uint8_t accuracy, double unit) const {
-  ShownValue value{convertDimAccuracyDgn2Dwg(accuracy), unit};
-  if (!isFoot(unit)) return value;
-  if (value.accuracy.kind == dimunits::kDecimal) value.accuracy.kind = dimunits::kEngineering;
-  if (value.accuracy.kind == dimunits::kFractional) value.accuracy.kind = dimunits::kArchitectural;
-  if (dimunits::isFeetAndInches(value.accuracy.kind) || isFoot(m_model.getMasterUnitRatio())) value.unit /= 12.0;
-  return value;
+double StyleImport::primaryUnit() const {
+  const bool showsSub = showsSubUnitsOnly(m_style.primaryFormat);
+  if (m_style.useStyleUnits) return (showsSub ? m_style.primarySubUnit : m_style.primaryMasterUnit).ratio();
+  return showsSub ? m_model.getSubUnitRatio() : m_model.getMasterUnitRatio();
+}
+
+double StyleImport::unitFactor() const {
+  return factorBetween(drawingUnit(m_model), countedUnit(primaryUnit(), m_host.dimlunit()));
 }
 
 void StyleImport::applyNumberFormat(const MsDimAccuracy& accuracy) const {
@@ -215,26 +206,18 @@ Status StyleImport::applyUnits() const {
   if (std::abs(m_model.getMasterUnitNumerator()) < kTinyRatio || std::abs(m_model.getSubUnitNumerator()) < kTinyRatio) {
     return Status::InvalidInput;
   }
-  const double master = m_model.getMasterUnitRatio();
-  const double sub = m_model.getSubUnitRatio();
-  const double drawingUnit = isFoot(master) ? master / 12.0 : usesMasterUnits() ? master : sub;
-
-  const bool showsSub = showsSubUnitsOnly(m_style.primaryFormat);
-  const double ownUnit = (showsSub ? m_style.primarySubUnit : m_style.primaryMasterUnit).ratio();
-  const ShownValue primary = shownValue(m_style.primaryAccuracy, m_style.useStyleUnits ? ownUnit
-                                                                 : showsSub            ? sub
-                                                                                       : master);
-  applyNumberFormat(primary.accuracy);
-  m_host.setDimlfac(std::max(std::abs(drawingUnit / primary.unit * m_style.scaleFactor), kTinyRatio));
+  applyNumberFormat(accuracyIn(primaryUnit(), m_style.primaryAccuracy));
+  m_host.setDimlfac(std::max(std::abs(unitFactor() * m_style.scaleFactor), kTinyRatio));
 
   // The host takes the alternate value from the primary one, which has the scale factor in it already.
   const DimUnit& unit =
       showsSubUnitsOnly(m_style.secondaryFormat) ? m_style.secondarySubUnit : m_style.secondaryMasterUnit;
-  const ShownValue secondary = shownValue(m_style.secondaryAccuracy, unit.ratio());
-  m_host.setDimaltu(secondary.accuracy.kind);
-  m_host.setDimaltd(secondary.accuracy.precision);
-  m_host.setDimalttd(secondary.accuracy.precision);
-  m_host.setDimaltf(std::max(primary.unit / secondary.unit, kTiny));
+  const MsDimAccuracy secondary = accuracyIn(unit.ratio(), m_style.secondaryAccuracy);
+  m_host.setDimaltu(secondary.kind);
+  m_host.setDimaltd(secondary.precision);
+  m_host.setDimalttd(secondary.precision);
+  const double counted = countedUnit(primaryUnit(), m_host.dimlunit());
+  m_host.setDimaltf(std::max(factorBetween(counted, countedUnit(unit.ratio(), secondary.kind)), kTiny));
   if (m_style.secondaryUnitsOn) {
     m_host.setDimalt(true);
     m_host.setDimaltrnd(0.0);
@@ -254,8 +237,8 @@ void StyleImport::applyAffixes() const {
 
 void StyleImport::applyTolerance() const {
   if (!m_style.toleranceOn) return;
-  const double upper = convertLengthDgn2Dwg(m_style.toleranceUpper);
-  const double lower = convertLengthDgn2Dwg(m_style.toleranceLower);
+  const double upper = convertLengthDgn2Dwg(m_style.toleranceUpper) * unitFactor();
+  const double lower = convertLengthDgn2Dwg(m_style.toleranceLower) * unitFactor();
   if (std::abs(m_style.toleranceUpper) >= kTiny || std::abs(m_style.toleranceLower) >= kTiny) {
     m_host.setDimtp(upper);
     if (m_style.toleranceAsLimits) {
@@ -278,7 +261,8 @@ DimArrowhead StyleImport::findArrowhead(std::uint8_t terminator, const MsTermina
   const DimSymbol* symbol = m_style.findTerminator(terminator);
   if (!symbol || !symbol->isCell()) return {.name = arrowheadName(terminator, m_style.arrowheadType)};
   const auto found = blocks.find(symbol->cellName);
-  return found == blocks.end() ? DimArrowhead{} : DimArrowhead{.block = found->second};
+  return found == blocks.end() ? DimArrowhead{.name = findArrowheadName(symbol->cellName)}
+                               : DimArrowhead{.block = found->second};
 }
 
 Status StyleImport::applyArrowheads(const MsTerminatorBlocks& blocks) const {
@@ -323,7 +307,7 @@ Status MsDimStyle::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object)
   MsTerminatorBlocks blocks;
   if (Status status = buildTerminatorBlocks(blockTable, *this, blocks); failed(status)) return status;
   if (!getName().isEmpty()) {
-    if (Status status = writeRestoreRecord(); failed(status)) return status;
+    if (Status status = writeRestoreRecord(host->name()); failed(status)) return status;
   }
   const StyleImport import(*this, *host, *file, *settings);
   if (Status status = import.applyDimensionLine(); failed(status)) return status;

@@ -1,6 +1,7 @@
 #include "v8/dimstyle/dim_style_record.h"
 
 #include "platform/dgn/file/model_info.h"
+#include "v8/dimstyle/dim_values.h"
 
 namespace {
 
@@ -26,8 +27,6 @@ constexpr WordField kWordFields[] = {
     {&DimStyleTemplate::centerMark, 25, 1},
     {&DimStyleTemplate::flag213, 30, 1},
 };
-
-KyString textOf(std::uint16_t character) { return KyString(character ? 1 : 0, static_cast<wchar_t>(character)); }
 
 }  // namespace
 

@@ -114,19 +114,19 @@ Status unlessAbsent(Status status) { return status == Status::KeyNotFound ? Stat
 
 }  // namespace
 
-Status MsDimStyle::writeRestoreRecord() const {
+Status MsDimStyle::writeRestoreRecord(const KyString& hostName) const {
   const KyDbOpened<KyDbDictionary> records = openRecords(OpenMode::Write);
   if (!records) return records.status();
-  if (records->has(getName())) return Status::Ok;
+  if (records->has(hostName)) return Status::Ok;
   auto record = std::make_unique<KyDbXrecord>();
   if (Status status = record->setItems(itemsOf(*this)); failed(status)) return status;
-  return records->setAt(getName(), std::move(record)).status();
+  return records->setAt(hostName, std::move(record)).status();
 }
 
-Status MsDimStyle::readRestoreRecord() {
+Status MsDimStyle::readRestoreRecord(const KyString& hostName) {
   const KyDbOpened<KyDbDictionary> records = openRecords(OpenMode::Read);
   if (!records) return unlessAbsent(records.status());
-  const auto record = openEntry<KyDbXrecord>(*records, getName(), OpenMode::Read);
+  const auto record = openEntry<KyDbXrecord>(*records, hostName, OpenMode::Read);
   if (!record) return unlessAbsent(record.status());
   if (!hasTag(record->items())) return Status::Ok;
   Reader reader(record->items());

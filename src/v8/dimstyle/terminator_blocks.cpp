@@ -86,7 +86,9 @@ Status buildTerminatorBlocks(KyDbObjectId blockTable, const DimStyleRecord& styl
         &style.noteTerminatorCellName, &style.prefixSymbol.cellName, &style.suffixSymbol.cellName}) {
     if (name->isEmpty()) continue;
     KyDbObjectId block;
-    if (Status status = findOrMakeTerminatorBlock(blockTable, *name, look, block); failed(status)) return status;
+    // The host's own arrowheads went into the design as cells, and need no fitting.
+    const MsTerminatorLook fitted = findArrowheadName(*name) ? MsTerminatorLook() : look;
+    if (Status status = findOrMakeTerminatorBlock(blockTable, *name, fitted, block); failed(status)) return status;
     if (!block.isNull()) blocks[*name] = block;
   }
   return Status::Ok;

@@ -116,6 +116,7 @@ TEST_P(V8Dimensions, TheStyleTellsHowTheValueIsWritten) {
                [&](auto& s) { s.SetBooleanProp(true, 821), s.SetUnitsProp(inch, inch, 1053), s.SetDoubleProp(2, 304); },
                L"6.1\\P [240]"},
            Case{[&](auto& s) { tolerance(s, 0.5); }, L"3.05\u00B10.5"},
+           Case{[&](auto& s) { tolerance(s, 0.5), s.SetUnitsProp(millimetre, millimetre, 1048); }, L"3048\u00B1500"},
            Case{[&](auto& s) { tolerance(s, 0.5), s.SetBooleanProp(true, 904); }, L"3.05{\\A1;\\S+0.5^-0.5;}"},
            Case{[&](auto& s) { tolerance(s, 1), s.SetBooleanProp(true, 902); }, L"{\\A1;\\S3.55^2.05;}"},
        }) {

@@ -235,3 +235,62 @@ TEST_P(V8Dimensions, ADimensionInABlockStillMeasures) {
   EXPECT_EQ(value(after), L"40.00");
   EXPECT_EQ(shown(after), L"40.00");
 }
+
+TEST_P(V8Dimensions, ADimensionShowsItsOwnFormatWhateverItsStyleAndTheDrawingCount) {
+  using D = KyDbRotatedDimension;
+  const std::vector<std::function<void(D&)>> changes{
+      [](D&) {},
+      [](D& d) { d.setDimdec(4), d.setDimdsep(L','); },
+      [](D& d) { d.setDimdec(0); },
+      [](D& d) { d.setDimzin(8); },
+      [](D& d) { d.setDimlunit(4), d.setDimzin(3); },
+      [](D& d) { d.setDimlunit(3), d.setDimtol(true), d.setDimtp(0.5), d.setDimtm(0.5), d.setDimtzin(1); },
+      [](D& d) { d.setDimalt(true), d.setDimaltd(0), d.setDimpost(L"<>\\X"); },
+  };
+  for (std::int16_t lunits : {2, 4}) {
+    startOver();
+    (void)source->database.setLunits(lunits);
+    std::vector<KyDbObjectId> ids;
+    for (const auto& change : changes) {
+      D dimension = length();
+      change(dimension);
+      ids.push_back(add(dimension));
+    }
+    KyDb3PointAngularDimension angle({0, 0, 0}, {20, 0, 0}, {12, 16, 0}, {30, 10, 0});
+    angle.setDimaunit(3), angle.setDimadec(3);
+    ids.push_back(add(angle));
+    const auto made = trip();
+    ASSERT_EQ(made.size(), ids.size());
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+      EXPECT_EQ(value(*KyDbDimension::cast(made[i])), value(*kydbPeek<KyDbDimension>(ids[i]))) << lunits << ", " << i;
+    }
+    EXPECT_FALSE(KyDbDimension::cast(made[0])->isSet(D::Setting::dimdec));  // it still follows its style
+  }
+}
+
+TEST_P(V8Dimensions, TheFilledArrowStaysUnderAStyleWithBlocks) {
+  ASSERT_EQ(Drawing::write<KyDbDimStyleTableRecord>(source->database.dimstyle())->setDimblk(L"_OBLIQUE"), Status::Ok);
+  KyDbRotatedDimension dimension = length();
+  dimension.setDimblk(KyDbObjectId());
+  add(dimension);
+  EXPECT_EQ(nameOf(onlyOf<KyDbDimension>(trip()).dimblk1()), L"");
+}
+
+TEST_P(V8Dimensions, DimensionsSeenFromBehindStillMeasure) {
+  std::vector<KyDbObjectId> ids;
+  const auto put = [&](auto dimension) {
+    (void)dimension.transformBy(KyGeMatrix3d::planeToWorld(-KyGeVector3d::kUnitZ));
+    ids.push_back(add(dimension));
+  };
+  put(length());
+  put(KyDbRotatedDimension(2.5, {0, 0, 0}, {-30, 25, 0}, {10, 10, 0}));
+  put(KyDb3PointAngularDimension({1, 1, 0}, {21, 1, 0}, {1, 11, 0}, {-21, -21, 0}));
+  put(KyDbArcDimension({0, 0, 0}, {20, 0, 0}, {-12, 16, 0}, {0, 30, 0}));
+  put(KyDb2LineAngularDimension({5, 0, 0}, {15, 0, 0}, {5, 5, 0}, {15, 15, 0}, {-10, 20, 0}));
+  put(KyDbOrdinateDimension(true, {10, 15, 0}, {35, 40, 0}));
+  const auto made = trip();
+  ASSERT_EQ(made.size(), ids.size());
+  for (std::size_t i = 0; i < ids.size(); ++i) {
+    EXPECT_NEAR(KyDbDimension::cast(made[i])->measurement(), kydbPeek<KyDbDimension>(ids[i])->measurement(), 1e-7) << i;
+  }
+}

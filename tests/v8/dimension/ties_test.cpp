@@ -128,6 +128,20 @@ TEST_P(V8Dimensions, MovingTheObjectMovesTheDimensionAfterTheTrip) {
   }
 }
 
+TEST_P(V8Dimensions, ADimensionInABlockIsTiedToLinesBeforeAndBehindIt) {
+  const KyDbObjectId block = source->addBlock(L"Detail");
+  const KyDbObjectId before = add(KyDbLine({-10, 0, 0}, {-10, 5, 0}), block);
+  const KyDbObjectId id = add(KyDbRotatedDimension(0.0, {-10, 0, 0}, {30, 4, 0}, {0, 50, 0}), block);
+  tie(id, {{0, {SnapType::Start, {{before}}}}, {1, {SnapType::End, {{add(KyDbLine({0, 0, 0}, {30, 4, 0}), block)}}}}});
+  add(KyDbBlockReference({100, 0, 0}, block));
+  const auto made = entitiesOf(onlyOf<KyDbBlockReference>(trip()).block());
+  ASSERT_EQ(made.size(), 3u);
+  for (const auto& [index, line] : {std::pair{0, made[2]}, {1, made[0]}}) {  // a centred text exchanges the ends
+    ASSERT_TRUE(referenceOf(made[1], index)) << index;
+    EXPECT_EQ(referenceOf(made[1], index)->mainPath().ids, std::vector{line->objectId()});
+  }
+}
+
 TEST_P(V8Dimensions, RadiiAnglesAndOrdinatesKeepTheirTies) {
   const KyDbObjectId circle = add(KyDbCircle({0, 0, 0}, KyGeVector3d::kUnitZ, 10));
   const KyDbObjectId line = add(KyDbLine({0, 20, 0}, {20, 0, 0}));
@@ -232,4 +246,32 @@ TEST_P(V8Dimensions, ALineInACellIsFollowedThroughItsBlock) {
   KyGePoint3d point;
   ASSERT_EQ(reference->findPoint(point), Status::Ok);
   EXPECT_TRUE(isNear(point, at(8, 0), 1e-7));
+}
+
+TEST_P(V8Dimensions, ATieWithinADefinitionIgnoresTheGlobalOrigin) {
+  EditElementHandle length = element(1, {{8, 0}, {20, 0}});
+  const EditElementHandle line = design.line(uors(0, 0), uors(8, 0));
+  design.addDefinition(L"Detail", {length, line});
+  design.add(design.line(uors(0, 0), uors(1, 0)));
+  design.setGlobalOrigin({5 * kMetre, 0, 0});
+  MsAttrDependencyMgr dependencies;
+  dependencies.addGenericRoot(
+      Root{.assocType = 1, .assocWord1 = 2, .assocWord2 = 2, .assocElementId = line.GetElementId()}, 1);
+  ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
+  (void)arrive();
+  const auto* block = recordOf<KyDbBlockTableRecord>(*back, SymbolTable::Block, L"Detail");
+  ASSERT_TRUE(block);
+  EXPECT_TRUE(referenceOf(entitiesOf(block->objectId()).at(0), 1));
+}
+
+TEST_P(V8Dimensions, ADimensionInACellIsNotPulledAwayByALineOutside) {
+  const DgnElementId line = design.add(design.line(uors(0, 0), uors(8, 0)));
+  MsAttrDependencyMgr dependencies;
+  dependencies.addGenericRoot(Root{.assocType = 1, .assocWord1 = 2, .assocWord2 = 2, .assocElementId = line}, 1);
+  EditElementHandle length = element(1, {{8, 0}, {20, 0}});
+  ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
+  const auto made = arrive(design.cell(L"Box", uors(50, 0), {length}));
+  const auto& dimension = onlyOf<KyDbDimension>(entitiesOf(KyDbBlockReference::cast(made.at(1))->block()));
+  (void)kydbUpdateDimension(dimension.objectId());
+  EXPECT_NEAR(dimension.measurement(), 12, 1e-7);
 }

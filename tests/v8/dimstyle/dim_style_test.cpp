@@ -137,7 +137,57 @@ TEST_F(DimStyles, ArrowBlocksOfAHostStyleComeBack) {
     return arrow.isNull() ? KyString() : nameOf(KyDbBlockReference::cast(entitiesOf(arrow).at(0))->block());
   };
   EXPECT_EQ(shownBy(hostStyle(*back).dimblk1()), L"Flag");
-  EXPECT_EQ(shownBy(hostStyle(*back).dimblk2()), L"_OBLIQUE");
+  EXPECT_EQ(nameOf(hostStyle(*back).dimblk2()), L"_OBLIQUE");  // the host's own needs no fitting
+}
+
+TEST_F(DimStyles, AStyleWithoutArrowsAndWithSignsAroundItsValueComesBack) {
+  {
+    const auto style = addHostStyle();
+    ASSERT_EQ(style->setDimblk(L"_NONE"), Status::Ok);
+    style->setDimpost(L"%%c<>\\U+00B2");
+  }
+  addLine();
+  comeBack();
+  EXPECT_EQ(nameOf(hostStyle(*back).dimblk1()), L"_NONE");
+  EXPECT_EQ(hostStyle(*back).dimpost(), L"\u2205<>\u00B2");
+}
+
+TEST_F(DimStyles, FeetInAModelInMetresPassThroughADrawingWithTheirTolerance) {
+  const auto was = addDgnStyle();
+  was->SetBooleanProp(true, 1054), was->SetUnitsProp(DimUnit::foot().toDgn(), DimUnit::inch().toDgn(), 1048);
+  was->SetBooleanProp(true, 903), was->SetDoubleProp(254.0, 909);
+  EXPECT_NEAR(importStyle(*was).dimtp(), 1.0, 1e-9);  // an inch
+  const DimensionStyle is = exportStyle();
+  EXPECT_NEAR(is.GetDoubleProp(304), 1.0, 1e-9);
+  EXPECT_NEAR(is.GetDoubleProp(909), 254.0, 1e-6);
+}
+
+TEST_F(DimStyles, AnArrowheadThatWasChangedInTheDrawingHoldsOverTheRestoredOne) {
+  const auto was = addDgnStyle();
+  was->SetTemplateFlagProp(terminator::kDot, 1, 713), was->SetTemplateFlagProp(5, 3, 615);
+  Drawing::write<HostStyle>(importStyle(*was).objectId())->setDimblk1(KyDbObjectId());
+  const DimensionStyle is = exportStyle();
+  EXPECT_EQ(is.GetTemplateFlagProp(1, 713), terminator::kArrow);
+  EXPECT_EQ(is.GetTemplateFlagProp(3, 615), 5);
+}
+
+TEST_F(DimStyles, AStyleThatTheDrawingMustRenameKeepsItsTemplates) {
+  MsDimStyle style;
+  style.setName(L"1/4 scale");
+  style.templates[2].flag615 = 5;
+  ASSERT_EQ(style.writeToDgn(design.file(), MsDatabase()), Status::Ok);
+  importStyle(*addDgnStyle());
+  exportStyle();
+  const V8Design written = V8Design::open(target());
+  EXPECT_TRUE(std::ranges::any_of(DimStyleCollection(written.file()),
+                                  [](const auto& one) { return one->GetTemplateFlagProp(3, 615) == 5; }));
+}
+
+TEST_F(DimStyles, WhatIsNoNumberStaysOutOfTheDrawing) {
+  const auto style = addDgnStyle();
+  for (DimStyleProp number : {809, 304, 302}) style->SetDoubleProp(std::nan(""), number);
+  const HostStyle& host = importStyle(*style);
+  EXPECT_EQ(std::tuple(host.dimtxt(), host.dimlfac(), host.dimcen()), std::tuple(0.25, 1.0, 0.0));
 }
 
 TEST_F(DimStyles, AOneSidedToleranceAndAffixesBesideASecondValueGoToTheirProperties) {
