@@ -59,7 +59,7 @@ class References : public HostFixture, public testing::WithParamInterface<bool> 
 
   const KyDbDatabase& open(const KyString& name) {
     opened = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
-    EXPECT_EQ(opened->readDwgFile(path(name)), Status::Ok);
+    if (failed(opened->readDwgFile(path(name)))) throw std::runtime_error(name.toUtf8() + " cannot be read");
     EXPECT_EQ(kydbResolveCurrentXRefs(opened.get()), Status::Ok);
     return *opened;
   }
@@ -327,10 +327,14 @@ TEST_P(References, AClipOfManyPointsLeavesTheFileWhole) {
   for (int i = 0; i < 20000; ++i) circle.push_back(KyGePoint2d{500, 0}.rotateBy(i * kQuarter / 5000, {}));
   clip(id, circle);
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
-  EXPECT_EQ(exportAndImport("main.dwg").find("lost some of its points") == std::string::npos, isV8());
-  expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 5, 0}, {1, 5, 0}}});
-  EXPECT_TRUE(clipShows(*all<KyDbBlockReference>().at(0), {0, -499, 0}));
-  EXPECT_FALSE(clipShows(*all<KyDbBlockReference>().at(0), {400, -400, 0}));
+  if (isV8()) {
+    EXPECT_EQ(run("export main.dwg main.dgn --v8"), "");
+    EXPECT_EQ(V8Design::open(path(L"main.dgn")).model()->GetDgnAttachmentsP()->at(0)->clipPoints.size(), 20001u);
+  } else {
+    EXPECT_NE(run("export main.dwg main.dgn --v7").find("lost some of its points"), std::string::npos);
+  }
+  EXPECT_NE(run("import main.dgn back.dwg --references skip").find("part.dgn"), std::string::npos);
+  expectPicture(L"back.dwg", {{{0, 5, 0}, {1, 5, 0}}});
 }
 
 // A V7 layout is a file that attaches the one of model space; a V8 sheet comes back as a layout.
@@ -342,6 +346,8 @@ TEST_P(References, ViewportsShowWhatTheyShowed) {
   ASSERT_EQ(kydbPeek<KyDbBlockTable>(main.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
             Status::Ok);
   ASSERT_EQ(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout())->initialize(), Status::Ok);
+  ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout()).get(), 60, 40),
+            Status::Ok);
   auto viewport = std::make_unique<KyDbViewport>();
   (void)viewport->setCenterPoint({30, 20, 0}), (void)viewport->setWidth(12), (void)viewport->setHeight(8);
   (void)viewport->setViewTarget({100, 50, 0}), (void)viewport->setViewCenter({0, 2});
