@@ -55,7 +55,7 @@ NameField nameField(std::span<const std::uint8_t> element) {
   int type = header >> 8 & 0x7F, level = header & 0x3F;
   bool isDeleted = header & 0x8000;
   if (isDeleted || element.size() < kAttachmentBytes) return {};
-  if (type == 5 && level == 9 && wordAt(element, 28) == 0) {
+  if ((type == 5 && level == 9 && wordAt(element, 28) == 0) || (type == 66 && level == 5)) {
     std::size_t length = std::min<std::size_t>(wordAt(element, kLengthAt), kNameBytes);
     return {NameField::Kind::Design, kDesignNameAt, std::min(length, element.size() - kDesignNameAt)};
   }

@@ -145,7 +145,11 @@ TEST_P(References, BecomeDrawingsAndDesignsAgain) {
                 {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{1, 3, 0}, {3, 3, 0}}, {{8, 1, 0}, {8, 2, 0}}},
                 0.0254);
 
+  run("import plan.dgn again.dwg");  // with the drawings that are there
+  expectPicture(L"again.dwg", planPicture());
+
   EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  EXPECT_NE(run("info out/main.dgn").find("site-Default"), std::string::npos);
   EXPECT_TRUE(files("out").contains("site-Default.dgn") && files("out").contains("tree-Default.dgn"));
   expectPicture(L"out\\back.dwg", planPicture());
 }

@@ -99,6 +99,7 @@ Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& so
   KyDbDatabase* drawing = currentDwgDatabase();
   if (!drawing) return Status::NullObject;
   const KyString named = findHostFile(definition->sourceFileName(), 1);
+  if (!std::isnormal(underlay.transform().determinant())) return source = {}, reportSkippedReference(named), Status::Ok;
   const KyString found = resolveReferenceFilePath(named, named, getDatabaseFileName(*drawing), HostSearch::Yes);
   source = {.path = found.isEmpty() ? named : found,
             .itemName = definition->itemName(),

@@ -37,5 +37,5 @@ struct MsUnderlaySource {
   bool isLoaded = false;
   int nestDepth = -1;
 };
-// A file that is missing is reported, and keeps its path.
+// A file that is missing is reported, and keeps its path. An underlay without a size gets none, and is left out.
 [[nodiscard]] Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& source);

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr std::uint32_t kExportAsAttachments = 2;  // an export's "TranslationOption"
+
 KyString findDrawing(const KyString& stored) {
   constexpr int kFindXref = 2;
   const KyString path = findHostFile(stored, kFindXref);
@@ -102,7 +104,10 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
   if (!block) return block.status();
   MsTransNameMaps* maps = activeNameMaps();
   if (!maps || !currentDwgDatabase()) return Status::Busy;
-  if (options.translationOption != kExportAsAttachments) return reportSkippedReference(block->path()), Status::Ok;
+  const bool hasSize = std::isnormal(reference.blockTransform().determinant());
+  if (options.translationOption != kExportAsAttachments || !hasSize) {
+    return reportSkippedReference(block->path()), Status::Ok;
+  }
 
   const KyString drawingPath = findDrawing(block->path());
   if (drawingPath.isEmpty()) {

@@ -17,9 +17,7 @@ struct MsExportedReference {
   bool isKept = false;     // the file was there, and the user's wish was to use it
 };
 
-constexpr std::uint32_t kExportAsAttachments = 2;  // an export's "TranslationOption"
-
-// Not handled: the options do not ask for it, or the drawing cannot be read; the host is told.
+// Not handled: the options do not ask for it, it has no size, or the drawing cannot be read; the host is told.
 [[nodiscard]] Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDgnExportOptions& options,
                                                bool& handled, MsExportedReference& exported);
 // What the running export has made of a drawing so far. False: nothing.

@@ -35,6 +35,19 @@ bool isBeingConverted(const MsModelBase& model) {
   return false;
 }
 
+// A drawing that is kept was not seen in the making: its layers are taken to bear the names of the levels.
+void guessLayerNames(MsDatabaseBase& file) {
+  MsFileRecord& record = *getReferenceFileLevels(file.getFileName());
+  if (const MsColorTableBase* colors = record.colorTable ? nullptr : file.getColorTable()) {
+    record.colorTable = colors->clone();
+  }
+  for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) {
+    const MsLevelbase& level = *file.getLevel(i);
+    record.levelNames.try_emplace(level.getLevelCode(), level.getLevelName());
+    record.levelLineStyles.try_emplace(level.getLevelCode(), level.getLineStyle());
+  }
+}
+
 class XrefImport {
  public:
   XrefImport(KyDbBlockTableRecord& owner, const MsXrefRequest& request, MsXrefResult& result, MsTransNameMaps& maps,
@@ -125,7 +138,8 @@ class XrefImport {
       drawingPath = path;  // before the conversion, which can come back to this model
       m_maps.addUniqueName(path);
       m_maps.setDrawingSourcePath(m_request.path, path);
-      const Status status = converts ? convert(model, path) : Status::Ok;
+      if (!converts) return guessLayerNames(*model.getDatabase()), Status::Ok;
+      const Status status = convert(model, path);
       if (failed(status)) drawingPath.clear();
       return status;
     }

@@ -21,8 +21,6 @@ namespace {
 // The element counts its words in 16 bits; this leaves room for linkages.
 constexpr std::size_t kMostClipPoints = 15000;
 
-bool hasSize(const KyGeMatrix3d& transform) { return std::isnormal(transform.determinant()); }
-
 // How the export has moved or scaled a drawing into its file. A move to the origin stands in the file's global origin
 // too, so that the units must not count it again.
 KyGeMatrix3d placementOf(MsExportedReference& exported) {
@@ -50,7 +48,6 @@ Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled, MsB
 }
 
 Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled) {
-  if (!hasSize(reference.blockTransform())) return Status::Ok;
   MsExportedReference exported;
   if (Status status = exportXrefToReferenceFile(reference, file.getTransOptions(), handled, exported);
       failed(status) || !handled) {
@@ -71,7 +68,7 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
 Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Database& file, bool& handled) {
   MsUnderlaySource source;
   if (Status status = findUnderlaySource(underlay, source); failed(status)) return status;
-  handled = hasSize(underlay.transform()) && takeNames(source.path, source.itemName, file);
+  handled = !source.path.isEmpty() && takeNames(source.path, source.itemName, file);
   if (!handled) return Status::Ok;
   setDisplay(underlay.isOn() && source.isLoaded, source.isFlat);
   place(underlay.transform(), {}, source.units, {});

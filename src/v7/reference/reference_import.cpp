@@ -112,16 +112,12 @@ Status MsV7Reference::importAsXref(KyDbBlockTableRecord& owner, const KyString& 
   return finishImport(result.reference, file, ids);
 }
 
-// The names of the layers are known from the conversion of the file. Of a drawing that was kept they are guessed.
 void MsV7Reference::switchLevelsOff(const KyString& blockName, MsDatabaseBase& attached) const {
   const MsFileRecord* record = getReferenceFileLevels(attached.getFileName());
-  for (std::uint32_t i = 0; record && i < attached.getLevelCount(); ++i) {
-    const MsLevelbase& level = *attached.getLevel(i);
-    const std::uint32_t code = level.getLevelCode();
-    if (code < 1 || code > 63 || isLevelOn(code)) continue;
-    const auto known = record->levelNames.find(code);
-    const KyString name = blockName + L"|" + (known != record->levelNames.end() ? known->second : level.getLevelName());
-    const KyDbObjectId id = findRecord(*currentDwgDatabase(), SymbolTable::Layer, name);
+  if (!record) return;
+  for (const auto& [level, name] : record->levelNames) {
+    if (level < 1 || level > 63 || isLevelOn(level)) continue;
+    const KyDbObjectId id = findRecord(*currentDwgDatabase(), SymbolTable::Layer, blockName + L"|" + name);
     if (const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Write); layer) layer->setIsOff(true);
   }
 }

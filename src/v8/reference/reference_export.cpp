@@ -21,8 +21,6 @@ KyString fileNameOf(const KyString& path) {
   return parts.name + parts.extension;
 }
 
-bool hasSize(const KyGeMatrix3d& transform) { return std::isnormal(transform.determinant()); }
-
 bool isOnFrozenLayer(const KyDbEntity& entity) {
   const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
   return layer && layer->isFrozen();
@@ -46,7 +44,6 @@ Status MsReferenceAttachment::fromDwgEntity(const KyDbObject* object, bool& hand
 
 Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& reference, MsDatabase& file,
                                                    bool& handled) {
-  if (!hasSize(reference.blockTransform())) return Status::Ok;
   MsExportedReference exported;
   if (Status status = exportXrefToReferenceFile(reference, file.getTransOptions(), handled, exported);
       failed(status) || !handled) {
@@ -70,7 +67,7 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
 Status MsReferenceAttachment::exportUnderlay(const KyDbDgnReference& underlay, const MsDatabase& file, bool& handled) {
   MsUnderlaySource source;
   if (Status status = findUnderlaySource(underlay, source); failed(status)) return status;
-  if (source.path.isEmpty() || !hasSize(underlay.transform())) return Status::Ok;
+  if (source.path.isEmpty()) return Status::Ok;
   m_fullFileSpec = source.path;
   m_attachName = fileNameOf(source.path);
   m_modelName = source.modelName;

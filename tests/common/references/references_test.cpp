@@ -1,0 +1,91 @@
+// What a host gets of references that the program at the command line does not ask for.
+#include <filesystem>
+#include <set>
+
+#include "platform/host/database/db_xref.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/system/folders.h"
+#include "tests/support/attached_plans.h"
+#include "tests/support/conversion_fixture.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class HostReferences : public ConversionFixture, public testing::WithParamInterface<bool> {
+ protected:
+  void savePlan(const KyString& folderName = {}, const std::string& attached = "site.dgn") const {
+    Plan{.lines = {{{0, 0, 0}, {1, 0, 0}}}}.save(path(folderName + L"site.dgn"), GetParam());
+    Plan{.lines = {}, .attachments = {{.file = attached, .at = {0, 3, 0}}}}.save(path(folderName + L"plan.dgn"),
+                                                                                 GetParam());
+  }
+  const KyDbBlockTableRecord& block() const {
+    return *kydbPeek<KyDbBlockTableRecord>(only<KyDbBlockReference>().block());
+  }
+  bool showsTheSite() const { return shows(visibleLines(drawing.database), {0, 3, 0}, {1, 3, 0}); }
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Generations, HostReferences, testing::Bool());
+
+TEST_P(HostReferences, TheDrawingGoesToTheFirstFolderThatTakesIt) {
+  for (const char* name : {"/archive", "/documents"}) fs::create_directory(folder() + name);
+  savePlan(L"archive\\");
+  fs::permissions(folder() + "/archive", fs::perms::owner_read | fs::perms::owner_exec);
+  MsDgnImportOptions options;
+  options.secondString = path(L"nowhere");
+  setFolder(SystemFolder::Documents, path(L"documents"));
+  EXPECT_EQ(importFile(path(L"archive\\plan.dgn"), drawing, options), Status::Ok);
+  fs::permissions(folder() + "/archive", fs::perms::owner_all);
+  EXPECT_EQ(block().path(), path(L"documents\\site-Default.dwg"));
+  EXPECT_EQ(block().name(), L"site - Default");
+  EXPECT_TRUE(showsTheSite());
+}
+
+TEST_P(HostReferences, AnItemComesWithItsReferencesBound) {
+  savePlan();
+  DgnFileHandle file = DGNLoadFile(path(L"plan.dgn"), KyString(), 0x80000000, 1);
+  DgnItemHandle item = DGNGetItem(file, 0);
+  EXPECT_EQ(DGNConvertItem(item, 0, &drawing.database), Status::Ok);
+  EXPECT_EQ(DGNCloseItem(item), Status::Ok);
+  EXPECT_EQ(DGNCloseFile(file), Status::Ok);
+  EXPECT_EQ(block().path(), L"");
+  EXPECT_TRUE(showsTheSite());
+}
+
+TEST_P(HostReferences, AnAttachedDrawingIsTakenAsItIs) {
+  Drawing site;
+  site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  savePlan({}, "site.dwg");
+  ASSERT_EQ(importFile(path(L"plan.dgn"), drawing), Status::Ok);
+  EXPECT_EQ(block().name(), L"site");
+  EXPECT_TRUE(showsTheSite());
+}
+
+// The second reference cannot be written, after the first was.
+TEST_P(HostReferences, AnExportThatFailsLeavesOldFilesWhole) {
+  for (const wchar_t* name : {L"first", L"second"}) {
+    KyDbObjectId id;
+    ASSERT_EQ(KyDbDatabase().saveAs(path(KyString(name) + L".dwg")), Status::Ok);
+    ASSERT_EQ(attachXref(&drawing.database, path(KyString(name) + L".dwg"), name, id), Status::Ok);
+    drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), id));
+  }
+  writeFile(L"second.dgn", "old");
+  writeFile(L"out.dgn", "old");
+  if (GetParam()) {
+    failWrites(path(L"second.dgn"), 0);
+  } else {
+    fs::permissions(folder() + "/second.dgn", fs::perms::owner_read);
+  }
+  MsDgnExportOptions options;
+  options.conversionMode = 1;
+  EXPECT_NE(DGNExport(target().c_str(), options, &drawing.database, nullptr, GetParam()), Status::Ok);
+  EXPECT_EQ(readFile(L"second.dgn"), "old");
+  EXPECT_EQ(readFile(L"out.dgn"), "old");
+  std::set<std::string> names;
+  for (const auto& entry : fs::directory_iterator(folder())) names.insert(entry.path().filename());
+  names.erase("first.dgn");  // complete, and may stay
+  EXPECT_EQ(names, (std::set<std::string>{"DgnSetups.ini", "first.dwg", "second.dwg", "second.dgn", "out.dgn"}));
+}
