@@ -56,6 +56,9 @@ class MsCell final : public MsGrElement {
   [[nodiscard]] Status postProcessDependencies() override;
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  // From a copy that the matrix has moved, and which knows nothing of the leader that ends at the original.
+  [[nodiscard]] Status fromDwgCopy(const KyDbEntity& copy, const KyDbEntity& original, const KyGeMatrix3d& matrix,
+                                   bool& handled);
   [[nodiscard]] Status resolveDependencies() override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
   [[nodiscard]] Status toElement(EditElementHandle& handle) override;
@@ -79,7 +82,7 @@ class MsCell final : public MsGrElement {
   bool isFilled() const;
   bool findFillPlane(MsFillPlace& place) const;
   [[nodiscard]] Status toDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
-  KyDbObjectId findDwgBoundary(const MsDatabase& file) const;
+  KyDbObjectId findDwgBoundary(KyDbObjectId block, const MsDatabase& file) const;
   [[nodiscard]] Status createAssocRegionElement(EditElementHandle& handle, DgnModelRef& model);
 
   // ---- hatch_export.cpp
@@ -89,15 +92,17 @@ class MsCell final : public MsGrElement {
   [[nodiscard]] Status addOpenLoop(const KyDbHatch& hatch, int index);
 
   // ---- cell_export.cpp
-  [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsDatabase& file);
+  // The leader is the one that ends at the entity, or null.
+  [[nodiscard]] Status fillFrom(const KyDbEntity& entity, const KyDbLeader* leader, bool& handled);
+  [[nodiscard]] Status addContents(const KyDbEntity& entity, const KyDbLeader* leader, MsDatabase& file);
   [[nodiscard]] Status fromDwgBlockReference(const KyDbBlockReference& reference, MsDatabase& file);
   [[nodiscard]] Status fromDwgMInsert(const KyDbMInsertBlock& array);
   [[nodiscard]] Status fromDwgMLeader(const KyDbMLeader& leader);
-  [[nodiscard]] Status fromDwgMText(const KyDbMText& text);
+  [[nodiscard]] Status fromDwgMText(const KyDbMText& text, const KyDbLeader* leader);
   [[nodiscard]] Status fromDwgMline(const KyDbEntity& multiline);
   [[nodiscard]] Status fromDwgRegion(const KyDbEntity& region);
   [[nodiscard]] Status fromDwgOle(const KyDbOle2Frame& frame);
-  void fromDwgFcf(const KyDbFcf& frame);
+  void fromDwgFcf(const KyDbFcf& frame, const KyDbLeader* leader);
   void fromDwgByCapture(const KyDbEntity& entity);
   [[nodiscard]] Status addPart(const KyDbEntity& part, const KyDbEntity& owner);
   [[nodiscard]] Status addParts(const std::vector<std::unique_ptr<KyDbObject>>& parts, const KyDbEntity& owner);

@@ -1,4 +1,6 @@
 // Everything that has no element of its own becomes a cell of what it shows: its parts, or what it draws.
+#include <unordered_set>
+
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/cell_contents.h"
 #include "core/values/units.h"
@@ -40,6 +42,15 @@ std::uint32_t dgnColorOf(const KyCmColor& color) {
   return failed(convertColorDwg2Dgn(color, converted)) ? v8::kColorByCell : converted;
 }
 
+struct OpenContents : std::unordered_set<KyDbObjectId> {};  // blocks whose entities are going into a cell
+
+// The block whose entities go into the entity's cell; null for most.
+KyDbObjectId contentsOf(const KyDbEntity& entity) {
+  if (const KyDbTable* table = KyDbTable::cast(&entity)) return table->block();
+  const KyDbMLeader* leader = KyDbMLeader::cast(&entity);
+  return leader ? leader->blockContentId() : KyDbObjectId();
+}
+
 // Null unless it has a line.
 KyDbOpened<KyDbLeader> openAttachedLeader(const KyDbEntity& entity) {
   KyDbObjectId id;
@@ -53,21 +64,39 @@ KyDbOpened<KyDbLeader> openAttachedLeader(const KyDbEntity& entity) {
 
 Status MsCell::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
+  const KyDbEntity* entity = KyDbEntity::cast(object);
+  if (!entity) return object ? Status::Ok : Status::MissingObject;
+  return fillFrom(*entity, openAttachedLeader(*entity).get(), handled);
+}
+
+Status MsCell::fromDwgCopy(const KyDbEntity& copy, const KyDbEntity& original, const KyGeMatrix3d& matrix,
+                           bool& handled) {
+  const KyDbOpened<KyDbLeader> leader = openAttachedLeader(original);
+  const std::unique_ptr<KyDbEntity> moved = leader ? movedCopy(*leader, matrix) : nullptr;
+  return fillFrom(copy, KyDbLeader::cast(moved.get()), handled);
+}
+
+Status MsCell::fillFrom(const KyDbEntity& entity, const KyDbLeader* leader, bool& handled) {
   MsDatabase* file = currentV8Database();
-  if (!object || !file) return Status::MissingObject;
-  if (Status status = MsGrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
+  if (!file) return Status::MissingObject;
+  if (Status status = MsGrElement::fromDwgEntity(&entity, handled); failed(status) || !handled) return status;
   handled = false;
-  MsNesting nesting;  // a damaged table can hold itself
-  if (!nesting.fits()) return Status::Ok;
+  // In a damaged drawing a table or a leader can stand in its own block.
+  OpenContents& open = file->conversionData<OpenContents>();
+  const KyDbObjectId block = contentsOf(entity);
+  MsNesting nesting;
+  if (!nesting.fits() || (!block.isNull() && !open.insert(block).second)) return Status::Ok;
   const MsNestingScope inside(nesting);
-  if (Status status = fillFrom(static_cast<const KyDbEntity&>(*object), *file); failed(status)) return status;
+  const Status status = addContents(entity, leader, *file);
+  open.erase(block);
+  if (failed(status)) return status;
   handled = getChildCount() != 0 || (m_region && !m_region->boundaries.empty());
   if (handled) getRange();
   return Status::Ok;
 }
 
 // By the exact class: one derived from these may show something else.
-Status MsCell::fillFrom(const KyDbEntity& entity, MsDatabase& file) {
+Status MsCell::addContents(const KyDbEntity& entity, const KyDbLeader* leader, MsDatabase& file) {
   const KyRxClass* kind = entity.isA();
   if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
     return fromDwgBlockReference(static_cast<const KyDbBlockReference&>(entity), file);
@@ -75,12 +104,12 @@ Status MsCell::fillFrom(const KyDbEntity& entity, MsDatabase& file) {
   if (kind == KyDbMInsertBlock::desc()) return fromDwgMInsert(static_cast<const KyDbMInsertBlock&>(entity));
   if (kind == KyDbHatch::desc()) return fromDwgHatch(static_cast<const KyDbHatch&>(entity));
   if (kind == KyDbRegion::desc() || entity.isAProxy()) return fromDwgRegion(entity);
-  if (kind == KyDbMText::desc()) return fromDwgMText(static_cast<const KyDbMText&>(entity));
+  if (kind == KyDbMText::desc()) return fromDwgMText(static_cast<const KyDbMText&>(entity), leader);
   if (kind == KyDbMline::desc()) return fromDwgMline(entity);
   if (kind == KyDbOle2Frame::desc()) return fromDwgOle(static_cast<const KyDbOle2Frame&>(entity));
   if (kind == KyDbMLeader::desc()) return fromDwgMLeader(static_cast<const KyDbMLeader&>(entity));
   if (kind == KyDbFcf::desc()) {
-    fromDwgFcf(static_cast<const KyDbFcf&>(entity));
+    fromDwgFcf(static_cast<const KyDbFcf&>(entity), leader);
   } else {
     fromDwgByCapture(entity);
   }
@@ -210,11 +239,10 @@ bool MsCell::connectLeader(const KyDbLeader& leader, const KyArray<KyGePoint3d>&
   return addLeaderPart(std::move(line), leader);
 }
 
-Status MsCell::fromDwgMText(const KyDbMText& text) {
+Status MsCell::fromDwgMText(const KyDbMText& text, const KyDbLeader* leader) {
   std::unique_ptr<MsElement> node = MsTextNode::create(is3d());
   if (Status status = fillComponent(node, text); !node) return status;
   addChild(std::move(node));
-  const KyDbOpened<KyDbLeader> leader = openAttachedLeader(text);
   if (!leader) return Status::Ok;
 
   constexpr int kTextAboveLine = 1;
@@ -225,7 +253,7 @@ Status MsCell::fromDwgMText(const KyDbMText& text) {
     return Status::Ok;
   }
   std::vector<KyGePoint3d> corners;
-  if (leader->dimgap() >= 0.0 || !computeTextFramePoints(&text, leader.get(), corners)) return Status::Ok;
+  if (leader->dimgap() >= 0.0 || !computeTextFramePoints(&text, leader, corners)) return Status::Ok;
   auto frame = std::make_unique<MsShape>(is3d());
   frame->setPoints(corners);
   if (addLeaderPart(std::move(frame), *leader)) m_noteInfo = std::make_unique<MsCellNoteInfo>();
@@ -247,12 +275,11 @@ MsGrElement* MsCell::addDrawnPart(const KyDbEntity& part, const KyGiTextStyle* s
   return added;
 }
 
-void MsCell::fromDwgFcf(const KyDbFcf& frame) {
+void MsCell::fromDwgFcf(const KyDbFcf& frame, const KyDbLeader* leader) {
   const std::uint32_t lineColor = dgnColorOf(frame.dimclrd()), textColor = dgnColorOf(frame.dimclrt());
   forEachDrawnPart(frame, [&](const KyDbEntity& part, const KyGiTextStyle* style) {
     if (MsGrElement* added = addDrawnPart(part, style)) added->setColor(MsText::cast(added) ? textColor : lineColor);
   });
-  const KyDbOpened<KyDbLeader> leader = openAttachedLeader(frame);
   if (!leader || getChildCount() == 0) return;
   m_origin = toDesign(leader->lastVertex());
   KyArray<KyGePoint3d> box;

@@ -29,7 +29,7 @@ Status convertComponents(const MsCell& cell, MsComponentImport& import, MsDataba
       continue;
     }
     const std::uint16_t saved = component->setSharedCellOverrides(cell.getSharedCellOverrides());
-    const Status status = import.convert(*component, cell.getPropertyFlag12());
+    const Status status = goOnAfterComponent(import.convert(*component, cell.getPropertyFlag12()));
     component->setSharedCellOverrides(saved);
     if (failed(status)) return status;
   }
@@ -77,6 +77,7 @@ Status MsCell::toDwgReference(KyDbObjectId blockTable, MsDatabase& file, KyDbBlo
   const KyDbObjectId blockId = block->objectId();
   file.setCellForBlock(blockId);
   file.setElementIdForDwgId(blockId, getElementId());
+  file.setCellOrigin(getElementId(), m_origin);
 
   const KyGePoint3d origin = convertPointDgn2Dwg(m_origin);
   const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d() - origin);
@@ -96,7 +97,7 @@ Status MsCell::toDwgReference(KyDbObjectId blockTable, MsDatabase& file, KyDbBlo
   const KyDbObjectId reference = ids[ids.length() - 1];
   for (MsTag* tag : tags) {
     std::unique_ptr<KyDbText> text;
-    if (Status status = tag->toDwgComponent(reference, toOrigin, text); failed(status)) return status;
+    if (Status status = tag->toDwgComponent(reference, text); failed(status)) return status;
     if (!text) continue;
     block = {blockId, OpenMode::Write};
     if (!block) return block.status();

@@ -3,10 +3,13 @@
 #include "common/blocks/cell_contents.h"
 #include "common/blocks/shared_cells.h"
 #include "common/drawing/entity_filters.h"
+#include "common/drawing/import_frame.h"
+#include "core/session/report.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "v8/cells/cell.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/file/database.h"
 
@@ -98,6 +101,12 @@ Status MsComponentImport::convertDefinition(MsSharedCellDef& definition, bool is
   return inheritFromOwner(*reference, m_file.getLayerZeroId(), m_file.getByBlockLinetypeId(), isByBlock);
 }
 
+Status goOnAfterComponent(Status status) {
+  if (succeeded(status) || endsImport(status)) return status;
+  reportMessageOnce(L"Components of cells that could not be converted were left out.");
+  return Status::Ok;
+}
+
 // ---- From entities.
 
 Status forEachTextPart(KyDbEntity& entity, const std::function<Status(const KyDbEntity&)>& visit) {
@@ -116,6 +125,7 @@ Status fill(MsElement& component, const KyDbEntity& entity, const KyGeMatrix3d* 
   if (!matrix) return component.fromDwgEntity(&entity, handled);
   const std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
   if (Status status = copy->transformBy(*matrix); failed(status)) return status;
+  if (MsCell* cell = MsCell::cast(&component)) return cell->fromDwgCopy(*copy, entity, *matrix, handled);
   return component.fromDwgEntity(copy.get(), handled);  // the copy names the layer and linetype of the entity
 }
 

@@ -39,6 +39,9 @@ class MsComponentImport {
   MsDatabase& m_file;
 };
 
+// A component that cannot be converted costs only itself, and the user hears of it. Ok unless the import must end.
+[[nodiscard]] Status goOnAfterComponent(Status status);
+
 // Visits the columns and the frame of a paragraph text that has such, and any other entity itself. A text that cannot
 // be taken apart is passed over.
 [[nodiscard]] Status forEachTextPart(KyDbEntity& entity, const std::function<Status(const KyDbEntity&)>& visit);

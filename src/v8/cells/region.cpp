@@ -2,6 +2,7 @@
 // that follows other elements. In a drawing they are hatches.
 #include "core/values/units.h"
 #include "platform/dgn/element/cells.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v8/cells/cell.h"
@@ -146,17 +147,20 @@ Status MsCell::toDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
   MsFillPlace place;
   if (holdsMultiline(*this) || !findFillPlane(place)) return Status::Ok;
   place.origin = convertPointDgn2Dwg(range().lowPoint());
-  if (const KyDbObjectId boundary = findDwgBoundary(*file); !boundary.isNull()) place.boundary.append(boundary);
+  // In the block of a cell the boundary has been moved already, and the hatch is yet to be.
+  const KyDbObjectId boundary = findDwgBoundary(target.objectId(), *file);
+  if (!boundary.isNull() && !file->hasCellForBlock(target.objectId())) place.boundary.append(boundary);
   return createFillHatches(target, ids, fill, place);
 }
 
-// The one entity that the region follows. Its outline takes the place of all loops, so a region with holes has none.
-KyDbObjectId MsCell::findDwgBoundary(const MsDatabase& file) const {
+// The one entity that the region follows. Its outline takes the place of all loops, so a region with holes has none;
+// and it must lie in the block of the hatch, since any other has coordinates of its own.
+KyDbObjectId MsCell::findDwgBoundary(KyDbObjectId block, const MsDatabase& file) const {
   KyDbObjectIdArray made;
   if (!m_region || m_region->roots.size() != 1 || holdsHoles(*this)) return {};
   if (!file.findDwgIdsForElement(file.findDependencyTarget(m_region->roots[0]), made) || made.length() != 1) return {};
   const KyDbOpened<KyDbEntity> entity(made[0], OpenMode::Read);
-  return entity && !KyDbBlockReference::cast(entity.get()) ? made[0] : KyDbObjectId();
+  return entity && entity->ownerId() == block && !KyDbBlockReference::cast(entity.get()) ? made[0] : KyDbObjectId();
 }
 
 // ---- A boundary that is converted after its region.
@@ -179,13 +183,13 @@ Status MsCell::postProcessDependencies() {
   const MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
   KyDbObjectId hatchId;
-  const KyDbObjectId boundaryId = findDwgBoundary(*file);
-  if (boundaryId.isNull() || !file->findDwgIdForElement(getElementId(), hatchId)) return Status::Ok;
+  if (!isAssociativeRegion() || !file->findDwgIdForElement(getElementId(), hatchId)) return Status::Ok;
   const KyDbOpened<KyDbHatch> hatch(hatchId, OpenMode::Write);
   KyDbObjectIdArray followed;
   if (!hatch || failed(hatch->getAssocObjIds(followed)) || !followed.isEmpty()) return Status::Ok;
+  const KyDbObjectId boundaryId = findDwgBoundary(hatch->ownerId(), *file);
   const int ownLoops = hatch->numLoops();
-  if (ownLoops != 0 && hatch->loopTypeAt(0) & hatchloop::kNotClosed) return Status::Ok;
+  if (boundaryId.isNull() || (ownLoops != 0 && hatch->loopTypeAt(0) & hatchloop::kNotClosed)) return Status::Ok;
 
   followed.append(boundaryId);
   if (failed(hatch->setAssociative(true))) return Status::Ok;

@@ -142,7 +142,9 @@ Status MsSharedCell::findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbOb
   if (!definition || !definition->nesting().fits()) return Status::Ok;
   if (Status status = definition->findOrMakeBlock(blockTable, block); failed(status) || block.isNull()) return status;
   if (const std::uint16_t key = variantKey(getSharedCellOverrides(), m_overrideFlags)) {
-    const KyString name = KyString().format(L"%s$#@%d", m_definitionName.c_str(), int{key});
+    // The file finds it in any letter case, which is all that tells some definitions apart.
+    const KyString name = KyString().format(L"%s$#@%d", m_definitionName.c_str(), int{key}) + L"#" +
+                          std::to_wstring(definition->getElementId());
     block = file.findSharedCellBlockId(name);
     if (block.isNull()) {
       if (Status status = definition->makeVariantBlock(blockTable, key, block); failed(status)) return status;

@@ -22,8 +22,7 @@ class MsSharedCell final : public MsGrElement {
   KyGePoint3d getOrigin() const override { return m_origin; }
   KyGeMatrix3d getTransform() const;  // from the definition's block into the drawing
   const KyString& getDefinitionName() const { return m_definitionName; }
-  std::uint64_t getDefinitionElementId() const { return m_definitionId; }  // export; 0 for an instance that was read
-  MsSharedCellDef* findDefinition(const MsDatabase& file) const;           // null when the file has none
+  MsSharedCellDef* findDefinition(const MsDatabase& file) const;  // null when the file has none
   void getRange() override;
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
@@ -46,8 +45,8 @@ class MsSharedCell final : public MsGrElement {
   [[nodiscard]] Status fromDwgBlockReference(const KyDbBlockReference& reference, MsDatabase& file);
 
   std::uint16_t m_overrideFlags = 0;
-  std::uint64_t m_definitionId = 0;
-  rotMatrix m_matrix;  // rotation times scale
+  std::uint64_t m_definitionId = 0;  // export; 0 for an instance that was read
+  rotMatrix m_matrix;                // rotation times scale
   KyGePoint3d m_origin;
   KyString m_definitionName;
   KyString m_description;

@@ -104,7 +104,7 @@ Status MsSharedCellDef::insertBlock(KyDbObjectId blockTable, KyDbBlockTableRecor
     MsGrElement* component = MsGrElement::cast(getChild(i));
     if (!component || !component->isGraphic()) continue;
     const std::uint16_t saved = component->setSharedCellOverrides(overrides);
-    const Status status = convert(*component);
+    const Status status = goOnAfterComponent(convert(*component));
     component->setSharedCellOverrides(saved);
     if (failed(status)) return status;
   }

@@ -18,7 +18,6 @@ class MsSharedCellDef final : public MsGrElement {
 
   const KyString& getName() const { return m_name; }
   const KyString& getDescription() const { return m_description; }
-  std::uint64_t getTagSetId() const { return m_tagSetId; }  // export; 0 for a block without attribute definitions
   const MsNesting& nesting() const { return m_nesting; }
   bool isEmpty() const override { return allChildrenEmpty(); }
 
@@ -49,7 +48,7 @@ class MsSharedCellDef final : public MsGrElement {
 
   KyString m_name;
   KyString m_description;
-  std::uint64_t m_tagSetId = 0;
+  std::uint64_t m_tagSetId = 0;  // export; 0 for a block without attribute definitions
   MsNesting m_nesting;
 };
 

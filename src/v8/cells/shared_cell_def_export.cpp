@@ -3,7 +3,9 @@
 
 #include "common/blocks/cell_contents.h"
 #include "common/blocks/shared_cells.h"
+#include "common/drawing/entity_filters.h"
 #include "common/drawing/flatness.h"
+#include "core/session/report.h"
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -26,6 +28,7 @@ struct MsSharedCellDef::Source {
   bool is3d = false;
   bool isOfDimension = false;
   std::uint16_t tagCount = 0;
+  std::optional<bool> isDynamic{};  // found out when it matters: that can take a walk over the drawing
 };
 
 namespace {
@@ -125,8 +128,9 @@ Status MsSharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
 }
 
 Status MsSharedCellDef::addEntity(KyDbEntity& entity, Source& source) {
-  const bool isLeftOut = (entity.visibility() == Visibility::Invisible && isDynamicBlock(source.block)) ||
-                         !source.file.hasExportedLayer(entity.layerName());
+  const bool isHidden = entity.visibility() == Visibility::Invisible;
+  if (isHidden && !source.isDynamic) source.isDynamic = isDynamicBlock(source.block);
+  const bool isLeftOut = (isHidden && *source.isDynamic) || !source.file.hasExportedLayer(entity.layerName());
   if (entity.isA() != KyDbAttributeDefinition::desc()) {
     const auto add = [&](const KyDbEntity& part) { return addComponent(part, entity.objectId(), source); };
     return isLeftOut ? Status::Ok : forEachTextPart(entity, add);
@@ -145,6 +149,9 @@ Status MsSharedCellDef::addComponent(const KyDbEntity& part, KyDbObjectId id, co
   const bool isDefiningPoint = source.isOfDimension && KyDbPoint::cast(&part);
   std::unique_ptr<MsElement> component =
       isDefiningPoint ? createForType(dgntype::kLine, source.is3d) : createForEntity(&part, source.is3d);
+  if (!component && !isExportableEntity(part)) {
+    reportMessageOnce(L"Entities of a kind that design files lack were left out of their blocks.");
+  }
   // The links of fields belong to a model.
   if (MsTextNode* node = MsTextNode::cast(component.get()); node && part.hasFields()) node->setFieldLinks(false);
   const Status status = fillComponent(component, part, source.toOrigin ? &*source.toOrigin : nullptr);

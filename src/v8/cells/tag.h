@@ -47,9 +47,8 @@ class MsTag final : public MsGrElement {
   // ---- To a drawing: an attribute of the reference that its target became, which leaves the object null, or a text.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
   // As a component of a cell: an attribute of the component that it hangs on, else of the cell's own reference; or a
-  // text with its value. The components were moved by the matrix.
-  [[nodiscard]] Status toDwgComponent(KyDbObjectId cellReference, const KyGeMatrix3d& moved,
-                                      std::unique_ptr<KyDbText>& text);
+  // text with its value.
+  [[nodiscard]] Status toDwgComponent(KyDbObjectId cellReference, std::unique_ptr<KyDbText>& text);
   // As a component of a shared cell definition. Null, with Ok, when the file has no definition for the tag.
   [[nodiscard]] Status toDwgAttributeDefinition(std::unique_ptr<KyDbAttributeDefinition>& definition) const;
 

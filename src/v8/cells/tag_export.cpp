@@ -15,9 +15,16 @@
 
 namespace {
 
+// The set has a definition for each line, and shortens long tags: so its names and places are not those of the block.
+struct BlockSet {
+  const MsDgnStoreHeader* set = nullptr;  // null: the block has no attribute definitions
+  std::unordered_map<KyString, std::uint16_t> numberOfTag;
+  std::vector<std::uint16_t> numberOfPlace;  // without the constants, for which a reference has no attribute
+};
+
 struct TagSets {
-  std::unordered_map<KyDbObjectId, const MsDgnStoreHeader*> ofBlock;  // null: it has no attribute definitions
-  std::unordered_map<KyString, const MsDgnStoreHeader*> ofStrayTag;   // of attributes that their block does not define
+  std::unordered_map<KyDbObjectId, BlockSet> ofBlock;
+  std::unordered_map<KyString, const MsDgnStoreHeader*> ofStrayTag;  // of attributes that their block does not define
 };
 
 const MsDgnStoreHeader* addSetOfOne(const KyString& tag, const KyString& prompt, const KyString& text,
@@ -31,15 +38,41 @@ const MsDgnStoreHeader* addSetOfOne(const KyString& tag, const KyString& prompt,
   return file.getDictionary().addObject(std::move(set));
 }
 
+Status numberDefinitions(const KyDbBlockTableRecord& block, BlockSet& found) {
+  std::uint16_t count = 0;
+  return forEachEntity(block, [&](const KyDbEntity& entity) {
+    if (entity.isA() != KyDbAttributeDefinition::desc()) return Status::Ok;
+    const auto& definition = static_cast<const KyDbAttributeDefinition&>(entity);
+    const std::uint16_t before = count;
+    const Status status = forEachLine(definition, [&](const KyDbText&) { return ++count, Status::Ok; });
+    const std::uint16_t first = count == before ? 0 : static_cast<std::uint16_t>(before + 1);  // 0: it has no line
+    found.numberOfTag.try_emplace(definition.tag(), first);
+    if (!definition.isConstant()) found.numberOfPlace.push_back(first);
+    return status;
+  });
+}
+
+const BlockSet& findOrMakeBlockSet(const KyDbBlockTableRecord& block, MsDatabase& file) {
+  const auto [known, isNew] = file.conversionData<TagSets>().ofBlock.try_emplace(block.objectId());
+  BlockSet& found = known->second;
+  if (!isNew || !block.hasAttributeDefinitions()) return found;
+  auto set = std::make_unique<MsDgnStoreHeader>();
+  bool handled = false;
+  if (succeeded(set->fromDwgEntity(&block, handled)) && handled && succeeded(numberDefinitions(block, found))) {
+    found.set = file.getDictionary().addObject(std::move(set));  // else the block does without its tags
+  }
+  return found;
+}
+
 // The definition whose name is the attribute's tag, else the one at its place in order.
 std::pair<const MsDgnStoreHeader*, std::uint16_t> findDefinitionOf(const KyDbTaggedText& attribute,
                                                                    KyDbObjectId blockId, int index, MsDatabase& file) {
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
-  if (const MsDgnStoreHeader* set = block ? findOrMakeTagSet(*block, file) : nullptr) {
-    const std::vector<MsTagDefinition>& all = set->getTagDefinitions();
-    const auto named = std::ranges::find(all, attribute.tag(), &MsTagDefinition::name);
-    if (named != all.end()) return {set, named->id};
-    if (index < std::ssize(all)) return {set, all[static_cast<std::size_t>(index)].id};
+  if (const BlockSet* found = block ? &findOrMakeBlockSet(*block, file) : nullptr; found && found->set) {
+    const auto named = found->numberOfTag.find(attribute.tag());
+    std::uint16_t number = index < std::ssize(found->numberOfPlace) ? found->numberOfPlace.begin()[index] : 0;
+    if (named != found->numberOfTag.end()) number = named->second;
+    if (number != 0) return {found->set, number};
   }
   const MsDgnStoreHeader*& own = file.conversionData<TagSets>().ofStrayTag[attribute.tag()];
   if (!own) own = addSetOfOne(attribute.tag(), attribute.tag(), {}, file);
@@ -57,12 +90,7 @@ bool isHidden(const KyDbTaggedText& attribute) {
 }  // namespace
 
 const MsDgnStoreHeader* findOrMakeTagSet(const KyDbBlockTableRecord& block, MsDatabase& file) {
-  const auto [known, isNew] = file.conversionData<TagSets>().ofBlock.try_emplace(block.objectId());
-  if (!isNew || !block.hasAttributeDefinitions()) return known->second;
-  auto set = std::make_unique<MsDgnStoreHeader>();
-  bool handled = false;
-  if (failed(set->fromDwgEntity(&block, handled)) || !handled) return nullptr;  // the block does without its tags
-  return known->second = file.getDictionary().addObject(std::move(set));
+  return findOrMakeBlockSet(block, file).set;
 }
 
 Status MsTag::fromDwgText(const KyDbText& text, const KyString& value) {

@@ -28,6 +28,15 @@ bool noteDefinition(const KyDbBlockTableRecord& block, const KyString& tag, MsDa
   return isNew && findAttributeDefinition(block, tag).isNull();
 }
 
+// What was made of a cell's component has been moved by this, to the origin of the cell's block.
+KyGeMatrix3d movementOf(KyDbObjectId made, const MsDatabase& file) {
+  const KyDbOpened<KyDbObject> object(made, OpenMode::Read);
+  std::uint64_t cell = 0;
+  KyGePoint3d origin;
+  if (!object || !file.findElementIdForDwgId(object->ownerId(), cell) || !file.findCellOrigin(cell, origin)) return {};
+  return KyGeMatrix3d::translation(KyGePoint3d() - convertPointDgn2Dwg(origin));
+}
+
 // Whether the instance of that id lies within the definition. The matrix is then taken on into its block.
 bool isUnderTargetInstance(std::uint64_t id, const MsSharedCellDef* definition, const MsDatabase& file,
                            KyGeMatrix3d& matrix, std::unordered_set<const MsSharedCellDef*>& seen) {
@@ -59,10 +68,12 @@ const MsDgnStoreHeader* MsTag::findSet(const MsDatabase& file) const {
   return set && set->getType() == dgntype::kStoreHeader ? static_cast<const MsDgnStoreHeader*>(set) : nullptr;
 }
 
-// Null unless it became a plain block reference.
+// Null unless it became a plain block reference. Within a definition it becomes one for each variant: the last is
+// meant.
 KyDbObjectId MsTag::findDwgTarget(const MsDatabase& file) const {
-  KyDbObjectId id;
-  if (!file.findDwgIdForElement(file.findDependencyTarget(m_targetId), id)) return {};
+  KyDbObjectIdArray made;
+  if (!file.findDwgIdsForElement(file.findDependencyTarget(m_targetId), made)) return {};
+  const KyDbObjectId id = made[made.length() - 1];
   const KyDbOpened<KyDbObject> object(id, OpenMode::Read);
   return object && object->isA() == KyDbBlockReference::desc() ? id : KyDbObjectId();
 }
@@ -113,20 +124,21 @@ Status MsTag::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   if (!file) return Status::MissingObject;
   if (!isShown() || file->isConverted(file->findDependencyTarget(m_targetId))) return Status::Ok;
   const KyDbObjectId reference = getCellImportOption() || !findSet(*file) ? KyDbObjectId() : findDwgTarget(*file);
-  if (!reference.isNull()) return toDwgAttribute(reference, {}, *file);
+  if (!reference.isNull()) return toDwgAttribute(reference, movementOf(reference, *file), *file);
   std::unique_ptr<KyDbText> text;
   const Status status = toDwgText(m_targetId ? getDisplayText() : m_definition.name, text);
   object = std::move(text);
   return status;
 }
 
-Status MsTag::toDwgComponent(KyDbObjectId cellReference, const KyGeMatrix3d& moved, std::unique_ptr<KyDbText>& text) {
+Status MsTag::toDwgComponent(KyDbObjectId cellReference, std::unique_ptr<KyDbText>& text) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
   if (!isShown() || file->isConverted(file->findDependencyTarget(m_targetId))) return Status::Ok;
   const KyDbObjectId reference = m_targetId ? findDwgTarget(*file) : cellReference;
   if (getCellImportOption() || !findSet(*file) || reference.isNull()) return toDwgText(getDisplayText(), text);
-  return toDwgAttribute(reference, reference == cellReference ? KyGeMatrix3d() : moved, *file);
+  // The cell's own reference is moved later, with its attributes.
+  return toDwgAttribute(reference, reference == cellReference ? KyGeMatrix3d() : movementOf(reference, *file), *file);
 }
 
 Status MsTag::toDwgAttribute(KyDbObjectId referenceId, const KyGeMatrix3d& moved, MsDatabase& file) {

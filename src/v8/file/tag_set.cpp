@@ -51,14 +51,15 @@ void addDefinition(const KyDbAttributeDefinition& source, const KyString& name, 
   set.addTagDefinition(std::move(definition));
 }
 
-// A tag holds one line.
+// A tag holds one line. The first keeps the name, by which the values of all references go.
 Status addDefinitionsOfLines(const KyDbAttributeDefinition& source, MsDatabase& file, MsDgnStoreHeader& set) {
   std::vector<std::unique_ptr<KyDbObject>> parts;
   if (Status status = source.explode(parts); failed(status)) return status;
   for (const auto& part : parts) {
     const auto* line = KyDbAttributeDefinition::cast(part.get());
-    if (line)
-      addDefinition(*line, parts.size() == 1 ? line->tag() : file.legalizeTagName(line->tag(), NameSide::Dgn), set);
+    if (!line) continue;
+    const KyString unique = parts.size() == 1 ? line->tag() : file.legalizeTagName(line->tag(), NameSide::Dgn);
+    addDefinition(*line, &part == &parts.front() ? line->tag() : unique, set);
   }
   return Status::Ok;
 }

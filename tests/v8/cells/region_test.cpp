@@ -1,6 +1,7 @@
 // Hatches as regions and back, and the filled cells of other programs.
 #include <filesystem>
 
+#include "common/fills/hatch_loop.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/hatch_area.h"
@@ -87,6 +88,20 @@ TEST_F(V8Regions, HatchesOfEveryKindComeBackWithTheirHolesAndPlane) {
       expectSameLines(shownLines(back->database), shownLines(source.database));
     }
   }
+}
+
+TEST_F(V8Regions, APatternKeepsItsOpenLoop) {
+  std::unique_ptr<KyDbHatch> hatch = hatchWithHoles();
+  ASSERT_EQ(hatch->setPattern(HatchPatternType::PreDefined, L"WALL"), Status::Ok);
+  MsHatchLoop open;
+  open.appendSegment({20, 5}, {24, 5});
+  open.appendSegment({24, 5}, {24, 19});
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal | hatchloop::kNotClosed, open.curves(), open.edgeTypes()),
+            Status::Ok);
+  drawing.add(std::move(hatch));
+  const auto& returned = onlyOf<KyDbHatch>(comeBack());
+  ASSERT_EQ(returned.numLoops(), 4);
+  EXPECT_TRUE(returned.loopTypeAt(3) & hatchloop::kNotClosed);
 }
 
 TEST_F(V8Regions, AnAssociativeHatchStillFollowsItsBoundary) {

@@ -69,6 +69,12 @@ TEST_F(V8Tags, BecomeAttributesOfReferencesAndTextsElsewhere) {
 }
 
 TEST_F(V8Tags, AttributesKeepTheirLook) {
+  auto style = std::make_unique<KyDbTextStyleTableRecord>();
+  (void)style->setName(L"Column");
+  (void)style->setIsVertical(true);
+  const KyDbObjectId column = Drawing::write<KyDbTextStyleTable>(drawing.database.symbolTableId(SymbolTable::TextStyle))
+                                  ->add(std::move(style))
+                                  ->objectId();
   const std::function<void(KyDbAttribute&)> looks[] = {
       [](KyDbAttribute& text) { (void)text.setOblique(-0.3); },
       [](KyDbAttribute& text) { (void)text.setWidthFactor(0.6), (void)text.setRotation(4); },
@@ -77,6 +83,15 @@ TEST_F(V8Tags, AttributesKeepTheirLook) {
       [](KyDbAttribute& text) { (void)text.setHorizontalMode(TextHorizontalMode::Center); },
       [](KyDbAttribute& text) { (void)text.setVerticalMode(TextVerticalMode::Bottom); },
       [](KyDbAttribute& text) { (void)text.setVerticalMode(TextVerticalMode::Top); },
+      [](KyDbAttribute& text) { (void)text.mirrorInX(true), (void)text.setRotation(1); },
+      [](KyDbAttribute& text) { (void)text.setHorizontalMode(TextHorizontalMode::Middle); },
+      [](KyDbAttribute& text) {
+        (void)text.setHorizontalMode(TextHorizontalMode::Fit), (void)text.setAlignmentPoint({30, 9, 0});
+      },
+      [](KyDbAttribute& text) {
+        (void)text.setHorizontalMode(TextHorizontalMode::Aligned), (void)text.setAlignmentPoint({30, 19, 0});
+      },
+      [&](KyDbAttribute& text) { (void)text.setTextStyle(column), (void)text.setWidthFactor(0.6); },
       [](KyDbAttribute& text) {
         (void)text.setNormal(KyGeVector3d{0, -1, 0}), (void)text.setRotation(1);
       }};

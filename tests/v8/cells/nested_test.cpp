@@ -1,0 +1,255 @@
+// What stands within a block or a cell fares as it does in the model.
+#include "common/blocks/block_references.h"
+#include "platform/dgn/element/tags.h"
+#include "platform/dgn/file/dgn_file.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_mline.h"
+#include "tests/support/hatch_area.h"
+#include "tests/v8/cells/cell_fixture.h"
+
+namespace {
+
+class V8Nested : public V8CellFixture {
+ protected:
+  static KyDbExtents extentsOf(const KyDbEntity& entity) {
+    KyDbExtents extents;
+    EXPECT_EQ(entity.getGeomExtents(extents), Status::Ok);
+    return extents;
+  }
+  static std::vector<const KyDbEntity*> contentsOf(const KyDbEntity* reference) {
+    return entitiesOf(dynamic_cast<const KyDbBlockReference&>(*reference).block());
+  }
+  static std::vector<KyGePoint3d> clipOf(const KyDbEntity* reference, const KyGeMatrix3d& around) {
+    std::vector<KyGePoint3d> polygon;
+    bool found = false;
+    EXPECT_EQ(getClipPolygonOfBlockReference(KyDbBlockReference::cast(reference), around, found, polygon), Status::Ok);
+    return polygon;
+  }
+  static void clip(KyDbObjectId reference) {
+    const KyArray<KyGePoint2d> corners({{12, 20}, {15, 20}, {14, 25}});
+    ASSERT_EQ(addClipFilterToBlockReference(corners, {}, KyGeVector3d::kUnitZ, reference, kNoClipDistance,
+                                            kNoClipDistance, false),
+              Status::Ok);
+  }
+  static std::unique_ptr<KyDbHatch> twoSquares(HatchStyle style) {
+    auto hatch = std::make_unique<KyDbHatch>();
+    (void)hatch->setHatchStyle(style);
+    for (const double x : {0., 5.}) {
+      EXPECT_EQ(hatch->appendLoop(hatchloop::kExternal, {{x, 0}, {x + 2, 0}, {x + 2, 2}, {x, 2}}, {0, 0, 0, 0}),
+                Status::Ok);
+    }
+    return hatch;
+  }
+
+  EditElementHandle tag(const std::string& value, DgnElementId target) {  // one metre to the right of its target
+    if (!TagSetHandler::GetByName(L"DOORS", design.file()).IsValid()) {
+      const DgnTagDefinition name[] = {{.name = L"NAME", .prompt = {}, .value = {DgnTagValue::kText, {}}}};
+      EditElementHandle set;
+      EXPECT_TRUE(succeeded(TagSetHandler::Create(set, name, L"DOORS", design.file())) && succeeded(set.AddToModel()));
+    }
+    const auto style = DgnTextStyle::GetSettings(design.file());
+    style->SetDouble(TextStyleProperty::Width, 2000);
+    style->SetDouble(TextStyleProperty::Height, 2000);
+    auto data = ITagCreateData::Create(L"NAME", L"DOORS", *style, design.file());
+    data->SetAttributeValue({DgnTagValue::kText, value});
+    const ElementHandle on(target, design.model());
+    EditElementHandle made;
+    EXPECT_TRUE(succeeded(
+        TagElementHandler::Create(made, *data, design.model(), false, metres(1, 0), {}, target ? &on : nullptr)));
+    return made;
+  }
+  EditElementHandle triangle() const { return design.shape({metres(10, 10), metres(14, 10), metres(14, 14)}); }
+  EditElementHandle region(DgnElementId root) const {
+    ElementAgenda boundary{triangle()};
+    const dependencyRoot roots[] = {{root}};
+    EditElementHandle made;
+    EXPECT_TRUE(succeeded(AssocRegionCellHeaderHandler::CreateAssocRegionElement(made, boundary, roots, {}, {})));
+    EXPECT_TRUE(IAreaFillPropertiesEdit::AddSolidFill(made, 3));
+    return made;
+  }
+
+  V8Design design;
+};
+
+}  // namespace
+
+TEST_F(V8Nested, ABlockWithABasePointKeepsEveryKindWhereItWas) {
+  const KyGeVector3d tilted = KyGeVector3d{0, -1, 1}.normal();
+  std::unique_ptr<KyDbEntity> kinds[] = {
+      std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 3}, KyGePoint3d{4, 6, 8}),
+      std::make_unique<KyDbCircle>(KyGePoint3d{1, 2, 3}, tilted, 2.0),
+      std::make_unique<KyDbPoint>(KyGePoint3d{1, 2, 3}),
+      std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 2, 3}, L"oak", L"KIND", L""),
+      std::make_unique<KyDbFcf>(L"A%%v0.5", KyGePoint3d{4, 5, 0}, KyGeVector3d::kUnitZ, KyGeVector3d::kUnitX),
+      twoSquares(HatchStyle::Normal),
+      twoSquares(HatchStyle::Outer),
+      twoSquares(HatchStyle::Ignore)};
+  (void)static_cast<KyDbAttributeDefinition&>(*kinds[3]).setConstant(true);
+  for (auto& kind : kinds) {
+    const KyDbObjectId block = drawing.addBlock(L"B" + std::to_wstring(&kind - kinds), {10, 20, 0});
+    drawing.add(std::move(kind), block);
+    placeBlock(drawing, block, moved(100, 50));
+  }
+  const auto all = comeBackTwice(Dimension::In3D);
+  ASSERT_GE(all.size(), std::size(kinds));
+  for (std::size_t i = 0; i < std::size(kinds); ++i) {
+    const KyDbExtents was = extentsOf(*entities()[i]), is = extentsOf(*all[i]);
+    EXPECT_TRUE(isNear(is.minPoint(), was.minPoint(), 1e-3) && isNear(is.maxPoint(), was.maxPoint(), 1e-3)) << i;
+    if (const auto* hatch = KyDbHatch::cast(contentsOf(all[i]).at(0))) {
+      EXPECT_NEAR(hatchArea(*hatch), 8, 0.1) << i;
+    }
+  }
+}
+
+TEST_F(V8Nested, AReferenceWithinABlockWithABasePointKeepsItsClip) {
+  const KyDbObjectId map = drawing.addBlock(L"MAP"), sheet = drawing.addBlock(L"SHEET", {10, 20, 0});
+  addLine({}, {10, 0, 0}, map);
+  clip(placeBlock(drawing, map, moved(11, 21), {}, sheet));
+  placeBlock(drawing, sheet, moved(10, 20));
+  const std::vector<KyGePoint3d> polygon = clipOf(contentsOf(comeBack().at(0)).at(0), moved(10, 20));
+  ASSERT_EQ(polygon.size(), 4u);
+  EXPECT_TRUE(std::ranges::any_of(polygon, [](const KyGePoint3d& at) { return at.distanceTo({14, 25, at.z}) < 1e-4; }));
+}
+
+TEST_F(V8Nested, AFramedTextAtALeaderKeepsItsFrameInABlockWithABasePoint) {
+  const KyDbObjectId block = drawing.addBlock(L"NOTE", {5, 7, 0});
+  auto words = std::make_unique<KyDbMText>();
+  (void)words->setLocation({20, 10, 0});
+  (void)words->setContents(L"note");
+  const KyDbObjectId text = drawing.add(std::move(words), block);
+  auto leader = std::make_unique<KyDbLeader>();
+  leader->appendVertex({0, 0, 0});
+  leader->appendVertex({18, 9, 0});
+  (void)leader->setDimgap(-0.5);
+  ASSERT_EQ(Drawing::write<KyDbLeader>(drawing.add(std::move(leader), block))->attachAnnotation(text), Status::Ok);
+  placeBlock(drawing, block, moved(5, 7));
+  EXPECT_NEAR(extentsOf(*contentsOf(comeBack().at(0)).at(0)).maxPoint().x + 5,
+              extentsOf(*kydbPeek<KyDbEntity>(text)).maxPoint().x + 0.5, 1e-3);
+}
+
+TEST_F(V8Nested, AttributesKeepTheirTagsWhateverStandsBeforeThemInTheBlock) {
+  const KyString longTag = L"A_TAG_OF_MORE_THAN_THIRTY_ONE_LETTERS";
+  for (const wchar_t* name : {L"DOOR", L"WINDOW"}) {
+    const KyDbObjectId block = drawing.addBlock(name);
+    addAttributeDefinition(drawing, block, L"KIND", L"oak", {1, 4, 0}, Attribute::Constant);
+    addAttributeDefinition(drawing, block, L"NOTE", L"a\\Pb", {1, 9, 0}, Attribute::MultiLine);
+    addAttributeDefinition(drawing, block, longTag, L"", {2, 2, 0});
+    placeBlock(drawing, block, {}, {{L"NOTE", L"opens"}, {longTag, L"7"}});
+  }
+  for (const KyDbEntity* placed : comeBack()) {
+    EXPECT_TRUE(attributesOf(placed).starts_with("NOTE=opens ") &&
+                attributesOf(placed).find("ONE_LETTERS") != std::string::npos)
+        << attributesOf(placed);
+  }
+}
+
+TEST_F(V8Nested, ATagOnAComponentOfACellStandsBesideIt) {
+  design.addDefinition(L"DOOR", {design.line({}, metres(1, 0))});
+  const DgnElementId room =
+      design.add(design.cell(L"ROOM", metres(30, 40), {design.sharedCell(L"DOOR", metres(32, 41))}));
+  design.add(tag("D1", room + 1));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(attributesOf(contentsOf(entities().at(0)).at(0)), "NAME=D1");
+  const auto& attribute =
+      *kydbPeek<KyDbAttribute>(KyDbBlockReference::cast(contentsOf(entities()[0])[0])->attributeIds().at(0));
+  EXPECT_TRUE(isNear(attribute.alignmentPoint(), {3, 1, 0}));
+}
+
+TEST_F(V8Nested, ARegionStaysInPlaceWhereverItsBoundaryStands) {
+  const KyGePoint3d origin = metres(30, 40);
+  const DgnElementId inCell = design.add(design.cell(L"ROOM", origin, {triangle()})) + 1;
+  design.add(region(inCell));
+  const DgnElementId next = design.add(design.line({}, origin)) + 1;
+  ASSERT_EQ(design.add(design.cell(L"BOTH", origin, {triangle(), region(next + 1)})), next);
+  const DgnElementId last = design.add(design.line({}, origin)) + 4;
+  design.add(design.cell(L"BEFORE", origin, {region(last)}));
+  ASSERT_EQ(design.add(triangle()), last);
+  ASSERT_EQ(import(design), Status::Ok);
+  for (const KyDbEntity* entity : entities()) {
+    if (KyDbLine::cast(entity)) continue;
+    EXPECT_TRUE(isNear(extentsOf(*entity).minPoint(), {10, 10, 0}) &&
+                isNear(extentsOf(*entity).maxPoint(), {14, 14, 0}))
+        << entity->objectId().handle();
+  }
+}
+
+TEST_F(V8Nested, ADamagedComponentCostsOnlyItself) {
+  const auto noObject = [&] {
+    const std::vector<KyGePoint3d> outline{{}, metres(1, 0), metres(1, 1), metres(0, 1), {}};
+    EditElementHandle made;
+    EXPECT_TRUE(
+        succeeded(OleCellHeaderHandler::CreateOleElement(made, {}, L"", outline, Bytes(9), false, design.model())));
+    return made;
+  };
+  design.addDefinition(L"ARM", {noObject(), design.line({}, metres(1, 0))});
+  design.add(design.sharedCell(L"ARM", {}));
+  design.add(design.cell(L"LEG", {}, {noObject(), design.line({}, metres(0, 2))}));
+  ASSERT_EQ(import(design), Status::Ok);
+  expectSameLines(shownLines(drawing.database), {{{}, {1, 0, 0}}, {{}, {0, 2, 0}}});
+}
+
+TEST_F(V8Nested, TheUserHearsOfWhatABlockLoses) {
+  const KyDbObjectId block = drawing.addBlock(L"TANK");
+  drawing.add(std::make_unique<KyDbFace>(), block);
+  placeBlock(drawing, block, {});
+  std::vector<KyString> notes;
+  const auto listen = [](MsReportRecord* record, void* data) -> std::uint8_t {
+    return static_cast<std::vector<KyString>*>(data)->push_back(record->text), 1;
+  };
+  ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, true, listen, &notes), Status::Ok);
+  EXPECT_EQ(notes, std::vector<KyString>{L"Entities of a kind that design files lack were left out of their blocks."});
+}
+
+TEST_F(V8Nested, DefinitionsWhoseNamesDifferInCaseHaveVariantsOfTheirOwn) {
+  design.addDefinition(L"arm", {design.line({}, metres(1, 0))});
+  design.addDefinition(L"ARM", {design.line({}, metres(0, 2))});
+  for (const wchar_t* name : {L"arm", L"ARM"}) {
+    EditElementHandle instance = design.sharedCell(name, {});
+    SharedCellHandler::SetSharedCellOverrides(instance, {0x08});
+    design.add(instance);
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  expectSameLines(shownLines(drawing.database), {{{}, {1, 0, 0}}, {{}, {0, 2, 0}}});
+}
+
+TEST_F(V8Nested, ADefinitionAmongComponentsShowsWhereItStands) {
+  design.setGlobalOrigin(metres(2, 1));
+  EditElementHandle inner, arm = design.line(metres(5, 5), metres(5, 7));
+  SharedCellDefHandler::CreateSharedCellDefElement(inner, L"INNER", false, design.model());
+  ASSERT_TRUE(succeeded(MstnCellHeaderHandler::AddChildElement(inner, arm)));
+  design.add(design.cell(L"CELL", metres(3, 1), {inner}));
+  design.addDefinition(L"OUTER", {inner});
+  design.add(design.sharedCell(L"OUTER", metres(10, 0)));
+  ASSERT_EQ(import(design), Status::Ok);
+  expectSameLines(shownLines(drawing.database), {{{3, 4, 0}, {3, 6, 0}}, {{13, 4, 0}, {13, 6, 0}}});
+}
+
+TEST_F(V8Nested, AMultilineOfManyLinesComesApart) {
+  auto style = std::make_unique<KyDbMlineStyle>();
+  for (int i = 0; i < 17; ++i) ASSERT_EQ(style->addElement(i, KyCmColor::fromIndex(1), {}, false), Status::Ok);
+  auto mline = std::make_unique<KyDbMline>();
+  mline->setStyle(Drawing::write<KyDbDictionary>(drawing.database.mlineStyleDictionaryId())
+                      ->setAt(L"Rails", std::move(style))
+                      ->objectId());
+  for (const double x : {1., 21.}) ASSERT_EQ(mline->appendSeg({x, 1, 0}), Status::Ok);
+  drawing.add(std::move(mline));
+  EXPECT_EQ(contentsOf(comeBack().at(0)).size(), 17u);
+  expectSameLines(shownLines(back->database), shownLines(drawing.database));
+}
+
+TEST_F(V8Nested, ATableThatHoldsItselfTwiceEnds) {
+  const KyDbObjectId contents = drawing.addBlock(L"*T1");
+  addLine({}, {9, 0, 0}, contents);
+  for (const KyDbObjectId owner : {contents, contents, KyDbObjectId()}) {
+    auto table = std::make_unique<KyDbTable>();
+    (void)table->setBlock(contents);
+    drawing.add(std::move(table), owner);
+  }
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  Drawing returned;
+  ASSERT_EQ(importFile(target(), returned), Status::Ok);
+  expectSameLines(shownLines(returned.database), {{{}, {9, 0, 0}}});
+}
