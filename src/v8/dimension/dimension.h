@@ -54,7 +54,6 @@ class MsDimension final : public MsGrElement {
   MsAttrDependencyMgr m_dependencies;
   std::vector<TextPart> m_textBlocks;  // as read, by their points
   bool m_waitsForTargets = false;
-  KyGePoint3d m_globalOrigin;  // when it was converted: a definition has none
 
   KyDbObjectId m_source;                     // the exported entity
   std::uint64_t m_textStyleId = 0;           // the translator's

@@ -1,7 +1,5 @@
 #include "v8/dimension/dimension_import.h"
 
-#include "core/session/scopes.h"
-#include "core/session/session.h"
 #include "platform/host/database/db_tables.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimstyle/terminator_blocks.h"
@@ -38,7 +36,6 @@ struct ProxyCellState {
 
 Status MsDimension::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsDatabase* file = currentV8Database();
-  m_globalOrigin = moduleState().globalOrigin;
   return file ? MsDimensionImport(*this, *file, target).run(ids) : Status::MissingObject;
 }
 
@@ -47,7 +44,6 @@ bool MsDimension::dependenciesResolvable() { return MsGrElement::dependenciesRes
 Status MsDimension::postProcessDependencies() {
   if (Status status = MsGrElement::postProcessDependencies(); failed(status)) return status;
   const MsDatabase* file = currentV8Database();
-  const MsGlobalOriginGuard asConverted(m_globalOrigin);
   KyDbObjectIdArray made;
   if (file && file->findDwgIdsForElement(getElementId(), made)) associateDimension(*this, *file, made);
   return Status::Ok;

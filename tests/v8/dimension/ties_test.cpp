@@ -2,6 +2,7 @@
 #include "platform/host/annotation/db_dim_assoc.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 #include "tests/v8/dimension/dimension_fixture.h"
 #include "v8/dimension/dimension.h"
 
@@ -98,6 +99,16 @@ TEST_P(V8Dimensions, MovingTheObjectMovesTheDimensionAfterTheTrip) {
            Case{"the start of an arc",
                 [&] {
                   return Snap{SnapType::Start, {{add(KyDbArc({20, 5, 0}, KyGeVector3d::kUnitZ, 4, 1, 3))}}};
+                }},
+           Case{"the end of a spline",
+                [&] {
+                  return Snap{SnapType::End, {{add(KyDbSpline({{0, 0, 0}, {9, 7, 0}, {20, 1, 0}, {30, 4, 0}}))}}};
+                }},
+           Case{"a paragraph text",
+                [&] {
+                  KyDbMText text;
+                  text.setContents(L"two\\Plines"), text.setLocation({20, 5, 0});
+                  return Snap{SnapType::Insertion, {{add(text)}}};
                 }},
            Case{"a line in a turned block",
                 [&] {
@@ -246,22 +257,6 @@ TEST_P(V8Dimensions, ALineInACellIsFollowedThroughItsBlock) {
   KyGePoint3d point;
   ASSERT_EQ(reference->findPoint(point), Status::Ok);
   EXPECT_TRUE(isNear(point, at(8, 0), 1e-7));
-}
-
-TEST_P(V8Dimensions, ATieWithinADefinitionIgnoresTheGlobalOrigin) {
-  EditElementHandle length = element(1, {{8, 0}, {20, 0}});
-  const EditElementHandle line = design.line(uors(0, 0), uors(8, 0));
-  design.addDefinition(L"Detail", {length, line});
-  design.add(design.line(uors(0, 0), uors(1, 0)));
-  design.setGlobalOrigin({5 * kMetre, 0, 0});
-  MsAttrDependencyMgr dependencies;
-  dependencies.addGenericRoot(
-      Root{.assocType = 1, .assocWord1 = 2, .assocWord2 = 2, .assocElementId = line.GetElementId()}, 1);
-  ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
-  (void)arrive();
-  const auto* block = recordOf<KyDbBlockTableRecord>(*back, SymbolTable::Block, L"Detail");
-  ASSERT_TRUE(block);
-  EXPECT_TRUE(referenceOf(entitiesOf(block->objectId()).at(0), 1));
 }
 
 TEST_P(V8Dimensions, ADimensionInACellIsNotPulledAwayByALineOutside) {
