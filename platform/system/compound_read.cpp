@@ -2,6 +2,7 @@
 
 #include "platform/system/compound_file.h"
 #include "platform/system/compound_format.h"
+#include "platform/system/memory.h"
 
 using namespace compound;
 
@@ -39,7 +40,10 @@ struct Sectors {
   Bytes chain(std::uint32_t at, std::uint64_t size) const {
     require(size == kWhole || size <= bytes.size());
     Bytes content;
-    if (size != kWhole) content.reserve(size);
+    if (size != kWhole) {
+      content.reserve(size);
+      prepareToFill(content.data(), size);
+    }
     while (content.size() < size && at != kEndOfChain) {
       require(at < next.size() && content.size() <= bytes.size());  // a ring would grow beyond the file
       auto part = sector(at);

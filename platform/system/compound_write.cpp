@@ -17,18 +17,20 @@ std::span<const std::uint8_t> bytesOf(const std::vector<T>& records) {
   return {reinterpret_cast<const std::uint8_t*>(records.data()), records.size() * sizeof(T)};
 }
 
-// Appends whole sectors and chains them.
+// Appends whole sectors and chains them. Nothing is copied: what is added must stay.
 struct Sectors {
   std::size_t sectorSize;
-  Bytes bytes;
+  FilePieces pieces;
   std::vector<std::uint32_t> next;
 
   std::uint32_t add(std::span<const std::uint8_t> content) {
+    static constexpr std::array<std::uint8_t, kSector> kZeros{};
     if (content.empty()) return kEndOfChain;
-    auto first = static_cast<std::uint32_t>(next.size());
-    bytes.insert(bytes.end(), content.begin(), content.end());
-    bytes.resize((bytes.size() + sectorSize - 1) / sectorSize * sectorSize);
-    while (next.size() < bytes.size() / sectorSize) next.push_back(static_cast<std::uint32_t>(next.size() + 1));
+    const auto first = static_cast<std::uint32_t>(next.size());
+    const std::size_t count = (content.size() + sectorSize - 1) / sectorSize;
+    pieces.push_back(content);
+    pieces.push_back(std::span(kZeros).first(count * sectorSize - content.size()));
+    while (next.size() < first + count) next.push_back(static_cast<std::uint32_t>(next.size() + 1));
     next.back() = kEndOfChain;
     return first;
   }
@@ -39,8 +41,9 @@ class Writer {
   explicit Writer(const IStorage& root) {
     m_entries.push_back(makeEntry(L"Root Entry", EntryKind::Root));
     addStorage(0, root);
-    m_entries[0].start = m_file.add(m_small.bytes);
-    m_entries[0].size = static_cast<std::uint32_t>(m_small.bytes.size());
+    m_smallStreams = joined(m_small.pieces);
+    m_entries[0].start = m_file.add(m_smallStreams);
+    m_entries[0].size = static_cast<std::uint32_t>(m_smallStreams.size());
     m_entries.resize((m_entries.size() + 3) / 4 * 4);
 
     m_header.directoryStart = m_file.add(bytesOf(m_entries));
@@ -49,11 +52,11 @@ class Writer {
     m_header.smallTableStart = m_file.add(bytesOf(m_small.next));
   }
 
-  void finish(Bytes& file) {
+  const FilePieces& finish() {
+    static_assert(sizeof m_header == kSector);
     addTable();
-    file.resize(kSector);
-    std::memcpy(file.data(), &m_header, sizeof m_header);
-    file.insert(file.end(), m_file.bytes.begin(), m_file.bytes.end());
+    m_file.pieces.insert(m_file.pieces.begin(), {reinterpret_cast<const std::uint8_t*>(&m_header), kSector});
+    return m_file.pieces;
   }
 
  private:
@@ -121,18 +124,17 @@ class Writer {
       overflow =
           tables <= m_header.tables.size() ? 0 : sectorsFor(tables - m_header.tables.size(), kLinksPerSector - 1);
     }
-    std::vector<std::uint32_t> links = std::move(m_file.next);
+    std::vector<std::uint32_t>& links = m_file.next;
     links.insert(links.end(), tables, kTableSector);
     links.insert(links.end(), overflow, kOverflowSector);
     links.resize(tables * kLinksPerSector, kFree);
-    auto table = bytesOf(links);
-    m_file.bytes.insert(m_file.bytes.end(), table.begin(), table.end());
+    m_file.pieces.push_back(bytesOf(links));
 
     auto firstTable = static_cast<std::uint32_t>(used);
     m_header.tableSectors = tables;
     m_header.overflowSectors = overflow;
     if (overflow > 0) m_header.overflowStart = firstTable + tables;
-    std::vector<std::uint32_t> rest;
+    std::vector<std::uint32_t>& rest = m_furtherTables;
     for (std::uint32_t i = 0; i < tables; ++i) {
       if (i < m_header.tables.size()) {
         m_header.tables[i] = firstTable + i;
@@ -145,12 +147,13 @@ class Writer {
     if (overflow == 0) return;
     rest.resize(overflow * kLinksPerSector, kFree);
     rest.back() = kEndOfChain;
-    auto list = bytesOf(rest);
-    m_file.bytes.insert(m_file.bytes.end(), list.begin(), list.end());
+    m_file.pieces.push_back(bytesOf(rest));
   }
 
   Header m_header;
   std::vector<Entry> m_entries;
+  Bytes m_smallStreams;
+  std::vector<std::uint32_t> m_furtherTables;  // those that the header has no room for
   Sectors m_file{kSector, {}, {}};
   Sectors m_small{kSmallSector, {}, {}};
 };
@@ -164,8 +167,7 @@ std::uint64_t contentSize(const IStorage& storage) {
 
 }  // namespace
 
-bool writeCompoundFile(const IStorage& root, Bytes& file) {
+bool writeCompoundFile(const IStorage& root, const std::function<bool(const FilePieces&)>& take) {
   if (contentSize(root) > kLargestFile / 8 * 7) return false;  // the rest is for the tables
-  Writer(root).finish(file);
-  return true;
+  return take(Writer(root).finish());
 }

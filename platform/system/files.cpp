@@ -11,6 +11,7 @@
 
 #include "platform/system/memory.h"
 #include "platform/system/state.h"
+#include "platform/system/file_pieces.h"
 
 namespace fs = std::filesystem;
 
@@ -150,7 +151,15 @@ bool readWholeFile(const KyString& path, Bytes& bytes) {
   return false;
 }
 
-bool writeWholeFile(const KyString& path, std::span<const std::uint8_t> bytes) {
+bool writeWholeFile(const KyString& path, std::span<const std::uint8_t> bytes) { return writeFilePieces(path, {bytes}); }
+
+Bytes joined(const FilePieces& pieces) {
+  Bytes bytes;
+  for (const auto piece : pieces) bytes.insert(bytes.end(), piece.begin(), piece.end());
+  return bytes;
+}
+
+bool writeFilePieces(const KyString& path, const FilePieces& pieces) {
   std::string named = toLinuxPath(path);
   Look old(named);
   std::error_code error;
@@ -162,7 +171,12 @@ bool writeWholeFile(const KyString& path, std::span<const std::uint8_t> bytes) {
   if (!file.isOpen()) return false;
   temporary = folderOf(target) + "/" + temporary;
   std::uint64_t left = writesLeft(named);
-  bool written = writeAll(file.get(), bytes, 0, left);
+  bool written = true;
+  std::uint64_t position = 0;
+  for (const std::span<const std::uint8_t> piece : pieces) {
+    written = written && writeAll(file.get(), piece, position, left);
+    position += piece.size();
+  }
   if (old.kind == Kind::File) written = written && ::fchmod(file.get(), old.mode & 07777) == 0;
   written = file.close() && written;
   if (!written || ::rename(temporary.c_str(), target.c_str()) != 0) {

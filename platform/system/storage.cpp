@@ -115,10 +115,11 @@ bool IStorage::copyTo(IStorage& target) const {
 }
 
 bool IStorage::toBytes(Bytes& file) const {
-  return !storageCallFails(StorageCall::Save) && writeCompoundFile(*this, file);
+  const auto join = [&](const FilePieces& pieces) { return file = joined(pieces), true; };
+  return !storageCallFails(StorageCall::Save) && writeCompoundFile(*this, join);
 }
 
 bool IStorage::save(const KyString& path) const {
-  Bytes file;
-  return toBytes(file) && writeWholeFile(path, file);
+  const auto write = [&](const FilePieces& pieces) { return writeFilePieces(path, pieces); };
+  return !storageCallFails(StorageCall::Save) && writeCompoundFile(*this, write);
 }
