@@ -55,7 +55,7 @@ DgnTextRun& TextBlock::append(DgnTextRun::Content content) {
   const bool isEnded = m_paragraphs.empty() ||
                        (!m_paragraphs.back().runs.empty() && m_paragraphs.back().runs.back().as<ParagraphBreak>());
   if (isEnded) m_paragraphs.push_back({paragraphForAdd, {}});
-  std::vector<DgnTextRun>& runs = m_paragraphs.back().runs;
+  PooledVector<DgnTextRun>& runs = m_paragraphs.back().runs;
   runs.push_back({std::move(content), runForAdd, {}});
   return runs.back();
 }

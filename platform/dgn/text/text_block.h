@@ -7,6 +7,7 @@
 
 #include "platform/dgn/base/geometry.h"
 #include "platform/dgn/tables/text_style.h"
+#include "platform/system/memory.h"
 
 class DgnModelRef;
 
@@ -137,7 +138,7 @@ struct DgnTextRun {
 
 struct DgnTextParagraph {
   ParagraphProperties properties;
-  std::vector<DgnTextRun> runs;
+  PooledVector<DgnTextRun> runs;
   const ParagraphProperties& GetProperties() const { return properties; }
   DGN_FIELDS(properties, runs)
 };
@@ -183,7 +184,7 @@ class TextBlock {
 
  private:
   DgnTextRun& append(DgnTextRun::Content content);
-  std::vector<DgnTextParagraph> m_paragraphs;
+  PooledVector<DgnTextParagraph> m_paragraphs;
 };
 
 struct FieldReaderV0 {

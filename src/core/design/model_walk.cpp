@@ -4,11 +4,19 @@
 
 #include "core/session/name_maps.h"
 #include "core/session/trans_context.h"
+#include "platform/system/memory.h"
 
 bool isPassedOver(const MsWalkedElement& element, const MsWalkedFile& file) {
   const bool isOnLostLevel = element.isGraphic() && element.getType() != dgntype::kCell && !file.isCellLibrary() &&
                              !file.isLevelConvertible(element.getLevelId());
   return element.getHeaderFlag31() || isOnLostLevel;
+}
+
+void MsModelWalk::expectElements(std::size_t count) {
+  m_ids.items().reserve(count);
+  prepareToFill(m_ids.items().data(), count * sizeof(KyDbObjectId));
+  m_keys.reserve(count);
+  prepareToFill(m_keys.data(), count * sizeof(MsDrawOrderKey));
 }
 
 Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source, Fate& fate) {

@@ -70,6 +70,8 @@ class MsModelWalk {
   };  // afterwards: deleted, kept by the model, kept by the file
   [[nodiscard]] Status convertModelElement(MsWalkedElement& element, Source source, Fate& fate);
 
+  void expectElements(std::size_t count);  // saves the lists from growing
+
   // Index for index: the new entities and their keys.
   const KyDbObjectIdArray& ids() const { return m_ids; }
   const std::vector<MsDrawOrderKey>& drawOrderKeys() const { return m_keys; }

@@ -21,6 +21,7 @@ MsSpaceImport::MsSpaceImport(MsModel& model, KyDbBlockTableRecord& space)
       m_drawing(*space.database()) {}
 
 Status MsSpaceImport::importElements() {
+  expectElements(m_model.getDgnElementCount());
   return m_model.setElementCallback(
       [this](MsElement& element, Source source, Fate& fate) { return convertModelElement(element, source, fate); });
 }
