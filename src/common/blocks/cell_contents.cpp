@@ -30,7 +30,7 @@ Status forEachPlace(const KyDbMInsertBlock& array, const std::function<Status(co
     for (int column = 0; column < array.columns(); ++column) {
       KyGeVector3d offset{column * array.columnSpacing(), row * array.rowSpacing(), 0.0};
       offset.transformBy(toWorld);
-      // The first one is in the drawing, and is asked for the images in its block.
+      // The first one is the array itself, which has an owner in the drawing.
       const auto moved = row == 0 && column == 0 ? nullptr : movedCopy(array, KyGeMatrix3d::translation(offset));
       if (Status status = visit(moved ? static_cast<KyDbMInsertBlock&>(*moved) : array); failed(status)) return status;
     }

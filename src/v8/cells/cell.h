@@ -96,7 +96,7 @@ class MsCell final : public MsGrElement {
   [[nodiscard]] Status fillFrom(const KyDbEntity& entity, const KyDbLeader* leader, bool& handled);
   [[nodiscard]] Status addContents(const KyDbEntity& entity, const KyDbLeader* leader, MsDatabase& file);
   [[nodiscard]] Status fromDwgBlockReference(const KyDbBlockReference& reference, MsDatabase& file);
-  [[nodiscard]] Status fromDwgMInsert(const KyDbMInsertBlock& array);
+  [[nodiscard]] Status fromDwgMInsert(const KyDbMInsertBlock& array, MsDatabase& file);
   [[nodiscard]] Status fromDwgMLeader(const KyDbMLeader& leader);
   [[nodiscard]] Status fromDwgMText(const KyDbMText& text, const KyDbLeader* leader);
   [[nodiscard]] Status fromDwgMline(const KyDbEntity& multiline);

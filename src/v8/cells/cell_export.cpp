@@ -101,7 +101,7 @@ Status MsCell::addContents(const KyDbEntity& entity, const KyDbLeader* leader, M
   if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
     return fromDwgBlockReference(static_cast<const KyDbBlockReference&>(entity), file);
   }
-  if (kind == KyDbMInsertBlock::desc()) return fromDwgMInsert(static_cast<const KyDbMInsertBlock&>(entity));
+  if (kind == KyDbMInsertBlock::desc()) return fromDwgMInsert(static_cast<const KyDbMInsertBlock&>(entity), file);
   if (kind == KyDbHatch::desc()) return fromDwgHatch(static_cast<const KyDbHatch&>(entity));
   if (kind == KyDbRegion::desc() || entity.isAProxy()) return fromDwgRegion(entity);
   if (kind == KyDbMText::desc()) return fromDwgMText(static_cast<const KyDbMText&>(entity), leader);
@@ -143,10 +143,14 @@ Status MsCell::fromDwgBlockReference(const KyDbBlockReference& reference, MsData
 }
 
 // One instance for each place, and its tags behind it.
-Status MsCell::fromDwgMInsert(const KyDbMInsertBlock& array) {
+Status MsCell::fromDwgMInsert(const KyDbMInsertBlock& array, MsDatabase& file) {
   return forEachPlace(array, [&](const KyDbMInsertBlock& placed) {
     std::unique_ptr<MsElement> instance = std::make_unique<MsSharedCell>(is3d());
     if (Status status = fillComponent(instance, placed); !instance) return status;
+    if (&placed != &array) {
+      const Status status = MsSharedCell::cast(instance.get())->exportNestedAttachments(placed, array.ownerId(), file);
+      if (failed(status)) return status;
+    }
     addChild(std::move(instance));
     MsTags tags;
     const Status status = collectAttributeTags(placed, is3d(), tags);

@@ -32,6 +32,10 @@ class MsSharedCell final : public MsGrElement {
   [[nodiscard]] Status getDwgBlockTransform(KyDbObjectId blockTable, KyDbObjectId id) override;  // gives it the clip
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  // Images and references within the block go to the model when the owner is a layout. fromDwgEntity does this, except
+  // for a copy, which has no owner.
+  [[nodiscard]] Status exportNestedAttachments(const KyDbBlockReference& reference, KyDbObjectId owner,
+                                               MsDatabase& file) const;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
   [[nodiscard]] Status toElement(EditElementHandle& handle) override;
   [[nodiscard]] Status writeExtraData(EditElementHandle& handle) override;
@@ -45,6 +49,7 @@ class MsSharedCell final : public MsGrElement {
   [[nodiscard]] Status fromDwgBlockReference(const KyDbBlockReference& reference, MsDatabase& file);
 
   std::uint16_t m_overrideFlags = 0;
+  bool m_isClipInverted = false;     // export: that of the reference was
   std::uint64_t m_definitionId = 0;  // export; 0 for an instance that was read
   rotMatrix m_matrix;                // rotation times scale
   KyGePoint3d m_origin;

@@ -11,24 +11,23 @@
 #include "v8/reference/reference_attachment.h"
 #include "v8/views/raster.h"
 
-namespace {
-
-// Images and references within the block go to the model. One that cannot be attached costs only itself.
-Status exportNestedAttachments(const KyDbBlockReference& reference, bool isInverted, bool is3d, MsDatabase& file) {
+// One that cannot be attached costs only itself.
+Status MsSharedCell::exportNestedAttachments(const KyDbBlockReference& reference, KyDbObjectId owner,
+                                             MsDatabase& file) const {
   MsModel* model = file.getActiveModel();
-  if (!model || reference.ownerId().isNull() || isNonLayoutBlock(reference.ownerId())) return Status::Ok;
+  if (!model || owner.isNull() || isNonLayoutBlock(owner)) return Status::Ok;
   MsNestedAttachments found;
   const Status status = collectNestedAttachments(reference, {}, file.conversionData<MsAttachmentBlocks>(), found);
   if (failed(status)) return status;
   forEachNestedAttachment(found, [&](const KyDbEntity& copy, KyDbObjectId original) {
-    std::unique_ptr<MsElement> attachment = MsElement::createForEntity(&copy, is3d);
+    std::unique_ptr<MsElement> attachment = MsElement::createForEntity(&copy, is3d());
     if (auto* raster = dynamic_cast<MsRasterRefAttachment*>(attachment.get())) {
-      raster->setClipIsMask(isInverted && found.isClipped);  // else the clip is the image's own
+      raster->setClipIsMask(m_isClipInverted && found.isClipped);  // else the clip is the image's own
     }
     bool handled = false;
     if (!attachment || failed(attachment->fromDwgEntity(&copy, handled)) || !handled) return;
     if (MsReferenceAttachment* attached = MsReferenceAttachment::cast(attachment.get())) {
-      if (found.isClipped) attached->setClipFromWorldPolygon(found.clipPolygon, isInverted);
+      if (found.isClipped) attached->setClipFromWorldPolygon(found.clipPolygon, m_isClipInverted);
       file.setElementIdForDwgId(original, model->addReference(std::move(attachment))->getElementId());
     } else {
       model->addElement(std::move(attachment));
@@ -36,8 +35,6 @@ Status exportNestedAttachments(const KyDbBlockReference& reference, bool isInver
   });
   return Status::Ok;
 }
-
-}  // namespace
 
 Status MsSharedCell::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (Status status = MsGrElement::fromDwgEntity(object, handled); failed(status)) return status;
@@ -84,8 +81,8 @@ Status MsSharedCell::fromDwgBlockReference(const KyDbBlockReference& reference, 
   MsBlockClip clip;
   bool isClipped = false;
   if (failed(readClipFilterOfBlockReference(&reference, isClipped, clip))) isClipped = false;
-  const bool isInverted = isClipped && clip.isInverted;
-  if (isInverted) turnInvertedClip(reference, clip);
+  m_isClipInverted = isClipped && clip.isInverted;
+  if (m_isClipInverted) turnInvertedClip(reference, clip);
   if (isClipped && !clip.points.empty()) m_clip = std::make_unique<MsCellClip>(makeCellClip(clip, block->origin(), {}));
-  return exportNestedAttachments(reference, isInverted, is3d(), file);
+  return exportNestedAttachments(reference, reference.ownerId(), file);
 }

@@ -1,5 +1,6 @@
 // What stands within a block or a cell fares as it does in the model.
 #include "common/blocks/block_references.h"
+#include "core/session/module_state.h"
 #include "platform/dgn/element/tags.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/host/annotation/db_leader.h"
@@ -8,6 +9,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_mline.h"
 #include "tests/support/hatch_area.h"
+#include "tests/support/images.h"
 #include "tests/v8/cells/cell_fixture.h"
 
 namespace {
@@ -252,4 +254,26 @@ TEST_F(V8Nested, ATableThatHoldsItselfTwiceEnds) {
   Drawing returned;
   ASSERT_EQ(importFile(target(), returned), Status::Ok);
   expectSameLines(shownLines(returned.database), {{{}, {9, 0, 0}}});
+}
+
+TEST_F(V8Nested, AnImageShowsAtEveryPlaceOfAnArray) {
+  loadImageModule();
+  setImageModuleLoaded(true);
+  writeBitmap(path(L"plan.bmp"), 200, 100);
+  const KyDbObjectId block = drawing.addBlock(L"SCAN");
+  KyDbOpened<KyDbRasterImage> loose = addImage(drawing, path(L"plan.bmp"));
+  const double low = extentsOf(*loose).minPoint().y;
+  drawing.add(std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(loose->clone())), block);
+  ASSERT_EQ(loose->erase(), Status::Ok);
+  loose.close();
+  auto array = std::make_unique<KyDbMInsertBlock>();
+  (void)array->setBlock(block);
+  (void)array->setRows(2);
+  (void)array->setRowSpacing(100);
+  drawing.add(std::move(array));
+  std::vector<long> rises;
+  for (const KyDbEntity* entity : comeBack()) {
+    if (KyDbRasterImage::cast(entity)) rises.push_back(std::lround(extentsOf(*entity).minPoint().y - low));
+  }
+  EXPECT_EQ(rises, (std::vector<long>{0, 100}));
 }
