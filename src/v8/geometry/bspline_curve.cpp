@@ -15,15 +15,13 @@
 
 namespace {
 
-constexpr double kTiny = 1e-7;
-
-// Those of the active range, from 0 to 1 when they reach further.
+// Those of the active range, from 0 to 1.
 std::vector<double> activeKnots(const MSBsplineCurve& curve) {
   int first = 0, last = 0;
   curve.GetKnotRange(first, last);
   if (first < 0 || last < first || static_cast<std::size_t>(last) >= curve.knots.size()) return {};
   std::vector<double> knots(curve.knots.begin() + first, curve.knots.begin() + last + 1);
-  if (const double low = knots.front(), high = knots.back(); high > low && high > 1.0 + kTiny) {
+  if (const double low = knots.front(), high = knots.back(); high > low) {
     for (double& knot : knots) knot = (knot - low) / (high - low);
   }
   return knots;

@@ -84,6 +84,10 @@ void MsMLine::readLook(const ElementHandle& handle, DgnFile& file) {
     m_look.startAngle = style.GetOrgAngle();
     m_look.endAngle = style.GetEndAngle();
   }
+  if (const MsAreaFill* fill = getAreaFill(); fill && fill->isSolid) {
+    m_look.filled = true;
+    m_look.fillColor = fill->fillColor;
+  }
   m_look.caps = {readMLineSymbology(IMultilineQuery::GetMlineOrgCap(handle)),
                  readMLineSymbology(IMultilineQuery::GetMlineEndCap(handle)),
                  readMLineSymbology(IMultilineQuery::GetMlineMidCap(handle))};
@@ -146,6 +150,7 @@ Status MsMLine::createVariantStyle(MsDatabase& file, MsMLineStyle*& style) const
     variant->setCapShape(m_look.caps[cap], cap);
   }
   for (const MsMLineProfile& profile : m_look.profiles) variant->addProfile(profile);
+  if (m_look.filled) variant->setFill(m_look.fillColor);
 
   MsMLineStyles& table = *file.getMLineStyleHeader();
   const KyString base = L"EXTEND";

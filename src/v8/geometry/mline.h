@@ -66,7 +66,7 @@ class MsMLine final : public MsGrElement {
   OffsetMode m_offsetMode = OffsetMode::Unset;
   double m_capDistance = 0.0;   // only written
   std::uint64_t m_styleId = 0;  // the file's id when it was read, the translator's when it is written
-  MsMLineLook m_look;           // never filled
+  MsMLineLook m_look;           // filled by the element's own solid fill, whatever its style says
   std::vector<MsMLinePoint> m_points;
   KyGeVector3d m_normal{0.0, 0.0, 1.0};
 };

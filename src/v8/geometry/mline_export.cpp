@@ -3,6 +3,7 @@
 #include "common/curves/points.h"
 #include "platform/dgn/element/multiline.h"
 #include "platform/dgn/file/model.h"
+#include "v8/element/area_fill.h"
 #include "v8/file/database.h"
 #include "v8/geometry/mline.h"
 
@@ -78,6 +79,11 @@ void MsMLine::takeLook(const KyDbMline& mline, const MsMLineLook& style) {
                  capOf(style.caps[MsMLineLook::kEnd], mline.supressEndCaps()),
                  valuesOf(style.caps[MsMLineLook::kJoint])};
   m_look.caps[MsMLineLook::kJoint].line = style.caps[MsMLineLook::kJoint].line;
+  if (style.filled) {
+    MsAreaFill& fill = getOrCreateAreaFill();
+    fill.isSolid = true;
+    fill.fillColor = style.fillColor;
+  }
 
   double base = 0.0;
   m_offsetMode = OffsetMode::WorkLine;

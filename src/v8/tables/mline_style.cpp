@@ -78,10 +78,10 @@ bool MsMLineLook::isLike(const MsMLineLook& style, double scale, double angleSla
     return std::abs(own.offset - other.offset * scale) <= kOffsetSlack &&
            colorAndStyleOf(own.symbology) == colorAndStyleOf(other.symbology);
   };
-  return !style.filled && std::abs(startAngle - style.startAngle) <= angleSlack &&
-         std::abs(endAngle - style.endAngle) <= angleSlack && caps[kStart].hasShapeOf(style.caps[kStart]) &&
-         caps[kEnd].hasShapeOf(style.caps[kEnd]) && caps[kJoint].line == style.caps[kJoint].line &&
-         std::ranges::equal(profiles, style.profiles, isAlike);
+  return filled == style.filled && (!filled || fillColor == style.fillColor) &&
+         std::abs(startAngle - style.startAngle) <= angleSlack && std::abs(endAngle - style.endAngle) <= angleSlack &&
+         caps[kStart].hasShapeOf(style.caps[kStart]) && caps[kEnd].hasShapeOf(style.caps[kEnd]) &&
+         caps[kJoint].line == style.caps[kJoint].line && std::ranges::equal(profiles, style.profiles, isAlike);
 }
 
 void MsMLineStyle::setCapShape(const MsMLineSymbology& shape, MsMLineLook::Cap cap) {

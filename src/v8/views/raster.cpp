@@ -9,6 +9,7 @@
 #include "platform/dgn/element/raster.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
+#include "v8/geometry/point_list.h"
 #include "v8/views/view_group.h"
 
 // ---- The element
@@ -24,7 +25,7 @@ void MsRasterState::readFromElement(const DgnRasterFrame& frame) {
   isTransparent = frame.GetTransparencyState();
   isInverted = frame.GetInvertState();
   isClipEnabled = frame.GetClipState();
-  if (const RasterClip& clip = frame.GetClipProperties(); clip.IsValid()) {
+  if (const RasterClip& clip = frame.GetClipProperties(); clip.IsValid() && areNumbers(clip.ComputeStrokePoints())) {
     for (const KyGePoint3d& point : clip.ComputeStrokePoints()) clipPoints.push_back({point.x, point.y});
   }
   for (std::size_t view = 0; view < MsViewGroup::kMostViews; ++view) {
@@ -62,7 +63,7 @@ Status MsRasterRefAttachment::fromElement(const ElementHandle& handle) {
   if (m_fileSpec.left(scheme.length()).equalsNoCase(scheme)) m_fileSpec = m_fileSpec.mid(scheme.length());
   m_colorMode = frame->GetColorMode();
   m_state.readFromElement(*frame);
-  return Status::Ok;
+  return areNumbers({&m_state.origin, 1}) ? Status::Ok : Status::InvalidInput;
 }
 
 Status MsRasterRefAttachment::createElement(EditElementHandle& handle, DgnModelRef& model) {
@@ -104,9 +105,11 @@ Status MsRasterRefAttachment::placeImage(KyDbRasterImage& image) const {
   const auto direction = [](const KyGeVector3d& step, const KyGeVector3d& otherwise) {
     return step.isZeroLength() || !std::isfinite(step.length()) ? otherwise : step.normal();
   };
-  return image.setOrientation(convertPointDgn2Dwg(m_state.origin),
-                              imageSide(direction(m_state.u, KyGeVector3d::kUnitX), m_state.extent.x),
-                              imageSide(direction(m_state.v, KyGeVector3d::kUnitY), m_state.extent.y));
+  const KyGeVector3d u = direction(m_state.u, KyGeVector3d::kUnitX);
+  KyGeVector3d v = direction(m_state.v, KyGeVector3d::kUnitY);
+  if (u.crossProduct(v).isZeroLength()) v = u.perpendicularVector();  // the host takes no image without an area
+  return image.setOrientation(convertPointDgn2Dwg(m_state.origin), imageSide(u, m_state.extent.x),
+                              imageSide(v, m_state.extent.y));
 }
 
 Status MsRasterRefAttachment::applyDisplay(KyDbRasterImage& image, bool isShown) const {

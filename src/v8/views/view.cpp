@@ -94,9 +94,10 @@ MsViewportSettings MsView::toSettings(const KyGePoint3d& target) const {
   view.twist = getTwist();
   view.width = lengthOr(getDelta().x, 1.0);
   view.height = lengthOr(getDelta().y, 1.0);
-  view.frontClipDistance = -convertLengthDgn2Dwg(getClipDistance());
+  view.frontClipDistance = std::isfinite(getClipDistance()) ? -convertLengthDgn2Dwg(getClipDistance()) : 0.0;
   KyGeVector3d corner = convertPointDgn2Dwg(getOrigin()) - target;
   corner.transformBy(getRotation());
+  if (!std::isfinite(corner.length())) corner = {};
   view.center = {corner.x + lengthOr(getDelta().x, 0.0) / 2, corner.y + lengthOr(getDelta().y, 0.0) / 2};
 
   if (const std::optional<IAuxCoordSys>& system = m_info.GetAuxCoordinateSystem()) {

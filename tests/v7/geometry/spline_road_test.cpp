@@ -24,24 +24,27 @@ TEST_F(V7SplineRoad, UnclampedSplinesKeepTheirShape) {
 }
 
 TEST_F(V7SplineRoad, AFillWithinAPeriodicSplineStaysAndGainsNoLine) {
-  KyDbObjectIdArray boundary;
-  boundary.append(drawing.add(std::make_unique<KyDbSpline>(unclampedSplines()[0])));
-  auto hatch = std::make_unique<KyDbHatch>();
-  ASSERT_EQ(hatch->setPattern(HatchPatternType::PreDefined, L"SOLID"), Status::Ok);
-  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, boundary), Status::Ok);
-  const double area = hatchArea(*hatch);
-  drawing.add(std::move(hatch));
+  for (const std::size_t kind : {0, 6}) {
+    Drawing source;
+    KyDbObjectIdArray boundary;
+    boundary.append(source.add(std::make_unique<KyDbSpline>(unclampedSplines()[kind])));
+    auto hatch = std::make_unique<KyDbHatch>();
+    ASSERT_EQ(hatch->setPattern(HatchPatternType::PreDefined, L"SOLID"), Status::Ok);
+    ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, boundary), Status::Ok);
+    const double area = hatchArea(*hatch);
+    source.add(std::move(hatch));
 
-  double filled = 0.0;
-  const std::function<void(const std::vector<const KyDbEntity*>&)> look = [&](const auto& all) {
-    for (const KyDbEntity* entity : all) {
-      EXPECT_FALSE(KyDbLine::cast(entity));
-      if (const auto* fill = KyDbHatch::cast(entity)) filled += hatchArea(*fill);
-      if (const auto* reference = KyDbBlockReference::cast(entity)) look(entitiesOf(reference->block()));
-    }
-  };
-  look(comeBack(Dimension::In2D));
-  EXPECT_NEAR(filled, area, 0.05);
+    double filled = 0.0;
+    const std::function<void(const std::vector<const KyDbEntity*>&)> look = [&](const auto& all) {
+      for (const KyDbEntity* entity : all) {
+        EXPECT_FALSE(KyDbLine::cast(entity));
+        if (const auto* fill = KyDbHatch::cast(entity)) filled += hatchArea(*fill);
+        if (const auto* reference = KyDbBlockReference::cast(entity)) look(entitiesOf(reference->block()));
+      }
+    };
+    look(goAndComeBack(Generation::V7, false, source));
+    EXPECT_NEAR(filled, area, 0.05);
+  }
 }
 
 TEST_F(V7SplineRoad, AMultilineCarriesItsIdInItsBody) {

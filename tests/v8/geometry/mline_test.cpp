@@ -157,6 +157,40 @@ TEST_F(V8Multilines, KeepTheirStyleOrShareAVariant) {
   EXPECT_NEAR(KyDbMline::cast(all[3])->scale(), 2.0, 1e-9);
 }
 
+TEST_F(V8Multilines, KeepTheFillOfTheirStyle) {
+  const KyDbObjectId style = addWallStyle(drawing);
+  Drawing::write<KyDbMlineStyle>(style)->setFilled(true);
+  Drawing::write<KyDbMlineStyle>(style)->setFillColor(KyCmColor::fromIndex(3));
+  for (const auto justification : {MlineJustification::Zero, MlineJustification::Top, MlineJustification::Top})
+    drawing.add(wallOf(style, 2.0, justification));
+  std::vector<std::wstring> names;
+  for (const KyDbEntity* mline : comeBack()) {
+    names.push_back(styleNameOf(mline));
+    const KyDbMlineStyle& returned = *kydbPeek<KyDbMlineStyle>(KyDbMline::cast(mline)->style());
+    EXPECT_TRUE(returned.filled());
+    EXPECT_EQ(returned.fillColor().colorIndex(), 3);
+  }
+  EXPECT_EQ(names, (std::vector<std::wstring>{L"Wall", L"EXTEND_0", L"EXTEND_0"}));
+}
+
+TEST_F(V8Multilines, AreFilledOnlyAsTheyThemselvesSay) {
+  MultilineStyle style = styleOf({1, -1});
+  style.SetFilled(true);
+  style.SetFillColor(3);
+  ASSERT_TRUE(succeeded(style.Add()));
+  design.add(multiline(style));
+  for (const std::uint32_t color : {3, 4}) {
+    EditElementHandle road = multiline(style);
+    ASSERT_TRUE(IAreaFillPropertiesEdit::AddSolidFill(road, color));
+    design.add(road);
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  std::vector<std::pair<std::wstring, bool>> styles;
+  for (const KyDbEntity* mline : entities())
+    styles.emplace_back(styleNameOf(mline), kydbPeek<KyDbMlineStyle>(KyDbMline::cast(mline)->style())->filled());
+  EXPECT_EQ(styles, (decltype(styles){{L"EXTEND_0", false}, {L"Road", true}, {L"EXTEND_1", true}}));
+}
+
 TEST_F(V8Multilines, GapsOfOtherProgramsCutEveryLineThatTheyName) {
   EditElementHandle road = multiline(styleOf({-1, 0, 1}));  // a style that the file lacks, its lines from the right
   const MultilineBreak gaps[] = {

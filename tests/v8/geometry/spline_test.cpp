@@ -228,6 +228,9 @@ TEST_F(V8Splines, GetTheKnotsThatTheirFileLeavesOut) {
       {false, {0, 0, 0, 0, NAN, 2, 5, 5, 5, 5}, even},
       {false, {2, 2, 2, 2, 2, 4, 6, 10, 10, 10, 10}, {0, 0, 0, 0, .25, .5, 1, 1, 1, 1}},
       {true, {-3, -2, -1, 0, 1, 2, 4, 6, 7, 8, 9, 10, 12}, {0, 0, 0, 0, .125, .25, .5, .75, .875, 1, 1, 1, 1}},
+      {true,
+       {0, .05, .1, .2, .25, .3, .4, .5, .55, .6, .65, .7, .8},
+       {0, 0, 0, 0, .125, .25, .5, .75, .875, 1, 1, 1, 1}},
   };
   for (const auto& c : cases) design.add(spline(kRing, c.closed, c.stored));
   const auto all = imported();
@@ -293,6 +296,21 @@ TEST_F(V8Splines, ClosedOnesAreFilledInTheirPlaneAndLeaveNoGap) {
         EXPECT_NEAR(hatch->normal().dotProduct(pole.toVector()), hatch->elevation(), kClose);
     }
     EXPECT_EQ(contentsOf(all[3]).size(), 1u);
+  }
+}
+
+TEST_F(V8Splines, TheFillOfAClosedOneWithKnotsFollowsItsCurve) {
+  const auto ring = [&] { return spline(kRing, true, {-3, -2, -1, 0, 1, 2, 4, 6, 7, 8, 9, 10, 12}); };
+  design.add(filled(ring()));
+  design.add(filled(design.chain(true, {ring()})));
+  const auto all = imported();
+  ASSERT_EQ(all.size(), 4u);
+  KyDbExtents wanted, found;
+  ASSERT_EQ(all[0]->getGeomExtents(wanted), Status::Ok);
+  for (const KyDbEntity* fill : {all[1], all[2]}) {
+    ASSERT_TRUE(KyDbHatch::cast(fill));
+    ASSERT_EQ(fill->getGeomExtents(found), Status::Ok);
+    EXPECT_TRUE(isNear(found, wanted, 0.01));  // those of a hatch go by chords
   }
 }
 

@@ -104,6 +104,25 @@ TEST_F(V8Rasters, StepsWithoutLengthLieAlongTheAxesAndANegativeExtentMirrors) {
   EXPECT_TRUE(isNear(v, {0, -2 * origin.x, 0}, 1e-6));
 }
 
+TEST_F(V8Rasters, ADamagedFrameCostsNoMoreThanItself) {
+  const KyDbRasterImage* flat = imported(L"plan.bmp", [](DgnRasterFrame& frame) {
+    frame.SetMatrix(KyGeMatrix3d().setAxes({10000, 0, 0}, {0, 1, 0}, {}, {}));  // v stands in along u
+  });
+  ASSERT_TRUE(flat);
+  KyDbExtents box;
+  ASSERT_EQ(flat->getGeomExtents(box), Status::Ok);
+  EXPECT_TRUE(isNear(box, KyDbExtents({-1, 0, 0}, {1, 4, 0}), 1e-6));
+
+  EXPECT_FALSE(imported(L"plan.bmp", [](DgnRasterFrame& frame) {
+    frame.SetMatrix(KyGeMatrix3d().setAxes({NAN, 0, 0}, {1, 0, 0}, {0, 1, 0}, {}));
+  }));
+  const KyDbRasterImage* whole = imported(L"plan.bmp", [](DgnRasterFrame& frame) {
+    frame.SetClipProperties({{{10, 10, 0}, {NAN, 10, 0}, {50, INFINITY, 0}, {10, 50, 0}}});
+  });
+  ASSERT_TRUE(whole);
+  EXPECT_TRUE(whole->displayOption(ImageOption::Show) && !whole->isClipped());
+}
+
 TEST_F(V8Rasters, AClipBesideTheImageSwitchesItOff) {
   for (bool isEnabled : {true, false}) {
     const KyDbRasterImage* image = imported(L"plan.bmp", [&](DgnRasterFrame& frame) {

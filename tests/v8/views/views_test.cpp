@@ -109,6 +109,29 @@ TEST_F(V8Views, ANamedViewWithoutSizeOrRotationStillBecomesARecord) {
   EXPECT_TRUE(isNear(view->viewDirection(), KyGeVector3d::kUnitZ, 1e-12));
 }
 
+TEST_F(V8Views, AViewWithoutAPlaceLiesAtTheOrigin) {
+  ViewGeomInfo& lost = open(0).geometry;
+  lost.origin = {NAN, INFINITY, 0};
+  lost.clipDistance = NAN;
+  addNamedView(L"Lost", lost);
+  importGroup();
+  EXPECT_EQ(record<KyDbViewTableRecord>(SymbolTable::View, L"Lost")->centerPoint(), KyGePoint2d(0.5, 0.5));
+  EXPECT_EQ(tilesOf(drawing).at(0)->centerPoint(), KyGePoint2d(0.5, 0.5));
+  EXPECT_EQ(tilesOf(drawing).at(0)->frontClipDistance(), 0.0);
+}
+
+TEST_F(V8Views, TilesKeepTheirPlaceWithAGlobalOrigin) {
+  V8Design seed(true);
+  seed.setGlobalOrigin({50000, -30000, 7000});
+  seed.save(path(L"seed.dgn"));
+  const MsViewportSettings view = sight({1, -2, 1}, 0.3);
+  showView(view, *Drawing::write<KyDbViewportTableRecord>(tilesOf(drawing).at(0)->objectId()));
+  ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, path(L"seed.dgn").c_str(), true), Status::Ok);
+  Drawing returned;
+  ASSERT_EQ(importFile(target(), returned), Status::Ok);
+  expectSameSight(*tilesOf(returned).at(0), view);
+}
+
 TEST_F(V8Views, TilesComeBackWithTheirViewsAndTheActiveSettings) {
   const MsViewportSettings left = sight({0, 0, 1}, 0.5), right = sight({1, 1, 1}, 0);
   {
