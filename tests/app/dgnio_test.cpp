@@ -175,7 +175,11 @@ TEST_F(Dgnio, ALayoutWithViewportsAndANamedViewGoesToV8AndComesBack) {
                     ->objectId());
   KyDbObjectId layout, sheet;
   ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &source.database), Status::Ok);
-  source.add(std::make_unique<KyDbViewport>(), sheet);  // the sheet's own
+  auto own = std::make_unique<KyDbViewport>();  // of the sheet itself
+  own->setCenterPoint({210, 150, 0});
+  own->setWidth(420);
+  own->setHeight(300);
+  source.add(std::move(own), sheet);
   const struct {
     KyGePoint3d onPaper;
     KyGePoint2d inModel;
@@ -212,6 +216,8 @@ TEST_F(Dgnio, ALayoutWithViewportsAndANamedViewGoesToV8AndComesBack) {
       if (const auto* viewport = kydbPeek<KyDbViewport>(at->entityId())) viewports.push_back(viewport);
     }
     ASSERT_EQ(viewports.size(), 3u);
+    EXPECT_TRUE(isNear(viewports[0]->centerPoint(), {210, 150, 0}, 1e-6));
+    EXPECT_LT(viewports[0]->viewCenter().distanceTo({210, 150}), 1e-6);
     for (std::size_t i = 0; i < 2; ++i) {
       const KyDbViewport& viewport = *viewports[i + 1];
       EXPECT_TRUE(isNear(viewport.centerPoint(), wanted[i].onPaper, 1e-6));

@@ -73,7 +73,7 @@ Status showSheet(const KyDbBlockTableRecord& space, const MsSheetView& view) {
     const KyDbOpened<KyDbViewport> viewport(it->entityId(), OpenMode::Write);
     if (!viewport) continue;
     FirstFailure setters;
-    setters.add(viewport->setCenterPoint(view.corner));
+    setters.add(viewport->setCenterPoint(view.corner + KyGeVector3d{view.width / 2, view.height / 2, 0.0}));
     setters.add(viewport->setWidth(view.width));
     setters.add(viewport->setHeight(view.height));
     setters.add(viewport->setCustomScale(1.0));

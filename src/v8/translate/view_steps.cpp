@@ -131,7 +131,7 @@ Status importActiveSettings(const MsViewGroup& group) {
 MsSheetView findSheetView(MsModel& sheet) {
   const MsViewGroup* group = sheet.file().getDictionary().findViewGroupForModel(sheet.getIndex());
   if (!group) return {};
-  const MsViewportSettings view = settingsOf(*group->getFirstView());
+  const MsViewportSettings view = group->getFirstView()->toSettings({});  // paper has no other target
   return {{view.center.x - view.width / 2, view.center.y - view.height / 2, 0.0}, view.width, view.height, view.center};
 }
 
