@@ -67,7 +67,9 @@ void scanDesign(const Arguments& arguments) {
   requireFile(design);
   if (!DGN(DGNIsDgnFile)(windowsPath(design))) throw Failure(design + ": " + describe(Status::NotADesignFile));
   std::uint32_t findings = 0;
-  require(DGN(DGNScanDgn)(windowsPath(arguments.files[0]), nullptr, arguments.model, 1, findings), arguments.files[0]);
+  // Without a name the module looks for a model "Default", which a V8 file need not have.
+  const KyString model = arguments.model.isEmpty() ? Item(DesignFile(design), 0).info().name : arguments.model;
+  require(DGN(DGNScanDgn)(windowsPath(design), nullptr, model, 1, findings), design);
   if ((findings & dgnscan::kModelMissing) == dgnscan::kModelMissing)
     throw Failure(arguments.files[0] + ": there is no model " + arguments.model.toUtf8());
   std::printf("elements to convert: %s\n", findings & dgnscan::kConvertible ? "yes" : "no");

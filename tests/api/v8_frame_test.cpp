@@ -4,6 +4,8 @@
 #include "platform/dgn/file/attachment.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/system.h"
+#include "tests/support/own_support_folder.h"
+#include "tests/support/rich_drawing.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
@@ -157,4 +159,32 @@ TEST_F(V8Frame, ReferencesAreListedAndGetNewPaths) {
   const DgnFileHandle file = open(kRead | kWrite);
   failWrites(plan, 100);
   EXPECT_EQ(DGNChangeRefFilePaths(file, ids, paths), Status::FileNotFound);
+}
+
+TEST_F(V8Frame, TheFilerMakesWhatAnImportMakesAlsoAfterAWalkThatWasBrokenOff) {
+  useOwnSupportFolder(folder());
+  fillWithEveryKind(drawing, {});
+  const auto classesOf = [](const std::vector<const KyDbEntity*>& all) {
+    std::map<std::string, int> counts;
+    for (const KyDbEntity* entity : all) ++counts[entity->isA()->name()];
+    return counts;
+  };
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  Drawing imported, brokenOff, whole;
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+
+  design = V8Design::open(target());
+  const DgnItemHandle item = DGNGetItem(open(), 0);
+  for (auto [into, batches] : {std::pair(&brokenOff.database, 30), std::pair(&whole.database, 10000)}) {
+    DgnFiler* filer = InitializeDgnFiler(item, {}, &into);
+    ASSERT_NE(filer, nullptr);
+    KyArray<KyDbObjectId> ids;
+    std::uint32_t level = 0;
+    HSLAttributes* attributes = nullptr;
+    while (batches-- > 0 && filer->nextEntities(ids, level, attributes)) EXPECT_FALSE(ids.isEmpty());
+    UninitializeDgnFiler(filer);
+  }
+  EXPECT_EQ(DGNCloseItem(item), Status::Ok);
+  EXPECT_EQ(classesOf(entitiesOf(whole.database.modelSpaceId())),
+            classesOf(entitiesOf(imported.database.modelSpaceId())));
 }

@@ -76,6 +76,7 @@ TEST_F(Dgnio, TakesUnitsAndAMappingSetupOfTheUsersSettings) {
   EXPECT_NE(readFile(L"fine.dwg").find("  endPoint 1000 0 0\n"), std::string::npos);
   for (const std::string version : {" --v7", " --v8"}) {
     ASSERT_EQ(run("export fine.dwg copy.dgn --sub-units" + version), std::pair(0, std::string()));
+    EXPECT_EQ(run("scan copy.dgn").second.find("elements to convert: yes"), 0u) << version;
     ASSERT_EQ(run("import copy.dgn back.dwg"), std::pair(0, std::string()));
     EXPECT_NE(readFile(L"back.dwg").find("  endPoint 1 0 0\n"), std::string::npos) << version;
   }

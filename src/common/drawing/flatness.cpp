@@ -4,6 +4,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "common/blocks/block_nesting.h"
 #include "common/drawing/entity_filters.h"
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
@@ -193,13 +194,16 @@ class FlatnessTest {
     if (!block) return block.status();
     const bool isExternal = block->isFromExternalReference() || block->isFromOverlayReference();
     if (isExternal && m_follow == FollowReferences::No) return Status::Ok;
-    if (Status status = test(*block, needs3d); failed(status)) return status;
+    needs3d = ++m_depth > MsNesting::kDeepest;  // a 3D file holds whatever lies down there
+    const Status status = needs3d ? Status::Ok : test(*block, needs3d);
+    --m_depth;
     m_blocks[reference.block()] = needs3d;
-    return Status::Ok;
+    return status;
   }
 
   FollowReferences m_follow;
   bool m_withUnderlays = true;
+  int m_depth = 0;
   std::unordered_map<KyDbObjectId, bool> m_blocks;  // false while a block is being looked into
 };
 

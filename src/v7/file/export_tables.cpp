@@ -1,4 +1,5 @@
 // What the tables of a drawing become: numbers of line styles, levels with names, saved views, coordinate systems.
+#include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/options.h"
 #include "core/session/trans_context.h"
@@ -24,14 +25,6 @@ const IDgnMappingSetup* exportMapping() {
   return setup ? setup->getExportMappingSetup() : nullptr;
 }
 
-// The file's own line styles have the numbers 0 to 7. An import names the linetypes that it makes for them.
-std::optional<std::uint32_t> standardLineStyle(const KyString& name) {
-  if (name.equalsNoCase(L"Continuous")) return 0;
-  const std::uint32_t number =
-      (name.length() == 4 && name.left(3).equalsNoCase(L"DGN") ? name.mid(3) : name).asUDeci(2);
-  return number < 8 ? std::optional(number) : std::nullopt;
-}
-
 }  // namespace
 
 Status exportLinetypesToV7() {
@@ -48,7 +41,7 @@ Status exportLinetypesToV7() {
         id == target.drawing->byBlockLinetypeId()) {
       return Status::Ok;
     }
-    const auto standard = standardLineStyle(style->second);
+    const auto standard = style->second.equalsNoCase(L"Continuous") ? 0u : standardLineStyle(style->second);
     target.file->setKeyIndex(id, standard ? *standard : target.file->allocateNameMapKey(style->second));
     return Status::Ok;
   });

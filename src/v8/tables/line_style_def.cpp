@@ -123,8 +123,8 @@ MsLineStroke MsLineStroke::fromDash(double length) {
   return std::abs(length) <= kTiny ? MsLineStroke{kDotLength, true} : MsLineStroke{std::abs(length), length > 0.0};
 }
 
-KyString makeDgnLineStyleName(const KyDbLinetypeTableRecord& linetype, MsDatabase& file) {
-  return file.legalizeLineStyleName(linetype.name(), NameSide::Dgn).left(kLongestName);
+KyString makeDgnLineStyleName(const KyString& wanted, MsDatabase& file) {
+  return file.legalizeLineStyleName(wanted, NameSide::Dgn).left(kLongestName);
 }
 
 bool hasSymbols(const KyDbLinetypeTableRecord& linetype) {
@@ -149,7 +149,7 @@ Status MsLineStyleDef::fromDwgLinetype(const KyDbObject* object, std::uint64_t t
   const auto* linetype = KyDbLinetypeTableRecord::cast(object);
   if (!file || !linetype) return Status::MissingObject;
   setElementId(translatorId);
-  setName(makeDgnLineStyleName(*linetype, *file));
+  setName(makeDgnLineStyleName(linetype->name(), *file));
   setDwgName(limitLineStyleDescription(linetype->comments(), NameSide::Dgn));
 
   componentType = hasSymbols(*linetype) ? Type::Compound : Type::Strokes;

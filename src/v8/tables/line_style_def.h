@@ -54,7 +54,7 @@ class MsLineStyleDef final : public MsTableEntry {  // its host-side name is its
 };
 
 // What both ways from a linetype into a design file do alike.
-KyString makeDgnLineStyleName(const KyDbLinetypeTableRecord& linetype, MsDatabase& file);  // legal and unique
+KyString makeDgnLineStyleName(const KyString& wanted, MsDatabase& file);  // legal and unique
 bool hasSymbols(const KyDbLinetypeTableRecord& linetype);
 double symbolTextSize(const KyDbTextStyleTableRecord& style);  // drawing units; 1 for a style without a size
 double symbolUnitScale(const KyDbLinetypeTableRecord& linetype, int dash);

@@ -108,7 +108,8 @@ Status MsLineStyle::fromDwgEntity(const KyDbObject* object, bool& handled) {
   LsResourceFileMap* resources = file->getLineStyles()->getResourceFileMap();
   if (!resources) return Status::OutOfMemory;
 
-  const KyString name = makeDgnLineStyleName(*linetype, *file);
+  // A style that has a name already is defined under that one.
+  const KyString name = makeDgnLineStyleName(getName().isEmpty() ? linetype->name() : getName(), *file);
   const auto definition = resources->CreateLineStyleDefinition(name);
   if (!definition) return Status::OutOfMemory;
   definition->SetUnitsDefinition(1.0);

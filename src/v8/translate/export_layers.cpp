@@ -2,12 +2,14 @@
 // in the tables of their attachments.
 #include <unordered_set>
 
+#include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
+#include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "v8/file/dictionary.h"
 #include "v8/tables/level.h"
@@ -21,12 +23,6 @@ std::optional<std::int32_t> inheritedLineStyle(const KyString& name) {
   if (name.equalsNoCase(L"ByLayer")) return v8::kStyleByLevel;
   if (name.equalsNoCase(L"ByBlock")) return v8::kStyleByCell;
   return std::nullopt;
-}
-
-std::optional<std::int32_t> standardLineStyle(const KyString& name) {
-  constexpr std::uint32_t kStandardStyles = 8;
-  const std::uint32_t number = name.asUDeci(2);
-  return number < kStandardStyles ? std::optional(static_cast<std::int32_t>(number)) : std::nullopt;
 }
 
 // What binding or attaching an external reference has put before it goes.
@@ -50,10 +46,10 @@ class LinetypeExport {
     const KyString* target = userTarget(m_userMap, linetype.name());
     const KyString name = target ? stripBoundXrefPrefix(*target) : nameBehind(L'$', linetype.name());
     std::optional<std::int32_t> number = inheritedLineStyle(name);
-    if (!number && target) number = standardLineStyle(name);
+    if (!number) number = standardLineStyle(name);
     if (!number) {
       const MsLineStyle* style = m_styles.findByName(name);
-      if (!style) style = target ? keep(std::make_unique<MsLineStyle>(name)) : make(linetype, name);
+      if (!style) style = target || cameFromLineStyle(linetype) ? useByName(name) : define(linetype, name);
       if (!style) return;
       m_file.setElementIdForDwgId(linetype.objectId(), style->getElementId());
       m_file.setLineStyleNameMapping(linetype.name(), style->getName(), TransDirection::Export);
@@ -74,7 +70,7 @@ class LinetypeExport {
       const KyDbOpened<KyDbLinetypeTableRecord> linetype(layer.linetype(), OpenMode::Read);
       if (!linetype) return linetype.status();
       const KyString name = nameBehind(L'|', linetype->name());
-      if (const MsLineStyle* style = m_styles.findByName(name) ? nullptr : define(*linetype)) {
+      if (const MsLineStyle* style = m_styles.findByName(name) ? nullptr : define(*linetype, name)) {
         m_file.setLineStyleNameMapping(name, style->getName(), TransDirection::Export);
       }
       return Status::Ok;
@@ -89,19 +85,18 @@ class LinetypeExport {
   }
 
   // Null when it cannot be defined: what has the linetype is drawn solid.
-  MsLineStyle* define(const KyDbLinetypeTableRecord& linetype) {
-    auto style = std::make_unique<MsLineStyle>();
+  MsLineStyle* define(const KyDbLinetypeTableRecord& linetype, const KyString& name) {
+    auto style = std::make_unique<MsLineStyle>(name);
     bool handled = false;
     return succeeded(style->fromDwgEntity(&linetype, handled)) && handled ? keep(std::move(style)) : nullptr;
   }
 
-  // What was a line style once is that one again, not a copy of its dashes.
-  MsLineStyle* make(const KyDbLinetypeTableRecord& linetype, const KyString& name) {
-    if (!cameFromLineStyle(linetype)) return define(linetype);
-    auto style = std::make_unique<MsLineStyle>(name);
-    const std::int32_t number = LineStyleManager::GetNumberFromName(name, *m_file.getDgnFile());
-    if (number != LineStyleManager::kUnknownStyle) style->setStyleNumber(number);
-    return keep(std::move(style));
+  // For the user's choice, and for what was a line style once: not a copy of the dashes, but the name, which whoever
+  // opens the file finds a definition for. Without an entry in the file the number would stand for nothing.
+  MsLineStyle* useByName(const KyString& name) {
+    MsLineStyle* style = keep(std::make_unique<MsLineStyle>(name));
+    const LsMapEntry entry{style->getStyleNumber(), name, {}};
+    return succeeded(m_file.getDgnFile()->GetLineStyleMapP()->AddEntry(entry)) ? style : nullptr;
   }
 
   MsDatabase& m_file;

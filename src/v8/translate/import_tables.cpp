@@ -247,6 +247,7 @@ Status importTextStyles() {
                                                                         : Status::Ok;
 }
 
+// The standard style, whose name is never changed, takes the drawing's own over.
 Status importMultilineStyles() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::InvalidInput;
@@ -256,9 +257,12 @@ Status importMultilineStyles() {
   if (!dictionary) return dictionary.status();
   return forEachNewRecord<KyDbMlineStyle>(*styles, [&](MsTableEntry& entry, auto style) {
     const KyString name = style->name();
-    const KyDbOpened<KyDbMlineStyle> added = dictionary->setAt(name, std::move(style));
-    if (!added) return Status::Ok;
-    addElementCount(1);
+    KyDbObjectId id;
+    const bool isTaken = succeeded(dictionary->getAt(name, id));
+    const auto added =
+        isTaken ? KyDbOpened<KyDbMlineStyle>(id, OpenMode::Write) : dictionary->setAt(name, std::move(style));
+    if (!added || (isTaken && failed(added->copyFrom(*style)))) return Status::Ok;
+    if (!isTaken) addElementCount(1);
     conversion.file->setDwgIdForElement(entry.getElementId(), added->objectId());
     const bool isActive = entry.getName() == styles->getActiveStyleName();
     return isActive ? conversion.drawing->setCmlstyleID(added->objectId()) : Status::Ok;

@@ -2,15 +2,18 @@
 #include <filesystem>
 
 #include "api/filer/filer_attributes.h"
+#include "common/drawing/flatness.h"
 #include "common/drawing/map_xdata.h"
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"
+#include "core/session/setup_interfaces.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
 #include "tests/support/geometry.h"
+#include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
@@ -182,6 +185,55 @@ TEST_F(V8Export, ALeaderIsJoinedToItsTextAndFramesIt) {
   EXPECT_TRUE(isNear(frame[0], box[0] + KyGeVector3d{-0.5, 0.5, 0}));
   EXPECT_TRUE(isNear(frame[2], box[3] + KyGeVector3d{0.5, -0.5, 0}));
   EXPECT_EQ(frame[4], frame[0]);
+}
+
+TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
+  const struct {
+    const wchar_t *linetype, *mappedTo, *returned;
+    bool isStandard;
+  } cases[] = {{L"DGN4", nullptr, L"DGN4", true},
+               {L"Site$0$DGN2", nullptr, L"DGN2", true},
+               {L"Site$0$Fence", nullptr, L"Fence", false},
+               {L"Hidden", L"3", L"DGN3", true},
+               {L"Border", L"( Dashed )", L"( Dashed )", false}};
+  {
+    const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
+    DgnOwned<IDgnMappingSetup> mine = settings->createMappingSetup();
+    mine->setName(L"Mine");
+    for (const auto& c : cases) {
+      Drawing::write<KyDbLine>(addLine({10, 0, 0}))->setLinetype(addLinetype(drawing, c.linetype, {0.5, -0.25}));
+      if (!c.mappedTo) continue;
+      auto item = settings->createMappingItemLineType();
+      item->setDwgName(c.linetype);
+      item->setDgnName(c.mappedTo);
+      mine->addLineTypeItem(std::move(item));
+    }
+    ASSERT_TRUE(settings->getMappingSetups().add(mine) && settings->save(path(L"DgnSetups.ini")));
+  }
+  const WithLineStyleTranslator translator;
+  MsDgnExportOptions options;
+  options.mappingSetupName = L"Mine";
+  ASSERT_EQ(exportDrawing(options), Status::Ok);
+  Drawing returned;
+  ASSERT_EQ(importFile(target(), returned), Status::Ok);
+  const std::vector<DgnElementData> elements = written();
+  const std::vector<const KyDbEntity*> lines = entitiesOf(returned.database.modelSpaceId());
+  for (std::size_t i = 0; const auto& c : cases) {
+    EXPECT_EQ(static_cast<std::uint32_t>(elements.at(i).display.lineStyle) < 8, c.isStandard) << i;
+    EXPECT_EQ(nameOf(lines.at(i++)->linetype()), c.returned);
+  }
+}
+
+TEST_F(V8Export, BlocksThatNestWithoutEndDoNotExhaustTheTestForFlatness) {
+  KyDbObjectId inner = drawing.addBlock(L"B");
+  addLine({1, 1, 1}, inner);
+  for (int i = 0; i < 30000; ++i) {
+    const KyDbObjectId outer = drawing.addBlock(L"B" + std::to_wstring(i));
+    drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), std::exchange(inner, outer)), outer);
+  }
+  bool is3d = false;
+  EXPECT_EQ(blockNeeds3d(kydbPeek<KyDbBlockTableRecord>(inner), FollowReferences::No, is3d), Status::Ok);
+  EXPECT_TRUE(is3d);
 }
 
 }  // namespace

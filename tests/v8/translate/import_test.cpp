@@ -4,6 +4,7 @@
 #include "core/session/scopes.h"
 #include "core/session/session.h"
 #include "platform/dgn/element/area_fill.h"
+#include "platform/dgn/file/attachment.h"
 #include "platform/dgn/tables/levels.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
@@ -195,6 +196,31 @@ TEST_F(V8Import, ThePaperOfASheetIsThePageSetupOfItsLayout) {
     EXPECT_NEAR(layout->plotOrigin().y, c.origin.y, 1e-9);
     EXPECT_NEAR(layout->printScaleDenominator(), 0.001, 1e-12);  // a millimetre of paper in the drawing's metres
   }
+}
+
+TEST_F(V8Import, SheetsThatShowTheModelBecomeLayouts) {
+  const struct {
+    const wchar_t *sheet, *file, *model;
+  } sheets[] = {{L"North", L"design.dgn", L""},
+                {L"Of another file", L"site.dgn", L""},
+                {L"Of another model", L"design.dgn", L"Cellar"},
+                {L"South", L"elsewhere\\DESIGN.dgn", L"DEFAULT"}};
+  design.addModel(L"Cellar");
+  for (const auto& one : sheets) {
+    DgnModel& sheet = design.addModel(one.sheet, DgnModelType::Sheet);
+    design.add(lineTo(3));
+    std::shared_ptr<DgnAttachment> attachment;
+    ASSERT_FALSE(
+        failed(sheet.CreateDgnAttachment(attachment, *DgnDocumentMoniker::CreateFromFileName(one.file), one.model)));
+    ASSERT_FALSE(failed(attachment->Write()));
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(layoutNames(), (std::vector<KyString>{L"Model", L"North", L"South"}));
+  EXPECT_TRUE(entities().empty());
+  const std::vector<const KyDbEntity*> north =
+      entitiesOf(record<KyDbBlockTableRecord>(SymbolTable::Block, L"*Paper_Space")->objectId());
+  EXPECT_TRUE(KyDbViewport::cast(north.at(0)));
+  EXPECT_EQ(std::ranges::count(north, KyDbLine::desc(), &KyDbEntity::isA), 1);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "platform/host/database/db_hyperlink.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_mline.h"
 #include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/table_records.h"
@@ -167,6 +168,22 @@ TEST_F(V8Road, AnEmptyLayoutIsNoModelAndMayBeTheCurrentOne) {
   ASSERT_EQ(modelNames(), (std::vector<KyString>{L"Model", L"Layout2"}));
   const V8Design design = V8Design::open(target());
   EXPECT_TRUE(design.file().FindLoadedModelById(1)->Is3d());  // each model has the dimension that it needs
+}
+
+TEST_F(V8Road, TheStandardMultilineStyleComesBackAsTheDrawingsOwn) {
+  const KyDbObjectId standard = drawing.database.cmlstyleID();
+  ASSERT_EQ(Drawing::write<KyDbMlineStyle>(standard)->addElement(2.0, KyCmColor::fromIndex(1),
+                                                                 drawing.database.byLayerLinetypeId()),
+            Status::Ok);
+  auto wall = std::make_unique<KyDbMline>();
+  wall->setStyle(standard);
+  wall->setJustification(MlineJustification::Zero);
+  for (double x : {0.0, 10.0}) ASSERT_EQ(wall->appendSeg({x, 0, 0}), Status::Ok);
+  drawing.add(std::move(wall));
+  const KyDbObjectId style = onlyOf<KyDbMline>(comeBack()).style();
+  EXPECT_EQ(style, back->database.cmlstyleID());
+  EXPECT_EQ(kydbPeek<KyDbMlineStyle>(style)->numElements(), kydbPeek<KyDbMlineStyle>(standard)->numElements());
+  EXPECT_EQ(kydbPeek<KyDbDictionary>(back->database.mlineStyleDictionaryId())->entries().size(), 1u);
 }
 
 }  // namespace

@@ -1,0 +1,82 @@
+// The layers of external references, as the levels of the attachments that these become, and back.
+#include "platform/host/database/db_xref.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "tests/support/line_style_translator.h"
+#include "tests/support/table_records.h"
+#include "tests/support/v8_round_trip.h"
+
+namespace {
+
+constexpr std::uint32_t kConvertReferences = 2;
+
+class ReferenceLevels : public V8RoundTrip {
+ protected:
+  // Each layer has a line, the colour 1 and the linetype "Fence".
+  void attachPartWith(std::initializer_list<const wchar_t*> layers) {
+    Drawing part;
+    const KyDbObjectId fence = addLinetype(part, L"Fence", {0.5, -0.25});
+    for (const wchar_t* name : layers) {
+      auto layer = addRecord<KyDbLayerTableRecord>(part, SymbolTable::Layer, name);
+      layer->setColor(KyCmColor::fromIndex(1));
+      layer->setLinetype(fence);
+      const KyDbObjectId id = layer->objectId();
+      layer.close();
+      Drawing::write<KyDbLine>(part.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{3, 0, 0})))->setLayer(id);
+    }
+    ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&drawing.database, path(L"part.dwg"), L"part", block), Status::Ok);
+    drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  }
+  KyDbOpened<KyDbLayerTableRecord> layer(const KyString& name) const {
+    return Drawing::write<KyDbLayerTableRecord>(
+        record<KyDbLayerTableRecord>(SymbolTable::Layer, L"part|" + name)->objectId());
+  }
+  void exportAndImport() {
+    MsDgnExportOptions out;
+    out.translationOption = kConvertReferences;
+    ASSERT_EQ(exportDrawing(out), Status::Ok);
+    MsDgnImportOptions in;
+    in.translationOption = kConvertReferences;
+    in.secondString = path(KyString());
+    returned.database.setFilename(path(L"back.dwg"));
+    ASSERT_EQ(importFile(target(), returned, in), Status::Ok);
+  }
+  const KyDbLayerTableRecord& returnedLayer(const KyString& name) const {
+    const KyString part = nameOf(onlyOf<KyDbBlockReference>(entitiesOf(returned.database.modelSpaceId())).block());
+    const auto* found = recordOf<KyDbLayerTableRecord>(returned, SymbolTable::Layer, part + L"|" + name);
+    if (!found) throw std::runtime_error("no layer " + (part + L"|" + name).toUtf8());
+    return *found;
+  }
+
+  WithLineStyleTranslator translator;
+  Drawing returned;
+};
+
+TEST_F(ReferenceLevels, KeepTheLooksThatTheReferencingDrawingGaveThem) {
+  attachPartWith({L"Plain", L"Walls", L"Roof.Tiles", L"Trees", L"Rails", L"Paths", L"Sky"});
+  layer(L"Walls")->setColor(KyCmColor::fromIndex(5));
+  layer(L"Walls")->setLineWeight(70);
+  layer(L"Roof.Tiles")->setIsOff(true);
+  layer(L"Trees")->setIsFrozen(true);
+  layer(L"Sky")->setColor(KyCmColor::fromRgb(10, 20, 133));
+  const KyDbObjectId rail = addLinetype(drawing, L"Rail", {2, -1}), dashed = addLinetype(drawing, L"DGN2", {1, -1});
+  layer(L"Rails")->setLinetype(rail);
+  layer(L"Paths")->setLinetype(dashed);
+  exportAndImport();
+
+  const KyDbLayerTableRecord& plain = returnedLayer(L"Plain");
+  EXPECT_FALSE(plain.isOff() || plain.isFrozen());
+  EXPECT_EQ(plain.color().colorIndex(), 1);
+  EXPECT_EQ(dashesOf(plain.linetype()), (std::vector{0.5, -0.25}));
+  EXPECT_EQ(returnedLayer(L"Walls").color().colorIndex(), 5);
+  EXPECT_EQ(returnedLayer(L"Walls").lineWeight(), 70);
+  EXPECT_EQ(returnedLayer(L"Sky").color().color(), KyCmColor::fromRgb(10, 20, 133).color());
+  EXPECT_TRUE(returnedLayer(L"Roof Tiles").isOff());
+  EXPECT_TRUE(returnedLayer(L"Trees").isFrozen());
+  EXPECT_EQ(nameOf(returnedLayer(L"Paths").linetype()), L"DGN2");
+  // No file tells whose number that of a named style is, so the layer keeps the linetype of the attached file.
+  EXPECT_EQ(returnedLayer(L"Rails").linetype(), plain.linetype());
+}
+
+}  // namespace
