@@ -22,7 +22,7 @@ struct MsMLineLook {
   bool filled = false;
   std::uint32_t fillColor = 0;
 
-  // Whether a style without fill, with its offsets scaled, draws the same. Weights do not count.
+  // Whether a style, with its offsets scaled, draws the same. Weights do not count.
   bool isLike(const MsMLineLook& style, double scale, double angleSlack) const;
 };
 
