@@ -1,6 +1,7 @@
 // Mapping setups worked out for one file: what a conversion would make of each of its levels and line styles.
 #include "api/dgnio.h"
 #include "api/settings/trans_setup.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v7_import.h"
 #include "tests/support/v8_design.h"
 
@@ -62,4 +63,26 @@ TEST_F(RealMapping, NamesEveryLevelOfAV8FileAndAllStandardLineStyles) {
             (Names{{L"0", L"0"}, {L"Doors", L"Doors_1"}, {L"Gates", L"Doors"}, {L"a:b", L"a b"}}));
   EXPECT_EQ(lineTypes.size(), 8u);
   EXPECT_EQ(lineTypes[L"7"], L"DGN7");
+}
+
+TEST_F(RealMapping, NamesTheLevelOfEachLayerInBothVersions) {
+  addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls");
+  addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Doors");
+  const TransSetup settings;
+  const DgnOwned<IDgnMappingSetup> base = settings.createMappingSetup();
+  DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
+  item->setDgnName(L"40");
+  item->setDwgName(L"Doors");
+  base->addLayerItem(std::move(item));
+  EXPECT_EQ(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, 2), nullptr);
+  for (const bool forV8 : {false, true}) {
+    const DgnOwned<IDgnMappingSetup> setup(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, forV8));
+    ASSERT_TRUE(setup);
+    std::map<KyString, KyString> levels;
+    for (std::uint32_t i = 0; i < setup->getLayerCount(); ++i) {
+      levels[setup->getLayerItem(i)->getDwgName()] = setup->getLayerItem(i)->getDgnName();
+    }
+    EXPECT_EQ(levels[L"Doors"], L"40") << forV8;
+    EXPECT_EQ(levels[L"Walls"], L"Walls") << forV8;
+  }
 }
