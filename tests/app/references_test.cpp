@@ -26,11 +26,12 @@ std::vector<KyGePoint2d> box(double left, double bottom, double right, double to
   return {{left, bottom}, {right, bottom}, {right, top}, {left, top}};
 }
 
-void clip(KyDbObjectId reference, const std::vector<KyGePoint2d>& ring) {
+void clip(KyDbObjectId reference, const std::vector<KyGePoint2d>& ring, bool isInverted = false) {
   KyArray<KyGePoint2d> points;
   points.items() = ring;
   auto filter = std::make_unique<KyDbSpatialFilter>();
   ASSERT_EQ(filter->setDefinition(points, KyGeVector3d::kUnitZ, 0, 1e300, 1e300, true), Status::Ok);
+  ASSERT_EQ(filter->setInverted(isInverted), Status::Ok);
   ASSERT_EQ(KyDbIndexFilterManager::addFilter(Drawing::write<KyDbBlockReference>(reference).get(), filter.get()),
             Status::Ok);
   const KyDbOpened<KyDbSpatialFilter> closes(filter.release());
@@ -322,6 +323,124 @@ TEST_P(References, InsideBlocksAreAttachedWhereTheyShow) {
   expectPicture(L"back.dwg", {{{10, 10, 0}, {10, 4, 0}}});
 }
 
+TEST_P(References, InsideBlocksTakeOnlyTheClipsAroundThem) {
+  Drawing main;
+  const KyDbObjectId part = attachPart(main, {{0, 0, 0}, {1, 0, 0}});
+  const KyDbObjectId inner = main.addBlock(L"inner"), outer = main.addBlock(L"outer");
+  const auto insert = [&](KyDbObjectId block, double x, double y, KyDbObjectId into) {
+    return main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{x, y, 0}, block), into);
+  };
+  insert(part, 0, 0, inner);
+  insert(part, 0, 5, inner);
+  clip(insert(inner, 10, 0, outer), box(9, -1, 12, 1));
+  clip(insert(inner, 20, 0, outer), box(19, -1, 22, 1), true);
+  insert(part, 30, 0, outer);
+  clip(insert(part, 40, 0, outer), box(39, 3, 42, 4));
+  clip(insert(part, 50, 0, outer), box(49, -1, 52, 1));
+  insert(outer, 0, 100, {});
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  exportAndImport("main.dwg");
+  expectPicture(L"out\\back.dwg", {{{10, 100, 0}, {11, 100, 0}},
+                                   {{20, 105, 0}, {21, 105, 0}},
+                                   {{30, 100, 0}, {31, 100, 0}},
+                                   {{50, 100, 0}, {51, 100, 0}}});
+}
+
+TEST_P(References, KeepTheirPlaceHoweverTheyAreTurnedAndCounted) {
+  Drawing main;
+  const ShownLine own{{0, 0, 0}, {1, 0, 0}}, line{{2, 1, 0}, {3, 2, 0}};
+  main.add(std::make_unique<KyDbLine>(own.start, own.end));
+  const KyDbObjectId part = attachPart(main, line);
+  const struct {
+    KyGeScale3d scale;
+    KyGeVector3d normal;
+  } cases[] = {{{-2, 2, 2}, {0, 0, 1}}, {{2, -3, 1}, {0, 0, 1}}, {{1, 1, 1}, {0, 0, -1}}, {{2, 2, 2}, {0, 0.6, 0.8}}};
+  Lines expected{own};
+  for (const auto& one : cases) {
+    auto made = std::make_unique<KyDbBlockReference>(KyGePoint3d{20.0 * double(expected.size()), 7, 0}, part);
+    (void)made->setNormal(one.normal), (void)made->setRotation(0.5), (void)made->setScaleFactors(one.scale);
+    ShownLine& shown = expected.emplace_back(line);
+    shown.start.transformBy(made->blockTransform()), shown.end.transformBy(made->blockTransform());
+    const KyGePoint3d middle = shown.start + (shown.end - shown.start) / 2;
+    clip(main.add(std::move(made)), box(middle.x - 0.3, middle.y - 0.3, middle.x + 0.3, middle.y + 0.3));
+  }
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  for (const char* options : {"", "--sub-units", "--set DGNIMPORTUNITCONVERSION=1"}) {
+    SCOPED_TRACE(options);
+    EXPECT_EQ(exportAndImport("main.dwg", options + std::string(" --overwrite")).find("left out"), std::string::npos);
+    run("import out/main.dgn out/back.dwg --overwrite " + std::string(options));
+    expectPicture(L"out\\back.dwg", expected);
+  }
+}
+
+TEST_P(References, LieRightInEveryChoiceOfUnits) {
+  save({.lines = {{{1, 1, 0}, {3, 1, 0}}}}, L"site.dgn");
+  save({.lines = kOneLine.lines,
+        .attachments = {{.file = "site.dgn", .at = {7, 2, 0}, .from = {1, 1, 0}, .clip = box(0.5, -1, 1.5, 1)}},
+        .isInFeet = true},
+       L"plan.dgn");
+  save({.lines = {}, .isInFeet = true}, L"seed.dgn");
+  const auto expectBothLines = [&](const KyString& name) {
+    open(name);
+    const KyDbLine& metre = *all<KyDbLine>().at(0);
+    expectPicture(name, {{{0, 0, 0}, {1, 0, 0}}, {{7, 2, 0}, {9, 2, 0}}}, 1 / metre.endPoint().x);
+  };
+  for (const std::string options : {"", "--sub-units", "--set DGNIMPORTUNITCONVERSION=1"}) {
+    SCOPED_TRACE(options);
+    EXPECT_EQ(run("import plan.dgn plan.dwg --overwrite " + options), "");
+    expectBothLines(L"plan.dwg");
+    std::filesystem::remove_all(folder() + "/out");
+    EXPECT_EQ(exportAndImport("plan.dwg", "--seed seed.dgn " + options), "");
+    expectBothLines(L"out\\back.dwg");
+  }
+}
+
+// Nothing is known of its units, and the plan's own are the best guess.
+TEST_P(References, AMissingFileCountsLikeThePlan) {
+  save({.lines = {},
+        .attachments = {{.file = "lost.dgn", .at = {2.54, 0, 0}, .from = {0, 0.254, 0}, .isInFeet = true}},
+        .isInFeet = true},
+       L"plan.dgn");
+  run("import plan.dgn plan.dwg");
+  save({.lines = {}, .isInFeet = true}, L"seed.dgn");
+  exportAndImport("plan.dwg", "--seed seed.dgn");
+  for (const wchar_t* name : {L"plan.dwg", L"out\\back.dwg"}) {
+    open(name);
+    const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
+    EXPECT_LT(lost.position().distanceTo({100, -10, 0}), 1e-3) << KyString(name).toUtf8();
+    EXPECT_NEAR(lost.scaleFactors().x, 1, 1e-6) << KyString(name).toUtf8();
+  }
+}
+
+// The conversion of the inner copy works on the same open file as the one around it.
+TEST_P(References, APlanThatShowsItselfKeepsItsOtherAttachments) {
+  save({.lines = {{{0, 0, 0}, {1, 0, 0}}, {{5, 0, 0}, {6, 0, 0}}}}, L"site.dgn");
+  save({.lines = {{{0, 0, 0}, {1, 0, 0}, 2}},
+        .attachments = {{.file = "site.dgn", .at = {0, 1, 0}, .clip = box(-1, -1, 2, 1)},
+                        {.file = "plan.dgn", .at = {0, 10, 0}, .clip = box(-1, -0.5, 2, 0.5)},
+                        {.file = "plan.dgn", .at = {0, 20, 0}, .clip = box(-1, -0.5, 2, 0.5)}}},
+       L"plan.dgn");
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  Lines expected;
+  for (double y : {0, 1, 10, 20}) expected.push_back({{0, y, 0}, {1, y, 0}});
+  expectPicture(L"plan.dwg", expected);
+  EXPECT_EQ(all<KyDbLine>().at(0)->layerName(), L"Two");
+}
+
+// The origin of survey coordinates lies far outside the plane that a V7 file can name.
+TEST_P(References, AnUnderlayInSurveyCoordinatesKeepsItsPlace) {
+  V8Design site;
+  site.setGlobalOrigin({-5e9, -6e10, 0});
+  site.add(site.line({0, 0, 0}, {1e4, 0, 0}));
+  std::filesystem::create_directory(folder() + "/out");
+  site.save(path(L"out\\site.dgn"));
+  Plan{.lines = {{{0, 5, 0}, {1, 5, 0}}}, .attachments = {{.file = "out\\site.dgn", .at = {3, 4, 0}}}}.save(
+      path(L"plan.dgn"), true);
+  EXPECT_EQ(run("import plan.dgn plan.dwg --references underlay"), "");
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  expectPicture(L"out\\back.dwg", {{{0, 5, 0}, {1, 5, 0}}, {{3, 4, 0}, {4, 4, 0}}});
+}
+
 TEST_P(References, AClipOfManyPointsLeavesTheFileWhole) {
   Drawing main;
   const KyDbObjectId id =
@@ -427,4 +546,28 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   EXPECT_NE(notes.find("1 element"), std::string::npos) << notes;
   EXPECT_FALSE(files().contains("tree-Default.dwg"));
   expectPicture(L"plan.dwg", {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{3.5, 1, 0}, {3.5, 1, 0}}});
+}
+
+TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {
+  V8Design design;
+  design.addLevel(1, L"One");
+  design.addDefinition(L"Post", {design.line({0, 0, 0}, {1e4, 0, 0})});
+  design.add(design.sharedCell(L"Post", {0, 1e4, 0}), 1);
+  DgnAttachment& detail = attach(design, L"plan.dgn", L"Detail");
+  detail.masterOrigin = {0, 1e5, 0};
+  const DgnElementId cell = design.add(design.cell(
+      L"Frame", {}, {design.shape({{-1e4, 9e4, 0}, {2e4, 9e4, 0}, {2e4, 11e4, 0}, {-1e4, 11e4, 0}})}));
+  detail.clipElementId = cell + 1;  // the shape in it
+  design.addModel(L"Detail");
+  design.setGlobalOrigin({0, 0, 0});
+  design.add(design.sharedCell(L"Post", {0, 0, 0}), 1);
+  design.add(design.sharedCell(L"Post", {5e4, 0, 0}), 1);
+  design.addModel(L"Sheet", DgnModelType::Sheet);
+  design.add(design.sharedCell(L"Post", {0, 0, 0}), 1);
+  attach(design, L"plan.dgn");
+  attach(design, L"plan.dgn", L"Detail");
+  design.save(path(L"plan.dgn"));
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  expectPicture(L"plan.dwg", {{{0, 1, 0}, {1, 1, 0}}, {{0, 10, 0}, {1, 10, 0}}, {{-1, 9, 0}, {-1, 9, 0}}});
+  EXPECT_EQ(all<KyDbBlockReference>().at(0)->layerName(), L"One");
 }
