@@ -555,11 +555,10 @@ TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {
   design.add(design.sharedCell(L"Post", {0, 1e4, 0}), 1);
   DgnAttachment& detail = attach(design, L"plan.dgn", L"Detail");
   detail.masterOrigin = {0, 1e5, 0};
-  const DgnElementId cell = design.add(design.cell(
-      L"Frame", {}, {design.shape({{-1e4, 9e4, 0}, {2e4, 9e4, 0}, {2e4, 11e4, 0}, {-1e4, 11e4, 0}})}));
+  const DgnElementId cell = design.add(
+      design.cell(L"Frame", {}, {design.shape({{-1e4, 9e4, 0}, {2e4, 9e4, 0}, {2e4, 11e4, 0}, {-1e4, 11e4, 0}})}));
   detail.clipElementId = cell + 1;  // the shape in it
   design.addModel(L"Detail");
-  design.setGlobalOrigin({0, 0, 0});
   design.add(design.sharedCell(L"Post", {0, 0, 0}), 1);
   design.add(design.sharedCell(L"Post", {5e4, 0, 0}), 1);
   design.addModel(L"Sheet", DgnModelType::Sheet);
@@ -567,7 +566,7 @@ TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {
   attach(design, L"plan.dgn");
   attach(design, L"plan.dgn", L"Detail");
   design.save(path(L"plan.dgn"));
-  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), path(L"plan.dgn").toUtf8() + ", Detail: the reference was left out.\n");
   expectPicture(L"plan.dwg", {{{0, 1, 0}, {1, 1, 0}}, {{0, 10, 0}, {1, 10, 0}}, {{-1, 9, 0}, {-1, 9, 0}}});
-  EXPECT_EQ(all<KyDbBlockReference>().at(0)->layerName(), L"One");
+  EXPECT_EQ(std::ranges::count(all<KyDbBlockReference>(), KyString(L"One"), &KyDbEntity::layerName), 1);
 }

@@ -1,6 +1,8 @@
 #include "common/references/nested_attachments.h"
 
 #include "common/blocks/block_references.h"
+#include "common/references/clips.h"
+#include "core/session/report.h"
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
 #include "platform/host/database/db_tables.h"
@@ -19,28 +21,27 @@ class Collector {
     m_withReferences = file && file->getTransOptions().translationOption == 2;
   }
 
-  Status collect(const KyDbBlockReference& reference, const KyGeMatrix3d& transform) {
+  // The place is that of the reference's owner, and becomes that of its block.
+  Status collect(const KyDbBlockReference& reference, MsNestedAttachment place) {
     if (!holdsAttachments(reference.block())) return Status::Ok;
-    if (!m_found.isClipped) {
-      m_found.clipPolygon.clear();
-      const Status status =
-          getClipPolygonOfBlockReference(&reference, transform, m_found.isClipped, m_found.clipPolygon);
-      if (failed(status)) return status;
+    if (!place.isClipped()) {
+      if (Status status = readReferenceClip(reference, place.clipPolygon, place.isMask); failed(status)) return status;
+      for (KyGePoint3d& point : place.clipPolygon) point.transformBy(place.transform);
     }
     const KyDbObjectId blockId = reference.block();
     if (std::find(m_inside.begin(), m_inside.end(), blockId) != m_inside.end()) return Status::Ok;
     const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
     if (!block) return block.status();
-    const KyGeMatrix3d toWorld = transform * reference.blockTransform();
+    place.transform.postMultBy(reference.blockTransform());
     m_inside.push_back(blockId);
     Status status = Status::Ok;
     for (auto at = block->newIterator(); !at->done() && !failed(status); at->step()) {
       const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
       if (!entity) return entity.status();
       if (isAttachment(*entity)) {
-        m_found.items.push_back({entity->objectId(), toWorld});
+        m_found.emplace_back(place).id = entity->objectId();
       } else if (entity->isA() == KyDbBlockReference::desc()) {
-        status = collect(static_cast<const KyDbBlockReference&>(*entity), toWorld);
+        status = collect(static_cast<const KyDbBlockReference&>(*entity), place);
       }
     }
     m_inside.pop_back();
@@ -84,7 +85,7 @@ class Collector {
 
 Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                 MsAttachmentBlocks& known, MsNestedAttachments& attachments) {
-  return Collector(known, attachments).collect(reference, transform);
+  return Collector(known, attachments).collect(reference, {.id = {}, .transform = transform, .clipPolygon = {}});
 }
 
 Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform, const std::vector<KyGePoint3d>& polygon) {
@@ -106,10 +107,10 @@ Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform, co
 namespace {
 
 // Takes the copy of a nested object to where it shows.
-Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const MsNestedAttachments& found) {
-  const bool hasPolygon = found.isClipped && found.clipPolygon.size() > 3;
+Status placeAttachment(KyDbEntity& copy, const MsNestedAttachment& found) {
+  const KyGeMatrix3d& transform = found.transform;
   if (KyDbRasterImage* image = KyDbRasterImage::cast(&copy)) {
-    if (hasPolygon) {
+    if (found.isClipped()) {
       if (Status status = clipNestedImage(*image, transform, found.clipPolygon); failed(status)) return status;
     }
     return image->transformBy(transform);
@@ -119,7 +120,7 @@ Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const Ms
   }
   KyDbDgnReference* underlay = KyDbDgnReference::cast(&copy);
   if (!underlay) return Status::Ok;
-  if (found.isClipped) {
+  if (found.isClipped()) {
     if (Status status = underlay->setIsClipped(false); failed(status)) return status;
   }
   return underlay->setTransform(transform * underlay->transform());
@@ -128,9 +129,13 @@ Status placeAttachment(KyDbEntity& copy, const KyGeMatrix3d& transform, const Ms
 }  // namespace
 
 void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmentVisit& visit) {
-  for (const MsNestedAttachments::Item& item : found.items) {
+  for (const MsNestedAttachment& item : found) {
     const KyDbOpened<KyDbEntity> object(item.id, OpenMode::Read);
     const std::unique_ptr<KyDbEntity> copy(object ? static_cast<KyDbEntity*>(object->clone()) : nullptr);
-    if (copy && succeeded(placeAttachment(*copy, item.transform, found))) visit(*copy, item.id);
+    if (copy && succeeded(placeAttachment(*copy, item))) {
+      visit(*copy, item);
+    } else {
+      reportMessageOnce(L"an image or reference that its block shears or flattens was left out");
+    }
   }
 }

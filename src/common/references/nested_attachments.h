@@ -12,15 +12,15 @@ class KyDbBlockReference;
 class KyDbEntity;
 class KyDbRasterImage;
 
-struct MsNestedAttachments {
-  struct Item {
-    KyDbObjectId id;
-    KyGeMatrix3d transform;  // from the block that holds it to the world
-  };
-  std::vector<Item> items;
-  bool isClipped = false;
-  std::vector<KyGePoint3d> clipPolygon;  // of the outermost reference that has a clip: world points, closed
+struct MsNestedAttachment {
+  KyDbObjectId id;
+  KyGeMatrix3d transform;                // from the block that holds it to the world
+  std::vector<KyGePoint3d> clipPolygon;  // of the outermost clipped reference around it: world points, closed
+  bool isMask = false;                   // that clip is inverted
+
+  bool isClipped() const { return !clipPolygon.empty(); }
 };
+using MsNestedAttachments = std::vector<MsNestedAttachment>;
 
 // Which blocks hold attachments, themselves or within. Most do not, and a drawing can show them thousands of times: an
 // export keeps what it found out.
@@ -30,9 +30,9 @@ using MsAttachmentBlocks = std::unordered_map<KyDbObjectId, bool>;
 [[nodiscard]] Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                               MsAttachmentBlocks& known, MsNestedAttachments& attachments);
 
-// Visits a copy of each, moved to where it shows; one that cannot be is passed over. An image is clipped as the
+// Visits a copy of each, moved to where it shows; of one that cannot be the host is told. An image is clipped as the
 // reference is; the attachment of a reference or an underlay takes the polygon itself.
-using MsAttachmentVisit = std::function<void(const KyDbEntity& copy, KyDbObjectId original)>;
+using MsAttachmentVisit = std::function<void(const KyDbEntity& copy, const MsNestedAttachment& original)>;
 void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmentVisit& visit);
 
 // Clips an image by a polygon of world points; the transform is the one that will take the image there.

@@ -90,7 +90,8 @@ class XrefImport {
     const bool isSelf = &model == &m_master;
     if (!isSelf && m_master.isSheet() && model.getDatabase() == m_master.getDatabase()) {
       m_result.isSheetView = &model == currentDgnModel();
-      if (!m_result.isSheetView) reportLeftOut(model);
+      // Nobody misses it in the drawing of a reference, of which only model space shows.
+      if (!m_result.isSheetView && MsTransContext::current() == MsTransContext::root()) reportLeftOut(model);
       return Status::Ok;
     }
     if (isSelf && (m_request.options.translationOption & referencemode::kInsideSelfAttachment)) return Status::Ok;

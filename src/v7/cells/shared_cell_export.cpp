@@ -38,14 +38,13 @@ class BlockCoordinates {
 };
 
 // An image without a file, for one, costs itself: the reference and the other attachments do not suffer.
-void exportNestedAttachments(const MsNestedAttachments& found, bool isInverted, MsV7Database& file,
-                             MsBlockStack blocks) {
-  forEachNestedAttachment(found, [&](const KyDbEntity& copy, KyDbObjectId) {
+void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& file, MsBlockStack blocks) {
+  forEachNestedAttachment(found, [&](const KyDbEntity& copy, const MsNestedAttachment& original) {
     std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&copy, file.is3D());
     bool handled = false;
     if (!element || failed(element->fromDwgEntity(&copy, handled, blocks)) || !handled) return;
     if (MsV7Reference* reference = MsV7Reference::cast(element.get())) {
-      if (found.isClipped) reference->setClipFromHostPoints(found.clipPolygon, isInverted);
+      if (original.isClipped()) reference->setClipFromHostPoints(original.clipPolygon, original.isMask);
     }
     file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   });
@@ -207,7 +206,7 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
     MsNestedAttachments attachments;
     if (Status status = collectNestedAttachments(reference, {}, file.attachmentBlocks(), attachments); failed(status))
       return status;
-    exportNestedAttachments(attachments, isInverted, file, blocks);
+    exportNestedAttachments(attachments, file, blocks);
   }
   KyGeMatrix3d blockPlacement;
   if (!definition || !file.getBlockMatrix(blockId, blockPlacement)) return Status::Ok;

@@ -30,6 +30,10 @@ KyGeMatrix3d placementOf(MsExportedReference& exported) {
   return getPlacementMatrix(exported.drawingPath);
 }
 
+bool liesInPlane(const KyGePoint3d& point) {
+  return std::max({std::abs(point.x), std::abs(point.y), std::abs(point.z)}) <= -MsV7Reference::kSeparator;
+}
+
 }  // namespace
 
 Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
@@ -118,13 +122,22 @@ void MsV7Reference::setDisplay(bool isDisplayed, bool isFlat) {
   if (m_is3D && isFlat) m_fileFlags |= kFlatInSpace;
 }
 
-// The transform leads from the attached drawing into this one. The anchor, a point of the former, becomes both origins.
+// The transform leads from the attached drawing into this one. The anchor, a point of the former, becomes both origins;
+// where 32 bits cannot name it, as with survey coordinates, the middle of one of the two design planes does.
 void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anchor, const MsReferenceUnits& attached,
                           const KyGeMatrix3d& attachedPlacement) {
-  m_referenceOrigin = attached.toDesign(KyGePoint3d(anchor).transformBy(attachedPlacement));
-  m_masterOrigin = convertPointDwg2Dgn(KyGePoint3d(anchor).transformBy(transform), GlobalOrigin::Add);
-
   const KyGeMatrix3d matrix = MsTransContext::current()->placement() * transform * attachedPlacement.inverse();
+  const auto takeOrigins = [&](const KyGePoint3d& placed) {
+    m_referenceOrigin = attached.toDesign(placed);
+    m_masterOrigin = convertPointDwg2Dgn(KyGePoint3d(placed).transformBy(transform * attachedPlacement.inverse()),
+                                         GlobalOrigin::Add);
+    return liesInPlane(m_referenceOrigin) && liesInPlane(m_masterOrigin);
+  };
+  if (!takeOrigins(KyGePoint3d(anchor).transformBy(attachedPlacement)) && !takeOrigins(attached.toDrawing({})) &&
+      !takeOrigins(unitsOfMaster().toDrawing({}).transformBy(matrix.inverse()))) {
+    reportMessageOnce(m_fileName + L": this reference lies outside the design plane, and not where it was.");
+  }
+
   const double scale = KyGeVector3d(KyGeVector3d::kUnitX).transformBy(matrix).length();
   m_scale = scale / computeReferenceScale(attached, ScaleMode::Uors);
   const int size = m_is3D ? 3 : 2;

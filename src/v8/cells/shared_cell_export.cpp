@@ -19,16 +19,16 @@ Status MsSharedCell::exportNestedAttachments(const KyDbBlockReference& reference
   MsNestedAttachments found;
   const Status status = collectNestedAttachments(reference, {}, file.conversionData<MsAttachmentBlocks>(), found);
   if (failed(status)) return status;
-  forEachNestedAttachment(found, [&](const KyDbEntity& copy, KyDbObjectId original) {
+  forEachNestedAttachment(found, [&](const KyDbEntity& copy, const MsNestedAttachment& original) {
     std::unique_ptr<MsElement> attachment = MsElement::createForEntity(&copy, is3d());
     if (auto* raster = dynamic_cast<MsRasterRefAttachment*>(attachment.get())) {
-      raster->setClipIsMask(m_isClipInverted && found.isClipped);  // else the clip is the image's own
+      raster->setClipIsMask(original.isClipped() && original.isMask);  // else the clip is the image's own
     }
     bool handled = false;
     if (!attachment || failed(attachment->fromDwgEntity(&copy, handled)) || !handled) return;
     if (MsReferenceAttachment* attached = MsReferenceAttachment::cast(attachment.get())) {
-      if (found.isClipped) attached->setClipFromWorldPolygon(found.clipPolygon, m_isClipInverted);
-      file.setElementIdForDwgId(original, model->addReference(std::move(attachment))->getElementId());
+      if (original.isClipped()) attached->setClipFromWorldPolygon(original.clipPolygon, original.isMask);
+      file.setElementIdForDwgId(original.id, model->addReference(std::move(attachment))->getElementId());
     } else {
       model->addElement(std::move(attachment));
     }

@@ -61,6 +61,7 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
   m_flags.displayed =
       !block->isUnloaded() && reference.visibility() == Visibility::Visible && !isOnFrozenLayer(reference);
   m_flags.clipFrameShown = currentDwgDatabase()->xclipFrame() != 0;
+  if (exported.drawingPath.isEmpty()) exported.units.globalOrigin = {};  // the missing drawing itself is attached
   return placeLike(reference, reference.blockTransform(), reference.scaleFactors().x, exported.units, file);
 }
 

@@ -123,8 +123,9 @@ Status MsReferenceAttachment::importAsXref(KyDbBlockTableRecord& owner, MsDataba
   if (!attached && !isDrawing && !isDgnFile(Probe::No)) {
     return (fileExists(path) ? reportUnreadableReference : reportMissingReference)(path), Status::Ok;
   }
-  const MsReferenceUnits units =
-      computeReferenceUnits(attached ? findModelInDatabase(*attached, m_modelName) : nullptr);
+  MsModelBase* model = attached ? findModelInDatabase(*attached, m_modelName) : nullptr;
+  // A model that is missing is taken to count like its master.
+  const MsReferenceUnits units = model || isDrawing ? computeReferenceUnits(model) : unitsOfMaster();
   const MsReferencePlacement placement = computePlacement(
       units, isDrawing ? dwgReferenceScale(path, getScaleMode()) : computeReferenceScale(units, getScaleMode()));
   if (!isUsable(placement)) return Status::InvalidInput;
