@@ -570,3 +570,44 @@ TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {
   expectPicture(L"plan.dwg", {{{0, 1, 0}, {1, 1, 0}}, {{0, 10, 0}, {1, 10, 0}}, {{-1, 9, 0}, {-1, 9, 0}}});
   EXPECT_EQ(std::ranges::count(all<KyDbBlockReference>(), KyString(L"One"), &KyDbEntity::layerName), 1);
 }
+
+TEST_P(V8References, AChainOfModelsHasAnEnd) {
+  V8Design design;
+  for (int i = 0; i < 102; ++i) {
+    const KyString name = std::to_wstring(i).c_str();
+    attach(design, L"plan.dgn", name).nestDepth = -1;
+    design.addModel(name);
+  }
+  design.save(path(L"plan.dgn"));
+  EXPECT_NE(run("import plan.dgn plan.dwg").find("the reference was left out"), std::string::npos);
+}
+
+TEST_P(V8References, AViewportWithoutAClipShowsTheWholeModel) {
+  V8Design design;
+  design.setGlobalOrigin({3e4, 5e4, 0});
+  design.add(design.line({13e4, 25e4, 0}, {17e4, 27e4, 0}));  // from (10, 20) to (14, 22)
+  design.addModel(L"Sheet", DgnModelType::Sheet);
+  design.setGlobalOrigin({-1e4, 0, 0});
+  DgnAttachment& shown = attach(design, L"plan.dgn");
+  shown.referenceOrigin = {13e4, 25e4, 0}, shown.masterOrigin = {4e4, 5e4, 0};
+  shown.scale = 0.5, shown.rotation = rotMatrix::FromAngle(kQuarter);
+  design.save(path(L"plan.dgn"));
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  KyDbObjectId paper;
+  ASSERT_EQ(
+      kydbPeek<KyDbBlockTable>(open(L"plan.dwg").symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
+      Status::Ok);
+  const KyDbViewport& viewport = *all<KyDbViewport>(paper).at(1);
+  EXPECT_LT(viewport.centerPoint().distanceTo({4.5, 6, 0}), 1e-6);
+  EXPECT_LT(viewport.viewCenter().distanceTo({-21, 12}), 1e-6);
+  EXPECT_NEAR(viewport.width(), 1.01, 1e-6);
+  EXPECT_NEAR(viewport.height(), 2.0101, 1e-6);
+}
+
+// The empty drawing that keeps the place of b in the ring does not stay.
+TEST_P(V8References, ARingThatFailsLeavesNoEmptyDrawing) {
+  save({.lines = kOneLine.lines, .attachments = {{.file = "b.dgn"}}}, L"a.dgn");
+  save({.lines = std::vector(99, kOneLine.lines[0]), .attachments = {{.file = "a.dgn"}}}, L"b.dgn");
+  run("import a.dgn a.dwg --set DGNIMPORTMAX=50", 1);
+  EXPECT_EQ(files(), (Names{"a.dgn", "b.dgn", "a-Default.dwg"}));
+}

@@ -35,6 +35,14 @@ bool isBeingConverted(const MsModelBase& model) {
   return false;
 }
 
+// Each level is a conversion on the stack, and the host reads all the drawings below it anew.
+bool isNestedTooDeep() {
+  constexpr int kDeepestNesting = 100;  // what the usual nest depth of 99 lets through
+  int depth = 0;
+  for (const MsTransContext* context = MsTransContext::current(); context; context = context->previous()) ++depth;
+  return depth > kDeepestNesting;
+}
+
 // A drawing that is kept was not seen in the making: its layers are taken to bear the names of the levels.
 void guessLayerNames(MsDatabaseBase& file) {
   MsFileRecord& record = *getReferenceFileLevels(file.getFileName());
@@ -101,6 +109,7 @@ class XrefImport {
     const KyString base = referenceBaseName(m_request.path);
     const KyString tail = model.getName() + (isSelf ? L"-Mirror" : L"");
     KyString& drawingPath = isSelf ? record->mirrorPath : record->drawingPath;
+    if (drawingPath.isEmpty() && isNestedTooDeep()) return reportLeftOut(model), Status::Ok;
     const std::int32_t ownNode = model.getRefTreeIndex();
     const bool keepsNode = isBeingConverted(model);
     const std::int32_t node =

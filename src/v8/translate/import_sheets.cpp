@@ -87,6 +87,7 @@ Status showSheet(const KyDbBlockTableRecord& space, const MsSheetView& view) {
 
 Status importSheet(MsModel& sheet, KyDbObjectId block) {
   const MsActiveModelScope active(&sheet);
+  const MsGlobalOriginGuard origin(sheet.getSettings() ? sheet.getSettings()->getGlobalOrigin() : KyGePoint3d());
   const KyDbOpened<KyDbBlockTableRecord> space(block, OpenMode::Write);
   if (!space) return space.status();
   activeModelTree()->addRoot(&sheet);
