@@ -2,15 +2,26 @@
 
 #include <cmath>
 
-#include "core/geometry/polygon_segments.h"
+#include "core/geometry/polygon_edge_boxes.h"
 
 namespace {
 
+using polygon::Box;
+using polygon::EdgeBoxes;
 using polygon::samePlace;
 
 constexpr double kApart = 1e-6;  // how far vertices and edges that lie on each other are moved apart
 
 KyGeVector2d unitTowards(const KyGePoint2d& from, const KyGePoint2d& to) { return (to - from).normal(); }
+
+template <class Node>
+EdgeBoxes boxesOf(const std::vector<Node>& ring) {
+  return EdgeBoxes(ring.size(), [&](std::size_t node) { return ring[node].point; });
+}
+
+auto mayHoldPlace(const KyGePoint2d& place) {
+  return [place](const Box& box) { return box.gapTo(place).length() <= polygon::kSamePoint; };
+}
 
 }  // namespace
 
@@ -91,8 +102,10 @@ bool MsPolygonClipper::clipToSide(const Side& side) {
 void MsPolygonClipper::splitSelfIntersections() {
   // Each split takes one crossing away. Rounding could make new ones for ever, so no more are made than there can be.
   std::size_t splitsLeft = m_ring.size() * m_ring.size() / 2;
+  EdgeBoxes boxes = boxesOf(m_ring);
   for (std::size_t v = 0; v < m_ring.size(); ++v) {
-    for (std::size_t u = v + 2; u < m_ring.size() && splitsLeft > 0; ++u) {
+    const auto mayCross = [&](const Box& box) { return box.meets(Box::around(m_ring[v].point, m_ring[v + 1].point)); };
+    for (std::size_t u = v + 2; (u = boxes.next(u, mayCross)) < m_ring.size() && splitsLeft > 0; ++u) {
       const Node &from = m_ring[v], &to = m_ring[v + 1], &otherFrom = m_ring[u],
                  &otherTo = m_ring[(u + 1) % m_ring.size()];
       if (from.id == otherFrom.id || from.id == otherTo.id || to.id == otherFrom.id || to.id == otherTo.id) continue;
@@ -106,6 +119,7 @@ void MsPolygonClipper::splitSelfIntersections() {
       std::reverse(first, last);
       m_ring.insert(last, split);
       m_ring.insert(m_ring.begin() + static_cast<std::ptrdiff_t>(v) + 1, split);
+      boxes = boxesOf(m_ring);
       --splitsLeft;
       u = v + 1;  // the edge from v is a shorter one now: test it against all others again
     }
@@ -129,17 +143,25 @@ void MsPolygonClipper::removeCoincidentNodes() {
 }
 
 void MsPolygonClipper::removeCollinearNodes() {
+  EdgeBoxes boxes = boxesOf(m_ring);
+  std::size_t removed = 0;  // all before the edges that are still searched, which the boxes know by their old places
   for (std::size_t e = 0; e < m_ring.size(); ++e) {
-    for (std::size_t f = e + 1; f < m_ring.size(); ++f) {
+    const auto mayLieInLine = [&](const Box& box) {
+      return box.isNearLine(m_ring[e].point, m_ring[e + 1].point, kApart);
+    };
+    for (std::size_t f = e + 1; (f = boxes.next(f + removed, mayLieInLine) - removed) < m_ring.size(); ++f) {
       const KyGePoint2d &first = m_ring[e].point, &firstEnd = m_ring[e + 1].point;
       const KyGePoint2d &second = m_ring[f].point, &secondEnd = m_ring[(f + 1) % m_ring.size()].point;
       if (first.isEqualTo(firstEnd)) break;
       if (second.isEqualTo(secondEnd) || !polygon::onOneLine(first, firstEnd, second, secondEnd, kApart)) continue;
       if (f == e + 1) {
         m_ring.erase(m_ring.begin() + static_cast<std::ptrdiff_t>(f));
+        ++removed;
         f = e;  // the longer edge is tested from the start again
       } else {
         moveEdgesApart(e, f);
+        boxes.widen(f + removed, second);
+        boxes.widen(f + 1 + removed, secondEnd);
       }
     }
   }
@@ -158,8 +180,9 @@ void MsPolygonClipper::moveEdgesApart(std::size_t first, std::size_t second) {
 }
 
 bool MsPolygonClipper::hasCoincidentVertices() const {
+  const EdgeBoxes boxes = boxesOf(m_ring);
   for (std::size_t v = 0; v + 2 < m_ring.size(); ++v) {
-    for (std::size_t u = v + 1; u < m_ring.size(); ++u) {
+    for (std::size_t u = v + 1; (u = boxes.next(u, mayHoldPlace(m_ring[v].point))) < m_ring.size(); ++u) {
       if (samePlace(m_ring[v].point, m_ring[u].point)) return true;
     }
   }
@@ -167,14 +190,16 @@ bool MsPolygonClipper::hasCoincidentVertices() const {
 }
 
 void MsPolygonClipper::separateCoincidentVertices() {
+  EdgeBoxes boxes = boxesOf(m_ring);
   for (std::size_t v = 0; v + 2 < m_ring.size(); ++v) {
-    for (std::size_t u = v + 1; u + 1 < m_ring.size(); ++u) {
+    for (std::size_t u = v + 1; (u = boxes.next(u, mayHoldPlace(m_ring[v].point))) + 1 < m_ring.size(); ++u) {
       KyGePoint2d& point = m_ring[u].point;
       if (!samePlace(m_ring[v].point, point)) continue;
       const KyGeVector2d back = unitTowards(point, m_ring[u - 1].point);
       const KyGeVector2d both = back + unitTowards(point, m_ring[u + 1].point);
       const bool cancels = std::abs(both.x) < polygon::kSamePoint && std::abs(both.y) < polygon::kSamePoint;
       point = point + (cancels ? back : both.normal()) * kApart;
+      boxes.widen(u, point);
     }
   }
 }

@@ -1,7 +1,7 @@
 // Subtraction and union of two polygons. The result is always one ring: parts that lie apart, and holes, hang together
 // by edges that lie on each other.
 #include "core/geometry/polygon_clipper.h"
-#include "core/geometry/polygon_segments.h"
+#include "core/geometry/polygon_edge_boxes.h"
 
 namespace polygon {
 
@@ -114,8 +114,10 @@ class Ring {
 
 std::vector<Meeting> findMeetings(const Points& a, const Points& b) {
   std::vector<Meeting> meetings;
+  const EdgeBoxes boxes(b);
   for (std::size_t i = 0; i < a.size(); ++i) {
-    for (std::size_t j = 0; j < b.size(); ++j) {
+    const auto mayCross = [edge = Box::around(a[i], a[(i + 1) % a.size()])](const Box& box) { return box.meets(edge); };
+    for (std::size_t j = 0; (j = boxes.next(j, mayCross)) < b.size(); ++j) {
       if (const auto found = crossing(a[i], a[(i + 1) % a.size()], b[j], b[(j + 1) % b.size()])) {
         meetings.push_back({{i, j}, {found->first, found->second}, found->point});
       }
@@ -187,8 +189,13 @@ double signedArea(const Points& ring) {
 Points join(const Points& a, const Points& b, bool asHole) {
   std::size_t fromA = 0, fromB = 0;
   double closest = 1e300;
+  const EdgeBoxes boxes(b);
   for (std::size_t i = 0; i < a.size(); ++i) {
-    for (std::size_t j = 0; j < b.size(); ++j) {
+    const auto mayBeCloser = [&](const Box& box) {
+      const KyGeVector2d gap = box.gapTo(a[i]);
+      return gap.dotProduct(gap) < closest;
+    };
+    for (std::size_t j = 0; (j = boxes.next(j, mayBeCloser)) < b.size(); ++j) {
       const KyGeVector2d gap = a[i] - b[j];
       if (const double distance = gap.dotProduct(gap); distance < closest) {
         closest = distance;

@@ -187,4 +187,47 @@ TEST(PolygonClipper, CleaningTakesOutWhatAddsNothing) {
   EXPECT_NEAR(pinched.points()[5].distanceTo({2, 2}), 1e-6, 1e-9);
 }
 
+Points circle(double radius, int count) {
+  Points ring;
+  for (int i = 0; i < count; ++i) ring.push_back(KyGePoint2d{radius, 0}.rotateBy(2 * std::numbers::pi * i / count, {}));
+  return ring;
+}
+
+TEST(PolygonClipper, FlawsOfALargeRingAreFoundHoweverFarApart) {
+  constexpr int kCount = 20000;
+  Points ring = circle(5000, kCount);
+  ring[100] = ring[99] + (ring[101] - ring[99]) / 2.0;                            // needless
+  ring[3000].y = ring[3001].y = ring[7000].y = ring[7001].y = 4045.5;             // two edges on one line
+  ring[11000] = ring[13000] = ring[12000] + (KyGePoint2d() - ring[12000]) * 0.5;  // a pinch
+  std::swap(ring[18000], ring[18001]);                                            // a loop
+
+  MsPolygonClipper polygon(ring);
+  polygon.removeCollinearNodes();
+  Points points = polygon.points();
+  ASSERT_EQ(points.size(), kCount - 1u);
+  EXPECT_NE(points[6999].y, 4045.5);
+
+  EXPECT_TRUE(polygon.hasCoincidentVertices());
+  polygon.separateCoincidentVertices();
+  EXPECT_FALSE(polygon.hasCoincidentVertices());
+  polygon.splitSelfIntersections();
+  EXPECT_EQ(polygon.points().size(), kCount + 1u);
+}
+
+TEST(PolygonClipper, LargeRingsCombine) {
+  const Points disc = circle(10, 5000);
+  Points beside = disc;
+  for (KyGePoint2d& point : beside) point.x += 10.001;
+  const double lens = 200 * std::acos(0.50005) - 5.0005 * std::sqrt(400 - 10.001 * 10.001);
+  EXPECT_NEAR(area(MsPolygonClipper::unite(MsPolygonClipper(disc), MsPolygonClipper(beside)).points()),
+              2 * area(disc) - lens, 1e-3);
+
+  Points inside = circle(4, 3000);
+  for (KyGePoint2d& point : inside) point.y -= 5;
+  const Points rest = MsPolygonClipper::subtract(MsPolygonClipper(disc), MsPolygonClipper(inside)).points();
+  ASSERT_EQ(rest.size(), 8002u);
+  EXPECT_EQ(rest[5000], (KyGePoint2d{0, -10}));  // the bridge is the shortest there is
+  EXPECT_EQ(rest[5001], (KyGePoint2d{0, -9}));
+}
+
 }  // namespace
