@@ -456,8 +456,29 @@ TEST_P(References, AClipOfManyPointsLeavesTheFileWhole) {
   } else {
     EXPECT_NE(run("export main.dwg main.dgn --v7").find("lost some of its points"), std::string::npos);
   }
-  EXPECT_NE(run("import main.dgn back.dwg --references skip").find("part.dgn"), std::string::npos);
-  expectPicture(L"back.dwg", {{{0, 5, 0}, {1, 5, 0}}});
+  run("import main.dgn back.dwg");
+  expectPicture(L"back.dwg", {{{0, 5, 0}, {1, 5, 0}}, {{0, 0, 0}, {1, 0, 0}}});
+}
+
+// The block at the end of the chain is placed once more by itself, and there its reference must come through.
+TEST_P(References, OneInBlocksThatNestWithoutEndIsLeftOut) {
+  Drawing main;
+  const KyDbObjectId holder = main.addBlock(L"holder");
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attachPart(main, {{0, 0, 0}, {1, 0, 0}})), holder);
+  KyDbObjectId inner = holder;
+  for (int level = 0; level < 5000; ++level) {
+    const KyDbObjectId outer = main.addBlock(KyString().format(L"level%d", level));
+    main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), inner), outer);
+    main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 1, 0}), outer);
+    inner = outer;
+  }
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), inner));
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{0, 5, 0}, holder));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_NE(exportAndImport("main.dwg").find("nest more than"), std::string::npos);
+  const Lines lines = visibleLines(open(L"out\\back.dwg"));
+  EXPECT_FALSE(shows(lines, {0, 0, 0}, {1, 0, 0}));
+  EXPECT_TRUE(shows(lines, {0, 5, 0}, {1, 5, 0}));
 }
 
 // A V7 layout is a file that attaches the one of model space; a V8 sheet comes back as a layout.

@@ -11,6 +11,7 @@ namespace {
 
 // The blocks that are being looked into. One that shows itself, by way of others perhaps, would go on for ever.
 std::vector<KyDbObjectId> openBlocks;
+constexpr std::size_t kDeepestBlock = 256;  // each level takes calls; what lies deeper counts as empty
 
 // A drawing can show one block thousands of times. It is measured once, until anything changes.
 struct Measures {
@@ -23,7 +24,7 @@ class InsideBlock {
  public:
   explicit InsideBlock(KyDbObjectId id) {
     if (openBlocks.empty() && measures.state != hostChanges()) measures = {hostChanges(), {}, {}};
-    if (std::find(openBlocks.begin(), openBlocks.end(), id) == openBlocks.end())
+    if (openBlocks.size() < kDeepestBlock && std::find(openBlocks.begin(), openBlocks.end(), id) == openBlocks.end())
       m_block = kydbPeek<KyDbBlockTableRecord>(id);
     openBlocks.push_back(id);
   }
@@ -49,7 +50,8 @@ KyDbExtents extentsOf(const KyDbBlockTableRecord& block) {
 // How many entities a block shows, up to the number from which it is not taken apart any more: blocks that each place
 // the next twice double it at every step.
 constexpr std::size_t kTooManyParts = 10'000;
-std::size_t partsOf(const KyDbBlockTableRecord& block) {
+std::size_t partsOf(const KyDbBlockTableRecord& block, std::size_t depth = 0) {
+  if (depth == kDeepestBlock) return kTooManyParts;
   auto& known = measures.parts;
   const auto [found, isNew] = known.try_emplace(block.objectId(), 0);
   if (!isNew) return found->second;
@@ -57,7 +59,7 @@ std::size_t partsOf(const KyDbBlockTableRecord& block) {
   for (KyDbObjectId id : block.entityIds()) {
     const auto* reference = kydbPeek<KyDbBlockReference>(id);
     const auto* inner = reference ? kydbPeek<KyDbBlockTableRecord>(reference->block()) : nullptr;
-    count += 1 + (inner ? partsOf(*inner) : 0);
+    count += 1 + (inner ? partsOf(*inner, depth + 1) : 0);
   }
   return known[block.objectId()] = std::min(count, kTooManyParts);
 }

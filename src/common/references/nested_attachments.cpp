@@ -1,5 +1,6 @@
 #include "common/references/nested_attachments.h"
 
+#include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
 #include "common/references/clips.h"
 #include "core/session/report.h"
@@ -30,6 +31,9 @@ class Collector {
     }
     const KyDbObjectId blockId = reference.block();
     if (std::find(m_inside.begin(), m_inside.end(), blockId) != m_inside.end()) return Status::Ok;
+    MsNesting nesting;
+    if (!nesting.fits()) return Status::Ok;
+    const MsNestingScope scope(nesting);
     const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
     if (!block) return block.status();
     place.transform.postMultBy(reference.blockTransform());
@@ -49,21 +53,46 @@ class Collector {
   }
 
  private:
+  struct SearchedBlock {
+    KyDbObjectId id;
+    std::vector<KyDbObjectId> placed;  // the blocks within that are still to be searched
+  };
+
+  // At any depth, and so without a call for each level: the answer is kept, and must hold wherever the block stands.
   bool holdsAttachments(KyDbObjectId blockId) {
+    std::vector<SearchedBlock> path;
+    bool holds = search(blockId, path);
+    while (!holds && !path.empty()) {
+      std::vector<KyDbObjectId>& placed = path.back().placed;
+      if (placed.empty()) {
+        path.pop_back();
+        continue;
+      }
+      const KyDbObjectId inner = placed.back();
+      placed.pop_back();
+      holds = search(inner, path);
+    }
+    for (const SearchedBlock& around : path) m_known[around.id] = true;
+    return holds;
+  }
+
+  // Whether the block is known to hold one, or has one among its own entities. A block that is new joins the path.
+  bool search(KyDbObjectId blockId, std::vector<SearchedBlock>& path) {
     const auto [known, isNew] =
         m_known.try_emplace(blockId, false);  // also the answer for a block that contains itself
     if (!isNew) return known->second;
-    bool holds = false;
     const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
     if (!block) return false;
-    for (auto at = block->newIterator(); !at->done() && !holds; at->step()) {
+    path.push_back({blockId, {}});
+    for (auto at = block->newIterator(); !at->done(); at->step()) {
       const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
       if (!entity) continue;
-      const bool isReference = entity->isA() == KyDbBlockReference::desc();
-      holds = isAttachment(*entity) ||
-              (isReference && holdsAttachments(static_cast<const KyDbBlockReference&>(*entity).block()));
+      if (isAttachment(*entity)) return true;
+      if (entity->isA() == KyDbBlockReference::desc()) {
+        path.back().placed.push_back(static_cast<const KyDbBlockReference&>(*entity).block());
+      }
     }
-    return m_known[blockId] = holds;
+    return false;
   }
 
   bool isAttachment(const KyDbEntity& entity) const {
