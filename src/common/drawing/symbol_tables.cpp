@@ -8,6 +8,13 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
   return id;
 }
 
+KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name) {
+  auto block = std::make_unique<KyDbBlockTableRecord>();
+  if (Status status = block->setName(name); failed(status)) return KyDbOpened<KyDbBlockTableRecord>(status);
+  const KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
+  return table ? table->add(std::move(block)) : KyDbOpened<KyDbBlockTableRecord>(table.status());
+}
+
 bool splitDependentName(const KyString& dependent, KyString& reference, KyString& name) {
   const std::size_t bar = dependent.find(L"|");
   if (bar == KyString::npos || bar == 0 || bar + 1 == dependent.length()) return false;

@@ -20,6 +20,9 @@ template <class Table, class Record, class Visit>
 
 KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyString& name);  // null without one
 
+// An empty block. The table is closed again, since what fills the block can need blocks of its own.
+KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name);
+
 // A new object as the class that it should be of; null, and the object is gone, when it is of another.
 template <class T>
 std::unique_ptr<T> takeAs(std::unique_ptr<KyDbObject> object) {

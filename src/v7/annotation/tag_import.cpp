@@ -8,6 +8,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "text/format_codes.h"
 #include "text/justification.h"
+#include "text/text_placement.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"
 #include "v7/cells/cell.h"
@@ -149,8 +150,9 @@ Status MsV7Tag::applyToDwgText(KyDbText& text, const KyGePoint3d& point) const {
   FirstFailure result;
   result.add(text.setTextStyle(style));
   result.add(text.setHeight(convertLengthDgn2Dwg(height)));
-  result.add(text.setWidthFactor(std::clamp(std::abs(m_lengthMultiplier / m_heightMultiplier), 1e-5, 1e4)));
-  result.add(text.setOblique(m_hasSlant ? std::clamp(m_slant, -1.48335, 1.4835) : 0.0));
+  result.add(text.setWidthFactor(
+      std::clamp(std::abs(m_lengthMultiplier / m_heightMultiplier), kLeastDwgWidthFactor, kMostDwgWidthFactor)));
+  result.add(text.setOblique(m_hasSlant ? limitDwgOblique(m_slant) : 0.0));
   result.add(text.setTextString(applyUnderlineOverlineCodes(m_displayText, m_isUnderlined, false)));
   result.add(m_place.orientDwgText(text));
   result.add(text.mirrorInX(isBackwards));

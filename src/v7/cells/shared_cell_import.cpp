@@ -1,5 +1,6 @@
 // Shared cells in drawings: a definition becomes a block, an instance a reference to it. Components can take their
 // level and symbology from the instance; such an instance gets a variant of the block.
+#include "common/drawing/symbol_tables.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
@@ -68,17 +69,10 @@ Status MsV7SharedCellDef::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database&
   return status;
 }
 
-// The block table is closed while the block is filled: cells inside make blocks of their own.
 Status MsV7SharedCellDef::makeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags,
                                     KyDbObjectId& block) {
-  auto record = std::make_unique<KyDbBlockTableRecord>();
-  const KyString name = file.makeV7Name(getDefinitionName(), MsV7Database::NameSide::Host);
-  if (Status status = record->setName(name); failed(status)) return status;
-  KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
-  if (!table) return table.status();
-  const KyDbOpened<KyDbBlockTableRecord> added = table->add(std::move(record));
+  const auto added = addBlock(blockTable, file.makeV7Name(getDefinitionName(), MsV7Database::NameSide::Host));
   if (!added) return added.status();
-  table.close();
   block = added->objectId();
 
   const std::uint16_t saved = setSymbologyFlags(flags);

@@ -1,6 +1,7 @@
 // Complex chains and shapes on their way into a drawing.
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/geometry/curve_interpolation.h"
 #include "core/geometry/geometry.h"
 #include "core/session/options.h"
@@ -197,13 +198,7 @@ Status MsV7ComplexGraphBase::toDwgBlockReference(KyDbObjectId blockTable, KyDbBl
                                                  KyDbObjectIdArray& ids) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
-  KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
-  if (!table) return table.status();
-  auto record = std::make_unique<KyDbBlockTableRecord>();
-  const KyString name = file->makeV7Name(L"DGN_COMPLEXSHAPE", MsV7Database::NameSide::Host);
-  if (Status status = record->setName(name); failed(status)) return status;
-  KyDbOpened<KyDbBlockTableRecord> block = table->add(std::move(record));
-  table.close();  // components can need blocks of their own
+  auto block = addBlock(blockTable, file->makeV7Name(L"DGN_COMPLEXSHAPE", MsV7Database::NameSide::Host));
   if (!block) return block.status();
 
   KyDbObjectIdArray contents;

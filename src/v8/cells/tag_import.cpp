@@ -10,6 +10,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "text/format_codes.h"
 #include "text/justification.h"
+#include "text/text_placement.h"
 #include "v8/cells/shared_cell.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/cells/tag.h"
@@ -92,8 +93,8 @@ Status MsTag::applyToDwgText(KyDbText& text, const KyGeMatrix3d& moved) const {
   result.add(applySymbology(text));
   if (!style.isNull()) result.add(text.setTextStyle(style));
   result.add(text.setHeight(convertLengthDgn2Dwg(height)));
-  result.add(text.setWidthFactor(std::clamp(width / height, 1e-5, 1e4)));
-  result.add(text.setOblique(m_look.isItalic ? std::clamp(m_look.slant, -1.48335, 1.4835) : 0.0));
+  result.add(text.setWidthFactor(std::clamp(width / height, kLeastDwgWidthFactor, kMostDwgWidthFactor)));
+  result.add(text.setOblique(m_look.isItalic ? limitDwgOblique(m_look.slant) : 0.0));
   result.add(
       text.setTextString(applyUnderlineOverlineCodes(getDisplayText(), m_look.isUnderlined, m_look.isOverlined)));
   if (is3d()) result.add(text.setNormal(m_place.normal()));

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "common/drawing/symbol_tables.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -35,13 +36,6 @@ Status appendWithLook(KyDbBlockTableRecord& block, std::unique_ptr<KyDbEntity> e
   if (Status status = entity->setLineWeight(convertLineWeightDgn2Dwg(look.weight)); failed(status)) return status;
   if (Status status = entity->setColor(color); failed(status)) return status;
   return appendCountedEntityWithId(&block, std::move(entity)).status();
-}
-
-KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name) {
-  auto block = std::make_unique<KyDbBlockTableRecord>();
-  if (Status status = block->setName(name); failed(status)) return KyDbOpened<KyDbBlockTableRecord>(status);
-  const KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
-  return table ? table->add(std::move(block)) : KyDbOpened<KyDbBlockTableRecord>(table.status());
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 
 #include "common/curves/lines.h"
 #include "common/curves/outlines.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/geometry/geometry.h"
 #include "core/session/posting.h"
 #include "platform/host/database/db_database.h"
@@ -86,13 +87,7 @@ Status MsComplexElement::buildPolyline(const Plane& plane, std::unique_ptr<KyDbP
 Status MsComplexElement::createBlock(KyDbObjectId blockTable, const wchar_t* baseName, KyDbObjectId& block) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
-  const KyString name = file->legalizeBlockName(baseName, NameSide::Host);
-  KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
-  if (!table) return table.status();
-  auto record = std::make_unique<KyDbBlockTableRecord>();
-  if (Status status = record->setName(name); failed(status)) return status;
-  KyDbOpened<KyDbBlockTableRecord> added = table->add(std::move(record));
-  table.close();  // components can need blocks of their own
+  const auto added = addBlock(blockTable, file->legalizeBlockName(baseName, NameSide::Host));
   if (!added) return added.status();
 
   block = added->objectId();
