@@ -1,4 +1,5 @@
 // The models of a V8 file: their list, their settings, and the walk over their elements.
+#include <cstring>
 #include <numbers>
 
 #include "core/session/report.h"

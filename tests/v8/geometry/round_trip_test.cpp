@@ -287,8 +287,12 @@ TEST_F(V8Curves, HatchesKeepTheirPlaceAndDirectionInEveryPlane) {
         hatch->setGradientAngle(0.5);
         hatch->setPatternAngle(0.5);
         hatch->setOriginPoint({0.3, 0});
-        if (fill == Gradient) ASSERT_EQ(hatch->setGradientName(L"LINEAR"), Status::Ok);
-        if (fill == Pattern) ASSERT_EQ(hatch->setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);
+        if (fill == Gradient) {
+          ASSERT_EQ(hatch->setGradientName(L"LINEAR"), Status::Ok);
+        }
+        if (fill == Pattern) {
+          ASSERT_EQ(hatch->setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);
+        }
         KyDbExtents before, after;
         ASSERT_EQ(hatch->getGeomExtents(before), Status::Ok);
         Drawing source;
@@ -298,7 +302,9 @@ TEST_F(V8Curves, HatchesKeepTheirPlaceAndDirectionInEveryPlane) {
         ASSERT_EQ(returned.getGeomExtents(after), Status::Ok);
         EXPECT_TRUE(isNear(after, before, 0.01));
         const KyGeVector3d sent = directionIn(plane.normal, 0.5);
-        if (fill == Gradient) EXPECT_TRUE(isNear(directionIn(returned.normal(), returned.gradientAngle()), sent));
+        if (fill == Gradient) {
+          EXPECT_TRUE(isNear(directionIn(returned.normal(), returned.gradientAngle()), sent));
+        }
         if (fill != Pattern) continue;
         double angle, x, y, unused;
         std::vector<double> dashes;
