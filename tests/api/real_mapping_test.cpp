@@ -74,6 +74,8 @@ TEST_F(RealMapping, NamesTheLevelOfEachLayerInBothVersions) {
   item->setDgnName(L"40");
   item->setDwgName(L"Doors");
   base->addLayerItem(std::move(item));
+  EXPECT_EQ(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, 0), nullptr) << "a setup for imports";
+  base->setKind(MappingKind::Export);
   EXPECT_EQ(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, 2), nullptr);
   for (const bool forV8 : {false, true}) {
     const DgnOwned<IDgnMappingSetup> setup(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, forV8));

@@ -13,6 +13,9 @@
 
 namespace {
 
+// Blocks that each place the next twice double what they show at every step.
+constexpr std::size_t kMostPlacesSearched = 100'000;
+
 class Collector {
  public:
   Collector(MsAttachmentBlocks& known, MsNestedAttachments& found) : m_known(known), m_found(found) {
@@ -25,6 +28,11 @@ class Collector {
   // The place is that of the reference's owner, and becomes that of its block.
   Status collect(const KyDbBlockReference& reference, MsNestedAttachment place) {
     if (!holdsAttachments(reference.block())) return Status::Ok;
+    if (++m_placesSearched > kMostPlacesSearched) {
+      reportMessageOnce(
+          L"A block reference shows too many images and references in nested blocks; some were left out.");
+      return Status::Ok;
+    }
     if (!place.isClipped()) {
       if (Status status = readReferenceClip(reference, place.clipPolygon, place.isMask); failed(status)) return status;
       for (KyGePoint3d& point : place.clipPolygon) point.transformBy(place.transform);
@@ -107,6 +115,7 @@ class Collector {
   MsNestedAttachments& m_found;
   bool m_withUnderlays = true;
   bool m_withReferences = false;
+  std::size_t m_placesSearched = 0;
   std::vector<KyDbObjectId> m_inside;  // blocks; a damaged one can contain itself
 };
 

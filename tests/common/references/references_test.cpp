@@ -2,8 +2,10 @@
 #include <filesystem>
 #include <set>
 
+#include "common/references/nested_attachments.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_image.h"
 #include "platform/system/folders.h"
 #include "tests/support/attached_plans.h"
 #include "tests/support/conversion_fixture.h"
@@ -88,4 +90,20 @@ TEST_P(HostReferences, AnExportThatFailsLeavesOldFilesWhole) {
   for (const auto& entry : fs::directory_iterator(folder())) names.insert(entry.path().filename());
   names.erase("first.dgn");  // complete, and may stay
   EXPECT_EQ(names, (std::set<std::string>{"DgnSetups.ini", "first.dwg", "second.dwg", "second.dgn", "out.dgn"}));
+}
+
+TEST_F(ConversionFixture, BlocksThatDoubleAnImageAtEveryStepComeToAnEnd) {
+  KyDbObjectId inner = drawing.addBlock(L"holder");
+  drawing.add(std::make_unique<KyDbRasterImage>(), inner);
+  for (int level = 0; level < 40; ++level) {
+    const KyDbObjectId outer = drawing.addBlock(KyString().format(L"level%d", level));
+    for (const double x : {0.0, 1.0})
+      drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{x, 0, 0}, inner), outer);
+    inner = outer;
+  }
+  MsAttachmentBlocks known;
+  MsNestedAttachments found;
+  EXPECT_EQ(collectNestedAttachments(KyDbBlockReference(KyGePoint3d(), inner), {}, known, found), Status::Ok);
+  EXPECT_GT(found.size(), 10'000u);
+  EXPECT_LT(found.size(), 100'000u);
 }
