@@ -5,6 +5,7 @@
 
 #include "common/drawing/entity_filters.h"
 #include "platform/system/files.h"
+#include "tests/support/images.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/v7_cells.h"
@@ -56,9 +57,7 @@ class DamagedDesign : public V7Export {
  protected:
   DamagedDesign() {
     useOwnSupportFolder(folder());
-    constexpr const wchar_t* kImages = L"kyismobj21.qmx";
-    setModuleAvailable(kImages, true);
-    KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(kImages, false, false);
+    loadImageModule();
   }
   Bytes everyKind(bool is3D) {
     Drawing source;

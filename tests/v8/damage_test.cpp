@@ -7,6 +7,7 @@
 #include "platform/dgn/file/design_stream.h"
 #include "platform/host/runtime/rx.h"
 #include "platform/system/storage.h"
+#include "tests/support/images.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
@@ -43,9 +44,7 @@ class DamagedV8Design : public V8RoundTrip, public testing::WithParamInterface<i
  protected:
   DamagedV8Design() {
     useOwnSupportFolder(folder());
-    constexpr const wchar_t* kImages = L"kyismobj21.qmx";
-    setModuleAvailable(kImages, true);
-    KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(kImages, false, false);
+    loadImageModule();
     fillWithEveryKind(drawing, GetParam() % 2 ? KyGeMatrix3d::rotation(1.0, {1, 2, 3}) : KyGeMatrix3d());
     EXPECT_EQ(exportDrawing(), Status::Ok);
   }

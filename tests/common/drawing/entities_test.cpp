@@ -8,6 +8,7 @@
 #include "tests/support/drawing.h"
 #include "tests/support/geometry.h"
 #include "tests/support/host_fixture.h"
+#include "tests/support/images.h"
 
 namespace {
 
@@ -87,9 +88,7 @@ TEST_F(Entities, ATextInColumnsGivesWayToItsPieces) {
 }
 
 TEST_F(Entities, TheOutlineOfAnImageLiesInItsPlaneAndDoesNotCrossItself) {
-  constexpr const wchar_t* kImages = L"kyismobj21.qmx";
-  setModuleAvailable(kImages, true);
-  KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(kImages, false, false);
+  loadImageModule();
   KyDbWipeout upright;
   ASSERT_EQ(upright.setOrientation({0, -3, 0}, {4, 0, 0}, {0, 0, 2}), Status::Ok);
   KyArray<KyGePoint2d> eight;

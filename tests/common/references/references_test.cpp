@@ -5,10 +5,10 @@
 #include "common/references/nested_attachments.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
-#include "platform/host/entities/db_image.h"
 #include "platform/system/folders.h"
 #include "tests/support/attached_plans.h"
 #include "tests/support/conversion_fixture.h"
+#include "tests/support/images.h"
 
 namespace fs = std::filesystem;
 
@@ -93,6 +93,7 @@ TEST_P(HostReferences, AnExportThatFailsLeavesOldFilesWhole) {
 }
 
 TEST_F(ConversionFixture, BlocksThatDoubleAnImageAtEveryStepComeToAnEnd) {
+  loadImageModule();
   KyDbObjectId inner = drawing.addBlock(L"holder");
   drawing.add(std::make_unique<KyDbRasterImage>(), inner);
   for (int level = 0; level < 40; ++level) {

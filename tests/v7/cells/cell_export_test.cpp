@@ -10,6 +10,7 @@
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
+#include "tests/support/images.h"
 #include "tests/support/picture.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_export.h"
@@ -147,8 +148,7 @@ TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
 
 // Design files attach images to the model only, so one in a block shows once for each reference.
 TEST_F(V7CellExport, ImagesWithinBlocksStandWhereTheReferencePutsThem) {
-  setModuleAvailable(L"kyismobj21.qmx", true);
-  ASSERT_TRUE(KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(L"kyismobj21.qmx", 0, 0));
+  loadImageModule();
   setImageModuleAvailable(true);
   std::string bitmap(54, 0);
   bitmap[0] = 'B', bitmap[1] = 'M', bitmap[14] = 40, bitmap[18] = 100, bitmap[22] = 50;

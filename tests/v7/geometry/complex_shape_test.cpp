@@ -9,6 +9,7 @@
 #include "platform/host/runtime/rx.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
+#include "tests/support/images.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/geometry/filled_hatch.h"
 
@@ -172,9 +173,7 @@ TEST_F(V7ComplexShape, AHoleStaysAHole) {
 }
 
 TEST_F(V7ComplexShape, WipeoutsHideWithTheColourOfTheBackground) {
-  setModuleAvailable(L"kyismobj21.qmx", true);
-  ASSERT_TRUE(
-      KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(L"kyismobj21.qmx", false, false));
+  loadImageModule();
   setImageModuleAvailable(true);
   for (bool hasFrame : {false, true}) {
     for (int corners : {4, 120}) {

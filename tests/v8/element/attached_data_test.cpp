@@ -10,6 +10,7 @@
 #include "platform/host/database/db_hyperlink.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/geometry.h"
+#include "tests/support/images.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/table_records.h"
@@ -213,9 +214,7 @@ TEST_F(AttachedData, CoordinateSystemsNeedAxesButNoName) {
 
 TEST_F(AttachedData, EntitiesOfEveryKindKeepTheirDataTheirLinksAndTheirGroup) {
   useOwnSupportFolder(folder());
-  constexpr const wchar_t* kImageModule = L"kyismobj21.qmx";
-  setModuleAvailable(kImageModule, true);
-  KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(kImageModule, false, false);
+  loadImageModule();
   setImageModuleLoaded(true);
   fillWithEveryKind(drawing, {});
   const std::vector<const KyDbEntity*> sent = entities();

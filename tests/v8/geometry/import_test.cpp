@@ -9,6 +9,7 @@
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_spline.h"
 #include "tests/support/hatch_area.h"
+#include "tests/support/images.h"
 #include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "tests/v8/geometry/polylines.h"
@@ -407,8 +408,7 @@ TEST_F(V8Import, AShapeInTheBackgroundColourWipesOut) {
   design.add(filled(shape(flat), 255));
   EXPECT_EQ(classesOf(imported()), "Polyline Hatch");
 
-  setModuleAvailable(L"kyismobj21.qmx", true);
-  KyRxDynamicLinker::cast(kyrxSysRegistry()->at(L"DynamicLinker"))->loadModule(L"kyismobj21.qmx", false, false);
+  loadImageModule();
   moduleState().imageModuleAvailable = true;
   for (bool is3d : {false, true}) {
     const std::vector<KyGePoint3d>& corners = is3d ? tilted : flat;
