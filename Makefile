@@ -1,7 +1,7 @@
 # make demo   takes a sample site plan through both versions and shows what arrived
 # make test   builds with the sanitizers and runs all tests
 # make bench  measures speed and memory of the release build
-.PHONY: all demo test bench packages release clean
+.PHONY: all demo test bench bench_road packages release clean
 
 all: release
 
@@ -20,7 +20,10 @@ test: packages
 	@cmake --build build/test
 	@ctest --test-dir build/test --output-on-failure -j$$(nproc)
 
-bench: release
+bench_road: release
+	@cmake --build build/release --target bench_road
+
+bench: bench_road
 	@build/release/bin/bench_road
 
 clean:

@@ -3,14 +3,15 @@
 #include <numbers>
 
 #include "api/dgnio.h"
+#include "data/drawing.h"
+#include "data/v7_design.h"
+#include "data/v8_design.h"
 #include "platform/dgn/tables/levels.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dim_assoc.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/entities/db_block_reference.h"
-#include "tests/support/drawing.h"
-#include "tests/support/v7_design.h"
-#include "tests/support/v8_design.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
@@ -32,7 +33,6 @@ auto mixedElement(const auto& make, int number) {
     for (int i = 0; i < 10; ++i) points.push_back(at(250 * i, i % 2 * 900));
     return make.lineString(points);
   }
-  constexpr double kDegree = std::numbers::pi / 180;
   if (kind < 15) return make.shape({at(0, 0), at(2500, 0), at(2500, 1500), at(0, 1500)});
   if (kind < 17) return make.arc(at(0, 0), 1200, 30 * kDegree, 200 * kDegree);
   if (kind < 19) return make.text(numbered(L"Room ", number % 10000), at(0, 0), 400);

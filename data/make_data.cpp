@@ -6,8 +6,8 @@
 
 #include "data/site_plan.h"
 #include "data/support_files.h"
+#include "data/v8_design.h"
 #include "platform/system/paths.h"
-#include "tests/support/v8_design.h"
 
 int main(int count, char** texts) {
   if (count != 2) {

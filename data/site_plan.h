@@ -1,6 +1,6 @@
 // A small site plan as a version 7 design: a house with walls, doors and rooms on a plot with trees and a drive.
 #pragma once
 
-#include "tests/support/v7_design.h"
+#include "data/v7_design.h"
 
 V7Design makeSitePlan();

@@ -2,7 +2,7 @@
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"
 #include "platform/system/folders.h"
-#include "v7/file/export.h"
+#include "v7/translate/export.h"
 #include "v8/translate/export.h"
 
 namespace {

@@ -12,8 +12,8 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "v7/annotation/image_manager.h"
-#include "v7/file/application.h"
-#include "v7/file/reference_path.h"
+#include "v7/element/application.h"
+#include "v7/reference/reference_path.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "core/values/colors.h"
 #include "core/values/placement.h"
 #include "core/values/text_helpers.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/services.h"
@@ -17,8 +18,6 @@ namespace {
 constexpr int kInches = 1;  // INSUNITS
 constexpr int kMetres = 6;
 constexpr double kMetresPerInch = 0.0254;
-
-bool isFeetAndInches(int lunits) { return lunits == 3 || lunits == 4; }
 
 MsModelSettingsBase* activeSettings(MsDatabaseBase* file) {
   MsModelBase* model = file ? file->getActiveModel() : nullptr;
@@ -36,11 +35,11 @@ Status DGNGetItemExtents(DgnItemHandle item, bool masterUnits, KyDbExtents& exte
 
   double masterRatio = settings->getMasterUnitRatio(), subRatio = settings->getSubUnitRatio();
   double unit = masterUnits ? masterRatio : subRatio;
-  if (isFeetAndInches(computeLunitsForUnits(masterRatio, subRatio, masterUnits, file->getHeaderOption()))) {
+  if (countsInInches(computeLunitsForUnits(masterRatio, subRatio, masterUnits, file->getHeaderOption()))) {
     double metresPerInch = 0.0;
     if (succeeded(kydbGetUnitsConversion(kInches, kMetres, metresPerInch))) unit = metresPerInch;
   }
-  if (std::abs(unit) < 1e-7) unit = 1.0;
+  if (std::abs(unit) < kTiny) unit = 1.0;
   double scale = settings->getStorageUnitRatio() / settings->getUorPerStorage() / unit;
 
   KyGePoint3d low, high;
@@ -79,7 +78,7 @@ double DGNConvertLengthDgn2Dwg(double length, bool useActiveFile) {
   if (!settings || failed(computeLunitsForModel(settings, lunits))) return 1.0;
   double ratio = settings->getMasterUnitRatio();
   double divisor = usesMasterUnits() ? ratio : settings->getSubUnitRatio();
-  return ratio / (isFeetAndInches(lunits) ? kMetresPerInch : divisor) * length;
+  return ratio / (countsInInches(lunits) ? kMetresPerInch : divisor) * length;
 }
 
 bool DGNUnitScaleDgn2Dwg(double& first, double& second) {
@@ -105,7 +104,7 @@ bool DGNUnitScaleDgn2Dwg(double& first, double& second) {
   }
   const KyDbDatabase* drawing = context->dwgDatabase();
   double metresPerInch = 0.0;
-  if (drawing && isFeetAndInches(drawing->lunits()) &&
+  if (drawing && countsInInches(drawing->lunits()) &&
       succeeded(kydbGetUnitsConversion(kInches, kMetres, metresPerInch)))
     scaleBoth(divisor / metresPerInch);
   if (const MsTransContext* enclosing = context->previous()) scaleBoth(enclosing->getReferenceScale());

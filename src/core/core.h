@@ -6,7 +6,7 @@
 //              drivers.h                      the two roads that every conversion takes
 //              trans_setup.h, host_records.h  settings and options
 //              posting.h                      how entities get into the drawing
-//              report.h                       notes and questions to the host
+//              report.h, losses.h             notes and questions to the host; what a conversion loses
 //              reference_files.h              referenced files, their names, levels and units
 //              module_state.h                 everything module-wide, in one object
 //   design/    an open design file, its models, levels and colours; the list of open files; the walk over a model

@@ -1,9 +1,8 @@
 #include "text/text_conversion.h"
 
-#include <numbers>
-
 #include "core/session/first_failure.h"
 #include "platform/host/annotation/db_field.h"
+#include "platform/host/geometry/ge.h"
 #include "text/format_codes.h"
 #include "text/text_placement.h"
 
@@ -18,8 +17,7 @@ KyString shownString(const KyDbText& text) {
 // The location is that of the text's position; the caller moves it.
 Status takeLine(const KyDbText& text, TextAttachment attachment, KyDbMText& mtext) {
   // Only the style of a paragraph text says how wide its letters are and how they lean, unless its codes do.
-  const KyString look =
-      KyString().format(L"\\W%f;\\Q%f;", text.widthFactor(), text.oblique() * 180.0 / std::numbers::pi);
+  const KyString look = KyString().format(L"\\W%f;\\Q%f;", text.widthFactor(), text.oblique() * 180.0 / kPi);
   FirstFailure result;
   result.add(mtext.setNormal(text.normal()));
   result.add(mtext.setRotation(text.rotation()));

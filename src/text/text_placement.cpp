@@ -1,4 +1,5 @@
 #include "text/text_placement.h"
+#include "core/values/tolerance.h"
 
 namespace {
 
@@ -49,5 +50,5 @@ KyGePoint3d fixUpsideDownOrigin(const KyGePoint3d& origin, const MsQuaternion& o
 
 double getLineSpacingFactor(double spacing, double textHeight) {
   const double ratio = std::abs(spacing / textHeight);
-  return ratio < 1e-7 ? 0.8 : (ratio + 1.0) * 0.6;
+  return ratio < kTiny ? 0.8 : (ratio + 1.0) * 0.6;
 }

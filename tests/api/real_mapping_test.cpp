@@ -1,9 +1,9 @@
 // Mapping setups worked out for one file: what a conversion would make of each of its levels and line styles.
 #include "api/dgnio.h"
 #include "api/settings/trans_setup.h"
+#include "data/v8_design.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_import.h"
-#include "tests/support/v8_design.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "core/session/module_state.h"
+#include "data/v7_design.h"
 #include "platform/system/system.h"
 #include "tests/support/test_folder.h"
-#include "tests/support/v7_design.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 // V8 files at the entries that look into a design: the filer, the scanner, the list of references.
+#include "data/v8_design.h"
 #include "platform/dgn/element/raster.h"
 #include "platform/dgn/element/tags.h"
 #include "platform/dgn/file/attachment.h"
@@ -6,7 +7,6 @@
 #include "platform/system/system.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {

@@ -1,19 +1,18 @@
 // The program at the command line: what it prints, its exit code, and that it leaves a target alone when it fails.
-#include <sys/wait.h>
-
 #include <cstdio>
 
 #include "api/dgnio.h"
+#include "data/drawing.h"
+#include "data/v7_design.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_parts.h"
 #include "platform/system/storage.h"
-#include "tests/support/drawing.h"
+#include "tests/support/dgnio_program.h"
 #include "tests/support/drawing_picture.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
 #include "tests/support/picture.h"
 #include "tests/support/rich_drawing.h"
-#include "tests/support/v7_design.h"
 
 namespace {
 
@@ -22,13 +21,7 @@ class Dgnio : public HostFixture {
   Dgnio() { V7Design().add(v7words::line({}, {0, 0, 0}, {1000000, 0, 0})).save(path(L"plan.dgn")); }
 
   // Exit code and everything printed; names of files are those in the test's folder.
-  std::pair<int, std::string> run(const std::string& arguments) const {
-    const std::string command = "cd " + folder() + " && HOME=" + folder() + " " DGNIO_PROGRAM " " + arguments + " 2>&1";
-    std::FILE* output = ::popen(command.c_str(), "r");
-    std::string text;
-    for (int character; (character = std::fgetc(output)) != EOF;) text += static_cast<char>(character);
-    return {WEXITSTATUS(::pclose(output)), text};
-  }
+  std::pair<int, std::string> run(const std::string& arguments) const { return runDgnio(folder(), arguments); }
 };
 
 }  // namespace

@@ -1,10 +1,10 @@
 // Designs that attach each other and drawings with external references, through the program and files on disk.
-#include <sys/wait.h>
-
 #include <filesystem>
 #include <numbers>
 #include <set>
 
+#include "data/drawing.h"
+#include "data/v8_design.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/database/db_layout.h"
@@ -12,9 +12,8 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_underlay.h"
 #include "tests/support/attached_plans.h"
-#include "tests/support/drawing.h"
+#include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
-#include "tests/support/v8_design.h"
 
 namespace {
 
@@ -44,11 +43,8 @@ class References : public HostFixture, public testing::WithParamInterface<bool> 
 
   // What the program prints; it must end with that code.
   std::string run(const std::string& arguments, int code = 0) const {
-    const std::string command = "cd " + folder() + " && HOME=" + folder() + " " DGNIO_PROGRAM " " + arguments + " 2>&1";
-    std::FILE* output = ::popen(command.c_str(), "r");
-    std::string text;
-    for (int character; (character = std::fgetc(output)) != EOF;) text += static_cast<char>(character);
-    EXPECT_EQ(WEXITSTATUS(::pclose(output)), code) << arguments << ": " << text;
+    auto [exitCode, text] = runDgnio(folder(), arguments);
+    EXPECT_EQ(exitCode, code) << arguments << ": " << text;
     return text;
   }
   // Into the folder "out", and from there into "out/back.dwg".

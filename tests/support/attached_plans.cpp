@@ -2,12 +2,12 @@
 
 #include <limits>
 
+#include "data/v7_design.h"
+#include "data/v8_design.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_underlay.h"
-#include "tests/support/v7_design.h"
-#include "tests/support/v8_design.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "api/dgnio.h"
-#include "tests/support/drawing.h"
+#include "data/drawing.h"
 #include "tests/support/host_fixture.h"
 
 class KyDbEntity;

@@ -6,11 +6,11 @@
 #include <cstring>
 #include <numbers>
 
+#include "data/drawing.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/runtime/module_loader.h"
 #include "platform/system/files.h"
-#include "tests/support/drawing.h"
 #include "tests/support/geometry.h"
 
 inline void loadImageModule() {

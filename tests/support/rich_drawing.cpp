@@ -1,7 +1,5 @@
 #include "tests/support/rich_drawing.h"
 
-#include <numbers>
-
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_leader.h"
@@ -14,10 +12,10 @@
 #include "platform/host/entities/db_mline.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 const KyGeVector3d kUp{0, 0, 1};
 
 // Puts one entity after the other into cells of 20 x 20, with looks that change from one to the next.

@@ -5,8 +5,8 @@
 
 #include <map>
 
+#include "data/drawing.h"
 #include "platform/host/entities/db_block_reference.h"
-#include "tests/support/drawing.h"
 #include "tests/support/geometry.h"
 
 using Shown = std::vector<std::pair<std::string, KyGePoint3d>>;  // each line, and where it begins
@@ -30,7 +30,8 @@ inline void addShownBlock(KyDbObjectId block, const KyGeMatrix3d& placement, Sho
     if (entity && (!definition || definition->isConstant())) addShownText(*entity, placement, shown);
     const auto* reference = KyDbBlockReference::cast(entity);
     if (!reference) continue;
-    for (KyDbObjectId value : reference->attributeIds()) addShownText(*kydbPeek<KyDbAttribute>(value), placement, shown);
+    for (KyDbObjectId value : reference->attributeIds())
+      addShownText(*kydbPeek<KyDbAttribute>(value), placement, shown);
     addShownBlock(reference->block(), placement * reference->blockTransform(), shown);
   }
 }

@@ -1,7 +1,7 @@
 // Records for the symbol tables of a test's drawing.
 #pragma once
 
-#include "tests/support/drawing.h"
+#include "data/drawing.h"
 
 template <class Record>
 KyDbOpened<Record> addRecord(Drawing& drawing, SymbolTable table, const KyString& name) {

@@ -1,7 +1,7 @@
 // Words of cells and shared cells, beside those of v7_design.h.
 #pragma once
 
-#include "tests/support/v7_design.h"
+#include "data/v7_design.h"
 
 namespace v7words {
 

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "core/session/scopes.h"
-#include "tests/support/drawing.h"
+#include "data/drawing.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/v7_words.h"
 #include "v7/file/database.h"

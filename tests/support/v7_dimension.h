@@ -5,7 +5,7 @@
 //   design.add(length.words());
 #pragma once
 
-#include "tests/support/v7_design.h"
+#include "data/v7_design.h"
 
 namespace v7words {
 

@@ -9,8 +9,8 @@
 #pragma once
 
 #include "tests/support/v7_import.h"
+#include "v7/element/graphic_element.h"
 #include "v7/file/database.h"
-#include "v7/file/graphic_element.h"
 
 class V7Export : public V7Import {
  protected:

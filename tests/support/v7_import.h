@@ -7,9 +7,9 @@
 //   }
 #pragma once
 
+#include "data/v7_design.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/conversion_fixture.h"
-#include "tests/support/v7_design.h"
 #include "v7/file/database.h"
 
 class V7Import : public ConversionFixture {

@@ -1,8 +1,8 @@
 // Elements of a V7 design file from words and back, for tests of single elements.
 #pragma once
 
-#include "tests/support/v7_design.h"
-#include "v7/file/element.h"
+#include "data/v7_design.h"
+#include "v7/element/element.h"
 
 std::vector<std::uint8_t> toBytes(const v7words::Words& words);
 

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <random>
 
+#include "data/v8_design.h"
 #include "platform/dgn/file/design_stream.h"
 #include "platform/host/runtime/rx.h"
 #include "platform/system/storage.h"
@@ -11,7 +12,6 @@
 #include "tests/support/line_style_translator.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {

@@ -1,11 +1,9 @@
 #include "platform/dgn/base/geometry.h"
+#include "platform/host/geometry/ge.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace {
-
-constexpr double kFullTurn = 2.0 * std::numbers::pi;
 
 // w, x, y, z with w >= 0: from the largest of the four, so that no turn loses digits.
 std::array<double, 4> quaternionOf(const rotMatrix& matrix) {
@@ -107,7 +105,7 @@ void _dEllipse3d::GetScaledRotMatrix(KyGePoint3d& centre, rotMatrix& axes, doubl
   sweep = m_sweep;
 }
 
-bool _dEllipse3d::IsFullEllipse() const { return std::abs(m_sweep) >= kFullTurn - 1e-10; }
+bool _dEllipse3d::IsFullEllipse() const { return std::abs(m_sweep) >= kTwoPi - 1e-10; }
 
 void _dEllipse3d::AddToRange(KyDbExtents& range) const {
   const KyGeVector3d u = m_axes.GetColumn(0) * m_primary, v = m_axes.GetColumn(1) * m_secondary;
@@ -121,8 +119,8 @@ void _dEllipse3d::AddToRange(KyDbExtents& range) const {
     const double swing = std::sqrt(u.*axis * u.*axis + v.*axis * v.*axis);
     const auto passes = [&](double side) {
       if (swing == 0.0 || IsFullEllipse()) return true;
-      const double turns = (std::atan2(side * v.*axis, side * u.*axis) - first) / kFullTurn;
-      return (turns - std::floor(turns)) * kFullTurn <= sweep;
+      const double turns = (std::atan2(side * v.*axis, side * u.*axis) - first) / kTwoPi;
+      return (turns - std::floor(turns)) * kTwoPi <= sweep;
     };
     low.*axis = passes(-1.0) ? -swing : std::min(from.*axis, to.*axis);
     high.*axis = passes(1.0) ? swing : std::max(from.*axis, to.*axis);

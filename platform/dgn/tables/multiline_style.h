@@ -2,11 +2,11 @@
 #pragma once
 
 #include <memory>
-#include <numbers>
 #include <vector>
 
 #include "platform/dgn/base/record.h"
 #include "platform/dgn/base/status.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/ky_string.h"
 
 class DgnFile;
@@ -53,8 +53,8 @@ struct MultilineStyle {
   DgnElementId id = 0;
   KyString name;
   DgnFile* file = nullptr;
-  DGN_PROPERTY(double, GetOrgAngle, SetOrgAngle, orgAngle, std::numbers::pi / 2)
-  DGN_PROPERTY(double, GetEndAngle, SetEndAngle, endAngle, std::numbers::pi / 2)
+  DGN_PROPERTY(double, GetOrgAngle, SetOrgAngle, orgAngle, kPi / 2)
+  DGN_PROPERTY(double, GetEndAngle, SetEndAngle, endAngle, kPi / 2)
   DGN_PROPERTY(bool, GetFilled, SetFilled, filled)
   DGN_PROPERTY(std::uint32_t, GetFillColor, SetFillColor, fillColor)
   DGN_PROPERTY(MultilineSymbology, GetOrgCap, SetOrgCap, orgCap)

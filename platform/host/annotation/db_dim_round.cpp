@@ -2,10 +2,9 @@
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/dim_drawing.h"
 #include "platform/host/annotation/text_frame.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 KyGeVector2d atAngle(double angle) { return {std::cos(angle), std::sin(angle)}; }
 

@@ -6,6 +6,7 @@
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_spline.h"
 #include "platform/host/entities/entity_parts.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
@@ -57,7 +58,7 @@ bool KyDbLeader::hasHookLine() const {
   if (!annotation || numVertices() < 2 || m_isSpline) return false;
   constexpr double kNearlyLevel = 0.2617993877991494;  // 15 degrees: flatter lines reach the text by themselves
   double angle = (m_vertices.back() - m_vertices[m_vertices.size() - 2]).angleTo(annotation->direction);
-  return angle > kNearlyLevel && angle < std::numbers::pi - kNearlyLevel;
+  return angle > kNearlyLevel && angle < kPi - kNearlyLevel;
 }
 
 Status KyDbLeader::attachAnnotation(KyDbObjectId id) {

@@ -2,6 +2,7 @@
 
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
@@ -18,7 +19,7 @@ void circle(Entities& parts, double radius) {
 void none(Entities&) {}
 
 void open30(Entities& parts) {
-  const double half = std::tan(std::numbers::pi / 12.0);
+  const double half = std::tan(kPi / 12.0);
   line(parts, 0.0, 0.0, -1.0, half);
   line(parts, 0.0, 0.0, -1.0, -half);
 }

@@ -4,10 +4,10 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 constexpr double kTiny = 1e-9;
 
 KyGeVector2d atAngle(double angle) { return {std::cos(angle), std::sin(angle)}; }

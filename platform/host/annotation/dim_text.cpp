@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "platform/host/annotation/db_dimension.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
@@ -107,7 +108,7 @@ KyString formatLength(double value, const DimNumberFormat& format) {
 
 KyString formatAngle(double radians, int units, int places, int zeros, wchar_t separator) {
   zeros = (zeros & 1 ? kLeading : 0) | (zeros & 2 ? kTrailing : 0);
-  double degrees = radians * 180.0 / std::numbers::pi;
+  double degrees = radians * 180.0 / kPi;
   switch (units) {
     case 1:
       return degreesMinutesSeconds(degrees, places, zeros, separator);
@@ -138,7 +139,7 @@ KyString formatPrimary(double value, bool isAngular, const KyDbDimSettings& sett
     text += L"\\S" + (upperSign + write(upper, units, settings.dimtdec(), settings.dimtzin()));
     return text + L"^" + (lowerSign + write(lower, units, settings.dimtdec(), settings.dimtzin())) + L";}";
   };
-  double unit = isAngular ? std::numbers::pi / 180.0 : 1.0;  // tolerances of angles are degrees
+  double unit = isAngular ? kDegree : 1.0;  // tolerances of angles are degrees
   double plus = settings.dimtp() * unit, minus = settings.dimtm() * unit;
   if (settings.dimlim()) return stacked(L"", value + plus, L"", value - minus);
   KyString text = write(value, settings.dimlunit(), settings.dimdec(), settings.dimzin());

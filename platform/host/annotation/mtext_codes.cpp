@@ -4,6 +4,7 @@
 
 #include "platform/host/annotation/mtext_layout.h"
 #include "platform/host/annotation/text_codes.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
@@ -157,7 +158,7 @@ void MTextLayout::setFormat(wchar_t letter, std::wstring_view value) {
       m_format.tracking = sizeFrom(value, m_format.tracking);
       break;
     case L'Q':
-      m_format.oblique = takeNumber(rest).value_or(0.0) * std::numbers::pi / 180.0;
+      m_format.oblique = takeNumber(rest).value_or(0.0) * kDegree;
       break;
   }
 }

@@ -1,8 +1,7 @@
 #include "platform/host/entities/db_hatch.h"
 
-#include <numbers>
-
 #include "platform/host/database/db_database.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/plane_move.h"
 
 namespace {
@@ -163,7 +162,7 @@ std::vector<HatchPatternLine> KyDbHatch::shownPattern() const {
   if (m_patternType == HatchPatternType::UserDefined) {
     scale = 1.0;
     shown = {{0.0, {}, {0.0, m_patternSpace}, {}}};
-    if (m_patternDouble) shown.push_back({0.5 * std::numbers::pi, {}, {0.0, m_patternSpace}, {}});
+    if (m_patternDouble) shown.push_back({0.5 * kPi, {}, {0.0, m_patternSpace}, {}});
   }
   for (HatchPatternLine& line : shown) {
     line.angle += m_patternAngle;

@@ -1,9 +1,9 @@
 #include "platform/host/entities/db_mline.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "platform/host/database/db_dictionary.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/plane_move.h"
 
 namespace {
@@ -48,7 +48,7 @@ KyGeVector3d KyDbMline::miterAt(int index) const {
   const KyGeVector3d ahead = axisAt(index), side = m_normal.crossProduct(ahead).normal();
   const bool isStart = index == 0, isEnd = index == count - 1;
   if (!m_closedMline && (isStart || isEnd)) {
-    double angle = 0.5 * std::numbers::pi;
+    double angle = 0.5 * kPi;
     if (const auto* style = kydbPeek<KyDbMlineStyle>(m_style))
       angle = isStart ? style->startAngle() : style->endAngle();
     return KyGeVector3d(ahead).rotateBy(angle, m_normal);
@@ -164,7 +164,7 @@ void KyDbMline::addCap(bool isStart, std::vector<std::unique_ptr<KyDbObject>>& p
     const KyGePoint3d to = elementPoint(vertex, isStart ? last - outer : outer);
     const KyGePoint3d center = from + (to - from) * 0.5;
     const double angle = m_normal.perpendicularVector().angleTo(from - center, m_normal);
-    add(std::make_unique<KyDbArc>(center, m_normal, 0.5 * from.distanceTo(to), angle, angle + std::numbers::pi), outer);
+    add(std::make_unique<KyDbArc>(center, m_normal, 0.5 * from.distanceTo(to), angle, angle + kPi), outer);
   }
 }
 

@@ -1,7 +1,7 @@
 // The lightweight polyline as a curve and as an entity.
-#include <numbers>
 
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/plane_move.h"
 
 KyGePoint2d KyDbPolyline::Segment::pointAt(double fraction) const {
@@ -51,7 +51,7 @@ std::vector<double> KyDbPolyline::strokeParameters() const {
   std::vector<double> result{0.0};
   for (int i = 0; i < segmentCount(); ++i) {
     const double sweep = 4.0 * std::atan(std::abs(segmentAt(i).bulge));
-    const int pieces = std::max(1, static_cast<int>(std::ceil(sweep / (std::numbers::pi / 16.0) - 1e-6)));
+    const int pieces = std::max(1, static_cast<int>(std::ceil(sweep / (kPi / 16.0) - 1e-6)));
     for (int piece = 1; piece < pieces; ++piece) result.push_back(i + static_cast<double>(piece) / pieces);
     result.push_back(i + 1.0);
   }

@@ -1,12 +1,11 @@
 // Circles, arcs and ellipses.
-#include <numbers>
 
 #include "platform/host/entities/db_entity.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/plane_move.h"
 
 namespace {
 
-constexpr double kTwoPi = 2.0 * std::numbers::pi;
 constexpr double kFullTurnSlack = 1e-7;
 
 // The end angle as it is kept: a full turn past the start when both mean the same direction, and never further.
@@ -34,7 +33,7 @@ Status KyDbRoundCurve::getGeomExtents(KyDbExtents& extents) const {
   add(s.end);
   for (double KyGeVector3d::*axis : {&KyGeVector3d::x, &KyGeVector3d::y, &KyGeVector3d::z}) {
     const double highest = std::atan2(s.b.*axis, s.a.*axis);
-    for (double turning : {highest, highest + std::numbers::pi}) {
+    for (double turning : {highest, highest + kPi}) {
       turning += kTwoPi * std::ceil((s.start - turning) / kTwoPi);  // the first time at or behind the start
       if (turning < s.end) add(turning);
     }
@@ -76,7 +75,7 @@ Status KyDbRoundCurve::getPointAtParam(double parameter, KyGePoint3d& point) con
 
 std::vector<double> KyDbRoundCurve::strokeParameters() const {
   const Shape s = shape();
-  const int pieces = std::max(1, static_cast<int>(std::ceil((s.end - s.start) / (std::numbers::pi / 16.0) - 1e-6)));
+  const int pieces = std::max(1, static_cast<int>(std::ceil((s.end - s.start) / (kPi / 16.0) - 1e-6)));
   std::vector<double> result;
   result.reserve(static_cast<std::size_t>(pieces) + 1);
   for (int i = 0; i < pieces; ++i) result.push_back(s.start + (s.end - s.start) * i / pieces);

@@ -3,6 +3,7 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
@@ -18,9 +19,9 @@ std::unique_ptr<KyDbEntity> ellipseThrough(const KyGePoint3d& center, const KyGe
     return major.angleTo(p * std::cos(parameter) + q * std::sin(parameter), normal);
   };
   auto ellipse = std::make_unique<KyDbEllipse>();
-  bool isFull = end - start > 2.0 * std::numbers::pi - 1e-7;
+  bool isFull = end - start > kTwoPi - 1e-7;
   Status status = ellipse->set(center, normal, major, std::min(minor.length() / major.length(), 1.0),
-                               isFull ? 0.0 : polarAngle(start), isFull ? 2.0 * std::numbers::pi : polarAngle(end));
+                               isFull ? 0.0 : polarAngle(start), isFull ? kTwoPi : polarAngle(end));
   return succeeded(status) ? std::move(ellipse) : nullptr;
 }
 
@@ -42,7 +43,7 @@ std::unique_ptr<KyDbEntity> movedRoundCurve(const KyDbCurve& curve, const KyGeMa
   } else {
     return nullptr;
   }
-  double start = 0.0, end = 2.0 * std::numbers::pi;
+  double start = 0.0, end = kTwoPi;
   if (failed(curve.startParam(start)) || failed(curve.endParam(end))) return nullptr;
   return ellipseThrough(center.transformBy(matrix), first.transformBy(matrix), second.transformBy(matrix), start, end);
 }

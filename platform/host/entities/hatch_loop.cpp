@@ -1,14 +1,13 @@
 #include "platform/host/entities/hatch_loop.h"
 
-#include <numbers>
-
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
-constexpr double kStep = std::numbers::pi / 60.0;  // between points on arcs
+constexpr double kStep = kPi / 60.0;  // between points on arcs
 
 void samplePoints(const HatchEdge& edge, std::vector<KyGePoint2d>& points) {
   int pieces = 1;
@@ -188,7 +187,7 @@ class OutlineReader {
     double start = 0.0, end = 0.0;
     KyGePoint3d first, quarter;  // the ends of both half axes
     if (!isParallel(curve.normal()) || failed(curve.startParam(start)) || failed(curve.endParam(end)) ||
-        failed(curve.getPointAtParam(0.0, first)) || failed(curve.getPointAtParam(0.5 * std::numbers::pi, quarter)))
+        failed(curve.getPointAtParam(0.0, first)) || failed(curve.getPointAtParam(0.5 * kPi, quarter)))
       return false;
     const KyGePoint2d center = flat(curve.center());
     const KyGeVector2d a = flat(first - curve.center()), b = flat(quarter - curve.center());

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <charconv>
-#include <numbers>
 #include <string_view>
 
+#include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 
@@ -160,7 +160,7 @@ Status loadHatchPattern(HatchPatternType type, const KyString& name, bool isMetr
     if (!isWanted) continue;
     std::vector<double> numbers = numbersOf(line);
     numbers.resize(std::max<std::size_t>(numbers.size(), 5));
-    found.push_back({numbers[0] * std::numbers::pi / 180.0,
+    found.push_back({numbers[0] * kDegree,
                      {numbers[1], numbers[2]},
                      {numbers[3], numbers[4]},
                      {numbers.begin() + 5, numbers.end()}});

@@ -2,11 +2,8 @@
 
 #include <algorithm>
 #include <limits>
-#include <numbers>
 
 namespace {
-
-constexpr double kTwoPi = 2.0 * std::numbers::pi;
 
 bool isFinite(const KyGePoint3d& p) { return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z); }
 

@@ -2,6 +2,11 @@
 #pragma once
 
 #include <cmath>
+#include <numbers>
+
+inline constexpr double kPi = std::numbers::pi;
+inline constexpr double kTwoPi = 2.0 * kPi;
+inline constexpr double kDegree = kPi / 180.0;  // in radians
 
 struct KyGeTol {
   double equalPoint = 1e-8;

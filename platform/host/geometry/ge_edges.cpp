@@ -1,14 +1,13 @@
 // The four kinds of hatch edge, and the infinite line in the plane.
 #include <algorithm>
-#include <numbers>
 #include <utility>
 
+#include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/ge_curves.h"
 #include "platform/host/geometry/nurbs.h"
 
 namespace {
 
-constexpr double kTwoPi = 2.0 * std::numbers::pi;
 int s_liveCurves = 0;
 
 KyGeVector2d moved(const KyGeMatrix2d& m, const KyGeVector2d& v) {

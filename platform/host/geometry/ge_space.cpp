@@ -1,14 +1,10 @@
 // Lines, planes and circles in space.
 #include <algorithm>
-#include <numbers>
 
+#include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/ge_curves.h"
 
-namespace {
-
-constexpr double kTwoPi = 2.0 * std::numbers::pi;
-
-}  // namespace
+namespace {}  // namespace
 
 bool KyGeLine3d::intersectWith(const KyGeLine3d& line, KyGePoint3d& point, const KyGeTol& tol) const {
   if (m_direction.isZeroLength(tol) || line.m_direction.isZeroLength(tol)) return false;

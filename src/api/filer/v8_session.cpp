@@ -2,6 +2,7 @@
 #include "api/filer/filer_session.h"
 #include "common/drawing/import_frame.h"
 #include "core/values/byte_stream.h"
+#include "core/values/tolerance.h"
 #include "platform/dgn/file/model.h"
 #include "platform/host/database/db_database.h"
 #include "v8/cells/tag.h"
@@ -84,7 +85,7 @@ class V8FilerSession final : public MsFilerSession {
  private:
   Status start(KyDbDatabase& drawing) override {
     const double scale = m_file.getFileHeader()->getLineStyleScale();
-    const bool isScaled = scale > 1e-7;
+    const bool isScaled = scale > kTiny;
     if (Status status = drawing.setPsltscale(isScaled); failed(status)) return status;
     if (Status status = isScaled ? drawing.setLtscale(scale) : Status::Ok; failed(status)) return status;
     DgnModel* model = static_cast<MsModel&>(m_model).getDgnModel();

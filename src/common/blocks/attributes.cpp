@@ -5,6 +5,7 @@
 #include "common/blocks/block_references.h"
 #include "core/session/posting.h"
 #include "core/session/report.h"
+#include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 
@@ -36,7 +37,7 @@ std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& from) {
 }
 
 KyString showTagNumber(double value) {
-  if (std::abs(value - std::trunc(value)) < 1e-7) return KyString().format(L"%.0f", value);
+  if (std::abs(value - std::trunc(value)) < kTiny) return KyString().format(L"%.0f", value);
   KyString text = KyString().format(L"%f", value);
   text.erase(text.str().find_last_not_of(L'0') + 1);
   return text;

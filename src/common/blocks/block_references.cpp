@@ -2,6 +2,7 @@
 
 #include "core/geometry/geometry.h"
 #include "core/geometry/polygon_clipper.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/database/db_tables.h"
@@ -103,7 +104,7 @@ Status readClipFilterOfBlockReference(const KyDbBlockReference* reference, bool&
   Definition definition;
   if (failed(definition.readFrom(*filter))) return Status::Ok;
   clip.frontDistance = definition.frontDistance;
-  const bool hasBack = std::abs(definition.backDistance - kNoClipDistance) >= 1e-7;
+  const bool hasBack = std::abs(definition.backDistance - kNoClipDistance) >= kTiny;
   clip.backDistance = hasBack ? definition.backDistance : definition.frontDistance;
 
   auto append = [&](double x, double y) { clip.points.push_back({x, y}); };

@@ -3,6 +3,7 @@
 #include "core/geometry/polygon_clipper.h"
 #include "core/session/first_failure.h"
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -98,10 +99,10 @@ std::vector<std::pair<KyGePoint2d, KyGePoint2d>> linesOf(Figure figure, double a
 
 Status makePointFigure(std::uint16_t mode, double size, MsPointFigure& figure) {
   figure = {};
-  if (size <= 1e-7) {  // in per cent
+  if (size <= kTiny) {  // in per cent
     const KyDbDatabase* drawing = currentDwgDatabase();
     if (!drawing) return Status::InvalidInput;
-    const double share = std::abs(size) <= 1e-7 ? 5.0 : std::abs(size);
+    const double share = std::abs(size) <= kTiny ? 5.0 : std::abs(size);
     size = share / 100.0 * std::abs(drawing->extmax().y - drawing->extmin().y);
   }
   if (mode >= 4 * kCircle || mode % kCircle > static_cast<std::uint16_t>(Figure::Tick)) return Status::Ok;

@@ -2,13 +2,12 @@
 
 #include "common/curves/points.h"
 #include "core/geometry/geometry.h"
+#include "core/values/tolerance.h"
 #include "platform/host/entities/db_entity.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
-constexpr double kTiny = 1e-7;
-constexpr double kPi = std::numbers::pi;
-constexpr double kTwoPi = 2 * kPi;
 constexpr double kSmallestRatio = 1e-6;
 constexpr double kShortestSweep = 1.001e-7;  // less than that, and the host takes the arc for a full turn
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include <memory>
-#include <numbers>
 #include <vector>
 
+#include "core/values/tolerance.h"
 #include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/status.h"
 
@@ -18,9 +18,9 @@ struct MsArcGeometry {
   KyGeVector3d y{0.0, 1.0, 0.0};
   double primary = 1.0;
   double secondary = 1.0;
-  double start = 0.0;                   // a parameter, not the direction of the point
-  double sweep = 2 * std::numbers::pi;  // negative: clockwise
-  bool is3D = false;                    // else it lies at height 0, and its normal is +Z
+  double start = 0.0;     // a parameter, not the direction of the point
+  double sweep = kTwoPi;  // negative: clockwise
+  bool is3D = false;      // else it lies at height 0, and its normal is +Z
 
   KyGeVector3d normal() const { return is3D ? x.crossProduct(y).normal() : KyGeVector3d{0.0, 0.0, 1.0}; }
   void setAxes(const KyGeVector3d& xAxis, const KyGeVector3d& normal);  // any length; in 2D the normal doesn't count
@@ -46,6 +46,6 @@ MsArcGeometry readDwgEllipse(const KyDbRoundCurve& curve, bool is3D);
 
 // An arc when the radii differ by less than the slack, in drawing units, else a part of an ellipse; either runs
 // counter-clockwise. A point when the drawing can't tell a radius from 0, null for what is no more than a line.
-std::unique_ptr<KyDbEntity> createDwgArc(const MsArcGeometry& arc, double slack = 1e-7);
+std::unique_ptr<KyDbEntity> createDwgArc(const MsArcGeometry& arc, double slack = kTiny);
 // The same for the whole ellipse or circle.
 std::unique_ptr<KyDbEntity> createDwgEllipse(const MsArcGeometry& ellipse);

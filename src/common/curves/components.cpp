@@ -3,10 +3,10 @@
 #include "common/curves/points.h"
 #include "core/geometry/geometry.h"
 #include "core/geometry/polyline_vertices.h"
+#include "core/values/tolerance.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 using Vertex = MsPolylineOutline::Vertex;
 
@@ -106,7 +106,7 @@ class Cutter {
     arc.setAxes(x, normal);
     arc.primary = arc.secondary = convertLengthDwg2Dgn(radius);
     const double angle = (KyGePoint2d() - center).angle();
-    arc.start = angle < 0.0 ? angle + 2 * std::numbers::pi : angle;
+    arc.start = angle < 0.0 ? angle + kTwoPi : angle;
     arc.sweep = 4 * std::atan(bulge);
     return true;
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/curves/polylines.h"
+#include "core/values/tolerance.h"
 
 MsLineKind lineKindOf(const KyDbEntity& entity) {
   if (entity.isA() == KyDbLine::desc()) return MsLineKind::Line;
@@ -19,8 +20,7 @@ std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint
 }
 
 KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal) {
-  constexpr double kInPlane = 1e-7;
-  if (std::abs(direction.dotProduct(normal)) <= kInPlane) return normal;
+  if (std::abs(direction.dotProduct(normal)) <= kTiny) return normal;
   const KyGeVector3d along = direction.normal();
   const KyGeVector3d across = along.crossProduct(normal).crossProduct(along);
   return across.isZeroLength() ? along.perpendicularVector() : across.normal();

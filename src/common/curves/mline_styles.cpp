@@ -2,18 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "platform/host/database/db_dictionary.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
 double dwgCapAngle(double angle) {
-  constexpr double kDegree = std::numbers::pi / 180.0;
   if (!std::isfinite(angle)) return 90.0 * kDegree;
-  const double rest = std::fmod(angle, std::numbers::pi);
+  const double rest = std::fmod(angle, kPi);
   const bool isHalfTurn = rest < 0.0 || (rest == 0.0 && angle > 0.0);
-  return std::clamp(isHalfTurn ? rest + std::numbers::pi : rest, 15.0 * kDegree, 165.0 * kDegree);
+  return std::clamp(isHalfTurn ? rest + kPi : rest, 15.0 * kDegree, 165.0 * kDegree);
 }
 
 }  // namespace

@@ -5,10 +5,9 @@
 #include <numeric>
 
 #include "core/geometry/geometry.h"
+#include "core/values/tolerance.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 double distanceOnMiter(const KyDbMlineParameters& lines, std::size_t line) {
   return line < lines.size() && !lines[line].empty() ? lines[line].front() : 0.0;

@@ -3,6 +3,7 @@
 #include "common/curves/points.h"
 #include "core/geometry/geometry.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
 
 Status MsOutlineBuilder::addVertex(const KyGePoint3d& point, const MsWidths& widths, double bulge) {
   KyGePoint2d vertex;
@@ -30,7 +31,7 @@ Status MsOutlineBuilder::addArc(const MsArcGeometry& arc, const MsWidths& widths
   if (!arc.isFullTurn()) return addVertex(start, widths, std::tan(sweep / 4));
   const double halfTurn = sweep < 0.0 ? -1.0 : 1.0;
   if (Status status = addVertex(start, widths, halfTurn); failed(status)) return status;
-  return addVertex(toDwgPoint(arc.pointAtAngle(arc.start + std::numbers::pi), arc.is3D), widths, halfTurn);
+  return addVertex(toDwgPoint(arc.pointAtAngle(arc.start + kPi), arc.is3D), widths, halfTurn);
 }
 
 Status MsOutlineBuilder::close() {

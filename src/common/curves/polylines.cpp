@@ -2,6 +2,7 @@
 
 #include "core/geometry/geometry.h"
 #include "core/geometry/polyline_vertices.h"
+#include "core/values/tolerance.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_spline.h"
 
@@ -65,7 +66,7 @@ Status createPolyline(const std::vector<KyGePoint3d>& points, KyGeVector3d norma
 Status spreadWidths(const std::vector<KyGePoint3d>& points, const MsWidths& widths, KyDbPolyline& polyline) {
   double length = 0.0;
   for (std::size_t i = 1; i < points.size(); ++i) length += points[i].distanceTo(points[i - 1]);
-  if (std::abs(widths.start - widths.end) < 1e-7 || length == 0.0) return polyline.setConstantWidth(widths.start);
+  if (std::abs(widths.start - widths.end) < kTiny || length == 0.0) return polyline.setConstantWidth(widths.start);
 
   const double growth = (widths.end - widths.start) / length;
   double width = widths.start;
@@ -91,8 +92,7 @@ Status getFilledOutline(const KyDbFilledCorners& area, std::vector<KyGePoint3d>&
 }
 
 void closeOutline(std::vector<KyGePoint3d>& points) {
-  constexpr double kSamePlace = 1e-7;
-  if (points.size() > 1 && points.front().distanceTo(points.back()) > kSamePlace) points.push_back(points.front());
+  if (points.size() > 1 && points.front().distanceTo(points.back()) > kTiny) points.push_back(points.front());
 }
 
 std::unique_ptr<KyDbEntity> createStraightSpline(const std::vector<KyGePoint3d>& points) {

@@ -5,13 +5,12 @@
 #include "common/fills/boundaries.h"
 #include "core/geometry/geometry.h"
 #include "core/geometry/polyline_vertices.h"
+#include "core/values/tolerance.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_spline.h"
 #include "platform/host/geometry/points_plane.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 std::size_t degreeOf(const MsSplineShape& shape) { return static_cast<std::size_t>(shape.degree); }
 

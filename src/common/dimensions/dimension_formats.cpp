@@ -3,12 +3,12 @@
 
 #include <array>
 
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_dim_settings.h"
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr std::array kSymbols{L"", L"%%c", L"R", L"\\U+25A1", L"SR", L"S%%c"};
 
 KyString replaceFirst(const KyString& text, std::wstring_view what, std::wstring_view by) {

@@ -1,17 +1,15 @@
 #include "common/dimensions/dimension_geometry.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
-constexpr double kTiny = 1e-7;
 
 double scaleOf(const KyDbDimension& dimension) {
   return std::abs(dimension.dimscale()) < kTiny ? 1.0 : std::abs(dimension.dimscale());

@@ -3,13 +3,13 @@
 #include <array>
 
 #include "common/dimensions/dimension_kinds.h"
+#include "core/values/tolerance.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
 
 namespace {
 
 constexpr KyGeTol kSamePlace{1e-6, 1e-6};
-constexpr double kTiny = 1e-7;
 
 // Leaves the reference with that snap, whether or not it leads to the reference's own point.
 bool trySnap(KyDbOsnapPointRef& reference, SnapType type, int edge) {

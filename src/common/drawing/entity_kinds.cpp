@@ -1,14 +1,13 @@
 #include "common/drawing/entity_kinds.h"
 
-#include <numbers>
-
 #include "core/geometry/polyline_vertices.h"
+#include "core/values/tolerance.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/geometry/ge.h"
 
 std::optional<MsPolylineSurvey> surveyPolyline(const KyDb2dPolyline& polyline) {
-  constexpr double kTiny = 1e-7;
   MsPolylineSurvey survey;
   double lastWidth = 0.0;
   const Status status = visitVertices<KyDb2dVertex>(polyline, [&](const KyDb2dVertex& vertex) {
@@ -37,7 +36,7 @@ bool hasEvenWidth(const KyDbPolyline& polyline) {
 }
 
 bool isFullEllipse(const KyDbEllipse& ellipse) {
-  return std::abs(std::abs(ellipse.endAngle() - ellipse.startAngle()) - 2 * std::numbers::pi) <= 1e-5;
+  return std::abs(std::abs(ellipse.endAngle() - ellipse.startAngle()) - kTwoPi) <= 1e-5;
 }
 
 std::optional<bool> showsExternalReference(const KyDbBlockReference& reference) {

@@ -10,6 +10,7 @@
 #include "core/design/open_files.h"
 #include "core/session/session.h"
 #include "core/session/trans_setup.h"
+#include "core/values/tolerance.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
@@ -24,9 +25,7 @@
 
 namespace {
 
-constexpr double kFlat = 1e-7;  // drawing units
-
-bool isHigh(double z) { return std::abs(z) > kFlat; }
+bool isHigh(double z) { return std::abs(z) > kTiny; }
 bool looksUp(const KyGeVector3d& direction) { return direction.hasSameDirectionAs(KyGeVector3d::kUnitZ); }
 bool looksUpOrDown(const KyGeVector3d& direction) { return direction.isParallelTo(KyGeVector3d::kUnitZ); }
 

@@ -1,12 +1,11 @@
 #include "common/drawing/graphics_capture.h"
 
-#include <numbers>
-
 #include "core/geometry/geometry.h"
 #include "core/session/trans_context.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
@@ -83,7 +82,7 @@ bool MsGiWorldGeometry::arc3Points(const KyGePoint3d& start, const KyGePoint3d& 
 bool MsGiWorldGeometry::arc(const KyGePoint3d& center, double radius, const KyGeVector3d& normal,
                             const KyGeVector3d& startVector, double sweep, GiArcType type) {
   // A full turn has no three points that tell it.
-  if (std::abs(sweep) >= 2 * std::numbers::pi - 1e-9) return circle(center, radius, normal);
+  if (std::abs(sweep) >= kTwoPi - 1e-9) return circle(center, radius, normal);
   const KyGeVector3d toStart = startVector.normal() * radius;
   auto pointAt = [&](double angle) { return center + KyGeVector3d(toStart).rotateBy(angle, normal); };
   return arc3Points(center + toStart, pointAt(sweep / 2), pointAt(sweep), type);

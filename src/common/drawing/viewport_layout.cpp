@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr std::size_t kMostTiles = 4;
 constexpr double kCovered = 0.75;  // the share of a window above which it counts as hidden
 constexpr int kMostCalls = 100;    // windows with one centre can never be told apart

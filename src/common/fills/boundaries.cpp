@@ -1,11 +1,11 @@
 #include "common/fills/boundaries.h"
 
 #include "core/geometry/geometry.h"
+#include "core/values/tolerance.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 void appendEdges(std::vector<KyGeLineSeg2d>& edges, const std::vector<KyGePoint2d>& corners) {
   const KyGePoint2d* last = corners.data();
@@ -90,7 +90,7 @@ Status createArcEdge(const MsArcGeometry& arc, KyDbHatch& hatch, HatchEdge& edge
   auto& [center, x, y, primary, secondary] = seen;
 
   const bool isBackwards = arc.sweep < 0.0;
-  const double sweep = arc.sweep == 0.0 ? 2 * std::numbers::pi : std::abs(arc.sweep);
+  const double sweep = arc.sweep == 0.0 ? kTwoPi : std::abs(arc.sweep);
   double start = isBackwards ? -arc.start : arc.start;
   if (seen.isCircular()) {
     const bool isClockwise = isBackwards != (x.cross(y) < 0.0);
@@ -103,7 +103,7 @@ Status createArcEdge(const MsArcGeometry& arc, KyDbHatch& hatch, HatchEdge& edge
   if (primary < secondary) {
     std::tie(x, y) = std::pair{y, -x};
     std::swap(primary, secondary);
-    start -= std::numbers::pi / 2;
+    start -= kPi / 2;
   }
   if (!x.isPerpendicularTo(y)) x = KyGeVector2d::kUnitX, y = KyGeVector2d::kUnitY;
   edge = {HatchEdgeType::EllipticalArc,

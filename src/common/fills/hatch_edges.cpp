@@ -1,14 +1,11 @@
 #include "common/fills/hatch_edges.h"
 
-#include <numbers>
-
 #include "common/curves/points.h"
 #include "core/geometry/geometry.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
-
-constexpr double kTwoPi = 2 * std::numbers::pi;
 
 // Points along an edge that tell on which side its bow lies; none for an edge that cannot be told.
 std::vector<KyGePoint2d> pointsAlong(const KyGeCurve2d* edge, HatchEdgeType type) {

@@ -1,18 +1,16 @@
 #include "common/fills/hatch_setup.h"
 
-#include <numbers>
-
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 // The same lines once more, at a right angle.
 bool isCrossed(const MsSpacedLines& first, const MsSpacedLines& second) {
   if (std::abs(first.spacing - second.spacing) >= kTiny) return false;
-  const double quarters = std::abs(first.angle - second.angle) / (std::numbers::pi / 2);
+  const double quarters = std::abs(first.angle - second.angle) / (kPi / 2);
   const double whole = std::round(quarters);
   return std::abs(quarters - whole) < kTiny && std::fmod(whole, 2.0) == 1.0;
 }
@@ -23,7 +21,7 @@ Status setTwoLinePattern(KyDbHatch& hatch, const MsSpacedLines& first, const MsS
   MsHatchPattern pattern{.name = customPatternName(L"USER"), .lines = std::vector<MsHatchPatternLine>(2)};
   pattern.lines[0].offsetY = convertLengthDgn2Dwg(first.spacing);
   pattern.lines[1].offsetY = convertLengthDgn2Dwg(second.spacing);
-  pattern.lines[1].angle = (second.angle - first.angle) * 180.0 / std::numbers::pi;
+  pattern.lines[1].angle = (second.angle - first.angle) * 180.0 / kPi;
   return setCustomPatternOrSolid(hatch, pattern);
 }
 

@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <limits>
-#include <numbers>
 
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
-
-constexpr double kSmall = 1e-7;
-constexpr double kPi = std::numbers::pi;
 
 struct Tile {             // the cell with the space to its neighbours, in drawing units
   KyGePoint2d low, high;  // of the cell
@@ -18,11 +16,11 @@ struct Tile {             // the cell with the space to its neighbours, in drawi
 
   Tile(const KyGePoint3d& cellLow, const KyGePoint3d& cellHigh, const MsPatternCell& cell)
       : low(convertPoint2dDgn2Dwg({cellLow.x, cellLow.y})), high(convertPoint2dDgn2Dwg({cellHigh.x, cellHigh.y})) {
-    const double scale = std::abs(cell.scale) < kSmall ? 1.0 : cell.scale;
+    const double scale = std::abs(cell.scale) < kTiny ? 1.0 : cell.scale;
     width = convertLengthDgn2Dwg(cell.columnSpacing / scale + cellHigh.x - cellLow.x);
     height = convertLengthDgn2Dwg(cell.rowSpacing / scale + cellHigh.y - cellLow.y);
   }
-  bool hasSize() const { return std::abs(width) >= kSmall && std::abs(height) >= kSmall; }
+  bool hasSize() const { return std::abs(width) >= kTiny && std::abs(height) >= kTiny; }
   bool contains(const KyGePoint2d& point) const {
     return point.x >= low.x && point.y >= low.y && point.x <= high.x && point.y <= high.y;
   }
@@ -42,7 +40,7 @@ double fullAngle(const KyGeVector2d& direction) {  // 0 to below 2 pi
 double angleBetween(const KyGeVector2d& from, const KyGeVector2d& to) { return fullAngle(to) - fullAngle(from); }
 
 bool isNear(double angle, std::initializer_list<double> others) {
-  return std::any_of(others.begin(), others.end(), [&](double other) { return std::abs(angle - other) < kSmall; });
+  return std::any_of(others.begin(), others.end(), [&](double other) { return std::abs(angle - other) < kTiny; });
 }
 
 struct Steps {  // of tiles, to the next place where a line meets itself
@@ -87,7 +85,7 @@ KyGeVector2d offsetToNextLine(const KyGeVector2d& direction, double angle, const
                               std::copysign(row * tile.height, steps.rows)};
     const double turn = angleBetween(direction, toCopy);
     const double across = toCopy.length() * std::sin(turn);
-    if (std::abs(across) < std::abs(offset.y) && std::abs(across) > kSmall) {
+    if (std::abs(across) < std::abs(offset.y) && std::abs(across) > kTiny) {
       offset = {toCopy.length() * std::cos(turn), across};
     }
   }
@@ -111,7 +109,7 @@ bool addPatternLine(const KyGeLineSeg2d& piece, const Tile& tile, MsHatchPattern
   } else if (isNear(angle, {kPi / 2, 3 * kPi / 2})) {
     offset = {0.0, tile.width};
     gap = tile.height - length;
-  } else if (std::abs(line.x) < kSmall) {
+  } else if (std::abs(line.x) < kTiny) {
     return false;
   } else if (std::abs(line.x - tile.width) < 1e-5 && std::abs(line.y - tile.height) < 1e-5) {
     const double size = line.x * line.y < 0.0 ? tile.height : tile.width;
@@ -126,7 +124,7 @@ bool addPatternLine(const KyGeLineSeg2d& piece, const Tile& tile, MsHatchPattern
     angle = fullAngle(direction);
     offset = offsetToNextLine(direction, angle, steps, tile);
   }
-  if (std::abs(offset.y) < kSmall) offset.y = kSmall;
+  if (std::abs(offset.y) < kTiny) offset.y = kTiny;
 
   MsHatchPatternLine& added = pattern.lines.emplace_back();
   added.angle = angle * 180.0 / kPi;
@@ -135,7 +133,7 @@ bool addPatternLine(const KyGeLineSeg2d& piece, const Tile& tile, MsHatchPattern
   added.offsetX = offset.x;
   added.offsetY = offset.y;
   added.dashes.push_back(length);
-  if (std::abs(gap) > kSmall) added.dashes.push_back(-gap);
+  if (std::abs(gap) > kTiny) added.dashes.push_back(-gap);
   return true;
 }
 

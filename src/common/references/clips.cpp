@@ -3,6 +3,7 @@
 #include "common/blocks/block_references.h"
 #include "core/geometry/geometry.h"
 #include "core/geometry/polygon_clipper.h"
+#include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
@@ -39,7 +40,7 @@ KyDbExtents boxAround(const KyDbEntity& reference, const std::vector<MsClipRing>
   constexpr double kUnknownReach = 1000.0;
   const KyGeVector3d size = box.maxPoint() - box.minPoint();
   const double longest = std::max(size.x, size.y);
-  const double margin = (longest > 1e-7 ? longest : 1.0) * (hasExtents ? 0.2 : kUnknownReach);
+  const double margin = (longest > kTiny ? longest : 1.0) * (hasExtents ? 0.2 : kUnknownReach);
   return {box.minPoint() - KyGeVector3d{margin, margin, 0.0}, box.maxPoint() + KyGeVector3d{margin, margin, 0.0}};
 }
 
@@ -57,7 +58,7 @@ MsClipRing cleanClipPolygon(MsPolygonClipper polygon) {
 Status clipUnderlay(KyDbUnderlayReference& underlay, const MsClipRing& polygon, const KyGeMatrix3d& toWorld) {
   const KyGeMatrix3d toUnderlay = underlay.transform().inverse() * toWorld;
   const KyGeVector3d axis = KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(toUnderlay).normal();
-  if (std::abs(axis.z) < 1e-7) return Status::Ok;
+  if (std::abs(axis.z) < kTiny) return Status::Ok;
   MsPolygonClipper own;
   for (const KyGePoint2d& point : polygon) {
     const KyGePoint3d moved = KyGePoint3d{point.x, point.y, 0.0}.transformBy(toUnderlay);

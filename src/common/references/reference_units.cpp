@@ -12,8 +12,6 @@ namespace {
 constexpr int kInches = 1, kFeet = 2;
 constexpr double kInch = 0.0254;
 
-bool countsInInches(int lunits) { return lunits == 3 || lunits == 4; }
-
 int hostUnitOf(double metres) {
   int unit = 0;
   return findUnitByScale(metres, unit) ? unit : 0;

@@ -4,12 +4,11 @@
 #include <cmath>
 #include <limits>
 
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/geometry/ge_curves.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 struct Segment {
   double length = 0.0001;  // also of a segment between two equal points, which has no slope

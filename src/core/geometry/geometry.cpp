@@ -1,14 +1,13 @@
 #include "core/geometry/geometry.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "core/geometry/quaternion.h"
+#include "core/values/tolerance.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/ge_curves.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 KyGeVector3d usableNormal(const KyGeVector3d& normal) { return normal.isZeroLength() ? KyGeVector3d::kUnitZ : normal; }
 
@@ -64,9 +63,9 @@ double ellipseParamToAngle(double parameter, double radiusX, double radiusY) {
 
 double ellipseAngleToParam(double angle, double radiusX, double radiusY) {
   if (std::abs(std::cos(angle)) <= kTiny && std::abs(radiusX) <= kTiny && std::abs(radiusY) <= kTiny) {
-    return std::sin(angle) > 0.0 ? std::numbers::pi / 2.0 : -std::numbers::pi / 2.0;
+    return std::sin(angle) > 0.0 ? kPi / 2.0 : -kPi / 2.0;
   }
-  return std::atan(std::tan(angle) * radiusX / radiusY) + (std::cos(angle) < 0.0 ? std::numbers::pi : 0.0);
+  return std::atan(std::tan(angle) * radiusX / radiusY) + (std::cos(angle) < 0.0 ? kPi : 0.0);
 }
 
 std::array<double, 4> quaternionFromMatrix(const KyGeMatrix3d& matrix) {

@@ -5,15 +5,16 @@
 #include <cmath>
 #include <vector>
 
+#include "core/values/tolerance.h"
 #include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/ky_array.h"
 #include "platform/host/runtime/status.h"
 
 inline bool isEqualPoint2d(const KyGePoint2d& a, const KyGePoint2d& b) {
-  return std::abs(a.x - b.x) < 1e-7 && std::abs(a.y - b.y) < 1e-7;
+  return std::abs(a.x - b.x) < kTiny && std::abs(a.y - b.y) < kTiny;
 }
 inline bool isNotEqualPoint2d(const KyGePoint2d& a, const KyGePoint2d& b) {
-  return std::abs(a.x - b.x) > 1e-7 || std::abs(a.y - b.y) > 1e-7;
+  return std::abs(a.x - b.x) > kTiny || std::abs(a.y - b.y) > kTiny;
 }
 
 struct MsCornerRect {

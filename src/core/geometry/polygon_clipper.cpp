@@ -20,7 +20,7 @@ EdgeBoxes boxesOf(const std::vector<Node>& ring) {
 }
 
 auto mayHoldPlace(const KyGePoint2d& place) {
-  return [place](const Box& box) { return box.gapTo(place).length() <= polygon::kSamePoint; };
+  return [place](const Box& box) { return box.gapTo(place).length() <= kTiny; };
 }
 
 }  // namespace
@@ -197,7 +197,7 @@ void MsPolygonClipper::separateCoincidentVertices() {
       if (!samePlace(m_ring[v].point, point)) continue;
       const KyGeVector2d back = unitTowards(point, m_ring[u - 1].point);
       const KyGeVector2d both = back + unitTowards(point, m_ring[u + 1].point);
-      const bool cancels = std::abs(both.x) < polygon::kSamePoint && std::abs(both.y) < polygon::kSamePoint;
+      const bool cancels = std::abs(both.x) < kTiny && std::abs(both.y) < kTiny;
       point = point + (cancels ? back : both.normal()) * kApart;
       boxes.widen(u, point);
     }

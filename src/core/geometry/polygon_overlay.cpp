@@ -30,7 +30,7 @@ bool HeightTable::contains(const KyGePoint2d& point) const {
       continue;
     }
     const double x = low.x + (high.x - low.x) * (point.y - low.y) / (high.y - low.y);
-    if (std::abs(x - point.x) < kSamePoint) return true;
+    if (std::abs(x - point.x) < kTiny) return true;
     // The upper end of an edge is the next edge's, so a vertex where the ring turns back counts twice or not at all.
     if (x > point.x && point.y < high.y) inside = !inside;
   }

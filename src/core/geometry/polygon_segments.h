@@ -6,13 +6,12 @@
 #include <optional>
 #include <vector>
 
+#include "core/values/tolerance.h"
 #include "platform/host/geometry/ge.h"
 
 namespace polygon {
 
 using Points = std::vector<KyGePoint2d>;
-
-constexpr double kSamePoint = 1e-7;
 
 struct Crossing {
   double first;  // 0 to 1 along the first segment
@@ -42,13 +41,13 @@ inline std::optional<Crossing> crossing(const KyGePoint2d& a1, const KyGePoint2d
 
   const double s = between.cross(b) / turn, t = between.cross(a) / turn;
   const auto within = [](double parameter, double length) {
-    return parameter * length >= kSamePoint && (1.0 - parameter) * length >= kSamePoint;
+    return parameter * length >= kTiny && (1.0 - parameter) * length >= kTiny;
   };
   if (!within(s, lengthA) || !within(t, lengthB)) return std::nullopt;
   return Crossing{s, t, a1 + a * s};
 }
 
-inline bool samePlace(const KyGePoint2d& a, const KyGePoint2d& b) { return a.distanceTo(b) < kSamePoint; }
+inline bool samePlace(const KyGePoint2d& a, const KyGePoint2d& b) { return a.distanceTo(b) < kTiny; }
 
 // The edges of a ring by height, so that a test looks only at those which reach the point's height.
 class HeightTable {

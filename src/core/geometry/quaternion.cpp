@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"
 
 void MsQuaternion::initFromMatrix(const KyGeMatrix3d& m) {
@@ -69,7 +70,7 @@ void MsQuaternion::toAngleAxis(double& angle, KyGeVector3d& axis) const {
   const double scalar = std::clamp(m_q[0], -1.0, 1.0);  // rounding can carry it past 1
   angle = 2.0 * std::acos(scalar);
   axis = KyGeVector3d::kUnitZ;
-  if (std::abs(std::abs(scalar) - 1.0) >= 1e-7) axis = KyGeVector3d{m_q[1], m_q[2], m_q[3]} / std::sin(angle / 2.0);
+  if (std::abs(std::abs(scalar) - 1.0) >= kTiny) axis = KyGeVector3d{m_q[1], m_q[2], m_q[3]} / std::sin(angle / 2.0);
 }
 
 KyGePoint3d MsQuaternion::rotatePoint(const KyGePoint3d& point) const {

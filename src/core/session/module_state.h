@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/session/losses.h"
 #include "core/session/report.h"
 #include "platform/dgn/base/status.h"
 #include "platform/host/geometry/ge.h"
@@ -36,6 +37,7 @@ struct ModuleState {
   MsReportScope* rootReport = nullptr;
   MsReportScope* innermostReport = nullptr;
   std::vector<MsReportRecord> reportQueue;
+  MsLosses losses;
 
   std::uint32_t lastErrorCode = 0;
   DgnFormat exportFormat = DgnFormat::V8;

@@ -69,8 +69,7 @@ MsUnitsReading readUnitsInfo(const MsUnitsInfo& info, UnitsChoice choice) {
 
   constexpr int kFeet = 2;
   int unit = 0;
-  bool countsInInches = reading.lunits == 3 || reading.lunits == 4;
-  if (choice == UnitsChoice::Master && countsInInches && !isDgnImportUnitConversionOn() &&
+  if (choice == UnitsChoice::Master && countsInInches(reading.lunits) && !isDgnImportUnitConversionOn() &&
       findUnitByScale(info.masterUnitRatio, unit) && unit == kFeet)
     reading.scale /= 12.0;
   return reading;

@@ -9,6 +9,7 @@ MsReportScope::MsReportScope(MsReportCallback callback, void* data)
   if (!state.rootReport) {
     state.rootReport = this;
     state.reportQueue.clear();
+    state.losses = {};
   }
   state.innermostReport = this;
 }
@@ -52,7 +53,9 @@ void reportMessageOnce(const KyString& text) {
 void flushReportMessages() {
   // Taken out first: the host may start calls of its own from within the callback.
   std::vector<MsReportRecord> queue = std::exchange(moduleState().reportQueue, {});
+  const std::vector<KyString> losses = std::exchange(moduleState().losses, {}).takeNotes();
   if (!isReporting()) return;
+  for (const KyString& note : losses) queue.push_back({MsReportRecord::Kind::Note, {}, note});
   for (MsReportRecord& record : queue) moduleState().rootReport->send(record);
 }
 

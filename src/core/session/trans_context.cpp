@@ -14,9 +14,6 @@
 
 namespace {
 
-// Feet and inches in a drawing: its unit is the inch, whatever the design file counts in.
-bool countsInInches(int lunits) { return lunits == 3 || lunits == 4; }
-
 Status inchesToMetres(double& factor) {
   constexpr int kInches = 1;
   constexpr int kMetres = 6;

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "core/session/support_files.h"
+#include "core/values/tolerance.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -107,7 +108,7 @@ Status writePatFile(MsHatchPattern& pattern) {
 KyString formatPatNumber(double value, bool leadingComma) {
   const double nearest = std::round(value);
   KyString text;
-  if (std::abs(value - nearest) < 1e-7) {
+  if (std::abs(value - nearest) < kTiny) {
     text.format(L"%.0f", nearest + 0.0);  // no "-0"
   } else {
     text.format(L"%f", value);

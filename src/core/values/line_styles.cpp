@@ -8,6 +8,7 @@
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 
@@ -107,7 +108,7 @@ Status dashUnit(const MsModelSettingsBase* settings, double& unit) {
   if (Status status = computeLunitsForModel(settings, lunits); failed(status)) return status;
   constexpr double kMetresInAnInch = 0.0254;
   unit = 1.0;
-  if (lunits == 3 || lunits == 4) {
+  if (countsInInches(lunits)) {
     unit = settings->getMasterUnitRatio() / kMetresInAnInch;
   } else if (!usesMasterUnits()) {
     unit = settings->getMasterUnitRatio() / settings->getSubUnitRatio();
@@ -235,7 +236,7 @@ double standardDashUnit(const MsModelSettingsBase& settings) {
   KyGePoint3d low, high;
   settings.getRange(low, high);
   const double width = convertLengthDgn2Dwg(high.x - low.x);
-  return width < 1e-7 ? 1.0 : width;
+  return width < kTiny ? 1.0 : width;
 }
 
 Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, KyDbObjectId& linetype) {

@@ -5,6 +5,7 @@
 
 #include "core/session/report.h"
 #include "core/session/trans_context.h"
+#include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/runtime/services.h"
@@ -16,7 +17,7 @@ constexpr double kDesignPlane = 2147483647.0;  // the largest coordinate on ever
 // Metres in one drawing unit, as far as the model's units are known.
 double hostUnitFactor(const KyDbDatabase* drawing, const MsModelSettingsBase* settings, bool masterUnits) {
   double factor = 1.0;
-  if (drawing && (drawing->lunits() == 3 || drawing->lunits() == 4)) {
+  if (drawing && countsInInches(drawing->lunits())) {
     return succeeded(kydbGetUnitsConversion(1, 6, factor)) ? factor : 1.0;
   }
   if (!drawing || !settings) return 1.0;

@@ -16,8 +16,6 @@ constexpr int kMillimetres = 4;
 constexpr int kMetres = 6;
 constexpr int kLastUnit = 20;
 
-bool countsInFeetAndInches(int lunits) { return lunits == 3 || lunits == 4; }
-
 // The offset of a point from the global origin, in drawing units. An import moves the finished entities by the
 // placement; an export, which asks about single points, takes it out here.
 KyGePoint3d toDwg(const KyGePoint3d& offset) {
@@ -134,7 +132,7 @@ bool findUnitByScaleOrDefault(double metresPerUnit, int lunits, int& unit, doubl
     unit = drawing && drawing->measurement() == 1 ? kMillimetres : kInches;
     return false;
   }
-  if (countsInFeetAndInches(lunits)) unit = kInches;
+  if (countsInInches(lunits)) unit = kInches;
   return true;
 }
 

@@ -34,6 +34,8 @@ bool findUnitByScaleOrDefault(double metresPerUnit, int lunits, int& unit, doubl
 double unitConversionToMeters(double metresPerUnit, int lunits);
 
 // LUNITS: 2 decimal, 3 engineering, 4 architectural, 5 fractional.
+// A drawing that shows feet and inches: its unit is the inch, whatever the design file counts in.
+constexpr bool countsInInches(int lunits) { return lunits == 3 || lunits == 4; }
 [[nodiscard]] Status computeLunitsForModel(const MsModelSettingsBase* settings, int& lunits);
 int computeLunitsForUnits(double masterRatio, double subRatio, bool masterUnits, bool decimalFormat);
 int computeLunitsForUnitsCurrent(double masterRatio, double subRatio, bool decimalFormat);

@@ -1,8 +1,8 @@
 #include "core/values/v7_numbers.h"
+#include "platform/host/geometry/ge.h"
 
 #include <cmath>
 #include <cstdio>
-#include <numbers>
 
 namespace {
 
@@ -69,7 +69,7 @@ std::int32_t convertDoubleToV7Scaled(double value, std::uint16_t* fraction) {
 }
 
 std::int32_t convertRadiansToV7Angle(double radians, V7AngleForm form, std::uint16_t* fraction) {
-  const double angle = radians * (180.0 / std::numbers::pi) * 360000.0;
+  const double angle = radians * (180.0 / kPi) * 360000.0;
   const double half = angle < 0.0 ? -0.5 : 0.5;
   const double rounded = angle + half;
   const std::int32_t whole = truncate(rounded);

@@ -7,4 +7,4 @@
 //   images       raster.h: attached images; image_manager.h: images of a list beside the design
 #pragma once
 
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"

@@ -2,18 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "core/geometry/geometry.h"
+#include "core/values/tolerance.h"
 #include "platform/host/entities/db_entity.h"
+#include "platform/host/geometry/ge.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/line_string.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
-constexpr double kTwoPi = 2 * std::numbers::pi;
 
 // Files hold whole UORs: lines in space that meet in the design pass each other by less than one.
 constexpr KyGeTol kResolution{1.0, KyGeTol().equalVector};
@@ -52,7 +50,7 @@ struct Oval {
     const KyGeVector3d major = isUpright ? y * (side * secondary) : x * primary;
     const double ratio = isUpright ? primary / secondary : secondary / primary;
     if (isFullTurn()) return succeeded(ellipse.set(centre, normal, major, ratio));
-    const double turn = isUpright ? side * std::numbers::pi / 2 : 0.0;
+    const double turn = isUpright ? side * kPi / 2 : 0.0;
     double from = polar(sweep < 0.0 ? start + sweep : start) - turn;
     double to = polar(sweep < 0.0 ? start : start + sweep) - turn;
     while (to < from) to += kTwoPi;
@@ -95,7 +93,7 @@ bool intersectOvalLine(Oval oval, const KyDbLine& line, std::uint8_t selector, K
     const KyGeVector3d between = points[1] - points[0];
     if (oval.is3D) {
       const double angle = oval.x.angleTo(between, oval.normal);
-      isFirst = angle <= std::numbers::pi ? angle > kDividingAngle : angle - std::numbers::pi <= kDividingAngle;
+      isFirst = angle <= kPi ? angle > kDividingAngle : angle - kPi <= kDividingAngle;
     } else {
       isFirst = between.dotProduct(oval.x) <= 0.0;
     }

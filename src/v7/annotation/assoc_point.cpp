@@ -9,15 +9,15 @@
 #include "v7/annotation/text_node.h"
 #include "v7/cells/cell.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/element/fields.h"
 #include "v7/file/database.h"
-#include "v7/file/fields.h"
 #include "v7/geometry/bspline_curve.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/curve.h"
 #include "v7/geometry/line_string.h"
-#include "v7/geometry/mline.h"
 #include "v7/geometry/round_element.h"
 #include "v7/geometry/shape.h"
+#include "v7/multilines/mline.h"
 
 namespace {
 

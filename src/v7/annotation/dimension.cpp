@@ -1,9 +1,9 @@
 #include "v7/annotation/dimension.h"
 
 #include "v7/annotation/dimension_import.h"
-#include "v7/file/fields.h"
+#include "v7/element/fields.h"
+#include "v7/element/words.h"
 #include "v7/file/levels.h"
-#include "v7/file/words.h"
 
 template <class Io>
 void MsV7DimRecord::fields(Io& io, std::uint8_t& pointCount, std::uint8_t& blockCount) {

@@ -5,7 +5,7 @@
 #include "common/dimensions/dimension_formats.h"
 #include "common/dimensions/dimension_kinds.h"
 #include "v7/annotation/assoc_point.h"
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 struct MsV7DimPoint {
   KyGePoint3d position;                       // UORs

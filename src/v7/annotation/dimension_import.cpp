@@ -1,10 +1,10 @@
 #include "v7/annotation/dimension_import.h"
 
-#include <numbers>
-
 #include "common/dimensions/dimension_geometry.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
@@ -101,7 +101,7 @@ void MsV7DimensionImport::alignTextToView(KyDbDimension& dimension) const {
   plane.getAxes(origin, x, y, z);
   if (!z.hasSameDirectionAs(viewAxis(KyGeVector3d::kUnitZ), {1e-4, 1e-4})) return;
   const double angle = x.angleTo(viewAxis(KyGeVector3d::kUnitX), z);
-  const bool isNone = angle <= 1e-7 || angle >= 2 * std::numbers::pi - kNearlyNone;
+  const bool isNone = angle <= kTiny || angle >= kTwoPi - kNearlyNone;
   (void)dimension.setTextRotation(isNone ? kNearlyNone : angle);  // takes any angle
 }
 
@@ -142,5 +142,5 @@ KyGeVector3d MsV7DimensionImport::planeNormalAlong(const KyGeVector3d& direction
 
 KyGeVector3d MsV7DimensionImport::readable(const KyGeVector3d& direction) const {
   const double angle = viewAxis(KyGeVector3d::kUnitX).angleTo(direction);
-  return angle > std::numbers::pi / 2 + 1e-7 ? -direction : direction;
+  return angle > kPi / 2 + kTiny ? -direction : direction;
 }

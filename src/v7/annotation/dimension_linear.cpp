@@ -1,14 +1,12 @@
 // Dimensions along a straight line: lengths, diameters measured as lengths, ordinates.
 #include <cmath>
-#include <numbers>
 
 #include "common/dimensions/dimension_geometry.h"
 #include "core/values/units.h"
+#include "platform/host/geometry/ge.h"
 #include "v7/annotation/dimension_import.h"
 
-namespace {
-constexpr double kPi = std::numbers::pi;
-}  // namespace
+namespace {}  // namespace
 
 // How the dimension lines of one element lie.
 struct MsV7DimensionImport::LinearFrame {

@@ -1,18 +1,17 @@
 // Label lines, which become a text with length and direction of a line, and notes, which become a leader with a text.
 // Plain values of host texts and leaders take anything, so that their setters cannot fail.
 #include <cmath>
-#include <numbers>
 
 #include "common/dimensions/dimension_geometry.h"
 #include "core/values/formats.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/geometry/ge.h"
 #include "v7/annotation/dimension_import.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 KyString replaceStarWithValue(const KyString& text, const KyString& value) {
   const std::size_t star = text.find(L"*");
@@ -61,7 +60,7 @@ Status MsV7DimensionImport::createLabelLine() {
   if (along.isZeroLength()) along = KyGeVector3d::kUnitX;
   if (!m_points[0].association) location = start + along * m_points[0].offset;
 
-  const double scale = std::abs(m_record.scale) > 1e-7 ? std::abs(m_record.scale) : 1.0;
+  const double scale = std::abs(m_record.scale) > kTiny ? std::abs(m_record.scale) : 1.0;
   const double angle = KyGeVector3d::kUnitX.angleTo(along, KyGeVector3d::kUnitZ);
   const KyString length = lengthText(convertLengthDgn2Dwg(start.distanceTo(end)) * scale, m_record);
   const KyString unit =

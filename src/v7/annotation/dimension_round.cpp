@@ -2,16 +2,13 @@
 #include <cmath>
 
 #include "common/dimensions/dimension_geometry.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "v7/annotation/dimension_import.h"
 #include "v7/annotation/radius_point.h"
 #include "v7/geometry/round_element.h"
 
-namespace {
-
-constexpr double kTiny = 1e-7;
-
-}  // namespace
+namespace {}  // namespace
 
 Status MsV7DimensionImport::createAngular() {
   KyGePoint3d centre;

@@ -1,14 +1,11 @@
 // How a host dimension looks: lines, colours, place of the text, arrowheads. Its settings take any value, so that their
 // setters cannot fail; only an arrowhead that is set by name can.
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "v7/annotation/dimension_import.h"
 #include "v7/geometry/line_style_converter.h"
 
-namespace {
-
-constexpr double kTiny = 1e-7;
-
-}  // namespace
+namespace {}  // namespace
 
 Status MsV7DimensionImport::applyDimensionStyle(KyDbDimension& dimension, const Segment& segment) {
   if (Status status = applyLinesAndColours(dimension); failed(status)) return status;
@@ -71,7 +68,7 @@ Status MsV7DimensionImport::applyTextAndSymbols(KyDbDimension& dimension) {
   dimension.setDimclrt(color);
 
   const bool hasWidth = std::abs(m_record.textWidth) >= kTiny;
-  const double height = std::abs(toHostSize(m_record.textHeight)) * (hasWidth ? 1.0 : 1e-7);
+  const double height = std::abs(toHostSize(m_record.textHeight)) * (hasWidth ? 1.0 : kTiny);
   if (height >= kTiny) {
     dimension.setDimtxt(height);
     if (!hasWidth) dimension.setDimtmove(0);

@@ -5,6 +5,7 @@
 
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_header.h"
@@ -158,7 +159,7 @@ void MsV7DimensionImport::applyTolerance(KyDbDimension& dimension) const {
                     DimToleranceValues{.upper = tolerance->upper,
                                        .lower = tolerance->lower,
                                        .areLimits = m_record.showsLimits,
-                                       .areTwoValues = std::abs(tolerance->upper - tolerance->lower) >= 1e-7,
+                                       .areTwoValues = std::abs(tolerance->upper - tolerance->lower) >= kTiny,
                                        .textSize = tolerance->textSize,
                                        .valueTextHeight = m_record.textHeight,
                                        .places = convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision,

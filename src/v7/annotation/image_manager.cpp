@@ -1,10 +1,10 @@
 #include "v7/annotation/image_manager.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "core/session/support_files.h"
 #include "core/values/names.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
@@ -98,7 +98,6 @@ double georeferenceUnits(const KyString& subUnit) {
 }
 
 std::unique_ptr<MsV7RasterRefAttachment> makeAttachment(const MsImageManagerRecord& record, double uorsPerUnit) {
-  constexpr double kDegree = std::numbers::pi / 180.0;
   auto attachment = std::make_unique<MsV7RasterRefAttachment>();
   attachment->setFileName(record.path);
   attachment->setVisible(record.visible);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "v7/file/fields.h"
+#include "v7/element/fields.h"
 
 namespace {
 

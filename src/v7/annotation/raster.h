@@ -2,7 +2,7 @@
 // how the image is shown and which part of it.
 #pragma once
 
-#include "v7/file/element.h"
+#include "v7/element/element.h"
 
 class KyDbRasterImage;
 

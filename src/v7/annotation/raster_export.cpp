@@ -1,5 +1,4 @@
 // Makes attachments of host images.
-#include <numbers>
 
 #include "common/images/image_clip.h"
 #include "common/images/images.h"
@@ -10,10 +9,11 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/entities/db_image.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/system/files.h"
 #include "v7/annotation/raster.h"
+#include "v7/element/host_level.h"
 #include "v7/file/database.h"
-#include "v7/file/host_level.h"
 
 namespace {
 
@@ -113,7 +113,7 @@ Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& ha
   m_placement.extentY = convertLengthDwg2Dgn(v.length());
   m_placement.rotation = KyGeVector3d::kUnitX.angleTo(u, KyGeVector3d::kUnitZ);
   m_placement.skew = KyGeVector3d::kUnitY.angleTo(v, KyGeVector3d::kUnitZ) - m_placement.rotation;
-  if (m_placement.skew < 0.0) m_placement.skew += 2 * std::numbers::pi;
+  if (m_placement.skew < 0.0) m_placement.skew += kTwoPi;
   const KyDbPixelSize size = image->imageSize(false);
   m_placement.pixelSizeX = image->scale().x * 25.4 * size.width / m_placement.extentX;
   m_placement.pixelSizeY = image->scale().y * 25.4 * size.height / m_placement.extentY;

@@ -1,10 +1,10 @@
 // Makes host images of attachments: a definition in the drawing's image dictionary, and the image that shows it.
-#include <numbers>
 
 #include "common/images/image_clip.h"
 #include "common/images/images.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
+#include "platform/host/geometry/ge.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/database.h"
 
@@ -22,7 +22,7 @@ Status MsV7RasterRefAttachment::placeImage(KyDbRasterImage& image) const {
   const auto side = [](double angle, double extent) {
     return imageSide({std::cos(angle), std::sin(angle), 0.0}, extent);
   };
-  const double up = m_placement.rotation + std::numbers::pi / 2 + m_placement.skew;
+  const double up = m_placement.rotation + kPi / 2 + m_placement.skew;
   return image.setOrientation(convertPointDgn2Dwg(m_placement.origin), side(m_placement.rotation, m_placement.extentX),
                               side(up, m_placement.extentY));
 }

@@ -3,8 +3,8 @@
 #include "common/blocks/attributes.h"
 #include "v7/annotation/tag_entries.h"
 #include "v7/annotation/text_attributes.h"
+#include "v7/element/fields.h"
 #include "v7/file/database.h"
-#include "v7/file/fields.h"
 
 namespace {
 

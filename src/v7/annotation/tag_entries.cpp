@@ -1,7 +1,7 @@
 #include "v7/annotation/tag_entries.h"
 
 #include "platform/system/code_pages.h"
-#include "v7/file/fields.h"
+#include "v7/element/fields.h"
 
 namespace {
 

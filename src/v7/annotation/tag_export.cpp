@@ -1,10 +1,11 @@
 // Attributes and their definitions become tags, each with a tag set that is named after it.
-#include <numbers>
 
 #include "common/blocks/attributes.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_database.h"
+#include "platform/host/geometry/ge.h"
 #include "text/format_codes.h"
 #include "text/text_placement.h"
 #include "text/text_styles.h"
@@ -15,8 +16,7 @@
 
 namespace {
 
-constexpr double kSmallest = 1e-7;
-constexpr double kItalicSlant = 30.0 * std::numbers::pi / 180.0;
+constexpr double kItalicSlant = 30.0 * kDegree;
 
 std::uint8_t justificationFromDwgText(const KyDbText& text, bool isVertical) {
   const MsTextModes modes = textModesOf(text);
@@ -111,7 +111,7 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   const bool isBackwards = text.isMirroredInX() || style.isBackward();
   const bool isUpsideDown = (text.isMirroredInY() || style.isUpsideDown()) != (seen == MsV7TextPlace::Seen::FromBehind);
   double height = convertLengthDwg2Dgn(text.height());
-  if (m_place.is3D() && height < kSmallest) height = 1.0;  // or the tag would be lost
+  if (m_place.is3D() && height < kTiny) height = 1.0;  // or the tag would be lost
   m_heightMultiplier = height * v7::kTextSizeUnit * (isUpsideDown ? -1.0 : 1.0);
   m_lengthMultiplier = height * text.widthFactor() * v7::kTextSizeUnit * (isBackwards ? -1.0 : 1.0);
 
@@ -119,7 +119,7 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   if (m_isUnderlined) m_underlineSpacing = height * 0.2 * v7::kTextSizeUnit;
   m_characterSpacing = style.trackingPercent() - 1.0;
   m_hasSpacing = m_characterSpacing != 0.0;
-  m_hasSlant = std::abs(text.oblique()) > kSmallest;
+  m_hasSlant = std::abs(text.oblique()) > kTiny;
   if (m_hasSlant) m_slant = text.oblique() + (italic ? kItalicSlant : 0.0);
   return Status::Ok;
 }

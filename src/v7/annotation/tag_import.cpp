@@ -3,6 +3,7 @@
 #include "core/session/first_failure.h"
 #include "core/session/options.h"
 #include "core/session/posting.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -16,12 +17,10 @@
 #include "v7/file/database.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/ellipse.h"
-#include "v7/geometry/mline.h"
 #include "v7/geometry/shape.h"
+#include "v7/multilines/mline.h"
 
 namespace {
-
-constexpr double kSmallest = 1e-7;
 
 // Tags count the rows of vertical text along the column.
 MsTextModes modesOf(int justification, bool isVertical) {
@@ -106,7 +105,7 @@ KyGePoint3d MsV7Tag::anchorOf(const MsV7Element& target, bool is3D) {
 }
 
 bool MsV7Tag::isShown() const {
-  return m_isPlain && std::abs(m_lengthMultiplier) >= kSmallest && std::abs(m_heightMultiplier) >= kSmallest;
+  return m_isPlain && std::abs(m_lengthMultiplier) >= kTiny && std::abs(m_heightMultiplier) >= kTiny;
 }
 
 // ---- A text, or an attribute of the target.

@@ -3,7 +3,7 @@
 #include "core/session/first_failure.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/system/code_pages.h"
-#include "v7/file/fields.h"
+#include "v7/element/fields.h"
 
 namespace {
 constexpr std::size_t kLongestName = 32;  // bytes

@@ -1,7 +1,7 @@
 // Tag sets: the definitions that tags get their names, prompts and defaults from.
 #pragma once
 
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 class KyDbAttributeDefinition;
 

@@ -1,22 +1,23 @@
 #include "v7/annotation/text.h"
 
 #include "core/session/first_failure.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/system/code_pages.h"
 #include "text/format_codes.h"
 #include "text/text_placement.h"
 #include "text/text_styles.h"
+#include "v7/element/fields.h"
 #include "v7/file/database.h"
-#include "v7/file/fields.h"
-#include "v7/geometry/hatch_loops.h"
+#include "v7/fills/hatch_loops.h"
 
 namespace {
 
 constexpr std::size_t kLongestText = 255;  // bytes that an element holds
 constexpr std::uint16_t kOleMarker = 0xB01E;
-constexpr double kItalicSlant = 30.0 * std::numbers::pi / 180.0;
-constexpr double kSmallestSize = 1e-7;
+constexpr double kItalicSlant = 30.0 * kDegree;
 
 constexpr wchar_t kPlusMinus = 0xC8;
 
@@ -228,7 +229,7 @@ Status MsV7Text::fromDwgTextWithStyle(const KyDbText& text, const KyGiTextStyle&
 }
 
 Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const KyGiTextStyle& style, bool& handled) {
-  if (text.height() < kSmallestSize) return Status::Ok;
+  if (text.height() < kTiny) return Status::Ok;
   KyString typeface;
   bool bold, italic;
   int charset, pitch, family;
@@ -240,8 +241,8 @@ Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const
   m_font = getDgnFontNumberFromDwgStyle(style);
   m_justification = convertTextJustDwg2Dgn(textModesOf(text));
   m_attributes.isVertical |= style.isVertical();
-  if (std::abs(text.oblique()) > kSmallestSize) m_attributes.setSlant(text.oblique() + (italic ? kItalicSlant : 0.0));
-  if (style.obliquingAngle() > kSmallestSize) m_attributes.setSlant(style.obliquingAngle());
+  if (std::abs(text.oblique()) > kTiny) m_attributes.setSlant(text.oblique() + (italic ? kItalicSlant : 0.0));
+  if (style.obliquingAngle() > kTiny) m_attributes.setSlant(style.obliquingAngle());
   if (style.isUnderlined()) m_attributes.setUnderlineSpacing(height);
 
   const MsV7TextPlace::Seen seen = m_place.setFromDwg(text.position(), text.normal(), text.rotation());
@@ -260,7 +261,7 @@ Status MsV7Text::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
   object.reset();
   const double height = std::abs(getHeight());
   const double length = std::abs(getLength());
-  if (height < kSmallestSize || length < kSmallestSize) return Status::Ok;
+  if (height < kTiny || length < kTiny) return Status::Ok;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
   KyDbObjectId style;

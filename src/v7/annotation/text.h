@@ -3,7 +3,7 @@
 
 #include "v7/annotation/text_attributes.h"
 #include "v7/annotation/text_place.h"
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 class KyDbText;
 class KyGiTextStyle;

@@ -1,16 +1,15 @@
 #include "v7/annotation/text_attributes.h"
 
 #include <algorithm>
-#include <numbers>
 
-#include "v7/file/fields.h"
+#include "platform/host/geometry/ge.h"
+#include "v7/element/fields.h"
 
 namespace {
 
 // Letters that lean further than this cannot be told from a line.
-constexpr double kRadian = std::numbers::pi / 180.0;
-constexpr double kSteepest = 85.0 * kRadian;
-constexpr double kNoSlant = 89.0 * kRadian;
+constexpr double kSteepest = 85.0 * kDegree;
+constexpr double kNoSlant = 89.0 * kDegree;
 
 }  // namespace
 

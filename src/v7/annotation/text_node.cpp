@@ -1,7 +1,7 @@
 #include "v7/annotation/text_node.h"
 
+#include "v7/element/fields.h"
 #include "v7/file/database.h"
-#include "v7/file/fields.h"
 
 namespace {
 constexpr std::uint32_t kCountedWords = 19;  // word 18 counts what follows it, components included

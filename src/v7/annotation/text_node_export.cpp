@@ -1,8 +1,9 @@
 // Paragraph texts become text nodes: one text for each piece that the drawing lays them out in.
-#include <numbers>
 
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/geometry/ge.h"
 #include "text/fragment_layout.h"
 #include "text/text_conversion.h"
 #include "text/text_placement.h"
@@ -12,13 +13,12 @@
 
 namespace {
 
-constexpr double kSmallest = 1e-7;
 constexpr std::uint8_t kMostLetters = 255;  // of one text
-constexpr double kItalicSlant = 0.1 * std::numbers::pi;
+constexpr double kItalicSlant = 0.1 * kPi;
 
 void takeLook(const KyDbMTextFragment& fragment, double height, MsV7TextAttributes& attributes) {
   if (fragment.isUnderlined) attributes.setUnderlineSpacing(height);
-  const bool isOblique = std::abs(fragment.obliqueAngle) > kSmallest;
+  const bool isOblique = std::abs(fragment.obliqueAngle) > kTiny;
   if (isOblique) {
     attributes.setSlant(fragment.obliqueAngle + (fragment.italic ? kItalicSlant : 0.0));
   } else if (fragment.italic) {
@@ -53,7 +53,7 @@ Status MsV7TextNode::fromDwgEntity(const KyDbObject* object, bool& handled, MsBl
 Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, MsBlockStack blocks,
                                   bool& handled) {
   const double height = convertLengthDwg2Dgn(mtext.textHeight());
-  if (height < kSmallest) return Status::Ok;
+  if (height < kTiny) return Status::Ok;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
   KyGiTextStyle style;
@@ -121,7 +121,7 @@ std::unique_ptr<MsV7Text> MsV7TextNode::makeV7TextFromFragment(const KyDbMTextFr
   MsV7TextAttributes& attributes = text->attributes();
   takeLook(fragment, height, attributes);
   if (!m_attributes.isVertical) {
-    if (std::abs(fragment.trackingFactor - 1.0) > kSmallest) {
+    if (std::abs(fragment.trackingFactor - 1.0) > kTiny) {
       attributes.setCharacterSpacing((fragment.trackingFactor - 1.0) * height);
     }
   } else if (fragment.isStackTop) {

@@ -1,11 +1,12 @@
 // Text nodes become paragraph texts, or one text for each of theirs.
-#include <numbers>
 
 #include "core/session/first_failure.h"
 #include "core/session/options.h"
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/geometry/ge.h"
 #include "text/format_codes.h"
 #include "text/text_placement.h"
 #include "v7/annotation/text_node.h"
@@ -13,7 +14,6 @@
 
 namespace {
 
-constexpr double kSmallest = 1e-7;
 constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines and of letters: the drawing's limits
 
 // From one letter to the next. Some programs widen the spacing with the letters and some don't: the longer way counts,
@@ -33,7 +33,7 @@ Status MsV7TextNode::toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>& ent
   if (getChildCount() == 0) return Status::Ok;
   if (isExplodeTextNodeOption() || !fitsOneMText()) return toDwgTexts(entities);
   const double height = std::abs(text(0)->getHeight());
-  if (height < kSmallest || std::abs(text(0)->getLength()) < kSmallest) return Status::Ok;
+  if (height < kTiny || std::abs(text(0)->getLength()) < kTiny) return Status::Ok;
   const double spacing = getLineSpacingFactor(m_lineSpacing, height);
   return spacing > kMostSpacing ? toDwgTexts(entities) : toDwgMText(std::max(spacing, kLeastSpacing), entities);
 }
@@ -111,8 +111,8 @@ KyString MsV7TextNode::getDwgContents() const {
   const double height = std::abs(text(0)->getHeight());
   const double width = std::abs(text(0)->getLength()) / height;
   if (std::abs(width - 1.0) > 1e-5) code(KyDbMText::widthChange(), L"%f;", width);
-  if (m_attributes.hasSlant && std::abs(m_attributes.slant) > kSmallest) {
-    code(KyDbMText::obliqueChange(), L"%.2f;", m_attributes.slant * 180.0 / std::numbers::pi);
+  if (m_attributes.hasSlant && std::abs(m_attributes.slant) > kTiny) {
+    code(KyDbMText::obliqueChange(), L"%.2f;", m_attributes.slant * 180.0 / kPi);
   }
   if (m_attributes.hasCharacterSpacing) {
     const double tracking = 1.0 + m_attributes.characterSpacing / height;

@@ -1,10 +1,9 @@
 #include "v7/annotation/text_place.h"
 
-#include <numbers>
-
 #include "core/session/first_failure.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/geometry/ge.h"
 #include "text/text_placement.h"
 
 namespace {
@@ -25,7 +24,7 @@ KyGeVector3d MsV7TextPlace::toText(const KyGeVector3d& vector) const {
 }
 
 void MsV7TextPlace::turnAround() {
-  m_rotation += std::numbers::pi;
+  m_rotation += kPi;
   m_orientation = alignTextOrientation(m_orientation.rotateVector(KyGeVector3d::kUnitZ),
                                        -m_orientation.rotateVector(KyGeVector3d::kUnitX));
 }

@@ -1,7 +1,8 @@
 #include "v7/cells/cell.h"
 
-#include "v7/file/fields.h"
-#include "v7/geometry/hatch_loops.h"
+#include "core/values/tolerance.h"
+#include "v7/element/fields.h"
+#include "v7/fills/hatch_loops.h"
 
 namespace {
 
@@ -18,7 +19,7 @@ bool isOpen(const MsV7GrElement& element) {
       KyGePoint3d start, end;
       if (!element.getStartPoint(start) || !element.getEndPoint(end)) return false;
       const KyGeVector3d gap = end - start;
-      return std::max({std::abs(gap.x), std::abs(gap.y), std::abs(gap.z)}) > 1e-7;
+      return std::max({std::abs(gap.x), std::abs(gap.y), std::abs(gap.z)}) > kTiny;
     }
     default:
       return false;

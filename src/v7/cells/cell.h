@@ -2,7 +2,7 @@
 // to it. An export makes cells of everything that no other element can say.
 #pragma once
 
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 struct MsV7BlockAttribute;
 

@@ -17,7 +17,7 @@
 #include "v7/cells/cell.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
-#include "v7/file/export.h"
+#include "v7/translate/export.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "v7/cells/cell_placement.h"
 #include "v7/cells/component_import.h"
 #include "v7/file/database.h"
-#include "v7/geometry/hatch_base.h"
+#include "v7/fills/hatch_base.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // What cells and shared cells have in common where they stand in a drawing.
 #pragma once
 
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 class KyDbAttributeDefinition;
 class KyDbBlockReference;

@@ -4,7 +4,7 @@
 
 #include "core/session/posting.h"
 #include "platform/host/annotation/db_attribute.h"
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 class KyDbBlockTableRecord;
 class KyDbBlockReference;

@@ -4,8 +4,8 @@
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/cells/cell.h"
+#include "v7/fills/filled_hatch.h"
 #include "v7/geometry/complex_shape.h"
-#include "v7/geometry/filled_hatch.h"
 #include "v7/geometry/line.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "common/fills/pattern_lattice.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/cells/shared_cell.h"
-#include "v7/geometry/patterned_hatch.h"
+#include "v7/fills/patterned_hatch.h"
 
 Status MsV7SharedCellDef::toDwgHatchPattern(const MsV7PatternedHatch& fill, const KyDbHatch& hatch,
                                             MsHatchPattern& pattern) const {

@@ -1,9 +1,9 @@
 #include "v7/cells/shared_cell.h"
 
 #include "v7/annotation/assoc_point.h"
+#include "v7/element/fields.h"
+#include "v7/element/words.h"
 #include "v7/file/database.h"
-#include "v7/file/fields.h"
-#include "v7/file/words.h"
 #include "v7/geometry/coordinates.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/shared_cells.h"
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 class KyDbBlockReference;
 class KyDbPoint;

@@ -12,8 +12,8 @@
 #include "v7/annotation/tag.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
-#include "v7/file/export.h"
 #include "v7/reference/reference.h"
+#include "v7/translate/export.h"
 
 namespace {
 

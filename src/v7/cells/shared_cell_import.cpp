@@ -3,6 +3,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -25,7 +26,7 @@ KyGeMatrix3d MsV7SharedCellBase::getDwgTransform(const KyGePoint3d& origin) cons
   KyGeMatrix3d transform = getTransform();
   for (int column = 0; column < 3; ++column) {
     const KyGeVector3d axis{transform(0, column), transform(1, column), transform(2, column)};
-    if (axis.length() < 1e-7) {
+    if (axis.length() < kTiny) {
       transform.setToIdentity();
       break;
     }

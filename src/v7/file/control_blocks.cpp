@@ -1,7 +1,7 @@
 #include "v7/file/control_blocks.h"
 
+#include "v7/element/fields.h"
 #include "v7/file/database.h"
-#include "v7/file/fields.h"
 
 namespace {
 constexpr std::uint16_t kSmallestBody = 19;       // blocks that say less than this hold none

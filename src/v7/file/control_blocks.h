@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/design/color_table.h"
-#include "v7/file/element.h"
+#include "v7/element/element.h"
 
 class MsV7ExtendedTcb : public MsV7Element {
  public:

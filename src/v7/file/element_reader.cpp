@@ -3,7 +3,7 @@
 #include "common/drawing/entity_filters.h"
 #include "core/values/byte_stream.h"
 #include "core/values/linkages.h"
-#include "v7/file/words.h"
+#include "v7/element/words.h"
 
 namespace {
 // Deeper components are left out: whoever nests them like that wants to see a program run out of stack.

@@ -2,6 +2,7 @@
 #include "core/session/session.h"
 #include "core/session/trans_context.h"
 #include "core/values/placement.h"
+#include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
@@ -42,7 +43,7 @@ Status MsV7Database::makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D) {
     header->setSubUnitsPerMaster(static_cast<std::uint32_t>(settings->getSubUnitsPerMaster()));
   } else {
     if (!drawing) return Status::MissingObject;
-    const bool inFeet = drawing->lunits() == 3 || drawing->lunits() == 4;
+    const bool inFeet = countsInInches(drawing->lunits());
     header->setMasterUnitName(inFeet ? L"ft" : L"m");
     header->setSubUnitName(inFeet ? L"in" : L"mm");
     header->setSubUnitsPerMaster(inFeet ? 12 : 1000);

@@ -1,8 +1,8 @@
 #include "v7/file/file_header.h"
 
 #include "core/values/units.h"
+#include "v7/element/fields.h"
 #include "v7/file/database.h"
-#include "v7/file/fields.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // and global origin. With it the sub-header, which holds the active coordinate system.
 #pragma once
 
-#include "v7/file/element.h"
+#include "v7/element/element.h"
 
 class KyGeMatrix3d;
 

@@ -2,7 +2,7 @@
 // storage for each object, named by its number, and the stream "Contain" with a record for each number handed out.
 #include "common/blocks/cell_contents.h"
 #include "platform/system/ole.h"
-#include "v7/file/application.h"
+#include "v7/element/application.h"
 #include "v7/file/database.h"
 
 namespace {

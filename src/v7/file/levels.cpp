@@ -1,7 +1,7 @@
 #include "v7/file/levels.h"
 
+#include "v7/element/fields.h"
 #include "v7/file/database.h"
-#include "v7/file/fields.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <set>
 
 #include "core/design/level_base.h"
-#include "v7/file/element.h"
+#include "v7/element/element.h"
 
 // The numbers of the line styles that a file's elements use.
 class MsV7LineStyleUse {

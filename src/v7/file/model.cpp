@@ -1,6 +1,7 @@
 #include "v7/file/model.h"
 
 #include "core/values/byte_stream.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "v7/file/database.h"
 
@@ -10,10 +11,9 @@ Status MsV7ModelSettings::initFromHeader(MsV7DgnFileHeader* header) {
   MsV7Unit master;
   MsV7Unit sub;
   header->getUnitDefinitions(master, sub);
-  constexpr double kSmallest = 1e-7;
-  if (std::abs(master.numerator) < kSmallest) return Status::NothingMade;
+  if (std::abs(master.numerator) < kTiny) return Status::NothingMade;
   m_master = master;
-  if (std::abs(sub.numerator) < kSmallest) return Status::NothingMade;
+  if (std::abs(sub.numerator) < kTiny) return Status::NothingMade;
   m_sub = sub;
   return Status::Ok;
 }

@@ -7,8 +7,8 @@
 #include "core/values/byte_stream.h"
 #include "core/values/text_helpers.h"
 #include "platform/system/files.h"
+#include "v7/element/words.h"
 #include "v7/file/file_header.h"
-#include "v7/file/words.h"
 
 namespace {
 

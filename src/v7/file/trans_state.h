@@ -9,7 +9,7 @@
 #include "common/references/nested_attachments.h"
 #include "core/design/database_base.h"
 #include "core/values/names.h"
-#include "v7/file/element.h"
+#include "v7/element/element.h"
 
 // The kinds of names that are kept apart, each for one side.
 enum class MsV7NameKind : std::uint8_t {

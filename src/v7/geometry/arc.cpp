@@ -1,8 +1,10 @@
 #include "v7/geometry/arc.h"
 
+#include "core/values/tolerance.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/coordinates.h"
-#include "v7/geometry/hatch_loops.h"
 
 template <class Point>
 void MsV7Arc<Point>::computeRange() {
@@ -10,7 +12,7 @@ void MsV7Arc<Point>::computeRange() {
   if constexpr (kAxes<Point> == 3) {
     KyGePoint3d low = this->getRangeLow(), high = this->getRangeHigh();
     for (double KyGePoint3d::*axis : {&KyGePoint3d::x, &KyGePoint3d::y, &KyGePoint3d::z}) {
-      if (high.*axis - low.*axis < 1e-7) high.*axis = low.*axis + 1.0;
+      if (high.*axis - low.*axis < kTiny) high.*axis = low.*axis + 1.0;
     }
     double start = 0.0, end = 0.0;
     (void)this->getStartWidth(start);  // without one it stays 0
@@ -35,7 +37,7 @@ bool MsV7Arc<Point>::isPointOnArc(const Point& point) const {
                                     swapped ? m_primary / m_secondary : m_secondary / m_primary);
   double angle;
   if (failed(status) || failed(ellipse.getParamAtPoint(inSpace(point), angle))) return false;
-  return this->geometry().isAngleInSweep(swapped ? angle + std::numbers::pi / 2 : angle);
+  return this->geometry().isAngleInSweep(swapped ? angle + kPi / 2 : angle);
 }
 
 template <class Point>

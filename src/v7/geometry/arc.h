@@ -1,12 +1,13 @@
 // Arcs of circles and ellipses. A full turn is an arc too.
 #pragma once
 
+#include "platform/host/geometry/ge.h"
 #include "v7/geometry/round_element.h"
 
 template <class Point>
 class MsV7Arc : public MsV7RoundElement<Point> {
  public:
-  MsV7Arc() : MsV7RoundElement<Point>(v7::type::kArc) { m_sweep = std::numbers::pi / 2; }
+  MsV7Arc() : MsV7RoundElement<Point>(v7::type::kArc) { m_sweep = kPi / 2; }
 
   // Parameters in radians, counted from the primary axis; a negative sweep runs clockwise. Setters leave the range.
   double getStartAngle() const { return m_start; }

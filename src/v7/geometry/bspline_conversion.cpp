@@ -4,9 +4,9 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_spline.h"
 #include "v7/file/database.h"
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/bspline_curve.h"
 #include "v7/geometry/coordinates.h"
-#include "v7/geometry/hatch_loops.h"
 
 std::optional<MsSplineShape> MsV7BSplineCurve::getShape() const {
   MsSplineShape shape{m_degree, m_isClosed, poles(), {}, valuesOf(v7::type::kBSplineWeight)};

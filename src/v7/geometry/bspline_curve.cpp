@@ -1,6 +1,7 @@
 #include "v7/geometry/bspline_curve.h"
 
-#include "v7/file/fields.h"
+#include "core/values/tolerance.h"
+#include "v7/element/fields.h"
 #include "v7/geometry/bspline_components.h"
 #include "v7/geometry/coordinates.h"
 
@@ -134,7 +135,7 @@ void MsV7BSplineCurve::setShape(MsSplineShape shape) {
   const double heaviest = shape.weights.empty() ? 0.0 : *std::max_element(shape.weights.begin(), shape.weights.end());
   m_degree = static_cast<std::uint8_t>(std::clamp(shape.degree, 1, 16));
   m_isClosed = shape.isClosed;
-  m_isRational = heaviest > 1e-7;
+  m_isRational = heaviest > kTiny;
   m_poleCount = static_cast<std::uint16_t>(shape.poles.size());
   m_knotCount = static_cast<std::uint16_t>(knots.size());
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "common/curves/splines.h"
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 class KyDbSpline;
 

@@ -1,10 +1,11 @@
 #include "v7/geometry/complex_element.h"
 
 #include "core/values/byte_stream.h"
+#include "core/values/tolerance.h"
 #include "platform/host/entities/db_hatch.h"
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/complex_chain.h"
 #include "v7/geometry/coordinates.h"
-#include "v7/geometry/hatch_loops.h"
 
 namespace {
 
@@ -14,8 +15,7 @@ constexpr std::uint32_t kCountedWords = 19;
 constexpr std::uint32_t kZeroWords = 4;
 
 // Components are apart when the file can tell it (fractions of coordinates have 15 bits) and the drawing too.
-constexpr double kSmallestGap = 1e-4;     // UORs
-constexpr double kSmallestDwgGap = 1e-7;  // drawing units
+constexpr double kSmallestGap = 1e-4;  // UORs
 
 }  // namespace
 
@@ -76,7 +76,7 @@ std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getComponentGap(s
   Gap gap;
   if (!before || !behind || !before->getEndPoint(gap.start) || !behind->getStartPoint(gap.end)) return std::nullopt;
   const double width = gap.start.distanceTo(gap.end);
-  if (width < kSmallestGap || convertLengthDgn2Dwg(width) < kSmallestDwgGap) return std::nullopt;
+  if (width < kSmallestGap || convertLengthDgn2Dwg(width) < kTiny) return std::nullopt;
   return gap;
 }
 

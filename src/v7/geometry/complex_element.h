@@ -1,7 +1,7 @@
 // Complex chains and shapes: elements that consist of others, which follow them in the file.
 #pragma once
 
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 class MsV7ComplexGraphBase : public MsV7GrElement {
  public:

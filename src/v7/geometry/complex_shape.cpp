@@ -5,7 +5,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_polyline.h"
-#include "v7/geometry/filled_hatch.h"
+#include "v7/fills/filled_hatch.h"
 #include "v7/geometry/polyline_parts.h"
 
 namespace {

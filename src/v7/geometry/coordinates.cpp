@@ -1,8 +1,8 @@
 #include "v7/geometry/coordinates.h"
 
-#include "v7/file/element.h"
-#include "v7/file/fields.h"
-#include "v7/file/words.h"
+#include "v7/element/element.h"
+#include "v7/element/fields.h"
+#include "v7/element/words.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "core/geometry/curve_interpolation.h"
 #include "platform/host/entities/db_spline.h"
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/coordinates.h"
-#include "v7/geometry/hatch_loops.h"
 
 template <class Point>
 std::span<const Point> MsV7Curve<Point>::pointsOnCurve() const {

@@ -1,7 +1,7 @@
 #include "v7/geometry/ellipse.h"
 
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/coordinates.h"
-#include "v7/geometry/hatch_loops.h"
 
 template <class Point>
 std::uint32_t MsV7Ellipse<Point>::estimateWords() const {

@@ -9,4 +9,4 @@
 //                       widths.h, polyline_parts.h, design_cube.h: between host entities and elements
 #pragma once
 
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"

@@ -3,18 +3,15 @@
 #include "common/curves/polylines.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/quaternion.h"
+#include "core/values/tolerance.h"
 #include "platform/host/entities/db_polyline.h"
-#include "v7/file/fields.h"
+#include "v7/element/fields.h"
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/design_cube.h"
-#include "v7/geometry/hatch_loops.h"
 #include "v7/geometry/widths.h"
 
-namespace {
-
-constexpr double kNoLength = 1e-7;
-
-}  // namespace
+namespace {}  // namespace
 
 template <class Point>
 void MsV7LineBase<Point>::computeRange() {
@@ -96,7 +93,7 @@ Status MsV7LineBase<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& object)
     object = createUnboundedLine(m_hostKind, start, end);
     return Status::Ok;
   }
-  if (inSpace(m_points[0]).distanceTo(inSpace(m_points[1])) < kNoLength) {
+  if (inSpace(m_points[0]).distanceTo(inSpace(m_points[1])) < kTiny) {
     object = std::make_unique<KyDbPoint>(end);
     return Status::Ok;
   }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "common/curves/lines.h"
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 template <class Point>
 class MsV7LineBase : public MsV7GrElement {

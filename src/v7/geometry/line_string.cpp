@@ -3,9 +3,9 @@
 #include "common/curves/polylines.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/design_cube.h"
-#include "v7/geometry/hatch_loops.h"
 #include "v7/geometry/widths.h"
 
 template <class Point>

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/geometry/quaternion.h"
+#include "core/values/tolerance.h"
 
 template <class Point>
 class MsV7Orientation;
@@ -43,7 +44,7 @@ class MsV7Orientation<KyGePoint3d> {
   KyGeVector3d toDesign(const KyGeVector3d& v) const {
     double size = 0.0;
     for (int i = 0; i < 4; ++i) size += m_quaternion[i] * m_quaternion[i];
-    return size < 1e-7 ? v : m_quaternion.rotateVector(v);  // some files hold zeros
+    return size < kTiny ? v : m_quaternion.rotateVector(v);  // some files hold zeros
   }
   template <class Io>
   void fields(Io& io) {

@@ -1,7 +1,7 @@
 // Elements whose body is a counted list of points: line strings, shapes, curves and the poles of B-splines.
 #pragma once
 
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 template <class Point>
 class MsV7PointList : public MsV7GrElement {

@@ -2,10 +2,9 @@
 // ellipse is a full turn, which its record leaves unsaid.
 #pragma once
 
-#include <numbers>
-
 #include "common/curves/arcs.h"
-#include "v7/file/graphic_element.h"
+#include "platform/host/geometry/ge.h"
+#include "v7/element/graphic_element.h"
 #include "v7/geometry/orientation.h"
 
 template <class Point>
@@ -40,7 +39,7 @@ class MsV7RoundElement : public MsV7GrElement {
   explicit MsV7RoundElement(std::uint8_t type) : MsV7GrElement(type) {}
 
   double m_start = 0.0;
-  double m_sweep = 2 * std::numbers::pi;  // negative: clockwise
+  double m_sweep = kTwoPi;  // negative: clockwise
   double m_primary = 1.0;
   double m_secondary = 1.0;
   MsV7Orientation<Point> m_orientation;

@@ -4,8 +4,8 @@
 //   template <class Io> void fields(Io& io) { io.vax(m_radius); io.angle(m_rotation); io.scaled(m_quaternion[0]); }
 #pragma once
 
-#include "v7/file/element.h"
-#include "v7/file/fields.h"
+#include "v7/element/element.h"
+#include "v7/element/fields.h"
 
 class MsV7RoundedReader : public MsV7FieldReader {
  public:

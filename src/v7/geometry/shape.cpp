@@ -5,9 +5,9 @@
 #include "core/geometry/geometry.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_image.h"
+#include "v7/fills/filled_hatch.h"
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/coordinates.h"
-#include "v7/geometry/filled_hatch.h"
-#include "v7/geometry/hatch_loops.h"
 #include "v7/geometry/line_string.h"
 #include "v7/geometry/widths.h"
 

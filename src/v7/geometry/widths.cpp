@@ -1,7 +1,7 @@
 #include "v7/geometry/widths.h"
 
 #include "core/values/units.h"
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 std::optional<MsWidths> getDwgWidths(const MsV7GrElement& element) {
   MsWidths widths;

@@ -1,7 +1,8 @@
 #include "v7/reference/reference.h"
 
+#include "core/values/tolerance.h"
+#include "v7/element/fields.h"
 #include "v7/file/database.h"
-#include "v7/file/fields.h"
 
 namespace {
 
@@ -111,11 +112,11 @@ KyGeMatrix3d MsV7Reference::clipToMaster(const MsV7Database& file) {
   KyGePoint3d origin;
   KyGeVector3d x, y, normal;
   view.getAxes(origin, x, y, normal);
-  if (!(std::abs(normal.z) > 1e-7)) return {};
+  if (!(std::abs(normal.z) > kTiny)) return {};
   x = KyGeVector3d{1.0, 0.0, -normal.x / normal.z}.transformBy(fromView);
   y = KyGeVector3d{0.0, 1.0, -normal.y / normal.z}.transformBy(fromView);
   x.z = y.z = 0.0;
-  if (!(std::abs(x.crossProduct(y).z) > 1e-7)) return {};
+  if (!(std::abs(x.crossProduct(y).z) > kTiny)) return {};
   return KyGeMatrix3d().setAxes({}, x, y, KyGeVector3d::kUnitZ);
 }
 

@@ -3,7 +3,7 @@
 //   master point = master origin + scale x matrix x (reference point - reference origin), each in its file's UORs
 #pragma once
 
-#include "v7/file/graphic_element.h"
+#include "v7/element/graphic_element.h"
 
 class KyDbBlockReference;
 class KyDbDgnReference;

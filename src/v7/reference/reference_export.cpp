@@ -9,6 +9,7 @@
 #include "core/session/options.h"
 #include "core/session/session.h"
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -179,7 +180,7 @@ Status MsV7Reference::setClipFromViewport(const KyDbViewport& viewport) {
     if (outline.size() == 3) outline.insert(outline.begin() + 1, outline[0] + (outline[1] - outline[0]) / 2.0);
   } else {
     const double x = std::abs(viewport.width() / 2), y = std::abs(viewport.height() / 2);
-    if (!(convertLengthDwg2Dgn(std::min(x, y)) >= 1e-7)) return Status::NothingMade;
+    if (!(convertLengthDwg2Dgn(std::min(x, y)) >= kTiny)) return Status::NothingMade;
     for (const KyGeVector3d& corner : {KyGeVector3d{-x, -y, 0.0}, {x, -y, 0.0}, {x, y, 0.0}, {-x, y, 0.0}}) {
       outline.push_back(viewport.centerPoint() + corner);
     }

@@ -9,11 +9,12 @@
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/text_helpers.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/system/files.h"
 #include "v7/file/database.h"
-#include "v7/file/reference_path.h"
 #include "v7/reference/reference.h"
+#include "v7/reference/reference_path.h"
 
 namespace {
 
@@ -75,7 +76,7 @@ MsReferencePlacement MsV7Reference::computeTransform(const MsReferenceUnits& att
   KyGeMatrix3d matrix;
   for (int i = 0; i < size * size; ++i) matrix(i / size, i % size) = m_matrix[i];
   if (!std::isnormal(matrix.determinant())) matrix = {};
-  const double scale = (std::abs(m_scale) < 1e-7 ? 1.0 : m_scale) * computeReferenceScale(attached, ScaleMode::Uors);
+  const double scale = (std::abs(m_scale) < kTiny ? 1.0 : m_scale) * computeReferenceScale(attached, ScaleMode::Uors);
   matrix.postMultBy(KyGeMatrix3d::scaling(scale));
 
   KyGePoint3d from = attached.toDrawing(m_referenceOrigin), to = convertPointDgn2Dwg(m_masterOrigin);

@@ -4,7 +4,7 @@
 #include "common/blocks/shared_cells.h"
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/import_frame.h"
-#include "core/session/report.h"
+#include "core/session/losses.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"
@@ -103,7 +103,7 @@ Status MsComponentImport::convertDefinition(MsSharedCellDef& definition, bool is
 
 Status goOnAfterComponent(Status status) {
   if (succeeded(status) || endsImport(status)) return status;
-  reportMessageOnce(L"Components of cells that could not be converted were left out.");
+  recordLoss(MsLoss::LostComponent);
   return Status::Ok;
 }
 

@@ -1,21 +1,21 @@
 // Hatches as associative regions: the fill, the closed loops as complex shapes, and the edges of the open ones.
-#include <numbers>
 
 #include "common/blocks/cell_contents.h"
 #include "core/geometry/geometry.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/cells/cell.h"
 #include "v8/element/area_fill.h"
 #include "v8/geometry/hatch_components.h"
 
 namespace {
 
-constexpr double kSame = 1e-7;
 constexpr std::uint32_t kFromDrawing = 0x100000;  // a pattern flag without a value
 
 bool isSame(const KyGePoint2d& a, const KyGePoint2d& b) {
-  return std::abs(a.x - b.x) < kSame && std::abs(a.y - b.y) < kSame;
+  return std::abs(a.x - b.x) < kTiny && std::abs(a.y - b.y) < kTiny;
 }
 
 // Behind the first one, those that stand twice are left out.
@@ -73,10 +73,10 @@ Status readHatchPattern(const KyDbHatch& hatch, bool hasSeedPoints, MsAreaFill& 
     if (hatch.patternDouble()) {
       fill.hasSecondDirection = true;
       fill.spacing2 = fill.spacing1;
-      fill.angle2 = fill.angle1 + std::numbers::pi / 2;
+      fill.angle2 = fill.angle1 + kPi / 2;
       fill.patternFlags |= F::kSpacing2 | F::kAngle2;
     }
-  } else if (std::abs(hatch.patternScale()) > kSame) {
+  } else if (std::abs(hatch.patternScale()) > kTiny) {
     fill.scale = hatch.patternScale();
     fill.patternFlags |= F::kScale;
   }
@@ -93,11 +93,11 @@ Status readHatchPattern(const KyDbHatch& hatch, bool hasSeedPoints, MsAreaFill& 
 
 // Seen from the other side, the x axis of a plane runs the other way.
 void turnOverPattern(MsAreaFill& fill) {
-  fill.angle1 = std::numbers::pi - fill.angle1;
-  if (fill.hasSecondDirection) fill.angle2 = fill.angle1 + std::numbers::pi / 2;
+  fill.angle1 = kPi - fill.angle1;
+  if (fill.hasSecondDirection) fill.angle2 = fill.angle1 + kPi / 2;
   fill.rotation = {1.0, 0.0, 0.0, 0.0};
   for (MsHatchPatternLine& line : fill.hatchLines) {
-    line.angle = std::numbers::pi - line.angle;
+    line.angle = kPi - line.angle;
     line.baseX = -line.baseX;
     line.offsetX = -line.offsetX;
   }
@@ -142,7 +142,7 @@ Status MsCell::readHatchFill(const KyDbHatch& hatch, MsAreaFill& fill) const {
   if (fill.isSolid) return Status::Ok;
   const Status status = fill.hasGradient ? readHatchGradient(hatch, fill.gradient)
                                          : readHatchPattern(hatch, seeds.size() != 1 || !isSame(seeds[0], {}), fill);
-  if (isTurnedOver && fill.hasGradient) fill.gradient.angle = std::numbers::pi - fill.gradient.angle;
+  if (isTurnedOver && fill.hasGradient) fill.gradient.angle = kPi - fill.gradient.angle;
   if (isTurnedOver && fill.hasPattern) turnOverPattern(fill);
   return status;
 }

@@ -5,8 +5,9 @@
 #include "common/blocks/shared_cells.h"
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/flatness.h"
-#include "core/session/report.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/cells/components.h"
@@ -109,9 +110,9 @@ Status MsSharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
   Source source{.block = *block, .file = *file, .isOfDimension = block->name().startsWith(L"*D")};
   if (Status status = blockNeeds3d(block, FollowReferences::No, source.is3d); failed(status)) return status;
   const KyGePoint3d& base = block->origin();
-  if (std::max({std::abs(base.x), std::abs(base.y), std::abs(base.z)}) >= 1e-7) {
+  if (std::max({std::abs(base.x), std::abs(base.y), std::abs(base.z)}) >= kTiny) {
     source.toOrigin = KyGeMatrix3d::translation(KyGePoint3d() - base);
-    source.is3d |= std::abs(base.z) >= 1e-7;
+    source.is3d |= std::abs(base.z) >= kTiny;
   }
   m_name = source.isOfDimension ? block->name() : file->legalizeBlockName(block->name(), NameSide::Dgn);
   if (m_name == kPointDisplay) m_name = file->legalizeBlockName(m_name, NameSide::Dgn);  // or it would become points
@@ -149,9 +150,7 @@ Status MsSharedCellDef::addComponent(const KyDbEntity& part, KyDbObjectId id, co
   const bool isDefiningPoint = source.isOfDimension && KyDbPoint::cast(&part);
   std::unique_ptr<MsElement> component =
       isDefiningPoint ? createForType(dgntype::kLine, source.is3d) : createForEntity(&part, source.is3d);
-  if (!component && !isExportableEntity(part)) {
-    reportMessageOnce(L"Entities of a kind that design files lack were left out of their blocks.");
-  }
+  if (!component && !isExportableEntity(part)) recordLoss(MsLoss::NoCounterpart, part);
   // The links of fields belong to a model.
   if (MsTextNode* node = MsTextNode::cast(component.get()); node && part.hasFields()) node->setFieldLinks(false);
   const Status status = fillComponent(component, part, source.toOrigin ? &*source.toOrigin : nullptr);

@@ -1,6 +1,7 @@
 // Block references and points as instances.
 #include "common/blocks/shared_cells.h"
 #include "common/references/nested_attachments.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -57,7 +58,7 @@ void MsSharedCell::fromDwgPoint(const KyDbPoint& point) {
   m_definitionName = MsSharedCellDef::kPointDisplay;
   m_origin = convertPointDwg2Dgn(point.position(), GlobalOrigin::Add);
   m_matrix = rotMatrix::FromMatrix(orientationOfPoint(point));
-  if (const double thickness = convertLengthDwg2Dgn(point.thickness()); std::abs(thickness) > 1e-7) {
+  if (const double thickness = convertLengthDwg2Dgn(point.thickness()); std::abs(thickness) > kTiny) {
     setThickness(thickness);
   }
 }

@@ -2,6 +2,7 @@
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_database.h"
@@ -97,7 +98,7 @@ Status MsTag::fromDwgText(const KyDbText& text, const KyString& value) {
   MsDwgStyleRecord style;
   if (Status status = getDgnTextParamsFromDwgStyle(text.textStyle(), style); failed(status)) return status;
   const MsPlainText plain = convertDwgFormatCodes(value);
-  const bool isOblique = std::abs(text.oblique()) > 1e-7;
+  const bool isOblique = std::abs(text.oblique()) > kTiny;
   const double height = convertLengthDwg2Dgn(text.height());
   m_definition.defaultText = plain.text;
   m_look = {.font = style.font,

@@ -5,6 +5,7 @@
 #include "core/session/first_failure.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -18,8 +19,6 @@
 #include "v8/text/style_conversion.h"
 
 namespace {
-
-constexpr double kSmallest = 1e-7;
 
 // The tags that a block has definitions for. Thousands of references can ask about one block.
 struct DefinedTags : std::unordered_map<KyDbObjectId, std::unordered_set<KyString>> {};
@@ -60,8 +59,8 @@ bool isUnderTargetInstance(std::uint64_t id, const MsSharedCellDef* definition, 
 }  // namespace
 
 bool MsTag::isShown() const {
-  return m_definition.type != kListValue && std::abs(m_look.width) >= kSmallest &&
-         std::abs(m_look.height) >= kSmallest && !(isInvisible() && hasMapXDataMarker());
+  return m_definition.type != kListValue && std::abs(m_look.width) >= kTiny && std::abs(m_look.height) >= kTiny &&
+         !(isInvisible() && hasMapXDataMarker());
 }
 
 const MsDgnStoreHeader* MsTag::findSet(const MsDatabase& file) const {

@@ -1,12 +1,12 @@
 #include "v8/dimension/association_entry.h"
 
-#include <numbers>
-
 #include "common/dimensions/snaps.h"
+#include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/dimension/dimension_record.h"
 #include "v8/file/database.h"
 #include "v8/geometry/point_list.h"
@@ -15,7 +15,6 @@
 namespace {
 
 using Entry = MsAttrDepGenericEntryIDValue;
-constexpr double kPi = std::numbers::pi;
 
 // The piece of an object that a snap lies on, and the element that it became: of a polyline with arcs, a component.
 struct Piece {
@@ -136,7 +135,7 @@ void writeNearestAssoc(Entry& entry, const Piece& piece, double parameter) {
   if (const KyDbSpline* spline = KyDbSpline::cast(entity)) {
     double end = 0.0, length = 0.0;
     const bool hasLength = succeeded(spline->endParam(end)) && succeeded(spline->distanceAtParam(end, length));
-    return writeCurveAssoc(entry, hasLength && length > 1e-7 ? parameter / length : 0.0);
+    return writeCurveAssoc(entry, hasLength && length > kTiny ? parameter / length : 0.0);
   }
   if (piece.shape != Piece::Shape::Straight) return;
   if (KyDbRay::cast(entity)) parameter /= kEndlessReach;

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "common/dimensions/dimension_geometry.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_dim_assoc.h"
 #include "platform/host/annotation/db_dimension.h"
@@ -29,8 +30,6 @@ class MsDimensionExport {
   void addAssociations(const KyDbEntity& source);
 
  private:
-  static constexpr double kTiny = 1e-7;
-
   [[nodiscard]] Status takeDimStyle(KyDbObjectId style);
   bool buildGeometry(const KyDbDimension& dimension);
   void fromLinear(const KyDbLinearDimension& dimension, const KyGeVector3d& along);

@@ -13,6 +13,7 @@
 #include <map>
 
 #include "common/dimensions/dimension_geometry.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "v8/dimension/dimension.h"
@@ -27,7 +28,6 @@ class MsDimensionImport {
   [[nodiscard]] Status run(KyDbObjectIdArray& ids);  // the new ones go behind the others, also when it fails
 
  private:
-  static constexpr double kTiny = 1e-7;
   struct Text {
     KyString contents;
     KyGePoint3d location;

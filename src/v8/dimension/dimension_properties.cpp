@@ -2,12 +2,12 @@
 // writing walk.
 #include <cmath>
 
+#include "core/values/tolerance.h"
 #include "platform/dgn/tables/dimension_style.h"
 #include "v8/dimension/dimension_record.h"
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr std::int32_t kCharacterMode = 1;
 
 class Reader {

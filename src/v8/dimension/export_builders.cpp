@@ -1,7 +1,7 @@
 // Kind, points, height and rotation of the element, by the class of the host dimension. Points stay those of the world.
-#include <numbers>
 
 #include "platform/host/annotation/text_frame.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/dimension/dimension_export.h"
 
 namespace {
@@ -162,7 +162,7 @@ void MsDimensionExport::fromDiametric(const KyDbDiametricDimension& dimension) {
 void MsDimensionExport::fromOrdinate(const KyDbOrdinateDimension& dimension) {
   const KyGeVector3d normal = planeNormal(dimension.normal());
   const KyGeVector3d leader = dimension.leaderEnd() - dimension.definingPoint();
-  const double turn = dimension.useXAxis() ? std::numbers::pi / 2 : 0.0;
+  const double turn = dimension.useXAxis() ? kPi / 2 : 0.0;
   KyGeVector3d along = directionInPlane(dimension.normal(), dimension.axisRotation() + turn);
   if (leader.dotProduct(along) < 0.0) along = -along;
   setPlane(normal, angleInPlane(along, normal));

@@ -1,6 +1,6 @@
 // Dimensions along a straight line: lengths, diameters measured as lengths, ordinates.
-#include <numbers>
 
+#include "platform/host/geometry/ge.h"
 #include "v8/dimension/dimension_import.h"
 
 // How the dimension lines of one element lie.
@@ -21,7 +21,7 @@ Status MsDimensionImport::convertLinear() {
   const KyGeVector3d toLine = extension * m_record.height;
   const KyGeVector3d outwards = (toLine.isZeroLength() ? normal.crossProduct(m_record.axisX()) : toLine).normal();
   LinearFrame frame{outwards, toHost(m_points[0].point + toLine), angleInPlane(m_record.axisX(), normal),
-                    std::fmod(m_record.axisX().angleTo(outwards, normal), std::numbers::pi)};
+                    std::fmod(m_record.axisX().angleTo(outwards, normal), kPi)};
 
   const std::size_t last = m_points.size() - 1;
   for (std::size_t i = 1; i <= last; ++i) {

@@ -1,13 +1,12 @@
 // Label lines, which become a text with length and direction of a line, and notes, which become a leader with a text.
-#include <numbers>
 
+#include "core/values/tolerance.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_tables.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/dimension/dimension_import.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 // L stands for the length, A for the angle. A line of its own that is left blank keeps the other above or below.
 std::wstring_view labelLayout(std::uint8_t format) {
@@ -41,7 +40,7 @@ void bendLeader(KyDbLeader& leader) {
   const KyGePoint3d end = leader.vertexAt(1);
   const KyGeVector3d back = leader.vertexAt(0) - end;
   const double angle = angleInPlane(back, leader.normal());
-  if (std::abs(std::sin(angle)) < 1e-7) return;
+  if (std::abs(std::sin(angle)) < kTiny) return;
   const double turn = angle <= kPi / 2    ? -(angle + kSlant)
                       : angle < kPi       ? kPi - angle + kSlant
                       : angle < 1.5 * kPi ? -(angle - kPi + kSlant)

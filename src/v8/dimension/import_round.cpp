@@ -1,4 +1,5 @@
 // Dimensions of angles, arcs, radii and diameters, and centre marks.
+#include "core/values/tolerance.h"
 #include "v8/dimension/dimension_import.h"
 
 namespace {
@@ -12,7 +13,7 @@ std::optional<double> radiusOf(const KyDbEntity* entity) {
   if (const auto* circle = KyDbCircle::cast(entity)) return circle->radius();
   if (const auto* arc = KyDbArc::cast(entity)) return arc->radius();
   const auto* ellipse = KyDbEllipse::cast(entity);
-  if (!ellipse || std::abs(ellipse->majorAxis().length() - ellipse->minorAxis().length()) >= 1e-7) return std::nullopt;
+  if (!ellipse || std::abs(ellipse->majorAxis().length() - ellipse->minorAxis().length()) >= kTiny) return std::nullopt;
   return ellipse->majorAxis().length();
 }
 

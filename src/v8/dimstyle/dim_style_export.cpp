@@ -5,6 +5,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
 #include "core/values/formats.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr std::size_t kRadiusTemplate = 10, kDiameterTemplate = 11, kUntouchedTemplate = 7;  // indexes
 
 struct ArrowNames {  // of the host's blocks; empty for the filled arrow

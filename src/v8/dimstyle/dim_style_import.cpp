@@ -4,6 +4,7 @@
 
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "v8/dimstyle/dim_style.h"
@@ -16,7 +17,6 @@
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr double kTinyRatio = 1e-10;
 constexpr std::uint32_t kDefaultFont = 1025;
 

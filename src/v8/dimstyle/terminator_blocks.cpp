@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "common/drawing/symbol_tables.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -14,8 +15,6 @@
 #include "v8/text/style_conversion.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 // At the host's arrow size, which is three terminator heights, the cell has the size of the terminator.
 KyGeScale3d scaleToUnitSize(const MsSharedCellDef& definition, const MsTerminatorLook& look) {

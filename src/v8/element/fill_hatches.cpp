@@ -1,12 +1,13 @@
 // The host hatches that stand for an area fill: one for a colour or a gradient, and one for a pattern.
-#include <numbers>
 
 #include "common/drawing/host_xdata.h"
 #include "common/fills/hatch_setup.h"
 #include "core/geometry/geometry.h"
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/element/area_fill.h"
 #include "v8/element/graphic_element.h"
 #include "v8/element/xdata.h"
@@ -91,7 +92,7 @@ bool isOpenCurve(const MsElement& element) {
     case dgntype::kBSplineCurve: {
       const MsGrElement* spline = MsGrElement::cast(&element);
       KyGePoint3d start, end;
-      return spline && spline->getStartPoint(start) && spline->getEndPoint(end) && start.distanceTo(end) > 1e-7;
+      return spline && spline->getStartPoint(start) && spline->getEndPoint(end) && start.distanceTo(end) > kTiny;
     }
     default:
       return false;
@@ -212,7 +213,7 @@ Status setHatchSolidOrGradient(KyDbHatch& hatch, const MsAreaFill& fill) {
   const MsGradient& gradient = fill.gradient;
   const bool isTurnedRound = gradient.mode == MsGradient::kLinear && gradient.flags & MsGradient::kInverted;
   hatch.setIsGradient(true);
-  hatch.setGradientAngle(gradient.angle + (isTurnedRound ? std::numbers::pi : 0.0));
+  hatch.setGradientAngle(gradient.angle + (isTurnedRound ? kPi : 0.0));
   if (Status status = setGradientColors(hatch, gradient); failed(status)) return status;
   hatch.setGradientShift(static_cast<float>(gradient.shift));
   const wchar_t* name = gradient.hostName();

@@ -1,13 +1,14 @@
 // The pattern of an area fill as one of the host: spaced lines, a repeated cell, or a name with hatch lines.
 #include <algorithm>
-#include <numbers>
 
 #include "common/fills/hatch_setup.h"
 #include "common/fills/pattern_lattice.h"
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/element/area_fill.h"
 #include "v8/element/graphic_element.h"
@@ -16,7 +17,7 @@
 
 namespace {
 
-double scaleOf(const MsAreaFill& fill) { return std::abs(fill.scale) < 1e-7 ? 1.0 : std::abs(fill.scale); }
+double scaleOf(const MsAreaFill& fill) { return std::abs(fill.scale) < kTiny ? 1.0 : std::abs(fill.scale); }
 
 // A hatch line is as it is drawn; the host's is without the angle, the scale and the origin of its hatch.
 MsHatchPatternLine convertHatchLine(const MsHatchPatternLine& line, const MsAreaFill& fill, const KyGePoint2d& origin) {
@@ -28,7 +29,7 @@ MsHatchPatternLine convertHatchLine(const MsHatchPatternLine& line, const MsArea
       turnedBack(convertLengthDgn2Dwg(line.baseX) - origin.x, convertLengthDgn2Dwg(line.baseY) - origin.y, fill.angle1);
   const KyGeVector2d offset =
       turnedBack(convertLengthDgn2Dwg(line.offsetX), convertLengthDgn2Dwg(line.offsetY), line.angle);
-  const double degrees = (line.angle - fill.angle1) * 180.0 / std::numbers::pi;
+  const double degrees = (line.angle - fill.angle1) * 180.0 / kPi;
   MsHatchPatternLine host{degrees < 0.0 ? degrees + 360.0 : degrees, base.x, base.y, offset.x, offset.y, {}};
   for (double dash : line.dashes) host.dashes.push_back(convertLengthDgn2Dwg(dash) / scale);
   return host;

@@ -1,6 +1,7 @@
 // The graphic base on the side of the drawing: layer, colour, linetype, weight and visibility, in both directions.
 #include "common/drawing/host_xdata.h"
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_polyline.h"
 #include "v8/element/graphic_element.h"
@@ -10,7 +11,6 @@
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr std::uint32_t kLastStandardStyle = 7;
 
 const MsLevel* findLevelOfLayer(KyDbObjectId layer, const MsDatabase& file) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/drawing/left_out.h"
+#include "core/session/losses.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/dgn/views/coordinate_systems.h"
 #include "v8/cells/cell.h"
@@ -117,13 +117,12 @@ Status MsModel::loadElements(const MsElementCallback& callback) {
   for (const auto& element : std::exchange(m_elements, {})) m_file.unregisterElement(*element);
 
   Elements regions;
-  MsLeftOut unread;
   std::size_t count = 0;
   for (const ElementRefPtr& reference : *list) {
     if (!reference || !reference->IsGraphics()) continue;
     std::unique_ptr<MsElement> element = MsElement::createFromElement(ElementHandle(reference, m_dgnModel));
     if (!element) {
-      unread.add(MsLeftOut::Reason::Failed);
+      recordLoss(MsLoss::UnreadElement);
       continue;
     }
     ++count;
@@ -136,7 +135,6 @@ Status MsModel::loadElements(const MsElementCallback& callback) {
   for (auto& region : regions) {
     if (Status status = handOver(std::move(region), callback); failed(status)) return status;
   }
-  unread.reportElements(getName());
   m_hasAllElements = m_elements.size() == count;
   return Status::Ok;
 }

@@ -1,7 +1,6 @@
 #include "v8/file/model_settings.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "core/session/options.h"
 #include "core/session/trans_setup.h"
@@ -9,6 +8,7 @@
 #include "platform/dgn/file/model.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/file/database.h"
 #include "v8/file/file_header.h"
 
@@ -103,7 +103,7 @@ void turnSheet(MsSheet& sheet, int quarterTurns) {
       sheet.origin = {sheet.height - x - first, y + second};
       quarterTurns = 1;
   }
-  sheet.rotation = quarterTurns * std::numbers::pi / 2.0;
+  sheet.rotation = quarterTurns * kPi / 2.0;
 }
 
 }  // namespace
@@ -181,7 +181,7 @@ Status MsModelSettings::fromPaperLayout(const KyDbLayout& layout) {
 
   // The file keeps the paper in its own size, and the scale between it and the model apart.
   const KyDbDatabase& drawing = *layout.database();
-  const bool inFeetAndInches = drawing.lunits() == 3 || drawing.lunits() == 4;
+  const bool inFeetAndInches = countsInInches(drawing.lunits());
   const double usualPaperUnit = drawing.measurement() != 0 ? 1.0 : kMillimetresPerInch;  // these in millimetres
   const double metres = currentTransSetup() && usesMasterUnits() ? getMasterUnitRatio() : getSubUnitRatio();
   const double drawingUnit = inFeetAndInches ? usualPaperUnit : metres * 1000.0;

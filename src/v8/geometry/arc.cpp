@@ -4,6 +4,7 @@
 #include "common/fills/boundaries.h"
 #include "common/fills/hatch_loop.h"
 #include "platform/dgn/element/curves.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ Status MsArc::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   if (arc.secondary > arc.primary && !arc.isCircular()) {  // the major axis is the lower half of the secondary one
     arc.x = -arc.x;
     arc.y = -arc.y;
-    arc.start += std::numbers::pi;
+    arc.start += kPi;
   }
   return complete(createDwgArc(arc, kFlatCircleSlack), object);
 }
@@ -87,7 +88,7 @@ void MsArc::strokeToSegments(std::vector<KyGeLineSeg2d>& segments, const KyGeVec
 Status MsArc::appendPolylineVertices(MsOutlineBuilder& outline, const MsWidths& widths) const {
   MsArcGeometry arc = m_geometry;
   if (!is3d() && arc.isFullTurn()) {  // a flat circle is drawn against its sweep
-    arc.sweep = (arc.sweep < 0.0 ? 2 : -2) * std::numbers::pi;
+    arc.sweep = (arc.sweep < 0.0 ? 2 : -2) * kPi;
   }
   return outline.addArc(arc, widths);
 }

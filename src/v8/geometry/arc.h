@@ -1,11 +1,12 @@
 // Arcs of circles and ellipses. A full turn is an arc too.
 #pragma once
 
+#include "platform/host/geometry/ge.h"
 #include "v8/geometry/round_element.h"
 
 class MsArc : public MsRoundElement {
  public:
-  explicit MsArc(bool is3d) : MsRoundElement(dgntype::kArc, is3d) { m_geometry.sweep = std::numbers::pi / 2; }
+  explicit MsArc(bool is3d) : MsRoundElement(dgntype::kArc, is3d) { m_geometry.sweep = kPi / 2; }
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;

@@ -3,6 +3,7 @@
 
 #include "common/curves/components.h"
 #include "common/fills/boundaries.h"
+#include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
 #include "platform/host/entities/db_polyline.h"
 #include "v8/geometry/arc.h"
@@ -13,10 +14,9 @@ namespace {
 
 // Components are apart when the file can tell it, however far from its origin they lie, and the drawing too.
 bool areApart(const KyGePoint3d& a, const KyGePoint3d& b) {
-  constexpr double kSmallestGap = 1e-7, kRounding = 4e-15;
+  constexpr double kRounding = 4e-15;
   const double width = std::max({std::abs(a.x - b.x), std::abs(a.y - b.y), std::abs(a.z - b.z)});
-  return width > std::max(kSmallestGap, kRounding * a.toVector().length()) &&
-         convertLengthDgn2Dwg(width) >= kSmallestGap;
+  return width > std::max(kTiny, kRounding * a.toVector().length()) && convertLengthDgn2Dwg(width) >= kTiny;
 }
 
 bool hasComponents(std::uint32_t type) {

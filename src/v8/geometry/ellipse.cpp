@@ -3,6 +3,7 @@
 #include "common/fills/boundaries.h"
 #include "platform/dgn/element/curves.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/element/area_fill.h"
 
 Status MsEllipse::fromElement(const ElementHandle& handle) { return readGeometry(handle, true); }
@@ -69,12 +70,12 @@ Status MsEllipse::getHatchLoopCurves(KyDbHatch& hatch, MsHatchLoop&) const {
 void MsEllipse::strokeToSegments(std::vector<KyGeLineSeg2d>& segments, const KyGeVector3d& normal, double) const {
   MsArcGeometry whole = m_geometry;
   whole.start = 0.0;
-  whole.sweep = 2 * std::numbers::pi;
+  whole.sweep = kTwoPi;
   appendArcPieces(segments, whole, 6, normal);
 }
 
 // Points as far apart as the ellipse is wide: nearer ones could fail to tell a plane in the drawing.
 void MsEllipse::appendPlanePoints(std::vector<KyGePoint3d>& points) const {
   points.push_back(toDwg(m_geometry.center));
-  for (double angle : {0.0, std::numbers::pi / 2}) points.push_back(toDwg(m_geometry.pointAtAngle(angle)));
+  for (double angle : {0.0, kPi / 2}) points.push_back(toDwg(m_geometry.pointAtAngle(angle)));
 }

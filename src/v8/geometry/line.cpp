@@ -6,12 +6,11 @@
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/quaternion.h"
 #include "core/values/byte_stream.h"
+#include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
 #include "v8/geometry/point_list.h"
 
 namespace {
-
-constexpr double kNoLength = 1e-7;
 
 double thicknessOf(const KyDbEntity& entity) {
   if (const auto* line = KyDbLine::cast(&entity)) return upwardThickness(line->thickness(), line->normal());
@@ -42,7 +41,7 @@ Status MsLine::readExtraData(MsByteStream& stream, std::uint16_t linkageId) {
 Status MsLine::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   const KyGePoint3d start = toDwg(m_points[0]), end = toDwg(m_points[1]);
   if (m_dwgEntityKind != MsLineKind::Line) return complete(createUnboundedLine(m_dwgEntityKind, start, end), object);
-  if (m_points[0].distanceTo(m_points[1]) < kNoLength) {
+  if (m_points[0].distanceTo(m_points[1]) < kTiny) {
     return complete(std::make_unique<KyDbPoint>(is3d() ? start : end), object);
   }
   if (const std::optional<MsWidths> widths = getDwgWidths(LoneWidth::Tapers); widths && drawsWidths()) {
@@ -104,7 +103,7 @@ void MsLine::getRange() {
     box.addPoint(point + KyGeVector3d{0.0, 0.0, thickness});
   }
   KyGePoint3d low = box.minPoint();
-  if (is3d() && std::abs(thickness) <= kNoLength) low = wholeUors(low);
+  if (is3d() && std::abs(thickness) <= kTiny) low = wholeUors(low);
   setRangeFrom(low, box.maxPoint() - low + (is3d() ? KyGeVector3d{1.0, 1.0, 1.0} : KyGeVector3d()));
   widenRange();
 }

@@ -6,11 +6,11 @@
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
 #include "common/fills/boundaries.h"
+#include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr double kOffPlane = 1e-4;
 constexpr double kNoPlace = 1e308;    // a vertex there voids the element
 constexpr double kLeftOut = 1.7e300;  // and one there is passed over

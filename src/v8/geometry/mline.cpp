@@ -2,24 +2,24 @@
 #include "v8/geometry/mline.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "common/curves/multilines.h"
 #include "common/curves/points.h"
 #include "core/session/posting.h"
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "platform/dgn/element/multiline.h"
 #include "platform/dgn/file/model.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/element/area_fill.h"
 #include "v8/file/database.h"
 #include "v8/geometry/point_list.h"
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr double kStyleAngleSlack = 0.01;
 
 std::vector<double> dwgOffsetsOf(const MsMLineLook& look) {
@@ -76,7 +76,7 @@ Status MsMLine::fromElement(const ElementHandle& handle) {
 }
 
 void MsMLine::readLook(const ElementHandle& handle, DgnFile& file) {
-  m_look.startAngle = m_look.endAngle = std::numbers::pi / 2;
+  m_look.startAngle = m_look.endAngle = kPi / 2;
   if (const MultilineStyle* own = IMultilineQuery::GetMlineStyle(handle)) {
     m_styleId = own->GetID();
     const std::shared_ptr<MultilineStyle> ofFile = MultilineStyle::GetByID(m_styleId, file);

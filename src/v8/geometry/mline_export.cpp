@@ -1,6 +1,7 @@
 // Multilines from a drawing into a file.
 #include "common/curves/multilines.h"
 #include "common/curves/points.h"
+#include "core/values/tolerance.h"
 #include "platform/dgn/element/multiline.h"
 #include "platform/dgn/file/model.h"
 #include "v8/element/area_fill.h"
@@ -8,8 +9,6 @@
 #include "v8/geometry/mline.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 // Its values, of which none counts yet.
 MsMLineSymbology valuesOf(const MsMLineSymbology& from) {

@@ -2,13 +2,12 @@
 
 #include "common/curves/points.h"
 #include "core/session/posting.h"
+#include "core/values/tolerance.h"
 #include "v8/element/area_fill.h"
 #include "v8/file/database.h"
 #include "v8/tables/line_style.h"
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 std::unique_ptr<KyDbEntity> asEntity(std::unique_ptr<KyDbObject> object) {
   return std::unique_ptr<KyDbEntity>(KyDbEntity::cast(object.get()) ? static_cast<KyDbEntity*>(object.release())

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/dgn/element/curves.h"
+#include "platform/host/geometry/ge.h"
 
 rotMatrix MsRoundElement::getAxes() const {
   return rotMatrix::FromColumns(m_geometry.x, m_geometry.y, m_geometry.normal());
@@ -22,7 +23,7 @@ Status MsRoundElement::readGeometry(const ElementHandle& handle, bool isEllipse)
   if (!std::isfinite(all + normal.length())) return Status::InvalidInput;
 
   arc.is3D = is3d();
-  arc.sweep = std::clamp(arc.sweep, -2 * std::numbers::pi, 2 * std::numbers::pi);  // the host would drop the full turn
+  arc.sweep = std::clamp(arc.sweep, -kTwoPi, kTwoPi);  // the host would drop the full turn
   if (!normal.isZeroLength()) arc.setAxes(x, normal);
   if (!is3d()) arc.center.z = 0.0;
   if (!is3d() && normal.z < 0.0) {  // seen from behind, it runs the other way round

@@ -8,6 +8,7 @@
 #include "core/geometry/geometry.h"
 #include "core/geometry/polygon_clipper.h"
 #include "core/session/module_state.h"
+#include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
@@ -16,7 +17,6 @@
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr std::uint32_t kWipeoutColor = 255;
 
 // Without points that meet or that are not needed.

@@ -1,5 +1,6 @@
 // The clip of an attachment, on the object that it became.
 #include "common/references/clips.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
@@ -56,7 +57,7 @@ Status MsReferenceAttachment::applyReferenceClip(KyDbEntity& reference, MsDataba
 MsReferenceClip MsReferenceAttachment::clipFromPoints() const {
   MsReferenceClip clip{.boundary = toDrawing(m_clipPoints), .masks = {}, .toWorld = m_clipRotation.ToMatrix()};
   for (const Points& mask : m_clipMasks) clip.masks.push_back(toDrawing(mask));
-  if (!m_flags.rotateClipping || !(std::abs(clip.toWorld.determinant()) > 1e-7)) clip.toWorld = {};
+  if (!m_flags.rotateClipping || !(std::abs(clip.toWorld.determinant()) > kTiny)) clip.toWorld = {};
   clip.toWorld.setTranslationPart(convertPointDgn2Dwg(m_masterOrigin).toVector());
   return clip;
 }

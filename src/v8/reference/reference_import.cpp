@@ -6,6 +6,7 @@
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/system/files.h"
 #include "v8/file/database.h"
@@ -100,7 +101,7 @@ ScaleMode MsReferenceAttachment::getScaleMode() const {
 MsReferencePlacement MsReferenceAttachment::computePlacement(const MsReferenceUnits& attached,
                                                              double unitFactor) const {
   KyGeMatrix3d rotation = m_rotation.ToMatrix();
-  if (!(std::abs(rotation.determinant()) >= 1e-7)) rotation = {};
+  if (!(std::abs(rotation.determinant()) >= kTiny)) rotation = {};
   KyGeVector3d toOrigin = attached.toDrawing(m_referenceOrigin).toVector();
   toOrigin = toOrigin.transformBy(rotation) * (m_scale * computeReferenceScale(attached, getScaleMode()));
 

@@ -10,6 +10,7 @@
 #include "core/session/posting.h"
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_polyline.h"
 #include "v8/file/database.h"
@@ -32,7 +33,7 @@ KyDbExtents wholeModel(const KyDbDatabase& drawing, const KyGeMatrix3d& toPaper)
   KyDbExtents box(drawing.extmin(), drawing.extmax());
   box.transformBy(toPaper);
   const KyGeVector3d size = box.maxPoint() - box.minPoint();
-  const bool isTall = size.y > size.x + 1e-7;
+  const bool isTall = size.y > size.x + kTiny;
   const KyGeVector3d margin{0.005 * (isTall ? size.x : size.y), 0.005 * (isTall ? 1.01 * size.x : size.y), 0.0};
   return {box.minPoint() - margin, box.maxPoint() + margin};
 }
@@ -131,8 +132,8 @@ Status MsReferenceAttachment::computeSheetViewportView(KyDbViewport& viewport) c
   FirstFailure steps;
   steps.add(viewport.setCenterPoint({centre.x, centre.y, 0.0}));
   steps.add(viewport.setViewCenter({viewCentre.x, viewCentre.y}));
-  steps.add(viewport.setWidth(size.x < 1e-7 ? 1.0 : size.x));
-  steps.add(viewport.setHeight(size.y < 1e-7 ? 1.0 : size.y));
+  steps.add(viewport.setWidth(size.x < kTiny ? 1.0 : size.x));
+  steps.add(viewport.setHeight(size.y < kTiny ? 1.0 : size.y));
   steps.add(viewport.setCustomScale(std::abs(scale)));
   steps.add(viewport.setViewDirection(viewDirectionOf(rotation)));
   steps.add(viewport.setTwistAngle(viewTwistOf(rotation)));

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/file/database.h"
 #include "v8/text/style_conversion.h"
 
@@ -13,9 +14,7 @@ namespace {
 
 using Type = MsLineStyleDef::Type;
 
-constexpr double kTiny = 1e-7;
 constexpr double kDotLength = 0.0001;
-constexpr double kDegree = std::numbers::pi / 180.0;
 constexpr double kStoredTextHeight = 500.0 / 3.0;  // for each UOR that it is drawn high
 constexpr std::size_t kMostDashes = 12;
 constexpr std::size_t kLongestName = 63;

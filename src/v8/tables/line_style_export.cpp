@@ -1,6 +1,7 @@
 // A linetype becomes a definition of the file: it is built in the temporary resource file and imported from there.
 // Lengths of a definition are master units.
 #include "core/session/trans_context.h"
+#include "core/values/units.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "platform/host/database/db_database.h"
@@ -19,7 +20,7 @@ double masterUnitsPerDrawingUnit(MsDatabase& file) {
   const MsModelSettings* settings = model ? model->getSettings() : nullptr;
   if (!settings) return 1.0;
   const KyDbDatabase* drawing = currentDwgDatabase();
-  if (drawing && (drawing->lunits() == 3 || drawing->lunits() == 4)) {
+  if (drawing && countsInInches(drawing->lunits())) {
     return kMetresInAnInch / settings->getMasterUnitRatio();
   }
   return usesMasterUnits() ? 1.0 : settings->getSubUnitRatio() / settings->getMasterUnitRatio();

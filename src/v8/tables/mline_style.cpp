@@ -1,7 +1,6 @@
 #include "v8/tables/mline_style.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "common/curves/mline_styles.h"
 #include "core/session/trans_context.h"
@@ -9,6 +8,7 @@
 #include "core/values/units.h"
 #include "platform/dgn/tables/multiline_style.h"
 #include "platform/host/database/db_dictionary.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/file/database.h"
 #include "v8/tables/line_style.h"
 
@@ -66,7 +66,7 @@ std::pair<std::uint64_t, double> summaryKey(const MsMLineLook& look) {
   for (const MsMLineProfile& profile : look.profiles) {
     const auto [color, style] = colorAndStyleOf(profile.symbology);
     key.first = (key.first * 1000003 + color.value_or(0)) * 1000003 + style.value_or(0);
-    key.second += profile.offset * (share /= std::numbers::pi);  // no two even spacings give one sum
+    key.second += profile.offset * (share /= kPi);  // no two even spacings give one sum
   }
   return key;
 }

@@ -1,6 +1,7 @@
 #include "v8/text/fragment_texts.h"
 
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "v8/text/font.h"
 #include "v8/text/text_node.h"
@@ -68,7 +69,7 @@ MsText& MsFragmentTexts::makeTextFromFragment(const KyDbMTextFragment& fragment,
   MsTextParams& params = text.params();
   params.bold = fragment.bold;
   params.italic = fragment.italic;
-  if (std::abs(fragment.obliqueAngle) > kSmallestTextSize) params.slant = fragment.obliqueAngle;
+  if (std::abs(fragment.obliqueAngle) > kTiny) params.slant = fragment.obliqueAngle;
   if (fragment.isUnderlined) params.underlineOffset = kLineOffset * height;
   if (fragment.isOverlined) params.overlineOffset = kLineOffset * height;
   params.characterSpacing = fragment.trackingFactor * height;

@@ -1,22 +1,21 @@
 #include "v8/text/mtext_contents.h"
 
-#include <numbers>
-
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"
+#include "platform/host/geometry/ge.h"
 #include "text/justification.h"
 #include "v8/text/field_map.h"
 #include "v8/text/font.h"
 
 namespace {
 
-constexpr double kDegree = std::numbers::pi / 180.0;
 constexpr double kItalicSlant = 13.0 * kDegree;
 constexpr double kLeastTracking = 0.25, kMostTracking = 4.0;  // the drawing's limits
 constexpr int kCharsetOfUnknownFonts = 134;
 
-bool differs(double a, double b) { return std::abs(a - b) > kSmallestTextSize; }
+bool differs(double a, double b) { return std::abs(a - b) > kTiny; }
 
 KyString nameOf(const MsFont* font) {
   return font && !font->getAnyName().isEmpty() ? font->getAnyName() : KyString(L"txt");
@@ -126,10 +125,9 @@ void MsMTextContents::addColor(std::uint32_t dgnColor) {
 // Height and width are factors on those in force. They are rounded as they are written, so that no error adds up.
 void MsMTextContents::addSizes(const MsText& run) {
   const double height = std::abs(run.getHeight());
-  if (!(height >= kSmallestTextSize)) return;
+  if (!(height >= kTiny)) return;
   const double spacing = run.getParams().characterSpacing;
-  const double tracking =
-      spacing > kSmallestTextSize ? std::clamp(spacing / height, kLeastTracking, kMostTracking) : 1.0;
+  const double tracking = spacing > kTiny ? std::clamp(spacing / height, kLeastTracking, kMostTracking) : 1.0;
   if (differs(tracking, m_tracking)) addCode(KyDbMText::trackChange(), L"%f;", tracking);
   m_tracking = tracking;
 

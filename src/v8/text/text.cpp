@@ -1,12 +1,12 @@
 #include "v8/text/text.h"
 
-#include <numbers>
-
 #include "core/session/first_failure.h"
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/dgn/text/text_element.h"
 #include "platform/host/annotation/text_frame.h"
+#include "platform/host/geometry/ge.h"
 #include "text/text_placement.h"
 #include "v8/file/database.h"
 #include "v8/text/field.h"
@@ -75,7 +75,7 @@ void MsText::readRunProperties(const RunProperties& run, DgnFile& file) {
 
 Status MsText::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   object.reset();
-  if (!(std::abs(m_width) >= kSmallestTextSize && std::abs(m_height) >= kSmallestTextSize) || m_text.isEmpty()) {
+  if (!(std::abs(m_width) >= kTiny && std::abs(m_height) >= kTiny) || m_text.isEmpty()) {
     return Status::Ok;
   }
   KyDbObjectId style;
@@ -105,7 +105,7 @@ Status MsText::applyOrientation(KyDbText& text) const {
   result.add(text.mirrorInX(m_params.backwards));
   result.add(text.mirrorInY(m_params.upsideDown));
   result.add(text.setNormal(m_place.normal()));
-  result.add(text.setRotation(getRotation() - (isTurnedAround ? std::numbers::pi : 0.0)));
+  result.add(text.setRotation(getRotation() - (isTurnedAround ? kPi : 0.0)));
   return result.status();
 }
 
@@ -167,7 +167,7 @@ void MsText::fillFromDwgText(const KyDbText& text, const MsDwgStyleRecord& style
   m_width = m_height * style.widthFactor;
 
   if (style.bigFont != 0) m_params.bigFont = style.bigFont;
-  if (std::abs(style.slant) > kSmallestTextSize) m_params.slant = style.slant;
+  if (std::abs(style.slant) > kTiny) m_params.slant = style.slant;
   if (plain.isUnderlined) m_params.underlineOffset = kLineOffset * std::abs(m_height);
   if (plain.isOverlined) m_params.overlineOffset = kLineOffset * std::abs(m_height);
   if (style.underline) m_params.underlineOffset = std::abs(m_height);

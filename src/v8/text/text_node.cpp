@@ -1,6 +1,7 @@
 // Reading the text block of a text or a text node.
 #include "v8/text/text_node.h"
 
+#include "core/values/tolerance.h"
 #include "platform/dgn/text/text_element.h"
 #include "text/text_placement.h"
 #include "v8/text/field.h"
@@ -25,7 +26,7 @@ double lowestParagraphEnd(const TextBlock& block) {
   for (const DgnTextParagraph& paragraph : ParagraphRange(block)) {
     if (paragraph.runs.empty() || !paragraph.runs.back().as<ParagraphBreak>()) continue;
     const double height = paragraph.runs.back().GetProperties().GetFontSize().y;
-    if (height >= kSmallestTextSize && (lowest == 0.0 || height < lowest)) lowest = height;
+    if (height >= kTiny && (lowest == 0.0 || height < lowest)) lowest = height;
   }
   return lowest;
 }

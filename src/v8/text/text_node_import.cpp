@@ -3,6 +3,7 @@
 #include "core/session/options.h"
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "text/justification.h"
@@ -96,7 +97,7 @@ Status MsTextNode::toDwgMText(std::unique_ptr<KyDbMText>& mtext) {
   if (getChildCount() == 0) return Status::NothingMade;
   const MsText* first = getRun(0);
   if (!first) return Status::MissingObject;
-  if (std::abs(first->getHeight()) >= kSmallestTextSize && std::abs(first->getWidth()) >= kSmallestTextSize) {
+  if (std::abs(first->getHeight()) >= kTiny && std::abs(first->getWidth()) >= kTiny) {
     for (const auto step : {&MsTextNode::applyTextStyle, &MsTextNode::applyBackground, &MsTextNode::applyOrientation,
                             &MsTextNode::applyContents}) {
       if (Status status = (this->*step)(*made); failed(status)) return status;

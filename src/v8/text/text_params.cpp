@@ -1,5 +1,6 @@
 #include "v8/text/text_params.h"
 
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "text/mtext_parser.h"
 #include "text/text_placement.h"
@@ -24,7 +25,7 @@ KyString MsTextIndentation::toDwgCode(const MsTextIndentation& before) const {
   KyString stops;
   for (double stop : tabStops) {
     const double place = convertLengthDgn2Dwg(stop);  // in the drawing the indent is a stop by itself
-    if (std::abs(stop) <= kSmallestTextSize || std::abs(place - indent) <= kSmallestTextSize) continue;
+    if (std::abs(stop) <= kTiny || std::abs(place - indent) <= kTiny) continue;
     stops += (stops.isEmpty() ? L"" : L",") + lengthText(place);
   }
   if (!stops.isEmpty() || !before.tabStops.empty()) code += L",t" + stops;
@@ -40,7 +41,7 @@ void MsTextIndentation::fromDwgCode(const MsIndentCode& code) {
   for (double value : code.valuesOf(L't')) {
     if (value != 0.0) tabStops.push_back(convertLengthDwg2Dgn(value));
   }
-  if (std::abs(paragraphIndent) > kSmallestTextSize) tabStops.push_back(paragraphIndent);
+  if (std::abs(paragraphIndent) > kTiny) tabStops.push_back(paragraphIndent);
   firstLineIndent = paragraphIndent + firstLine;
 }
 
@@ -55,5 +56,5 @@ double MsTextParagraph::getDwgFactor(double textHeight) const {
                             ? std::abs(lineSpacing) / (textHeight * kLineDistance)
                             : getLineSpacingFactor(lineSpacing, textHeight);
   const double limited = std::clamp(factor, kLeastSpacing, kMostSpacing);
-  return std::abs(factor - limited) < kSmallestTextSize ? limited : 1.0;
+  return std::abs(factor - limited) < kTiny ? limited : 1.0;
 }

@@ -12,8 +12,7 @@ struct MsIndentCode;
 enum class MsLineSpacingType : std::uint8_t { Gap = 0, Automatic = 1, Exact = 2, AtLeast = 3 };
 enum class MsFractionBar : std::uint8_t { NoFraction = 0, None = 1, Diagonal = 2, Horizontal = 3 };
 
-inline constexpr double kSmallestTextSize = 1e-7;  // also for angles and factors
-inline constexpr double kLineOffset = 0.18;        // of the lines below and above letters, in letter heights
+inline constexpr double kLineOffset = 0.18;  // of the lines below and above letters, in letter heights
 
 namespace dgnjustification {
 constexpr std::uint16_t kLeftTop = 0, kLeftBaseline = 2, kLeftDescender = 16;

@@ -1,6 +1,7 @@
 #include "v8/text/text_style.h"
 
 #include "core/values/text_helpers.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/tables/text_style.h"
@@ -138,7 +139,7 @@ Status MsTextStyle::applyFontsToDwg(KyDbObjectId id) {
 
 Status MsTextStyle::toGiTextStyle(KyGiTextStyle& style) const {
   if (Status status = applyDgnFontsToGiTextStyle(style, m_fonts, m_vertical); failed(status)) return status;
-  const bool hasHeight = std::abs(m_height) >= kSmallestTextSize;
+  const bool hasHeight = std::abs(m_height) >= kTiny;
   style.setTextSize(convertLengthDgn2Dwg(std::abs(m_height)));
   style.setXScale(hasHeight ? std::clamp(std::abs(m_width / m_height), kLeastWidthFactor, kMostWidthFactor) : 1.0);
   style.setObliquingAngle(m_slant);

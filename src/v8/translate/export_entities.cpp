@@ -3,9 +3,9 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/host_xdata.h"
-#include "common/drawing/left_out.h"
 #include "common/drawing/map_xdata_walk.h"
 #include "common/drawing/symbol_tables.h"
+#include "core/session/losses.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_layout.h"
@@ -106,8 +106,6 @@ class EntityExport {
     return addWhole(*entity, position);
   }
 
-  MsLeftOut& leftOut() { return m_leftOut; }
-
  private:
   bool isOnExportedLayer(const KyDbEntity& entity) {
     const auto [known, isNew] = m_isLayerExported.try_emplace(entity.layer());
@@ -152,7 +150,7 @@ class EntityExport {
     std::unique_ptr<MsElement> converted;
     if (Status status = convert(entity, converted); failed(status)) return status;
     if (!converted) {
-      if (!isExportableEntity(entity)) m_leftOut.add(MsLeftOut::Reason::NoCounterpart);
+      recordLoss(isExportableEntity(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
       return Status::Ok;
     }
     const bool isReference = converted->getType() == dgntype::kReference;
@@ -177,7 +175,6 @@ class EntityExport {
   bool m_is3d;
   bool m_hasTagSets;
   MsExportedTagSets m_tagSets;
-  MsLeftOut m_leftOut;
   std::unordered_map<KyDbObjectId, bool> m_isLayerExported;
   const KyString m_mapApplication = kMapApplication;
 };
@@ -202,8 +199,7 @@ Status exportLayoutEntitiesToV8(const KyDbLayout& layout, MsModel& model, const 
   if (failed(walked)) return walked;
   resolveDependencies(model);
   if (Status status = model.getSettings()->fromLayout(&layout); failed(status)) return status;
-  entities.leftOut().add(MsLeftOut::Reason::Failed, model.saveToDgnModel());
-  entities.leftOut().reportEntities(layout.name());
+  recordLoss(MsLoss::FailedEntity, {}, model.saveToDgnModel());
   return Status::Ok;
 }
 

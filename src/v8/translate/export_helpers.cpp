@@ -3,14 +3,14 @@
 #include <numbers>
 
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
-using std::numbers::pi;
-constexpr double kTiny = 1e-7;
 constexpr int kBoxCorners = 4;
 
 KyGeVector3d unitOrX(const KyGeVector3d& direction) {
@@ -50,7 +50,7 @@ bool computeFrameSegment(const KyArray<KyGePoint3d>& box, double width, const Ky
   const KyGeVector3d along = box[1] - box[0];
   const KyGePoint3d last = leader->lastVertex();
   const double angle = (last - box[0]).angleTo(along, normal);
-  const bool endsBeforeText = angle > pi / 2 - kTiny && angle < 3 * pi / 2 + kTiny;
+  const bool endsBeforeText = angle > kPi / 2 - kTiny && angle < 3 * kPi / 2 + kTiny;
   const KyGeVector3d towardsText = unitOrX(endsBeforeText ? along : -along);
 
   const double scale = std::abs(leader->dimscale()) < kTiny ? kTiny : leader->dimscale();
@@ -65,11 +65,11 @@ bool computeTextFramePoints(const KyDbMText* text, const KyDbLeader* leader, std
   KyArray<KyGePoint3d> box;
   if (!text || !leader || failed(text->getBoundingPoints(box)) || box.length() < kBoxCorners) return false;
   KyGeVector3d outwards = unitOrX(box[1] - box[0]) * (std::abs(leader->dimgap()) * std::numbers::sqrt2);
-  outwards.rotateBy(3 * pi / 4, text->normal());
+  outwards.rotateBy(3 * kPi / 4, text->normal());
   const std::size_t first = points.size();
   for (int corner : {0, 1, 3, 2}) {
     points.push_back(convertPointDwg2Dgn(box[corner] + outwards, GlobalOrigin::Add));
-    outwards.rotateBy(-pi / 2, text->normal());
+    outwards.rotateBy(-kPi / 2, text->normal());
   }
   points.push_back(KyGePoint3d(points[first]));
   return true;

@@ -5,6 +5,7 @@
 #include "common/drawing/entity_order.h"
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
+#include "core/session/losses.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_layout.h"
 #include "v8/element/named_group.h"
@@ -31,12 +32,11 @@ Status MsSpaceImport::convertElement(MsWalkedElement& element, KyDbObjectIdArray
   const Status status = convertElementDgn2Dwg(static_cast<MsElement*>(&element), &m_space,
                                               m_drawing.symbolTableId(SymbolTable::Block), &m_database, ids);
   if (endsImport(status)) return status;
-  if (failed(status)) m_leftOut.add(MsLeftOut::Reason::Failed);
+  if (failed(status)) recordLoss(MsLoss::FailedElement);
   return Status::Ok;
 }
 
 Status MsSpaceImport::endSpace() {
-  m_leftOut.reportElements(m_model.getName());
   if (Status status = finishPendingElements(m_database); failed(status)) return status;
   if (Status status = importCoordinateSystems(); failed(status)) return status;
   if (Status status = importGroups(); failed(status)) return status;

@@ -2,7 +2,6 @@
 // others, coordinate systems, groups, the draw order, and the extents or the paper.
 #pragma once
 
-#include "common/drawing/left_out.h"
 #include "core/design/model_walk.h"
 
 class KyDbLayout;
@@ -28,7 +27,6 @@ class MsSpaceImport final : private MsModelWalk {
   MsDatabase& m_database;
   KyDbBlockTableRecord& m_space;
   KyDbDatabase& m_drawing;
-  MsLeftOut m_leftOut;
 };
 
 bool drawsAbove(const MsDrawOrderKey& a, const MsDrawOrderKey& b);

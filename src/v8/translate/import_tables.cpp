@@ -5,6 +5,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/line_styles.h"
+#include "core/values/tolerance.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimstyle/dim_style.h"
 #include "v8/file/dictionary.h"
@@ -19,8 +20,6 @@
 #include "v8/translate/view_steps.h"
 
 namespace {
-
-constexpr double kTinyScale = 1e-7;
 
 Status findOrAddRegApp(KyDbRegAppTable& table, std::unique_ptr<KyDbRegAppTableRecord> record, KyDbObjectId& id) {
   if (succeeded(table.getAt(record->name(), id))) return Status::Ok;
@@ -77,10 +76,10 @@ Status importLineStyleScale(MsDatabase& file, KyDbDatabase& drawing) {
   double scale = settings->getLineStyleScale();
   if (settings->getLineStyleScaleIsAnnotationScale()) {
     scale = settings->getAnnotationScale();
-  } else if (!(scale > kTinyScale)) {
+  } else if (!(scale > kTiny)) {
     scale = file.getFileHeader()->getLineStyleScale();
   }
-  if (scale > kTinyScale) (void)drawing.setLtscale(scale);  // one that is refused leaves the drawing its own
+  if (scale > kTiny) (void)drawing.setLtscale(scale);  // one that is refused leaves the drawing its own
   return Status::Ok;
 }
 

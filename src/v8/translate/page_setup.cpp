@@ -1,24 +1,23 @@
 // The paper of a sheet model becomes the plot settings of its layout, which count in millimetres.
-#include <numbers>
 
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/services.h"
 #include "v8/file/model_settings.h"
 #include "v8/translate/import_space.h"
 
 namespace {
 
-constexpr double kTinyScale = 1e-7;
 constexpr int kPlotExtents = 1, kPlotLayout = 5;
 
 int quarterTurnsOf(double rotation) {
-  using std::numbers::pi;
-  double angle = std::fmod(rotation, 2 * pi);
-  if (angle < 0) angle += 2 * pi;
-  if (!(angle >= pi / 4 && angle <= 3 * pi / 2)) return 0;
-  return angle < 3 * pi / 4 ? 1 : angle < 5 * pi / 4 ? 2 : 3;
+  double angle = std::fmod(rotation, 2 * kPi);
+  if (angle < 0) angle += 2 * kPi;
+  if (!(angle >= kPi / 4 && angle <= 3 * kPi / 2)) return 0;
+  return angle < 3 * kPi / 4 ? 1 : angle < 5 * kPi / 4 ? 2 : 3;
 }
 
 // The size is that of the sheet in the model: its paper times its scale.
@@ -43,7 +42,7 @@ struct PaperUnit {
 PaperUnit paperUnitOf(const KyDbDatabase& drawing) {
   constexpr double kInch = 25.4;
   const double paperMillimetres = drawing.measurement() == 0 ? kInch : 1.0;
-  if (drawing.lunits() == 3 || drawing.lunits() == 4) return {paperMillimetres, 1.0};
+  if (countsInInches(drawing.lunits())) return {paperMillimetres, 1.0};
   MsModelBase* model = currentDgnModel();
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   double metres = 1.0;
@@ -83,7 +82,7 @@ Status importPageSetup(KyDbLayout& layout, const MsModelSettings& settings) {
   if (Status status = validator->setPlotRotation(&layout, quarterTurnsOf(sheet.rotation)); failed(status))
     return status;
   if (Status status = setPaper(layout, sheet, unit); failed(status)) return status;
-  if (const double scale = settings.getAnnotationScale(); scale > kTinyScale) {
+  if (const double scale = settings.getAnnotationScale(); scale > kTiny) {
     if (Status status = setScaleAndOrigin(*validator, layout, sheet, scale, unit); failed(status)) return status;
   }
   return validator->setPlotType(&layout, unitsystem::isKnown(sheet.unitCode) ? kPlotLayout : kPlotExtents);

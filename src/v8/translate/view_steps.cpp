@@ -2,6 +2,7 @@
 
 #include "common/drawing/view_records.h"
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_layout.h"
 #include "v8/file/dictionary.h"
@@ -18,8 +19,6 @@
 // ---- Import
 
 namespace {
-
-constexpr double kTiny = 1e-7;
 
 // The target is the camera, where the file has one that can be used.
 MsViewportSettings settingsOf(const MsView& view) {

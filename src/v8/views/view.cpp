@@ -1,17 +1,16 @@
 #include "v8/views/view.h"
 
-#include <numbers>
-
 #include "common/drawing/ucs.h"
 #include "common/drawing/view_records.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/dgn/views/string_module.h"
+#include "platform/host/geometry/ge.h"
 #include "v8/file/database.h"
 
 namespace {
 
-constexpr double kTiny = 1e-7;
 constexpr double kHalfDepthInHeights = 10.0;
 constexpr double kDefaultLensLength = 50.0;
 
@@ -83,7 +82,7 @@ KyGeVector3d MsView::getViewDirection() const { return viewDirectionOf(getRotati
 
 double MsView::getTwist() const {
   const double twist = viewTwistOf(getRotation());
-  return twist < -kTiny ? twist + 2 * std::numbers::pi : std::max(twist, 0.0);
+  return twist < -kTiny ? twist + kTwoPi : std::max(twist, 0.0);
 }
 
 MsViewportSettings MsView::toSettings(const KyGePoint3d& target) const {

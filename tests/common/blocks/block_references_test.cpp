@@ -1,8 +1,8 @@
 #include "common/blocks/block_references.h"
 
+#include "data/drawing.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/entities/db_block_reference.h"
-#include "tests/support/drawing.h"
 #include "tests/support/geometry.h"
 #include "tests/support/host_fixture.h"
 

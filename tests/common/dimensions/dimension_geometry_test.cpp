@@ -2,18 +2,15 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "core/session/trans_context.h"
+#include "data/drawing.h"
 #include "platform/host/annotation/db_dimension.h"
-#include "tests/support/drawing.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/fake_design_file.h"
 #include "tests/support/geometry.h"
 #include "tests/support/module_fixture.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 class DimensionGeometry : public ModuleFixture {
  protected:

@@ -1,11 +1,11 @@
 // What the core finds out about single entities and blocks of a drawing.
 #include "common/drawing/entity_filters.h"
 #include "core/geometry/entity_geometry.h"
+#include "data/drawing.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_underlay.h"
-#include "tests/support/drawing.h"
 #include "tests/support/geometry.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"

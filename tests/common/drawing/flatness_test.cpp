@@ -2,14 +2,14 @@
 
 #include "core/session/scopes.h"
 #include "core/session/session.h"
+#include "data/drawing.h"
+#include "data/v7_design.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_underlay.h"
-#include "tests/support/drawing.h"
 #include "tests/support/host_fixture.h"
-#include "tests/support/v7_design.h"
 
 namespace {
 

@@ -1,16 +1,14 @@
 #include "common/drawing/graphics_capture.h"
 
-#include <numbers>
-
+#include "data/drawing.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_polyline.h"
-#include "tests/support/drawing.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 #include "tests/support/host_fixture.h"
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 const KyGeVector3d kUp{0, 0, 1};
 
 class GraphicsCapture : public HostFixture {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 
 namespace {
@@ -15,8 +16,6 @@ struct Loop {
     types.append(HatchEdgeType::Line);
   }
 };
-
-constexpr double kPi = std::numbers::pi;
 
 }  // namespace
 

@@ -2,16 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "core/geometry/curve_interpolation.h"
 #include "core/geometry/quaternion.h"
 #include "core/values/formats.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 using Points = std::vector<KyGePoint3d>;
 
 void expectQuaternion(const MsQuaternion& quaternion, std::array<double, 4> expected) {

@@ -7,8 +7,8 @@
 
 #include "core/core.h"
 #include "core/values/placement.h"
+#include "data/drawing.h"
 #include "platform/host/entities/db_block_reference.h"
-#include "tests/support/drawing.h"
 #include "tests/support/fake_design_file.h"
 #include "tests/support/geometry.h"
 #include "tests/support/module_fixture.h"

@@ -1,14 +1,12 @@
 #include "core/values/v7_numbers.h"
+#include "platform/host/geometry/ge.h"
 
 #include <gtest/gtest.h>
 
 #include <limits>
-#include <numbers>
 #include <random>
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 TEST(V7Numbers, VaxDoublesFollowTheFormatBitByBit) {
   const struct {

@@ -1,21 +1,19 @@
 // What the library keeps of a design through a file, and what it makes of a damaged one.
-#include <numbers>
 
+#include "data/v8_design.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/dgn/element/properties.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/dgn/file/design_stream.h"
 #include "platform/dgn/tables/color_map.h"
 #include "platform/dgn/tables/dimension_style.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/nurbs.h"
 #include "platform/system/storage.h"
 #include "platform/system/system.h"
 #include "tests/support/host_fixture.h"
-#include "tests/support/v8_design.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 class DgnDesign : public HostFixture {
  protected:

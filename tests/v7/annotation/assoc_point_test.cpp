@@ -1,8 +1,7 @@
 #include "v7/annotation/assoc_point.h"
 
-#include <numbers>
-
 #include "core/values/byte_stream.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_conversion.h"
@@ -11,14 +10,12 @@
 #include "v7/geometry/ellipse.h"
 #include "v7/geometry/line.h"
 #include "v7/geometry/line_string.h"
-#include "v7/geometry/mline.h"
+#include "v7/multilines/mline.h"
 
 using Kind = MsV7AssocPoint::Kind;
 using KeyPoint = MsV7AssocPoint::KeyPoint;
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 MsV7AssocPoint read(const std::vector<std::uint8_t>& record) {
   MsByteStream stream(MsByteStream::Read, record);

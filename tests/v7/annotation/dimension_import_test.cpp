@@ -8,6 +8,7 @@
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_dimension.h"
@@ -64,7 +65,6 @@ TEST_F(V7Dimensions, EveryKindBecomesItsHostDimension) {
     double measurement;
     const wchar_t* shown;
   };
-  constexpr double kPi = std::numbers::pi;
   for (bool is3D : {false, true}) {
     for (const Case& c :
          {Case{1, {{centre, kMetre}, {right, 0, kCentred}}, 0, "KyDbRotatedDimension", 2.0, L"2"},

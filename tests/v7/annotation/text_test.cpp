@@ -4,19 +4,18 @@
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/system/system.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_round_trip.h"
 #include "tests/support/v7_words.h"
-#include "v7/geometry/hatch_loops.h"
+#include "v7/fills/hatch_loops.h"
 
 using v7words::integer;
 using v7words::join;
 using v7words::Words;
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 class V7Texts : public V7RoundTrip {
  protected:

@@ -6,8 +6,8 @@
 #include "platform/host/entities/db_hatch.h"
 #include "tests/support/v7_words.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/fills/patterned_hatch.h"
 #include "v7/geometry/line.h"
-#include "v7/geometry/patterned_hatch.h"
 
 namespace {
 

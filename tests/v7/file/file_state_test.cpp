@@ -1,6 +1,6 @@
 // What a design file knows during a conversion: elements by id, names, styles.
 #include "core/session/trans_context.h"
-#include "tests/support/drawing.h"
+#include "data/drawing.h"
 #include "tests/support/host_fixture.h"
 #include "v7/file/database.h"
 #include "v7/geometry/line.h"

@@ -1,7 +1,7 @@
 // Embedded OLE objects travel through a design file in pieces.
 #include "platform/system/ole.h"
 #include "tests/support/host_fixture.h"
-#include "v7/file/application.h"
+#include "v7/element/application.h"
 #include "v7/file/database.h"
 
 namespace {

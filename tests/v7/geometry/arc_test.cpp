@@ -2,15 +2,14 @@
 
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
-#include "v7/geometry/hatch_loops.h"
+#include "v7/fills/hatch_loops.h"
 
 using V7Arc = V7Conversion;
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 template <class Point>
 void shape(MsV7Arc<Point>& arc, double primary, double secondary, double start, double sweep) {

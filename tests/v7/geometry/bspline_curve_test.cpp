@@ -4,8 +4,8 @@
 #include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/bspline_components.h"
-#include "v7/geometry/hatch_loops.h"
 
 using V7BSpline = V7Conversion;
 using v7words::integer;

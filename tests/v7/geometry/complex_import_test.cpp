@@ -1,25 +1,23 @@
 // Complex chains and shapes from design files: as one polyline, as a block, or one by one.
-#include <numbers>
 
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/annotation/text.h"
+#include "v7/fills/filled_hatch.h"
+#include "v7/fills/hatch_loops.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/complex_chain.h"
 #include "v7/geometry/complex_shape.h"
 #include "v7/geometry/curve.h"
-#include "v7/geometry/filled_hatch.h"
-#include "v7/geometry/hatch_loops.h"
 #include "v7/geometry/line.h"
 #include "v7/geometry/line_string.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 class V7Complex : public V7Conversion {
  protected:

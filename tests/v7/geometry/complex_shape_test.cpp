@@ -11,7 +11,7 @@
 #include "tests/support/hatch_area.h"
 #include "tests/support/images.h"
 #include "tests/support/v7_conversion.h"
-#include "v7/geometry/filled_hatch.h"
+#include "v7/fills/filled_hatch.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
-#include "v7/geometry/hatch_loops.h"
+#include "v7/fills/hatch_loops.h"
 
 using V7Curve = V7Conversion;
 

@@ -5,7 +5,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
-#include "v7/geometry/filled_hatch.h"
+#include "v7/fills/filled_hatch.h"
 
 using V7Ellipse = V7Conversion;
 

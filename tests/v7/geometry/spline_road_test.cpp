@@ -5,7 +5,7 @@
 #include "tests/support/hatch_area.h"
 #include "tests/support/splines.h"
 #include "tests/support/v7_round_trip.h"
-#include "v7/geometry/mline.h"
+#include "v7/multilines/mline.h"
 
 class V7SplineRoad : public V7RoundTrip {};
 

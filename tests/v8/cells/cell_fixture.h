@@ -1,11 +1,11 @@
 // Base of the tests of V8 cells, which all go through files on disk. A metre has 10000 UORs.
 #pragma once
 
+#include "data/v8_design.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/picture.h"
 #include "tests/support/shown_texts.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 inline KyGeMatrix3d moved(double x, double y, double z = 0) { return KyGeMatrix3d::translation({x, y, z}); }

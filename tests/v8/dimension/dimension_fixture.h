@@ -2,16 +2,15 @@
 #pragma once
 
 #include <functional>
-#include <numbers>
 
+#include "data/v8_design.h"
 #include "platform/dgn/element/dimension.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
-constexpr double kPi = std::numbers::pi;
 constexpr double kMetre = 10000.0;  // UORs
 
 // The parameter tells whether the figure lies in a tilted plane of a 3D design.

@@ -1,12 +1,12 @@
 #include "v8/dimstyle/dim_style.h"
 
+#include "data/v8_design.h"
 #include "platform/dgn/tables/dimension_style.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/sub_unit_import.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/file/database.h"
 

@@ -1,17 +1,16 @@
 #include <filesystem>
-#include <numbers>
 
+#include "data/v8_design.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 constexpr double kMetre = 10000;
 using Edit = IAreaFillPropertiesEdit;
 

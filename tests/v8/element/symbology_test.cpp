@@ -1,9 +1,9 @@
+#include "data/v8_design.h"
 #include "platform/dgn/element/properties.h"
 #include "platform/dgn/tables/levels.h"
 #include "platform/host/entities/db_polyline.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/element/graphic_element.h"
 

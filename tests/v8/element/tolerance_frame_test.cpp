@@ -1,7 +1,7 @@
+#include "data/v8_design.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/geometry.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/element/element_types.h"
 

@@ -1,10 +1,10 @@
 // Wrappers and elements of the library, without a conversion.
 #include "core/values/byte_stream.h"
+#include "data/v8_design.h"
 #include "platform/dgn/base/failures.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/dgn/views/coordinate_systems.h"
 #include "tests/support/host_fixture.h"
-#include "tests/support/v8_design.h"
 #include "v8/element/application.h"
 #include "v8/element/element_source.h"
 #include "v8/element/graphic_element.h"

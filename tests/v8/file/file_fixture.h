@@ -2,8 +2,8 @@
 #pragma once
 
 #include "core/session/trans_context.h"
+#include "data/v8_design.h"
 #include "tests/support/conversion_fixture.h"
-#include "tests/support/v8_design.h"
 #include "v8/element/element.h"
 #include "v8/file/database.h"
 

@@ -3,14 +3,12 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "common/fills/hatch_loop.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/geometry/ge.h"
 
 // A box of 4 by 2, clockwise, with half a circle on its right and half an ellipse on its left.
 inline void appendClockwiseLoop(KyDbHatch& hatch) {
-  constexpr double kPi = std::numbers::pi;
   MsHatchLoop loop;
   loop.appendSegment({1, 3}, {5, 3});
   loop.appendCurve(std::make_shared<KyGeCircArc2d>(KyGePoint2d{5, 2}, 1, -kPi / 2, kPi / 2, KyGeVector2d{1, 0}, true),

@@ -1,16 +1,16 @@
 // The lines, curves and complex elements of V8 files that other programs wrote.
-#include <numbers>
 
 #include "core/session/trans_context.h"
+#include "data/v8_design.h"
 #include "platform/dgn/element/properties.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_spline.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/images.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "tests/v8/geometry/polylines.h"
 #include "v8/element/element.h"
@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 constexpr double kM = 10000;  // UORs
 constexpr std::int32_t kNamedStyle = 8;
 

@@ -1,11 +1,11 @@
 // Multilines: from a drawing through a V8 file and back, and out of files that other programs wrote.
+#include "data/v8_design.h"
 #include "platform/dgn/element/multiline.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_mline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {

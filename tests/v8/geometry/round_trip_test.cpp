@@ -1,12 +1,12 @@
 // Lines and curves of a drawing into a V8 file and back.
 #include <filesystem>
 
+#include "data/v8_design.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/splines.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "tests/v8/geometry/hatch_loops.h"
 #include "tests/v8/geometry/polylines.h"

@@ -1,10 +1,10 @@
 // B-splines and curves: from a drawing through a V8 file and back, and out of files that other programs wrote.
+#include "data/v8_design.h"
 #include "platform/dgn/element/properties.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/splines.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "tests/v8/geometry/polylines.h"
 

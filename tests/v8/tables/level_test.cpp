@@ -1,10 +1,10 @@
 #include "v8/tables/level.h"
 
 #include "core/values/colors.h"
+#include "data/v8_design.h"
 #include "platform/dgn/tables/levels.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "v8/tables/line_style.h"
 
 #include "core/session/trans_context.h"
+#include "data/v8_design.h"
 #include "platform/dgn/tables/levels.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/sub_unit_import.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/file/database.h"
 #include "v8/tables/line_style_def.h"

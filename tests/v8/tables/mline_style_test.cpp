@@ -1,15 +1,13 @@
-#include <numbers>
 
+#include "data/v8_design.h"
 #include "platform/dgn/tables/multiline_style.h"
 #include "platform/host/database/db_dictionary.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {
-
-constexpr double kDegree = std::numbers::pi / 180.0;
 
 struct Element {
   double offset = 0.0;

@@ -1,6 +1,6 @@
+#include "data/v8_design.h"
 #include "platform/dgn/tables/registered_apps.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {

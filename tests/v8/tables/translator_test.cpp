@@ -1,7 +1,7 @@
+#include "data/v8_design.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Fonts and text styles.
+#include "data/v8_design.h"
 #include "platform/dgn/text/text_element.h"
-#include "tests/support/v8_design.h"
 #include "tests/v8/text/letters.h"
 #include "v8/file/database.h"
 #include "v8/text/font.h"

@@ -1,7 +1,7 @@
 // Text blocks as other programs write them, and what only the file shows of an export.
+#include "data/v8_design.h"
 #include "platform/dgn/text/text_element.h"
 #include "tests/support/geometry.h"
-#include "tests/support/v8_design.h"
 #include "tests/v8/text/letters.h"
 
 namespace {

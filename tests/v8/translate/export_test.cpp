@@ -7,6 +7,7 @@
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"
 #include "core/session/setup_interfaces.h"
+#include "data/v8_design.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_xref.h"
@@ -15,7 +16,6 @@
 #include "tests/support/geometry.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/translate/export_helpers.h"
 

@@ -3,6 +3,7 @@
 
 #include "core/session/scopes.h"
 #include "core/session/session.h"
+#include "data/v8_design.h"
 #include "platform/dgn/element/area_fill.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/dgn/tables/levels.h"
@@ -11,7 +12,6 @@
 #include "platform/host/runtime/services.h"
 #include "tests/support/geometry.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/file/database.h"
 #include "v8/translate/import_space.h"

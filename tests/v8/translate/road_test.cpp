@@ -1,4 +1,5 @@
 // Drawings into V8 files on disk and back, through the functions that the module exports.
+#include "data/v8_design.h"
 #include "platform/host/database/db_hyperlink.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -6,7 +7,6 @@
 #include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/table_records.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {

@@ -4,10 +4,10 @@
 #include "common/blocks/block_references.h"
 #include "core/geometry/geometry.h"
 #include "core/session/module_state.h"
+#include "data/v8_design.h"
 #include "platform/dgn/views/views.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/images.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // Named views, view groups and the tiles of model space, from file to drawing and back.
 #include "platform/dgn/views/views.h"
 #include "common/drawing/view_records.h"
+#include "data/v8_design.h"
 #include "platform/dgn/tables/levels.h"
 #include "tests/support/geometry.h"
-#include "tests/support/v8_design.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/views/view_flags.h"
 

@@ -2,16 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include "data/drawing.h"
 #include "platform/host/annotation/db_dim_assoc.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
-#include "tests/support/drawing.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 const KyGeVector3d kZ{0.0, 0.0, 1.0};
 
 std::unique_ptr<KyDbRotatedDimension> tenLong() {

@@ -1,13 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "data/drawing.h"
 #include "platform/host/annotation/db_field.h"
 #include "platform/host/annotation/db_text.h"
-#include "tests/support/drawing.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 std::vector<KyDbMTextFragment> fragmentsOf(const KyDbMText& text) {
   std::vector<KyDbMTextFragment> fragments;

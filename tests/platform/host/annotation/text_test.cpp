@@ -2,12 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/support/drawing.h"
+#include "data/drawing.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 std::vector<KyGeMatrix3d> someMoves() {
   KyGeMatrix3d sheared;

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "data/drawing.h"
 #include "platform/host/database/db_filter.h"
-#include "tests/support/drawing.h"
+#include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 const KyGeVector3d kZ{0.0, 0.0, 1.0};
 
 KyGeMatrix3d scaled(double x, double y, double z) {

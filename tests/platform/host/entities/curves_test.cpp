@@ -1,15 +1,12 @@
 // What holds for every curve, whatever its class, and the rules that single classes have.
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
+#include "platform/host/geometry/ge.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 using Curve = std::unique_ptr<KyDbCurve>;
 

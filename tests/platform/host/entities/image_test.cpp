@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "data/drawing.h"
 #include "platform/host/entities/db_underlay.h"
 #include "platform/system/files.h"
 #include "platform/system/system.h"
-#include "tests/support/drawing.h"
 #include "tests/support/geometry.h"
 
 namespace {

@@ -1,12 +1,9 @@
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/ge.h"
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 void expectNear(const KyGePoint2d& a, const KyGePoint2d& b) {
   EXPECT_LE(a.distanceTo(b), 1e-12) << a.x << " " << a.y << " / " << b.x << " " << b.y;

@@ -1,13 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <numbers>
-
+#include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/ge_curves.h"
 #include "platform/host/geometry/nurbs.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 const KyGeVector3d kNormals[] = {{0, 0, 1},    {0, 0, -1},   {1, 0, 0},     {0, -3, 0},      {1, 2, 3},
                                  {-1, 2, -.5}, {1e-3, 0, 1}, {1e-6, 0, -1}, {1e-9, 2e-9, 1}, {0, 1e-9, -1}};

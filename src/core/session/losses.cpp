@@ -1,0 +1,77 @@
+#include "core/session/losses.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "core/session/module_state.h"
+#include "platform/host/database/db_object.h"
+
+namespace {
+
+constexpr std::size_t kNamesTold = 5;
+
+struct LossText {
+  MsLoss kind;
+  const wchar_t* text;    // followed by the count and the names
+  const wchar_t* wayOut;  // a sentence of its own, or null
+};
+
+constexpr LossText kTexts[] = {
+    {MsLoss::UnreadElement, L"Elements that cannot be read were left out", nullptr},
+    {MsLoss::FailedElement, L"Elements that could not be converted were left out", nullptr},
+    {MsLoss::FailedEntity, L"Entities that could not be converted were left out", nullptr},
+    {MsLoss::NoCounterpart, L"Entities of a kind that design files lack were left out", nullptr},
+    {MsLoss::OutsideDesignPlane, L"Entities outside the design plane were left out",
+     L"Version 8, or a seed of a coarser resolution, has room for them."},
+    {MsLoss::LostInBlock, L"Entities that could not be converted were left out of their blocks", nullptr},
+    {MsLoss::LostComponent, L"Components that could not be converted were left out of their cells", nullptr},
+};
+
+constexpr bool areInOrder() {
+  for (std::size_t i = 0; i < std::size(kTexts); ++i)
+    if (static_cast<std::size_t>(kTexts[i].kind) != i) return false;
+  return std::size(kTexts) == static_cast<std::size_t>(MsLoss::Count);
+}
+static_assert(areInOrder());
+
+}  // namespace
+
+void recordLoss(MsLoss kind, const KyString& name, std::uint32_t count) {
+  if (count != 0) moduleState().losses.add(kind, name, count);
+}
+
+void recordLoss(MsLoss kind, const KyDbObject& object) {
+  const std::string_view name = object.isA()->name();
+  recordLoss(kind, std::wstring(name.begin(), name.end()));
+}
+
+void MsLosses::add(MsLoss kind, const KyString& name, std::uint32_t count) {
+  Record& record = m_records[static_cast<std::size_t>(kind)];
+  record.count += count;
+  if (name.isEmpty() || std::find(record.names.begin(), record.names.end(), name) != record.names.end()) return;
+  if (record.names.size() < kNamesTold) {
+    record.names.push_back(name);
+  } else {
+    record.hasMoreNames = true;
+  }
+}
+
+std::vector<KyString> MsLosses::takeNotes() {
+  std::vector<KyString> notes;
+  for (const LossText& row : kTexts) {
+    const Record record = std::exchange(m_records[static_cast<std::size_t>(row.kind)], {});
+    if (record.count == 0) continue;
+    KyString note = KyString(row.text) + L": " + KyString(std::to_wstring(record.count));
+    const wchar_t* separator = L" (";
+    for (const KyString& name : record.names) note += std::exchange(separator, L", ") + name;
+    if (!record.names.empty())
+      note += record.hasMoreNames ? L", ...)." : L").";
+    else
+      note += L".";
+    if (row.wayOut) note += KyString(L" ") + row.wayOut;
+    notes.push_back(note);
+  }
+  return notes;
+}

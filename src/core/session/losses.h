@@ -1,0 +1,44 @@
+// What a conversion leaves out or changes. Every room records a loss at the place where it happens; when the
+// outermost call ends, each kind of loss gives one note with its count, the first names, and the way out if there is
+// one. Cheap enough to be called for every element.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "platform/host/runtime/ky_string.h"
+
+class KyDbObject;
+
+// Each has its text in losses.cpp, in the same order.
+enum class MsLoss : std::uint8_t {
+  // Left out whole
+  UnreadElement,       // the file's element cannot be read
+  FailedElement,       // an element that makes no entity
+  FailedEntity,        // an entity that makes no element
+  NoCounterpart,       // an entity of a kind that design files lack
+  OutsideDesignPlane,  // an entity
+  LostInBlock,         // an entity that doesn't reach its block's cell
+  LostComponent,       // a component that doesn't reach its cell's block
+  Count
+};
+
+// The name stands for what was lost: a class, a layer, a file. Empty: only the count is told.
+void recordLoss(MsLoss kind, const KyString& name = {}, std::uint32_t count = 1);
+void recordLoss(MsLoss kind, const KyDbObject& object);  // by its class
+
+// The losses of one conversion, in the module's state.
+class MsLosses {
+ public:
+  void add(MsLoss kind, const KyString& name, std::uint32_t count);
+  std::vector<KyString> takeNotes();
+
+ private:
+  struct Record {
+    std::uint32_t count = 0;
+    bool hasMoreNames = false;
+    std::vector<KyString> names;  // the first few, each once
+  };
+  std::array<Record, static_cast<std::size_t>(MsLoss::Count)> m_records;
+};

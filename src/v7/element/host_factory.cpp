@@ -1,0 +1,174 @@
+// Chooses the element that a host entity becomes. The rules follow the format's limits: long vertex lists and what no
+// element can say become complex elements or cells.
+#include "common/drawing/entity_filters.h"
+#include "common/drawing/entity_kinds.h"
+#include "core/geometry/entity_geometry.h"
+#include "core/session/module_state.h"
+#include "core/session/options.h"
+#include "core/session/session.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_mline.h"
+#include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
+#include "platform/host/entities/db_underlay.h"
+#include "text/text_conversion.h"
+#include "v7/element/factories.h"
+#include "v7/file/database.h"
+
+namespace {
+
+namespace type = v7::type;
+
+constexpr std::uint8_t kNone = 0;                        // the entity is not exported
+constexpr std::uint8_t kReference = type::kApplication;  // its kind of level 5
+constexpr std::uint8_t kReferenceLevel = 5;
+
+// An element that is closed repeats its first vertex.
+bool fitsOneElement(int vertices, bool isClosed, bool is3D) { return vertices + isClosed <= (is3D ? 65 : 97); }
+
+std::uint8_t splineType(int poles, bool is3D) { return poles < (is3D ? 68 : 102) ? type::kBSplineCurve : type::kCell; }
+
+std::uint8_t ellipseType(const KyDbEllipse& ellipse, bool) {
+  return isFullEllipse(ellipse) ? type::kEllipse : type::kArc;
+}
+
+std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
+  return splineType(spline.numControlPoints(), is3D);
+}
+
+std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {
+  const bool simple = !polyline.hasBulges() && fitsOneElement(polyline.numVerts(), polyline.isClosed(), is3D);
+  if (!polyline.isClosed()) return simple ? type::kLineString : type::kComplexChain;
+  return simple && hasEvenWidth(polyline) ? type::kShape : type::kComplexShape;
+}
+
+std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
+  const std::optional<MsPolylineSurvey> survey = surveyPolyline(polyline);
+  if (!survey) return kNone;
+  const Polyline2dType kind = polyline.polyType();
+  if (kind == Polyline2dType::Quadratic || kind == Polyline2dType::Cubic)
+    return splineType(survey->splineControls, is3D);
+  const bool plain = kind == Polyline2dType::Simple && !survey->hasBulges && !survey->hasTaper &&
+                     fitsOneElement(survey->vertices, polyline.isClosed(), is3D);
+  if (polyline.isClosed()) return plain ? type::kShape : type::kComplexShape;
+  return plain ? type::kLineString : type::kComplexChain;
+}
+
+std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
+  const std::optional<MsPolylineSurvey> survey = surveyPolyline(polyline);
+  if (!survey) return kNone;
+  if (polyline.polyType() != Polyline3dType::Simple) return splineType(survey->splineControls, is3D);
+  if (!polyline.isClosed()) return type::kLineString;
+  return fitsOneElement(survey->vertices, true, is3D) ? type::kShape : type::kComplexShape;
+}
+
+std::uint8_t blockReferenceType(const KyDbBlockReference& reference, bool) {
+  const std::optional<bool> isExternal = showsExternalReference(reference);
+  if (!isExternal) return kNone;
+  return *isExternal ? kReference : type::kSharedCell;
+}
+
+std::uint8_t viewportType(const KyDbViewport& viewport, bool) { return isPaperViewport(viewport) ? kReference : kNone; }
+
+std::uint8_t mlineType(const KyDbMline& mline, bool) {
+  KyDbOpened<KyDbMlineStyle> style(mline.style(), OpenMode::Read);
+  if (!style) return kNone;
+  const int vertices = mline.numVertices() + mline.closedMline();
+  return style->numElements() < 17 && vertices < 87 ? type::kMLine : type::kCell;
+}
+
+std::uint8_t textType(const KyDbText& text, bool) {
+  return text.hasFields() || dwgTextHasMultipleFonts(text) ? type::kTextNode : type::kText;
+}
+
+std::uint8_t wipeoutType(const KyDbWipeout& wipeout, bool is3D) {
+  KyArray<KyGePoint3d> outline;
+  if (!isImageModuleAvailable() || failed(wipeout.outline(outline))) return kNone;
+  const bool isOpen = !outline.isEmpty() && outline[0] != outline[outline.length() - 1];
+  return fitsOneElement(outline.length(), isOpen, is3D) ? type::kShape : type::kComplexShape;
+}
+
+template <std::uint8_t elementType>
+std::uint8_t always(const KyDbObject&, bool) {
+  return elementType;
+}
+
+using Choose = std::uint8_t (*)(const KyDbObject& object, bool is3D);
+template <class T, std::uint8_t (*choose)(const T&, bool)>
+std::pair<const KyRxClass* const, Choose> rule() {
+  return {&T::s_class, [](const KyDbObject& object, bool is3D) { return choose(static_cast<const T&>(object), is3D); }};
+}
+template <class T, std::uint8_t elementType>
+std::pair<const KyRxClass* const, Choose> rule() {
+  return {&T::s_class, always<elementType>};
+}
+
+// By exact class. Everything else becomes a cell of what it draws.
+const std::unordered_map<const KyRxClass*, Choose>& rules() {
+  static const std::unordered_map<const KyRxClass*, Choose> rules{
+      rule<KyDbLine, type::kLine>(),
+      rule<KyDbRay, type::kLine>(),
+      rule<KyDbXline, type::kLine>(),
+      rule<KyDbArc, type::kArc>(),
+      rule<KyDbCircle, type::kEllipse>(),
+      rule<KyDbEllipse, ellipseType>(),
+      rule<KyDbSpline, splineEntityType>(),
+      rule<KyDbPolyline, polylineType>(),
+      rule<KyDb2dPolyline, polyline2dType>(),
+      rule<KyDb3dPolyline, polyline3dType>(),
+      rule<KyDbBlockReference, blockReferenceType>(),
+      rule<KyDbDgnReference, kReference>(),
+      rule<KyDbViewport, viewportType>(),
+      rule<KyDbRasterImage, type::kRasterAttachment>(),
+      rule<KyDbWipeout, wipeoutType>(),
+      rule<KyDbMline, mlineType>(),
+      rule<KyDbMText, type::kTextNode>(),
+      rule<KyDbText, textType>(),
+      rule<KyDbAttributeDefinition, type::kTag>(),
+      rule<KyDbSolid, type::kShape>(),
+      rule<KyDbTrace, type::kShape>(),
+      rule<KyDbPoint, type::kSharedCell>(),  // of the cell that shows how the drawing marks points
+  };
+  return rules;
+}
+
+// A straight entity becomes a line or a line string of two vertices, as the export options say.
+bool isStraightExport(const KyDbEntity& entity) {
+  const bool endless = KyDbUnboundedLine::cast(&entity) != nullptr;
+  return !endless && isExportConversion() && isStraightLineEntity(&entity);
+}
+
+}  // namespace
+
+std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
+  if (const KyDbEntity* entity = KyDbEntity::cast(&object)) {
+    if (!isExportableEntity(*entity)) return kNone;
+    if (entity->visibility() == Visibility::Invisible) {  // only an attachment can be there without showing
+      const auto* reference = KyDbBlockReference::cast(entity);
+      return reference && blockReferenceType(*reference, is3D) == kReference ? kReference : kNone;
+    }
+    const MsV7Database* file = currentV7Database();
+    if (entity->isA() == KyDbPoint::desc() && file && entity->layer() == file->getDefpointsLayerId())
+      return type::kLine;
+    if (isStraightExport(*entity)) return getExportOptionFlag() ? type::kLine : type::kLineString;
+  }
+  const auto rule = rules().find(object.isA());
+  return rule == rules().end() ? type::kCell : rule->second(object, is3D);
+}
+
+std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* object, bool is3D) {
+  const std::uint8_t chosen = object ? elementTypeForEntity(*object, is3D) : kNone;
+  if (chosen == kNone) return nullptr;
+  MsV7ElementHeaderPeek peek;
+  peek.type = chosen;
+  if (chosen == kReference) peek.level = kReferenceLevel;
+  return createFromHeader(peek, is3D);
+}

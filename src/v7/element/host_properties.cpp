@@ -1,0 +1,174 @@
+// What graphic elements and host entities have in common: layer, colour, weight, line style, extended data.
+#include "common/drawing/host_xdata.h"
+#include "core/values/tolerance.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_polyline.h"
+#include "v7/element/graphic_element.h"
+#include "v7/element/host_level.h"
+#include "v7/file/database.h"
+#include "v7/geometry/line_style_converter.h"
+
+std::uint8_t findLevelOf(const KyDbEntity& entity, MsBlockStack blocks, MsV7Database& file) {
+  KyDbObjectId layer = entity.layer();
+  for (std::size_t i = blocks.size(); i > 0 && layer == file.getLayerZeroId(); --i) layer = blocks[i - 1]->layer();
+  std::uint8_t level = 1;
+  (void)file.getLevelForLayer(layer, level);
+  return std::min<std::uint8_t>(level, 63);
+}
+
+Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+  handled = false;
+  const KyDbEntity* entity = KyDbEntity::cast(object);
+  if (!entity) return Status::Ok;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::Busy;
+
+  std::uint32_t color = 0;
+  if (Status status = convertColorDwg2Dgn(entity->color(), color, entity, blocks); failed(status)) return status;
+  std::uint32_t weight = 0;
+  if (Status status = convertLineWeightDwg2Dgn(entity->lineWeight(), weight, entity, blocks); failed(status)) {
+    return status;
+  }
+  setColor(static_cast<std::uint8_t>(color));
+  setWeight(static_cast<std::uint8_t>(weight));
+
+  setLevel(findLevelOf(*entity, blocks, *file));
+
+  std::uint32_t style = 0;
+  if (!failed(convertLineStyleDwg2DgnV7(entity->linetype(), style, entity, blocks))) {
+    if (style < 8) {
+      setLineStyle(static_cast<std::uint8_t>(style));
+    } else {
+      setModifierStyle(style);
+    }
+  }
+  return MsV7Element::fromDwgEntity(object, handled, blocks);
+}
+
+Status MsV7GrElement::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+  if (!object) {
+    if (Status status = createDwgEntity(object); failed(status)) return status;
+  }
+  KyDbEntity* entity = KyDbEntity::cast(object.get());
+  if (!entity) return Status::Ok;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::InvalidInput;
+
+  if (Status status = entity->setLayer(getDwgLayer(*file)); failed(status)) return status;
+
+  const bool weightByBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kWeight);
+  const int weight = weightByBlock ? lineweight::kByBlock : convertLineWeightDgn2Dwg(m_weight);
+  if (Status status = entity->setLineWeight(static_cast<std::int16_t>(weight)); failed(status)) return status;
+
+  if (KyDbPolyline* polyline = KyDbPolyline::cast(entity)) (void)polyline->setPlinegen(true);  // cannot fail
+  return applyLineStyle(*entity, *file);
+}
+
+KyDbObjectId MsV7GrElement::getDwgLayer(MsV7Database& file) const {
+  KyDbObjectId layer;
+  if (m_inherited & v7::inherited::kLevel) return file.getLayerZeroId();
+  const bool isConstruction = getElementClass() == v7::kConstructionClass;
+  if (isConstruction && file.getConstructionLayerId(getLevel(), layer, MsV7Database::WhenMissing::Create)) return layer;
+  return succeeded(file.getOrCreateLayerForLevel(getLevel(), layer)) ? layer : file.getLayerZeroId();
+}
+
+Status MsV7GrElement::applyLineStyle(KyDbEntity& entity, MsV7Database& file) const {
+  std::uint32_t style = m_lineStyle;
+  if (const MsLineStyleModifiers* record = getModifiers()) {
+    style = record->lineStyle;
+    if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
+      if (Status status = entity.setLinetypeScale(record->scale); failed(status)) return status;
+    }
+    const double start = widthInUors(*record, record->startWidth), end = widthInUors(*record, record->endWidth);
+    if (Status status = keepModifiersAsXData(*record, start, end, entity); failed(status)) return status;
+  }
+  if (m_inherited & (v7::inherited::kSymbology | v7::inherited::kLineStyle)) {
+    return entity.setLinetype(file.getByBlockLinetypeId());
+  }
+  KyDbObjectId linetype;
+  if (!file.getLinetypeForLineStyle(style, linetype)) {
+    if (Status status = MsV7LineStyleConverter::getLinetypeId(m_lineStyle, linetype); failed(status)) return status;
+    if (linetype.isNull()) linetype = file.getContinuousLinetypeId();
+  }
+  return entity.setLinetype(linetype);
+}
+
+double MsV7GrElement::widthInUors(const MsLineStyleModifiers& record, double stored) {
+  return convertWidthToMaster(record.has(MsLineStyleModifiers::kScale) ? stored * record.scale : stored);
+}
+
+bool MsV7GrElement::widthOf(MsLineStyleModifiers::Flag flag, double MsLineStyleModifiers::*member,
+                            double& width) const {
+  const MsLineStyleModifiers* record = getModifiers();
+  if (!record || !record->has(flag)) return false;
+  KyString name;
+  const MsV7Database* file = currentV7Database();
+  const bool isCustom = record->lineStyle > 7;
+  if (file && isCustom && !file->getLineStyleName(record->lineStyle, name)) return false;
+  width = widthInUors(*record, record->*member);
+  return true;
+}
+
+void MsV7GrElement::setWidth(MsLineStyleModifiers::Flag flag, double MsLineStyleModifiers::*member, double width) {
+  MsLineStyleModifiers& record = modifiers();
+  record.flags |= flag;
+  record.*member = convertWidthToStorage(width);
+}
+
+bool MsV7GrElement::getStartWidth(double& width) const {
+  return widthOf(MsLineStyleModifiers::kStartWidth, &MsLineStyleModifiers::startWidth, width);
+}
+bool MsV7GrElement::getEndWidth(double& width) const {
+  return widthOf(MsLineStyleModifiers::kEndWidth, &MsLineStyleModifiers::endWidth, width);
+}
+void MsV7GrElement::setStartWidth(double width) {
+  setWidth(MsLineStyleModifiers::kStartWidth, &MsLineStyleModifiers::startWidth, width);
+}
+void MsV7GrElement::setEndWidth(double width) {
+  setWidth(MsLineStyleModifiers::kEndWidth, &MsLineStyleModifiers::endWidth, width);
+}
+
+Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) const {
+  KyDbEntity* entity = KyDbEntity::cast(&object);
+  if (!entity) return Status::Ok;
+  KyCmColor color;
+  if (Status status = convertColorDgn2Dwg(colorIndex, color); failed(status)) return status;
+  if (Status status = entity->setColor(color); failed(status)) return status;
+  const bool byBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kColor);
+  return byBlock ? entity->setColorIndex(0) : Status::Ok;
+}
+
+Status MsV7GrElement::applyColorAndConvert(KyDbObjectId, KyDbObject& object) { return applyColorAndConvertTo(object); }
+
+Status MsV7GrElement::applyColorAndConvertTo(KyDbObject& object) {
+  if (Status status = applyColor(object); failed(status)) return status;
+  return setDwgProperties(object);
+}
+
+Status MsV7GrElement::applyToDwgEntities(const std::vector<KyDbEntity*>& entities) {
+  for (KyDbEntity* entity : entities) {
+    if (Status status = applyColorAndConvertTo(*entity); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status MsV7GrElement::postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockTableRecord& target,
+                                    KyDbObjectIdArray& ids) {
+  std::unique_ptr<KyDbObject> object = std::move(entity);
+  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
+  entity.reset(static_cast<KyDbEntity*>(object.release()));
+  MsPostTarget place;
+  place.block = &target;
+  place.file = currentV7Database();
+  return postConvertedEntity(this, std::move(entity), place, ids);
+}
+
+Status MsV7GrElement::createDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,
+                                       const KyGePoint3d& reference) {
+  for (const auto& fill : getFillLinkages()) {
+    if (m_skipSolidFills && fill->isSolidFill()) continue;
+    fill->setOwner(this);
+    if (Status status = fill->toDwgHatch(target, ids, reference); failed(status)) return status;
+  }
+  return Status::Ok;
+}

@@ -1,0 +1,44 @@
+// The extended data that an export kept in tags, back on the host entities that an import makes.
+#include "common/drawing/host_xdata.h"
+
+#include "core/values/names.h"
+#include "v7/element/graphic_element.h"
+#include "v7/file/database.h"
+
+namespace {
+
+constexpr std::int16_t kBrace = 1002;
+
+Status restoreGroup(std::span<const KyDbXDataItem> items, KyDbObject& object, MsV7Database& file) {
+  const auto* stored = std::get_if<KyString>(&items.front().value);
+  KyString application = stored ? *stored : KyString();
+  cleanBlockName(application);
+  if (application.isEmpty() || application.equalsNoCase(kAnnotationApplication)) return Status::Ok;
+  KyDbXData group{{items.front().code, application}};
+  for (const KyDbXDataItem& item : items.subspan(1)) {
+    if (item.code == kBrace || isPlainXDataCode(item.code)) group.push_back(item);
+  }
+  if (!hasMatchingBraces(group)) return Status::Ok;
+  if (!file.hasRegAppName(application)) {
+    const Status known = registerApplication(application);
+    if (failed(known)) return known == Status::UnusableName ? Status::Ok : known;
+    file.addRegAppName(application);
+  }
+  return object.setExtendedData(group);
+}
+
+}  // namespace
+
+Status MsV7GrElement::setDwgProperties(KyDbObject& object) {
+  MsV7Database* file = currentV7Database();
+  std::uint32_t id = 0;
+  if (!file || getLinkage7D2F(id) == MsV7IdState::None) return Status::Ok;
+  for (const KyDbXData& items : file->collectTagXDataItems(id)) {
+    const auto groups = splitXDataGroups(std::span(items));
+    if (groups.empty()) return Status::Ok;
+    for (const std::span<const KyDbXDataItem> group : groups) {
+      if (Status status = restoreGroup(group, object, *file); failed(status)) return status;
+    }
+  }
+  return Status::Ok;
+}

@@ -1,0 +1,40 @@
+#include "v7/fills/filled_hatch.h"
+
+#include "platform/host/entities/db_hatch.h"
+#include "v7/element/fields.h"
+#include "v7/element/graphic_element.h"
+
+Status MsV7FilledHatch::read(std::uint32_t size, MsByteStream& stream) {
+  if (size < 5) return Status::EndOfStream;
+  MsV7FieldReader reader(stream);
+  reader.zeros(4);
+  reader.byte(m_color);
+  return reader.status();
+}
+
+Status MsV7FilledHatch::write(MsByteStream& stream) {
+  MsV7FieldWriter writer(stream);
+  for (std::uint16_t word : {0x1007, int{v7::linkage::kSolidFill}, 0x0802, 0, int{m_color}, 0, 0, 0}) writer.word(word);
+  return writer.status();
+}
+
+bool MsV7FilledHatch::getHatchNormal(KyGeVector3d& normal) const { return getOwner()->getNormal(normal); }
+
+Status MsV7FilledHatch::fillHatch(KyDbHatch& hatch, const KyGePoint3d&) const {
+  (void)getOwner()->applyColor(hatch, m_color);  // without a colour table the hatch stays by layer
+  return hatch.setPattern(HatchPatternType::PreDefined, L"SOLID");
+}
+
+// A fill of the outline's own colour cannot hide it.
+bool MsV7FilledHatch::goesBelowOutline() const {
+  const MsV7GrElement* outline = getOwner();
+  if (outline->isGroupedHoleCell()) outline = MsV7GrElement::cast(outline->getChild(0));
+  return !outline || outline->getColor() != m_color;
+}
+
+void replaceFillsBySolid(MsV7GrElement& element, std::uint8_t color) {
+  auto fill = std::make_unique<MsV7FilledHatch>(color);
+  fill->setOwner(&element);
+  element.fillLinkages().clear();
+  element.fillLinkages().push_back(std::move(fill));
+}

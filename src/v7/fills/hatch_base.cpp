@@ -1,0 +1,67 @@
+#include "v7/fills/hatch_base.h"
+
+#include "common/fills/hatch_setup.h"
+#include "core/values/units.h"
+#include "platform/host/entities/db_hatch.h"
+#include "v7/element/graphic_element.h"
+#include "v7/file/database.h"
+#include "v7/fills/hatch_loops.h"
+
+Status MsV7HatchBase::toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids, const KyGePoint3d& reference) {
+  if (!m_owner) return Status::NothingMade;
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::Busy;
+  KyGeVector3d normal = KyGeVector3d::kUnitZ;
+  if (!getHatchNormal(normal)) return Status::Ok;
+
+  auto made = std::make_unique<KyDbHatch>();
+  if (Status status = made->setLayer(m_owner->getDwgLayer(*file)); failed(status)) return status;
+  KyDbOpened<KyDbHatch> hatch = appendCountedEntityWithId(&target, std::move(made));
+  if (!hatch) return hatch.status();
+  if (Status status = buildHatch(*hatch, normal, reference); failed(status)) {
+    (void)hatch->erase();  // half of one would only be in the way
+    return status;
+  }
+
+  (void)hatch->evaluateHatch();  // its loops tell what came out
+  if (hatch->numLoops() <= 0 || hasOpenLoop(*hatch)) return hatch->erase();
+  const KyDbObjectId id = hatch->objectId();
+  ids.insertAt(goesBelowOutline() ? 0 : ids.length(), id);
+  file->addObjectIdForElement(m_owner, id);
+  return Status::Ok;
+}
+
+Status MsV7HatchBase::buildHatch(KyDbHatch& hatch, const KyGeVector3d& normal, const KyGePoint3d& reference) const {
+  if (Status status = hatch.setNormal(normal); failed(status)) return status;
+  const double elevation = hatch.normal().dotProduct(convertPointDgn2Dwg(reference).toVector());
+  if (Status status = hatch.setElevation(elevation); failed(status)) return status;
+  if (Status status = fillHatch(hatch, reference); failed(status)) return status;
+  return addBoundary(hatch);
+}
+
+// The entities that the owner has become, so that the hatch follows when they are changed; or else the owner's
+// geometry.
+Status MsV7HatchBase::addBoundary(KyDbHatch& hatch) const {
+  if (Status status = hatch.setAssociative(true); failed(status)) return status;
+  if (associateBoundary(hatch)) return Status::Ok;
+  if (Status status = hatch.setAssociative(false); failed(status)) return status;
+  MsV7HatchLoops loops;
+  if (Status status = collectLoops(loops, hatch); failed(status)) return status;
+  for (const MsV7HatchLoop& loop : loops) {
+    if (Status status = hatch.appendLoop(loop.type(), loop.curves(), loop.edgeTypes()); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+bool MsV7HatchBase::associateBoundary(KyDbHatch& hatch) const {
+  KyDbObjectIdArray sources;
+  const MsV7Database* file = currentV7Database();
+  if (!file || !file->getObjectIdsForElement(m_owner, sources)) return false;
+  if (failed(hatch.appendLoop(hatchloop::kDefault, sources))) return false;
+  followBoundaryObjects(hatch);
+  return true;
+}
+
+Status MsV7HatchBase::collectLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const {
+  return m_owner->collectHatchLoops(loops, hatch);
+}

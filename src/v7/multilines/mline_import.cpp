@@ -1,0 +1,89 @@
+// Multilines into a drawing. What a V7 multiline says about its looks is a style there, which equal ones share.
+#include <bit>
+#include <cmath>
+
+#include "common/curves/multilines.h"
+#include "core/session/trans_context.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/entities/db_mline.h"
+#include "v7/file/database.h"
+#include "v7/geometry/coordinates.h"
+#include "v7/multilines/mline.h"
+
+namespace {
+
+// Of a mask with several bits, other than all, only the highest counts.
+void cutGap(const MsV7MLineBreak& gap, const std::vector<std::size_t>& places, MsMLineSegment& segment) {
+  const bool isInAll = gap.lines == MsV7MLineBreak::kAllLines;
+  const auto end = isInAll ? places.size() : static_cast<std::size_t>(std::bit_width(gap.lines));
+  if (end == 0 || end > places.size()) return;  // files can name lines that there are not
+  for (std::size_t line = isInAll ? 0 : end - 1; line < end; ++line) {
+    const double start = convertLengthDgn2Dwg(gap.offset) - segment.lineStart(places[line]);
+    const bool isFromStart = !isInAll && ((gap.flags & MsV7MLineBreak::kFromStart) || std::abs(start) < 1e-5);
+    segment.cut(places[line], isFromStart ? 0.0 : start, start + convertLengthDgn2Dwg(gap.length));
+  }
+}
+
+}  // namespace
+
+Status MsV7MLine::convertToDwg(KyDbObjectId, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  const std::vector<KyGePoint3d> vertices = vertexPoints();
+  if (vertices.empty()) return Status::Ok;
+  KyDbObjectId style;
+  if (Status status = findOrCreateDwgStyle(style); failed(status)) return status;
+
+  auto mline = std::make_unique<KyDbMline>();
+  mline->setStyle(style);
+  mline->setNormal(normal());
+  mline->setJustification(MlineJustification::Zero);
+  for (const KyGePoint3d& vertex : vertices) {
+    if (Status status = mline->appendSeg(toDwgPoint(vertex)); failed(status)) return status;
+  }
+  if (Status status = applyBreaksToDwg(*mline); failed(status)) return status;
+  std::unique_ptr<KyDbObject> object = std::move(mline);
+  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
+
+  KyDbOpened<KyDbEntity> added =
+      appendCountedEntityWithId(&target, std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(object.release())));
+  if (!added) return added.status();
+  ids.append(added->objectId());
+  added.close();
+  return createDwgHatches(target, ids, vertices.front());
+}
+
+Status MsV7MLine::findOrCreateDwgStyle(KyDbObjectId& style) const {
+  MsV7Database* file = currentV7Database();
+  KyDbDatabase* drawing = currentDwgDatabase();
+  if (!file || !drawing) return Status::InvalidInput;
+  KyCmColor ownColor;
+  if (Status status = convertColorDgn2Dwg(getColor(), ownColor); failed(status)) return status;
+  auto made = std::make_unique<KyDbMlineStyle>();
+  if (Status status = m_look.createDwgStyle(ownColor, *made); failed(status)) return status;
+  const KyString look = describeDwgLook(*made);
+  style = file->findMLineStyle(look);
+  if (!style.isNull()) return Status::Ok;
+
+  made->setName(file->makeMLineStyleName(L"Anonymous", MsV7Database::NameSide::Host));
+  KyDbOpened<KyDbDictionary> styles(drawing->mlineStyleDictionaryId(), OpenMode::Write);
+  if (!styles) return styles.status();
+  const KyString name = made->name();
+  const KyDbOpened<KyDbMlineStyle> added = styles->setAt(name, std::move(made));
+  if (!added) return added.status();
+  style = added->objectId();
+  file->setMLineStyle(look, style);
+  return Status::Ok;
+}
+
+Status MsV7MLine::applyBreaksToDwg(KyDbMline& mline) const {
+  const std::vector<std::size_t> places = placesInDwgStyle(m_look.getDwgOffsets());
+  MsMLineSegment segment;
+  for (std::size_t i = 0; i + 1 < m_vertices.size(); ++i) {
+    if (m_vertices[i].breaks.empty()) continue;
+    if (Status status = segment.read(mline, static_cast<int>(i)); failed(status)) return status;
+    for (const MsV7MLineBreak& gap : m_vertices[i].breaks) cutGap(gap, places, segment);
+    if (Status status = segment.write(mline); failed(status)) return status;
+  }
+  return Status::Ok;
+}

@@ -1,0 +1,144 @@
+#include "v7/multilines/mline_look.h"
+
+#include "common/curves/mline_styles.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_dictionary.h"
+#include "v7/file/database.h"
+#include "v7/geometry/line_style_converter.h"
+
+namespace {
+
+constexpr std::uint16_t kForeground = 7;  // the host's colour for "none of its own"
+
+Status linetypeOf(const MsV7MLineSymbology& symbology, MsV7Database& file, KyDbObjectId& linetype) {
+  if (symbology.has(MsV7MLineSymbology::kLineStyle)) {
+    if (Status status = MsV7LineStyleConverter::getLinetypeId(symbology.lineStyle, linetype); failed(status)) {
+      return status;
+    }
+  }
+  if (linetype.isNull()) linetype = file.getContinuousLinetypeId();
+  return Status::Ok;
+}
+
+MsMLineCap capOf(const MsV7MLineSymbology& cap, double angle) {
+  return {angle, cap.has(MsV7MLineSymbology::kInnerArcs), cap.has(MsV7MLineSymbology::kRoundCap),
+          cap.has(MsV7MLineSymbology::kSquareCap)};
+}
+
+void setCap(MsV7MLineSymbology& cap, double& angle, const MsMLineCap& from) {
+  angle = from.angle;
+  cap.set(MsV7MLineSymbology::kInnerArcs, from.innerArcs);
+  cap.set(MsV7MLineSymbology::kRoundCap, from.round);
+  cap.set(MsV7MLineSymbology::kSquareCap, from.square);
+}
+
+}  // namespace
+
+std::vector<double> MsV7MLineLook::getDwgOffsets() const {
+  std::vector<double> offsets;
+  for (const MsV7MLineProfile& profile : profiles) offsets.push_back(convertLengthDgn2Dwg(profile.offset));
+  return offsets;
+}
+
+KyString MsV7MLineLook::buildStyleKey() const {
+  KyString key = isFilled ? L"Filled" : L"Unfilled";
+  for (const auto& [cap, letter] : {std::pair{&startCap, L"S"}, std::pair{&endCap, L"E"}}) {
+    for (const auto& [flag, name] :
+         {std::pair{MsV7MLineSymbology::kInnerArcs, L"InArc"}, std::pair{MsV7MLineSymbology::kRoundCap, L"OutArc"},
+          std::pair{MsV7MLineSymbology::kSquareCap, L"Line"}}) {
+      key = key + L"-" + letter + (cap->has(flag) ? L"H" : L"N") + name;
+    }
+  }
+  return key + L"-Hline-" + std::to_wstring(profiles.size());
+}
+
+Status MsV7MLineLook::createDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& style) const {
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::InvalidInput;
+  using Symbology = MsV7MLineSymbology;
+  if (Status status = style.initMlineStyle(); failed(status)) return status;
+  style.setFilled(isFilled);
+  if (isFilled) {
+    KyCmColor color;
+    if (Status status = convertColorDgn2Dwg(fillColor, color); failed(status)) return status;
+    style.setFillColor(color);
+  }
+  setDwgMLineOutline(style,
+                     {capOf(startCap, startAngle), capOf(endCap, endAngle), joints.has(Symbology::kShowsJoints)});
+  style.setDescription(buildStyleKey());
+  for (const MsV7MLineProfile& profile : profiles) {
+    KyCmColor color = ownColor;
+    if (profile.symbology.has(Symbology::kColor)) {
+      if (Status status = convertColorDgn2Dwg(profile.symbology.color, color); failed(status)) return status;
+    }
+    KyDbObjectId linetype;
+    if (Status status = linetypeOf(profile.symbology, *file, linetype); failed(status)) return status;
+    const Status status = style.addElement(convertLengthDgn2Dwg(profile.offset), color, linetype);
+    if (failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status MsV7MLineLook::copyDwgStyle(const KyDbMlineStyle& style, double scale, const KyDbEntity* entity,
+                                   MsBlockStack blocks) {
+  auto toDgn = [&](const KyCmColor& from, std::uint8_t& to) {
+    std::uint32_t color = 0;
+    const Status status = convertColorDwg2Dgn(from, color, entity, blocks);
+    to = static_cast<std::uint8_t>(color);
+    return status;
+  };
+  const MsMLineOutline outline = getDwgMLineOutline(style);
+  setCap(startCap, startAngle, outline.start);
+  setCap(endCap, endAngle, outline.end);
+  joints.set(MsV7MLineSymbology::kShowsJoints, outline.showsJoints);
+  isFilled = style.filled();
+  if (isFilled) {
+    if (Status status = toDgn(style.fillColor(), fillColor); failed(status)) return status;
+  }
+  profiles.clear();
+  for (int i = 0; i < style.numElements(); ++i) {
+    double offset = 0.0;
+    KyCmColor color;
+    KyDbObjectId linetype;  // V7 profiles of this module have none
+    if (Status status = style.getElementAt(i, offset, color, linetype); failed(status)) return status;
+    MsV7MLineProfile& profile = profiles.emplace_back();
+    profile.offset = convertLengthDwg2Dgn(offset * scale);
+    if (color.colorIndex() == kForeground) continue;
+    profile.symbology.set(MsV7MLineSymbology::kColor, true);
+    if (Status status = toDgn(color, profile.symbology.color); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+void MsV7MLineLook::collectLineStyles(MsV7LineStyleUse& used, MsV7LineStyleSettings* settings) const {
+  auto add = [&](const MsV7MLineSymbology& symbology, auto customStyle) {
+    if (!symbology.has(MsV7MLineSymbology::kLineStyle)) return;
+    const bool isCustom = settings && symbology.has(MsV7MLineSymbology::kCustomLineStyle);
+    used.add(isCustom ? customStyle(*settings) : symbology.lineStyle);
+  };
+  add(startCap, [](auto& custom) { return custom.getMLineStartCapStyle(); });
+  add(endCap, [](auto& custom) { return custom.getMLineEndCapStyle(); });
+  add(joints, [](auto& custom) { return custom.getMLineJointStyle(); });
+  for (const MsV7MLineProfile& profile : profiles) {
+    add(profile.symbology, [](auto& custom) { return custom.nextLineStyle(); });
+  }
+}
+
+KyString describeDwgLook(const KyDbMlineStyle& style) {
+  KyString text = style.description();
+  auto add = [&](double value) { text += KyString().format(L" %.7f", value + 0.0).view(); };  // no "-0"
+  add(style.startAngle());
+  add(style.endAngle());
+  add(style.showMiters());
+  if (style.filled()) add(style.fillColor().color());
+  for (int i = 0; i < style.numElements(); ++i) {
+    double offset = 0.0;
+    KyCmColor color;
+    KyDbObjectId linetype;
+    if (failed(style.getElementAt(i, offset, color, linetype))) break;  // cannot be: the index is below the count
+    add(offset);
+    add(color.color());
+    add(static_cast<double>(linetype.handle()));
+  }
+  return text;
+}

@@ -1,0 +1,24 @@
+#include "v7/reference/reference_path.h"
+
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+
+bool resolveV7ReferencePath(const KyString& designPath, const KyString& storedName, KyString& path) {
+  if (storedName.isEmpty()) {
+    path = designPath;
+  } else {
+    // What stands before a colon in the file name is the name of a folder variable of the program that wrote it.
+    PathParts parts = splitPath(storedName);
+    if (std::size_t colon = parts.name.findLast(L":"); colon != KyString::npos) parts.name = parts.name.mid(colon + 1);
+    path = parts.drive + parts.folder + parts.name + parts.extension;
+    std::size_t lastFolder = path.findLast(L"\\");
+    if (lastFolder == KyString::npos || !fileExists(path)) {
+      std::size_t ownFolder = designPath.findLast(L"\\");
+      KyString folder = ownFolder == KyString::npos || ownFolder == 0 ? KyString() : designPath.left(ownFolder + 1);
+      path = folder + (lastFolder == KyString::npos ? path : path.mid(lastFolder + 1));
+    }
+  }
+  if (fileExists(path)) return true;
+  path.clear();
+  return false;
+}

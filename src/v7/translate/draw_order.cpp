@@ -1,0 +1,56 @@
+#include "v7/translate/draw_order.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "common/drawing/entity_order.h"
+#include "v7/annotation/raster.h"
+#include "v7/element/application.h"
+#include "v7/file/database.h"
+
+namespace {
+
+constexpr std::int32_t kBottom = std::numeric_limits<std::int32_t>::min();
+constexpr std::int32_t kTop = std::numeric_limits<std::int32_t>::max();
+
+bool isReference(const MsV7Element& element) {
+  return (element.getType() == v7::type::kSettings && element.getLevel() == 9) ||
+         (element.getType() == v7::type::kApplication && element.getLevel() == 5);
+}
+
+bool isRasterApplication(const MsV7Element& element) {
+  return element.getType() == v7::type::kApplication && element.getLevel() == 20 &&
+         static_cast<const MsV7ApplicationInfo&>(element).isRasterApplication();
+}
+
+}  // namespace
+
+MsV7DrawOrder::Place MsV7DrawOrder::placeOf(const MsV7Element& element) {
+  const MsV7UpdateSequence* sequence = m_file.getUpdateSequence();
+  auto positionOf = [sequence](std::uint32_t number) {
+    return static_cast<std::int32_t>(sequence ? sequence->indexOf(number) : number);
+  };
+  if (isRasterApplication(element)) return {kBottom};
+  if (element.getType() == v7::type::kRasterAttachment) {
+    const bool isBelow = !sequence || sequence->getFlag();
+    return {isBelow ? kBottom + 1 : kTop, static_cast<const MsV7RasterRefAttachment&>(element).getOrderByte()};
+  }
+  if (!isReference(element)) return {positionOf(0)};  // the file's own elements
+  std::uint32_t number = 0;
+  (void)element.getReferenceNumber(number);  // a reference has one
+  return {positionOf(number & 0xFF)};
+}
+
+void MsV7DrawOrder::add(const MsV7Element& element, const KyDbObjectIdArray& ids) {
+  if (ids.isEmpty()) return;
+  const Place place = placeOf(element);
+  if (!m_entries.empty() && place < m_entries.back().place) m_isFileOrder = false;
+  for (KyDbObjectId id : ids) m_entries.push_back({id, place});
+}
+
+void MsV7DrawOrder::applyDrawOrder(KyDbBlockTableRecord& block) {
+  if (!m_isFileOrder) std::ranges::stable_sort(m_entries, {}, &MsDrawOrderRecord::place);
+  KyDbObjectIdArray ids;
+  for (const MsDrawOrderRecord& entry : m_entries) ids.append(entry.id);
+  setDrawOrder(block, ids);
+}

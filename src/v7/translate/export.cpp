@@ -1,0 +1,165 @@
+#include "v7/translate/export.h"
+
+#include <algorithm>
+
+#include "common/drawing/flatness.h"
+#include "common/drawing/symbol_tables.h"
+#include "common/references/bound_copy.h"
+#include "core/design/open_files.h"
+#include "core/session/options.h"
+#include "core/session/support_files.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "v7/file/database.h"
+
+namespace {
+
+struct LayoutFile {
+  KyDbObjectId layout;
+  KyString path;
+};
+
+struct ExportLayouts {
+  std::vector<LayoutFile> files;  // the model layout first
+  KyString modelLayoutName;
+  bool hasReferences = false;
+};
+
+// Layouts may have names that one file name cannot tell apart.
+KyString layoutPath(const KyString& target, const KyString& layoutName, const std::vector<LayoutFile>& others) {
+  const KyString path = makeLayoutFileName(target, layoutName, false);
+  std::vector<KyString> used{target};
+  for (const LayoutFile& other : others) used.push_back(other.path);
+  const PathParts parts = splitPath(path);
+  return makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
+}
+
+bool hasPaperSize(const KyDbLayout& layout, const KyDbBlockTableRecord&) {
+  double width = 0.0, height = 0.0;
+  return succeeded(layout.getPaperSize(width, height)) && width > 0.0 && height > 0.0;
+}
+
+Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, ExportLayouts& layouts) {
+  layouts = {};
+  MsDrawingLayouts found;
+  if (Status status = collectExportLayouts(drawing, hasPaperSize, found); failed(status)) return status;
+  layouts.hasReferences = found.hasReferences;
+  for (KyDbObjectId id : found.layouts) {
+    const KyDbOpened<KyDbLayout> layout(id, OpenMode::Read);
+    if (!layout) return layout.status();
+    if (layout->modelType()) {
+      layouts.modelLayoutName = layout->name();
+      layouts.files.push_back({id, target});
+    } else {
+      if (layout->name().isEmpty()) return Status::InvalidInput;
+      layouts.files.push_back({id, layoutPath(target, layout->name(), layouts.files)});
+    }
+  }
+  return Status::Ok;
+}
+
+// One dimension serves all files. A test that fails decides nothing.
+bool needs3d(const KyDbDatabase& drawing, const ExportLayouts& layouts, FollowReferences follow) {
+  bool found = false;
+  if (succeeded(viewportsNeed3d(&drawing, FollowReferences::No, found)) && found) return true;
+  for (const LayoutFile& file : layouts.files) {
+    if (failed(layoutNeeds3d(file.layout, follow, found)) || found) break;
+  }
+  return found;
+}
+
+// Gives the file back to the list of open files.
+struct CloseFile {
+  void operator()(MsV7Database* file) const { file->close(); }
+};
+
+class Exporter {
+ public:
+  Exporter(KyDbDatabase& source, const MsDgnExportOptions& options, const KyString& seedFolder,
+           const MsExportRequest& request, bool is3d)
+      : m_source(source), m_options(options), m_seedFolder(seedFolder), m_request(request), m_is3d(is3d) {}
+
+  Status write(KyDbDatabase& drawing, const LayoutFile& target) {
+    const bool replacesFile = fileExists(target.path);
+    MsDatabaseBase* made = nullptr;
+    if (Status status =
+            openFiles()->createV7Database(&m_source, target.layout, target.path, m_seedFolder, m_is3d, made);
+        failed(status)) {
+      return status;
+    }
+    const std::unique_ptr<MsV7Database, CloseFile> file(static_cast<MsV7Database*>(made));
+    file->setTransOptions(m_options);
+    const Status converted = convert(drawing, target.layout, *file);
+    nameSkippedInSource();
+    // Half a layout is better than none, but not better than the file that was there.
+    if (failed(converted) && replacesFile) return converted;
+    file->splitOversizedElements();
+    const Status written = file->writeFile(target.path);
+    return failed(converted) ? converted : written;
+  }
+
+ private:
+  Status convert(KyDbDatabase& drawing, KyDbObjectId layout, MsV7Database& file) {
+    try {
+      return exportLayoutToV7(drawing, layout, file, m_request);
+    } catch (const std::exception&) {
+      return Status::RefusedOleClass;  // the same number tells of an exception here
+    }
+  }
+
+  // A copy of the drawing has the same handles, but the caller knows the ids of the drawing.
+  void nameSkippedInSource() {
+    if (!m_request.skipped) return;
+    for (MsDgnSkippedEntity& entity : *m_request.skipped) {
+      entity.objectId = m_source.idOf(KyDbObjectId::fromU64(entity.objectId).handle()).asU64();
+    }
+  }
+
+  KyDbDatabase& m_source;
+  const MsDgnExportOptions& m_options;
+  KyString m_seedFolder;
+  const MsExportRequest& m_request;
+  bool m_is3d;
+};
+
+}  // namespace
+
+Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
+                     const MsDgnExportOptions& options, const KyString& seedFolder, const MsExportRequest& request) {
+  if (!drawing || path.isEmpty() || !openFiles()) return Status::InvalidInput;
+  if (session.isOutermost()) {
+    const PathParts parts = splitPath(path);
+    session.referenceOutputFolder = parts.drive + parts.folder;
+  }
+  if (Status status = drawing->updateExt(); failed(status)) return status;
+  ExportLayouts layouts;
+  if (Status status = collectV7ExportLayouts(*drawing, path, layouts); failed(status)) return status;
+  MsTransNameMaps* maps = activeNameMaps();
+  if (session.isOutermost()) {
+    for (const LayoutFile& file : layouts.files) maps->addUniqueName(file.path);
+  }
+
+  constexpr std::uint32_t kBindReferences = 1;
+  MsBoundCopy copy;
+  KyDbDatabase* working = drawing;
+  if (layouts.hasReferences && options.translationOption == kBindReferences) {
+    if (Status status = copy.make(*drawing); failed(status)) return status;
+    working = copy.database();
+    if (Status status = collectV7ExportLayouts(*working, path, layouts); failed(status)) return status;
+  }
+
+  const FollowReferences follow = options.translationOption != 0 ? FollowReferences::Yes : FollowReferences::No;
+  Exporter exporter(*drawing, options, seedFolder, request, needs3d(*working, layouts, follow));
+  if (MsTransContext::current() && layouts.files.size() > 1) layouts.files.resize(1);  // a reference of another export
+  for (const LayoutFile& file : layouts.files) {
+    if (Status status = exporter.write(*working, file); failed(status)) return status;
+    if (session.isOutermost()) flushReportMessages();  // the next layout begins without notes
+    if (&file != &layouts.files.front()) continue;
+    if (request.modelNames) (*request.modelNames)[layouts.modelLayoutName] = L"Default";
+    if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*working), path);
+  }
+  return Status::Ok;
+}

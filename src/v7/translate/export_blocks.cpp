@@ -1,0 +1,62 @@
+// Blocks become shared cell definitions; the figure that marks points becomes one too.
+#include <algorithm>
+
+#include "common/drawing/entity_filters.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
+#include "v7/cells/shared_cell.h"
+#include "v7/file/database.h"
+#include "v7/translate/export.h"
+
+namespace {
+
+// Cell names have six characters. The shortest names choose first, so that those that fit stay as they are.
+Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<KyDbObjectId>& blocks) {
+  std::vector<std::pair<std::size_t, KyDbObjectId>> byLength;
+  const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
+  if (!table) return table.status();
+  for (auto it = table->newIterator(); !it->done(); it->step()) {
+    if (checkUserBreak()) return Status::LimitReached;
+    const KyDbOpened<KyDbBlockTableRecord> block(it->recordId(), OpenMode::Read);
+    if (!block) return block.status();
+    if (!isExportableBlock(*block) || block->isDependent()) continue;
+    blocks.push_back(it->recordId());
+    byLength.emplace_back(block->name().length(), it->recordId());
+  }
+  std::ranges::stable_sort(byLength, {}, &std::pair<std::size_t, KyDbObjectId>::first);
+  for (const auto& [length, id] : byLength) {
+    if (const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read); block) (void)file.cellNameOf(*block);
+  }
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status exportPointSymbolToV7() {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  MsV7Database* file = currentV7Database();
+  if (!drawing || !file) return Status::Busy;
+  auto definition = std::make_unique<MsV7SharedCellDef>(file->is3D());
+  const Status status = definition->buildPointDisplay(static_cast<std::uint16_t>(drawing->pdmode()), drawing->pdsize());
+  if (failed(status)) return status;
+  const KyString name = file->makeV7Name(L"POINT", MsV7Database::NameSide::V7);
+  file->setPointCellName(name);
+  definition->setDefinitionName(name);
+  MsV7SharedCellDef::addToFile(*file, std::move(definition));
+  file->model().getSettings()->setRange(drawing->extmin(), drawing->extmax());
+  return Status::Ok;
+}
+
+Status exportBlocksToV7() {
+  KyDbDatabase* drawing = currentDwgDatabase();
+  MsV7Database* file = currentV7Database();
+  if (!drawing || !file) return Status::InvalidInput;
+  std::vector<KyDbObjectId> blocks;
+  if (Status status = nameBlocks(*drawing, *file, blocks); failed(status)) return status;
+  for (KyDbObjectId block : blocks) {
+    if (checkUserBreak()) return Status::LimitReached;
+    MsV7SharedCellDef* definition = nullptr;
+    if (Status status = MsV7SharedCellDef::findOrMake(block, *file, {}, definition); failed(status)) return status;
+  }
+  return Status::Ok;
+}

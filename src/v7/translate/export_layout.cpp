@@ -1,0 +1,164 @@
+// The export of one layout: settings and tables, then its entities in drawing order.
+#include "common/drawing/entity_filters.h"
+#include "common/drawing/entity_order.h"
+#include "common/drawing/readout.h"
+#include "core/session/losses.h"
+#include "core/session/trans_context.h"
+#include "core/values/formats.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "v7/element/application.h"
+#include "v7/translate/export.h"
+#include "v7/translate/export_attributes.h"
+
+namespace {
+
+void setGlobalOrigin(MsV7ModelSettings& settings) {
+  const MsDgnExportOrigin* option = getExportOriginOption();
+  KyGePoint3d origin;
+  if (option && !option->automaticFit && option->moveToOrigin) {
+    const KyGeMatrix3d placement = exchangeCurrentTransform(KyGeMatrix3d());
+    origin = convertPointDwg2Dgn(KyGePoint3d() + placement.translationPart(), GlobalOrigin::Add);
+    setCurrentTransform(placement);
+  }
+  settings.setGlobalOrigin(origin);
+}
+
+Status exportTables(const KyDbLayout& layout) {
+  const bool isModel = layout.modelType();
+  if (Status status = exportLinetypesToV7(); failed(status)) return status;
+  if (Status status = exportLayersToV7(isModel); failed(status)) return status;
+  if (Status status = exportPointSymbolToV7(); failed(status)) return status;
+  if (Status status = exportBlocksToV7(); failed(status)) return status;
+  if (Status status = exportViewsToV7(); failed(status)) return status;
+  if (Status status = exportViewportsToV7(layout); failed(status)) return status;
+  if (Status status = exportMLineStyleToV7(); failed(status)) return status;
+  return exportUcsToV7();
+}
+
+// How the drawing shows angles and lengths.
+void exportReadout(const KyDbDatabase& drawing, MsV7Database& file) {
+  if (const auto angles = convertV7AngleFormatDwg2Dgn({drawing.aunits(), drawing.auprec()})) {
+    file.getFileHeader()->setAngleFormat(static_cast<std::uint8_t>(angles->mode));
+    if (MsV7ApplicationTcb* settings = file.getApplicationTcb())
+      settings->setAnglePrecisionCode(static_cast<std::uint8_t>(angles->precision));
+  }
+  file.getFileHeader()->setLinearReadout(linearReadoutOf(drawing));
+}
+
+class EntityExport {
+ public:
+  EntityExport(MsV7Database& file, const MsExportRequest& request)
+      : m_file(file), m_request(request), m_attributes(file) {
+    // Without them the values that belong to tag sets are left out.
+    m_hasTagSets = request.tagSets && succeeded(exportTagSetsToV7(*request.tagSets, m_tagSets));
+    const MsDgnExportOrigin* origin = getExportOriginOption();
+    m_testsRange = origin && !origin->automaticFit;
+  }
+
+  Status add(KyDbEntity* entity) {
+    if (!isExportableEntity(*entity)) return skip(*entity, MsDgnSkippedEntity::Reason::ClassNotExported);
+    if (m_testsRange && exceedsDgnRange(*entity)) return skip(*entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
+    if (entity->isA() == KyDbMText::desc()) {
+      auto& text = static_cast<KyDbMText&>(*entity);
+      if (text.columnType() != 0 && text.columnCount() > 1) return addColumns(text);
+    }
+    return addWhole(*entity);
+  }
+
+ private:
+  Status skip(const KyDbEntity& entity, MsDgnSkippedEntity::Reason reason) {
+    if (m_request.skipped) m_request.skipped->append({entity.objectId().asU64(), reason});
+    const bool isOutside = reason == MsDgnSkippedEntity::Reason::OutsideDesignPlane;
+    recordLoss(isOutside ? MsLoss::OutsideDesignPlane : MsLoss::NoCounterpart, entity);
+    return Status::Ok;
+  }
+
+  // Null, with Ok, for what has no place in a design file.
+  Status convert(const KyDbEntity& entity, std::unique_ptr<MsV7Element>& element) {
+    element = MsV7Element::createFromDwgEntity(&entity, m_file.is3D());
+    if (!element) return Status::Ok;
+    element->setDefinition(&m_file);
+    bool handled = false;
+    const Status status = element->fromDwgEntity(&entity, handled);
+    if (failed(status) || !handled) element.reset();
+    return status;
+  }
+
+  MsV7Element* append(std::unique_ptr<MsV7Element> element) {
+    const bool isSetting = element->getType() == v7::type::kSettings;
+    return m_file.model().appendElement(std::move(element),
+                                        isSetting ? MsV7Model::Ids::Keep : MsV7Model::Ids::Register);
+  }
+
+  void placeInUpdateSequence(const MsV7Element& element) {
+    std::uint32_t number = 0;
+    if (element.getReferenceNumber(number)) m_file.getUpdateSequence()->append(number);
+  }
+
+  Status addColumns(KyDbMText& text) {
+    std::vector<MsTextPart> parts;
+    if (Status status = explodeMTextColumns(&text, parts); failed(status)) return status;
+    for (const MsTextPart& part : parts) {
+      std::unique_ptr<MsV7Element> element;
+      if (Status status = convert(*part.entity, element); failed(status)) return status;
+      if (element && element->isGraphic()) placeInUpdateSequence(*append(std::move(element)));
+    }
+    return Status::Ok;
+  }
+
+  Status addWhole(const KyDbEntity& entity) {
+    std::unique_ptr<MsV7Element> converted;
+    if (Status status = convert(entity, converted); failed(status)) return status;
+    if (!converted) return recordLoss(MsLoss::FailedEntity, entity), Status::Ok;
+    MsV7Element& element = *append(std::move(converted));
+    m_file.mapElementToBlock(entity.objectId(), &element);
+    const KyRxClass* kind = entity.isA();
+    if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
+      if (failed(m_attributes.exportReferenceAttributesToV7(static_cast<const KyDbBlockReference&>(entity), element)))
+        return Status::Ok;
+    }
+    exportXDataToV7(entity, element, nullptr, m_hasTagSets ? &m_tagSets : nullptr);
+    placeInUpdateSequence(element);
+    return Status::Ok;
+  }
+
+  MsV7Database& m_file;
+  const MsExportRequest& m_request;
+  MsV7AttributeExport m_attributes;
+  MsExportedTagSets m_tagSets;
+  bool m_hasTagSets = false;
+  bool m_testsRange = false;
+};
+
+Status exportEntities(const KyDbLayout& layout, MsV7Database& file, const MsExportRequest& request) {
+  EntityExport entities(file, request);
+  return forEachEntityToExport(layout, request.onlyThese, [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) {
+    return entities.add(entity.get());
+  });
+}
+
+}  // namespace
+
+Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Database& file,
+                        const MsExportRequest& request) {
+  if (!currentTransSetup()) return Status::NoDgnObject;
+  if (!file.getFileHeader()) return Status::NotADesignFile;
+  const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
+  if (!layout) return layout.status() == Status::OtherClass ? Status::InvalidInput : layout.status();
+
+  MsTransContext context(&drawing, &file, TransDirection::Export, nullptr, layout.get());
+  context.setUnitScaleFromModel(&file.model());
+  file.getColorTable()->reset();
+  setGlobalOrigin(*file.model().getSettings());
+  if (Status status = exportTables(*layout); failed(status)) return status;
+  file.createUpdateSequence();
+  if (Status status = exportEntities(*layout, file, request); failed(status)) return status;
+  exportReadout(drawing, file);
+  if (Status status = file.writeOleStorageToDesign(); failed(status)) return status;
+  file.getUpdateSequence()->normalize();
+  return Status::Ok;
+}

@@ -1,0 +1,179 @@
+// What the tables of a drawing become: numbers of line styles, levels with names, saved views, coordinate systems.
+#include "common/drawing/standard_linetypes.h"
+#include "common/drawing/symbol_tables.h"
+#include "core/session/options.h"
+#include "core/session/trans_context.h"
+#include "core/session/trans_setup.h"
+#include "core/values/colors.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
+#include "v7/file/database.h"
+#include "v7/multilines/mline_style.h"
+#include "v7/translate/export.h"
+#include "v7/views/viewports.h"
+
+namespace {
+
+struct Target {
+  KyDbDatabase* drawing = currentDwgDatabase();
+  MsV7Database* file = currentV7Database();
+  explicit operator bool() const { return drawing && file; }
+};
+
+const IDgnMappingSetup* exportMapping() {
+  const MsTransSetupBase* setup = currentTransSetup();
+  return setup ? setup->getExportMappingSetup() : nullptr;
+}
+
+}  // namespace
+
+Status exportLinetypesToV7() {
+  const Target target;
+  if (!target) return Status::Busy;
+  const IDgnMappingSetup* mapping = exportMapping();
+  if (!mapping) return Status::Ok;
+  const auto styles = buildExportLineTypeMapping(*target.drawing, lineTypeEntries(*mapping, TransDirection::Export));
+  return forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(*target.drawing, [&](const auto& linetype) {
+    const KyDbObjectId id = linetype.objectId();
+    const auto style = styles.find(linetype.name());
+    // Elements carry the style that "by layer" or "by block" leads to.
+    if (style == styles.end() || style->second.isEmpty() || id == target.drawing->byLayerLinetypeId() ||
+        id == target.drawing->byBlockLinetypeId()) {
+      return Status::Ok;
+    }
+    const auto standard = style->second.equalsNoCase(L"Continuous") ? 0u : standardLineStyle(style->second);
+    target.file->setKeyIndex(id, standard ? *standard : target.file->allocateNameMapKey(style->second));
+    return Status::Ok;
+  });
+}
+
+namespace {
+
+constexpr std::size_t kEntriesInElement = 4;
+
+class LayerExport {
+ public:
+  LayerExport(MsV7Database& file, std::vector<MsLevelOfLayer> levels) : m_file(file) {
+    for (MsLevelOfLayer& level : levels) m_levels.emplace(level.layer, std::move(level));
+  }
+
+  Status add(const KyDbLayerTableRecord& layer) {
+    if (layer.isDependent() && layer.isResolved()) return Status::Ok;
+    const KyDbObjectId id = layer.objectId();
+    if (layer.name().equalsNoCase(L"DEFPOINTS")) m_file.setDefpointsLayerId(id);
+    m_file.setLayerLinetype(id, layer.linetype());
+    const auto found = m_levels.find(layer.name());
+    if (found == m_levels.end()) return Status::Ok;
+    const MsLevelOfLayer& level = found->second;
+    name(level, layer.description());
+
+    std::uint32_t color = 0, weight = 0;
+    if (Status status = convertColorDwg2Dgn(layer.color(), color); failed(status)) return status;
+    if (Status status = convertLineWeightDwg2Dgn(layer.lineWeight(), weight); failed(status)) return status;
+    m_file.setLayerColor(id, static_cast<std::uint8_t>(color));
+    m_file.setLayerWeight(id, static_cast<std::uint8_t>(weight));
+    m_file.setLayerOn(id, !layer.isOff());
+    m_file.setLayerFrozen(id, layer.isFrozen());
+    m_file.setLevelForLayer(id, static_cast<std::uint8_t>(level.levelNumber));
+    m_file.getFileHeader()->setLevelDisplay(level.levelNumber, !layer.isOff() && !layer.isFrozen());
+    m_levelCodes[layer.name()] = level.levelNumber;
+    return Status::Ok;
+  }
+
+  const std::unordered_map<KyString, std::uint32_t>& levelCodes() const { return m_levelCodes; }
+
+ private:
+  void name(const MsLevelOfLayer& level, const KyString& description) {
+    if (!m_names || m_names->getEntryCount() == kEntriesInElement) {
+      m_names = m_file.addElement(std::make_unique<MsV7NamedLevel>());
+    }
+    m_names->addEntry(static_cast<int>(level.levelNumber), level.level, description);
+  }
+
+  MsV7Database& m_file;
+  std::unordered_map<KyString, MsLevelOfLayer> m_levels;
+  std::unordered_map<KyString, std::uint32_t> m_levelCodes;
+  MsV7NamedLevel* m_names = nullptr;  // the one that still takes names
+};
+
+}  // namespace
+
+Status exportLayersToV7(bool isModelLayout) {
+  const Target target;
+  if (!target) return Status::Busy;
+  MsNameMap userMap;
+  if (const IDgnMappingSetup* mapping = exportMapping()) userMap = layerEntries(*mapping, TransDirection::Export);
+  MsNameRegistry levelNames;
+  LayerExport layers(*target.file, MsV7Database::fillExportMappingSetup(target.drawing, userMap, levelNames));
+  const Status status = forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(
+      *target.drawing, [&layers](const auto& layer) { return layers.add(layer); });
+  if (failed(status)) return status;
+
+  if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes(), {});
+  std::uint8_t active = 0;
+  if (target.file->getLevelForLayer(target.drawing->clayer(), active))
+    target.file->getFileHeader()->setActiveLevel(active);
+  return Status::Ok;
+}
+
+namespace {
+
+// Makes an element of the kind for every record. Those that cannot be converted are left out.
+template <class Table, class Record>
+Status exportRecords(const MsV7ElementHeaderPeek& kind) {
+  const Target target;
+  if (!target) return Status::NullObject;
+  return forEachRecord<Table, Record>(*target.drawing, [&](const auto& record) {
+    std::unique_ptr<MsV7Element> element = MsV7Element::createFromHeader(kind, target.file->is3D());
+    bool handled = false;
+    if (!element || failed(element->fromDwgEntity(&record, handled)) || !handled) return Status::Ok;
+    MsV7Element* added = target.file->model().appendElement(std::move(element), MsV7Model::Ids::Keep);
+    target.file->mapElementToBlock(record.objectId(), added);
+    return added->registerWith(*target.file);
+  });
+}
+
+// Saved views and coordinate systems are told apart by their symbology word.
+MsV7ElementHeaderPeek settingsKind(std::uint16_t symbology) {
+  MsV7ElementHeaderPeek kind;
+  kind.type = v7::type::kSettings;
+  kind.level = 3;
+  kind.longEnough = true;
+  kind.symbology = symbology;
+  return kind;
+}
+
+}  // namespace
+
+Status exportViewsToV7() { return exportRecords<KyDbViewTable, KyDbViewTableRecord>(settingsKind(0)); }
+Status exportUcsToV7() { return exportRecords<KyDbUCSTable, KyDbUCSTableRecord>(settingsKind(1)); }
+
+Status exportViewportsToV7(const KyDbLayout& layout) {
+  const Target target;
+  if (!target) return Status::MissingObject;
+  // The two elements that go with the views are made once in a file, and the views are set then.
+  const bool isFirst = target.file->createApplicationTcb() & target.file->createApplicationViewport();
+  MsV7ViewportBuilder views;
+  if (!isFirst || failed(views.collect())) return Status::Ok;
+  // A viewport that has no view in the design leaves the views as the seed had them.
+  if (layout.modelType()) {
+    const KyDbOpened<KyDbViewportTable> table(target.drawing->symbolTableId(SymbolTable::Viewport), OpenMode::Read);
+    if (!table) return table.status();
+    (void)views.exportActiveViewports(*table);
+    return Status::Ok;
+  }
+  const KyDbObjectIdArray viewports = layout.getViewportArray();
+  if (viewports.isEmpty()) return Status::Ok;
+  if (const KyDbOpened<KyDbViewport> sheet(viewports[0], OpenMode::Read); sheet)
+    (void)views.exportPaperViewport(*sheet);
+  return Status::Ok;
+}
+
+Status exportMLineStyleToV7() {
+  const Target target;
+  if (!target) return Status::InvalidInput;
+  auto element = std::make_unique<MsV7MLineStyle>();
+  if (failed(element->fromCurrentDwgStyle())) return Status::Ok;  // a design does without one
+  MsV7Element* added = target.file->model().appendElement(std::move(element), MsV7Model::Ids::Keep);
+  return added->registerWith(*target.file);
+}

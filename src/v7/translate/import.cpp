@@ -1,0 +1,99 @@
+// The import of a design into the model space of a drawing.
+#include "common/drawing/import_frame.h"
+#include "core/session/losses.h"
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
+#include "v7/file/database.h"
+#include "v7/translate/draw_order.h"
+
+namespace {
+
+Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDbObjectId blockTable) {
+  const std::size_t count = file.model().getElementCount();
+  MsV7DrawOrder drawOrder(file, count);
+  KyDbObjectIdArray ids;
+  for (std::size_t i = 0; i < count; ++i) {
+    if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
+    MsV7Element* element = file.model().getElementAt(i);
+    if (MsV7Database::isSkippedOnImport(element->getType(), element->getLevel())) continue;
+    ids.setLength(0);
+    const Status status = MsV7Database::importElement(element, &modelSpace, blockTable, &file, ids);
+    drawOrder.add(*element, ids);
+    if (endsImport(status)) return status;
+    if (failed(status)) recordLoss(MsLoss::FailedElement);
+  }
+  drawOrder.applyDrawOrder(modelSpace);
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status MsV7Database::importModelSpace(MsModelBase* model, const MsDgnImportOptions& options, std::uint16_t optionWord,
+                                      KyDbDatabase* drawing, bool bindReferences) {
+  auto* file = model ? static_cast<MsV7Database*>(model->getDatabase()) : nullptr;
+  if (!file || !drawing) return Status::InvalidInput;
+  const BindReferences bind = bindReferences ? BindReferences::Yes : BindReferences::No;
+  return runModelImport(*model, options, optionWord, *drawing, bind, [&](bool& attachedReferences) {
+    const Status status = importDesign(*file, *drawing);
+    attachedReferences = file->areReferencesAttached();
+    return status;
+  });
+}
+
+Status MsV7Database::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
+  if (Status status = importUnits(); failed(status)) return status;
+  if (Status status = file.collectDwgSymbolNames(drawing); failed(status)) return status;
+  KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.modelSpaceId(), OpenMode::Write);
+  if (!modelSpace) return modelSpace.status();
+
+  for (Status (*step)() : {importLineStyles, createLayersForLevels, importSharedCellDefs, importViews, importViewports,
+                           importUcsTable, importMLineStyle}) {
+    if (Status status = step(); failed(status)) return status;
+  }
+  file.m_state->objectsOfElements.reserve(file.model().getElementCount());
+  const KyDbObjectId blockTable = drawing.symbolTableId(SymbolTable::Block);
+  if (Status status = importElements(file, *modelSpace, blockTable); failed(status)) return status;
+  drawing.setSplframe(file.hasFramedBSplines());
+  return Status::Ok;
+}
+
+bool MsV7Database::isSkippedOnImport(std::uint8_t type, std::uint8_t level) {
+  switch (type) {
+    case v7::type::kSharedCellDef:
+    case v7::type::kFileHeader:
+      return true;
+    case v7::type::kSettings:  // views and coordinate systems
+      return level == 3;
+    case v7::type::kApplication:  // the multiline style
+      return level == 22;
+    default:
+      return false;
+  }
+}
+
+Status MsV7Database::importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
+                                   MsV7Database* file, KyDbObjectIdArray& ids) {
+  if (!element || !target || !file) return Status::MissingObject;
+  if (element->isDeleted()) return Status::Ok;
+
+  std::vector<std::unique_ptr<KyDbEntity>> entities;
+  std::unique_ptr<KyDbObject> object;
+  MsPostTarget place{.block = target, .file = file, .blockTable = blockTable};
+  if (Status status = element->toDwgTextNode(entities); failed(status)) return status;
+  if (!entities.empty()) return postConvertedEntities(element, entities, place, ids);
+
+  if (Status status = element->applyToDwgEntity(object); failed(status)) return status;
+  if (!object && !blockTable.isNull()) {
+    place.intoBlock = true;
+    if (Status status = element->toDwgSharedCell(blockTable, object); failed(status)) return status;
+  }
+  if (KyDbEntity* entity = KyDbEntity::cast(object.get())) {
+    (void)object.release();
+    return postConvertedEntity(element, std::unique_ptr<KyDbEntity>(entity), place, ids);
+  }
+  const int before = ids.length();
+  if (Status status = element->convertToDwg(blockTable, *target, ids); failed(status) || ids.length() > before) {
+    return status;
+  }
+  return element->appendToDwg(*target, ids);
+}

@@ -1,0 +1,178 @@
+// The tables of the drawing that an import fills before it converts elements, so that these find their layers,
+// linetypes and blocks.
+#include "common/drawing/import_frame.h"
+#include "common/drawing/symbol_tables.h"
+#include "core/session/scopes.h"
+#include "core/session/session.h"
+#include "core/values/line_style_mapping.h"
+#include "core/values/line_styles.h"
+#include "platform/host/database/db_database.h"
+#include "v7/cells/shared_cell.h"
+#include "v7/element/acs.h"
+#include "v7/file/database.h"
+#include "v7/geometry/line_style_converter.h"
+#include "v7/multilines/mline_style.h"
+#include "v7/views/view.h"
+#include "v7/views/viewports.h"
+
+namespace {
+
+// The linetype of one line style. Styles that the user maps are only looked up, in the drawing and the host's files.
+Status findOrMakeLinetype(std::uint32_t number, const KyString& style, const KyString& linetypeName, bool mappedByUser,
+                          KyDbObjectId& linetype) {
+  if (!mappedByUser && number < 8) return MsV7LineStyleConverter::getLinetypeId(number, linetype);
+  return convertLineStyleDgn2Dwg(style, linetypeName, linetype, DgnFileKind::V7, nullptr,
+                                 mappedByUser ? LinetypeSearch::LookUpOnly : LinetypeSearch::CreateWhenMissing);
+}
+
+KyDbObjectId addLayer(KyDbLayerTable& table, const KyString& name, const KyString& description, bool isOff) {
+  auto record = std::make_unique<KyDbLayerTableRecord>();
+  if (failed(record->setName(name))) return {};
+  record->setIsOff(isOff);
+  record->setDescription(description);
+  const KyDbOpened<KyDbLayerTableRecord> added = table.add(std::move(record));
+  if (!added) return {};
+  addElementCount(1);
+  return added->objectId();
+}
+
+// Each element makes a record, which it completes when the record stands in its table.
+template <class Record, class Element>
+Status importRecords(SymbolTable kind, const std::vector<Element*>& elements, MsV7Database& file) {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return Status::MissingObject;
+  if (elements.empty()) return Status::Ok;
+  KyDbOpened<KyDbSymbolTable> table(drawing->symbolTableId(kind), OpenMode::Write);
+  if (!table) return table.status();
+  for (Element* element : elements) {
+    if (isElementLimitReached()) return Status::LimitReached;
+    std::unique_ptr<KyDbObject> object;
+    if (failed(element->applyToDwgEntity(object)) || !Record::cast(object.get())) continue;
+    const KyDbOpened<Record> added = table->add(std::unique_ptr<Record>(static_cast<Record*>(object.release())));
+    if (!added) continue;
+    addElementCount(1);
+    if (succeeded(element->applyColorAndConvertTo(*added))) file.addObjectIdForElement(element, added->objectId());
+  }
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status MsV7Database::importLineStyles() {
+  const IDgnMappingSetup* setup = currentTransSetup() ? currentMappingSetup(TransDirection::Import) : nullptr;
+  if (!setup) return Status::Ok;
+  MsV7Database* file = currentV7Database();
+  KyDbDatabase* drawing = currentDwgDatabase();
+  if (!file || !drawing) return Status::Busy;
+
+  const MsNameMap userMap = lineTypeEntries(*setup, TransDirection::Import);
+  const MsNameMap linetypeNames = buildImportLineStyleMapping(file->getFileName(), file->getLineStylesToMap(), userMap,
+                                                              file->namesOf(MsV7NameKind::HostLinetype));
+  for (std::uint32_t number : file->m_lineStyles.numbers()) {
+    if (isElementLimitReached()) return Status::LimitReached;
+    KyString style;
+    if (!file->getLineStyleName(number, style) && number < 8) style = std::to_wstring(number);
+    if (style.isEmpty()) style = L"0";
+    const auto mapped = linetypeNames.find(style);
+    const KyString& name = mapped == linetypeNames.end() ? style : mapped->second;
+    KyDbObjectId linetype = findRecord(*drawing, SymbolTable::Linetype, name);
+    if (linetype.isNull()) {
+      const auto user = userMap.find(toLowerCase(style));
+      const bool mappedByUser = user != userMap.end() && !trimName(user->second).isEmpty();
+      if (Status status = findOrMakeLinetype(number, style, name, mappedByUser, linetype); failed(status))
+        return status;
+    }
+    file->setIndexId(number, linetype.isNull() ? file->getContinuousLinetypeId() : linetype);
+  }
+  return Status::Ok;
+}
+
+Status MsV7Database::createLayersForLevels() {
+  MsV7Database* file = currentV7Database();
+  KyDbDatabase* drawing = currentDwgDatabase();
+  if (!file || !drawing) return Status::Busy;
+  KyDbOpened<KyDbLayerTable> table(drawing->symbolTableId(SymbolTable::Layer), OpenMode::Write);
+  if (!table) return table.status();
+
+  const MsV7DgnFileHeader* header = file->getFileHeader();
+  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
+  const MsNameMap layerNames = file->fillImportMappingSetup(
+      setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), file->namesOf(MsV7NameKind::HostLayer));
+  const KyDbObjectId oldCurrent = drawing->clayer();
+  std::optional<bool> turnOldCurrentOff;  // the first of its levels decides
+  std::unordered_map<std::uint32_t, KyString> nameOfLevel;
+  for (const auto& level : file->m_levels) {
+    if (isElementLimitReached()) return Status::LimitReached;
+    const std::uint32_t number = level->getLevelNumber();
+    KyDbObjectId layer;
+    if (file->getLayerIdForLevel(number, layer)) continue;
+    const KyString& name = layerNames.at(level->getLevelName());
+    const bool isOff = header && header->isLevelOffInAllViews(number);
+    if (succeeded(table->getAt(name, layer))) {
+      if (layer == oldCurrent && number != 0 && !turnOldCurrentOff) turnOldCurrentOff = isOff;
+    } else {
+      const MsV7NamedLevel::Entry* entry = file->findLevelEntry(number);
+      layer = addLayer(*table, name, entry ? entry->name : KyString(), isOff);
+      if (layer.isNull()) continue;  // its elements ask for a layer again
+    }
+    file->setLayerForLevel(number, layer);
+    nameOfLevel.emplace(number, name);
+  }
+  if (!nameOfLevel.empty()) mergeReferenceFileLevelNames(file->getFileName(), nameOfLevel);
+
+  KyDbObjectId current;
+  if (!header || !file->getLayerIdForLevel(header->getActiveLevel(), current)) return Status::Ok;
+  drawing->setClayer(current);
+  if (turnOldCurrentOff.value_or(false) && current != oldCurrent) {
+    if (KyDbOpened<KyDbLayerTableRecord> old(oldCurrent, OpenMode::Write); old) old->setIsOff(true);
+  }
+  return Status::Ok;
+}
+
+Status MsV7Database::importSharedCellDefs() {
+  KyDbDatabase* drawing = currentDwgDatabase();
+  MsV7Database* file = currentV7Database();
+  if (!drawing || !file) return Status::Busy;
+  const KyDbObjectId blockTable = drawing->symbolTableId(SymbolTable::Block);
+  for (MsV7SharedCellDef* definition : file->getSharedCellDefs()) {
+    if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
+    KyDbObjectId block;
+    const Status status = definition->findOrMakeBlock(blockTable, *file, block);
+    if (endsImport(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status MsV7Database::importViews() {
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  return importRecords<KyDbViewTableRecord>(SymbolTable::View, file->getViewElements(), *file);
+}
+
+Status MsV7Database::importUcsTable() {
+  MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  return importRecords<KyDbUCSTableRecord>(SymbolTable::Ucs, file->getAcsElements(), *file);
+}
+
+Status MsV7Database::importViewports() {
+  if (!currentV7Database()) return Status::MissingObject;
+  MsV7ViewportBuilder builder;
+  if (failed(builder.collect())) return Status::Ok;  // without a header there are no views
+  KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return Status::MissingObject;
+  drawing->setFillmode(true);
+  const KyDbOpened<KyDbViewportTable> table(drawing->symbolTableId(SymbolTable::Viewport), OpenMode::Write);
+  if (!table) return table.status();
+  builder.writeViewports(*table);
+  return Status::Ok;
+}
+
+Status MsV7Database::importMLineStyle() {
+  if (isElementLimitReached()) return Status::LimitReached;
+  const MsV7Database* file = currentV7Database();
+  if (!file) return Status::Busy;
+  const MsV7MLineStyle* style = file->getMLineStyleElement();
+  const Status status = style ? style->toDwgStyle() : Status::Ok;
+  return endsImport(status) ? status : Status::Ok;  // a damaged one costs itself
+}

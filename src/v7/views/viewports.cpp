@@ -1,0 +1,136 @@
+#include "v7/views/viewports.h"
+
+#include "common/drawing/view_records.h"
+#include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
+#include "core/values/units.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
+#include "v7/element/application.h"
+#include "v7/file/database.h"
+#include "v7/views/view.h"
+
+namespace {
+
+constexpr MsViewWindow kWholeScreen{{{0.0, 0.0}, {1.0, 1.0}}, 0};
+
+}  // namespace
+
+Status MsV7ViewportBuilder::collect() {
+  m_file = currentV7Database();
+  if (!m_file) return Status::MissingObject;
+  m_header = m_file->getFileHeader();
+  m_applicationTcb = m_file->getApplicationTcb();
+  m_applicationViewport = m_file->getApplicationViewport();
+  return m_header ? Status::Ok : Status::InvalidInput;
+}
+
+// The file counts the lines of the screen from the top.
+bool MsV7ViewportBuilder::viewWindow(unsigned view, MsViewWindow& window) const {
+  window = kWholeScreen;
+  window.view = static_cast<std::uint8_t>(view);
+  if (!m_applicationViewport) return true;
+  const MsCornerRect &screen = m_applicationViewport->getScreenRect(), &own = *m_applicationViewport->getViewRect(view);
+  const double width = screen.maximum.x - screen.minimum.x, height = screen.maximum.y - screen.minimum.y;
+  if (width < kTiny || height < kTiny) return false;
+  auto x = [&](double value) { return std::clamp((value - screen.minimum.x) / width, 0.0, 1.0); };
+  auto y = [&](double value) { return std::clamp(1.0 - (value - screen.minimum.y) / height, 0.0, 1.0); };
+  const KyGePoint2d low{x(own.minimum.x), y(own.maximum.y)}, high{x(own.maximum.x), y(own.minimum.y)};
+  if (high.x - low.x >= kTiny && high.y - low.y >= kTiny) {
+    window.minimum = low;
+    window.maximum = high;
+  }
+  return true;
+}
+
+MsViewportLayout MsV7ViewportBuilder::buildLayout() const {
+  MsViewportLayout layout;
+  for (unsigned number = 0; number < MsV7DgnFileHeader::kViewCount; ++number) {
+    const MsV7ViewBlock& view = *m_header->getView(number);
+    MsViewWindow window;
+    if (!view.isOn() || !viewWindow(number, window)) continue;
+    std::optional<std::uint16_t> switches;
+    if (m_applicationTcb) switches = m_applicationTcb->getViewRecord(number)->flags;
+    layout.setViewSettings(window.view, viewToSettings(view, switches, m_header->is3D()));
+    layout.addWindow(window);
+  }
+  layout.computeLayout();
+  return layout;
+}
+
+void MsV7ViewportBuilder::writeViewports(KyDbViewportTable& table) {
+  MsViewportLayout layout = buildLayout();
+  const auto finish = [this](const auto& settings, auto& record) { fillViewportRecord(settings, record); };
+  (void)writeTiles(layout, table, finish);  // refused: the drawing has fewer tiles
+}
+
+void MsV7ViewportBuilder::fillViewportRecord(const MsViewportSettings& settings,
+                                             KyDbViewportTableRecord& record) const {
+  const double grid = convertLengthDgn2Dwg(m_header->getGridUnit());
+  const double ratio = m_applicationTcb ? m_applicationTcb->getGridRatio() : 0.0;
+  record.setGridIncrements({grid, ratio > 0.0 ? grid * ratio : grid});
+  record.setGridMajor(static_cast<std::int16_t>(m_header->getGridPerReference()));
+  if (const MsV7DgnFileSubHeader* subHeader = m_file->getFileSubHeader()) {
+    KyGeVector3d x, y;
+    subHeader->getAxes(x, y);
+    if (!x.isZeroLength() && !y.isZeroLength() &&
+        succeeded(record.setUcs(convertPointDgn2Dwg(subHeader->getOrigin()), x, y))) {
+      record.setIconAtOrigin(true);
+    }
+  }
+  record.setUcsFollowMode(false);
+  KyDbDatabase* drawing = settings.showsLineWeights ? currentDwgDatabase() : nullptr;
+  if (drawing) drawing->setLineWeightDisplay(true);
+}
+
+void MsV7ViewportBuilder::exportView(unsigned number, const MsViewportSettings& settings, const MsCornerRect& window) {
+  MsV7ViewBlock view = *m_header->getView(number);
+  MsV7TcbViewRecord record;
+  settingsToView(settings, m_header->is3D(), view, &record.flags);
+  view.setOn(true);
+  m_header->setView(number, view, MsV7DgnFileHeader::Levels::Keep);
+  if (m_applicationTcb) m_applicationTcb->setViewRecord(number, record);
+  if (!m_applicationViewport) return;
+  const MsCornerRect& screen = m_applicationViewport->getScreenRect();
+  const double width = std::abs(screen.maximum.x - screen.minimum.x);
+  const double height = std::abs(screen.maximum.y - screen.minimum.y);
+  m_applicationViewport->setViewRect(
+      number, {{window.minimum.x * width + screen.minimum.x, (1.0 - window.maximum.y) * height + screen.minimum.y},
+               {window.maximum.x * width + screen.minimum.x, (1.0 - window.minimum.y) * height + screen.minimum.y}});
+}
+
+// The grid and the coordinate system are those of the file, so the first viewport decides.
+template <class Viewport>
+Status MsV7ViewportBuilder::exportGridAndUcs(const Viewport& viewport) {
+  const KyGePoint2d grid = viewport.gridIncrements();
+  m_header->setGridUnit(convertLengthDwg2Dgn(grid.x));
+  m_header->setGridPerReference(static_cast<std::uint16_t>(viewport.gridMajor()));
+  if (m_applicationTcb && std::abs(grid.x) > kTiny) m_applicationTcb->setGridRatio(grid.y / grid.x);
+  KyGePoint3d origin;
+  KyGeVector3d x, y;
+  if (Status status = viewport.getUcs(origin, x, y); failed(status)) return status;
+  auto subHeader = std::make_unique<MsV7DgnFileSubHeader>(m_header->is3D());
+  subHeader->setOrigin(convertPointDwg2Dgn(origin, GlobalOrigin::Add));
+  subHeader->setAxes(x, y);
+  m_file->addElement(std::move(subHeader));
+  return Status::Ok;
+}
+
+Status MsV7ViewportBuilder::exportActiveViewports(const KyDbViewportTable& table) {
+  unsigned number = 0;
+  for (auto at = table.newIterator(); !at->done() && number < MsV7DgnFileHeader::kViewCount; at->step()) {
+    const KyDbOpened<KyDbViewportTableRecord> record(at->recordId(), OpenMode::Read);
+    if (!record) return record.status();
+    if (!record->name().equalsNoCase(kActiveViewports)) continue;
+    exportView(number, MsViewportSettings::fromViewTableRecord(*record),
+               {record->lowerLeftCorner(), record->upperRightCorner()});
+    if (number++ > 0) continue;
+    if (Status status = exportGridAndUcs(*record); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status MsV7ViewportBuilder::exportPaperViewport(const KyDbViewport& viewport) {
+  exportView(0, MsViewportSettings::fromViewport(viewport), kWholeScreen);
+  return exportGridAndUcs(viewport);
+}
