@@ -560,7 +560,7 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   design.save(path(L"plan.dgn"));
   const std::string notes = run("import plan.dgn plan.dwg");
   EXPECT_NE(notes.find("has no model Cellar"), std::string::npos) << notes;
-  EXPECT_NE(notes.find("1 element"), std::string::npos) << notes;
+  EXPECT_NE(notes.find("left out: 1."), std::string::npos) << notes;
   EXPECT_FALSE(files().contains("tree-Default.dwg"));
   expectPicture(L"plan.dwg", {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{3.5, 1, 0}, {3.5, 1, 0}}});
 }

@@ -2,9 +2,11 @@
 
 #include <unordered_set>
 
+#include "core/session/losses.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_spline.h"
@@ -55,6 +57,11 @@ class BlockScanner {
 };
 
 }  // namespace
+
+void recordLostEntity(const KyDbEntity& entity) {
+  if (entity.isA() == KyDbViewport::desc()) return;
+  recordLoss(isExportableEntity(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
+}
 
 bool isExportableEntity(const KyDbEntity& entity) {
   static const std::unordered_set<const KyRxClass*> left{KyDb3dSolid::desc(),

@@ -12,6 +12,8 @@ class KyDbMText;
 
 // False for the classes that the element factories leave alone: solids, surfaces, meshes, lights, cameras.
 bool isExportableEntity(const KyDbEntity& entity);
+// For an entity that gave no element. Viewports tell for themselves: that of the sheet itself has none.
+void recordLostEntity(const KyDbEntity& entity);
 
 // Whether a block becomes a shared cell: no layout, no external reference, no picture of a dimension or table.
 bool isExportableBlock(const KyDbBlockTableRecord& block);

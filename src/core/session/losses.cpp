@@ -25,6 +25,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::NoCounterpart, L"Entities of a kind that design files lack were left out", nullptr},
     {MsLoss::OutsideDesignPlane, L"Entities outside the design plane were left out",
      L"Version 8, or a seed of a coarser resolution, has room for them."},
+    {MsLoss::EmptyViewport, L"Viewports without size or scale were left out", nullptr},
     {MsLoss::LostInBlock, L"Entities that could not be converted were left out of their blocks", nullptr},
     {MsLoss::LostComponent, L"Components that could not be converted were left out of their cells", nullptr},
 };

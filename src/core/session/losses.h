@@ -19,6 +19,7 @@ enum class MsLoss : std::uint8_t {
   FailedEntity,        // an entity that makes no element
   NoCounterpart,       // an entity of a kind that design files lack
   OutsideDesignPlane,  // an entity
+  EmptyViewport,       // it has no size or scale
   LostInBlock,         // an entity that doesn't reach its block's cell
   LostComponent,       // a component that doesn't reach its cell's block
   Count

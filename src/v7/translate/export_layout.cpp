@@ -113,7 +113,7 @@ class EntityExport {
   Status addWhole(const KyDbEntity& entity) {
     std::unique_ptr<MsV7Element> converted;
     if (Status status = convert(entity, converted); failed(status)) return status;
-    if (!converted) return recordLoss(MsLoss::FailedEntity, entity), Status::Ok;
+    if (!converted) return recordLostEntity(entity), Status::Ok;
     MsV7Element& element = *append(std::move(converted));
     m_file.mapElementToBlock(entity.objectId(), &element);
     const KyRxClass* kind = entity.isA();

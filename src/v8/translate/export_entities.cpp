@@ -150,7 +150,7 @@ class EntityExport {
     std::unique_ptr<MsElement> converted;
     if (Status status = convert(entity, converted); failed(status)) return status;
     if (!converted) {
-      recordLoss(isExportableEntity(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
+      recordLostEntity(entity);
       return Status::Ok;
     }
     const bool isReference = converted->getType() == dgntype::kReference;

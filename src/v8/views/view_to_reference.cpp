@@ -4,7 +4,7 @@
 
 #include "common/drawing/view_records.h"
 #include "common/references/viewport_scale.h"
-#include "core/session/report.h"
+#include "core/session/losses.h"
 #include "core/values/colors.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_layout.h"
@@ -100,7 +100,7 @@ Status MsViewToReference::fromDwgEntity(const KyDbObject* object, bool& handled)
   file->setViewportCount(viewport->ownerId(), number + 1);
   if (number == 0) return freezeOnSheet(*viewport, *file);
   if (!showsAnything(*viewport)) {
-    reportMessageOnce(L"a viewport without size or scale was left out");
+    recordLoss(MsLoss::EmptyViewport);
     return Status::Ok;
   }
 

@@ -202,7 +202,7 @@ TEST_F(V8Nested, TheUserHearsOfWhatABlockLoses) {
     return static_cast<std::vector<KyString>*>(data)->push_back(record->text), 1;
   };
   ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, true, listen, &notes), Status::Ok);
-  EXPECT_EQ(notes, std::vector<KyString>{L"Entities of a kind that design files lack were left out of their blocks."});
+  EXPECT_EQ(notes, std::vector<KyString>{L"Entities of a kind that design files lack were left out: 1 (KyDbFace)."});
 }
 
 TEST_F(V8Nested, DefinitionsWhoseNamesDifferInCaseHaveVariantsOfTheirOwn) {

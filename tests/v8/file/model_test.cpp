@@ -78,7 +78,7 @@ TEST_F(V8Models, ElementsThatCannotBeReadAreToldOf) {
         &notes);
     EXPECT_EQ(walk(*open(design)->getModels().getAt(HiddenModels::Skipped, 0), Fate::Release).size(), 1u);
   }
-  EXPECT_EQ(notes, std::vector<KyString>{L"2 elements of 'Default' were left out: 2 could not be converted."});
+  EXPECT_EQ(notes, std::vector<KyString>{L"Elements that cannot be read were left out: 2."});
 }
 
 TEST_F(V8Models, UnitsWithoutASizeGiveFiniteScales) {

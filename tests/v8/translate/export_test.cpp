@@ -91,7 +91,7 @@ TEST_F(V8Export, TellsWhatItLeftOut) {
     notes.clear();
     ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, writeV8, listen, &notes), Status::Ok);
     EXPECT_EQ(notes,
-              std::vector<KyString>{L"2 entities of 'Model' were left out: 2 of a kind that design files lack."});
+              std::vector<KyString>{L"Entities of a kind that design files lack were left out: 2 (KyDbFace)."});
   }
 }
 
