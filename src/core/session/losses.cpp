@@ -49,6 +49,7 @@ void recordLoss(MsLoss kind, const KyDbObject& object) {
 }
 
 void MsLosses::add(MsLoss kind, const KyString& name, std::uint32_t count) {
+  m_records.resize(std::size(kTexts));
   Record& record = m_records[static_cast<std::size_t>(kind)];
   record.count += count;
   if (name.isEmpty() || std::find(record.names.begin(), record.names.end(), name) != record.names.end()) return;
@@ -61,6 +62,7 @@ void MsLosses::add(MsLoss kind, const KyString& name, std::uint32_t count) {
 
 std::vector<KyString> MsLosses::takeNotes() {
   std::vector<KyString> notes;
+  m_records.resize(std::size(kTexts));
   for (const LossText& row : kTexts) {
     const Record record = std::exchange(m_records[static_cast<std::size_t>(row.kind)], {});
     if (record.count == 0) continue;

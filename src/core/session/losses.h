@@ -3,9 +3,7 @@
 // one. Cheap enough to be called for every element.
 #pragma once
 
-#include <array>
 #include <cstdint>
-#include <vector>
 
 #include "platform/host/runtime/ky_string.h"
 
@@ -28,18 +26,3 @@ enum class MsLoss : std::uint8_t {
 // The name stands for what was lost: a class, a layer, a file. Empty: only the count is told.
 void recordLoss(MsLoss kind, const KyString& name = {}, std::uint32_t count = 1);
 void recordLoss(MsLoss kind, const KyDbObject& object);  // by its class
-
-// The losses of one conversion, in the module's state.
-class MsLosses {
- public:
-  void add(MsLoss kind, const KyString& name, std::uint32_t count);
-  std::vector<KyString> takeNotes();
-
- private:
-  struct Record {
-    std::uint32_t count = 0;
-    bool hasMoreNames = false;
-    std::vector<KyString> names;  // the first few, each once
-  };
-  std::array<Record, static_cast<std::size_t>(MsLoss::Count)> m_records;
-};

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "core/session/losses.h"
+#include "core/session/loss_record.h"
 #include "core/session/report.h"
 #include "platform/dgn/base/status.h"
 #include "platform/host/geometry/ge.h"
