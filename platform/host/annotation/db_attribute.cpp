@@ -1,5 +1,7 @@
 #include "platform/host/annotation/db_attribute.h"
 
+#include "platform/host/annotation/inner_text.h"
+
 Status KyDbTaggedText::setMultiLineText(const KyDbMText* text) {
   m_paragraph = text ? std::make_shared<const KyDbMText>(*text) : nullptr;
   return Status::Ok;
@@ -25,11 +27,7 @@ bool KyDbTaggedText::worldDraw(KyGiWorldDraw* draw) const {
 void KyDbTaggedText::visitFields(KyDbFields& fields) {
   BaseClass::visitFields(fields);
   visitProperties(fields);
-  KyDbPart paragraph;
-  if (m_paragraph) paragraph.object = m_paragraph->copy();
-  fields.field("paragraph", paragraph);
-  if (fields.isReading() && KyDbMText::cast(paragraph.object.get()))
-    m_paragraph.reset(static_cast<KyDbMText*>(paragraph.object.release()));
+  visitInnerText(fields, "paragraph", m_paragraph);
 }
 
 KyDbAttributeDefinition::KyDbAttributeDefinition(const KyGePoint3d& position, const KyString& text, const KyString& tag,

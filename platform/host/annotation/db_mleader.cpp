@@ -1,3 +1,4 @@
+#include "platform/host/annotation/inner_text.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/entity_parts.h"
@@ -86,9 +87,5 @@ void KyDbMLeader::visitFields(KyDbFields& fields) {
   visitProperties(fields);
   fields.list("lines", m_lines);
   fields.list("attributeValues", m_values);
-  KyDbPart text;
-  if (m_text) text.object = m_text->copy();
-  fields.field("text", text);
-  if (fields.isReading() && KyDbMText::cast(text.object.get()))
-    m_text.reset(static_cast<KyDbMText*>(text.object.release()));
+  visitInnerText(fields, "text", m_text);
 }

@@ -23,12 +23,21 @@ KyDbObjectId findOrAddRecord(KyDbObjectId tableId, const wchar_t* name) {
   return table->add(std::move(record))->objectId();
 }
 
+KyString freeName(const KyDbDictionary& dictionary, const KyString& wished) {
+  KyString name = wished;
+  for (int number = 2; dictionary.has(name); ++number) name.format(L"%s (%d)", wished.c_str(), number);
+  return name;
+}
+
 template <class T>
 KyDbObjectId findOrAddEntry(KyDbObjectId dictionaryId, const wchar_t* name) {
   auto* dictionary = kydbPeek<KyDbDictionary>(dictionaryId);
   KyDbObjectId id;
-  if (succeeded(dictionary->getAt(name, id)) && kydbPeek<T>(id)) return id;
-  (void)dictionary->remove(name);  // of another class: in nobody's way
+  if (succeeded(dictionary->getAt(name, id))) {
+    const auto* known = kydbPeek<T>(id);
+    if (known && known->ownerId() == dictionaryId) return id;
+    (void)dictionary->setName(name, freeName(*dictionary, name));  // something else: it stays, under another name
+  }
   return dictionary->setAt(name, std::make_unique<T>())->objectId();
 }
 
@@ -44,8 +53,7 @@ void giveLayout(KyDbDatabase& database, KyDbObjectId blockId, const KyString& wi
   auto* block = kydbPeek<KyDbBlockTableRecord>(blockId);
   if (kydbPeek<KyDbLayout>(block->layout())) return;
   auto* layouts = kydbPeek<KyDbDictionary>(database.layoutDictionaryId());
-  KyString name = wishedName;
-  for (int number = 2; layouts->has(name); ++number) name.format(L"%s (%d)", wishedName.c_str(), number);
+  const KyString name = freeName(*layouts, wishedName);
   auto layout = layouts->setAt(name, std::make_unique<KyDbLayout>());
   (void)layout->setName(name);
   (void)layout->setBlockRecord(blockId);
@@ -56,6 +64,7 @@ void giveLayout(KyDbDatabase& database, KyDbObjectId blockId, const KyString& wi
 }  // namespace
 
 void KyDbDatabase::makeContents() {
+  (void)setInsunits(0);  // nobody has said yet what it counts in
   completeContents();
   // A drawing can do without its second sheet, so reading a file doesn't bring it back.
   const KyDbObjectId blocks = symbolTableId(SymbolTable::Block);

@@ -177,17 +177,23 @@ void KyDbDrawingReader::readObject() {
   readFields(*object, first, m_lines.count());
 }
 
-KyDbObject* KyDbDrawingReader::makeObject(DrawingLine& line, std::string_view className, std::string_view handleText,
-                                          KyDbObjectId owner) {
-  if (m_lastClass.first != className) {
-    const KyRxClass* found = kydbFindClass(className);
-    if (!found) return fail(line.number, "unknown class " + std::string(className)), nullptr;
+const KyRxClass* KyDbDrawingReader::findClass(const DrawingLine& line, std::string_view name) {
+  if (m_lastClass.first != name) {
+    const KyRxClass* found = kydbFindClass(name);
+    if (!found) return fail(line.number, "unknown class " + std::string(name)), nullptr;
     m_lastClass = {found->name(), found};
   }
+  return m_lastClass.second;
+}
+
+KyDbObject* KyDbDrawingReader::makeObject(DrawingLine& line, std::string_view className, std::string_view handleText,
+                                          KyDbObjectId owner) {
+  const KyRxClass* described = findClass(line, className);
+  if (!described) return nullptr;
   KyDbObjectId id;
   if (!parse(handleText, id) || id.isNull()) return fail(line.number, "no handle"), nullptr;
   if (m_database.objectAt(id.handle())) return fail(line.number, "a handle that another object has"), nullptr;
-  auto* object = static_cast<KyDbObject*>(m_lastClass.second->create());
+  auto* object = static_cast<KyDbObject*>(described->create());
   m_database.makeResident(object, id.handle(), owner);
   return object;
 }
@@ -316,8 +322,14 @@ void KyDbDrawingReader::field(const char* name, KyDbPart& part) {
   const std::uint32_t first = static_cast<std::uint32_t>(line - &m_lines[0]) + 1, end = line->next;
   const std::size_t blank = std::min(line->value.find(' '), line->value.size());
   const std::string_view handle = line->value.substr(std::min(blank + 1, line->value.size()));
-  KyDbObject* object = makeObject(*line, line->value.substr(0, blank), handle, m_owners.back());
+  const std::string_view className = line->value.substr(0, blank);
+  KyDbObject* object = nullptr;
+  if (handle == "0" && line->name != "-") {  // of its owner alone, not resident
+    if (const KyRxClass* described = findClass(*line, className))
+      part.object.reset(object = static_cast<KyDbObject*>(described->create()));
+  } else if ((object = makeObject(*line, className, handle, m_owners.back()))) {
+    part.id = object->objectId();
+  }
   if (!object) return;
-  part.id = object->objectId();
   readFields(*object, first, end);
 }

@@ -43,6 +43,7 @@ class KyDbDrawingReader : public KyDbFields {
 
   void readHeader();
   void readObject();
+  const KyRxClass* findClass(const DrawingLine& line, std::string_view name);
   KyDbObject* makeObject(DrawingLine& line, std::string_view className, std::string_view handle, KyDbObjectId owner);
   void readFields(KyDbObject& object, std::uint32_t first, std::uint32_t end);
   void connect();

@@ -13,6 +13,10 @@
 //       - KyDb2dVertex 31
 //       - KyDb2dVertex 32
 //         position 3 4 0
+//   KyDbMLeader 33
+//     owner 1F
+//     text KyDbMText 0             an object inside another, which nobody else can name
+//       contents "Door"
 //
 // What equals a new object's is left out. Who is in a block or a table says the owner line, and the order there is that
 // of the handles.

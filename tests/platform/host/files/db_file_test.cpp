@@ -1,6 +1,7 @@
 #include <limits>
 
 #include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
 #include "tests/support/host_fixture.h"
 
@@ -201,6 +202,66 @@ TEST_F(DbFile, KeepsWhatObjectsCarry) {
   KyString name, value;
   EXPECT_EQ(info.customAt(0, name, value), Status::Ok);
   EXPECT_EQ(value, L"North");
+}
+
+TEST_F(DbFile, KeepsTheParagraphInsideALeaderAndAnAttribute) {
+  KyDbDatabase database;
+  auto style = std::make_unique<KyDbTextStyleTableRecord>();
+  (void)style->setName(L"Notes");
+  const KyDbObjectId notes =
+      KyDbOpened<KyDbTextStyleTable>(database.symbolTableId(SymbolTable::TextStyle), OpenMode::Write)
+          ->add(std::move(style))
+          ->objectId();
+  KyDbMText paragraph;
+  (void)paragraph.setContents(L"one\\Ptwo");
+  (void)paragraph.setTextStyle(notes);
+  auto leader = std::make_unique<KyDbMLeader>();
+  leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
+  (void)leader->setText(&paragraph);
+  auto definition = std::make_unique<KyDbAttributeDefinition>();
+  (void)definition->setMultiLineText(&paragraph);
+  auto attribute = std::make_unique<KyDbAttribute>();
+  (void)attribute->setMultiLineText(&paragraph);
+  auto reference = std::make_unique<KyDbBlockReference>();
+  if (succeeded(reference->appendAttribute(attribute.get()))) (void)attribute.release();
+  const KyDbObjectId ids[] = {append(database, std::move(leader)), append(database, std::move(definition)),
+                              append(database, std::move(reference))};
+  expectSameAgain(database);
+
+  const auto expectParagraphs = [](const KyDbMText* const(&texts)[3]) {
+    for (const KyDbMText* text : texts) {
+      ASSERT_TRUE(text);
+      EXPECT_EQ(text->contentsText(), L"one\\Ptwo");
+      const auto* used = kydbPeek<KyDbTextStyleTableRecord>(text->textStyle());
+      EXPECT_TRUE(used && used->name() == L"Notes");
+    }
+  };
+  const auto read = load();
+  std::vector<KyDbObjectId> attributes = kydbPeek<KyDbBlockReference>(read->idOf(ids[2].handle()))->attributeIds();
+  ASSERT_EQ(attributes.size(), 1u);
+  expectParagraphs({kydbPeek<KyDbMLeader>(read->idOf(ids[0].handle()))->text(),
+                    kydbPeek<KyDbAttributeDefinition>(read->idOf(ids[1].handle()))->multiLineText(),
+                    kydbPeek<KyDbAttribute>(attributes[0])->multiLineText()});
+}
+
+TEST_F(DbFile, SomethingElseUnderTheNameOfAStandardDictionaryIsKeptBesideIt) {
+  KyDbDatabase database;
+  const std::string good = save(database);
+  const KyString layout =
+      kydbPeek<KyDbObject>(kydbPeek<KyDbBlockTableRecord>(database.modelSpaceId())->layout())->handleText();
+  for (const KyString& other : {layout, kydbPeek<KyDbObject>(database.namedObjectsId())->handleText()}) {
+    for (const std::string name : {"Groups", "MlineStyles", "Layouts"}) {
+      const std::string entry = "name \"" + name + "\"\n      id ";
+      std::string text = good;
+      const std::size_t at = text.find(entry) + entry.size();
+      ASSERT_LT(at, text.size());
+      text.replace(at, text.find('\n', at) - at, other.toUtf8());
+      writeFile(L"a.dwg", text);
+      KyDbDatabase read(KyDbDatabase::Contents::Empty);
+      ASSERT_EQ(read.readDwgFile(path(L"a.dwg")), Status::Ok) << takePrintedMessages().toUtf8();
+      expectSameAgain(read);
+    }
+  }
 }
 
 TEST_F(DbFile, ReadsWhatAPersonHasMoved) {
