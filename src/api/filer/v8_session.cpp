@@ -9,6 +9,7 @@
 #include "v8/element/element_source.h"
 #include "v8/element/linkage.h"
 #include "v8/element/named_group.h"
+#include "v8/element/xdata.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
@@ -178,6 +179,7 @@ class V8FilerSession final : public MsFilerSession {
       if (header) (void)importNamedGroup(*header, m_file, *m_target.database(), group);
     }
     (void)finishPendingElements(m_file);
+    (void)finishWaitingXData(m_file);
   }
 
   MsDatabase& m_file;

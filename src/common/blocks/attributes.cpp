@@ -9,10 +9,29 @@
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 
+namespace {
+
+// Where the first letter would stand.
+KyDbText emptyLineOf(const KyDbMText& paragraph) {
+  KyDbText line(paragraph.location(), {}, paragraph.textStyle(), paragraph.textHeight(), paragraph.rotation());
+  (void)line.setNormal(paragraph.normal());  // these take any value of another text
+  constexpr TextHorizontalMode kColumns[] = {TextHorizontalMode::Left, TextHorizontalMode::Center,
+                                             TextHorizontalMode::Right};
+  constexpr TextVerticalMode kRows[] = {TextVerticalMode::Top, TextVerticalMode::Middle, TextVerticalMode::Bottom};
+  const int place = static_cast<int>(paragraph.attachment()) - 1;
+  (void)line.setHorizontalMode(kColumns[place % 3]);
+  (void)line.setVerticalMode(kRows[place / 3]);
+  (void)line.setAlignmentPoint(paragraph.location());
+  return line;
+}
+
+}  // namespace
+
 Status forEachLine(const KyDbTaggedText& text, const std::function<Status(const KyDbText&)>& visit) {
   if (!text.isMultiLine()) return visit(text);
   std::vector<std::unique_ptr<KyDbObject>> parts;
   if (Status status = text.explode(parts); failed(status)) return status;
+  if (parts.empty()) return visit(emptyLineOf(*text.multiLineText()));
   for (const auto& part : parts) {
     const KyDbText* line = KyDbText::cast(part.get());
     if (Status status = line ? visit(*line) : Status::Ok; failed(status)) return status;
@@ -86,6 +105,11 @@ namespace {
 constexpr std::ptrdiff_t kMostStepsForValues = 100'000;
 constexpr std::ptrdiff_t kMostStepsForDefinitions = 200;
 }  // namespace
+
+bool MsAttributeWalk::Place::isHidden() const {
+  return std::ranges::any_of(references,
+                             [](const KyDbEntity* shown) { return shown->visibility() == Visibility::Invisible; });
+}
 
 Status MsAttributeWalk::run(const KyDbBlockReference& reference, const Follows& follows, const Visit& visit) {
   m_stepsLeft = m_finds == Finds::Definitions ? kMostStepsForDefinitions : kMostStepsForValues;

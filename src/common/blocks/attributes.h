@@ -15,7 +15,8 @@ class KyDbBlockTableRecord;
 class KyDbTaggedText;
 class KyDbText;
 
-// A tag holds one line. Visits the text itself when it has only one, until the visitor fails.
+// A tag holds one line. Visits the text itself when it is no paragraph, until the visitor fails; an empty paragraph has
+// one empty line.
 [[nodiscard]] Status forEachLine(const KyDbTaggedText& text, const std::function<Status(const KyDbText&)>& visit);
 
 // The point that a text's justification names; the start of the baseline for texts that fill a space.
@@ -43,6 +44,7 @@ class MsAttributeWalk {
     std::vector<const KyDbEntity*> references;  // from the outermost to the one that shows the text
     KyGeMatrix3d transform;                     // from the text to the owner of the outermost
     int index = 0;                              // of an attribute among those of its reference
+    bool isHidden() const;                      // with one of the references
   };
   using Follows = std::function<bool(const KyDbBlockReference&)>;  // asked about nested references
   using Visit = std::function<void(const KyDbTaggedText&, const Place&)>;

@@ -2,6 +2,7 @@
 
 #include "core/geometry/geometry.h"
 #include "core/geometry/polygon_clipper.h"
+#include "core/session/losses.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_filter.h"
@@ -103,6 +104,11 @@ Status readClipFilterOfBlockReference(const KyDbBlockReference* reference, bool&
   clip.isInverted = filter->isInverted();
   Definition definition;
   if (failed(definition.readFrom(*filter))) return Status::Ok;
+  found = definition.isEnabled;
+  if (!found) {
+    recordLoss(MsLoss::SwitchedOffClip);
+    return Status::Ok;
+  }
   clip.frontDistance = definition.frontDistance;
   const bool hasBack = std::abs(definition.backDistance - kNoClipDistance) >= kTiny;
   clip.backDistance = hasBack ? definition.backDistance : definition.frontDistance;
@@ -162,7 +168,7 @@ Status getClipPolygonOfBlockReference(const KyDbBlockReference* reference, const
   found = false;
   const KyDbOpened<KyDbSpatialFilter> filter = openSpatialFilter(*reference);
   Definition definition;
-  if (!filter || failed(definition.readFrom(*filter))) return Status::Ok;
+  if (!filter || failed(definition.readFrom(*filter)) || !definition.isEnabled) return Status::Ok;
   KyGeMatrix3d inverseBlockTransform;
   KyGeMatrix3d clipToWorld;
   filter->getOriginalInverseBlockXform(inverseBlockTransform);

@@ -34,7 +34,7 @@ struct MsBlockClip {
 [[nodiscard]] Status addClipFilter(KyDbBlockReference& reference, const KyArray<KyGePoint2d>& boundary,
                                    const KyGeMatrix3d& transform, const KyGeVector3d& normal, double frontDistance,
                                    double backDistance, bool isInverted);
-// Found is false for a reference that shows whole.
+// Found is false for a reference that shows whole, as one does whose clip is switched off.
 [[nodiscard]] Status readClipFilterOfBlockReference(const KyDbBlockReference* reference, bool& found,
                                                     MsBlockClip& clip);
 // Design files have no clips that hide what lies inside: such a clip becomes one around the whole reference with the

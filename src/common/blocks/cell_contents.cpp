@@ -2,6 +2,7 @@
 
 #include "common/blocks/attributes.h"
 #include "common/blocks/block_references.h"
+#include "common/drawing/entity_order.h"
 #include "common/drawing/graphics_capture.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
@@ -10,16 +11,33 @@
 #include "platform/system/storage.h"
 
 Status forEachEntity(const KyDbBlockTableRecord& block, const std::function<Status(KyDbEntity&)>& visit) {
-  for (auto at = block.newIterator(); !at->done(); at->step()) {
-    const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
+  KyDbOpened<KyDbBlockTableRecord> record(block.objectId(), OpenMode::Read);
+  if (!record) return record.status();
+  KyDbObjectIdArray ids;
+  if (Status status = collectExportOrder(*record, SpaceKind::Model, ids); failed(status)) return status;
+  record.close();
+  for (const KyDbObjectId id : ids) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
     if (Status status = entity ? visit(*entity) : entity.status(); failed(status)) return status;
   }
   return Status::Ok;
 }
 
-std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix) {
+std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity) {
   std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
-  if (copy) (void)copy->transformBy(matrix);  // refused: it stays where it is
+  (void)copy->setPropertiesFrom(entity);  // a copy takes any: what the entity doesn't name, only a drawing can tell
+  const auto* reference = KyDbBlockReference::cast(&entity);
+  for (int i = 0; reference && i < reference->numAttributes(); ++i) {
+    const auto from = reference->openAttribute(i, OpenMode::Read);
+    const auto to = static_cast<KyDbBlockReference&>(*copy).openAttribute(i, OpenMode::Write);
+    if (from && to) (void)to->setPropertiesFrom(*from);
+  }
+  return copy;
+}
+
+std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix) {
+  std::unique_ptr<KyDbEntity> copy = looseCopy(entity);
+  (void)copy->transformBy(matrix);  // refused: it stays where it is
   return copy;
 }
 

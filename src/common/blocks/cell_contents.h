@@ -13,8 +13,11 @@ class KyDbHatch;
 class KyDbMInsertBlock;
 class KyGiTextStyle;
 
-// In the block's order, open for read, until the visitor fails.
+// In draw order, open for read, until the visitor fails.
 [[nodiscard]] Status forEachEntity(const KyDbBlockTableRecord& block, const std::function<Status(KyDbEntity&)>& visit);
+
+// Outside of the drawing, but with the layer and the linetype that the entity has there.
+std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity);
 
 // Where it stands when the matrix refuses it.
 std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix);

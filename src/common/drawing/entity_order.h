@@ -18,5 +18,6 @@ using MsEntityVisitor = std::function<Status(KyDbOpened<KyDbEntity>& entity, std
 [[nodiscard]] Status forEachEntityToExport(const KyDbLayout& layout, const KyDbObjectIdArray* onlyThese,
                                            const MsEntityVisitor& visit);
 
-// The first of these new entities is drawn first. While that is the order of appending the block needs no table for it.
+// The first of these new entities is drawn first, whether the block is a layout or the contents of a cell; the others
+// keep their places. While that is the order of appending the block needs no table for it.
 void setDrawOrder(KyDbBlockTableRecord& block, const KyDbObjectIdArray& ids);

@@ -28,6 +28,10 @@ constexpr LossText kTexts[] = {
     {MsLoss::EmptyViewport, L"Viewports without size or scale were left out", nullptr},
     {MsLoss::LostInBlock, L"Entities that could not be converted were left out of their blocks", nullptr},
     {MsLoss::LostComponent, L"Components that could not be converted were left out of their cells", nullptr},
+    {MsLoss::LongXData, L"Extended data that is too long for a design file was left out", nullptr},
+    {MsLoss::StrayXData, L"Extended data that names objects outside of the drawing was left out", nullptr},
+    {MsLoss::HatchLines, L"Lines of hatch patterns with more than 400 were left out", nullptr},
+    {MsLoss::SwitchedOffClip, L"Clips that were switched off were left out", nullptr},
 };
 
 constexpr bool areInOrder() {

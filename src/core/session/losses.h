@@ -20,6 +20,11 @@ enum class MsLoss : std::uint8_t {
   EmptyViewport,       // it has no size or scale
   LostInBlock,         // an entity that doesn't reach its block's cell
   LostComponent,       // a component that doesn't reach its cell's block
+  // Parts of what arrives
+  LongXData,        // one application's extended data, longer than an element can hold
+  StrayXData,       // one application's, with a handle to what isn't there
+  HatchLines,       // of one pattern
+  SwitchedOffClip,  // of a block reference
   Count
 };
 

@@ -29,6 +29,7 @@ Status forEachAttribute(const KyDbBlockReference& reference, bool is3d, MsDataba
     const MsElement* nested = place.references.size() > 1 ? elementOf(owner, file) : nullptr;
     for (const auto& tag : lines) {
       if (nested && tag->getLevelId() == v8::kDefaultLevel) tag->setLevelId(nested->getLevelId());
+      if (place.isHidden()) tag->setInvisible(true);
     }
     visit(attribute, lines);
   };

@@ -20,6 +20,26 @@ void MsCell::strokeToSegments(std::vector<KyGeLineSeg2d>& segments, const KyGeVe
   for (std::size_t i = 0; i < getChildCount(); ++i) getChild(i)->strokeToSegments(segments, normal, elevation);
 }
 
+// DGNNote_01_2.5_0.5_0.5_ names the terminator, the size of the arrow and two gaps.
+void MsCell::parseNoteBlockName() {
+  const std::wstring name(m_name.view());
+  std::size_t at = name.find(L'_');
+  if (!name.starts_with(L"DGNNote") || at == name.npos || name.size() < at + 3) return;
+  const KyString terminator = name.substr(at + 1, 2);
+  at = name.find(L'_', at + 1);
+  std::array<double, 3> numbers{};
+  for (double& number : numbers) {
+    const std::size_t end = at == name.npos ? at : name.find(L'_', at + 1);
+    if (end == name.npos) return;
+    number = std::wcstod(name.substr(at + 1, end - at - 1).c_str(), nullptr);
+    at = end;
+  }
+  if (!m_noteInfo) m_noteInfo = std::make_unique<MsCellNoteInfo>();
+  m_noteInfo->terminator = static_cast<std::uint8_t>(terminator.asDeci(2));
+  m_noteInfo->arrowRatio = numbers[0];
+  m_noteInfo->gapRatios = {numbers[1], numbers[2]};
+}
+
 // ---- Reading.
 
 Status MsCell::fromElement(const ElementHandle& handle) {

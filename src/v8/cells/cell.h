@@ -38,6 +38,7 @@ class MsCell final : public MsGrElement {
   void setOrigin(const KyGePoint3d& origin) { m_origin = origin; }
   bool isOleCell() const { return m_kind == Kind::Ole; }
   bool isAssociativeRegion() const;  // it follows other elements, and is converted and written behind them
+  bool boundsFill(const MsElement& component) const;  // when the cell is a filled area
   const MsCellNoteInfo* getNoteInfo() const { return m_noteInfo.get(); }
 
   bool isEmpty() const override { return allChildrenEmpty(); }
@@ -74,6 +75,8 @@ class MsCell final : public MsGrElement {
   // ---- cell.cpp, cell_import.cpp
   [[nodiscard]] Status readNoteChildren(const ElementHandle& handle);
   [[nodiscard]] Status readRegion(const ElementHandle& handle);
+  [[nodiscard]] Status toDwgFilledArea(KyDbObjectId blockTable, MsDatabase& file, KyDbBlockTableRecord& target,
+                                       KyDbObjectIdArray& ids);
   [[nodiscard]] Status toDwgReference(KyDbObjectId blockTable, MsDatabase& file, KyDbBlockTableRecord& target,
                                       KyDbObjectIdArray& ids);
 
@@ -95,6 +98,7 @@ class MsCell final : public MsGrElement {
   // The leader is the one that ends at the entity, or null.
   [[nodiscard]] Status fillFrom(const KyDbEntity& entity, const KyDbLeader* leader, bool& handled);
   [[nodiscard]] Status addContents(const KyDbEntity& entity, const KyDbLeader* leader, MsDatabase& file);
+  void parseNoteBlockName();  // of a note: its name can hold the note's settings
   [[nodiscard]] Status fromDwgBlockReference(const KyDbBlockReference& reference, MsDatabase& file);
   [[nodiscard]] Status fromDwgMInsert(const KyDbMInsertBlock& array, MsDatabase& file);
   [[nodiscard]] Status fromDwgMLeader(const KyDbMLeader& leader);

@@ -125,6 +125,7 @@ Status MsCell::fromDwgBlockReference(const KyDbBlockReference& reference, MsData
   m_name = file.legalizeBlockName(block->name(), NameSide::Dgn);
   m_description = limitNameLength(block->comments(), NameSide::Dgn);
   m_origin = toDesign(reference.position());
+  if (m_kind == Kind::Note) parseNoteBlockName();
   const KyGeMatrix3d transform = reference.blockTransform();
   return forEachEntity(*block, [&](KyDbEntity& entity) {
     if (entity.isA() == KyDbAttributeDefinition::desc()) return Status::Ok;
@@ -151,10 +152,15 @@ Status MsCell::fromDwgMInsert(const KyDbMInsertBlock& array, MsDatabase& file) {
       const Status status = MsSharedCell::cast(instance.get())->exportNestedAttachments(placed, array.ownerId(), file);
       if (failed(status)) return status;
     }
+    file.registerElement(*instance);
+    const std::uint64_t instanceId = instance->getElementId();
     addChild(std::move(instance));
     MsTags tags;
     const Status status = collectAttributeTags(placed, is3d(), tags);
-    for (auto& tag : tags) addChild(std::move(tag));
+    for (auto& tag : tags) {
+      tag->setTargetId(instanceId);
+      addChild(std::move(tag));
+    }
     return status;
   });
 }

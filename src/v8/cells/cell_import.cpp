@@ -14,9 +14,11 @@
 namespace {
 
 // Tags wait for the others, on which they may hang, and for the cell's reference.
-Status convertComponents(const MsCell& cell, MsComponentImport& import, MsDatabase& file, std::vector<MsTag*>& tags) {
+Status convertComponents(const MsCell& cell, bool hasHatch, MsComponentImport& import, MsDatabase& file,
+                         std::vector<MsTag*>& tags) {
   for (std::size_t i = 0; i < cell.getChildCount(); ++i) {
     MsElement& child = *cell.getChild(i);
+    if (hasHatch && cell.boundsFill(child)) continue;
     if (child.getType() != dgntype::kCell && !file.isLevelConvertible(child.getLevelId())) {
       file.markConverted(child);
       continue;
@@ -28,11 +30,11 @@ Status convertComponents(const MsCell& cell, MsComponentImport& import, MsDataba
       tags.push_back(tag);
       continue;
     }
-    const std::uint16_t saved = component->setSharedCellOverrides(cell.getSharedCellOverrides());
-    const Status status = goOnAfterComponent(import.convert(*component, cell.getPropertyFlag12()));
-    component->setSharedCellOverrides(saved);
-    if (failed(status)) return status;
+    const MsOverrideScope overrides(*component, cell.getSharedCellOverrides());
+    if (Status status = goOnAfterComponent(import.convert(*component, cell.getPropertyFlag12())); failed(status))
+      return status;
   }
+  import.applyDrawOrder();
   return Status::Ok;
 }
 
@@ -58,12 +60,23 @@ Status MsCell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
   if (isReferenceBindMode()) return toDwgPoint(*this, m_normal, target, ids);
   if (isEmpty()) return Status::Ok;
   if (isFilled()) {
-    if (MsFillPlace place; findFillPlane(place)) return toDwgHatches(target, ids);
+    if (MsFillPlace place; findFillPlane(place)) return toDwgFilledArea(blockTable, *file, target, ids);
     for (std::size_t i = 0; isHole() && i < getChildCount(); ++i) {  // no hatch bends: its outline shows instead
       if (MsGrElement* component = MsGrElement::cast(getChild(i))) component->removeAreaFill();
     }
   }
   return toDwgReference(blockTable, *file, target, ids);
+}
+
+// A hatch says all of the outlines that bound it. Every other component shows in a block, and so do all without one.
+Status MsCell::toDwgFilledArea(KyDbObjectId blockTable, MsDatabase& file, KyDbBlockTableRecord& target,
+                               KyDbObjectIdArray& ids) {
+  if (Status status = toDwgHatches(target, ids); failed(status)) return status;
+  if (ids.isEmpty()) return toDwgReference(blockTable, file, target, ids);
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    if (!boundsFill(*getChild(i))) return toDwgReference(blockTable, file, target, ids);
+  }
+  return Status::Ok;
 }
 
 // The reference is neither turned nor scaled: the components are, and are only moved to the origin of the block.
@@ -85,7 +98,7 @@ Status MsCell::toDwgReference(KyDbObjectId blockTable, MsDatabase& file, KyDbBlo
   {
     const MsNestingScope inside(nesting);
     MsComponentImport import(MsComponentImport::Owner::Cell, *block, blockTable, toOrigin, file);
-    if (Status status = convertComponents(*this, import, file, tags); failed(status)) return status;
+    if (Status status = convertComponents(*this, !ids.isEmpty(), import, file, tags); failed(status)) return status;
   }
   block.close();
   if (!nesting.place()) return Status::Ok;

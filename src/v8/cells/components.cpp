@@ -3,6 +3,7 @@
 #include "common/blocks/cell_contents.h"
 #include "common/blocks/shared_cells.h"
 #include "common/drawing/entity_filters.h"
+#include "common/drawing/entity_order.h"
 #include "common/drawing/import_frame.h"
 #include "core/session/losses.h"
 #include "core/values/units.h"
@@ -12,6 +13,7 @@
 #include "v8/cells/cell.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/file/database.h"
+#include "v8/translate/dispatch.h"
 
 KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name, const KyString& description,
                                           MsDatabase& file, KyDbObjectId* existing) {
@@ -33,57 +35,33 @@ KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyStrin
 
 // ---- Into a block.
 
-bool MsComponentImport::goesToLayerZero(const MsElement& component) const {
-  return m_owner == Owner::Definition && component.getLevelId() == v8::kDefaultLevel;
-}
-
 Status MsComponentImport::convert(MsElement& component, bool isByBlock) {
   if (MsSharedCellDef* definition = MsSharedCellDef::cast(&component)) return convertDefinition(*definition, isByBlock);
-  MsDwgEntities entities;
-  if (Status status = component.toDwgEntities(entities); failed(status)) return status;
-  if (!entities.empty()) {
-    for (const auto& entity : entities) {
-      if (entity && goesToLayerZero(component)) (void)entity->setLayer(m_file.getLayerZeroId());  // a new one takes it
-    }
-    KyDbObjectIdArray ids;
-    return postConvertedEntities(&component, entities, {&m_block, &m_file, false, m_blockTable, &m_matrix}, ids);
-  }
-  std::unique_ptr<KyDbObject> object;
-  if (Status status = component.toDwgEntity(object); failed(status)) return status;
-  const bool throughBlockTable = !object;
-  if (throughBlockTable) {
-    if (Status status = component.toDwgObject(m_blockTable, object); failed(status)) return status;
-  }
-  if (!object) return convertDirectly(component);
-  if (!KyDbEntity::cast(object.get())) return Status::Ok;
-  return post(component, std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(object.release())), throughBlockTable);
+  KyDbObjectIdArray made;
+  const MsPostTarget place{&m_block, &m_file, false, m_blockTable, &m_matrix};
+  const Status status = convertWholeElement(component, place, made);
+  return failed(status) ? status : take(component, made);
 }
 
-Status MsComponentImport::post(MsElement& component, std::unique_ptr<KyDbEntity> entity, bool throughBlockTable) {
-  if (entity && goesToLayerZero(component)) (void)entity->setLayer(m_file.getLayerZeroId());  // a new one takes it
-  KyDbObjectIdArray ids;
-  const MsPostTarget target{&m_block, &m_file, throughBlockTable, m_blockTable, &m_matrix};
-  return postConvertedEntity(&component, std::move(entity), target, ids);
+Status MsComponentImport::post(MsElement& component, std::unique_ptr<KyDbEntity> entity) {
+  KyDbObjectIdArray made;
+  const MsPostTarget place{&m_block, &m_file, false, m_blockTable, &m_matrix};
+  const Status status = postConvertedEntity(&component, std::move(entity), place, made);
+  return failed(status) ? status : take(component, made);
 }
 
-// Elements that append what they make themselves.
-Status MsComponentImport::convertDirectly(MsElement& component) {
-  KyDbObjectIdArray ids;
-  if (Status status = component.toDwgBlock(m_blockTable, m_block, ids); failed(status)) return status;
-  if (ids.isEmpty()) {
-    if (Status status = component.convertToDwg(m_block, ids); failed(status)) return status;
-  }
-  const bool moves = !m_matrix.isIdentity();
-  if (!moves && !goesToLayerZero(component)) return Status::Ok;
-  for (const KyDbObjectId id : ids) {
+Status MsComponentImport::take(const MsElement& component, const KyDbObjectIdArray& made) {
+  m_drawn.append(made);
+  if (m_owner != Owner::Definition || component.getLevelId() != v8::kDefaultLevel) return Status::Ok;
+  for (const KyDbObjectId id : made) {
     const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write);
-    if (!entity) return entity.status();
-    // What is refused stays as it was made.
-    if (goesToLayerZero(component)) (void)entity->setLayer(m_file.getLayerZeroId());
-    if (moves) (void)entity->transformBy(m_matrix);
+    if (Status status = entity ? entity->setLayer(m_file.getLayerZeroId()) : entity.status(); failed(status))
+      return status;
   }
   return Status::Ok;
 }
+
+void MsComponentImport::applyDrawOrder() { setDrawOrder(m_block, m_drawn); }
 
 // Its block, and one reference to it at the origin of the design.
 Status MsComponentImport::convertDefinition(MsSharedCellDef& definition, bool isByBlock) {
@@ -123,10 +101,10 @@ namespace {
 
 Status fill(MsElement& component, const KyDbEntity& entity, const KyGeMatrix3d* matrix, bool& handled) {
   if (!matrix) return component.fromDwgEntity(&entity, handled);
-  const std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
+  const std::unique_ptr<KyDbEntity> copy = looseCopy(entity);
   if (Status status = copy->transformBy(*matrix); failed(status)) return status;
   if (MsCell* cell = MsCell::cast(&component)) return cell->fromDwgCopy(*copy, entity, *matrix, handled);
-  return component.fromDwgEntity(copy.get(), handled);  // the copy names the layer and linetype of the entity
+  return component.fromDwgEntity(copy.get(), handled);
 }
 
 }  // namespace

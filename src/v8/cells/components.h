@@ -25,18 +25,33 @@ class MsComponentImport {
 
   // Any but a tag. Whether it is by block counts for the reference to a definition that stands among the components.
   [[nodiscard]] Status convert(MsElement& component, bool isByBlock);
-  [[nodiscard]] Status post(MsElement& component, std::unique_ptr<KyDbEntity> entity, bool throughBlockTable = false);
+  [[nodiscard]] Status post(MsElement& component, std::unique_ptr<KyDbEntity> entity);
+  void applyDrawOrder();  // behind the last component: fills go below their outlines
 
  private:
-  [[nodiscard]] Status convertDirectly(MsElement& component);
   [[nodiscard]] Status convertDefinition(MsSharedCellDef& definition, bool isByBlock);
-  bool goesToLayerZero(const MsElement& component) const;
+  [[nodiscard]] Status take(const MsElement& component, const KyDbObjectIdArray& made);
 
   Owner m_owner;
   KyDbBlockTableRecord& m_block;
   KyDbObjectId m_blockTable;
   KyGeMatrix3d m_matrix;
   MsDatabase& m_file;
+  KyDbObjectIdArray m_drawn;  // the lowest first
+};
+
+// While this lives, a component takes from the instance what the word says.
+class MsOverrideScope {
+ public:
+  MsOverrideScope(MsGrElement& component, std::uint16_t word)
+      : m_component(component), m_saved(component.setSharedCellOverrides(word)) {}
+  ~MsOverrideScope() { m_component.setSharedCellOverrides(m_saved); }
+  MsOverrideScope(const MsOverrideScope&) = delete;
+  MsOverrideScope& operator=(const MsOverrideScope&) = delete;
+
+ private:
+  MsGrElement& m_component;
+  std::uint16_t m_saved;
 };
 
 // A component that cannot be converted costs only itself, and the user hears of it. Ok unless the import must end.

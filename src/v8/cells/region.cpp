@@ -31,6 +31,11 @@ bool holdsMultiline(const MsElement& element) {
   return false;
 }
 
+void setLevelOfTree(MsElement& element, std::uint32_t level) {
+  element.setLevelId(level);
+  for (std::size_t i = 0; i < element.getChildCount(); ++i) setLevelOfTree(*element.getChild(i), level);
+}
+
 bool buildBoundary(MsElement& element, DgnModelRef& model, EditElementHandle& handle) {
   MsGrElement* graphic = MsGrElement::cast(&element);
   if (!graphic) return false;
@@ -108,6 +113,17 @@ bool MsCell::isFilled() const {
   const MsAreaFill* own = getAreaFill();
   const MsAreaFill* ofSolid = nullptr;
   return coversArea(own) || (own && own->hasPattern) || (getGroupedHoleFill(ofSolid) && ofSolid);
+}
+
+// Only a pattern shows between open curves.
+bool MsCell::boundsFill(const MsElement& component) const {
+  const MsAreaFill* own = getAreaFill();
+  if (isOpenCurve(component)) return own && own->hasPattern;
+  if (component.getType() != dgntype::kCell) return isClosedCurve(component) || component.getType() == dgntype::kMLine;
+  for (std::size_t i = 0; i < component.getChildCount(); ++i) {
+    if (!boundsFill(*component.getChild(i))) return false;
+  }
+  return true;
 }
 
 bool MsCell::findFillPlane(MsFillPlace& place) const {
@@ -222,6 +238,9 @@ Status MsCell::resolveDependencies() {
 }
 
 Status MsCell::createAssocRegionElement(EditElementHandle& handle, DgnModelRef& model) {
+  // The hatch could have been on layer "0" of a block, whose owner gave its level to the region.
+  for (const auto& loop : m_region->boundaries) setLevelOfTree(*loop, getLevelId());
+  for (std::size_t i = 0; i < getChildCount(); ++i) setLevelOfTree(*getChild(i), getLevelId());
   ElementAgenda boundary;
   if (Status status = addRegionBoundaries(m_region->boundaries, model, boundary); failed(status)) return status;
   addRegionChildren(*this, model, boundary);

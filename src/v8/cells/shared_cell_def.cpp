@@ -80,10 +80,8 @@ Status MsSharedCellDef::makeVariantBlock(KyDbObjectId blockTable, std::uint16_t 
 
 Status MsSharedCellDef::fillBlock(KyDbObjectId blockTable, std::uint16_t overrides, KyDbBlockTableRecord& block) {
   const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
-  const std::uint16_t saved = setSharedCellOverrides(overrides);
-  const Status status = insertBlock(blockTable, block);
-  setSharedCellOverrides(saved);
-  return status;
+  const MsOverrideScope ofVariant(*this, overrides);
+  return insertBlock(blockTable, block);
 }
 
 Status MsSharedCellDef::insertBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& block, const KyGeMatrix3d& matrix) {
@@ -103,10 +101,9 @@ Status MsSharedCellDef::insertBlock(KyDbObjectId blockTable, KyDbBlockTableRecor
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     MsGrElement* component = MsGrElement::cast(getChild(i));
     if (!component || !component->isGraphic()) continue;
-    const std::uint16_t saved = component->setSharedCellOverrides(overrides);
-    const Status status = goOnAfterComponent(convert(*component));
-    component->setSharedCellOverrides(saved);
-    if (failed(status)) return status;
+    const MsOverrideScope ofComponent(*component, overrides);
+    if (Status status = goOnAfterComponent(convert(*component)); failed(status)) return status;
   }
+  import.applyDrawOrder();
   return Status::Ok;
 }

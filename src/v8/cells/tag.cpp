@@ -3,10 +3,13 @@
 
 #include "common/blocks/attributes.h"
 #include "common/drawing/host_xdata.h"
+#include "core/session/first_failure.h"
 #include "core/values/byte_stream.h"
+#include "core/values/v7_numbers.h"
 #include "platform/dgn/element/tags.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/file/model.h"
+#include "platform/host/annotation/db_attribute.h"
 #include "platform/system/code_pages.h"
 #include "v8/element/dependency.h"
 #include "v8/element/xdata.h"
@@ -18,8 +21,11 @@
 
 namespace {
 
+constexpr wchar_t kDefinitionMark[] = L"AttributeDefinition";
 constexpr std::uint16_t kTargetDependency = 7;  // the value of the generic dependency that names the target
 constexpr double kUnderlineOffset = 0.25;       // of the height
+
+struct TagsWithoutTarget : std::vector<std::pair<EditElementHandle, std::uint64_t>> {};  // and what they hang on
 
 }  // namespace
 
@@ -54,14 +60,46 @@ void MsTag::getRange() {
   setRange(MsElementRange::around(corners));
 }
 
-bool MsTag::hasMapXDataMarker() const {
+// What the translation itself keeps of a tag under that name, from the name on; empty without it.
+std::span<const MsXDataValue> MsTag::findOwnXData(const KyString& name) const {
   const MsDatabase* file = currentV8Database();
   const std::span<const MsXDataValue> items = getXDataItems();
   for (std::size_t i = 0; file && i + 1 < items.size(); ++i) {
     const auto* text = items[i + 1].code == xdatacode::kText ? std::get_if<KyString>(&items[i + 1].value) : nullptr;
-    if (text && *text == L"MapXData" && opensOwnXData(items[i], *file)) return true;
+    if (text && *text == name && opensOwnXData(items[i], *file)) return items.subspan(i + 1);
   }
-  return false;
+  return {};
+}
+
+bool MsTag::hasMapXDataMarker() const { return !findOwnXData(L"MapXData").empty(); }
+
+// ---- What only an attribute definition knows. For most of them it is enough whether the tag shows: constants do.
+
+void MsTag::keepDefinitionFlags(const KyDbAttributeDefinition& definition) {
+  setInvisible(!definition.isConstant() || definition.isInvisible());
+  const MsDatabase* file = currentV8Database();
+  const std::uint64_t application = file ? findOwnApplicationId(*file) : 0;
+  const std::uint16_t flags = packBits16(1, definition.isInvisible(), 1, definition.isConstant(), 1,
+                                         definition.isPreset(), 1, definition.isVerifiable());
+  const bool isPlain = !definition.isInvisible() && !definition.isPreset() && !definition.isVerifiable();
+  if (isPlain || application == 0) return;
+  addXDataItem({xdatacode::kApplication, application});
+  addXDataItem({xdatacode::kText, KyString(kDefinitionMark)});
+  addXDataItem({xdatacode::kShort, static_cast<std::int16_t>(flags)});
+}
+
+Status MsTag::restoreDefinitionFlags(KyDbAttributeDefinition& definition) const {
+  bool invisible = false, constant = !isInvisible(), preset = false, verifiable = false;
+  const std::span<const MsXDataValue> kept = findOwnXData(kDefinitionMark);
+  if (const auto* flags = kept.size() > 1 ? std::get_if<std::int16_t>(&kept[1].value) : nullptr) {
+    unpackBits16(static_cast<std::uint16_t>(*flags), 1, &invisible, 1, &constant, 1, &preset, 1, &verifiable);
+  }
+  FirstFailure result;
+  result.add(definition.setInvisible(invisible));
+  result.add(definition.setConstant(constant));
+  result.add(definition.setPreset(preset));
+  result.add(definition.setVerifiable(verifiable));
+  return result.status();
 }
 
 // ---- Reading.
@@ -135,6 +173,7 @@ Status MsTag::readExtraData(MsByteStream& stream, std::uint16_t linkageId) {
   if (failed(stream.readUInt16(application)) || failed(stream.readUInt16(value))) return Status::Ok;  // names nothing
   stream.skip(4);
   if (application == dependencyapp::kGeneric && value == kTargetDependency) (void)stream.readUInt64(m_dependencyRootId);
+  if (m_targetId == 0 && isComponent()) m_targetId = m_dependencyRootId;
   return Status::Ok;
 }
 
@@ -178,7 +217,22 @@ Status MsTag::createElement(EditElementHandle& handle, DgnModelRef& model) {
   if (model.Is3d()) set3d(true);
   const DgnLibraryStatus status =
       TagElementHandler::Create(handle, *data, &model, is3d(), point, axes, target.IsValid() ? &target : nullptr);
-  return failed(status) ? Status::DgnLibraryFailed : Status::Ok;
+  if (failed(status)) return Status::DgnLibraryFailed;
+  if (m_targetId != 0 && !target.IsValid()) {
+    file->conversionData<TagsWithoutTarget>().emplace_back(handle, m_targetId);
+  }
+  return Status::Ok;
+}
+
+Status finishTagTargets(MsDatabase& file) {
+  for (auto& [tag, targetId] : std::exchange(file.conversionData<TagsWithoutTarget>(), {})) {
+    const std::uint64_t written = file.findMappedId(targetId);
+    if (written == 0) continue;
+    MsAttrDependencyMgr dependency;
+    (void)dependency.addGenericRoot(MsAttrDepGenericEntrySigleId{written}, kTargetDependency);  // the first is taken
+    if (Status status = dependency.writeAll(tag); failed(status)) return status;
+  }
+  return Status::Ok;
 }
 
 Status MsTag::toElement(EditElementHandle& handle) {
@@ -222,7 +276,8 @@ Status MsTag::writeTextBlock(EditElementHandle& handle) const {
   return failed(ITextEdit::ReplaceTextPart(handle, parts.front(), *block)) ? Status::DgnLibraryFailed : Status::Ok;
 }
 
-// Only the mark that keeps the object data of maps from coming back as texts.
+// Only what the translation itself keeps: that it is object data of a map, or what its attribute definition was.
 Status MsTag::writeExtraData(EditElementHandle& handle) {
-  return hasMapXDataMarker() ? MsElement::writeExtraData(handle) : Status::Ok;
+  const bool hasMark = hasMapXDataMarker() || !findOwnXData(kDefinitionMark).empty();
+  return hasMark ? MsElement::writeExtraData(handle) : Status::Ok;
 }

@@ -94,7 +94,10 @@ class MsTag final : public MsGrElement {
   void readRunProperties(const RunProperties& run, DgnFile& file);
   std::shared_ptr<DgnTextStyle> findDgnTextStyle(DgnFile& file) const;
   [[nodiscard]] Status writeTextBlock(EditElementHandle& handle) const;
+  std::span<const MsXDataValue> findOwnXData(const KyString& name) const;
   bool hasMapXDataMarker() const;
+  void keepDefinitionFlags(const KyDbAttributeDefinition& definition);
+  [[nodiscard]] Status restoreDefinitionFlags(KyDbAttributeDefinition& definition) const;
 
   // ---- tag_import.cpp
   bool isShown() const;
@@ -121,6 +124,9 @@ class MsTag final : public MsGrElement {
 
 // Export: the set of the block's attribute definitions, made once. Null for a block without any.
 const MsDgnStoreHeader* findOrMakeTagSet(const KyDbBlockTableRecord& block, MsDatabase& file);
+
+// A tag beside its target in a cell can name it only now, when both have their ids.
+[[nodiscard]] Status finishTagTargets(MsDatabase& file);
 
 // The registered application under which the translation keeps data of its own; 0 when the file lacks it.
 std::uint64_t findOwnApplicationId(const MsDatabase& file);

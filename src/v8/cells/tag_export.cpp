@@ -20,7 +20,8 @@ namespace {
 struct BlockSet {
   const MsDgnStoreHeader* set = nullptr;  // null: the block has no attribute definitions
   std::unordered_map<KyString, std::uint16_t> numberOfTag;
-  std::vector<std::uint16_t> numberOfPlace;  // without the constants, for which a reference has no attribute
+  // In the order of appending, without the constants, for which a reference has no attribute.
+  std::map<KyDbObjectId, std::uint16_t> numberOfPlace;
 };
 
 struct TagSets {
@@ -44,12 +45,10 @@ Status numberDefinitions(const KyDbBlockTableRecord& block, BlockSet& found) {
   return forEachEntity(block, [&](const KyDbEntity& entity) {
     if (entity.isA() != KyDbAttributeDefinition::desc()) return Status::Ok;
     const auto& definition = static_cast<const KyDbAttributeDefinition&>(entity);
-    const std::uint16_t before = count;
-    const Status status = forEachLine(definition, [&](const KyDbText&) { return ++count, Status::Ok; });
-    const std::uint16_t first = count == before ? 0 : static_cast<std::uint16_t>(before + 1);  // 0: it has no line
+    const auto first = static_cast<std::uint16_t>(count + 1);
     found.numberOfTag.try_emplace(definition.tag(), first);
-    if (!definition.isConstant()) found.numberOfPlace.push_back(first);
-    return status;
+    if (!definition.isConstant()) found.numberOfPlace.emplace(definition.objectId(), first);
+    return forEachLine(definition, [&](const KyDbText&) { return ++count, Status::Ok; });
   });
 }
 
@@ -71,9 +70,9 @@ std::pair<const MsDgnStoreHeader*, std::uint16_t> findDefinitionOf(const KyDbTag
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
   if (const BlockSet* found = block ? &findOrMakeBlockSet(*block, file) : nullptr; found && found->set) {
     const auto named = found->numberOfTag.find(attribute.tag());
-    std::uint16_t number = index < std::ssize(found->numberOfPlace) ? found->numberOfPlace.begin()[index] : 0;
-    if (named != found->numberOfTag.end()) number = named->second;
-    if (number != 0) return {found->set, number};
+    if (named != found->numberOfTag.end()) return {found->set, named->second};
+    if (index < std::ssize(found->numberOfPlace))
+      return {found->set, std::next(found->numberOfPlace.begin(), index)->second};
   }
   const MsDgnStoreHeader*& own = file.conversionData<TagSets>().ofStrayTag[attribute.tag()];
   if (!own) own = addSetOfOne(attribute.tag(), attribute.tag(), {}, file);
@@ -158,7 +157,7 @@ Status MsTag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definiti
   const Status status = makeTags(definition, is3d, tags);
   for (std::size_t i = first; i < tags.size(); ++i) {
     tags[i]->setDefinitionId(setId, ++counter);
-    tags[i]->setInvisible(!definition.isConstant() || definition.isInvisible());
+    tags[i]->keepDefinitionFlags(definition);
   }
   return status;
 }

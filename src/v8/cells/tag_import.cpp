@@ -210,6 +210,6 @@ Status MsTag::toDwgAttributeDefinition(std::unique_ptr<KyDbAttributeDefinition>&
   FirstFailure result;
   result.add(applyToDwgText(*made));
   result.add(made->setVisibility(Visibility::Visible));
-  result.add(made->setConstant(!isInvisible()));
+  result.add(restoreDefinitionFlags(*made));
   return result.status();
 }

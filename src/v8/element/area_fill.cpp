@@ -1,5 +1,6 @@
 #include "v8/element/area_fill.h"
 
+#include "core/session/losses.h"
 #include "platform/dgn/element/area_fill.h"
 #include "v8/element/area_fill_io.h"
 #include "v8/element/graphic_element.h"
@@ -50,7 +51,9 @@ void readPattern(const PatternParams& params, MsAreaFill& fill) {
     fill.rotation.setFromRotMatrix(rotation.form);
   }
   if (!fill.hasPatternFlag(MsAreaFill::kHatchLines)) return;
-  for (const DgnHatchDefLine& line : std::span(params.lines).first(std::min(params.lines.size(), kMostHatchLines))) {
+  const std::size_t taken = std::min(params.lines.size(), kMostHatchLines);
+  recordLoss(MsLoss::HatchLines, {}, static_cast<std::uint32_t>(params.lines.size() - taken));
+  for (const DgnHatchDefLine& line : std::span(params.lines).first(taken)) {
     fill.hatchLines.push_back({line.angle, line.through.x, line.through.y, line.offset.x, line.offset.y, line.dashes});
   }
 }

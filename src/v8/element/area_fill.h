@@ -97,6 +97,9 @@ struct MsFillPlace {           // in the drawing
   double elevation = 0.0;
 };
 
+bool isOpenCurve(const MsElement& element);  // part of an outline at best
+bool isClosedCurve(const MsElement& element);
+
 enum class MsFillPass : std::uint8_t { Solid, Pattern };
 
 // The steps of MsElement::createFillHatches, for classes that make the loops themselves.

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/session/losses.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/dgn/element/curves.h"
 #include "v8/element/element_extras.h"
@@ -132,6 +133,14 @@ bool takesChildren(std::uint32_t type) {
          type == dgntype::kSharedCellDef;
 }
 
+void recordLostChild(const MsElement& child) {
+  const MsDatabase* file = currentV8Database();
+  KyDbObjectId id;
+  const bool isKnown = file && file->findDwgIdForElement(child.getElementId(), id);
+  const KyDbOpened<KyDbObject> object(isKnown ? id : KyDbObjectId(), OpenMode::Read);
+  object ? recordLoss(MsLoss::LostInBlock, *object) : recordLoss(MsLoss::LostInBlock);
+}
+
 }  // namespace
 
 Status MsElement::addChildElements(EditElementHandle& handle) {
@@ -143,6 +152,7 @@ Status MsElement::addChildElements(EditElementHandle& handle) {
     EditElementHandle built;
     child->m_wasAppended = succeeded(child->buildElement(built, *model)) && built.IsValid() &&
                            succeeded(Handler::AddChildElement(handle, built));
+    if (!child->m_wasAppended) recordLostChild(*child);
     hasAny |= child->m_wasAppended;
   }
   return !hasAny || succeeded(Handler::AddChildComplete(handle)) ? Status::Ok : Status::InvalidInput;

@@ -82,23 +82,6 @@ Status setGradientColors(KyDbHatch& hatch, const MsGradient& gradient) {
 
 // ---- Loops
 
-bool isOpenCurve(const MsElement& element) {
-  switch (element.getType()) {
-    case dgntype::kArc:
-    case dgntype::kLine:
-    case dgntype::kLineString:
-    case dgntype::kComplexChain:
-      return true;
-    case dgntype::kBSplineCurve: {
-      const MsGrElement* spline = MsGrElement::cast(&element);
-      KyGePoint3d start, end;
-      return spline && spline->getStartPoint(start) && spline->getEndPoint(end) && start.distanceTo(end) > kTiny;
-    }
-    default:
-      return false;
-  }
-}
-
 bool isHole(const MsElement& element) {
   const MsGrElement* graphic = MsGrElement::cast(&element);
   return graphic && graphic->isHole();
@@ -111,6 +94,14 @@ bool boundsPattern(const MsElement& element, std::size_t index) {
          (index == 1 && !isHole(*element.getChild(0)));
 }
 
+// A colour fills what is closed, whatever curves lie beside it.
+bool passesOverOpenCurves(const MsElement& element, MsFillPass pass) {
+  for (std::size_t i = 0; pass == MsFillPass::Solid && i < element.getChildCount(); ++i) {
+    if (isClosedCurve(*element.getChild(i))) return true;
+  }
+  return false;
+}
+
 Status appendOutline(KyDbHatch& hatch, const MsElement& element, MsFillPass pass) {
   const std::uint32_t type = element.getType();
   const bool isClosed = type == dgntype::kShape || type == dgntype::kEllipse || type == dgntype::kComplexShape ||
@@ -120,9 +111,11 @@ Status appendOutline(KyDbHatch& hatch, const MsElement& element, MsFillPass pass
   if (isClosed) {
     if (Status status = element.getHatchLoopCurves(hatch, loop); failed(status)) return status;
   }
+  const bool onlyClosed = element.getType() == dgntype::kCell && passesOverOpenCurves(element, pass);
   for (std::size_t i = 0; !isClosed && i < element.getChildCount(); ++i) {
     const MsElement* component = element.getChild(i);
     if (!component) return Status::MissingObject;
+    if (onlyClosed && isOpenCurve(*component)) continue;
     if (isOpenCurve(*component)) loopType = hatchloop::kExternal | hatchloop::kNotClosed;
     if (pass == MsFillPass::Pattern && !boundsPattern(element, i)) continue;
     if (Status status = component->getHatchLoopCurves(hatch, loop); failed(status)) return status;
@@ -181,6 +174,29 @@ Status setUpHatch(KyDbHatch& hatch, const MsAreaFill& fill, const MsElement& ele
 }
 
 }  // namespace
+
+bool isOpenCurve(const MsElement& element) {
+  switch (element.getType()) {
+    case dgntype::kArc:
+    case dgntype::kLine:
+    case dgntype::kLineString:
+    case dgntype::kComplexChain:
+      return true;
+    case dgntype::kBSplineCurve: {
+      const MsGrElement* spline = MsGrElement::cast(&element);
+      KyGePoint3d start, end;
+      return spline && spline->getStartPoint(start) && spline->getEndPoint(end) && start.distanceTo(end) > kTiny;
+    }
+    default:
+      return false;
+  }
+}
+
+bool isClosedCurve(const MsElement& element) {
+  const std::uint32_t type = element.getType();
+  return type == dgntype::kShape || type == dgntype::kEllipse || type == dgntype::kComplexShape ||
+         (type == dgntype::kBSplineCurve && !isOpenCurve(element));
+}
 
 Status setHatchProperties(KyDbHatch& hatch, const MsAreaFill& fill, const MsElement& element, const MsFillPlace& place,
                           MsFillPass pass) {

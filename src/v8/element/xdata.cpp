@@ -6,6 +6,8 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/symbol_tables.h"
+#include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "v8/element/element_extras.h"
 #include "v8/element/hyperlinks.h"
@@ -71,9 +73,14 @@ Status MsElement::resolveDependencies() {
 
 namespace {
 
-// Made before the targets of their handles. An element can make several, and not all of them take its data.
-struct WaitingObjects {
-  std::unordered_map<std::uint64_t, std::vector<KyDbObjectId>> ofElement;
+// Made before the targets of their handles. An element can make several, and not all of them take its data. The data
+// stands here too, since few elements live as long as it waits.
+struct WaitingXData {
+  struct Object {
+    KyDbObjectId id;
+    std::vector<MsXDataValue> items;
+  };
+  std::unordered_map<std::uint64_t, std::vector<Object>> ofElement;
 };
 
 bool findObjectOfHandle(const MsXDataValue& item, const MsDatabase& file, KyDbObjectId& object) {
@@ -99,6 +106,13 @@ struct HostValue {
   Value operator()(const auto& value) const { return value; }
 };
 
+bool hasUnresolvedHandle(std::span<const MsXDataValue> items, const MsDatabase& file) {
+  return std::ranges::any_of(items, [&file](const MsXDataValue& item) {
+    KyDbObjectId named;
+    return item.code == xdatacode::kHandle && !findObjectOfHandle(item, file, named);
+  });
+}
+
 // Empty when a handle names nothing that is in the drawing.
 KyDbXData groupToDwg(const KyString& application, std::span<const MsXDataValue> items, const MsDatabase& file) {
   KyDbXData group{{xdatacode::kApplication, application}};
@@ -116,7 +130,42 @@ KyDbXData groupToDwg(const KyString& application, std::span<const MsXDataValue> 
   return group;
 }
 
+Status applyItems(std::span<const MsXDataValue> items, KyDbObject& object) {
+  const auto groups = splitXDataGroups(items);
+  if (groups.empty()) return Status::Ok;
+  const MsDatabase* file = currentV8Database();
+  if (!file) return Status::Busy;
+  if (!file->getRegAppHeader()) return Status::Ok;
+  KyDbXData data;
+  for (const std::span<const MsXDataValue> group : groups) {
+    const KyString application = applicationToRestore(group.front(), *file);
+    if (application.isEmpty()) continue;
+    const KyDbXData converted = groupToDwg(application, group.subspan(1), *file);
+    if (converted.empty()) recordLoss(MsLoss::StrayXData, application);
+    if (!hasMatchingBraces(converted)) return Status::Ok;
+    data.insert(data.end(), converted.begin(), converted.end());
+  }
+  if (!data.empty()) (void)object.setExtendedData(data);  // the object is worth more than what the host refuses of it
+  return Status::Ok;
+}
+
+Status applyWaiting(const std::vector<WaitingXData::Object>& objects) {
+  for (const auto& [id, items] : objects) {
+    const KyDbOpened<KyDbObject> object(id, OpenMode::Write);
+    if (Status status = object ? applyItems(items, *object) : object.status(); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
 }  // namespace
+
+Status finishWaitingXData(MsDatabase& file) {
+  FirstFailure result;  // one that cannot be opened costs only itself
+  for (const auto& [element, objects] : std::exchange(file.conversionData<WaitingXData>().ofElement, {})) {
+    result.add(applyWaiting(objects));
+  }
+  return result.status();
+}
 
 Status MsElement::finishDwgObject(KyDbObject& object) { return applyXDataOrWait(object); }
 
@@ -125,13 +174,9 @@ Status MsElement::applyXDataOrWait(KyDbObject& object) const {
   if (Status status = applyHyperlinksToDwg(m_extras->hyperlinks, object); failed(status))
     return status;  // they never wait
   MsDatabase* file = currentV8Database();
-  const auto isUnresolved = [file](const MsXDataValue& item) {
-    KyDbObjectId named;
-    return item.code == xdatacode::kHandle && !findObjectOfHandle(item, *file, named);
-  };
-  if (!file || std::ranges::none_of(getXDataItems(), isUnresolved)) return applyXDataToDwg(object);
+  if (!file || !hasUnresolvedHandle(getXDataItems(), *file)) return applyXDataToDwg(object);
   file->addUnresolvedHandleElement(m_elementId);
-  file->conversionData<WaitingObjects>().ofElement[m_elementId].push_back(object.objectId());
+  file->conversionData<WaitingXData>().ofElement[m_elementId].push_back({object.objectId(), m_extras->xdata});
   return Status::Ok;
 }
 
@@ -143,14 +188,15 @@ bool MsElement::dependenciesResolvable() {
   return std::ranges::all_of(m_children, [](const auto& child) { return child->dependenciesResolvable(); });
 }
 
+// A handle can name what a later block or layout holds: its data waits on.
 Status MsElement::postProcessDependencies() {
   if (!getXDataItems().empty()) {
     MsDatabase* file = currentV8Database();
     if (!file) return Status::MissingObject;
-    for (KyDbObjectId made : std::exchange(file->conversionData<WaitingObjects>().ofElement[m_elementId], {})) {
-      KyDbOpened<KyDbObject> object(made, OpenMode::Write);
-      if (!object) return object.status();
-      if (Status status = applyXDataToDwg(*object); failed(status)) return status;
+    auto& waiting = file->conversionData<WaitingXData>().ofElement;
+    if (const auto own = waiting.find(m_elementId);
+        own != waiting.end() && !hasUnresolvedHandle(getXDataItems(), *file)) {
+      if (Status status = applyWaiting(waiting.extract(own).mapped()); failed(status)) return status;
     }
   }
   for (const auto& child : m_children) {
@@ -159,20 +205,4 @@ Status MsElement::postProcessDependencies() {
   return Status::Ok;
 }
 
-Status MsElement::applyXDataToDwg(KyDbObject& object) const {
-  const auto groups = splitXDataGroups(getXDataItems());
-  if (groups.empty()) return Status::Ok;
-  const MsDatabase* file = currentV8Database();
-  if (!file) return Status::Busy;
-  if (!file->getRegAppHeader()) return Status::Ok;
-  KyDbXData data;
-  for (const std::span<const MsXDataValue> items : groups) {
-    const KyString application = applicationToRestore(items.front(), *file);
-    if (application.isEmpty()) continue;
-    const KyDbXData group = groupToDwg(application, items.subspan(1), *file);
-    if (!hasMatchingBraces(group)) return Status::Ok;
-    data.insert(data.end(), group.begin(), group.end());
-  }
-  if (!data.empty()) (void)object.setExtendedData(data);  // the object is worth more than what the host refuses of it
-  return Status::Ok;
-}
+Status MsElement::applyXDataToDwg(KyDbObject& object) const { return applyItems(getXDataItems(), object); }

@@ -13,5 +13,8 @@ constexpr std::uint16_t kText = 1000, kApplication = 1001, kBrace = 1002, kLayer
                         kHandle = 1005, kPoint = 1010, kReal = 1040, kShort = 1070, kLong = 1071;
 }
 
-// An element can name one that is written later. Its handles get their values when all elements have their ids.
+// Import: the data of objects whose handles name what came behind their space. What is still not there never comes.
+[[nodiscard]] Status finishWaitingXData(MsDatabase& file);
+
+// Export: an element can name one that is written later. Its handles get their values when all elements have their ids.
 void finishXDataHandles(MsDatabase& file);

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "common/drawing/host_xdata.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "platform/dgn/element/element.h"
 #include "platform/host/database/db_database.h"
 #include "v8/element/element.h"
 #include "v8/element/linkage_fields.h"
 #include "v8/file/database.h"
+#include "v8/tables/reg_app.h"
 
 namespace {
 
@@ -93,13 +96,14 @@ MsXDataValue withFileIds(MsXDataValue item, const MsDatabase* file) {
   return item;
 }
 
-void appendNow(EditElementHandle& handle, const std::vector<MsXDataValue>& items, const MsDatabase* file) {
+// False: a linkage cannot hold them.
+bool appendTogether(EditElementHandle& handle, std::span<const MsXDataValue> items, const MsDatabase* file) {
   MsByteStream body(MsByteStream::Write);
   MsLinkageWriter writer(body);
   writer(std::uint32_t{0});
   for (const MsXDataValue& item : items) {
     const std::string value = std::visit(ValueBytes(), withFileIds(item, file).value);
-    if (value.size() > kLongestValue) return;
+    if (value.size() > kLongestValue) return false;
     writer(item.code, static_cast<std::uint16_t>(value.size()), std::uint32_t{0});
     writer.bytes(value.data(), value.size());
   }
@@ -108,8 +112,19 @@ void appendNow(EditElementHandle& handle, const std::vector<MsXDataValue>& items
   writer(std::uint32_t{0});
   body.seek(0);
   writer(total);
-  // Data that is too long for a linkage must not cost the element.
-  if (succeeded(writer.status())) (void)MsElement::appendUserDataLinkage(handle, dgnlinkage::kTaggedData, body);
+  return succeeded(writer.status()) &&
+         succeeded(MsElement::appendUserDataLinkage(handle, dgnlinkage::kTaggedData, body));
+}
+
+// What is too long costs neither the element nor the data of other applications.
+void appendNow(EditElementHandle& handle, const std::vector<MsXDataValue>& items, const MsDatabase* file) {
+  if (appendTogether(handle, items, file)) return;
+  for (const std::span<const MsXDataValue> group : splitXDataGroups(std::span(items))) {
+    if (appendTogether(handle, group, file)) continue;
+    const auto* id = std::get_if<std::uint64_t>(&group.front().value);
+    const MsRegApp* application = id && file ? file->getRegAppHeader()->findById(*id) : nullptr;
+    recordLoss(MsLoss::LongXData, application ? application->getName() : KyString());
+  }
 }
 
 struct WaitingXData {

@@ -4,6 +4,7 @@
 #include "core/values/line_style_bridge.h"
 #include "platform/dgn/file/container.h"
 #include "platform/dgn/file/model.h"
+#include "v8/cells/tag.h"
 #include "v8/dimension/dimension.h"
 #include "v8/element/xdata.h"
 #include "v8/file/colors.h"
@@ -134,6 +135,7 @@ Status MsDatabase::save() {
   setDgnError(DgnError::LoadFailed);
   if (!m_dgnFile) return Status::InvalidInput;
   finishXDataHandles(*this);
+  if (Status status = finishTagTargets(*this); failed(status)) return status;
   if (Status status = finishDimensionReferences(*this); failed(status)) return status;
   if (Status status = m_dictionary->saveFileHeader(); failed(status)) return status;
   const auto addProperties = [this](IStorage& file) { return m_properties->writeTo(file); };

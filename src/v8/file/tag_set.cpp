@@ -1,5 +1,7 @@
 #include "v8/file/tag_set.h"
 
+#include "common/blocks/attributes.h"
+#include "common/blocks/cell_contents.h"
 #include "platform/dgn/element/tags.h"
 #include "platform/dgn/file/model.h"
 #include "platform/host/annotation/db_attribute.h"
@@ -41,27 +43,22 @@ KyString setNameOf(const KyString& blockName, MsDatabase& file) {
   return stem + KyString().format(L"_%d", static_cast<int>(number));
 }
 
-void addDefinition(const KyDbAttributeDefinition& source, const KyString& name, MsDgnStoreHeader& set) {
+void addDefinition(const KyDbAttributeDefinition& source, const KyString& name, const KyString& text,
+                   MsDgnStoreHeader& set) {
   MsTagDefinition definition;
   definition.name = name;
   definition.id = static_cast<std::uint16_t>(set.getTagDefinitions().size() + 1);
   definition.prompt = source.prompt();
   definition.isConstant = source.isConstant();
-  definition.defaultText = source.textString();
+  definition.defaultText = text;
   set.addTagDefinition(std::move(definition));
 }
 
-// A tag holds one line. The first keeps the name, by which the values of all references go.
-Status addDefinitionsOfLines(const KyDbAttributeDefinition& source, MsDatabase& file, MsDgnStoreHeader& set) {
-  std::vector<std::unique_ptr<KyDbObject>> parts;
-  if (Status status = source.explode(parts); failed(status)) return status;
-  for (const auto& part : parts) {
-    const auto* line = KyDbAttributeDefinition::cast(part.get());
-    if (!line) continue;
-    const KyString unique = parts.size() == 1 ? line->tag() : file.legalizeTagName(line->tag(), NameSide::Dgn);
-    addDefinition(*line, &part == &parts.front() ? line->tag() : unique, set);
-  }
-  return Status::Ok;
+bool isSame(const DgnTagDefinition& a, const DgnTagDefinition& b) {
+  const auto values = [](const DgnTagDefinition& d) {
+    return std::tie(d.name, d.prompt, d.value.type, d.value.text, d.value.integer, d.value.real);
+  };
+  return values(a) == values(b);
 }
 
 }  // namespace
@@ -98,26 +95,35 @@ Status MsDgnStoreHeader::fromDwgEntity(const KyDbObject* object, bool& handled) 
   MsDatabase* file = currentV8Database();
   if (!block || !file) return Status::MissingObject;
   m_setName = setNameOf(block->name(), *file);
-  for (auto at = block->newIterator(); !at->done(); at->step()) {
-    const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
-    if (!entity) return entity.status();
-    if (entity->isA() != KyDbAttributeDefinition::desc()) continue;
-    const auto& definition = *KyDbAttributeDefinition::cast(entity.get());
-    if (!definition.isMultiLine()) {
-      addDefinition(definition, definition.tag(), *this);
-    } else if (Status status = addDefinitionsOfLines(definition, *file, *this); failed(status)) {
-      return status;
-    }
-  }
-  handled = true;
-  return Status::Ok;
+  const Status status = forEachEntity(*block, [&](const KyDbEntity& entity) {
+    if (entity.isA() != KyDbAttributeDefinition::desc()) return Status::Ok;
+    const auto& definition = static_cast<const KyDbAttributeDefinition&>(entity);
+    // A tag holds one line. The first keeps the name, by which the values of all references go.
+    bool isFirst = true;
+    return forEachLine(definition, [&](const KyDbText& line) {
+      const bool keepsName = std::exchange(isFirst, false);
+      const KyString& tag = definition.tag();
+      addDefinition(definition, keepsName ? tag : file->legalizeTagName(tag, NameSide::Dgn), line.textString(), *this);
+      return Status::Ok;
+    });
+  });
+  handled = succeeded(status);
+  return status;
 }
 
 Status MsDgnStoreHeader::addToModel(DgnModelRef& model) {
   DgnFile& file = *model.GetDgnFileP();
-  if (TagSetHandler::GetByName(m_setName, file).IsValid()) return Status::Ok;
   std::vector<DgnTagDefinition> definitions;
   for (const MsTagDefinition& definition : m_definitions) definitions.push_back(toLibrary(definition));
+  const KyString stem = m_setName.left(kSetNameStem);
+  for (int number = 0;; ++number) {
+    const ElementHandle present = TagSetHandler::GetByName(m_setName, file);
+    if (!present.IsValid()) break;
+    std::vector<DgnTagDefinition> defined;
+    if (succeeded(TagSetHandler::ExtractTagDefs(present, defined)) && std::ranges::equal(defined, definitions, isSame))
+      return Status::Ok;
+    m_setName = stem + KyString().format(L"_%d", number);
+  }
   EditElementHandle element;
   if (failed(TagSetHandler::Create(element, definitions, m_setName, file))) return Status::DgnLibraryFailed;
   element.SetModel(&model);

@@ -29,7 +29,8 @@ class MsDgnStoreHeader final : public MsElement {
 
   [[nodiscard]] Status fromElement(const ElementHandle& element) override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* block, bool& handled) override;
-  [[nodiscard]] Status addToModel(DgnModelRef& model);  // unless its file has a set of this name
+  // Unless its file has this very set. The name gets a number when the file has another set of that name.
+  [[nodiscard]] Status addToModel(DgnModelRef& model);
 
  private:
   KyString m_setName;

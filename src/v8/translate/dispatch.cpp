@@ -7,6 +7,14 @@
 
 namespace {
 
+void moveEntities(const KyDbObjectIdArray& ids, const KyGeMatrix3d* matrix) {
+  if (!matrix || matrix->isIdentity()) return;
+  for (const KyDbObjectId id : ids) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write);
+    if (entity) (void)entity->transformBy(*matrix);  // refused: it stays as it was made
+  }
+}
+
 // The ids are empty so far.
 Status askElement(MsElement& element, MsPostTarget place, KyDbObjectIdArray& ids) {
   MsDwgEntities entities;
@@ -22,13 +30,15 @@ Status askElement(MsElement& element, MsPostTarget place, KyDbObjectIdArray& ids
   if (auto entity = takeAs<KyDbEntity>(std::move(object))) {
     return postConvertedEntity(&element, std::move(entity), place, ids);
   }
-  if (Status status = element.toDwgBlock(place.blockTable, *place.block, ids); failed(status) || !ids.isEmpty()) {
-    return status;
-  }
-  return element.convertToDwg(*place.block, ids);
+  Status status = element.toDwgBlock(place.blockTable, *place.block, ids);
+  if (succeeded(status) && ids.isEmpty()) status = element.convertToDwg(*place.block, ids);
+  moveEntities(ids, place.transform);
+  return status;
 }
 
-Status convertWhole(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
+}  // namespace
+
+Status convertWholeElement(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
   if (const MsGrElement* graphic = MsGrElement::cast(&element); graphic && graphic->isSkipped()) {
     static_cast<MsDatabase*>(place.file)->markConverted(element);
     return Status::Ok;
@@ -39,6 +49,8 @@ Status convertWhole(MsElement& element, const MsPostTarget& place, KyDbObjectIdA
   ids.append(own);
   return status;
 }
+
+namespace {
 
 // The components are lent to a chain of their own, which looks like the whole and answers to its id.
 Status convertRun(const MsGrElement& chain, std::span<std::unique_ptr<MsElement>> components, const MsPostTarget& place,
@@ -53,7 +65,7 @@ Status convertRun(const MsGrElement& chain, std::span<std::unique_ptr<MsElement>
   run.setWeight(chain.getWeight());
   run.setPriority(chain.getPriority());
   for (std::unique_ptr<MsElement>& component : components) run.addChild(std::move(component));
-  const Status status = convertWhole(run, place, ids);
+  const Status status = convertWholeElement(run, place, ids);
   std::ranges::move(run.releaseChildren(), components.begin());
   return status;
 }
@@ -76,7 +88,7 @@ Status convertInRuns(const MsGrElement& chain, std::span<std::unique_ptr<MsEleme
 
 Status convert(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
   const MsGrElement* chain = element.getType() == dgntype::kComplexChain ? MsGrElement::cast(&element) : nullptr;
-  if (!chain || !needsChainSplit(element)) return convertWhole(element, place, ids);
+  if (!chain || !needsChainSplit(element)) return convertWholeElement(element, place, ids);
   MsElements components = element.releaseChildren();
   const Status status = convertInRuns(*chain, components, place, ids);
   for (std::unique_ptr<MsElement>& component : components) element.addChild(std::move(component));

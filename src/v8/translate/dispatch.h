@@ -1,9 +1,8 @@
 // One element on its way into the drawing: which of its conversions is asked, and how the result is posted.
 #pragma once
 
-#include "platform/host/database/db_object.h"
+#include "core/session/posting.h"
 
-class KyDbBlockTableRecord;
 class MsDatabase;
 class MsElement;
 
@@ -11,3 +10,6 @@ class MsElement;
 // block table the element makes no blocks of its own.
 [[nodiscard]] Status convertElementDgn2Dwg(MsElement* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
                                            MsDatabase* file, KyDbObjectIdArray& ids);
+
+// The same without taking chains apart. A transform moves what the element makes, however it is made.
+[[nodiscard]] Status convertWholeElement(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids);

@@ -1,6 +1,7 @@
 #include "v8/translate/import.h"
 
 #include "common/drawing/import_frame.h"
+#include "v8/element/xdata.h"
 #include "v8/tables/level.h"
 #include "v8/translate/conversion.h"
 #include "v8/translate/import_settings.h"
@@ -52,6 +53,7 @@ Status convertV8Model(MsModel& model, KyDbDatabase& drawing) {
   if (Status status = deleteSpareLayout(drawing); failed(status)) return status;
   if (Status status = importModelSpace(model, drawing); failed(status)) return status;
   if (Status status = importSheets(model, drawing); failed(status)) return status;
+  if (Status status = finishWaitingXData(file); endsImport(status)) return status;
   for (Status (*step)() : {applyReferenceLevelOverrides, importHeaderVariables, importSummaryInfo}) {
     if (Status status = step(); failed(status)) return status;
   }

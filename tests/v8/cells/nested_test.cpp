@@ -5,11 +5,14 @@
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_dictionary.h"
+#include "platform/host/database/db_filter.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_mline.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/images.h"
+#include "tests/support/notes.h"
+#include "tests/support/table_records.h"
 #include "tests/v8/cells/cell_fixture.h"
 
 namespace {
@@ -196,13 +199,106 @@ TEST_F(V8Nested, ADamagedComponentCostsOnlyItself) {
 TEST_F(V8Nested, TheUserHearsOfWhatABlockLoses) {
   const KyDbObjectId block = drawing.addBlock(L"TANK");
   drawing.add(std::make_unique<KyDbFace>(), block);
-  placeBlock(drawing, block, {});
-  std::vector<KyString> notes;
-  const auto listen = [](MsReportRecord* record, void* data) -> std::uint8_t {
-    return static_cast<std::vector<KyString>*>(data)->push_back(record->text), 1;
+  addLine({}, {1, 0, 0}, block);
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, {{1, 1}, {1, 1}, {1, 1}}, {0, 0, 0}), Status::Ok);
+  drawing.add(std::move(hatch), block);
+  const KyDbObjectId reference = placeBlock(drawing, block, {});
+  clip(reference);
+  KyDbFilter* filter = nullptr;
+  ASSERT_EQ(KyDbIndexFilterManager::getFilter(kydbPeek<KyDbBlockReference>(reference), KyDbSpatialFilter::desc(),
+                                              OpenMode::Write, filter),
+            Status::Ok);
+  KyDbOpened<KyDbSpatialFilter> clipped(KyDbSpatialFilter::cast(filter));
+  ASSERT_EQ(clipped->setDefinition(KyArray<KyGePoint2d>({{12, 20}, {15, 20}, {14, 25}}), KyGeVector3d::kUnitZ, 0, 1e300,
+                                   1e300, false),
+            Status::Ok);
+  clipped.close();
+  EXPECT_EQ(
+      notesOf([&] { EXPECT_TRUE(clipOf(comeBack().at(0), {}).empty()); }),
+      (std::vector<KyString>{L"Entities of a kind that design files lack were left out: 1 (KyDbFace).",
+                             L"Entities that could not be converted were left out of their blocks: 1 (KyDbHatch).",
+                             L"Clips that were switched off were left out: 1."}));
+}
+
+TEST_F(V8Nested, AFillLiesBelowItsOutlineInEveryBlock) {
+  EditElementHandle filled = triangle();
+  ASSERT_TRUE(IAreaFillPropertiesEdit::AddSolidFill(filled, 3));
+  design.addDefinition(L"SIGN", {design.line({}, metres(1, 0)), filled});
+  design.add(design.sharedCell(L"SIGN", metres(30, 0)));
+  design.add(design.cell(L"ROOM", {}, {design.line({}, metres(1, 0)), filled}));
+  ASSERT_EQ(import(design), Status::Ok);
+  const auto expectBelow = [](const std::vector<const KyDbEntity*>& references) {
+    for (const KyDbEntity* reference : references) {
+      const auto order = drawOrderOf(dynamic_cast<const KyDbBlockReference&>(*reference).block());
+      ASSERT_EQ(order.size(), 3u);
+      EXPECT_TRUE(KyDbLine::cast(order[0]) && KyDbHatch::cast(order[1]));
+    }
   };
-  ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, true, listen, &notes), Status::Ok);
-  EXPECT_EQ(notes, std::vector<KyString>{L"Entities of a kind that design files lack were left out: 1 (KyDbFace)."});
+  expectBelow(entities());
+  expectBelow(comeBack());
+}
+
+TEST_F(V8Nested, EveryPlaceOfAnArrayHasItsLinetypeAndItsAttributes) {
+  const KyDbObjectId door = drawing.addBlock(L"DOOR", {1, 1, 0});
+  addLine({1, 1, 0}, {2, 1, 0}, door);
+  addAttributeDefinition(drawing, door, L"NAME", L"?", {1, 2, 0});
+  auto array = std::make_unique<KyDbMInsertBlock>();
+  (void)array->setBlock(door);
+  (void)array->setPosition({5, 5, 0});
+  (void)array->setColumns(3);
+  (void)array->setColumnSpacing(10);
+  addAttributes(drawing.add(std::move(array)), {{L"NAME", L"D1"}});
+  const KyDbEntity* cell = comeBack().at(0);
+  EXPECT_EQ(attributesOf(cell), "");
+  const auto places = contentsOf(cell);
+  ASSERT_EQ(places.size(), 3u);
+  for (const KyDbEntity* place : places) {
+    EXPECT_EQ(attributesOf(place), "NAME=D1");
+    EXPECT_TRUE(place->linetypeName().equalsNoCase(L"ByLayer"));
+    EXPECT_TRUE(contentsOf(place).at(0)->linetypeName().equalsNoCase(L"ByLayer"));
+  }
+  expectSame(shownTexts(*back), {{"D1", {5, 6, 0}}, {"D1", {15, 6, 0}}, {"D1", {25, 6, 0}}});
+}
+
+TEST_F(V8Nested, TheFillOfATableLiesOnItsLayer) {
+  const KyDbObjectId contents = drawing.addBlock(L"*T1");
+  drawing.add(twoSquares(HatchStyle::Normal), contents);
+  auto table = std::make_unique<KyDbTable>();
+  (void)table->setBlock(contents);
+  (void)table->setLayer(addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Tables")->objectId());
+  drawing.add(std::move(table));
+  EXPECT_EQ(contentsOf(comeBack().at(0)).at(0)->layerName(), L"Tables");
+}
+
+TEST_F(V8Nested, AttributesOfAHiddenReferenceStayHidden) {
+  const KyDbObjectId inner = drawing.addBlock(L"INNER"), outer = drawing.addBlock(L"OUTER");
+  addAttributeDefinition(drawing, inner, L"NAME", L"?", {1, 2, 0});
+  for (const bool isHidden : {false, true}) {
+    const KyDbObjectId placed = placeBlock(drawing, inner, moved(5, 0), {{L"NAME", isHidden ? L"b" : L"a"}}, outer);
+    if (isHidden) (void)Drawing::write<KyDbEntity>(placed)->setVisibility(Visibility::Invisible);
+  }
+  placeBlock(drawing, outer, {});
+  EXPECT_EQ(attributesOf(comeBack().at(0)), "NAME=a (NAME=b)");
+}
+
+TEST_F(V8Nested, ATagOfAnInstanceWithinADefinitionIsDefinedThere) {
+  design.addDefinition(L"INNER", {design.line({}, metres(1, 0))});
+  const DgnElementId inner = design.addDefinition(L"OUTER", {design.sharedCell(L"INNER", metres(2, 0))}) + 1;
+  EditElementHandle onInner = tag("D1", design.add(design.sharedCell(L"OUTER", metres(10, 0))));
+  const std::array<std::uint16_t, 4> start{10000, 7, 0, 1};
+  Bytes body(16);
+  std::memcpy(body.data(), start.data(), 8);
+  std::memcpy(body.data() + 8, &inner, 8);
+  ASSERT_TRUE(succeeded(onInner.AppendElementLinkage(0x1009, 22224, body)));
+  design.add(onInner);
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(attributesOf(entities().at(0)), "NAME=D1");
+  const auto placed = contentsOf(entities()[0]);
+  ASSERT_EQ(placed.size(), 1u);
+  const auto* definition = KyDbAttributeDefinition::cast(contentsOf(placed[0]).at(1));
+  ASSERT_TRUE(definition);
+  EXPECT_TRUE(isNear(definition->alignmentPoint(), {-1, 0, 0}));
 }
 
 TEST_F(V8Nested, DefinitionsWhoseNamesDifferInCaseHaveVariantsOfTheirOwn) {

@@ -167,3 +167,23 @@ TEST_F(V8Regions, ASolidWithHolesThatIsNotFlatShowsItsOutline) {
   EXPECT_EQ(entitiesOf(only<KyDbBlockReference>().block()).size(), 2u);
   EXPECT_TRUE(shows({3, 3, 1}, {6, 3, 1}));
 }
+
+// The line bounds nothing, and the words are none of the outline.
+TEST_F(V8Regions, AFilledCellKeepsWhatItsHatchDoesNotShow) {
+  V8Design design;
+  const auto outline = [&] { return design.shape({metres(0, 0), metres(4, 0), metres(4, 4)}); };
+  const auto addFilled = [&](std::initializer_list<EditElementHandle> components) {
+    EditElementHandle cell = design.cell(L"ROOM", {}, components);
+    ASSERT_TRUE(IAreaFillPropertiesEdit::AddSolidFill(cell, 3));
+    design.add(cell);
+  };
+  const EditElementHandle line = design.line(metres(5, 0), metres(9, 0));
+  addFilled({outline(), line, design.text(L"hall", metres(1, 1), 1000)});
+  addFilled({line, design.line(metres(9, 0), metres(9, 4))});
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), 3u);
+  EXPECT_NEAR(hatchArea(dynamic_cast<const KyDbHatch&>(*entities()[0])), 8, 0.1);
+  EXPECT_EQ(shownTexts(drawing).size(), 1u);
+  expectSameLines(shownLines(drawing.database),
+                  {{{5, 0, 0}, {9, 0, 0}}, {{5, 0, 0}, {9, 0, 0}}, {{9, 0, 0}, {9, 4, 0}}});
+}

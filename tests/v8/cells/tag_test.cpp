@@ -135,6 +135,54 @@ TEST_F(V8Tags, AnAttributeTakesTheDefinitionOfItsTagElseThatOfItsPlace) {
   EXPECT_EQ(attributesOf(comeBack().at(0)), "(B=b) (B=renamed) (STRAY=stray)");
 }
 
+TEST_F(V8Tags, AttributeDefinitionsComeBackAsTheyWere) {
+  const KyDbObjectId door = drawing.addBlock(L"DOOR", {3, 2, 0});
+  addLine({}, {1, 0, 0}, door);
+  for (int flags = 0; flags < 16; ++flags) {
+    const KyDbObjectId id =
+        addAttributeDefinition(drawing, door, L"T" + std::to_wstring(100 + flags), L"text", {1, 2.0 * flags, 0});
+    const auto definition = Drawing::write<KyDbAttributeDefinition>(id);
+    (void)definition->setInvisible(flags & 1);
+    (void)definition->setConstant(flags & 2);
+    (void)definition->setPreset(flags & 4);
+    (void)definition->setVerifiable(flags & 8);
+  }
+  addAttributeDefinition(drawing, door, L"NOTE", L"", {1, 50, 0}, Attribute::MultiLine);
+  placeBlock(drawing, door, {}, {{L"NOTE", L""}});
+  const auto definitionsOf = [](const KyDbEntity* placed) {
+    std::map<KyString, std::array<bool, 4>> all;
+    for (const KyDbEntity* entity : entitiesOf(dynamic_cast<const KyDbBlockReference&>(*placed).block())) {
+      if (const auto* made = KyDbAttributeDefinition::cast(entity))
+        all[made->tag()] = {made->isInvisible(), made->isConstant(), made->isPreset(), made->isVerifiable()};
+    }
+    return all;
+  };
+  const auto returned = comeBackTwice();
+  EXPECT_EQ(definitionsOf(returned.at(0)), definitionsOf(entities().at(0)));
+  EXPECT_EQ(attributesOf(returned.at(0)), "NOTE=");
+}
+
+TEST_F(V8Tags, AnotherSetOfTheSameNameKeepsNoAttributeOut) {
+  V8Design seed;
+  const DgnTagDefinition ofSeed[] = {{.name = L"A", .prompt = {}, .value = text("")}};
+  EditElementHandle set;
+  ASSERT_TRUE(succeeded(TagSetHandler::Create(set, ofSeed, L"TITLE", seed.file())) && succeeded(set.AddToModel()));
+  seed.save(path(L"seed.dgn"));
+  const KyString stem(std::wstring(26, L'N'));  // longer names are cut to so many letters and a number
+  for (const KyString& name : {KyString(L"TITLE"), stem + L"_0", stem + L"_AND_MORE", KyString(L"DgnStrHdr_0")}) {
+    const KyDbObjectId block = drawing.addBlock(name);
+    for (const KyString& tag : {KyString(L"A"), name.right(8)}) addAttributeDefinition(drawing, block, tag, L"?", {});
+    placeBlock(drawing, block, {}, {{L"A", L"1"}, {name.right(8), L"2"}});
+  }
+  addAttributeDefinition(drawing, {}, L"LOOSE", L"", {1, 5, 0});
+  ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, path(L"seed.dgn").c_str(), true), Status::Ok);
+  Drawing returned;
+  ASSERT_EQ(importFile(target(), returned), Status::Ok);
+  const auto all = entitiesOf(returned.database.modelSpaceId());
+  ASSERT_EQ(all.size(), 5u);
+  for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(attributesOf(all[i]), attributesOf(entities()[i])) << i;
+}
+
 TEST_F(V8Tags, ADefinitionOutsideOfBlocksShowsItsTag) {
   addAttributeDefinition(drawing, {}, L"KIND", L"oak", {1, 2, 0});
   addAttributeDefinition(drawing, {}, L"NAME", L"", {1, 5, 0});

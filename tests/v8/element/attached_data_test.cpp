@@ -12,6 +12,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/geometry.h"
 #include "tests/support/images.h"
+#include "tests/support/notes.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/table_records.h"
@@ -105,6 +106,31 @@ TEST_F(AttachedData, HandlesWithinABlockNameItsNewEntities) {
     EXPECT_EQ(lines[i]->extendedData(L"LINKS"),
               (KyDbXData{{1001, KyString(L"LINKS")}, handleOf(lines[1 - i]->objectId())}));
   }
+}
+
+TEST_F(AttachedData, AHandleWithinABlockNamesWhatComesLater) {
+  const KyDbObjectId early = drawing.addBlock(L"A"), late = drawing.addBlock(L"B");
+  const KyDbObjectId first = addLine(0, early), targets[] = {addLine(1, late), addLine(2)};
+  attach(first, L"LINKS", {handleOf(targets[0]), handleOf(targets[1])});
+  for (const KyDbObjectId block : {early, late}) {
+    drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(5, 5, 0), block));
+  }
+  const auto all = comeBack();
+  const auto lineOf = [](const KyDbEntity* reference) {
+    return entitiesOf(dynamic_cast<const KyDbBlockReference&>(*reference).block()).at(0);
+  };
+  ASSERT_EQ(all.size(), 3u);
+  EXPECT_EQ(
+      lineOf(all[1])->extendedData(L"LINKS"),
+      (KyDbXData{{1001, KyString(L"LINKS")}, handleOf(lineOf(all[2])->objectId()), handleOf(all[0]->objectId())}));
+}
+
+TEST_F(AttachedData, DataThatIsTooLongCostsOnlyItself) {
+  const KyDbObjectId line = addLine(0);
+  attach(line, L"SCAN", KyDbXData(70, {1004, std::vector<std::uint8_t>(1000, 7)}));
+  const KyDbXData notes = attach(line, L"NOTES", {{1000, KyString(L"stays")}});
+  EXPECT_EQ(notesOf([&] { EXPECT_EQ(onlyOf<KyDbLine>(comeBack()).extendedData(), notes); }),
+            std::vector<KyString>{L"Extended data that is too long for a design file was left out: 1 (SCAN)."});
 }
 
 TEST_F(AttachedData, HyperlinksComeBack) {

@@ -6,6 +6,7 @@
 #include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/hatch_area.h"
+#include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 
@@ -162,6 +163,15 @@ TEST_F(Fills, APatternCellRepeatsAndItsNameStaysInTheSupportFolder) {
   EXPECT_EQ(hatches[0]->patternType(), HatchPatternType::Custom);
   EXPECT_EQ(hatches[0]->patternName(), L"DGN_______x__");
   EXPECT_EQ(readFile(L"support/DGN_______x__.pat"), "*DGN_______x__\r\n0,0,0,0,0.5,1,-3\r\n");
+}
+
+TEST_F(Fills, TheUserHearsOfHatchLinesThatAreLeftOut) {
+  PatternParams pattern;
+  pattern.modifiers = PatternParams::kDefinitionLines;
+  for (int i = 0; i < 450; ++i) pattern.lines.push_back({0, {0, 100.0 * i}, {0, 1e5}, {}});
+  addPatterned(pattern);
+  EXPECT_EQ(notesOf([&] { EXPECT_EQ(importedHatches().at(0)->numPatternDefinitions(), 400); }),
+            std::vector<KyString>{L"Lines of hatch patterns with more than 400 were left out: 50."});
 }
 
 TEST_F(Fills, APatternOfNothingLeavesOnlyTheOutline) {

@@ -80,9 +80,11 @@ TEST_F(Symbology, ModifiersOfNamedStylesAreKeptAsExtendedData) {
                                .phaseDistance = 5000,
                                .rotation = {}};
   for (const DgnLevelId level : {1, 2}) design.add(styledLine(design, v8::kStyleByLevel, params), level);
+  design.add(styledLine(design, 9, {.modifiers = 0x2000, .rotation = {}}), 2);
   ASSERT_EQ(import(design), Status::Ok);
   const auto lines = entities();
-  ASSERT_EQ(lines.size(), 2u);
+  ASSERT_EQ(lines.size(), 3u);
+  EXPECT_EQ(lines[2]->extendedData(), (KyDbXData{{1001, KyString(L"PEXO_DGNLS")}, {1071, 0x2000}}));
   EXPECT_TRUE(lines[0]->extendedData().empty());
   EXPECT_EQ(lines[1]->linetypeScale(), 2);
   const KyDbXData kept{
