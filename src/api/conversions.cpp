@@ -4,9 +4,9 @@
 
 #include "api/database_list.h"
 #include "api/dgnio.h"
-#include "api/guarded.h"
 #include "api/settings/trans_setup.h"
 #include "core/session/drivers.h"
+#include "core/session/guarded.h"
 #include "core/session/posting.h"
 #include "core/session/report.h"
 #include "core/session/scopes.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/session/guarded.h"
 #include "core/session/scopes.h"
 #include "core/session/support_files.h"
 #include "platform/dgn/file/dgn_file.h"
@@ -147,13 +148,14 @@ bool MsDatabaseList::removeDatabase(MsDatabaseBase* file) {
   return true;
 }
 
+void MsDatabaseList::releaseModel(MsModelBase& model) {
+  MsDatabaseBase* file = model.getDatabase();
+  if (model.releaseUse() == 0 && file->getRefCount() == 0) removeDatabase(file);
+}
+
 Status MsDatabaseList::saveDatabase(MsDatabaseBase* file) {
   if (!contains(file)) return Status::Ok;
-  try {
-    return file->save();
-  } catch (const std::exception&) {
-    return Status::InvalidInput;
-  }
+  return guarded([&] { return file->save(); });
 }
 
 bool isListedDatabase(const void* file) {

@@ -14,6 +14,7 @@
 class DgnFile;
 class KyDbDatabase;
 class MsDatabaseBase;
+class MsModelBase;
 class MsTransSetupScope;
 
 namespace dgnaccess {  // the operating system's numbers
@@ -51,6 +52,7 @@ class MsDatabaseList : public MsOpenFilesBase {
   // The last use closes it, unless one of its models is in use.
   void releaseDatabase(MsDatabaseBase* file) override;
   bool removeDatabase(MsDatabaseBase* file);  // closes a file without users; false when a model is in use
+  void releaseModel(MsModelBase& model);      // gives one use back; the last one closes a file without users
   [[nodiscard]] Status saveDatabase(MsDatabaseBase* file);
 
   MsDatabaseBase* findByPath(const KyString& path) const;

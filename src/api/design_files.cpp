@@ -3,8 +3,9 @@
 
 #include "api/database_list.h"
 #include "api/dgnio.h"
-#include "api/guarded.h"
+#include "api/module.h"
 #include "api/reference_listing.h"
+#include "core/session/guarded.h"
 #include "core/values/units.h"
 #include "platform/system/clock.h"
 #include "v7/file/database.h"
@@ -141,9 +142,10 @@ DgnItemHandle DGNGetItem(DgnFileHandle file, std::int32_t index) {
 
 Status DGNCloseItem(DgnItemHandle item) {
   MsModelBase* model = openItem(item);
-  if (!model || model->getUseCount() == 0) return Status::InvalidInput;
-  MsDatabaseBase* file = model->getDatabase();
-  if (model->releaseUse() == 0 && file->getRefCount() == 0) getDatabaseList()->removeDatabase(file);
+  if (!model) return Status::InvalidInput;
+  const std::uint32_t ofFiler = DgnModule::instance()->filer.isReading(*model) ? 1 : 0;  // nobody else may give it back
+  if (model->getUseCount() <= ofFiler) return Status::InvalidInput;
+  getDatabaseList()->releaseModel(*model);
   return Status::Ok;
 }
 

@@ -2,8 +2,8 @@
 
 #include "api/database_list.h"
 #include "api/dgnio.h"
-#include "api/guarded.h"
 #include "core/design/database_base.h"
+#include "core/session/guarded.h"
 #include "core/values/names.h"
 #include "v7/file/scan.h"
 #include "v8/file/scan.h"

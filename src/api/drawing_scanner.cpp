@@ -2,8 +2,8 @@
 #include <optional>
 
 #include "api/dgnio.h"
-#include "api/guarded.h"
 #include "common/drawing/entity_filters.h"
+#include "core/session/guarded.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 

@@ -123,7 +123,8 @@ TEST_F(Entries, ACallbackThatThrowsGivesAStatus) {
 TEST_F(Entries, TheFilerKeepsItsFileOpen) {
   KyDbDatabase* into = &drawing.database;
   DgnFiler* filer = InitializeDgnFiler(item, {}, &into);
-  (void)DGNCloseItem(std::exchange(item, nullptr));
+  EXPECT_EQ(DGNCloseItem(item), Status::Ok);
+  EXPECT_EQ(DGNCloseItem(std::exchange(item, nullptr)), Status::InvalidInput);  // that use is the filer's
   (void)DGNCloseFile(file);
   KyArray<KyDbObjectId> ids;
   std::uint32_t level = 0;

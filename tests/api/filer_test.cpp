@@ -3,6 +3,7 @@
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/v7_import.h"
+#include "v7/annotation/tag.h"
 
 namespace {
 
@@ -17,6 +18,24 @@ class Filer : public V7Import {
     m_item = DGNGetItem(m_file, 0);
     KyDbDatabase* target = &drawing.database;
     return m_filer = InitializeDgnFiler(m_item, {}, &target);
+  }
+  // A door with these tags, then a line.
+  MsV7Model& loadDoor(std::initializer_list<const wchar_t*> tags) {
+    Drawing source;
+    const KyDbObjectId block = source.addBlock(L"Door");
+    source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), block);
+    const KyDbObjectId door = source.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    for (const wchar_t* tag : tags) {
+      source.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), L"", tag, L""), block);
+      auto* attribute = new KyDbAttribute({}, L"Oak", tag);
+      EXPECT_EQ(Drawing::write<KyDbBlockReference>(door)->appendAttribute(attribute), Status::Ok);
+      (void)attribute->close();
+    }
+    source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+    EXPECT_EQ(DGNExport(target().c_str(), {}, &source.database, nullptr, false), Status::Ok);
+    m_file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
+    m_item = DGNGetItem(m_file, 0);
+    return static_cast<MsV7Database*>(static_cast<MsDatabaseBase*>(m_file))->model();
   }
   void close() {
     if (m_filer) UninitializeDgnFiler(std::exchange(m_filer, nullptr));
@@ -45,7 +64,11 @@ TEST_F(Filer, HandsOverEachElementWithItsAttributes) {
   ASSERT_NE(filer, nullptr);
   EXPECT_TRUE(Dgn2DwgInProgress());
   EXPECT_EQ(filer->getUnitsRatio(), 1000);
-  EXPECT_EQ(filer->getLevelCount(), 2u);
+  DgnLevel* described = nullptr;
+  ASSERT_EQ(filer->getLevelCount(), 2u);
+  ASSERT_TRUE(filer->getLevel(described, 1));
+  EXPECT_EQ(std::pair(KyString(described->getName()), described->getNumber()), std::pair(KyString(L"Notes"), 4u));
+  EXPECT_FALSE(filer->getLevel(described, 2) || described);
 
   KyArray<KyDbObjectId> ids;
   std::uint32_t level = 0;
@@ -91,20 +114,7 @@ TEST_F(Filer, IsAloneAndLeavesNothingBehind) {
 }
 
 TEST_F(Filer, TellsTagValuesButNotDeletedOnes) {
-  Drawing source;
-  const KyDbObjectId block = source.addBlock(L"Door");
-  source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), block);
-  const KyDbObjectId door = source.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
-  for (const wchar_t* tag : {L"KIND", L"OLD"}) {
-    source.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), L"", tag, L""), block);
-    auto* attribute = new KyDbAttribute({}, L"Oak", tag);
-    ASSERT_EQ(Drawing::write<KyDbBlockReference>(door)->appendAttribute(attribute), Status::Ok);
-    (void)attribute->close();
-  }
-  ASSERT_EQ(DGNExport(target().c_str(), {}, &source.database, nullptr, false), Status::Ok);
-  m_file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
-  m_item = DGNGetItem(m_file, 0);
-  MsV7Model& model = static_cast<MsV7Database*>(static_cast<MsDatabaseBase*>(m_file))->model();
+  MsV7Model& model = loadDoor({L"KIND", L"OLD"});
   std::size_t last = model.getElementCount() - 1;
   while (model.getElementAt(last)->getType() != v7::type::kTag) --last;
   model.getElementAt(last)->setDeleted(true);
@@ -122,4 +132,21 @@ TEST_F(Filer, TellsTagValuesButNotDeletedOnes) {
   EXPECT_EQ(KyString(text), L"Oak");
   EXPECT_TRUE(attributes->getUIntTagValue(set->getName(), L"KIND", number) && number == 'O');
   EXPECT_FALSE(attributes->getTagValue(set->getName(), L"OLD", text));
+}
+
+TEST_F(Filer, GoesOnBehindATagWhoseSetIsGone) {
+  MsV7Model& model = loadDoor({L"KIND"});
+  for (std::size_t i = 0; i < model.getElementCount(); ++i)
+    if (auto* tag = MsV7Tag::cast(model.getElementAt(i))) tag->setSetId(4711);
+  KyDbDatabase* into = &drawing.database;
+  m_filer = InitializeDgnFiler(m_item, {}, &into);
+  KyArray<KyDbObjectId> ids;
+  std::uint32_t level = 0;
+  HSLAttributes* none = nullptr;
+  std::vector<KyString> classes;
+  while (m_filer->nextEntities(ids, level, none))
+    classes.push_back(KyString::fromUtf8(kydbPeek<KyDbObject>(ids[0])->isA()->name()));
+  ASSERT_GE(classes.size(), 2u);
+  EXPECT_EQ(std::pair(classes.front(), classes.back()),
+            std::pair(KyString(L"KyDbBlockReference"), KyString(L"KyDbLine")));
 }

@@ -1,4 +1,5 @@
 // V8 files at the entries that look into a design: the filer, the scanner, the list of references.
+#include "api/database_list.h"
 #include "data/v8_design.h"
 #include "platform/dgn/element/raster.h"
 #include "platform/dgn/element/tags.h"
@@ -159,6 +160,19 @@ TEST_F(V8Frame, ReferencesAreListedAndGetNewPaths) {
   const DgnFileHandle file = open(kRead | kWrite);
   failWrites(plan, 100);
   EXPECT_EQ(DGNChangeRefFilePaths(file, ids, paths), Status::FileNotFound);
+}
+
+TEST_F(V8Frame, ANewDesignIsOnTheDiskWhenItIsSaved) {
+  MsDatabaseBase* made = nullptr;
+  ASSERT_EQ(getDatabaseList()->createDatabase(plan, moduleFolder(), false, made), Status::Ok);
+  EXPECT_FALSE(fileExists(plan));
+  EXPECT_EQ(DGNSaveDatabase(made), Status::Ok);
+  EXPECT_TRUE(V8Design::open(plan).elements().empty());
+  const std::string saved = readFile(L"plan.dgn");
+  failWrites(plan, 100);
+  EXPECT_EQ(DGNSaveDatabase(made), Status::FileNotFound);
+  EXPECT_EQ(readFile(L"plan.dgn"), saved);
+  EXPECT_EQ(DGNCloseFile(made), Status::Ok);
 }
 
 TEST_F(V8Frame, TheFilerMakesWhatAnImportMakesAlsoAfterAWalkThatWasBrokenOff) {

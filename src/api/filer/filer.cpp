@@ -1,9 +1,10 @@
 #include "api/filer/filer.h"
 
+#include "api/database_list.h"
 #include "api/dgnio.h"
-#include "api/guarded.h"
 #include "api/module.h"
 #include "core/design/database_base.h"
+#include "core/session/guarded.h"
 
 MsDatabaseBase* CDgnFiler::file() const { return m_session && m_model ? m_model->getDatabase() : nullptr; }
 
@@ -32,7 +33,7 @@ void CDgnFiler::endSession() {
   m_session.reset();
   m_origin.reset();
   m_setup.reset();
-  if (m_model) (void)DGNCloseItem(std::exchange(m_model, nullptr));  // it is open: that use was the session's
+  if (m_model) getDatabaseList()->releaseModel(*std::exchange(m_model, nullptr));
 }
 
 std::uint32_t CDgnFiler::getLevelCount() {

@@ -24,6 +24,8 @@ class CDgnFiler final : public DgnFiler {
   bool nextEntities(KyArray<KyDbObjectId>& ids, std::uint32_t& level, HSLAttributes*& attributes) override;
   bool isAvailable() override { return true; }
 
+  bool isReading(const MsModelBase& model) const { return m_model == &model; }
+
  private:
   MsDatabaseBase* file() const;
 

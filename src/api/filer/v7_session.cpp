@@ -73,7 +73,7 @@ class V7FilerSession final : public MsFilerSession {
     const MsV7Element* element = nextV7Element(ids);
     if (!element) return std::nullopt;
     MsFilerElement facts = describe(*element);
-    if (facts.type != v7::type::kTag && facts.tagOwner && !gatherTagSets(*facts.tagOwner)) return std::nullopt;
+    if (facts.type != v7::type::kTag && facts.tagOwner) gatherTagSets(*facts.tagOwner);
     return facts;
   }
 
@@ -91,16 +91,14 @@ class V7FilerSession final : public MsFilerSession {
     return nullptr;
   }
 
-  // The tag sets of a file become known as the walk meets elements with their tags. False: a tag names no set.
-  bool gatherTagSets(std::uint64_t owner) {
+  // The tag sets of a file become known as the walk meets elements with their tags.
+  void gatherTagSets(std::uint64_t owner) {
     const auto values = m_tagValues.find(owner);
-    if (values == m_tagValues.end()) return true;
+    if (values == m_tagValues.end()) return;
     for (const auto& [setId, tags] : values->second) {
       const MsV7TagSet* set = MsV7TagSet::cast(m_file.findElementById(static_cast<std::uint32_t>(setId)));
-      if (!set) return false;
-      if (!m_tagSets.find(set->getName())) m_tagSets.add(describeTagSet(*set, setId));
+      if (set && !m_tagSets.find(set->getName())) m_tagSets.add(describeTagSet(*set, setId));
     }
-    return true;
   }
 
   MsV7Database& m_file;

@@ -1,7 +1,9 @@
 #include "core/session/report.h"
 
+#include "core/session/guarded.h"
 #include "core/session/module_state.h"
 #include "core/session/name_maps.h"
+#include "platform/host/runtime/rx.h"
 
 MsReportScope::MsReportScope(MsReportCallback callback, void* data)
     : m_previous(moduleState().innermostReport), m_callback(callback), m_data(data) {
@@ -87,4 +89,8 @@ void sendElementLimitMessage(const KyString& fileName) {
   if (!scope) return;
   MsReportRecord record{MsReportRecord::Kind::ElementLimit, {}, fileName};
   scope->send(record);
+}
+
+void printException(const char* text) {
+  kyutPrintf(L"The conversion broke off: %s.\n", KyString::fromUtf8(text).c_str());
 }

@@ -6,6 +6,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "common/references/bound_copy.h"
 #include "core/design/open_files.h"
+#include "core/session/guarded.h"
 #include "core/session/options.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -103,11 +104,7 @@ class Exporter {
 
  private:
   Status convert(KyDbDatabase& drawing, KyDbObjectId layout, MsV7Database& file) {
-    try {
-      return exportLayoutToV7(drawing, layout, file, m_request);
-    } catch (const std::exception&) {
-      return Status::RefusedOleClass;  // the same number tells of an exception here
-    }
+    return guarded([&] { return exportLayoutToV7(drawing, layout, file, m_request); }, Status::RefusedOleClass);
   }
 
   // A copy of the drawing has the same handles, but the caller knows the ids of the drawing.

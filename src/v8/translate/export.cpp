@@ -4,6 +4,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "common/references/bound_copy.h"
 #include "core/design/open_files.h"
+#include "core/session/guarded.h"
 #include "platform/dgn/file/model.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/paths.h"
@@ -143,11 +144,7 @@ class FileExport {
     const KyDbOpened<KyDbLayout> layout(one.layout, OpenMode::Read);
     if (!layout) return layout.status();
     m_context.setUnitScaleFromModel(one.model);
-    try {
-      return exportLayoutEntitiesToV8(*layout, *one.model, m_request);
-    } catch (const std::exception&) {
-      return Status::RefusedOleClass;  // the same number tells of an exception here
-    }
+    return guarded([&] { return exportLayoutEntitiesToV8(*layout, *one.model, m_request); }, Status::RefusedOleClass);
   }
 
   // The one that the drawing shows; that of model space when it shows one that is empty.
@@ -174,15 +171,14 @@ class FileExport {
 };
 
 Status exportBoundCopy(KyDbDatabase& drawing, MsDatabase& file, const MsExportRequest& request) {
-  try {
+  const auto convert = [&] {
     MsBoundCopy copy;
     if (Status status = copy.make(drawing); failed(status)) return status;
     MsDrawingLayouts found;
     if (Status status = collectV8ExportLayouts(*copy.database(), found); failed(status)) return status;
     return FileExport(*copy.database(), file, request).exportLayoutsToV8(found.layouts);
-  } catch (const std::exception&) {
-    return Status::NothingMade;
-  }
+  };
+  return guarded(convert, Status::NothingMade);
 }
 
 // Gives the file back to the list of open files.
