@@ -21,27 +21,29 @@ constexpr std::uint16_t kRasterApplication = 22082;
 
 enum class Finding : std::uint8_t { Nothing, Convertible, Solid, Reference };
 
+// A type that is missing here is no reason to convert a design.
 Finding classify(const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
+  constexpr std::uint8_t kPointString = 22, kStoredSolid = 105;
   switch (peek.type) {
-    case 3:
-    case 4:
-    case 6:
-    case 11:
-    case 15:
-    case 16:
-    case 17:
-    case 22:
-    case 27:
-    case 33:
-    case 36:
-    case 37:
-    case 90:
+    case v7::type::kLine:
+    case v7::type::kLineString:
+    case v7::type::kShape:
+    case v7::type::kCurve:
+    case v7::type::kEllipse:
+    case v7::type::kArc:
+    case v7::type::kText:
+    case kPointString:
+    case v7::type::kBSplineCurve:
+    case v7::type::kDimension:
+    case v7::type::kMLine:
+    case v7::type::kTag:
+    case v7::type::kRasterAttachment:
       return Finding::Convertible;
-    case 18:
-    case 19:
-    case 23:
-    case 24:
-    case 105:
+    case solidtype::kSurface:
+    case solidtype::kSolid:
+    case solidtype::kCone:
+    case solidtype::kBSplineSurface:
+    case kStoredSolid:
       return Finding::Solid;
     case v7::type::kSettings: {
       const bool isReference = peek.level == 9 && peek.wordsToFollow >= 18 && v7::wordAt(element.data(), 14) == 0;

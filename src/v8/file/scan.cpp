@@ -6,11 +6,17 @@
 #include "platform/dgn/element/cells.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/system/files.h"
+#include "v8/element/element_types.h"
 
 namespace {
 
-constexpr std::uint16_t kConvertibleTypes[] = {3, 4, 6, 7, 11, 15, 16, 17, 22, 27, 33, 36, 37, 90, 94};
-constexpr std::uint16_t kSolidTypes[] = {18, 19, 23, 24};
+// A type that is missing here is no reason to convert a design.
+constexpr std::uint32_t kConvertibleTypes[] = {
+    dgntype::kLine,      dgntype::kLineString, dgntype::kShape, dgntype::kTextNode,        dgntype::kCurve,
+    dgntype::kEllipse,   dgntype::kArc,        dgntype::kText,  dgntype::kPointString,     dgntype::kBSplineCurve,
+    dgntype::kDimension, dgntype::kMLine,      dgntype::kTag,   dgntype::kRasterReference, dgntype::kRasterFrame};
+constexpr std::uint32_t kSolidTypes[] = {solidtype::kSurface, solidtype::kSolid, solidtype::kCone,
+                                         solidtype::kBSplineSurface};
 
 // Cells, chains and complex shapes count by their components; a shared cell stands for those of its definition.
 void countElement(const ElementHandle& element, MsScanModelRecord& model) {
@@ -19,7 +25,7 @@ void countElement(const ElementHandle& element, MsScanModelRecord& model) {
     for (const ElementHandle child : ChildElemIter(element)) countElement(child, model);
     return;
   }
-  const std::uint16_t type = element.GetElementType();
+  const std::uint32_t type = element.GetElementType();
   if (std::ranges::count(kConvertibleTypes, type) || ICellQuery::IsSharedCell(element)) ++model.convertibleCount;
   if (std::ranges::count(kSolidTypes, type)) ++model.solidCount;
 }
