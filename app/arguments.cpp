@@ -1,5 +1,7 @@
 #include "arguments.h"
 
+#include <algorithm>
+#include <charconv>
 #include <map>
 
 #include "messages.h"
@@ -14,28 +16,38 @@ dgnio export DRAWING DESIGN    turns a drawing into a design file
   --v7 | --v8                  its version; 7 unless you say 8
   --references convert|bind|skip
                                external references become designs of their own, cells, or nothing
-  --seed DESIGN                the design that the new one begins as, with its units and origin
+  --seed DESIGN                the design that the new one begins as, with its units; with its origin in version 8 only
 for both:
   --sub-units                  lengths in sub units instead of master units
   --mapping NAME               a mapping setup of the settings file
   --overwrite                  files made for references may replace existing ones; without it these are kept
 dgnio info DESIGN              models, units, levels, line styles, references, colours
 dgnio scan DESIGN              whether there is anything to convert
+  --model NAME                 in another model than the first
 for all:
-  --set NAME=VALUE             a host system variable, such as DGNIMPORTMAX=1000
+  --set DGNIMPORTMAX=1000      stop an import at this number of entities
+  --set DGNIMPORTUNITCONVERSION=0
+                               a version 8 design becomes a drawing in millimetres or inches, whatever its unit
+  --set DGNMAPPINGPATH=FOLDER  where the settings file lies
 )";
 
 namespace {
 
 void setVariable(const std::string& setting) {
-  std::size_t equals = setting.find('=');
-  if (equals == std::string::npos || equals == 0) throw Failure("--set " + setting + ": NAME=VALUE is needed");
-  KyString name = KyString::fromUtf8(setting.substr(0, equals)), value = KyString::fromUtf8(setting.substr(equals + 1));
-  bool isNumber = !value.isEmpty() && value.asUDeci(2) != ~0u;
-  if (isNumber)
-    hostServices().setSystemVariable(name, static_cast<std::int32_t>(value.asUDeci(2)));
-  else
-    hostServices().setSystemVariable(name, value);
+  static const std::map<std::string, bool> kIsNumber{
+      {"DGNIMPORTMAX", true}, {"DGNIMPORTUNITCONVERSION", true}, {"DGNMAPPINGPATH", false}};
+  const std::size_t equals = std::min(setting.find('='), setting.size());
+  const auto known = kIsNumber.find(setting.substr(0, equals));
+  if (known == kIsNumber.end()) throw WrongUse("--set " + setting + ": there is no such variable");
+  const std::string value = setting.substr(std::min(equals + 1, setting.size()));
+  const KyString name = KyString::fromUtf8(known->first);
+  if (!known->second) return hostServices().setSystemVariable(name, KyString::fromUtf8(value));
+  std::int32_t number = 0;
+  const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), number);
+  if (value.empty() || error != std::errc() || end != value.data() + value.size() || number < 0) {
+    throw WrongUse("--set " + setting + ": a whole number is needed");
+  }
+  hostServices().setSystemVariable(name, number);
 }
 
 References referencesNamed(const std::string& name) {
@@ -43,45 +55,57 @@ References referencesNamed(const std::string& name) {
                                                         {"bind", References::Bind},
                                                         {"underlay", References::Underlay},
                                                         {"skip", References::Skip}};
-  if (!kNames.contains(name)) throw Failure("--references " + name + ": convert, bind, underlay or skip is needed");
+  if (!kNames.contains(name)) throw WrongUse("--references " + name + ": convert, bind, underlay or skip is needed");
   return kNames.at(name);
 }
+
+struct Option {
+  std::string_view name;
+  std::string_view commands;  // that know it; empty: all
+  bool hasValue;
+  void (*apply)(Arguments& arguments, const std::string& value);
+};
+
+constexpr std::string_view kConversions = "import export";
+const Option kOptions[] = {
+    {"--model", "import scan", true, [](Arguments& all, const std::string& v) { all.model = KyString::fromUtf8(v); }},
+    {"--references", kConversions, true,
+     [](Arguments& all, const std::string& value) { all.references = referencesNamed(value); }},
+    {"--explode-text", "import", false, [](Arguments& all, const std::string&) { all.explodeText = true; }},
+    {"--v7", "export", false, [](Arguments& all, const std::string&) { all.writeV8 = false; }},
+    {"--v8", "export", false, [](Arguments& all, const std::string&) { all.writeV8 = true; }},
+    {"--seed", "export", true, [](Arguments& all, const std::string& value) { all.seed = value; }},
+    {"--sub-units", kConversions, false, [](Arguments& all, const std::string&) { all.subUnits = true; }},
+    {"--mapping", kConversions, true,
+     [](Arguments& all, const std::string& value) { all.mapping = KyString::fromUtf8(value); }},
+    {"--overwrite", kConversions, false, [](Arguments& all, const std::string&) { all.overwrite = true; }},
+    {"--set", "", true, [](Arguments&, const std::string& value) { setVariable(value); }},
+    {"--help", "", false, [](Arguments& all, const std::string&) { all.help = true; }},
+};
 
 }  // namespace
 
 Arguments parseArguments(int count, char** texts) {
-  static const std::map<std::string, bool Arguments::*> kSwitches{{"--sub-units", &Arguments::subUnits},
-                                                                  {"--explode-text", &Arguments::explodeText},
-                                                                  {"--overwrite", &Arguments::overwrite},
-                                                                  {"--help", &Arguments::help}};
+  hostServices().setSystemVariable(L"DGNIMPORTUNITCONVERSION", 1);  // drawings say the unit that they are in
   Arguments arguments;
+  std::vector<const Option*> used;
   for (int i = 1; i < count; ++i) {
     const std::string text = texts[i];
-    const auto value = [&] {
-      if (++i == count) throw Failure(text + " needs a value");
-      return std::string(texts[i]);
-    };
-    if (kSwitches.contains(text)) {
-      arguments.*kSwitches.at(text) = true;
-    } else if (text == "--v7" || text == "--v8") {
-      arguments.writeV8 = text == "--v8";
-    } else if (text == "--set") {
-      setVariable(value());
-    } else if (text == "--model") {
-      arguments.model = KyString::fromUtf8(value());
-    } else if (text == "--mapping") {
-      arguments.mapping = KyString::fromUtf8(value());
-    } else if (text == "--seed") {
-      arguments.seed = value();
-    } else if (text == "--references") {
-      arguments.references = referencesNamed(value());
-    } else if (text.starts_with("--")) {
-      throw Failure("unknown option " + text);
+    if (text.starts_with("--")) {
+      const Option* option = std::ranges::find(kOptions, text, &Option::name);
+      if (option == std::end(kOptions)) throw WrongUse("unknown option " + text);
+      if (option->hasValue && ++i == count) throw WrongUse(text + " needs a value");
+      option->apply(arguments, option->hasValue ? texts[i] : "");
+      used.push_back(option);
     } else if (arguments.command.empty()) {
       arguments.command = text;
     } else {
       arguments.files.push_back(text);
     }
+  }
+  for (const Option* option : used) {
+    if (!option->commands.empty() && option->commands.find(arguments.command) == std::string_view::npos)
+      throw WrongUse(arguments.command + " has no option " + std::string(option->name));
   }
   return arguments;
 }

@@ -25,5 +25,5 @@ struct Arguments {
 
 extern const char* const kUsage;
 
-// Sets the system variables that it meets. Throws a Failure for an option that is unknown or lacks its value.
+// Sets the system variables that it meets. Throws WrongUse for an option that the command doesn't know.
 Arguments parseArguments(int count, char** texts);

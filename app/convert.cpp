@@ -5,8 +5,10 @@
 #include "host.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/runtime/rx.h"
+#include "platform/system/folders.h"
 #include "platform/system/paths.h"
 #include "settings.h"
+#include "sources.h"
 
 namespace {
 
@@ -23,9 +25,9 @@ std::unique_ptr<Item> findItem(const DesignFile& file, const KyString& name) {
 std::uint8_t printNote(MsReportRecord* record, void*) {
   constexpr std::uint8_t kGoOn = 1;
   using enum MsReportRecord::Kind;  // of the element limit the status tells
-  if (record->kind == Note || record->kind == NoteOnce) std::fprintf(stderr, "%s\n", record->text.toUtf8().c_str());
+  if (record->kind == Note || record->kind == NoteOnce) printToUser(record->text + L"\n");
   if (record->kind == Question) {
-    std::fprintf(stderr, "%s exists and was kept; --overwrite makes it anew.\n", record->text.toUtf8().c_str());
+    printToUser(record->text + L" exists and was kept; --overwrite makes it anew.\n");
     record->reply = MsReportRecord::Reply::No;
   }
   return kGoOn;
@@ -53,6 +55,28 @@ void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, cons
   }
 }
 
+// The one that gives the new design its units.
+std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) {
+  if (!arguments.seed.empty()) return arguments.seed;
+  if (!settings.getSeedFileName().isEmpty()) return toLinuxPath(settings.getSeedFileName());
+  return toLinuxPath(moduleFolder() + (arguments.writeV8 ? L"\\seed2d.dgn" : L"\\v7\\seed2d.dgn"));
+}
+
+// Lengths go over as numbers. Whoever draws in another unit than the design has to know.
+void tellOtherUnit(const Item& design, const KyDbDatabase& drawing, bool masterUnits) {
+  constexpr std::int16_t kEngineering = 3, kArchitectural = 4;  // feet and inches, which are converted
+  if (drawing.insunits() == 0 || drawing.lunits() == kEngineering || drawing.lunits() == kArchitectural) return;
+  std::uint32_t unit = 0, other = 0;
+  require(DGN(DGNGetItemUnits)(design.handle(), masterUnits, unit), "units");
+  require(DGN(DGNGetItemUnits)(design.handle(), !masterUnits, other), "units");
+  const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
+  if (unit == ofDrawing) return;
+  const std::string ofDesign = unit ? unitName(unit) : "a unit of its own", name = unitName(ofDrawing);
+  std::string note = "The drawing counts in " + name + ", the design in " + ofDesign + "; the numbers are the same.";
+  if (masterUnits && other == ofDrawing) note += " --sub-units takes them as " + name + ".";
+  std::fprintf(stderr, "%s\n", note.c_str());
+}
+
 void readDrawing(const std::string& path, KyDbDatabase& drawing) {
   const Status status = drawing.readDwgFile(windowsPath(path));
   if (succeeded(status)) return;
@@ -68,6 +92,8 @@ void importDesign(const Arguments& arguments) {
   const Settings settings(arguments, TransDirection::Import);
   const DesignFile file(source);
   requireTarget(target);
+  requireNoSource(target, source);
+  requireNoReference(target, file);
   const std::unique_ptr<Item> item = findItem(file, arguments.model);
   KyDbDatabase drawing;
   drawing.setFilename(windowsPath(target));
@@ -75,10 +101,11 @@ void importDesign(const Arguments& arguments) {
   const bool binds = arguments.references == References::Bind;
   const PathParts place = splitPath(windowsPath(target));
   MsDgnImportOptions options = settings->getImportOptions();
-  options.secondString = binds ? settings.temporaryFolder() : place.drive + place.folder;
+  options.secondString = binds ? LoadedModule::current().runFolder() : place.drive + place.folder;
   require(DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &printNote, nullptr), source);
   if (binds) bindReferences(drawing, options.secondString, source);
   require(drawing.saveAs(windowsPath(target)), target);
+  tellOtherUnit(*item, drawing, settings->isMasterUnits(TransDirection::Import));
 }
 
 void exportDrawing(const Arguments& arguments) {
@@ -86,15 +113,20 @@ void exportDrawing(const Arguments& arguments) {
   const Settings settings(arguments, TransDirection::Export);
   requireFile(source);
   requireTarget(target);
-  if (!arguments.seed.empty()) requireFile(arguments.seed);
+  requireNoSource(target, source);
+  const std::string seed = seedFor(arguments, *settings);
+  requireFile(seed);
+  requireNoSource(target, seed);
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
   readDrawing(source, drawing);
   require(kydbResolveCurrentXRefs(&drawing), source);
-  const KyString seed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
+  requireNoReference(target, drawing);
+  const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
-                                        seed.c_str(), arguments.writeV8, &printNote, nullptr);
-  if (failed(status) && !seed.isEmpty() && !describeSeedError().empty()) {
-    throw Failure(arguments.seed + ": " + describeSeedError());
+                                        chosenSeed.c_str(), arguments.writeV8, &printNote, nullptr);
+  if (failed(status) && !chosenSeed.isEmpty() && !describeSeedError().empty()) {
+    throw Failure(seed + ": " + describeSeedError());
   }
   require(status, target);
+  tellOtherUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export));
 }

@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const KyRxModuleLoader* s_loader = nullptr;
+const LoadedModule* s_module = nullptr;
 
 // The module asks for its companions when it starts.
 std::string offerCompanionsAndFindModule() {
@@ -32,10 +32,10 @@ bool isWriteProtected(const std::string& path) {  // for the superuser too
 
 LoadedModule::LoadedModule() : m_loader(offerCompanionsAndFindModule()) {
   if (!m_loader.isLoaded()) throw Failure("the module cannot be loaded: " + m_loader.error());
-  s_loader = &m_loader;
+  s_module = this;
 }
 
-const KyRxModuleLoader& LoadedModule::current() { return *s_loader; }
+const LoadedModule& LoadedModule::current() { return *s_module; }
 
 KyString windowsPath(const std::string& path) {
   KyString text = toWindowsPath(path);

@@ -8,20 +8,24 @@
 #include "api/dgnio.h"
 #include "messages.h"
 #include "platform/host/runtime/module_loader.h"
+#include "run_folder.h"
 
 class LoadedModule {
  public:
   LoadedModule();
-  static const KyRxModuleLoader& current();
+  static const LoadedModule& current();
+  const KyRxModuleLoader& loader() const { return m_loader; }
+  KyString runFolder() const { return m_folder.path(); }
 
  private:
+  RunFolder m_folder;
   KyRxModuleLoader m_loader;
 };
 
 // An exported function by its name: DGN(DGNLoadFile)(...).
 template <class Function>
 Function& exported(const char* name) {
-  Function* function = LoadedModule::current().function<Function>(name);
+  Function* function = LoadedModule::current().loader().function<Function>(name);
   if (!function) throw Failure(std::string("the module does not export ") + name);
   return *function;
 }

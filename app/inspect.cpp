@@ -6,6 +6,19 @@
 
 namespace {
 
+// A design in feet and inches answers in inches, whichever unit is asked for.
+void printRange(const Item& item) {
+  KyDbExtents extents, inSubUnits;
+  std::uint32_t unit = 0;
+  require(DGN(DGNGetItemExtents)(item.handle(), true, extents), "range");
+  require(DGN(DGNGetItemExtents)(item.handle(), false, inSubUnits), "range");
+  const KyGePoint3d &low = extents.minPoint(), &high = extents.maxPoint();
+  const bool isMaster = !low.isEqualTo(inSubUnits.minPoint()) || !high.isEqualTo(inSubUnits.maxPoint());
+  require(DGN(DGNGetItemUnits)(item.handle(), isMaster, unit), "range");
+  std::printf("  range %.10g %.10g %.10g to %.10g %.10g %.10g%s%s\n", low.x, low.y, low.z, high.x, high.y, high.z,
+              unit ? " " : "", unitName(unit).c_str());
+}
+
 void printItem(const Item& item) {
   const MsDgnItemInfo& info = item.info();
   std::printf("model %s, %s\n", info.name.toUtf8().c_str(), info.is3d ? "3D" : "2D");
@@ -16,10 +29,7 @@ void printItem(const Item& item) {
                 unit ? ", " : "", unitName(unit).c_str());
   }
   std::printf("  resolution 1/%u of %.10g m\n", info.uorPerStorage, info.storageRatio);
-  KyDbExtents extents;
-  require(DGN(DGNGetItemExtents)(item.handle(), true, extents), info.name.toUtf8());
-  const KyGePoint3d &low = extents.minPoint(), &high = extents.maxPoint();
-  std::printf("  range %.10g %.10g %.10g to %.10g %.10g %.10g\n", low.x, low.y, low.z, high.x, high.y, high.z);
+  printRange(item);
 }
 
 void printReferences(const DesignFile& file) {

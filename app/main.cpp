@@ -1,6 +1,7 @@
 // dgnio, a small host for the command line. It loads the module as any host does and calls its exported functions.
 #include <algorithm>
 #include <cstdio>
+#include <string_view>
 
 #include "commands.h"
 #include "host.h"
@@ -9,36 +10,52 @@
 namespace {
 
 struct Command {
-  const char* name;
+  std::string_view name;
   std::size_t files;
+  std::string_view needs;
   void (*run)(const Arguments&);
 };
-constexpr Command kCommands[] = {
-    {"import", 2, importDesign}, {"export", 2, exportDrawing}, {"info", 1, printInfo}, {"scan", 1, scanDesign}};
+constexpr Command kCommands[] = {{"import", 2, "a design and a drawing", importDesign},
+                                 {"export", 2, "a drawing and a design", exportDrawing},
+                                 {"info", 1, "a design", printInfo},
+                                 {"scan", 1, "a design", scanDesign}};
 
-const Command* findCommand(const Arguments& arguments) {
+const Command& findCommand(const Arguments& arguments) {
   const Command* command = std::ranges::find(kCommands, arguments.command, &Command::name);
-  return command != std::end(kCommands) && arguments.files.size() == command->files ? command : nullptr;
+  if (command == std::end(kCommands)) throw WrongUse("there is no command " + arguments.command);
+  if (arguments.files.size() != command->files || std::ranges::count(arguments.files, std::string()) != 0) {
+    throw WrongUse(arguments.command + " needs " + std::string(command->needs));
+  }
+  return *command;
+}
+
+void run(const Arguments& arguments) {
+  const Command& command = findCommand(arguments);
+  setPrintToStandardError(false);  // told at the end, in the user's words
+  const LoadedModule module;
+  command.run(arguments);
+  if (std::fflush(stdout) != 0 || std::ferror(stdout)) throw Failure("the output cannot be written");
 }
 
 }  // namespace
 
 int main(int count, char** texts) {
   constexpr int kFailed = 1, kWrongUse = 2;
+  int code = 0;
   try {
     const Arguments arguments = parseArguments(count, texts);
-    const Command* command = findCommand(arguments);
-    if (arguments.help || !command) {
+    if (arguments.help || count == 1) {
       std::fputs(kUsage, arguments.help ? stdout : stderr);
       return arguments.help ? 0 : kWrongUse;
     }
-    setPrintToStandardError(false);  // after a failure only its one line is printed
-    const LoadedModule module;
-    command->run(arguments);
-    std::fputs(takePrintedMessages().toUtf8().c_str(), stderr);
-    return 0;
+    run(arguments);
+  } catch (const WrongUse& error) {
+    std::fprintf(stderr, "dgnio: %s; dgnio --help tells how it is used\n", error.what());
+    return kWrongUse;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "dgnio: %s\n", error.what());
-    return kFailed;
+    code = kFailed;
   }
+  printToUser(takePrintedMessages());
+  return code;
 }

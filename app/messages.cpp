@@ -1,8 +1,22 @@
 #include "messages.h"
 
+#include <algorithm>
 #include <array>
+#include <cstdio>
 
 #include "platform/system/clock.h"
+
+void printToUser(const KyString& text) {
+  constexpr std::string_view kRoot = "Z:\\";
+  std::string shown = text.toUtf8();
+  for (std::size_t at = 0; (at = shown.find(kRoot, at)) != std::string::npos;) {
+    shown.erase(at, 2);
+    const std::size_t end = std::min(shown.find('\n', at), shown.size());
+    std::replace(shown.begin() + static_cast<std::ptrdiff_t>(at), shown.begin() + static_cast<std::ptrdiff_t>(end),
+                 '\\', '/');
+  }
+  std::fputs(shown.c_str(), stderr);
+}
 
 std::string describe(Status status) {
   const char* text = "the conversion failed";

@@ -1,10 +1,10 @@
 #include "settings.h"
 
-#include <unistd.h>
-
 #include "host.h"
 #include "platform/host/runtime/services.h"
+#include "platform/system/code_pages.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 namespace fs = std::filesystem;
 
@@ -42,33 +42,54 @@ std::uint32_t translationOption(References references, TransDirection direction)
   }
 }
 
+// Editors write UTF-8, line ends without CR, and blanks around "=".
+KyString textOf(const Bytes& bytes) {
+  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+  const KyString decoded = KyString::fromUtf8(text);
+  return decoded.toUtf8() == text ? decoded : textFileToWide(bytes);
+}
+
+Bytes asModuleReadsIt(const Bytes& file) {
+  constexpr std::uint8_t kUtf16[] = {0xFF, 0xFE};
+  if (file.size() >= 2 && std::equal(file.begin(), file.begin() + 2, kUtf16)) return file;
+  const KyString text = textOf(file);
+  KyString lines;
+  for (std::size_t start = 0; start < text.length();) {
+    const std::size_t end = std::min(text.find(L"\n", start), text.length());
+    const KyString line = text.mid(start, end - start);
+    const std::size_t equals = std::min(line.find(L"="), line.length());
+    lines += line.left(equals).trimmed();
+    if (equals < line.length()) lines += L"=" + line.mid(equals + 1).trimmed();
+    lines += L"\r\n";
+    start = end + 1;
+  }
+  Bytes bytes(std::begin(kUtf16), std::end(kUtf16));
+  for (const char16_t unit : lines.toUtf16()) {
+    bytes.push_back(static_cast<std::uint8_t>(unit));
+    bytes.push_back(static_cast<std::uint8_t>(unit >> 8));
+  }
+  return bytes;
+}
+
 }  // namespace
-
-Settings::TemporaryFolder::TemporaryFolder() {
-  std::string name = (fs::temp_directory_path() / "dgnio-XXXXXX").string();
-  if (!::mkdtemp(name.data())) throw Failure(name + ": no folder can be made for the settings");
-  path = name;
-}
-
-Settings::TemporaryFolder::~TemporaryFolder() {
-  std::error_code ignored;
-  fs::remove_all(path, ignored);
-}
 
 Settings::Settings(const Arguments& arguments, TransDirection direction) : m_setup(DGN(DGNCreateTransSetup)()) {
   loadUsersFile();
   apply(arguments, direction);
-  const KyString folder = temporaryFolder();
-  if (!m_setup->save(folder + kFileName)) throw Failure(m_folder.path.string() + ": the settings cannot be written");
+  const KyString folder = LoadedModule::current().runFolder();
+  if (!m_setup->save(folder + kFileName)) throw Failure(toLinuxPath(folder) + ": the settings cannot be written");
   hostServices().setSystemVariable(kFolderVariable, folder);
 }
 
-KyString Settings::temporaryFolder() const { return windowsPath(m_folder.path.string()); }
-
 void Settings::loadUsersFile() {
-  const KyString folder = usersFolder();
+  const KyString folder = usersFolder(), copy = LoadedModule::current().runFolder() + kFileName;
   if (folder.isEmpty() || !fileExists(folder + kFileName)) return;
-  if (!m_setup->load(folder + kFileName)) throw Failure((folder + kFileName).toUtf8() + ": it cannot be read");
+  Bytes bytes;
+  if (!readWholeFile(folder + kFileName, bytes) || !writeWholeFile(copy, asModuleReadsIt(bytes)) ||
+      !m_setup->load(copy)) {
+    throw Failure(toLinuxPath(folder + kFileName) + ": it cannot be read");
+  }
 }
 
 void Settings::apply(const Arguments& arguments, TransDirection direction) {

@@ -1,11 +1,17 @@
 // The program at the command line: what it prints, its exit code, and that it leaves a target alone when it fails.
 #include <cstdio>
+#include <filesystem>
+#include <map>
+#include <set>
 
 #include "api/dgnio.h"
 #include "data/drawing.h"
 #include "data/v7_design.h"
+#include "data/v8_design.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_parts.h"
+#include "platform/host/entities/db_underlay.h"
 #include "platform/system/storage.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/drawing_picture.h"
@@ -36,6 +42,66 @@ TEST_F(Dgnio, TakesADesignToADrawingAndBack) {
   EXPECT_EQ(run("scan copy.dgn").second.find("elements to convert: yes"), 0u);
 }
 
+TEST_F(Dgnio, NeverReplacesWhatItReads) {
+  namespace fs = std::filesystem;
+  V7Design(false).save(path(L"seed.dgn"));
+  ASSERT_EQ(run("import plan.dgn plan.dwg").first, 0);
+  fs::create_hard_link(folder() + "/plan.dgn", folder() + "/same.dgn");
+  Drawing showing;
+  auto underlay = std::make_unique<KyDbDgnDefinition>();
+  (void)underlay->setSourceFileName(L"plan.dgn");
+  const auto named = Drawing::write<KyDbDictionary>(showing.database.namedObjectsId());
+  const auto underlays = named->setAt(L"DGN_UNDERLAYS", std::make_unique<KyDbDictionary>());
+  (void)underlays->setAt(L"plan", std::move(underlay));
+  ASSERT_EQ(showing.database.saveAs(path(L"showing.dwg")), Status::Ok);
+  Drawing attaching;
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&attaching.database, path(L"plan.dwg"), L"plan", block), Status::Ok);
+  ASSERT_EQ(attaching.database.saveAs(path(L"attaching.dwg")), Status::Ok);
+
+  const auto files = [&] {
+    std::map<std::string, std::string> contents;
+    for (const auto& file : fs::directory_iterator(folder()))
+      contents[file.path().filename()] = readFile(KyString::fromUtf8(file.path().filename().string()));
+    return contents;
+  };
+  const auto before = files();
+  const std::string roundabout = "../" + fs::path(folder()).filename().string() + "/plan.dgn";
+  const std::vector<std::string> commands = {
+      "import plan.dgn plan.dgn",         "import plan.dgn same.dgn",      "import plan.dgn " + roundabout,
+      "export plan.dwg plan.dwg",         "export plan.dwg plan.dwg --v8", "export plan.dwg seed.dgn --seed seed.dgn",
+      "export showing.dwg plan.dgn --v8", "export attaching.dwg plan.dwg"};
+  for (const std::string& command : commands) {
+    const auto [code, text] = run(command);
+    EXPECT_EQ(code, 1) << command;
+    EXPECT_NE(text.find("the conversion reads this file and must not replace it"), std::string::npos) << text;
+  }
+  EXPECT_EQ(files(), before);
+}
+
+TEST_F(Dgnio, WritesNothingBesidesItsTarget) {
+  namespace fs = std::filesystem;
+  const fs::path program = fs::read_symlink("/proc/self/exe").parent_path();
+  const auto listing = [&] {
+    std::set<std::string> names;
+    for (const fs::path& place : {program / "support", fs::path(folder())})
+      for (const auto& file : fs::recursive_directory_iterator(place)) names.insert(file.path());
+    return names;
+  };
+  V8Design design;
+  design.addLevel(1, L"Walls");
+  design.save(path(L"new.dgn"));
+  fs::create_directory(folder() + "/tmp");
+  std::set<std::string> expected = listing();
+  expected.insert({folder() + "/new.dwg", folder() + "/back.dgn"});
+  const std::string place = "TMPDIR=" + folder() + "/tmp ";
+  for (const char* command : {"info new.dgn", "scan new.dgn", "import new.dgn new.dwg", "export new.dwg back.dgn --v8"})
+    EXPECT_EQ(runDgnio(folder(), command, place).first, 0) << command;
+  EXPECT_EQ(listing(), expected);
+  EXPECT_EQ(runDgnio(folder(), "info new.dgn", "TMPDIR=/nowhere "),
+            std::pair(1, std::string("dgnio: /nowhere: no folder for temporary files can be made there\n")));
+}
+
 TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   writeFile(L"picture.png", std::string(4000, 'p'));
   writeFile(L"empty.dgn", "");
@@ -60,8 +126,19 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   }
   EXPECT_EQ(readFile(L"old.dwg"), "kept");
   EXPECT_EQ(readFile(L"plan.dgn"), design);
-  EXPECT_EQ(run("import plan.dgn").first, 2);
+  const std::pair<const char*, const char*> kWrongUses[] = {
+      {"import plan.dgn", "import needs a design and a drawing"},
+      {"import plan.dgn ''", "import needs a design and a drawing"},
+      {"inport plan.dgn a.dwg", "there is no command inport"},
+      {"info plan.dgn --model Default", "info has no option --model"},
+      {"import plan.dgn a.dwg --v8", "import has no option --v8"},
+      {"import plan.dgn a.dwg --set DGNIMPORTMAX=abc", "--set DGNIMPORTMAX=abc: a whole number is needed"},
+      {"import plan.dgn a.dwg --set DGNMAX=1", "--set DGNMAX=1: there is no such variable"}};
+  for (const auto& [arguments, message] : kWrongUses) {
+    EXPECT_EQ(run(arguments), std::pair(2, "dgnio: " + std::string(message) + "; dgnio --help tells how it is used\n"));
+  }
   EXPECT_EQ(run("--help").first, 0);
+  EXPECT_EQ(run("info plan.dgn > /dev/full").first, 1);
 }
 
 TEST_F(Dgnio, TakesUnitsAndAMappingSetupOfTheUsersSettings) {
@@ -86,6 +163,53 @@ TEST_F(Dgnio, TakesUnitsAndAMappingSetupOfTheUsersSettings) {
   ASSERT_EQ(run("import plan.dgn plan.dwg --mapping mine --set DGNMAPPINGPATH=."), std::pair(0, std::string()));
   EXPECT_NE(readFile(L"plan.dwg").find("\"Mapped\""), std::string::npos);
   EXPECT_EQ(readFile(L"DgnSetups.ini"), before);
+}
+
+TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
+  Drawing house;
+  house.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{12000, 0, 0}));
+  const auto exportIn = [&](std::int16_t unit, const std::string& options) {
+    EXPECT_EQ(house.database.setInsunits(unit), Status::Ok);
+    EXPECT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
+    return run("export house.dwg house.dgn" + options).second;
+  };
+  constexpr std::int16_t kUnsaid = 0, kFeet = 2, kMillimetres = 4, kMetres = 6;
+  for (const std::string version : {" --v7", " --v8"}) {
+    const std::string feet = "The drawing counts in feet, the design in metres; the numbers are the same.";
+    EXPECT_EQ(exportIn(kFeet, version), feet + "\n");
+    EXPECT_EQ(
+        exportIn(kMillimetres, version),
+        "The drawing counts in millimetres, the design in metres; the numbers are the same. --sub-units takes them "
+        "as millimetres.\n");
+    for (const std::int16_t unit : {kUnsaid, kMetres}) EXPECT_EQ(exportIn(unit, version), "") << unit;
+    EXPECT_EQ(exportIn(kMillimetres, version + " --sub-units"), "");
+    ASSERT_EQ(run("import house.dgn back.dwg --sub-units"), std::pair(0, std::string()));
+    EXPECT_NE(readFile(L"back.dwg").find("  endPoint 12000 0 0\n"), std::string::npos);
+  }
+}
+
+TEST_F(Dgnio, TakesSettingsFromAnyEditor) {
+  V7Design design;
+  design.add(v7words::levelNames({{5, "W\xE4nde"}}));
+  design.add(v7words::line({.level = 5}, {0, 0, 0}, {1000000, 0, 0})).save(path(L"house.dgn"));
+  const std::string settings =
+      "[IMPORTSECTION]\n"
+      "IsMasterUnits = 0\n"
+      "\n"
+      "[Office]\n"
+      "Name=Office\n"
+      "LayerCount=1\n"
+      "DGNLevel0=Wände\n"
+      "DWGLayer0=A-Wände\n";
+  std::filesystem::create_directories(folder() + "/.config/dgnio");
+  for (const std::string& text : {settings, "\xEF\xBB\xBF" + settings}) {
+    writeFile(L".config/dgnio/DgnSetups.ini", text);
+    ASSERT_EQ(run("import house.dgn house.dwg --mapping Office"), std::pair(0, std::string()));
+    const std::string drawing = readFile(L"house.dwg");
+    EXPECT_NE(drawing.find("\"A-Wände\""), std::string::npos);
+    EXPECT_NE(drawing.find("  endPoint 1000 0 0\n"), std::string::npos);
+    EXPECT_EQ(readFile(L".config/dgnio/DgnSetups.ini"), text);
+  }
 }
 
 TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceOrIsToldOf) {

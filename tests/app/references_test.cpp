@@ -583,7 +583,7 @@ TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {
   attach(design, L"plan.dgn");
   attach(design, L"plan.dgn", L"Detail");
   design.save(path(L"plan.dgn"));
-  EXPECT_EQ(run("import plan.dgn plan.dwg"), path(L"plan.dgn").toUtf8() + ", Detail: the reference was left out.\n");
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), folder() + "/plan.dgn, Detail: the reference was left out.\n");
   expectPicture(L"plan.dwg", {{{0, 1, 0}, {1, 1, 0}}, {{0, 10, 0}, {1, 10, 0}}, {{-1, 9, 0}, {-1, 9, 0}}});
   EXPECT_EQ(std::ranges::count(all<KyDbBlockReference>(), KyString(L"One"), &KyDbEntity::layerName), 1);
 }

@@ -9,9 +9,11 @@
 #include <utility>
 
 // Its exit code and everything it prints.
-inline std::pair<int, std::string> runDgnio(const std::string& folder, const std::string& arguments) {
+inline std::pair<int, std::string> runDgnio(const std::string& folder, const std::string& arguments,
+                                            const std::string& variables = {}) {
   static const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "dgnio";
-  const std::string command = "cd " + folder + " && HOME=" + folder + " " + program + " " + arguments + " 2>&1";
+  const std::string command =
+      "cd " + folder + " && HOME=" + folder + " " + variables + program + " " + arguments + " 2>&1";
   std::FILE* output = ::popen(command.c_str(), "r");
   std::string text;
   for (int character; (character = std::fgetc(output)) != EOF;) text += static_cast<char>(character);
