@@ -35,7 +35,6 @@ Status KyDbDimension::transformBy(const KyGeMatrix3d& matrix) {
   std::vector<KyGePoint3d*> points = definingPoints();
   for (KyGePoint3d* point : points) point->transformBy(matrix);
   m_textPosition.transformBy(matrix);
-  m_blockPosition = KyGePoint3d();  // the block is drawn anew, in world coordinates
   if (m_textRotation != 0.0) m_textRotation = move.turned(m_textRotation);
   moved(move);
   m_normal = move.newNormal;
@@ -138,6 +137,7 @@ void KyDbDimension::refreshBlock() {
     m_blockOwner = objectId();
   }
   m_firstDrawn = KyDbObjectId();
+  m_blockPosition = KyGePoint3d();  // in world coordinates
   for (std::unique_ptr<KyDbEntity>& part : graphics()) {
     KyDbOpened<KyDbEntity> entity = block->append(std::move(part));
     if (entity && m_firstDrawn.isNull()) m_firstDrawn = entity->objectId();

@@ -19,7 +19,7 @@ class KyDbDimension : public KyDbEntity, public KyDbDimSettings {
   Status setTextPosition(const KyGePoint3d& position);
   bool hasOwnTextPosition() const { return m_hasTextPosition; }
   Status setDimExt1Linetype(KyDbObjectId id) { return setDimltex1(id); }
-  KyDbObjectId block() const;  // null until the dimension was closed in a drawing
+  KyDbObjectId block() const;                         // null until the dimension was closed in a drawing
   void drawAnew() { m_firstDrawn = KyDbObjectId(); }  // when it is closed, in place of what others put into its block
 
   virtual double measurement() const = 0;  // a length in drawing units, or an angle in radians
@@ -39,6 +39,9 @@ class KyDbDimension : public KyDbEntity, public KyDbDimSettings {
   virtual std::vector<KyGePoint3d*> definingPoints() = 0;
   // The point that an association's reference moves, by its index; null where the class has none.
   virtual KyGePoint3d* associatedPoint(int index) = 0;
+  const KyGePoint3d* associatedPoint(int index) const {
+    return const_cast<KyDbDimension*>(this)->associatedPoint(index);
+  }
   virtual std::optional<KyGePoint3d> measuredCenter() const { return std::nullopt; }  // of a radius or diameter
 
  protected:

@@ -18,6 +18,21 @@ double checkedEnd(double start, double end) {
 // The end as a parameter above the start.
 double runningEnd(double start, double end) { return end > start ? end : end + kTwoPi; }
 
+// Parameters from the start to the end. A number far beyond a turn tells no direction any more, and nobody can count up
+// to it.
+struct Range {
+  Range(double from, double to) : start(from) {
+    constexpr double kFar = 1e6;
+    if (!(std::abs(from) <= kFar && std::abs(to) <= kFar)) {
+      start = std::isfinite(from) ? std::remainder(from, kTwoPi) : 0.0;
+      to = checkedEnd(start, std::isfinite(to) ? std::remainder(to, kTwoPi) : 0.0);
+    }
+    end = runningEnd(start, to);
+  }
+  double start;
+  double end;
+};
+
 }  // namespace
 
 bool KyDbRoundCurve::isClosed() const {
@@ -137,7 +152,8 @@ Status KyDbArc::setEndAngle(double angle) {
 
 KyDbRoundCurve::Shape KyDbArc::shape() const {
   const KyGeVector3d x = m_normal.perpendicularVector();
-  return {x * m_radius, m_normal.crossProduct(x) * m_radius, m_startAngle, runningEnd(m_startAngle, m_endAngle)};
+  const Range angles(m_startAngle, m_endAngle);
+  return {x * m_radius, m_normal.crossProduct(x) * m_radius, angles.start, angles.end};
 }
 
 Status KyDbArc::transformBy(const KyGeMatrix3d& matrix) {
@@ -218,7 +234,8 @@ double KyDbEllipse::paramAtAngle(double angle) const {
 }
 
 KyDbRoundCurve::Shape KyDbEllipse::shape() const {
-  return {m_majorAxis, minorAxis(), paramAtAngle(m_startAngle), paramAtAngle(runningEnd(m_startAngle, m_endAngle))};
+  const Range angles(m_startAngle, m_endAngle);
+  return {m_majorAxis, minorAxis(), paramAtAngle(angles.start), paramAtAngle(angles.end)};
 }
 
 Status KyDbEllipse::transformBy(const KyGeMatrix3d& matrix) {

@@ -1,4 +1,5 @@
 // Saving a drawing and reading it back.
+#include "platform/host/annotation/db_dimension.h"
 #include "platform/host/files/drawing_reader.h"
 #include "platform/host/files/drawing_writer.h"
 #include "platform/system/files.h"
@@ -30,10 +31,14 @@ Status KyDbDatabase::readDwgFile(const KyString& path, int /*openMode*/, bool /*
     return status;
   }
   completeContents();
-  forEachObject([](KyDbObject& object) {
+  KyDbObjectIdArray undrawn;  // dimensions of which the file has no picture
+  forEachObject([&](KyDbObject& object) {
     object.loaded();
     object.m_isWritten = false;
+    const KyDbDimension* dimension = KyDbDimension::cast(&object);
+    if (dimension && dimension->block().isNull()) undrawn.append(object.objectId());
   });
+  for (KyDbObjectId id : undrawn) KyDbOpened<KyDbDimension>(id, OpenMode::Write).close();  // draws it
   m_filename = path;
   return Status::Ok;
 }

@@ -3,8 +3,8 @@
 
 #include <array>
 
+#include "core/design/model_settings_base.h"
 #include "core/values/tolerance.h"
-#include "core/values/units.h"
 #include "platform/host/annotation/db_dim_settings.h"
 
 namespace {
@@ -14,6 +14,17 @@ constexpr std::array kSymbols{L"", L"%%c", L"R", L"\\U+25A1", L"SR", L"S%%c"};
 KyString replaceFirst(const KyString& text, std::wstring_view what, std::wstring_view by) {
   const std::size_t at = text.find(what);
   return at == KyString::npos ? text : text.left(at) + by + text.mid(at + what.size());
+}
+
+// L stands for the length, A for the angle. A line of its own that is left blank keeps the other above or below.
+std::wstring_view labelLayout(std::uint8_t format) {
+  constexpr std::pair<std::uint8_t, std::wstring_view> kLayouts[] = {{0, L"L\nA"},    {1, L"L\n "},    {2, L" \nA"},
+                                                                     {4, L"A\nL"},    {5, L" \nL"},    {6, L"A\n "},
+                                                                     {8, L"L\tA\n "}, {12, L" \nL\tA"}};
+  for (const auto& [code, layout] : kLayouts) {
+    if (code == format) return layout;
+  }
+  return {};
 }
 
 }  // namespace
@@ -47,19 +58,55 @@ DimAffixes splitDimAffixes(const KyString& text, const wchar_t* mark) {
 KyString starToValueMark(const KyString& text) { return replaceFirst(text, L"*", L"<>"); }
 KyString valueMarkToStar(const KyString& text) { return replaceFirst(text, L"<>", L"*"); }
 
+bool keepStarsFromValue(KyString& text) {
+  KyString before = text.left(text.find(L"<>"));
+  if (!before.contains(L"*")) return true;
+  before.replace(L"*", L"\u2217");
+  text = before + text.mid(before.length());
+  return false;
+}
+
+double uorsPerDegree(const MsModelSettingsBase& model) {
+  return model.getMasterUnitRatio() / model.getStorageUnitRatio() * model.getUorPerStorage();
+}
+
 void applyDimTolerance(KyDbDimSettings& settings, const std::optional<DimToleranceValues>& tolerance) {
   settings.setDimtol(tolerance && !tolerance->areLimits && std::abs(tolerance->textSize) >= kTiny);
   settings.setDimlim(tolerance && tolerance->areLimits);
   if (!tolerance) return;
   constexpr double kApart = 1e-9;  // equal values would be shown as one
-  settings.setDimtp(convertLengthDgn2Dwg(tolerance->upper));
-  settings.setDimtm(convertLengthDgn2Dwg(tolerance->lower) + (tolerance->areTwoValues ? kApart : 0.0));
-  settings.setDimtdec(tolerance->places);
+  settings.setDimtp(tolerance->upper);
+  settings.setDimtm(tolerance->lower + (tolerance->areTwoValues ? kApart : 0.0));
   settings.setDimtzin(tolerance->zeros.forTolerances());
   settings.setDimtolj(1);
   if (tolerance->areLimits) return;
   const double factor = tolerance->valueTextHeight == 0.0 ? 1.0 : tolerance->textSize / tolerance->valueTextHeight;
   settings.setDimtfac(factor < kTiny ? 1.0 : factor);
+}
+
+KyString labelLineContents(std::uint8_t format, const KyString& length, const KyString& angle, DimOwnTexts which,
+                           const std::vector<KyString>& texts) {
+  const std::wstring_view layout = labelLayout(format);
+  const bool hasBoth = layout.find(L'L') != layout.npos && layout.find(L'A') != layout.npos;
+  if (layout.empty() || texts.empty()) which = DimOwnTexts::None;
+  if (which == DimOwnTexts::Both && hasBoth && texts.size() == 1) {  // one text for the two values
+    return layout.front() == L' ' ? L" \n" + texts[0] : texts[0] + L"\n ";
+  }
+  if (which != DimOwnTexts::First && !hasBoth) which = DimOwnTexts::None;
+
+  KyString contents;
+  for (int values = 0; wchar_t letter : layout) {
+    if (letter != L'L' && letter != L'A') {
+      contents += letter;
+      continue;
+    }
+    const int bit = ++values;  // 1 for the first value, 2 for the second
+    const bool hasOwn = static_cast<int>(which) & bit;
+    KyString text = !hasOwn ? KyString(L"<>") : which == DimOwnTexts::Both ? texts[bit - 1u] : texts[0];
+    text.replace(L"<>", letter == L'L' ? length : angle);
+    contents += text;
+  }
+  return contents;
 }
 
 void dropTrailingZeros(KyString& number) {

@@ -3,10 +3,12 @@
 
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "platform/host/runtime/ky_string.h"
 
 class KyDbDimSettings;
+class MsModelSettingsBase;
 
 namespace dimunits {  // formats of lengths, in host dimensions and drawings
 constexpr int kScientific = 1, kDecimal = 2, kEngineering = 3, kArchitectural = 4, kFractional = 5, kSystem = 6;
@@ -45,18 +47,29 @@ DimAffixes splitDimAffixes(const KyString& text, const wchar_t* mark);
 // "*" stands for the value in the texts of a design, "<>" in those of the host; only the first one counts.
 KyString starToValueMark(const KyString& text);
 KyString valueMarkToStar(const KyString& text);
+// False for a text whose own star would be taken for the value. It has another sign for those then.
+bool keepStarsFromValue(KyString& text);
 
-struct DimToleranceValues {  // lengths of the design
+// In a design the tolerance of an angle has a degree where others have a master unit, whatever the conversion counts
+// in.
+double uorsPerDegree(const MsModelSettingsBase& model);
+
+struct DimToleranceValues {  // as the host shows them; both text sizes are lengths of the design
   double upper = 0.0;
   double lower = 0.0;
   bool areLimits = false;
   bool areTwoValues = false;  // else the host shows one behind a plus-minus sign
   double textSize = 0.0;
   double valueTextHeight = 0.0;
-  int places = 0;
   DimZeros zeros;
 };
 void applyDimTolerance(KyDbDimSettings& settings, const std::optional<DimToleranceValues>& tolerance);
+
+// The text of a label line: its length, its angle, or both, in the order and on the lines that the format tells.
+// Texts of the element's own can stand for the first value that is shown, the second, or both.
+enum class DimOwnTexts : std::uint8_t { None = 0, First = 1, Second = 2, Both = 3 };
+KyString labelLineContents(std::uint8_t format, const KyString& length, const KyString& angle, DimOwnTexts which,
+                           const std::vector<KyString>& texts);
 
 // Numbers of label lines. Trailing zeros go with the decimal sign that is left over.
 void dropTrailingZeros(KyString& number);

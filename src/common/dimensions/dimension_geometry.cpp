@@ -78,7 +78,11 @@ KyGePoint3d pointOnArc(const KyGePoint3d& centre, const KyGePoint3d& towards, do
 
 std::unique_ptr<KyDbCenteredArcDimension> makeArcDimension(DimArcMeasure measure, const DimArc& arc,
                                                            KyDbObjectId style) {
-  const KyGePoint3d through = pointOnArc(arc.centre, arc.first, arc.radius, kTiny, arc.axis);  // tells the side
+  // The middle tells the side, and goes on doing so when an arm moves. Two arms that lie on each other make a full
+  // turn.
+  const double sweep = (arc.first - arc.centre).angleTo(arc.second - arc.centre, arc.axis);
+  const double middle = sweep < kTiny ? kPi : sweep / 2;
+  const KyGePoint3d through = pointOnArc(arc.centre, arc.first, arc.radius, middle, arc.axis);
   if (measure == DimArcMeasure::Length) {
     return std::make_unique<KyDbArcDimension>(arc.centre, arc.first, arc.second, through, nullptr, style);
   }
@@ -267,9 +271,8 @@ MsQuaternion linearPlaneQuaternion(const KyGeVector3d& normal, double angle) {
   return MsQuaternion().setFromMatrix(axes.transpose());
 }
 
-KyGeVector3d dimensionNormal(const MsQuaternion& orientation) {
-  const KyGeVector3d normal = orientation.rotateVector(KyGeVector3d::kUnitZ);
-  return normal.z < -kTiny ? -normal : normal;  // an upright plane keeps its side
+KyGeVector3d dimensionNormal(const KyGeVector3d& axis) {
+  return axis.z < -kTiny ? -axis : axis;  // an upright plane keeps its side
 }
 
 KyGeVector3d viewPlaneNormal(const KyGeMatrix3d& viewRotation) {

@@ -119,7 +119,6 @@ std::vector<DimLineEnds> computeCentreMarkLines(const DimCentreMark& mark);
 
 // The orientation of a 3D design element whose x axis stands at that angle in the plane of the normal.
 MsQuaternion linearPlaneQuaternion(const KyGeVector3d& normal, double angle);
-// The normal of an element with that orientation, turned upwards.
-KyGeVector3d dimensionNormal(const MsQuaternion& orientation);
+KyGeVector3d dimensionNormal(const KyGeVector3d& axis);  // of an element with that z axis: turned upwards
 // That of an element which lies in the plane of a view; the matrix leads from the design to the view.
 KyGeVector3d viewPlaneNormal(const KyGeMatrix3d& viewRotation);

@@ -6,6 +6,7 @@
 #include "core/values/tolerance.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 
 namespace {
 
@@ -41,9 +42,12 @@ SnapType typeOfFraction(double fraction) {
 }
 
 // Ends and middles are followed when the object changes. What the design says is tried first; a polyline is only ever
-// tied by one of its edges, since the middle of the whole moves with every vertex.
-bool snapToVertex(KyDbOsnapPointRef& reference, const DimSnap& snap, std::optional<int> edgeAtPoint) {
-  const std::array types{typeOfFraction(snap.fraction.value_or(0.0)), SnapType::Start, SnapType::End, SnapType::Middle};
+// tied by one of its edges, since the middle of the whole moves with every vertex. So does that of a spline, which is
+// tied by it only where the design names the middle of the whole curve.
+bool snapToVertex(KyDbOsnapPointRef& reference, const DimSnap& snap, std::optional<int> edgeAtPoint, bool isSpline) {
+  const bool isOfWhole = !isSpline || snap.kind != DimSnap::Kind::Segment;
+  const std::array types{isOfWhole ? typeOfFraction(snap.fraction.value_or(0.0)) : SnapType::None, SnapType::Start,
+                         SnapType::End, isSpline ? SnapType::None : SnapType::Middle};
   const int found = edgeAtPoint.value_or(snap.edge);
   for (SnapType type : types) {
     for (int edge : {snap.edge, found, found - 1}) {
@@ -66,16 +70,18 @@ void snapToCurve(KyDbOsnapPointRef& reference, const DimSnap& snap, const KyDbEn
   std::optional<int> edge;
   if (hasEdges(entity)) edge = parameter ? edgeAt(*parameter) : snap.edge;
   const bool isCrossing = snap.kind == DimSnap::Kind::Intersection;
-  const bool isFraction = snap.kind == DimSnap::Kind::Segment;
+  const bool isSpline = KyDbSpline::cast(entity);
+  const bool isFraction = snap.kind == DimSnap::Kind::Segment && !isSpline;
   const bool isOddFraction = isFraction && typeOfFraction(snap.fraction.value_or(0.0)) == SnapType::None;
-  if (!isCrossing && !isOddFraction && snapToVertex(reference, snap, edge)) return;
+  if (!isCrossing && !isOddFraction && snapToVertex(reference, snap, edge, isSpline)) return;
 
   trySnap(reference,
           isCrossing   ? SnapType::Intersection
           : isFraction ? SnapType::None
                        : SnapType::Nearest,
           edge.value_or(snap.edge));
-  if (!isFraction) reference.setNearPointParam(snap.fraction.value_or(parameter.value_or(0.0)));
+  const std::optional<double> said = isSpline ? std::nullopt : snap.fraction;  // of the design's curve
+  if (!isFraction) reference.setNearPointParam(said.value_or(parameter.value_or(0.0)));
 }
 
 }  // namespace

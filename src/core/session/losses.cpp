@@ -32,6 +32,9 @@ constexpr LossText kTexts[] = {
     {MsLoss::StrayXData, L"Extended data that names objects outside of the drawing was left out", nullptr},
     {MsLoss::HatchLines, L"Lines of hatch patterns with more than 400 were left out", nullptr},
     {MsLoss::SwitchedOffClip, L"Clips that were switched off were left out", nullptr},
+    {MsLoss::CutDimensionText, L"Texts beside the values of dimensions were cut to one character", nullptr},
+    {MsLoss::DimensionStar, L"Texts of dimensions got another sign for *, which design files take for the value",
+     nullptr},
 };
 
 constexpr bool areInOrder() {

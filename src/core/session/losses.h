@@ -25,6 +25,9 @@ enum class MsLoss : std::uint8_t {
   StrayXData,       // one application's, with a handle to what isn't there
   HatchLines,       // of one pattern
   SwitchedOffClip,  // of a block reference
+  // Changed
+  CutDimensionText,  // beside a dimension's value
+  DimensionStar,     // a sign of its own, where a design file has the mark of the value
   Count
 };
 

@@ -155,13 +155,16 @@ double MsV7DimensionImport::findAlternateFactor() const {
 void MsV7DimensionImport::applyTolerance(KyDbDimension& dimension) const {
   const auto& tolerance = m_element.blocks().tolerance;
   if (!m_record.hasTolerance || !tolerance) return applyDimTolerance(dimension, std::nullopt);
+  const bool isAngle = KyDb3PointAngularDimension::cast(&dimension);
+  const double factor =
+      isAngle ? 1.0 / uorsPerDegree(*m_file->getActiveModel()->getSettings()) : convertLengthDgn2Dwg(1.0);
+  dimension.setDimtdec(convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision);
   applyDimTolerance(dimension,
-                    DimToleranceValues{.upper = tolerance->upper,
-                                       .lower = tolerance->lower,
+                    DimToleranceValues{.upper = tolerance->upper * factor,
+                                       .lower = tolerance->lower * factor,
                                        .areLimits = m_record.showsLimits,
                                        .areTwoValues = std::abs(tolerance->upper - tolerance->lower) >= kTiny,
                                        .textSize = tolerance->textSize,
                                        .valueTextHeight = m_record.textHeight,
-                                       .places = convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision,
                                        .zeros = m_record.zeros()});
 }

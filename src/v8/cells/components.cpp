@@ -12,6 +12,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/cells/cell.h"
 #include "v8/cells/shared_cell_def.h"
+#include "v8/dimension/dimension.h"
 #include "v8/file/database.h"
 #include "v8/translate/dispatch.h"
 
@@ -104,6 +105,8 @@ Status fill(MsElement& component, const KyDbEntity& entity, const KyGeMatrix3d* 
   const std::unique_ptr<KyDbEntity> copy = looseCopy(entity);
   if (Status status = copy->transformBy(*matrix); failed(status)) return status;
   if (MsCell* cell = MsCell::cast(&component)) return cell->fromDwgCopy(*copy, entity, *matrix, handled);
+  if (auto* dimension = dynamic_cast<MsDimension*>(&component))
+    return dimension->fromDwgCopy(*copy, entity, *matrix, handled);
   return component.fromDwgEntity(copy.get(), handled);
 }
 

@@ -132,10 +132,10 @@ void writeNearestAssoc(Entry& entry, const Piece& piece, double parameter) {
   constexpr double kEndlessReach = 1e6;  // of the line that stands for a ray, and to both sides for a construction line
   const KyDbEntity* entity = piece.entity.get();
   if (piece.shape == Piece::Shape::Round) return writeArcAngleAssoc(entry, piece, parameter);
-  if (const KyDbSpline* spline = KyDbSpline::cast(entity)) {
-    double end = 0.0, length = 0.0;
-    const bool hasLength = succeeded(spline->endParam(end)) && succeeded(spline->distanceAtParam(end, length));
-    return writeCurveAssoc(entry, hasLength && length > kTiny ? parameter / length : 0.0);
+  if (const KyDbSpline* spline = KyDbSpline::cast(entity)) {  // a design counts from 0 to 1
+    double start = 0.0, end = 0.0;
+    const bool hasRange = succeeded(spline->startParam(start)) && succeeded(spline->endParam(end)) && end > start;
+    return writeCurveAssoc(entry, hasRange ? (parameter - start) / (end - start) : 0.0);
   }
   if (piece.shape != Piece::Shape::Straight) return;
   if (KyDbRay::cast(entity)) parameter /= kEndlessReach;

@@ -30,6 +30,9 @@ class MsDimension final : public MsGrElement {
   [[nodiscard]] Status postProcessDependencies() override;
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  // From a copy that the matrix has moved, without what the host drew and without the annotation of a leader.
+  [[nodiscard]] Status fromDwgCopy(const KyDbEntity& copy, const KyDbEntity& original, const KyGeMatrix3d& matrix,
+                                   bool& handled);
   [[nodiscard]] Status resolveDependencies() override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
   [[nodiscard]] Status toElement(EditElementHandle& handle) override;

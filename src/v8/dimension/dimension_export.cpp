@@ -1,5 +1,6 @@
 #include "v8/dimension/dimension_export.h"
 
+#include "core/session/losses.h"
 #include "core/values/colors.h"
 #include "platform/host/annotation/db_field.h"
 #include "platform/host/annotation/db_leader.h"
@@ -34,7 +35,9 @@ std::int32_t lineStyleOf(KyDbObjectId linetype, std::int32_t ofElement) {
 
 // The contents of a paragraph text that shows the same, with "*" for the value.
 KyString toDesignText(const KyString& hostText) {
-  KyString text = valueMarkToStar(hostText);
+  KyString text = hostText;
+  if (!keepStarsFromValue(text)) recordLoss(MsLoss::DimensionStar, hostText);
+  text = valueMarkToStar(text);
   text.replace(L"%%C", L"%%c");
   text.replace(L"%%P", L"%%p");
   text.replace(L"%%D", L"%%d");
@@ -64,13 +67,20 @@ void takeFractionFormat(const KyDbDimension& dimension, DimElementStyle& style) 
 
 Status MsDimension::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
-  const KyDbDimension* dimension = KyDbDimension::cast(object);
-  const KyDbLeader* leader = KyDbLeader::cast(object);
+  const KyDbEntity* entity = KyDbEntity::cast(object);
+  return entity ? fromDwgCopy(*entity, *entity, {}, handled) : Status::InvalidInput;
+}
+
+Status MsDimension::fromDwgCopy(const KyDbEntity& copy, const KyDbEntity& original, const KyGeMatrix3d& matrix,
+                                bool& handled) {
+  handled = false;
+  const KyDbDimension* dimension = KyDbDimension::cast(&copy);
+  const KyDbLeader* leader = KyDbLeader::cast(&copy);
   if (!dimension && !leader) return Status::InvalidInput;
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
-  m_source = object->objectId();
-  MsDimensionExport builder(*this, *file);
+  m_source = original.objectId();
+  MsDimensionExport builder(*this, *file, matrix);
   return leader ? builder.fromLeader(*leader, handled) : builder.fromDimension(*dimension, handled);
 }
 
@@ -111,16 +121,18 @@ Status MsDimensionExport::exportLineSettings(const KyDbDimension& dimension) {
         convertLengthDwg2Dgn(m_style.hasCentreMark ? dimension.dimcen() : std::abs(dimension.dimcen()));
   }
 
-  std::uint32_t color = m_element.getColor();
-  std::uint32_t weight = m_element.getWeight();
-  if (Status status = takeColor(dimension.dimclre(), color, m_style.extLineColor); failed(status)) return status;
-  if (Status status = takeWeight(dimension.dimlwe(), weight, m_style.extLineWeight); failed(status)) return status;
-  if (Status status = takeColor(dimension.dimclrd(), color, color); failed(status)) return status;
-  if (Status status = takeWeight(dimension.dimlwd(), weight, weight); failed(status)) return status;
-  m_style.extLineStyle = lineStyleOf(dimension.dimltex1(), m_element.getLineStyle());
+  m_entity = {m_element.getColor(), m_element.getWeight(), m_element.getLineStyle()};
+  std::uint32_t color = 0, weight = 0;
+  if (Status status = takeColor(dimension.dimclre(), m_entity.color, m_style.extLineColor); failed(status))
+    return status;
+  if (Status status = takeWeight(dimension.dimlwe(), m_entity.weight, m_style.extLineWeight); failed(status))
+    return status;
+  if (Status status = takeColor(dimension.dimclrd(), m_entity.color, color); failed(status)) return status;
+  if (Status status = takeWeight(dimension.dimlwd(), m_entity.weight, weight); failed(status)) return status;
+  m_style.extLineStyle = lineStyleOf(dimension.dimltex1(), m_entity.lineStyle);
   m_element.setColor(color);
   m_element.setWeight(weight);
-  m_element.setLineStyle(lineStyleOf(dimension.dimltype(), m_element.getLineStyle()));
+  m_element.setLineStyle(lineStyleOf(dimension.dimltype(), m_entity.lineStyle));
   return Status::Ok;
 }
 
@@ -145,11 +157,10 @@ Status MsDimensionExport::exportTextSettings(const KyDbDimension& dimension) {
     m_style.textFont = textStyle.font;
     if (textStyle.dgnStyle) m_element.m_textStyleId = textStyle.dgnStyle->getElementId();
   }
-  m_style.hasTextColor = !dimension.dimclrt().isByBlock();
+  m_style.hasTextColor = !dimension.dimclrt().isByBlock() || m_element.getColor() != m_entity.color;
   m_style.hasTextWeight = false;
   m_style.textWeight = kDgnByLevel;
-  if (Status status = takeColor(dimension.dimclrt(), m_element.getColor(), m_style.textColor); failed(status))
-    return status;
+  if (Status status = takeColor(dimension.dimclrt(), m_entity.color, m_style.textColor); failed(status)) return status;
 
   const DimAffixes longAffixes = exportAffixes(dimension);
   KyString text = ownTextOf(dimension);

@@ -21,8 +21,9 @@ class MsSharedCellDef;
 
 class MsDimensionExport {
  public:
-  MsDimensionExport(MsDimension& element, MsDatabase& file)
-      : m_element(element), m_record(element.m_record), m_style(m_record.style), m_file(file) {}
+  // A copy may have been moved away from what the host drew, and from the annotation of its leader.
+  MsDimensionExport(MsDimension& element, MsDatabase& file, const KyGeMatrix3d& moved = {})
+      : m_element(element), m_record(element.m_record), m_style(m_record.style), m_file(file), m_moved(moved) {}
 
   // Not handled: a dimension that was never drawn, and one without a geometry, as between parallel lines.
   [[nodiscard]] Status fromDimension(const KyDbDimension& dimension, bool& handled);
@@ -36,7 +37,7 @@ class MsDimensionExport {
   void fromAngular(const KyDbDimension& dimension, DimArc arc);
   void fromCenteredArc(const KyDbCenteredArcDimension& dimension);
   bool areArmsExchanged(const KyDbCenteredArcDimension& dimension) const;
-  bool fromTwoLines(const KyDb2LineAngularDimension& dimension);
+  std::optional<DimArc> findArcBetweenLines(const KyDb2LineAngularDimension& dimension) const;
   void fromRadial(const KyDbDimension& dimension, const KyGePoint3d& centre, const KyGePoint3d& onCircle);
   void fromDiametric(const KyDbDiametricDimension& dimension);
   void addRoundPoints(const KyDbDimension& dimension, const KyGePoint3d& centre, const KyGePoint3d& onCircle,
@@ -64,19 +65,27 @@ class MsDimensionExport {
   [[nodiscard]] Status exportTolerance(const KyDbDimension& dimension);
   void exportTextMovement(const KyDbDimension& dimension);
   [[nodiscard]] Status exportProxyCell(const KyDbDimension& dimension);
+  void giveEntitySymbology(MsGrElement& part) const;
   void computeRangeFromDwg(const KyDbDimension& dimension);
   double toDgnSize(double size) const { return convertLengthDwg2Dgn(size * m_scale); }
 
   void addAssociation(const KyDbOsnapPointRef* reference, const KyGePoint3d& point, std::size_t index);
   void addArcAssociations(const KyDbCenteredArcDimension& dimension, const KyDbDimAssoc& association);
-  void addTwoLineAssociations(const KyDbDimAssoc& association);
+  void addTwoLineAssociations(const KyDb2LineAngularDimension& dimension, const KyDbDimAssoc& association);
   void associateLeaderAnnotation(const KyDbLeader& leader);
-  KyGePoint3d hostPoint(std::size_t index) const { return convertPointDgn2Dwg(m_record.points[index].point); }
 
   MsDimension& m_element;
   DimRecord& m_record;
   DimElementStyle& m_style;
   MsDatabase& m_file;
+  KyGeMatrix3d m_moved;
+  // Of the host dimension. The element has those of the dimension line, where that has its own.
+  struct Symbology {
+    std::uint32_t color = 0;
+    std::uint32_t weight = 0;
+    std::int32_t lineStyle = 0;
+  };
+  Symbology m_entity;
   double m_scale = 1.0;       // the host's factor on all sizes
   double m_unitFactor = 1.0;  // from the unit that the host shows to the drawing's
 };

@@ -1,5 +1,6 @@
 #include "v8/dimension/dimension_import.h"
 
+#include "core/session/scopes.h"
 #include "platform/host/database/db_tables.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimstyle/terminator_blocks.h"
@@ -83,8 +84,9 @@ Status MsDimensionImport::convertTextPart(const TextBlock& block, std::size_t po
   std::unique_ptr<KyDbMText> text;
   if (Status status = node.toDwgMText(text); failed(status) && status != Status::NothingMade) return status;
   if (!text || text->contentsText().isEmpty()) return Status::Ok;  // the value stands alone
-  m_texts.emplace(point,
-                  Text{starToValueMark(text->contentsText()), text->location(), text->direction(), text->attachment()});
+  const bool hasValue = m_record.kind != dimkind::kNote;
+  m_texts.emplace(point, Text{hasValue ? starToValueMark(text->contentsText()) : text->contentsText(), text->location(),
+                              text->direction(), text->attachment()});
   return Status::Ok;
 }
 
@@ -156,6 +158,7 @@ Status MsDimensionImport::refillDimensionBlock(KyDbObjectId id, MsSharedCellDef&
     if (const KyDbOpened<KyDbEntity> entity(drawn, OpenMode::Write); entity) (void)entity->erase();  // open for write
   }
   const KyGeMatrix3d placement = KyGeMatrix3d::translation(toHost(m_record.proxyCell->origin).toVector());
+  const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
   m_file.conversionData<ProxyCellState>().isInside = true;
   const Status status = definition.insertBlock(block->ownerId(), *block, placement);
   m_file.conversionData<ProxyCellState>().isInside = false;
@@ -178,17 +181,11 @@ KyGeVector3d MsDimensionImport::hostTextOffset(std::size_t index) const {
 KyGeVector3d MsDimensionImport::getNormal() const {
   if (!m_element.is3d()) return KyGeVector3d::kUnitZ;
   if (m_style.alignment == DimElementStyle::kInViewPlane) return viewPlaneNormal(m_record.viewRotation);
-  return KyDbNormal(dimensionNormal(MsQuaternion().setFromMatrix(m_record.dimRotation.transpose())));
+  return KyDbNormal(dimensionNormal(m_record.axisZ()));
 }
 
 void MsDimensionImport::placeInPlane(KyDbDimension& dimension, const KyGePoint3d& point) const {
   if (m_element.is3d()) ::placeInPlane(dimension, getNormal(), point);
-}
-
-void MsDimensionImport::moveText(KyDbDimension& dimension, const KyGePoint3d& position) const {
-  constexpr int kWithLeader = 1, kFreely = 2;
-  if (m_style.ballChainBlock) dimension.setDimtmove(m_style.ballChainBlock->chainType ? kWithLeader : kFreely);
-  dimension.setTextPosition(position);
 }
 
 double MsDimensionImport::stackStep(const KyDbDimension& before) const {

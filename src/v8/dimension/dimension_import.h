@@ -21,6 +21,7 @@
 
 class KyDbLeader;
 class MsSharedCellDef;
+struct MsDimAccuracy;
 
 class MsDimensionImport {
  public:
@@ -75,7 +76,6 @@ class MsDimensionImport {
   KyGeVector3d hostTextOffset(std::size_t index) const;  // along the element's axes
   KyGeVector3d getNormal() const;
   void placeInPlane(KyDbDimension& dimension, const KyGePoint3d& point) const;
-  void moveText(KyDbDimension& dimension, const KyGePoint3d& position) const;
   double stackStep(const KyDbDimension& before) const;
   double measuredRadius() const;
 
@@ -89,10 +89,10 @@ class MsDimensionImport {
   DimArrowhead findArrowhead(std::uint8_t terminator) const;
   DimArrowhead usualArrowhead(std::uint8_t terminator) const;
   void applyAffixes(KyDbDimension& dimension) const;
-  double applyUnitOverrides(KyDbDimension& dimension) const;  // -> from the drawing's unit to the one shown
-  void applyLengthFormats(KyDbDimension& dimension, double primaryUnit, double secondaryUnit) const;
+  double applyUnitOverrides(KyDbDimension& dimension) const;  // -> the factor on a tolerance of the design
+  void applyLengthFormats(KyDbDimension& dimension, const MsDimAccuracy& primary, const MsDimAccuracy& secondary) const;
   void applyAngleFormats(KyDbDimension& dimension) const;
-  void applyToleranceOverrides(KyDbDimension& dimension, double unitFactor) const;
+  void applyToleranceOverrides(KyDbDimension& dimension, double factor) const;
   double getDivisor() const;               // the scale, as sizes are divided by it
   double toHostSize(double length) const;  // a size that the host multiplies by the scale again; never negative
 

@@ -139,8 +139,10 @@ void textProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
 
   constexpr std::uint8_t kChained = 5;
   std::uint8_t chainTerminator = 0;
+  bool isMoved = s.ballChainBlock.has_value();
+  io(110, isMoved);
   if constexpr (Io::kReads) io(102, chainTerminator);
-  if (auto* chain = io.block(s.ballChainBlock, chainTerminator == kChained || kind == dimkind::kNote)) {
+  if (auto* chain = io.block(s.ballChainBlock, isMoved || chainTerminator == kChained || kind == dimkind::kNote)) {
     io(101, chain->alignment, 2);
     io(102, chain->terminator, 3);
     io(103, chain->chainType, 2);
@@ -262,7 +264,8 @@ Status DimElementStyle::readFrom(const DimensionStyle& style, std::uint8_t kind,
   copySettingsFromStyle(settings, isTextInline, style);
   Reader reader(style, kind);
   properties(reader, *this, kind, annotationScale.value_or(sizeFactor(settings)));
-  if (!reader.isSound() || !std::isfinite(settings.scale) || textHeight < kTiny) return Status::InvalidInput;
+  if (!reader.isSound() || !std::isfinite(settings.scale + settings.value1057) || textHeight < kTiny)
+    return Status::InvalidInput;
   if (textWidth < kTiny) textWidth = textHeight;
   if (std::abs(centreSize) < kTiny) centreSize = std::abs(terminatorHeight);
   constexpr std::uint8_t kOtherMinutes = 4;

@@ -23,7 +23,7 @@ bool MsDimensionExport::buildGeometry(const KyDbDimension& dimension) {
     const KyGeVector3d measured = aligned->secondExtensionPoint() - aligned->firstExtensionPoint();
     fromLinear(*aligned, directionInPlane(aligned->normal(), angleInPlane(measured, aligned->normal())));
   } else if (const auto* twoLines = KyDb2LineAngularDimension::cast(&dimension)) {
-    return fromTwoLines(*twoLines);
+    if (const auto found = findArcBetweenLines(*twoLines)) fromAngular(*twoLines, *found);
   } else if (const auto* arc = KyDbCenteredArcDimension::cast(&dimension)) {
     fromCenteredArc(*arc);
   } else if (const auto* diametric = KyDbDiametricDimension::cast(&dimension)) {
@@ -63,10 +63,9 @@ KyGePoint2d MsDimensionExport::toTextOffset(KyGeVector3d offset) const {
 void MsDimensionExport::fromLinear(const KyDbLinearDimension& dimension, const KyGeVector3d& along) {
   const KyGeVector3d normal = planeNormal(dimension.normal());
   const KyGeVector3d across = normal.crossProduct(along);
-  // Only a 2D element has axes that can stand at a slant.
   KyGeVector3d extension = KyGeVector3d(along).rotateBy(obliqueOf(dimension), dimension.normal());
   const bool isSlanted = std::abs(extension.dotProduct(across) * extension.dotProduct(along)) >= kTiny;
-  if (m_element.is3d() || !isSlanted) extension = across;
+  if (!isSlanted) extension = across;
   const KyGePoint3d& first = dimension.firstExtensionPoint();
   double height = (dimension.dimensionLinePoint() - first).dotProduct(across) / extension.dotProduct(across);
   if (height <= -kTiny) extension = -extension, height = -height;
@@ -74,11 +73,8 @@ void MsDimensionExport::fromLinear(const KyDbLinearDimension& dimension, const K
   m_record.kind = dimkind::kLinear;
   m_record.height = convertLengthDwg2Dgn(height);
   m_style.alignment = DimElementStyle::kInOwnPlane;
-  if (m_element.is3d()) {
-    setPlane(normal, angleInPlane(extension.crossProduct(normal), normal));
-  } else {
-    m_record.dimRotation.setAxes({}, along, extension, normal);
-  }
+  const bool isLeftHanded = along.crossProduct(extension).dotProduct(normal) < 0.0;
+  m_record.dimRotation.setAxes({}, m_element.is3d() && isLeftHanded ? -along : along, extension, normal);
   m_style.hasFirstExtension = !dimension.dimse1();
   m_style.hasSecondExtension = !dimension.dimse2();
   addPoint(first).isWitnessHidden = dimension.dimse1();
@@ -117,16 +113,16 @@ void MsDimensionExport::fromCenteredArc(const KyDbCenteredArcDimension& dimensio
   fromAngular(dimension, arc);
 }
 
-bool MsDimensionExport::fromTwoLines(const KyDb2LineAngularDimension& dimension) {
+// Nothing for parallel lines.
+std::optional<DimArc> MsDimensionExport::findArcBetweenLines(const KyDb2LineAngularDimension& dimension) const {
   const DimLineEnds first{dimension.firstLineStart(), dimension.firstLineEnd()};
   const DimLineEnds second{dimension.secondLineStart(), dimension.secondLineEnd()};
   KyGePoint3d centre;
   const KyGeLine3d firstLine(first.start, first.end - first.start);
-  if (!firstLine.intersectWith(KyGeLine3d(second.start, second.end - second.start), centre)) return false;
+  if (!firstLine.intersectWith(KyGeLine3d(second.start, second.end - second.start), centre)) return std::nullopt;
   const KyGeVector3d normal = planeNormal(dimension.normal());
   const auto [from, to] = computeAngularExtensionPoints(first, second, centre, dimension.arcPoint(), normal);
-  fromAngular(dimension, {centre, from, to, centre.distanceTo(dimension.arcPoint()), normal});
-  return true;
+  return DimArc{centre, from, to, centre.distanceTo(dimension.arcPoint()), normal};
 }
 
 // The third point lies on the measured line, and the text at an offset from it.

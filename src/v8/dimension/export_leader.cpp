@@ -6,19 +6,18 @@
 
 namespace {
 
-// Where the hook line to the annotation begins, in design coordinates.
-bool findHookPoint(const KyDbLeader& leader, KyGePoint3d& hook) {
+// Where the hook line to the annotation begins, in design coordinates. The annotation has not moved with the leader.
+bool findHookPoint(const KyDbLeader& leader, const KyGeMatrix3d& moved, KyGePoint3d& hook) {
   if (leader.numVertices() < 2 || !leader.hasHookLine()) return false;
   const KyDbOpened<KyDbEntity> annotation(leader.annotation(), OpenMode::Read);
-  KyArray<KyGePoint3d> box;
-  KyGePoint3d end;
-  if (const KyDbMText* text = KyDbMText::cast(annotation.get())) {
-    return succeeded(text->getBoundingPoints(box)) &&
-           computeFrameSegment(box, text->actualWidth(), text->normal(), &leader, hook, end);
-  }
+  const KyDbMText* text = KyDbMText::cast(annotation.get());
   const KyDbFcf* frame = KyDbFcf::cast(annotation.get());
-  return frame && succeeded(frame->getBoundingPoints(box)) &&
-         computeFrameSegment(box, 0.0, frame->normal(), &leader, hook, end);
+  KyArray<KyGePoint3d> box;
+  if (text ? failed(text->getBoundingPoints(box)) : !frame || failed(frame->getBoundingPoints(box))) return false;
+  for (KyGePoint3d& corner : box) corner.transformBy(moved);
+  KyGePoint3d end;
+  return computeFrameSegment(box, text ? text->actualWidth() : 0.0, text ? text->normal() : frame->normal(), &leader,
+                             hook, end);
 }
 
 }  // namespace
@@ -35,7 +34,7 @@ Status MsDimensionExport::fromLeader(const KyDbLeader& leader, bool& handled) {
   m_record.kind = dimkind::kNote;
   setPlane(leader.normal());
   for (int i = 0; i < leader.numVertices(); ++i) addPoint(leader.vertexAt(i));
-  if (KyGePoint3d hook; findHookPoint(leader, hook)) m_record.points.back().point = hook;
+  if (KyGePoint3d hook; findHookPoint(leader, m_moved, hook)) m_record.points.back().point = hook;
   m_element.getRange();
 
   if (std::abs(leader.dimscale()) >= kTiny) m_scale = std::abs(leader.dimscale());

@@ -40,9 +40,10 @@ Status MsDimensionExport::exportArrowBlock(KyDbObjectId block, std::uint8_t slot
 }
 
 Status MsDimensionExport::findArrowCell(KyDbObjectId block, MsSharedCellDef*& cell) {
-  if ((cell = findSharedCellDefOfBlock(block, m_file))) return Status::Ok;
   const KyDbOpened<KyDbBlockTableRecord> record(block, OpenMode::Read);
   if (!record) return record.status();
+  cell = nullptr;
+  if (record->newIterator()->done() || (cell = findSharedCellDefOfBlock(block, m_file))) return Status::Ok;
   const Status status = exportBlockAsSharedCellDef(*record, cell, m_file);
   return status == Status::Incomplete ? (cell = nullptr, Status::Ok) : status;
 }
@@ -50,12 +51,15 @@ Status MsDimensionExport::findArrowCell(KyDbObjectId block, MsSharedCellDef*& ce
 Status MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
   DimTolerance mode = DimTolerance::None;
   if (Status status = findToleranceMode(dimension, mode); failed(status) || mode == DimTolerance::None) return status;
+  const MsModelSettingsBase* model = m_file.getActiveModel() ? m_file.getActiveModel()->getSettings() : nullptr;
+  const bool isAngle = model && m_style.measuresAngle && dimkind::isAngular(m_record.kind);
+  const double unit = isAngle ? uorsPerDegree(*model) : convertLengthDwg2Dgn(m_unitFactor);
   const double factor = dimension.dimtfac();
   m_style.showsLimits = mode == DimTolerance::Limits;
   m_style.tolerance = DimToleranceBlock{.areTwoValues = mode != DimTolerance::Symmetric,
                                         .textSize = factor * m_style.textHeight,
-                                        .lower = convertLengthDwg2Dgn(dimension.dimtm() * m_unitFactor),
-                                        .upper = convertLengthDwg2Dgn(dimension.dimtp() * m_unitFactor),
+                                        .lower = dimension.dimtm() * unit,
+                                        .upper = dimension.dimtp() * unit,
                                         .margin905 = factor * m_style.textMargin,
                                         .margin908 = factor * m_style.textLift};
   if (mode == DimTolerance::Deviations) {
@@ -71,11 +75,28 @@ void MsDimensionExport::exportTextMovement(const KyDbDimension& dimension) {
   m_style.ballChainBlock = DimBallChainBlock{.chainType = hasLeader, .hasElbow = hasLeader};
 }
 
+// What the host drew by block would take the symbology of the element.
+void MsDimensionExport::giveEntitySymbology(MsGrElement& part) const {
+  for (std::size_t i = 0; i < part.getChildCount(); ++i) {
+    MsGrElement* child = MsGrElement::cast(part.getChild(i));
+    if (!child) continue;
+    if (child->getColor() == v8::kColorByCell && m_element.getColor() != m_entity.color)
+      child->setColor(m_entity.color);
+    if (child->getWeight() == v8::kColorByCell && m_element.getWeight() != m_entity.weight)
+      child->setWeight(m_entity.weight);
+    if (child->getLineStyle() == v8::kStyleByCell && m_element.getLineStyle() != m_entity.lineStyle)
+      child->setLineStyle(m_entity.lineStyle);
+    giveEntitySymbology(*child);
+  }
+}
+
 Status MsDimensionExport::exportProxyCell(const KyDbDimension& dimension) {
+  if (!KyGeMatrix3d(m_moved).setTranslationPart({}).isIdentity()) return Status::Ok;  // a cell can't show it turned
   MsSharedCellDef* cell = findSharedCellDefOfBlock(dimension.block(), m_file);
   if (!cell) {
     const Status made = exportBlockIdAsSharedCellDef(dimension.block(), cell);
     if (failed(made)) return made == Status::Incomplete ? Status::Ok : made;  // an empty block needs no proxy
+    giveEntitySymbology(*cell);
     std::uint64_t levelId = 0;
     if (m_file.findElementIdForDwgId(m_file.getLayerZeroId(), levelId)) {
       if (const auto* level = dynamic_cast<MsLevel*>(m_file.findElement(levelId)))
@@ -83,7 +104,8 @@ Status MsDimensionExport::exportProxyCell(const KyDbDimension& dimension) {
     }
     if (Status status = m_file.getDictionary().addToDictionaryModel(*cell); failed(status)) return status;
   }
-  m_record.proxyCell = {cell->getElementId(), convertPointDwg2Dgn(dimension.blockPosition(), GlobalOrigin::Add),
+  const KyGePoint3d position = KyGePoint3d(dimension.blockPosition()).transformBy(m_moved);
+  m_record.proxyCell = {cell->getElementId(), convertPointDwg2Dgn(position, GlobalOrigin::Add),
                         KyGeMatrix3d::planeToWorld(dimension.normal())};
   m_element.m_dependencies.setDimCellRoot(cell->getElementId(), MsAttrDependencyMgr::kProxyCell);
   return Status::Ok;

@@ -56,9 +56,12 @@ void MsDimensionExport::addAssociations(const KyDbEntity& source) {
   if (!association) return;
 
   if (const auto* arc = KyDbCenteredArcDimension::cast(&source)) return addArcAssociations(*arc, *association);
-  if (KyDb2LineAngularDimension::cast(&source)) return addTwoLineAssociations(*association);
+  if (const auto* angle = KyDb2LineAngularDimension::cast(&source)) return addTwoLineAssociations(*angle, *association);
+  const KyDbDimension* dimension = KyDbDimension::cast(&source);
   for (const DimTie& tie : findDimTies(m_record.kind, 1, false, false)) {
-    addAssociation(association->pointRef(tie.index), hostPoint(tie.point), tie.point);
+    const KyGePoint3d* followed = dimension ? dimension->associatedPoint(tie.index) : nullptr;
+    if (!followed && !leader) continue;
+    addAssociation(association->pointRef(tie.index), followed ? *followed : leader->vertexAt(0), tie.point);
   }
 }
 
@@ -70,17 +73,20 @@ void MsDimensionExport::addArcAssociations(const KyDbCenteredArcDimension& dimen
 }
 
 // The centre is where the lines cross, and each of the other points lies on one of them.
-void MsDimensionExport::addTwoLineAssociations(const KyDbDimAssoc& association) {
+void MsDimensionExport::addTwoLineAssociations(const KyDb2LineAngularDimension& dimension,
+                                               const KyDbDimAssoc& association) {
+  const std::optional<DimArc> arc = findArcBetweenLines(dimension);
+  if (!arc) return;
   const std::array lines{association.pointRef(0), association.pointRef(2)};
   if (lines[0] && lines[1]) {
     KyDbOsnapPointRef crossing;
     crossing.setSnapType(SnapType::Intersection);
     crossing.setMainPath(lines[0]->mainPath());
     crossing.setIntersectionPath(lines[1]->mainPath());
-    addAssociation(&crossing, hostPoint(0), 0);
+    addAssociation(&crossing, arc->centre, 0);
   }
   for (const KyDbOsnapPointRef* line : lines) {
-    if (const auto end = makeLineEndReference(line, hostPoint(1), hostPoint(2))) {
+    if (const auto end = makeLineEndReference(line, arc->first, arc->second)) {
       addAssociation(&end->reference, end->reference.point(), end->index);
     }
   }

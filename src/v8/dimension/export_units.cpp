@@ -1,4 +1,5 @@
 // What an exported dimension shows: units, places, zeros, and what stands before and behind the value.
+#include "core/session/losses.h"
 #include "core/values/formats.h"
 #include "v8/dimension/dimension_export.h"
 #include "v8/dimstyle/dim_values.h"
@@ -16,7 +17,29 @@ int placesOf(const KyDbDimension& dimension, int ofValue, int ofTolerance) {
   return dimension.dimtol() || dimension.dimlim() ? std::max(ofValue, ofTolerance) : ofValue;
 }
 
-std::uint16_t characterUnlessSymbol(const KyString& text) { return findDimSymbol(text) ? 0 : firstCharacter(text); }
+bool isOneCharacter(const KyString& affix) {
+  return affix.length() <= 1 || (affix.startsWith(L"%%") && affix.length() == 3) ||
+         (affix.startsWith(L"\\U+") && affix.length() == 7);
+}
+
+// What stands behind a value is its unit, and can be longer than the place for a suffix.
+void exportUnitLabel(const KyString& suffix, DimUnit& unit, DimValueFormat& format) {
+  if (isOneCharacter(suffix) || findDimSymbol(suffix)) return;
+  if (format != DimValueFormat::Master) return recordLoss(MsLoss::CutDimensionText, suffix);
+  unit.label = suffix;
+  format = DimValueFormat::MasterLabel;
+}
+
+// The host's factor counts from the unit that it measures in, which for feet and inches is the inch.
+DimUnitBlock secondaryUnitsOf(const KyDbDimension& dimension, const DimUnitBlock& primary) {
+  const DimUnit& measured = isFeetAndInches(dimension.dimlunit()) ? primary.sub : primary.master;
+  const DimUnit unit = measured.dividedBy(dimension.dimaltf());
+  if (!isFeetAndInches(dimension.dimaltu())) return {unit, unit};
+  DimUnitBlock units{unit.dividedBy(1.0 / 12.0), unit};
+  units.master.label = DimUnit::foot().label;
+  units.sub.label = DimUnit::inch().label;
+  return units;
+}
 
 }  // namespace
 
@@ -41,15 +64,12 @@ Status MsDimensionExport::exportUnitSettings(const KyDbDimension& dimension) {
 
   m_style.secondaryAccuracy =
       accuracyOf(dimension.dimaltu(), placesOf(dimension, dimension.dimaltd(), dimension.dimalttd()));
-  // The host's factor counts from the unit that it measures in, which for feet and inches is the inch.
-  const bool countsInches = m_style.primaryFormat == DimValueFormat::MasterLabelDashSubLabel;
-  DimUnit secondary =
-      (countsInches ? m_style.primaryUnits.sub : m_style.primaryUnits.master).dividedBy(dimension.dimaltf());
-  if (isFeetAndInches(dimension.dimaltu()) || dimension.dimaltu() == kSystem) {
-    secondary.label = L"\"";
-    m_style.secondaryFormat = DimValueFormat::MasterLabel;
-  }
-  m_style.secondaryUnits = {secondary, secondary};
+  m_style.secondaryUnits = secondaryUnitsOf(dimension, m_style.primaryUnits);
+  if (isFeetAndInches(dimension.dimaltu())) m_style.secondaryFormat = DimValueFormat::MasterLabelDashSubLabel;
+  exportUnitLabel(splitDimAffixes(dimension.dimpost(), L"<>").suffix, m_style.primaryUnits.master,
+                  m_style.primaryFormat);
+  exportUnitLabel(splitDimAffixes(dimension.dimapost(), L"[]").suffix, m_style.secondaryUnits->master,
+                  m_style.secondaryFormat);
   return Status::Ok;
 }
 
@@ -79,18 +99,21 @@ DimAffixes MsDimensionExport::exportAffixes(const KyDbDimension& dimension) {
     m_style.prefixSymbol = findDimSymbol(primary.prefix);
     m_style.suffixSymbol = findDimSymbol(primary.suffix);
   }
-  if (dimension.dimalt()) {
-    const DimAffixes secondary = splitDimAffixes(dimension.dimapost(), L"[]");
-    m_style.upperAffixes = {characterUnlessSymbol(primary.prefix), characterUnlessSymbol(primary.suffix)};
-    m_style.lowerAffixes = {firstCharacter(secondary.prefix), firstCharacter(secondary.suffix)};
-    return {};
-  }
   const auto place = [](const KyString& affix, std::uint16_t& character) {
     if (findDimSymbol(affix)) return KyString();
-    if (affix.length() > 1) return affix;
+    if (!isOneCharacter(affix)) return affix;
     character = firstCharacter(affix);
     return KyString();
   };
-  return {place(primary.prefix, m_style.symbolCharacters.prefix),
-          place(primary.suffix, m_style.symbolCharacters.suffix)};
+  if (!dimension.dimalt()) {
+    return {place(primary.prefix, m_style.symbolCharacters.prefix),
+            place(primary.suffix, m_style.symbolCharacters.suffix)};
+  }
+  // A text goes in front of both values and behind both: a long suffix is a unit's label instead.
+  const DimAffixes secondary = splitDimAffixes(dimension.dimapost(), L"[]");
+  (void)place(primary.suffix, m_style.upperAffixes.suffix);
+  if (isOneCharacter(secondary.suffix)) m_style.lowerAffixes.suffix = firstCharacter(secondary.suffix);
+  m_style.lowerAffixes.prefix = firstCharacter(secondary.prefix);
+  if (!isOneCharacter(secondary.prefix)) recordLoss(MsLoss::CutDimensionText, secondary.prefix);
+  return {place(primary.prefix, m_style.upperAffixes.prefix), {}};
 }

@@ -67,8 +67,7 @@ Status MsDimensionImport::placeLinearText(KyDbObjectId id, std::size_t point) co
     const KyGeVector3d offset = hostTextOffset(point) + computeTextLift(*dimension, along);
     if (failed(computeRotatedTextPosition(*dimension, along, offset, position))) return dimension->setDimjust(0);
   }
-  moveText(*dimension, position);
-  return Status::Ok;
+  return dimension->setTextPosition(position);
 }
 
 Status MsDimensionImport::convertDiameterLinear() {
@@ -95,6 +94,8 @@ Status MsDimensionImport::convertDiameterLinear() {
 Status MsDimensionImport::convertOrdinate() {
   const DimOrdinateAxes axes(m_record.axisX(), m_record.axisY(), getNormal());
   const KyGeVector3d across = m_element.is3d() ? m_record.axisY() : axes.measured;
+  const double start = m_style.hasStartValue() ? convertLengthDgn2Dwg(m_style.settings.value1057) : 0.0;
+  const KyGePoint3d origin = hostPoint(0) - axes.measured.normal() * start;
   DimLeaderSpread spread(axes.measured, m_style.textHeight);
   for (std::size_t i = 0; i < m_points.size(); ++i) {
     const DimPoint& at = m_points[i];
@@ -106,7 +107,7 @@ Status MsDimensionImport::convertOrdinate() {
     if (!dimension) return dimension.status();
     recordSegment(*dimension, i);
     placeInPlane(*dimension, hostPoint(0));
-    dimension->setOrigin(hostPoint(0));
+    dimension->setOrigin(origin);
     dimension->setAxisRotation(axes.rotation);
     applyText(*dimension, i);
     applyDimensionOverrides(*dimension, {i});

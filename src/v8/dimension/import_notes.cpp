@@ -4,35 +4,11 @@
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/geometry/ge.h"
+#include "v8/cells/shared_cell_def.h"
 #include "v8/dimension/dimension_import.h"
+#include "v8/file/dictionary.h"
 
 namespace {
-
-// L stands for the length, A for the angle. A line of its own that is left blank keeps the other above or below.
-std::wstring_view labelLayout(std::uint8_t format) {
-  constexpr std::pair<std::uint8_t, std::wstring_view> kLayouts[] = {{0, L"L\nA"},    {1, L"L\n "},    {2, L" \nA"},
-                                                                     {4, L"A\nL"},    {5, L" \nL"},    {6, L"A\n "},
-                                                                     {8, L"L\tA\n "}, {12, L" \nL\tA"}};
-  for (const auto& [code, layout] : kLayouts) {
-    if (code == format) return layout;
-  }
-  return {};
-}
-
-// The element's own text stands for the first value.
-KyString labelContents(std::uint8_t format, const KyString& length, const KyString& angle, KyString ownText) {
-  KyString contents;
-  for (wchar_t letter : labelLayout(format)) {
-    if (letter != L'L' && letter != L'A') {
-      contents += letter;
-      continue;
-    }
-    KyString text = std::exchange(ownText, L"<>");
-    text.replace(L"<>", letter == L'L' ? length : angle);
-    contents += text;
-  }
-  return contents;
-}
 
 // Two more vertices, on a cubic that leaves the text at a slant and runs straight into the arrow.
 void bendLeader(KyDbLeader& leader) {
@@ -90,9 +66,14 @@ Status MsDimensionImport::convertLabelLine() {
   const KyGeVector3d line = hostPoint(1) - hostPoint(0);
   const double scale = std::abs(m_style.linearScale) > kTiny ? std::abs(m_style.linearScale) : 1.0;
   const double angle = angleInPlane({line.x, line.y, 0.0}, KyGeVector3d::kUnitZ);
-  const KyString contents = labelContents(m_style.options().value1077, formatDecimal(line.length() * scale, 4, false),
-                                          formatDecimal(angle * 180.0 / kPi, 4, false) + L"%%d",
-                                          m_texts.empty() ? KyString(L"<>") : m_texts.begin()->second.contents);
+  std::vector<KyString> texts;
+  for (const auto& [point, text] : m_texts) texts.push_back(text.contents);
+  const DimOwnTexts which = texts.empty()       ? DimOwnTexts::None
+                            : texts.size() == 1 ? DimOwnTexts::First
+                                                : DimOwnTexts::Both;
+  const KyString contents =
+      labelLineContents(m_style.options().value1077, formatDecimal(line.length() * scale, 4, false),
+                        formatDecimal(angle * 180.0 / kPi, 4, false) + L"%%d", which, texts);
   auto text = std::make_unique<KyDbMText>();
   if (const KyDbOpened<KyDbDimStyleTableRecord> style(m_dimStyle, OpenMode::Read); style) {
     text->setTextStyle(style->dimtxsty());
@@ -138,7 +119,13 @@ Status MsDimensionImport::applyNoteArrowhead(KyDbLeader& leader) const {
     head = usualArrowhead(options.noteTerminator);
   } else if (options.noteTerminatorMode != kCharacter &&
              m_element.dependencies().getDimCellElementId(cell, dimassoc::kNoteArrowCell)) {
-    (void)m_file.findDwgIdForElement(m_file.findDependencyTarget(cell), head.block);  // else the style's stays
+    const std::uint64_t id = m_file.findDependencyTarget(cell);
+    const MsSharedCellDef* definition = m_file.getDictionary().findSharedCellDefById(id);
+    if (definition && definition->isEmpty()) {
+      head.name = arrowheadName(terminator::kNone, terminator::kOpen);
+    } else {
+      (void)m_file.findDwgIdForElement(id, head.block);  // else the style's stays
+    }
   }
   return setArrowhead(leader, DimArrowEnd::Leader, head);
 }

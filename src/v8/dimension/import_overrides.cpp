@@ -11,15 +11,23 @@ KyString surround(const DimAffixBlock& affixes, const KyString& text) {
   return textOf(affixes.prefix) + text + textOf(affixes.suffix);
 }
 
+// As it stands behind a length. The host puts the marks of feet and inches there itself.
+KyString labelOf(const DimUnitBlock& units, DimValueFormat format, int hostFormat) {
+  if (dimunits::isFeetAndInches(hostFormat)) return {};
+  if (format == DimValueFormat::MasterLabel) return units.master.label;
+  return format == DimValueFormat::SubLabel ? units.sub.label : KyString();
+}
+
 }  // namespace
 
 void MsDimensionImport::applyDimensionOverrides(KyDbDimension& dimension, const Segment& segment) const {
   // A colour, linetype or arrowhead that cannot be had is no reason to show another value.
   (void)applyExtensionLineOverrides(dimension);
   (void)applyTextOverrides(dimension);
-  const double unitFactor = applyUnitOverrides(dimension);
+  const double toleranceFactor = applyUnitOverrides(dimension);
+  applyAffixes(dimension);
   (void)applyTerminatorOverrides(dimension, segment);
-  applyToleranceOverrides(dimension, unitFactor);
+  applyToleranceOverrides(dimension, toleranceFactor);
 }
 
 double MsDimensionImport::getDivisor() const {
@@ -69,7 +77,8 @@ Status MsDimensionImport::applyTextOverrides(KyDbDimension& dimension) const {
   dimension.setDimtih(m_style.isTextHorizontal);
   dimension.setDimtoh(m_style.isTextHorizontal);
   if (auto* arc = KyDbArcDimension::cast(&dimension)) arc->setArcSymbol(m_style.hasArcSymbol ? 1 : 2);
-  applyAffixes(dimension);
+  const int movement = !m_style.ballChainBlock ? 0 : m_style.ballChainBlock->chainType ? 1 : 2;
+  if (movement != dimension.dimtmove()) dimension.setDimtmove(movement);
 
   if (m_style.hasTextColor) {
     KyCmColor color;
@@ -95,10 +104,16 @@ void MsDimensionImport::applyAffixes(KyDbDimension& dimension) const {
   const bool hasSignInText = dimkind::isDiameterLinear(m_record.kind);
   const KyString prefix = hasSignInText ? L"" : dimSymbolText(m_style.prefixSymbol);
   const DimAffixBlock& inner = m_style.hasSecondaryUnits ? m_style.upperAffixes : m_style.mainAffixes;
-  const KyString value = prefix + surround(inner, L"<>") + dimSymbolText(m_style.suffixSymbol);
+  const bool isAngle = KyDb3PointAngularDimension::cast(&dimension);
+  const KyString label =
+      isAngle ? KyString() : labelOf(m_style.primaryUnits, m_style.primaryFormat, dimension.dimlunit());
+  const KyString value = prefix + surround(inner, L"<>" + label) + dimSymbolText(m_style.suffixSymbol);
   if (m_style.hasSecondaryUnits) {
-    dimension.setDimpost(value + L"\\X");  // the secondary value goes below the line
-    dimension.setDimapost(surround(m_style.lowerAffixes, L"[]"));
+    // The secondary value goes below the line, unless the text has its own place for it.
+    dimension.setDimpost(dimension.textOverride().contains(L"[]") ? value : value + L"\\X");
+    const DimUnitBlock& units = m_style.secondaryUnits ? *m_style.secondaryUnits : m_style.primaryUnits;
+    const KyString secondaryLabel = labelOf(units, m_style.secondaryFormat, dimension.dimaltu());
+    dimension.setDimapost(surround(m_style.lowerAffixes, L"[]" + secondaryLabel));
   } else {
     dimension.setDimpost(surround(m_style.symbolCharacters, value));
   }

@@ -37,7 +37,7 @@ Status MsDimensionImport::convertAngular() {
     applyJustification(*dimension, at.justification);
     if (at.justification == DimJustification::Free) {
       const double turn = convertLengthDgn2Dwg(at.textOffset.x) / radius;
-      moveText(*dimension, pointOnArc(centre, from, radius + convertLengthDgn2Dwg(at.textOffset.y), turn, axis));
+      dimension->setTextPosition(pointOnArc(centre, from, radius + convertLengthDgn2Dwg(at.textOffset.y), turn, axis));
     }
     applyText(*dimension, i);
     applyDimensionOverrides(*dimension, {i, i == 2 ? DimPlace::First : DimPlace::Middle});

@@ -15,6 +15,12 @@ std::optional<double> shownUnit(const DimUnitBlock& units, DimValueFormat format
   return std::abs(unit.numerator) < kSmallestFactor ? std::nullopt : std::optional(unit.ratio());
 }
 
+// Feet and inches are told by their size, or by their marks where the host's own factor has made up the unit.
+bool hasFeetMarks(const DimUnitBlock& units, DimValueFormat format) {
+  return format == DimValueFormat::MasterLabelDashSubLabel && units.master.label == DimUnit::foot().label &&
+         units.sub.label == DimUnit::inch().label;
+}
+
 // A dimension goes on following its style in what the two agree on.
 template <class Value>
 void setIfOther(KyDbDimSettings& settings, Status (KyDbDimSettings::*set)(const Value&), Value present, Value wanted) {
@@ -41,18 +47,22 @@ double MsDimensionImport::applyUnitOverrides(KyDbDimension& dimension) const {
   dimension.setDimscale(getDivisor());
   applyFractionFormat(dimension, m_style);
   const MsModelSettingsBase* model = m_file.getActiveModel() ? m_file.getActiveModel()->getSettings() : nullptr;
-  if (!model) return 1.0;
+  if (!model) return convertLengthDgn2Dwg(1.0);
 
   const bool isInSubUnits = showsSubUnitsOnly(m_style.primaryFormat);
   const double primary = shownUnit(m_style.primaryUnits, m_style.primaryFormat)
                              .value_or(isInSubUnits ? model->getSubUnitRatio() : model->getMasterUnitRatio());
-  const double secondary =
-      shownUnit(m_style.secondaryUnits.value_or(m_style.primaryUnits), m_style.secondaryFormat).value_or(primary);
+  const DimUnitBlock secondaryUnits = m_style.secondaryUnits.value_or(m_style.primaryUnits);
+  const bool isSecondaryInFeet = hasFeetMarks(secondaryUnits, m_style.secondaryFormat);
+  const double secondary = isSecondaryInFeet ? secondaryUnits.sub.ratio()
+                                             : shownUnit(secondaryUnits, m_style.secondaryFormat).value_or(primary);
   const bool isAngle = KyDb3PointAngularDimension::cast(&dimension);
   if (isAngle) {
     applyAngleFormats(dimension);
   } else {
-    applyLengthFormats(dimension, primary, secondary);
+    MsDimAccuracy accuracy = accuracyIn(secondary, m_style.secondaryAccuracy);
+    if (isSecondaryInFeet) accuracy.kind = accuracy.kind == kFractional ? kArchitectural : kEngineering;
+    applyLengthFormats(dimension, accuracyIn(primary, m_style.primaryAccuracy), accuracy);
   }
   setIfOther(dimension, &KyDbDimSettings::setDimdsep, dimension.dimdsep(), m_style.hasDecimalComma ? L',' : L'.');
 
@@ -61,22 +71,28 @@ double MsDimensionImport::applyUnitOverrides(KyDbDimension& dimension) const {
   const double unitFactor = factorBetween(drawingUnit(*model), counted);
   dimension.setDimlfac(std::max(std::abs(unitFactor * m_style.linearScale), kSmallestFactor));
   dimension.setDimaltf(std::max(factorBetween(counted, countedUnit(secondary, dimension.dimaltu())), kSmallestFactor));
-  return isAngle ? 1.0 : unitFactor;
+  return isAngle ? 1.0 / uorsPerDegree(*model) : convertLengthDgn2Dwg(unitFactor);
 }
 
-void MsDimensionImport::applyLengthFormats(KyDbDimension& dimension, double primaryUnit, double secondaryUnit) const {
+void MsDimensionImport::applyLengthFormats(KyDbDimension& dimension, const MsDimAccuracy& primary,
+                                           const MsDimAccuracy& secondary) const {
   using Host = KyDbDimSettings;
-  const MsDimAccuracy primary = accuracyIn(primaryUnit, m_style.primaryAccuracy);
-  const MsDimAccuracy secondary = accuracyIn(secondaryUnit, m_style.secondaryAccuracy);
   const int format = primary.kind == kDecimal && m_style.usesSystemDecimals ? kSystem : primary.kind;
   setIfOther(dimension, &Host::setDimlunit, dimension.dimlunit(), format);
   setIfOther(dimension, &Host::setDimzin, dimension.dimzin(), m_style.primaryZeros.forLengths());
-  // Beside a tolerance the element has the places of the finer of the two, and only its style those of the value.
-  const bool takesPlaces = !m_hasOwnDimStyle || !m_style.tolerance;
-  if (takesPlaces) setIfOther(dimension, &Host::setDimdec, dimension.dimdec(), primary.precision);
+  // Beside a tolerance the element has the places of the finer of the two. The style tells them apart if it has these.
+  const auto isAsInStyle = [&](int ofValue, int ofTolerance, const MsDimAccuracy& own) {
+    return m_hasOwnDimStyle && m_style.tolerance && std::max(ofValue, ofTolerance) == own.precision;
+  };
+  if (!isAsInStyle(dimension.dimdec(), dimension.dimtdec(), primary)) {
+    setIfOther(dimension, &Host::setDimdec, dimension.dimdec(), primary.precision);
+    if (m_style.tolerance) setIfOther(dimension, &Host::setDimtdec, dimension.dimtdec(), primary.precision);
+  }
   if (m_hasOwnDimStyle && !m_style.hasSecondaryUnits) return;
   setIfOther(dimension, &Host::setDimaltu, dimension.dimaltu(), secondary.kind);
-  if (takesPlaces) setIfOther(dimension, &Host::setDimaltd, dimension.dimaltd(), secondary.precision);
+  if (!isAsInStyle(dimension.dimaltd(), dimension.dimalttd(), secondary)) {
+    setIfOther(dimension, &Host::setDimaltd, dimension.dimaltd(), secondary.precision);
+  }
   if (!m_hasOwnDimStyle) dimension.setDimalttz(m_style.secondaryZeros.forTolerances());
 }
 
@@ -91,17 +107,15 @@ void MsDimensionImport::applyAngleFormats(KyDbDimension& dimension) const {
 }
 
 // The host shows a tolerance as it is, without the factor on the value.
-void MsDimensionImport::applyToleranceOverrides(KyDbDimension& dimension, double unitFactor) const {
+void MsDimensionImport::applyToleranceOverrides(KyDbDimension& dimension, double factor) const {
   const std::optional<DimToleranceBlock>& block = m_style.tolerance;
   if (!block) return applyDimTolerance(dimension, std::nullopt);
   const bool differ = block->areTwoValues || std::abs(block->upper - block->lower) >= kTiny;
-  applyDimTolerance(dimension,
-                    DimToleranceValues{.upper = block->upper * unitFactor,
-                                       .lower = block->lower * unitFactor,
-                                       .areLimits = m_style.showsLimits,
-                                       .areTwoValues = differ && !m_style.showsLimits,
-                                       .textSize = block->textSize,
-                                       .valueTextHeight = m_style.textHeight,
-                                       .places = convertDimAccuracyDgn2Dwg(m_style.primaryAccuracy).precision,
-                                       .zeros = m_style.primaryZeros});
+  applyDimTolerance(dimension, DimToleranceValues{.upper = block->upper * factor,
+                                                  .lower = block->lower * factor,
+                                                  .areLimits = m_style.showsLimits,
+                                                  .areTwoValues = differ && !m_style.showsLimits,
+                                                  .textSize = block->textSize,
+                                                  .valueTextHeight = m_style.textHeight,
+                                                  .zeros = m_style.primaryZeros});
 }

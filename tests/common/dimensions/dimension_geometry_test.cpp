@@ -1,5 +1,7 @@
 #include "common/dimensions/dimension_geometry.h"
 
+#include "common/dimensions/dimension_formats.h"
+
 #include <gtest/gtest.h>
 
 #include "core/session/trans_context.h"
@@ -117,11 +119,48 @@ TEST_F(DimensionGeometry, AnglesAreMeasuredOnTheSideOfTheArcPoint) {
   EXPECT_FALSE(angularPointsNeedSwap({}, {}, {4, 0, 0}, {0, 4, 0}, up));
 }
 
+TEST_F(DimensionGeometry, AnAngleKeepsItsSideWhenAnArmMovesInwards) {
+  const KyGeVector3d up = KyGeVector3d::kUnitZ;
+  const auto angle = makeArcDimension(DimArcMeasure::Angle, {{}, {5, 0, 0}, {0, 5, 0}, 3, up}, {});
+  EXPECT_NEAR(angle->measurement(), kPi / 2, 1e-9);
+  (void)angle->setFirstExtensionPoint({5, 1, 0});
+  EXPECT_NEAR(angle->measurement(), kPi / 2 - std::atan2(1, 5), 1e-9);
+  const auto fullTurn = makeArcDimension(DimArcMeasure::Angle, {{}, {5, 0, 0}, {2, 0, 0}, 3, up}, {});
+  EXPECT_NEAR(fullTurn->measurement(), kTwoPi, 1e-6);
+}
+
+TEST(LabelLine, TextsOfItsOwnStandForTheValuesThatAreShown) {
+  using enum DimOwnTexts;
+  struct Case {
+    int format;
+    DimOwnTexts which;
+    std::vector<KyString> texts;
+    const wchar_t* contents;
+  };
+  for (const Case& c : {Case{0, None, {}, L"5\n53"},
+                        {0, First, {L"a"}, L"a\n53"},
+                        {0, Second, {L"a"}, L"5\na"},
+                        {0, Both, {L"a", L"about <>"}, L"a\nabout 53"},
+                        {0, Both, {L"a"}, L"a\n "},
+                        {1, First, {L"a"}, L"a\n "},
+                        {1, Second, {L"a"}, L"5\n "},
+                        {2, First, {L"a"}, L" \na"},
+                        {4, First, {L"a"}, L"a\n5"},
+                        {5, Both, {L"a", L"b"}, L" \n5"},
+                        {8, Both, {L"a", L"b"}, L"a\tb\n "},
+                        {12, Second, {L"a"}, L" \n5\ta"},
+                        {12, Both, {L"a"}, L" \na"},
+                        {7, First, {L"a"}, L""}}) {
+    EXPECT_EQ(labelLineContents(static_cast<std::uint8_t>(c.format), L"5", L"53", c.which, c.texts), c.contents);
+  }
+}
+
 TEST_F(DimensionGeometry, OrientationHoldsPlaneAndDirection) {
   for (const KyGeVector3d& normal : {KyGeVector3d{0, 0, 1}, KyGeVector3d{0.6, 0, 0.8}, KyGeVector3d{0, 1, 0}}) {
     const MsQuaternion orientation = linearPlaneQuaternion(normal, 0.3);
     EXPECT_TRUE(isNear(orientation.rotateVector(KyGeVector3d::kUnitZ), normal, 1e-6));
     EXPECT_NEAR(angleInPlane(orientation.rotateVector(KyGeVector3d::kUnitX), normal), 0.3, 1e-6);
-    EXPECT_TRUE(isNear(dimensionNormal(orientation), normal, 1e-6));
+    EXPECT_TRUE(isNear(dimensionNormal(orientation.rotateVector(-KyGeVector3d::kUnitZ)),
+                       normal.z > 0 ? normal : -normal, 1e-6));
   }
 }

@@ -349,9 +349,10 @@ TEST_F(V7Dimensions, DiameterInATurnedViewFollowsTheView) {
   constexpr std::size_t kRotationOfFirstView = 46 + 34;
   const double cosine = std::sqrt(0.75);
   const Words turned = join({v7words::vax(cosine), v7words::vax(0.5), v7words::vax(-0.5), v7words::vax(cosine)});
-  const Dimension written{.kind = 13, .points = {{}, {metres(2, 0)}, {metres(5, 1)}}};
+  const Dimension written{.kind = 13, .points = {{}, {metres(2, 0)}, {metres(5, 1)}}, .look = 0x0600};  // level text
   ASSERT_EQ(import(V7Design().setHeaderWords(kRotationOfFirstView, turned).add(written.words())), Status::Ok);
   EXPECT_TRUE(isNear(only<KyDbRotatedDimension>().firstExtensionPoint(), {-1, 2 * cosine, 0}, 1e-6));
+  EXPECT_NEAR(only<KyDbRotatedDimension>().textRotation(), kPi / 6, 1e-6);
 }
 
 TEST_F(V7Dimensions, CentreMarkSwitchesTheForcedLineOff) {

@@ -88,7 +88,17 @@ class V8Dimensions : public V8RoundTrip, public ::testing::WithParamInterface<bo
     }
     return source->add(std::make_unique<T>(std::move(entity)), block);
   }
-  std::vector<const KyDbEntity*> trip() { return comeBack(isTilted() ? Dimension::In3D : Dimension::In2D, *source); }
+  // Through a file that counts its points from elsewhere. -> what lies in model space
+  std::vector<const KyDbEntity*> trip() {
+    V8Design seed(isTilted());
+    seed.setGlobalOrigin({70 * kMetre, -20 * kMetre, isTilted() ? 9 * kMetre : 0});
+    seed.save(path(L"seed.dgn"));
+    EXPECT_EQ(DGNExport(target().c_str(), {}, &source->database, path(L"seed.dgn").c_str(), true), Status::Ok);
+    auto fresh = std::make_unique<Drawing>();
+    EXPECT_EQ(importFile(target(), *fresh), Status::Ok);
+    back = std::move(fresh);
+    return entitiesOf(back->database.modelSpaceId());
+  }
   void startOver() {
     source = std::make_unique<Drawing>();
     (void)source->database.setInsunits(6);  // metres, as the seed has them

@@ -1,6 +1,7 @@
 // Dimension elements of a file become host dimensions that show the value of the design.
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "tests/support/sub_unit_import.h"
 #include "tests/v8/dimension/dimension_fixture.h"
 
 INSTANTIATE_TEST_SUITE_P(FlatAndTilted, V8Dimensions, ::testing::Bool());
@@ -90,6 +91,12 @@ TEST_P(V8Dimensions, OrdinatesMeasureAcrossTheirLeadersAndSpreadThem) {
   EXPECT_EQ(shown(*KyDbDimension::cast(made[0])), L"2");
   EXPECT_EQ(shown(*KyDbDimension::cast(made[1])), L"2.1");
   EXPECT_TRUE(isNear(KyDbOrdinateDimension::cast(made[1])->leaderEnd(), at(4, 3.375)));  // 1.5 text heights on
+
+  const auto startAt5 = [](auto& style) { style.SetBooleanProp(true, 1056), style.SetDoubleProp(5 * kMetre, 1057); };
+  const auto counted = arrive(element(16, {{1, 1}, {0, 3}}, startAt5));
+  ASSERT_EQ(counted.size(), 2u);
+  EXPECT_EQ(shown(*KyDbDimension::cast(counted[0])), L"5");
+  EXPECT_EQ(shown(*KyDbDimension::cast(counted[1])), L"7");
 }
 
 TEST_P(V8Dimensions, TheStyleTellsHowTheValueIsWritten) {
@@ -119,9 +126,24 @@ TEST_P(V8Dimensions, TheStyleTellsHowTheValueIsWritten) {
            Case{[&](auto& s) { tolerance(s, 0.5), s.SetUnitsProp(millimetre, millimetre, 1048); }, L"3048\u00B1500"},
            Case{[&](auto& s) { tolerance(s, 0.5), s.SetBooleanProp(true, 904); }, L"3.05{\\A1;\\S+0.5^-0.5;}"},
            Case{[&](auto& s) { tolerance(s, 1), s.SetBooleanProp(true, 902); }, L"{\\A1;\\S3.55^2.05;}"},
+           Case{[&](auto& s) { s.SetUnitsProp(millimetre, metre, 1048), s.SetIntegerProp(1, 1066); }, L"3048mm"},
+           Case{[&](auto& s) { s.SetUnitsProp(metre, millimetre, 1048), s.SetIntegerProp(3, 1066); }, L"3048mm"},
        }) {
     EXPECT_EQ(shown(onlyOf<KyDbDimension>(arrive(element(1, {{0, 0}, {3.048, 0}}, c.change)))), c.shown);
   }
+}
+
+TEST_P(V8Dimensions, TheToleranceOfAnAngleIsNoLength) {
+  EditElementHandle angle = element(5, {{0, 0}, {2, 0}, {0, 2}}, [](DimensionStyle& style) {
+    for (DimStyleProp flag : {1025, 903}) style.SetBooleanProp(true, flag);
+    style.SetDoubleProp(1, 906);
+    for (DimStyleProp side : {901, 909}) style.SetDoubleProp(2 * kMetre, side);
+  });
+  EXPECT_EQ(shown(onlyOf<KyDbDimension>(arrive(angle))), L"90%%d\u00B12%%d");
+  Drawing inMillimetres;
+  ASSERT_EQ(importInSubUnits(path(L"design.dgn"), inMillimetres.database), Status::Ok);
+  const auto made = entitiesOf(inMillimetres.database.modelSpaceId());
+  EXPECT_EQ(shown(onlyOf<KyDbDimension>(made)), L"90%%d\u00B12%%d");
 }
 
 TEST_P(V8Dimensions, ASegmentKeepsItsOwnText) {
@@ -181,13 +203,13 @@ TEST_P(V8Dimensions, NotesAreLeadersWithTheirText) {
       style.SetIntegerProp(2, 736);
       style.SetDoubleProp(1, 811);
     });
-    setText(note, 0, design.text(L"see there", {}, 2500));
+    setText(note, 0, design.text(L"2*4 stud", {}, 2500));
     const auto made = arrive(note);
     ASSERT_EQ(made.size(), 2u);
     const auto& text = *KyDbMText::cast(made[1]);
     EXPECT_EQ(KyDbLeader::cast(made[0])->annotation(), text.objectId());
     EXPECT_EQ(nameOf(KyDbLeader::cast(made[0])->dimldrblk()), L"_OBLIQUE");
-    EXPECT_EQ(letters(text.contentsText()), L"see there");
+    EXPECT_EQ(letters(text.contentsText()), L"2*4 stud");
     EXPECT_TRUE(isNear(text.direction(), at(1, 0) - at(0, 0)));
     EXPECT_TRUE(isNear(text.location(), at(side > 0 ? 3.25 : -3.25 - text.actualWidth(), 1.125)));
   }

@@ -7,24 +7,42 @@ namespace {
 
 KyDbRotatedDimension length() { return {0.0, {0, 0, 0}, {40, 5, 0}, {12, 20, 0}}; }
 
-// The straight lines that a dimension draws anew, whatever their order and direction.
-::testing::AssertionResult drawSameLines(const KyDbDimension& one, const KyDbDimension& other) {
-  const auto linesOf = [](const KyDbDimension& dimension) {
+enum class Drawn : bool { AsItIs, Anew };
+
+// What a dimension shows, whatever the order and direction of the lines, with its colours.
+::testing::AssertionResult showSame(const KyDbDimension& one, const KyDbDimension& other, Drawn how,
+                                    const KyGeVector3d& moved = {}) {
+  struct Part {
+    KyDbExtents box;
+    KyCmColor color;
+  };
+  const auto partsOf = [&](const KyDbDimension& dimension, const KyGeVector3d& by) {
     const auto copy = dimension.copy();
-    KyDbDimension::cast(copy.get())->drawAnew();
+    if (how == Drawn::Anew) KyDbDimension::cast(copy.get())->drawAnew();
     std::vector<std::unique_ptr<KyDbObject>> parts;
     EXPECT_EQ(KyDbDimension::cast(copy.get())->explode(parts), Status::Ok);
-    std::vector<KyDbExtents> boxes;
+    std::vector<Part> found;
     for (const auto& part : parts) {
-      if (const auto* curve = KyDbCurve::cast(part.get())) (void)curve->getGeomExtents(boxes.emplace_back());
+      KyDbEntity* entity = KyDbEntity::cast(part.get());
+      EXPECT_EQ(entity->transformBy(KyGeMatrix3d::translation(by)), Status::Ok);
+      // In a picture the lines of a text can stand alone.
+      const bool isText = how == Drawn::Anew && KyDbMText::cast(entity);
+      if (!isText && !KyDbCurve::cast(entity)) continue;
+      (void)entity->getGeomExtents(found.emplace_back(KyDbExtents(), entity->color()).box);
     }
-    return boxes;
+    return found;
   };
-  const auto wanted = linesOf(one), found = linesOf(other);
-  if (wanted.size() != found.size()) return ::testing::AssertionFailure() << found.size() << " for " << wanted.size();
-  for (const KyDbExtents& line : wanted) {
-    if (std::ranges::none_of(found, [&](const KyDbExtents& same) -> bool { return isNear(line, same, 1e-6); })) {
-      return ::testing::AssertionFailure() << "no line from " << line.minPoint().x << ", " << line.minPoint().y;
+  const auto wanted = partsOf(one, moved), found = partsOf(other, {});
+  const bool hasOutlines = how == Drawn::AsItIs && found.size() > wanted.size();  // which solid arrows have become
+  if (wanted.size() != found.size() && !hasOutlines)
+    return ::testing::AssertionFailure() << found.size() << " for " << wanted.size();
+  for (const Part& part : wanted) {
+    const auto isSame = [&](const Part& same) {
+      return static_cast<bool>(isNear(part.box, same.box, 1e-6)) && part.color == same.color;
+    };
+    if (std::ranges::none_of(found, isSame)) {
+      return ::testing::AssertionFailure() << "no part from " << part.box.minPoint().x << ", " << part.box.minPoint().y
+                                           << " to " << part.box.maxPoint().x << ", " << part.box.maxPoint().y;
     }
   }
   return ::testing::AssertionSuccess();
@@ -71,7 +89,7 @@ TEST_P(V8Dimensions, EveryClassComesBackWithItsLinesAndItsText) {
       EXPECT_FALSE(shown(*after).isEmpty()) << i;
       EXPECT_TRUE(isNear(after->textPosition(), before.textPosition(), 1e-6)) << i << hasOwnPlace;
       EXPECT_TRUE(isNear(after->normal(), normal())) << i;
-      EXPECT_TRUE(drawSameLines(before, *after)) << i << hasOwnPlace;
+      for (Drawn how : {Drawn::AsItIs, Drawn::Anew}) EXPECT_TRUE(showSame(before, *after, how)) << i << hasOwnPlace;
     }
   }
 }
@@ -90,7 +108,7 @@ TEST_P(V8Dimensions, ASecondTripChangesNothingMore) {
   EXPECT_EQ(shown(second), L"about 40.00");
   EXPECT_EQ(nameOf(second.dimblk1()), L"_OBLIQUE");
   EXPECT_TRUE(isNear(second.textPosition(), at(50, 30), 1e-6));
-  EXPECT_TRUE(drawSameLines(first, second));
+  EXPECT_TRUE(showSame(first, second, Drawn::Anew));
 }
 
 TEST_P(V8Dimensions, ClassesThatADesignLacksComeBackAsTheirKin) {
@@ -126,7 +144,19 @@ TEST_P(V8Dimensions, SettingsOfOneDimensionSurvive) {
       [](D& d) { d.setDimjust(2), d.setDimse2(true); },
       [](D& d) { d.setDimscale(2), d.setDimtxt(1.5), d.setDimasz(1), d.setDimexe(3); },
       [](D& d) { d.setDimfxlenOn(true), d.setDimfxlen(4), d.setArrowFlip1(true), d.setArrowFlip2(true); },
-      [&](D& d) { d.setOblique(isTilted() ? 0.0 : 1.0); },
+      [](D& d) { d.setOblique(1.0); },
+      [](D& d) {
+        d.setOblique(2.0), d.setDimensionLinePoint({12, -20, 0}), d.setTextOverride(L"<> at a slant");
+      },
+      [](D& d) { d.setColor(KyCmColor::fromIndex(3)), d.setDimclrd(KyCmColor::fromIndex(1)); },
+      [](D& d) {
+        d.setDimtmove(1), d.setTextPosition({50, 30, 0});
+      },
+      [](D& d) { d.setDimtmove(2); },
+      [](D& d) { d.setDimdec(3), d.setDimtdec(3), d.setDimtol(true), d.setDimtp(0.1), d.setDimtm(0.1); },
+      [](D& d) { d.setDimalt(true), d.setDimpost(L"<>mm\\X"), d.setDimapost(L"[]in"); },
+      [](D& d) { d.setDimalt(true), d.setDimpost(L"L = <>\\X"), d.setDimaltu(4), d.setDimaltf(1); },
+      [](D& d) { d.setDimalt(true), d.setTextOverride(L"<> or []"); },
   };
   std::vector<KyDbObjectId> ids;
   for (const auto& change : changes) {
@@ -141,9 +171,10 @@ TEST_P(V8Dimensions, SettingsOfOneDimensionSurvive) {
     const auto& after = *KyDbDimension::cast(made[i]);
     EXPECT_EQ(value(after), value(before)) << i;
     EXPECT_EQ(after.dimtad(), before.dimtad()) << i;
+    EXPECT_EQ(after.dimtmove(), before.dimtmove()) << i;
     EXPECT_NEAR(after.dimtxt() * after.dimscale(), before.dimtxt() * before.dimscale(), 1e-9) << i;
     EXPECT_TRUE(isNear(after.textPosition(), before.textPosition(), 1e-6)) << i;
-    EXPECT_TRUE(drawSameLines(before, after)) << i;
+    for (Drawn how : {Drawn::AsItIs, Drawn::Anew}) EXPECT_TRUE(showSame(before, after, how)) << i;
   }
 }
 
@@ -227,13 +258,51 @@ TEST_P(V8Dimensions, ALeaderWithAHookEndsWhereItsHookBegins) {
   EXPECT_EQ(after.annotation(), made[1]->objectId());
 }
 
-TEST_P(V8Dimensions, ADimensionInABlockStillMeasures) {
+TEST_P(V8Dimensions, WhatABlockWithABasePointMeasuresStaysTogether) {
+  const KyGeVector3d base = at(7, 3) - at(0, 0);
   const KyDbObjectId block = source->addBlock(L"Detail");
-  add(length(), block);
-  add(KyDbBlockReference({100, 0, 0}, block));
-  const auto& after = onlyOf<KyDbRotatedDimension>(entitiesOf(onlyOf<KyDbBlockReference>(trip()).block()));
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setOrigin(KyGePoint3d() + base), Status::Ok);
+  const KyDbObjectId dimension = source->add(std::make_unique<KyDbRotatedDimension>(length()), block);
+  KyDbLeader steep;
+  for (const KyGePoint3d& vertex : {KyGePoint3d{0, 0, 0}, {20, 30, 0}}) steep.appendVertex(vertex);
+  KyDbMText text;
+  text.setContents(L"there");
+  text.setLocation({20.625, 30.5, 0});
+  const KyDbObjectId leader = source->add(std::make_unique<KyDbLeader>(steep), block);
+  const KyDbObjectId annotation = source->add(std::make_unique<KyDbMText>(text), block);
+  ASSERT_EQ(Drawing::write<KyDbLeader>(leader)->attachAnnotation(annotation), Status::Ok);
+  source->add(std::make_unique<KyDbBlockReference>(KyGePoint3d{100, 0, 0}, block));
+
+  const auto made = entitiesOf(onlyOf<KyDbBlockReference>(trip()).block());
+  ASSERT_EQ(made.size(), 3u);
+  const auto& after = *KyDbDimension::cast(made[0]);
   EXPECT_EQ(value(after), L"40.00");
-  EXPECT_EQ(shown(after), L"40.00");
+  for (Drawn how : {Drawn::AsItIs, Drawn::Anew}) {
+    EXPECT_TRUE(showSame(*kydbPeek<KyDbDimension>(dimension), after, how, -base));
+  }
+  EXPECT_TRUE(isNear(KyDbLeader::cast(made[1])->lastVertex(), KyGePoint3d{17.5, 30, 0} - base, 1e-6));
+  EXPECT_EQ(KyDbLeader::cast(made[1])->annotation(), made[2]->objectId());
+}
+
+TEST_P(V8Dimensions, AStarOfTheTextIsNotTakenForTheValue) {
+  for (const auto& [text, comesBackAs] :
+       {std::pair{L"2*M8 <>", L"2\u2217M8 40.00"}, {L"see note*", L"see note\u2217"}, {L"<> * 2", L"40.00 * 2"}}) {
+    startOver();
+    KyDbRotatedDimension dimension = length();
+    dimension.setTextOverride(text);
+    add(dimension);
+    EXPECT_EQ(value(onlyOf<KyDbDimension>(trip())), comesBackAs);
+  }
+}
+
+TEST_P(V8Dimensions, ALeaderWithoutAnArrowGetsNoneOnAnyTrip) {
+  KyDbLeader leader;
+  for (const KyGePoint3d& vertex : {KyGePoint3d{0, 0, 0}, {10, 10, 0}}) leader.appendVertex(vertex);
+  ASSERT_EQ(Drawing::write<KyDbLeader>(add(leader))->setDimldrblk(L"_NONE"), Status::Ok);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(nameOf(onlyOf<KyDbLeader>(trip()).dimldrblk()), L"_NONE");
+    source = std::move(back);
+  }
 }
 
 TEST_P(V8Dimensions, ADimensionShowsItsOwnFormatWhateverItsStyleAndTheDrawingCount) {

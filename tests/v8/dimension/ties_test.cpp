@@ -141,6 +141,7 @@ TEST_P(V8Dimensions, MovingTheObjectMovesTheDimensionAfterTheTrip) {
 
 TEST_P(V8Dimensions, ADimensionInABlockIsTiedToLinesBeforeAndBehindIt) {
   const KyDbObjectId block = source->addBlock(L"Detail");
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setOrigin({7, 3, 0}), Status::Ok);
   const KyDbObjectId before = add(KyDbLine({-10, 0, 0}, {-10, 5, 0}), block);
   const KyDbObjectId id = add(KyDbRotatedDimension(0.0, {-10, 0, 0}, {30, 4, 0}, {0, 50, 0}), block);
   tie(id, {{0, {SnapType::Start, {{before}}}}, {1, {SnapType::End, {{add(KyDbLine({0, 0, 0}, {30, 4, 0}), block)}}}}});
@@ -186,7 +187,7 @@ TEST_P(V8Dimensions, TwoLinesOfAnAngleAreTiedThroughATurnedBlock) {
       {{0, {SnapType::Start, {{reference, inner}}}}, {2, {SnapType::Start, {{level}}}}});
   (void)trip();
   const std::vector<Root> roots = writtenRoots(target());
-  ASSERT_EQ(roots.size(), 3u);
+  ASSERT_EQ(roots.size(), 3u);  // the file counts from elsewhere, and still each end lies on its own line
   EXPECT_EQ(roots[0].assocType, dimassoc::kIntersection);
   EXPECT_EQ(roots[1].assocPointIndex, 2u);
   EXPECT_NEAR(roots[1].parameter(), 2.0, 1e-9);
@@ -194,27 +195,97 @@ TEST_P(V8Dimensions, TwoLinesOfAnAngleAreTiedThroughATurnedBlock) {
   EXPECT_NEAR(roots[2].parameter(), 0.5, 1e-9);
 }
 
+// Both of the crossings lie at (3, 4) and (3, -4).
 TEST_P(V8Dimensions, CrossingsAreToldApartByTheirRank) {
-  for (bool isOfCircles : {false, true}) {
+  using Ids = std::pair<KyDbObjectId, KyDbObjectId>;
+  const auto circle = [&](double x) { return add(KyDbCircle({x, 0, 0}, KyGeVector3d::kUnitZ, 5)); };
+  const auto bow = [&] { return add(KyDbSpline({{6, -8, 0}, {3, -4, 0}, {1, 0, 0}, {3, 4, 0}, {6, 8, 0}})); };
+  const auto upright = [&] { return add(KyDbLine({3, -9, 0}, {3, 9, 0})); };
+  struct Case {
+    const char* what;
+    std::function<Ids()> make;
+    std::optional<int> rankBelow;  // of the crossing at (3, -4)
+  };
+  for (const Case& c : {
+           Case{"circle and line",
+                [&] {
+                  return Ids{circle(0), add(KyDbLine({1, -8, 0}, {5, 16, 0}))};
+                },
+                {}},
+           Case{"two circles",
+                [&] {
+                  return Ids{circle(0), circle(6)};
+                },
+                1},
+           Case{"spline and line",
+                [&] {
+                  return Ids{bow(), upright()};
+                },
+                0},
+           Case{"circle and spline",
+                [&] {
+                  return Ids{circle(0), bow()};
+                },
+                0},
+       }) {
     std::vector<int> ranks;
     for (double side : {1.0, -1.0}) {
       startOver();
-      const KyDbObjectId circle = add(KyDbCircle({0, 0, 0}, KyGeVector3d::kUnitZ, 5));
-      const KyDbObjectId other =
-          isOfCircles ? add(KyDbCircle({6, 0, 0}, KyGeVector3d::kUnitZ, 5)) : add(KyDbLine({1, -8, 0}, {5, 16, 0}));
+      const Ids ids = c.make();
       tie(add(KyDbRotatedDimension(kPi / 2, {0, -9, 0}, {1, 1, 0}, {20, 0, 0})),
-          {{1, {SnapType::Intersection, {{circle}}, {{other}}}}}, at(3, 4 * side));
+          {{1, {SnapType::Intersection, {{ids.first}}, {{ids.second}}}}}, at(3, 4 * side));
       const auto made = trip();
       const KyDbOsnapPointRef* reference = referenceOf(made.at(2), 0);
-      ASSERT_TRUE(reference);
-      EXPECT_EQ(reference->intersectionPath().ids, std::vector{made[1]->objectId()});
+      ASSERT_TRUE(reference) << c.what;
+      EXPECT_EQ(reference->intersectionPath().ids, std::vector{made[1]->objectId()}) << c.what;
       ranks.push_back(writtenRoots(target()).at(0).assocKey);
     }
-    EXPECT_EQ(ranks[0] + ranks[1], 1) << isOfCircles;
-    if (isOfCircles) {
-      EXPECT_EQ(ranks[1], 1);
-    }
+    EXPECT_EQ(ranks[0] + ranks[1], 1) << c.what;
+    EXPECT_EQ(ranks[1], c.rankBelow.value_or(ranks[1])) << c.what;
   }
+}
+
+TEST_P(V8Dimensions, APlaceOnASplineKeepsItsParameterOnEveryTrip) {
+  const KyDbObjectId spline = add(KyDbSpline({{0, 0, 0}, {9, 7, 0}, {20, 1, 0}, {30, 4, 0}}));
+  const auto* curve = kydbPeek<KyDbSpline>(spline);
+  double end = 0.0;
+  KyGePoint3d place;
+  ASSERT_EQ(curve->endParam(end), Status::Ok);
+  ASSERT_EQ(curve->getPointAtParam(0.3 * end, place), Status::Ok);
+  const KyDbObjectId dimension = add(KyDbRotatedDimension(0.0, {-10, 0, 0}, {1, 1, 0}, {0, 50, 0}));
+  ASSERT_EQ(Drawing::write<KyDbRotatedDimension>(dimension)->setSecondExtensionPoint(place), Status::Ok);
+  auto association = std::make_unique<KyDbDimAssoc>();
+  auto reference = std::make_unique<KyDbOsnapPointRef>(place);
+  reference->setSnapType(SnapType::Nearest);
+  reference->setMainPath({{spline}});
+  reference->setNearPointParam(0.3 * end);
+  ASSERT_EQ(association->setPointRef(1, reference), Status::Ok);
+  KyDbObjectId id;
+  ASSERT_EQ(kydbPostDimAssoc(dimension, association.get(), id), Status::Ok);
+  KyDbOpened<KyDbDimAssoc>(association.release()).close();
+  for (int i = 0; i < 2; ++i) {
+    (void)trip();
+    EXPECT_NEAR(writtenRoots(target()).at(0).parameter(), 0.3, 1e-6) << i;
+    source = std::move(back);
+  }
+}
+
+// It arrives as a spline, whose middle moves with every vertex.
+TEST_P(V8Dimensions, AVertexInNoPlaneIsNotTheMiddleOfTheCurve) {
+  if (!isTilted()) return;  // a 2D design has none
+  const KyGeVector3d up = normal() * (4 * kMetre);
+  MsAttrDependencyMgr dependencies;
+  const DgnElementId steps =
+      design.add(design.lineString({uors(0, 0), uors(4, 0), uors(4, 4), uors(4, 4) + up, uors(8, 4) + up}));
+  dependencies.addGenericRoot(Root{.assocType = 1, .assocKey = 2, .assocElementId = steps}, 1);
+  EditElementHandle length = element(1, {{4, 4}, {20, 0}});
+  ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
+  const auto made = arrive(length);
+  ASSERT_TRUE(KyDbSpline::cast(made.at(0)));
+  const KyDbOsnapPointRef* reference = referenceOf(made.at(1), 1);
+  ASSERT_TRUE(reference);
+  EXPECT_EQ(reference->snapType(), SnapType::Nearest);
+  EXPECT_TRUE(isNear(reference->point(), at(4, 4), 1e-7));
 }
 
 TEST_P(V8Dimensions, OnlyEndsAndMiddlesOfASegmentAreFollowed) {

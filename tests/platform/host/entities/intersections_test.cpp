@@ -40,6 +40,15 @@ TEST(Intersections, LinesMeetOnBothOrExtended) {
   expectPoints(meet(flat, ray), {});
 }
 
+TEST(Intersections, AnglesFarBeyondAnyTurnAreCountedInOne) {
+  const KyDbCircle circle({6, 0, 0}, kUp, 5.0);
+  for (double start : {1e300, -1e300, 3e15}) {
+    for (double end : {-1e300, 2.0, 7e298}) {
+      EXPECT_LE(meet(KyDbArc({0, 0, 0}, kUp, 5.0, start, end), circle, IntersectMode::ExtendBoth).size(), 2u);
+    }
+  }
+}
+
 TEST(Intersections, RoundCurvesAnswerInTheirOwnOrder) {
   const KyDbCircle circle({0, 0, 0}, kUp, 5.0);
   const KyDbLine line({-9, 3, 0}, {9, 3, 0});
