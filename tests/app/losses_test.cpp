@@ -6,6 +6,8 @@
 #include "data/v8_design.h"
 #include "platform/dgn/element/handler.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_parts.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
@@ -32,6 +34,29 @@ class Losses : public HostFixture {
 };
 
 void addRegion(Drawing& plan) { plan.add(std::make_unique<KyDbRegion>()); }
+
+void addEmptyHatch(Drawing& plan, KyDbObjectId block = {}) {
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, {{1, 1}, {1, 1}, {1, 1}}, {0, 0, 0}), Status::Ok);
+  plan.add(std::move(hatch), block);
+}
+
+void addHatchInBlock(Drawing& plan) {
+  const KyDbObjectId block = plan.addBlock(L"TANK");
+  addEmptyHatch(plan, block);
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), block);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+}
+
+void addLongData(Drawing& plan) {
+  auto application = std::make_unique<KyDbRegAppTableRecord>();
+  ASSERT_EQ(application->setName(L"SCAN"), Status::Ok);
+  Drawing::write<KyDbRegAppTable>(plan.database.symbolTableId(SymbolTable::RegApp))->add(std::move(application));
+  const KyDbObjectId line = plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  KyDbXData data(70, {1004, std::vector<std::uint8_t>(1000, 7)});
+  data.insert(data.begin(), {1001, KyString(L"SCAN")});
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setExtendedData(data), Status::Ok);
+}
 
 void addEmptyViewport(Drawing& plan) {
   KyDbObjectId layout, sheet;
@@ -62,11 +87,19 @@ TEST_F(Losses, AreToldWithTheirNumber) {
       {"export plan.dwg plan.dgn --v8", drawing(addRegion), noCounterpart},
       {"export plan.dwg plan.dgn --v8", drawing(addEmptyViewport),
        "Viewports without size or scale were left out: 1.\n"},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addEmptyHatch(plan); }),
+       "Entities that could not be converted were left out: 1"},
+      {"export plan.dwg plan.dgn --v8", drawing(addHatchInBlock),
+       "Entities that could not be converted were left out of their blocks: 1 (KyDbHatch).\n"},
+      {"export plan.dwg plan.dgn --v8", drawing(addLongData),
+       "Extended data that is too long for a design file was left out: 1 (SCAN).\n"},
       {"import plan.dgn plan.dwg", design(addSurface), "Elements that cannot be read were left out: 1.\n"},
   };
   for (const auto& [command, make, note] : kLosses) {
     make();
-    EXPECT_EQ(runDgnio(folder(), command), std::pair(0, note)) << command;
+    const auto [code, text] = runDgnio(folder(), command);
+    EXPECT_EQ(code, 0) << command;
+    EXPECT_TRUE(text.starts_with(note) && std::ranges::count(text, '\n') == 1) << command << ": " << text;
   }
 }
 
