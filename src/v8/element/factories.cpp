@@ -7,6 +7,7 @@
 
 // The file
 #include "v8/cells/store_component.h"
+#include "v8/file/colors.h"
 #include "v8/file/file_header.h"
 #include "v8/file/tag_set.h"
 
@@ -44,6 +45,7 @@
 
 // References, rasters and views
 #include "v8/reference/reference_attachment.h"
+#include "v8/views/view.h"
 #include "v8/views/views.h"
 
 namespace {
@@ -156,6 +158,8 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
       return std::make_unique<MsRasterRefAttachment>(is3d);
     case dgntype::kViewGroup:
       return std::make_unique<MsViewGroup>();
+    case dgntype::kView:
+      return std::make_unique<MsView>();
     case dgntype::kReference:
       return std::make_unique<MsReferenceAttachment>();
 
@@ -186,6 +190,7 @@ std::unique_ptr<MsElement> createSingleLineText(bool is3d) { return MsText::crea
 std::unique_ptr<MsElement> MsElement::createForTableType(std::uint32_t type, std::uint32_t kind) {
   if (type == dgntype::kTableEntry) return createTableEntry(kind);
   if (type == dgntype::kTableHeader) return createTableHeader(kind);
+  if (type == dgntype::kGroupData && kind == dgntable::kColorTable) return std::make_unique<MsFileColorTable>();
   if (type == dgntype::kGroupData && kind == dgntable::kCoordinateSystem) return std::make_unique<MsGroupDataACS>();
   return nullptr;
 }

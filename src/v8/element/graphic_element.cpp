@@ -226,8 +226,8 @@ Status MsGrElement::fromElement(const ElementHandle& handle) {
 
   ElementPropertiesQuery query;
   PropertyContext::QueryElementProperties(handle, query);
-  if (query.thickness()) setThickness(*query.thickness());
-  if (query.lineStyleParams()) setModifiers(fromLineStyleParams(*query.lineStyleParams()));
+  if (const auto& thickness = query.thicknesses.first()) setThickness(*thickness);
+  if (const auto& params = query.lineStyleParams.first()) setModifiers(fromLineStyleParams(*params));
 
   if (Status status = MsElement::fromElement(handle); failed(status)) return status;
   readAreaFill(handle, *this);

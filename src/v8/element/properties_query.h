@@ -1,27 +1,60 @@
-// What the header of an element does not tell: its thickness and the parameters of its line style. The library reports
-// the element first and then its components; the first value of each kind counts.
+// What an element and its components use of each kind of property that the library tells of. It reports the element
+// first.
 #pragma once
+
+#include <algorithm>
+#include <vector>
 
 #include "platform/dgn/element/properties.h"
 
+// In the order of appearance. Nearly every element has one value of each kind: only further ones take memory.
+template <class Value>
+class MsCollectedValues {
+ public:
+  void append(const Value& value) { m_first ? m_others.push_back(value) : void(m_first = value); }
+  void addOnce(const Value& value) {
+    if (m_first != value && std::find(m_others.begin(), m_others.end(), value) == m_others.end()) append(value);
+  }
+  const std::optional<Value>& first() const { return m_first; }
+  std::vector<Value> all() const {
+    std::vector<Value> values(m_first ? 1 : 0, m_first.value_or(Value()));
+    values.insert(values.end(), m_others.begin(), m_others.end());
+    return values;
+  }
+
+ private:
+  std::optional<Value> m_first;
+  std::vector<Value> m_others;
+};
+
 class ElementPropertiesQuery final : public IQueryProperties {
  public:
-  const std::optional<double>& thickness() const { return m_thickness; }
-  const std::optional<LineStyleParams>& lineStyleParams() const { return m_params; }
+  MsCollectedValues<std::uint32_t> levels, colors, weights, elementClasses;
+  MsCollectedValues<std::int32_t> lineStyles, displayPriorities;
+  MsCollectedValues<double> thicknesses;
+  MsCollectedValues<LineStyleParams> lineStyleParams;  // one for each line style that was reported
 
-  void EachThicknessCallback(const EachThicknessArg& arg) override {
-    if (!m_thickness && counts(arg)) m_thickness = arg.GetStoredValue();
+  void EachLevelCallback(const EachLevelArg& arg) override { collect(arg, levels); }
+  void EachColorCallback(const EachColorArg& arg) override {
+    constexpr std::uint32_t kNotItsOwn = 0x4;
+    if (!(arg.GetPropertyFlags() & kNotItsOwn)) collect(arg, colors);
   }
   void EachLineStyleCallback(const EachLineStyleArg& arg) override {
-    if (!m_params && counts(arg)) m_params = arg.GetParams();
+    if (counts(arg)) lineStyleParams.append(arg.GetParams());
+    collect(arg, lineStyles);
   }
+  void EachWeightCallback(const EachWeightArg& arg) override { collect(arg, weights); }
+  void EachElementClassCallback(const EachElementClassArg& arg) override { collect(arg, elementClasses); }
+  void EachThicknessCallback(const EachThicknessArg& arg) override { collect(arg, thicknesses); }
+  void EachDisplayPriorityCallback(const EachDisplayPriorityArg& arg) override { collect(arg, displayPriorities); }
 
  private:
   static bool counts(const EachPropertyBaseArg& arg) {
     constexpr std::uint32_t kIgnored = 0x1;
     return !(arg.GetPropertyFlags() & kIgnored);
   }
-
-  std::optional<double> m_thickness;
-  std::optional<LineStyleParams> m_params;
+  template <class Arg, class Values>
+  static void collect(const Arg& arg, Values& values) {
+    if (counts(arg)) values.addOnce(arg.GetStoredValue());
+  }
 };

@@ -48,14 +48,15 @@ Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, 
   return entity.setLayer(isConstruction && file.getOrCreateDwgLayer(layer, twin) ? twin : layer);
 }
 
-// Modifiers count for named styles only. Every element has a record, and most hold no value: on all that is by level or
-// by cell they would say nothing.
+// Modifiers count for named styles only. Every element has a record, and most hold no value: on all that is solid, by
+// level or by cell they would say nothing.
 Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDatabase& file) {
   const MsLineStyleModifiers* record = element.getModifiers();
   if (!record) return Status::Ok;
   auto style = static_cast<std::uint32_t>(element.getLineStyle());
-  const bool isInherited = style == v8::kStyleByLevel || style == v8::kStyleByCell;
-  if (isInherited && !(record->flags & ~MsLineStyleModifiers::kAbsoluteWidths)) return Status::Ok;
+  const bool hasPattern =
+      style != v8::kStyleByLevel && style != v8::kStyleByCell && !entity.linetypeName().equalsNoCase(L"Continuous");
+  if (!hasPattern && !(record->flags & ~MsLineStyleModifiers::kAbsoluteWidths)) return Status::Ok;
   if (style == v8::kStyleByLevel) {
     const MsLevel* level = findLevel(element.getLevelId(), file);
     style = level ? level->getLineStyle() : 0;

@@ -5,12 +5,14 @@
 #include <unordered_map>
 
 #include "core/design/color_table.h"
+#include "v8/element/element.h"
 
 class DgnFile;
 class MsDatabase;
 
-class MsFileColorTable final : public MsColorTable {
+class MsFileColorTable final : public MsElement, public MsColorTable {
  public:
+  MsFileColorTable() : MsElement(dgntype::kGroupData, dgntable::kColorTable) {}
   void readFromFile(DgnFile& file);
   void writeToFile(DgnFile& file) const;
 };

@@ -117,7 +117,7 @@ Status exportViewports(std::span<const MsLayoutModel> layouts) {
 
 Status exportCoordinateSystems(const KyDbDatabase& drawing, MsDatabase& file) {
   return forEachRecord<KyDbUCSTable, KyDbUCSTableRecord>(drawing, [&](const auto& record) {
-    auto system = std::make_unique<MsGroupDataACS>();
+    auto system = MsElement::createForTableType(dgntype::kGroupData, dgntable::kCoordinateSystem);
     bool handled = false;
     if (Status status = system->fromDwgEntity(&record, handled); failed(status) || !handled) return status;
     file.setElementIdForDwgId(record.objectId(),

@@ -55,6 +55,20 @@ TEST_F(Factories, AnEllipseIsFullWithinAHundredThousandth) {
 TEST_F(Factories, WhatHasNoCounterpartGetsNoWrapper) {
   EXPECT_EQ(typeFor(KyDbFace()), 0u);
   for (std::uint32_t type : {0, 8, 111}) EXPECT_FALSE(MsElement::createForType(type, false)) << type;
+  for (std::uint32_t kind : {0, 4, 9, 11}) EXPECT_FALSE(MsElement::createForTableType(kTableEntry, kind)) << kind;
+}
+
+TEST_F(Factories, WhatBelongsToNoModelKnowsItsTypeAndTable) {
+  EXPECT_EQ(MsElement::createForType(kView, false)->getType(), kView);
+  const std::pair<std::uint32_t, std::vector<std::uint32_t>> tables[] = {
+      {kGroupData, {1, 3}}, {kTableEntry, {1, 2, 3, 5, 6, 7, 8, 10}}, {kTableHeader, {1, 2, 3, 5, 6, 10}}};
+  for (const auto& [type, kinds] : tables) {
+    for (const std::uint32_t kind : kinds) {
+      const auto made = MsElement::createForTableType(type, kind);
+      ASSERT_TRUE(made) << type << " " << kind;
+      EXPECT_TRUE(made->getType() == type && made->MsElement::getLevelId() == kind) << type << " " << kind;
+    }
+  }
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/element/graphic_element.h"
+#include "v8/element/properties_query.h"
 
 namespace {
 
@@ -27,15 +28,20 @@ TEST_F(Symbology, ComesBackAsItWas) {
   line->setLayer(layer);
   line->setColorIndex(3);
   line->setLineWeight(53);
-  line->setLinetype(addLinetype(drawing, L"Fence", {0.5, -0.25}));
+  const KyDbObjectId linetype = addLinetype(drawing, L"Fence", {0.5, -0.25});
+  line->setLinetype(linetype);
   line->setLinetypeScale(2.5);
   line->setThickness(1.5);
   line->setVisibility(Visibility::Invisible);
   drawing.add(std::move(line));
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(0, 10, 0)));
+  auto fence = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(0, 20, 0));
+  fence->setLinetype(linetype);
+  drawing.add(std::move(fence));
 
   const auto lines = comeBack(Dimension::In3D);
-  ASSERT_EQ(lines.size(), 2u);
+  ASSERT_EQ(lines.size(), 3u);
+  EXPECT_EQ(lines[2]->extendedData(), (KyDbXData{{1001, KyString(L"PEXO_DGNLS")}, {1071, 0x2000}}));
   const KyDbLine& own = *KyDbLine::cast(lines[0]);
   EXPECT_EQ(nameOf(own.layer()), L"Walls");
   EXPECT_EQ(own.colorIndex(), 3);
@@ -50,6 +56,7 @@ TEST_F(Symbology, ComesBackAsItWas) {
   EXPECT_EQ(plain.lineWeight(), lineweight::kByLayer);
   EXPECT_TRUE(nameOf(plain.linetype()).equalsNoCase(L"ByLayer"));
   EXPECT_EQ(plain.visibility(), Visibility::Visible);
+  EXPECT_TRUE(plain.extendedData().empty());
 }
 
 TEST_F(Symbology, TheClassOfAnElementMovesOrHidesIt) {
@@ -80,16 +87,32 @@ TEST_F(Symbology, ModifiersOfNamedStylesAreKeptAsExtendedData) {
                                .phaseDistance = 5000,
                                .rotation = {}};
   for (const DgnLevelId level : {1, 2}) design.add(styledLine(design, v8::kStyleByLevel, params), level);
-  design.add(styledLine(design, 9, {.modifiers = 0x2000, .rotation = {}}), 2);
   ASSERT_EQ(import(design), Status::Ok);
   const auto lines = entities();
-  ASSERT_EQ(lines.size(), 3u);
-  EXPECT_EQ(lines[2]->extendedData(), (KyDbXData{{1001, KyString(L"PEXO_DGNLS")}, {1071, 0x2000}}));
+  ASSERT_EQ(lines.size(), 2u);
   EXPECT_TRUE(lines[0]->extendedData().empty());
   EXPECT_EQ(lines[1]->linetypeScale(), 2);
   const KyDbXData kept{
       {1001, KyString(L"PEXO_DGNLS")}, {1071, 0x2D}, {1040, 2.0}, {1040, 3.0}, {1040, 0.5}, {1040, 0.5}};
   EXPECT_EQ(lines[1]->extendedData(), kept);
+}
+
+TEST_F(Symbology, AQueryCollectsWhatTheComponentsUse) {
+  const V8Design design;
+  std::vector<EditElementHandle> lines;
+  for (const std::uint32_t color : {3, 5, 3}) {
+    lines.push_back(design.line({0, 0, 0}, {10000, 0, 0}));
+    lines.back().GetElementDataP()->display.color = color;
+  }
+  const EditElementHandle chain = design.chain(false, {lines[0], lines[1], lines[2]});
+  ElementPropertiesQuery query;
+  for (const ElementHandle line : ChildElemIter(chain)) PropertyContext::QueryElementProperties(line, query);
+  query.EachColorCallback({{0x4}, 7});
+  query.EachThicknessCallback({{0x1}, 2.0});
+  EXPECT_EQ(query.colors.all(), (std::vector<std::uint32_t>{3, 5}));
+  EXPECT_EQ(query.lineStyles.all().size(), 1u);
+  EXPECT_EQ(query.lineStyleParams.all().size(), 3u);
+  EXPECT_TRUE(query.thicknesses.all().empty());
 }
 
 TEST_F(Symbology, AWrapperWritesWhatItRead) {
