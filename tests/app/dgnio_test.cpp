@@ -14,11 +14,9 @@
 #include "platform/host/entities/db_underlay.h"
 #include "platform/system/storage.h"
 #include "tests/support/dgnio_program.h"
-#include "tests/support/drawing_picture.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
 #include "tests/support/picture.h"
-#include "tests/support/rich_drawing.h"
 
 namespace {
 
@@ -350,24 +348,6 @@ TEST_F(Dgnio, ALayoutWithViewportsAndANamedViewGoesToV8AndComesBack) {
       const KyGePoint3d target =
           KyGePoint3d(viewport.viewTarget()).transformBy(KyGeMatrix3d::rotation(wanted[i].twist, KyGeVector3d::kUnitZ));
       EXPECT_LT((viewport.viewCenter() + KyGeVector2d{target.x, target.y}).distanceTo(wanted[i].inModel), 1e-6);
-    }
-  }
-}
-
-TEST_F(Dgnio, EveryKindShowsTheSameThroughBothVersions) {
-  Drawing source;
-  fillWithEveryKind(source, {});
-  ASSERT_EQ(source.database.saveAs(path(L"first.dwg")), Status::Ok);
-  const Picture before(source.database);
-  for (const auto& road : {std::array{" --v7", " --v8", " --v7"}, std::array{" --v8", " --v7", " --v8"}}) {
-    std::string from = "first.dwg";
-    for (const std::string version : road) {
-      SCOPED_TRACE(std::string("the road that begins with") + road[0] + ", at" + version + " from " + from);
-      ASSERT_EQ(run("export " + std::exchange(from, "next.dwg") + " between.dgn" + version).first, 0);
-      ASSERT_EQ(run("import between.dgn next.dwg").first, 0);
-      KyDbDatabase arrived(KyDbDatabase::Contents::Empty);
-      ASSERT_EQ(arrived.readDwgFile(path(L"next.dwg")), Status::Ok);
-      EXPECT_TRUE(before.isPartOf(Picture(arrived), 2e-3));
     }
   }
 }

@@ -1,11 +1,7 @@
 #include "tests/support/rich_drawing.h"
 
-#include "platform/host/annotation/db_attribute.h"
-#include "platform/host/annotation/db_dimension.h"
-#include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_dictionary.h"
-#include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
@@ -13,56 +9,11 @@
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
 #include "platform/host/geometry/ge.h"
+#include "tests/support/rich_filler.h"
 
 namespace {
 
 const KyGeVector3d kUp{0, 0, 1};
-
-// Puts one entity after the other into cells of 20 x 20, with looks that change from one to the next.
-class Filler {
- public:
-  Filler(Drawing& drawing, const KyGeMatrix3d& place) : m_drawing(drawing), m_place(place) {
-    for (const wchar_t* name : {L"Walls", L"Doors", L"Notes"}) m_layers.push_back(addLayer(name));
-    const auto linetypes = Drawing::write<KyDbLinetypeTable>(drawing.database.symbolTableId(SymbolTable::Linetype));
-    auto fence = std::make_unique<KyDbLinetypeTableRecord>();
-    (void)fence->setName(L"Fence");
-    (void)fence->setPatternLength(1.5);
-    (void)fence->setNumDashes(2);
-    (void)fence->setDashLengthAt(0, 1.0);
-    (void)fence->setDashLengthAt(1, -0.5);
-    m_linetypes = {drawing.database.byLayerLinetypeId(), linetypes->add(std::move(fence))->objectId(),
-                   drawing.database.continuousLinetypeId()};
-  }
-
-  template <class T>
-  KyDbObjectId add(std::unique_ptr<T> entity, KyDbObjectId block = {}) {
-    const int n = m_count++;
-    (void)entity->setLayer(m_layers[n % 3]);
-    if (n % 4) (void)entity->setColorIndex(static_cast<std::uint16_t>(1 + n % 7));
-    if (n % 3) (void)entity->setLineWeight(n % 2 ? 30 : 53);
-    (void)entity->setLinetype(m_linetypes[n % 3]);
-    if (block.isNull()) {
-      const KyGeMatrix3d cell = KyGeMatrix3d::translation({20.0 * (m_cell % 10), 20.0 * (m_cell / 10), 0});
-      ++m_cell;
-      if (failed(entity->transformBy(m_place * cell))) throw std::runtime_error("an entity does not take its place");
-    }
-    return m_drawing.add(std::move(entity), block);
-  }
-
- private:
-  KyDbObjectId addLayer(const KyString& name) {
-    const auto table = Drawing::write<KyDbLayerTable>(m_drawing.database.symbolTableId(SymbolTable::Layer));
-    auto layer = std::make_unique<KyDbLayerTableRecord>();
-    (void)layer->setName(name);
-    (void)layer->setColor(KyCmColor::fromIndex(static_cast<std::uint16_t>(2 + m_layers.size())));
-    return table->add(std::move(layer))->objectId();
-  }
-
-  Drawing& m_drawing;
-  KyGeMatrix3d m_place;
-  std::vector<KyDbObjectId> m_layers, m_linetypes;
-  int m_count = 0, m_cell = 0;
-};
 
 void addCurves(Filler& filler) {
   filler.add(std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 0}, KyGePoint3d{15, 9, 0}));
@@ -77,6 +28,14 @@ void addCurves(Filler& filler) {
   const std::vector<double> weights{1, 2, 4, 1, 3, 2, 1};
   filler.add(std::make_unique<KyDbSpline>(3, true, false, false, poles, knots, weights));
   filler.add(std::make_unique<KyDbSpline>(poles));
+  auto construction = std::make_unique<KyDbXline>();
+  (void)construction->setUnitDir({3, 1, 0});
+  (void)construction->setBasePoint({8, 8, 0});
+  filler.add(std::move(construction));
+  auto ray = std::make_unique<KyDbRay>();
+  (void)ray->setUnitDir({1, 2, 0});
+  (void)ray->setBasePoint({4, 4, 0});
+  filler.add(std::move(ray));
 }
 
 void addPolylines(Filler& filler) {
@@ -97,7 +56,9 @@ void addPolylines(Filler& filler) {
   for (const KyGePoint2d& point : {KyGePoint2d{1, 1}, {12, 1}, {12, 9}}) {
     (void)wide->addVertexAt(wide->numVerts(), point, 0, 0.5, 0.5);
   }
+  filler.beginCell("a wide polyline");
   filler.add(std::move(wide));
+  filler.endCell();
   const std::vector<KyGePoint3d> points{{0, 0, 0}, {10, 1, 0}, {12, 9, 0}, {3, 12, 0}};
   filler.add(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, false));
   auto flat = std::make_unique<KyDb2dPolyline>();
@@ -106,9 +67,33 @@ void addPolylines(Filler& filler) {
     (void)flat->appendVertex(vertex);
   }
   filler.add(std::move(flat));
+  auto tapered = std::make_unique<KyDbPolyline>();
+  for (const KyGePoint2d& point : {KyGePoint2d{1, 1}, {12, 1}, {12, 9}}) {
+    (void)tapered->addVertexAt(tapered->numVerts(), point, 0, 0.5, 1.5);
+  }
+  filler.beginCell("a tapered polyline");
+  filler.add(std::move(tapered));
+  filler.endCell();
+}
+
+std::unique_ptr<KyDbHatch> makeHatch(const KyString& pattern, const std::vector<KyGePoint2d>& outline) {
+  auto hatch = std::make_unique<KyDbHatch>();
+  if (failed(hatch->setPattern(HatchPatternType::PreDefined, pattern))) throw std::runtime_error("no such pattern");
+  (void)hatch->appendLoop(hatchloop::kExternal, outline, {});
+  return hatch;
 }
 
 void addAreas(Filler& filler) {
+  filler.add(std::make_unique<KyDbTrace>(KyGePoint3d{0, 0, 0}, KyGePoint3d{9, 0, 0}, KyGePoint3d{2, 3, 0},
+                                         KyGePoint3d{9, 3, 0}));
+  filler.add(std::make_unique<KyDbFace>(KyGePoint3d{0, 0, 0}, KyGePoint3d{9, 0, 0}, KyGePoint3d{9, 8, 0},
+                                        KyGePoint3d{0, 8, 0}));
+  auto gradient = makeHatch(L"SOLID", {{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+  (void)gradient->setGradientName(L"LINEAR");
+  (void)gradient->setGradientColors({KyCmColor::fromIndex(1), KyCmColor::fromIndex(2)}, {0.0f, 1.0f});
+  filler.beginCell("a gradient");
+  filler.add(std::move(gradient));
+  filler.endCell();
   filler.add(std::make_unique<KyDbSolid>(KyGePoint3d{0, 0, 0}, KyGePoint3d{9, 0, 0}, KyGePoint3d{0, 8, 0},
                                          KyGePoint3d{9, 8, 0}));
   for (const bool isSolid : {true, false}) {
@@ -120,6 +105,51 @@ void addAreas(Filler& filler) {
     (void)hatch->appendLoop(hatchloop::kDefault, {{3, 3}, {7, 3}, {5, 6}}, {});
     filler.add(std::move(hatch));
   }
+}
+
+KyDbObjectId addSquare(Filler& filler) {
+  auto square = std::make_unique<KyDbPolyline>();
+  for (const KyGePoint2d& corner : {KyGePoint2d{0, 0}, {10, 0}, {10, 10}, {0, 10}})
+    (void)square->addVertexAt(square->numVerts(), corner);
+  (void)square->setClosed(true);
+  return filler.add(std::move(square));
+}
+
+// What lies on what: outlines, fills and texts in both orders.
+void addOverlaps(Filler& filler) {
+  const auto fill = [] { return makeHatch(L"SOLID", {{0, 0}, {10, 0}, {10, 10}, {0, 10}}); };
+  const auto label = [] { return std::make_unique<KyDbText>(KyGePoint3d{2, 4, 0}, L"Hall", KyDbObjectId(), 1.5); };
+  filler.beginCell("a fill below its outline and a text");
+  filler.add(fill());
+  addSquare(filler);
+  filler.add(label());
+  filler.beginCell("a fill above its outline, below a text");
+  addSquare(filler);
+  filler.add(fill());
+  filler.add(label());
+  filler.beginCell("an associative fill between an outline and a text");
+  const KyDbObjectId outline = addSquare(filler);
+  auto tied = std::make_unique<KyDbHatch>();
+  (void)tied->setAssociative(true);
+  const KyGeVector3d normal = KyGeVector3d(kUp).transformBy(filler.place());
+  (void)tied->setNormal(normal);
+  (void)tied->setElevation(KyGePoint3d().transformBy(filler.place()).toVector().dotProduct(normal));
+  (void)tied->setPattern(HatchPatternType::PreDefined, L"SOLID");
+  KyDbObjectIdArray ids;
+  ids.append(outline);
+  if (failed(tied->appendLoop(hatchloop::kExternal, ids))) throw std::runtime_error("no loop from an outline");
+  filler.addPlaced(std::move(tied));
+  filler.add(label());
+  filler.add(std::make_unique<KyDbCircle>(KyGePoint3d{5, 5, 0}, kUp, 3));
+  if (kyismIsImageModulePresent()) {
+    filler.beginCell("a mask between a line and a circle");
+    filler.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 5, 0}, KyGePoint3d{15, 5, 0}));
+    auto mask = std::make_unique<KyDbWipeout>();
+    (void)mask->setOrientation({3, 2, 0}, {6, 0, 0}, {0, 6, 0});
+    filler.add(std::move(mask));
+    filler.add(std::make_unique<KyDbCircle>(KyGePoint3d{6, 5, 0}, kUp, 2));
+  }
+  filler.endCell();
 }
 
 void addMultiline(Drawing& drawing, Filler& filler) {
@@ -139,78 +169,6 @@ void addMultiline(Drawing& drawing, Filler& filler) {
   mline->setJustification(MlineJustification::Zero);
   for (const KyGePoint3d& point : {KyGePoint3d{1, 1, 0}, {12, 1, 0}, {12, 9, 0}}) (void)mline->appendSeg(point);
   filler.add(std::move(mline));
-}
-
-void addTexts(Drawing& drawing, Filler& filler) {
-  for (int horizontal = 0; horizontal < 6; ++horizontal) {
-    for (int vertical = 0; vertical < (horizontal < 3 ? 4 : 1); ++vertical) {
-      auto text = std::make_unique<KyDbText>(KyGePoint3d{2, 2, 0}, L"Door 7", KyDbObjectId(), 1.5, 0.4);
-      text->setAlignmentPoint({9, 6, 0});
-      text->setHorizontalMode(static_cast<TextHorizontalMode>(horizontal));
-      text->setVerticalMode(static_cast<TextVerticalMode>(vertical));
-      text->setWidthFactor(0.8);
-      (void)text->updateAlignment(&drawing.database);
-      filler.add(std::move(text));
-    }
-  }
-  for (int attachment = 1; attachment <= 9; ++attachment) {
-    auto text = std::make_unique<KyDbMText>();
-    (void)text->setContents(L"Door \\{7\\}\\Pnot wide");
-    (void)text->setTextHeight(1.25);
-    (void)text->setLocation({8, 8, 0});
-    (void)text->setRotation(0.3);
-    (void)text->setAttachment(static_cast<TextAttachment>(attachment));
-    filler.add(std::move(text));
-  }
-}
-
-void addBlocks(Drawing& drawing, Filler& filler) {
-  const KyDbObjectId handle = drawing.addBlock(L"Handle", {1, 1, 0});
-  filler.add(std::make_unique<KyDbCircle>(KyGePoint3d{1, 1, 0}, kUp, 0.3), handle);
-  const KyDbObjectId door = drawing.addBlock(L"Door");
-  filler.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 0, 0}, KyGePoint3d{4, 0, 0}), door);
-  filler.add(std::make_unique<KyDbArc>(KyGePoint3d{0, 0, 0}, kUp, 4, 0, kPi / 2), door);
-  filler.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{3.5, 0.5, 0}, handle), door);
-  const KyGeMatrix3d turn = KyGeMatrix3d::translation({6, 6, 0}) * KyGeMatrix3d::rotation(0.6, kUp);
-  KyGeMatrix3d mirror, narrow;
-  mirror(0, 0) = -1;
-  narrow(1, 1) = 0.5;
-  const KyGeMatrix3d wide = KyGeMatrix3d::scaling(2);
-  for (const KyGeMatrix3d& place : {KyGeMatrix3d(), turn, turn * mirror, turn * narrow, turn * wide}) {
-    auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d{}, door);
-    (void)reference->setBlockTransform(place);
-    filler.add(std::move(reference));
-  }
-  auto rows = std::make_unique<KyDbMInsertBlock>();
-  (void)rows->setBlock(door);
-  (void)rows->setRows(2);
-  (void)rows->setColumns(2);
-  (void)rows->setRowSpacing(5);
-  (void)rows->setColumnSpacing(6);
-  filler.add(std::move(rows));
-}
-
-void addTaggedBlock(Drawing& drawing, Filler& filler) {
-  const KyDbObjectId lamp = drawing.addBlock(L"Lamp");
-  filler.add(std::make_unique<KyDbCircle>(KyGePoint3d{0, 0, 0}, kUp, 1), lamp);
-  const KyDbObjectId definition = filler.add(
-      std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 1, 0}, L"60 W", L"POWER", L"How strong"), lamp);
-  const KyDbObjectId id = filler.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 5, 0}, lamp));
-  const auto reference = Drawing::write<KyDbBlockReference>(id);
-  auto attribute = std::make_unique<KyDbAttribute>();
-  (void)attribute->setAttributeFromBlock(Drawing::read<KyDbAttributeDefinition>(definition).get(),
-                                         reference->blockTransform());
-  (void)attribute->setTextString(L"75 W");
-  KyDbObjectId added;
-  if (succeeded(reference->appendAttribute(attribute.get(), added))) (void)attribute.release()->close();
-}
-
-void addDimensions(Filler& filler) {
-  filler.add(std::make_unique<KyDbRotatedDimension>(0.0, KyGePoint3d{}, KyGePoint3d{10, 0, 0}, KyGePoint3d{5, 4, 0}));
-  filler.add(std::make_unique<KyDbRadialDimension>(KyGePoint3d{}, KyGePoint3d{3, 4, 0}, 2.0));
-  auto leader = std::make_unique<KyDbLeader>();
-  for (const KyGePoint3d& point : {KyGePoint3d{0, 0, 0}, {3, 4, 0}, {8, 4, 0}}) leader->appendVertex(point);
-  filler.add(std::move(leader));
 }
 
 // The file need not be there.
@@ -247,16 +205,25 @@ void addTables(Drawing& drawing) {
 
 }  // namespace
 
-void fillWithEveryKind(Drawing& drawing, const KyGeMatrix3d& place) {
-  Filler filler(drawing, place);
+std::vector<std::string> fillWithEveryKind(Drawing& drawing, const KyGeMatrix3d& place, KyDbObjectId block) {
+  Filler filler(drawing, place, block);
   addCurves(filler);
   addPolylines(filler);
   addAreas(filler);
+  addOverlaps(filler);
   addMultiline(drawing, filler);
   addTexts(drawing, filler);
   addBlocks(drawing, filler);
-  addTaggedBlock(drawing, filler);
   addDimensions(filler);
+  addLeaders(drawing, filler);
   addImage(drawing, filler);
   addTables(drawing);
+  return filler.kinds();
+}
+
+std::string richKindAt(const std::vector<std::string>& kinds, const KyGePoint3d& point) {
+  const int column = static_cast<int>(std::floor(point.x / kRichCell));
+  const int row = static_cast<int>(std::floor(point.y / kRichCell));
+  const std::size_t cell = static_cast<std::size_t>(row * 10 + column);
+  return column < 0 || column > 9 || row < 0 || cell >= kinds.size() ? "elsewhere" : kinds[cell];
 }

@@ -5,5 +5,7 @@
 #include "data/drawing.h"
 #include "platform/host/geometry/ge.h"
 
-// In cells of 20 x 20 from the origin, then moved to that place.
-void fillWithEveryKind(Drawing& drawing, const KyGeMatrix3d& place);
+// In cells, ten in a row, then moved to that place. -> what stands in each cell.
+std::vector<std::string> fillWithEveryKind(Drawing& drawing, const KyGeMatrix3d& place, KyDbObjectId block = {});
+// The kind in whose cell the point lies, or "elsewhere".
+std::string richKindAt(const std::vector<std::string>& kinds, const KyGePoint3d& point);

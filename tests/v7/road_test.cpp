@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "common/drawing/entity_filters.h"
-#include "tests/support/drawing_picture.h"
 #include "tests/support/geometry.h"
 #include "tests/support/rich_drawing.h"
+#include "tests/support/shown_drawing.h"
 #include "tests/support/v7_export.h"
 
 namespace {
@@ -51,15 +51,26 @@ TEST_F(V7Road, EveryKindLooksTheSameInEveryUnitAndPlace) {
     Drawing source, returned, again;
     ASSERT_EQ(source.database.setLunits(one.lunits), Status::Ok);
     ASSERT_EQ(source.database.setInsunits(one.insunits), Status::Ok);
-    fillWithEveryKind(source, one.place);
+    const std::vector<std::string> kinds = fillWithEveryKind(source, one.place);
+    const KyGeMatrix3d toCells = (KyGeMatrix3d::scaling(one.scale) * one.place).inverse();
     ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
     ASSERT_EQ(takeOverTheRoad(returned, again), Status::Ok);
-    const Picture before(source.database, one.scale), after(returned.database), last(again.database);
+    const ShownDrawing before(source.database, {}, one.scale), after(returned.database), last(again.database);
     ASSERT_FALSE(before.isEmpty());
-    constexpr double kTolerance = 2e-3;
-    EXPECT_TRUE(before.isPartOf(after, kTolerance));
-    EXPECT_TRUE(after.isPartOf(last, kTolerance));
-    EXPECT_TRUE(last.isPartOf(after, kTolerance));
+    // These change in such a file: to one taper, to areas of one colour; faces are left out.
+    const std::set<std::string> changed{"a tapered polyline", "a gradient", "KyDbFace",
+                                        "a mask between a line and a circle"};
+    const auto expectPart = [&](const ShownDrawing& part, const ShownDrawing& whole, bool isFirst) {
+      for (const auto& [at, what] : part.missingFrom(whole)) {
+        const std::string kind = richKindAt(kinds, KyGePoint3d(at).transformBy(toCells));
+        if (isFirst && changed.contains(kind)) continue;
+        ADD_FAILURE() << kind << " lacks " << what << " at " << at.x << " " << at.y << " " << at.z;
+        break;
+      }
+    };
+    expectPart(before, after, true);
+    expectPart(after, last, false);
+    expectPart(last, after, false);
   }
 }
 

@@ -195,6 +195,7 @@ void MsGiWorldDraw::seedTraitsFromEntity(const KyDbEntity* entity) {
   m_traits.setLayer(entity->layer());
   m_traits.setColorIndex(entity->colorIndex());
   m_traits.setLinetype(entity->linetype());
+  m_traits.setLineWeight(entity->lineWeight());
 }
 
 MsCapturedEntities MsGiWorldDraw::takeCapturedEntities() { return std::exchange(m_geometry.m_captured, {}); }

@@ -104,6 +104,7 @@ Status MsV7Cell::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) cons
     const bool isClosed = !isOpen(*component);
     if (isClosed) finishLoop();
     if (Status status = component->appendHatchBoundary(loop, hatch); failed(status)) return status;
+    if (component->isHole()) loop.setType(hatchloop::kDefault);  // or the next export would fill it
     if (isClosed) finishLoop();
   }
   finishLoop();

@@ -57,6 +57,12 @@ bool MsV7HatchBase::associateBoundary(KyDbHatch& hatch) const {
   KyDbObjectIdArray sources;
   const MsV7Database* file = currentV7Database();
   if (!file || !file->getObjectIdsForElement(m_owner, sources)) return false;
+  // A component stands once in each block that was made of its cell.
+  const auto isElsewhere = [&](KyDbObjectId id) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+    return !entity || entity->ownerId() != hatch.ownerId();
+  };
+  std::erase_if(sources.items(), isElsewhere);
   if (failed(hatch.appendLoop(hatchloop::kDefault, sources))) return false;
   followBoundaryObjects(hatch);
   return true;

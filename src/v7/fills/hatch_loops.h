@@ -10,6 +10,7 @@ class MsV7GrElement;
 class MsV7HatchLoop : public MsHatchLoop {
  public:
   int type() const { return m_type; }
+  void setType(int type) { m_type = type; }
   void clear() { *this = MsV7HatchLoop(); }
 
   // The type of the last curve is that of the loop: hatchloop::kExternal, or kDefault for holes and full ellipses.

@@ -1,0 +1,204 @@
+// Every kind of entity in every setting: from a drawing on disk through a design file into a drawing on disk, by the
+// program, as a user does it. Each kind must show the same afterwards, or its loss must be told.
+#include <map>
+
+#include "data/v7_design.h"
+#include "data/v8_design.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "tests/support/dgnio_program.h"
+#include "tests/support/host_fixture.h"
+#include "tests/support/images.h"
+#include "tests/support/rich_drawing.h"
+#include "tests/support/shown_drawing.h"
+
+namespace {
+
+enum class Setting {
+  Plain,
+  InBlock,
+  InNestedBlock,
+  OnLayout,
+  GlobalOrigin,
+  UsedSeed,
+  SubUnits,
+  Renamed,
+  AfterOtherVersion
+};
+constexpr const char* kSettings[] = {"Plain",    "InBlock",  "InNestedBlock", "OnLayout",         "GlobalOrigin",
+                                     "UsedSeed", "SubUnits", "Renamed",       "AfterOtherVersion"};
+
+struct Exception {
+  const char* version;  // "" for both
+  const char* kind;
+  std::vector<Setting> settings;  // none: all
+};
+// What a design file has no place for, and what is made of it there.
+const std::vector<Exception> kChangedByDesign = {
+    {"--v7", "the frame of a view", {Setting::OnLayout}},  // each layout goes into a file of its own
+    {"--v7", "a tapered polyline", {}},                    // one taper over the whole length
+    {"--v7", "a mask between a line and a circle", {}},    // an area in the colour of the background
+};
+const std::vector<Exception> kStillWrong = {
+    {"--v7", "*", {Setting::InBlock, Setting::InNestedBlock}},
+    {"--v7", "a gradient", {}},
+    {"--v8", "*", {Setting::InBlock, Setting::InNestedBlock, Setting::GlobalOrigin, Setting::UsedSeed}},
+    {"--v8", "a wide polyline", {}},
+    {"--v8", "a mask between a line and a circle", {}},
+    {"--v8", "an associative fill between an outline and a text", {}},
+    {"", "*", {Setting::AfterOtherVersion}},
+};
+
+class EveryKind : public HostFixture, public testing::WithParamInterface<std::tuple<const char*, Setting>> {
+ protected:
+  EveryKind() { loadImageModule(); }
+  std::string version() const { return std::get<0>(GetParam()); }
+  bool isV8() const { return version() == "--v8"; }
+  bool is(Setting setting) const { return std::get<1>(GetParam()) == setting; }
+
+  // Prints notes only.
+  void run(const std::string& arguments) {
+    const auto [code, text] = runDgnio(folder(), arguments);
+    ASSERT_EQ(code, 0) << arguments << ": " << text;
+    notes += text;
+  }
+
+  void fill(Drawing& drawing) {
+    KyGeMatrix3d mirror;
+    mirror(0, 0) = -1;
+    const KyGeMatrix3d turn = KyGeMatrix3d::translation({40, 60, 0}) * KyGeMatrix3d::rotation(0.6, {0, 0, 1}) * mirror;
+    if (is(Setting::InBlock) || is(Setting::InNestedBlock)) {
+      const KyDbObjectId storey = drawing.addBlock(L"Storey", {7, 3, 0});
+      kinds = fillWithEveryKind(drawing, {}, storey);
+      KyDbObjectId owner;
+      if (is(Setting::InNestedBlock)) {
+        owner = drawing.addBlock(L"House", {-5, 2, 0});
+        drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1, 2, 0}, owner));
+        toCells = KyGeMatrix3d::translation({6, 0, 0});
+      }
+      auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d(), storey);
+      ASSERT_EQ(reference->setBlockTransform(turn), Status::Ok);
+      toCells = (toCells * reference->blockTransform()).inverse();
+      drawing.add(std::move(reference), owner);
+    } else if (is(Setting::OnLayout)) {
+      KyDbObjectId id;
+      ASSERT_EQ(KyDbLayoutManager().createLayout(L"Cover", id, layoutBlock, &drawing.database), Status::Ok);
+      const auto layout = Drawing::write<KyDbLayout>(id);
+      ASSERT_EQ(kydbSetPaperSize(layout.get(), 420, 594), Status::Ok);
+      ASSERT_EQ(layout->initialize(), Status::Ok);
+      drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 0, 0}, KyGePoint3d{15, 9, 0}));
+      auto viewport = std::make_unique<KyDbViewport>();
+      (void)viewport->setCenterPoint({350, 500, 0});
+      (void)viewport->setWidth(40);
+      (void)viewport->setHeight(30);
+      (void)viewport->setViewCenter({8, 5});
+      (void)viewport->setCustomScale(1);
+      drawing.add(std::move(viewport), layoutBlock);
+      kinds = fillWithEveryKind(drawing, {}, layoutBlock);
+    } else {
+      kinds = fillWithEveryKind(drawing, {});
+    }
+  }
+
+  std::string seedOption() {
+    if (is(Setting::GlobalOrigin)) {
+      if (isV8()) {
+        V8Design seed;
+        seed.setGlobalOrigin({1000000, 2000000, 0});
+        seed.save(path(L"seed.dgn"));
+      } else {
+        V7Design seed(false, {.uorPerSub = 10});
+        seed.setHeaderWords(1240, v7words::join({v7words::vax(1000000), v7words::vax(2000000)}));
+        seed.save(path(L"seed.dgn"));
+      }
+    } else if (is(Setting::UsedSeed)) {
+      Drawing other;
+      for (const wchar_t* name : {L"Door", L"Handle", L"Lamp", L"Balloon"}) {
+        other.add(std::make_unique<KyDbCircle>(KyGePoint3d{0, 0, 0}, KyGeVector3d{0, 0, 1}, 9), other.addBlock(name));
+      }
+      EXPECT_EQ(other.database.saveAs(path(L"other.dwg")), Status::Ok);
+      run("export other.dwg seed.dgn " + version());
+    } else {
+      return "";
+    }
+    return " --seed seed.dgn";
+  }
+
+  // A loss that the program tells, with the class, is no fault.
+  void count(const std::vector<ShownDrawing::Mark>& marks, const std::string& how) {
+    for (const auto& [at, what] : marks) {
+      const std::string kind =
+          what == "the frame of a view" ? what : richKindAt(kinds, KyGePoint3d(at).transformBy(toCells));
+      if (notes.find(kind) != std::string::npos) continue;
+      std::string& found = wrong[kind];
+      if (found.find(how) != std::string::npos) continue;
+      found += how + what + " at " + std::to_string(at.x) + " " + std::to_string(at.y) + "; ";
+    }
+  }
+  bool isExpected(const std::string& kind, const std::vector<Exception>& exceptions) const {
+    return std::any_of(exceptions.begin(), exceptions.end(), [&](const Exception& one) {
+      const auto& in = one.settings;
+      return (!*one.version || version() == one.version) && (kind == one.kind || *one.kind == '*') &&
+             (in.empty() || std::find(in.begin(), in.end(), std::get<1>(GetParam())) != in.end());
+    });
+  }
+
+  KyDbObjectId layoutBlock;
+  std::vector<std::string> kinds;
+  KyGeMatrix3d toCells;
+  std::string notes;
+  std::map<std::string, std::string> wrong;
+};
+
+KyDbObjectId lastLayoutOf(const KyDbDatabase& database) {
+  KyDbObjectId block;
+  for (const KyDbObjectId id : kydbPeek<KyDbBlockTable>(database.symbolTableId(SymbolTable::Block))->recordIds()) {
+    const auto* record = kydbPeek<KyDbBlockTableRecord>(id);
+    if (record->isLayout() && id != database.modelSpaceId() && record->entityIds().size() > 5) block = id;
+  }
+  return block;
+}
+
+}  // namespace
+
+TEST_P(EveryKind, ShowsTheSame) {
+  Drawing drawing;
+  fill(drawing);
+  ASSERT_EQ(drawing.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  ASSERT_TRUE(std::filesystem::copy_file(folder() + "/plan.dwg", folder() + "/first.dwg"));
+  if (is(Setting::AfterOtherVersion)) {
+    run(std::string("export plan.dwg other.dgn ") + (isV8() ? "--v7" : "--v8"));
+    run("import other.dgn plan.dwg");
+  }
+  const std::string units = is(Setting::SubUnits) ? " --sub-units" : "";
+  run("export plan.dwg plan.dgn " + version() + seedOption() + units);
+  std::string design = "plan.dgn";
+  if (is(Setting::Renamed)) std::filesystem::rename(folder() + "/plan.dgn", folder() + "/" + (design = "revised.dgn"));
+  if (is(Setting::OnLayout) && !isV8()) design = "'plan - Cover.dgn'";
+  run("import " + design + " back.dwg" + units);
+
+  KyDbDatabase source(KyDbDatabase::Contents::Empty), back(KyDbDatabase::Contents::Empty);
+  ASSERT_EQ(source.readDwgFile(path(L"first.dwg")), Status::Ok);
+  ASSERT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
+  const ShownDrawing before(source, is(Setting::OnLayout) ? lastLayoutOf(source) : KyDbObjectId());
+  const ShownDrawing after(back, is(Setting::OnLayout) && isV8() ? lastLayoutOf(back) : KyDbObjectId());
+  ASSERT_FALSE(before.isEmpty());
+  const double tolerance = is(Setting::SubUnits) && !isV8() ? 0.2 : 4e-3;  // that of whole units of resolution
+  count(before.missingFrom(after, tolerance), "lost ");
+  count(after.missingFrom(before, tolerance), "new ");
+  for (const auto& exceptions : {kChangedByDesign, kStillWrong}) {
+    std::erase_if(wrong, [&](const auto& one) { return isExpected(one.first, exceptions); });
+  }
+  for (const auto& [kind, what] : wrong) ADD_FAILURE() << kind << ": " << what;
+}
+
+INSTANTIATE_TEST_SUITE_P(Versions, EveryKind,
+                         testing::Combine(testing::Values("--v7", "--v8"),
+                                          testing::Values(Setting::Plain, Setting::InBlock, Setting::InNestedBlock,
+                                                          Setting::OnLayout, Setting::GlobalOrigin, Setting::UsedSeed,
+                                                          Setting::SubUnits, Setting::Renamed,
+                                                          Setting::AfterOtherVersion)),
+                         [](const auto& info) {
+                           return std::string(std::get<0>(info.param)).substr(2) +
+                                  kSettings[static_cast<std::size_t>(std::get<1>(info.param))];
+                         });

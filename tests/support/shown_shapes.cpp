@@ -1,0 +1,301 @@
+#include "tests/support/shown_shapes.h"
+
+#include "platform/host/annotation/text_codes.h"
+#include "platform/host/database/db_dictionary.h"
+#include "platform/host/database/db_filter.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_image.h"
+
+namespace {
+
+using Looks = ShownShapes::Looks;
+
+std::string rounded(double value) {
+  char text[32];
+  std::snprintf(text, sizeof text, "%.2f", value + 1e-6);
+  return text;
+}
+
+std::string nameOf(const Looks& looks) {
+  const KyCmColor& color = looks.color;
+  const std::uint32_t rgb = color.colorMethod() == ColorMethod::TrueColor
+                                ? color.color() & 0xFFFFFFu
+                                : KyCmEntityColor::lookUpRGB(static_cast<std::uint8_t>(color.colorIndex()));
+  char text[32];
+  std::snprintf(text, sizeof text, " of colour %06x on ", rgb);
+  return text + looks.layer.toUtf8();
+}
+
+std::string penOf(const Looks& looks) {
+  return " with weight " + std::to_string(looks.lineWeight) + (looks.isDashed ? ", dashed" : "");
+}
+
+struct InsertPlacements : KyDbMInsertBlock {
+  static std::vector<KyGeMatrix3d> of(const KyDbBlockReference& reference) {
+    if (const auto* insert = KyDbMInsertBlock::cast(&reference)) return (insert->*(&InsertPlacements::placements))();
+    return {reference.blockTransform()};
+  }
+};
+
+// The fonts of version 7 have these symbols in place of two rare letters.
+std::wstring symbolOf(std::wstring_view letter) {
+  if (letter == L"%%d" || letter == L"%%D" || letter == L"\x00b0") return L"^";
+  if (letter == L"%%c" || letter == L"%%C" || letter == L"\x2205") return L"~";
+  return std::wstring(letter);
+}
+
+}  // namespace
+
+void ShownShapes::addBlock(KyDbObjectId block, const Scope& scope) {
+  auto* record = kydbPeek<KyDbBlockTableRecord>(block);
+  if (!record) return;
+  KyDbObjectIdArray ids;
+  KyDbSortentsTable* order = nullptr;
+  if (succeeded(record->getSortentsTable(order, OpenMode::Read))) {
+    if (failed(KyDbOpened<KyDbSortentsTable>(order)->getFullDrawOrder(ids))) return;
+  } else {
+    for (const KyDbObjectId id : record->entityIds()) ids.append(id);
+  }
+  for (const KyDbObjectId id : ids) {
+    const auto* entity = kydbPeek<KyDbEntity>(id);
+    const auto* definition = KyDbAttributeDefinition::cast(entity);
+    if (entity && (!definition || definition->isConstant())) add(*entity, scope);
+  }
+}
+
+Looks ShownShapes::resolve(const KyDbEntity& entity, const Looks& owner) const {
+  Looks looks = owner;
+  if (const KyString layer = entity.layerName(); layer != L"0" || !owner.layerRecord) {
+    looks.layer = layer;
+    looks.layerRecord = kydbPeek<KyDbLayerTableRecord>(entity.layer());
+  }
+  const KyDbLayerTableRecord* layer = looks.layerRecord;
+  looks.color = entity.color().isByBlock() ? owner.color : entity.color();
+  if (entity.color().isByLayer() && layer) looks.color = layer->color();
+  looks.lineWeight = entity.lineWeight() == lineweight::kByBlock ? owner.lineWeight : entity.lineWeight();
+  if (entity.lineWeight() == lineweight::kByLayer && layer) looks.lineWeight = layer->lineWeight();
+  if (entity.linetype() == m_database.byBlockLinetypeId()) return looks;
+  const bool isByLayer = entity.linetype().isNull() || entity.linetype() == m_database.byLayerLinetypeId();
+  const KyDbObjectId linetype = isByLayer && layer ? layer->linetype() : entity.linetype();
+  const auto* record = kydbPeek<KyDbLinetypeTableRecord>(linetype);
+  looks.isDashed = record && record->numDashes() > 1;
+  return looks;
+}
+
+void ShownShapes::add(const KyDbEntity& entity, const Scope& scope) {
+  const auto* tagged = KyDbTaggedText::cast(&entity);
+  if (entity.visibility() == Visibility::Invisible || (tagged && tagged->isInvisible())) return;
+  const Looks looks = resolve(entity, scope.looks);
+  if (looks.layerRecord && (looks.layerRecord->isOff() || looks.layerRecord->isFrozen())) return;
+  if (addSpecial(entity, scope, looks)) return;
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  if (failed(entity.explode(parts))) return;
+  Scope inner = scope;
+  inner.looks = looks;
+  for (const auto& part : parts)
+    if (const KyDbEntity* one = KyDbEntity::cast(part.get())) add(*one, inner);
+}
+
+bool ShownShapes::addSpecial(const KyDbEntity& entity, const Scope& scope, const Looks& looks) {
+  if (const auto* reference = KyDbBlockReference::cast(&entity)) {
+    Scope inner = scope;
+    inner.looks = looks;
+    addReference(*reference, inner);
+  } else if (const auto* polyline = KyDbPolyline::cast(&entity)) {
+    addPolyline(*polyline, scope, looks);
+  } else if (const auto* flat = KyDb2dPolyline::cast(&entity)) {
+    addPolyline(*KyDbPolyline::cast(flat->outline().get()), scope, looks);
+  } else if (const auto* curve = KyDbCurve::cast(&entity)) {
+    addCurve(*curve, scope, looks);
+  } else if (const auto* point = KyDbPoint::cast(&entity)) {
+    addPoints({point->position(), point->position()}, "a point", nameOf(looks), scope);
+  } else if (const auto* hatch = KyDbHatch::cast(&entity)) {
+    addHatch(*hatch, scope, looks);
+  } else if (const auto* solid = KyDbFilledCorners::cast(&entity)) {
+    std::vector<KyGePoint3d> corners(4);
+    for (const int i : {0, 1, 2, 3}) (void)solid->getPointAt(i, corners[i]);
+    std::swap(corners[2], corners[3]);
+    addArea({corners}, "an area", nameOf(looks), scope);
+  } else if (const auto* face = KyDbFace::cast(&entity)) {
+    std::vector<KyGePoint3d> corners(5);
+    for (const int i : {0, 1, 2, 3, 4}) (void)face->getVertexAt(i % 4, corners[i]);
+    addPoints(corners, "a curve" + penOf(looks), nameOf(looks), scope);
+  } else if (const auto* image = KyDbRasterImage::cast(&entity)) {
+    KyArray<KyGePoint3d> outline;
+    (void)image->outline(outline);
+    const std::vector<KyGePoint3d> ring(outline.begin(), outline.end());
+    addArea({ring}, KyDbWipeout::cast(image) ? "a mask" : "an image",
+            KyDbWipeout::cast(image) ? "" : " on " + looks.layer.toUtf8(), scope);
+  } else if (const auto* text = KyDbText::cast(&entity)) {
+    if (const auto* tagged = KyDbTaggedText::cast(text); tagged && tagged->isMultiLine()) return false;
+    addText(*text, scope, looks);
+  } else if (const auto* viewport = KyDbViewport::cast(&entity)) {
+    if (viewport->number() < 2) return true;  // the sheet itself
+    const KyGeVector3d right{viewport->width() / 2, 0, 0}, up{0, viewport->height() / 2, 0};
+    const KyGePoint3d center = viewport->centerPoint();
+    addPoints({center - right - up, center + right - up, center + right + up, center - right + up, center - right - up},
+              "the frame of a view", "", scope);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void ShownShapes::addReference(const KyDbBlockReference& reference, Scope scope) {
+  const Scope outside = scope;
+  addClip(reference, scope);
+  for (const KyGeMatrix3d& placement : InsertPlacements::of(reference)) {
+    scope.toWorld = outside.toWorld * placement;
+    addBlock(reference.block(), scope);
+  }
+  for (const KyDbObjectId id : reference.attributeIds()) add(*kydbPeek<KyDbAttribute>(id), outside);
+}
+
+void ShownShapes::addClip(const KyDbBlockReference& reference, Scope& scope) {
+  KyDbFilter* found = nullptr;
+  if (failed(KyDbIndexFilterManager::getFilter(&reference, KyDbSpatialFilter::desc(), OpenMode::Read, found))) return;
+  const KyDbOpened<KyDbSpatialFilter> filter(static_cast<KyDbSpatialFilter*>(found));
+  KyArray<KyGePoint2d> points;
+  KyGeVector3d normal;
+  double elevation, front, back;
+  bool isOn = false;
+  if (failed(filter->getDefinition(points, normal, elevation, front, back, isOn)) || !isOn) return;
+  if (points.length() == 2) {
+    const KyGePoint2d a = points[0], b = points[1];
+    points = KyArray<KyGePoint2d>(std::vector<KyGePoint2d>{a, {b.x, a.y}, b, {a.x, b.y}});
+  }
+  KyGeMatrix3d toPlane, toBlock;
+  filter->getClipSpaceToWCSMatrix(toPlane);
+  filter->getOriginalInverseBlockXform(toBlock);
+  ShownDrawing::Clip clip{{}, filter->isInverted()};
+  for (const KyGePoint2d& point : points) {
+    clip.ring.push_back(
+        KyGePoint3d{point.x, point.y, 0}.transformBy(scope.toWorld * reference.blockTransform() * toBlock * toPlane));
+  }
+  scope.clips.push_back(m_drawing.m_clips.size());
+  m_drawing.m_clips.push_back(clip);
+}
+
+void ShownShapes::addCurve(const KyDbCurve& curve, const Scope& scope, const Looks& looks) {
+  const std::string what = "a curve" + penOf(looks);
+  if (const auto* endless = KyDbUnboundedLine::cast(&curve)) {
+    const KyGeVector3d along = endless->unitDir() * 1e7;
+    const KyGePoint3d start = KyDbRay::cast(&curve) ? endless->basePoint() : endless->basePoint() - along;
+    return addPoints({start, endless->basePoint() + along}, what, nameOf(looks), scope);
+  }
+  double start, end;
+  if (failed(curve.startParam(start)) || failed(curve.endParam(end))) return;
+  std::vector<KyGePoint3d> points;
+  const int count = KyDbLine::cast(&curve) ? 1 : 240;
+  for (int i = 0; i <= count; ++i) {
+    KyGePoint3d point;
+    if (succeeded(curve.getPointAtParam(start + (end - start) * i / count, point))) points.push_back(point);
+  }
+  addPoints(points, what, nameOf(looks), scope);
+}
+
+void ShownShapes::addPolyline(const KyDbPolyline& polyline, const Scope& scope, const Looks& looks) {
+  const int segments = polyline.numVerts() - (polyline.isClosed() ? 0 : 1);
+  const double scale = KyGeVector3d{1, 0, 0}.transformBy(scope.toWorld).length();
+  for (int i = 0; i < segments; ++i) {
+    double startWidth = 0, endWidth = 0, bulge = 0;
+    (void)polyline.getWidthsAt(i, startWidth, endWidth);
+    (void)polyline.getBulgeAt(i, bulge);
+    const int count = bulge == 0 ? 1 : 64;
+    std::vector<KyGePoint3d> points;
+    for (int step = 0; step <= count; ++step) {
+      KyGePoint3d point;
+      if (succeeded(polyline.getPointAtParam(i + static_cast<double>(step) / count, point))) points.push_back(point);
+    }
+    const std::string width = startWidth == 0 && endWidth == 0 ? penOf(looks)
+                                                               : " from " + rounded(startWidth * scale) + " to " +
+                                                                     rounded(endWidth * scale) + " wide";
+    addPoints(points, "a curve" + width, nameOf(looks), scope);
+  }
+}
+
+void ShownShapes::addText(const KyDbText& text, const Scope& scope, const Looks& looks) {
+  const KyGeMatrix3d plane = KyGeMatrix3d::planeToWorld(text.normal());
+  const auto inPlane = [&](double angle) {
+    return KyGeVector3d{std::cos(angle), std::sin(angle), 0}.transformBy(plane);
+  };
+  const double width = text.height() * text.widthFactor();
+  const KyGeVector3d along = inPlane(text.rotation()) * (text.isMirroredInX() ? -width : width);
+  const KyGeVector3d up = inPlane(text.rotation() + kPi / 2) * (text.isMirroredInY() ? -text.height() : text.height());
+  const std::wstring_view letters = text.textString().view();
+  KyGePoint3d at = text.position();
+  for (std::size_t i = 0; i < letters.size();) {
+    const TextCode code = textCodeAt(letters, i);
+    const std::size_t length = code.length ? code.length : 1;
+    const std::wstring shown = symbolOf(letters.substr(i, length));
+    i += length;
+    if (code.length && code.shown == 0) continue;
+    if (shown != L" " && shown != L"\u00a0") {
+      auto& letter =
+          addShape(ShownDrawing::Kind::Letter, "the letter " + KyString(shown.c_str()).toUtf8(), nameOf(looks), scope);
+      for (KyGePoint3d corner : {at, at + along, at + up}) {
+        letter.points.push_back(corner.transformBy(scope.toWorld));
+        letter.box.addPoint(letter.points.back());
+      }
+    }
+    at = at + along;
+  }
+}
+
+void ShownShapes::addHatch(const KyDbHatch& hatch, const Scope& scope, const Looks& looks) {
+  KyGeMatrix3d toWorld;
+  hatch.planeMatrix(toWorld);
+  const auto lift = [&](const KyGePoint2d& p) { return KyGePoint3d{p.x, p.y, 0}.transformBy(toWorld); };
+  if (!hatch.isSolidFill() && !hatch.isGradient()) {
+    std::vector<KyGePoint2d> starts, ends;
+    (void)hatch.getHatchLinesData(starts, ends);
+    for (std::size_t i = 0; i < starts.size(); ++i)
+      addPoints({lift(starts[i]), lift(ends[i])}, "a curve" + penOf(looks), nameOf(looks), scope);
+    return;
+  }
+  std::vector<std::vector<KyGePoint3d>> rings;
+  for (int i = 0; i < hatch.numLoops(); ++i) {
+    HatchLoop loop;
+    if (hatch.loopTypeAt(i) & hatchloop::kPolyline) {
+      (void)hatch.getLoopAt(i, loop.type, loop.points, loop.bulges);
+    } else {
+      KyGeCurveArray curves;
+      KyGeEdgeTypeArray types;
+      (void)hatch.getLoopAt(i, loop.type, curves, types);
+      for (int edge = 0; edge < curves.length(); ++edge) loop.edges.push_back({types[edge], curves[edge]});
+    }
+    bool isClosed = false;
+    for (const HatchRing& ring : loop.rings(isClosed)) {
+      std::vector<KyGePoint3d>& points = rings.emplace_back();
+      for (const KyGePoint2d& point : ring) points.push_back(lift(point));
+    }
+  }
+  addArea(rings, hatch.isGradient() ? "a gradient" : "an area", nameOf(looks), scope);
+}
+
+ShownDrawing::Shape& ShownShapes::addShape(ShownDrawing::Kind kind, const std::string& what, const std::string& paint,
+                                           const Scope& scope) {
+  ShownDrawing::Shape& shape = m_drawing.m_shapes.emplace_back();
+  shape.kind = kind;
+  shape.paint = paint;
+  shape.looks = what + paint;
+  shape.clips = scope.clips;
+  return shape;
+}
+
+void ShownShapes::addPoints(const std::vector<KyGePoint3d>& points, const std::string& what, const std::string& paint,
+                            const Scope& scope) {
+  auto& shape = addShape(ShownDrawing::Kind::Curve, what, paint, scope);
+  for (KyGePoint3d point : points) shape.points.push_back(point.transformBy(scope.toWorld));
+  for (const KyGePoint3d& point : shape.points) shape.box.addPoint(point);
+}
+
+void ShownShapes::addArea(std::vector<std::vector<KyGePoint3d>> rings, const std::string& what,
+                          const std::string& paint, const Scope& scope) {
+  auto& shape = addShape(ShownDrawing::Kind::Area, what, paint, scope);
+  for (std::vector<KyGePoint3d>& ring : rings) {
+    for (KyGePoint3d& point : ring) shape.box.addPoint(point.transformBy(scope.toWorld));
+  }
+  shape.rings = std::move(rings);
+}

@@ -1,0 +1,46 @@
+// Takes the entities of a drawing apart into what they show.
+#pragma once
+
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
+#include "tests/support/shown_drawing.h"
+
+class ShownShapes {
+ public:
+  ShownShapes(const KyDbDatabase& database, ShownDrawing& drawing) : m_database(database), m_drawing(drawing) {}
+
+  struct Looks {
+    KyString layer = L"0";
+    const KyDbLayerTableRecord* layerRecord = nullptr;
+    KyCmColor color = KyCmColor::fromIndex(7);
+    std::int16_t lineWeight = lineweight::kDefault;
+    bool isDashed = false;
+  };
+  struct Scope {  // what an entity takes from the references that it stands in
+    KyGeMatrix3d toWorld;
+    Looks looks;
+    std::vector<std::size_t> clips;
+  };
+  void addBlock(KyDbObjectId block, const Scope& scope);
+
+ private:
+  void add(const KyDbEntity& entity, const Scope& scope);
+  bool addSpecial(const KyDbEntity& entity, const Scope& scope, const Looks& looks);
+  void addReference(const KyDbBlockReference& reference, Scope scope);
+  void addClip(const KyDbBlockReference& reference, Scope& scope);
+  void addCurve(const KyDbCurve& curve, const Scope& scope, const Looks& looks);
+  void addPolyline(const KyDbPolyline& polyline, const Scope& scope, const Looks& looks);
+  void addText(const KyDbText& text, const Scope& scope, const Looks& looks);
+  void addHatch(const KyDbHatch& hatch, const Scope& scope, const Looks& looks);
+  Looks resolve(const KyDbEntity& entity, const Looks& owner) const;
+  ShownDrawing::Shape& addShape(ShownDrawing::Kind kind, const std::string& what, const std::string& paint,
+                                const Scope& scope);
+  void addPoints(const std::vector<KyGePoint3d>& points, const std::string& what, const std::string& paint,
+                 const Scope& scope);
+  void addArea(std::vector<std::vector<KyGePoint3d>> rings, const std::string& what, const std::string& paint,
+               const Scope& scope);
+
+  const KyDbDatabase& m_database;
+  ShownDrawing& m_drawing;
+};
