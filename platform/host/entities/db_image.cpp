@@ -17,10 +17,19 @@ bool areNotificationsOn = true;
 
 bool kyismIsImageModulePresent() { return isModuleLoaded(L"kyismobj21.qmx"); }
 
+// A name without a drive counts from the drawing, as that of an external reference does.
 KyString KyDbRasterImageDef::activeFileName() const {
   if (m_sourceFileName.isEmpty()) return {};
+  const PathParts parts = splitPath(m_sourceFileName);
+  KyString own, found;
+  if (parts.drive.isEmpty() && database() && succeeded(database()->getFilename(own))) {
+    const PathParts drawing = splitPath(fullPath(own));
+    for (const KyString& name : {m_sourceFileName, parts.name + parts.extension}) {
+      const KyString beside = drawing.drive + drawing.folder + name;
+      if (!m_sourceFileName.startsWith(L"\\") && fileExists(beside)) return fullPath(beside);
+    }
+  }
   if (fileExists(m_sourceFileName)) return m_sourceFileName;
-  KyString found;
   return succeeded(hostServices().findFile(m_sourceFileName, 2, found)) ? found : KyString();
 }
 
