@@ -22,9 +22,10 @@ KyDbBlockTableRecord::KyDbBlockTableRecord(const KyDbBlockTableRecord& other)
       m_isOverlay(other.m_isOverlay) {}
 
 KyDbBlockTableRecord::KyDbBlockTableRecord() = default;
-KyDbBlockTableRecord::~KyDbBlockTableRecord() = default;
+KyDbBlockTableRecord::~KyDbBlockTableRecord() { releaseXref(); }
 
-void KyDbBlockTableRecord::releaseXref() { m_xrefDatabase.reset(); }
+// Other blocks can show the same drawing: it belongs to the outermost one (see db_xref.cpp).
+void KyDbBlockTableRecord::releaseXref() { (void)m_xrefDatabase.release(); }
 
 Status KyDbBlockTableRecord::appendKyDbEntity(KyDbEntity* entity) {
   KyDbObjectId id;
@@ -135,7 +136,7 @@ Status KyDbBlockTableRecord::setPathName(const KyString& path) {
 void KyDbBlockTableRecord::clearXrefFlags() {
   m_path.clear();
   m_isOverlay = m_isUnloaded = m_wasNotFound = false;
-  m_xrefDatabase.reset();
+  releaseXref();
 }
 
 void KyDbBlockTableRecord::visitFields(KyDbFields& fields) {

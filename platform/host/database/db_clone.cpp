@@ -49,6 +49,9 @@ KyString KyDbCloner::nameFor(const KyDbSymbolTableRecord& source, const KyDbSymb
 
 KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   KyDbObjectId& known = m_copies[source.objectId()];
+  const auto* shown = KyDbBlockTableRecord::cast(&source);
+  const KyDbDatabase* drawing = shown && shown->origin() == KyGePoint3d() ? shown->xrefDatabase() : nullptr;
+  if (const auto copied = m_drawings->find(drawing); copied != m_drawings->end()) return known = copied->second;
   auto* table = kydbPeek<KyDbSymbolTable>(m_target.symbolTableId(kydbPeek<KyDbSymbolTable>(source.ownerId())->kind()));
   const bool canServe = isShared(source) || (m_names == CloneNames::Merged && !source.name().startsWith(L"*"));
   if (canServe && succeeded(table->getAt(source.name(), known))) return known;
@@ -61,6 +64,7 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   if (block) (void)block->setLayout(KyDbObjectId());
   if (failed(table->add(copy, known))) return known = KyDbObjectId();
   const KyDbObjectId id = known;
+  if (drawing) m_drawings->emplace(drawing, id);
   KyDbOpened<KyDbSymbolTableRecord> opened(static_cast<KyDbSymbolTableRecord*>(made.release()));
   copy->visitFields(*this);
   if (block) copyContents(static_cast<const KyDbBlockTableRecord&>(source), *block);
@@ -72,6 +76,7 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
 void KyDbCloner::copyContents(const KyDbBlockTableRecord& source, KyDbBlockTableRecord& copy) {
   if (const KyDbDatabase* external = source.xrefDatabase()) {
     KyDbCloner inner(m_target, source.name(), m_names, m_xrefBlock);
+    inner.shareDrawings(m_drawings);
     inner.copyEntities(*kydbPeek<KyDbBlockTableRecord>(external->modelSpaceId()), copy);
     copy.clearXrefFlags();
   } else {

@@ -19,6 +19,9 @@ class KyDbCloner : public KyDbFields {
   // stand in another drawing.
   KyDbObjectId copyOf(KyDbObjectId source);
   void setCopy(KyDbObjectId source, KyDbObjectId copy) { m_copies[source] = copy; }
+  // A drawing that shows behind several references within is copied once for all cloners that share this.
+  using Drawings = std::unordered_map<const KyDbDatabase*, KyDbObjectId>;
+  void shareDrawings(std::shared_ptr<Drawings> drawings) { m_drawings = std::move(drawings); }
   // All entities of a block, in order, behind those that are in the other one already.
   void copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to);
 
@@ -59,6 +62,7 @@ class KyDbCloner : public KyDbFields {
   CloneNames m_names;
   KyDbObjectId m_xrefBlock;
   std::unordered_map<KyDbObjectId, KyDbObjectId> m_copies;
+  std::shared_ptr<Drawings> m_drawings = std::make_shared<Drawings>();
   std::unordered_map<KyString, int> m_anonymous;  // the last number behind "*D" and the like
 };
 

@@ -54,6 +54,7 @@ KyDbDatabase::KyDbDatabase(Contents contents) : m_number(registerDatabase(this))
 KyDbDatabase::~KyDbDatabase() {
   collectOpenObjects(abandonedObjects());
   clear();
+  kydbForgetXrefs(*this);
   unregisterDatabase(m_number);
 }
 

@@ -1,27 +1,88 @@
 #include "platform/host/database/db_xref.h"
 
+#include <list>
+#include <map>
+#include <set>
+
 #include "platform/host/database/db_clone.h"
+#include "platform/host/database/object_state.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
-// Loads the drawings behind external references. It knows the files that it is inside of, so that references which lead
-// back to one of them stay unresolved and no chain of drawings closes to a ring.
+// What a drawing has loaded for its external references, and owns until it is gone: the blocks only look at it. Each
+// file is read once and serves all that refer to it. Only drawings that lead back to each other need more: what shows
+// in one of them depends on those around it.
+class KyDbXrefPool {
+ public:
+  using File = std::pair<std::uint64_t, std::uint64_t>;  // device and number on it
+  static File fileOf(const FileIdentity& identity) { return {identity.device, identity.inode}; }
+
+  struct Drawing {
+    FileIdentity identity;
+    std::unique_ptr<KyDbDatabase> database;
+    std::set<File> shown;    // its own file and those that show in it
+    std::set<File> refused;  // files around it that references in it lead back to
+  };
+
+  template <class IsAround>
+  const Drawing* find(const FileIdentity& identity, IsAround isAround) {
+    const std::list<Drawing>& all = m_drawings[fileOf(identity)];
+    const Drawing* nearest = nullptr;
+    for (const Drawing& drawing : all) {
+      if (drawing.identity != identity || std::ranges::any_of(drawing.shown, isAround)) continue;
+      if (std::ranges::all_of(drawing.refused, isAround)) return &drawing;
+      nearest = &drawing;
+    }
+    m_isCut |= isFull(identity);
+    return isFull(identity) ? nearest : nullptr;
+  }
+  bool isFull(const FileIdentity& identity) const {
+    constexpr std::size_t kMostForms = 8;  // enough for four that all refer to each other
+    const auto known = m_drawings.find(fileOf(identity));
+    return known != m_drawings.end() && known->second.size() >= kMostForms;
+  }
+  const Drawing* add(Drawing drawing) { return &m_drawings[fileOf(drawing.identity)].emplace_back(std::move(drawing)); }
+  bool isCut() const { return m_isCut; }
+
+ private:
+  std::map<File, std::list<Drawing>> m_drawings;
+  bool m_isCut = false;
+};
+
+namespace {
+
+// Never destroyed, as databases may outlive the end of main().
+std::unordered_map<const KyDbDatabase*, KyDbXrefPool>& pools() {
+  static auto& byRoot = *new std::unordered_map<const KyDbDatabase*, KyDbXrefPool>;
+  return byRoot;
+}
+
+}  // namespace
+
+void kydbForgetXrefs(const KyDbDatabase& root) {
+  const auto pool = pools().extract(&root);  // out of the list first: the drawings in it have none of their own
+}
+
+// References that lead back to a drawing around them stay unresolved, so that no chain of drawings closes to a ring.
 class KyDbXrefLoader {
  public:
-  explicit KyDbXrefLoader(KyDbDatabase& root) { enter(root); }
-
+  explicit KyDbXrefLoader(KyDbDatabase& root) : m_pool(pools()[&root]), m_around(1) {
+    KyString path;
+    if (succeeded(root.getFilename(path))) (void)fileIdentity(path, m_around[0].identity);  // unsaved: no file
+  }
   Status load(KyDbBlockTableRecord& block);
   void loadAll(KyDbDatabase& database, bool withOverlays);
 
  private:
-  void enter(const KyDbDatabase& database) {
-    FileIdentity identity;
-    KyString path;
-    if (succeeded(database.getFilename(path))) (void)fileIdentity(path, identity);  // unsaved: matches no file
-    m_inside.push_back(identity);
+  Status read(const KyString& path, const FileIdentity& identity, const KyDbXrefPool::Drawing*& drawing);
+  bool isAround(KyDbXrefPool::File file) const {
+    return std::ranges::any_of(m_around,
+                               [&](const auto& outer) { return KyDbXrefPool::fileOf(outer.identity) == file; });
   }
-  std::vector<FileIdentity> m_inside;
+
+  KyDbXrefPool& m_pool;
+  std::vector<KyDbXrefPool::Drawing> m_around;  // from the root inwards
 };
 
 namespace {
@@ -87,18 +148,34 @@ Status KyDbXrefLoader::load(KyDbBlockTableRecord& block) {
   FileIdentity identity;
   block.m_wasNotFound = path.isEmpty() || !fileIdentity(path, identity);
   if (block.m_wasNotFound) return Status::FileNotFound;
-  const bool isRing = std::ranges::any_of(m_inside, [&](const FileIdentity& outer) {
-    return outer.inode == identity.inode && outer.device == identity.device;
-  });
-  if (isRing) return Status::Refused;
-  auto database = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
-  if (Status status = database->readDwgFile(path); failed(status)) return status;
-  m_inside.push_back(identity);
-  loadAll(*database, false);  // what a reference overlays is its own affair
-  m_inside.pop_back();
-  block.m_xrefDatabase = std::move(database);
+  const KyDbXrefPool::File file = KyDbXrefPool::fileOf(identity);
+  if (isAround(file)) return m_around.back().refused.insert(file), Status::Refused;
+  const auto around = [this](KyDbXrefPool::File other) { return isAround(other); };
+  const KyDbXrefPool::Drawing* drawing = m_pool.find(identity, around);
+  if (!drawing) {
+    if (Status status = read(path, identity, drawing); failed(status)) return status;
+  }
+  KyDbXrefPool::Drawing& outer = m_around.back();
+  outer.shown.insert(drawing->shown.begin(), drawing->shown.end());
+  std::ranges::copy_if(drawing->refused, std::inserter(outer.refused, outer.refused.end()), around);
+  block.releaseXref();
+  block.m_xrefDatabase.reset(drawing->database.get());
   block.m_isUnloaded = false;
   addDependents(*block.database(), block);
+  return Status::Ok;
+}
+
+Status KyDbXrefLoader::read(const KyString& path, const FileIdentity& identity, const KyDbXrefPool::Drawing*& drawing) {
+  if (m_pool.isFull(identity)) return Status::Refused;
+  auto database = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
+  if (Status status = database->readDwgFile(path); failed(status)) return status;
+  const KyDbXrefPool::File file = KyDbXrefPool::fileOf(identity);
+  KyDbDatabase& loaded = *database;
+  m_around.push_back({identity, std::move(database), {file}, {}});
+  loadAll(loaded, false);  // what a reference overlays is its own affair
+  m_around.back().refused.erase(file);
+  drawing = m_pool.add(std::move(m_around.back()));
+  m_around.pop_back();
   return Status::Ok;
 }
 
@@ -119,7 +196,10 @@ Status overlayXref(KyDbDatabase* database, const KyString& path, const KyString&
 
 Status kydbResolveCurrentXRefs(KyDbDatabase* database, bool /*useThumbnails*/, bool newOnly) {
   if (!database) return Status::InvalidInput;
-  if (!newOnly) forEachXref(*database, [](KyDbBlockTableRecord& block) { block.releaseXref(); });
+  if (!newOnly) {
+    forEachXref(*database, [](KyDbBlockTableRecord& block) { block.releaseXref(); });
+    kydbForgetXrefs(*database);
+  }
   KyDbXrefLoader(*database).loadAll(*database, true);
   return Status::Ok;
 }
@@ -153,8 +233,10 @@ void releaseDependents(KyDbDatabase& database, const KyDbBlockTableRecord& block
   }
 }
 
-void bind(KyDbDatabase& database, KyDbBlockTableRecord& block, BindNames names) {
+void bind(KyDbDatabase& database, KyDbBlockTableRecord& block, BindNames names,
+          const std::shared_ptr<KyDbCloner::Drawings>& drawings) {
   KyDbCloner cloner(database, block.name(), names == BindNames::Merged ? CloneNames::Merged : CloneNames::Bound);
+  cloner.shareDrawings(drawings);
   releaseDependents(database, block, cloner, names);
   cloner.copyEntities(*kydbPeek<KyDbBlockTableRecord>(block.xrefDatabase()->modelSpaceId()), block);
   block.clearXrefFlags();
@@ -169,10 +251,16 @@ Status bindXrefs(KyDbDatabase* database, const KyDbObjectIdArray& blocks, BindNa
     if (!block || !isExternal(*block)) return Status::InvalidInput;
     if (!block->xrefDatabase() && unresolved == Unresolved::Fail) return Status::FileNotFound;
   }
+  const auto drawings = std::make_shared<KyDbCloner::Drawings>();
   for (KyDbObjectId id : blocks) {
     KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Write);
     if (!block) return block.status();
-    if (block->xrefDatabase()) bind(*database, *block, names);
+    if (block->xrefDatabase()) bind(*database, *block, names, drawings);
   }
   return Status::Ok;
+}
+
+bool lacksNestedXrefs(const KyDbDatabase& database) {
+  const auto pool = pools().find(&database);
+  return pool != pools().end() && pool->second.isCut();
 }

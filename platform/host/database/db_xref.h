@@ -11,6 +11,10 @@ Status overlayXref(KyDbDatabase* database, const KyString& path, const KyString&
 // Loads every external drawing that can be found; missing ones stay unresolved without a failure.
 Status kydbResolveCurrentXRefs(KyDbDatabase* database, bool useThumbnails = false, bool newOnly = true);
 
+// Drawings that all attach each other show in each other in more ways than can be kept: some of the deeper ones are not
+// loaded then.
+bool lacksNestedXrefs(const KyDbDatabase& database);
+
 enum class BindNames : std::uint8_t { Prefixed, Merged };  // "prefix$0$name", or the names as they are in the drawing
 enum class Unresolved : std::uint8_t { Fail, Skip };
 

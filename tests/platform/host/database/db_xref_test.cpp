@@ -122,6 +122,36 @@ TEST_F(DbXref, DrawingsThatReferToEachOtherMakeNoRing) {
   EXPECT_FALSE(KyDbOpened<KyDbBlockTableRecord>(find<KyDbBlockTable>(*b, L"other"), OpenMode::Read)->xrefDatabase());
 }
 
+// Twenty levels that each show the next one twice: a million ways lead to the last.
+TEST_F(DbXref, ADrawingIsReadAndBoundOnceHoweverManyShowIt) {
+  constexpr int kLevels = 20;
+  const auto name = [](int level) { return KyString(std::to_wstring(level)) + L".dwg"; };
+  saveSite(name(kLevels).c_str());
+  KyDbObjectId first, second;
+  for (int level = kLevels; level-- > 0;) {
+    KyDbDatabase drawing;
+    ASSERT_EQ(attachXref(&drawing, path(name(level + 1)), L"one", first), Status::Ok);
+    ASSERT_EQ(attachXref(&drawing, path(name(level + 1)), L"two", second), Status::Ok);
+    append(drawing.modelSpaceId(), std::make_unique<KyDbBlockReference>(KyGePoint3d(), first));
+    append(drawing.modelSpaceId(), std::make_unique<KyDbBlockReference>(KyGePoint3d{std::exp2(level), 0, 0}, second));
+    ASSERT_EQ(drawing.saveAs(path(name(level))), Status::Ok);
+  }
+  KyDbDatabase top(KyDbDatabase::Contents::Empty);
+  ASSERT_EQ(top.readDwgFile(path(name(0))), Status::Ok);
+  ASSERT_EQ(kydbResolveCurrentXRefs(&top), Status::Ok);
+  const KyDbObjectId one = find<KyDbBlockTable>(top, L"one"), two = find<KyDbBlockTable>(top, L"two");
+  const auto shownBy = [](KyDbObjectId id) {
+    return KyDbOpened<KyDbBlockTableRecord>(id, OpenMode::Read)->xrefDatabase();
+  };
+  EXPECT_EQ(shownBy(one), shownBy(two));
+  EXPECT_FALSE(lacksNestedXrefs(top));
+  ASSERT_EQ(top.updateExt(), Status::Ok);
+  EXPECT_TRUE(top.extmax().isEqualTo({10 + std::exp2(kLevels) - 1, 5, 0}));
+  ASSERT_EQ(bindXrefs(&top, KyDbObjectIdArray({one, two})), Status::Ok);
+  ASSERT_EQ(top.updateExt(), Status::Ok);
+  EXPECT_TRUE(top.extmax().isEqualTo({10 + std::exp2(kLevels) - 1, 5, 0}));
+}
+
 TEST_F(DbXref, LinetypeFilesGiveOneDefinition) {
   writeFile(L"x.lin",
             ";; comment\n*FENCE,Fence -0-0-\r\nA,.25,-0.1,[\"x\",STANDARD,S=.1,X=-.1], -.1 ,1,0\n*BAD,none\nB,1\n");
