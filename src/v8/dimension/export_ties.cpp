@@ -34,6 +34,14 @@ std::optional<LineEnd> makeLineEndReference(const KyDbOsnapPointRef* line, const
   return LineEnd{reference, isFirst ? 1u : 2u};
 }
 
+bool setNoteTerminator(std::uint8_t code, DimElementStyle& style) {
+  constexpr std::uint8_t kFirstShapedFrame = 3, kLastFrame = 10;
+  if (code > kLastFrame) return false;
+  style.noteFrame = code;
+  if (code >= kFirstShapedFrame) style.options().value837 = code - kFirstShapedFrame;
+  return true;
+}
+
 }  // namespace
 
 Status MsDimension::resolveDependencies() {
@@ -108,11 +116,8 @@ void MsDimensionExport::associateLeaderAnnotation(const KyDbLeader& leader) {
   const MsCell* cell = MsCell::cast(m_file.findElement(entry.assocElementId));
   const MsCellNoteInfo* note = cell ? cell->getNoteInfo() : nullptr;
   if (!note) return;
-  constexpr std::uint8_t kFirstShapedFrame = 3, kLastFrame = 10;
+  (void)setNoteTerminator(note->terminator, m_style);  // an unknown one changes nothing
   DimNoteSettings& options = m_style.options();
-  if (note->terminator <= kLastFrame) m_style.noteFrame = note->terminator;
-  if (note->terminator >= kFirstShapedFrame && note->terminator <= kLastFrame)
-    options.value837 = note->terminator - kFirstShapedFrame;
   options.value108 = note->arrowRatio;
   options.value410 = note->gapRatios[0];
   options.value411 = note->gapRatios[1];

@@ -10,6 +10,7 @@
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
+#include "tests/support/sub_unit_import.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_dimension.h"
 #include "tests/support/v7_import.h"
@@ -169,6 +170,16 @@ TEST_F(V7Dimensions, TextsAndSymbolsStandAroundTheValue) {
     c.change(written);
     EXPECT_EQ(shown(convert(written)), c.shown) << c.what;
   }
+}
+
+TEST_F(V7Dimensions, TheToleranceOfAnAngleIsNoLength) {
+  Dimension angle{.kind = 5, .points = {{}, {{2 * kMetre, 0, 0}}, {{0, 3 * kMetre, 0}}}, .format = 1, .look = 0x00A0};
+  const Words twoMetres = v7words::plainInteger(2 * kMetre);
+  angle.blocks = {join({{0x0110, 0}, v7words::plainInteger(250), {0, 0}, twoMetres, twoMetres, Words(6, 0)})};
+  EXPECT_EQ(shown(convert(angle)), L"90%%d\u00B12%%d");
+  Drawing inSubUnits;
+  ASSERT_EQ(importInSubUnits(path(L"design.dgn"), inSubUnits.database), Status::Ok);
+  EXPECT_EQ(shown(onlyOf<KyDbDimension>(entitiesOf(inSubUnits.database.modelSpaceId()))), L"90%%d\u00B12%%d");
 }
 
 TEST_F(V7Dimensions, ArrowheadsFollowTheTerminators) {
