@@ -1,4 +1,5 @@
 // Dimensions follow the objects that they measure, after an import and after a trip through a file.
+#include "platform/dgn/element/cells.h"
 #include "platform/host/annotation/db_dim_assoc.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
@@ -325,6 +326,34 @@ TEST_P(V8Dimensions, ALineInACellIsFollowedThroughItsBlock) {
   ASSERT_NE(dimension, made.end());
   const KyDbOsnapPointRef* reference = referenceOf(*dimension, 1);
   ASSERT_TRUE(reference);
+  KyGePoint3d point;
+  ASSERT_EQ(reference->findPoint(point), Status::Ok);
+  EXPECT_TRUE(isNear(point, at(8, 0), 1e-7));
+}
+
+// The variant has a block of its own, and what is known to be made from the line lies there.
+TEST_P(V8Dimensions, ALineIsFollowedIntoASharedCellBesideItsVariant) {
+  const EditElementHandle line = design.line(uors(0, 0), uors(8, 0));
+  design.addDefinition(L"Box", {line});
+  const DgnElementId cell = design.add(design.sharedCell(L"Box", {}));
+  EditElementHandle recoloured = design.sharedCell(L"Box", {});
+  SharedCellHandler::SetSharedCellOverrides(recoloured, {0x08});
+  design.add(recoloured);
+  MsAttrDependencyMgr dependencies;
+  ASSERT_NE(line.GetElementId(), 0u);
+  dependencies.addGenericRoot(Root{.assocType = 1,
+                                   .assocWord1 = 2,
+                                   .assocWord2 = 2,
+                                   .assocElementId = line.GetElementId(),
+                                   .assocElementId2 = cell},
+                              1);
+  EditElementHandle length = element(1, {{8, 0}, {20, 0}});
+  ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
+  const auto made = arrive(length);
+  ASSERT_EQ(made.size(), 3u);
+  const KyDbOsnapPointRef* reference = referenceOf(made[2], 1);
+  ASSERT_TRUE(reference);
+  EXPECT_EQ(reference->mainPath().ids.at(0), made[0]->objectId());
   KyGePoint3d point;
   ASSERT_EQ(reference->findPoint(point), Status::Ok);
   EXPECT_TRUE(isNear(point, at(8, 0), 1e-7));
