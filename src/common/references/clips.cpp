@@ -45,12 +45,7 @@ KyDbExtents boxAround(const KyDbEntity& reference, const std::vector<MsClipRing>
 }
 
 MsClipRing cleanClipPolygon(MsPolygonClipper polygon) {
-  for (const bool again : {false, true}) {
-    if (again) polygon.splitSelfIntersections();
-    polygon.removeCoincidentNodes();
-    polygon.removeCollinearNodes();
-    polygon.separateCoincidentVertices();
-  }
+  polygon.clean();
   return openRing(polygon.points());
 }
 

@@ -1,180 +1,266 @@
 // Subtraction and union of two polygons. The result is always one ring: parts that lie apart, and holes, hang together
 // by edges that lie on each other.
+#include <array>
+#include <numbers>
+#include <unordered_map>
+#include <utility>
+
 #include "core/geometry/polygon_clipper.h"
 #include "core/geometry/polygon_edge_boxes.h"
+#include "core/geometry/polygon_ties.h"
 
 namespace polygon {
-
-HeightTable::HeightTable(const Points& ring) {
-  m_edges.reserve(ring.size());
-  for (std::size_t i = 0; i < ring.size(); ++i) {
-    const KyGePoint2d &a = ring[i], &b = ring[(i + 1) % ring.size()];
-    m_edges.push_back(a.y < b.y ? Edge{a, b, b.y} : Edge{b, a, a.y});
-  }
-  std::sort(m_edges.begin(), m_edges.end(), [](const Edge& a, const Edge& b) { return a.low.y < b.low.y; });
-  for (std::size_t i = 1; i < m_edges.size(); ++i) {
-    m_edges[i].reach = std::max(m_edges[i].reach, m_edges[i - 1].reach);
-  }
-}
-
-bool HeightTable::contains(const KyGePoint2d& point) const {
-  const auto above = std::upper_bound(m_edges.begin(), m_edges.end(), point.y,
-                                      [](double height, const Edge& edge) { return height < edge.low.y; });
-  bool inside = false;
-  for (auto edge = above; edge != m_edges.begin() && std::prev(edge)->reach >= point.y;) {
-    --edge;
-    const KyGePoint2d &low = edge->low, &high = edge->high;
-    if (high.y < point.y) continue;
-    if (high.y == low.y) {
-      if (point.x >= std::min(low.x, high.x) && point.x <= std::max(low.x, high.x)) return true;
-      continue;
-    }
-    const double x = low.x + (high.x - low.x) * (point.y - low.y) / (high.y - low.y);
-    if (std::abs(x - point.x) < kTiny) return true;
-    // The upper end of an edge is the next edge's, so a vertex where the ring turns back counts twice or not at all.
-    if (x > point.x && point.y < high.y) inside = !inside;
-  }
-  return inside;
-}
-
 namespace {
 
 enum class Operation { Subtract, Unite };
 
-// Where an edge of the one polygon meets an edge of the other.
-struct Meeting {
-  std::size_t edge[2];
-  double parameter[2];
-  KyGePoint2d point;
-  bool visited = false;
-};
-
-struct Stop {
-  KyGePoint2d point;
-  int meeting;  // -1 for a vertex
-};
-
-// One polygon with the meetings strung along its edges.
-class Ring {
+// The vertices of both polygons and the places where they meet, each once.
+class Nodes {
  public:
-  Ring(const Points& points, const std::vector<Meeting>& meetings, int side) : m_places(meetings.size()) {
-    std::vector<int> order(meetings.size());
-    for (std::size_t i = 0; i < order.size(); ++i) order[i] = static_cast<int>(i);
-    std::stable_sort(order.begin(), order.end(), [&](int a, int b) {
-      const Meeting &first = meetings[static_cast<std::size_t>(a)], &second = meetings[static_cast<std::size_t>(b)];
-      if (first.edge[side] != second.edge[side]) return first.edge[side] < second.edge[side];
-      return first.parameter[side] < second.parameter[side];
-    });
-    auto next = order.begin();
-    m_stops.reserve(points.size() + meetings.size());
-    for (std::size_t edge = 0; edge < points.size(); ++edge) {
-      m_stops.push_back({points[edge], -1});
-      for (; next != order.end() && meetings[static_cast<std::size_t>(*next)].edge[side] == edge; ++next) {
-        place(*next, m_stops.size());
-        m_stops.push_back({meetings[static_cast<std::size_t>(*next)].point, *next});
+  explicit Nodes(double tolerance) : m_tolerance(tolerance) {}
+
+  std::size_t at(const KyGePoint2d& point) {
+    for (const double x : {-m_tolerance, m_tolerance}) {
+      for (const double y : {-m_tolerance, m_tolerance}) {
+        const auto [first, last] = m_cells.equal_range(cellOf({point.x + x, point.y + y}));
+        for (auto near = first; near != last; ++near) {
+          if (m_points[near->second].distanceTo(point) < m_tolerance) return near->second;
+        }
       }
     }
+    m_cells.emplace(cellOf(point), m_points.size());
+    m_points.push_back(point);
+    return m_points.size() - 1;
+  }
+  const KyGePoint2d& operator[](std::size_t node) const { return m_points[node]; }
+  std::size_t size() const { return m_points.size(); }
+
+ private:
+  std::size_t cellOf(const KyGePoint2d& point) const {
+    const std::hash<double> hash;
+    const double size = 4 * m_tolerance;
+    return hash(std::floor(point.x / size)) * 31 + hash(std::floor(point.y / size));
   }
 
-  const Stop& operator[](std::size_t at) const { return m_stops[at]; }
-  std::size_t size() const { return m_stops.size(); }
-  std::size_t step(std::size_t at, bool forward) const {
-    if (forward) return at + 1 == m_stops.size() ? 0 : at + 1;
-    return at == 0 ? m_stops.size() - 1 : at - 1;
-  }
-  std::size_t placeOf(int meeting) const { return m_places[static_cast<std::size_t>(meeting)]; }
+  double m_tolerance;
+  Points m_points;
+  std::unordered_multimap<std::size_t, std::size_t> m_cells;
+};
 
-  // Two meetings at one point stand in the order in which the other ring passes there.
-  void orderEqualMeetings(const Ring& other) {
-    for (std::size_t first = 0; first < size(); ++first) {
-      const std::size_t second = step(first, true);
-      const int a = m_stops[first].meeting, b = m_stops[second].meeting;
-      if (a < 0 || b < 0 || a == b || !samePlace(m_stops[first].point, m_stops[second].point)) continue;
-      const KyGePoint2d& behind = other.firstElsewhere(other.placeOf(a), false);
-      const KyGePoint2d& ahead = other.firstElsewhere(other.placeOf(b), true);
-      if (crossing(m_stops[step(first, false)].point, behind, m_stops[step(second, true)].point, ahead)) {
-        std::swap(m_stops[first], m_stops[second]);
-        place(a, second);
-        place(b, first);
+// A part of an edge, between two nodes. No other one meets it but at its ends.
+struct Piece {
+  std::size_t low, high;        // nodes, the lower one first
+  std::array<bool, 2> bounds;   // of which polygon it is outline. One that runs there and back has none there.
+  KyGePoint2d lowEnd, highEnd;  // as the overlay looks at them
+  double reach = 0.0;           // the greatest height of this piece and all before it
+};
+
+double extentOf(const Points& ring) {
+  double extent = 0.0;
+  for (const KyGePoint2d& point : ring) extent = std::max({extent, std::abs(point.x), std::abs(point.y)});
+  return extent;
+}
+
+class Overlay {
+ public:
+  Overlay(const Points& a, const Points& b) : m_nodes(toleranceFor(a, b)), m_tolerance(toleranceFor(a, b)) {
+    for (const Points* ring : {&a, &b}) {
+      for (std::size_t i = 0; i <= ring->size(); ++i) m_path.push_back(m_nodes.at((*ring)[i % ring->size()]));
+      if (ring == &a) m_secondRing = m_path.size();
+    }
+    cutEdges();
+    makePieces();
+  }
+
+  // The outlines of the result, which lies on their left.
+  std::vector<Points> outlines(Operation operation) {
+    m_next.assign(m_nodes.size(), {});
+    for (const Piece& piece : m_pieces) {
+      const std::array<bool, 2> right = sidesRightOf(piece);
+      const auto isKept = [&](bool inA, bool inB) {
+        return operation == Operation::Subtract ? inA && !inB : inA || inB;
+      };
+      const bool keepsRight = isKept(right[0], right[1]);
+      if (keepsRight == isKept(right[0] != piece.bounds[0], right[1] != piece.bounds[1])) continue;
+      if (keepsRight) {
+        m_next[piece.high].push_back(piece.low);
+      } else {
+        m_next[piece.low].push_back(piece.high);
       }
     }
+    std::vector<Points> rings;
+    for (std::size_t node = 0; node < m_nodes.size(); ++node) {
+      while (!m_next[node].empty()) {
+        if (Points ring = takeRing(node); ring.size() > 2) rings.push_back(std::move(ring));
+      }
+    }
+    return rings;
   }
 
  private:
-  void place(int meeting, std::size_t at) { m_places[static_cast<std::size_t>(meeting)] = at; }
-  const KyGePoint2d& firstElsewhere(std::size_t from, bool forward) const {
-    std::size_t at = step(from, forward);
-    while (at != from && samePlace(m_stops[at].point, m_stops[from].point)) at = step(at, forward);
-    return m_stops[at].point;
+  struct Cut {
+    std::size_t edge;
+    double parameter;
+    std::size_t node;
+  };
+
+  static double toleranceFor(const Points& a, const Points& b) {
+    constexpr double kRounding = 1e-14;
+    return std::max(kTiny, kRounding * std::max(extentOf(a), extentOf(b)));
   }
 
-  std::vector<Stop> m_stops;
-  std::vector<std::size_t> m_places;  // of each meeting
+  // Edge i runs from node i of the path to the next. The one from ring to ring is none.
+  bool isEdge(std::size_t edge) const {
+    return edge + 1 < m_path.size() && edge + 1 != m_secondRing && m_path[edge] != m_path[edge + 1];
+  }
+
+  void cutEdges() {
+    const EdgeBoxes boxes(m_path.size(), [&](std::size_t i) { return m_nodes[m_path[i]]; });
+    const std::size_t edges = m_path.size();
+    for (std::size_t i = 0; i < edges; ++i) {
+      if (!isEdge(i)) continue;
+      const KyGeVector2d margin{m_tolerance, m_tolerance};
+      const KyGePoint2d from = m_nodes[m_path[i]], to = m_nodes[m_path[i + 1]];
+      const Box near = Box::around(from - margin, from + margin).with(Box::around(to - margin, to + margin));
+      const auto mayMeet = [&](const Box& box) { return box.meets(near); };
+      for (std::size_t j = i + 1; (j = boxes.next(j, mayMeet)) < edges; ++j) {
+        if (isEdge(j)) cutWhereTheyMeet(i, j);
+      }
+    }
+    std::sort(m_cuts.begin(), m_cuts.end(), [](const Cut& a, const Cut& b) {
+      return a.edge != b.edge ? a.edge < b.edge : a.parameter < b.parameter;
+    });
+  }
+
+  void cutWhereTheyMeet(std::size_t i, std::size_t j) {
+    bool touch = false;
+    for (const auto& [edge, other] : {std::pair(i, j), std::pair(j, i)}) {
+      for (const std::size_t end : {m_path[other], m_path[other + 1]}) touch |= cutAt(edge, end);
+    }
+    if (touch) return;
+    const auto found = crossing(m_nodes[m_path[i]], m_nodes[m_path[i + 1]], m_nodes[m_path[j]], m_nodes[m_path[j + 1]]);
+    if (!found) return;
+    const std::size_t node = m_nodes.at(found->point);
+    m_cuts.push_back({i, found->first, node});
+    m_cuts.push_back({j, found->second, node});
+  }
+
+  // False when the node does not lie on the edge.
+  bool cutAt(std::size_t edge, std::size_t node) {
+    if (node == m_path[edge] || node == m_path[edge + 1]) return true;
+    const KyGePoint2d& from = m_nodes[m_path[edge]];
+    const KyGeVector2d along = m_nodes[m_path[edge + 1]] - from, reach = m_nodes[node] - from;
+    const double parameter = reach.dotProduct(along) / along.dotProduct(along);
+    if (!(parameter > 0.0 && parameter < 1.0) || (reach - along * parameter).length() >= m_tolerance) return false;
+    m_cuts.push_back({edge, parameter, node});
+    return true;
+  }
+
+  void makePieces() {
+    std::unordered_map<std::uint64_t, std::size_t> known;
+    const auto add = [&](std::size_t from, std::size_t to, bool isSecond) {
+      if (from == to) return;
+      const std::uint64_t key = std::uint64_t{std::min(from, to)} << 32 | std::max(from, to);
+      const auto [place, isNew] = known.try_emplace(key, m_pieces.size());
+      if (isNew) m_pieces.push_back(pieceBetween(from, to));
+      bool& bounds = m_pieces[place->second].bounds[isSecond];
+      bounds = !bounds;
+    };
+    auto cut = m_cuts.begin();
+    for (std::size_t edge = 0; edge < m_path.size(); ++edge) {
+      if (!isEdge(edge)) continue;
+      std::size_t from = m_path[edge];
+      for (; cut != m_cuts.end() && cut->edge == edge; ++cut)
+        add(std::exchange(from, cut->node), cut->node, edge >= m_secondRing);
+      add(from, m_path[edge + 1], edge >= m_secondRing);
+    }
+    std::sort(m_pieces.begin(), m_pieces.end(), [](const Piece& a, const Piece& b) { return a.lowEnd.y < b.lowEnd.y; });
+    double reach = -Box::kFar;
+    for (Piece& piece : m_pieces) piece.reach = reach = std::max(reach, piece.highEnd.y);
+  }
+
+  // Seen at an angle at which hardly anybody draws: of a level piece nobody could tell the right side.
+  Piece pieceBetween(std::size_t from, std::size_t to) const {
+    constexpr double kAngle = 0.7390851;
+    Piece piece{from, to, {}, m_nodes[from], m_nodes[to]};
+    for (KyGePoint2d* end : {&piece.lowEnd, &piece.highEnd}) end->rotateBy(kAngle, {});
+    if (piece.lowEnd.y > piece.highEnd.y) {
+      std::swap(piece.low, piece.high);
+      std::swap(piece.lowEnd, piece.highEnd);
+    }
+    return piece;
+  }
+
+  // Whether each polygon lies there: when an odd number of its pieces does beyond.
+  std::array<bool, 2> sidesRightOf(const Piece& piece) const {
+    const KyGePoint2d middle = piece.lowEnd + (piece.highEnd - piece.lowEnd) / 2.0;
+    std::array<bool, 2> lies{};
+    const auto above = std::upper_bound(m_pieces.begin(), m_pieces.end(), middle.y,
+                                        [](double height, const Piece& other) { return height < other.lowEnd.y; });
+    for (auto other = above; other != m_pieces.begin() && std::prev(other)->reach > middle.y;) {
+      --other;
+      const KyGePoint2d &low = other->lowEnd, &high = other->highEnd;
+      if (&*other == &piece || high.y <= middle.y) continue;
+      if (low.x + (high.x - low.x) * (middle.y - low.y) / (high.y - low.y) <= middle.x) continue;
+      for (const std::size_t side : {0, 1}) lies[side] = lies[side] != other->bounds[side];
+    }
+    return lies;
+  }
+
+  // Around one part: where several ways go on, the first one to the left of where it came from.
+  Points takeRing(std::size_t start) {
+    const std::size_t second = m_next[start].front();
+    Points ring{m_nodes[start]};
+    std::size_t from = start, at = second;
+    while (!m_next[at].empty()) {
+      const auto way = nextWay(from, at);
+      from = at;
+      at = *way;
+      if (from == start && at == second) {
+        m_next[from].erase(way);
+        dropNeedless(ring);
+        return ring;
+      }
+      m_next[from].erase(way);
+      ring.push_back(m_nodes[from]);
+    }
+    std::erase(m_next[start], second);  // rounding has torn it
+    return {};
+  }
+
+  std::vector<std::size_t>::iterator nextWay(std::size_t from, std::size_t at) {
+    const KyGeVector2d back = m_nodes[from] - m_nodes[at];
+    const auto turn = [&](std::size_t to) {  // clockwise, from the way back
+      const KyGeVector2d way = m_nodes[to] - m_nodes[at];
+      const double angle = std::atan2(way.cross(back), way.dotProduct(back));
+      return angle > 0.0 ? angle : angle + 2 * std::numbers::pi;
+    };
+    std::vector<std::size_t>& ways = m_next[at];
+    if (ways.size() == 1) return ways.begin();
+    return std::min_element(ways.begin(), ways.end(), [&](std::size_t a, std::size_t b) { return turn(a) < turn(b); });
+  }
+
+  // Where the other polygon only touched a straight edge.
+  static void dropNeedless(Points& ring) {
+    constexpr double kStraight = 1e-12;
+    for (std::size_t i = ring.size(); i-- > 0 && ring.size() > 3;) {
+      const std::size_t count = ring.size();
+      const KyGeVector2d before = ring[i] - ring[(i + count - 1) % count], behind = ring[(i + 1) % count] - ring[i];
+      const double scale = before.length() * behind.length();
+      if (std::abs(before.cross(behind)) <= kStraight * scale && before.dotProduct(behind) > 0.0) {
+        ring.erase(ring.begin() + static_cast<std::ptrdiff_t>(i));
+      }
+    }
+  }
+
+  Nodes m_nodes;
+  double m_tolerance;
+  std::vector<std::size_t> m_path;  // both rings, each back to its first node
+  std::size_t m_secondRing = 0;     // where it begins there
+  std::vector<Cut> m_cuts;
+  std::vector<Piece> m_pieces;                   // by height
+  std::vector<std::vector<std::size_t>> m_next;  // of each node: those to which the outlines run from there
 };
-
-std::vector<Meeting> findMeetings(const Points& a, const Points& b) {
-  std::vector<Meeting> meetings;
-  const EdgeBoxes boxes(b);
-  for (std::size_t i = 0; i < a.size(); ++i) {
-    const auto mayCross = [edge = Box::around(a[i], a[(i + 1) % a.size()])](const Box& box) { return box.meets(edge); };
-    for (std::size_t j = 0; (j = boxes.next(j, mayCross)) < b.size(); ++j) {
-      if (const auto found = crossing(a[i], a[(i + 1) % a.size()], b[j], b[(j + 1) % b.size()])) {
-        meetings.push_back({{i, j}, {found->first, found->second}, found->point});
-      }
-    }
-  }
-  return meetings;
-}
-
-// Follows a from a vertex outside b once around. At a meeting that was not visited before it turns off along b, to the
-// next meeting, and goes on along a from there: backwards when a part of a lies that way that was left out so far.
-Points trace(const Points& a, const Points& b, std::vector<Meeting>& meetings, Operation operation) {
-  const HeightTable insideA(a), insideB(b);
-  Ring ringA(a, meetings, 0), ringB(b, meetings, 1);
-  ringB.orderEqualMeetings(ringA);
-  ringA.orderEqualMeetings(ringB);
-  const auto meeting = [&](int index) -> Meeting& { return meetings[static_cast<std::size_t>(index)]; };
-
-  std::vector<char> kept(ringA.size());
-  std::size_t start = ringA.size(), firstMeeting = ringA.size();
-  for (std::size_t i = ringA.size(); i-- > 0;) {
-    const bool isVertex = ringA[i].meeting < 0;
-    kept[i] = !isVertex || !insideB.contains(ringA[i].point);
-    if (!isVertex) firstMeeting = i;
-    if (isVertex && kept[i]) start = i;
-  }
-  if (start == ringA.size()) start = firstMeeting;
-
-  Points result;
-  std::size_t current = start;
-  bool forward = true;
-  do {
-    if (kept[current]) result.push_back(ringA[current].point);
-    if (const int here = ringA[current].meeting; here >= 0) {
-      if (meeting(here).visited) {
-        forward = true;
-      } else {
-        meeting(here).visited = true;
-        std::size_t at = ringB.placeOf(here);
-        const KyGePoint2d &from = ringB[at].point, &to = ringB[ringB.step(at, true)].point;
-        const bool inside = insideA.contains(from + (to - from) / 2.0);
-        const bool forwardOnB = operation == Operation::Subtract ? inside : !inside && !samePlace(from, to);
-        do {
-          at = ringB.step(at, forwardOnB);
-          result.push_back(ringB[at].point);
-        } while (ringB[at].meeting < 0);
-
-        meeting(ringB[at].meeting).visited = true;
-        current = ringA.placeOf(ringB[at].meeting);
-        std::size_t behind = ringA.step(current, false);
-        while (ringA[behind].meeting < 0) behind = ringA.step(behind, false);
-        forward = meeting(ringA[behind].meeting).visited;
-      }
-    }
-    current = ringA.step(current, forward);
-  } while (current != start);
-  return result;
-}
 
 double signedArea(const Points& ring) {
   double area = 0.0;
@@ -184,34 +270,14 @@ double signedArea(const Points& ring) {
   return area;
 }
 
-// Both rings as one, tied together at their closest vertices. A hole must run against its outline, a second outline
-// along with the first one.
-Points join(const Points& a, const Points& b, bool asHole) {
-  std::size_t fromA = 0, fromB = 0;
-  double closest = 1e300;
-  const EdgeBoxes boxes(b);
-  for (std::size_t i = 0; i < a.size(); ++i) {
-    const auto mayBeCloser = [&](const Box& box) {
-      const KyGeVector2d gap = box.gapTo(a[i]);
-      return gap.dotProduct(gap) < closest;
-    };
-    for (std::size_t j = 0; (j = boxes.next(j, mayBeCloser)) < b.size(); ++j) {
-      const KyGeVector2d gap = a[i] - b[j];
-      if (const double distance = gap.dotProduct(gap); distance < closest) {
-        closest = distance;
-        fromA = i;
-        fromB = j;
-      }
-    }
-  }
-  const bool sameWay = (signedArea(a) < 0.0) == (signedArea(b) < 0.0);
-  Points result;
-  result.reserve(a.size() + b.size() + 2);
-  for (std::size_t i = 0; i <= a.size(); ++i) result.push_back(a[(fromA + i) % a.size()]);
-  for (std::size_t i = 0; i <= b.size(); ++i) {
-    result.push_back(b[(fromB + (sameWay != asHole ? i : b.size() - i)) % b.size()]);
-  }
-  return result;
+// It runs the way of the first polygon.
+MsPolygonClipper combine(const MsPolygonClipper& first, const MsPolygonClipper& second, Operation operation) {
+  const Points a = first.points();
+  const std::vector<Points> outlines = Overlay(a, second.points()).outlines(operation);
+  if (outlines.empty()) return {};
+  Points ring = tieRings(outlines);
+  if (signedArea(a) < 0.0) std::reverse(ring.begin(), ring.end());
+  return MsPolygonClipper(ring);
 }
 
 }  // namespace
@@ -219,22 +285,11 @@ Points join(const Points& a, const Points& b, bool asHole) {
 
 MsPolygonClipper MsPolygonClipper::subtract(const MsPolygonClipper& from, const MsPolygonClipper& mask) {
   if (from.isEmpty() || mask.isEmpty()) return from;
-  const polygon::Points a = from.points(), b = mask.points();
-  if (auto meetings = polygon::findMeetings(a, b); !meetings.empty()) {
-    return MsPolygonClipper(polygon::trace(a, b, meetings, polygon::Operation::Subtract));
-  }
-  if (polygon::HeightTable(a).containsAll(b)) return MsPolygonClipper(polygon::join(a, b, true));
-  return polygon::HeightTable(b).containsAll(a) ? MsPolygonClipper() : from;
+  return polygon::combine(from, mask, polygon::Operation::Subtract);
 }
 
 MsPolygonClipper MsPolygonClipper::unite(const MsPolygonClipper& first, const MsPolygonClipper& second) {
   if (first.isEmpty()) return second;
   if (second.isEmpty()) return first;
-  const polygon::Points a = first.points(), b = second.points();
-  if (auto meetings = polygon::findMeetings(a, b); !meetings.empty()) {
-    return MsPolygonClipper(polygon::trace(a, b, meetings, polygon::Operation::Unite));
-  }
-  if (polygon::HeightTable(a).containsAll(b)) return first;
-  if (polygon::HeightTable(b).containsAll(a)) return second;
-  return MsPolygonClipper(polygon::join(a, b, false));
+  return polygon::combine(first, second, polygon::Operation::Unite);
 }

@@ -1,4 +1,4 @@
-// Crossings and containment, for the polygon operations.
+// Where segments cross, for the polygon operations.
 #pragma once
 
 #include <algorithm>
@@ -48,23 +48,5 @@ inline std::optional<Crossing> crossing(const KyGePoint2d& a1, const KyGePoint2d
 }
 
 inline bool samePlace(const KyGePoint2d& a, const KyGePoint2d& b) { return a.distanceTo(b) < kTiny; }
-
-// The edges of a ring by height, so that a test looks only at those which reach the point's height.
-class HeightTable {
- public:
-  explicit HeightTable(const Points& ring);
-  bool contains(const KyGePoint2d& point) const;  // even-odd; the outline belongs to the inside
-  bool containsAll(const Points& points) const {
-    return std::all_of(points.begin(), points.end(), [this](const KyGePoint2d& point) { return contains(point); });
-  }
-
- private:
-  struct Edge {
-    KyGePoint2d low;
-    KyGePoint2d high;
-    double reach;  // the greatest height of this edge and all before it
-  };
-  std::vector<Edge> m_edges;  // in order of their lower ends
-};
 
 }  // namespace polygon

@@ -103,6 +103,42 @@ TEST(PolygonClipper, RandomRingsCombinePointByPoint) {
   EXPECT_EQ(wrong, 0) << "of " << tested;
 }
 
+TEST(PolygonClipper, RingsThatTouchOrLieOnEachOtherCombineCellByCell) {
+  constexpr int kSize = 8;
+  std::mt19937 random(7);
+  std::uniform_int_distribution<int> place(0, kSize);
+  const auto ring = [&](bool hasNotch) {  // a rectangle, or one without a corner
+    int x[3], y[3];
+    do {
+      for (int& value : x) value = place(random);
+      for (int& value : y) value = place(random);
+      std::sort(x, x + 3);
+      std::sort(y, y + 3);
+    } while (x[0] == x[1] || x[1] == x[2] || y[0] == y[1] || y[1] == y[2]);
+    const double left = x[0], middle = x[1], right = x[2], low = y[0], half = y[1], high = y[2];
+    if (!hasNotch) return Points{{left, low}, {right, low}, {right, high}, {left, high}};
+    return Points{{left, low}, {right, low}, {right, half}, {middle, half}, {middle, high}, {left, high}};
+  };
+  for (int round = 0; round < 2000; ++round) {
+    const Points a = ring(round % 2), b = ring(round % 3 == 0), c = ring(round % 5 == 0);
+    const MsPolygonClipper masks = MsPolygonClipper::unite(MsPolygonClipper(b), MsPolygonClipper(c));
+    const Points united = masks.points(), rest = MsPolygonClipper::subtract(MsPolygonClipper(a), masks).points();
+    double wantedUnion = 0, wantedRest = 0;
+    int wrong = 0;
+    for (int i = 0; i < kSize * kSize; ++i) {
+      const KyGePoint2d cell{i % kSize + 0.4, i / kSize + 0.6};
+      const bool isMasked = contains(b, cell) || contains(c, cell), isLeft = contains(a, cell) && !isMasked;
+      wantedUnion += isMasked;
+      wantedRest += isLeft;
+      wrong += contains(united, cell) != isMasked;
+      wrong += contains(rest, cell) != isLeft;
+    }
+    ASSERT_EQ(wrong, 0) << round;
+    ASSERT_NEAR(area(united), wantedUnion, 1e-9) << round;
+    ASSERT_NEAR(area(rest), wantedRest, 1e-9) << round;
+  }
+}
+
 TEST(PolygonClipper, EndsOnEveryRing) {
   std::mt19937 random(5);
   std::uniform_int_distribution<int> grid(0, 6), size(0, 24);
