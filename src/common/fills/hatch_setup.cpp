@@ -1,9 +1,13 @@
 #include "common/fills/hatch_setup.h"
 
+#include <cwchar>
+
+#include "core/session/losses.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/geometry/ge.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -35,14 +39,11 @@ Status setSpacedLinePattern(KyDbHatch& hatch, const MsSpacedLines& first, const 
   return hatch.setPattern(HatchPatternType::UserDefined, L"USER");
 }
 
-// In the file a comma, a blank or a line break would end it.
+// What neither a file nor a symbol may be called. In the pattern file a comma or a blank would end the name.
 KyString customPatternName(const KyString& name) {
-  KyString legal = name;
+  KyString legal = safeFileName(name);
   for (std::size_t i = 0; i < legal.length(); ++i) {
-    const wchar_t c = legal[i];
-    const bool isKept = (c >= L'0' && c <= L'9') || (c >= L'A' && c <= L'Z') || (c >= L'a' && c <= L'z') || c == L'_' ||
-                        c == L'-' || c == L'$';
-    if (!isKept) legal[i] = L'_';
+    if (std::wcschr(L" ,;=`", legal[i])) legal[i] = L'_';
   }
   return L"DGN_" + legal;
 }
@@ -52,7 +53,9 @@ Status setSolidPattern(KyDbHatch& hatch) { return hatch.setPattern(HatchPatternT
 Status setCustomPatternOrSolid(KyDbHatch& hatch, MsHatchPattern& pattern) {
   const bool isSet =
       succeeded(writePatFile(pattern)) && succeeded(hatch.setPattern(HatchPatternType::Custom, pattern.name));
-  return isSet ? Status::Ok : setSolidPattern(hatch);
+  if (isSet) return Status::Ok;
+  recordLoss(MsLoss::PatternAsSolid, pattern.name);
+  return setSolidPattern(hatch);
 }
 
 void followBoundaryObjects(const KyDbHatch& hatch) {

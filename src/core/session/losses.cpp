@@ -35,6 +35,8 @@ constexpr LossText kTexts[] = {
     {MsLoss::CutDimensionText, L"Texts beside the values of dimensions were cut to one character", nullptr},
     {MsLoss::DimensionStar, L"Texts of dimensions got another sign for *, which design files take for the value",
      nullptr},
+    {MsLoss::PatternAsSolid, L"Hatches whose pattern could not be written to a file were filled solid",
+     L"The host's support folder must hold its pattern file and be writable."},
 };
 
 constexpr bool areInOrder() {

@@ -12,6 +12,7 @@
 #include "core/design/color_table.h"
 #include "core/session/model_tree.h"
 #include "core/session/report.h"
+#include "core/values/hatch_patterns.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/geometry/ge.h"
 
@@ -97,6 +98,7 @@ class MsTransNameMaps {
   void recordCurrentFileSymbols();  // of the file and drawing that are being converted, into the two kinds above
 
   MsModelTree& modelTree() { return m_modelTree; }
+  MsPatternFiles& patternFiles() { return m_patternFiles; }
   ConversionMode getConversionMode() const { return m_conversionMode; }
   void setConversionMode(ConversionMode mode) { m_conversionMode = mode; }
 
@@ -115,6 +117,7 @@ class MsTransNameMaps {
   std::map<KyString, ExportedFile> m_exportedFiles;  // by the design file's path
   std::map<KyString, KyString> m_drawingSources;
   MsModelTree m_modelTree;
+  MsPatternFiles m_patternFiles;
   RecordMap<MsSymbolNumbers> m_symbolNumbers;
   RecordMap<MsFileRecord> m_fileRecords;
   std::unordered_map<KyString, KyGeMatrix3d> m_placementMatrices;

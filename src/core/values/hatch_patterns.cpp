@@ -1,9 +1,11 @@
 #include "core/values/hatch_patterns.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <string_view>
 
+#include "core/session/name_maps.h"
 #include "core/session/support_files.h"
 #include "core/values/tolerance.h"
 #include "platform/system/files.h"
@@ -43,16 +45,29 @@ MsHatchPatternLine parseLine(std::string_view text) {
   return line;
 }
 
-KyString fileText(const MsHatchPattern& pattern) {
-  KyString text = L"*" + pattern.name + L"\r\n";
-  for (const MsHatchPatternLine& line : pattern.lines) {
-    text += formatPatNumber(line.angle, false);
-    for (const double number : {line.baseX, line.baseY, line.offsetX, line.offsetY}) text += formatPatNumber(number);
-    for (const double dash : line.dashes) text += formatPatNumber(dash);
+// What the lengths of a line are measured by; its base can lie anywhere.
+double sizeOf(const MsHatchPatternLine& line) {
+  double size = std::hypot(line.offsetX, line.offsetY);
+  for (const double dash : line.dashes) size = std::max(size, std::abs(dash));
+  return size > 0.0 && std::isfinite(size) ? size : 1.0;
+}
+
+KyString textOf(const std::vector<MsHatchPatternLine>& lines) {
+  KyString text;
+  for (const MsHatchPatternLine& line : lines) {
+    // Twelve digits, so that the last line of a large area still lies where it did. A base is worked out from places
+    // far away, and equal patterns are to stay equal.
+    const double step = 1e-12 * sizeOf(line), baseStep = 1e5 * step, turns = std::floor(line.angle / 360.0);
+    text += formatPatNumber(line.angle - 360.0 * turns, false);
+    for (const double base : {line.baseX, line.baseY}) text += formatPatNumber(base, true, baseStep);
+    for (const double offset : {line.offsetX, line.offsetY}) text += formatPatNumber(offset, true, step);
+    for (const double dash : line.dashes) text += formatPatNumber(dash, true, step);
     text += L"\r\n";
   }
   return text;
 }
+
+KyString keyOf(const KyString& base, const KyString& lines) { return base + L"\r\n" + lines; }
 
 bool holdsOnly(const MsHatchPatterns& patterns, const MsHatchPattern& pattern) {
   return patterns.size() == 1 && std::equal(patterns[0].lines.begin(), patterns[0].lines.end(), pattern.lines.begin(),
@@ -82,44 +97,65 @@ void parsePatFile(std::span<const std::uint8_t> bytes, MsHatchPatterns& patterns
   }
 }
 
-Status writePatFile(MsHatchPattern& pattern) {
+Status MsPatternFiles::write(MsHatchPattern& pattern) {
+  // The hatch finds its pattern by the name of the file, which a drawing or design file must not lead elsewhere.
+  const KyString base = safeFileName(pattern.name.left(kLongestName)), lines = textOf(pattern.lines);
+  const KyString key = keyOf(base, lines);
+  if (const auto known = m_names.find(key); known != m_names.end()) {
+    pattern.name = known->second;
+    return Status::Ok;
+  }
+  pattern.name = base;
+  if (Status status = findOrCreate(pattern, base, lines); failed(status)) return status;
+  m_names.insert_or_assign(key, pattern.name);
+  return Status::Ok;
+}
+
+Status MsPatternFiles::findOrCreate(MsHatchPattern& pattern, const KyString& base, const KyString& lines) {
   KyString folder, hostFile;
   if (Status status = findPatFile(folder, hostFile); failed(status)) return status;
-  // The hatch finds its pattern by the name of the file, which a drawing or design file must not lead elsewhere.
-  const KyString base = safeFileName(pattern.name.left(kLongestName));
-  pattern.name = base;
-  for (int number = 1;; ++number) {
+  for (int& number = m_nextNumbers[base];; ++number) {
+    if (number > 0) pattern.name = base + std::to_wstring(number);
     const KyString path = folder + pattern.name + L".pat";
     Bytes bytes;
     if (!readWholeFile(path, bytes)) {
-      const std::string text = fileText(pattern).toAnsi();
-      const bool written = writeWholeFile(path, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
-      return written ? Status::Ok : Status::FileNotFound;
+      const std::string text = (L"*" + pattern.name + L"\r\n" + lines).toAnsi();
+      if (!writeWholeFile(path, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}))
+        return Status::FileNotFound;
+      ++number;
+      return Status::Ok;
     }
-    MsHatchPatterns known;
-    parsePatFile(bytes, known);
-    if (holdsOnly(known, pattern)) return Status::Ok;
-    KyString suffix;
-    suffix.format(L"%d", number);
-    pattern.name = base + suffix;
+    MsHatchPatterns found;
+    parsePatFile(bytes, found);
+    if (holdsOnly(found, pattern)) return ++number, Status::Ok;
+    if (found.size() == 1) m_names.try_emplace(keyOf(base, textOf(found[0].lines)), pattern.name);
   }
 }
 
-KyString formatPatNumber(double value, bool leadingComma) {
-  const double nearest = std::round(value);
-  KyString text;
-  if (std::abs(value - nearest) < kTiny) {
-    text.format(L"%.0f", nearest + 0.0);  // no "-0"
-  } else {
-    text.format(L"%f", value);
-    text = text.left(text.view().find_last_not_of(L'0') + 1);
-    if (text.endsWith(L".")) text = text.left(text.length() - 1);
+Status writePatFile(MsHatchPattern& pattern) {
+  MsTransNameMaps* maps = activeNameMaps();
+  return maps ? maps->patternFiles().write(pattern) : MsPatternFiles().write(pattern);
+}
+
+KyString formatPatNumber(double value, bool leadingComma, double step) {
+  int decimals = std::clamp(-static_cast<int>(std::floor(std::log10(step))), 0, 320);
+  if (const double nearest = std::round(value); std::abs(value - nearest) < std::min(kTiny, 1e5 * step)) {
+    value = nearest + 0.0;  // no "-0"
+    decimals = 0;
   }
+  char digits[700];
+  const char* end = std::to_chars(std::begin(digits), std::end(digits), value, std::chars_format::fixed, decimals).ptr;
+  if (decimals > 0) {
+    while (end[-1] == '0') --end;
+    if (end[-1] == '.') --end;
+  }
+  const KyString text = std::wstring(static_cast<const char*>(digits), end);
   return leadingComma ? L"," + text : text;
 }
 
 bool isSamePatternLine(const MsHatchPatternLine& a, const MsHatchPatternLine& b) {
-  const auto same = [](double x, double y) { return std::abs(x - y) <= kSameNumber; };
+  const double slack = kSameNumber * std::min({sizeOf(a), sizeOf(b), 1.0});
+  const auto same = [slack](double x, double y) { return std::abs(x - y) <= slack; };
   const double turns = std::abs(a.angle - b.angle) / 360.0;
   return turns - std::trunc(turns) <= kSameNumber && same(a.baseX, b.baseX) && same(a.baseY, b.baseY) &&
          same(a.offsetX, b.offsetX) && same(a.offsetY, b.offsetY) &&

@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/host/runtime/ky_string.h"
@@ -28,9 +29,22 @@ using MsHatchPatterns = std::vector<MsHatchPattern>;
 void loadPatFile(MsHatchPatterns& patterns);
 void parsePatFile(std::span<const std::uint8_t> bytes, MsHatchPatterns& patterns);  // appends
 
+// The pattern files that a conversion has met, so that it looks at each of them once.
+class MsPatternFiles {
+ public:
+  [[nodiscard]] Status write(MsHatchPattern& pattern);
+
+ private:
+  [[nodiscard]] Status findOrCreate(MsHatchPattern& pattern, const KyString& base, const KyString& lines);
+
+  std::unordered_map<KyString, KyString> m_names;   // of the file, by the pattern's name and its lines
+  std::unordered_map<KyString, int> m_nextNumbers;  // behind a name, to be looked at
+};
+
 // Writes the pattern as a file of its own beside the host's. When its name stands for another pattern there, it gets a
 // number.
 [[nodiscard]] Status writePatFile(MsHatchPattern& pattern);
 
-KyString formatPatNumber(double value, bool leadingComma = true);
+// The step is what nobody could tell from nothing.
+KyString formatPatNumber(double value, bool leadingComma = true, double step = 1e-12);
 bool isSamePatternLine(const MsHatchPatternLine& a, const MsHatchPatternLine& b);

@@ -57,6 +57,7 @@ struct PatternWriting : SupportFiles {
   static MsHatchPattern pattern(const KyString& name, double angle = 45) {
     return {name, {{angle, 0, 0, 0, 0.125, {}}}};
   }
+  MsTransSession session;
 };
 
 TEST_F(PatternWriting, ANameThatStandsForAnotherPatternGetsANumber) {
@@ -71,6 +72,22 @@ TEST_F(PatternWriting, ANameThatStandsForAnotherPatternGetsANumber) {
   }
   EXPECT_EQ(readFile(L"first/support/P.pat"), "*P\r\n45,0,0,0,0.125\r\n");
   EXPECT_EQ(readFile(L"first/support/P1.pat"), "*P1\r\n30,0,0,0,0.125\r\n");
+}
+
+TEST_F(PatternWriting, EachFileIsLookedAtOnce) {
+  writeFile(L"first/support/P.pat", "*P\r\n30,0,0,0,0.125\r\n");
+  for (const double angle : {45, 30, 45}) {
+    MsHatchPattern written = pattern(L"P", angle);
+    EXPECT_EQ(writePatFile(written), Status::Ok);
+    EXPECT_EQ(written.name, angle == 30 ? L"P" : L"P1");
+    ASSERT_TRUE(deleteFile(path(L"first\\support\\P1.pat")));
+  }
+  MsHatchPattern small{L"P", {{0, 1e6 + 1e-10, 0, 0, 4.2e-6, {}}}}, other = small;
+  other.lines[0].offsetY = 1.23e-5;
+  ASSERT_EQ(writePatFile(small), Status::Ok);
+  ASSERT_EQ(writePatFile(other), Status::Ok);
+  EXPECT_EQ(readFile(L"first/support/P2.pat"), "*P2\r\n0,1000000,0,0,0.0000042\r\n");
+  EXPECT_EQ(readFile(L"first/support/P3.pat"), "*P3\r\n0,1000000,0,0,0.0000123\r\n");
 }
 
 TEST_F(PatternWriting, AFailedWriteIsReportedAndLeavesNoFile) {

@@ -41,6 +41,7 @@ TEST(HatchPatterns, NumbersAreWrittenAsShortAsTheyGo) {
                 L"0000000000"}};
   for (const auto& c : cases) EXPECT_EQ(formatPatNumber(c.value), c.text);
   EXPECT_EQ(formatPatNumber(2.5, false), L"2.5");
+  EXPECT_EQ(formatPatNumber(1.23e-8, false, 1e-19), L"0.0000000123");
 }
 
 TEST(HatchPatterns, LinesAreTheSameWhateverFullTurnsTheyMade) {
@@ -54,6 +55,7 @@ TEST(HatchPatterns, LinesAreTheSameWhateverFullTurnsTheyMade) {
                {{0, 1, 2, 3, 4, {5, -6.001}}, false},
                {{0, 1.000001, 2, 3, 4, {5, -6}}, true}};
   for (const auto& c : cases) EXPECT_EQ(isSamePatternLine(line, c.other), c.same);
+  EXPECT_FALSE(isSamePatternLine({0, 0, 0, 0, 4.2e-6, {}}, {0, 0, 0, 0, 1.23e-5, {}}));
 }
 
 }  // namespace
