@@ -15,6 +15,6 @@ struct MsPatternCell {              // in UORs
   double scale = 1.0;
 };
 
-// The pieces are in drawing units. NothingMade: the cell has no size, or a piece cannot be repeated.
+// The pieces are in drawing units. NothingMade: the cell has no size.
 [[nodiscard]] Status addCellPatternLines(const MsPatternCell& cell, std::span<const KyGeLineSeg2d> pieces,
                                          MsHatchPattern& pattern);

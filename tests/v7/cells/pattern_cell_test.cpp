@@ -26,7 +26,7 @@ std::unique_ptr<MsV7SharedCellDef> cellOf(const KyGePoint2d& start, const KyGePo
   line->setStartPoint(start);
   line->setEndPoint(end);
   line->computeRange();
-  cell->setDefinitionName(L"..\\A,B-1");
+  cell->setDefinitionName(L"..\\Gr\u00FCn,B-1");
   cell->addChild(std::move(line));
   cell->computeRange();
   return cell;
@@ -50,7 +50,7 @@ TEST(V7PatternCell, LinesMeetAllCopiesOfTheCell) {
     const auto cell = cellOf(one.start, one.end);
     MsHatchPattern pattern;
     ASSERT_EQ(cell->toDwgHatchPattern(spacing(one.rows, one.columns), KyDbHatch(), pattern), Status::Ok);
-    EXPECT_EQ(pattern.name, L"DGN____A_B-1");
+    EXPECT_EQ(pattern.name, L"DGN_.._Gr\u00FCn_B-1");
     ASSERT_EQ(pattern.lines.size(), 1u);
     const MsHatchPatternLine& line = pattern.lines[0];
     const double width = std::abs(one.end.x - one.start.x) + one.columns;

@@ -7,6 +7,8 @@
 #include "platform/host/runtime/services.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
+#include "v7/cells/shared_cell.h"
+#include "v7/geometry/line.h"
 
 namespace {
 
@@ -75,6 +77,32 @@ TEST_F(V7Pattern, ColourOfItsOwnCountsOnlyWhenTheFlagsSaySo) {
   const KyCmColor own = hatchOf(*square(0x201, fields))->color();
   EXPECT_NE(ofShape.color(), own.color());
   EXPECT_EQ(hatchOf(*square(0x1, v7words::vax(500)))->color().color(), ofShape.color());
+}
+
+TEST_F(V7Pattern, OfACellRepeatsItsLines) {
+  std::vector<std::uint16_t> name;
+  encodeRadix50(L"BRICK ", name);
+  const auto shape = square(0x25, join({v7words::vax(500), v7words::vax(1000), name}));
+  MsV7SharedCellDef cell(true);
+  auto line = std::make_unique<MsV7Line3D>();
+  line->setEndPoint({1000, 0, 0});
+  line->computeRange();
+  cell.addChild(std::move(line));
+  cell.computeRange();
+  cell.setDefinitionName(L"BRICK");
+  file().addSharedCellDef(L"BRICK", cell, MsV7Database::SameName::Replace);
+
+  const auto hatch = hatchOf(*shape);
+  ASSERT_TRUE(hatch);
+  EXPECT_EQ(hatch->patternName(), L"DGN_BRICK");
+  ASSERT_EQ(hatch->numPatternDefinitions(), 1);
+  double angle, baseX, baseY, offsetX, offsetY;
+  std::vector<double> dashes;
+  ASSERT_EQ(hatch->getPatternDefinitionAt(0, angle, baseX, baseY, offsetX, offsetY, dashes), Status::Ok);
+  EXPECT_NEAR(std::hypot(offsetX, offsetY), 0.5, 2e-3);
+  ASSERT_EQ(dashes.size(), 2u);
+  EXPECT_NEAR(dashes[0], 1, 1e-2);
+  EXPECT_NEAR(dashes[1], -1, 1e-2);
 }
 
 TEST_F(V7Pattern, OfAMissingCellOrCutShortIsLeftOut) {

@@ -161,8 +161,33 @@ TEST_F(Fills, APatternCellRepeatsAndItsNameStaysInTheSupportFolder) {
   const auto hatches = importedHatches();
   ASSERT_EQ(hatches.size(), 1u);
   EXPECT_EQ(hatches[0]->patternType(), HatchPatternType::Custom);
-  EXPECT_EQ(hatches[0]->patternName(), L"DGN_______x__");
-  EXPECT_EQ(readFile(L"support/DGN_______x__.pat"), "*DGN_______x__\r\n0,0,0,0,0.5,1,-3\r\n");
+  EXPECT_EQ(hatches[0]->patternName(), L"DGN_.._.._x__");
+  EXPECT_EQ(readFile(L"support/DGN_.._.._x__.pat"), "*DGN_.._.._x__\r\n0,0,0,0,0.5,1,-3\r\n");
+}
+
+TEST_F(Fills, ASlopingLineOfACellKeepsItsSlopeWhateverTheSizeOfTheCell) {
+  for (const double width : {0.1, 0.3, 1.0, 30.0}) {
+    for (const double slope : {20.0, -50.0, 88.0}) {
+      SCOPED_TRACE(testing::Message() << width << " " << slope);
+      design = V8Design();
+      drawing = Drawing();
+      const double length = width * kMetre;
+      const KyGePoint3d end{length * std::cos(slope * kDegree), length * std::sin(slope * kDegree), 0};
+      PatternParams pattern;
+      pattern.modifiers = PatternParams::kCell | PatternParams::kSpace1 | PatternParams::kSpace2;
+      pattern.cellId = design.addDefinition(L"SLOPE", {design.line({0, 0, 0}, end)});
+      pattern.space1 = pattern.space2 = 0.1 * length;
+      addPatterned(pattern);
+      const auto hatches = importedHatches();
+      ASSERT_EQ(hatches.size(), 1u);
+      double angle, baseX, baseY, offsetX, offsetY;
+      std::vector<double> dashes;
+      ASSERT_EQ(hatches[0]->getPatternDefinitionAt(0, angle, baseX, baseY, offsetX, offsetY, dashes), Status::Ok);
+      EXPECT_NEAR(std::remainder(angle / kDegree - slope, 360.0), 0.0, 0.3);
+      ASSERT_FALSE(dashes.empty());
+      EXPECT_NEAR(dashes[0], width, 0.01 * width);
+    }
+  }
 }
 
 TEST_F(Fills, TheUserHearsOfHatchLinesThatAreLeftOut) {
