@@ -173,30 +173,34 @@ std::vector<HatchPatternLine> KyDbHatch::shownPattern() const {
   return shown;
 }
 
-std::vector<HatchLine> KyDbHatch::hatchLines() const {
+Status KyDbHatch::getHatchLines(std::vector<HatchLine>& lines) const {
+  lines.clear();
   const std::vector<HatchPatternLine> pattern = shownPattern();
-  if (pattern.empty()) return {};
+  if (pattern.empty()) return Status::Ok;
   std::vector<std::vector<HatchRing>> loops;
   for (const HatchLoop& loop : m_loops) {
     if (m_hatchStyle == HatchStyle::Ignore && !(loop.type & hatchloop::kExternal)) continue;
     bool isClosed = false;
     loops.push_back(loop.rings(isClosed));
   }
-  switch (m_hatchStyle) {
-    case HatchStyle::Normal:
-      return fillWithLines(pattern, loops, [](int around) { return around % 2 == 1; });
-    case HatchStyle::Outer:
-      return fillWithLines(pattern, loops, [](int around) { return around == 1; });
-    case HatchStyle::Ignore:
-      return fillWithLines(pattern, loops, [](int around) { return around > 0; });
-  }
-  return {};
+  bool (*isFilled)(int around) = [](int around) { return around % 2 == 1; };
+  if (m_hatchStyle == HatchStyle::Outer) isFilled = [](int around) { return around == 1; };
+  if (m_hatchStyle == HatchStyle::Ignore) isFilled = [](int around) { return around > 0; };
+  if (fillWithLines(pattern, loops, isFilled, lines)) return Status::Ok;
+  lines.clear();
+  return kHatchTooDense;
 }
 
-int KyDbHatch::numHatchLines() const { return static_cast<int>(hatchLines().size()); }
+int KyDbHatch::numHatchLines() const {
+  std::vector<HatchLine> lines;
+  (void)getHatchLines(lines);  // one that is too dense has none
+  return static_cast<int>(lines.size());
+}
 
 Status KyDbHatch::getHatchLinesData(std::vector<KyGePoint2d>& starts, std::vector<KyGePoint2d>& ends) const {
-  for (const HatchLine& line : hatchLines()) {
+  std::vector<HatchLine> lines;
+  if (Status status = getHatchLines(lines); failed(status)) return status;
+  for (const HatchLine& line : lines) {
     starts.push_back(line.start);
     ends.push_back(line.end);
   }
@@ -261,7 +265,9 @@ Status KyDbHatch::getGeomExtents(KyDbExtents& extents) const {
 Status KyDbHatch::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const {
   KyGeMatrix3d toWorld;
   planeMatrix(toWorld);
-  for (const HatchLine& hatchLine : hatchLines()) {
+  std::vector<HatchLine> lines;
+  if (Status status = getHatchLines(lines); failed(status)) return status;
+  for (const HatchLine& hatchLine : lines) {
     auto line = std::make_unique<KyDbLine>(KyGePoint3d{hatchLine.start.x, hatchLine.start.y, 0.0}.transformBy(toWorld),
                                            KyGePoint3d{hatchLine.end.x, hatchLine.end.y, 0.0}.transformBy(toWorld));
     (void)line->setNormal(m_normal);
@@ -286,7 +292,8 @@ bool KyDbHatch::worldDraw(KyGiWorldDraw* draw) const {
   KyGeMatrix3d toWorld;
   planeMatrix(toWorld);
   auto lift = [&](const KyGePoint2d& p) { return KyGePoint3d{p.x, p.y, 0.0}.transformBy(toWorld); };
-  const std::vector<HatchLine> lines = hatchLines();
+  std::vector<HatchLine> lines;
+  (void)getHatchLines(lines);  // one that is too dense shows as an area
   for (const HatchLine& line : lines) {
     const KyGePoint3d ends[] = {lift(line.start), lift(line.end)};
     if (draw->geometry().line(ends)) return true;

@@ -49,8 +49,8 @@ class KyDbHatch : public KyDbEntity {
 
   // Marks every loop that does not close with kNotClosed, and unmarks every other.
   Status evaluateHatch(bool force = false);
-  // The lines of the pattern within the loops, in the hatch's plane; none for a solid fill and for a pattern so fine
-  // that nobody could tell its lines apart.
+  // The lines of the pattern within the loops, in the hatch's plane; none for a solid fill. kHatchTooDense for a
+  // pattern so fine that nobody could tell its lines apart.
   int numHatchLines() const;
   Status getHatchLinesData(std::vector<KyGePoint2d>& starts, std::vector<KyGePoint2d>& ends) const;
   int numPatternDefinitions() const;
@@ -77,7 +77,7 @@ class KyDbHatch : public KyDbEntity {
   };
 
   std::vector<HatchPatternLine> shownPattern() const;
-  std::vector<HatchLine> hatchLines() const;
+  Status getHatchLines(std::vector<HatchLine>& lines) const;
 
   std::vector<HatchLoop> m_loops;
   std::vector<HatchPatternLine> m_patternLines;  // of predefined and custom patterns, as in their file

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr std::size_t kMostLines = 1000000;
+constexpr double kCountable = 1e15;  // lines and dashes further from their base have no certain place
 
 struct Crossing {
   double at;
@@ -46,23 +47,39 @@ class FilledParts {
 template <class Add>
 void dashPart(const std::vector<double>& dashes, double period, double origin, double from, double to, Add add) {
   if (!(period > 0.0)) return add(from, to);
-  double at = origin + period * std::floor((from - origin) / period);
-  while (at < to)
+  if (!(std::abs(from - origin) / period < kCountable)) origin = from;
+  const double first = std::floor((from - origin) / period);
+  const int rounds = static_cast<int>(std::floor((to - origin) / period) - first);
+  for (int round = 0; round <= rounds; ++round) {
+    double at = origin + period * (first + round);
     for (double dash : dashes) {
       const double start = std::max(at, from), end = std::min(at + std::abs(dash), to);
       if (dash >= 0.0 && end >= start) add(start, end);
       at += std::abs(dash);
     }
+  }
 }
+
+// The numbers of the lines that can meet the rings; that through the base has number 0.
+struct LineNumbers {
+  double first = 0.0, last = 0.0;
+
+  LineNumbers(const HatchPatternLine& family, const KyGeVector2d& across, double low, double high) {
+    const double spacing = family.offset.dotProduct(across), base = family.base.toVector().dotProduct(across);
+    if (spacing == 0.0) return;
+    first = std::ceil(std::min((low - base) / spacing, (high - base) / spacing));
+    last = std::floor(std::max((low - base) / spacing, (high - base) / spacing));
+  }
+  bool canBeCounted() const { return std::max(std::abs(first), std::abs(last)) < kCountable; }
+};
 
 }  // namespace
 
-std::vector<HatchLine> fillWithLines(const std::vector<HatchPatternLine>& pattern,
-                                     const std::vector<std::vector<HatchRing>>& loops,
-                                     bool (*isFilled)(int loopsAround)) {
-  std::vector<HatchLine> lines;
+bool fillWithLines(const std::vector<HatchPatternLine>& pattern, const std::vector<std::vector<HatchRing>>& loops,
+                   bool (*isFilled)(int loopsAround), std::vector<HatchLine>& lines) {
+  lines.clear();
   FilledParts filled(loops.size());
-  for (const HatchPatternLine& family : pattern) {
+  for (HatchPatternLine family : pattern) {
     const KyGeVector2d along{std::cos(family.angle), std::sin(family.angle)}, across{-along.y, along.x};
     double low = 1e300, high = -1e300;
     for (const auto& loop : loops)
@@ -71,16 +88,17 @@ std::vector<HatchLine> fillWithLines(const std::vector<HatchPatternLine>& patter
           low = std::min(low, point.toVector().dotProduct(across));
           high = std::max(high, point.toVector().dotProduct(across));
         }
-    if (low > high) return lines;
-    const double spacing = family.offset.dotProduct(across), base = family.base.toVector().dotProduct(across);
-    const bool isSingle = std::abs(spacing) * static_cast<double>(kMostLines) <= high - low;
-    if (isSingle && spacing != 0.0) return {};
-    const double first = isSingle ? 0.0 : std::ceil(std::min((low - base) / spacing, (high - base) / spacing));
-    const double last = isSingle ? 0.0 : std::floor(std::max((low - base) / spacing, (high - base) / spacing));
+    if (low > high) return true;
+    LineNumbers numbers(family, across, low, high);
+    if (!numbers.canBeCounted()) {
+      family.base = KyGePoint2d() + across * low;
+      numbers = LineNumbers(family, across, low, high);
+    }
+    if (!(numbers.last - numbers.first < static_cast<double>(kMostLines))) return false;
     double period = 0.0;
     for (double dash : family.dashes) period += std::abs(dash);
 
-    for (double number = first; number <= last; number += 1.0) {
+    for (double number = numbers.first; number <= numbers.last; number += 1.0) {
       const KyGePoint2d origin = family.base + family.offset * number;
       const double height = origin.toVector().dotProduct(across);
       std::vector<Crossing> crossings;
@@ -96,15 +114,15 @@ std::vector<HatchLine> fillWithLines(const std::vector<HatchPatternLine>& patter
       filled.find(crossings, isFilled, parts);
       const double start = origin.toVector().dotProduct(along);
       for (const auto& [from, to] : parts) {
-        if (period > 0.0 && (to - from) / period > static_cast<double>(kMostLines)) return {};
+        if (period > 0.0 && !((to - from) / period <= static_cast<double>(kMostLines))) return false;
         dashPart(family.dashes, period, start, from, to, [&](double a, double b) {
-          lines.push_back({origin + along * (a - start), origin + along * (b - start)});
+          lines.push_back({KyGePoint2d() + along * a + across * height, KyGePoint2d() + along * b + across * height});
         });
-        if (lines.size() > kMostLines) return {};
+        if (lines.size() > kMostLines) return false;
       }
     }
   }
-  return lines;
+  return true;
 }
 
 namespace {

@@ -13,16 +13,18 @@ struct HatchPatternLine {  // a family of parallel lines
   void visitFields(KyDbFields& fields);
 };
 
+constexpr auto kHatchTooDense = static_cast<Status>(420);
+
 struct HatchLine {
   KyGePoint2d start;
   KyGePoint2d end;
 };
 
 // The lines that fill the rings. Each loop counts once, however many rings it has; isFilled says from the number of
-// loops around a place whether it is filled.
-std::vector<HatchLine> fillWithLines(const std::vector<HatchPatternLine>& pattern,
-                                     const std::vector<std::vector<HatchRing>>& loops,
-                                     bool (*isFilled)(int loopsAround));
+// loops around a place whether it is filled. False when they are more than a million.
+[[nodiscard]] bool fillWithLines(const std::vector<HatchPatternLine>& pattern,
+                                 const std::vector<std::vector<HatchRing>>& loops, bool (*isFilled)(int loopsAround),
+                                 std::vector<HatchLine>& lines);
 
 // FileNotFound, KeyNotFound. A custom pattern has a file of its own; a predefined one stands in the host's file for
 // metric or other drawings.

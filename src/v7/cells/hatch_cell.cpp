@@ -88,7 +88,9 @@ Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
 
 Status MsV7Cell::addPatternLines(const KyDbHatch& hatch, bool& handled) {
   std::vector<KyGePoint2d> starts, ends;
-  if (Status status = hatch.getHatchLinesData(starts, ends); failed(status)) return status;
+  const Status status = hatch.getHatchLinesData(starts, ends);
+  if (status == kHatchTooDense) return Status::Ok;  // no design could hold that many lines
+  if (failed(status)) return status;
   KyGeMatrix3d toWorld;
   hatch.planeMatrix(toWorld);
   auto toDesign = [&](const KyGePoint2d& point) {

@@ -237,10 +237,9 @@ Status setHatchSolidOrGradient(KyDbHatch& hatch, const MsAreaFill& fill) {
 }
 
 Status evaluateHatch(KyDbHatch& hatch) {
-  constexpr auto kTooDense = static_cast<Status>(420);
   Status status = hatch.evaluateHatch();
   if (failed(status)) status = hatch.evaluateHatch();
-  return status == Status::Incomplete || status == kTooDense ? Status::Ok : status;
+  return status == Status::Incomplete || status == kHatchTooDense ? Status::Ok : status;
 }
 
 Status MsElement::createFillHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids, const MsAreaFill& fill,
