@@ -52,7 +52,7 @@ class Cutter {
   void addSegment(const Vertex& from, const KyGePoint3d& to) {
     const bool hasLength = !(from.point == to);
     if (!hasLength && m_rules.isShape) return;
-    if (hasLength && std::abs(from.bulge) > kTiny && addArc(from, to)) return;
+    if (hasLength && std::abs(from.bulge) > m_rules.flattestBulge && addArc(from, to)) return;
     if (m_outline.isOnlyLines || !hasLength) {
       add(MsComponent::Kind::Line, from.widths).points = {toDgn(from.point), toDgn(to)};
     } else {

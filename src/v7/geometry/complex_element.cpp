@@ -4,6 +4,7 @@
 #include "core/values/tolerance.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/fills/hatch_loops.h"
+#include "v7/geometry/arc.h"
 #include "v7/geometry/complex_chain.h"
 #include "v7/geometry/coordinates.h"
 
@@ -16,6 +17,15 @@ constexpr std::uint32_t kZeroWords = 4;
 
 // Components are apart when the file can tell it (fractions of coordinates have 15 bits) and the drawing too.
 constexpr double kSmallestGap = 1e-4;  // UORs
+
+// How far the ends of an arc lie from where they were before the file rounded its angles.
+double roundingOfEnds(const MsV7GrElement& component, bool is3D) {
+  constexpr double kAngles = 4e-12;
+  if (component.getType() != v7::type::kArc) return 0.0;
+  const MsArcGeometry arc = is3D ? static_cast<const MsV7Arc<KyGePoint3d>&>(component).geometry()
+                                 : static_cast<const MsV7Arc<KyGePoint2d>&>(component).geometry();
+  return kAngles * std::max(arc.primary, arc.secondary);
+}
 
 }  // namespace
 
@@ -76,7 +86,8 @@ std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getComponentGap(s
   Gap gap;
   if (!before || !behind || !before->getEndPoint(gap.start) || !behind->getStartPoint(gap.end)) return std::nullopt;
   const double width = gap.start.distanceTo(gap.end);
-  if (width < kSmallestGap || convertLengthDgn2Dwg(width) < kTiny) return std::nullopt;
+  const double rounding = roundingOfEnds(*before, m_is3D) + roundingOfEnds(*behind, m_is3D);
+  if (width < kSmallestGap + rounding || convertLengthDgn2Dwg(width) < kTiny) return std::nullopt;
   return gap;
 }
 

@@ -225,9 +225,14 @@ Status MsV7ComplexGraphBase::importComponents(KyDbObjectId blockTable, KyDbBlock
                                               KyDbObjectIdArray& ids, Part part) {
   MsV7Database* file = currentV7Database();
   const std::size_t count = getChildCount();
+  const int before = ids.length();
   for (std::size_t i = 0; i < count; ++i) {
     const Status status = MsV7Database::importElement(getChild(i), &target, blockTable, file, ids);
     if (failed(status)) return status;
+  }
+  if (part == Part::OfDrawing && ids.length() > before) {  // the first one stands for the whole
+    const KyDbOpened<KyDbObject> first(ids[before], OpenMode::Write);
+    if (Status status = first ? setDwgProperties(*first) : first.status(); failed(status)) return status;
   }
   // Lines where two components do not meet.
   const bool isRing = part == Part::OfBlock && isClosed();

@@ -52,7 +52,9 @@ void buildFromPolyline(MsV7ComplexGraphBase& element, const MsPolylineOutline& o
   if (outline.evenWidth > 0.0) setDgnWidths(element, {outline.evenWidth, outline.evenWidth});
   if (outline.hasPlinegen) element.setModifierMode(false);
   MsV7Database* file = currentV7Database();
-  const MsComponentRules rules{element.is3D(), element.isClosed(), v7::vertexLimit(element.is3D())};
+  // Of a flatter arc, the rounded angles would move the ends further than its bow reaches.
+  constexpr double kFlattestBulge = 2.5e-6;
+  const MsComponentRules rules{element.is3D(), element.isClosed(), v7::vertexLimit(element.is3D()), kFlattestBulge};
   for (const MsComponent& component : cutIntoComponents(outline, rules)) {
     MsV7GrElement& part = addPart(element, component);
     if (file) part.setLinkage7D2F(MsV7IdState::InMemory, file->nextSequenceNumber());

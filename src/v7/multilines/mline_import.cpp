@@ -49,6 +49,7 @@ Status MsV7MLine::convertToDwg(KyDbObjectId, KyDbBlockTableRecord& target, KyDbO
       appendCountedEntityWithId(&target, std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(object.release())));
   if (!added) return added.status();
   ids.append(added->objectId());
+  if (Status status = setDwgProperties(*added); failed(status)) return status;
   added.close();
   return createDwgHatches(target, ids, vertices.front());
 }

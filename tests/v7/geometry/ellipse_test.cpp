@@ -4,8 +4,10 @@
 
 #include "platform/host/entities/db_hatch.h"
 #include "tests/support/geometry.h"
+#include "tests/support/hatch_area.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/fills/filled_hatch.h"
+#include "v7/fills/hatch_loops.h"
 
 using V7Ellipse = V7Conversion;
 
@@ -48,6 +50,28 @@ TEST_F(V7Ellipse, TheLongerAxisLeadsTheHostEllipse) {
   ellipse.computeRange();
   EXPECT_NEAR(ellipse.getRangeHigh().x, std::hypot(50000 * std::sqrt(0.75), 40000), 1e-6);
   EXPECT_EQ(ellipse.getRangeHigh().z, 2147483647.0);
+}
+
+TEST_F(V7Ellipse, AWholeOneBoundsItsArea) {
+  for (const auto& [primary, secondary] : {std::pair{2.0, 2.0}, {4.0, 1.0}, {1.0, 4.0}}) {
+    MsV7Ellipse2D ellipse;
+    ellipse.setPrimaryAxis(primary);
+    ellipse.setSecondaryAxis(secondary);
+    ellipse.setOrigin({10, 20});
+    KyDbHatch hatch;
+    MsV7HatchLoop loop;
+    ASSERT_EQ(ellipse.appendHatchBoundary(loop, hatch), Status::Ok);
+    ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, loop.curves(), loop.edgeTypes()), Status::Ok);
+    EXPECT_NEAR(hatchArea(hatch), std::numbers::pi * primary * secondary, 0.1);
+    KyDbExtents box;
+    ASSERT_EQ(hatch.getGeomExtents(box), Status::Ok);
+    EXPECT_TRUE(isNear(box.maxPoint(), {10 + primary, 20 + secondary, 0}, 0.05));
+
+    std::vector<KyGeLineSeg2d> pieces;
+    ellipse.appendCurvePieces2d(pieces, {0, 0, 1}, 0);
+    ASSERT_EQ(pieces.size(), 6u);
+    EXPECT_TRUE(pieces.back().endPoint().isEqualTo(pieces.front().startPoint()));
+  }
 }
 
 TEST_F(V7Ellipse, WhatIsTooFlatMakesNothing) {

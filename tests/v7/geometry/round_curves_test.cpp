@@ -183,20 +183,30 @@ TEST_F(V7Road, CurvesOfADrawingComeBackInPlaceAndOrder) {
   }
 }
 
-TEST_F(V7Curves, FlatBulgesStayArcsAndKeepTheirEnds) {
-  const std::pair<double, double> cases[] = {{0, 1e-4}, {150000, 1.5e-4}, {150000, -5e-4}};
-  for (auto [place, bulge] : cases) {
-    KyDbPolyline polyline;
-    const KyGePoint2d points[] = {{place, place}, {place + 1000, place}, {place + 1000, place + 10}};
-    for (int i = 0; i < 3; ++i) ASSERT_EQ(polyline.addVertexAt(i, points[i], i == 0 ? bulge : 0.0), Status::Ok);
-    auto returned = imported<KyDbPolyline>(*exported(polyline));
-    ASSERT_TRUE(returned);
-    ASSERT_EQ(returned->numVerts(), 3) << bulge;
-    KyGePoint3d start;
-    double found;
-    ASSERT_EQ(returned->getPointAt(0, start), Status::Ok);
-    ASSERT_EQ(returned->getBulgeAt(0, found), Status::Ok);
-    EXPECT_TRUE(isNear(start, {place, place, 0}, 1e-6));
-    EXPECT_NEAR(found, bulge, 1e-9);
+TEST_F(V7Road, FlatBulgesStayArcsAndKeepTheirEnds) {
+  struct Case {
+    double place, bulge, returned;
+  };
+  const Case cases[] = {
+      {0, 1e-4, 1e-4}, {150000, 1.5e-4, 1.5e-4}, {150000, -5e-4, -5e-4}, {0, 1.5e-7, 0}, {150000, -1e-6, 0}};
+  for (const auto& [place, bulge, wanted] : cases) {
+    for (const bool is3d : {false, true}) {
+      SCOPED_TRACE(testing::Message() << place << " " << bulge << " " << is3d);
+      Drawing source;
+      auto polyline = std::make_unique<KyDbPolyline>();
+      const KyGePoint2d points[] = {{place, place}, {place + 1000, place}, {place + 1000, place + 10}};
+      for (int i = 0; i < 3; ++i) ASSERT_EQ(polyline->addVertexAt(i, points[i], i == 0 ? bulge : 0.0), Status::Ok);
+      source.add(std::move(polyline));
+      const auto& returned = onlyOf<KyDbPolyline>(goAndComeBack(Generation::V7, is3d, source));
+      ASSERT_EQ(returned.numVerts(), 3);
+      double found;
+      ASSERT_EQ(returned.getBulgeAt(0, found), Status::Ok);
+      EXPECT_NEAR(found, wanted, 1e-9);
+      for (int i = 0; i < 3; ++i) {
+        KyGePoint3d point;
+        ASSERT_EQ(returned.getPointAt(i, point), Status::Ok);
+        EXPECT_TRUE(isNear(point, {points[i].x, points[i].y, 0}, 1e-4));
+      }
+    }
   }
 }

@@ -4,6 +4,8 @@
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_mline.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/v7_export.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"
@@ -50,6 +52,31 @@ TEST_F(ExportedData, OfATextThatIsSplitStaysWithItsFirstPiece) {
   const std::vector<const KyDbEntity*> pieces = entitiesOf(copy.database.modelSpaceId());
   ASSERT_EQ(pieces.size(), 2u);
   EXPECT_EQ(pieces[0]->extendedData(), notes);
+}
+
+TEST_F(ExportedData, OfMultilinesAndOfRingsInPiecesComesBack) {
+  registerApplication(L"NOTES");
+  const KyDbXData notes{{1001, KyString(L"NOTES")}, text(L"oak")};
+  auto mline = std::make_unique<KyDbMline>();
+  mline->setStyle(drawing.database.cmlstyleID());
+  for (const double x : {0.0, 9.0}) ASSERT_EQ(mline->appendSeg({x, 0, 0}), Status::Ok);
+  const KyDbObjectId id = drawing.add(std::move(mline));
+  ASSERT_EQ(Drawing::write<KyDbMline>(id)->setExtendedData(notes), Status::Ok);
+  EXPECT_EQ(onlyOf<KyDbMline>(goAndComeBack(Generation::V7, false, drawing)).extendedData(), notes);
+
+  ASSERT_EQ(Drawing::write<KyDbMline>(id)->erase(), Status::Ok);
+  for (const auto& [generation, count] : {std::pair{Generation::V7, 65}, {Generation::V8, 5001}}) {
+    std::vector<KyGePoint3d> points;  // in no plane
+    for (int i = 0; i < count; ++i) {
+      points.push_back({9 * std::cos(6.0 * i / count), 9 * std::sin(6.0 * i / count), i % 3 * 1.0});
+    }
+    const KyDbObjectId ring = drawing.add(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, true));
+    ASSERT_EQ(Drawing::write<KyDbEntity>(ring)->setExtendedData(notes), Status::Ok);
+    const auto pieces = goAndComeBack(generation, true, drawing);
+    ASSERT_GT(pieces.size(), 1u);
+    EXPECT_EQ(pieces[0]->extendedData(), notes);
+    ASSERT_EQ(Drawing::write<KyDbEntity>(ring)->erase(), Status::Ok);
+  }
 }
 
 TEST_F(ExportedData, OfApplicationsComesBackWithoutHandles) {
