@@ -167,6 +167,14 @@ void MsSplineShape::clampKnots() {
 }
 
 Status readDwgSpline(const KyDbEntity& entity, MsSplineShape& shape) {
+  if (const KyDbHelix* helix = KyDbHelix::cast(&entity)) {  // the spline that it comes apart into
+    std::vector<std::unique_ptr<KyDbObject>> parts;
+    if (Status status = helix->explode(parts); failed(status)) return status;
+    for (const auto& part : parts) {
+      if (part->isA() == KyDbSpline::desc()) return readDwgSpline(static_cast<const KyDbSpline&>(*part), shape);
+    }
+    return Status::WrongObjectType;
+  }
   if (const KyDbSpline* spline = KyDbSpline::cast(&entity)) {
     bool isRational, isPeriodic;
     double poleTolerance, knotTolerance;

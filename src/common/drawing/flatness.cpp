@@ -10,6 +10,7 @@
 #include "core/design/open_files.h"
 #include "core/session/session.h"
 #include "core/session/trans_setup.h"
+#include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_leader.h"
@@ -21,6 +22,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_mline.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 #include "platform/host/entities/db_underlay.h"
 
 namespace {
@@ -83,15 +85,6 @@ bool isHigh(const KyDbMText& text) { return isHigh(text.location().z) || !looksU
 
 bool isHigh(const KyDbExtents& extents) { return isHigh(extents.minPoint().z) || isHigh(extents.maxPoint().z); }
 
-MsModelBase* findModel(MsDatabaseBase& file, const KyString& name) {
-  MsModelsBase& models = file.getModels();
-  for (std::uint32_t i = 0; i < models.getCount(HiddenModels::Included); ++i) {
-    MsModelBase* model = models.getAt(HiddenModels::Included, i);
-    if (model && model->getName().equalsNoCase(name)) return model;
-  }
-  return nullptr;
-}
-
 bool shows3dModel(const KyDbDgnReference& underlay) {
   const KyDbOpened<KyDbDgnDefinition> definition(underlay.definition(), OpenMode::Read);
   MsDatabaseBase* file = nullptr;
@@ -99,7 +92,7 @@ bool shows3dModel(const KyDbDgnReference& underlay) {
     return false;  // a missing file tells nothing
   }
   registerOpenedDgnFile(file);  // the export needs it again
-  MsModelBase* model = file->isV7() ? file->getActiveModel() : findModel(*file, definition->itemName());
+  MsModelBase* model = file->isV7() ? file->getActiveModel() : findModelByName(file, definition->itemName());
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   return settings && settings->is3D();
 }
@@ -125,7 +118,8 @@ class FlatnessTest {
  private:
   Status entityNeeds3d(const KyDbEntity& entity, bool& needs3d) {
     needs3d = false;
-    if (!isExportableEntity(entity)) return Status::Ok;
+    const bool isHelix = entity.isA() == KyDbHelix::desc();  // only version 8 takes it
+    if (!isExportableEntity(entity) && !isHelix) return Status::Ok;
     if (const auto* reference = KyDbBlockReference::cast(&entity)) return test(*reference, needs3d);
     if (const auto* underlay = KyDbDgnReference::cast(&entity)) {
       needs3d = m_withUnderlays &&

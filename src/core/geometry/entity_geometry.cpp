@@ -31,13 +31,6 @@ const KyDbVertexPolyline* twoVertexPolyline(const KyDbEntity* entity) {
   return polyline && hasTwoVertices(*polyline) ? polyline : nullptr;
 }
 
-// Splits what crosses itself.
-std::vector<KyGePoint2d> cleanOutline(const std::vector<KyGePoint2d>& points) {
-  MsPolygonClipper ring(points);
-  ring.splitSelfIntersections();
-  return ring.points();
-}
-
 KyGeVector3d planeNormal(const KyDbRasterImage& image) {
   KyGePoint3d origin;
   KyGeVector3d u, v;
@@ -94,44 +87,36 @@ Status getLinearEntityEndPoints(const KyDbEntity* entity, KyGePoint3d& start, Ky
 }
 
 Status getImageOutline(const KyDbEntity* image, std::vector<KyGePoint3d>& outline, KyGeVector3d& normal) {
+  outline.clear();
   const KyDbRasterImage* raster = KyDbRasterImage::cast(image);
   if (!raster) return Status::InvalidInput;
   KyArray<KyGePoint3d> vertices;
-  if (Status status = raster->outline(vertices); failed(status)) return status;
+  if (Status status = raster->outline(vertices); failed(status) || vertices.isEmpty()) return status;
   normal = planeNormal(*raster);
-  const double elevation = vertices.isEmpty() ? 0.0 : normal.dotProduct(vertices[0].toVector());
   std::vector<KyGePoint2d> corners;
   if (Status status = wcsToEcsPoints2d(vertices.items(), corners, normal); failed(status)) return status;
-  return ecsToWcsPoints(cleanOutline(corners), outline, normal, elevation);
+  if (corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();  // a ring closes itself
+  MsPolygonClipper ring(corners);
+  ring.splitSelfIntersections();
+  return ecsToWcsPoints(ring.points(), outline, normal, normal.dotProduct(vertices[0].toVector()));
 }
 
 Status dwgImageOutline2d(const KyDbEntity* image, std::vector<KyGePoint2d>& outline) {
-  const KyDbRasterImage* raster = KyDbRasterImage::cast(image);
-  if (!raster) return Status::InvalidInput;
-  KyArray<KyGePoint3d> vertices;
-  if (Status status = raster->outline(vertices); failed(status)) return status;
-  std::vector<KyGePoint2d> points;
-  for (const KyGePoint3d& vertex : vertices) points.push_back(convertPoint3dTo2dDwg2Dgn(vertex, GlobalOrigin::Add));
-  outline = cleanOutline(points);
+  outline.clear();
+  std::vector<KyGePoint3d> points;
+  KyGeVector3d normal;
+  if (Status status = getImageOutline(image, points, normal); failed(status)) return status;
+  for (const KyGePoint3d& point : points) outline.push_back(convertPoint3dTo2dDwg2Dgn(point, GlobalOrigin::Add));
   return Status::Ok;
 }
 
 Status dwgImageOutline3d(const KyDbEntity* image, std::vector<KyGePoint2d>& outline, KyGeVector3d& normal,
                          double& elevation) {
-  const KyDbRasterImage* raster = KyDbRasterImage::cast(image);
-  if (!raster) return Status::InvalidInput;
-  KyArray<KyGePoint3d> vertices;
-  if (Status status = raster->outline(vertices); failed(status)) return status;
-  normal = planeNormal(*raster);
-  elevation = vertices.isEmpty() ? 0.0 : normal.dotProduct(vertices[0].toVector());
-
-  std::vector<KyGePoint2d> points;
-  for (const KyGePoint3d& vertex : vertices) {
-    KyGePoint2d point;
-    if (Status status = wcsToEcsPoint2d(vertex, point, normal); failed(status)) return status;
-    points.push_back(convertPoint2dDwg2Dgn(point, GlobalOrigin::Add));
-  }
-  outline = cleanOutline(points);
+  std::vector<KyGePoint3d> points;
+  if (Status status = getImageOutline(image, points, normal); failed(status)) return status;
+  if (Status status = wcsToEcsPoints2d(points, outline, normal); failed(status)) return status;
+  elevation = normal.dotProduct(points.front().toVector());
+  for (KyGePoint2d& point : outline) point = convertPoint2dDwg2Dgn(point, GlobalOrigin::Add);
   return Status::Ok;
 }
 

@@ -19,7 +19,7 @@ constexpr std::uint32_t kPatternNameCode = 38;
 constexpr std::int64_t kFarthest = std::int64_t{1} << 61;
 
 std::int64_t limited(std::int64_t coordinate) { return std::clamp(coordinate, -kFarthest, kFarthest); }
-std::int64_t wholeUors(double coordinate) {
+std::int64_t limited(double coordinate) {
   const auto farthest = static_cast<double>(kFarthest);
   return std::isnan(coordinate) ? 0 : static_cast<std::int64_t>(std::clamp(coordinate, -farthest, farthest));
 }
@@ -83,8 +83,8 @@ bool widthOf(const Modifiers* record, Modifiers::Flag flag, double Modifiers::*m
 // ---- Range
 
 MsElementRange MsElementRange::between(const KyGePoint3d& low, const KyGePoint3d& high) {
-  const std::array<std::int64_t, 3> from{wholeUors(low.x), wholeUors(low.y), wholeUors(low.z)};
-  return {from, {wholeUors(high.x) - from[0], wholeUors(high.y) - from[1], wholeUors(high.z) - from[2]}};
+  const std::array<std::int64_t, 3> from{limited(low.x), limited(low.y), limited(low.z)};
+  return {from, {limited(high.x) - from[0], limited(high.y) - from[1], limited(high.z) - from[2]}};
 }
 
 MsElementRange MsElementRange::around(std::span<const KyGePoint3d> points) {

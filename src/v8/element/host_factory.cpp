@@ -120,6 +120,7 @@ Type elementTypeFor(const KyDbObject& object) {
       rule<KyDb2dPolyline, polyline2dType>(),
       rule<KyDb3dPolyline, polyline3dType>(),
       rule<KyDbSpline, kBSplineCurve>(),
+      rule<KyDbHelix, kBSplineCurve>(),
       rule<KyDbMline, mlineType>(),
       rule<KyDbMText, mtextType>(),
       rule<KyDbText, textType>(),

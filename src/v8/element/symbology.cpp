@@ -53,15 +53,13 @@ Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, 
 Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDatabase& file) {
   const MsLineStyleModifiers* record = element.getModifiers();
   if (!record) return Status::Ok;
-  auto style = static_cast<std::uint32_t>(element.getLineStyle());
+  const std::int32_t own = element.getLineStyle();
   const bool hasPattern =
-      style != v8::kStyleByLevel && style != v8::kStyleByCell && !entity.linetypeName().equalsNoCase(L"Continuous");
+      own != v8::kStyleByLevel && own != v8::kStyleByCell && !entity.linetypeName().equalsNoCase(L"Continuous");
   if (!hasPattern && !(record->flags & ~MsLineStyleModifiers::kAbsoluteWidths)) return Status::Ok;
-  if (style == v8::kStyleByLevel) {
-    const MsLevel* level = findLevel(element.getLevelId(), file);
-    style = level ? level->getLineStyle() : 0;
-  }
-  if (style <= kLastStandardStyle) return Status::Ok;
+  const MsLevels* levels = file.getLevelHeader();
+  const std::int32_t style = levels ? levels->resolveLineStyle(own, element.getLevelId()) : own;
+  if (static_cast<std::uint32_t>(style) <= kLastStandardStyle) return Status::Ok;
   if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
     if (Status status = entity.setLinetypeScale(std::abs(record->scale)); failed(status)) return status;
   }

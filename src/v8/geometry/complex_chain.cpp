@@ -26,13 +26,13 @@ Status MsComplexChain::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDb
   }
   if (needsBlock()) {
     KyDbObjectId block;
-    if (Status status = createBlock(blockTable, L"DGN_COMPLEXCHAIN", block); failed(status)) return status;
+    if (Status status = createComplexBlock(blockTable, L"DGN_COMPLEXCHAIN", block); failed(status)) return status;
     return complete(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), object);
   }
   const std::optional<Plane> plane = findPlane();
   if (!plane) return Status::Ok;
   std::unique_ptr<KyDbPolyline> polyline;
-  if (Status status = buildPolyline(*plane, polyline); failed(status)) return status;
+  if (Status status = buildPolylineEntity(*plane, polyline); failed(status)) return status;
   return complete(std::move(polyline), object);
 }
 
@@ -43,7 +43,17 @@ Status MsComplexChain::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& obj
 }
 
 Status MsComplexChain::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  return getChainImportOption() || !findPlane() ? convertComponents(target, ids) : Status::Ok;
+  return getChainImportOption() || !findPlane() ? convertSeparately(target, ids) : Status::Ok;
+}
+
+bool MsComplexChain::getStartPoint(KyGePoint3d& point) const {
+  const MsGrElement* first = getChildCount() > 0 ? MsGrElement::cast(getChild(0)) : nullptr;
+  return first && first->getStartPoint(point);
+}
+
+bool MsComplexChain::getEndPoint(KyGePoint3d& point) const {
+  const MsGrElement* last = getChildCount() > 0 ? MsGrElement::cast(getChild(getChildCount() - 1)) : nullptr;
+  return last && last->getEndPoint(point);
 }
 
 Status MsComplexChain::getHatchLoopCurves(KyDbHatch& hatch, MsHatchLoop&) const {

@@ -13,6 +13,8 @@ class MsComplexChain final : public MsComplexElement {
   // else one by one.
   [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 
+  bool getStartPoint(KyGePoint3d& point) const override;  // of its first component
+  bool getEndPoint(KyGePoint3d& point) const override;    // of its last one
   // A loop of its own, which is marked when it does not close.
   [[nodiscard]] Status getHatchLoopCurves(KyDbHatch& hatch, MsHatchLoop& loop) const override;
   void strokeToSegments(std::vector<KyGeLineSeg2d>& segments, const KyGeVector3d& normal,

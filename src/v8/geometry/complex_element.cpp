@@ -3,8 +3,10 @@
 
 #include "common/curves/components.h"
 #include "common/fills/boundaries.h"
+#include "common/fills/hatch_loop.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
+#include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
 #include "v8/geometry/arc.h"
 #include "v8/geometry/line.h"
@@ -55,6 +57,21 @@ bool collectComponentPoints(const MsElement& element, std::vector<KyGePoint3d>& 
     path->appendPlanePoints(points);
   }
   return !points.empty();
+}
+
+Status MsComplexElement::appendEdges(KyDbHatch& hatch, MsHatchLoop& loop) const {
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const bool hasBefore = i > 0 || isClosed();
+    if (KyGeLineSeg2d gap; hasBefore && componentGapSegment(*this, i, hatch.normal(), gap)) {
+      loop.appendSegment(gap.startPoint(), gap.endPoint());
+    }
+    const MsElement& component = *getChild(i);
+    const Status status = component.getType() == dgntype::kComplexChain
+                              ? static_cast<const MsComplexElement&>(component).appendEdges(hatch, loop)
+                              : component.getHatchLoopCurves(hatch, loop);
+    if (failed(status)) return status;
+  }
+  return Status::Ok;
 }
 
 void MsComplexElement::appendPlanePoints(std::vector<KyGePoint3d>& points) const {

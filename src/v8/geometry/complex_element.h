@@ -32,17 +32,22 @@ class MsComplexElement : public MsPathElement {
   // None: the components lie in no plane, or on one line and have no widths that would need one.
   std::optional<Plane> findPlane() const;
   bool hasWidths() const;  // any component
+  // Of all components and, across the gaps between them, of none. Those of a chain within belong to the same loop.
+  [[nodiscard]] Status appendEdges(KyDbHatch& hatch, MsHatchLoop& loop) const;
   bool needsBlock() const;
 
   // The three ways into a drawing. No polyline is made of fewer than two vertices.
-  [[nodiscard]] Status buildPolyline(const Plane& plane, std::unique_ptr<KyDbPolyline>& polyline);
-  [[nodiscard]] Status createBlock(KyDbObjectId blockTable, const wchar_t* baseName, KyDbObjectId& block);
+  [[nodiscard]] Status buildPolylineEntity(const Plane& plane, std::unique_ptr<KyDbPolyline>& polyline);
+  [[nodiscard]] Status createComplexBlock(KyDbObjectId blockTable, const wchar_t* baseName, KyDbObjectId& block);
   [[nodiscard]] Status convertComponents(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
+  // Without a block. The first entity stands for the whole with its extended data.
+  [[nodiscard]] Status convertSeparately(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   // Dimensions look there for the one entity that stands for all components.
   void recordComponents(const KyDbObject& object);
 
  private:
   [[nodiscard]] Status appendComponent(std::size_t index, MsOutlineBuilder& outline) const;
+  [[nodiscard]] Status addGapVertex(std::size_t index, MsWidths widths, MsOutlineBuilder& outline) const;
   [[nodiscard]] Status closeGaps(KyDbBlockTableRecord& block);
 
   PooledVector<std::uint32_t> m_firstVertices;  // of the components, while their polyline is on its way

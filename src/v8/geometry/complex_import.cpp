@@ -47,13 +47,17 @@ bool MsComplexElement::needsBlock() const {
   return false;
 }
 
-// A component is followed by a vertex on its end, unless the next one starts there.
 Status MsComplexElement::appendComponent(std::size_t index, MsOutlineBuilder& outline) const {
   const MsPathElement* component = cast(getChild(index));
   if (!component) return Status::WrongObjectType;
-  MsWidths widths = component->getComponentWidths(isClosed());
-  if (Status status = component->appendPolylineVertices(outline, widths); failed(status)) return status;
+  const MsWidths widths = component->getComponentWidths(isClosed());
+  const Status status = component->appendPolylineVertices(outline, widths);
+  return failed(status) ? status : addGapVertex(index, widths, outline);
+}
 
+// On the end of a component, unless the next one starts there.
+Status MsComplexElement::addGapVertex(std::size_t index, MsWidths widths, MsOutlineBuilder& outline) const {
+  const MsPathElement* component = cast(getChild(index));
   const std::size_t next = (index + 1) % getChildCount();
   KyGePoint3d point;
   if (next == 0 && !isClosed()) {
@@ -65,7 +69,7 @@ Status MsComplexElement::appendComponent(std::size_t index, MsOutlineBuilder& ou
   return component->getEndPoint(point) ? outline.addVertex(toDwg(point), widths) : Status::Ok;
 }
 
-Status MsComplexElement::buildPolyline(const Plane& plane, std::unique_ptr<KyDbPolyline>& polyline) {
+Status MsComplexElement::buildPolylineEntity(const Plane& plane, std::unique_ptr<KyDbPolyline>& polyline) {
   auto made = std::make_unique<KyDbPolyline>();
   if (Status status = made->setNormal(plane.normal); failed(status)) return status;
   if (Status status = made->setElevation(plane.elevation); failed(status)) return status;
@@ -84,7 +88,7 @@ Status MsComplexElement::buildPolyline(const Plane& plane, std::unique_ptr<KyDbP
   return Status::Ok;
 }
 
-Status MsComplexElement::createBlock(KyDbObjectId blockTable, const wchar_t* baseName, KyDbObjectId& block) {
+Status MsComplexElement::createComplexBlock(KyDbObjectId blockTable, const wchar_t* baseName, KyDbObjectId& block) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
   const auto added = addBlock(blockTable, file->legalizeBlockName(baseName, NameSide::Host));
@@ -118,6 +122,13 @@ Status MsComplexElement::convertComponents(KyDbBlockTableRecord& target, KyDbObj
     if (failed(status)) return status;
   }
   return Status::Ok;
+}
+
+Status MsComplexElement::convertSeparately(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  const int before = ids.length();
+  if (Status status = convertComponents(target, ids); failed(status) || ids.length() == before) return status;
+  const KyDbOpened<KyDbObject> first(ids[before], OpenMode::Write);
+  return first ? MsElement::finishDwgObject(*first) : first.status();
 }
 
 void MsComplexElement::recordComponents(const KyDbObject& object) {

@@ -23,7 +23,7 @@ Status MsComplexShape::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord&
     if (Status status = createElementFillHatches(*this, target, ids); failed(status)) return status;
   }
   KyDbObjectId block;
-  if (Status status = createBlock(blockTable, L"DGN_COMPLEXSHAPE", block); failed(status)) return status;
+  if (Status status = createComplexBlock(blockTable, L"DGN_COMPLEXSHAPE", block); failed(status)) return status;
   auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d(), block);
   if (Status status = applySymbology(*reference); failed(status)) return status;
   KyDbOpened<KyDbBlockReference> added = appendCountedEntityWithId(&target, std::move(reference));
@@ -36,9 +36,9 @@ Status MsComplexShape::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord&
 Status MsComplexShape::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (isEmpty()) return Status::Ok;
   const std::optional<Plane> plane = findPlane();
-  if (!plane || getChainImportOption() || needsBlock()) return convertComponents(target, ids);
+  if (!plane || getChainImportOption() || needsBlock()) return convertSeparately(target, ids);
   std::unique_ptr<KyDbPolyline> polyline;
-  if (Status status = buildPolyline(*plane, polyline); failed(status) || !polyline) return status;
+  if (Status status = buildPolylineEntity(*plane, polyline); failed(status) || !polyline) return status;
   const MsAreaFill* fill = getAreaFill();
   if (Status status = postDwgEntity(std::move(polyline), target, ids); failed(status) || !fill) return status;
 
@@ -57,12 +57,7 @@ Status MsComplexShape::finishDwgObject(KyDbObject& object) {
 
 Status MsComplexShape::getHatchLoopCurves(KyDbHatch& hatch, MsHatchLoop&) const {
   MsHatchLoop loop;
-  for (std::size_t i = 0; i < getChildCount(); ++i) {
-    if (KyGeLineSeg2d gap; componentGapSegment(*this, i, hatch.normal(), gap)) {
-      loop.appendSegment(gap.startPoint(), gap.endPoint());
-    }
-    if (Status status = getChild(i)->getHatchLoopCurves(hatch, loop); failed(status)) return status;
-  }
+  if (Status status = appendEdges(hatch, loop); failed(status)) return status;
   return loop.isEmpty() ? Status::Ok : hatch.appendLoop(loopType(), loop.curves(), loop.edgeTypes());
 }
 

@@ -37,7 +37,7 @@ bool isPlanar(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
     const KyGeVector3d reach = *next - first;
     if (largestPart(reach - along * (reach.*axis / along.*axis)) <= kTiny) continue;
     if (!hasNormal) {
-      const KyGeVector3d across = (points[1] - first).crossProduct(reach);
+      const KyGeVector3d across = along.crossProduct(reach);
       if (across.length() == 0.0) return false;
       normal = across / across.length();
       hasNormal = true;

@@ -54,7 +54,7 @@ Status setUpBandHatch(KyDbHatch& hatch, const MsMLine& mline, const MsAreaFill& 
   const int type = mline.isHole() ? hatchloop::kDefault : hatchloop::kExternal;
   if (Status status = hatch.appendLoop(type, loop.curves(), loop.edgeTypes()); failed(status)) return status;
   if (Status status = evaluateHatch(hatch); failed(status)) return status;
-  return hatch.isSolidFill() || hatch.numHatchLines() > 0 ? Status::Ok : Status::NothingMade;
+  return hatch.isSolidFill() || hatch.numPatternDefinitions() > 0 ? Status::Ok : Status::NothingMade;
 }
 
 }  // namespace
@@ -210,7 +210,6 @@ void MsMLine::justify(KyDbMline& mline, const MsMLineLook& style) const {
 }
 
 Status MsMLine::applyBreaksToDwg(KyDbMline& mline, const MsMLineLook& style) const {
-  if (m_look.profiles.size() < 2 || m_points.size() < 2 || segmentLength(0) <= kTiny) return Status::Ok;
   std::vector<std::size_t> places;
   MsMLineSegment segment;
   for (std::size_t vertex = 0; vertex + 1 < m_points.size(); ++vertex) {

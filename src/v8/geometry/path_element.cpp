@@ -5,6 +5,7 @@
 #include "core/values/tolerance.h"
 #include "v8/element/area_fill.h"
 #include "v8/file/database.h"
+#include "v8/tables/level.h"
 #include "v8/tables/line_style.h"
 
 namespace {
@@ -73,7 +74,9 @@ int MsPathElement::loopType() const { return isHole() ? hatchloop::kDefault : ha
 bool MsPathElement::drawsWidths() const {
   const MsDatabase* file = currentV8Database();
   const MsLineStyles* styles = file ? file->getLineStyles() : nullptr;
-  return styles && styles->findByNumber(getLineStyle());
+  const MsLevels* levels = file ? file->getLevelHeader() : nullptr;
+  return styles &&
+         styles->findByNumber(levels ? levels->resolveLineStyle(getLineStyle(), getLevelId()) : getLineStyle());
 }
 
 void MsPathElement::setRangeFrom(const KyGePoint3d& low, const KyGeVector3d& extent) {

@@ -5,8 +5,8 @@
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
 #include "common/fills/boundaries.h"
+#include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
-#include "core/geometry/polygon_clipper.h"
 #include "core/session/module_state.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
@@ -14,31 +14,19 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "v8/element/area_fill.h"
+#include "v8/file/database.h"
 
 namespace {
 
 constexpr std::uint32_t kWipeoutColor = 255;
 
-// Without points that meet or that are not needed.
-Status getWipeoutOutline(const KyDbWipeout& wipeout, bool is3d, std::vector<KyGePoint3d>& outline) {
-  KyArray<KyGePoint3d> vertices;
-  if (Status status = wipeout.outline(vertices); failed(status) || vertices.isEmpty()) return status;
-  KyGePoint3d origin;
-  KyGeVector3d u, v;
-  wipeout.getOrientation(origin, u, v);
-  KyGeVector3d normal = u.normal().crossProduct(v.normal()).normal();
-  if (!is3d || normal.isZeroLength()) normal = KyGeVector3d::kUnitZ;
-
-  std::vector<KyGePoint2d> corners;
-  if (Status status = wcsToEcsPoints2d(vertices.items(), corners, normal); failed(status)) return status;
-  if (corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();  // a ring closes itself
-  MsPolygonClipper ring(corners);
-  ring.separateCoincidentVertices();
-  ring.splitSelfIntersections();
-  ring.removeCollinearNodes();
-  ring.separateCoincidentVertices();
-  if (ring.isEmpty()) return Status::Ok;
-  return ecsToWcsPoints(ring.points(), outline, normal, normal.dotProduct(vertices[0].toVector()));
+// A shape filled in the colour of the background wipes out what lies below it. One that is to be seen in that colour
+// has it as a true colour.
+std::uint32_t colorOfFilledArea(std::uint32_t color) {
+  MsDatabase* file = currentV8Database();
+  if (color != kWipeoutColor || !file) return color;
+  file->getColorBookCache()->toElementColorRgb(file->getColorTable()->getColor(color), color);
+  return color;
 }
 
 Status getFaceOutline(const KyDbFace& face, std::vector<KyGePoint3d>& outline) {
@@ -53,7 +41,7 @@ Status getFaceOutline(const KyDbFace& face, std::vector<KyGePoint3d>& outline) {
 // No points for an entity that is no shape.
 Status getOutline(const KyDbEntity& entity, bool is3d, std::vector<KyGePoint3d>& outline) {
   if (const auto* area = KyDbFilledCorners::cast(&entity)) return getFilledOutline(*area, outline);
-  if (const auto* wipeout = KyDbWipeout::cast(&entity)) return getWipeoutOutline(*wipeout, is3d, outline);
+  if (KyGeVector3d normal; KyDbWipeout::cast(&entity)) return getImageOutline(&entity, outline, normal);
   if (const auto* face = KyDbFace::cast(&entity)) return is3d ? getFaceOutline(*face, outline) : Status::Ok;
   bool taken;
   return getPolylineVertices(entity, taken, outline);
@@ -146,13 +134,15 @@ Status MsShape::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (Status status = takePolylineLook(*entity); failed(status)) return status;
   if (Status status = MsGrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
 
-  if (const auto* area = KyDbFilledCorners::cast(entity)) {
+  const auto* area = KyDbFilledCorners::cast(entity);
+  const auto* wipeout = KyDbWipeout::cast(entity);
+  if (area || wipeout) {
     MsAreaFill& fill = getOrCreateAreaFill();
     fill.isSolid = true;
-    fill.fillColor = getColor();
-    if (is3d() || isTrace) setDgnThickness(upwardThickness(area->thickness(), area->normal()));
+    fill.fillColor = area ? colorOfFilledArea(getColor()) : kWipeoutColor;
   }
-  if (const auto* wipeout = KyDbWipeout::cast(entity); wipeout && !wipeout->frame()) setColor(kWipeoutColor);
+  if (area && (is3d() || isTrace)) setDgnThickness(upwardThickness(area->thickness(), area->normal()));
+  if (wipeout && !wipeout->frame()) setColor(kWipeoutColor);
   getRange();
   return Status::Ok;
 }

@@ -165,6 +165,12 @@ MsLevel* MsLevels::findById(std::uint32_t levelId) const {
   return found == m_levelOfId.end() ? nullptr : found->second;
 }
 
+std::int32_t MsLevels::resolveLineStyle(std::int32_t style, std::uint32_t levelId) const {
+  if (style != v8::kStyleByLevel) return style;
+  const MsLevel* level = findById(levelId);
+  return level ? static_cast<std::int32_t>(level->getLineStyle()) : 0;
+}
+
 Status MsLevelHeader::readFromFile(DgnFile& file) {
   m_levels.addLevels(file.GetLevelCacheR());
   return Status::Ok;

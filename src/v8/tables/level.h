@@ -84,6 +84,7 @@ class MsLevels final : public MsEntryTable<MsLevel> {
   void addLevels(const LevelCache& cache);  // those without a name are called "anonymous", "anonymous_1" ...
 
   MsLevel* findById(std::uint32_t levelId) const;
+  std::int32_t resolveLineStyle(std::int32_t style, std::uint32_t levelId) const;  // the level's for one by level
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(m_levels.size()); }
   MsLevel* getAt(std::uint32_t index) const { return index < m_levels.size() ? m_levels[index] : nullptr; }
   const std::vector<MsLevel*>& levels() const { return m_levels; }  // in the order of adding

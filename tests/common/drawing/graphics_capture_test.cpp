@@ -88,6 +88,28 @@ TEST_F(GraphicsCapture, PolygonsAreFlatOrNot) {
   EXPECT_EQ(at<KyDbLine>(4).endPoint(), bent[3]);
 }
 
+TEST_F(GraphicsCapture, PolylinesKeepTheirPlaneArcsAndWidths) {
+  KyDbPolyline drawn;
+  ASSERT_EQ(drawn.setNormal({0, 0, -1}), Status::Ok);
+  ASSERT_EQ(drawn.setElevation(3), Status::Ok);
+  ASSERT_EQ(drawn.addVertexAt(0, {0, 0}, 0.5, 1, 2), Status::Ok);
+  ASSERT_EQ(drawn.addVertexAt(1, {4, 0}), Status::Ok);
+  ASSERT_EQ(drawn.setClosed(true), Status::Ok);
+  drawn.worldDraw(&capture);
+  ASSERT_EQ(take(), 1u);
+  const auto& polyline = at<KyDbPolyline>(0);
+  EXPECT_TRUE(polyline.isClosed());
+  ASSERT_EQ(polyline.numVerts(), 2);
+  double bulge, start, end;
+  KyGePoint3d corner;
+  ASSERT_EQ(polyline.getBulgeAt(0, bulge), Status::Ok);
+  ASSERT_EQ(polyline.getWidthsAt(0, start, end), Status::Ok);
+  ASSERT_EQ(polyline.getPointAt(1, corner), Status::Ok);
+  EXPECT_EQ(bulge, 0.5);
+  EXPECT_EQ(std::pair(start, end), std::pair(1.0, 2.0));
+  EXPECT_TRUE(isNear(corner, {-4, 0, -3}));
+}
+
 TEST_F(GraphicsCapture, TextsKeepTheStyleTheyWereDrawnWith) {
   KyGiTextStyle style;
   style.setTextSize(2.5);

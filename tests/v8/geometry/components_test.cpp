@@ -1,10 +1,14 @@
 // Single wrappers, without a file: their ranges, and hatch loops that become components and loops again.
+#include "core/session/trans_context.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/module_fixture.h"
 #include "tests/v8/geometry/hatch_loops.h"
 #include "v8/element/area_fill.h"
+#include "v8/file/database.h"
 #include "v8/geometry/arc.h"
 #include "v8/geometry/complex_chain.h"
 #include "v8/geometry/ellipse.h"
@@ -87,6 +91,48 @@ TEST_F(V8Components, HatchLoopsBecomeComponentsThatCoverTheSameArea) {
       hatch.setIsGradient(false);
       EXPECT_NEAR(hatchArea(again), hatchArea(hatch), 0.05);
     }
+  }
+}
+
+TEST_F(V8Components, AWholeEllipseBoundsItsArea) {
+  for (const bool is3d : {false, true}) {
+    for (const auto& [primary, secondary] : {std::pair{2.0, 2.0}, {4.0, 1.0}, {1.0, 4.0}}) {
+      MsEllipse ellipse(is3d);
+      const KyGeVector3d x = is3d ? KyGeVector3d{0, 1, 0} : KyGeVector3d{1, 0, 0},
+                         normal{is3d ? 1.0 : 0.0, 0, !is3d * 1.0};
+      ellipse.setGeometry({.center = {10, 20, is3d * 5.0},
+                           .x = x,
+                           .y = normal.crossProduct(x),
+                           .primary = primary,
+                           .secondary = secondary,
+                           .is3D = is3d});
+      KyDbHatch hatch;
+      hatch.setNormal(normal);
+      MsHatchLoop unused;
+      ASSERT_EQ(ellipse.getHatchLoopCurves(hatch, unused), Status::Ok);
+      EXPECT_NEAR(hatchArea(hatch), kPi * primary * secondary, 0.1);
+      EXPECT_EQ(hatch.elevation(), is3d ? 10 : 0);
+      std::vector<KyGeLineSeg2d> pieces;
+      ellipse.strokeToSegments(pieces, normal, 0);
+      ASSERT_EQ(pieces.size(), 6u);
+      EXPECT_TRUE(pieces.back().endPoint().isEqualTo(pieces.front().startPoint()));
+    }
+  }
+}
+
+TEST_F(V8Components, AFaceBecomesItsOutline) {
+  KyDbDatabase drawing;
+  MsDatabase file;
+  const MsTransContext context(&drawing, &file, TransDirection::Export, nullptr);
+  const KyGePoint3d a{0, 0, 1}, b{4, 0, 1}, c{4, 2, 3}, d{0, 2, 3};
+  for (const bool isTriangle : {false, true}) {
+    const KyDbFace face(a, b, c, isTriangle ? c : d);
+    MsShape3D shape;
+    bool handled = false;
+    ASSERT_EQ(shape.fromDwgEntity(&face, handled), Status::Ok);
+    EXPECT_TRUE(handled);
+    ASSERT_EQ(shape.getVertexCount(), isTriangle ? 4u : 5u);
+    EXPECT_EQ(shape.getVertexAt(shape.getVertexCount() - 1), shape.getVertexAt(0));
   }
 }
 

@@ -320,6 +320,12 @@ TEST_F(V8Import, FillsCoverTheirElementInItsPlane) {
            return shape({at(0, 0), at(0, 2), at(3, 2), at(3, 0)});
          },
          6},
+        {[&] {
+           const auto side = [&](double x, double y, double toX, double toY) { return line(at(x, y), at(toX, toY)); };
+           const EditElementHandle corner = design.chain(false, {side(0, 2, 3, 2), side(3, 2, 3, 0)});
+           return design.chain(true, {side(0, 0, 0, 2), corner, side(3, 0, 0, 0)});
+         },
+         6},
         {[&] { return design.ellipse(uors(at(1, 1)), kM, 2 * kM, axes); }, 2 * kPi},
         {[&] { return half(2, 2, kPi); }, 2 * kPi},
         {[&] { return half(2, 1, -kPi); }, kPi},
@@ -418,12 +424,8 @@ TEST_F(V8Import, AShapeInTheBackgroundColourWipesOut) {
     for (int i = 0; i < 3; ++i) EXPECT_TRUE(isNear(outline[i], corners[static_cast<std::size_t>(i)]));
 
     const std::unique_ptr<Drawing> source = std::move(back);
-    const auto& frame = onlyOf<KyDbPolyline>(comeBack(Dimension{is3d}, *source));
-    ASSERT_EQ(frame.numVerts(), 4);
-    for (int i = 0; i < 3; ++i) {
-      KyGePoint3d point;
-      ASSERT_EQ(frame.getPointAt(i, point), Status::Ok);
-      EXPECT_TRUE(isNear(point, corners[static_cast<std::size_t>(i)], 1e-6));
-    }
+    KyArray<KyGePoint3d> returned;
+    ASSERT_EQ(onlyOf<KyDbWipeout>(comeBack(Dimension{is3d}, *source)).outline(returned), Status::Ok);
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(isNear(returned[i], corners[static_cast<std::size_t>(i)], 1e-6));
   }
 }

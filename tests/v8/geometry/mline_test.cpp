@@ -14,15 +14,14 @@ constexpr double kM = 10000;  // UORs
 
 class V8Multilines : public V8RoundTrip {
  protected:
-  static KyDbObjectId addWallStyle(Drawing& in) {
+  static KyDbObjectId addWallStyle(Drawing& in, const std::vector<double>& offsets = {0.5, 0.1, -0.25}) {
     KyDbObjectId linetype;
     EXPECT_EQ(
         kydbPeek<KyDbSymbolTable>(in.database.symbolTableId(SymbolTable::Linetype))->getAt(L"Continuous", linetype),
         Status::Ok);
     auto style = std::make_unique<KyDbMlineStyle>();
     style->setName(L"Wall");
-    for (double offset : {0.5, 0.1, -0.25})
-      EXPECT_EQ(style->addElement(offset, KyCmColor::fromIndex(1), linetype), Status::Ok);
+    for (double offset : offsets) EXPECT_EQ(style->addElement(offset, KyCmColor::fromIndex(1), linetype), Status::Ok);
     style->setStartAngle(1.0);
     style->setStartSquareCap(true);
     style->setEndSquareCap(true);
@@ -55,9 +54,11 @@ class V8Multilines : public V8RoundTrip {
     for (const KyDbEntity* mline : returned) ASSERT_EQ(mline->explode(found), Status::Ok);
     for (const KyDbEntity* mline : entitiesOf(source.database.modelSpaceId()))
       ASSERT_EQ(mline->explode(wanted), Status::Ok);
-    std::erase_if(found, [&](const auto& part) {  // what the whole UORs of V7 leave behind a gap
-      return KyDbLine::cast(part.get())->startPoint().distanceTo(KyDbLine::cast(part.get())->endPoint()) < tolerance;
-    });
+    for (auto* lines : {&found, &wanted}) {  // what the whole UORs of V7 leave behind a gap, and caps of a single line
+      std::erase_if(*lines, [&](const auto& part) {
+        return KyDbLine::cast(part.get())->startPoint().distanceTo(KyDbLine::cast(part.get())->endPoint()) < tolerance;
+      });
+    }
     ASSERT_EQ(found.size(), wanted.size());
     for (const auto& part : wanted) {
       const KyDbLine& line = *KyDbLine::cast(part.get());
@@ -133,6 +134,20 @@ TEST_F(V8Multilines, DrawTheSameLinesAfterTheWayBack) {
         expectSameLines(goAndComeBack(Generation::V7, is3d, source), source, 0.01);
       }
     }
+  }
+}
+
+TEST_F(V8Multilines, KeepTheGapsOfASingleLineAndBehindADoubledVertex) {
+  for (const bool isSingle : {true, false}) {
+    Drawing source;
+    auto mline = std::make_unique<KyDbMline>();
+    mline->setStyle(isSingle ? addWallStyle(source, {0.5}) : addWallStyle(source));
+    for (const KyGePoint3d& vertex : {KyGePoint3d{1, 1, 0}, {isSingle ? 9.0 : 1.0, 1, 0}, {21, 1, 0}}) {
+      ASSERT_EQ(mline->appendSeg(vertex), Status::Ok);
+    }
+    setDistances(*mline, 1, 0, {0, 3, 5});
+    source.add(std::move(mline));
+    expectSameLines(comeBack(Dimension::In2D, source), source);
   }
 }
 

@@ -1,11 +1,15 @@
 // Lines and curves of a drawing into a V8 file and back.
+#include <algorithm>
 #include <filesystem>
 
+#include "core/session/module_state.h"
+#include "core/values/colors.h"
 #include "data/v8_design.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/hatch_area.h"
+#include "tests/support/images.h"
 #include "tests/support/splines.h"
 #include "tests/support/v8_round_trip.h"
 #include "tests/v8/geometry/hatch_loops.h"
@@ -178,6 +182,7 @@ TEST_F(V8Curves, PolylinesKeepTheirVerticesAndWidths) {
       {{{0, 0, 0, 1, 2}, {4, 0, 0.5, 2, 0.5}, {4, 6}, {0, 6}}, false, {}},
       {{{0, 0, 0, 0.1, 0.1}, {4, 0, 0, 1, 0}, {5, 0.5}}, false, {}},  // an arrow
       {{{0, 0}, {2, 0}, {2, 0}, {4, 0, 1}, {4, 3}}, false, {}},       // a segment without length
+      {{{0, 0, 0, 2, 2}, {9, 0, 0, 2, 2}, {9, 9, 0, 2, 2}}, false, {}},
       {{{0, 0, 1e-4}, {1000, 0}, {1000, 5}}, false, {}},
       {{{0, 0, 1, 3, 1}, {2, 0}, {3, 3}}, false, {{0, 0, 1, 2, 1}, {2, 0}, {3, 3}}},  // wider than its diameter
       {{{0, 0, 0, 2, 2}, {9, 0, 0, 2, 2}, {9, 9, 0, 2, 2}},
@@ -232,6 +237,15 @@ TEST_F(V8Curves, AWallOfOneSegmentKeepsItsHeight) {
   EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), {0, 0, 3}));
 }
 
+TEST_F(V8Curves, AWallThatBeginsWithADoubledVertexStaysFlat) {
+  auto wall = polylineOf({{0, 0}, {0, 0}, {5, 0}, {5, 5}});
+  wall->setThickness(2);
+  drawing.add(std::move(wall));
+  const auto& returned = onlyOf<KyDbPolyline>(comeBack(Dimension::In3D));
+  EXPECT_EQ(returned.numVerts(), 4);
+  EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), {0, 0, 2}));
+}
+
 TEST_F(V8Curves, PolylinesInSpaceKeepTheirPoints) {
   const std::vector<KyGePoint3d> points{{0, 0, 0}, {4, 0, 1}, {4, 4, 0}, {0, 4, 3}};
   const KyDbObjectId open = drawing.add(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, false));
@@ -260,6 +274,30 @@ TEST_F(V8Curves, SolidsAndTracesComeBackAsOutlineAndFill) {
     expectCorners(returned[2 * i], i == 1 ? triangle : box);
     ASSERT_TRUE(KyDbHatch::cast(returned[2 * i + 1]));
     EXPECT_NEAR(hatchArea(*KyDbHatch::cast(returned[2 * i + 1])), i == 1 ? 4 : 8, 0.1);
+  }
+}
+
+TEST_F(V8Curves, ABlackAreaIsNoMaskAndAMaskIsNoBlackArea) {
+  loadImageModule();
+  moduleState().imageModuleAvailable = true;
+  for (const KyCmColor& black : {KyCmColor::fromRgb(0, 0, 0), KyCmColor::fromIndex(255)}) {
+    Drawing source;
+    for (const bool isTrace : {false, true}) {
+      const KyGePoint3d a{0, 0, 0}, b{4, 0, 0}, c{0, 2, 0}, d{4, 2, 0};
+      std::unique_ptr<KyDbEntity> area = std::make_unique<KyDbSolid>(a, b, c, d);
+      if (isTrace) area = std::make_unique<KyDbTrace>(a, b, c, d);
+      ASSERT_EQ(area->setColor(black), Status::Ok);
+      source.add(std::move(area));
+    }
+    const auto returned = comeBack(Dimension::In2D, source);
+    ASSERT_EQ(returned.size(), 4u);
+    for (std::size_t i : {1, 3}) {
+      ASSERT_TRUE(KyDbHatch::cast(returned[i]));
+      std::uint8_t wanted[3], found[3];
+      getDwgColorRgb(black, wanted[0], wanted[1], wanted[2]);
+      getDwgColorRgb(returned[i]->color(), found[0], found[1], found[2]);
+      EXPECT_TRUE(std::ranges::equal(found, wanted));
+    }
   }
 }
 

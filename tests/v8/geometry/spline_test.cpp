@@ -127,6 +127,16 @@ TEST_F(V8Splines, ComeBackWithTheirShapeInEveryPlane) {
   }
 }
 
+TEST_F(V8Splines, AHelixComesBackAsTheSplineThatItIs) {
+  const Values clamped{0, 0, 0, 0, .25, .5, .75, 1, 1, 1, 1};
+  for (const bool is3d : {false, true}) {
+    Drawing source;
+    source.add(std::make_unique<KyDbHelix>(3, false, false, false, kPoles, clamped));
+    const auto all = comeBack(Dimension{is3d}, source);
+    expectSameSpline(&onlyOf<KyDbSpline>(all), KyDbSpline(3, false, false, false, kPoles, clamped), kClose);
+  }
+}
+
 TEST_F(V8Splines, KeepTheirPlaceWithAGlobalOriginAndShowTheirFrame) {
   V8Design seed(true);
   seed.setGlobalOrigin({50000, -30000, 7000});
