@@ -111,6 +111,20 @@ void addFilledShape(V8Design& design, int number) {
   design.add(shape);
 }
 
+void addHatched(V8Design& design, int number, double spacing) {
+  EditElementHandle shape = design.shape({place(number), place(number, 900), place(number, 900, 900)});
+  PatternParams pattern;
+  pattern.modifiers = PatternParams::kDefinitionLines;
+  const KyGePoint3d corner = place(number);
+  pattern.lines.push_back({0.0, {corner.x, corner.y}, {0.0, spacing}, {}});
+  pattern.lines.push_back({kPi / 2, {corner.x + 10, corner.y}, {spacing, 0.0}, {spacing, -spacing}});
+  IAreaFillPropertiesEdit::AddPattern(shape, pattern);
+  design.add(shape);
+}
+
+void addHatch(V8Design& design, int number) { addHatched(design, number, 250); }
+void addPattern(V8Design& design, int number) { addHatched(design, number, 250 + 0.01 * number); }  // no two alike
+
 // What takes more than the library to make comes from a drawing.
 bool exportV8(Drawing& drawing, const KyString& path) {
   return succeeded(DGNExport(path.c_str(), {}, &drawing.database, nullptr, true));
@@ -151,6 +165,8 @@ constexpr BenchDesign kDesigns[] = {{"v7", false, 100000, writeV7Mix},
                                     {"definitions", true, 10000, writeV8<addDefinition>},
                                     {"tags", true, 10000, writeTags},
                                     {"fills", true, 10000, writeV8<addFilledShape>},
+                                    {"hatches", true, 1000, writeV8<addHatch>},
+                                    {"patterns", true, 1000, writeV8<addPattern>},
                                     {"dimensions", true, 10000, writeDimensions}};
 
 }  // namespace

@@ -14,10 +14,12 @@
 
 #include "api/dgnio.h"
 #include "bench/designs.h"
+#include "data/support_files.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -51,7 +53,21 @@ double peakBytes() {  // the most that the process has held at any time
 enum Column { Opening, Importing, Closing, Exporting, Memory, ColumnCount };
 using Costs = std::array<double, ColumnCount>;
 
+// Imports leave the patterns that they make in the host's support folder, where the next run would find them.
+class OwnSupportFolder {
+ public:
+  OwnSupportFolder() {
+    writeSupportFiles(toLinuxPath(m_root + L"support"));
+    hostServices().setRootFolders(m_root, m_root);
+  }
+  ~OwnSupportFolder() { deleteFolder(m_root); }
+
+ private:
+  KyString m_root = temporarySubfolder(L"bench");
+};
+
 bool travel(const KyString& path, const KyString& copy, bool isV8, Costs& costs) {
+  const OwnSupportFolder support;
   const double bytesBefore = peakBytes();
   Watch watch;
   const DgnFileHandle file = DGNLoadFile(path, KyString(), 0x80000000, 1);
