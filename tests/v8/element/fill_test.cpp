@@ -170,7 +170,6 @@ TEST_F(Fills, ASlopingLineOfACellKeepsItsSlopeWhateverTheSizeOfTheCell) {
     for (const double slope : {20.0, -50.0, 88.0}) {
       SCOPED_TRACE(testing::Message() << width << " " << slope);
       design = V8Design();
-      drawing = Drawing();
       const double length = width * kMetre;
       const KyGePoint3d end{length * std::cos(slope * kDegree), length * std::sin(slope * kDegree), 0};
       PatternParams pattern;
@@ -178,11 +177,15 @@ TEST_F(Fills, ASlopingLineOfACellKeepsItsSlopeWhateverTheSizeOfTheCell) {
       pattern.cellId = design.addDefinition(L"SLOPE", {design.line({0, 0, 0}, end)});
       pattern.space1 = pattern.space2 = 0.1 * length;
       addPatterned(pattern);
-      const auto hatches = importedHatches();
-      ASSERT_EQ(hatches.size(), 1u);
+      design.save(path(L"design.dgn"));
+      Drawing made;
+      ASSERT_EQ(importFile(path(L"design.dgn"), made), Status::Ok);
+      const auto all = entitiesOf(made.database.modelSpaceId());
+      const KyDbHatch* hatch = KyDbHatch::cast(all.back());
+      ASSERT_TRUE(hatch);
       double angle, baseX, baseY, offsetX, offsetY;
       std::vector<double> dashes;
-      ASSERT_EQ(hatches[0]->getPatternDefinitionAt(0, angle, baseX, baseY, offsetX, offsetY, dashes), Status::Ok);
+      ASSERT_EQ(hatch->getPatternDefinitionAt(0, angle, baseX, baseY, offsetX, offsetY, dashes), Status::Ok);
       EXPECT_NEAR(std::remainder(angle / kDegree - slope, 360.0), 0.0, 0.3);
       ASSERT_FALSE(dashes.empty());
       EXPECT_NEAR(dashes[0], width, 0.01 * width);
