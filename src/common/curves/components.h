@@ -40,8 +40,8 @@ struct MsPolylineOutline {
 
 struct MsComponentRules {
   bool is3D = false;
-  bool isShape = false;         // closed even when the polyline is not, and without segments of no length
-  std::size_t vertexLimit = 0;  // of a line string
+  bool isShape = false;          // closed even when the polyline is not, and without segments of no length
+  std::size_t vertexLimit = 0;   // of a line string
   double flattestBulge = kTiny;  // a segment with a smaller one is straight
 };
 std::vector<MsComponent> cutIntoComponents(const MsPolylineOutline& outline, const MsComponentRules& rules);

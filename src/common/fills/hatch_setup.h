@@ -19,7 +19,8 @@ struct MsSpacedLines {
 // The name of a pattern file and of the entry in it, for a name from a design file.
 KyString customPatternName(const KyString& name);
 [[nodiscard]] Status setSolidPattern(KyDbHatch& hatch);
-// Through a pattern file. Where none can be written the area is filled solid, so that it shows at all, and that is told.
+// Through a pattern file. Where none can be written the area is filled solid, so that it shows at all, and that is
+// told.
 [[nodiscard]] Status setCustomPatternOrSolid(KyDbHatch& hatch, MsHatchPattern& pattern);
 
 void followBoundaryObjects(const KyDbHatch& hatch);  // those that its loops were made of tell it when they change

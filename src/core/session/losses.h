@@ -28,7 +28,7 @@ enum class MsLoss : std::uint8_t {
   // Changed
   CutDimensionText,  // beside a dimension's value
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
-  PatternAsSolid,  // of a hatch, by the pattern's name
+  PatternAsSolid,    // of a hatch, by the pattern's name
   Count
 };
 
