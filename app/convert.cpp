@@ -46,7 +46,14 @@ KyDbObjectIdArray referencesIn(const KyDbDatabase& drawing, const KyString& fold
 // in a folder that is about to go.
 void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, const std::string& source) {
   require(bindXrefs(&drawing, referencesIn(drawing, {})), source);
+  if (lacksNestedXrefs(drawing)) {
+    std::fputs("Drawings that refer to each other were left out at deeper levels.\n", stderr);
+  }
   for (KyDbObjectId block : referencesIn(drawing, temporaryFolder)) {
+    const auto* record = kydbPeek<KyDbBlockTableRecord>(block);
+    if (record->isOverlay()) {  // the others only close a ring
+      std::fprintf(stderr, "%s: this reference of a reference was left out.\n", record->name().toUtf8().c_str());
+    }
     std::vector<KyDbObjectId> ids = drawing.referencesTo(block);
     ids.push_back(block);
     for (KyDbObjectId id : ids) {

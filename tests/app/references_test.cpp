@@ -153,7 +153,7 @@ TEST_P(References, BecomeDrawingsAndDesignsAgain) {
 
 TEST_P(References, AreBoundOrSkipped) {
   savePlan();
-  EXPECT_EQ(run("import plan.dgn bound.dwg --references bind"), "");
+  EXPECT_EQ(run("import plan.dgn bound.dwg --references bind").empty(), isV8());  // V7 does not show the tree
   expectPicture(L"bound.dwg", planPicture());
   EXPECT_EQ(readFile(L"bound.dwg").find(".dwg"), std::string::npos);
   EXPECT_NE(run("import plan.dgn alone.dwg --references skip").find("site.dgn: the reference was left out"),
@@ -244,7 +244,8 @@ TEST_P(References, RingsComeToAnEnd) {
   Lines ring{{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}}};
   if (isV8()) ring.push_back({{0, 3, 0}, {1, 3, 0}});
   for (const char* mode : {"bind", "convert"}) {
-    EXPECT_EQ(run("import a.dgn a.dwg --references " + std::string(mode)), "");
+    const bool isTold = !isV8() && std::string(mode) == "bind";
+    EXPECT_EQ(run("import a.dgn a.dwg --references " + std::string(mode)).empty(), !isTold);
     expectPicture(L"a.dwg", ring);
   }
   EXPECT_EQ(files(), (Names{"self.dgn", "self.dwg", "self-Default-Mirror.dwg", "a.dgn", "b.dgn", "a.dwg",
