@@ -48,6 +48,9 @@ std::string describe(Status status) {
     case Status::NotADrawing:
       text = "it is no drawing";
       break;
+    case Status::ExceptionInExport:
+      text = "the export broke off";
+      break;
     case Status::WriteFailed:
       text = "it could not be written to the end";
       break;

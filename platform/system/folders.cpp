@@ -9,17 +9,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-struct Resource {
-  KyString type;
-  std::uint32_t id;
-  std::span<const std::uint8_t> bytes;
-};
-
-std::vector<Resource>& resources() {  // part of the program, so no reset takes them away
-  static std::vector<Resource> added;
-  return added;
-}
-
 KyString defaultFolder(SystemFolder folder) {
   std::error_code error;
   if (folder == SystemFolder::Module)
@@ -50,29 +39,4 @@ KyString documentsFolder() { return folderPath(SystemFolder::Documents); }
 KyString temporaryFolder() {
   KyString path = folderPath(SystemFolder::Temporary);
   return path.isEmpty() ? path : path + L"\\";
-}
-
-bool loadResourceString(void* module, std::uint32_t id, KyString& text) {
-  if (!module) return false;
-  switch (id) {
-    case 105:
-      text = L"internal stroke component";
-      return true;
-    case 108:
-      text = L"DGN line style '%s' cannot be resolved.\n";
-      return true;
-    default:
-      return false;
-  }
-}
-
-std::span<const std::uint8_t> loadResource(void* module, const KyString& type, std::uint32_t id) {
-  if (module)
-    for (const Resource& resource : resources())
-      if (resource.id == id && resource.type.equalsNoCase(type)) return resource.bytes;
-  return {};
-}
-
-void addResource(const KyString& type, std::uint32_t id, std::span<const std::uint8_t> bytes) {
-  resources().push_back({type, id, bytes});
 }

@@ -46,9 +46,9 @@ struct MsDgnReferenceRecord {
 
 struct MsDgnConvertItemOptions {
   std::uint8_t masterUnits = 1;  // lengths in master units, else in sub units
-  std::uint8_t flagA = 1;
-  std::uint8_t flagB = 0;
-  std::int32_t nestDepth = -1;  // of the references that are followed; -1: not given
+  std::uint8_t flagA = 1;        // not 0: images that references show are loaded; counts with a nestDepth only
+  std::uint8_t flagB = 0;        // without effect
+  std::int32_t nestDepth = -1;   // of the references that are followed; 0: none, -1: not given
 };
 
 // Findings of a scan, added up over the model and the references that were followed.

@@ -7,6 +7,7 @@
 //              trans_setup.h, host_records.h  settings and options
 //              posting.h                      how entities get into the drawing
 //              report.h, losses.h             notes and questions to the host; what a conversion loses
+//              guarded.h                      no exception reaches the host
 //              reference_files.h              referenced files, their names, levels and units
 //              module_state.h                 everything module-wide, in one object
 //   design/    an open design file, its models, levels and colours; the list of open files; the walk over a model

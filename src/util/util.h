@@ -1,5 +1,6 @@
 // Whether two paths name the same file, however they are spelled: with variables, as URLs, through a mapped drive or a
-// share. The rest of the module asks isSameFile of core/support_files.h; this room knows nothing of conversions.
+// share. The rest of the module asks isSameFile of core/session/support_files.h; this room knows nothing of
+// conversions.
 //
 //   same_file.h     the test itself, and the one spelling of a path that it falls back on
 //   path_text.h     what the text of a path tells without asking the system

@@ -43,7 +43,6 @@ struct ParagraphProperties {
   bool IsLineSpacingTypeOverridden() const { return lineSpacingType.has_value(); }
   double GetLineSpacingValue() const { return lineSpacingValue.value_or(0.0); }
   void SetLineSpacingValue(double value) { lineSpacingValue = value; }
-  bool IsLineSpacingValueOverridden() const { return lineSpacingValue.has_value(); }
   DGN_FIELDS(justification, indentation, lineSpacingType, lineSpacingValue)
 };
 
@@ -85,7 +84,6 @@ struct RunProperties {
   bool HasColor() const { return color.has_value(); }
   std::uint32_t GetColor() const { return color.value_or(0); }
   void SetColor(std::uint32_t value) { color = value; }
-  void ClearColor() { color.reset(); }
   DGN_FIELDS(font, bigFont, size, slant, underlineOffset, overlineOffset, spacingValue, spacingType, textStyleId, bold,
              italic, underlined, overlined, useBackground, background, color)
 };

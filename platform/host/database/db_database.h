@@ -50,8 +50,7 @@ class KyDbDatabase : public KyDbHeader {
   KyDbObjectId idOf(std::uint64_t handle) const {
     return handle == 0 ? KyDbObjectId() : KyDbObjectId::fromU64(m_number << KyDbObjectId::kHandleBits | handle);
   }
-  std::uint64_t handleEnd() const { return m_nextHandle; }  // above every handle that was ever given out
-  int objectCount() const { return m_objectCount; }         // erased ones too
+  int objectCount() const { return m_objectCount; }  // erased ones too
 
   const std::vector<KyDbObjectId>& referencesTo(KyDbObjectId block) const;  // block references, in order
 

@@ -78,9 +78,8 @@ class KyDbGroup : public KyDbObject {  // in the group dictionary, under its nam
   KYDB_OBJECT(KyDbGroup, KyDbObject)
   KYDB_PROPERTIES((KyString, description, setDescription), (bool, isSelectable, setIsSelectable, true),
                   (bool, isAccessible, setIsAccessible, true))
-  KyString name() const;                 // the dictionary's key; empty outside a dictionary
-  Status appendMember(KyDbObjectId id);  // AlreadyInGroup
-  bool hasMember(KyDbObjectId id) const;
+  KyString name() const;                      // the dictionary's key; empty outside a dictionary
+  Status appendMember(KyDbObjectId id);       // AlreadyInGroup
   std::vector<KyDbObjectId> members() const;  // in order, erased ones left out
   std::unique_ptr<KyDbBlockIterator> newIterator() const;
   void visitFields(KyDbFields& fields) override;

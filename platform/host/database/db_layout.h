@@ -83,7 +83,6 @@ class KyDbViewport : public KyDbEntity {
   Status setUcs(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis);
   Status getFrozenLayerList(KyDbObjectIdArray& ids) const;
   Status freezeLayers(const KyDbObjectIdArray& ids);
-  Status thawLayers(const KyDbObjectIdArray& ids);
 
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;

@@ -61,9 +61,6 @@ Status KyDbLinetypeTableRecord::setDashLengthAt(int index, double length) { retu
 Status KyDbLinetypeTableRecord::setShapeStyleAt(int index, KyDbObjectId style) {
   return set(index, &Dash::shapeStyle, style);
 }
-Status KyDbLinetypeTableRecord::setShapeNumberAt(int index, int number) {
-  return set(index, &Dash::shapeNumber, number);
-}
 Status KyDbLinetypeTableRecord::setShapeOffsetAt(int index, const KyGeVector2d& offset) {
   return set(index, &Dash::offset, offset);
 }

@@ -12,7 +12,6 @@ class KyDbSummaryInfo {
   int numCustom() const { return static_cast<int>(m_custom.size()); }
   Status customAt(int index, KyString& name, KyString& value) const;  // IndexOutOfRange past the last
   Status addCustom(const KyString& name, const KyString& value);      // DuplicateKey
-  void clearCustom() { m_custom.clear(); }
   void visitFields(KyDbFields& fields);
 
   KyDbDatabase* database() const { return m_database; }  // the one it was read from

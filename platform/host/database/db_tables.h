@@ -174,7 +174,6 @@ class KyDbLinetypeTableRecord : public KyDbSymbolTableRecord {
   KyDbObjectId shapeStyleAt(int index) const { return at(index).shapeStyle; }
   Status setShapeStyleAt(int index, KyDbObjectId style);
   int shapeNumberAt(int index) const { return at(index).shapeNumber; }
-  Status setShapeNumberAt(int index, int number);
   KyGeVector2d shapeOffsetAt(int index) const { return at(index).offset; }
   Status setShapeOffsetAt(int index, const KyGeVector2d& offset);
   double shapeScaleAt(int index) const { return at(index).scale; }
@@ -261,7 +260,6 @@ class KyDbAbstractViewTableRecord : public KyDbSymbolTableRecord {  // clip dist
 class KyDbViewTableRecord : public KyDbAbstractViewTableRecord {
   KYDB_OBJECT(KyDbViewTableRecord, KyDbAbstractViewTableRecord)
   KYDB_PROPERTIES((KyString, categoryName, setCategoryName))
-  bool isUcsAssociated() const { return m_hasUcs; }
   Status getUcs(KyGePoint3d& origin, KyGeVector3d& xAxis, KyGeVector3d& yAxis) const;  // NotApplicable without one
   Status setUcs(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis);
   Status setUcsToWorld();
@@ -338,7 +336,6 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {  // its entities sta
   bool isOverlay() const { return m_isOverlay; }
   void setIsOverlay(bool overlay) { m_isOverlay = overlay; }
   bool isUnloaded() const { return m_isUnloaded; }
-  void setIsUnloaded(bool unloaded) { m_isUnloaded = unloaded; }
   void releaseXref();     // unresolved until it is loaded again
   void clearXrefFlags();  // an ordinary block again
   void visitFields(KyDbFields& fields) override;

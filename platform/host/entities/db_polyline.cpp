@@ -20,15 +20,6 @@ Status KyDbPolyline::addVertexAt(int index, const KyGePoint2d& point, double bul
   return Status::Ok;
 }
 
-Status KyDbPolyline::removeVertexAt(int index) {
-  if (!has(index)) return Status::IndexOutOfRange;
-  m_points.erase(m_points.begin() + index);
-  if (!m_bulges.empty()) m_bulges.erase(m_bulges.begin() + index);
-  if (!m_widths.empty()) m_widths.erase(m_widths.begin() + index);
-  if (!m_identifiers.empty()) m_identifiers.erase(m_identifiers.begin() + index);
-  return Status::Ok;
-}
-
 Status KyDbPolyline::getPointAt(int index, KyGePoint2d& point) const {
   if (!has(index)) return Status::IndexOutOfRange;
   point = m_points[static_cast<std::size_t>(index)];
@@ -75,12 +66,6 @@ Status KyDbPolyline::setWidthsAt(int index, double startWidth, double endWidth) 
   if (m_widths.empty()) m_widths.assign(m_points.size(), {m_constantWidth, m_constantWidth});
   m_widths[static_cast<std::size_t>(index)] = {startWidth < 0.0 ? m_constantWidth : startWidth,
                                                endWidth < 0.0 ? m_constantWidth : endWidth};
-  return Status::Ok;
-}
-
-Status KyDbPolyline::getIdentifierAt(int index, int& identifier) const {
-  if (!has(index)) return Status::IndexOutOfRange;
-  identifier = m_identifiers.empty() ? 0 : m_identifiers[static_cast<std::size_t>(index)];
   return Status::Ok;
 }
 

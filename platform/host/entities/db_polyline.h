@@ -19,7 +19,6 @@ class KyDbPolyline : public KyDbCurve {
   // An index of numVerts() appends. Widths of -1 mean the constant width, or 0.
   Status addVertexAt(int index, const KyGePoint2d& point, double bulge = 0.0, double startWidth = -1.0,
                      double endWidth = -1.0, int identifier = 0);
-  Status removeVertexAt(int index);
   Status getPointAt(int index, KyGePoint2d& point) const;  // in the plane
   Status getPointAt(int index, KyGePoint3d& point) const;  // in the world
   Status setPointAt(int index, const KyGePoint2d& point);
@@ -27,7 +26,6 @@ class KyDbPolyline : public KyDbCurve {
   Status setBulgeAt(int index, double bulge);
   Status getWidthsAt(int index, double& startWidth, double& endWidth) const;
   Status setWidthsAt(int index, double startWidth, double endWidth);
-  Status getIdentifierAt(int index, int& identifier) const;
   Status getConstantWidth(double& width) const;  // NotApplicable when widths differ anywhere
   Status setConstantWidth(double width);         // of all vertices, and of later ones
   bool hasWidth() const;                         // any vertex has a width above 0

@@ -52,11 +52,6 @@ Status KyDbViewport::freezeLayers(const KyDbObjectIdArray& ids) {
   return Status::Ok;
 }
 
-Status KyDbViewport::thawLayers(const KyDbObjectIdArray& ids) {
-  std::erase_if(m_frozenLayers, [&](KyDbObjectId id) { return std::ranges::find(ids, id) != ids.end(); });
-  return Status::Ok;
-}
-
 Status KyDbViewport::transformBy(const KyGeMatrix3d& matrix) {
   const double scale = matrix.scale();
   if (!(scale > 0.0)) return Status::CannotTransform;

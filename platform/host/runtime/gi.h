@@ -58,7 +58,6 @@ class KyGiTextStyle {
   bool isOverlined() const { return m_overlined; }
   void setOverlined(bool value) { m_overlined = value; }
   bool isStruckThrough() const { return m_struckThrough; }
-  void setStruckThrough(bool value) { m_struckThrough = value; }
 
   Status fromKyDbTextStyle(const KyDbObjectId& styleId);      // opens the record for read itself
   Status toKyDbTextStyle(const KyDbObjectId& styleId) const;  // opens the record for write: it must be closed

@@ -145,8 +145,6 @@ std::uint32_t sendMessage(KyRxEntryPoint entry, std::uint32_t message, void* app
   return entry(message, applicationId);
 }
 
-const std::vector<void*>& registeredApplications() { return runtimeState().applications; }
-
 KyString takePrintedMessages() { return std::exchange(runtimeState().printed, KyString()); }
 void setPrintToStandardError(bool print) { runtimeState().printToStandardError = print; }
 void setAnsiPage(int page) { runtimeState().ansiPage = page; }

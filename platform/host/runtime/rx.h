@@ -85,7 +85,6 @@ void setExportedSymbol(const KyString& module, const std::string& name, void* ad
 bool isModuleLoaded(const KyString& module);
 using KyRxEntryPoint = std::uint32_t (*)(std::uint32_t message, void* applicationId);
 std::uint32_t sendMessage(KyRxEntryPoint entry, std::uint32_t message, void* applicationId);
-const std::vector<void*>& registeredApplications();
 KyString takePrintedMessages();  // what kyutPrintf printed since the last call
 void setPrintToStandardError(bool print);
 void setAnsiPage(int page);  // 1252 at the start

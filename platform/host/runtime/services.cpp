@@ -11,7 +11,6 @@ namespace {
 
 struct HostState {
   KyDbHostApplicationServices services;
-  bool isAvailable = true;
 };
 
 HostState& hostState() {
@@ -26,11 +25,8 @@ KyString joined(KyString folder, const wchar_t* name) {
 
 }  // namespace
 
-KyDbHostApplicationServices* kydbHostApplicationServices() {
-  return hostState().isAvailable ? &hostState().services : nullptr;
-}
+KyDbHostApplicationServices* kydbHostApplicationServices() { return &hostState().services; }
 KyDbHostApplicationServices& hostServices() { return hostState().services; }
-void setHostServicesAvailable(bool available) { hostState().isAvailable = available; }
 void resetHostServices() { hostState() = HostState(); }
 
 int KyDbHostApplicationServices::userBreak(bool /*updatePrompt*/) const { return m_userBreak; }
@@ -91,9 +87,7 @@ int KyDbHostApplicationServices::systemCodePage() const {
   return page == std::end(kPages) ? 0 : page->second;
 }
 
-KyDbPlotSettingsValidator* KyDbHostApplicationServices::plotSettingsService() const {
-  return m_hasPlotSettings ? &m_plotSettings : nullptr;
-}
+KyDbPlotSettingsValidator* KyDbHostApplicationServices::plotSettingsService() const { return &m_plotSettings; }
 
 KyString KyDbHostApplicationServices::modelTabName() const {
   const auto* block = m_workingDatabase ? kydbPeek<KyDbBlockTableRecord>(m_workingDatabase->modelSpaceId()) : nullptr;

@@ -41,7 +41,6 @@ class KyDbHostApplicationServices {
   void setProgramName(const KyString& name) { m_programName = name; }
   void setWorkingDatabase(KyDbDatabase* database) { m_workingDatabase = database; }
   void setDefaultLineWeight(std::int16_t weight) { m_defaultLineWeight = weight; }
-  void setPlotSettingsAvailable(bool available) { m_hasPlotSettings = available; }
   void setAuthor(const KyString& author) { m_author = author; }
 
  private:
@@ -52,15 +51,13 @@ class KyDbHostApplicationServices {
   KyDbDatabase* m_workingDatabase = nullptr;
   std::int16_t m_defaultLineWeight = 25;
   int m_userBreak = 0;
-  bool m_hasPlotSettings = true;
   mutable KyDbLayoutManager m_layoutManager;
   mutable KyDbPlotSettingsValidator m_plotSettings;
 };
 
 KyDbHostApplicationServices* kydbHostApplicationServices();  // may be null: every caller has a fallback
 KyDbHostApplicationServices& hostServices();                 // for the host and for tests: always there
-void setHostServicesAvailable(bool available);
-void resetHostServices();  // as at the start of the program
+void resetHostServices();                                    // as at the start of the program
 
 // INSUNITS codes 1 to 20; every other is refused. 1 to 6 gives 0.0254.
 Status kydbGetUnitsConversion(int from, int to, double& factor);

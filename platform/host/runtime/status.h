@@ -43,6 +43,7 @@ enum class Status : std::uint32_t {
   LinkageRefused = 340,
   TargetIsOpen = 362,
   RefusedOleClass = 503,
+  ExceptionInExport = 503,    // the same number for a fault of the program
   MissingObject = 506,
   Busy = 517,                 // a conversion runs already, or no session is active
 

@@ -83,7 +83,7 @@ class MsDatabaseBase {
   virtual void setSettingsRecord(const MsDgnImportOptions& options) = 0;
   virtual const MsDgnExportOptions& getTransOptions() const = 0;
   virtual void setTransOptions(const MsDgnExportOptions& options) = 0;
-  virtual std::uint16_t getOptionWord() const = 0;  // low byte: show the raster references of references
+  virtual std::uint16_t getOptionWord() const = 0;  // flagA and, above it, flagB of MsDgnConvertItemOptions
   virtual void setOptionWord(std::uint16_t word) = 0;
 
   // ---- What a conversion records in the translation state.

@@ -10,23 +10,30 @@
 enum class TransDirection : std::uint8_t { Import, Export };  // design file to drawing; drawing to design file
 
 struct MsDgnImportOptions {
-  std::uint32_t firstWord = 0;          // the option argument of DGNConvertItem
-  std::uint32_t translationOption = 2;  // "TranslationOption"
-  std::uint64_t conversionMode = 2;     // "ExistingXRefOperation": 0 convert no reference, 1 all, 2 ask
-  KyString mappingSetupName;            // "MappingSetupName"; empty: the standard setup
-  std::uint8_t explodeTextNode = 0;     // "ExplodeTextNode"
-  std::uint8_t cellOption = 0;          // read by cells, shared cells and tags
-  std::uint8_t chainOption = 0;         // read by complex chains and shapes
-  std::uint8_t referenceOption = 0;     // read by reference attachments
-  std::uint32_t optionWord = 0;         // 2: references are bound
-  KyString secondString;
+  // The option argument of DGNConvertItem. 1: into a drawing that is in use, so its current layer stays, no sheets
+  // come along, and references and images that are missing leave nothing behind.
+  std::uint32_t firstWord = 0;
+  // "TranslationOption", what attached designs become. 0: only those of the design's own file are taken; 1: underlays;
+  // 2: drawings of their own; 11: the same, without the design's sheets.
+  std::uint32_t translationOption = 2;
+  std::uint64_t conversionMode = 2;  // "ExistingXRefOperation", drawings that are there: 0 kept, 1 made anew, 2 ask
+  KyString mappingSetupName;         // "MappingSetupName"; empty: the standard setup
+  std::uint8_t explodeTextNode = 0;  // "ExplodeTextNode"; not 0: text nodes become single lines of text
+  std::uint8_t cellOption = 0;       // not 0: tags of cells become texts, no attributes
+  std::uint8_t chainOption = 0;      // not 0: complex chains and shapes become their single pieces
+  std::uint8_t referenceOption = 0;  // not 0: references are followed two levels deep at most
+  std::uint32_t optionWord = 0;      // kCellsAsPoints, or 0
+  KyString secondString;             // the folder for the drawings of references; empty: beside the attached design
+
+  static constexpr std::uint32_t kCellsAsPoints = 2;  // for a host that binds the references itself
 };
 
 struct MsDgnExportOptions {
-  std::uint32_t translationOption = 2;  // 1: external references are bound into the design file
-  std::uint32_t conversionMode = 2;     // "ExistingXRefOperation", as above
-  std::uint8_t optionByte = 0;
-  KyString mappingSetupName;
+  // "TranslationOption", what external references become. 0: nothing; 1: cells of the design; 2: designs of their own.
+  std::uint32_t translationOption = 2;
+  std::uint32_t conversionMode = 2;  // "ExistingXRefOperation", designs that are there, as above
+  std::uint8_t optionByte = 0;       // not 0: a straight entity becomes a line, else a line string (version 7)
+  KyString mappingSetupName;         // "MappingSetupName"; empty: the standard setup
 };
 
 // Where an export puts the drawing in the design plane.

@@ -20,7 +20,7 @@ std::uint8_t getChainImportOption() {
 
 bool isReferenceBindMode() {
   const MsDgnImportOptions* options = getCurrentImportOptions();
-  return options && options->optionWord == 2;
+  return options && options->optionWord == MsDgnImportOptions::kCellsAsPoints;
 }
 
 std::uint8_t getExportOptionFlag() {

@@ -8,10 +8,10 @@
 class KyDbDatabase;
 
 bool isExplodeTextNodeOption();
-std::uint8_t getCellImportOption();
-std::uint8_t getChainImportOption();
-bool isReferenceBindMode();
-std::uint8_t getExportOptionFlag();
+std::uint8_t getCellImportOption();   // not 0: tags become texts, no attributes
+std::uint8_t getChainImportOption();  // not 0: chains and shapes become their single pieces
+bool isReferenceBindMode();           // cells become points
+std::uint8_t getExportOptionFlag();   // not 0: a straight entity becomes a line, else a line string
 
 KyString getDatabaseFileName(KyDbDatabase& database);
 KyString modelLayoutName();

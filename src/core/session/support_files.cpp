@@ -159,5 +159,10 @@ bool shouldReconvertReference(const KyString& path, std::uint32_t existingFileOp
 }
 
 bool loadResourceString(KyString& text, std::uint32_t id) {
-  return getModuleInstance() && loadResourceString(getModuleInstance(), id, text);
+  static constexpr std::pair<std::uint32_t, const wchar_t*> kTexts[] = {
+      {105, L"internal stroke component"}, {108, L"DGN line style '%s' cannot be resolved.\n"}};
+  const auto* found = std::ranges::find(kTexts, id, &std::pair<std::uint32_t, const wchar_t*>::first);
+  if (!getModuleInstance() || found == std::end(kTexts)) return false;
+  text = found->second;
+  return true;
 }

@@ -27,4 +27,4 @@ KyString makeLayoutFileName(const KyString& drawingPath, const KyString& layoutN
 // Whether a referenced file that was converted before is converted again; false when the user could not be asked.
 bool shouldReconvertReference(const KyString& path, std::uint32_t existingFileOperation, bool& reconvert);
 
-bool loadResourceString(KyString& text, std::uint32_t id);
+bool loadResourceString(KyString& text, std::uint32_t id);  // the module's own texts; only while it is attached

@@ -104,7 +104,7 @@ class Exporter {
 
  private:
   Status convert(KyDbDatabase& drawing, KyDbObjectId layout, MsV7Database& file) {
-    return guarded([&] { return exportLayoutToV7(drawing, layout, file, m_request); }, Status::RefusedOleClass);
+    return guarded([&] { return exportLayoutToV7(drawing, layout, file, m_request); }, Status::ExceptionInExport);
   }
 
   // A copy of the drawing has the same handles, but the caller knows the ids of the drawing.

@@ -39,5 +39,5 @@ class MsApplication final : public MsElement {
 // Of a facilities-management application: carried, never converted.
 class MsFrammeEle final : public MsElement {
  public:
-  MsFrammeEle() : MsElement(dgntype::kFramme) {}
+  MsFrammeEle() : MsElement(dgntype::kFacility) {}
 };

@@ -10,7 +10,7 @@ constexpr std::uint32_t kLine = 3, kLineString = 4, kGroupData = 5, kShape = 6, 
                         kCurve = 11, kComplexChain = 12, kComplexShape = 14, kEllipse = 15, kArc = 16, kText = 17,
                         kBSplinePole = 21, kPointString = 22, kBSplineKnot = 26, kBSplineCurve = 27,
                         kBSplineWeight = 28, kDimension = 33, kSharedCellDef = 34, kSharedCell = 35, kMLine = 36,
-                        kTag = 37, kStoreComponent = 38, kStoreHeader = 39, kApplication = 66, kFramme = 68,
+                        kTag = 37, kStoreComponent = 38, kStoreHeader = 39, kApplication = 66, kFacility = 68,
                         kRasterFrame = 94, kTableEntry = 95, kTableHeader = 96, kViewGroup = 97, kView = 98;
 }
 

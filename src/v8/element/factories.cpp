@@ -176,7 +176,7 @@ std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3
       return std::make_unique<MsGroupDataACS>();
     case dgntype::kApplication:
       return std::make_unique<MsApplication>();
-    case dgntype::kFramme:
+    case dgntype::kFacility:
       return std::make_unique<MsFrammeEle>();
     case dgntype::kNamedGroup:
       return std::make_unique<MsNamedGroupHeader>();

@@ -144,7 +144,7 @@ class FileExport {
     const KyDbOpened<KyDbLayout> layout(one.layout, OpenMode::Read);
     if (!layout) return layout.status();
     m_context.setUnitScaleFromModel(one.model);
-    return guarded([&] { return exportLayoutEntitiesToV8(*layout, *one.model, m_request); }, Status::RefusedOleClass);
+    return guarded([&] { return exportLayoutEntitiesToV8(*layout, *one.model, m_request); }, Status::ExceptionInExport);
   }
 
   // The one that the drawing shows; that of model space when it shows one that is empty.
