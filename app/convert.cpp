@@ -134,6 +134,11 @@ void exportDrawing(const Arguments& arguments) {
   if (failed(status) && !chosenSeed.isEmpty() && !describeSeedError().empty()) {
     throw Failure(seed + ": " + describeSeedError());
   }
+  if (failed(status)) {
+    const std::string printed = takePrintedMessages().toUtf8();  // ends with the entity that could not be converted
+    if (const std::string entity = printed.substr(printed.rfind('\n') + 1); !entity.empty())
+      throw Failure(source + ": " + entity + " (status " + std::to_string(statusNumber(status)) + ")");
+  }
   require(status, target);
   tellOtherUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export));
 }

@@ -1,6 +1,7 @@
 // Where every export begins: what it was asked for goes to the session, and the driver of the chosen generation runs.
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"
+#include "platform/host/runtime/rx.h"
 #include "platform/system/folders.h"
 #include "v7/translate/export.h"
 #include "v8/translate/export.h"
@@ -26,5 +27,9 @@ Status exportToDgn(MsTransSession& session, KyDbDatabase* drawing, const KyStrin
   const MsMappingScope mapping(options.mappingSetupName, TransDirection::Export);
   const bool isV8 = getExportFormat() == DgnFormat::V8;
   const KyString seeds = !seedFolder.isEmpty() ? seedFolder : isV8 ? moduleFolder() : moduleFolder() + L"\\v7";
-  return (isV8 ? exportDwgToV8 : exportDwgToV7)(session, drawing, path, options, seeds, request);
+  const Status status = (isV8 ? exportDwgToV8 : exportDwgToV7)(session, drawing, path, options, seeds, request);
+  if (failed(status) && !session.failedEntity.isEmpty()) {
+    kyutPrintf(L"\n%s cannot be converted", session.failedEntity.c_str());
+  }
+  return status;
 }

@@ -2,6 +2,7 @@
 
 #include "common/blocks/attributes.h"
 #include "common/blocks/block_references.h"
+#include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/graphics_capture.h"
 #include "core/values/units.h"
@@ -18,7 +19,8 @@ Status forEachEntity(const KyDbBlockTableRecord& block, const std::function<Stat
   record.close();
   for (const KyDbObjectId id : ids) {
     const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
-    if (Status status = entity ? visit(*entity) : entity.status(); failed(status)) return status;
+    const Status status = rememberFailedEntity(id, entity ? visit(*entity) : entity.status());
+    if (failed(status)) return status;
   }
   return Status::Ok;
 }

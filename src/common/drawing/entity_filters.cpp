@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "core/session/losses.h"
+#include "core/session/session.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
@@ -56,7 +57,30 @@ class BlockScanner {
   bool m_skips = false;
 };
 
+// "KyDbText 2F in block Door"
+KyString describePlace(KyDbObjectId id) {
+  const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+  if (!entity) return {};
+  const std::string_view kind = entity->isA()->name();
+  KyString text = KyString(std::wstring(kind.begin(), kind.end())) + L" " + entity->handleText();
+  const KyDbOpened<KyDbBlockTableRecord> block(entity->ownerId(), OpenMode::Read);
+  if (!block) return text;
+  const KyDbOpened<KyDbLayout> layout(block->layout(), OpenMode::Read);
+  return text + (layout ? L" in layout " + layout->name() : L" in block " + block->name());
+}
+
 }  // namespace
+
+Status rememberFailedEntity(KyDbObjectId entity, Status status) {
+  MsTransSession* session = MsTransSession::outermost();
+  if (!session) return status;
+  if (succeeded(status)) {
+    session->failedEntity = {};
+  } else if (session->failedEntity.isEmpty() && status != Status::LimitReached) {
+    session->failedEntity = describePlace(entity);
+  }
+  return status;
+}
 
 void recordLostEntity(const KyDbEntity& entity) {
   if (entity.isA() == KyDbViewport::desc()) return;

@@ -14,6 +14,9 @@ class KyDbMText;
 bool isExportableEntity(const KyDbEntity& entity);
 // For an entity that gave no element. Viewports tell for themselves: that of the sheet itself has none.
 void recordLostEntity(const KyDbEntity& entity);
+// Hands on what the conversion of an entity answered, and remembers the entity whose failure ends the export. Of those
+// that lie within each other the innermost counts.
+[[nodiscard]] Status rememberFailedEntity(KyDbObjectId entity, Status status);
 
 // Whether a block becomes a shared cell: no layout, no external reference, no picture of a dimension or table.
 bool isExportableBlock(const KyDbBlockTableRecord& block);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "common/drawing/entity_filters.h"
+#include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/database/db_layout.h"
@@ -61,11 +63,13 @@ Status forEachEntityToExport(const KyDbLayout& layout, const KyDbObjectIdArray* 
   const MsTransSetupBase* setup = currentTransSetup();
   const bool withUnderlays = !setup || setup->getExportDgnUnderlay();
   for (int i = 0; i < ids.length(); ++i) {
+    if (checkUserBreak()) return Status::LimitReached;
     if (!wanted.empty() && !wanted.contains(ids[i].handle())) continue;
     KyDbOpened<KyDbEntity> entity(ids[i], OpenMode::Read);
     if (!entity && entity.status() != Status::OtherClass) return entity.status();
     if (!entity || (!withUnderlays && entity->isA() == KyDbDgnReference::desc())) continue;
-    if (Status status = visit(entity, static_cast<std::uint32_t>(i)); failed(status)) return status;
+    const Status status = rememberFailedEntity(ids[i], visit(entity, static_cast<std::uint32_t>(i)));
+    if (failed(status)) return status;
   }
   return Status::Ok;
 }

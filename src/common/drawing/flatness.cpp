@@ -92,7 +92,7 @@ bool shows3dModel(const KyDbDgnReference& underlay) {
     return false;  // a missing file tells nothing
   }
   registerOpenedDgnFile(file);  // the export needs it again
-  MsModelBase* model = file->isV7() ? file->getActiveModel() : findModelByName(file, definition->itemName());
+  MsModelBase* model = findModelByName(file, definition->itemName());
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   return settings && settings->is3D();
 }
@@ -110,7 +110,8 @@ class FlatnessTest {
     for (auto it = block.newIterator(); !it->done() && !needs3d; it->step()) {
       const KyDbOpened<KyDbEntity> entity(it->entityId(), OpenMode::Read);
       if (!entity) return entity.status();
-      if (Status status = entityNeeds3d(*entity, needs3d); failed(status)) return status;
+      const Status status = rememberFailedEntity(it->entityId(), entityNeeds3d(*entity, needs3d));
+      if (failed(status)) return status;
     }
     return Status::Ok;
   }

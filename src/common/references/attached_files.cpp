@@ -18,15 +18,6 @@ Status openAttachedFile(const KyString& path, MsDatabaseBase*& file) {
   return status == Status::LimitReached ? status : Status::Ok;
 }
 
-MsModelBase* findModelInDatabase(MsDatabaseBase& file, const KyString& name) {
-  const MsModelsBase& models = file.getModels();
-  for (std::uint32_t i = 0; i < models.getCount(HiddenModels::Included); ++i) {
-    MsModelBase* model = models.getAt(HiddenModels::Included, i);
-    if (name.isEmpty() || file.isV7() || model->getName().equalsNoCase(name)) return model;
-  }
-  return nullptr;
-}
-
 MsUnitsInfo* findReferenceModelRecord(MsModelBase& model) {
   MsDatabaseBase& file = *model.getDatabase();
   MsFileRecord* record = getReferenceFileLevels(file.getFileName());

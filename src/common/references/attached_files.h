@@ -17,10 +17,13 @@ constexpr std::uint32_t kInsideSelfAttachment = 16, kNone = 32;  // flags beside
 std::uint32_t of(const MsDgnImportOptions& options);
 }  // namespace referencemode
 
+namespace referenceexport {  // the "TranslationOption" of an export: what becomes of external references
+constexpr std::uint32_t kLeftOut = 0, kBound = 1, kAttached = 2;
+}
+
 // It stays open until the conversion ends. Null, with Ok, for a file that is missing or no design file.
 [[nodiscard]] Status openAttachedFile(const KyString& path, MsDatabaseBase*& file);
-MsModelBase* findModelInDatabase(MsDatabaseBase& file, const KyString& name);  // no name, or a V7 file: the first
-MsUnitsInfo* findReferenceModelRecord(MsModelBase& model);                     // null without a conversion
+MsUnitsInfo* findReferenceModelRecord(MsModelBase& model);  // null without a conversion
 
 // Where a file that was not found would lie: a relative name counts from the master's folder.
 KyString expectedReferencePath(const KyString& name, const KyString& masterPath);

@@ -1,4 +1,5 @@
 #include "common/references/nested_attachments.h"
+#include "common/references/attached_files.h"
 
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
@@ -22,7 +23,7 @@ class Collector {
     const MsTransSetupBase* setup = currentTransSetup();
     const MsDatabaseBase* file = currentDgnDatabase();
     m_withUnderlays = !setup || setup->getExportDgnUnderlay();
-    m_withReferences = file && file->getTransOptions().translationOption == 2;
+    m_withReferences = file && file->getTransOptions().translationOption == referenceexport::kAttached;
   }
 
   // The place is that of the reference's owner, and becomes that of its block.

@@ -8,6 +8,7 @@
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/names.h"
+#include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_underlay.h"
 #include "platform/system/files.h"
@@ -59,7 +60,7 @@ Status openUnderlayModel(const KyString& path, const KyString& modelName, const 
   model = nullptr;
   MsDatabaseBase* file = nullptr;
   if (Status status = openAttachedFile(path, file); failed(status)) return status;
-  MsModelBase* found = file ? findModelInDatabase(*file, modelName) : nullptr;
+  MsModelBase* found = findModelByName(file, modelName);
   MsModelTree* tree = activeModelTree();
   if (!file) {
     (fileExists(path) ? reportUnreadableReference : reportMissingReference)(path);
@@ -113,8 +114,8 @@ Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& so
   MsDatabaseBase* file = nullptr;
   if (Status status = openAttachedFile(found, file); failed(status)) return status;
   if (!file) return reportUnreadableReference(found), Status::Ok;
-  MsModelBase* model = findModelInDatabase(*file, source.itemName);
-  if (!model) model = findModelInDatabase(*file, {});
+  MsModelBase* model = findModelByName(file, source.itemName);
+  if (!model) model = findModelByName(file, {});
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   if (!settings) return Status::Ok;
   source.modelName = file->isV7() ? KyString() : model->getName();

@@ -6,14 +6,13 @@
 #include "core/session/reference_files.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/text_helpers.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
 namespace {
-
-constexpr std::uint32_t kExportAsAttachments = 2;  // an export's "TranslationOption"
 
 KyString findDrawing(const KyString& stored) {
   constexpr int kFindXref = 2;
@@ -24,7 +23,7 @@ KyString findDrawing(const KyString& stored) {
 }
 
 void describe(MsDatabaseBase& file, int lunits, MsExportedReference& exported) {
-  MsModelBase* model = findModelInDatabase(file, {});
+  MsModelBase* model = findModelByName(&file, {});
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   if (!settings) return;
   exported.modelName = file.isV7() ? KyString() : model->getName();
@@ -49,7 +48,7 @@ bool findRunningExport(const KyString& drawingPath, MsExportedReference& exporte
 // Both drivers put the new file in the place of an old one only when it is complete.
 Status writeDesign(KyDbDatabase& drawing, const KyString& path, const MsDgnExportOptions& options) {
   const bool isNew = !fileExists(path);
-  if (isNew ? !isWritableFolder(getReferenceOutputFolder()) : isReadOnlyFile(path)) return Status::FileNotFound;
+  if (isReadOnlyLocation(isNew ? getReferenceOutputFolder() : path)) return Status::FileNotFound;
   if (Status status = kydbResolveCurrentXRefs(&drawing); failed(status)) return status;
   MsTransSession session(MsTransSession::Kind::Export);
   const Status status = exportToDgn(session, &drawing, path, options, KyString());
@@ -105,7 +104,7 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
   MsTransNameMaps* maps = activeNameMaps();
   if (!maps || !currentDwgDatabase()) return Status::Busy;
   const bool hasSize = std::isnormal(reference.blockTransform().determinant());
-  if (options.translationOption != kExportAsAttachments || !hasSize) {
+  if (options.translationOption != referenceexport::kAttached || !hasSize) {
     return reportSkippedReference(block->path()), Status::Ok;
   }
 

@@ -6,6 +6,7 @@
 #include "core/session/posting.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/text_helpers.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/system/files.h"
@@ -72,7 +73,7 @@ class XrefImport {
     MsDatabaseBase* file = nullptr;
     if (Status status = openAttachedFile(path, file); failed(status)) return status;
     if (!file && hasExtension(path, kDrawingExtension)) return attachDrawing();
-    MsModelBase* model = file ? findModelInDatabase(*file, m_request.modelName) : nullptr;
+    MsModelBase* model = findModelByName(file, m_request.modelName);
     if (model) return attachModel(*model);
 
     if (file) {

@@ -28,6 +28,9 @@ constexpr LossText kTexts[] = {
     {MsLoss::EmptyViewport, L"Viewports without size or scale were left out", nullptr},
     {MsLoss::LostInBlock, L"Entities that could not be converted were left out of their blocks", nullptr},
     {MsLoss::LostComponent, L"Components that could not be converted were left out of their cells", nullptr},
+    {MsLoss::LostAttribute, L"Attributes that could not be converted were left out", nullptr},
+    {MsLoss::SheetWithoutModel, L"Sheets that show no model of the file were left out",
+     L"A viewport onto a model brings its sheet along."},
     {MsLoss::LongXData, L"Extended data that is too long for a design file was left out", nullptr},
     {MsLoss::StrayXData, L"Extended data that names objects outside of the drawing was left out", nullptr},
     {MsLoss::HatchLines, L"Lines of hatch patterns with more than 400 were left out", nullptr},
@@ -37,6 +40,8 @@ constexpr LossText kTexts[] = {
      nullptr},
     {MsLoss::PatternAsSolid, L"Hatches whose pattern could not be written to a file were filled solid",
      L"The host's support folder must hold its pattern file and be writable."},
+    {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
+     nullptr},
 };
 
 constexpr bool areInOrder() {

@@ -20,6 +20,8 @@ enum class MsLoss : std::uint8_t {
   EmptyViewport,       // it has no size or scale
   LostInBlock,         // an entity that doesn't reach its block's cell
   LostComponent,       // a component that doesn't reach its cell's block
+  LostAttribute,       // of a block reference
+  SheetWithoutModel,   // a layout for no model of its file
   // Parts of what arrives
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
@@ -29,6 +31,8 @@ enum class MsLoss : std::uint8_t {
   CutDimensionText,  // beside a dimension's value
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
   PatternAsSolid,    // of a hatch, by the pattern's name
+  // In the file, but not all of its looks
+  UnwrittenTable,
   Count
 };
 

@@ -67,6 +67,7 @@ class MsTransSession : public MsSessionBase {
   KyString referenceOutputFolder;
   KyString exportSeedName;  // chosen by the first export, taken by those nested in it
   bool exportSeedIs3d = false;
+  KyString failedEntity;                 // the one that the export fails on, and where it lies
   std::vector<KyString> temporaryFiles;  // deleted with the session; a driver that wants to keep them empties the list
 
  private:

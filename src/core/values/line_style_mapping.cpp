@@ -30,7 +30,7 @@ bool isMetricDrawing() {
   return !drawing || drawing->measurement() != 0;
 }
 
-KyString continuousInstead(const KyString& lineStyle) {
+KyString reportUnresolvedLineStyle(const KyString& lineStyle) {
   KyString pattern;
   if (loadResourceString(pattern, kUnresolvedLineStyle)) kyutPrintf(pattern.c_str(), lineStyle.c_str());
   return kContinuous;
@@ -105,7 +105,7 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
     if (!decided.insert(toLowerCase(style)).second) continue;
     KyString& linetype = linetypes[style];
     if (const KyString* target = userTarget(userMap, style)) {
-      linetype = isDefined(*target) ? *target : continuousInstead(style);
+      linetype = isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
       fixed.insert(style);
     } else if (style == L"0") {
       linetype = kContinuous;
@@ -114,7 +114,7 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
       linetype = L"DGN" + style;
     } else {
       bool known = getBuiltInIndex(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
-      linetype = known ? style : continuousInstead(style);
+      linetype = known ? style : reportUnresolvedLineStyle(style);
     }
   }
 

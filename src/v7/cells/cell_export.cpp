@@ -1,5 +1,7 @@
 // Everything that has no element of its own becomes a cell of what it shows: its parts, or what it draws.
 #include "common/blocks/cell_contents.h"
+#include "common/drawing/entity_filters.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_dimension.h"
@@ -53,13 +55,13 @@ std::unique_ptr<MsV7Element> CellFiller::makeElement(const KyDbEntity& entity) c
 // Null when no element can say what the piece is; the others still make a picture.
 MsV7Element* CellFiller::addPiece(const KyDbEntity& piece, const KyGiTextStyle* style) {
   std::unique_ptr<MsV7Element> element = makeElement(piece);
-  if (!element) return nullptr;
+  if (!element) return recordLostEntity(piece), nullptr;
   MsV7Text* text = style ? MsV7Text::cast(element.get()) : nullptr;
   bool handled = false;
   const Status status = text
                             ? text->fromDwgTextWithStyle(static_cast<const KyDbText&>(piece), *style, handled, m_blocks)
                             : element->fromDwgEntity(&piece, handled, m_blocks);
-  if (failed(status) || !handled) return nullptr;
+  if (failed(status) || !handled) return recordLostEntity(piece), nullptr;
   MsV7Element* added = element.get();
   m_cell.addChild(std::move(element));
   return added;
@@ -116,7 +118,8 @@ Status CellFiller::convertDwgMLeaderToV7Cell(const KyDbMLeader& leader) {
   m_blocks.push_back(&leader);
   const auto addTags = [&](const KyDbAttribute& attribute, KyDbObjectId, int) {
     MsV7Tags tags;
-    if (failed(MsV7Tag::fromDwgAttributeInCell(attribute, m_cell.is3D(), m_blocks, tags))) return;
+    if (failed(MsV7Tag::fromDwgAttributeInCell(attribute, m_cell.is3D(), m_blocks, tags)))
+      return recordLoss(MsLoss::LostAttribute, attribute.tag());
     for (auto& tag : tags) m_cell.addChild(std::move(tag));
   };
   std::vector<std::unique_ptr<KyDbEntity>> parts;

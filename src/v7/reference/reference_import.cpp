@@ -91,7 +91,7 @@ Status MsV7Reference::importAsXref(KyDbBlockTableRecord& owner, const KyString& 
   MsDatabaseBase* attached = nullptr;
   if (Status status = openAttachedFile(path, attached); failed(status)) return status;
   MsReferenceUnits units = unitsOfMaster();
-  if (attached) units = computeReferenceUnits(findModelInDatabase(*attached, {}));
+  if (attached) units = computeReferenceUnits(findModelByName(attached, {}));
   const MsXrefRequest request{
       .path = path,
       .modelName = {},

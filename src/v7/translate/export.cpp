@@ -4,6 +4,7 @@
 
 #include "common/drawing/flatness.h"
 #include "common/drawing/symbol_tables.h"
+#include "common/references/attached_files.h"
 #include "common/references/bound_copy.h"
 #include "core/design/open_files.h"
 #include "core/session/guarded.h"
@@ -139,16 +140,16 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
     for (const LayoutFile& file : layouts.files) maps->addUniqueName(file.path);
   }
 
-  constexpr std::uint32_t kBindReferences = 1;
   MsBoundCopy copy;
   KyDbDatabase* working = drawing;
-  if (layouts.hasReferences && options.translationOption == kBindReferences) {
+  if (layouts.hasReferences && options.translationOption == referenceexport::kBound) {
     if (Status status = copy.make(*drawing); failed(status)) return status;
     working = copy.database();
     if (Status status = collectV7ExportLayouts(*working, path, layouts); failed(status)) return status;
   }
 
-  const FollowReferences follow = options.translationOption != 0 ? FollowReferences::Yes : FollowReferences::No;
+  const bool withReferences = options.translationOption != referenceexport::kLeftOut;
+  const FollowReferences follow = withReferences ? FollowReferences::Yes : FollowReferences::No;
   Exporter exporter(*drawing, options, seedFolder, request, needs3d(*working, layouts, follow));
   if (MsTransContext::current() && layouts.files.size() > 1) layouts.files.resize(1);  // a reference of another export
   for (const LayoutFile& file : layouts.files) {

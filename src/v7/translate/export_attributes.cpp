@@ -1,5 +1,6 @@
 #include "v7/translate/export_attributes.h"
 
+#include "core/session/losses.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v7/annotation/tag.h"
@@ -26,7 +27,7 @@ Status MsV7AttributeExport::exportReferenceAttributesToV7(const KyDbBlockReferen
     if (KyDbAttributeDefinition::cast(&text) && owner->getType() != v7::type::kSharedCell) return;
     MsV7Tags tags;
     if (failed(MsV7Tag::exportBlockAttributes(text, element, place.transform, m_file.is3D(), place.references, tags))) {
-      return;  // the others still get theirs
+      return recordLoss(MsLoss::LostAttribute, text.tag());  // the others still get theirs
     }
     for (auto& tag : tags) {
       m_file.storeElementId(*tag);

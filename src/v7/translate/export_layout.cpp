@@ -119,7 +119,7 @@ class EntityExport {
     const KyRxClass* kind = entity.isA();
     if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
       if (failed(m_attributes.exportReferenceAttributesToV7(static_cast<const KyDbBlockReference&>(entity), element)))
-        return Status::Ok;
+        return recordLoss(MsLoss::LostAttribute, entity), Status::Ok;
     }
     exportXDataToV7(entity, element, nullptr, m_hasTagSets ? &m_tagSets : nullptr);
     placeInUpdateSequence(element);

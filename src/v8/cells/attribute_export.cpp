@@ -1,6 +1,7 @@
 #include "v8/cells/attribute_export.h"
 
 #include "common/blocks/attributes.h"
+#include "core/session/losses.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/file/database.h"
 
@@ -25,7 +26,7 @@ Status forEachAttribute(const KyDbBlockReference& reference, bool is3d, MsDataba
     const auto& owner = static_cast<const KyDbBlockReference&>(*place.references.back());
     MsTags lines;
     if (failed(MsTag::exportBlockAttributes(attribute, owner.block(), place.index, place.transform, is3d, lines)))
-      return;
+      return recordLoss(MsLoss::LostAttribute, attribute.tag());
     const MsElement* nested = place.references.size() > 1 ? elementOf(owner, file) : nullptr;
     for (const auto& tag : lines) {
       if (nested && tag->getLevelId() == v8::kDefaultLevel) tag->setLevelId(nested->getLevelId());

@@ -3,6 +3,9 @@
 
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/cell_contents.h"
+#include "common/dimensions/leader_lines.h"
+#include "common/drawing/entity_filters.h"
+#include "core/session/losses.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_tables.h"
@@ -18,7 +21,6 @@
 #include "v8/geometry/line.h"
 #include "v8/geometry/shape.h"
 #include "v8/text/text_node.h"
-#include "v8/translate/export_helpers.h"
 
 namespace {
 
@@ -170,6 +172,7 @@ Status MsCell::fromDwgMInsert(const KyDbMInsertBlock& array, MsDatabase& file) {
 Status MsCell::addPart(const KyDbEntity& part, const KyDbEntity& owner) {
   std::unique_ptr<MsElement> component = createForEntity(&part, is3d());
   const Status status = fillComponent(component, part);
+  if (!component) recordLostEntity(part);
   if (MsGrElement* graphic = MsGrElement::cast(component.get())) graphic->inheritLevelFromOwner(part, owner);
   addChild(std::move(component));
   return status;
@@ -200,7 +203,8 @@ Status MsCell::fromDwgMline(const KyDbEntity& multiline) {
 Status MsCell::fromDwgMLeader(const KyDbMLeader& leader) {
   const auto addTags = [&](const KyDbAttribute& attribute, KyDbObjectId block, int index) {
     MsTags tags;
-    if (failed(MsTag::exportBlockAttributes(attribute, block, index, {}, is3d(), tags))) return;
+    if (failed(MsTag::exportBlockAttributes(attribute, block, index, {}, is3d(), tags)))
+      return recordLoss(MsLoss::LostAttribute, attribute.tag());
     for (auto& tag : tags) {
       tag->inheritLevelFromOwner(attribute, leader);
       addChild(std::move(tag));

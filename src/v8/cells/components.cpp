@@ -91,7 +91,7 @@ Status goOnAfterComponent(Status status) {
 Status forEachTextPart(KyDbEntity& entity, const std::function<Status(const KyDbEntity&)>& visit) {
   if (entity.isA() != KyDbMText::desc()) return visit(entity);
   std::vector<MsTextPart> parts;
-  if (failed(explodeMTextColumns(static_cast<KyDbMText*>(&entity), parts))) return Status::Ok;
+  if (failed(explodeMTextColumns(static_cast<KyDbMText*>(&entity), parts))) return recordLostEntity(entity), Status::Ok;
   for (const MsTextPart& part : parts) {
     if (Status status = visit(*part.entity); failed(status)) return status;
   }

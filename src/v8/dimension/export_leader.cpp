@@ -1,8 +1,8 @@
 // A leader becomes a note without a text: its annotation is an element of its own, which the last point is tied to.
+#include "common/dimensions/leader_lines.h"
 #include "platform/host/annotation/db_leader.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimension/dimension_export.h"
-#include "v8/translate/export_helpers.h"
 
 namespace {
 

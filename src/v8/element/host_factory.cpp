@@ -2,6 +2,7 @@
 // or cells.
 #include <unordered_map>
 
+#include "common/dimensions/leader_lines.h"
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_kinds.h"
 #include "core/session/module_state.h"
@@ -21,7 +22,6 @@
 #include "text/text_conversion.h"
 #include "v8/element/factories.h"
 #include "v8/file/database.h"
-#include "v8/translate/export_helpers.h"
 
 namespace {
 

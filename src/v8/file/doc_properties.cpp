@@ -77,7 +77,7 @@ const PropVariant* find(const Map& values, const typename Map::key_type& key) {
 
 }  // namespace
 
-void MsDocProperties::readFrom(const IStorage& file) {
+void MsDocProperties::readFromFile(const IStorage& file) {
   readSet(file, kSummaryInformation, kSummaryNames, m_summary);
   readSet(file, kDocumentSummaryInformation, kDocSummaryNames, m_docSummary);
   if (const std::optional<PropertySet> set = readPropertySet(file, kUserDefinedProperties)) {
@@ -87,12 +87,7 @@ void MsDocProperties::readFrom(const IStorage& file) {
   }
 }
 
-Status MsDocProperties::writeToFile(const KyString& path) const {
-  const std::shared_ptr<IStorage> file = IStorage::open(path, true);
-  return file && writeTo(*file) && file->save(path) ? Status::Ok : Status::InvalidInput;
-}
-
-bool MsDocProperties::writeTo(IStorage& file) const {
+bool MsDocProperties::writeToFile(IStorage& file) const {
   PropertySet userDefined;
   std::uint32_t nextId = kFirstId;
   for (const auto& [name, value] : m_userDefined) {

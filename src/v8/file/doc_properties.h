@@ -11,9 +11,8 @@ class KyDbSummaryInfo;
 
 class MsDocProperties {
  public:
-  void readFrom(const IStorage& file);  // a set that is missing or damaged stays empty
-  [[nodiscard]] Status writeToFile(const KyString& path) const;
-  [[nodiscard]] bool writeTo(IStorage& file) const;  // it has the two standard sets already
+  void readFromFile(const IStorage& file);               // a set that is missing or damaged stays empty
+  [[nodiscard]] bool writeToFile(IStorage& file) const;  // it has the two standard sets already
 
   // By the exact name of a standard property ("Title", "Company" ...); any other name is a user-defined one.
   const PropVariant* getProperty(const KyString& name) const;

@@ -101,7 +101,7 @@ Status MsDatabase::open(const KyString& path, std::shared_ptr<DgnFile> loaded) {
   m_isCellLibrary = path.right(4).equalsNoCase(L".CEL");
   const IStorage* container = containerOf(*m_dgnFile);
   if (!container) return Status::InvalidInput;
-  m_properties->readFrom(*container);
+  m_properties->readFromFile(*container);
   return load(MsModel::Origin::Existing);
 }
 
@@ -138,7 +138,7 @@ Status MsDatabase::save() {
   if (Status status = finishTagTargets(*this); failed(status)) return status;
   if (Status status = finishDimensionReferences(*this); failed(status)) return status;
   if (Status status = m_dictionary->saveFileHeader(); failed(status)) return status;
-  const auto addProperties = [this](IStorage& file) { return m_properties->writeTo(file); };
+  const auto addProperties = [this](IStorage& file) { return m_properties->writeToFile(file); };
   // Only a new file can have changed: the others are open for reading.
   if (m_isNew && failed(m_dgnFile->DoSaveAs(m_dgnFile->GetDocument(), addProperties))) return Status::FileNotFound;
   setDgnError(DgnError::None);

@@ -6,6 +6,7 @@
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/system/files.h"
@@ -124,7 +125,7 @@ Status MsReferenceAttachment::importAsXref(KyDbBlockTableRecord& owner, MsDataba
   if (!attached && !isDrawing && !isDgnFile(Probe::No)) {
     return (fileExists(path) ? reportUnreadableReference : reportMissingReference)(path), Status::Ok;
   }
-  MsModelBase* model = attached ? findModelInDatabase(*attached, m_modelName) : nullptr;
+  MsModelBase* model = findModelByName(attached, m_modelName);
   // A model that is missing is taken to count like its master.
   const MsReferenceUnits units = model || isDrawing ? computeReferenceUnits(model) : unitsOfMaster();
   const MsReferencePlacement placement = computePlacement(

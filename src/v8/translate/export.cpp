@@ -2,9 +2,11 @@
 
 #include "common/drawing/flatness.h"
 #include "common/drawing/symbol_tables.h"
+#include "common/references/attached_files.h"
 #include "common/references/bound_copy.h"
 #include "core/design/open_files.h"
 #include "core/session/guarded.h"
+#include "core/session/losses.h"
 #include "platform/dgn/file/model.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/paths.h"
@@ -16,8 +18,6 @@
 #include "v8/translate/view_steps.h"
 
 namespace {
-
-constexpr std::uint32_t kBindReferences = 1;
 
 Status collectV8ExportLayouts(const KyDbDatabase& drawing, MsDrawingLayouts& found) {
   const auto hasEntities = [](const KyDbLayout&, const KyDbBlockTableRecord& block) {
@@ -45,7 +45,8 @@ Status chooseDimension(const MsTransSession& session, const KyDbDatabase& drawin
   is3d = outermost.exportSeedIs3d;
   if (is3d || !session.isOutermost()) return Status::Ok;
 
-  const FollowReferences follow = options.translationOption != 0 ? FollowReferences::Yes : FollowReferences::No;
+  const bool withReferences = options.translationOption != referenceexport::kLeftOut;
+  const FollowReferences follow = withReferences ? FollowReferences::Yes : FollowReferences::No;
   if (Status status = needs3d(drawing, modelLayout, follow, is3d); failed(status) || !is3d) return status;
   setDgnError(DgnError::UnsupportedForm);
   return Status::InvalidInput;
@@ -71,7 +72,7 @@ class FileExport {
     for (const MsLayoutModel& layout : m_layouts) {
       if (Status status = exportEntities(layout); failed(status)) return status;
     }
-    (void)m_file.getDictionary().saveViewGroups();  // the file opens without them too
+    if (failed(m_file.getDictionary().saveViewGroups())) recordLoss(MsLoss::UnwrittenTable, L"view groups");
     if (Status status = exportXrefLayersToV8(); failed(status)) return status;
     if (Status status = exportGroupsToV8(m_layouts); failed(status)) return status;
     if (Status status = exportActiveLayout(); failed(status)) return status;
@@ -214,7 +215,7 @@ Status exportDwgToV8(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   if (failed(openFiles()->createDatabase(path, seedFolder, is3d, made)) || !made) return Status::InvalidInput;
   const std::unique_ptr<MsDatabase, CloseFile> file(static_cast<MsDatabase*>(made));
   file->setTransOptions(options);
-  const Status status = found.hasReferences && options.translationOption == kBindReferences
+  const Status status = found.hasReferences && options.translationOption == referenceexport::kBound
                             ? exportBoundCopy(*drawing, *file, request)
                             : FileExport(*drawing, *file, request).exportLayoutsToV8(found.layouts);
   if (session.isOutermost() && keepsReferenceFiles(status)) session.temporaryFiles.clear();

@@ -163,7 +163,7 @@ class EntityExport {
     const KyRxClass* kind = entity.isA();
     if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
       if (failed(exportReferenceAttributesToV8(static_cast<const KyDbBlockReference&>(entity), element)))
-        return Status::Ok;
+        return recordLoss(MsLoss::LostAttribute, entity), Status::Ok;
     }
     const KyDbXData mapData = entity.extendedData(m_mapApplication);
     if (!mapData.empty()) MapData(entity, element, m_model).applyMapXData(mapData, m_hasTagSets ? &m_tagSets : nullptr);

@@ -4,6 +4,7 @@
 
 #include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
+#include "common/references/attached_files.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_mapping.h"
@@ -111,8 +112,7 @@ class LayerExport {
     if (const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr) {
       m_userMap = layerEntries(*mapping, TransDirection::Export);
     }
-    const std::uint32_t option = file.getTransOptions().translationOption;
-    m_withDependent = option != 0 && option != 2;
+    m_withDependent = file.getTransOptions().translationOption == referenceexport::kBound;
   }
 
   Status add(const KyDbLayerTableRecord& layer) {

@@ -2,6 +2,7 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/readout.h"
+#include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/values/colors.h"
 #include "platform/dgn/file/model.h"
@@ -212,7 +213,9 @@ Status exportGroupsToV8(std::span<const MsLayoutModel> layouts) {
     if (!handled) continue;
     MsNamedGroupHeader* header = conversion.file->getDictionary().addNamedGroup(std::move(made));
     conversion.file->setElementIdForDwgId(entry.id, header->getElementId());
-    (void)header->createGroup(*modelOfGroup(*group, layouts).getDgnModel());  // its members are in the file without it
+    if (failed(header->createGroup(*modelOfGroup(*group, layouts).getDgnModel()))) {
+      recordLoss(MsLoss::UnwrittenTable, L"groups");  // the members are in the file without it
+    }
   }
   return Status::Ok;
 }

@@ -10,6 +10,5 @@
 //   export.h           a drawing into a file with a model for each layout
 //   export_tables.h    tables, settings, viewports and groups
 //   export_entities.h  the entities of a layout, blocks, attributes, the data of the mapping application
-//   export_helpers.h   the lines that leaders and frames add around a text
 //   view_steps.h       what either driver does with view groups and views
 #pragma once

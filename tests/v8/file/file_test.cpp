@@ -190,7 +190,6 @@ TEST_F(V8File, DocumentPropertiesGoBothWays) {
   KyString name, text;
   for (int i = 0; succeeded(back.customAt(i, name, text)); ++i) custom.push_back(name + L"=" + text);
   EXPECT_EQ(custom, (std::vector<KyString>{L"Checked=True", L"Phase=2", L"Title=only a name"}));
-  EXPECT_EQ(properties.writeToFile(path(L"missing.dgn")), Status::InvalidInput);
 }
 
 TEST_F(V8File, AThumbnailIsOnlyHandedOnWhenItHoldsWhatItClaims) {

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "api/filer/filer_attributes.h"
+#include "common/dimensions/leader_lines.h"
 #include "common/drawing/flatness.h"
 #include "common/drawing/map_xdata.h"
 #include "core/session/drivers.h"
@@ -17,7 +18,6 @@
 #include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
-#include "v8/translate/export_helpers.h"
 
 namespace {
 
@@ -90,8 +90,7 @@ TEST_F(V8Export, TellsWhatItLeftOut) {
   for (bool writeV8 : {true, false}) {
     notes.clear();
     ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, writeV8, listen, &notes), Status::Ok);
-    EXPECT_EQ(notes,
-              std::vector<KyString>{L"Entities of a kind that design files lack were left out: 2 (KyDbFace)."});
+    EXPECT_EQ(notes, std::vector<KyString>{L"Entities of a kind that design files lack were left out: 2 (KyDbFace)."});
   }
 }
 

@@ -1,4 +1,4 @@
-#include "v8/translate/export_helpers.h"
+#include "common/dimensions/leader_lines.h"
 
 #include <numbers>
 
