@@ -1,5 +1,7 @@
 #include "v8/file/dictionary.h"
 
+#include "core/session/losses.h"
+#include "core/values/names.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/dgn/views/named_group.h"
 #include "platform/dgn/views/string_module.h"
@@ -128,6 +130,8 @@ void MsDgnDictionary::loadSharedCellDefs() {
   forEachControlElement(dgnFile(), dgntype::kSharedCellDef, [this](const ElementHandle& element) {
     auto definition = std::make_unique<MsSharedCellDef>(element.GetElementData()->is3d());
     if (failed(definition->fromElement(element)) || failed(definition->readUserDataLinkages(element))) return;
+    // Instances go by the name, so no block of the drawing may get that of the seed's.
+    if (m_file.isNewFile()) m_file.namesOf(MsNameKind::Block, NameSide::Dgn).reserve(definition->getName());
     (void)addSharedCellDef(std::move(definition));  // no instance can name one without a name
   });
 }
@@ -231,14 +235,17 @@ Status MsDgnDictionary::saveTables() {
   if (!m_fileHeader) return Status::InvalidInput;
   removeSeedEntries();
   DgnFile& file = dgnFile();
-  (void)m_regAppHeader->writeToFile(file);
-  (void)m_levelHeader->writeToFile(file);
+  const auto tell = [](const wchar_t* table, Status status) {
+    if (failed(status)) recordLoss(MsLoss::UnwrittenTable, table);
+  };
+  tell(L"applications", m_regAppHeader->writeToFile(file));
+  tell(L"levels", m_levelHeader->writeToFile(file));
   m_colorTable->writeToFile(file);
-  (void)m_fontHeader->saveFonts(file);
-  (void)m_textStyleHeader->saveAll(file);
-  m_viewHeader->writeNamedViews(file);
-  (void)m_dimStyleHeader->writeToFile(file);
-  (void)m_mlineStyleHeader->saveStyles(file);
+  tell(L"fonts", m_fontHeader->saveFonts(file));
+  tell(L"text styles", m_textStyleHeader->saveAll(file));
+  tell(L"named views", m_viewHeader->writeNamedViews(file));
+  tell(L"dimension styles", m_dimStyleHeader->writeToFile(file));
+  tell(L"multiline styles", m_mlineStyleHeader->saveStyles(file));
   return Status::Ok;
 }
 

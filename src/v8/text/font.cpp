@@ -1,5 +1,6 @@
 #include "v8/text/font.h"
 
+#include "core/session/first_failure.h"
 #include "platform/dgn/tables/fonts.h"
 #include "platform/system/code_pages.h"
 #include "util/maps.h"
@@ -178,10 +179,11 @@ Status MsFontHeader::loadFonts(DgnFile& file) {
 }
 
 Status MsFontHeader::saveFonts(DgnFile& file) const {
+  FirstFailure written;  // the texts of a font that is refused are written without it
   for (const auto& [name, font] : m_table.entriesByName()) {
-    (void)static_cast<const MsFont*>(font)->writeToDgn(file);  // its texts are written without it
+    written.add(static_cast<const MsFont*>(font)->writeToDgn(file));
   }
-  return Status::Ok;
+  return written.status();
 }
 
 bool findDgnFontNumber(DgnFile& file, const DgnFont& font, std::uint32_t& number) {

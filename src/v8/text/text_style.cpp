@@ -1,5 +1,6 @@
 #include "v8/text/text_style.h"
 
+#include "core/session/first_failure.h"
 #include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -273,10 +274,13 @@ Status MsTextStyleHeader::loadAll(DgnFile& file) {
 }
 
 Status MsTextStyleHeader::saveAll(DgnFile& file) {
+  FirstFailure written;
   for (const auto& [name, entry] : m_table.entriesByName()) {
     auto& style = static_cast<MsTextStyle&>(*entry);
     // Texts carry their whole look themselves, and do without a style that was not written.
-    if (succeeded(style.writeToDgn(file))) m_table.m_byElementId.emplace(style.getDgnElementId(), &style);
+    const Status status = style.writeToDgn(file);
+    written.add(status);
+    if (succeeded(status)) m_table.m_byElementId.emplace(style.getDgnElementId(), &style);
   }
-  return Status::Ok;
+  return written.status();
 }

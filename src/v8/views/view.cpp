@@ -2,6 +2,7 @@
 
 #include "common/drawing/ucs.h"
 #include "common/drawing/view_records.h"
+#include "core/session/first_failure.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/dgn/file/attachment.h"
@@ -158,8 +159,10 @@ void MsViewHeader::readNamedViews(DgnFile& file) {
   }
 }
 
-void MsViewHeader::writeNamedViews(DgnFile& file) const {
+Status MsViewHeader::writeNamedViews(DgnFile& file) const {
+  FirstFailure written;  // a refusal costs only its view
   for (std::size_t i = 0; i < getChildCount(); ++i) {
-    (void)static_cast<const MsView*>(getChild(i))->writeToNamedView(file);  // a refusal costs only this one
+    written.add(static_cast<const MsView*>(getChild(i))->writeToNamedView(file));
   }
+  return written.status();
 }

@@ -67,7 +67,7 @@ class MsViewHeader final : public MsTableHeader {
   MsViews& getTable() { return m_views; }
 
   void readNamedViews(DgnFile& file);
-  void writeNamedViews(DgnFile& file) const;
+  [[nodiscard]] Status writeNamedViews(DgnFile& file) const;  // the first failure of any
 
  private:
   MsViews m_views;
