@@ -108,6 +108,11 @@ void turnSheet(MsSheet& sheet, int quarterTurns) {
 
 }  // namespace
 
+MsPaperUnits paperUnitsOf(const KyDbDatabase& drawing, double metresPerUnit) {
+  return {countsInInches(drawing.lunits()) ? kMillimetresPerInch : 1000.0 * metresPerUnit,
+          drawing.measurement() == 0 ? kMillimetresPerInch : 1.0};
+}
+
 Status MsModelSettings::load() {
   const DgnModel* model = m_model.getDgnModel();
   if (!model) return Status::InvalidInput;
@@ -152,6 +157,27 @@ Status MsModelSettings::save() {
                                                                                        : Status::DgnLibraryFailed;
 }
 
+void MsModelSettings::setModelType(DgnModelType type) {
+  DgnModel* model = m_model.getDgnModel();
+  if (!model) return;
+  ModelInfo info = model->GetModelInfo();
+  info.type = type;
+  m_isSheet = type == DgnModelType::Sheet;
+  if (m_isSheet) {
+    if (!info.sheet) info.sheet.emplace();
+    m_sheet.origin = {};
+    m_sheet.rotation = 0.0;
+    m_sheet.width = 2794.0;
+    m_sheet.height = 2159.0;
+  }
+  model->SetModelInfo(info);
+}
+
+void MsModelSettings::setUnitsFromMeasurement(Measurement measurement) {
+  m_master = measurement == Measurement::English ? Unit{unitsystem::kEnglish, 10000.0, 254.0, L"in"}
+                                                 : Unit{unitsystem::kMetric, 1000.0, 1.0, L"mm"};
+}
+
 void MsModelSettings::initFrom(const MsModelSettings& other) {
   m_isoPlane = 1;
   m_master = other.m_master;
@@ -180,12 +206,9 @@ Status MsModelSettings::fromPaperLayout(const KyDbLayout& layout) {
   m_sheet.formName = layout.mediaName().isEmpty() ? L"CUSTOM" : layout.mediaName();
 
   // The file keeps the paper in its own size, and the scale between it and the model apart.
-  const KyDbDatabase& drawing = *layout.database();
-  const bool inFeetAndInches = countsInInches(drawing.lunits());
-  const double usualPaperUnit = drawing.measurement() != 0 ? 1.0 : kMillimetresPerInch;  // these in millimetres
   const double metres = currentTransSetup() && usesMasterUnits() ? getMasterUnitRatio() : getSubUnitRatio();
-  const double drawingUnit = inFeetAndInches ? usualPaperUnit : metres * 1000.0;
-  m_annotationScale *= drawingUnit / millimetresPerUnit(layout.paperUnits()).value_or(usualPaperUnit);
+  const MsPaperUnits units = paperUnitsOf(*layout.database(), metres);
+  m_annotationScale *= units.drawing / millimetresPerUnit(layout.paperUnits()).value_or(units.paper);
   divideLengths(m_sheet, m_annotationScale);
   return Status::Ok;
 }

@@ -9,6 +9,8 @@
 #include "core/design/model_settings_base.h"
 #include "platform/host/runtime/status.h"
 
+enum class DgnModelType : std::uint32_t;
+class KyDbDatabase;
 class KyDbLayout;
 class MsModel;
 
@@ -23,13 +25,22 @@ struct MsSheet {  // lengths in UORs
   std::uint32_t unitCode = 0;       // unitsystem
 };
 
+struct MsPaperUnits {    // in millimetres
+  double drawing = 1.0;  // a unit of the drawing
+  double paper = 1.0;    // a unit of its paper: an inch or a millimetre
+};
+MsPaperUnits paperUnitsOf(const KyDbDatabase& drawing, double metresPerUnit);
+
 class MsModelSettings final : public MsModelSettingsBase {
  public:
   explicit MsModelSettings(MsModel& model) : m_model(model) {}
 
   [[nodiscard]] Status load();
-  [[nodiscard]] Status save();                  // all but the units, which are the seed's
-  void initFrom(const MsModelSettings& other);  // of a new model: the other's units
+  [[nodiscard]] Status save();           // all but the units, which are the seed's
+  void setModelType(DgnModelType type);  // a sheet begins with a paper of its own size
+  enum class Measurement : std::uint8_t { English = 1, Metric = 4 };
+  void setUnitsFromMeasurement(Measurement measurement);  // the master unit: inches or millimetres
+  void initFrom(const MsModelSettings& other);            // of a new model: the other's units
   // Export: the range of model space, or the paper of any other layout.
   [[nodiscard]] Status fromLayout(const KyDbLayout* layout);
 

@@ -34,24 +34,16 @@ KyGePoint2d plotOriginOf(int quarterTurns, const KyGePoint2d& origin, double wid
   }
 }
 
-struct PaperUnit {
-  double millimetres = 1.0;   // in a unit of the drawing
-  double drawingUnits = 1.0;  // in a unit of the paper, which is an inch or a millimetre
-};
-
-PaperUnit paperUnitOf(const KyDbDatabase& drawing) {
-  constexpr double kInch = 25.4;
-  const double paperMillimetres = drawing.measurement() == 0 ? kInch : 1.0;
-  if (countsInInches(drawing.lunits())) return {paperMillimetres, 1.0};
+MsPaperUnits paperUnitsOf(const KyDbDatabase& drawing) {
   MsModelBase* model = currentDgnModel();
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   double metres = 1.0;
   if (settings) metres = usesMasterUnits() ? settings->getMasterUnitRatio() : settings->getSubUnitRatio();
-  return {1000.0 * metres, paperMillimetres / (1000.0 * metres)};
+  return paperUnitsOf(drawing, metres);
 }
 
-Status setPaper(KyDbLayout& layout, const MsSheet& sheet, const PaperUnit& unit) {
-  const auto paper = [&unit](double length) { return convertLengthDgn2Dwg(length) * unit.millimetres; };
+Status setPaper(KyDbLayout& layout, const MsSheet& sheet, const MsPaperUnits& units) {
+  const auto paper = [&units](double length) { return convertLengthDgn2Dwg(length) * units.drawing; };
   const auto& [first, second, third, fourth] = sheet.margins;
   const Status status =
       kydbSetPaperSize(&layout, paper(sheet.width + second + fourth), paper(sheet.height + first + third));
@@ -60,12 +52,12 @@ Status setPaper(KyDbLayout& layout, const MsSheet& sheet, const PaperUnit& unit)
 }
 
 Status setScaleAndOrigin(KyDbPlotSettingsValidator& validator, KyDbLayout& layout, const MsSheet& sheet, double scale,
-                         const PaperUnit& unit) {
-  if (Status status = validator.setCustomPrintScale(&layout, 1.0, scale * unit.drawingUnits); failed(status))
-    return status;
+                         const MsPaperUnits& units) {
+  const double drawingUnits = scale * units.paper / units.drawing;
+  if (Status status = validator.setCustomPrintScale(&layout, 1.0, drawingUnits); failed(status)) return status;
   const KyGePoint2d origin =
       plotOriginOf(quarterTurnsOf(sheet.rotation), sheet.origin, sheet.width * scale, sheet.height * scale);
-  const auto paper = [&](double length) { return convertLengthDgn2Dwg(length) * unit.millimetres / scale; };
+  const auto paper = [&](double length) { return convertLengthDgn2Dwg(length) * units.drawing / scale; };
   return validator.setPlotOrigin(&layout, paper(origin.x), paper(origin.y));
 }
 
@@ -73,17 +65,17 @@ Status setScaleAndOrigin(KyDbPlotSettingsValidator& validator, KyDbLayout& layou
 
 Status importPageSetup(KyDbLayout& layout, const MsModelSettings& settings) {
   const MsSheet& sheet = settings.getSheet();
-  const PaperUnit unit = paperUnitOf(*layout.database());
+  const MsPaperUnits units = paperUnitsOf(*layout.database());
   const KyDbHostApplicationServices* host = kydbHostApplicationServices();
   KyDbPlotSettingsValidator* validator = host ? host->plotSettingsService() : nullptr;
-  if (!validator) return setPaper(layout, sheet, unit);
+  if (!validator) return setPaper(layout, sheet, units);
 
   if (Status status = validator->refreshLists(&layout); failed(status)) return status;
   if (Status status = validator->setPlotRotation(&layout, quarterTurnsOf(sheet.rotation)); failed(status))
     return status;
-  if (Status status = setPaper(layout, sheet, unit); failed(status)) return status;
+  if (Status status = setPaper(layout, sheet, units); failed(status)) return status;
   if (const double scale = settings.getAnnotationScale(); scale > kTiny) {
-    if (Status status = setScaleAndOrigin(*validator, layout, sheet, scale, unit); failed(status)) return status;
+    if (Status status = setScaleAndOrigin(*validator, layout, sheet, scale, units); failed(status)) return status;
   }
   return validator->setPlotType(&layout, unitsystem::isKnown(sheet.unitCode) ? kPlotLayout : kPlotExtents);
 }
