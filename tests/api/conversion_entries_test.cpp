@@ -107,6 +107,22 @@ TEST_F(Entries, AnItemIsNotConvertedInsideItself) {
   EXPECT_TRUE(entities().empty());
 }
 
+TEST_F(Entries, AUserWhoStopsAConversionKeepsTheTarget) {
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  for (bool writeV8 : {false, true}) {
+    hostServices().setUserBreak(0);
+    ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, nullptr, writeV8), Status::Ok);
+    const std::string before = readFile(L"out.dgn");
+    drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{2, 0, 0}));
+    hostServices().setUserBreak(1);
+    EXPECT_EQ(DGNExport(target().c_str(), {}, &drawing.database, nullptr, writeV8), Status::LimitReached);
+    EXPECT_EQ(readFile(L"out.dgn"), before);
+    Drawing stopped;
+    EXPECT_EQ(importFile(target(), stopped), Status::LimitReached);
+    EXPECT_TRUE(entitiesOf(stopped.database.modelSpaceId()).empty());
+  }
+}
+
 TEST_F(Entries, ACallbackThatThrowsGivesAStatus) {
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{5e5, 5.4e6, 0}, KyGePoint3d{5e5 + 10, 5.4e6, 0}));
   V7Design().save(path(L"seed.dgn"));

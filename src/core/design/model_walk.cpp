@@ -19,11 +19,10 @@ void MsModelWalk::expectElements(std::size_t count) {
   prepareToFill(m_keys.data(), count * sizeof(MsDrawOrderKey));
 }
 
-Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source, Fate& fate) {
+Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source, std::uint64_t place, Fate& fate) {
   MsDatabaseBase* file = currentDgnDatabase(DgnFormat::V8);
   if (!file) return Status::Busy;
   fate = Fate::Release;
-  ++m_sequence;
   std::uint32_t type = element.getType();
   if (type == dgntype::kReference && source == Source::Walk) return Status::Ok;  // comes again, from its list
   if (isPassedOver(element, m_file)) {
@@ -35,7 +34,7 @@ Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source,
     return Status::Ok;
   }
 
-  if (isElementLimitReached()) return Status::LimitReached;
+  if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
   KyDbObjectIdArray ids;
   if (Status status = convertElement(element, ids); failed(status)) return status;
   if (!element.dependenciesResolvable()) {
@@ -46,16 +45,13 @@ Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source,
   if (ids.isEmpty()) return Status::Ok;
 
   bool isReference = type == dgntype::kReference;
-  MsDrawOrderKey key{.position = isReference ? positionOfReference(element, *file) : positionOf(element),
-                     .referenceOrder = isReference ? element.getReferenceOrder() : 0,
-                     .levelPriority = isReference ? 0 : m_file.getLevelAttribute(element.getLevelId()),
-                     .elementPriority = element.isGraphic() ? element.getDisplayPriority() : 0,
-                     .elementType = type};
-  for (int i = 0; i < ids.length(); ++i) {
-    if (i > 0) ++m_sequence;
-    key.sequence = m_sequence;
-    m_keys.push_back(key);
-  }
+  const MsDrawOrderKey key{.position = isReference ? positionOfReference(element, *file) : positionOf(element),
+                           .referenceOrder = isReference ? element.getReferenceOrder() : 0,
+                           .levelPriority = isReference ? 0 : m_file.getLevelAttribute(element.getLevelId()),
+                           .elementPriority = element.isGraphic() ? element.getDisplayPriority() : 0,
+                           .elementType = type,
+                           .sequence = place};
+  m_keys.insert(m_keys.end(), static_cast<std::size_t>(ids.length()), key);
   m_ids.append(ids);
   return Status::Ok;
 }

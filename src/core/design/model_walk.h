@@ -54,7 +54,7 @@ struct MsDrawOrderKey {       // of one new entity
   std::uint32_t levelPriority = 0;
   std::uint32_t elementPriority = 0;
   std::uint32_t elementType = 0;
-  std::uint64_t sequence = 0;
+  std::uint64_t sequence = 0;  // the place of the element in its model
 };
 
 class MsModelWalk {
@@ -68,11 +68,12 @@ class MsModelWalk {
     Keep,
     Pending
   };  // afterwards: deleted, kept by the model, kept by the file
-  [[nodiscard]] Status convertModelElement(MsWalkedElement& element, Source source, Fate& fate);
+  // The place is the element's in the draw order of its model, which is not always that of the walk.
+  [[nodiscard]] Status convertModelElement(MsWalkedElement& element, Source source, std::uint64_t place, Fate& fate);
 
   void expectElements(std::size_t count);  // saves the lists from growing
 
-  // Index for index: the new entities and their keys.
+  // Index for index: the new entities and their keys. Those of one element have the same.
   const KyDbObjectIdArray& ids() const { return m_ids; }
   const std::vector<MsDrawOrderKey>& drawOrderKeys() const { return m_keys; }
 
@@ -84,6 +85,5 @@ class MsModelWalk {
   MsWalkedFile& m_file;
   KyDbObjectIdArray m_ids;
   std::vector<MsDrawOrderKey> m_keys;
-  std::uint64_t m_sequence = 0;
   std::int32_t m_ownPosition = -1;  // of the model's own elements; found with the first one
 };

@@ -37,7 +37,8 @@ class MsCell final : public MsGrElement {
   KyGePoint3d getOrigin() const override { return m_origin; }
   void setOrigin(const KyGePoint3d& origin) { m_origin = origin; }
   bool isOleCell() const { return m_kind == Kind::Ole; }
-  bool isAssociativeRegion() const;  // it follows other elements, and is converted and written behind them
+  bool isAssociativeRegion() const;                   // it follows other elements, and is converted behind them
+  bool findsBoundaries() const;                       // export: all that it follows is in the file
   bool boundsFill(const MsElement& component) const;  // when the cell is a filled area
   const MsCellNoteInfo* getNoteInfo() const { return m_noteInfo.get(); }
 

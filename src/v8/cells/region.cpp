@@ -237,6 +237,8 @@ Status MsCell::resolveDependencies() {
   return Status::Ok;
 }
 
+bool MsCell::findsBoundaries() const { return m_region && !buildRegionRoots(m_region->roots).empty(); }
+
 Status MsCell::createAssocRegionElement(EditElementHandle& handle, DgnModelRef& model) {
   // The hatch could have been on layer "0" of a block, whose owner gave its level to the region.
   for (const auto& loop : m_region->boundaries) setLevelOfTree(*loop, getLevelId());

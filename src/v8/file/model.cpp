@@ -15,7 +15,7 @@
 
 namespace {
 
-// It names other elements as its boundary, so those go first.
+// It names other elements as its boundary, so those are converted first.
 bool isAssociativeRegion(const MsElement& element) {
   const MsCell* cell = MsCell::cast(&element);
   return cell && cell->isAssociativeRegion();
@@ -79,8 +79,8 @@ Status MsModel::runElementCallback() {
   loadAttachments();
   // A copy: a nested conversion of this model sets its own while this one runs.
   const MsElementCallback callback = m_walk.callback;
-  if (Status status = handOverList(m_attachments, callback); failed(status)) return status;
-  return m_hasAllElements ? handOverList(m_elements, callback) : loadElements(callback);
+  if (Status status = handOverList(m_attachments, 0, callback); failed(status)) return status;
+  return m_hasAllElements ? handOverList(m_elements, m_attachments.size(), callback) : loadElements(callback);
 }
 
 void MsModel::loadAttachments() {
@@ -101,10 +101,10 @@ void MsModel::forgetAttachments() {
   m_hasAttachments = false;
 }
 
-Status MsModel::handOverList(const Elements& list, const MsElementCallback& callback) {
+Status MsModel::handOverList(const Elements& list, std::uint64_t place, const MsElementCallback& callback) {
   for (std::size_t i = 0; callback && i < list.size(); ++i) {  // the list may grow meanwhile
     MsModelWalk::Fate fate = MsModelWalk::Fate::Keep;
-    if (Status status = callback(*list[i], MsModelWalk::Source::List, fate); failed(status)) return status;
+    if (Status status = callback(*list[i], MsModelWalk::Source::List, place + i, fate); failed(status)) return status;
   }
   return Status::Ok;
 }
@@ -116,7 +116,11 @@ Status MsModel::loadElements(const MsElementCallback& callback) {
   if (!callback) return Status::Ok;
   for (const auto& element : std::exchange(m_elements, {})) m_file.unregisterElement(*element);
 
-  Elements regions;
+  struct Region {
+    std::unique_ptr<MsElement> element;
+    std::uint64_t place;
+  };
+  std::vector<Region> regions;
   std::size_t count = 0;
   for (const ElementRefPtr& reference : *list) {
     if (!reference || !reference->IsGraphics()) continue;
@@ -125,25 +129,25 @@ Status MsModel::loadElements(const MsElementCallback& callback) {
       recordLoss(MsLoss::UnreadElement);
       continue;
     }
-    ++count;
+    const std::uint64_t place = m_attachments.size() + count++;
     if (isAssociativeRegion(*element)) {
-      regions.push_back(std::move(element));
-    } else if (Status status = handOver(std::move(element), callback); failed(status)) {
+      regions.push_back({std::move(element), place});
+    } else if (Status status = handOver(std::move(element), place, callback); failed(status)) {
       return status;
     }
   }
-  for (auto& region : regions) {
-    if (Status status = handOver(std::move(region), callback); failed(status)) return status;
+  for (auto& [region, place] : regions) {
+    if (Status status = handOver(std::move(region), place, callback); failed(status)) return status;
   }
   m_hasAllElements = m_elements.size() == count;
   return Status::Ok;
 }
 
-Status MsModel::handOver(std::unique_ptr<MsElement> element, const MsElementCallback& callback) {
+Status MsModel::handOver(std::unique_ptr<MsElement> element, std::uint64_t place, const MsElementCallback& callback) {
   using Fate = MsModelWalk::Fate;
   m_file.registerWrapperTree(*element);
   Fate fate = Fate::Keep;
-  const Status status = callback(*element, MsModelWalk::Source::Walk, fate);
+  const Status status = callback(*element, MsModelWalk::Source::Walk, place, fate);
   if (fate == Fate::Pending) {
     (void)element.release();  // it is the callback's now
   } else if (fate == Fate::Keep && succeeded(status)) {
@@ -202,17 +206,25 @@ std::uint32_t MsModel::saveToDgnModel() {
   std::uint32_t failures = failed(m_settings.save());
   if (!m_dgnModel) return failures;
   deleteAllAuxCoordSystems(*m_dgnModel);
-  std::vector<MsElement*> regions;
+  std::vector<MsCell*> untied;
   for (const auto& element : m_elements) {
-    if (isAssociativeRegion(*element)) {
-      regions.push_back(element.get());
-    } else {
-      failures += failed(writeElement(*element));
-    }
+    MsCell* region = isAssociativeRegion(*element) ? MsCell::cast(element.get()) : nullptr;
+    if (region && !region->findsBoundaries()) untied.push_back(region);
+    failures += failed(writeElement(*element));
   }
-  for (MsElement* region : regions) failures += failed(writeElement(*region));
+  for (MsCell* region : untied) failures += failed(writeTies(*region));
   for (const auto& element : m_attachments) failures += failed(writeAttachment(*element));
   return failures;
+}
+
+// A region is written in its place, and lies below elements that it may follow. When those are in the file, it is made
+// anew with its ties, under its id.
+Status MsModel::writeTies(MsCell& region) {
+  const ElementHandle untied(region.getDgnElementId(), m_dgnModel);
+  if (!untied.IsValid() || !region.findsBoundaries()) return Status::Ok;
+  EditElementHandle handle;
+  if (Status status = region.buildElement(handle, *m_dgnModel); failed(status)) return status;
+  return failed(handle.ReplaceInModel(untied.GetElementRef())) ? Status::NotAdded : Status::Ok;
 }
 
 // An element that was begun goes into the file, also when it could not be completed.

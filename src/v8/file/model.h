@@ -13,14 +13,16 @@
 class DgnFile;
 class DgnModel;
 class MsApplication;
+class MsCell;
 class MsDatabase;
 class MsElement;
 class MsLinkTreeCache;
 
-// The fate counts for an element that was just read, and is Keep unless the callback says otherwise. With Pending the
-// callback has taken the wrapper over. A failure ends the walk.
+// The place is the element's in the draw order of the model. The fate counts for an element that was just read, and is
+// Keep unless the callback says otherwise. With Pending the callback has taken the wrapper over. A failure ends the
+// walk.
 using MsElementCallback =
-    std::function<Status(MsElement& element, MsModelWalk::Source source, MsModelWalk::Fate& fate)>;
+    std::function<Status(MsElement& element, MsModelWalk::Source source, std::uint64_t place, MsModelWalk::Fate& fate)>;
 
 class MsModel final : public MsModelBase {
  public:
@@ -87,10 +89,13 @@ class MsModel final : public MsModelBase {
 
   [[nodiscard]] Status loadSettings();
   void loadAttachments();
-  [[nodiscard]] static Status handOverList(const Elements& list, const MsElementCallback& callback);
+  [[nodiscard]] static Status handOverList(const Elements& list, std::uint64_t place,
+                                           const MsElementCallback& callback);
   [[nodiscard]] Status loadElements(const MsElementCallback& callback);
-  [[nodiscard]] Status handOver(std::unique_ptr<MsElement> element, const MsElementCallback& callback);
+  [[nodiscard]] Status handOver(std::unique_ptr<MsElement> element, std::uint64_t place,
+                                const MsElementCallback& callback);
   [[nodiscard]] Status writeElement(MsElement& element);
+  [[nodiscard]] Status writeTies(MsCell& region);
   [[nodiscard]] Status writeAttachment(MsElement& element);
 
   MsDatabase& m_file;

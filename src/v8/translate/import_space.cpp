@@ -23,8 +23,9 @@ MsSpaceImport::MsSpaceImport(MsModel& model, KyDbBlockTableRecord& space)
 
 Status MsSpaceImport::importElements() {
   expectElements(m_model.getDgnElementCount());
-  return m_model.setElementCallback(
-      [this](MsElement& element, Source source, Fate& fate) { return convertModelElement(element, source, fate); });
+  return m_model.setElementCallback([this](MsElement& element, Source source, std::uint64_t place, Fate& fate) {
+    return convertModelElement(element, source, place, fate);
+  });
 }
 
 Status MsSpaceImport::convertElement(MsWalkedElement& element, KyDbObjectIdArray& ids) {
@@ -113,7 +114,7 @@ void MsSpaceImport::applyDrawOrder() {
   if (std::ranges::is_sorted(keys, drawsBelow)) return setDrawOrder(m_space, ids());
   std::vector<int> order(keys.size());
   std::iota(order.begin(), order.end(), 0);
-  std::ranges::sort(order, drawsBelow, [&keys](int index) -> const MsDrawOrderKey& { return keys[index]; });
+  std::ranges::stable_sort(order, drawsBelow, [&keys](int index) -> const MsDrawOrderKey& { return keys[index]; });
   KyDbObjectIdArray sorted;
   for (int index : order) sorted.append(ids()[index]);
   setDrawOrder(m_space, sorted);

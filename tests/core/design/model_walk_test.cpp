@@ -79,7 +79,7 @@ TEST_F(ModelWalkTest, DecidesWhatIsConvertedNowLaterOrNever) {
     Element element;
     element.type = c.type, element.level = c.level, element.flag31 = c.flag31, element.resolvable = c.resolvable;
     walk.calls = file.converted = 0;
-    EXPECT_EQ(walk.convertModelElement(element, c.source, fate), Status::Ok);
+    EXPECT_EQ(walk.convertModelElement(element, c.source, 0, fate), Status::Ok);
     EXPECT_EQ(walk.calls, c.converts) << c.type;
     EXPECT_EQ(file.converted, c.isMarked) << c.type;
     EXPECT_EQ(fate, c.fate) << c.type;
@@ -87,15 +87,15 @@ TEST_F(ModelWalkTest, DecidesWhatIsConvertedNowLaterOrNever) {
   EXPECT_EQ(file.pending, 1);
 }
 
-TEST_F(ModelWalkTest, EveryObjectGetsAKeyInSequence) {
+TEST_F(ModelWalkTest, EveryObjectGetsAKeyWithThePlaceOfItsElement) {
   Element first, second;
   second.id = 2;
-  ASSERT_EQ(walk.convertModelElement(first, Source::Walk, fate), Status::Ok);
+  ASSERT_EQ(walk.convertModelElement(first, Source::Walk, 7, fate), Status::Ok);
   walk.objectsPerElement = 3;
-  ASSERT_EQ(walk.convertModelElement(second, Source::Walk, fate), Status::Ok);
+  ASSERT_EQ(walk.convertModelElement(second, Source::Walk, 3, fate), Status::Ok);
   ASSERT_EQ(walk.drawOrderKeys().size(), 4u);
   EXPECT_EQ(walk.ids().length(), 4);
-  for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(walk.drawOrderKeys()[i].sequence, i + 1);
+  for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(walk.drawOrderKeys()[i].sequence, i == 0 ? 7u : 3u);
   EXPECT_EQ(walk.drawOrderKeys()[0].levelPriority, 100u);
   EXPECT_EQ(walk.drawOrderKeys()[0].elementPriority, 50u);
 }
@@ -106,7 +106,7 @@ TEST_F(ModelWalkTest, TheModelsDrawOrderPlacesReferencesAroundItsOwnElements) {
   raster.type = dgntype::kRasterReference;
   above.type = dgntype::kReference, above.id = 80;
   for (Element* element : {&own, &raster, &above})
-    ASSERT_EQ(walk.convertModelElement(*element, Source::List, fate), Status::Ok);
+    ASSERT_EQ(walk.convertModelElement(*element, Source::List, 0, fate), Status::Ok);
   EXPECT_EQ(walk.drawOrderKeys()[0].position, 1);
   EXPECT_EQ(walk.drawOrderKeys()[1].position, -1);
   EXPECT_EQ(walk.drawOrderKeys()[2].position, 2);
@@ -117,7 +117,14 @@ TEST_F(ModelWalkTest, StopsAtTheElementLimitBeforeConverting) {
   setImportElementLimit(5);
   design.setUserValue(6);
   Element element;
-  EXPECT_EQ(walk.convertModelElement(element, Source::Walk, fate), Status::LimitReached);
+  EXPECT_EQ(walk.convertModelElement(element, Source::Walk, 0, fate), Status::LimitReached);
+  EXPECT_EQ(walk.calls, 0);
+}
+
+TEST_F(ModelWalkTest, StopsWhenTheUserAsksTo) {
+  Element element;
+  hostServices().setUserBreak(1);
+  EXPECT_EQ(walk.convertModelElement(element, Source::Walk, 0, fate), Status::LimitReached);
   EXPECT_EQ(walk.calls, 0);
 }
 

@@ -129,6 +129,30 @@ TEST_F(V8Regions, AnAssociativeHatchStillFollowsItsBoundary) {
   EXPECT_NEAR(area, 4 * 3.1416 - 1, 0.1);
 }
 
+TEST_F(V8Regions, AnAssociativeHatchKeepsItsPlaceInTheDrawOrder) {
+  const auto addCircle = [&](double radius) {
+    return drawing.add(std::make_unique<KyDbCircle>(KyGePoint3d(), KyGeVector3d::kUnitZ, radius));
+  };
+  const auto addHatch = [&] {
+    auto hatch = std::make_unique<KyDbHatch>();
+    (void)hatch->setAssociative(true);
+    return drawing.add(std::move(hatch));
+  };
+  const auto follow = [](KyDbObjectId hatch, KyDbObjectId outline) {
+    ASSERT_EQ(Drawing::write<KyDbHatch>(hatch)->appendLoop(hatchloop::kExternal, KyDbObjectIdArray({outline})),
+              Status::Ok);
+  };
+  const KyDbObjectId below = addHatch();
+  const KyDbObjectId outline = addCircle(2);
+  follow(below, outline);
+  follow(addHatch(), outline);
+  addCircle(1);
+  comeBackTwice();
+  std::vector<const KyRxClass*> drawn;
+  for (const KyDbEntity* entity : drawOrderOf(back->database.modelSpaceId())) drawn.push_back(entity->isA());
+  EXPECT_EQ(drawn, (std::vector{KyDbHatch::desc(), KyDbCircle::desc(), KyDbHatch::desc(), KyDbCircle::desc()}));
+}
+
 TEST_F(V8Regions, ARegionFindsABoundaryThatComesLaterUnlessThatIsACell) {
   for (const bool isWithinCell : {false, true}) {
     V8Design design;

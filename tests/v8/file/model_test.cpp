@@ -19,12 +19,13 @@ class V8Models : public V8FileFixture {
   // -> the DGN ids of the elements that the callback met.
   static std::vector<DgnElementId> walk(MsModel& model, Fate fate, Status answer = Status::Ok) {
     std::vector<DgnElementId> met;
-    const Status status = model.setElementCallback([&](MsElement& element, MsModelWalk::Source, Fate& chosen) {
-      met.push_back(element.getDgnElementId());
-      if (fate == Fate::Pending) model.file().addPendingElement(element, MsWalkedFile::Ownership::Taken);
-      chosen = fate;
-      return answer;
-    });
+    const Status status =
+        model.setElementCallback([&](MsElement& element, MsModelWalk::Source, std::uint64_t, Fate& chosen) {
+          met.push_back(element.getDgnElementId());
+          if (fate == Fate::Pending) model.file().addPendingElement(element, MsWalkedFile::Ownership::Taken);
+          chosen = fate;
+          return answer;
+        });
     EXPECT_EQ(status, answer);
     return met;
   }
@@ -146,6 +147,25 @@ TEST_F(V8Models, APaperLayoutBecomesASheetThatTurnsAboutItsCorner) {
   }
 }
 
+TEST_F(V8Models, AModelThatBecomesASheetHasAPaper) {
+  const auto file = create();
+  MsModelSettings& settings = *file->getActiveModel()->getSettings();
+  settings.setModelType(DgnModelType::Sheet);
+  EXPECT_TRUE(settings.isSheet());
+  EXPECT_EQ(file->getActiveModel()->saveToDgnModel(), 0u);
+  ASSERT_EQ(file->save(), Status::Ok);
+  const auto written = open(target());
+  const MsSheet& sheet = written->getModels().getAt(HiddenModels::Skipped, 0)->getSettings()->getSheet();
+  EXPECT_EQ(sheet.width, 2794);
+  EXPECT_EQ(sheet.height, 2159);
+
+  using enum MsModelSettings::Measurement;
+  for (const auto& [measurement, metres] : {std::pair{English, 0.0254}, {Metric, 0.001}}) {
+    settings.setUnitsFromMeasurement(measurement);
+    EXPECT_DOUBLE_EQ(settings.getMasterUnitRatio(), metres);
+  }
+}
+
 TEST_F(V8Models, TheScaleOfNewLinesComesBack) {
   ASSERT_EQ(drawing.database.setCeltscale(2.5), Status::Ok);
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(1, 1, 0)));
@@ -155,7 +175,8 @@ TEST_F(V8Models, TheScaleOfNewLinesComesBack) {
 
 TEST_F(V8Models, PaperComesBackInItsSizeWhateverItsUnitsAndThoseOfTheDrawing) {
   constexpr int kDecimal = 2, kArchitectural = 4;
-  for (const auto& [measurement, lunits] : {std::pair{0, kDecimal}, {1, kDecimal}, {0, kArchitectural}}) {
+  for (const auto& [measurement, lunits] :
+       {std::pair{0, kDecimal}, {1, kDecimal}, {0, kArchitectural}, {1, kArchitectural}}) {
     for (const PaperUnits units : {PaperUnits::Inches, PaperUnits::Millimetres}) {
       SCOPED_TRACE(testing::Message() << measurement << " " << lunits << " " << static_cast<int>(units));
       Drawing sent, arrived;
