@@ -10,6 +10,7 @@
 #include "data/v8_design.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_xref.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_parts.h"
 #include "platform/host/entities/db_underlay.h"
 #include "platform/system/storage.h"
@@ -319,7 +320,8 @@ TEST_F(Dgnio, ALayoutWithViewportsAndANamedViewGoesToV8AndComesBack) {
   for (int round = 0; round < 2; ++round) {
     SCOPED_TRACE(round);
     ASSERT_EQ(run("export sheets.dwg sheets.dgn --v8"), std::pair(0, std::string()));
-    ASSERT_EQ(run("import sheets.dgn sheets.dwg"), std::pair(0, std::string()));
+    std::filesystem::rename(folder() + "/sheets.dgn", folder() + "/renamed.dgn");
+    ASSERT_EQ(run("import renamed.dgn sheets.dwg"), std::pair(0, std::string()));
     KyDbDatabase arrived(KyDbDatabase::Contents::Empty);
     ASSERT_EQ(arrived.readDwgFile(path(L"sheets.dwg")), Status::Ok);
     KyDbObjectId id;
@@ -349,5 +351,23 @@ TEST_F(Dgnio, ALayoutWithViewportsAndANamedViewGoesToV8AndComesBack) {
           KyGePoint3d(viewport.viewTarget()).transformBy(KyGeMatrix3d::rotation(wanted[i].twist, KyGeVector3d::kUnitZ));
       EXPECT_LT((viewport.viewCenter() + KyGeVector2d{target.x, target.y}).distanceTo(wanted[i].inModel), 1e-6);
     }
+  }
+}
+
+TEST_F(Dgnio, NamesTheEntityThatEndsAnExport) {
+  writeFile(L"old.dgn", "kept");
+  for (const bool isInBlock : {false, true}) {
+    Drawing source;
+    source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+    const KyDbObjectId gone = source.addBlock(L"Gone"), door = source.addBlock(L"Door");
+    const KyDbObjectId reference = source.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), gone),
+                                              isInBlock ? door : source.database.modelSpaceId());
+    ASSERT_EQ(Drawing::write<KyDbObject>(gone)->erase(), Status::Ok);
+    ASSERT_EQ(source.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    const std::string entity = "KyDbBlockReference " + kydbPeek<KyDbObject>(reference)->handleText().toUtf8();
+    const std::string place = isInBlock ? " in block Door" : " in layout Model";
+    EXPECT_EQ(run("export plan.dwg old.dgn --v8"),
+              std::pair(1, "dgnio: plan.dwg: " + entity + place + " cannot be converted (status 1016)\n"));
+    EXPECT_EQ(readFile(L"old.dgn"), "kept");
   }
 }

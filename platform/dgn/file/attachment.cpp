@@ -30,7 +30,8 @@ DgnLibraryStatus DgnAttachment::Write() {
 LevelCache& DgnAttachment::GetFileLevelCacheR() {
   if (std::exchange(m_levelsFilled, true)) return m_levels;
   std::shared_ptr<DgnFile> other;
-  const bool isOwnFile = fullFileSpec == m_file->GetFileName();
+  const bool namesNoFile = fullFileSpec.isEmpty() && attachFileName.isEmpty();
+  const bool isOwnFile = namesNoFile || fullFileSpec == m_file->GetFileName();
   if (!isOwnFile) other = loadFile(fullFileSpec);
   if (!isOwnFile && !other) {
     const PathParts own = splitPath(m_file->GetFileName());

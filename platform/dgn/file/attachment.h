@@ -13,7 +13,7 @@ struct DgnDocumentMoniker {
 };
 
 struct DgnAttachmentSettings {
-  KyString fullFileSpec;
+  KyString fullFileSpec;  // both empty: the file that holds the attachment
   KyString attachFileName;
   KyString modelName;  // empty: the default model
   KyString logicalName;

@@ -97,6 +97,8 @@ Status MsReferenceAttachment::writeAttachment(DgnModelRef* model) {
   const DgnLibraryStatus made = model->CreateDgnAttachment(attachment, *moniker, m_modelName);
   if (made == DgnLibraryStatus::NotAttached) return Status::Ok;
   if (failed(made)) return Status::DgnLibraryFailed;
+  // Without a name it stays one of its own file when that is renamed or copied.
+  if (m_fullFileSpec.isEmpty()) attachment->fullFileSpec = attachment->attachFileName = {};
 
   attachment->level = getLevelId();
   attachment->logicalName = m_logicalName;

@@ -2,9 +2,11 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
 #include "core/session/support_files.h"
+#include "platform/dgn/file/model.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/paths.h"
 #include "v8/element/element.h"
@@ -106,6 +108,20 @@ bool namesFile(const MsReferenceNames& reference, const KyString& path) {
   return named.name.equalsNoCase(own.name) && named.extension.equalsNoCase(own.extension);
 }
 
+bool isEmpty(MsModel& model) {
+  const DgnElementList* elements = model.getDgnModel()->GetGraphicElementsP();
+  return (!elements || elements->empty()) && model.getReferenceCount() == 0;
+}
+
+// Such a sheet comes with the import of no model.
+bool showsNoModel(MsModel& sheet) {
+  const MsModels& models = sheet.file().getModels();
+  for (std::uint32_t i = 0; MsModel* model = models.getAt(HiddenModels::Skipped, i); ++i) {
+    if (!model->isSheet() && sheetReferencesModel(*model, sheet)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 Status deleteSpareLayout(KyDbDatabase& drawing) {
@@ -140,7 +156,11 @@ Status importSheets(MsModel& model, KyDbDatabase& drawing) {
     return status;
   for (std::uint32_t i = 0; i < file.getModels().getCount(HiddenModels::Skipped); ++i) {
     MsModel* sheet = file.getModels().getAt(HiddenModels::Skipped, i);
-    if (sheet == &model || !sheet->isSheet() || !sheetReferencesModel(model, *sheet)) continue;
+    if (sheet == &model || !sheet->isSheet()) continue;
+    if (!sheetReferencesModel(model, *sheet)) {
+      if (!isEmpty(*sheet) && showsNoModel(*sheet)) recordLoss(MsLoss::SheetWithoutModel, sheet->getName());
+      continue;
+    }
     const KyString name = file.legalizeExportName(sheet->getName(), NameSide::Host);
     KyDbObjectId block;
     if (Status status = makeLayout(name, std::exchange(unused, {}), drawing, block); failed(status)) return status;

@@ -11,6 +11,7 @@
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/geometry.h"
+#include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/file/database.h"
@@ -214,7 +215,9 @@ TEST_F(V8Import, SheetsThatShowTheModelBecomeLayouts) {
         failed(sheet.CreateDgnAttachment(attachment, *DgnDocumentMoniker::CreateFromFileName(one.file), one.model)));
     ASSERT_FALSE(failed(attachment->Write()));
   }
-  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(notesOf([&] { EXPECT_EQ(import(design), Status::Ok); }),
+            std::vector<KyString>{L"Sheets that show no model of the file were left out: 1 (Of another file). "
+                                  L"A viewport onto a model brings its sheet along."});
   EXPECT_EQ(layoutNames(), (std::vector<KyString>{L"Model", L"North", L"South"}));
   EXPECT_TRUE(entities().empty());
   const std::vector<const KyDbEntity*> north =

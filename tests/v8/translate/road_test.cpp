@@ -1,11 +1,13 @@
 // Drawings into V8 files on disk and back, through the functions that the module exports.
 #include "data/v8_design.h"
+#include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_hyperlink.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_mline.h"
 #include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
+#include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 
@@ -75,7 +77,12 @@ TEST_F(V8Road, ADrawingComesBackWithAllThatBelongsToIt) {
   summary.setTitle(L"Ground floor");
   (void)summary.addCustom(L"Client", L"Town");
   drawing.database.setSummaryInfo(summary);
-  for (int sheet : {0, 1}) addLine({100, 100, 0}, {}, paper(sheet));
+  for (int sheet : {0, 1}) {
+    ASSERT_EQ(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper(sheet))->layout())->initialize(),
+              Status::Ok);
+    drawing.add(std::make_unique<KyDbViewport>(), paper(sheet));
+    addLine({100, 100.0 + sheet, 0}, {}, paper(sheet));
+  }
 
   const std::vector<const KyDbEntity*> all = comeBack();
   EXPECT_EQ(modelNames(), (std::vector<KyString>{L"Model", L"Layout1", L"Layout2"}));
@@ -107,6 +114,15 @@ TEST_F(V8Road, ADrawingComesBackWithAllThatBelongsToIt) {
   std::vector<KyDbHyperlink> returned;
   EXPECT_EQ(KyDbEntityHyperlinkPE::hyperlinks(all[1], returned), Status::Ok);
   EXPECT_EQ(returned, links);
+  for (int sheet : {0, 1}) {
+    KyDbObjectId layout;
+    const KyString name = L"Layout" + std::to_wstring(sheet + 1);
+    ASSERT_EQ(kydbPeek<KyDbDictionary>(back->database.layoutDictionaryId())->getAt(name, layout), Status::Ok) << sheet;
+    const auto onPaper = entitiesOf(kydbPeek<KyDbLayout>(layout)->blockRecord());
+    const auto line = std::ranges::find(onPaper, KyDbLine::desc(), &KyDbEntity::isA);
+    ASSERT_NE(line, onPaper.end());
+    EXPECT_TRUE(isNear(KyDbLine::cast(*line)->endPoint(), {100, 100.0 + sheet, 0}, 1e-6));
+  }
   EXPECT_EQ(back->database.summaryInfo().title(), L"Ground floor");
   EXPECT_EQ(back->database.summaryInfo().numCustom(), 1);
 }
@@ -158,6 +174,34 @@ TEST_F(V8Road, TheDrawOrderComesBack) {
   ASSERT_EQ(KyDbOpened<KyDbSortentsTable>(table)->setRelativeDrawOrder(KyDbObjectIdArray({second, first})), Status::Ok);
   comeBack();
   EXPECT_EQ(KyDbLine::cast(drawOrderOf(back->database.modelSpaceId()).at(0))->endPoint().x, 4);
+}
+
+TEST_F(V8Road, ABlockKeepsItsContentsWhenTheSeedHasOneOfItsName) {
+  V8Design seed;
+  seed.addDefinition(L"DOOR", {seed.line({0, 0, 0}, {1e4, 0, 0})});
+  seed.save(path(L"seed.dgn"));
+  const KyDbObjectId door = drawing.addBlock(L"Door");
+  drawing.add(std::make_unique<KyDbCircle>(KyGePoint3d(), KyGeVector3d::kUnitZ, 2.0), door);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 0, 0}, door));
+  ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, path(L"seed.dgn").c_str(), true), Status::Ok);
+  Drawing arrived;
+  ASSERT_EQ(importFile(target(), arrived), Status::Ok);
+  const auto& reference = onlyOf<KyDbBlockReference>(entitiesOf(arrived.database.modelSpaceId()));
+  EXPECT_NEAR(onlyOf<KyDbCircle>(entitiesOf(reference.block())).radius(), 2, 1e-6);
+}
+
+TEST_F(V8Road, AnAttributeThatIsLostIsToldOf) {
+  const KyDbObjectId door = drawing.addBlock(L"Door");
+  addLine({2, 2, 0}, {}, door);
+  const KyDbObjectId style = addRecord<KyDbTextStyleTableRecord>(drawing, SymbolTable::TextStyle, L"Gone")->objectId();
+  auto attribute = std::make_unique<KyDbAttribute>(KyGePoint3d(), L"17", L"ROOM");
+  ASSERT_EQ(attribute->setTextStyle(style), Status::Ok);
+  const KyDbObjectId reference = drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), door));
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(reference)->appendAttribute(attribute.get()), Status::Ok);
+  (void)attribute.release()->close();
+  ASSERT_EQ(Drawing::write<KyDbObject>(style)->erase(), Status::Ok);
+  EXPECT_EQ(notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); }),
+            std::vector<KyString>{L"Attributes that could not be converted were left out: 1 (ROOM)."});
 }
 
 TEST_F(V8Road, AnEmptyLayoutIsNoModelAndMayBeTheCurrentOne) {
