@@ -10,7 +10,7 @@
 namespace {
 
 constexpr wchar_t kModule[] = L"KyDgnLsTrans.qmx";
-constexpr double kLongestDot = 0.0001;  // master units
+constexpr double kDot = 0.0001;  // master units; a dash of exactly this length
 
 // A file that its caller has loaded with this as its host is not loaded a second time.
 class Translator : public DgnLibraryHost {
@@ -85,7 +85,7 @@ int extractDefinition(const KyString& name, KyDbDatabase*, KyDbObjectId& id) {
   for (const LsStroke& stroke : std::visit(PatternOf(), definition->GetComponent())->strokes) {
     const double length = stroke.length * scale;
     if (!std::isfinite(length) || length < 0.0) return static_cast<int>(Status::InvalidInput);
-    dashes.push_back(!stroke.IsDash() ? -length : stroke.length <= kLongestDot ? 0.0 : length);
+    dashes.push_back(!stroke.IsDash() ? -length : stroke.length == kDot ? 0.0 : length);
   }
   if (definition->IsContinuous()) dashes.clear();
 

@@ -7,10 +7,20 @@
 
 #include "platform/host/runtime/ky_string.h"
 
-// For such a linetype, and for the plain number that a mapping setup may give; 0 is the solid style.
-inline std::optional<std::uint32_t> standardLineStyle(const KyString& name) {
+// For the plain number that a mapping setup may give; 0 is the solid style.
+inline std::optional<std::uint32_t> standardLineStyleOfNumber(const KyString& number) {
   constexpr std::uint32_t kStandardStyles = 8;
+  const std::uint32_t value = number.asUDeci(2);
+  return value < kStandardStyles ? std::optional(value) : std::nullopt;
+}
+
+// For a linetype that an import has made.
+inline std::optional<std::uint32_t> standardLineStyleOfImport(const KyString& name) {
   const bool isOfImport = name.length() == 4 && name.left(3).equalsNoCase(L"DGN");
-  const std::uint32_t number = (isOfImport ? name.mid(3) : name).asUDeci(2);
-  return number < kStandardStyles ? std::optional(number) : std::nullopt;
+  return isOfImport ? standardLineStyleOfNumber(name.mid(3)) : std::nullopt;
+}
+
+inline std::optional<std::uint32_t> standardLineStyle(const KyString& name) {  // either
+  const std::optional<std::uint32_t> ofImport = standardLineStyleOfImport(name);
+  return ofImport ? ofImport : standardLineStyleOfNumber(name);
 }

@@ -42,6 +42,8 @@ constexpr LossText kTexts[] = {
      L"The host's support folder must hold its pattern file and be writable."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
+    {MsLoss::CutAffix, L"Prefixes and suffixes of dimension styles were cut to one character", nullptr},
+    {MsLoss::LineStyleSymbol, L"Line styles became linetypes without their texts and shapes", nullptr},
 };
 
 constexpr bool areInOrder() {

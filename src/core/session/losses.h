@@ -33,6 +33,8 @@ enum class MsLoss : std::uint8_t {
   PatternAsSolid,    // of a hatch, by the pattern's name
   // In the file, but not all of its looks
   UnwrittenTable,
+  CutAffix,         // of a dimension style
+  LineStyleSymbol,  // texts and shapes, which the translator does not draw
   Count
 };
 

@@ -91,6 +91,10 @@ std::unique_ptr<MsElement> createTableHeader(std::uint32_t kind) {
       return std::make_unique<MsDimStyleHeader>();
     case dgntable::kMLineStyles:
       return std::make_unique<MsMLineStyleHeader>();
+    case dgntable::kLineStyleNames:
+      return std::make_unique<MsLineStyleNameHeader>();
+    case dgntable::kLineStyleDefs:
+      return std::make_unique<MsLineStyleDefHeader>();
     case dgntable::kRegApps:
       return std::make_unique<MsRegAppTableHeader>();
     default:

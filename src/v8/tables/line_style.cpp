@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/views/string_module.h"
@@ -20,7 +21,11 @@ constexpr int kDescribedAsSolid[] = {14, 16, 19, 21, 23, 24, 25, 26};
 
 }  // namespace
 
-int MsLineStyleName::getBuiltInIndex() const { return ::getBuiltInIndex(getName()); }
+int MsLineStyleName::getBuiltInIndex() const {
+  constexpr int kCurtain = 14;
+  const int index = ::getBuiltInIndex(getName());
+  return index == kCurtain && definitionId != 0 ? 0 : index;
+}
 
 Status MsLineStyleName::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   const int index = getBuiltInIndex();
@@ -58,6 +63,21 @@ void MsLineStyle::setDwgName(const KyString& description) {
   MsTableEntry::setDwgName(description);
 }
 
+void MsLineStyle::setStyleNumber(std::int32_t number) {
+  m_number = number;
+  if (m_nameEntry) m_nameEntry->styleNumber = number;
+}
+
+void MsLineStyle::setTranslatorId(std::uint64_t id) {
+  setElementId(id);
+  if (m_nameEntry) m_nameEntry->setElementId(id);
+}
+
+void MsLineStyle::setNameEntry(std::unique_ptr<MsLineStyleName> entry) {
+  m_nameEntry = std::move(entry);
+  if (m_nameEntry) m_number = m_nameEntry->styleNumber;
+}
+
 void MsLineStyle::setDefinition(std::unique_ptr<MsLineStyleDef> definition) { m_definition = std::move(definition); }
 
 Status MsLineStyle::toDwgEntity(std::unique_ptr<KyDbObject>& linetype) {
@@ -88,6 +108,37 @@ Status MsLineStyles::collectStyleNumbers(DgnFile& file) {
   return Status::Ok;
 }
 
+Status MsLineStyles::loadFromHeaders(MsLineStyleNameHeader* names, MsLineStyleDefHeader* definitions) {
+  if (!names || !getDatabase()) return Status::InvalidInput;
+  for (auto& child : names->releaseChildren()) {
+    auto style = std::make_unique<MsLineStyle>();
+    style->setNameEntry(std::unique_ptr<MsLineStyleName>(static_cast<MsLineStyleName*>(child.release())));
+    if (findByName(style->getName())) continue;
+    MsLineStyle* added = addLineStyle(std::move(style));
+    if (failed(lsTransLSDefExists(added->getName(), getDatabase()->getFileName()))) continue;
+    auto definition = std::make_unique<MsLineStyleDef>();
+    definition->setName(added->getName());
+    definition->setDwgName(added->getNameEntry()->getDwgName());
+    added->setDefinition(std::move(definition));
+  }
+  MsElements parts = definitions ? definitions->releaseChildren() : MsElements();
+  for (auto& child : parts) {
+    if (child->getType() != dgntype::kTableEntry) continue;  // a cell that draws a symbol
+    giveToItsStyle(std::unique_ptr<MsLineStyleDef>(static_cast<MsLineStyleDef*>(child.release())));
+  }
+  return Status::Ok;
+}
+
+void MsLineStyles::giveToItsStyle(std::unique_ptr<MsLineStyleDef> definition) {
+  for (MsLineStyle* style : m_styles) {
+    if (style->getDefinitionId() == 0 || style->getDefinitionId() != definition->getElementId()) continue;
+    definition->setName(style->getName());
+    definition->setDwgName(style->getDwgName());
+    const Status known = lsTransLSDefExists(style->getName(), getDatabase()->getFileName());
+    if (known != Status::UnknownDefinition) return style->setDefinition(std::move(definition));
+  }
+}
+
 MsLineStyle* MsLineStyles::addLineStyle(std::unique_ptr<MsLineStyle> style) {
   const bool hasNumberLeft = m_nextNegativeNumber >= std::numeric_limits<std::int32_t>::min();
   if (style->getStyleNumber() == 0 && !style->getName().isEmpty() && hasNumberLeft) {
@@ -95,6 +146,7 @@ MsLineStyle* MsLineStyles::addLineStyle(std::unique_ptr<MsLineStyle> style) {
   }
   m_nextNegativeNumber = std::min(m_nextNegativeNumber, std::int64_t{style->getStyleNumber()} - 1);
   giveTranslatorId(*style);
+  style->setTranslatorId(style->getElementId());
   add(*style);  // one that is refused is still found by its number
   MsLineStyle* added = m_styles.emplace_back(style.get());
   m_styleOfNumber.try_emplace(added->getStyleNumber(), added);

@@ -16,9 +16,13 @@ class MsLineStyleName final : public MsTableEntry {
   MsLineStyleName() : MsTableEntry(dgntype::kTableEntry, dgntable::kLineStyleNames) {}
   explicit MsLineStyleName(const KyString& name) : MsLineStyleName() { setName(name); }
 
-  int getBuiltInIndex() const;  // 1 to 26, 0 for a name that is not built in
+  // 1 to 26, 0 for a name that is not built in. "{ Curtain }" is so only without a definition.
+  int getBuiltInIndex() const;
   // A linetype with a legal name: the built-in pattern, else a solid one.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& linetype) override;
+
+  std::int32_t styleNumber = 0;
+  std::uint64_t definitionId = 0;  // a translator id; 0: none
 };
 
 class MsLineStyle final : public MsTableEntry {
@@ -30,10 +34,12 @@ class MsLineStyle final : public MsTableEntry {
   const KyString& getName() const override;  // the name entry's, else the definition's, else its own
   void setName(const KyString& name) override;
   void setDwgName(const KyString& description) override;
-  std::int32_t getStyleNumber() const { return m_number; }         // 0: none yet
-  void setStyleNumber(std::int32_t number) { m_number = number; }  // before it is added to its table
+  std::int32_t getStyleNumber() const { return m_number; }  // 0: none yet
+  void setStyleNumber(std::int32_t number);                 // before it is added to its table
+  void setTranslatorId(std::uint64_t id);                   // the name entry's too
   MsLineStyleName* getNameEntry() const { return m_nameEntry.get(); }
-  void setNameEntry(std::unique_ptr<MsLineStyleName> entry) { m_nameEntry = std::move(entry); }
+  void setNameEntry(std::unique_ptr<MsLineStyleName> entry);  // with its number
+  std::uint64_t getDefinitionId() const { return m_nameEntry ? m_nameEntry->definitionId : 0; }
   MsLineStyleDef* getDefinition() const { return m_definition.get(); }
   void setDefinition(std::unique_ptr<MsLineStyleDef> definition);
 
@@ -48,12 +54,28 @@ class MsLineStyle final : public MsTableEntry {
   std::unique_ptr<MsLineStyleDef> m_definition;
 };
 
+// Names and definitions as a table of elements, before they are line styles.
+class MsLineStyleNameHeader final : public MsTableHeader {
+ public:
+  MsLineStyleNameHeader() : MsTableHeader(dgntype::kTableHeader, dgntable::kLineStyleNames) {}
+  [[nodiscard]] Status setContext(MsDatabase&) override { return Status::Ok; }
+};
+class MsLineStyleDefHeader final : public MsTableHeader {
+ public:
+  MsLineStyleDefHeader() : MsTableHeader(dgntype::kTableHeader, dgntable::kLineStyleDefs) {}
+  [[nodiscard]] Status setContext(MsDatabase&) override { return Status::Ok; }
+};
+
 class MsLineStyles final : public MsEntryTable<MsLineStyle> {
  public:
   MsLineStyles() = default;
   ~MsLineStyles() override;
   void setDatabase(MsDatabase& file) { bind(&file, nullptr); }
   [[nodiscard]] Status collectStyleNumbers(DgnFile& file);  // the styles that the file names
+
+  // Takes the names and definitions out of their headers, a definition for the style that has its id. The names that
+  // the line-style translator can draw get an empty one.
+  [[nodiscard]] Status loadFromHeaders(MsLineStyleNameHeader* names, MsLineStyleDefHeader* definitions);
 
   // Takes every style, also one whose name it has. A named one without a number gets a negative one.
   MsLineStyle* addLineStyle(std::unique_ptr<MsLineStyle> style);
@@ -69,6 +91,8 @@ class MsLineStyles final : public MsEntryTable<MsLineStyle> {
   LsResourceFileMap* getResourceFileMap();
 
  private:
+  void giveToItsStyle(std::unique_ptr<MsLineStyleDef> definition);
+
   std::vector<MsLineStyle*> m_styles;
   std::unordered_map<std::int32_t, MsLineStyle*> m_styleOfNumber;
   std::int64_t m_nextNegativeNumber = -1;

@@ -5,6 +5,7 @@
 
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
+#include "platform/dgn/tables/line_styles.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/geometry/ge.h"
 #include "v8/file/database.h"
@@ -119,7 +120,8 @@ Status applyCompound(KyDbLinetypeTableRecord& linetype, const MsLineStyleDef& co
 }  // namespace
 
 MsLineStroke MsLineStroke::fromDash(double length) {
-  return std::abs(length) <= kTiny ? MsLineStroke{kDotLength, true} : MsLineStroke{std::abs(length), length > 0.0};
+  if (std::abs(length) <= kTiny) return {kDotLength, true};
+  return {length == kDotLength ? std::nextafter(length, 1.0) : std::abs(length), length > 0.0};
 }
 
 KyString makeDgnLineStyleName(const KyString& wanted, MsDatabase& file) {
@@ -131,6 +133,21 @@ bool hasSymbols(const KyDbLinetypeTableRecord& linetype) {
     if (!linetype.shapeStyleAt(i).isNull()) return true;
   }
   return false;
+}
+
+bool definesSymbols(const LsDefinition& definition) {
+  struct Symbols {
+    bool operator()(std::monostate) const { return false; }
+    bool operator()(const std::shared_ptr<LsStrokePatternComponent>&) const { return false; }
+    bool operator()(const std::shared_ptr<LsPointComponent>& points) const {
+      return points && !points->symbols.empty();
+    }
+    bool operator()(const std::shared_ptr<LsCompoundComponent>& compound) const {
+      return compound &&
+             std::ranges::any_of(compound->parts, [&](const auto& part) { return std::visit(*this, part.component); });
+    }
+  };
+  return std::visit(Symbols(), definition.GetComponent());
 }
 
 double symbolTextSize(const KyDbTextStyleTableRecord& style) {

@@ -7,11 +7,13 @@
 
 class KyDbLinetypeTableRecord;
 class KyDbTextStyleTableRecord;
+struct LsDefinition;
 
 struct MsLineStroke {
   double length = 0.0;
-  bool isDash = false;                          // else a gap
-  static MsLineStroke fromDash(double length);  // of a linetype: negative is a gap, 0 a dot
+  bool isDash = false;  // else a gap
+  // Of a linetype: negative is a gap, 0 a dot. A dot is known by its length, which no dash gets.
+  static MsLineStroke fromDash(double length);
 };
 
 struct MsLineSymbolText {
@@ -56,5 +58,6 @@ class MsLineStyleDef final : public MsTableEntry {  // its host-side name is its
 // What both ways from a linetype into a design file do alike.
 KyString makeDgnLineStyleName(const KyString& wanted, MsDatabase& file);  // legal and unique
 bool hasSymbols(const KyDbLinetypeTableRecord& linetype);
+bool definesSymbols(const LsDefinition& definition);           // the same for a line style of the file
 double symbolTextSize(const KyDbTextStyleTableRecord& style);  // drawing units; 1 for a style without a size
 double symbolUnitScale(const KyDbLinetypeTableRecord& linetype, int dash);

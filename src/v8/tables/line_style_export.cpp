@@ -129,7 +129,7 @@ Status MsLineStyle::fromDwgEntity(const KyDbObject* object, bool& handled) {
   }
   setName(name);
   setDwgName(limitLineStyleDescription(linetype->comments(), NameSide::Dgn));
-  m_number = LineStyleManager::GetNumberFromName(name, target);
+  setStyleNumber(LineStyleManager::GetNumberFromName(name, target));
   handled = true;
   return Status::Ok;
 }

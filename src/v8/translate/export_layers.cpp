@@ -47,7 +47,7 @@ class LinetypeExport {
     const KyString* target = userTarget(m_userMap, linetype.name());
     const KyString name = target ? stripBoundXrefPrefix(*target) : nameBehind(L'$', linetype.name());
     std::optional<std::int32_t> number = inheritedLineStyle(name);
-    if (!number) number = standardLineStyle(name);
+    if (!number) number = target ? standardLineStyle(name) : standardLineStyleOfImport(name);
     if (!number) {
       const MsLineStyle* style = m_styles.findByName(name);
       if (!style) style = target || cameFromLineStyle(linetype) ? useByName(name) : define(linetype, name);

@@ -2,16 +2,21 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/import_frame.h"
+#include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
+#include "core/session/losses.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/line_styles.h"
 #include "core/values/tolerance.h"
+#include "platform/dgn/file/dgn_file.h"
+#include "platform/dgn/tables/line_styles.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimstyle/dim_style.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
 #include "v8/tables/level.h"
 #include "v8/tables/line_style.h"
+#include "v8/tables/line_style_def.h"
 #include "v8/tables/mline_style.h"
 #include "v8/tables/reg_app.h"
 #include "v8/text/text_style.h"
@@ -57,6 +62,12 @@ Status importRegApps() {
 
 namespace {
 
+bool hasLostSymbols(const KyString& lineStyle, KyDbObjectId id) {
+  const LsMapEntry* entry = currentV8Database()->getDgnFile()->GetLineStyleMapP()->Find(lineStyle);
+  const KyDbOpened<KyDbLinetypeTableRecord> linetype(id, OpenMode::Read);
+  return entry && entry->definition && linetype && definesSymbols(*entry->definition) && !hasSymbols(*linetype);
+}
+
 Status findOrMakeLinetype(const MsLineStyle& style, const KyString& linetypeName, bool isUsersChoice,
                           const KyDbDatabase& drawing, KyDbObjectId& linetype) {
   linetype = findRecord(drawing, SymbolTable::Linetype, linetypeName);
@@ -66,6 +77,8 @@ Status findOrMakeLinetype(const MsLineStyle& style, const KyString& linetypeName
       convertLineStyleDgn2Dwg(name, linetypeName, linetype, DgnFileKind::V8, style.getNameEntry() ? &name : nullptr,
                               isUsersChoice ? LinetypeSearch::LookUpOnly : LinetypeSearch::CreateWhenMissing);
   if (linetype.isNull()) linetype = drawing.continuousLinetypeId();
+  const bool isOwn = !isUsersChoice && linetype != drawing.continuousLinetypeId();
+  if (isOwn && hasLostSymbols(name, linetype)) recordLoss(MsLoss::LineStyleSymbol, name);
   return status;
 }
 
@@ -97,7 +110,10 @@ Status importLineStyles() {
   for (const MsLineStyle* style : file.getLineStyles()->styles()) {
     if (isElementLimitReached()) return Status::LimitReached;
     bool isUsersChoice = false;
-    const KyString name = file.resolveDwgLinetypeName(style->getName(), isUsersChoice);
+    // Of a plain number the mapping tells what the standard style becomes, which this one is not.
+    const KyString name = standardLineStyleOfNumber(style->getName())
+                              ? file.legalizeLineStyleName(style->getName(), NameSide::Host)
+                              : file.resolveDwgLinetypeName(style->getName(), isUsersChoice);
     KyDbObjectId linetype;
     if (Status status = findOrMakeLinetype(*style, name, isUsersChoice, *conversion.drawing, linetype); failed(status))
       return status;

@@ -63,6 +63,12 @@ TEST_F(LineStyles, OnlyTheTranslatorBringsADefinitionBack) {
   EXPECT_EQ(dashesOf(linetype), (std::vector{0.5, -0.2, -0.25}));
 }
 
+TEST_F(LineStyles, ADashAsShortAsADotStaysADash) {
+  addLine(addLinetype(drawing, L"Fine", {0.0001, -0.25, 0, -0.25, 0.00005, -0.1}));
+  const WithLineStyleTranslator translator;
+  EXPECT_EQ(dashesOf(onlyOf<KyDbLine>(comeBack()).linetype()), (std::vector{0.0001, -0.25, 0.0, -0.25, 0.00005, -0.1}));
+}
+
 TEST_F(LineStyles, DashesKeepTheirLengthInSubUnits) {
   addLine(addLinetype(drawing, L"Fence", {0.5, -0.25}));
   ASSERT_EQ(exportDrawing(), Status::Ok);
@@ -93,6 +99,37 @@ TEST_F(LineStyles, ALinetypeWithTextIsWrittenAsACompoundInMasterUnits) {
   EXPECT_DOUBLE_EQ(symbol.x, -0.1 * 0.0254);
   EXPECT_DOUBLE_EQ(symbol.symbol->GetStoredUnitScale(), 10.0);
   EXPECT_EQ(symbol.symbol->texts.at(0).GetString(), L"GAS");
+}
+
+TEST_F(LineStyles, NamesAndDefinitionsOfTheirHeadersBecomeLineStyles) {
+  V8Design().save(path(L"design.dgn"));
+  MsDatabase file;
+  ASSERT_EQ(file.open(path(L"design.dgn")), Status::Ok);
+  const auto names = MsElement::createForTableType(dgntype::kTableHeader, dgntable::kLineStyleNames);
+  const auto definitions = MsElement::createForTableType(dgntype::kTableHeader, dgntable::kLineStyleDefs);
+  ASSERT_TRUE(names && definitions);
+  for (const wchar_t* name : {L"Fence", L"{ Curtain }", L"Fence"}) {
+    auto entry = std::make_unique<MsLineStyleName>(name);
+    entry->styleNumber = static_cast<std::int32_t>(-3 - names->getChildCount());
+    entry->definitionId = 70 + names->getChildCount();
+    names->addChild(std::move(entry));
+  }
+  auto definition = std::make_unique<MsLineStyleDef>(MsLineStyleDef::Type::Strokes);
+  definition->setElementId(71);
+  definitions->addChild(std::move(definition));
+
+  MsLineStyles styles;
+  styles.setDatabase(file);
+  ASSERT_EQ(styles.loadFromHeaders(static_cast<MsLineStyleNameHeader*>(names.get()),
+                                   static_cast<MsLineStyleDefHeader*>(definitions.get())),
+            Status::Ok);
+  ASSERT_EQ(styles.getCount(), 2u);
+  EXPECT_FALSE(styles.findByNumber(-3)->getDefinition());
+  const MsLineStyle* curtain = styles.findByNumber(-4);
+  ASSERT_TRUE(curtain && curtain->getDefinition());
+  EXPECT_EQ(curtain->getDefinition()->getName(), L"{ Curtain }");
+  EXPECT_EQ(curtain->getNameEntry()->getBuiltInIndex(), 0);
+  EXPECT_EQ(MsLineStyleName(L"{ Curtain }").getBuiltInIndex(), 14);
 }
 
 TEST(LineStyleTable, NumbersThatItGivesMeetNoneThatItHas) {

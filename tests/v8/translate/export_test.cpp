@@ -194,6 +194,8 @@ TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
                {L"Site$0$DGN2", nullptr, L"DGN2", true},
                {L"Site$0$Fence", nullptr, L"Fence", false},
                {L"Hidden", L"3", L"DGN3", true},
+               {L"3", nullptr, L"3", false},
+               {L"X$5", nullptr, L"5", false},
                {L"Border", L"( Dashed )", L"( Dashed )", false}};
   {
     const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
