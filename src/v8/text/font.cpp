@@ -17,10 +17,18 @@ constexpr std::uint32_t kPlaceholders = 256;
 constexpr std::size_t kExtensionLength = 4;
 
 KyString withoutExtension(const KyString& name) {
-  const std::size_t dot = name.find(L".");
+  const std::size_t dot = name.view().rfind(L'.');
   const bool hasOne =
       dot != KyString::npos && dot > 0 && dot + kExtensionLength == name.length() && name[dot + 1] != L' ';
   return hasOne ? name.left(dot) : name;
+}
+
+// "dgn" and the number.
+std::optional<std::uint32_t> numberInName(const KyString& name) {
+  const std::wstring_view digits = name.view().substr(std::min<std::size_t>(name.length(), 3), 3);
+  if (digits.size() < 3 || !name.left(3).equalsNoCase(L"dgn")) return std::nullopt;
+  if (digits.find_first_not_of(L"0123456789") != std::wstring_view::npos) return std::nullopt;
+  return static_cast<std::uint32_t>(leadingInteger(digits));
 }
 
 const MsKnownFont* findKnownFont(const KyString& name, bool isShapeFile) {
@@ -40,6 +48,14 @@ std::wstring_view MsFont::getFontFileExtension() const {
   return m_number >= kTrueTypeFonts && m_number < kOtherFonts ? L".ttf" : L".shx";
 }
 
+KyString MsFont::getAnyName() const {
+  const KyString& name = getName().isEmpty() ? getDwgFontName() : getName();
+  const std::wstring_view extension = getFontFileExtension();
+  const bool hasOwn = !extension.empty() && name.length() > extension.size() &&
+                      name.right(extension.size()).equalsNoCase(KyString(extension));
+  return hasOwn ? name.left(name.length() - extension.size()) : name;
+}
+
 Status MsFont::readFromDgn(const DgnFont& font, DgnFile& file) {
   DgnFontNumMap* numbers = DgnFontManager::GetDgnFontMapP(file);
   if (!numbers) return Status::NoVertexIterator;
@@ -55,12 +71,14 @@ Status MsFont::writeToDgn(DgnFile& file) const {
   const DgnFont* font = DgnFontManager::FindSystemFont(getName());
   if (!font) font = &DgnFontManager::GetDefaultTrueTypeFont();
   std::uint32_t number;  // the file has numbers of its own
-  if (numbers->GetFontNumber(number, *font, !isTrueType() && !m_isTypeface)) return Status::Ok;
-  // Only its number says that a font is a TrueType face, and the library knows few of them.
-  for (number = isTrueType() ? m_number : kFreeTrueTypeFonts; number < kOtherFonts; ++number) {
+  if (numbers->GetFontNumber(number, *font, getKind() == Kind::Unknown)) return Status::Ok;
+  // Only its number says whether a font is a TrueType face, and the library goes by the names of some.
+  const bool isFace = getKind() == Kind::Typeface;
+  for (number = isFace && !isTrueType() ? kFreeTrueTypeFonts : m_number;; ++number) {
+    if (isFace ? number == kOtherFonts : number == kTrueTypeFonts) break;  // that range is full
     if (!numbers->GetFontP(number)) return numbers->AddFont(number, *font), Status::Ok;
   }
-  numbers->GetFontNumber(number, *font, true);  // that range is full
+  numbers->GetFontNumber(number, *font, true);
   return Status::Ok;
 }
 
@@ -70,8 +88,9 @@ bool MsFonts::resolveFontName(const KyString& name, std::uint32_t& number, bool 
   const bool isShapeFile = baseName != name && name.right(kExtensionLength).equalsNoCase(L".shx");
   const MsFont* font = isShapeFile ? findValue(m_shapeFonts, name).value_or(nullptr)
                                    : findValue(m_byAnyName, baseName).value_or(nullptr);
-  if (!font && name.length() > 5 && name.left(3).equalsNoCase(L"dgn")) {
-    number = static_cast<std::uint32_t>(leadingInteger(name.view().substr(3, 3)));
+  if (font && !isShapeFile && font->getKind() == MsFont::Kind::ShapeFile) font = nullptr;  // only its name is the same
+  if (const auto ofName = font ? std::nullopt : numberInName(name)) {
+    number = *ofName;
     return true;
   }
   if (!font && create) font = createFont(name, baseName, isShapeFile);
@@ -90,11 +109,16 @@ MsFont* MsFonts::createFont(const KyString& name, const KyString& baseName, bool
     font->setFontNumber(findByNumber(known->number) ? findFreeNumber(otherwise) : known->number);
   } else {
     font->setName(baseName);
-    font->setIsTypeface(!isShapeFile);
+    font->setKind(MsFont::Kind::Typeface);
     font->setFontNumber(findFreeNumber(isShapeFile ? kFreeShapeFonts : kOtherFonts));
   }
+  if (isShapeFile) font->setKind(MsFont::Kind::ShapeFile);
+  const MsFont* present = findByName(font->getName());
+  const bool isOther = present && present->getKind() != MsFont::Kind::Unknown && present->getKind() != font->getKind();
+  if (isOther) font->setName(font->getName() + (isShapeFile ? L".shx" : L".ttf"));
   MsFont* entry = addFont(std::move(font));
   if (entry && isShapeFile) m_shapeFonts.emplace(name, entry);
+  if (entry && !isShapeFile) m_byAnyName[baseName] = entry;
   return entry;
 }
 
@@ -118,16 +142,12 @@ MsFont* MsFonts::findOrCreateByNumber(std::uint32_t number) {
 }
 
 MsFont* MsFonts::addFont(std::unique_ptr<MsFont> font) {
-  if (MsTableEntry* present = findEntry(font->getName())) return static_cast<MsFont*>(present);
-  MsDatabase* file = getDatabase();
-  if (!file) return nullptr;
-  if (font->getElementId() == 0) font->setElementId(file->nextElementId());
-  if (add(*font) != Added::Yes) return nullptr;
-  MsFont& entry = *font;
-  getHeader()->addChild(std::move(font));
-  file->registerElement(entry);
-  index(entry);
-  return &entry;
+  if (MsFont* present = findByName(font->getName())) return present;
+  MsFont* entry = getDatabase() ? take(std::move(font)) : nullptr;
+  if (!entry) return nullptr;
+  getDatabase()->registerElement(*entry);
+  index(*entry);
+  return entry;
 }
 
 void MsFonts::index(MsFont& font) {
@@ -147,6 +167,13 @@ const DgnFont* MsFonts::findDgnFont(std::uint32_t number) {
   if (!font || (mapped && font->getName() == mapped->GetName())) return mapped;
   if (failed(font->writeToDgn(*getDatabase()->getDgnFile()))) return nullptr;
   return DgnFontManager::FindSystemFont(font->getName());
+}
+
+std::uint32_t MsFonts::getNumberInFile(std::uint32_t number) {
+  const DgnFont* font = getDatabase()->getDgnFile() ? findDgnFont(number) : nullptr;
+  DgnFontNumMap* numbers = font ? DgnFontManager::GetDgnFontMapP(*getDatabase()->getDgnFile()) : nullptr;
+  std::uint32_t inFile = 0;
+  return numbers && numbers->GetFontNumber(inFile, *font, false) ? inFile : number;
 }
 
 KyString MsFonts::fontToFaceName(const KyString& name, bool& isBold) {

@@ -4,7 +4,7 @@
 
 #include <unordered_map>
 
-#include "v8/file/table.h"
+#include "v8/tables/entry_table.h"
 #include "v8/text/font_names.h"
 
 class DgnFile;
@@ -18,12 +18,15 @@ class MsFont final : public MsTableEntry {  // its name has no extension
   void setFontNumber(std::uint32_t number) { m_number = number; }
   const KyString& getDwgFontName() const { return getDwgName(); }  // a second name; most fonts have none
   void setDwgFontName(const KyString& name) { setDwgName(name); }
-  const KyString& getAnyName() const { return getName().isEmpty() ? getDwgFontName() : getName(); }
+  KyString getAnyName() const;  // without the extension that tells it from a font of another kind
   void setCodePage(std::uint16_t codePage) { m_codePage = codePage; }
   std::uint16_t getCharset() const { return codePageToCharset(m_codePage); }
   std::wstring_view getFontFileExtension() const;  // ".shx", ".ttf" or none
   bool isTrueType() const { return getFontFileExtension() == L".ttf"; }
-  void setIsTypeface(bool isTypeface) { m_isTypeface = isTypeface; }  // in the drawing, whatever its number says
+  // What it is in the drawing, whatever its number says.
+  enum class Kind : std::uint8_t { Unknown, ShapeFile, Typeface };
+  Kind getKind() const { return isTrueType() ? Kind::Typeface : m_kind; }
+  void setKind(Kind kind) { m_kind = kind; }
 
   [[nodiscard]] Status readFromDgn(const DgnFont& font, DgnFile& file);
   [[nodiscard]] Status writeToDgn(DgnFile& file) const;
@@ -31,10 +34,10 @@ class MsFont final : public MsTableEntry {  // its name has no extension
  private:
   std::uint32_t m_number = 0;
   std::uint16_t m_codePage = kWesternCodePage;
-  bool m_isTypeface = false;
+  Kind m_kind = Kind::Unknown;
 };
 
-class MsFonts final : public MsTable {
+class MsFonts final : public MsEntryTable<MsFont> {
  public:
   // The name is a font file, with or without its extension, a typeface, or "dgn" and the number itself.
   bool resolveFontName(const KyString& name, std::uint32_t& number, bool create = true);
@@ -42,7 +45,8 @@ class MsFonts final : public MsTable {
   // -> the entry that has the name now: the new one, or one that was there. Null when its id is taken.
   MsFont* addFont(std::unique_ptr<MsFont> font);
 
-  const DgnFont* findDgnFont(std::uint32_t number);  // the library's, for a number of this table; null for none
+  const DgnFont* findDgnFont(std::uint32_t number);     // the library's, for a number of this table; null for none
+  std::uint32_t getNumberInFile(std::uint32_t number);  // of an export, for a number of this table
 
   static KyString fontToFaceName(const KyString& name, bool& isBold);  // the flag stays for a name without a face
   static KyString faceToFontName(const KyString& name, bool isBold);   // a bold face only for bold letters

@@ -153,13 +153,22 @@ std::uint16_t lookUp(std::span<const NumberPair> table, int number, std::uint16_
 std::span<const MsKnownFont> knownFontTable() { return kKnownFonts; }
 std::span<const MsFaceName> faceNameTable() { return kFaceNames; }
 
+std::span<const MsKnownFont> dgnFontNameTable() { return kDgnFonts; }
+
 std::uint32_t getDgnFontNumberByName(const KyString& name) {
   const auto row =
-      std::ranges::find_if(kDgnFonts, [&](const MsKnownFont& font) { return name.equalsNoCase(font.name); });
-  return row == std::end(kDgnFonts) ? 0 : row->number;
+      std::ranges::find_if(dgnFontNameTable(), [&](const MsKnownFont& font) { return name.equalsNoCase(font.name); });
+  return row == dgnFontNameTable().end() ? 0 : row->number;
 }
 
 std::uint16_t codePageToCharset(std::uint16_t codePage) { return lookUp(kCharsetOfCodePage, codePage, 0); }
+
+std::uint16_t charsetToCodePage(std::uint16_t charset) {
+  constexpr std::uint16_t kHangul = 129, kJohab = 130;
+  const std::uint16_t wanted = charset == kJohab ? kHangul : charset;
+  const auto row = std::ranges::find(kCharsetOfCodePage, wanted, &NumberPair::to);
+  return row == std::end(kCharsetOfCodePage) ? kWesternCodePage : row->from;
+}
 
 std::uint16_t hostSystemCodePage() {
   const KyDbHostApplicationServices* host = kydbHostApplicationServices();

@@ -27,7 +27,10 @@ std::span<const MsFaceName> faceNameTable();
 // Of the fonts that every design file has, in any letter case; 0 for others.
 std::uint32_t getDgnFontNumberByName(const KyString& name);
 
+std::span<const MsKnownFont> dgnFontNameTable();  // those fonts
+
 std::uint16_t codePageToCharset(std::uint16_t codePage);
+std::uint16_t charsetToCodePage(std::uint16_t charset);
 std::uint16_t hostSystemCodePage();  // 0: the host's has no such number
 
 KyString withShapeExtension(const KyString& fontFile);  // a drawing may leave it out; no name stays none

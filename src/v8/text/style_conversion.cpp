@@ -41,7 +41,7 @@ void readDgnStyle(const MsTextStyle& style, MsDwgStyleRecord& record) {
   static_cast<MsDgnFonts&>(record) = style.getFonts();
   record.dgnStyle = &style;
   record.slant = style.getSlant();
-  record.widthFactor = style.getHeight() == 0.0 ? 1.0 : style.getWidth() / style.getHeight();
+  record.widthFactor = style.getWidthFactor();
   record.vertical = style.isVertical();
   record.overline = style.isOverlined();
   record.underline = style.isUnderlined();

@@ -138,11 +138,16 @@ Status MsTextStyle::applyFontsToDwg(KyDbObjectId id) {
   return style.toKyDbTextStyle(id);
 }
 
+double MsTextStyle::getWidthFactor() const {
+  const bool isTrace = m_height != 0.0 && std::abs(m_width) < kTiny;
+  return std::abs(m_height) >= kTiny || isTrace ? std::abs(m_width / m_height) : 1.0;
+}
+
 Status MsTextStyle::toGiTextStyle(KyGiTextStyle& style) const {
   if (Status status = applyDgnFontsToGiTextStyle(style, m_fonts, m_vertical); failed(status)) return status;
   const bool hasHeight = std::abs(m_height) >= kTiny;
-  style.setTextSize(convertLengthDgn2Dwg(std::abs(m_height)));
-  style.setXScale(hasHeight ? std::clamp(std::abs(m_width / m_height), kLeastWidthFactor, kMostWidthFactor) : 1.0);
+  style.setTextSize(hasHeight ? convertLengthDgn2Dwg(std::abs(m_height)) : 0.0);
+  style.setXScale(std::clamp(getWidthFactor(), kLeastWidthFactor, kMostWidthFactor));
   style.setObliquingAngle(m_slant);
   style.setVertical(m_vertical);
   if (m_backwards && m_upsideDown) {
@@ -196,6 +201,8 @@ Status MsTextStyle::fromGiTextStyle(const KyGiTextStyle& style) {
   setName(name.length() > kLongestName + 1 ? name.left(kLongestName) : name);
   if (Status status = giTextStyleToDgnFonts(style, m_fonts); failed(status)) return status;
   m_height = convertLengthDwg2Dgn(style.textSize());
+  constexpr double kTrace = 1e-10;  // still no height, but something that the width factor shows on
+  if (m_height == 0.0 && style.xScale() != 1.0) m_height = kTrace;
   m_width = style.xScale() * m_height;
   m_slant = style.obliquingAngle();
   m_fonts.italic |= m_slant != 0.0;  // only italic letters can lean
@@ -223,12 +230,10 @@ Status giTextStyleToDgnFonts(const KyGiTextStyle& style, MsDgnFonts& fonts) {
 // ---- The table.
 
 MsTextStyle* MsTextStyles::addStyle(std::unique_ptr<MsTextStyle> style) {
-  if (MsTableEntry* present = findEntry(style->getName())) return static_cast<MsTextStyle*>(present);
-  if (!getDatabase()) return nullptr;
-  if (style->getElementId() == 0) style->setElementId(getDatabase()->nextElementId(TransDirection::Export));
-  if (add(*style) != Added::Yes) return nullptr;
-  MsTextStyle& entry = *style;
-  getHeader()->addChild(std::move(style));
+  if (MsTextStyle* present = findByName(style->getName())) return present;
+  MsTextStyle* taken = getDatabase() ? take(std::move(style)) : nullptr;
+  if (!taken) return nullptr;
+  MsTextStyle& entry = *taken;
   if (entry.getStyleNumber() == 0) entry.setStyleNumber(m_highestNumber + 1);
   m_highestNumber = std::max(m_highestNumber, entry.getStyleNumber());
   m_byNumber.emplace(entry.getStyleNumber(), &entry);
@@ -246,10 +251,6 @@ MsTextStyle* MsTextStyles::findByElementId(std::uint64_t dgnId) const {
 
 MsTextStyle* MsTextStyles::findByStyleNumber(std::uint32_t number) const {
   return findValue(m_byNumber, number).value_or(nullptr);
-}
-
-MsTextStyle* MsTextStyles::findByEntryId(std::uint64_t translatorId) const {
-  return static_cast<MsTextStyle*>(findEntry(translatorId));
 }
 
 MsTextStyle* MsTextStyles::findByFontAndBold(const KyString& fontName, bool isBold) {

@@ -4,7 +4,7 @@
 #include <array>
 #include <unordered_map>
 
-#include "v8/file/table.h"
+#include "v8/tables/entry_table.h"
 
 class DgnFile;
 class DgnTextStyle;
@@ -29,6 +29,7 @@ class MsTextStyle final : public MsTableEntry {
   std::uint32_t getBigFontNumber() const { return m_fonts.bigFont; }
   double getHeight() const { return m_height; }
   double getWidth() const { return m_width; }
+  double getWidthFactor() const;               // one without a height can have one too
   double getSlant() const { return m_slant; }  // radians
   bool isBold() const { return m_fonts.bold; }
   bool isItalic() const { return m_fonts.italic; }
@@ -70,13 +71,12 @@ class MsTextStyle final : public MsTableEntry {
   std::array<bool, 8> m_carriedFlags{};
 };
 
-class MsTextStyles final : public MsTable {
+class MsTextStyles final : public MsEntryTable<MsTextStyle> {
  public:
   // -> the entry that has the name now: the new one, or one that was there. Null when its id is taken.
   MsTextStyle* addStyle(std::unique_ptr<MsTextStyle> style);
 
   MsTextStyle* findByElementId(std::uint64_t dgnId) const;
-  MsTextStyle* findByEntryId(std::uint64_t translatorId) const;
   MsTextStyle* findByStyleNumber(std::uint32_t number) const;
   MsTextStyle* findByFontAndBold(const KyString& fontName, bool isBold);  // as its font or its big font
 

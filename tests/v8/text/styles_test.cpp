@@ -43,6 +43,9 @@ TEST_F(V8Styles, FontNamesGetNumbersOnce) {
                         {L"CHAR_FAST_FONT", 516, L"CHAR_FAST_FONT"},
                         {L"myfont.shx", 611, L"myfont"},
                         {L"other.shx", 612, L"other"},
+                        {L"a.b.shx", 613, L"a.b"},
+                        {L"dgnfont.shx", 614, L"dgnfont"},
+                        {L"other", 2000, L"other.ttf"},  // a typeface is another font than the file
                         {L"Modern No. 20", 1170, L"Modern No. 20"},
                         {L"Courier New", 1290, L"Courier New"},  // its own number is taken
                         {L"dgn007", 7, L"dgn007"}};
@@ -58,6 +61,9 @@ TEST_F(V8Styles, FontNamesGetNumbersOnce) {
   }
   EXPECT_EQ(table.entriesByName().size(), loaded + std::size(cases) - 1);
   EXPECT_EQ(table.findOrCreateByNumber(1052)->getCharset(), 128);
+  for (const auto& [charset, codePage] : {std::pair{0, 1252}, {130, 949}, {178, 1256}, {238, 1252}}) {
+    EXPECT_EQ(charsetToCodePage(static_cast<std::uint16_t>(charset)), codePage) << charset;
+  }
   EXPECT_EQ(table.findOrCreateByNumber(300), nullptr);
   std::uint32_t number;
   EXPECT_FALSE(table.resolveFontName(L"unheard of", number, false));
@@ -72,6 +78,10 @@ TEST_F(V8Styles, ComeBackAsTheyWere) {
     });
   }
   addStyle(L"Swiss", [](auto& style) { (void)style.setFont(L"Swis721 Blk BT", true, true, 0, 0, 0); });
+  const std::vector<const wchar_t*> files{L"symbol.shx", L"a.b.shx", L"dgnfont.shx", L"ISOCPEUR.shx"};
+  for (const wchar_t* file : files) addStyle(file, [&](auto& style) { (void)style.setFileName(file); });
+  addStyle(L"Typeface",
+           [](auto& style) { (void)style.setFont(L"ISOCPEUR", false, false, 0, 0, 0), (void)style.setXScale(0.8); });
   addStyle(L"Big font unknown", [](auto& style) { (void)style.setBigFontFileName(L"dgn999"); });
   line(L"x", record<KyDbTextStyleTableRecord>(SymbolTable::TextStyle, L"Second")->objectId());
   const KyDbMText& text = onlyOf<KyDbMText>(comeBack());
@@ -93,6 +103,13 @@ TEST_F(V8Styles, ComeBackAsTheyWere) {
   ASSERT_TRUE(styleBack(L"Swiss"));
   EXPECT_EQ(typefaceOf(*styleBack(L"Swiss")), L"Swis721 Blk BT bold italic");
   EXPECT_TRUE(styleBack(L"Big font unknown"));
+  for (const wchar_t* file : files) {
+    ASSERT_TRUE(styleBack(file));
+    EXPECT_EQ(styleBack(file)->fileName(), file);
+  }
+  EXPECT_EQ(typefaceOf(*styleBack(L"Typeface")), L"ISOCPEUR");
+  EXPECT_NEAR(styleBack(L"Typeface")->xScale(), 0.8, 1e-9);
+  EXPECT_EQ(styleBack(L"Typeface")->textSize(), 0.0);
 }
 
 TEST_F(V8Styles, TextsWithoutOneShareThatOfTheirFontAndDirection) {
