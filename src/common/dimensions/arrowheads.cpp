@@ -1,11 +1,25 @@
 #include "common/dimensions/arrowheads.h"
 
+#include <algorithm>
+
 #include "common/dimensions/dimension_kinds.h"
 #include "platform/host/annotation/db_dimension.h"
 
 using namespace terminator;
 
 namespace {
+
+constexpr std::uint8_t kAnyForm = 255;
+
+struct OwnArrowhead {  // of the host
+  std::uint8_t terminator;
+  std::uint8_t form;
+  const wchar_t* name;
+};
+constexpr OwnArrowhead kArrowheads[] = {{kNone, kAnyForm, L"_NONE"},    {kArrow, kOpen, L"_OPEN30"},
+                                        {kArrow, kClosed, L"_CLOSED"},  {kStroke, kAnyForm, L"_OBLIQUE"},
+                                        {kOrigin, kAnyForm, L"ORIGIN"}, {kDot, kFilled, L"_DOTSMALL"},
+                                        {kDot, kAnyForm, L"_SMALL"}};
 
 template <class NameOrBlock>
 Status setAt(KyDbDimSettings& settings, DimArrowEnd end, NameOrBlock head) {
@@ -16,30 +30,20 @@ Status setAt(KyDbDimSettings& settings, DimArrowEnd end, NameOrBlock head) {
 }  // namespace
 
 const wchar_t* arrowheadName(std::uint8_t terminator, std::uint8_t form) {
-  switch (terminator) {
-    case kNone:
-      return L"_NONE";
-    case kArrow:
-      return form == kOpen ? L"_OPEN30" : form == kClosed ? L"_CLOSED" : nullptr;
-    case kStroke:
-      return L"_OBLIQUE";
-    case kOrigin:
-      return L"ORIGIN";
-    case kDot:
-      return form == kFilled ? L"_DOTSMALL" : L"_SMALL";
-    default:
-      return nullptr;
-  }
+  const auto row = std::ranges::find_if(kArrowheads, [&](const OwnArrowhead& one) {
+    return one.terminator == terminator && (one.form == form || one.form == kAnyForm);
+  });
+  return row == std::end(kArrowheads) ? nullptr : row->name;
 }
 
 const wchar_t* findArrowheadName(const KyString& name) {
-  for (std::uint8_t terminator = kNone; terminator <= kDot; ++terminator) {
-    for (std::uint8_t form : {kOpen, kClosed, kFilled}) {
-      const wchar_t* known = arrowheadName(terminator, form);
-      if (known && name.equalsNoCase(known)) return known;
-    }
-  }
-  return nullptr;
+  const auto row =
+      std::ranges::find_if(kArrowheads, [&](const OwnArrowhead& one) { return name.equalsNoCase(one.name); });
+  return row == std::end(kArrowheads) ? nullptr : row->name;
+}
+
+void forEachArrowheadName(const std::function<void(const wchar_t*)>& visit) {
+  for (const OwnArrowhead& one : kArrowheads) visit(one.name);
 }
 
 Status setArrowhead(KyDbDimSettings& settings, DimArrowEnd end, const DimArrowhead& head) {

@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <utility>
 
 #include "platform/host/database/db_object.h"
@@ -18,6 +19,7 @@ constexpr std::uint8_t kOpen = 0, kClosed = 1, kFilled = 2;  // forms of arrow a
 // The name of the host's block. Null for an unknown terminator, and for the filled arrow, which needs none.
 const wchar_t* arrowheadName(std::uint8_t terminator, std::uint8_t form);
 const wchar_t* findArrowheadName(const KyString& name);  // null unless it is one of those, in any letter case
+void forEachArrowheadName(const std::function<void(const wchar_t*)>& visit);
 
 struct DimArrowhead {  // one of the two; with neither the arrowhead stays as it is
   const wchar_t* name = nullptr;

@@ -70,13 +70,17 @@ double uorsPerDegree(const MsModelSettingsBase& model) {
   return model.getMasterUnitRatio() / model.getStorageUnitRatio() * model.getUorPerStorage();
 }
 
+double lowerDimTolerance(double upper, double lower, bool areTwoValues) {
+  constexpr double kApart = 1e-9;
+  return std::abs(upper - lower) >= kTiny ? lower : areTwoValues ? upper + kApart : upper;
+}
+
 void applyDimTolerance(KyDbDimSettings& settings, const std::optional<DimToleranceValues>& tolerance) {
   settings.setDimtol(tolerance && !tolerance->areLimits && std::abs(tolerance->textSize) >= kTiny);
   settings.setDimlim(tolerance && tolerance->areLimits);
   if (!tolerance) return;
-  constexpr double kApart = 1e-9;  // equal values would be shown as one
   settings.setDimtp(tolerance->upper);
-  settings.setDimtm(tolerance->lower + (tolerance->areTwoValues ? kApart : 0.0));
+  settings.setDimtm(lowerDimTolerance(tolerance->upper, tolerance->lower, tolerance->areTwoValues));
   settings.setDimtzin(tolerance->zeros.forTolerances());
   settings.setDimtolj(1);
   if (tolerance->areLimits) return;

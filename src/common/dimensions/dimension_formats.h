@@ -63,6 +63,8 @@ struct DimToleranceValues {  // as the host shows them; both text sizes are leng
   double valueTextHeight = 0.0;
   DimZeros zeros;
 };
+// The host shows equal values as one, behind a plus-minus sign: two of them must differ by a trace.
+double lowerDimTolerance(double upper, double lower, bool areTwoValues);
 void applyDimTolerance(KyDbDimSettings& settings, const std::optional<DimToleranceValues>& tolerance);
 
 // The text of a label line: its length, its angle, or both, in the order and on the lines that the format tells.

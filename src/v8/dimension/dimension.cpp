@@ -5,6 +5,7 @@
 #include "platform/dgn/element/dimension.h"
 #include "platform/dgn/file/model.h"
 #include "v8/file/database.h"
+#include "v8/text/font.h"
 #include "v8/text/style_conversion.h"
 #include "v8/text/text_node.h"
 
@@ -205,6 +206,7 @@ Status MsDimension::toElement(EditElementHandle& handle) {
   const auto style = IDimensionQuery::GetDimensionStyle(handle);
   if (!style) return kLibraryRefused;
   m_record.style.writeTo(*style, m_record.kind);
+  if (MsFonts* fonts = file->getFontHeader()) style->SetFontProp(fonts->getNumberInFile(m_record.style.textFont), 307);
   if (failed(IDimensionEdit::ApplyDimensionStyle(handle, *style))) return kLibraryRefused;
   file->conversionData<WrittenDimensions>().push_back({handle, m_dependencies, m_record.proxyCell});
   return Status::Ok;

@@ -61,6 +61,7 @@ class MsDimensionExport {
   [[nodiscard]] Status exportTerminators(const KyDbDimension& dimension);
   [[nodiscard]] Status exportArrowBlock(KyDbObjectId block, std::uint8_t slot, std::uint8_t& terminator);
   [[nodiscard]] Status findArrowCell(KyDbObjectId block, MsSharedCellDef*& cell);  // null for an empty block
+  [[nodiscard]] Status writeOnce(MsSharedCellDef& cell);
   [[nodiscard]] Status exportLeaderArrowhead(const KyDbLeader& leader);
   [[nodiscard]] Status exportTolerance(const KyDbDimension& dimension);
   void exportTextMovement(const KyDbDimension& dimension);

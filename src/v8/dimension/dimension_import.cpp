@@ -20,8 +20,8 @@ KyString unescapeDimensionText(KyString text) {
   return text;
 }
 
-const MsSharedCellDef* findDefinitionNoCase(const MsDgnDictionary& dictionary, const KyString& name) {
-  if (const MsSharedCellDef* exact = dictionary.findSharedCellDefByName(name)) return exact;
+MsSharedCellDef* findDefinitionNoCase(const MsDgnDictionary& dictionary, const KyString& name) {
+  if (MsSharedCellDef* exact = dictionary.findSharedCellDefByName(name)) return exact;
   for (std::uint32_t index = 0; index < dictionary.getSharedCellDefCount(); ++index) {
     if (dictionary.getSharedCellDefAt(index)->getName().equalsNoCase(name)) return dictionary.getSharedCellDefAt(index);
   }
@@ -98,11 +98,10 @@ Status MsDimensionImport::prepareTerminatorBlocks() {
     const DimSymbol& symbol = m_style.terminatorSlots[slot];
     if (!symbol.isCell()) continue;
     DimArrowhead& head = m_terminatorCells[slot].emplace();
+    MsSharedCellDef* definition = findDefinitionNoCase(m_file.getDictionary(), symbol.cellName);
     // The host's own arrowheads went into the design as cells, and need no fitting.
-    if ((head.name = findArrowheadName(symbol.cellName))) continue;
-    const MsSharedCellDef* definition = findDefinitionNoCase(m_file.getDictionary(), symbol.cellName);
-    if (!definition) continue;
-    const Status status = findOrMakeTerminatorBlock(m_target.ownerId(), definition->getName(), look, head.block);
+    if ((head.name = findArrowheadName(symbol.cellName)) || !definition) continue;
+    const Status status = findOrMakeTerminatorBlock(m_target.ownerId(), *definition, look, head.block);
     if (failed(status)) return status;
   }
   return Status::Ok;

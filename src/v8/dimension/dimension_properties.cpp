@@ -3,81 +3,12 @@
 #include <cmath>
 
 #include "core/values/tolerance.h"
-#include "platform/dgn/tables/dimension_style.h"
 #include "v8/dimension/dimension_record.h"
+#include "v8/dimstyle/dim_property_io.h"
 
 namespace {
 
 constexpr std::int32_t kCharacterMode = 1;
-
-class Reader {
- public:
-  static constexpr bool kReads = true;
-  Reader(const DimensionStyle& style, std::uint8_t kind) : m_style(style), m_kind(kind) {}
-  bool isSound() const { return m_isSound; }
-
-  void operator()(DimStyleProp number, KyString& field) { field = m_style.GetStringProp(number); }
-  void operator()(DimStyleProp number, double& field, double unit = 1.0) {
-    field = m_style.GetDoubleProp(number) * unit;
-    m_isSound &= std::isfinite(field);
-  }
-  template <class Integer>
-  void operator()(DimStyleProp number, Integer& field, int bits = 32) {
-    field = lowBits<Integer>(m_style.GetIntegerProp(number), bits);
-  }
-  template <class Integer>
-  void templateFlag(DimStyleProp number, Integer& field, int bits = 32) {
-    field = lowBits<Integer>(m_style.GetTemplateFlagProp(m_kind, number), bits);
-  }
-  void units(DimStyleProp number, DimUnitBlock& block) {
-    UnitDefinition master, sub;
-    m_style.GetUnitsProp(master, sub, number);
-    block = {DimUnit::fromDgn(master), DimUnit::fromDgn(sub)};
-  }
-  // A block that only some elements have.
-  template <class Block>
-  Block* block(std::optional<Block>& block, bool isInFile = true) {
-    return isInFile ? &block.emplace() : nullptr;
-  }
-
- private:
-  template <class Integer>
-  static Integer lowBits(std::int32_t value, int bits) {
-    return static_cast<Integer>(bits < 32 ? value & ((1 << bits) - 1) : value);
-  }
-  const DimensionStyle& m_style;
-  std::uint8_t m_kind;
-  bool m_isSound = true;
-};
-
-class Writer {
- public:
-  static constexpr bool kReads = false;
-  Writer(DimensionStyle& style, std::uint8_t kind) : m_style(style), m_kind(kind) {}
-
-  void operator()(DimStyleProp number, KyString& field) { m_style.SetStringProp(field, number); }
-  void operator()(DimStyleProp number, double& field, double unit = 1.0) {
-    m_style.SetDoubleProp(field / unit, number);
-  }
-  template <class Integer>
-  void operator()(DimStyleProp number, Integer& field, int = 32) {
-    m_style.SetIntegerProp(static_cast<std::int32_t>(field), number);
-  }
-  void templateFlag(DimStyleProp number, std::uint16_t field, int = 32) {
-    m_style.SetTemplateFlagProp(field, m_kind, number);
-  }
-  void units(DimStyleProp number, const DimUnitBlock& block) {
-    m_style.SetUnitsProp(block.master.toDgn(), block.sub.toDgn(), number);
-  }
-  template <class Block>
-  Block* block(std::optional<Block>& block, bool = true) {
-    return block ? &*block : nullptr;
-  }
-
- private:
-  DimensionStyle& m_style;
-  std::uint8_t m_kind;
-};
 
 template <class Io>
 void lineProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
@@ -151,18 +82,9 @@ void textProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
 }
 
 template <class Io>
-void valueFormat(Io& io, DimStyleProp number, DimValueFormat& format) {  // an unknown one changes nothing
-  auto value = static_cast<std::uint32_t>(format);
-  io(number, value);
-  if (value <= static_cast<std::uint32_t>(DimValueFormat::MasterLabelDashSubLabel)) {
-    format = static_cast<DimValueFormat>(value);
-  }
-}
-
-template <class Io>
 void smallFormat(Io& io, std::optional<DimUnitFormatBlock>& block, std::array<DimStyleProp, 3> numbers) {
   if (!io.block(block)) return;
-  valueFormat(io, numbers[0], block->format);
+  dimValueFormat(io, numbers[0], block->format);
   io(numbers[1], block->display, 2);
   io(numbers[2], block->threshold);
 }
@@ -178,11 +100,11 @@ void valueProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
     io(1001, s.primaryAccuracy);
     io(1029, s.secondaryAccuracy);
   }
-  valueFormat(io, 1066, s.primaryFormat);
-  valueFormat(io, 1068, s.secondaryFormat);
+  dimValueFormat(io, 1066, s.primaryFormat);
+  dimValueFormat(io, 1068, s.secondaryFormat);
   io(821, s.hasSecondaryUnits);
-  io.units(1048, s.primaryUnits);  // their labels are also the properties 1049 to 1052
-  if (auto* units = io.block(s.secondaryUnits)) io.units(1053, *units);
+  io.units(1048, s.primaryUnits.master, s.primaryUnits.sub);  // their labels are also the properties 1049 to 1052
+  if (auto* units = io.block(s.secondaryUnits)) io.units(1053, units->master, units->sub);
   smallFormat(io, s.primarySmallFormat, {1067, 1070, 1021});
   smallFormat(io, s.secondarySmallFormat, {1069, 1071, 1013});
   io(813, s.primaryZeros.leading);
@@ -262,7 +184,7 @@ double sizeFactor(const DimStyleExtras& settings) {
 Status DimElementStyle::readFrom(const DimensionStyle& style, std::uint8_t kind,
                                  std::optional<double> annotationScale) {
   copySettingsFromStyle(settings, isTextInline, style);
-  Reader reader(style, kind);
+  DimPropertyReader reader(style, kind);
   properties(reader, *this, kind, annotationScale.value_or(sizeFactor(settings)));
   if (!reader.isSound() || !std::isfinite(settings.scale + settings.value1057) || textHeight < kTiny)
     return Status::InvalidInput;
@@ -275,7 +197,7 @@ Status DimElementStyle::readFrom(const DimensionStyle& style, std::uint8_t kind,
 
 void DimElementStyle::writeTo(DimensionStyle& style, std::uint8_t kind) const {
   DimElementStyle values = *this;
-  Writer writer(style, kind);
+  DimPropertyWriter writer(style, kind);
   properties(writer, values, kind, sizeFactor(settings));
   copySettingsToStyle(settings, isTextInline, style);
   style.SetBooleanProp(options().elementFlag, 1065);

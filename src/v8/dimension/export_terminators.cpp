@@ -3,6 +3,7 @@
 #include "platform/host/database/db_tables.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimension/dimension_export.h"
+#include "v8/dimstyle/arrowhead_cells.h"
 #include "v8/file/dictionary.h"
 #include "v8/tables/level.h"
 
@@ -30,22 +31,23 @@ Status MsDimensionExport::exportTerminators(const KyDbDimension& dimension) {
 
 Status MsDimensionExport::exportArrowBlock(KyDbObjectId block, std::uint8_t slot, std::uint8_t& terminator) {
   if (block.isNull()) return Status::Ok;
-  MsSharedCellDef* cell = nullptr;
-  if (Status status = findArrowCell(block, cell); failed(status)) return status;
-  terminator = cell ? slot : terminator::kNone;
-  if (!cell) return Status::Ok;
-  m_style.terminatorSlots[slot - 1u] = {.type = dimterminator::kKindCell, .cellName = cell->getName()};
-  m_element.m_dependencies.setDimCellRoot(cell->getElementId(), slot);
-  return Status::Ok;
+  MsArrowheadCell cell;
+  if (Status status = exportArrowhead(block, m_file, cell); failed(status)) return status;
+  terminator = cell.definition ? slot : terminator::kNone;
+  if (!cell.definition) return Status::Ok;
+  if (cell.fittedWidth) m_style.terminatorWidth = 3.0 * m_style.terminatorHeight * *cell.fittedWidth;
+  m_style.terminatorSlots[slot - 1u] = {.type = dimterminator::kKindCell, .cellName = cell.definition->getName()};
+  m_element.m_dependencies.setDimCellRoot(cell.definition->getElementId(), slot);
+  return writeOnce(*cell.definition);
 }
 
 Status MsDimensionExport::findArrowCell(KyDbObjectId block, MsSharedCellDef*& cell) {
-  const KyDbOpened<KyDbBlockTableRecord> record(block, OpenMode::Read);
-  if (!record) return record.status();
-  cell = nullptr;
-  if (record->newIterator()->done() || (cell = findSharedCellDefOfBlock(block, m_file))) return Status::Ok;
-  const Status status = exportBlockAsSharedCellDef(*record, cell, m_file);
-  return status == Status::Incomplete ? (cell = nullptr, Status::Ok) : status;
+  if (Status status = exportArrowheadAsItIs(block, m_file, cell); failed(status)) return status;
+  return cell ? writeOnce(*cell) : Status::Ok;
+}
+
+Status MsDimensionExport::writeOnce(MsSharedCellDef& cell) {
+  return cell.getDgnElementId() == 0 ? m_file.getDictionary().addToDictionaryModel(cell) : Status::Ok;
 }
 
 Status MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {

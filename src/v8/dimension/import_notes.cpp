@@ -6,6 +6,7 @@
 #include "platform/host/geometry/ge.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimension/dimension_import.h"
+#include "v8/dimstyle/terminator_blocks.h"
 #include "v8/file/dictionary.h"
 
 namespace {
@@ -119,12 +120,12 @@ Status MsDimensionImport::applyNoteArrowhead(KyDbLeader& leader) const {
     head = usualArrowhead(options.noteTerminator);
   } else if (options.noteTerminatorMode != kCharacter &&
              m_element.dependencies().getDimCellElementId(cell, dimassoc::kNoteArrowCell)) {
-    const std::uint64_t id = m_file.findDependencyTarget(cell);
-    const MsSharedCellDef* definition = m_file.getDictionary().findSharedCellDefById(id);
+    MsSharedCellDef* definition = m_file.getDictionary().findSharedCellDefById(m_file.findDependencyTarget(cell));
     if (definition && definition->isEmpty()) {
       head.name = arrowheadName(terminator::kNone, terminator::kOpen);
-    } else {
-      (void)m_file.findDwgIdForElement(id, head.block);  // else the style's stays
+    } else if (definition) {  // else the style's stays
+      const Status status = findOrMakeTerminatorBlock(m_target.ownerId(), *definition, {}, head.block);
+      if (failed(status)) return status;
     }
   }
   return setArrowhead(leader, DimArrowEnd::Leader, head);

@@ -4,6 +4,7 @@
 #include "v8/dimstyle/dim_values.h"
 #include "v8/dimstyle/terminator_blocks.h"
 #include "v8/tables/line_style.h"
+#include "v8/text/text_style.h"
 
 namespace {
 
@@ -88,12 +89,15 @@ Status MsDimensionImport::applyTextOverrides(KyDbDimension& dimension) const {
   return applyTextStyle(dimension);
 }
 
-// Elements of the file's first style, or of none, go by their own font.
+// Elements of the file's first style, or of none, go by their own font, unless the style's text style has it too.
 Status MsDimensionImport::applyTextStyle(KyDbDimension& dimension) const {
   MsDimStyleHeader* styles = m_file.getDimStyleHeader();
   if (!styles) return Status::MissingObject;
   const MsDimStyle* entry = styles->getTable().findByElementId(m_record.dimStyleId);
   if (entry && entry->styleNumber != 1) return Status::Ok;
+  const MsTextStyles* textStyles = m_file.getTextStyleHeader();
+  const MsTextStyle* ofStyle = entry && textStyles ? textStyles->findByStyleNumber(entry->textStyleNumber) : nullptr;
+  if (ofStyle && ofStyle->getFontNumber() == m_style.textFont) return Status::Ok;
   KyDbObjectId style;
   if (Status status = dimensionTextStyleForFont(m_style.textFont, style); failed(status)) return status;
   return style.isNull() ? Status::Ok : dimension.setDimtxsty(style);

@@ -1,67 +1,24 @@
-// A dimension style of a design file becomes one of the drawing. The host's settings take any value, so that their
-// setters cannot fail; only an arrowhead that is set by name can.
-#include <cmath>
+// A dimension style of a design file becomes one of the drawing.
+#include "v8/dimstyle/dim_style_import.h"
 
 #include "core/session/trans_context.h"
-#include "core/values/formats.h"
 #include "core/values/tolerance.h"
-#include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "v8/dimstyle/dim_style.h"
-#include "v8/dimstyle/dim_values.h"
-#include "v8/dimstyle/terminator_blocks.h"
 #include "v8/file/database.h"
+#include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
 #include "v8/tables/line_style.h"
+#include "v8/text/font.h"
 #include "v8/text/text_style.h"
 
 namespace {
 
-constexpr double kTinyRatio = 1e-10;
-constexpr std::uint32_t kDefaultFont = 1025;
-
 bool differ(double a, double b) { return std::abs(a - b) > kTiny; }
 
-// Degrees, minutes and seconds count their places in a way of their own.
-MsDwgAngleFormat angleFormatOf(const DimStyleRecord& style) {
-  constexpr int kMinutesAndSeconds = 1;
-  constexpr int kPlaces[] = {8, 3, 5, 6, 7, 8, 8, 8, 8, 8};
-  if (style.angleMode != kMinutesAndSeconds) return convertAngleFormatDgn2Dwg({style.anglePrecision, style.angleMode});
-  return {kMinutesAndSeconds, style.anglePrecision < std::size(kPlaces) ? kPlaces[style.anglePrecision] : 3};
-}
+}  // namespace
 
-class StyleImport {
- public:
-  StyleImport(const DimStyleRecord& style, KyDbDimSettings& host, MsDatabase& file, const MsModelSettings& model)
-      : m_style(style), m_host(host), m_file(file), m_model(model) {}
-
-  Status applyDimensionLine() const;
-  Status applyExtensionLines() const;
-  Status applyText() const;
-  void applyScale() const;
-  Status applyUnits() const;
-  void applyAffixes() const;
-  void applyTolerance() const;
-  Status applyArrowheads(const MsTerminatorBlocks& blocks) const;
-
- private:
-  double sizeOf(double relative) const { return std::abs(convertLengthDgn2Dwg(relative * m_style.textHeight)); }
-  DimZeros zeros() const { return {m_style.showLeadingZero, m_style.showTrailingZeros}; }
-  DimZeros secondaryZeros() const { return {m_style.secondaryShowLeadingZero, m_style.secondaryShowTrailingZeros}; }
-  bool needsOwnTextStyle(const MsTextStyle* entry) const;
-  Status applyTextStyle() const;
-  double primaryUnit() const;
-  double unitFactor() const;  // from a length of the drawing to the value that the host shows
-  void applyNumberFormat(const MsDimAccuracy& accuracy) const;
-  DimArrowhead findArrowhead(std::uint8_t terminator, const MsTerminatorBlocks& blocks) const;
-
-  const DimStyleRecord& m_style;
-  KyDbDimSettings& m_host;
-  MsDatabase& m_file;
-  const MsModelSettings& m_model;
-};
-
-Status StyleImport::applyDimensionLine() const {
+Status MsDimStyleImport::applyDimensionLine() const {
   if (m_style.dimLineColorOverride) {
     KyCmColor color;
     if (Status status = convertColorDgn2Dwg(m_style.dimLineColor, color); failed(status)) return status;
@@ -80,7 +37,7 @@ Status StyleImport::applyDimensionLine() const {
   return m_host.setDimdle(0.0);
 }
 
-Status StyleImport::applyExtensionLines() const {
+Status MsDimStyleImport::applyExtensionLines() const {
   if (m_style.extensionLineColorOverride) {
     KyCmColor color;
     if (Status status = convertColorDgn2Dwg(m_style.extensionLineColor, color); failed(status)) return status;
@@ -105,24 +62,33 @@ Status StyleImport::applyExtensionLines() const {
   return Status::Ok;
 }
 
-// A host text style with a fixed height would overrule that of the dimension.
-bool StyleImport::needsOwnTextStyle(const MsTextStyle* entry) const {
-  const double height = entry ? entry->getHeight() : 0.0;
+// A host text style with a fixed height would overrule that of the dimension. One without takes it.
+bool MsDimStyleImport::needsOwnTextStyle(const MsTextStyle* entry) const {
+  const bool isFixed = entry && std::abs(entry->getHeight()) >= kTiny;
+  const double height = isFixed ? entry->getHeight() : entry ? m_style.textHeight : 0.0;
+  const double width = entry ? height * entry->getWidthFactor() : 0.0;
   const bool isScaledByModel = m_model.getUseAnnotationScale() && m_style.extras && !m_style.extras->useScale &&
                                differ(std::abs(m_model.getAnnotationScale()), 1.0);
   return m_style.textStyleNumber == 0 || (m_style.textHeightOverride && differ(m_style.textHeight, height)) ||
-         (m_style.textWidthOverride && differ(m_style.textWidth, entry ? entry->getWidth() : 0.0)) ||
-         (isScaledByModel && differ(height, 0.0));
+         (m_style.textWidthOverride && differ(m_style.textWidth, width)) || (isScaledByModel && isFixed);
 }
 
-Status StyleImport::applyTextStyle() const {
+// Arial, under the number that the file has for it.
+std::uint32_t MsDimStyleImport::defaultFont() const {
+  std::uint32_t number = 1025;
+  MsFonts* fonts = m_file.getFontHeader();
+  if (fonts && !fonts->findOrCreateByNumber(number)) (void)fonts->resolveFontName(L"Arial", number);
+  return number;
+}
+
+Status MsDimStyleImport::applyTextStyle() const {
   const MsTextStyles* textStyles = m_file.getTextStyleHeader();
   const MsTextStyle* entry = textStyles ? textStyles->findByStyleNumber(m_style.textStyleNumber) : nullptr;
   std::uint32_t font = entry ? entry->getFontNumber() : 0;
-  if (m_style.textStyleNumber == 0) font = m_style.textFont ? m_style.textFont : kDefaultFont;
+  if (m_style.textStyleNumber == 0) font = m_style.textFont ? m_style.textFont : defaultFont();
   bool needsOwn = true;
   if (!m_style.textFontOverride && m_style.textFont == 0) {
-    font = kDefaultFont;
+    font = defaultFont();
   } else if (m_style.textFontOverride && m_style.textFont != font) {
     font = m_style.textFont;
   } else {
@@ -138,7 +104,7 @@ Status StyleImport::applyTextStyle() const {
   return textStyle.isNull() ? Status::Ok : m_host.setDimtxsty(textStyle);
 }
 
-Status StyleImport::applyText() const {
+Status MsDimStyleImport::applyText() const {
   if (Status status = applyTextStyle(); failed(status)) return status;
   if (m_style.textColorOverride) {
     KyCmColor color;
@@ -162,125 +128,59 @@ Status StyleImport::applyText() const {
   return Status::Ok;
 }
 
-void StyleImport::applyScale() const {
+void MsDimStyleImport::applyScale() const {
   if (!m_style.extras) return;
   const double ofModel = m_model.getUseAnnotationScale() ? m_model.getAnnotationScale() : 1.0;
   m_host.setDimscale(std::abs(m_style.extras->useScale ? m_style.extras->scale : ofModel));
 }
 
-double StyleImport::primaryUnit() const {
-  const bool showsSub = showsSubUnitsOnly(m_style.primaryFormat);
-  if (m_style.useStyleUnits) return (showsSub ? m_style.primarySubUnit : m_style.primaryMasterUnit).ratio();
-  return showsSub ? m_model.getSubUnitRatio() : m_model.getMasterUnitRatio();
+namespace {
+
+// The host makes its own arrowheads one arrow size long when they are first named. Those of the file have the size that
+// they had in another drawing, and take the place of the host's when they come first.
+void makeOwnArrowheads(KyDbDimSettings& host, const MsDgnDictionary& dictionary) {
+  const KyDbObjectId present = host.dimblk();
+  forEachArrowheadName([&](const wchar_t* name) {
+    if (!dictionary.findSharedCellDefByName(name)) return;
+    (void)host.setDimblk(name);
+    (void)host.setDimblk(present);
+  });
 }
 
-double StyleImport::unitFactor() const {
-  return factorBetween(drawingUnit(m_model), countedUnit(primaryUnit(), m_host.dimlunit()));
+DimArrowhead arrowheadOfCell(const KyString& cell, const MsTerminatorBlocks& blocks) {
+  const auto found = blocks.find(cell);
+  return found == blocks.end() ? DimArrowhead() : found->second;
 }
 
-void StyleImport::applyNumberFormat(const MsDimAccuracy& accuracy) const {
-  m_host.setDimlunit(accuracy.kind);
-  m_host.setDimdec(accuracy.precision);
-  m_host.setDimtdec(accuracy.precision);
-  m_host.setDimzin(zeros().forLengths());
-  if (accuracy.kind == dimunits::kDecimal) {
-    if (!m_style.decimalComma && m_style.decimalFormat == DimStyleRecord::kDecimalOfSystem) {
-      m_host.setDimlunit(dimunits::kSystem);
-    } else {
-      m_host.setDimdsep(m_style.decimalComma ? L',' : L'.');
-    }
-  } else if (accuracy.kind == dimunits::kFractional) {
-    const bool isStacked = m_style.fractionFormat & 1;
-    m_host.setDimfrac(isStacked ? 0 : m_style.fractionFormat != 0 || m_style.archUnitsFlag830 ? 1 : 2);
-    if (isStacked && m_style.toleranceJust <= 2) m_host.setDimtolj(m_style.toleranceJust);
-  }
-  if (m_style.angleFormatOn) {
-    const MsDwgAngleFormat angles = angleFormatOf(m_style);
-    m_host.setDimaunit(angles.aunits);
-    m_host.setDimadec(angles.auprec);
-  }
-  m_host.setDimazin(DimZeros{m_style.angleShowLeadingZero, m_style.angleShowTrailingZeros}.forAngles());
-}
+}  // namespace
 
-Status StyleImport::applyUnits() const {
-  if (std::abs(m_model.getMasterUnitNumerator()) < kTinyRatio || std::abs(m_model.getSubUnitNumerator()) < kTinyRatio) {
-    return Status::InvalidInput;
-  }
-  applyNumberFormat(accuracyIn(primaryUnit(), m_style.primaryAccuracy));
-  m_host.setDimlfac(std::max(std::abs(unitFactor() * m_style.scaleFactor), kTinyRatio));
-
-  // The host takes the alternate value from the primary one, which has the scale factor in it already.
-  const DimUnit& unit =
-      showsSubUnitsOnly(m_style.secondaryFormat) ? m_style.secondarySubUnit : m_style.secondaryMasterUnit;
-  const MsDimAccuracy secondary = accuracyIn(unit.ratio(), m_style.secondaryAccuracy);
-  m_host.setDimaltu(secondary.kind);
-  m_host.setDimaltd(secondary.precision);
-  m_host.setDimalttd(secondary.precision);
-  const double counted = countedUnit(primaryUnit(), m_host.dimlunit());
-  m_host.setDimaltf(std::max(factorBetween(counted, countedUnit(unit.ratio(), secondary.kind)), kTiny));
-  if (m_style.secondaryUnitsOn) {
-    m_host.setDimalt(true);
-    m_host.setDimaltrnd(0.0);
-    m_host.setDimaltz(secondaryZeros().forTolerances());
-  }
-  return Status::Ok;
-}
-
-void StyleImport::applyAffixes() const {
-  const auto around = [](const DimAffixes& affixes, const wchar_t* mark) {
-    return affixes.prefix.isEmpty() && affixes.suffix.isEmpty() ? KyString() : affixes.prefix + mark + affixes.suffix;
-  };
-  const KyString primary = around(m_style.getPrimaryAffixes(), L"<>");
-  m_host.setDimpost(m_style.secondaryUnitsOn ? primary + L"\\X" : primary);  // that one goes below the line
-  if (m_style.secondaryUnitsOn) m_host.setDimapost(around(m_style.getSecondaryAffixes(), L"[]"));
-}
-
-void StyleImport::applyTolerance() const {
-  if (!m_style.toleranceOn) return;
-  const double upper = convertLengthDgn2Dwg(m_style.toleranceUpper) * unitFactor();
-  const double lower = convertLengthDgn2Dwg(m_style.toleranceLower) * unitFactor();
-  if (std::abs(m_style.toleranceUpper) >= kTiny || std::abs(m_style.toleranceLower) >= kTiny) {
-    m_host.setDimtp(upper);
-    if (m_style.toleranceAsLimits) {
-      m_host.setDimlim(true);
-      m_host.setDimtm(lower);
-    } else {
-      // The host shows one value behind a plus-minus sign when both are equal.
-      const bool areTwo = m_style.toleranceTwoValues || differ(m_style.toleranceUpper, m_style.toleranceLower);
-      m_host.setDimtol(true);
-      m_host.setDimtm(areTwo ? lower + 1e-9 : upper);
-    }
-  }
-  m_host.setDimtfac(m_style.toleranceTextScale);
-  m_host.setDimtolj(1);
-  m_host.setDimtzin(zeros().forTolerances());
-  if (m_style.secondaryUnitsOn) m_host.setDimalttz(secondaryZeros().forTolerances());
-}
-
-DimArrowhead StyleImport::findArrowhead(std::uint8_t terminator, const MsTerminatorBlocks& blocks) const {
+DimArrowhead MsDimStyleImport::findArrowhead(std::uint8_t terminator, const MsTerminatorBlocks& blocks) const {
   const DimSymbol* symbol = m_style.findTerminator(terminator);
-  if (!symbol || !symbol->isCell()) return {.name = arrowheadName(terminator, m_style.arrowheadType)};
-  const auto found = blocks.find(symbol->cellName);
-  return found == blocks.end() ? DimArrowhead{.name = findArrowheadName(symbol->cellName)}
-                               : DimArrowhead{.block = found->second};
+  return symbol && symbol->isCell() ? arrowheadOfCell(symbol->cellName, blocks)
+                                    : DimArrowhead{.name = arrowheadName(terminator, m_style.arrowheadType)};
 }
 
-Status StyleImport::applyArrowheads(const MsTerminatorBlocks& blocks) const {
+DimArrowhead MsDimStyleImport::findLeaderArrowhead(const MsTerminatorBlocks& blocks) const {
+  const DimNoteSettings* notes = m_style.findNoteSettings();
+  if (!notes) return findArrowhead(terminator::kArrow, blocks);
+  if (notes->noteTerminator != dimterminator::kNoteCell) return findArrowhead(notes->noteTerminator, blocks);
+  // A cell without a name is the filled arrow, beside terminators that are something else.
+  return notes->noteTerminatorMode == dimterminator::kKindCell ? arrowheadOfCell(m_style.noteTerminatorCellName, blocks)
+                                                               : findArrowhead(terminator::kArrow, blocks);
+}
+
+Status MsDimStyleImport::applyArrowheads(const MsTerminatorBlocks& blocks) const {
   m_host.setDimasz(sizeOf(3.0 * m_style.terminatorHeight));
   m_host.setDimcen(convertLengthDgn2Dwg(m_style.centerSize));
   m_host.setDimsah(true);
   const DimStyleTemplate linear = m_style.getTemplate(0);
-  const DimNoteSettings* notes = m_style.findNoteSettings();
-  const bool hasOwn = notes && notes->noteTerminator != dimterminator::kNoteCell;
-  for (const auto& [end, terminator] : {std::pair{DimArrowEnd::First, linear.leftTerminator},
-                                        {DimArrowEnd::Second, linear.rightTerminator},
-                                        {DimArrowEnd::Leader, hasOwn ? notes->noteTerminator : terminator::kArrow}}) {
-    if (Status status = setArrowhead(m_host, end, findArrowhead(terminator, blocks)); failed(status)) return status;
+  for (const auto& [end, head] : {std::pair{DimArrowEnd::First, findArrowhead(linear.leftTerminator, blocks)},
+                                  {DimArrowEnd::Second, findArrowhead(linear.rightTerminator, blocks)},
+                                  {DimArrowEnd::Leader, findLeaderArrowhead(blocks)}}) {
+    if (Status status = setArrowhead(m_host, end, head); failed(status)) return status;
   }
   return Status::Ok;
 }
-
-}  // namespace
 
 Status MsDimStyle::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   MsDatabase* file = currentV8Database();
@@ -304,12 +204,13 @@ Status MsDimStyle::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object)
   const MsModelSettings* settings = model ? model->getSettings() : nullptr;
   if (!host || !settings) return Status::MissingObject;
 
+  makeOwnArrowheads(*host, file->getDictionary());
   MsTerminatorBlocks blocks;
   if (Status status = buildTerminatorBlocks(blockTable, *this, blocks); failed(status)) return status;
   if (!getName().isEmpty()) {
     if (Status status = writeRestoreRecord(host->name()); failed(status)) return status;
   }
-  const StyleImport import(*this, *host, *file, *settings);
+  const MsDimStyleImport import(*this, *host, *file, *settings);
   if (Status status = import.applyDimensionLine(); failed(status)) return status;
   if (Status status = import.applyExtensionLines(); failed(status)) return status;
   if (Status status = import.applyText(); failed(status)) return status;

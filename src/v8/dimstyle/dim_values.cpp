@@ -15,6 +15,23 @@ bool isFoot(double unit) {
   return findUnitByScale(unit, code) && code == kFeet;
 }
 
+struct Character {
+  std::uint16_t code = 0;
+  std::size_t length = 0;  // of its spelling
+};
+
+Character readCharacter(const KyString& text) {
+  constexpr std::pair<const wchar_t*, wchar_t> kSigns[] = {
+      {L"%%c", L'\u2205'}, {L"%%d", L'\u00B0'}, {L"%%p", L'\u00B1'}};
+  for (const auto& [code, sign] : kSigns) {
+    if (text.left(3).equalsNoCase(code)) return {static_cast<std::uint16_t>(sign), 3};
+  }
+  if (text.startsWith(L"\\U+")) {
+    return {static_cast<std::uint16_t>(std::wcstoul(text.mid(3, 4).c_str(), nullptr, 16)), 7};
+  }
+  return !text.isEmpty() && text[0] <= 0xFFFF ? Character{static_cast<std::uint16_t>(text[0]), 1} : Character();
+}
+
 }  // namespace
 
 MsDimAccuracy accuracyIn(double unit, std::uint8_t code) {
@@ -50,14 +67,11 @@ DimExportUnits::DimExportUnits(const MsModelSettingsBase& model, int format)
   }
 }
 
-std::uint16_t firstCharacter(const KyString& text) {
-  constexpr std::pair<const wchar_t*, wchar_t> kSigns[] = {
-      {L"%%c", L'\u2205'}, {L"%%d", L'\u00B0'}, {L"%%p", L'\u00B1'}};
-  for (const auto& [code, sign] : kSigns) {
-    if (text.left(3).equalsNoCase(code)) return sign;
-  }
-  if (text.startsWith(L"\\U+")) return static_cast<std::uint16_t>(std::wcstoul(text.mid(3, 4).c_str(), nullptr, 16));
-  return !text.isEmpty() && text[0] <= 0xFFFF ? static_cast<std::uint16_t>(text[0]) : 0;
+std::uint16_t firstCharacter(const KyString& text) { return readCharacter(text).code; }
+
+bool isOneCharacter(const KyString& text) {
+  const Character first = readCharacter(text);
+  return first.code != 0 && first.length == text.length();
 }
 
 KyString textOf(std::uint16_t character) { return KyString(character ? 1 : 0, static_cast<wchar_t>(character)); }

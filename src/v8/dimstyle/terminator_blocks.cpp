@@ -8,6 +8,7 @@
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/cells/shared_cell_def.h"
+#include "v8/dimstyle/arrowhead_cells.h"
 #include "v8/dimstyle/dim_style_record.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
@@ -15,6 +16,8 @@
 #include "v8/text/style_conversion.h"
 
 namespace {
+
+constexpr double kSameSize = 1e-9;
 
 // At the host's arrow size, which is three terminator heights, the cell has the size of the terminator.
 KyGeScale3d scaleToUnitSize(const MsSharedCellDef& definition, const MsTerminatorLook& look) {
@@ -42,30 +45,42 @@ Status appendWithLook(KyDbBlockTableRecord& block, std::unique_ptr<KyDbEntity> e
 Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& definition, KyDbObjectId cellBlock,
                              const MsTerminatorLook& look) {
   MsDatabase* file = currentV8Database();
-  const bool hasSize = look.height >= kTiny && look.width >= kTiny;
   KyDbObjectId made;
-  if (!hasSize || !file || file->findDimSymbolBlockId(definition.getElementId(), made)) return Status::Ok;
+  if (!file || file->findDimSymbolBlockId(definition.getElementId(), made)) return Status::Ok;
+  const std::optional<double> arrowSize = findArrowSizeOfCell(definition, *file);
+  const bool hasSize = look.height >= kTiny && look.width >= kTiny;
+  if (!arrowSize && !hasSize) return Status::Ok;
 
   const auto block = addBlock(blockTable, file->legalizeBlockName(definition.getName(), NameSide::Host));
   if (!block) return block.status();
   file->setDimSymbolBlockId(definition.getElementId(), block->objectId());
 
   auto cell = std::make_unique<KyDbBlockReference>(KyGePoint3d::kOrigin, cellBlock);
-  if (Status status = cell->setScaleFactors(scaleToUnitSize(definition, look)); failed(status)) return status;
-  if (Status status = appendWithLook(*block, std::move(cell), look); failed(status)) return status;
+  const double factor = arrowSize ? 1.0 / convertLengthDgn2Dwg(*arrowSize) : 1.0;
+  const KyGeScale3d scale = arrowSize ? KyGeScale3d{factor, factor, factor} : scaleToUnitSize(definition, look);
+  if (Status status = cell->setScaleFactors(scale); failed(status)) return status;
+  if (Status status = appendWithLook(*block, std::move(cell), look); failed(status) || arrowSize) return status;
   return appendWithLook(*block, std::make_unique<KyDbLine>(KyGePoint3d::kOrigin, KyGePoint3d{-1.0, 0.0, 0.0}), look);
 }
 
-Status findOrMakeTerminatorBlock(KyDbObjectId blockTable, const KyString& cellName, const MsTerminatorLook& look,
+Status findOrMakeTerminatorBlock(KyDbObjectId blockTable, MsSharedCellDef& definition, const MsTerminatorLook& look,
                                  KyDbObjectId& block) {
-  block = {};
+  if (Status status = definition.findOrMakeBlock(blockTable, block); failed(status) || block.isNull()) return status;
+  const MsDatabase& file = *currentV8Database();
+  const std::optional<double> arrowSize = findArrowSizeOfCell(definition, file);
+  if (arrowSize && std::abs(convertLengthDgn2Dwg(*arrowSize) - 1.0) < kSameSize) return Status::Ok;
+  if (Status status = createTerminatorBlock(blockTable, definition, block, look); failed(status)) return status;
+  if (KyDbObjectId made; file.findDimSymbolBlockId(definition.getElementId(), made)) block = made;
+  return Status::Ok;
+}
+
+Status findOrMakeArrowhead(KyDbObjectId blockTable, const KyString& cellName, const MsTerminatorLook& look,
+                           DimArrowhead& head) {
+  // The host's own arrowheads went into the design as cells, and need no fitting.
+  if ((head.name = findArrowheadName(cellName))) return Status::Ok;
   const MsDatabase* file = currentV8Database();
   MsSharedCellDef* definition = file ? file->getDictionary().findSharedCellDefByName(cellName) : nullptr;
-  if (!definition) return Status::Ok;
-  if (Status status = definition->findOrMakeBlock(blockTable, block); failed(status) || block.isNull()) return status;
-  if (Status status = createTerminatorBlock(blockTable, *definition, block, look); failed(status)) return status;
-  if (KyDbObjectId made; file->findDimSymbolBlockId(definition->getElementId(), made)) block = made;
-  return Status::Ok;
+  return definition ? findOrMakeTerminatorBlock(blockTable, *definition, look, head.block) : Status::Ok;
 }
 
 Status buildTerminatorBlocks(KyDbObjectId blockTable, const DimStyleRecord& style, MsTerminatorBlocks& blocks) {
@@ -78,11 +93,9 @@ Status buildTerminatorBlocks(KyDbObjectId blockTable, const DimStyleRecord& styl
        {&style.arrow.cellName, &style.origin.cellName, &style.dot.cellName, &style.stroke.cellName,
         &style.noteTerminatorCellName, &style.prefixSymbol.cellName, &style.suffixSymbol.cellName}) {
     if (name->isEmpty()) continue;
-    KyDbObjectId block;
-    // The host's own arrowheads went into the design as cells, and need no fitting.
-    const MsTerminatorLook fitted = findArrowheadName(*name) ? MsTerminatorLook() : look;
-    if (Status status = findOrMakeTerminatorBlock(blockTable, *name, fitted, block); failed(status)) return status;
-    if (!block.isNull()) blocks[*name] = block;
+    DimArrowhead head;
+    if (Status status = findOrMakeArrowhead(blockTable, *name, look, head); failed(status)) return status;
+    if (head.name || !head.block.isNull()) blocks[*name] = head;
   }
   return Status::Ok;
 }

@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "common/dimensions/arrowheads.h"
 #include "core/values/colors.h"
 #include "v8/element/element_types.h"
 
@@ -22,12 +23,15 @@ struct MsTerminatorLook {
 [[nodiscard]] Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& definition,
                                            KyDbObjectId cellBlock, const MsTerminatorLook& look);
 
-// The terminator block of the current file's cell of that name, or the cell's own block where it gets none. Both are
-// made when they are missing. Null, and no failure, when the file has no such cell.
-[[nodiscard]] Status findOrMakeTerminatorBlock(KyDbObjectId blockTable, const KyString& cellName,
+// The arrowhead that shows the current file's cell of that name: its terminator block, its own block where it gets
+// none, or the host's own arrowhead of that name. Blocks are made when they are missing. Neither, and no failure, when
+// the file has no such cell.
+[[nodiscard]] Status findOrMakeArrowhead(KyDbObjectId blockTable, const KyString& cellName,
+                                         const MsTerminatorLook& look, DimArrowhead& head);
+[[nodiscard]] Status findOrMakeTerminatorBlock(KyDbObjectId blockTable, MsSharedCellDef& definition,
                                                const MsTerminatorLook& look, KyDbObjectId& block);
 
-using MsTerminatorBlocks = std::map<KyString, KyDbObjectId>;  // by the cell's name
+using MsTerminatorBlocks = std::map<KyString, DimArrowhead>;  // by the cell's name
 [[nodiscard]] Status buildTerminatorBlocks(KyDbObjectId blockTable, const DimStyleRecord& style,
                                            MsTerminatorBlocks& blocks);
 

@@ -194,11 +194,11 @@ TEST_P(V8Dimensions, ArrowheadsStayAtTheirEnds) {
   for (std::size_t i = 0; i < ends.size(); ++i) {
     const auto& after = *KyDbRotatedDimension::cast(made[i]);
     ASSERT_TRUE(isNear(after.secondExtensionPoint(), at(0, 0)));  // a centred text exchanges the ends
-    KyDbObjectId first = after.dimblk2();
-    if (ends[i].first == KyString(L"Flag")) first = KyDbBlockReference::cast(entitiesOf(first).at(0))->block();
-    EXPECT_EQ(nameOf(first), ends[i].first);
+    EXPECT_EQ(nameOf(after.dimblk2()), ends[i].first);
     EXPECT_EQ(nameOf(after.dimblk1()), ends[i].second);
   }
+  const auto shape = entitiesOf(KyDbDimension::cast(made.back())->dimblk2());  // not fitted, and without another tail
+  EXPECT_TRUE(isNear(onlyOf<KyDbLine>(shape).endPoint(), {-1, 0.5, 0}));
 }
 
 TEST_P(V8Dimensions, WhatTheHostDrewIsShownAgain) {

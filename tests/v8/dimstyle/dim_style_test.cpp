@@ -4,6 +4,7 @@
 #include "platform/dgn/tables/dimension_style.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "tests/support/geometry.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/sub_unit_import.h"
 #include "tests/support/table_records.h"
@@ -58,6 +59,23 @@ class DimStyles : public V8RoundTrip {
     }
     throw std::runtime_error("the file lacks the style");
   }
+  // One arrow size across: a ring, and a tick under a name that a design must change.
+  void addArrowheads() {
+    const KyDbObjectId ring = drawing.addBlock(L"Ring"), tick = drawing.addBlock(L"Tick & Co");
+    drawing.add(std::make_unique<KyDbCircle>(KyGePoint3d(), KyGeVector3d::kUnitZ, 0.5), ring);
+    drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{-0.5, -0.5, 0}, KyGePoint3d{0.5, 0.5, 0}), tick);
+    const auto style = addHostStyle();
+    style->setDimsah(true), style->setDimblk1(ring), style->setDimblk2(tick);
+    ASSERT_EQ(style->setDimldrblk(L"_SMALL"), Status::Ok);
+    addLine();
+  }
+  static KyGePoint3d sizeOf(KyDbObjectId block) {
+    KyDbExtents all, one;
+    for (const KyDbEntity* entity : entitiesOf(block)) {
+      if (succeeded(entity->getGeomExtents(one))) all.addExtents(one);
+    }
+    return KyGePoint3d() + (all.maxPoint() - all.minPoint());
+  }
   void addLine() { drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 0, 0})); }
 
   V8Design design;
@@ -100,6 +118,62 @@ TEST_F(DimStyles, AHostStyleComesBackWithItsVariablesTwice) {
   }
 }
 
+TEST_F(DimStyles, SettingsThatExcludeEachOtherComeBackTwiceToo) {
+  const std::vector<std::function<void(HostStyle&)>> changes{
+      [](HostStyle& style) { style.setDimtol(true), style.setDimtp(0.1), style.setDimtm(0.1); },
+      [](HostStyle& style) { style.setDimtol(true), style.setDimtp(0.1), style.setDimtm(0.05); },
+      [](HostStyle& style) { style.setDimlim(true), style.setDimtp(0.2), style.setDimtm(0.1); },
+      [](HostStyle& style) { style.setDimaunit(1), style.setDimadec(5); }};
+  const auto nameOfCase = [](std::size_t i) { return KyString(L"Case " + std::to_wstring(i)); };
+  for (std::size_t i = 0; i < changes.size(); ++i) {
+    changes[i](*addRecord<HostStyle>(drawing, SymbolTable::DimStyle, nameOfCase(i)));
+  }
+  addLine();
+  for (int trip = 0; trip < 2; ++trip) {
+    comeBack(Dimension::In2D, trip == 0 ? drawing : *back);
+    for (std::size_t i = 0; i < changes.size(); ++i) {
+      SCOPED_TRACE(i);
+      const auto* is = recordOf<HostStyle>(*back, SymbolTable::DimStyle, nameOfCase(i));
+      const auto* was = recordOf<HostStyle>(drawing, SymbolTable::DimStyle, nameOfCase(i));
+      ASSERT_TRUE(is);
+      using S = HostStyle;
+      expectSame(*is, *was, &S::dimtol, &S::dimlim, &S::dimtp, &S::dimaunit, &S::dimadec);
+      EXPECT_DOUBLE_EQ(is->dimtm(), was->dimtm());
+      EXPECT_EQ(is->dimtp() == is->dimtm(), was->dimtp() == was->dimtm());  // the host shows the two as one
+    }
+  }
+}
+
+TEST_F(DimStyles, TheTextStyleComesBackUnlessItsHeightIsAnother) {
+  const struct {
+    const wchar_t* name;
+    double height;
+    const wchar_t* returned;
+  } cases[] = {{L"Free", 0.0, L"Free"}, {L"Same", 0.5, L"Same"}, {L"Other", 0.7, L"StyleArial"}};
+  for (const auto& each : cases) {
+    const auto text = addRecord<KyDbTextStyleTableRecord>(drawing, SymbolTable::TextStyle, each.name);
+    text->setFont(L"Arial", true, false, 0, 0, 0);
+    text->setTextSize(each.height), text->setXScale(0.8);
+    const auto style = addRecord<HostStyle>(drawing, SymbolTable::DimStyle, each.name);
+    style->setDimtxsty(text->objectId()), style->setDimtxt(0.5);
+  }
+  addLine();
+  comeBack();
+  for (const auto& each : cases) {
+    EXPECT_EQ(nameOf(recordOf<HostStyle>(*back, SymbolTable::DimStyle, each.name)->dimtxsty()), each.returned);
+  }
+}
+
+TEST_F(DimStyles, ADesignsStyleWithoutAFontOfItsOwnHasArial) {
+  const KyDbObjectId text = importStyle(*addDgnStyle()).dimtxsty();
+  ASSERT_FALSE(text.isNull());
+  KyString typeface;
+  bool bold, italic;
+  int unused;
+  ASSERT_EQ(kydbPeek<KyDbTextStyleTableRecord>(text)->font(typeface, bold, italic, unused, unused, unused), Status::Ok);
+  EXPECT_EQ(typeface, L"Arial");
+}
+
 TEST_F(DimStyles, TheDrawingsStyleTakesThePlaceOfTheSeedsOfThatName) {
   const auto standard = [](const Drawing& in) { return recordOf<HostStyle>(in, SymbolTable::DimStyle, L"Standard"); };
   Drawing::write<HostStyle>(standard(drawing)->objectId())->setDimtxt(7.0);
@@ -122,22 +196,36 @@ TEST_F(DimStyles, FeetAndInchesShowTheSameLengthInAModelInMetres) {
   EXPECT_NEAR(is.dimaltf(), 25.4, 1e-9);
 }
 
-TEST_F(DimStyles, ArrowBlocksOfAHostStyleComeBack) {
-  const KyDbObjectId flag = drawing.addBlock(L"Flag");
-  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{-1, 0.5, 0}), flag);
-  {
-    const auto style = addHostStyle();
-    style->setDimsah(true);
-    style->setDimblk1(flag);
-    ASSERT_EQ(style->setDimblk2(L"_OBLIQUE"), Status::Ok);
+TEST_F(DimStyles, ArrowheadsOfAHostStyleKeepTheirShape) {
+  addArrowheads();
+  for (int trip = 0; trip < 2; ++trip) {
+    comeBack(Dimension::In2D, trip == 0 ? drawing : *back);
+    const HostStyle& is = hostStyle(*back);
+    EXPECT_EQ(nameOf(is.dimblk1()), L"Ring");
+    EXPECT_EQ(nameOf(is.dimldrblk()), L"_SMALL");
+    for (const KyDbObjectId arrow : {is.dimblk1(), is.dimblk2()}) {
+      ASSERT_EQ(entitiesOf(arrow).size(), 1u);
+      EXPECT_TRUE(isNear(sizeOf(arrow), {1, 1, 0})) << nameOf(arrow).toUtf8();
+    }
   }
+}
+
+TEST_F(DimStyles, ArrowheadsKeepTheirSizeInADrawingOfOtherUnits) {
+  addArrowheads();
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  Drawing inMillimetres;
+  ASSERT_EQ(importInSubUnits(target(), inMillimetres.database), Status::Ok);
+  const HostStyle& is = hostStyle(inMillimetres);
+  for (const KyDbObjectId arrow : {is.dimblk1(), is.dimblk2()}) EXPECT_TRUE(isNear(sizeOf(arrow), {1, 1, 0}));
+  EXPECT_TRUE(isNear(sizeOf(is.dimldrblk()), {0.25, 0.25, 0}));
+}
+
+TEST_F(DimStyles, AFilledLeaderArrowStaysBesideOtherArrowheads) {
+  ASSERT_EQ(addHostStyle()->setDimblk(L"_OBLIQUE"), Status::Ok);
   addLine();
   comeBack();
-  const auto shownBy = [](KyDbObjectId arrow) {
-    return arrow.isNull() ? KyString() : nameOf(KyDbBlockReference::cast(entitiesOf(arrow).at(0))->block());
-  };
-  EXPECT_EQ(shownBy(hostStyle(*back).dimblk1()), L"Flag");
-  EXPECT_EQ(nameOf(hostStyle(*back).dimblk2()), L"_OBLIQUE");  // the host's own needs no fitting
+  EXPECT_EQ(nameOf(hostStyle(*back).dimblk2()), L"_OBLIQUE");
+  EXPECT_TRUE(hostStyle(*back).dimldrblk().isNull());
 }
 
 TEST_F(DimStyles, AStyleWithoutArrowsAndWithSignsAroundItsValueComesBack) {
@@ -169,6 +257,26 @@ TEST_F(DimStyles, AnArrowheadThatWasChangedInTheDrawingHoldsOverTheRestoredOne) 
   const DimensionStyle is = exportStyle();
   EXPECT_EQ(is.GetTemplateFlagProp(1, 713), terminator::kArrow);
   EXPECT_EQ(is.GetTemplateFlagProp(3, 615), 5);
+}
+
+TEST_F(DimStyles, WhatWasChangedOrClearedInTheDrawingDoesNotReturn) {
+  design.addDefinition(L"Tick", {design.line({0, 0, 0}, {2000, 1000, 0})});
+  const auto was = addDgnStyle();
+  was->SetIntegerProp(2, 704), was->SetStringProp(L"Tick", 701);
+  was->SetCharProp(L'R', 606), was->SetCharProp(L'm', 607), was->SetIntegerProp(2, 716);
+  const KyDbObjectId id = importStyle(*was).objectId();
+  const KyDbObjectId large = drawing.addBlock(L"TickLarge");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{-1, 1, 0}), large);
+  {
+    const auto style = Drawing::write<HostStyle>(id);
+    EXPECT_EQ(style->dimpost(), L"R<>m");
+    EXPECT_TRUE(style->dimtix());
+    style->setDimpost(L""), style->setDimtix(false), style->setDimblk1(large);
+  }
+  const DimensionStyle is = exportStyle();
+  for (DimStyleProp number : {606, 607, 612, 617, 716}) EXPECT_EQ(is.GetIntegerProp(number), 0) << number;
+  EXPECT_EQ(is.GetTemplateFlagProp(1, 713), terminator::kStroke);
+  EXPECT_EQ(is.GetStringProp(730), L"TickLarge");
 }
 
 TEST_F(DimStyles, AStyleThatTheDrawingMustRenameKeepsItsTemplates) {
@@ -205,6 +313,18 @@ TEST_F(DimStyles, AOneSidedToleranceAndAffixesBesideASecondValueGoToTheirPropert
   EXPECT_EQ(style.GetCharProp(612), 0);
   EXPECT_EQ(style.GetDoubleProp(711), 0.5);  // nothing is relative to a text without height
   EXPECT_EQ(style.GetDoubleProp(735), 1.0);
+}
+
+TEST_F(DimStyles, WhatIsCutFromItsAffixesIsTold) {
+  addHostStyle()->setDimpost(L"%%c<> mm");
+  addLine();
+  std::vector<KyString> notes;
+  const auto listen = [](MsReportRecord* record, void* data) -> std::uint8_t {
+    return static_cast<std::vector<KyString>*>(data)->push_back(record->text), 1;
+  };
+  ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, true, listen, &notes), Status::Ok);
+  EXPECT_EQ(notes,
+            std::vector<KyString>{L"Prefixes and suffixes of dimension styles were cut to one character: 1 (Plan)."});
 }
 
 TEST_F(DimStyles, TerminatorsSymbolsAndTemplatesOfADesignPassThroughADrawing) {
@@ -252,6 +372,11 @@ TEST_F(DimStyles, ATerminatorCellIsScaledToTheTerminatorsSize) {
   EXPECT_NEAR(extents.maxPoint().x * host.dimasz(), 0.25, 1e-9);  // one text height wide, half of it high
   EXPECT_NEAR(extents.maxPoint().y * host.dimasz(), 0.125, 1e-9);
   EXPECT_EQ(KyDbLine::cast(parts[1])->endPoint().x, -1.0);
+
+  const DimensionStyle is = exportStyle();
+  EXPECT_EQ(is.GetStringProp(701), L"Tick");
+  EXPECT_NEAR(is.GetDoubleProp(735), 1.0, 1e-6);
+  EXPECT_NEAR(is.GetDoubleProp(711), 0.5, 1e-6);
 }
 
 TEST_F(DimStyles, TheValueIsShownInTheUnitThatTheStyleAsksFor) {

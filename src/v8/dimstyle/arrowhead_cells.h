@@ -1,0 +1,21 @@
+// Arrowheads of the drawing as cells of the design. A cell is fitted into the size that a terminator has; the block of
+// an arrowhead has its own size, in arrow sizes, so its cell says how long one of them is, and comes back as it was.
+#pragma once
+
+#include <optional>
+
+#include "v8/element/element_types.h"
+
+class MsDatabase;
+class MsSharedCellDef;
+
+struct MsArrowheadCell {
+  MsSharedCellDef* definition = nullptr;  // null for an empty block
+  std::optional<double> fittedWidth{};    // in arrow sizes: the terminator's, when createTerminatorBlock made the block
+};
+// Made when it is missing. One without a DGN id is not in the file yet.
+[[nodiscard]] Status exportArrowhead(KyDbObjectId block, MsDatabase& file, MsArrowheadCell& cell);
+[[nodiscard]] Status exportArrowheadAsItIs(KyDbObjectId block, MsDatabase& file, MsSharedCellDef*& definition);
+
+// Import: the length in UORs of an arrow size, for the cell of an arrowhead only.
+std::optional<double> findArrowSizeOfCell(const MsSharedCellDef& definition, const MsDatabase& file);
