@@ -6,6 +6,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/geometry.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/notes.h"
 #include "tests/support/sub_unit_import.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
@@ -318,12 +319,7 @@ TEST_F(DimStyles, AOneSidedToleranceAndAffixesBesideASecondValueGoToTheirPropert
 TEST_F(DimStyles, WhatIsCutFromItsAffixesIsTold) {
   addHostStyle()->setDimpost(L"%%c<> mm");
   addLine();
-  std::vector<KyString> notes;
-  const auto listen = [](MsReportRecord* record, void* data) -> std::uint8_t {
-    return static_cast<std::vector<KyString>*>(data)->push_back(record->text), 1;
-  };
-  ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, true, listen, &notes), Status::Ok);
-  EXPECT_EQ(notes,
+  EXPECT_EQ(notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); }),
             std::vector<KyString>{L"Prefixes and suffixes of dimension styles were cut to one character: 1 (Plan)."});
 }
 

@@ -5,6 +5,7 @@
 #include "platform/dgn/tables/levels.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/notes.h"
 #include "tests/support/sub_unit_import.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
@@ -58,7 +59,9 @@ TEST_F(LineStyles, OnlyTheTranslatorBringsADefinitionBack) {
   addLine(addGasLine());
   EXPECT_EQ(nameOf(onlyOf<KyDbLine>(comeBack()).linetype()), L"Continuous");
   const WithLineStyleTranslator translator;
-  const KyDbObjectId linetype = onlyOf<KyDbLine>(comeBack()).linetype();
+  KyDbObjectId linetype;
+  EXPECT_EQ(notesOf([&] { linetype = onlyOf<KyDbLine>(comeBack()).linetype(); }),
+            std::vector<KyString>{L"Line styles became linetypes without their texts and shapes: 1 (Gas)."});
   EXPECT_EQ(nameOf(linetype), L"Gas");
   EXPECT_EQ(dashesOf(linetype), (std::vector{0.5, -0.2, -0.25}));
 }
