@@ -17,11 +17,6 @@ int placesOf(const KyDbDimension& dimension, int ofValue, int ofTolerance) {
   return dimension.dimtol() || dimension.dimlim() ? std::max(ofValue, ofTolerance) : ofValue;
 }
 
-bool isOneCharacter(const KyString& affix) {
-  return affix.length() <= 1 || (affix.startsWith(L"%%") && affix.length() == 3) ||
-         (affix.startsWith(L"\\U+") && affix.length() == 7);
-}
-
 // What stands behind a value is its unit, and can be longer than the place for a suffix.
 void exportUnitLabel(const KyString& suffix, DimUnit& unit, DimValueFormat& format) {
   if (isOneCharacter(suffix) || findDimSymbol(suffix)) return;

@@ -71,7 +71,7 @@ Status MsDimStyleExport::readSecondaryUnits() {
 // they are, or it would grow with every trip.
 void MsDimStyleExport::readAffixes() {
   const auto characterOf = [&](const KyString& text) {
-    if (!text.isEmpty() && !isOneCharacter(text)) recordLoss(MsLoss::CutAffix, m_name);
+    if (!isOneCharacter(text)) recordLoss(MsLoss::CutAffix, m_name);
     return firstCharacter(text);
   };
   const auto take = [&](const KyString& text, const KyString& restored, std::uint16_t& besideSecondary,

@@ -69,9 +69,6 @@ DimExportUnits::DimExportUnits(const MsModelSettingsBase& model, int format)
 
 std::uint16_t firstCharacter(const KyString& text) { return readCharacter(text).code; }
 
-bool isOneCharacter(const KyString& text) {
-  const Character first = readCharacter(text);
-  return first.code != 0 && first.length == text.length();
-}
+bool isOneCharacter(const KyString& text) { return readCharacter(text).length == text.length(); }
 
 KyString textOf(std::uint16_t character) { return KyString(character ? 1 : 0, static_cast<wchar_t>(character)); }

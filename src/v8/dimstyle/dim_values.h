@@ -24,5 +24,5 @@ struct DimExportUnits {
 // A design holds one character on each side of a value. A code of the host's texts counts as the one that it shows.
 // 0 for none, and for one that a design cannot hold.
 std::uint16_t firstCharacter(const KyString& text);
-bool isOneCharacter(const KyString& text);  // so that a design can hold all of it
+bool isOneCharacter(const KyString& text);  // or none: a design can hold all of it
 KyString textOf(std::uint16_t character);   // empty for 0
