@@ -12,7 +12,8 @@ const char* const kUsage = R"(dgnio import DESIGN DRAWING    turns a design file
   --references convert|bind|underlay|skip
                                attached designs become drawings of their own, blocks, underlays, or nothing
   --explode-text               text nodes become single lines of text
-dgnio export DRAWING DESIGN    turns a drawing into a design file
+dgnio export DRAWING DESIGN    turns a drawing into a design file; with version 7 every layout on paper goes to a
+                               file of its own beside it, "DESIGN - LAYOUT.dgn"
   --v7 | --v8                  its version; 7 unless you say 8
   --references convert|bind|skip
                                external references become designs of their own, cells, or nothing

@@ -9,6 +9,7 @@
 #include "core/values/units.h"
 #include "platform/system/clock.h"
 #include "v7/file/database.h"
+#include "v7/file/referenced_files.h"
 #include "v8/file/database.h"
 
 namespace {

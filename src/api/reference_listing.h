@@ -1,5 +1,5 @@
-// The files that a design refers to, and new paths for them. Those of a V7 design are read and changed in the file
-// itself, those of a V8 design through the DGN library.
+// The files that a design refers to, and new paths for them. Those of a V8 design are read and changed through
+// the DGN library.
 #pragma once
 
 #include "api/dgnio.h"
@@ -10,10 +10,8 @@ class MsDatabase;
 void listV7ReferenceFiles(const KyString& designPath, KyArray<MsDgnReferenceRecord*>& records);
 void listV8ReferenceFiles(MsDatabase& file, KyArray<MsDgnReferenceRecord*>& records);
 
-// The ids are those of the records. Nothing is written unless every new path fits into a design file.
-[[nodiscard]] Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uint64_t>& ids,
-                                            const KyArray<KyString>& newPaths);
-// The file must have been opened for writing. An attachment whose new path names no design stays as it is.
+// The ids are those of the records. The file must have been opened for writing. An attachment whose new path names no
+// design stays as it is.
 [[nodiscard]] Status changeV8ReferencePaths(MsDatabase& file, const KyArray<std::uint64_t>& ids,
                                             const KyArray<KyString>& newPaths);
 

@@ -6,6 +6,7 @@
 #include "data/v7_design.h"
 #include "platform/system/system.h"
 #include "tests/support/test_folder.h"
+#include "v7/file/referenced_files.h"
 
 namespace {
 

@@ -2,10 +2,12 @@
 
 #include "common/references/attached_files.h"
 #include "core/session/drivers.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/reference_files.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -61,8 +63,10 @@ Status writeDesign(KyDbDatabase& drawing, const KyString& path, const MsDgnExpor
 Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& options, MsTransNameMaps& maps) {
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
   if (failed(drawing.readDwgFile(drawingPath))) return reportUnreadableReference(drawingPath), Status::Ok;
-  const KyString path =
-      makeUniqueFileName(getReferenceOutputFolder(), splitPath(drawingPath).name, L".dgn", maps.getUniqueNames());
+  const KyString wanted = splitPath(drawingPath).name;
+  const KyString name = getExportFormat() == DgnFormat::V7 ? toCodePageLetters(wanted) : wanted;
+  const KyString path = makeUniqueFileName(getReferenceOutputFolder(), name, L".dgn", maps.getUniqueNames());
+  if (name != wanted) recordLoss(MsLoss::ChangedName, wanted);
   bool writes = true;
   if (fileExists(path) && !shouldReconvertReference(path, options.conversionMode, writes)) return Status::Ok;
   maps.addUniqueName(path);

@@ -22,6 +22,10 @@ enum class MsLoss : std::uint8_t {
   LostComponent,       // a component that doesn't reach its cell's block
   LostAttribute,       // of a block reference
   SheetWithoutModel,   // a layout for no model of its file
+  InvisibleEntity,     // version 7 cannot hide one
+  SolidElement,        // a solid or a surface of a design
+  CutOffDesign,        // a file that ends before its end mark
+  UnsizedLayout,       // it has entities, but no paper size
   // Parts of what arrives
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
@@ -31,6 +35,10 @@ enum class MsLoss : std::uint8_t {
   CutDimensionText,  // beside a dimension's value
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
   PatternAsSolid,    // of a hatch, by the pattern's name
+  GradientFill,      // became a fill of one colour
+  ChangedName,       // of a layer, a line style or a file
+  SharedLevel,       // of a layer that has no level of its own
+  ReplacedFile,      // by the file of a layout
   // In the file, but not all of its looks
   UnwrittenTable,
   CutAffix,         // of a dimension style

@@ -13,4 +13,7 @@ inline MsNameRules hostShortNameRules() {
   return {.maxLength = 31, .charMap = makeCharMap(L"!@#%^&*( )+<>/\\\"?*|,=:;`~."), .trim = true};
 }
 
+// Version 7 files keep names in one code page: an underline stands for every letter that it lacks.
+KyString toCodePageLetters(const KyString& name);
+
 inline MsNameRules levelNameRules() { return {.maxLength = 511, .charMap = makeCharMap(L"<>/\\\"?*|,=&.'")}; }

@@ -189,7 +189,6 @@ class MsV7Dimension final : public MsV7GrElement {
   // behind it one for the secondary ones. Empty when it has none.
   enum class Units : std::uint8_t { Primary, Secondary };
   KyString getText(std::size_t point, Units units) const;
-  bool hasTexts() const { return !m_texts.empty(); }
   KyString textAt(std::size_t offset) const;  // of the text area; empty out of range
 
   void computeRange() override;

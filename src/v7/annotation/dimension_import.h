@@ -105,9 +105,7 @@ class MsV7DimensionImport {
 
 template <class T>
 KyDbOpened<T> MsV7DimensionImport::append(std::unique_ptr<T> entity, Record record) {
-  std::unique_ptr<KyDbObject> object(std::move(entity));
-  if (Status status = m_element.applyToDwgEntity(object); failed(status)) return KyDbOpened<T>(status);
-  entity.reset(static_cast<T*>(object.release()));
+  if (Status status = m_element.applySymbology(*entity); failed(status)) return KyDbOpened<T>(status);
   KyDbOpened<T> added = appendCountedEntityWithId(&m_target, std::move(entity));
   if (!added) return added;
   m_ids.append(added->objectId());

@@ -14,12 +14,15 @@
 #include "v7/annotation/raster.h"
 #include "v7/element/host_level.h"
 #include "v7/file/database.h"
+#include "v7/reference/reference_path.h"
 
 namespace {
 
-// 0 to 100 with 50 neutral, against 0 to 255 with 128 neutral.
+// 0 to 100 with 50 neutral, against 0 to 255 with 128 neutral. Rounded up, since the import cuts off what is behind the
+// point.
 std::uint8_t byteOf(int percent) {
-  const int value = percent >= 50 ? 128 + (percent - 50) * 127 / 50 : percent * 128 / 50;
+  const auto dividedBy50 = [](int value) { return (value + 49) / 50; };
+  const int value = percent >= 50 ? 128 + dividedBy50((percent - 50) * 127) : dividedBy50(percent * 128);
   return static_cast<std::uint8_t>(std::clamp(value, 0, 255));
 }
 
@@ -36,19 +39,6 @@ KyString findImageFile(const KyDbRasterImageDef& definition, const KyDbDatabase&
   return fileExists(besideDrawing) ? besideDrawing : named;
 }
 
-// Without its folder a name may still fit; false when not.
-bool fitFileName(KyString& name) {
-  const auto fits = [](const KyString& text) {
-    return text.toAnsi().size() <= MsV7RasterRefAttachment::kLongestFileName;
-  };
-  if (fits(name)) return true;
-  const std::size_t separator = name.findLast(L"\\");
-  const KyString bare = separator == KyString::npos ? KyString() : name.mid(separator + 1);
-  if (bare.isEmpty() || !fits(bare)) return false;
-  name = bare;
-  return true;
-}
-
 }  // namespace
 
 Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
@@ -63,8 +53,8 @@ Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
     m_isLoaded = definition->isLoaded();
   }
   if (m_fileName.isEmpty()) return Status::NoFileName;
-  if (fitFileName(m_fileName)) return Status::Ok;
-  reportMessage(m_fileName + L": the name of this image is too long for the design file");
+  if (fitFileName(m_fileName, kLongestFileName)) return Status::Ok;
+  reportMessage(m_fileName + L": the name of this image does not fit into the design file.");
   return Status::UnusableName;
 }
 

@@ -143,7 +143,6 @@ std::uint32_t MsV7Tag::estimateWords() const {
 }
 
 Status MsV7Tag::registerWith(MsV7Database& file) {
-  file.addTag(m_targetElementId, *this);
   if (hasEntryListValue()) file.addEntryListTag(m_targetElementId, *this);
   return Status::Ok;
 }

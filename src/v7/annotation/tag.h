@@ -25,8 +25,6 @@ class MsV7Tag final : public MsV7GrElement {
   void setSetId(std::uint32_t id) { m_setId = id; }
   std::uint16_t getDefinitionId() const { return m_definitionId; }
   void setDefinitionId(std::uint16_t id) { m_definitionId = id; }
-  std::uint32_t getSequenceNumber() const { return m_sequenceNumber; }
-  void setSequenceNumber(std::uint32_t number) { m_sequenceNumber = number; }
   const KyString& getTagName() const { return m_tagName; }  // of the attribute that it was made from
   bool isInvisible() const { return m_isInvisible; }
 

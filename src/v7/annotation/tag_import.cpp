@@ -130,9 +130,8 @@ Status MsV7Tag::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
   auto text = std::make_unique<KyDbText>();
   if (Status status = applyToDwgText(*text, point); failed(status)) return status;
   if (m_isInvisible) (void)text->setVisibility(Visibility::Invisible);  // a new text takes any
-  std::unique_ptr<KyDbObject> made = std::move(text);
-  if (Status status = MsV7GrElement::applyToDwgEntity(made); failed(status)) return status;
-  object = std::move(made);
+  if (Status status = applySymbology(*text); failed(status)) return status;
+  object = std::move(text);
   return Status::Ok;
 }
 
@@ -172,6 +171,7 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anc
   if (!file->getObjectIdForElementId(m_targetElementId, id)) return Status::Ok;
   KyDbOpened<KyDbBlockReference> reference(id, OpenMode::Write);
   if (!reference || reference->isA() != KyDbBlockReference::desc()) return Status::Ok;
+  if (isNonLayoutBlock(reference->ownerId())) return Status::Ok;  // all references to that block would show the value
 
   const MsV7TagSet* set = findTagSet(m_setId, nullptr);
   const MsV7TagDefinition* known = set ? set->findDefinition(m_definitionId) : nullptr;
@@ -198,9 +198,7 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anc
 }
 
 Status MsV7Tag::fillAttribute(KyDbAttribute& attribute, const KyGePoint3d& point) {
-  std::unique_ptr<KyDbObject> borrowed(&attribute);
-  Status status = MsV7GrElement::applyToDwgEntity(borrowed);
-  (void)borrowed.release();  // still its owner's
+  Status status = applySymbology(attribute);
   if (!failed(status)) status = applyToDwgText(attribute, point);
   if (!failed(status)) status = attribute.setInvisible(m_isInvisible);
   return failed(status) ? status : applyColor(attribute);
@@ -213,19 +211,16 @@ Status MsV7Tag::addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Write);
   if (!block) return block.status();
   if (!findAttributeDefinition(*block, from.name).isNull()) return Status::Ok;
-  std::unique_ptr<KyDbObject> object =
-      std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), m_displayText, from.name, from.prompt);
-  auto& made = static_cast<KyDbAttributeDefinition&>(*object);
-  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
-  if (Status status = applyToDwgText(made, point); failed(status)) return status;
-  if (Status status = applyColor(made); failed(status)) return status;
+  auto made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), m_displayText, from.name, from.prompt);
+  if (Status status = applySymbology(*made); failed(status)) return status;
+  if (Status status = applyToDwgText(*made, point); failed(status)) return status;
+  if (Status status = applyColor(*made); failed(status)) return status;
   const KyGeVector3d toOrigin = KyGePoint3d() - m_place.toDwg(anchor);
-  if (Status status = made.transformBy(KyGeMatrix3d::translation(toOrigin)); failed(status)) return status;
-  (void)made.setInvisible(from.isInvisible);  // a new definition takes any
-  (void)made.setPreset(from.isPreset);
-  (void)made.setVerifiable(from.isVerifiable);
-  (void)object.release();
-  const auto definition = appendCountedEntityWithId(block.get(), std::unique_ptr<KyDbAttributeDefinition>(&made));
+  if (Status status = made->transformBy(KyGeMatrix3d::translation(toOrigin)); failed(status)) return status;
+  (void)made->setInvisible(from.isInvisible);  // a new definition takes any
+  (void)made->setPreset(from.isPreset);
+  (void)made->setVerifiable(from.isVerifiable);
+  const auto definition = appendCountedEntityWithId(block.get(), std::move(made));
   return definition ? Status::Ok : definition.status();
 }
 
@@ -236,14 +231,13 @@ Status MsV7Tag::toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoi
   definition.reset();
   if (!currentV7Database()) return Status::MissingObject;
   const MsV7TagSet* set = findTagSet(m_setId, &owner);
-  std::unique_ptr<KyDbObject> object = set ? set->makeDwgAttributeDefinition(m_definitionId) : nullptr;
-  if (!object || !isShown()) return Status::Ok;
-  auto& made = static_cast<KyDbAttributeDefinition&>(*object);
+  std::unique_ptr<KyDbAttributeDefinition> made = set ? set->makeDwgAttributeDefinition(m_definitionId) : nullptr;
+  if (!made || !isShown()) return Status::Ok;
   KyGePoint3d point = basePoint + (m_offset - KyGePoint3d());
   if (m_isRelativeToOrigin) point = point + (m_origin - KyGePoint3d());
-  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
-  if (Status status = applyToDwgText(made, point); failed(status)) return status;
-  if (m_isDefinitionInvisible) (void)made.setInvisible(true);  // a new definition takes any
-  definition.reset(static_cast<KyDbAttributeDefinition*>(object.release()));
+  if (Status status = applySymbology(*made); failed(status)) return status;
+  if (Status status = applyToDwgText(*made, point); failed(status)) return status;
+  if (m_isDefinitionInvisible) (void)made->setInvisible(true);  // a new definition takes any
+  definition = std::move(made);
   return Status::Ok;
 }

@@ -1,5 +1,6 @@
 // Text nodes become paragraph texts, or one text for each of theirs.
 
+#include "common/drawing/symbol_tables.h"
 #include "core/session/first_failure.h"
 #include "core/session/options.h"
 #include "core/values/colors.h"
@@ -57,7 +58,7 @@ Status MsV7TextNode::toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entiti
       entities.clear();
       return status;
     }
-    if (KyDbEntity::cast(object.get())) entities.emplace_back(static_cast<KyDbEntity*>(object.release()));
+    if (auto entity = takeAs<KyDbEntity>(std::move(object))) entities.push_back(std::move(entity));
   }
   return Status::Ok;
 }
@@ -96,9 +97,8 @@ Status MsV7TextNode::toDwgMText(double spacing, std::vector<std::unique_ptr<KyDb
   result.add(mtext->setContents(getDwgContents()));
   if (failed(result.status())) return result.status();
 
-  std::unique_ptr<KyDbObject> object = std::move(mtext);
-  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
-  entities.emplace_back(static_cast<KyDbEntity*>(object.release()));
+  if (Status status = applySymbology(*mtext); failed(status)) return status;
+  entities.push_back(std::move(mtext));
   return Status::Ok;
 }
 

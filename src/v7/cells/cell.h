@@ -55,6 +55,7 @@ class MsV7Cell : public MsV7GrElement {
 
   [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled, MsBlockStack blocks);
   [[nodiscard]] Status fromDwgHatch(const KyDbHatch& hatch, bool& handled);
+  [[nodiscard]] Status takeGradientColor(const KyDbHatch& hatch);
   [[nodiscard]] Status addSolidLoops(const KyDbHatch& hatch, bool& handled);
   [[nodiscard]] Status addPatternLines(const KyDbHatch& hatch, bool& handled);
   [[nodiscard]] Status fromDwgOleFrame(const KyDbObject& frame, bool& handled);

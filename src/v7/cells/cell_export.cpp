@@ -18,6 +18,7 @@
 #include "v7/annotation/text.h"
 #include "v7/cells/cell.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/element/factories.h"
 #include "v7/file/database.h"
 #include "v7/translate/export.h"
 
@@ -55,13 +56,13 @@ std::unique_ptr<MsV7Element> CellFiller::makeElement(const KyDbEntity& entity) c
 // Null when no element can say what the piece is; the others still make a picture.
 MsV7Element* CellFiller::addPiece(const KyDbEntity& piece, const KyGiTextStyle* style) {
   std::unique_ptr<MsV7Element> element = makeElement(piece);
-  if (!element) return recordLostEntity(piece), nullptr;
+  if (!element) return recordLostV7Entity(piece), nullptr;
   MsV7Text* text = style ? MsV7Text::cast(element.get()) : nullptr;
   bool handled = false;
   const Status status = text
                             ? text->fromDwgTextWithStyle(static_cast<const KyDbText&>(piece), *style, handled, m_blocks)
                             : element->fromDwgEntity(&piece, handled, m_blocks);
-  if (failed(status) || !handled) return recordLostEntity(piece), nullptr;
+  if (failed(status) || !handled) return recordLostV7Entity(piece), nullptr;
   MsV7Element* added = element.get();
   m_cell.addChild(std::move(element));
   return added;
@@ -87,10 +88,11 @@ Status CellFiller::addTableEntity(const KyDbEntity& entity, const KyGeMatrix3d& 
   const std::unique_ptr<KyDbEntity> placed(static_cast<KyDbEntity*>(entity.clone()));
   if (Status status = placed->transformBy(transform); failed(status)) return status;
   std::unique_ptr<MsV7Element> element = makeElement(entity);
-  if (!element) return Status::Ok;
+  if (!element) return recordLostV7Entity(entity), Status::Ok;
   bool handled = false;
   Status status = element->fromDwgEntity(placed.get(), handled, m_blocks);
-  if (failed(status) || !handled) return status;
+  if (failed(status)) return status;
+  if (!handled) return recordLostV7Entity(entity), Status::Ok;
   if (MsV7GrElement* graphic = MsV7GrElement::cast(element.get())) {
     status = graphic->MsV7GrElement::fromDwgEntity(&entity, handled, m_blocks);  // how it looks in the drawing
     if (failed(status) || !handled) return status;

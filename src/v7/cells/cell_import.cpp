@@ -1,5 +1,6 @@
 // Cells in drawings: a block with the components and a reference to it where the cell stands.
 #include "common/blocks/block_nesting.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
@@ -46,8 +47,7 @@ Status MsV7Cell::importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& 
   if (Status status = makeV7CellPoint(*this, m_origin, m_is3D ? m_transform : KyGeMatrix3d(), made); failed(status)) {
     return status;
   }
-  std::unique_ptr<KyDbEntity> point(static_cast<KyDbEntity*>(made.release()));
-  return postConvertedEntity(this, std::move(point), {&target, file, false, {}, nullptr}, ids);
+  return postConvertedEntity(this, takeAs<KyDbEntity>(std::move(made)), {&target, file, false, {}, nullptr}, ids);
 }
 
 Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
@@ -71,9 +71,8 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   }
   if (!nesting.place()) return Status::Ok;
 
-  std::unique_ptr<KyDbObject> made = std::make_unique<KyDbBlockReference>(getDwgOrigin(), block);
-  if (Status status = applyToDwgEntity(made); failed(status)) return status;
-  std::unique_ptr<KyDbBlockReference> placed(static_cast<KyDbBlockReference*>(made.release()));
+  auto placed = std::make_unique<KyDbBlockReference>(getDwgOrigin(), block);
+  if (Status status = applySymbology(*placed); failed(status)) return status;
   const KyDbOpened<KyDbBlockReference> reference = appendCountedEntityWithId(&target, std::move(placed));
   if (!reference) return reference.status();
   file->addObjectIdForElement(this, reference->objectId());

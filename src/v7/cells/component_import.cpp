@@ -2,7 +2,9 @@
 
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
+#include "common/drawing/entity_order.h"
 #include "common/drawing/import_frame.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
@@ -25,6 +27,7 @@ Status MsV7ComponentImport::convertChildrenToDwg() {
     component->setSymbologyFlags(saved);
     if (endsImport(status)) return status;
   }
+  setDrawOrder(m_block, m_drawn);  // fills can go below their outlines
   return Status::Ok;
 }
 
@@ -35,7 +38,9 @@ Status MsV7ComponentImport::convert(MsV7GrElement& component) {
   if (!texts.empty()) {
     const MsPostTarget target{&m_block, &m_file, false, m_blockTable, &m_transform};
     KyDbObjectIdArray ids;
-    return postConvertedEntities(&component, texts, target, ids);
+    const Status status = postConvertedEntities(&component, texts, target, ids);
+    m_drawn.append(ids);
+    return status;
   }
   std::unique_ptr<KyDbObject> object;
   if (Status status = component.applyToDwgEntity(object); failed(status)) return status;
@@ -45,8 +50,8 @@ Status MsV7ComponentImport::convert(MsV7GrElement& component) {
   }
   if (!object) return convertDirectly(component);
   if (KyDbBlockTableRecord::cast(object.get())) {
-    std::unique_ptr<KyDbBlockTableRecord> record(static_cast<KyDbBlockTableRecord*>(object.release()));
-    return convertDefinition(static_cast<MsV7SharedCellDef&>(component), std::move(record));
+    return convertDefinition(static_cast<MsV7SharedCellDef&>(component),
+                             takeAs<KyDbBlockTableRecord>(std::move(object)));
   }
   if (const KyDbBlockReference* instance = KyDbBlockReference::cast(object.get())) {
     const MsV7SharedCellDef* placed =
@@ -56,8 +61,8 @@ Status MsV7ComponentImport::convert(MsV7GrElement& component) {
     if (Status status = placed && placed->holdsTags() ? collectNestedTags(*instance) : Status::Ok; failed(status))
       return status;
   }
-  if (!KyDbEntity::cast(object.get())) return Status::Ok;
-  return post(component, std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(object.release())), throughBlockTable);
+  std::unique_ptr<KyDbEntity> entity = takeAs<KyDbEntity>(std::move(object));
+  return entity ? post(component, std::move(entity), throughBlockTable) : Status::Ok;
 }
 
 // Elements that append what they make themselves.
@@ -67,6 +72,7 @@ Status MsV7ComponentImport::convertDirectly(MsV7GrElement& component) {
   if (ids.isEmpty()) {
     if (Status status = component.appendToDwg(m_block, ids); failed(status)) return status;
   }
+  m_drawn.append(ids);
   if (m_transform.isIdentity()) return Status::Ok;
   for (const KyDbObjectId id : ids) {
     const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write);
@@ -78,8 +84,7 @@ Status MsV7ComponentImport::convertDirectly(MsV7GrElement& component) {
 
 Status MsV7ComponentImport::post(MsV7GrElement& element, std::unique_ptr<KyDbEntity> entity, bool throughBlockTable) {
   const MsPostTarget target{&m_block, &m_file, throughBlockTable, m_blockTable, &m_transform};
-  KyDbObjectIdArray ids;
-  return postConvertedEntity(&element, std::move(entity), target, ids);
+  return postConvertedEntity(&element, std::move(entity), target, m_drawn);
 }
 
 // A definition that stands among the components instead of in front of them: its block, and one reference to it.
@@ -105,6 +110,7 @@ Status MsV7ComponentImport::convertDefinition(MsV7SharedCellDef& definition,
   if (Status status = placed->transformBy(m_transform); failed(status)) return status;
   const KyDbOpened<KyDbBlockReference> reference = appendCountedEntityWithId(&m_block, std::move(placed));
   if (!reference) return reference.status();
+  m_drawn.append(reference->objectId());
   return inheritFromOwner(*reference, m_file.getLayerZeroId(), m_file.getByBlockLinetypeId(),
                           m_inherited != 0 || m_owner.getViewIndependent());
 }

@@ -44,5 +44,6 @@ class MsV7ComponentImport {
   std::uint16_t m_inherited = 0;
   std::vector<MsV7BlockAttribute> m_attributes;
   std::unordered_multimap<KyString, KyGePoint3d> m_placesOfTag;
+  KyDbObjectIdArray m_drawn;     // the lowest first
   std::size_t m_nestedTags = 0;  // that were looked at
 };

@@ -1,6 +1,8 @@
 // Hatches, which design files do not have: a solid one becomes filled shapes, each with its holes in a cell of its own,
 // and a pattern becomes its lines.
 #include "common/blocks/cell_contents.h"
+#include "core/session/losses.h"
+#include "core/values/colors.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/cells/cell.h"
@@ -32,8 +34,23 @@ void addLine(MsV7Cell& cell, const KyGePoint3d& start, const KyGePoint3d& end) {
 
 }  // namespace
 
+// A design file has no gradients: the colour in which one begins stands for it.
+Status MsV7Cell::takeGradientColor(const KyDbHatch& hatch) {
+  recordLoss(MsLoss::GradientFill);
+  std::vector<KyCmColor> colors;
+  std::vector<float> values;
+  if (failed(hatch.getGradientColors(colors, values)) || colors.empty()) return Status::Ok;
+  std::uint32_t color = 0;
+  if (Status status = convertColorDwg2Dgn(colors.front(), color, &hatch); failed(status)) return status;
+  setColor(static_cast<std::uint8_t>(color));
+  return Status::Ok;
+}
+
 Status MsV7Cell::fromDwgHatch(const KyDbHatch& hatch, bool& handled) {
-  const bool isSolid = hatch.isSolidFill();
+  if (hatch.isGradient()) {
+    if (Status status = takeGradientColor(hatch); failed(status)) return status;
+  }
+  const bool isSolid = hatch.isSolidFill() || hatch.isGradient();
   if (!m_is3D || !isSolid) m_name = L"DWG Hatch: " + hatch.patternName();
   return isSolid ? addSolidLoops(hatch, handled) : addPatternLines(hatch, handled);
 }

@@ -54,10 +54,9 @@ Status MsV7Cell::toDwgOleFrame(KyDbBlockTableRecord& target, KyDbObjectIdArray& 
   if (loaded == Status::RefusedOleClass) return Status::Ok;  // shown by a program of its own
   if (failed(loaded)) return loaded;
 
-  std::unique_ptr<KyDbObject> object = std::make_unique<KyDbOle2Frame>();
-  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
-  const KyDbOpened<KyDbOle2Frame> frame =
-      appendCountedEntityWithId(&target, std::unique_ptr<KyDbOle2Frame>(static_cast<KyDbOle2Frame*>(object.release())));
+  auto made = std::make_unique<KyDbOle2Frame>();
+  if (Status status = applySymbology(*made); failed(status)) return status;
+  const KyDbOpened<KyDbOle2Frame> frame = appendCountedEntityWithId(&target, std::move(made));
   if (!frame) return frame.status();
   const KyGeVector3d origin = getOrigin().toVector();
   FirstFailure result;

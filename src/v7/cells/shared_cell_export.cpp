@@ -11,6 +11,7 @@
 #include "platform/host/entities/db_image.h"
 #include "v7/annotation/tag.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/element/factories.h"
 #include "v7/file/database.h"
 #include "v7/reference/reference.h"
 #include "v7/translate/export.h"
@@ -42,7 +43,7 @@ void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& fil
   forEachNestedAttachment(found, [&](const KyDbEntity& copy, const MsNestedAttachment& original) {
     std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&copy, file.is3D());
     bool handled = false;
-    if (!element || failed(element->fromDwgEntity(&copy, handled, blocks)) || !handled) return;
+    if (!element || failed(element->fromDwgEntity(&copy, handled, blocks)) || !handled) return recordLostV7Entity(copy);
     if (MsV7Reference* reference = MsV7Reference::cast(element.get())) {
       if (original.isClipped()) reference->setClipFromHostPoints(original.clipPolygon, original.isMask);
     }
@@ -103,7 +104,8 @@ Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d
                                     MsBlockStack blocks) {
   if (entity.isA() == KyDbRasterImage::desc()) return Status::Ok;  // attached to the model
   std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&entity, file.is3D());
-  if (!element || MsV7Reference::cast(element.get())) return Status::Ok;
+  if (!element) return recordLostV7Entity(entity), Status::Ok;
+  if (MsV7Reference::cast(element.get())) return Status::Ok;  // likewise
 
   const std::unique_ptr<KyDbEntity> moved = toOrigin.isIdentity() ? nullptr : movedCopy(entity, toOrigin);
   const KyDbEntity& source = moved ? *moved : entity;
@@ -125,7 +127,8 @@ Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d
   }
   bool handled = false;
   if (Status status = element->fromDwgEntity(&source, handled, blocks); failed(status)) return status;
-  if (handled) takeComponent(std::move(element), entity, file);
+  if (!handled) return recordLostV7Entity(entity), Status::Ok;
+  takeComponent(std::move(element), entity, file);
   return Status::Ok;
 }
 

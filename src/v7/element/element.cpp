@@ -115,18 +115,17 @@ bool MsV7Element::allChildrenEmpty() const {
 }
 
 Status MsV7Element::peekHeader(MsByteStream& stream, MsV7ElementHeaderPeek& peek) {
-  std::span<const std::uint8_t> words;
-  if (Status status = stream.readView(words, 4); failed(status)) return status;
-  peek.fromWords(words.data());
+  std::span<const std::uint8_t> start, rest;
+  if (Status status = stream.readView(start, 4); failed(status)) return status;
+  peek.fromBytes(start);
   if (!peek.longEnough) return Status::Ok;
-  // Only the two words of the display header that tell the kinds of one type apart.
-  if (Status status = stream.readView(words, 2 * v7::kGraphicHeaderWords - 4); failed(status)) return status;
-  peek.graphicGroup = v7::wordAt(words.data(), 14 - 2);
-  peek.symbology = v7::wordAt(words.data(), 17 - 2);
+  if (Status status = stream.readView(rest, 2 * v7::kGraphicHeaderWords - 4); failed(status)) return status;
+  peek.fromBytes({start.data(), 2 * std::size_t{v7::kGraphicHeaderWords}});
   return Status::Ok;
 }
 
-void MsV7ElementHeaderPeek::fromWords(const std::uint8_t* words) {
+void MsV7ElementHeaderPeek::fromBytes(std::span<const std::uint8_t> element) {
+  const std::uint8_t* words = element.data();
   const std::uint16_t first = v7::wordAt(words, 0);
   level = first & 0x3F;
   complex = first & 0x80;
@@ -135,7 +134,10 @@ void MsV7ElementHeaderPeek::fromWords(const std::uint8_t* words) {
   wordsToFollow = v7::wordAt(words, 1);
   totalWords = wordsToFollow + 2;
   longEnough = totalWords >= v7::kGraphicHeaderWords;
-  graphicGroup = symbology = 0;
+  // Of the display header only the two words that tell the kinds of one type apart.
+  const bool hasDisplayHeader = longEnough && element.size() >= 2 * std::size_t{v7::kGraphicHeaderWords};
+  graphicGroup = hasDisplayHeader ? v7::wordAt(words, 14) : 0;
+  symbology = hasDisplayHeader ? v7::wordAt(words, 17) : 0;
 }
 
 Status MsV7Element::read(MsByteStream& stream) {

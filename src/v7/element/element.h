@@ -36,6 +36,11 @@ constexpr std::uint8_t kCell = 2, kLine = 3, kLineString = 4, kSettings = 5, kSh
                        kTag = 37, kApplication = 66, kRasterHeader = 87, kRasterAttachment = 90;
 }
 
+// Solids and surfaces, which drawings do not get.
+constexpr bool isSolidElement(std::uint8_t type) {
+  return type == 18 || type == 19 || type == 23 || type == 24 || type == 105;
+}
+
 namespace linkage {  // ids of attribute linkages
 constexpr std::uint16_t kShortDatabase = 4, kIdRecord = 0x0020, kSolidFill = 0x0041, kDatabase = 0x5E62,
                         kWordList = 0x51A9, kHostLineKind = 0x56E9, kPatternFill = 0x7D28, kElementId = 0x7D2F,
@@ -57,7 +62,7 @@ struct MsV7ElementHeaderPeek {
   std::uint16_t symbology = 0;
 
   void clear() { *this = {}; }
-  void fromWords(const std::uint8_t* words);  // the first two; what the display header tells becomes 0
+  void fromBytes(std::span<const std::uint8_t> element);  // at least the first two words
   bool isExtendedTcb() const { return type == v7::type::kApplication && level == 25; }
 };
 

@@ -11,6 +11,7 @@
 #include "v7/file/control_blocks.h"
 #include "v7/file/file_header.h"
 #include "v7/file/levels.h"
+#include "v7/file/raw_elements.h"
 #include "v7/fills/filled_hatch.h"
 #include "v7/fills/patterned_hatch.h"
 #include "v7/geometry/arc.h"
@@ -55,17 +56,13 @@ std::unique_ptr<MsV7Element> createSettingsElement(const MsV7ElementHeaderPeek& 
       if (peek.graphicGroup != 0) return nullptr;
       if (peek.symbology == 0) return std::make_unique<MsV7View>(is3D);
       return std::make_unique<MsV7Acs>(is3D);
-    case MsV7Reference::kLevelOfSettings:
-      return peek.graphicGroup == 0 ? std::make_unique<MsV7Reference>(is3D) : nullptr;
     default:
       return nullptr;
   }
 }
 
-std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level, bool is3D) {
+std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
   switch (level) {
-    case MsV7Reference::kLevel:
-      return std::make_unique<MsV7Reference>(is3D);
     case 6:
       return std::make_unique<MsV7NamedLevel>();
     case 7:
@@ -87,7 +84,14 @@ std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level, bool i
 
 }  // namespace
 
+bool v7::isReference(const MsV7ElementHeaderPeek& peek) {
+  if (peek.type == type::kApplication) return peek.level == MsV7Reference::kLevel;
+  return peek.type == type::kSettings && peek.level == MsV7Reference::kLevelOfSettings && peek.longEnough &&
+         peek.graphicGroup == 0;
+}
+
 std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHeaderPeek& peek, bool is3D) {
+  if (v7::isReference(peek)) return std::make_unique<MsV7Reference>(is3D);
   switch (peek.type) {
     case v7::type::kCell:
       return ofDimension<MsV7Cell2D, MsV7Cell3D>(is3D);
@@ -132,7 +136,7 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
     case v7::type::kTag:
       return std::make_unique<MsV7Tag>(is3D);
     case v7::type::kApplication:
-      return createApplicationElement(peek.level, is3D);
+      return createApplicationElement(peek.level);
     case v7::type::kRasterHeader:
       return std::make_unique<MsV7RasterHeader>();
     case v7::type::kRasterAttachment:

@@ -5,10 +5,12 @@
 #include <cstdint>
 #include <memory>
 
+class KyDbEntity;
 class KyDbObject;
 class MsV7HatchBase;
 
 // The type of element that a host entity becomes; 0: it is not exported.
 std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D);
+void recordLostV7Entity(const KyDbEntity& entity);  // one that gave no element
 
 std::unique_ptr<MsV7HatchBase> createFillLinkage(std::uint16_t linkageId);  // null for linkages that fill nothing

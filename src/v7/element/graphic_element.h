@@ -84,6 +84,7 @@ class MsV7GrElement : public MsV7Element {
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  [[nodiscard]] Status applySymbology(KyDbEntity& entity) const;  // layer, weight and line style, but not the colour
   // For applyToDwgEntity with an empty holder: the geometry of the one entity that the element becomes, or nothing.
   [[nodiscard]] virtual Status createDwgEntity(std::unique_ptr<KyDbObject>&) const { return Status::Ok; }
   [[nodiscard]] Status applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& object) override;

@@ -3,6 +3,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
+#include "core/session/losses.h"
 #include "core/session/module_state.h"
 #include "core/session/options.h"
 #include "core/session/session.h"
@@ -162,6 +163,12 @@ std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
   }
   const auto rule = rules().find(object.isA());
   return rule == rules().end() ? type::kCell : rule->second(object, is3D);
+}
+
+void recordLostV7Entity(const KyDbEntity& entity) {
+  const bool isHidden = entity.visibility() == Visibility::Invisible && entity.isA() != KyDbViewport::desc();
+  if (isHidden && isExportableEntity(entity)) return recordLoss(MsLoss::InvisibleEntity, entity);
+  recordLostEntity(entity);
 }
 
 std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* object, bool is3D) {

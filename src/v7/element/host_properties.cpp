@@ -50,18 +50,20 @@ Status MsV7GrElement::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
     if (Status status = createDwgEntity(object); failed(status)) return status;
   }
   KyDbEntity* entity = KyDbEntity::cast(object.get());
-  if (!entity) return Status::Ok;
+  return entity ? applySymbology(*entity) : Status::Ok;
+}
+
+Status MsV7GrElement::applySymbology(KyDbEntity& entity) const {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
-
-  if (Status status = entity->setLayer(getDwgLayer(*file)); failed(status)) return status;
+  if (Status status = entity.setLayer(getDwgLayer(*file)); failed(status)) return status;
 
   const bool weightByBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kWeight);
   const int weight = weightByBlock ? lineweight::kByBlock : convertLineWeightDgn2Dwg(m_weight);
-  if (Status status = entity->setLineWeight(static_cast<std::int16_t>(weight)); failed(status)) return status;
+  if (Status status = entity.setLineWeight(static_cast<std::int16_t>(weight)); failed(status)) return status;
 
-  if (KyDbPolyline* polyline = KyDbPolyline::cast(entity)) (void)polyline->setPlinegen(true);  // cannot fail
-  return applyLineStyle(*entity, *file);
+  if (KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) (void)polyline->setPlinegen(true);  // cannot fail
+  return applyLineStyle(entity, *file);
 }
 
 KyDbObjectId MsV7GrElement::getDwgLayer(MsV7Database& file) const {
@@ -154,9 +156,7 @@ Status MsV7GrElement::applyToDwgEntities(const std::vector<KyDbEntity*>& entitie
 
 Status MsV7GrElement::postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockTableRecord& target,
                                     KyDbObjectIdArray& ids) {
-  std::unique_ptr<KyDbObject> object = std::move(entity);
-  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
-  entity.reset(static_cast<KyDbEntity*>(object.release()));
+  if (Status status = applySymbology(*entity); failed(status)) return status;
   MsPostTarget place;
   place.block = &target;
   place.file = currentV7Database();

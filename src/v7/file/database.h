@@ -78,11 +78,9 @@ class MsV7Database final : public MsDatabaseBase {
   MsV7ApplicationTcb* getApplicationTcb() const { return m_applicationTcb; }
   MsV7ApplicationViewport* getApplicationViewport() const { return m_applicationViewport; }
   MsV7MLineStyle* getMLineStyleElement() const { return m_mlineStyle; }
-  MsV7LineStyleSettings* getLineStyleSettings() const { return m_lineStyleSettings; }
   MsV7UpdateSequence* getUpdateSequence() const { return m_updateSequence; }
   const std::vector<MsV7Acs*>& getAcsElements() const { return m_acsElements; }
   const std::vector<MsV7View*>& getViewElements() const { return m_viewElements; }
-  const std::vector<MsV7NamedLevel*>& getNamedLevels() const { return m_namedLevels; }
   const std::list<MsV7SharedCellDef*>& getSharedCellDefs() const { return m_sharedCellDefs; }
   MsV7SharedCellDef* findSharedCellDef(const KyString& name) const;
 
@@ -104,7 +102,6 @@ class MsV7Database final : public MsDatabaseBase {
   // When a name is taken already: a file's last definition counts, an export keeps the first.
   enum class SameName : std::uint8_t { Replace, Keep };
   void addSharedCellDef(const KyString& name, MsV7SharedCellDef& element, SameName sameName);
-  void addTag(std::uint32_t targetElementId, MsV7Tag& tag) { m_tagsOfElement[targetElementId].push_back(&tag); }
   void addEntryListTag(std::uint32_t targetElementId, MsV7Tag& tag) {
     m_entryListTagsOfElement[targetElementId].push_back(&tag);
   }
@@ -128,9 +125,14 @@ class MsV7Database final : public MsDatabaseBase {
   MsV7Element* findElementById(std::uint32_t id) const;
   std::uint32_t nextSequenceNumber() { return m_nextElementId++; }  // an id that no element has
   std::uint32_t storeElementId(MsV7Element& element);  // -> the element's id, new when it had none; it goes to the file
-  const std::vector<MsV7Tag*>& getTagsOf(std::uint32_t elementId) const;
   const std::vector<MsV7Tag*>& getEntryListTagsOf(std::uint32_t elementId) const;
   std::vector<KyDbXData> collectTagXDataItems(std::uint32_t elementId) const;  // kept by an export
+  struct ReadLosses {                                                          // what the reader passed over
+    std::uint32_t solids = 0;
+    std::uint32_t unread = 0;
+    bool isCutOff = false;  // the file ends before its end mark
+  };
+  ReadLosses& readLosses() { return m_readLosses; }
   void recordComponentParent(const MsV7Element& component, const MsV7Element& parent);
   bool getReplacementId(std::uint32_t id, std::uint32_t& parentId) const;
   bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent
@@ -238,6 +240,7 @@ class MsV7Database final : public MsDatabaseBase {
   KyString makeLayerName(const KyString& name, NameSide side);
   KyString makeTextStyleName(const KyString& name, NameSide side);
   KyString makeMLineStyleName(const KyString& name, NameSide side);
+  KyString makeLineStyleName(const KyString& name);  // of a design
   KyString makeXrefBlockName(const KyString& name);
   KyString makeReferenceName(const KyString& name);
   [[nodiscard]] Status collectDwgSymbolNames(KyDbDatabase& drawing) override;
@@ -329,8 +332,8 @@ class MsV7Database final : public MsDatabaseBase {
 
   std::unordered_map<std::uint32_t, MsV7Element*> m_elementOfId;  // by the ids that the file keeps
   std::unordered_map<std::uint32_t, std::uint32_t> m_parentOfComponent;
-  std::unordered_map<std::uint32_t, std::vector<MsV7Tag*>> m_tagsOfElement;
   std::unordered_map<std::uint32_t, std::vector<MsV7Tag*>> m_entryListTagsOfElement;
+  ReadLosses m_readLosses;
   std::uint32_t m_nextElementId = 1;
   std::uint32_t m_nextNameMapKey = 0xFFFFFFFF;
   std::uint32_t m_nextGeneratedCell = 1;

@@ -35,15 +35,9 @@ std::size_t bytesWithComponents(std::uint8_t type, std::span<const std::uint8_t>
 
 MsV7ElementReader::Next MsV7ElementReader::peek() {
   const std::span<const std::uint8_t> rest = m_image.subspan(std::min(m_position, m_image.size()));
-  const std::size_t left = rest.size();
-  const std::uint8_t* words = rest.data();
-  if (left >= 2 && v7::wordAt(words, 0) == v7::kEndOfDesign) return Next::EndOfDesign;
-  if (left <= 2 * v7::kHeaderWords) return Next::EndOfImage;
-  m_peek.fromWords(words);
-  if (m_peek.longEnough && left >= 2 * v7::kGraphicHeaderWords) {
-    m_peek.graphicGroup = v7::wordAt(words, 14);
-    m_peek.symbology = v7::wordAt(words, 17);
-  }
+  if (rest.size() >= 2 && v7::wordAt(rest.data(), 0) == v7::kEndOfDesign) return Next::EndOfDesign;
+  if (rest.size() <= 2 * v7::kHeaderWords) return Next::EndOfImage;
+  m_peek.fromBytes(rest);
   return Next::Element;
 }
 
@@ -76,11 +70,24 @@ bool MsV7ElementReader::isTopLevel(std::size_t start) {
 }
 
 void MsV7ElementReader::passOver(std::size_t start, std::span<const std::uint8_t> bytes) {
-  if (start >= m_passedOverEnd) m_passedOverEnd = start + bytesWithComponents(m_peek.type, bytes);
+  if (start < m_passedOverEnd) return;
+  m_passedOverEnd = start + bytesWithComponents(m_peek.type, bytes);
+  noteLoss();
+}
+
+void MsV7ElementReader::noteLoss() {
+  const bool isCut = m_position > m_image.size();  // which is told of the file
+  if (isCut || m_peek.deleted || m_load != MsV7Database::Load::Everything) return;
+  if (v7::isSolidElement(m_peek.type)) {
+    ++m_database.readLosses().solids;
+  } else if (isGraphicElementType(m_peek.type)) {
+    ++m_database.readLosses().unread;
+  }
 }
 
 std::unique_ptr<MsV7Element> MsV7ElementReader::readNextElement() {
-  while (peek() == Next::Element) {
+  Next next = Next::Element;
+  while ((next = peek()) == Next::Element) {
     const std::size_t start = m_position;
     const std::span<const std::uint8_t> bytes = ownBytes();
     m_position += ownLength();
@@ -92,9 +99,11 @@ std::unique_ptr<MsV7Element> MsV7ElementReader::readNextElement() {
     }
     if (isComplexHeader(m_peek.type)) element->setComplex(false);
     finishElement(*element, bytes);
-    if (element->getWordCount() > m_peek.totalWords && !readComponents(*element, start)) return nullptr;
-    return element;
+    if (element->getWordCount() <= m_peek.totalWords || readComponents(*element, start)) return element;
+    next = Next::EndOfImage;
+    break;
   }
+  m_database.readLosses().isCutOff = next == Next::EndOfImage;
   return nullptr;
 }
 
@@ -112,10 +121,16 @@ bool MsV7ElementReader::readComponents(MsV7Element& top, std::size_t start) {
     const std::size_t componentStart = m_position;
     const std::span<const std::uint8_t> bytes = ownBytes();
     m_position += ownLength();
-    if (!isWanted()) continue;
+    if (m_peek.deleted) {  // with the components of its own
+      m_position = std::max(m_position, componentStart + bytesWithComponents(m_peek.type, bytes));
+      continue;
+    }
     MsByteStream stream(MsByteStream::Read, bytes);
     MsV7Element* component = nullptr;
-    if (failed(frame.parent->readChild(stream, m_database.is3D(), component)) || !component) continue;
+    if (!isWanted() || failed(frame.parent->readChild(stream, m_database.is3D(), component)) || !component) {
+      noteLoss();
+      continue;
+    }
     finishElement(*component, bytes);
     m_database.recordComponentParent(*component, *frame.parent);
     if (component->getWordCount() <= m_peek.totalWords) continue;

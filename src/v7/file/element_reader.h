@@ -29,6 +29,7 @@ class MsV7ElementReader {
   bool isWanted() const;
   bool isTopLevel(std::size_t start);
   void passOver(std::size_t start, std::span<const std::uint8_t> bytes);
+  void noteLoss();  // of the element at hand
   std::span<const std::uint8_t> ownBytes() const;
   std::size_t ownLength() const { return 2 * std::size_t{m_peek.totalWords}; }
   std::unique_ptr<MsV7Element> create(std::span<const std::uint8_t> bytes) const;

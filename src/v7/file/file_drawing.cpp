@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/values/line_style_mapping.h"
+#include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
@@ -28,7 +29,7 @@ namespace {
 
 constexpr std::uint32_t kLevels = 63;
 
-MsNameRules levelNameRules() {
+MsNameRules shortLevelNameRules() {
   MsNameRules rules;
   rules.maxLength = 16;
   rules.numberFormat = L"_%d";
@@ -55,7 +56,7 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
                                                                  MsNameRegistry& levelNames) {
   std::vector<MsLevelOfLayer> result;
   if (!drawing) return result;
-  const MsNameRules rules = levelNameRules();
+  const MsNameRules rules = shortLevelNameRules();
   std::array<KyString, kLevels + 1> nameOfLevel;
   std::unordered_map<KyString, std::uint32_t> levelOfTarget;
   std::uint32_t next = 0;
@@ -71,7 +72,7 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
       if (target) levelOfTarget[toLowerCase(*target)] = level;
     }
     KyString& name = nameOfLevel[level];
-    if (name.isEmpty()) name = makeUniqueName(target ? *target : layer, rules, levelNames);
+    if (name.isEmpty()) name = makeUniqueName(toCodePageLetters(target ? *target : layer), rules, levelNames);
     result.push_back({layer, name, level});
   }
   return result;

@@ -109,7 +109,7 @@ MsV7DgnFileHeader::MsV7DgnFileHeader() : MsV7Element(v7::type::kFileHeader, 8) {
 
 bool MsV7DgnFileHeader::isAtStartOf(std::span<const std::uint8_t> image) {
   MsV7ElementHeaderPeek peek;
-  peek.fromWords(image.data());
+  peek.fromBytes(image);
   return peek.type == v7::type::kFileHeader && peek.level == 8 && peek.totalWords == kWords;
 }
 

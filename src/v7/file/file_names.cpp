@@ -1,5 +1,6 @@
 // Names that cross between the design file and the drawing: legal on the side that gets them, and unique there.
 #include "core/session/drawing_symbols.h"
+#include "core/session/losses.h"
 #include "core/values/name_rules.h"
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
@@ -59,7 +60,7 @@ KyString MsV7Database::makeUcsName(const KyString& name, NameSide side) {
 
 KyString MsV7Database::makeLayerName(const KyString& name, NameSide side) {
   static const MsNameRules toHost = hostNameRules(255), toV7 = plainRules(16);
-  return side == NameSide::V7 ? makeUniqueName(name, toV7, namesOf(MsV7NameKind::V7Level))
+  return side == NameSide::V7 ? makeUniqueName(toCodePageLetters(name), toV7, namesOf(MsV7NameKind::V7Level))
                               : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostLayer));
 }
 
@@ -71,6 +72,15 @@ KyString MsV7Database::makeTextStyleName(const KyString& name, NameSide side) { 
 KyString MsV7Database::makeMLineStyleName(const KyString& name, NameSide side) {  // a V7 file has one, without a name
   static const MsNameRules toHost = hostShortNameRules();
   return side == NameSide::V7 ? KyString() : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostMLineStyle));
+}
+
+// Linetypes may share a style, so that a name which the file can hold stays as it is.
+KyString MsV7Database::makeLineStyleName(const KyString& name) {
+  static const MsNameRules toV7 = plainRules(255);
+  const KyString letters = toCodePageLetters(name);
+  if (letters == name) return name;
+  recordLoss(MsLoss::ChangedName, name);
+  return makeUniqueName(letters, toV7, namesOf(MsV7NameKind::V7LineStyle));
 }
 
 KyString MsV7Database::makeXrefBlockName(const KyString& name) {

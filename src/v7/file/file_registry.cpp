@@ -80,22 +80,10 @@ bool MsV7Database::resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) 
   return true;
 }
 
-namespace {
-
-const std::vector<MsV7Tag*>& tagsIn(const std::unordered_map<std::uint32_t, std::vector<MsV7Tag*>>& tags,
-                                    std::uint32_t elementId) {
-  static const std::vector<MsV7Tag*> none;
-  const auto found = tags.find(elementId);
-  return found == tags.end() ? none : found->second;
-}
-
-}  // namespace
-
-const std::vector<MsV7Tag*>& MsV7Database::getTagsOf(std::uint32_t elementId) const {
-  return tagsIn(m_tagsOfElement, elementId);
-}
 const std::vector<MsV7Tag*>& MsV7Database::getEntryListTagsOf(std::uint32_t elementId) const {
-  return tagsIn(m_entryListTagsOfElement, elementId);
+  static const std::vector<MsV7Tag*> none;
+  const auto found = m_entryListTagsOfElement.find(elementId);
+  return found == m_entryListTagsOfElement.end() ? none : found->second;
 }
 
 // Keys are handed out downwards, below every key of the file.

@@ -7,23 +7,21 @@
 #include "core/values/byte_stream.h"
 #include "core/values/text_helpers.h"
 #include "platform/system/files.h"
-#include "v7/element/words.h"
+#include "v7/element/application.h"
 #include "v7/file/file_header.h"
+#include "v7/file/raw_elements.h"
 
 namespace {
 
-// Error codes that the host reads behind a failed scan.
-constexpr auto kNotReadable = static_cast<std::uint32_t>(-3);
-constexpr auto kNoDesignFile = static_cast<std::uint32_t>(-2);
-
 constexpr std::size_t kHeaderBytes = 2 * std::size_t{MsV7DgnFileHeader::kWords};
-constexpr std::uint16_t kRasterApplication = 22082;
 
 enum class Finding : std::uint8_t { Nothing, Convertible, Solid, Reference };
 
 // A type that is missing here is no reason to convert a design.
 Finding classify(const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
-  constexpr std::uint8_t kPointString = 22, kStoredSolid = 105;
+  constexpr std::uint8_t kPointString = 22;
+  if (v7::isSolidElement(peek.type)) return Finding::Solid;
+  if (v7::isReference(peek)) return Finding::Reference;
   switch (peek.type) {
     case v7::type::kLine:
     case v7::type::kLineString:
@@ -39,19 +37,9 @@ Finding classify(const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t
     case v7::type::kTag:
     case v7::type::kRasterAttachment:
       return Finding::Convertible;
-    case solidtype::kSurface:
-    case solidtype::kSolid:
-    case solidtype::kCone:
-    case solidtype::kBSplineSurface:
-    case kStoredSolid:
-      return Finding::Solid;
-    case v7::type::kSettings: {
-      const bool isReference = peek.level == 9 && peek.wordsToFollow >= 18 && v7::wordAt(element.data(), 14) == 0;
-      return isReference ? Finding::Reference : Finding::Nothing;
-    }
     case v7::type::kApplication: {
-      if (peek.level == 5) return Finding::Reference;
-      const bool isRaster = element.size() >= 50 && v7::wordAt(element.data(), 18) == kRasterApplication;
+      const bool isRaster =
+          element.size() >= 50 && v7::wordAt(element.data(), 18) == MsV7ApplicationInfo::kRasterApplication;
       return isRaster ? Finding::Convertible : Finding::Nothing;
     }
     default:
@@ -72,17 +60,8 @@ void scanV7Reference(std::span<const std::uint8_t> element, const KyString& path
 }
 
 void scanV7Elements(std::span<const std::uint8_t> image, const KyString& path, MsScanModelRecord& model) {
-  std::size_t position = 0;
-  while (position + 4 <= image.size()) {
-    const std::uint8_t* words = image.data() + position;
-    if (v7::wordAt(words, 0) == v7::kEndOfDesign) return;
-    MsV7ElementHeaderPeek peek;
-    peek.fromWords(words);
-    const std::size_t length = 2 * std::size_t{peek.totalWords};
-    if (length > image.size() - position) return;
-    const std::span<const std::uint8_t> element = image.subspan(position, length);
-    position += length;
-    if (peek.deleted) continue;
+  v7::forEachRawElement(image, [&](const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
+    if (peek.deleted || element.size() < 2 * std::size_t{peek.totalWords}) return;
     const Finding finding = classify(peek, element);
     if (finding == Finding::Reference) scanV7Reference(element, path, model);
     if (finding == Finding::Solid) {
@@ -90,7 +69,7 @@ void scanV7Elements(std::span<const std::uint8_t> image, const KyString& path, M
     } else if (finding != Finding::Nothing) {
       ++model.convertibleCount;
     }
-  }
+  });
 }
 
 }  // namespace
@@ -98,12 +77,12 @@ void scanV7Elements(std::span<const std::uint8_t> image, const KyString& path, M
 Status scanV7File(const KyString& path, MsScanModelRecord& model) {
   Bytes image;
   if (!readWholeFile(path, image)) {
-    setLastErrorCode(kNotReadable);
+    setDgnError(DgnError::CannotOpen);
     return Status::FileNotFound;
   }
   if (image.size() < kHeaderBytes) return Status::NotADesignFile;
   if (!MsV7DgnFileHeader::isAtStartOf(image)) {
-    setLastErrorCode(kNoDesignFile);
+    setDgnError(DgnError::Damaged);
     return Status::NotADesignFile;
   }
   scanV7Elements(image, path, model);

@@ -10,9 +10,7 @@ class MsV7PatternedHatch : public MsV7HatchBase {
   // columns.
   double getSpacing() const { return m_spacing; }
   double getSecondSpacing() const { return m_secondSpacing; }
-  double getAngle() const { return m_angle; }
   double getScale() const { return m_scale; }
-  const KyString& getCellName() const { return m_cellName; }
 
   bool isSolidFill() const override { return false; }
   [[nodiscard]] Status read(std::uint32_t size, MsByteStream& stream) override;

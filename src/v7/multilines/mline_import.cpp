@@ -42,11 +42,9 @@ Status MsV7MLine::convertToDwg(KyDbObjectId, KyDbBlockTableRecord& target, KyDbO
     if (Status status = mline->appendSeg(toDwgPoint(vertex)); failed(status)) return status;
   }
   if (Status status = applyBreaksToDwg(*mline); failed(status)) return status;
-  std::unique_ptr<KyDbObject> object = std::move(mline);
-  if (Status status = MsV7GrElement::applyToDwgEntity(object); failed(status)) return status;
+  if (Status status = applySymbology(*mline); failed(status)) return status;
 
-  KyDbOpened<KyDbEntity> added =
-      appendCountedEntityWithId(&target, std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(object.release())));
+  KyDbOpened<KyDbMline> added = appendCountedEntityWithId(&target, std::move(mline));
   if (!added) return added.status();
   ids.append(added->objectId());
   if (Status status = setDwgProperties(*added); failed(status)) return status;

@@ -3,6 +3,7 @@
 #include "core/values/tolerance.h"
 #include "v7/element/fields.h"
 #include "v7/file/database.h"
+#include "v7/reference/reference_path.h"
 
 namespace {
 
@@ -120,11 +121,4 @@ KyGeMatrix3d MsV7Reference::clipToMaster(const MsV7Database& file) {
   return KyGeMatrix3d().setAxes({}, x, y, KyGeVector3d::kUnitZ);
 }
 
-bool fitReferenceFileName(KyString& path) {
-  const auto fits = [](const KyString& name) { return !name.isEmpty() && name.toAnsi().size() <= kFileNameBytes; };
-  if (fits(path)) return true;
-  const std::size_t folderEnd = path.findLast(L"\\");
-  if (folderEnd == KyString::npos || folderEnd == 0 || folderEnd + 1 == path.length()) return false;
-  path = path.mid(folderEnd + 1);
-  return fits(path);
-}
+bool fitReferenceFileName(KyString& path) { return fitFileName(path, kFileNameBytes); }

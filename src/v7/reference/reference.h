@@ -83,5 +83,5 @@ class MsV7Reference final : public MsV7GrElement {
   std::vector<KyGePoint2d> m_clipPoints;
 };
 
-// A path that is too long for the element loses its folder. False when it is empty, or too long even so.
+// As fitFileName, for what the element holds.
 bool fitReferenceFileName(KyString& path);

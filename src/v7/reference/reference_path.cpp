@@ -1,5 +1,6 @@
 #include "v7/reference/reference_path.h"
 
+#include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -21,4 +22,16 @@ bool resolveV7ReferencePath(const KyString& designPath, const KyString& storedNa
   if (fileExists(path)) return true;
   path.clear();
   return false;
+}
+
+bool fitFileName(KyString& path, std::size_t longest) {
+  const auto fits = [longest](const KyString& name) {
+    bool isLost = false;
+    return !name.isEmpty() && wideToBytes(name, kProcessPage, std::string::npos, &isLost).size() <= longest && !isLost;
+  };
+  if (fits(path)) return true;
+  const std::size_t folderEnd = path.findLast(L"\\");
+  if (folderEnd == KyString::npos || !fits(path.mid(folderEnd + 1))) return false;
+  path = path.mid(folderEnd + 1);
+  return true;
 }

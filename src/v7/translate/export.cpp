@@ -1,6 +1,7 @@
 #include "v7/translate/export.h"
 
 #include <algorithm>
+#include <map>
 
 #include "common/drawing/flatness.h"
 #include "common/drawing/symbol_tables.h"
@@ -8,6 +9,7 @@
 #include "common/references/bound_copy.h"
 #include "core/design/open_files.h"
 #include "core/session/guarded.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -26,6 +28,7 @@ struct LayoutFile {
 
 struct ExportLayouts {
   std::vector<LayoutFile> files;  // the model layout first
+  std::vector<KyString> unsized;  // paper layouts that show something, but on no paper
   KyString modelLayoutName;
   bool hasReferences = false;
 };
@@ -39,15 +42,30 @@ KyString layoutPath(const KyString& target, const KyString& layoutName, const st
   return makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
 }
 
-bool hasPaperSize(const KyDbLayout& layout, const KyDbBlockTableRecord&) {
+bool hasPaperSize(const KyDbLayout& layout) {
   double width = 0.0, height = 0.0;
   return succeeded(layout.getPaperSize(width, height)) && width > 0.0 && height > 0.0;
+}
+
+// The first viewport is the sheet itself.
+bool showsSomething(const KyDbBlockTableRecord& block) {
+  int viewports = 0;
+  for (const KyDbObjectId id : block.entityIds()) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+    if (entity && (entity->isA() != KyDbViewport::desc() || ++viewports > 1)) return true;
+  }
+  return false;
 }
 
 Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, ExportLayouts& layouts) {
   layouts = {};
   MsDrawingLayouts found;
-  if (Status status = collectExportLayouts(drawing, hasPaperSize, found); failed(status)) return status;
+  const auto isWanted = [&layouts](const KyDbLayout& layout, const KyDbBlockTableRecord& block) {
+    if (hasPaperSize(layout)) return true;
+    if (showsSomething(block)) layouts.unsized.push_back(layout.name());
+    return false;
+  };
+  if (Status status = collectExportLayouts(drawing, isWanted, found); failed(status)) return status;
   layouts.hasReferences = found.hasReferences;
   for (KyDbObjectId id : found.layouts) {
     const KyDbOpened<KyDbLayout> layout(id, OpenMode::Read);
@@ -72,6 +90,38 @@ bool needs3d(const KyDbDatabase& drawing, const ExportLayouts& layouts, FollowRe
   }
   return found;
 }
+
+// What the files of an export replace comes back when one of them cannot be written.
+class ReplacedFiles {
+ public:
+  ReplacedFiles() = default;
+  ReplacedFiles(const ReplacedFiles&) = delete;
+  ReplacedFiles& operator=(const ReplacedFiles&) = delete;
+  ~ReplacedFiles() {
+    for (const auto& [path, copy] : m_copies) (void)replaceFile(copy, path);  // or the copy lies beside it
+  }
+
+  bool keep(const KyString& path) {
+    if (!fileExists(path)) return true;
+    const PathParts parts = splitPath(path);
+    const KyString copy = temporaryFile(parts.drive + parts.folder, L"DGN");
+    if (copy.isEmpty()) return false;
+    Bytes bytes;
+    const bool isKept = readWholeFile(path, bytes) && writeWholeFile(copy, bytes);
+    if (isKept) {
+      m_copies[path] = copy;
+    } else {
+      deleteFile(copy);
+    }
+    return isKept;
+  }
+  void forget(const KyString& path) {
+    if (const auto copy = m_copies.extract(path)) deleteFile(copy.mapped());
+  }
+
+ private:
+  std::map<KyString, KyString> m_copies;  // by the path of the file
+};
 
 // Gives the file back to the list of open files.
 struct CloseFile {
@@ -151,13 +201,29 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   const bool withReferences = options.translationOption != referenceexport::kLeftOut;
   const FollowReferences follow = withReferences ? FollowReferences::Yes : FollowReferences::No;
   Exporter exporter(*drawing, options, seedFolder, request, needs3d(*working, layouts, follow));
-  if (MsTransContext::current() && layouts.files.size() > 1) layouts.files.resize(1);  // a reference of another export
+  if (MsTransContext::current()) {  // a reference of another export shows its model space only
+    if (layouts.files.size() > 1) layouts.files.resize(1);
+  } else {
+    for (const KyString& name : layouts.unsized) recordLoss(MsLoss::UnsizedLayout, name);
+  }
+  const bool asksBeforeReplacing = options.conversionMode != 1;
+  ReplacedFiles replaced;
   for (const LayoutFile& file : layouts.files) {
-    if (Status status = exporter.write(*working, file); failed(status)) return status;
-    if (session.isOutermost()) flushReportMessages();  // the next layout begins without notes
-    if (&file != &layouts.files.front()) continue;
+    const bool isFirst = &file == &layouts.files.front(), isNew = !fileExists(file.path);
+    Status status = layouts.files.size() == 1 || replaced.keep(file.path) ? Status::Ok : Status::WriteFailed;
+    if (succeeded(status)) status = exporter.write(*working, file);
+    if (failed(status)) {
+      replaced.forget(file.path);  // it stays when no complete one takes its place
+      if (!isFirst) reportMessage(file.path + L": the file of this layout could not be written.");
+      return status;
+    }
+    if (!isFirst) {
+      if (asksBeforeReplacing && !isNew) recordLoss(MsLoss::ReplacedFile, file.path);
+      continue;
+    }
     if (request.modelNames) (*request.modelNames)[layouts.modelLayoutName] = L"Default";
     if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*working), path);
   }
+  for (const LayoutFile& file : layouts.files) replaced.forget(file.path);
   return Status::Ok;
 }

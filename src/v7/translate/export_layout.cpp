@@ -1,4 +1,5 @@
 // The export of one layout: settings and tables, then its entities in drawing order.
+#include "common/blocks/cell_contents.h"
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/readout.h"
@@ -6,11 +7,13 @@
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
 #include "core/values/units.h"
+#include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v7/element/application.h"
+#include "v7/element/factories.h"
 #include "v7/translate/export.h"
 #include "v7/translate/export_attributes.h"
 
@@ -85,7 +88,7 @@ class EntityExport {
     bool handled = false;
     const Status status = element->fromDwgEntity(&entity, handled);
     if (failed(status) || !handled) element.reset();
-    return status;
+    return status == Status::UnusableName ? Status::Ok : status;  // of an image's file: it costs only the image
   }
 
   MsV7Element* append(std::unique_ptr<MsV7Element> element) {
@@ -105,7 +108,11 @@ class EntityExport {
     for (const MsTextPart& part : parts) {
       std::unique_ptr<MsV7Element> element;
       if (Status status = convert(*part.entity, element); failed(status)) return status;
-      if (element && element->isGraphic()) placeInUpdateSequence(*append(std::move(element)));
+      if (!element || !element->isGraphic()) {
+        recordLostV7Entity(*part.entity);
+        continue;
+      }
+      placeInUpdateSequence(*append(std::move(element)));
     }
     return Status::Ok;
   }
@@ -113,17 +120,27 @@ class EntityExport {
   Status addWhole(const KyDbEntity& entity) {
     std::unique_ptr<MsV7Element> converted;
     if (Status status = convert(entity, converted); failed(status)) return status;
-    if (!converted) return recordLostEntity(entity), Status::Ok;
+    if (!converted) {
+      // An attribute definition that stands alone has added its text itself.
+      const bool isText = entity.isA() == KyDbAttributeDefinition::desc() && entity.visibility() == Visibility::Visible;
+      if (!isText) recordLostV7Entity(entity);
+      return Status::Ok;
+    }
     MsV7Element& element = *append(std::move(converted));
     m_file.mapElementToBlock(entity.objectId(), &element);
-    const KyRxClass* kind = entity.isA();
-    if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
-      if (failed(m_attributes.exportReferenceAttributesToV7(static_cast<const KyDbBlockReference&>(entity), element)))
-        return recordLoss(MsLoss::LostAttribute, entity), Status::Ok;
-    }
+    if (failed(exportAttributes(entity, element))) return recordLoss(MsLoss::LostAttribute, entity), Status::Ok;
     exportXDataToV7(entity, element, nullptr, m_hasTagSets ? &m_tagSets : nullptr);
     placeInUpdateSequence(element);
     return Status::Ok;
+  }
+
+  Status exportAttributes(const KyDbEntity& entity, MsV7Element& element) {
+    const auto add = [&](const KyDbBlockReference& reference) {
+      return m_attributes.exportReferenceAttributesToV7(reference, element);
+    };
+    if (const auto* array = KyDbMInsertBlock::cast(&entity)) return forEachPlace(*array, add);
+    const auto* reference = KyDbBlockReference::cast(&entity);
+    return reference ? add(*reference) : Status::Ok;
   }
 
   MsV7Database& m_file;

@@ -1,6 +1,7 @@
 // What the tables of a drawing become: numbers of line styles, levels with names, saved views, coordinate systems.
 #include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
@@ -42,7 +43,8 @@ Status exportLinetypesToV7() {
       return Status::Ok;
     }
     const auto standard = style->second.equalsNoCase(L"Continuous") ? 0u : standardLineStyle(style->second);
-    target.file->setKeyIndex(id, standard ? *standard : target.file->allocateNameMapKey(style->second));
+    MsV7Database& file = *target.file;
+    file.setKeyIndex(id, standard ? *standard : file.allocateNameMapKey(file.makeLineStyleName(style->second)));
     return Status::Ok;
   });
 }
@@ -96,6 +98,18 @@ class LayerExport {
   MsV7NamedLevel* m_names = nullptr;  // the one that still takes names
 };
 
+// What becomes of the layers' names. Layers that the user maps to one level share it by his wish.
+void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap& userMap) {
+  std::unordered_map<std::uint32_t, KyString> nameOfLevel;
+  for (const MsLevelOfLayer& level : levels) {
+    const KyString* target = userTarget(userMap, level.layer);
+    const KyString& wanted = target ? *target : level.layer;
+    const auto [first, isNew] = nameOfLevel.try_emplace(level.levelNumber, wanted);
+    if (!isNew && !first->second.equalsNoCase(wanted)) recordLoss(MsLoss::SharedLevel, level.layer);
+    if (isNew && !level.level.equalsNoCase(wanted)) recordLoss(MsLoss::ChangedName, wanted);
+  }
+}
+
 }  // namespace
 
 Status exportLayersToV7(bool isModelLayout) {
@@ -104,7 +118,9 @@ Status exportLayersToV7(bool isModelLayout) {
   MsNameMap userMap;
   if (const IDgnMappingSetup* mapping = exportMapping()) userMap = layerEntries(*mapping, TransDirection::Export);
   MsNameRegistry levelNames;
-  LayerExport layers(*target.file, MsV7Database::fillExportMappingSetup(target.drawing, userMap, levelNames));
+  std::vector<MsLevelOfLayer> levels = MsV7Database::fillExportMappingSetup(target.drawing, userMap, levelNames);
+  if (isModelLayout) recordLostLayers(levels, userMap);
+  LayerExport layers(*target.file, std::move(levels));
   const Status status = forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(
       *target.drawing, [&layers](const auto& layer) { return layers.add(layer); });
   if (failed(status)) return status;

@@ -1,5 +1,6 @@
 // The import of a design into the model space of a drawing.
 #include "common/drawing/import_frame.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
@@ -26,6 +27,13 @@ Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDb
   return Status::Ok;
 }
 
+void recordReadLosses(MsV7Database& file) {
+  const MsV7Database::ReadLosses& losses = file.readLosses();
+  recordLoss(MsLoss::SolidElement, {}, losses.solids);
+  recordLoss(MsLoss::UnreadElement, {}, losses.unread);
+  if (losses.isCutOff) recordLoss(MsLoss::CutOffDesign, file.getFileName());
+}
+
 }  // namespace
 
 Status MsV7Database::importModelSpace(MsModelBase* model, const MsDgnImportOptions& options, std::uint16_t optionWord,
@@ -41,6 +49,7 @@ Status MsV7Database::importModelSpace(MsModelBase* model, const MsDgnImportOptio
 }
 
 Status MsV7Database::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
+  recordReadLosses(file);
   if (Status status = importUnits(); failed(status)) return status;
   if (Status status = file.collectDwgSymbolNames(drawing); failed(status)) return status;
   KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.modelSpaceId(), OpenMode::Write);
@@ -87,10 +96,8 @@ Status MsV7Database::importElement(MsV7Element* element, KyDbBlockTableRecord* t
     place.intoBlock = true;
     if (Status status = element->toDwgSharedCell(blockTable, object); failed(status)) return status;
   }
-  if (KyDbEntity* entity = KyDbEntity::cast(object.get())) {
-    (void)object.release();
-    return postConvertedEntity(element, std::unique_ptr<KyDbEntity>(entity), place, ids);
-  }
+  if (auto entity = takeAs<KyDbEntity>(std::move(object)))
+    return postConvertedEntity(element, std::move(entity), place, ids);
   const int before = ids.length();
   if (Status status = element->convertToDwg(blockTable, *target, ids); failed(status) || ids.length() > before) {
     return status;

@@ -16,8 +16,6 @@ class MsV7View final : public MsV7NamedSetting {
  public:
   explicit MsV7View(bool is3D) : MsV7NamedSetting(0x4A01, 0), m_is3D(is3D) {}
 
-  const MsV7ViewBlock& getBlock() const { return m_block; }
-
   [[nodiscard]] Status registerWith(MsV7Database& database) override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;

@@ -63,7 +63,7 @@ TEST_F(V7Rasters, ImageComesBackInItsPlaceWithClipAndTransparency) {
   expectInPlace(*back);
   EXPECT_EQ(back->transparency(), KyCmTransparency(128));
   EXPECT_TRUE(back->displayOption(ImageOption::Transparent));
-  EXPECT_NEAR(back->brightness(), 30, 1);
+  EXPECT_EQ(back->brightness(), 30);
   EXPECT_EQ(back->contrast(), 100);
   EXPECT_EQ(back->clipPolygon().items(), (Ring{{20, 10}, {150, 10}, {150, 90}, {20, 10}}));
   const KyDbOpened<KyDbRasterImageDef> definition(back->definition(), OpenMode::Read);

@@ -286,6 +286,19 @@ TEST_F(V7Attributes, ShowTheSameHoweverOftenTheyTravel) {
   EXPECT_EQ(reference->openAttribute(0, OpenMode::Read)->tag(), L"NAME");
 }
 
+// Equal cells share a block: an attribute in it would show in both.
+TEST_F(V7Tags, OfACellWithinACellIsATextAtItsPlace) {
+  const auto room = [](const KyGePoint3d& at, const std::vector<Words>& linkages) {
+    const Words door = v7words::cell({}, {"IN", at}, {v7words::line({}, at, at + KyGeVector3d{9000, 0, 0})}, linkages);
+    return v7words::cell({}, {"OUT", at}, {door});
+  };
+  ASSERT_EQ(
+      import(
+          V7Design().add(room({10000000, 0, 0}, {id(7)})).add(room({20000000, 0, 0}, {})).add(tag(textTag("D1", 7)))),
+      Status::Ok);
+  expectSame(shownTexts(drawing), {{"D1", {10.001, 0.002, 0}}});
+}
+
 TEST_F(V7Tags, ADefinitionOutsideOfBlocksShowsItsTag) {
   drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 2, 0}, L"oak", L"KIND", L"Which wood"));
   comeBack(Dimension::In2D);
@@ -319,7 +332,7 @@ TEST_F(V7Attributes, OfEveryKindStayAttributes) {
   }
 }
 
-TEST_F(V7Tags, AnArrayShowsNoDefaults) {
+TEST_F(V7Tags, AnArrayShowsItsValuesAndNoDefaults) {
   auto array = std::make_unique<KyDbMInsertBlock>();
   const KyDbObjectId seat = drawing.addBlock(L"SEAT");
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), seat);
@@ -327,8 +340,12 @@ TEST_F(V7Tags, AnArrayShowsNoDefaults) {
   (void)array->setBlock(seat);
   (void)array->setColumns(3);
   (void)array->setColumnSpacing(5);
-  drawing.add(std::move(array));
+  const KyDbObjectId id = drawing.add(std::move(array));
   EXPECT_EQ(attributesOf(comeBack(Dimension::In2D).at(0)), "ROW= ROW= ROW=");
+  auto* row = new KyDbAttribute(KyGePoint3d(), L"seven", L"ROW");
+  (void)Drawing::write<KyDbMInsertBlock>(id)->appendAttribute(row);
+  (void)row->close();  // the drawing's
+  EXPECT_EQ(attributesOf(comeBack(Dimension::In2D).at(0)), "ROW=seven ROW=seven ROW=seven");
 }
 
 TEST_F(V7Tags, OfALeadersBlockKeepTheirTurn) {

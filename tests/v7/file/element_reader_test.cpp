@@ -68,6 +68,8 @@ TEST(V7ElementReader, WhatCannotBeReadCostsItself) {
            Case{{v7words::component(kLine), kLine}, "9 3"},  // without an element that it belongs to
            Case{{v7words::complex(12, {}, {unknown, kLine, tooShort, endsInBody}), kLine}, "9 12(3) 3"},
            Case{{v7words::complex(99, {}, {kLine}), kLine}, "9 3"},
+           Case{{v7words::complex(12, {}, {kLine, v7words::deleted(v7words::complex(12, {}, {kLine, kLine})), kLine})},
+                "9 12(3 3)"},
        }) {
     V7Design design;
     for (const Words& element : c.elements) design.add(element);

@@ -1,4 +1,5 @@
 // What other programs leave in their files: marked headers, deleted elements, tables for other screens.
+#include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
 #include "tests/support/v7_cells.h"
@@ -86,12 +87,22 @@ TEST_F(ForeignDesign, AFillOfAnotherColorIsDrawnBelowItsOutline) {
   const Words sides =
       complex(14, {.color = 1}, {lineString({}, {{0, 0, 0}, {kMetre, 0, 0}, {0, kMetre, 0}, {0, 0, 0}})}, {fill});
   for (const Words& filled : {triangle, sides}) {
-    Drawing made;
-    ASSERT_EQ(import(V7Design().add(lineTo(1)).add(filled).add(lineTo(2)), made), Status::Ok);
-    std::vector<const KyRxClass*> kinds;
-    for (const KyDbEntity* entity : drawOrderOf(made.database.modelSpaceId())) kinds.push_back(entity->isA());
-    EXPECT_EQ(kinds, (std::vector<const KyRxClass*>{KyDbLine::desc(), KyDbHatch::desc(), KyDbPolyline::desc(),
-                                                    KyDbLine::desc()}));
+    const std::vector<Words> parts{lineTo(1), filled, lineTo(2)};
+    const std::pair<const char*, V7Design> places[] = {
+        {"model space", V7Design().add(parts[0]).add(parts[1]).add(parts[2])},
+        {"a cell", V7Design().add(cell({}, "TREE", {}, parts))},
+        {"a definition", V7Design().add(sharedCellDef({}, {.name = "TREE"}, parts)).add(sharedCell({}, {"TREE"}))}};
+    for (const auto& [place, design] : places) {
+      Drawing made;
+      ASSERT_EQ(import(design, made), Status::Ok);
+      KyDbObjectId block = made.database.modelSpaceId();
+      if (const auto* reference = KyDbBlockReference::cast(entitiesOf(block).at(0))) block = reference->block();
+      std::vector<const KyRxClass*> kinds;
+      for (const KyDbEntity* entity : drawOrderOf(block)) kinds.push_back(entity->isA());
+      EXPECT_EQ(kinds, (std::vector<const KyRxClass*>{KyDbLine::desc(), KyDbHatch::desc(), KyDbPolyline::desc(),
+                                                      KyDbLine::desc()}))
+          << place;
+    }
   }
 }
 

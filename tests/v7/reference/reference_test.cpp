@@ -59,5 +59,8 @@ TEST(V7Reference, APathThatIsTooLongLosesItsFolder) {
   const KyString name = KyString::fromUtf8(std::string(61, 'n') + ".dgn");
   KyString path = L"D:\\" + name;
   EXPECT_TRUE(fitReferenceFileName(path) && path == name);
-  for (KyString refused : {KyString(), L"x" + name, L"D:\\x" + name}) EXPECT_FALSE(fitReferenceFileName(refused));
+  path = L"D:\\план\\site.dgn";
+  EXPECT_TRUE(fitReferenceFileName(path) && path == L"site.dgn");
+  for (KyString refused : {KyString(), L"x" + name, L"D:\\x" + name, KyString(L"план.dgn")})
+    EXPECT_FALSE(fitReferenceFileName(refused));
 }

@@ -1,0 +1,153 @@
+// What a version 7 file cannot hold is told, and what it can hold comes back.
+#include <filesystem>
+
+#include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_hatch.h"
+#include "tests/support/table_records.h"
+#include "tests/support/v7_export.h"
+
+namespace {
+
+using Notes = std::vector<KyString>;
+
+class V7Losses : public V7Export {
+ protected:
+  static std::uint8_t listen(MsReportRecord* record, void* notes) {
+    static_cast<Notes*>(notes)->push_back(record->text);
+    return 1;
+  }
+  Notes notesOfExport(Status expected = Status::Ok) {
+    Notes notes;
+    EXPECT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, false, listen, &notes), expected);
+    return notes;
+  }
+  Notes notesOfImport(const std::string& design) {
+    writeFile(L"design.dgn", design);
+    Notes notes;
+    const DgnFileHandle file = DGNLoadFile(path(L"design.dgn"), KyString(), 0x80000000, 1);
+    const DgnItemHandle item = DGNGetItem(file, 0);
+    const MsDgnImportOptions options;
+    EXPECT_EQ(DGNConvertItemEx2(item, &options, &drawing.database, listen, &notes), Status::Ok);
+    EXPECT_EQ(DGNCloseItem(item), Status::Ok);
+    EXPECT_EQ(DGNCloseFile(file), Status::Ok);
+    return notes;
+  }
+  KyDbObjectId addLine(KyDbObjectId block = {}) {
+    return drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 1, 0}), block);
+  }
+  KyDbObjectId addLayout(const KyString& name, bool hasPaper) {
+    KyDbObjectId layout, block;
+    EXPECT_EQ(KyDbLayoutManager().createLayout(name, layout, block, &drawing.database), Status::Ok);
+    if (hasPaper) (void)kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297);
+    return block;
+  }
+  void addLineOnLayer(const KyString& layer) {
+    const KyDbObjectId line = addLine();
+    (void)Drawing::write<KyDbEntity>(line)->setLayer(
+        addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, layer)->objectId());
+  }
+};
+
+std::string textOf(const V7Design& design) {
+  const std::vector<std::uint8_t> bytes = design.bytes();
+  return {bytes.begin(), bytes.end()};
+}
+
+}  // namespace
+
+TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
+  addLine();
+  addLayout(L"Empty", false);
+  drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 2, 0}, L"oak", L"KIND", L""));
+  EXPECT_EQ(notesOfExport(), Notes());
+
+  const KyDbObjectId block = drawing.addBlock(L"TANK");
+  drawing.add(std::make_unique<KyDbFace>(), block);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  (void)Drawing::write<KyDbEntity>(addLine())->setVisibility(Visibility::Invisible);
+  addLine(addLayout(L"Draft", false));
+  EXPECT_EQ(notesOfExport(), (Notes{L"Entities of a kind that design files lack were left out: 1 (KyDbFace).",
+                                    L"Invisible entities were left out: 1 (KyDbLine). Version 8 keeps them.",
+                                    L"Layouts without a paper size were left out: 1 (Draft). Version 8 keeps them."}));
+}
+
+TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->setGradientName(L"LINEAR"), Status::Ok);
+  KyCmColor red, blue;
+  red.setColorIndex(1);
+  blue.setColorIndex(5);
+  ASSERT_EQ(hatch->setGradientColors({red, blue}, {0.0f, 1.0f}), Status::Ok);
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal | hatchloop::kPolyline, {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {}),
+            Status::Ok);
+  drawing.add(std::move(hatch));
+  EXPECT_EQ(notesOfExport(), Notes{L"Gradients became fills of one colour: 1. Version 8 keeps them."});
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  const auto& cell = onlyOf<KyDbBlockReference>(entitiesOf(copy.database.modelSpaceId()));
+  std::vector<const KyDbHatch*> fills;
+  std::function<void(KyDbObjectId)> look = [&](KyDbObjectId block) {
+    for (const KyDbEntity* entity : entitiesOf(block)) {
+      if (const KyDbHatch* fill = KyDbHatch::cast(entity)) fills.push_back(fill);
+      if (const KyDbBlockReference* inner = KyDbBlockReference::cast(entity)) look(inner->block());
+    }
+  };
+  look(cell.block());
+  ASSERT_EQ(fills.size(), 1u);
+  EXPECT_TRUE(fills[0]->isSolidFill());
+  EXPECT_EQ(fills[0]->color().colorIndex(), 1);
+}
+
+TEST_F(V7Losses, NamesInOtherLettersStayApart) {
+  for (const wchar_t* layer : {L"Стены", L"Двери", L"Wände"}) addLineOnLayer(layer);
+  EXPECT_EQ(notesOfExport(),
+            Notes{L"Names that version 7 cannot hold were changed: 2 (Двери, Стены). Version 8 keeps them."});
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  std::set<KyString> layers;
+  for (const KyDbEntity* entity : entitiesOf(copy.database.modelSpaceId())) layers.insert(entity->layerName());
+  EXPECT_EQ(layers.size(), 3u);
+  EXPECT_TRUE(layers.contains(L"Wände"));
+}
+
+TEST_F(V7Losses, LayersBeyondTheLastLevelShareOneAndAreNamed) {
+  for (int i = 1; i <= 64; ++i) addLineOnLayer(KyString().format(L"L%02d", i));
+  EXPECT_EQ(notesOfExport(), Notes{L"Layers share a level with another one, since version 7 has only 63: 2 (L62, L64). "
+                                   L"Version 8 keeps them apart."});
+}
+
+TEST_F(V7Losses, FilesThatAnExportReplacesComeBackWhenALaterOneFails) {
+  addLine();
+  addLine(addLayout(L"A3", true));
+  EXPECT_EQ(notesOfExport(), Notes());
+  const Notes replaced = notesOfExport();
+  ASSERT_EQ(replaced.size(), 1u);
+  EXPECT_TRUE(replaced[0].contains(L"Files were replaced by those of the layouts: 1 (")) << replaced[0].toUtf8();
+
+  writeFile(L"out.dgn", "old");
+  std::filesystem::permissions(folder() + "/out - A3.dgn", std::filesystem::perms::owner_read);
+  const Notes notes = notesOfExport(Status::FileNotFound);
+  ASSERT_FALSE(notes.empty());
+  EXPECT_TRUE(notes[0].contains(L"out - A3.dgn")) << notes[0].toUtf8();
+  EXPECT_TRUE(readFile(L"out.dgn") == "old");
+}
+
+TEST_F(V7Losses, AnImportTellsWhatItsReaderPassedOver) {
+  const v7words::Words line = v7words::line({.level = 5}, {0, 0, 0}, {1000000, 0, 0});
+  EXPECT_EQ(notesOfImport(textOf(V7Design().add(line))), Notes());
+  EXPECT_EQ(notesOfImport(textOf(V7Design()
+                                     .add(v7words::complex(19, {}, {line, line}))
+                                     .add(v7words::complex(12, {}, {line, v7words::element(18, {}, {0, 0})}))
+                                     .add(v7words::deleted(v7words::element(24, {}, {0, 0})))
+                                     .add(line))),
+            Notes{L"Solids and surfaces were left out: 2."});
+
+  std::string design = textOf(V7Design().add(line).add(line));
+  design.resize(design.size() - 20);
+  const Notes notes = notesOfImport(design);
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes[0].startsWith(L"Design files that end too early were read as far as they go: 1 ("))
+      << notes[0].toUtf8();
+}
