@@ -4,12 +4,6 @@
 #include "platform/host/annotation/text_frame.h"
 #include "platform/host/geometry/ge.h"
 
-namespace {
-
-KyGeVector2d atAngle(double angle) { return {std::cos(angle), std::sin(angle)}; }
-
-}  // namespace
-
 double KyDbLinearDimension::measurement() const {
   KyGeVector3d along = directionInPlane(m_normal, lineAngle());
   return std::abs((m_secondExtensionPoint - m_firstExtensionPoint).dotProduct(along));
@@ -100,7 +94,7 @@ KyDbAlignedDimension::KyDbAlignedDimension(const KyGePoint3d& firstExtensionPoin
 }
 
 double KyDbAlignedDimension::lineAngle() const {
-  return rotationInPlane(m_normal, m_secondExtensionPoint - m_firstExtensionPoint);
+  return angleInPlane(m_secondExtensionPoint - m_firstExtensionPoint, m_normal);
 }
 
 KyDbOrdinateDimension::KyDbOrdinateDimension(bool useXAxis, const KyGePoint3d& definingPoint,

@@ -6,8 +6,6 @@
 
 namespace {
 
-KyGeVector2d atAngle(double angle) { return {std::cos(angle), std::sin(angle)}; }
-
 double turnTo(double from, double to) { return std::fmod(to - from + 4.0 * kPi, 2.0 * kPi); }
 
 struct Sweep {  // counter-clockwise
@@ -92,7 +90,7 @@ void KyDbCenteredArcDimension::visitFields(KyDbFields& fields) {
 }
 
 double KyDbCenteredArcDimension::sweptAngle() const {
-  auto angle = [this](const KyGePoint3d& point) { return rotationInPlane(m_normal, point - m_center); };
+  auto angle = [this](const KyGePoint3d& point) { return angleInPlane(point - m_center, m_normal); };
   return sweepOver(angle(m_firstExtensionPoint), angle(m_secondExtensionPoint), angle(m_arcPoint)).turn;
 }
 

@@ -7,7 +7,7 @@
 #include "platform/host/geometry/plane_move.h"
 
 double DimMove::turned(double angle) const {
-  return rotationInPlane(newNormal, directionInPlane(oldNormal, angle).transformBy(matrix));
+  return angleInPlane(directionInPlane(oldNormal, angle).transformBy(matrix), newNormal);
 }
 
 KyGePoint3d KyDbDimension::textPosition() const {

@@ -153,7 +153,7 @@ Status KyDbFcf::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const {
     (void)text->setPropertiesFrom(*this);
     if (!textColor.isByBlock()) (void)text->setColor(textColor);
     (void)text->setNormal(m_normal);
-    (void)text->setRotation(rotationInPlane(m_normal, m_direction));
+    (void)text->setRotation(angleInPlane(m_direction, m_normal));
     parts.push_back(std::move(text));
   }
   return Status::Ok;

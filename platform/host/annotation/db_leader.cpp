@@ -128,7 +128,7 @@ Status KyDbLeader::explode(EntityList& parts) const {
     if (record->entityIds().empty()) return Status::Ok;  // "_NONE"
     auto insert = std::make_unique<KyDbBlockReference>(points[0], block);
     (void)insert->setNormal(normal());
-    (void)insert->setRotation(rotationInPlane(normal(), direction));
+    (void)insert->setRotation(angleInPlane(direction, normal()));
     (void)insert->setScaleFactors({arrowSize, arrowSize, arrowSize});
     add(std::move(insert));
     return Status::Ok;

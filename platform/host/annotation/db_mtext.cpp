@@ -32,7 +32,7 @@ Status KyDbMText::setDirection(const KyGeVector3d& direction) {
   return Status::Ok;
 }
 
-double KyDbMText::rotation() const { return rotationInPlane(m_normal, m_direction); }
+double KyDbMText::rotation() const { return angleInPlane(m_direction, m_normal); }
 
 Status KyDbMText::setRotation(double angle) {
   m_direction = directionInPlane(m_normal, angle);
@@ -133,7 +133,7 @@ Status KyDbMText::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const
     color.setPacked(fragment.color.packed());
     (void)text->setColor(color);
     (void)text->setNormal(fragment.normal);
-    (void)text->setRotation(rotationInPlane(fragment.normal, fragment.direction));
+    (void)text->setRotation(angleInPlane(fragment.direction, fragment.normal));
     (void)text->setWidthFactor(std::max(fragment.widthFactor * fragment.trackingFactor, 1e-5));
     (void)text->setOblique(std::clamp(fragment.obliqueAngle, -1.48335, 1.4835));
     parts.push_back(std::move(text));

@@ -86,7 +86,7 @@ Status KyDbText::transformBy(const KyGeMatrix3d& matrix) {
   m_position.transformBy(matrix);
   m_alignmentPoint.transformBy(matrix);
   m_normal = frame.normal;
-  m_rotation = rotationInPlane(frame.normal, frame.direction);
+  m_rotation = angleInPlane(frame.direction, frame.normal);
   m_oblique = std::clamp(std::atan(frame.slant), -1.48335, 1.4835);
   m_isMirroredInX = frame.isMirroredInX;
   m_height *= heightFactor;

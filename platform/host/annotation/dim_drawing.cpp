@@ -10,8 +10,6 @@ namespace {
 
 constexpr double kTiny = 1e-9;
 
-KyGeVector2d atAngle(double angle) { return {std::cos(angle), std::sin(angle)}; }
-
 // Turned by half a turn where it would be read upside down.
 double readable(double angle) {
   angle = std::remainder(angle, 2.0 * kPi);

@@ -5,13 +5,13 @@ KyGeMatrix3d planeMatrixThrough(const KyGeVector3d& normal, const KyGePoint3d& p
   return matrix.setTranslationPart(normal * normal.dotProduct(point.toVector()));
 }
 
-KyGeVector3d directionInPlane(const KyGeVector3d& normal, double rotation) {
-  KyGeVector3d direction{std::cos(rotation), std::sin(rotation), 0.0};
+KyGeVector3d directionInPlane(const KyGeVector3d& normal, double angle) {
+  KyGeVector3d direction{std::cos(angle), std::sin(angle), 0.0};
   if (normal.x == 0.0 && normal.y == 0.0 && normal.z > 0.0) return direction;  // nearly all texts
   return direction.transformBy(KyGeMatrix3d::planeToWorld(normal));
 }
 
-double rotationInPlane(const KyGeVector3d& normal, const KyGeVector3d& direction) {
+double angleInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal) {
   return normal.perpendicularVector().angleTo(direction, normal);
 }
 

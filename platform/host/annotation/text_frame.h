@@ -6,8 +6,11 @@
 // The plane of the normal through a point: x, y in the plane, z the height above it.
 KyGeMatrix3d planeMatrixThrough(const KyGeVector3d& normal, const KyGePoint3d& point);
 
-KyGeVector3d directionInPlane(const KyGeVector3d& normal, double rotation);
-double rotationInPlane(const KyGeVector3d& normal, const KyGeVector3d& direction);
+inline KyGeVector2d atAngle(double angle) { return {std::cos(angle), std::sin(angle)}; }
+
+// Angles in a plane begin at its x axis and go counter-clockwise.
+KyGeVector3d directionInPlane(const KyGeVector3d& normal, double angle);
+double angleInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal);
 
 enum class WhenMirrored { TurnNormal, MirrorInX };  // the second keeps a normal that would be seen from behind
 

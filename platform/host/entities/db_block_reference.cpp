@@ -112,7 +112,7 @@ Status KyDbBlockReference::setBlockTransform(const KyGeMatrix3d& matrix) {
   if (auto* block = kydbPeek<KyDbBlockTableRecord>(m_block)) position = block->origin();
   m_position = position.transformBy(matrix);
   m_normal = z;
-  m_rotation = rotationInPlane(m_normal, x);
+  m_rotation = angleInPlane(x, m_normal);
   m_scaleFactors = scale;
   return Status::Ok;
 }

@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cstring>
 
+#include "platform/host/runtime/utf8.h"
+
 namespace {
 
 // To the last bit: a file keeps -0.0 and what lies within a tolerance.
@@ -15,20 +17,6 @@ bool isSame(const KyGePoint3d& a, const KyGePoint3d& b) {
 template <class T>
 bool isSame(const T& a, const T& b) {
   return a == b;
-}
-
-void appendUtf8(std::string& out, char32_t c) {
-  if (c < 0x80) {
-    out += static_cast<char>(c);
-  } else if (c < 0x800) {
-    out += {static_cast<char>(0xC0 | c >> 6), static_cast<char>(0x80 | (c & 0x3F))};
-  } else if (c < 0x10000) {
-    out += {static_cast<char>(0xE0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 0x3F)),
-            static_cast<char>(0x80 | (c & 0x3F))};
-  } else {
-    out += {static_cast<char>(0xF0 | c >> 18), static_cast<char>(0x80 | (c >> 12 & 0x3F)),
-            static_cast<char>(0x80 | (c >> 6 & 0x3F)), static_cast<char>(0x80 | (c & 0x3F))};
-  }
 }
 
 // Characters that would end the line or are none: "\{1F}".

@@ -55,7 +55,9 @@ wchar_t takeUtf8(std::string_view& bytes) {
   return valid ? static_cast<wchar_t>(code) : kReplacement;
 }
 
-void appendUtf8(std::string& bytes, std::uint32_t code) {
+}  // namespace
+
+void appendUtf8(std::string& bytes, char32_t code) {
   if (code > 0x10FFFF || isSurrogate(code)) code = kReplacement;
   auto add = [&](std::uint32_t byte) { bytes.push_back(static_cast<char>(byte)); };
   if (code < 0x80) {
@@ -74,6 +76,8 @@ void appendUtf8(std::string& bytes, std::uint32_t code) {
     add(0x80 | (code & 0x3F));
   }
 }
+
+namespace {
 
 struct FullStopLocale {  // numbers with a full stop, whatever the program's locale
   locale_t before = uselocale(utf8Locale());

@@ -53,10 +53,6 @@ bool getCircleLine(const KyDbDimension& dimension, KyGePoint3d& start, KyGePoint
 
 }  // namespace
 
-double angleInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal) {
-  return normal.perpendicularVector().angleTo(direction, normal);
-}
-
 KyGeVector3d readableInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal) {
   const double angle = angleInPlane(direction, normal);
   return angle > kPi / 2 + kTiny && angle <= 3 * kPi / 2 + kTiny ? -direction : direction;
@@ -170,7 +166,6 @@ Status computeRotatedTextPosition(const KyDbRotatedDimension& dimension, const K
   const KyGeMatrix3d toPlane = toWorld.inverse();
   const KyGePoint3d measured = dimension.firstExtensionPoint().transformBy(toPlane);
   const KyGePoint3d onLine = dimension.dimensionLinePoint().transformBy(toPlane);
-  const auto atAngle = [](double angle) { return KyGeVector2d{std::cos(angle), std::sin(angle)}; };
   const KyGeVector2d line = atAngle(dimension.rotation());
   const KyGeVector2d extension = atAngle(dimension.rotation() + obliqueOf(dimension));
   const double across = line.cross(extension);

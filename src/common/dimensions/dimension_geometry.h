@@ -8,14 +8,13 @@
 
 #include "core/geometry/quaternion.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/annotation/text_frame.h"
 
 class KyDbCenteredArcDimension;
 class KyDbDimension;
 class KyDbLinearDimension;
 class KyDbRotatedDimension;
 
-// The x axis of the plane of a normal, and the angle of a direction from it, counter-clockwise.
-double angleInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal);
 // The direction or its opposite: the one along which a text is not upside down.
 KyGeVector3d readableInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal);
 

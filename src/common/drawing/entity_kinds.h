@@ -1,6 +1,7 @@
 // What the factories of both generations ask of a host entity before they choose its element.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 
 class KyDb2dPolyline;
@@ -9,6 +10,8 @@ class KyDbBlockReference;
 class KyDbEllipse;
 class KyDbPolyline;
 class KyDbViewport;
+
+constexpr std::uint8_t kWipeoutColor = 255;  // of the shape that a wipeout becomes: the background's
 
 struct MsPolylineSurvey {
   int vertices = 0;

@@ -3,16 +3,12 @@
 #include "core/geometry/geometry.h"
 #include "core/session/trans_context.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/annotation/text_frame.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/geometry/ge.h"
 
 namespace {
-
-// From the x axis of the plane, where the angles of arcs and texts begin.
-double angleInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal) {
-  return normal.perpendicularVector().angleTo(direction, normal);
-}
 
 struct CircleThroughPoints {
   KyGePoint3d center;

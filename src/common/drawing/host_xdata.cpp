@@ -13,20 +13,21 @@ namespace {
 const KyString kModifierApplication = L"PEXO_DGNLS";
 
 KyDbXDataItem realItem(double value) {
-  return {1040, std::abs(value) < std::numeric_limits<double>::min() ? 0.0 : value};
+  return {xdatacode::kReal, std::abs(value) < std::numeric_limits<double>::min() ? 0.0 : value};
 }
 
 }  // namespace
 
 bool isPlainXDataCode(int code) {
-  return code == 1000 || code == 1003 || code == 1004 || (code >= 1010 && code <= 1013) ||
-         (code >= 1040 && code <= 1042) || code == 1070 || code == 1071;
+  using namespace xdatacode;
+  return code == kText || code == kLayerName || code == kChunk || (code >= kPoint && code <= kPoint + 3) ||
+         (code >= kReal && code <= kReal + 2) || code == kShort || code == kLong;
 }
 
 bool hasMatchingBraces(const KyDbXData& group) {
   int depth = 0;
   for (const KyDbXDataItem& item : group) {
-    if (item.code != 1002) continue;
+    if (item.code != xdatacode::kBrace) continue;
     const auto* brace = std::get_if<KyString>(&item.value);
     if (!brace || (*brace != L"{" && *brace != L"}")) return false;
     depth += *brace == L"{" ? 1 : -1;
@@ -53,7 +54,8 @@ Status keepModifiersAsXData(const MsLineStyleModifiers& record, double startWidt
   host.startWidth = convertLengthDgn2Dwg(startWidth);
   host.endWidth = convertLengthDgn2Dwg(endWidth);
   host.phaseDistance = convertLengthDgn2Dwg(record.phaseDistance);
-  KyDbXData data{{1001, kModifierApplication}, {1071, static_cast<std::int32_t>(host.flags)}};
+  KyDbXData data{{xdatacode::kApplication, kModifierApplication},
+                 {xdatacode::kLong, static_cast<std::int32_t>(host.flags)}};
   for (const MsLineStyleModifiers::Value& value : MsLineStyleModifiers::kValues) {
     if (host.has(value.flag)) data.push_back(realItem(host.*value.member));
   }

@@ -3,6 +3,7 @@
 
 #include <span>
 
+#include "core/values/xdata_value.h"
 #include "platform/host/database/db_object.h"
 
 struct MsLineStyleModifiers;
@@ -17,11 +18,10 @@ inline constexpr const wchar_t* kAnnotationApplication = L"PexoAnnotative";
 // Each group begins with the item of its application. Items that do not begin with one are no extended data.
 template <class Item>
 std::vector<std::span<const Item>> splitXDataGroups(std::span<const Item> items) {
-  constexpr int kApplicationCode = 1001;
   std::vector<std::span<const Item>> groups;
-  if (items.empty() || items.front().code != kApplicationCode) return groups;
+  if (items.empty() || items.front().code != xdatacode::kApplication) return groups;
   for (std::size_t start = 0, end = 1; start < items.size(); ++end) {
-    if (end < items.size() && items[end].code != kApplicationCode) continue;
+    if (end < items.size() && items[end].code != xdatacode::kApplication) continue;
     groups.push_back(items.subspan(start, end - start));
     start = end;
   }

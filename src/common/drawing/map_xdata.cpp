@@ -1,9 +1,11 @@
 #include "common/drawing/map_xdata.h"
 
+#include "core/values/xdata_value.h"
+
 namespace {
 
 const KyString* textAt(const KyDbXData& items, std::size_t position) {
-  if (position >= items.size() || items[position].code != 1000) return nullptr;
+  if (position >= items.size() || items[position].code != xdatacode::kText) return nullptr;
   return std::get_if<KyString>(&items[position].value);
 }
 
@@ -19,8 +21,8 @@ const T* valueAt(const KyDbXData& items, std::size_t position, std::int16_t code
 }
 
 std::optional<std::int32_t> integerAt(const KyDbXData& items, std::size_t position) {
-  if (const auto* narrow = valueAt<std::int16_t>(items, position, 1070)) return *narrow;
-  if (const auto* wide = valueAt<std::int32_t>(items, position, 1071)) return *wide;
+  if (const auto* narrow = valueAt<std::int16_t>(items, position, xdatacode::kShort)) return *narrow;
+  if (const auto* wide = valueAt<std::int32_t>(items, position, xdatacode::kLong)) return *wide;
   return std::nullopt;
 }
 
@@ -30,8 +32,8 @@ std::optional<MsMapLink> mapMsLinkXData(const KyDbXData& items, std::size_t& pos
   const bool linkFirst = isKey(items, position, L"mslink");
   const std::size_t linkKey = linkFirst ? position : position + 2, entityKey = linkFirst ? position + 2 : position;
   if (!isKey(items, linkKey, L"mslink") || !isKey(items, entityKey, L"entityno")) return std::nullopt;
-  const auto* link = valueAt<std::int32_t>(items, linkKey + 1, 1071);
-  const auto* entity = valueAt<std::int16_t>(items, entityKey + 1, 1070);
+  const auto* link = valueAt<std::int32_t>(items, linkKey + 1, xdatacode::kLong);
+  const auto* entity = valueAt<std::int16_t>(items, entityKey + 1, xdatacode::kShort);
   if (!link || !entity) return std::nullopt;
   position += 3;
   return MsMapLink{static_cast<std::uint16_t>(*entity), static_cast<std::uint32_t>(*link)};

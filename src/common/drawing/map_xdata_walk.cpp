@@ -1,5 +1,7 @@
 #include "common/drawing/map_xdata_walk.h"
 
+#include "core/values/xdata_value.h"
+
 void MsMapXDataTarget::applyMapXData(const KyDbXData& items, const MsExportedTagSets* tagSets) {
   std::optional<MsFeatureRecord> feature;
   for (std::size_t i = 1; i < items.size(); ++i) {
@@ -18,7 +20,7 @@ void MsMapXDataTarget::applyMapXData(const KyDbXData& items, const MsExportedTag
 void MsMapXDataTarget::mapTagValueXData(const KyDbXData& items, std::size_t& position,
                                         const MsExportedTagSets& tagSets) {
   const auto* key = std::get_if<KyString>(&items[position].value);
-  const std::size_t dot = key && items[position].code == 1000 ? key->find(L".") : KyString::npos;
+  const std::size_t dot = key && items[position].code == xdatacode::kText ? key->find(L".") : KyString::npos;
   if (dot == KyString::npos || position + 1 >= items.size()) return;
   const auto set = tagSets.find(key->left(dot));
   if (set == tagSets.end()) return;

@@ -4,6 +4,15 @@
 #include "common/drawing/map_xdata.h"
 #include "core/session/reference_files.h"
 
+// Of a text, or of the texts in a text node.
+template <class Text, class Element, class Font>
+void setFontOfTexts(Element& element, bool isTextNode, Font font) {
+  if (Text* text = Text::cast(&element)) return text->setFont(font);
+  for (std::size_t i = 0; isTextNode && i < element.getChildCount(); ++i) {
+    if (Text* line = Text::cast(element.getChild(i))) line->setFont(font);
+  }
+}
+
 class MsMapXDataTarget {
  public:
   virtual ~MsMapXDataTarget() = default;

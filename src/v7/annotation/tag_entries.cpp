@@ -1,12 +1,13 @@
 #include "v7/annotation/tag_entries.h"
 
+#include "core/values/xdata_value.h"
 #include "platform/system/code_pages.h"
 #include "v7/element/fields.h"
 
 namespace {
 
 constexpr std::uint32_t kLongestList = 1400;  // bytes
-constexpr std::int16_t kFirstCode = 1000;
+constexpr std::int16_t kFirstCode = xdatacode::kText;
 
 // The value behind a head, for codes that tags keep. The size is that of the value.
 std::optional<KyDbXDataItem> readItem(std::int16_t code, std::span<const std::uint8_t> bytes) {
@@ -14,15 +15,15 @@ std::optional<KyDbXDataItem> readItem(std::int16_t code, std::span<const std::ui
   MsV7FieldReader reader(stream);
   KyDbXDataItem item{code, {}};
   switch (code) {
-    case 1000:
-    case 1001:
-    case 1002:
+    case xdatacode::kText:
+    case xdatacode::kApplication:
+    case xdatacode::kBrace:
       item.value = KyString::fromAnsi({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
       break;
-    case 1010:
-    case 1011:
-    case 1012:
-    case 1013: {
+    case xdatacode::kPoint:
+    case xdatacode::kPoint + 1:
+    case xdatacode::kPoint + 2:
+    case xdatacode::kPoint + 3: {
       KyGePoint3d point;
       reader.vax(point.x);
       reader.vax(point.y);
@@ -30,20 +31,20 @@ std::optional<KyDbXDataItem> readItem(std::int16_t code, std::span<const std::ui
       item.value = point;
       break;
     }
-    case 1040:
-    case 1042: {
+    case xdatacode::kReal:
+    case xdatacode::kReal + 2: {
       double number = 0.0;
       reader.vax(number);
       item.value = number;
       break;
     }
-    case 1070: {
+    case xdatacode::kShort: {
       std::uint16_t number = 0;
       reader.word(number);
       item.value = static_cast<std::int16_t>(number);
       break;
     }
-    case 1071: {
+    case xdatacode::kLong: {
       std::int32_t number = 0;
       reader.plainInteger(number);
       item.value = number;
@@ -88,7 +89,9 @@ struct ItemWriter {
 };
 
 bool isKept(std::int16_t code) {
-  constexpr std::int16_t kKept[] = {1000, 1001, 1002, 1010, 1011, 1012, 1013, 1040, 1042, 1070, 1071};
+  using namespace xdatacode;
+  constexpr std::int16_t kKept[] = {kText,      kApplication, kBrace,    kPoint, kPoint + 1, kPoint + 2,
+                                    kPoint + 3, kReal,        kReal + 2, kShort, kLong};
   return std::find(std::begin(kKept), std::end(kKept), code) != std::end(kKept);
 }
 

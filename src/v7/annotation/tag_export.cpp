@@ -3,6 +3,7 @@
 #include "common/blocks/attributes.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
+#include "core/values/xdata_value.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/geometry/ge.h"
@@ -200,13 +201,13 @@ Status MsV7Tag::fromMapXDataItem(const KyDbEntity* entity, const MsV7Element* ta
   m_setId = setId;
   m_definitionId = definitionId;
   m_valueType = definitionType;
-  if (value->code == 1000 && definitionType == MsTagType::Text) {
+  if (value->code == xdatacode::kText && definitionType == MsTagType::Text) {
     m_valueText = std::get<KyString>(value->value);
-  } else if (value->code == 1070 && definitionType == MsTagType::Integer) {
+  } else if (value->code == xdatacode::kShort && definitionType == MsTagType::Integer) {
     m_integerValue = std::get<std::int16_t>(value->value);
-  } else if (value->code == 1071 && definitionType == MsTagType::Integer) {
+  } else if (value->code == xdatacode::kLong && definitionType == MsTagType::Integer) {
     m_integerValue = std::get<std::int32_t>(value->value);
-  } else if (value->code == 1040 && definitionType == MsTagType::Double) {
+  } else if (value->code == xdatacode::kReal && definitionType == MsTagType::Double) {
     m_doubleValue = std::get<double>(value->value);
   } else {
     return Status::InvalidInput;

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr std::int16_t kBrace = 1002;
-
 Status restoreGroup(std::span<const KyDbXDataItem> items, KyDbObject& object, MsV7Database& file) {
   const auto* stored = std::get_if<KyString>(&items.front().value);
   KyString application = stored ? *stored : KyString();
@@ -16,7 +14,7 @@ Status restoreGroup(std::span<const KyDbXDataItem> items, KyDbObject& object, Ms
   if (application.isEmpty() || application.equalsNoCase(kAnnotationApplication)) return Status::Ok;
   KyDbXData group{{items.front().code, application}};
   for (const KyDbXDataItem& item : items.subspan(1)) {
-    if (item.code == kBrace || isPlainXDataCode(item.code)) group.push_back(item);
+    if (item.code == xdatacode::kBrace || isPlainXDataCode(item.code)) group.push_back(item);
   }
   if (!hasMatchingBraces(group)) return Status::Ok;
   if (!file.hasRegAppName(application)) {

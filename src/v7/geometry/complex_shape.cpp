@@ -1,5 +1,6 @@
 #include "v7/geometry/complex_shape.h"
 
+#include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
 #include "platform/host/entities/db_hatch.h"
@@ -9,8 +10,6 @@
 #include "v7/geometry/polyline_parts.h"
 
 namespace {
-
-constexpr std::uint8_t kWipeoutColor = 255;
 
 Status addWipeoutParts(MsV7ComplexShape& shape, const KyDbWipeout& wipeout) {
   KyDbPolyline outline;

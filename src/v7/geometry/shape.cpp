@@ -1,6 +1,7 @@
 #include "v7/geometry/shape.h"
 
 #include "common/curves/polylines.h"
+#include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
 #include "platform/host/entities/db_face.h"
@@ -11,11 +12,7 @@
 #include "v7/geometry/line_string.h"
 #include "v7/geometry/widths.h"
 
-namespace {
-
-constexpr std::uint8_t kWipeoutColor = 255;
-
-}  // namespace
+namespace {}  // namespace
 
 template <class Point>
 Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {

@@ -13,16 +13,7 @@
 
 namespace {
 
-constexpr std::int16_t kHandle = 1005;
 constexpr std::uint8_t kEveryBitSet = 255;  // the colour of elements that show the background
-
-void setFont(MsV7Element& element, std::uint8_t font) {
-  if (MsV7Text* text = MsV7Text::cast(&element)) text->setFont(font);
-  if (element.getType() != v7::type::kTextNode) return;
-  for (std::size_t i = 0; i < element.getChildCount(); ++i) {
-    if (MsV7Text* line = MsV7Text::cast(element.getChild(i))) line->setFont(font);
-  }
-}
 
 void setElementProperty(MsV7GrElement& element, const MsMapPropertyValue& map) {
   const std::int32_t value = map.value;
@@ -46,7 +37,7 @@ void setElementProperty(MsV7GrElement& element, const MsMapPropertyValue& map) {
       if (within(31)) element.setWeight(narrow);
       break;
     case MsMapProperty::Font:
-      if (within(255)) setFont(element, narrow);
+      if (within(255)) setFontOfTexts<MsV7Text>(element, element.getType() == v7::type::kTextNode, narrow);
       break;
   }
 }
@@ -67,7 +58,7 @@ class XDataExport final : private MsMapXDataTarget {
     if (!application || application->equalsNoCase(kBookkeepingApplication)) return;
     if (application->equalsNoCase(kMapApplication)) return applyMapXData(group, m_tagSets);
     // Handles mean nothing in another file.
-    if (std::ranges::any_of(group, [](const KyDbXDataItem& item) { return item.code == kHandle; })) return;
+    if (std::ranges::any_of(group, [](const KyDbXDataItem& item) { return item.code == xdatacode::kHandle; })) return;
     if (application->isEmpty()) *application = kAnonymousApplication;
     addEntryList(std::move(group));
   }

@@ -19,7 +19,6 @@ class MsApplication final : public MsElement {
   std::uint16_t getKind() const { return m_kind; }
   void setKind(std::uint16_t kind) { m_kind = kind; }
   std::uint16_t getSubKind() const { return m_subKind; }
-  void setSubKind(std::uint16_t subKind) { m_subKind = subKind; }
 
   const std::vector<OrderEntry>& getOrderEntries() const { return m_entries; }  // sorted by order
   void insertOrderEntry(std::uint64_t elementId, std::int32_t order);           // behind those of the same order

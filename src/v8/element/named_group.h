@@ -11,7 +11,6 @@ class MsNamedGroupHeader final : public MsElement {
   MsNamedGroupHeader() : MsElement(dgntype::kNamedGroup) {}
 
   const KyString& getName() const { return m_name; }
-  const std::vector<std::uint64_t>& getMemberIds() const { return m_members; }  // the file's ids
 
   void readGroup(const NamedGroup& group);
   [[nodiscard]] Status createGroup(DgnModelRef& model);

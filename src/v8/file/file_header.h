@@ -13,7 +13,6 @@ class MsDgnFileHeader final : public MsElement {
   [[nodiscard]] Status readFromFile(DgnFile& file);
   [[nodiscard]] Status writeToFile(DgnFile& file);
 
-  std::uint32_t getActiveModelId() const { return m_activeModelId; }
   void setActiveModelId(std::uint32_t index) { m_activeModelId = index; }
   std::uint64_t getActiveViewGroupId() const { return m_activeViewGroupId; }  // a DGN id, like the text style's
   void setActiveViewGroupId(std::uint64_t id) { m_activeViewGroupId = id; }
@@ -21,11 +20,9 @@ class MsDgnFileHeader final : public MsElement {
   void setActiveTextStyleId(std::uint32_t id) { m_activeTextStyleId = id; }
   std::uint32_t getActiveLevel() const { return m_activeLevel; }
   void setActiveLevel(std::uint32_t levelId) { m_activeLevel = levelId; }
-  std::uint32_t getActiveColor() const { return m_activeColor; }
   void setActiveColor(std::uint32_t color) { m_activeColor = color; }
   std::uint32_t getActiveWeight() const { return m_activeWeight; }
   void setActiveWeight(std::uint32_t weight) { m_activeWeight = weight; }
-  std::uint32_t getActiveLineStyle() const { return m_activeLineStyle; }
   void setActiveLineStyle(std::uint32_t number) { m_activeLineStyle = number; }
 
   double getLineStyleScale() const { return m_lineStyleScale; }

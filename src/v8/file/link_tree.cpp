@@ -14,8 +14,3 @@ const MsLinkTree* MsLinkTreeCache::find(std::uint64_t elementId) const {
 void MsLinkTreeCache::setFieldRecord(std::uint64_t elementId, std::shared_ptr<MsFieldLink> record) {
   m_fieldRecords[elementId] = std::move(record);
 }
-
-MsFieldLink* MsLinkTreeCache::findFieldRecord(std::uint64_t elementId) const {
-  const auto found = m_fieldRecords.find(elementId);
-  return found == m_fieldRecords.end() ? nullptr : found->second.get();
-}

@@ -40,7 +40,6 @@ class MsLinkTreeCache {
 
   // In place of the element's record so far.
   void setFieldRecord(std::uint64_t elementId, std::shared_ptr<MsFieldLink> record);
-  MsFieldLink* findFieldRecord(std::uint64_t elementId) const;
 
  private:
   std::unordered_map<std::uint64_t, MsLinkTree> m_trees;

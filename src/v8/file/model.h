@@ -79,7 +79,6 @@ class MsModel final : public MsModelBase {
   MsApplication* findApplicationElement() const;  // the one with the draw order of the references, if any
 
   MsLinkTreeCache& getLinkTreeCache();  // made when it is first asked for
-  MsLinkTreeCache* findLinkTreeCache() const { return m_linkTreeCache.get(); }
 
   // Export: writes the settings and the wrappers. One that fails costs only itself; -> the number of those.
   std::uint32_t saveToDgnModel();

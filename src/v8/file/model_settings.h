@@ -82,7 +82,6 @@ class MsModelSettings final : public MsModelSettingsBase {
 
   // Export: the levels that are frozen in the sheet's own viewport.
   void addLinkedId(std::uint64_t id) { m_linkedIds.push_back(id); }
-  const std::vector<std::uint64_t>& getLinkedIds() const { return m_linkedIds; }
 
  private:
   struct Unit {

@@ -1,21 +1,13 @@
 #include "v8/geometry/path_element.h"
 
 #include "common/curves/points.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/posting.h"
 #include "core/values/tolerance.h"
 #include "v8/element/area_fill.h"
 #include "v8/file/database.h"
 #include "v8/tables/level.h"
 #include "v8/tables/line_style.h"
-
-namespace {
-
-std::unique_ptr<KyDbEntity> asEntity(std::unique_ptr<KyDbObject> object) {
-  return std::unique_ptr<KyDbEntity>(KyDbEntity::cast(object.get()) ? static_cast<KyDbEntity*>(object.release())
-                                                                    : nullptr);
-}
-
-}  // namespace
 
 MsWidths MsPathElement::getComponentWidths(bool) const { return getDwgWidths(LoneWidth::Even).value_or(MsWidths()); }
 
@@ -24,7 +16,7 @@ Status MsPathElement::appendPolylineVertices(MsOutlineBuilder&, const MsWidths&)
 Status MsPathElement::toDwgEntities(MsDwgEntities& entities) {
   std::unique_ptr<KyDbObject> object;
   if (Status status = toDwgEntity(object); failed(status)) return status;
-  if (std::unique_ptr<KyDbEntity> entity = asEntity(std::move(object))) entities.push_back(std::move(entity));
+  if (auto entity = takeAs<KyDbEntity>(std::move(object))) entities.push_back(std::move(entity));
   return Status::Ok;
 }
 

@@ -4,6 +4,7 @@
 
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
+#include "common/drawing/entity_kinds.h"
 #include "common/fills/boundaries.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
@@ -17,8 +18,6 @@
 #include "v8/file/database.h"
 
 namespace {
-
-constexpr std::uint32_t kWipeoutColor = 255;
 
 // A shape filled in the colour of the background wipes out what lies below it. One that is to be seen in that colour
 // has it as a true colour.

@@ -62,7 +62,6 @@ class MsReferenceAttachment final : public MsElement {
 
   // ---- Clip. The points are UORs of the master, counted from the master origin along the axes of the clip rotation.
   const Points& getClipPoints() const { return m_clipPoints; }
-  const std::vector<Points>& getClipMasks() const { return m_clipMasks; }
   void addClipPoint(const KyGePoint2d& point) { m_clipPoints.push_back(point); }
   void addClipMask(Points points) { m_clipMasks.push_back(std::move(points)); }
   void setClipRotation(const KyGeMatrix3d& matrix) { m_clipRotation = rotMatrix::FromMatrix(matrix); }
@@ -80,7 +79,6 @@ class MsReferenceAttachment final : public MsElement {
     m_lineStyle = lineStyle, m_weight = weight, m_color = color;
     setLevelId(levelId);
   }
-  const std::vector<std::uint64_t>& getFrozenLevels() const { return m_frozenLevels; }
   void addFrozenLevel(std::uint64_t id) { m_frozenLevels.push_back(id); }
 
   // ---- The library's attachment.

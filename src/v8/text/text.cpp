@@ -37,7 +37,7 @@ MsText::Rare& MsText::rare() {
   return *m_rare;
 }
 
-double MsText::getRotation() const { return rotationInPlane(m_place.normal(), m_place.along()); }
+double MsText::getRotation() const { return angleInPlane(m_place.along(), m_place.normal()); }
 
 void MsText::getRange() {
   const auto letters = static_cast<double>(std::max(m_text.length(), getRare().denominator.length()));

@@ -32,13 +32,11 @@ class MsText : public MsGrElement {
   void setSize(double width, double height) { m_width = width, m_height = height; }
   KyGePoint3d getOrigin() const override { return m_place.origin; }
   double getRotation() const;  // of a 2D text
-  const MsTextPlace& getPlace() const { return m_place; }
   MsTextPlace& place() { return m_place; }
   const KyString& getText() const { return m_text; }  // of a fraction: its numerator
   void setText(KyString text) { m_text = std::move(text); }
   const MsTextParams& getParams() const { return m_params; }
   MsTextParams& params() { return m_params; }
-  const MsTextStyle* getTextStyle() const { return m_textStyle; }  // that it is exported with; null for none
   void setTextStyle(const MsTextStyle* style) { m_textStyle = style; }
 
   // What few texts have.

@@ -22,7 +22,6 @@ class MsTextNode : public MsGrElement {
   std::uint32_t getFont() const { return m_font; }  // read: of the last run, its big font if it has one
   std::uint16_t getJustification() const { return m_justification; }
   KyGePoint3d getOrigin() const override { return m_place.origin; }
-  const MsTextPlace& getPlace() const { return m_place; }
   const MsTextParams& getParams() const { return m_params; }
   double getTextHeight() const { return m_textHeight; }
   const MsText* getRun(std::size_t index) const { return MsText::cast(getChild(index)); }

@@ -20,14 +20,6 @@
 
 namespace {
 
-void setFont(MsElement& element, std::uint32_t font) {
-  if (MsText* text = MsText::cast(&element)) return text->setFont(font);
-  if (element.getType() != dgntype::kTextNode) return;
-  for (std::size_t i = 0; i < element.getChildCount(); ++i) {
-    if (MsText* run = MsText::cast(element.getChild(i))) run->setFont(font);
-  }
-}
-
 // What a mapping application kept of a design element goes back into the element.
 class MapData final : public MsMapXDataTarget {
  public:
@@ -61,7 +53,7 @@ class MapData final : public MsMapXDataTarget {
         if (value >= -1 && value <= 31) element.setWeight(word);
         break;
       case MsMapProperty::Font:
-        if (word < 512) setFont(element, word);
+        if (word < 512) setFontOfTexts<MsText>(element, element.getType() == dgntype::kTextNode, word);
         break;
     }
   }
