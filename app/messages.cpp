@@ -48,6 +48,9 @@ std::string describe(Status status) {
     case Status::NotADrawing:
       text = "it is no drawing";
       break;
+    case Status::TargetIsOpen:
+      text = "the conversion reads this file";
+      break;
     case Status::WriteFailed:
       text = "it could not be written to the end";
       break;

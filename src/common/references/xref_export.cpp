@@ -1,6 +1,7 @@
 #include "common/references/xref_export.h"
 
 #include "common/references/attached_files.h"
+#include "common/references/reference_modes.h"
 #include "core/session/drivers.h"
 #include "core/session/options.h"
 #include "core/session/reference_files.h"
@@ -12,8 +13,6 @@
 #include "platform/system/paths.h"
 
 namespace {
-
-constexpr std::uint32_t kExportAsAttachments = 2;  // an export's "TranslationOption"
 
 KyString findDrawing(const KyString& stored) {
   constexpr int kFindXref = 2;
@@ -105,7 +104,7 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
   MsTransNameMaps* maps = activeNameMaps();
   if (!maps || !currentDwgDatabase()) return Status::Busy;
   const bool hasSize = std::isnormal(reference.blockTransform().determinant());
-  if (options.translationOption != kExportAsAttachments || !hasSize) {
+  if (options.translationOption != exportmode::kAttach || !hasSize) {
     return reportSkippedReference(block->path()), Status::Ok;
   }
 

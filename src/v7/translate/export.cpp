@@ -5,6 +5,7 @@
 #include "common/drawing/flatness.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/references/bound_copy.h"
+#include "common/references/reference_modes.h"
 #include "core/design/open_files.h"
 #include "core/session/guarded.h"
 #include "core/session/options.h"
@@ -30,10 +31,10 @@ struct ExportLayouts {
 };
 
 // Layouts may have names that one file name cannot tell apart.
-KyString layoutPath(const KyString& target, const KyString& layoutName, const std::vector<LayoutFile>& others) {
+KyString layoutPath(const KyString& target, const KyString& layoutName, FileSet used,
+                    const std::vector<LayoutFile>& others) {
   const KyString path = makeLayoutFileName(target, layoutName, false);
-  std::vector<KyString> used{target};
-  for (const LayoutFile& other : others) used.push_back(other.path);
+  for (const LayoutFile& other : others) used.add(other.path);
   const PathParts parts = splitPath(path);
   return makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
 }
@@ -43,7 +44,8 @@ bool hasPaperSize(const KyDbLayout& layout, const KyDbBlockTableRecord&) {
   return succeeded(layout.getPaperSize(width, height)) && width > 0.0 && height > 0.0;
 }
 
-Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, ExportLayouts& layouts) {
+Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, const FileSet& readFiles,
+                              ExportLayouts& layouts) {
   layouts = {};
   MsDrawingLayouts found;
   if (Status status = collectExportLayouts(drawing, hasPaperSize, found); failed(status)) return status;
@@ -56,7 +58,7 @@ Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& targe
       layouts.files.push_back({id, target});
     } else {
       if (layout->name().isEmpty()) return Status::InvalidInput;
-      layouts.files.push_back({id, layoutPath(target, layout->name(), layouts.files)});
+      layouts.files.push_back({id, layoutPath(target, layout->name(), readFiles, layouts.files)});
     }
   }
   return Status::Ok;
@@ -127,28 +129,25 @@ class Exporter {
 Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
                      const MsDgnExportOptions& options, const KyString& seedFolder, const MsExportRequest& request) {
   if (!drawing || path.isEmpty() || !openFiles()) return Status::InvalidInput;
-  if (session.isOutermost()) {
-    const PathParts parts = splitPath(path);
-    session.referenceOutputFolder = parts.drive + parts.folder;
-  }
   if (Status status = drawing->updateExt(); failed(status)) return status;
   ExportLayouts layouts;
-  if (Status status = collectV7ExportLayouts(*drawing, path, layouts); failed(status)) return status;
   MsTransNameMaps* maps = activeNameMaps();
+  const FileSet readFiles = maps ? maps->getUniqueNames() : FileSet();
+  if (Status status = collectV7ExportLayouts(*drawing, path, readFiles, layouts); failed(status)) return status;
   if (session.isOutermost()) {
     for (const LayoutFile& file : layouts.files) maps->addUniqueName(file.path);
   }
 
-  constexpr std::uint32_t kBindReferences = 1;
   MsBoundCopy copy;
   KyDbDatabase* working = drawing;
-  if (layouts.hasReferences && options.translationOption == kBindReferences) {
+  if (layouts.hasReferences && options.translationOption == exportmode::kBind) {
     if (Status status = copy.make(*drawing); failed(status)) return status;
     working = copy.database();
-    if (Status status = collectV7ExportLayouts(*working, path, layouts); failed(status)) return status;
+    if (Status status = collectV7ExportLayouts(*working, path, readFiles, layouts); failed(status)) return status;
   }
 
-  const FollowReferences follow = options.translationOption != 0 ? FollowReferences::Yes : FollowReferences::No;
+  const FollowReferences follow =
+      options.translationOption != exportmode::kSkip ? FollowReferences::Yes : FollowReferences::No;
   Exporter exporter(*drawing, options, seedFolder, request, needs3d(*working, layouts, follow));
   if (MsTransContext::current() && layouts.files.size() > 1) layouts.files.resize(1);  // a reference of another export
   for (const LayoutFile& file : layouts.files) {

@@ -10,7 +10,7 @@ class MsDatabase;
 
 namespace xdatacode {
 constexpr std::uint16_t kText = 1000, kApplication = 1001, kBrace = 1002, kLayerName = 1003, kChunk = 1004,
-                        kHandle = 1005, kPoint = 1010, kReal = 1040, kShort = 1070, kLong = 1071;
+                        kHandle = 1005, kPoint = 1010, kDirection = 1011, kReal = 1040, kShort = 1070, kLong = 1071;
 }
 
 // Import: the data of objects whose handles name what came behind their space. What is still not there never comes.

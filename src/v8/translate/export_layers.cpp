@@ -4,6 +4,7 @@
 
 #include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
+#include "common/references/reference_modes.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_mapping.h"
@@ -112,7 +113,7 @@ class LayerExport {
       m_userMap = layerEntries(*mapping, TransDirection::Export);
     }
     const std::uint32_t option = file.getTransOptions().translationOption;
-    m_withDependent = option != 0 && option != 2;
+    m_withDependent = option != exportmode::kSkip && option != exportmode::kAttach;
   }
 
   Status add(const KyDbLayerTableRecord& layer) {
