@@ -1,5 +1,6 @@
 // The commands that convert.
 #include <cstdio>
+#include <filesystem>
 
 #include "commands.h"
 #include "host.h"

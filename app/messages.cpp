@@ -51,6 +51,9 @@ std::string describe(Status status) {
     case Status::ExceptionInExport:
       text = "the export broke off";
       break;
+    case Status::TargetIsOpen:
+      text = "the conversion reads this file";
+      break;
     case Status::WriteFailed:
       text = "it could not be written to the end";
       break;

@@ -10,8 +10,10 @@
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dim_assoc.h"
 #include "platform/host/annotation/db_dimension.h"
+#include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/geometry/ge.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -158,6 +160,22 @@ bool writeDimensions(const KyString& path, int count) {
   return exportV8(drawing, path);
 }
 
+// A design for each part, beside the one that attaches them all.
+template <bool isV8>
+bool writeReferences(const KyString& path, int count) {
+  const PathParts beside = splitPath(path);
+  Drawing drawing;
+  for (int i = 0; i < count; ++i) {
+    const KyString name = numbered(L"part", i), file = beside.drive + beside.folder + name + L".dwg";
+    Drawing part;
+    part.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{900, 0, 0}));
+    KyDbObjectId block;
+    if (failed(part.database.saveAs(file)) || failed(attachXref(&drawing.database, file, name, block))) return false;
+    drawing.add(std::make_unique<KyDbBlockReference>(place(i), block));
+  }
+  return succeeded(DGNExport(path.c_str(), {}, &drawing.database, nullptr, isV8));
+}
+
 constexpr BenchDesign kDesigns[] = {{"v7", false, 100000, writeV7Mix},
                                     {"v8", true, 100000, writeV8<addMixed>},
                                     {"levels", true, 10000, writeV8<addLevel>},
@@ -167,7 +185,9 @@ constexpr BenchDesign kDesigns[] = {{"v7", false, 100000, writeV7Mix},
                                     {"fills", true, 10000, writeV8<addFilledShape>},
                                     {"hatches", true, 1000, writeV8<addHatch>},
                                     {"patterns", true, 1000, writeV8<addPattern>},
-                                    {"dimensions", true, 10000, writeDimensions}};
+                                    {"dimensions", true, 10000, writeDimensions},
+                                    {"references", true, 100, writeReferences<true>},
+                                    {"v7 refs", false, 100, writeReferences<false>}};
 
 }  // namespace
 

@@ -104,11 +104,11 @@ bool measure(const BenchDesign& design, int count) {
   void* shared = ::mmap(nullptr, sizeof(Runs), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) return false;
   Runs& runs = *new (shared) Runs;
-  const KyString path = temporaryFile(temporaryFolder(), L"DGN"), copy = path + L".dgn";
+  const KyString folder = temporarySubfolder(L"bench"), path = folder + L"design.dgn", copy = folder + L"copy.dgn";
   bool isDone = runApart([&] { return design.write(path, count); });
   for (Costs& costs : runs) isDone = isDone && runApart([&] { return travel(path, copy, design.isV8, costs); });
   if (isDone) printMedians(runs, design, count);
-  deleteFile(path);
+  deleteFolder(folder);
   ::munmap(shared, sizeof(Runs));
   return isDone;
 }

@@ -39,6 +39,7 @@ MsDatabaseList::MsDatabaseList() = default;
 MsDatabaseList::~MsDatabaseList() { closeAll(); }
 
 void MsDatabaseList::closeAll() {
+  m_byPath = {};
   m_databases.clear();
   m_setupScope.reset();
 }
@@ -48,9 +49,8 @@ bool MsDatabaseList::contains(const void* file) const {
 }
 
 MsDatabaseBase* MsDatabaseList::findByPath(const KyString& path) const {
-  auto found =
-      std::ranges::find_if(m_databases, [&](const auto& listed) { return isSameFile(listed->getFileName(), path); });
-  return found == m_databases.end() ? nullptr : found->get();
+  MsDatabaseBase* const* found = m_byPath.find(path);
+  return found ? *found : nullptr;
 }
 
 bool MsDatabaseList::probe(const KyString& path, bool& isV8) const { return loadDesign(path, isV8) != nullptr; }
@@ -128,6 +128,8 @@ Status MsDatabaseList::addTarget(std::unique_ptr<MsDatabaseBase> database, MsDat
 
 MsDatabaseBase* MsDatabaseList::addDatabase(std::unique_ptr<MsDatabaseBase> database) {
   database->addRef();
+  MsDatabaseBase*& found = m_byPath[database->getFileName()];
+  if (!found) found = database.get();  // an export can write to a file that is open
   return m_databases.emplace_back(std::move(database)).get();
 }
 
@@ -143,6 +145,8 @@ bool MsDatabaseList::removeDatabase(MsDatabaseBase* file) {
   // Out of the list first: what the file gives up on its way may ask the list.
   std::unique_ptr<MsDatabaseBase> closing = std::move(*listed);
   m_databases.erase(listed);
+  if (findByPath(file->getFileName()) == file) m_byPath.remove(file->getFileName());
+  if (m_databases.empty()) m_byPath = {};
   closing.reset();
   if (m_databases.empty()) m_setupScope.reset();
   return true;

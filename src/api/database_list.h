@@ -10,6 +10,7 @@
 #include "platform/host/database/db_object.h"
 #include "platform/host/runtime/ky_string.h"
 #include "platform/host/runtime/status.h"
+#include "util/file_map.h"
 
 class DgnFile;
 class KyDbDatabase;
@@ -70,7 +71,8 @@ class MsDatabaseList : public MsOpenFilesBase {
   // V8 files read settings from the current translation setup: from the first one on, until no file is open, there is
   // one.
   std::unique_ptr<MsTransSetupScope> m_setupScope;
-  std::vector<std::unique_ptr<MsDatabaseBase>> m_databases;  // a handful: searched in order
+  std::vector<std::unique_ptr<MsDatabaseBase>> m_databases;
+  FileMap<MsDatabaseBase*> m_byPath;
 };
 
 MsDatabaseList* getDatabaseList();  // null before the module is loaded and after it is gone

@@ -36,8 +36,10 @@ enum class Level : std::uint8_t { Top, ExternalReference };
   return scanBlockForExport(&block, flags, part.emplace());
 }
 
+using Scanned = std::unordered_set<const KyDbDatabase*>;  // references can lead to one drawing in many ways
+
 [[nodiscard]] Status scanDrawingDatabase(const KyDbDatabase& drawing, std::uint32_t flags, Level level,
-                                         MsBlockScan& findings) {
+                                         Scanned& scanned, MsBlockScan& findings) {
   findings = MsBlockScan();
   bool someConverts = false, someSkipped = false;
   KyDbOpened<KyDbBlockTable> blocks(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
@@ -51,8 +53,8 @@ enum class Level : std::uint8_t { Top, ExternalReference };
     if (block->isFromExternalReference() || block->isFromOverlayReference()) {
       std::uint32_t wanted = block->isFromExternalReference() ? kScanExternalReferences : kScanDgnReferences;
       const KyDbDatabase* referenced = block->xrefDatabase();
-      if (referenced && flags & wanted)
-        status = scanDrawingDatabase(*referenced, flags, Level::ExternalReference, part.emplace());
+      if (referenced && flags & wanted && scanned.insert(referenced).second)
+        status = scanDrawingDatabase(*referenced, flags, Level::ExternalReference, scanned, part.emplace());
     } else {
       status = block->isLayout() ? scanLayout(*block, flags, level, part) : scanBlock(*block, flags, part);
     }
@@ -73,7 +75,8 @@ enum class Level : std::uint8_t { Top, ExternalReference };
 Status DGNScanDwg(KyDbDatabase* drawing, std::uint32_t flags, DwgScanResult& result) {
   if (!drawing) return Status::InvalidInput;
   MsBlockScan findings;
-  Status status = guarded([&] { return scanDrawingDatabase(*drawing, flags, Level::Top, findings); });
+  Scanned scanned;
+  Status status = guarded([&] { return scanDrawingDatabase(*drawing, flags, Level::Top, scanned, findings); });
   if (failed(status)) return status;
   result = findings.empty         ? DwgScanResult::NothingToExport
            : findings.allSkipped  ? DwgScanResult::NothingConverts

@@ -1,12 +1,27 @@
 // Where every export begins: what it was asked for goes to the session, and the driver of the chosen generation runs.
+#include "common/references/read_files.h"
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"
 #include "platform/host/runtime/rx.h"
+#include "core/session/trans_setup.h"
 #include "platform/system/folders.h"
+#include "platform/system/paths.h"
 #include "v7/translate/export.h"
 #include "v8/translate/export.h"
 
 namespace {
+
+// The files that the conversion reads are safe before the first one is written.
+Status reserveFiles(MsTransSession& session, const KyDbDatabase& drawing, const KyString& target) {
+  const PathParts parts = splitPath(target);
+  session.referenceOutputFolder = parts.drive + parts.folder;
+  reserveUnderlaySources(drawing);
+  MsTransNameMaps& maps = session.nameMaps();
+  if (maps.getUniqueNames().contains(target)) return Status::TargetIsOpen;
+  maps.addUniqueName(target);
+  if (const MsTransSetupBase* setup = currentTransSetup()) maps.addUniqueName(setup->getSeedFileName());
+  return Status::Ok;
+}
 
 MsDgnExportOrigin usedOrigin(const MsDgnExportOrigin& asked) {
   MsDgnExportOrigin origin = asked;
@@ -23,6 +38,7 @@ Status exportToDgn(MsTransSession& session, KyDbDatabase* drawing, const KyStrin
   if (session.isOutermost()) {
     session.exportOptions = options;
     if (request.origin && !session.exportOrigin) session.exportOrigin = usedOrigin(*request.origin);
+    if (Status status = reserveFiles(session, *drawing, path); failed(status)) return status;
   }
   const MsMappingScope mapping(options.mappingSetupName, TransDirection::Export);
   const bool isV8 = getExportFormat() == DgnFormat::V8;

@@ -10,5 +10,6 @@
 //   cells/      cells, regions, shared cells, tags, embedded objects
 //   dimension/  dimensions; dimstyle/ holds their styles
 //   reference/  attachments of other models and files
+//   raster/     attachments of images
 //   views/      views, view groups, viewports
 #pragma once

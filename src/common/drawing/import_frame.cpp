@@ -1,5 +1,7 @@
 #include "common/drawing/import_frame.h"
 
+#include "common/references/read_files.h"
+#include "common/references/reference_modes.h"
 #include "core/session/first_failure.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
@@ -48,6 +50,9 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     const MsTransContext context(&drawing, &file, TransDirection::Import, &model);
     const MsModelSettingsBase* settings = model.getSettings();
     const MsGlobalOriginGuard originGuard(settings ? settings->getGlobalOrigin() : KyGePoint3d());
+    if (MsTransContext::root() == &context && referencemode::of(options) != referencemode::kOwnFileOnly) {
+      reserveAttachedDrawings(file);
+    }
     bool attachedReferences = false;
     steps.add(import(attachedReferences));
     adjustTexts(drawing, file.getExportedIds());

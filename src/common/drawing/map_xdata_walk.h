@@ -1,8 +1,8 @@
 // The walk over the extended data of the mapping application, for the element of any generation that an entity became.
 #pragma once
 
+#include "common/drawing/exported_tag_sets.h"
 #include "common/drawing/map_xdata.h"
-#include "core/session/reference_files.h"
 
 // Of a text, or of the texts in a text node.
 template <class Text, class Element, class Font>

@@ -1,6 +1,7 @@
 #include "common/images/images.h"
 
 #include "core/design/database_base.h"
+#include "core/session/losses.h"
 #include "core/session/posting.h"
 #include "core/session/report.h"
 #include "core/session/support_files.h"
@@ -50,7 +51,11 @@ std::unique_ptr<KyDbRasterImageDef> makeImageDefinition(const KyString& name, co
 Status loadImageDefinition(KyDbRasterImageDef& definition, const MsDatabaseBase& file, bool& isFound) {
   const Status loaded = definition.loadImage();
   isFound = succeeded(loaded);
-  if (!isFound) return loaded == Status::FileNotFound ? Status::Ok : loaded;
+  if (!isFound) {
+    if (loaded != Status::FileNotFound) return loaded;
+    recordLoss(MsLoss::MissingImage, definition.sourceFileName());
+    return Status::Ok;
+  }
   const bool showsRasters = file.getOptionWord() & 0xFF;
   return showsRasters ? Status::Ok : definition.unloadImage();
 }
@@ -81,6 +86,10 @@ Status appendImage(std::unique_ptr<KyDbRasterImage> image, KyDbObjectId layer, M
   if (!added) return added.status();
   id = added->objectId();
   return attachDefinitionReactor(*added);
+}
+
+void recordMissingImage(const KyDbRasterImageDef& definition) {
+  if (definition.activeFileName().isEmpty()) recordLoss(MsLoss::MissingImage, definition.sourceFileName());
 }
 
 bool checkImageSize(const KyDbRasterImage& image) {

@@ -29,5 +29,7 @@ KyGeVector3d imageSide(const KyGeVector3d& direction, double extent);
 [[nodiscard]] Status appendImage(std::unique_ptr<KyDbRasterImage> image, KyDbObjectId layer, MsDatabaseBase& file,
                                  KyDbBlockTableRecord& target, KyDbObjectId& id);
 
+void recordMissingImage(const KyDbRasterImageDef& definition);  // unless its file is there
+
 // Whether it has a width and a height. One that has not cannot be attached, which is reported.
 bool checkImageSize(const KyDbRasterImage& image);

@@ -1,13 +1,30 @@
 #include "common/references/attached_files.h"
 
+#include "common/references/reference_modes.h"
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
+#include "core/session/trans_context.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
 std::uint32_t referencemode::of(const MsDgnImportOptions& options) { return options.translationOption & 0xF; }
+
+ReferenceRoad chooseReferenceRoad(const MsDgnImportOptions& options, bool isDesign, bool isOtherFile) {
+  const bool isOutermost = MsTransContext::current() == MsTransContext::root();
+  switch (referencemode::of(options)) {
+    case referencemode::kOwnFileOnly:
+      return isOtherFile ? ReferenceRoad::LeftOut : ReferenceRoad::Drawing;
+    case referencemode::kUnderlays:
+      return isOutermost && isDesign && isOtherFile ? ReferenceRoad::Underlay : ReferenceRoad::Drawing;
+    case referencemode::kDrawings:
+    case referencemode::kDrawingsWithoutSheets:
+      return ReferenceRoad::Drawing;
+    default:
+      return ReferenceRoad::LeftOut;
+  }
+}
 
 Status openAttachedFile(const KyString& path, MsDatabaseBase*& file) {
   file = nullptr;
@@ -28,7 +45,7 @@ MsUnitsInfo* findReferenceModelRecord(MsModelBase& model) {
   return found == record->units.end() ? nullptr : &*found;
 }
 
-KyString referenceBaseName(const KyString& path) {
+KyString makeDefinitionBaseName(const KyString& path) {
   const KyString name = splitPath(path).name;
   return name.mid(name.findLast(L":") + 1);
 }
@@ -36,7 +53,7 @@ KyString referenceBaseName(const KyString& path) {
 KyString expectedReferencePath(const KyString& name, const KyString& masterPath) {
   if (!isRelativePath(name)) return name;
   const PathParts parts = splitPath(name);
-  return resolveRelativePath(parts.folder + referenceBaseName(name) + parts.extension, masterPath);
+  return resolveRelativePath(parts.folder + makeDefinitionBaseName(name) + parts.extension, masterPath);
 }
 
 bool hasExtension(const KyString& path, const wchar_t* extension) {

@@ -8,18 +8,7 @@
 
 class MsDatabaseBase;
 class MsModelBase;
-struct MsDgnImportOptions;
 struct MsUnitsInfo;
-
-namespace referencemode {  // the low bits of an import's "TranslationOption"
-constexpr std::uint32_t kOwnFileOnly = 0, kUnderlays = 1, kDrawings = 2, kDrawingsWithoutSheets = 11;
-constexpr std::uint32_t kInsideSelfAttachment = 16, kNone = 32;  // flags beside them
-std::uint32_t of(const MsDgnImportOptions& options);
-}  // namespace referencemode
-
-namespace referenceexport {  // the "TranslationOption" of an export: what becomes of external references
-constexpr std::uint32_t kLeftOut = 0, kBound = 1, kAttached = 2;
-}
 
 // It stays open until the conversion ends. Null, with Ok, for a file that is missing or no design file.
 [[nodiscard]] Status openAttachedFile(const KyString& path, MsDatabaseBase*& file);
@@ -27,7 +16,7 @@ MsUnitsInfo* findReferenceModelRecord(MsModelBase& model);  // null without a co
 
 // Where a file that was not found would lie: a relative name counts from the master's folder.
 KyString expectedReferencePath(const KyString& name, const KyString& masterPath);
-KyString referenceBaseName(const KyString& path);  // without folder, extension and what stands before a colon
+KyString makeDefinitionBaseName(const KyString& path);  // without folder, extension and what stands before a colon
 bool hasExtension(const KyString& path, const wchar_t* extension);
 
 void reportMissingReference(const KyString& path);

@@ -3,6 +3,7 @@
 
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
+#include "common/blocks/cell_contents.h"
 #include "common/references/clips.h"
 #include "core/session/report.h"
 #include "core/session/trans_context.h"
@@ -55,6 +56,8 @@ class Collector {
         m_found.emplace_back(place).id = entity->objectId();
       } else if (entity->isA() == KyDbBlockReference::desc()) {
         status = collect(static_cast<const KyDbBlockReference&>(*entity), place);
+      } else if (entity->isA() == KyDbMInsertBlock::desc()) {
+        status = collectArray(static_cast<const KyDbMInsertBlock&>(*entity), place);
       }
     }
     m_inside.pop_back();
@@ -62,6 +65,28 @@ class Collector {
   }
 
  private:
+  static bool isPlacedBlock(const KyDbEntity& entity) {
+    return entity.isA() == KyDbBlockReference::desc() || entity.isA() == KyDbMInsertBlock::desc();
+  }
+
+  // Each place counts as a reference of its own.
+  Status collectArray(const KyDbMInsertBlock& array, const MsNestedAttachment& place) {
+    const bool isAttached = showsDrawing(array);
+    if (!isAttached && !holdsAttachments(array.block())) return Status::Ok;
+    return forEachPlace(array, [&](const KyDbMInsertBlock& placed) {
+      if (!isAttached) return collect(placed, place);
+      MsNestedAttachment& found = m_found.emplace_back(place);
+      found.id = array.objectId();
+      found.place = std::make_shared<const KyDbBlockReference>(placed);
+      return Status::Ok;
+    });
+  }
+
+  bool showsDrawing(const KyDbEntity& entity) const {
+    return isPlacedBlock(entity) && m_withReferences &&
+           isExternalReferenceBlock(static_cast<const KyDbBlockReference&>(entity).block());
+  }
+
   struct SearchedBlock {
     KyDbObjectId id;
     std::vector<KyDbObjectId> placed;  // the blocks within that are still to be searched
@@ -96,8 +121,8 @@ class Collector {
     for (auto at = block->newIterator(); !at->done(); at->step()) {
       const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
       if (!entity) continue;
-      if (isAttachment(*entity)) return true;
-      if (entity->isA() == KyDbBlockReference::desc()) {
+      if (isAttachment(*entity) || showsDrawing(*entity)) return true;
+      if (isPlacedBlock(*entity)) {
         path.back().placed.push_back(static_cast<const KyDbBlockReference&>(*entity).block());
       }
     }
@@ -108,8 +133,7 @@ class Collector {
     const KyRxClass* kind = entity.isA();
     if (kind == KyDbRasterImage::desc()) return true;
     if (kind == KyDbDgnReference::desc()) return m_withUnderlays;
-    return kind == KyDbBlockReference::desc() && m_withReferences &&
-           isExternalReferenceBlock(static_cast<const KyDbBlockReference&>(entity).block());
+    return kind == KyDbBlockReference::desc() && showsDrawing(entity);
   }
 
   MsAttachmentBlocks& m_known;
@@ -124,7 +148,20 @@ class Collector {
 
 Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                 MsAttachmentBlocks& known, MsNestedAttachments& attachments) {
-  return Collector(known, attachments).collect(reference, {.id = {}, .transform = transform, .clipPolygon = {}});
+  return Collector(known, attachments)
+      .collect(reference, {.id = {}, .place = {}, .transform = transform, .clipPolygon = {}});
+}
+
+std::vector<std::unique_ptr<KyDbBlockReference>> furtherPlacesOfReference(const KyDbEntity& entity) {
+  std::vector<std::unique_ptr<KyDbBlockReference>> places;
+  if (entity.isA() != KyDbMInsertBlock::desc()) return places;
+  const auto& array = static_cast<const KyDbMInsertBlock&>(entity);
+  if (!isExternalReferenceBlock(array.block())) return places;
+  (void)forEachPlace(array, [&](const KyDbMInsertBlock& placed) {  // the visit never fails
+    if (&placed != &array) places.push_back(std::make_unique<KyDbBlockReference>(placed));
+    return Status::Ok;
+  });
+  return places;
 }
 
 Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform, const std::vector<KyGePoint3d>& polygon) {
@@ -169,8 +206,9 @@ Status placeAttachment(KyDbEntity& copy, const MsNestedAttachment& found) {
 
 void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmentVisit& visit) {
   for (const MsNestedAttachment& item : found) {
-    const KyDbOpened<KyDbEntity> object(item.id, OpenMode::Read);
-    const std::unique_ptr<KyDbEntity> copy(object ? static_cast<KyDbEntity*>(object->clone()) : nullptr);
+    const KyDbOpened<KyDbEntity> object(item.place ? KyDbObjectId() : item.id, OpenMode::Read);
+    const KyDbEntity* source = item.place ? item.place.get() : object.get();
+    const std::unique_ptr<KyDbEntity> copy(source ? static_cast<KyDbEntity*>(source->clone()) : nullptr);
     if (copy && succeeded(placeAttachment(*copy, item))) {
       visit(*copy, item);
     } else {

@@ -14,9 +14,10 @@ class KyDbRasterImage;
 
 struct MsNestedAttachment {
   KyDbObjectId id;
-  KyGeMatrix3d transform;                // from the block that holds it to the world
-  std::vector<KyGePoint3d> clipPolygon;  // of the outermost clipped reference around it: world points, closed
-  bool isMask = false;                   // that clip is inverted
+  std::shared_ptr<const KyDbEntity> place;  // for an array of references: one of them
+  KyGeMatrix3d transform;                   // from the block that holds it to the world
+  std::vector<KyGePoint3d> clipPolygon;     // of the outermost clipped reference around it: world points, closed
+  bool isMask = false;                      // that clip is inverted
 
   bool isClipped() const { return !clipPolygon.empty(); }
 };
@@ -34,6 +35,10 @@ using MsAttachmentBlocks = std::unordered_map<KyDbObjectId, bool>;
 // reference is; the attachment of a reference or an underlay takes the polygon itself.
 using MsAttachmentVisit = std::function<void(const KyDbEntity& copy, const MsNestedAttachment& original)>;
 void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmentVisit& visit);
+
+// An array of an external reference stands in a design file as an attachment for each place. Its first is the array
+// itself; these are the others, and none for any other entity.
+std::vector<std::unique_ptr<KyDbBlockReference>> furtherPlacesOfReference(const KyDbEntity& entity);
 
 // Clips an image by a polygon of world points; the transform is the one that will take the image there.
 [[nodiscard]] Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform,

@@ -1,6 +1,8 @@
 // What files of all generations do alike with the files that they show.
 //
 //   attached_files.h      opening an attached file, finding its model, telling what is missing
+//   reference_modes.h     what the settings choose for references
+//   read_files.h          files that a conversion reads, which it must not write to
 //   reference_units.h     the scale between a model and the one that it attaches
 //   xref_import.h         an attached model becomes a drawing of its own and an external reference
 //   xref_export.h         the drawing of an external reference becomes a design file of its own

@@ -34,7 +34,7 @@ Status findOrMakeDefinition(KyDbDatabase& drawing, const MsUnderlayRequest& requ
       return Status::Ok;
     }
   }
-  KyString wanted = referenceBaseName(request.path) + L" - " + request.modelName;
+  KyString wanted = makeDefinitionBaseName(request.path) + L" - " + request.modelName;
   cleanLayerName(wanted);
   KyString name = request.makeDefinitionName(wanted);
   while (definitions->has(name)) name = request.makeDefinitionName(wanted);
@@ -55,8 +55,8 @@ Status findOrMakeDefinition(KyDbDatabase& drawing, const MsUnderlayRequest& requ
 
 }  // namespace
 
-Status openUnderlayModel(const KyString& path, const KyString& modelName, const KyString& logicalName,
-                         std::int32_t nestDepth, MsModelBase*& model) {
+Status openReferenceTarget(const KyString& path, const KyString& modelName, const KyString& logicalName,
+                           std::int32_t nestDepth, MsModelBase*& model) {
   model = nullptr;
   MsDatabaseBase* file = nullptr;
   if (Status status = openAttachedFile(path, file); failed(status)) return status;
@@ -109,7 +109,6 @@ Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& so
             .isLoaded = definition->isLoaded() || !found.isEmpty(),
             .nestDepth = definition->xrefDepth()};
   if (found.isEmpty()) return reportMissingReference(named), Status::Ok;
-  if (MsTransNameMaps* maps = activeNameMaps()) maps->addUniqueName(found);  // no exported drawing takes its place
 
   MsDatabaseBase* file = nullptr;
   if (Status status = openAttachedFile(found, file); failed(status)) return status;

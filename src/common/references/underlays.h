@@ -12,8 +12,8 @@ class KyDbDgnReference;
 // ---- Import.
 
 // The model, entered into the conversion's tree. Null when it cannot be shown; the host is told.
-[[nodiscard]] Status openUnderlayModel(const KyString& path, const KyString& modelName, const KyString& logicalName,
-                                       std::int32_t nestDepth, MsModelBase*& model);
+[[nodiscard]] Status openReferenceTarget(const KyString& path, const KyString& modelName, const KyString& logicalName,
+                                         std::int32_t nestDepth, MsModelBase*& model);
 
 struct MsUnderlayRequest {
   KyString path;

@@ -1,6 +1,7 @@
 #include "common/references/xref_export.h"
 
 #include "common/references/attached_files.h"
+#include "common/references/reference_modes.h"
 #include "core/session/drivers.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -108,7 +109,7 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
   MsTransNameMaps* maps = activeNameMaps();
   if (!maps || !currentDwgDatabase()) return Status::Busy;
   const bool hasSize = std::isnormal(reference.blockTransform().determinant());
-  if (options.translationOption != referenceexport::kAttached || !hasSize) {
+  if (options.translationOption != exportmode::kAttach || !hasSize) {
     return reportSkippedReference(block->path()), Status::Ok;
   }
 

@@ -1,7 +1,9 @@
 #include "common/references/xref_import.h"
 
 #include "common/references/attached_files.h"
+#include "common/references/reference_modes.h"
 #include "core/session/drivers.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/posting.h"
 #include "core/session/support_files.h"
@@ -27,6 +29,10 @@ KyString drawingFileName(const KyString& name) {
 KyString folderOf(const KyString& path) {
   const PathParts parts = splitPath(path);
   return parts.drive + parts.folder;
+}
+
+KyString asFolder(const KyString& path) {
+  return path.isEmpty() || path.endsWith(L"\\") || path.endsWith(L"/") ? path : path + L"\\";
 }
 
 bool isBeingConverted(const MsModelBase& model) {
@@ -82,7 +88,7 @@ class XrefImport {
       (fileExists(path) ? reportUnreadableReference : reportMissingReference)(path);
     }
     const KyString extension = hasExtension(path, L".dgn") ? KyString() : splitPath(path).extension;
-    const KyString name = referenceBaseName(path) + extension + L"-" +
+    const KyString name = makeDefinitionBaseName(path) + extension + L"-" +
                           (m_request.modelName.isEmpty() ? KyString(L"Default") : m_request.modelName);
     return insertPlaceholder(name, folderOf(path) + drawingFileName(name));
   }
@@ -90,9 +96,9 @@ class XrefImport {
  private:
   Status attachDrawing() {
     const KyString& path = m_request.path;
-    if (fileExists(path)) return attachAndInsert(referenceBaseName(path), path);
+    if (fileExists(path)) return attachAndInsert(makeDefinitionBaseName(path), path);
     reportMissingReference(path);
-    return insertPlaceholder(referenceBaseName(path), path);
+    return insertPlaceholder(makeDefinitionBaseName(path), path);
   }
 
   Status attachModel(MsModelBase& model) {
@@ -107,7 +113,7 @@ class XrefImport {
     MsUnitsInfo* record = findReferenceModelRecord(model);
     if (model.isSheet() || !record) return reportLeftOut(model), Status::Ok;
 
-    const KyString base = referenceBaseName(m_request.path);
+    const KyString base = makeDefinitionBaseName(m_request.path);
     const KyString tail = model.getName() + (isSelf ? L"-Mirror" : L"");
     KyString& drawingPath = isSelf ? record->mirrorPath : record->drawingPath;
     if (drawingPath.isEmpty() && isNestedTooDeep()) return reportLeftOut(model), Status::Ok;
@@ -134,13 +140,18 @@ class XrefImport {
   // ---- The drawing of a model. Its path stays empty when the host does not want it.
 
   Status makeDrawing(MsModelBase& model, const KyString& name, KyString& drawingPath) {
-    for (KyString folder : {m_request.options.secondString, folderOf(m_request.path), documentsFolder()}) {
+    const KyString namedFolder = asFolder(m_request.options.secondString);
+    for (const KyString& folder : {namedFolder, folderOf(m_request.path), asFolder(documentsFolder())}) {
       if (folder.isEmpty()) continue;
-      if (!folder.endsWith(L"\\") && !folder.endsWith(L"/")) folder += L'\\';
       const KyString path = freePath(folder, name);
       bool converts = true;
-      if (fileExists(path)) {
-        if (isReadOnlyFile(path) && m_maps.getConversionMode() != ConversionMode::None) continue;
+      const bool isProtected =
+          fileExists(path) && isReadOnlyFile(path) && m_maps.getConversionMode() != ConversionMode::None;
+      if (isProtected && folder != namedFolder) continue;
+      if (isProtected) {  // the host wants its drawings here and nowhere else
+        recordLoss(MsLoss::ProtectedReference, path);
+        converts = false;
+      } else if (fileExists(path)) {
         const auto operation = static_cast<std::uint32_t>(m_request.options.conversionMode);
         if (!shouldReconvertReference(path, operation, converts)) return Status::Ok;
       }
@@ -159,12 +170,12 @@ class XrefImport {
 
   // One that no other model has got, and that is not the drawing's own.
   KyString freePath(const KyString& folder, const KyString& name) const {
-    std::vector<KyString> taken = m_maps.getUniqueNames();
-    if (KyDbDatabase* target = MsTransContext::root()->dwgDatabase()) taken.push_back(getDatabaseFileName(*target));
+    if (KyDbDatabase* target = MsTransContext::root()->dwgDatabase())
+      m_maps.addUniqueName(getDatabaseFileName(*target));
     const KyString path = folder + drawingFileName(name);
-    const auto isPath = [&](const KyString& other) { return other.equalsNoCase(path) || isSameFile(other, path); };
-    if (std::ranges::none_of(taken, isPath)) return path;
-    return makeUniqueFileName(folder, safeFileName(referenceBaseName(m_request.path)), kDrawingExtension, taken);
+    if (!m_maps.getUniqueNames().contains(path)) return path;
+    return makeUniqueFileName(folder, safeFileName(makeDefinitionBaseName(m_request.path)), kDrawingExtension,
+                              m_maps.getUniqueNames());
   }
 
   Status convert(MsModelBase& model, const KyString& path) {

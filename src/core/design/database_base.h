@@ -31,6 +31,12 @@ struct MsReferenceNames {
   bool isSameDgnFile = false;  // attached to itself
 };
 
+// A file that shows in the design through an attachment, where it lies or would lie.
+struct MsAttachedFile {
+  KyString path;
+  std::int32_t nestDepth = 99;  // how many levels of its own references show
+};
+
 struct MsLineStyleNumber {
   KyString name;
   std::uint32_t number = 0;
@@ -71,7 +77,8 @@ class MsDatabaseBase {
   virtual MsLevelbase* getLevel(std::uint32_t index) const = 0;  // null past the last
   virtual MsColorTableBase* getColorTable() = 0;
   virtual MsColorBookCacheBase* getColorBookCache() { return nullptr; }
-  virtual bool getHeaderOption() const = 0;  // the file shows lengths as decimal numbers
+  virtual std::vector<MsAttachedFile> getAttachedFiles() { return {}; }  // without the design itself
+  virtual bool getHeaderOption() const = 0;                              // the file shows lengths as decimal numbers
 
   // The translation state. A snapshot is a copy of it; only the elements that wait for others move there.
   virtual void resetTransState() = 0;

@@ -13,19 +13,17 @@
 
 namespace {
 
-// By the path in any letter case, else by another path of the same file.
-template <class Records>
-auto* findRecord(const Records& records, const KyString& path) {
-  auto found = records.find(toLowerCase(path));
-  for (auto it = records.begin(); found == records.end() && it != records.end(); ++it)
-    if (isSameFile(it->first, path)) found = it;
-  return found == records.end() ? nullptr : found->second.get();
+template <class Record>
+Record* findRecord(const FileMap<std::unique_ptr<Record>>& records, const KyString& path) {
+  const std::unique_ptr<Record>* found = records.find(path);
+  return found ? found->get() : nullptr;
 }
 
 template <class Record>
-Record& findOrAddRecord(std::map<KyString, std::unique_ptr<Record>>& records, const KyString& path) {
-  if (Record* known = findRecord(records, path)) return *known;
-  return *(records[toLowerCase(path)] = std::make_unique<Record>());
+Record& findOrAddRecord(FileMap<std::unique_ptr<Record>>& records, const KyString& path) {
+  std::unique_ptr<Record>& record = records[path];
+  if (!record) record = std::make_unique<Record>();
+  return *record;
 }
 
 // Stays open until the conversion ends: what is asked once is often asked again.
@@ -153,7 +151,7 @@ void MsTransNameMaps::recordExportedDrawing(MsDatabaseBase& file, const KyString
 }
 
 void MsTransNameMaps::collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing) {
-  if (m_symbolNumbers.contains(toLowerCase(drawing))) return;
+  if (findDrawingSymbolNumbers(drawing)) return;
   MsDatabaseBase* file = openForConversion(dgnPath);
   if (!file) return;
   MsSymbolNumbers& record = findOrAddRecord(m_symbolNumbers, drawing);

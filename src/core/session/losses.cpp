@@ -53,6 +53,16 @@ constexpr LossText kTexts[] = {
      nullptr},
     {MsLoss::CutAffix, L"Prefixes and suffixes of dimension styles were cut to one character", nullptr},
     {MsLoss::LineStyleSymbol, L"Line styles became linetypes without their texts and shapes", nullptr},
+    {MsLoss::HiddenNestedReference, L"References of references, which version 7 does not show",
+     L"Version 8 shows them, and so do references that are bound."},
+    {MsLoss::LostReferenceFolder, L"References whose path is too long for version 7 keep only the file's name",
+     L"They are found when the files lie beside the design."},
+    {MsLoss::OtherReferenceFile,
+     L"References that show the file of this name beside the design, not the one in their path", nullptr},
+    {MsLoss::ProtectedReference, L"Write-protected drawings of references were used as they are", nullptr},
+    {MsLoss::ThawedLayer, L"Layers of references that are frozen in a viewport only show there again", nullptr},
+    {MsLoss::CutReferenceRing, L"Drawings that refer to each other were left out at deeper levels", nullptr},
+    {MsLoss::MissingImage, L"Images whose files were not found", nullptr},
 };
 
 constexpr bool areInOrder() {

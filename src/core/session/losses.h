@@ -43,6 +43,14 @@ enum class MsLoss : std::uint8_t {
   UnwrittenTable,
   CutAffix,         // of a dimension style
   LineStyleSymbol,  // texts and shapes, which the translator does not draw
+  // References
+  HiddenNestedReference,  // a version 7 design doesn't show the references of its references
+  LostReferenceFolder,    // the path is too long for the element
+  OtherReferenceFile,     // a file of the same name beside the design shows instead
+  ProtectedReference,     // the drawing that was there may not be written, and was used
+  ThawedLayer,            // of a reference, which a viewport freezes
+  CutReferenceRing,       // drawings that attach each other at ever deeper levels
+  MissingImage,
   Count
 };
 

@@ -12,14 +12,6 @@ MsTransNameMaps::~MsTransNameMaps() = default;
 
 namespace {
 
-bool containsSameFile(const std::vector<KyString>& paths, const KyString& path) {
-  return std::any_of(paths.begin(), paths.end(), [&](const KyString& known) { return isSameFile(known, path); });
-}
-
-void addOnce(std::vector<KyString>& names, KyString name) {
-  if (std::find(names.begin(), names.end(), name) == names.end()) names.push_back(std::move(name));
-}
-
 template <class Map>
 KyString valueOr(const Map& map, const KyString& key) {
   auto found = map.find(key);
@@ -37,18 +29,17 @@ auto onActiveMaps(Operation operation, Arguments&... arguments) {
 }  // namespace
 
 void MsTransNameMaps::recordExportedReferenceFile(const KyString& drawingPath, const KyString& dgnPath) {
-  m_exportedFiles.try_emplace(toLowerCase(dgnPath), drawingPath, dgnPath);
+  if (!m_exportedDrawings.try_emplace(toLowerCase(dgnPath), drawingPath).second) return;
+  if (KyString& design = m_exportedDesigns[drawingPath]; design.isEmpty()) design = dgnPath;
 }
 
 KyString MsTransNameMaps::lookupExportedDrawingPath(const KyString& dgnPath) const {
-  auto found = m_exportedFiles.find(toLowerCase(dgnPath));
-  return found == m_exportedFiles.end() ? KyString() : found->second.drawing;
+  return valueOr(m_exportedDrawings, toLowerCase(dgnPath));
 }
 
 KyString MsTransNameMaps::lookupNameForReferenceFile(const KyString& drawingPath) const {
-  for (const auto& [key, files] : m_exportedFiles)
-    if (files.drawing == drawingPath || isSameFile(files.drawing, drawingPath)) return files.design;
-  return KyString();
+  const KyString* design = m_exportedDesigns.find(drawingPath);
+  return design ? *design : KyString();
 }
 
 void MsTransNameMaps::setDrawingSourcePath(const KyString& source, const KyString& drawingPath) {
@@ -58,18 +49,6 @@ void MsTransNameMaps::setDrawingSourcePath(const KyString& source, const KyStrin
 KyString MsTransNameMaps::lookupDrawingSourcePath(const KyString& drawingPath) const {
   return valueOr(m_drawingSources, toLowerCase(drawingPath));
 }
-
-bool MsTransNameMaps::isHandledReferencePath(const KyString& path) const {
-  return containsSameFile(m_handledReferences, path);
-}
-
-void MsTransNameMaps::addConvertedDrawingPath(const KyString& path) { addOnce(m_convertedDrawings, toLowerCase(path)); }
-
-bool MsTransNameMaps::isConvertedDrawingPath(const KyString& path) const {
-  return containsSameFile(m_convertedDrawings, path);
-}
-
-void MsTransNameMaps::addUniqueName(const KyString& name) { addOnce(m_uniqueNames, toLowerCase(name)); }
 
 void MsTransNameMaps::setNameFlag(const KyString& name, std::uint8_t flag) { m_nameFlags[toLowerCase(name)] = flag; }
 

@@ -15,6 +15,7 @@
 #include "core/values/hatch_patterns.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/geometry/ge.h"
+#include "util/file_map.h"
 
 class MsDatabaseBase;
 class MsModelBase;
@@ -67,12 +68,13 @@ class MsTransNameMaps {
   KyString lookupNameForReferenceFile(const KyString& drawingPath) const;          // same file
   void setDrawingSourcePath(const KyString& source, const KyString& drawingPath);  // the first record stays
   KyString lookupDrawingSourcePath(const KyString& drawingPath) const;
-  void addHandledReferencePath(const KyString& path) { m_handledReferences.push_back(path); }
-  bool isHandledReferencePath(const KyString& path) const;  // same file
-  void addConvertedDrawingPath(const KyString& path);
-  bool isConvertedDrawingPath(const KyString& path) const;  // same file
-  void addUniqueName(const KyString& name);
-  const std::vector<KyString>& getUniqueNames() const { return m_uniqueNames; }
+  void addHandledReferencePath(const KyString& path) { m_handledReferences.add(path); }
+  bool isHandledReferencePath(const KyString& path) const { return m_handledReferences.contains(path); }
+  void addConvertedDrawingPath(const KyString& path) { m_convertedDrawings.add(path); }
+  bool isConvertedDrawingPath(const KyString& path) const { return m_convertedDrawings.contains(path); }
+  // Files that no reference may be written to: those that were made or are kept, and those that the conversion reads.
+  void addUniqueName(const KyString& name) { m_uniqueNames.add(name); }
+  const FileSet& getUniqueNames() const { return m_uniqueNames; }
   void setNameFlag(const KyString& name, std::uint8_t flag);
   std::vector<KyString>& getReferenceDrawings() { return m_referenceDrawings; }
   void setReferenceDrawings(std::vector<KyString> paths) { m_referenceDrawings = std::move(paths); }
@@ -104,27 +106,23 @@ class MsTransNameMaps {
 
  private:
   template <class Record>
-  using RecordMap = std::map<KyString, std::unique_ptr<Record>>;  // ordered: the first path of a file decides
+  using RecordMap = FileMap<std::unique_ptr<Record>>;
 
   void recordImportedFile(MsDatabaseBase& file);
   void recordExportedDrawing(MsDatabaseBase& file, const KyString& drawing);
 
-  struct ExportedFile {
-    KyString drawing;
-    KyString design;
-  };
-
-  std::map<KyString, ExportedFile> m_exportedFiles;  // by the design file's path
+  std::unordered_map<KyString, KyString> m_exportedDrawings;  // by the design file's path
+  FileMap<KyString> m_exportedDesigns;                        // by the drawing
   std::map<KyString, KyString> m_drawingSources;
   MsModelTree m_modelTree;
   MsPatternFiles m_patternFiles;
   RecordMap<MsSymbolNumbers> m_symbolNumbers;
   RecordMap<MsFileRecord> m_fileRecords;
   std::unordered_map<KyString, KyGeMatrix3d> m_placementMatrices;
-  std::vector<KyString> m_handledReferences;
+  FileSet m_handledReferences;
   ConversionMode m_conversionMode = ConversionMode::Ask;
-  std::vector<KyString> m_uniqueNames;
-  std::vector<KyString> m_convertedDrawings;
+  FileSet m_uniqueNames;
+  FileSet m_convertedDrawings;
   std::unordered_map<KyString, std::uint8_t> m_nameFlags;
   std::vector<KyString> m_referenceDrawings;
 };

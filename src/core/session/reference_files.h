@@ -7,10 +7,7 @@
 
 #include "core/session/name_maps.h"
 
-class DgnTagSet;
-class DgnTagSets;
 class KyDbDatabase;
-struct MsTagSetDefinition;
 
 // Looks for a file named in a reference: as given, beside the master file, by its bare name with the extension ".dgn".
 // With the host search also where the host finds its files. Empty when nothing exists.
@@ -33,21 +30,6 @@ MsUnitsReading readUnitsInfo(const MsUnitsInfo& info, UnitsChoice choice);
 // Which of the names a mapping renames, by the lower-cased name.
 std::unordered_map<KyString, bool> flagMappedNames(const std::map<KyString, KyString>& mapping,
                                                    const std::vector<KyString>& names);
-
-struct MsExportedTagSet {
-  struct Tag {
-    std::uint16_t index = 0;
-    std::uint16_t type = 0;
-  };
-  std::unordered_map<KyString, Tag> tags;
-  std::uint64_t elementId = 0;  // of the definition in the design file; 0: there is none
-};
-using MsExportedTagSets = std::unordered_map<KyString, MsExportedTagSet>;
-
-MsTagSetDefinition describeTagSet(DgnTagSet& set);  // tags are numbered from 0, columns that cannot be read counted
-
-// Writes the host's tag sets into the current design file and lists them. The first failure is returned.
-[[nodiscard]] Status exportTagSetDefinitions(DgnTagSets* sets, MsExportedTagSets& exported);
 
 // Turns the external references that are really used into blocks. An import erases those that would put the drawing
 // the user works on into itself.

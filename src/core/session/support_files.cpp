@@ -1,7 +1,6 @@
 #include "core/session/support_files.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "core/session/module_state.h"
 #include "core/session/name_maps.h"
@@ -127,14 +126,10 @@ bool isReadOnlyLocation(const KyString& path) {
   return fileExists(path) ? isReadOnlyFile(path) : !isWritableFolder(path);
 }
 
-KyString makeUniqueFileName(const KyString& prefix, const KyString& base, const KyString& suffix,
-                            const std::vector<KyString>& used) {
-  const std::unordered_set<KyString, KyStringNoCaseHash, KyStringNoCaseEqual> taken(used.begin(), used.end());
+KyString makeUniqueFileName(const KyString& prefix, const KyString& base, const KyString& suffix, const FileSet& used) {
   KyString name = prefix + base + suffix;
-  for (int number = 1; taken.contains(name); ++number) {
-    KyString text;
-    text.format(L"%d", number);
-    name = prefix + base + text + suffix;
+  for (int number = 1; used.contains(name); ++number) {
+    name = prefix + base + KyString().format(L"%d", number) + suffix;
   }
   return name;
 }

@@ -2,10 +2,10 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
 #include "platform/host/runtime/ky_string.h"
 #include "platform/host/runtime/status.h"
+#include "util/file_map.h"
 
 KyString findLinFile(bool metric);  // whether it exists is not tested; empty without a root folder
 [[nodiscard]] Status findPatFile(KyString& folder, KyString& fileName);
@@ -18,9 +18,8 @@ KyString resolveRelativePath(const KyString& path, const KyString& baseFile);
 bool isSameFile(const KyString& first, const KyString& second);
 bool isReadOnlyLocation(const KyString& path);
 
-// The first of prefix + base + suffix, prefix + base + "1" + suffix ... that is not in the list, whatever the case.
-KyString makeUniqueFileName(const KyString& prefix, const KyString& base, const KyString& suffix,
-                            const std::vector<KyString>& used);
+// The first of prefix + base + suffix, prefix + base + "1" + suffix ... that names none of the files.
+KyString makeUniqueFileName(const KyString& prefix, const KyString& base, const KyString& suffix, const FileSet& used);
 // The drawing's own path for model space, else "plan - Sheet1.dgn" beside it.
 KyString makeLayoutFileName(const KyString& drawingPath, const KyString& layoutName, bool isModelSpace);
 

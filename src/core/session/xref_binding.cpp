@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/reference_files.h"
 #include "core/session/support_files.h"
@@ -85,5 +86,7 @@ Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction) {
     for (KyDbObjectId reference : references) eraseObject(reference);
     eraseObject(id);
   }
-  return bound.isEmpty() ? Status::Ok : bindXrefs(&drawing, bound);
+  if (bound.isEmpty()) return Status::Ok;
+  if (lacksNestedXrefs(drawing)) recordLoss(MsLoss::CutReferenceRing);
+  return bindXrefs(&drawing, bound);
 }

@@ -49,6 +49,7 @@ Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
     m_logicalName = name.left(23);  // a 0 byte ends the field
     const KyDbOpened<KyDbRasterImageDef> definition(image.definition(), OpenMode::Read);
     if (!definition) return definition.status();
+    recordMissingImage(*definition);
     m_fileName = findImageFile(*definition, *drawing);
     m_isLoaded = definition->isLoaded();
   }

@@ -110,7 +110,8 @@ Status CellFiller::convertDwgMInsertToV7Cell(const KyDbMInsertBlock& array) {
     bool handled = false;
     const Status status = instance->fromDwgEntity(&placed, handled, m_blocks);
     if (succeeded(status) && handled) m_cell.addChild(std::move(instance));
-    return status;
+    if (failed(status) || &placed == &array) return status;
+    return exportNestedAttachmentsToV7(placed, array.ownerId(), m_file, m_blocks);
   });
 }
 

@@ -158,3 +158,7 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
   std::array<std::uint8_t, kOriginBytes> m_association{};  // the association point as the file holds it
   std::unique_ptr<MsCellClip> m_clip;                      // null: all of it shows
 };
+
+// A model holds the images and references that a block shows. Nothing for an owner that is a block itself.
+[[nodiscard]] Status exportNestedAttachmentsToV7(const KyDbBlockReference& reference, KyDbObjectId owner,
+                                                 MsV7Database& file, MsBlockStack blocks);

@@ -53,6 +53,15 @@ void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& fil
 
 }  // namespace
 
+Status exportNestedAttachmentsToV7(const KyDbBlockReference& reference, KyDbObjectId owner, MsV7Database& file,
+                                   MsBlockStack blocks) {
+  if (owner.isNull() || isNonLayoutBlock(owner)) return Status::Ok;
+  MsNestedAttachments attachments;
+  const Status status = collectNestedAttachments(reference, {}, file.attachmentBlocks(), attachments);
+  if (succeeded(status)) exportNestedAttachments(attachments, file, blocks);
+  return status;
+}
+
 // ---- Definitions.
 
 MsV7SharedCellDef& MsV7SharedCellDef::addToFile(MsV7Database& file, std::unique_ptr<MsV7SharedCellDef> definition) {
@@ -205,11 +214,8 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   if (blockId.isNull()) return Status::Ok;
   MsV7SharedCellDef* definition = nullptr;
   if (Status status = MsV7SharedCellDef::findOrMake(blockId, file, blocks, definition); failed(status)) return status;
-  if (!reference.ownerId().isNull() && !isNonLayoutBlock(reference.ownerId())) {
-    MsNestedAttachments attachments;
-    if (Status status = collectNestedAttachments(reference, {}, file.attachmentBlocks(), attachments); failed(status))
-      return status;
-    exportNestedAttachments(attachments, file, blocks);
+  if (Status status = exportNestedAttachmentsToV7(reference, reference.ownerId(), file, blocks); failed(status)) {
+    return status;
   }
   KyGeMatrix3d blockPlacement;
   if (!definition || !file.getBlockMatrix(blockId, blockPlacement)) return Status::Ok;

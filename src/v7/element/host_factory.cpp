@@ -77,6 +77,10 @@ std::uint8_t blockReferenceType(const KyDbBlockReference& reference, bool) {
   return *isExternal ? kReference : type::kSharedCell;
 }
 
+std::uint8_t arrayType(const KyDbMInsertBlock& array, bool) {
+  return showsExternalReference(array).value_or(false) ? kReference : type::kCell;
+}
+
 std::uint8_t viewportType(const KyDbViewport& viewport, bool) { return isPaperViewport(viewport) ? kReference : kNone; }
 
 std::uint8_t mlineType(const KyDbMline& mline, bool) {
@@ -126,6 +130,7 @@ const std::unordered_map<const KyRxClass*, Choose>& rules() {
       rule<KyDb2dPolyline, polyline2dType>(),
       rule<KyDb3dPolyline, polyline3dType>(),
       rule<KyDbBlockReference, blockReferenceType>(),
+      rule<KyDbMInsertBlock, arrayType>(),
       rule<KyDbDgnReference, kReference>(),
       rule<KyDbViewport, viewportType>(),
       rule<KyDbRasterImage, type::kRasterAttachment>(),

@@ -58,6 +58,7 @@ class MsV7Database final : public MsDatabaseBase {
   MsV7Level* getLevel(std::uint32_t index) const override;
   MsV7ColorTable* getColorTable() override;  // made when the file has none
   bool getHeaderOption() const override;
+  std::vector<MsAttachedFile> getAttachedFiles() override;
   void resetTransState() override;
   std::unique_ptr<MsTransStateSnapshot> snapshotTransState() override;
   void restoreTransState(std::unique_ptr<MsTransStateSnapshot> snapshot) override;

@@ -1,5 +1,6 @@
 // Elements that a design file is asked for: by id, by name, or because they stand for the file as a whole.
 #include "v7/file/database.h"
+#include "v7/reference/reference.h"
 
 Status MsV7Database::registerElement(MsV7DgnFileHeader& element) {
   m_header = &element;
@@ -98,4 +99,18 @@ std::uint32_t MsV7Database::allocateNameMapKey(const KyString& name) {
   element->addName(key, name);
   model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   return key;
+}
+
+std::vector<MsAttachedFile> MsV7Database::getAttachedFiles() {
+  std::vector<MsAttachedFile> files;
+  for (std::size_t i = 0; i < model().getElementCount(); ++i) {
+    MsV7Element* element = model().getElementAt(i);
+    const auto type = element->getType();
+    if (element->isDeleted() || (type != v7::type::kApplication && type != v7::type::kSettings)) continue;
+    const MsV7Reference* reference = MsV7Reference::cast(element);
+    if (const KyString path = reference ? reference->findFile(*this) : KyString(); MsV7Reference::isOtherFile(path)) {
+      files.push_back({path});
+    }
+  }
+  return files;
 }

@@ -9,6 +9,7 @@ class KyDbBlockReference;
 class KyDbDgnReference;
 class KyDbViewport;
 class MsDatabaseBase;
+struct MsReferenceClip;
 struct MsReferencePlacement;
 struct MsReferenceUnits;
 
@@ -37,6 +38,8 @@ class MsV7Reference final : public MsV7GrElement {
   [[nodiscard]] Status write(MsByteStream& stream) override;
   std::uint32_t estimateWords() const override;
 
+  KyString findFile(const MsV7Database& file) const;  // where it lies or would lie
+  static bool isOtherFile(const KyString& path);      // than the design that is being converted
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
 
@@ -54,12 +57,13 @@ class MsV7Reference final : public MsV7GrElement {
                                         KyDbObjectIdArray& ids);
   MsReferencePlacement computeTransform(const MsReferenceUnits& attached) const;
   void switchLevelsOff(const KyString& blockName, MsDatabaseBase& attached) const;
+  std::optional<MsReferenceClip> computeClipBoundary(const MsV7Database& file) const;
   [[nodiscard]] Status finishImport(KyDbObjectId id, MsV7Database& file, KyDbObjectIdArray& ids);
 
   [[nodiscard]] Status fromXrefBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
   [[nodiscard]] Status fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Database& file, bool& handled);
   [[nodiscard]] Status fromViewport(const KyDbViewport& viewport, MsV7Database& file, bool& handled);
-  bool takeNames(KyString path, const KyString& logicalName, MsV7Database& file);
+  bool takeNames(const KyString& path, const KyString& logicalName, MsV7Database& file);
   void setDisplay(bool isDisplayed, bool isFlat);
   void place(const KyGeMatrix3d& transform, const KyGePoint3d& anchor, const MsReferenceUnits& attached,
              const KyGeMatrix3d& attachedPlacement);

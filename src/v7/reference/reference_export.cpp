@@ -6,8 +6,10 @@
 #include "common/references/viewport_scale.h"
 #include "common/references/xref_export.h"
 #include "core/geometry/geometry.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/session.h"
+#include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -29,6 +31,22 @@ KyGeMatrix3d placementOf(MsExportedReference& exported) {
   const MsDgnExportOrigin* origin = getExportOriginOption();
   if (origin && origin->moveToOrigin) exported.units.globalOrigin = {};
   return getPlacementMatrix(exported.drawingPath);
+}
+
+// One that shows in the viewports of the layouts.
+std::optional<KyString> findReferenceOfModelSpace(const KyDbDatabase& drawing) {
+  std::optional<KyString> found;
+  const auto look = [&](const KyDbBlockTableRecord& block) {
+    const std::vector<KyDbObjectId>& references = drawing.referencesTo(block.objectId());
+    const auto isInModelSpace = [&](KyDbObjectId id) {
+      const KyDbOpened<KyDbEntity> reference(id, OpenMode::Read);
+      return reference && reference->ownerId() == drawing.modelSpaceId();
+    };
+    if (!found && !block.path().isEmpty() && std::ranges::any_of(references, isInModelSpace)) found = block.name();
+    return Status::Ok;
+  };
+  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, look);  // only a note hangs on it
+  return found;
 }
 
 bool liesInPlane(const KyGePoint3d& point) {
@@ -62,6 +80,7 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   if (!block) return block.status();
   handled = takeNames(exported.path, block->name(), file);
   if (!handled) return Status::Ok;
+  if (MsTransContext::current() != MsTransContext::root()) recordLoss(MsLoss::HiddenNestedReference, block->name());
   setDisplay(!block->isUnloaded() && reference.visibility() == Visibility::Visible, exported.isFlat);
   const bool isMissing = exported.drawingPath.isEmpty();
   if (!isMissing) takeHiddenLevels(exported.drawingPath, block->name());
@@ -75,6 +94,7 @@ Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Data
   if (Status status = findUnderlaySource(underlay, source); failed(status)) return status;
   handled = !source.path.isEmpty() && takeNames(source.path, source.itemName, file);
   if (!handled) return Status::Ok;
+  if (MsTransContext::current() != MsTransContext::root()) recordLoss(MsLoss::HiddenNestedReference, source.path);
   setDisplay(underlay.isOn() && source.isLoaded, source.isFlat);
   place(underlay.transform(), {}, source.units, {});
   return takeClipOf(underlay);
@@ -90,7 +110,11 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
     return Status::Ok;
   handled = takeNames(model.path, KyString().format(L"Viewport %d", static_cast<int>(number)), file);
   if (!handled) return Status::Ok;
+  setDisplay(viewport.isOn(), false);
   takeHiddenLevels(model.drawingPath, {});
+  if (std::optional<KyString> shown = findReferenceOfModelSpace(*currentDwgDatabase())) {
+    recordLoss(MsLoss::HiddenNestedReference, *shown);
+  }
 
   const KyGeVector3d direction = KyDbNormal(viewport.viewDirection());
   const KyGeMatrix3d toView = viewRotation(viewport.twistAngle(), direction);
@@ -106,12 +130,14 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
 }
 
 // False, and the host is told, when the element cannot hold the name of the file.
-bool MsV7Reference::takeNames(KyString path, const KyString& logicalName, MsV7Database& file) {
-  if (!fitReferenceFileName(path)) {
+bool MsV7Reference::takeNames(const KyString& path, const KyString& logicalName, MsV7Database& file) {
+  m_fileName = path;
+  if (!fitReferenceFileName(m_fileName)) {
     reportMessage(path + L": the name of this reference does not fit into the design file.");
     return false;
   }
-  m_fileName = path;
+  const bool isBeside = m_fileName == path || isSameFile(resolveRelativePath(m_fileName, file.getFileName()), path);
+  if (!isBeside) recordLoss(MsLoss::LostReferenceFolder, path);
   const bool isAscii = std::ranges::all_of(logicalName.view(), [](wchar_t character) { return character < 128; });
   m_logicalName = file.makeReferenceName(isAscii ? logicalName : KyString());
   m_number = file.nextReferenceNumber();

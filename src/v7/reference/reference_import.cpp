@@ -2,6 +2,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
 #include "common/references/clips.h"
+#include "common/references/reference_modes.h"
 #include "common/references/underlays.h"
 #include "common/references/xref_import.h"
 #include "core/geometry/geometry.h"
@@ -17,15 +18,6 @@
 #include "v7/reference/reference_path.h"
 
 namespace {
-
-// Where the file lies or would lie.
-KyString findAttachedFile(KyString storedName, const KyString& masterPath) {
-  trimBlanks(storedName, TrimSide::Trailing);
-  KyString path;
-  if (resolveV7ReferencePath(masterPath, storedName, path)) return path;
-  path = findHostFile(storedName, 1);
-  return path != storedName && fileExists(path) ? path : expectedReferencePath(storedName, masterPath);
-}
 
 bool isFullPlane(const MsClipRing& ring) {
   const auto isCorner = [](const KyGePoint2d& point) {
@@ -50,25 +42,36 @@ MsReferenceClip splitClip(const std::vector<KyGePoint2d>& points) {
 
 }  // namespace
 
+KyString MsV7Reference::findFile(const MsV7Database& file) const {
+  KyString name = m_fileName, path;
+  trimBlanks(name, TrimSide::Trailing);
+  if (resolveV7ReferencePath(file.getFileName(), name, path)) return path;
+  path = findHostFile(name, 1);
+  return path != name && fileExists(path) ? path : expectedReferencePath(name, file.getFileName());
+}
+
 Status MsV7Reference::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::NothingMade;
-  const KyString path = findAttachedFile(m_fileName, file->getFileName());
-  const bool isOtherFile = !isSameFile(path, file->getFileName());
-  switch (referencemode::of(file->getSettingsRecord())) {
-    case referencemode::kOwnFileOnly:
-      if (isOtherFile) return reportSkippedReference(path), Status::Ok;
+  const KyString path = findFile(*file);
+  if (referencemode::of(file->getSettingsRecord()) == referencemode::kDrawingsWithoutSheets) {
+    return reportSkippedReference(path), Status::Ok;  // only version 8 has that choice
+  }
+  switch (chooseReferenceRoad(file->getSettingsRecord(), !hasExtension(path, L".dwg"), isOtherFile(path))) {
+    case ReferenceRoad::Drawing:
       return importAsXref(owner, path, *file, ids);
-    case referencemode::kUnderlays:
-      if (isOtherFile && MsTransContext::current() == MsTransContext::root()) {
-        return importAsUnderlay(owner, path, *file, ids);
-      }
-      return importAsXref(owner, path, *file, ids);
-    case referencemode::kDrawings:
-      return importAsXref(owner, path, *file, ids);
-    default:
+    case ReferenceRoad::Underlay:
+      return importAsUnderlay(owner, path, *file, ids);
+    case ReferenceRoad::LeftOut:
+      reportSkippedReference(path);
       return Status::Ok;
   }
+  return Status::Ok;
+}
+
+bool MsV7Reference::isOtherFile(const KyString& path) {
+  const MsDatabaseBase* file = currentDgnDatabase();
+  return !path.isEmpty() && (!file || !isSameFile(path, file->getFileName()));
 }
 
 MsReferencePlacement MsV7Reference::computeTransform(const MsReferenceUnits& attached) const {
@@ -126,7 +129,7 @@ void MsV7Reference::switchLevelsOff(const KyString& blockName, MsDatabaseBase& a
 Status MsV7Reference::importAsUnderlay(KyDbBlockTableRecord& owner, const KyString& path, MsV7Database& file,
                                        KyDbObjectIdArray& ids) {
   MsModelBase* model = nullptr;
-  if (Status status = openUnderlayModel(path, {}, m_logicalName, -1, model); failed(status) || !model) return status;
+  if (Status status = openReferenceTarget(path, {}, m_logicalName, -1, model); failed(status) || !model) return status;
   const MsUnderlayRequest request{
       .path = path,
       .modelName = model->getName(),
@@ -146,11 +149,17 @@ Status MsV7Reference::finishImport(KyDbObjectId id, MsV7Database& file, KyDbObje
   const KyDbOpened<KyDbEntity> reference(id, OpenMode::Write);
   if (!reference) return reference.status();
 
+  const std::optional<MsReferenceClip> clip = computeClipBoundary(file);
+  return clip ? setReferenceClip(*reference, *clip) : hideByClip(*reference);
+}
+
+// Nothing for a boundary without area, behind which nothing shows.
+std::optional<MsReferenceClip> MsV7Reference::computeClipBoundary(const MsV7Database& file) const {
   MsReferenceClip clip = splitClip(m_clipPoints);
   const bool hasNoArea = !clip.boundary.empty() && std::ranges::all_of(clip.boundary, [&](const KyGePoint2d& point) {
     return isEqualPoint2d(point, clip.boundary.front());
   });
-  if (hasNoArea) return hideByClip(*reference);
+  if (hasNoArea) return std::nullopt;
   const KyGeMatrix3d toMaster = clipToMaster(file);
   const auto toDrawing = [&](MsClipRing& ring) {
     for (KyGePoint2d& point : ring) {
@@ -161,5 +170,5 @@ Status MsV7Reference::finishImport(KyDbObjectId id, MsV7Database& file, KyDbObje
   toDrawing(clip.boundary);
   std::ranges::for_each(clip.masks, toDrawing);
   clip.toWorld = KyGeMatrix3d::translation(convertPoint2dTo3dDgn2Dwg({m_masterOrigin.x, m_masterOrigin.y}).toVector());
-  return setReferenceClip(*reference, clip);
+  return clip;
 }

@@ -7,6 +7,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
 #include "common/references/bound_copy.h"
+#include "common/references/reference_modes.h"
 #include "core/design/open_files.h"
 #include "core/session/guarded.h"
 #include "core/session/losses.h"
@@ -34,10 +35,10 @@ struct ExportLayouts {
 };
 
 // Layouts may have names that one file name cannot tell apart.
-KyString layoutPath(const KyString& target, const KyString& layoutName, const std::vector<LayoutFile>& others) {
+KyString layoutPath(const KyString& target, const KyString& layoutName, FileSet used,
+                    const std::vector<LayoutFile>& others) {
   const KyString path = makeLayoutFileName(target, layoutName, false);
-  std::vector<KyString> used{target};
-  for (const LayoutFile& other : others) used.push_back(other.path);
+  for (const LayoutFile& other : others) used.add(other.path);
   const PathParts parts = splitPath(path);
   return makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
 }
@@ -57,7 +58,8 @@ bool showsSomething(const KyDbBlockTableRecord& block) {
   return false;
 }
 
-Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, ExportLayouts& layouts) {
+Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, const FileSet& readFiles,
+                              ExportLayouts& layouts) {
   layouts = {};
   MsDrawingLayouts found;
   const auto isWanted = [&layouts](const KyDbLayout& layout, const KyDbBlockTableRecord& block) {
@@ -75,7 +77,7 @@ Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& targe
       layouts.files.push_back({id, target});
     } else {
       if (layout->name().isEmpty()) return Status::InvalidInput;
-      layouts.files.push_back({id, layoutPath(target, layout->name(), layouts.files)});
+      layouts.files.push_back({id, layoutPath(target, layout->name(), readFiles, layouts.files)});
     }
   }
   return Status::Ok;
@@ -178,28 +180,25 @@ class Exporter {
 Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyString& path,
                      const MsDgnExportOptions& options, const KyString& seedFolder, const MsExportRequest& request) {
   if (!drawing || path.isEmpty() || !openFiles()) return Status::InvalidInput;
-  if (session.isOutermost()) {
-    const PathParts parts = splitPath(path);
-    session.referenceOutputFolder = parts.drive + parts.folder;
-  }
   if (Status status = drawing->updateExt(); failed(status)) return status;
   ExportLayouts layouts;
-  if (Status status = collectV7ExportLayouts(*drawing, path, layouts); failed(status)) return status;
   MsTransNameMaps* maps = activeNameMaps();
+  const FileSet readFiles = maps ? maps->getUniqueNames() : FileSet();
+  if (Status status = collectV7ExportLayouts(*drawing, path, readFiles, layouts); failed(status)) return status;
   if (session.isOutermost()) {
     for (const LayoutFile& file : layouts.files) maps->addUniqueName(file.path);
   }
 
   MsBoundCopy copy;
   KyDbDatabase* working = drawing;
-  if (layouts.hasReferences && options.translationOption == referenceexport::kBound) {
+  if (layouts.hasReferences && options.translationOption == exportmode::kBind) {
     if (Status status = copy.make(*drawing); failed(status)) return status;
     working = copy.database();
-    if (Status status = collectV7ExportLayouts(*working, path, layouts); failed(status)) return status;
+    if (Status status = collectV7ExportLayouts(*working, path, readFiles, layouts); failed(status)) return status;
   }
 
-  const bool withReferences = options.translationOption != referenceexport::kLeftOut;
-  const FollowReferences follow = withReferences ? FollowReferences::Yes : FollowReferences::No;
+  const FollowReferences follow =
+      options.translationOption != exportmode::kSkip ? FollowReferences::Yes : FollowReferences::No;
   Exporter exporter(*drawing, options, seedFolder, request, needs3d(*working, layouts, follow));
   if (MsTransContext::current()) {  // a reference of another export shows its model space only
     if (layouts.files.size() > 1) layouts.files.resize(1);

@@ -2,8 +2,8 @@
 // layout's entities with what is attached to them.
 #pragma once
 
+#include "common/drawing/exported_tag_sets.h"
 #include "core/session/drivers.h"
-#include "core/session/reference_files.h"
 #include "platform/host/geometry/ge.h"
 
 class KyDbBlockTableRecord;

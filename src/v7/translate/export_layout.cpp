@@ -3,6 +3,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/readout.h"
+#include "common/references/nested_attachments.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
@@ -69,7 +70,11 @@ class EntityExport {
       auto& text = static_cast<KyDbMText&>(*entity);
       if (text.columnType() != 0 && text.columnCount() > 1) return addColumns(text);
     }
-    return addWhole(*entity);
+    if (Status status = addWhole(*entity, entity->objectId()); failed(status)) return status;
+    for (const auto& place : furtherPlacesOfReference(*entity)) {
+      if (Status status = addWhole(*place, entity->objectId()); failed(status)) return status;
+    }
+    return Status::Ok;
   }
 
  private:
@@ -117,7 +122,7 @@ class EntityExport {
     return Status::Ok;
   }
 
-  Status addWhole(const KyDbEntity& entity) {
+  Status addWhole(const KyDbEntity& entity, KyDbObjectId id) {
     std::unique_ptr<MsV7Element> converted;
     if (Status status = convert(entity, converted); failed(status)) return status;
     if (!converted) {
@@ -127,7 +132,7 @@ class EntityExport {
       return Status::Ok;
     }
     MsV7Element& element = *append(std::move(converted));
-    m_file.mapElementToBlock(entity.objectId(), &element);
+    m_file.mapElementToBlock(id, &element);
     if (failed(exportAttributes(entity, element))) return recordLoss(MsLoss::LostAttribute, entity), Status::Ok;
     exportXDataToV7(entity, element, nullptr, m_hasTagSets ? &m_tagSets : nullptr);
     placeInUpdateSequence(element);

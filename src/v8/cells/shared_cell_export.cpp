@@ -9,8 +9,8 @@
 #include "v8/cells/shared_cell_def.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
+#include "v8/raster/raster.h"
 #include "v8/reference/reference_attachment.h"
-#include "v8/views/raster.h"
 
 // One that cannot be attached costs only itself.
 Status MsSharedCell::exportNestedAttachments(const KyDbBlockReference& reference, KyDbObjectId owner,

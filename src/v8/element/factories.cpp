@@ -44,6 +44,7 @@
 #include "v8/dimension/dimension.h"
 
 // References, rasters and views
+#include "v8/raster/raster.h"
 #include "v8/reference/reference_attachment.h"
 #include "v8/views/view.h"
 #include "v8/views/views.h"

@@ -88,6 +88,10 @@ Type blockReferenceType(const KyDbBlockReference& reference) {
   return *isExternal ? kReference : kSharedCell;
 }
 
+Type arrayType(const KyDbMInsertBlock& array) {
+  return showsExternalReference(array).value_or(false) ? kReference : kCell;
+}
+
 Type viewportType(const KyDbViewport& viewport) { return isPaperViewport(viewport) ? kReference : kNone; }
 Type wipeoutType(const KyDbWipeout&) { return isImageModuleAvailable() ? kShape : kNone; }
 
@@ -136,6 +140,7 @@ Type elementTypeFor(const KyDbObject& object) {
       rule<KyDbRotatedDimension, dimensionType>(),
       rule<KyDbLeader, kDimension>(),
       rule<KyDbBlockReference, blockReferenceType>(),
+      rule<KyDbMInsertBlock, arrayType>(),
       rule<KyDbDgnReference, kReference>(),
       rule<KyDbViewport, viewportType>(),
       rule<KyDbRasterImage, kRasterFrame>(),

@@ -85,6 +85,7 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   MsColorTableBase* getColorTable() override;
   MsColorBookCacheBase* getColorBookCache() override;
   bool getHeaderOption() const override;
+  std::vector<MsAttachedFile> getAttachedFiles() override;
   std::vector<MsLineStyleNumber> getLineStyleNumbers() const override;
   std::optional<MsReferenceNames> findReference(std::uint64_t referenceId) const override;
   [[nodiscard]] Status addTagSetDefinition(const MsTagSetDefinition& definition, std::uint64_t& id) override;

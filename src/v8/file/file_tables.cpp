@@ -1,5 +1,6 @@
 // What the file is asked about its dictionary, and the layers that only its elements call for.
 #include "core/session/trans_context.h"
+#include "platform/dgn/file/model.h"
 #include "platform/host/database/db_database.h"
 #include "util/maps.h"
 #include "v8/dimstyle/dim_style.h"
@@ -83,6 +84,18 @@ Status MsDatabase::addTagSetDefinition(const MsTagSetDefinition& definition, std
 std::optional<MsReferenceNames> MsDatabase::findReference(std::uint64_t referenceId) const {
   const MsReferenceAttachment* attachment = MsReferenceAttachment::cast(findElement(referenceId));
   return attachment ? std::optional(attachment->getNames()) : std::nullopt;
+}
+
+std::vector<MsAttachedFile> MsDatabase::getAttachedFiles() {
+  std::vector<MsAttachedFile> files;
+  for (std::uint32_t i = 0; const MsModel* model = m_models.getAt(HiddenModels::Included, i); ++i) {
+    if (!model->getDgnModel()) continue;
+    for (const auto& element : MsReferenceAttachment::readAttachments(*model->getDgnModel())) {
+      const auto& attachment = static_cast<const MsReferenceAttachment&>(*element);
+      if (!attachment.namesNoFile()) files.push_back({attachment.findFile(*this), attachment.getNestDepth()});
+    }
+  }
+  return files;
 }
 
 bool MsDatabase::getOrCreateDwgLayer(KyDbObjectId layer, KyDbObjectId& twin, WhenMissing whenMissing) {

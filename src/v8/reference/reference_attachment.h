@@ -8,7 +8,6 @@
 
 class DgnAttachment;
 class KyDbBlockReference;
-class KyDbDgnReference;
 class KyDbViewport;
 class MsDatabase;
 enum class ScaleMode : bool;
@@ -49,6 +48,7 @@ class MsReferenceAttachment final : public MsElement {
   void setModelName(const KyString& name) { m_modelName = name; }
   const KyString& getLogicalName() const { return m_logicalName; }
   void setLogicalName(const KyString& name) { m_logicalName = name; }
+  bool namesNoFile() const { return m_fullFileSpec.isEmpty() && m_attachName.isEmpty(); }
   MsReferenceNames getNames() const;
 
   // ---- Place. Each origin is in the UORs of its own model.
@@ -90,20 +90,25 @@ class MsReferenceAttachment final : public MsElement {
   [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) override;
   bool dependenciesResolvable() override;
   [[nodiscard]] Status postProcessDependencies() override;
-  enum class Probe : bool { No, Yes };  // whether the disk is asked
+  enum class Probe : bool { No, Yes };              // whether the disk is asked
+  KyString findFile(const MsDatabase& file) const;  // where it lies or would lie
+  std::uint16_t getNestDepth() const { return m_nestDepth; }
   bool isDgnFile(Probe probe) const;
   bool isOtherFile(Probe probe) const;
 
   // ---- From a drawing.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status resolveDependencies() override;
+  void setFile(const KyString& path);
+  // Place, level and clip of the entity that the attachment is made from.
+  [[nodiscard]] Status placeLike(const KyDbEntity& entity, const KyGeMatrix3d& transform, double scale,
+                                 const MsReferenceUnits& attached, const MsDatabase& file);
 
  private:
-  bool namesNoFile() const { return m_fullFileSpec.isEmpty() && m_attachName.isEmpty(); }
   bool isClipped() const { return m_clipElementId != 0 || !m_clipPoints.empty() || !m_clipMasks.empty(); }
 
   bool isTooDeep(MsDatabase& file) const;
-  KyString findFile(const MsDatabase& file) const;  // where it lies or would lie
+  void tellOtherFile(const MsDatabase& file) const;
   KyDbObjectId findLayer(MsDatabase& file) const;
   MsReferencePlacement computePlacement(const MsReferenceUnits& attached, double unitFactor) const;
   ScaleMode getScaleMode() const;
@@ -120,9 +125,6 @@ class MsReferenceAttachment final : public MsElement {
   KyDbObjectId findClipEntity(const MsDatabase& file) const;
 
   [[nodiscard]] Status exportXrefAttachment(const KyDbBlockReference& reference, MsDatabase& file, bool& handled);
-  [[nodiscard]] Status exportUnderlay(const KyDbDgnReference& underlay, const MsDatabase& file, bool& handled);
-  [[nodiscard]] Status placeLike(const KyDbEntity& entity, const KyGeMatrix3d& transform, double scale,
-                                 const MsReferenceUnits& attached, const MsDatabase& file);
 
   KyString m_fullFileSpec;
   KyString m_attachName;  // as the user typed it

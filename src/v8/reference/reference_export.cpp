@@ -1,6 +1,5 @@
 // External references, underlays and the viewports of layouts as attachments.
 #include "common/references/clips.h"
-#include "common/references/underlays.h"
 #include "common/references/xref_export.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
@@ -11,15 +10,11 @@
 #include "platform/system/paths.h"
 #include "v8/file/database.h"
 #include "v8/reference/reference_attachment.h"
+#include "v8/reference/underlay.h"
 #include "v8/tables/level.h"
 #include "v8/views/view_to_reference.h"
 
 namespace {
-
-KyString fileNameOf(const KyString& path) {
-  const PathParts parts = splitPath(path);
-  return parts.name + parts.extension;
-}
 
 bool isOnFrozenLayer(const KyDbEntity& entity) {
   const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
@@ -37,7 +32,7 @@ Status MsReferenceAttachment::fromDwgEntity(const KyDbObject* object, bool& hand
     m_viewport = std::make_unique<MsViewToReference>(*this);
     return m_viewport->fromDwgEntity(object, handled);
   }
-  if (const auto* underlay = KyDbDgnReference::cast(object)) return exportUnderlay(*underlay, *file, handled);
+  if (KyDbDgnReference::cast(object)) return MsUnderlay(*this).fromDwgEntity(object, handled);
   const auto* reference = KyDbBlockReference::cast(object);
   return reference ? exportXrefAttachment(*reference, *file, handled) : Status::InvalidInput;
 }
@@ -51,8 +46,7 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
   }
   const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
   if (!block) return block.status();
-  m_fullFileSpec = exported.path;
-  m_attachName = fileNameOf(exported.path);
+  setFile(exported.path);
   m_description = splitPath(exported.path).name;
   m_modelName = exported.modelName;
   m_logicalName = file.legalizeModelName(block->name());
@@ -61,22 +55,17 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
   m_flags.displayed =
       !block->isUnloaded() && reference.visibility() == Visibility::Visible && !isOnFrozenLayer(reference);
   m_flags.clipFrameShown = currentDwgDatabase()->xclipFrame() != 0;
-  if (exported.drawingPath.isEmpty()) exported.units.globalOrigin = {};  // the missing drawing itself is attached
+  if (exported.drawingPath.isEmpty()) {  // the missing drawing itself is attached, and an import counts it anew
+    exported.units.globalOrigin = {};
+    exported.units.unit *= dwgReferenceScale(exported.path, ScaleMode::TrueScale);
+  }
   return placeLike(reference, reference.blockTransform(), reference.scaleFactors().x, exported.units, file);
 }
 
-Status MsReferenceAttachment::exportUnderlay(const KyDbDgnReference& underlay, const MsDatabase& file, bool& handled) {
-  MsUnderlaySource source;
-  if (Status status = findUnderlaySource(underlay, source); failed(status)) return status;
-  if (source.path.isEmpty()) return Status::Ok;
-  m_fullFileSpec = source.path;
-  m_attachName = fileNameOf(source.path);
-  m_modelName = source.modelName;
-  if (source.nestDepth >= 0) m_nestDepth = static_cast<std::uint16_t>(std::min(source.nestDepth, 0xFFFF));
-  m_flags.displayed = underlay.isOn();
-  m_flags.clipFrameShown = underlay.showsClipFrame();
-  handled = true;
-  return placeLike(underlay, underlay.transform(), underlay.scaleFactors().x, source.units, file);
+void MsReferenceAttachment::setFile(const KyString& path) {
+  const PathParts parts = splitPath(path);
+  m_fullFileSpec = path;
+  m_attachName = parts.name + parts.extension;
 }
 
 // The scale is the entity's along its x axis; what the others differ by stays in the rotation.

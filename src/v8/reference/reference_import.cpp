@@ -1,7 +1,9 @@
 // Whether an attachment becomes anything in the drawing, what it becomes, and where that lies.
 #include "common/references/attached_files.h"
+#include "common/references/reference_modes.h"
 #include "common/references/underlays.h"
 #include "common/references/xref_import.h"
+#include "core/session/losses.h"
 #include "core/session/reference_files.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
@@ -35,21 +37,29 @@ Status MsReferenceAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObje
   MsTransContext* context = MsTransContext::current();
   context->setNestDepth(m_nestDepth);
 
-  switch (referencemode::of(options)) {
-    case referencemode::kOwnFileOnly:
-      if (isDgnFile(Probe::No) && !isOtherFile(Probe::Yes)) return importAsXref(owner, *file, ids);
-      return reportSkippedReference(findFile(*file)), Status::Ok;
-    case referencemode::kUnderlays:
-      if (context == MsTransContext::root() && isDgnFile(Probe::Yes) && isOtherFile(Probe::Yes)) {
-        return importAsUnderlay(owner, *file, ids);
-      }
+  switch (chooseReferenceRoad(options, isDgnFile(Probe::Yes), isOtherFile(Probe::Yes))) {
+    case ReferenceRoad::Drawing:
+      tellOtherFile(*file);
       return importAsXref(owner, *file, ids);
-    case referencemode::kDrawings:
-    case referencemode::kDrawingsWithoutSheets:
-      return importAsXref(owner, *file, ids);
-    default:
+    case ReferenceRoad::Underlay:
+      tellOtherFile(*file);
+      return importAsUnderlay(owner, *file, ids);
+    case ReferenceRoad::LeftOut:
+      reportSkippedReference(findFile(*file));
       return Status::Ok;
   }
+  return Status::Ok;
+}
+
+// The bare name is looked for beside the design before the whole path is tried. Where both lead to copies of one file,
+// as in a project that was copied whole, nothing is lost.
+void MsReferenceAttachment::tellOtherFile(const MsDatabase& file) const {
+  if (!fileExists(m_fullFileSpec) || isRelativePath(m_fullFileSpec)) return;
+  const KyString found = findFile(file);
+  if (isSameFile(found, m_fullFileSpec)) return;
+  Bytes shown, meant;
+  const bool areCopies = readWholeFile(found, shown) && readWholeFile(m_fullFileSpec, meant) && shown == meant;
+  if (!areCopies) recordLoss(MsLoss::OtherReferenceFile, m_fullFileSpec);
 }
 
 // Each enclosing context holds the nest depth of the attachment that led on from it.
@@ -156,7 +166,8 @@ Status MsReferenceAttachment::importAsXref(KyDbBlockTableRecord& owner, MsDataba
 Status MsReferenceAttachment::importAsUnderlay(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids) {
   const KyString path = findFile(file);
   MsModelBase* model = nullptr;
-  if (Status status = openUnderlayModel(path, m_modelName, m_logicalName, m_nestDepth, model); failed(status) || !model)
+  if (Status status = openReferenceTarget(path, m_modelName, m_logicalName, m_nestDepth, model);
+      failed(status) || !model)
     return status;
   const MsReferenceUnits units = computeUnderlayUnits(*model->getSettings(), usesMasterUnits());
   const MsUnderlayRequest request{

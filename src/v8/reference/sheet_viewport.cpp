@@ -112,6 +112,7 @@ Status MsReferenceAttachment::toSheetViewport(KyDbBlockTableRecord& owner, MsDat
   steps.add(viewport->setLineWeight(static_cast<std::int16_t>(convertLineWeightDgn2Dwg(m_weight))));
   steps.add(freezeOwnLevels(*viewport, getElementId(), file));
   if (m_nestDepth == 0) steps.add(freezeNestedLayers(*viewport, *currentDgnModel()));
+  steps.add(viewport->setIsOn(m_flags.displayed));
   steps.add(clipViewport(*viewport, &owner, file));
   return steps.status();
 }

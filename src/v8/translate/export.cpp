@@ -4,12 +4,12 @@
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
 #include "common/references/bound_copy.h"
+#include "common/references/reference_modes.h"
 #include "core/design/open_files.h"
 #include "core/session/guarded.h"
 #include "core/session/losses.h"
 #include "platform/dgn/file/model.h"
 #include "platform/host/database/db_layout.h"
-#include "platform/system/paths.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
 #include "v8/translate/conversion.h"
@@ -45,8 +45,8 @@ Status chooseDimension(const MsTransSession& session, const KyDbDatabase& drawin
   is3d = outermost.exportSeedIs3d;
   if (is3d || !session.isOutermost()) return Status::Ok;
 
-  const bool withReferences = options.translationOption != referenceexport::kLeftOut;
-  const FollowReferences follow = withReferences ? FollowReferences::Yes : FollowReferences::No;
+  const FollowReferences follow =
+      options.translationOption != exportmode::kSkip ? FollowReferences::Yes : FollowReferences::No;
   if (Status status = needs3d(drawing, modelLayout, follow, is3d); failed(status) || !is3d) return status;
   setDgnError(DgnError::UnsupportedForm);
   return Status::InvalidInput;
@@ -202,11 +202,6 @@ Status exportDwgToV8(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   if (!openFiles() || !MsTransSession::outermost()) return Status::Busy;
   MsDrawingLayouts found;
   if (Status status = collectV8ExportLayouts(*drawing, found); failed(status)) return status;
-  if (session.isOutermost()) {
-    const PathParts parts = splitPath(path);
-    session.referenceOutputFolder = parts.drive + parts.folder;
-    activeNameMaps()->addUniqueName(path);
-  }
   bool is3d = false;
   if (Status status = chooseDimension(session, *drawing, found.layouts.front(), options, is3d); failed(status))
     return status;
@@ -215,7 +210,7 @@ Status exportDwgToV8(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   if (failed(openFiles()->createDatabase(path, seedFolder, is3d, made)) || !made) return Status::InvalidInput;
   const std::unique_ptr<MsDatabase, CloseFile> file(static_cast<MsDatabase*>(made));
   file->setTransOptions(options);
-  const Status status = found.hasReferences && options.translationOption == referenceexport::kBound
+  const Status status = found.hasReferences && options.translationOption == exportmode::kBind
                             ? exportBoundCopy(*drawing, *file, request)
                             : FileExport(*drawing, *file, request).exportLayoutsToV8(found.layouts);
   if (session.isOutermost() && keepsReferenceFiles(status)) session.temporaryFiles.clear();

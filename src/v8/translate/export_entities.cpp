@@ -5,6 +5,7 @@
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/map_xdata_walk.h"
 #include "common/drawing/symbol_tables.h"
+#include "common/references/nested_attachments.h"
 #include "core/session/losses.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
@@ -95,7 +96,11 @@ class EntityExport {
     } else if (kind == KyDbLeader::desc()) {
       if (Status status = refresh(entity); failed(status)) return status;
     }
-    return addWhole(*entity, position);
+    if (Status status = addWhole(*entity, entity->objectId(), position); failed(status)) return status;
+    for (const auto& place : furtherPlacesOfReference(*entity)) {
+      if (Status status = addWhole(*place, entity->objectId(), position); failed(status)) return status;
+    }
+    return Status::Ok;
   }
 
  private:
@@ -138,7 +143,7 @@ class EntityExport {
     return Status::Ok;
   }
 
-  Status addWhole(const KyDbEntity& entity, std::uint32_t position) {
+  Status addWhole(const KyDbEntity& entity, KyDbObjectId id, std::uint32_t position) {
     std::unique_ptr<MsElement> converted;
     if (Status status = convert(entity, converted); failed(status)) return status;
     if (!converted) {
@@ -149,8 +154,8 @@ class EntityExport {
     const bool isControl = isReference || converted->getType() == dgntype::kGroupData;
     MsElement& element =
         *(isControl ? m_model.addReference(std::move(converted)) : m_model.addElement(std::move(converted)));
-    if (isReference) m_file.setEntityPosition(entity.objectId(), position);
-    pair(entity.objectId(), element);
+    if (isReference) m_file.setEntityPosition(id, position);
+    pair(id, element);
 
     const KyRxClass* kind = entity.isA();
     if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {

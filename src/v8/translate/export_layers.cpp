@@ -4,7 +4,7 @@
 
 #include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
-#include "common/references/attached_files.h"
+#include "common/references/reference_modes.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_mapping.h"
@@ -112,7 +112,8 @@ class LayerExport {
     if (const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr) {
       m_userMap = layerEntries(*mapping, TransDirection::Export);
     }
-    m_withDependent = file.getTransOptions().translationOption == referenceexport::kBound;
+    const std::uint32_t option = file.getTransOptions().translationOption;
+    m_withDependent = option != exportmode::kSkip && option != exportmode::kAttach;
   }
 
   Status add(const KyDbLayerTableRecord& layer) {

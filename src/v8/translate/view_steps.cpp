@@ -20,12 +20,12 @@
 
 namespace {
 
-// The target is the camera, where the file has one that can be used.
+// The target is what the camera looks at, where the file has one that can be used.
 MsViewportSettings settingsOf(const MsView& view) {
   constexpr double kFar = 1e20;
-  const KyGePoint3d camera = view.getCameraPosition();
-  const bool isUsable = std::abs(camera.x) < kFar && std::abs(camera.y) < kFar && std::abs(camera.z) < kFar;
-  return view.toSettings(convertPointDgn2Dwg(isUsable ? camera : KyGePoint3d()));
+  const KyGePoint3d target = view.getCameraPosition() - view.getViewDirection() * view.getCameraDistance();
+  const bool isUsable = std::abs(target.x) < kFar && std::abs(target.y) < kFar && std::abs(target.z) < kFar;
+  return view.toSettings(convertPointDgn2Dwg(isUsable ? target : KyGePoint3d()));
 }
 
 MsViewWindow windowOf(const MsView& view) {

@@ -1,5 +1,6 @@
 #include "v8/views/view.h"
 
+#include "common/drawing/host_xdata.h"
 #include "common/drawing/ucs.h"
 #include "common/drawing/view_records.h"
 #include "core/session/first_failure.h"
@@ -8,7 +9,9 @@
 #include "platform/dgn/file/attachment.h"
 #include "platform/dgn/views/string_module.h"
 #include "platform/host/geometry/ge.h"
+#include "v8/element/xdata.h"
 #include "v8/file/database.h"
+#include "v8/tables/reg_app.h"
 
 namespace {
 
@@ -70,8 +73,10 @@ std::optional<bool> MsView::getLevelDisplay(std::uint64_t attachment, std::uint3
   return displayed;
 }
 
+double MsView::getCameraDistance() const { return geometry().cameraDistance > kTiny ? geometry().cameraDistance : 0.0; }
+
 KyGePoint3d MsView::getCameraPosition() const {
-  return geometry().cameraDistance > kTiny ? geometry().cameraPosition : KyGePoint3d();
+  return getCameraDistance() > 0.0 ? geometry().cameraPosition : KyGePoint3d();
 }
 
 KyGeMatrix3d MsView::getRotation() const {
@@ -100,17 +105,30 @@ MsViewportSettings MsView::toSettings(const KyGePoint3d& target) const {
   if (!std::isfinite(corner.length())) corner = {};
   view.center = {corner.x + lengthOr(getDelta().x, 0.0) / 2, corner.y + lengthOr(getDelta().y, 0.0) / 2};
 
-  if (const std::optional<IAuxCoordSys>& system = m_info.GetAuxCoordinateSystem()) {
-    const rotMatrix& axes = system->GetRotation();
-    view.acsOrigin = convertPointDgn2Dwg(system->GetOrigin());
-    view.acsName = system->GetName();
-    if (areUcsAxes(axes.GetRow(0), axes.GetRow(1)) &&
-        axes.GetRow(0).crossProduct(axes.GetRow(1)).isEqualTo(axes.GetRow(2))) {
-      view.acsXAxis = axes.GetRow(0);
-      view.acsYAxis = axes.GetRow(1);
-    }
-  }
+  if (KyGePoint3d origin; getAcsOrigin(origin)) view.acsOrigin = convertPointDgn2Dwg(origin);
+  (void)getAcsName(view.acsName), (void)getAcsAxes(view.acsXAxis, view.acsYAxis);  // without one they stay as they are
   return view;
+}
+
+bool MsView::getAcsOrigin(KyGePoint3d& origin) const {
+  const std::optional<IAuxCoordSys>& system = m_info.GetAuxCoordinateSystem();
+  if (system) origin = system->GetOrigin();
+  return system.has_value();
+}
+
+bool MsView::getAcsName(KyString& name) const {
+  const std::optional<IAuxCoordSys>& system = m_info.GetAuxCoordinateSystem();
+  if (system) name = system->GetName();
+  return system.has_value();
+}
+
+bool MsView::getAcsAxes(KyGeVector3d& xAxis, KyGeVector3d& yAxis) const {
+  const std::optional<IAuxCoordSys>& system = m_info.GetAuxCoordinateSystem();
+  if (!system) return false;
+  const KyGeVector3d x = system->GetRotation().GetRow(0), y = system->GetRotation().GetRow(1);
+  if (!areUcsAxes(x, y) || !x.crossProduct(y).isEqualTo(system->GetRotation().GetRow(2))) return false;
+  xAxis = x, yAxis = y;
+  return true;
 }
 
 Status MsView::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
@@ -131,7 +149,37 @@ Status MsView::finishDwgObject(KyDbObject& object) {
   if (!view.acsXAxis.isZeroLength()) {
     if (Status status = record->setUcs(view.acsOrigin, view.acsXAxis, view.acsYAxis); failed(status)) return status;
   }
+  if (!m_category.isEmpty()) {
+    if (Status status = record->setCategoryName(m_category); failed(status)) return status;
+  }
+  if (const MsDatabase* file = currentV8Database()) restoreSight(*record, *file);
   return MsElement::finishDwgObject(object);
+}
+
+Status MsView::keepSight(const KyDbViewTableRecord& record, const MsDatabase& file, bool& isKept) {
+  const MsRegAppTable* applications = file.getRegAppHeader();
+  if (!applications) return Status::MissingObject;
+  const std::uint64_t application = applications->findElementIdByName(kDgnApplication);
+  isKept = application != 0;
+  if (!isKept) return Status::Ok;
+  addXDataItem({xdatacode::kApplication, application});
+  addXDataItem({xdatacode::kDirection, KyGePoint3d() + record.viewDirection()});
+  addXDataItem({xdatacode::kReal, record.viewTwist()});
+  return Status::Ok;
+}
+
+void MsView::restoreSight(KyDbViewTableRecord& record, const MsDatabase& file) const {
+  const MsRegAppTable* applications = file.getRegAppHeader();
+  const std::uint64_t application = applications ? applications->findElementIdByName(kDgnApplication) : 0;
+  const std::span<const MsXDataValue> items = getXDataItems();
+  for (std::size_t i = 0; application != 0 && i + 2 < items.size(); ++i) {
+    const auto* named = std::get_if<std::uint64_t>(&items[i].value);
+    const auto* direction = std::get_if<KyGePoint3d>(&items[i + 1].value);
+    const auto* twist = std::get_if<double>(&items[i + 2].value);
+    if (items[i].code != xdatacode::kApplication || !named || *named != application || !direction || !twist) continue;
+    (void)record.setViewDirection(direction->toVector()),
+        (void)record.setViewTwist(*twist);  // a record took them before
+  }
 }
 
 Status MsView::fromDwgEntity(const KyDbObject* object, bool& handled) {
@@ -142,8 +190,8 @@ Status MsView::fromDwgEntity(const KyDbObject* object, bool& handled) {
   setName(file->legalizeViewName(record->name(), NameSide::Dgn));
   const MsViewFlags flags = MsViewFlags::with({2, 4, 6, 7, 8, 18, 31, 34, 35, 37, 46, 49, 50});
   m_info.SetGeomInfo(makeViewGeometry(MsViewportSettings::fromViewTableRecord(*record), flags));
-  handled = true;
-  return Status::Ok;
+  m_category = record->categoryName();
+  return keepSight(*record, *file, handled);
 }
 
 MsView* MsViews::add(std::unique_ptr<MsView> view) {

@@ -7,6 +7,8 @@
 #include "v8/tables/entry_table.h"
 #include "v8/views/view_flags.h"
 
+class KyDbViewTableRecord;
+
 // The volume that a view of a drawing shows, in UORs.
 ViewGeomInfo makeViewGeometry(const MsViewportSettings& view, const MsViewFlags& flags);
 
@@ -35,9 +37,15 @@ class MsView final : public MsTableEntry {
   KyGeVector3d getDelta() const { return geometry().delta; }
   double getClipDistance() const { return geometry().clipDistance; }
   KyGePoint3d getCameraPosition() const;  // (0, 0, 0) without a camera
+  double getCameraDistance() const;       // from there to the target, 0 without a camera
   KyGeMatrix3d getRotation() const;       // from the world to the screen; the identity for what is no rotation
   KyGeVector3d getViewDirection() const;
   double getTwist() const;  // 0 to 2 pi
+
+  // ---- The coordinate system. False without one; the axes must also be those of one.
+  bool getAcsOrigin(KyGePoint3d& origin) const;  // UORs
+  bool getAcsName(KyString& name) const;
+  bool getAcsAxes(KyGeVector3d& xAxis, KyGeVector3d& yAxis) const;
 
   // All of it in drawing units, counted from that target. Without a usable coordinate system the axes have no length.
   MsViewportSettings toSettings(const KyGePoint3d& target) const;
@@ -49,6 +57,11 @@ class MsView final : public MsTableEntry {
  private:
   const ViewGeomInfo& geometry() const { return m_info.GetGeomInfo(); }
 
+  // The direction with its length and the twist, as the drawing had them.
+  [[nodiscard]] Status keepSight(const KyDbViewTableRecord& record, const MsDatabase& file, bool& isKept);
+  void restoreSight(KyDbViewTableRecord& record, const MsDatabase& file) const;
+
+  KyString m_category;
   ViewInfo m_info;  // levels are asked of it when needed, so that reading a view opens no attached file
   ViewPortInfo m_window;
   std::uint8_t m_number = 0;

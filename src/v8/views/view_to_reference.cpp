@@ -14,11 +14,14 @@
 
 namespace {
 
+// The layers of external references have no level here: what hides them in one viewport cannot be said.
 std::vector<std::uint64_t> levelsOf(const KyDbObjectIdArray& layers, const MsDatabase& file) {
   std::vector<std::uint64_t> all;
-  for (KyDbObjectId layer : layers) {
+  for (KyDbObjectId id : layers) {
     std::vector<std::uint64_t> levels;
-    if (file.findElementIdsForDwgId(layer, levels)) all.insert(all.end(), levels.begin(), levels.end());
+    if (file.findElementIdsForDwgId(id, levels)) all.insert(all.end(), levels.begin(), levels.end());
+    const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Read);
+    if (levels.empty() && layer && layer->isDependent()) recordLoss(MsLoss::ThawedLayer, layer->name());
   }
   return all;
 }
@@ -71,6 +74,7 @@ void MsViewToReference::clip(const KyDbViewport& viewport, const MsDatabase& fil
     m_attachment.addClipPoint(corner);
   }
   MsReferenceFlags flags = m_attachment.getFlags();
+  flags.displayed = viewport.isOn();
   flags.clipFrameShown = !isFrozenOnSheet(viewport, file);
   flags.rotateClipping = true;
   flags.showRasterReferences = true;

@@ -10,7 +10,6 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
-#include "platform/host/runtime/dgnio_interfaces.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "tests/support/fake_design_file.h"
@@ -176,42 +175,6 @@ TEST_F(ReferencesTest, FeetAreReadAsInchesWhereTheDrawingCountsInInches) {
 TEST_F(ReferencesTest, ANameIsMappedWhenItsTargetIsNotBlank) {
   EXPECT_EQ(flagMappedNames({{L"Dashed", L"HIDDEN"}, {L"Dotted", L"  "}}, {L"DASHED", L"dotted", L"Solid"}),
             (std::unordered_map<KyString, bool>{{L"dashed", true}, {L"dotted", false}, {L"solid", false}}));
-}
-
-// ---- Tag sets of the host
-
-struct Column : DgnColumn {
-  const wchar_t* getName() override { return L"area"; }
-  std::uint32_t getType() override { return 3; }
-};
-struct TagSet : DgnTagSet {
-  explicit TagSet(const wchar_t* setName) : name(setName) {}
-  const wchar_t* name;
-  Column column;
-  const wchar_t* getName() override { return name; }
-  std::uint32_t getColumnCount() override { return 1; }
-  bool getColumn(DgnColumn*& out, std::int32_t) override { return out = &column, true; }
-};
-struct TagSets : DgnTagSets {
-  std::vector<TagSet> sets;
-  std::uint32_t getCount() override { return static_cast<std::uint32_t>(sets.size()); }
-  bool getAt(DgnTagSet*& set, std::int32_t index) override { return set = &sets[index], true; }
-};
-
-TEST_F(ReferencesTest, ARefusedTagSetIsReportedAndHasNoId) {
-  KyDbDatabase drawing;
-  FakeDesignFile file;
-  file.refusedTagSet = L"doors";
-  MsTransContext context(&drawing, &file, TransDirection::Export, nullptr);
-  TagSets sets;
-  sets.sets = {TagSet(L"doors"), TagSet(L"rooms")};
-  MsExportedTagSets exported;
-  EXPECT_EQ(exportTagSetDefinitions(&sets, exported), Status::LinkageRefused);
-  EXPECT_EQ(exported.at(L"doors").elementId, 0u);
-  EXPECT_NE(exported.at(L"rooms").elementId, 0u);
-  EXPECT_EQ(exported.at(L"rooms").tags.at(L"area").type, 4);
-  EXPECT_EQ(exportTagSetDefinitions(nullptr, exported), Status::Ok);
-  EXPECT_TRUE(exported.empty());
 }
 
 // ---- Binding

@@ -1,4 +1,4 @@
-#include "v8/views/raster.h"
+#include "v8/raster/raster.h"
 
 #include "common/images/images.h"
 #include "core/session/first_failure.h"
@@ -208,6 +208,7 @@ Status MsRasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& hand
   if (!definition) return Status::Ok;
   m_fileSpec = definition->sourceFileName();
   m_fileName = definition->activeFileName();
+  recordMissingImage(*definition);
   if (m_fileSpec.isEmpty()) m_fileSpec = m_fileName;
   if (m_fileName.isEmpty()) m_fileName = m_fileSpec;
   takePlace(*image);

@@ -1,0 +1,9 @@
+// The files that a conversion reads. What it makes for references takes none of their names, whatever may be replaced.
+#pragma once
+
+class KyDbDatabase;
+class MsDatabaseBase;
+
+// Once for each outermost conversion, before anything is written.
+void reserveAttachedDrawings(MsDatabaseBase& design);  // of the design and of those that it shows
+void reserveUnderlaySources(const KyDbDatabase& drawing);

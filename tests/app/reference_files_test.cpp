@@ -1,0 +1,236 @@
+// Which files references come from and go to, and what is told when one cannot come along.
+#include "tests/app/references_fixture.h"
+#include "tests/support/images.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class ReferenceFiles : public References {
+ protected:
+  void SetUp() override { fs::create_directory(folder() + "/out"); }
+  std::string version() const { return isV8() ? " --v8 " : " --v7 "; }
+  static bool tells(const std::string& notes, const std::string& text) { return notes.find(text) != std::string::npos; }
+
+  // A drawing with one line, attached under its name.
+  KyDbObjectId attach(Drawing& to, const KyString& name, const ShownLine& line) const {
+    Drawing part;
+    part.add(std::make_unique<KyDbLine>(line.start, line.end));
+    EXPECT_EQ(part.database.saveAs(path(name + L".dwg")), Status::Ok);
+    KyDbObjectId block;
+    EXPECT_EQ(attachXref(&to.database, path(name + L".dwg"), name, block), Status::Ok);
+    return block;
+  }
+  static void addUnderlay(Drawing& drawing, const KyString& file) {
+    KyDbOpened<KyDbDictionary> named(drawing.database.namedObjectsId(), OpenMode::Write);
+    const KyString key = KyDbUnderlayDefinition::dictionaryKey(KyDbDgnDefinition::desc());
+    KyDbObjectId dictionary;
+    if (failed(named->getAt(key, dictionary))) {
+      dictionary = named->setAt(key, std::make_unique<KyDbDictionary>())->objectId();
+    }
+    auto definition = std::make_unique<KyDbDgnDefinition>();
+    (void)definition->setSourceFileName(file), (void)definition->setUseMasterUnits(true);
+    const KyString name = std::to_wstring(KyDbOpened<KyDbDictionary>(dictionary, OpenMode::Read)->entries().size());
+    const KyDbObjectId id =
+        KyDbOpened<KyDbDictionary>(dictionary, OpenMode::Write)->setAt(name, std::move(definition))->objectId();
+    auto underlay = std::make_unique<KyDbDgnReference>();
+    (void)underlay->setDefinition(id), (void)underlay->setIsOn(true);
+    drawing.add(std::move(underlay));
+  }
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Generations, ReferenceFiles, testing::Bool(),
+                         [](auto info) { return info.param ? "V8" : "V7"; });
+
+TEST_P(ReferenceFiles, AnExportReplacesNoUnderlaySource) {
+  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"out\\site.dgn");
+  const std::string source = readFile(L"out/site.dgn");
+  Drawing main;
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"site", {{0, 0, 0}, {1, 0, 0}})));
+  addUnderlay(main, path(L"out\\site.dgn"));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  for (const char* options : {"", "--overwrite"}) {
+    EXPECT_EQ(run("export main.dwg out/main.dgn" + version() + options), "");
+    EXPECT_EQ(readFile(L"out/site.dgn"), source);
+    run("import out/main.dgn out/back.dwg --overwrite");
+    expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 7, 0}, {1, 7, 0}}});
+  }
+  run("export main.dwg out/site.dgn" + version(), 1);
+  EXPECT_EQ(readFile(L"out/site.dgn"), source);
+}
+
+TEST_P(ReferenceFiles, AnImportReplacesNoDrawingThatADesignAttaches) {
+  Drawing own;
+  own.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 7, 0}, KyGePoint3d{1, 7, 0}));
+  ASSERT_EQ(own.database.saveAs(path(L"site-Default.dwg")), Status::Ok);
+  const std::string source = readFile(L"site-Default.dwg");
+  save(kOneLine, L"site.dgn");
+  save({.lines = {{{0, 3, 0}, {1, 3, 0}}}, .attachments = {{.file = "site-Default.dwg"}}}, L"late.dgn");
+  save({.lines = {}, .attachments = {{.file = "site.dgn"}, {.file = "late.dgn"}}}, L"plan.dgn");
+  for (const char* options : {"", "--overwrite"}) {
+    run("import plan.dgn plan.dwg " + std::string(options));
+    EXPECT_EQ(readFile(L"site-Default.dwg"), source);
+    Lines expected{{{0, 0, 0}, {1, 0, 0}}, {{0, 3, 0}, {1, 3, 0}}};
+    if (isV8()) expected.push_back({{0, 7, 0}, {1, 7, 0}});
+    expectPicture(L"plan.dwg", expected);
+  }
+  run("import late.dgn site-Default.dwg", 1);
+  EXPECT_EQ(readFile(L"site-Default.dwg"), source);
+}
+
+TEST_P(ReferenceFiles, AProtectedDrawingIsKeptAndNothingIsWrittenElsewhere) {
+  save(kOneLine, L"site.dgn");
+  save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"plan.dgn");
+  for (const wchar_t* name : {L"site-Default.dwg", L"out\\site-Default.dwg"}) {
+    Drawing own;
+    own.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 7, 0}, KyGePoint3d{1, 7, 0}));
+    ASSERT_EQ(own.database.saveAs(path(name)), Status::Ok);
+  }
+  const std::string other = readFile(L"site-Default.dwg");
+  fs::permissions(folder() + "/out/site-Default.dwg", fs::perms::owner_read);
+  EXPECT_TRUE(tells(run("import plan.dgn out/plan.dwg --overwrite"), "Write-protected drawings of references"));
+  EXPECT_EQ(readFile(L"site-Default.dwg"), other);
+  EXPECT_EQ(files("out"), (Names{"plan.dwg", "site-Default.dwg"}));
+  expectPicture(L"out\\plan.dwg", {{{0, 7, 0}, {1, 7, 0}}});
+}
+
+// 2 to the power of 12 places, and more ways through nine drawings than could ever be gone.
+TEST_P(ReferenceFiles, AreReadOnceHoweverTheyAttachEachOther) {
+  const auto attachments = [](int count, const char* stem, int without) {
+    std::vector<PlanAttachment> all;
+    for (int i = 0; i < count; ++i) {
+      if (i != without) all.push_back({.file = stem + std::to_string(i) + ".dgn", .at = {0, double(i), 0}});
+    }
+    return all;
+  };
+  for (int i = 0; i < 9; ++i) {
+    save({.lines = kOneLine.lines, .attachments = attachments(9, "all", i)},
+         (L"all" + std::to_wstring(i) + L".dgn").c_str());
+  }
+  run("import all0.dgn out/all.dwg");
+  EXPECT_EQ(files("out").size(), 10u);
+  const std::string notes = run("import all0.dgn bound.dwg --references bind");
+  EXPECT_TRUE(tells(notes, "left out")) << notes;
+
+  for (int level = 0; level < 12; ++level) {
+    const std::string next = "level" + std::to_string(level + 1) + ".dgn";
+    save({.lines = {}, .attachments = {{.file = next}, {.file = next, .at = {std::exp2(level), 0, 0}}}},
+         (L"level" + std::to_wstring(level) + L".dgn").c_str());
+  }
+  save(kOneLine, L"level12.dgn");
+  if (!isV8()) return;
+  for (const std::string mode : {"convert", "bind"}) {
+    EXPECT_EQ(run("import level0.dgn levels.dwg --references " + mode), "");
+    EXPECT_EQ(visibleLines(open(L"levels.dwg")).size(), 4096u);
+    EXPECT_EQ(opened->extmax(), (KyGePoint3d{4096, 0, 0}));
+  }
+}
+
+// An array inside a block stands twice, once turned.
+TEST_P(ReferenceFiles, EveryPlaceOfAnArrayIsAttached) {
+  Drawing main;
+  const KyDbObjectId part = attach(main, L"part", {{0, 0, 0}, {1, 0, 0}}), group = main.addBlock(L"group", {1, 0, 0});
+  const auto addArray = [&](KyDbObjectId owner) {
+    auto array = std::make_unique<KyDbMInsertBlock>();
+    (void)array->setBlock(part), (void)array->setPosition({1, 0, 0});
+    (void)array->setRows(2), (void)array->setColumns(2);
+    (void)array->setRowSpacing(5), (void)array->setColumnSpacing(10);
+    main.add(std::move(array), owner);
+  };
+  addArray({});
+  addArray(group);
+  auto placed = std::make_unique<KyDbBlockReference>(KyGePoint3d{100, 0, 0}, group);
+  (void)placed->setRotation(kQuarter);
+  main.add(std::move(placed));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  Lines expected;
+  for (double x : {0, 10}) {
+    for (double y : {0, 5}) {
+      expected.push_back({{1 + x, y, 0}, {2 + x, y, 0}});
+      expected.push_back({{100 - y, x, 0}, {100 - y, x + 1, 0}});
+    }
+  }
+  EXPECT_EQ(exportAndImport("main.dwg"), "");
+  expectPicture(L"out\\back.dwg", expected);
+  run("export main.dwg out/main.dgn --references bind" + version());
+  run("import out/main.dgn out/bound.dwg");
+  for (const ShownLine& line : expected)
+    EXPECT_TRUE(shows(visibleLines(open(L"out\\bound.dwg")), line.start, line.end));
+}
+
+TEST_P(ReferenceFiles, ThatNoLongerShowAreTold) {
+  Drawing site, main;
+  site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(site, L"deep", {{0, 0, 0}, {1, 0, 0}})));
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&main.database, path(L"site.dwg"), L"site", block), Status::Ok);
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(tells(run("export main.dwg out/main.dgn" + version()), "References of references"), !isV8());
+  EXPECT_EQ(tells(run("import out/main.dgn out/bound.dwg --references bind"), "reference of a reference"), !isV8());
+
+  const std::string far(70, 'f');
+  fs::create_directory(folder() + "/" + far);
+  Drawing under;
+  save(kOneLine, KyString::fromUtf8(far) + L"\\site.dgn");
+  addUnderlay(under, path(KyString::fromUtf8(far) + L"\\site.dgn"));
+  ASSERT_EQ(under.database.saveAs(path(L"under.dwg")), Status::Ok);
+  EXPECT_EQ(tells(run("export under.dwg out/under.dgn" + version()), "path is too long"), !isV8());
+}
+
+TEST_P(ReferenceFiles, AnImageIsFoundBesideItsDrawing) {
+  loadImageModule();
+  fs::create_directory(folder() + "/src");
+  writeBitmap(path(L"src\\a.bmp"), 200, 100);
+  {
+    Drawing drawing;
+    drawing.database.setFilename(path(L"src\\p.dwg"));
+    const KyDbOpened<KyDbRasterImage> image = addImage(drawing, path(L"src\\a.bmp"));
+    ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon, roundClip(12)), Status::Ok);
+    const auto definition = Drawing::write<KyDbRasterImageDef>(image->definition());
+    ASSERT_EQ(definition->setSourceFileName(L"a.bmp"), Status::Ok);
+    ASSERT_EQ(definition->loadImage(), Status::Ok);
+    addImage(drawing, L"lost.bmp");
+    ASSERT_EQ(drawing.database.saveAs(path(L"src\\p.dwg")), Status::Ok);
+  }
+  EXPECT_TRUE(tells(run("export src/p.dwg out/p.dgn" + version()), "(lost.bmp)"));
+  EXPECT_TRUE(tells(run("import out/p.dgn out/back.dwg"), "Images whose files were not found: 1"));
+  open(L"out\\back.dwg");
+  ASSERT_EQ(all<KyDbRasterImage>().size(), 2u);
+  EXPECT_TRUE(all<KyDbRasterImage>()[0]->isClipped());
+}
+
+// Nothing is known of the units of a drawing that is missing.
+TEST_P(ReferenceFiles, AMissingDrawingKeepsItsScale) {
+  Drawing main;
+  const KyDbObjectId part = attach(main, L"part", {{0, 0, 0}, {1, 0, 0}});
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 7, 0}, part));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  fs::remove(folder() + "/part.dwg");
+  for (const std::string options : {"", " --sub-units"}) {
+    run("export main.dwg out/main.dgn" + version() + options);
+    run("import out/main.dgn out/back.dwg" + options);
+    open(L"out\\back.dwg");
+    const KyDbBlockReference& back = *all<KyDbBlockReference>().at(0);
+    EXPECT_NEAR(back.scaleFactors().x, 1, 1e-6) << options;
+    EXPECT_LT(back.position().distanceTo({5, 7, 0}), 1e-3) << options;
+  }
+}
+
+// Beside the design lies another file of that name.
+TEST_P(ReferenceFiles, AnotherFileOfTheNameIsTold) {
+  if (!isV8()) return;
+  fs::create_directory(folder() + "/old");
+  save(kOneLine, L"site.dgn");
+  save({.lines = {{{0, 3, 0}, {1, 3, 0}}}}, L"old\\site.dgn");
+  V8Design design;
+  std::shared_ptr<DgnAttachment> made;
+  ASSERT_TRUE(succeeded(
+      design.model()->CreateDgnAttachment(made, *DgnDocumentMoniker::CreateFromFileName(path(L"old\\site.dgn")), {})));
+  made->attachFileName = L"site.dgn";
+  ASSERT_TRUE(succeeded(made->Write()));
+  design.save(path(L"plan.dgn"));
+  EXPECT_TRUE(tells(run("import plan.dgn plan.dwg"), "not the one in their path: 1"));
+}

@@ -1,0 +1,106 @@
+// What the viewports of a sheet show, hide and cut off on their way through version 8.
+#include "platform/host/entities/db_polyline.h"
+#include "tests/app/references_fixture.h"
+
+namespace {
+
+class SheetReferences : public References {
+ protected:
+  static DgnAttachment& attach(const V8Design& design, const KyString& file) {
+    std::shared_ptr<DgnAttachment> made;
+    EXPECT_TRUE(
+        succeeded(design.model()->CreateDgnAttachment(made, *DgnDocumentMoniker::CreateFromFileName(file), {})));
+    EXPECT_TRUE(succeeded(made->Write()));
+    return *made;
+  }
+  std::vector<const KyDbViewport*> viewportsIn(const KyString& name) {
+    KyDbObjectId paper;
+    EXPECT_EQ(kydbPeek<KyDbBlockTable>(open(name).symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
+              Status::Ok);
+    return all<KyDbViewport>(paper);
+  }
+  KyDbObjectId layer(const KyString& name) const {
+    KyDbObjectId id;
+    EXPECT_EQ(kydbPeek<KyDbLayerTable>(opened->symbolTableId(SymbolTable::Layer))->getAt(name, id), Status::Ok);
+    return id;
+  }
+  static bool freezes(const KyDbViewport& viewport, KyDbObjectId layer) {
+    KyDbObjectIdArray frozen;
+    EXPECT_EQ(viewport.getFrozenLayerList(frozen), Status::Ok);
+    return std::ranges::count(frozen, layer) > 0;
+  }
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(V8, SheetReferences, testing::Values(true));
+
+TEST_P(SheetReferences, AreCutByAnyPolygonAndHideWhatIsNestedTooDeep) {
+  save({.lines = {{{0, 0, 0}, {1, 0, 0}}}}, L"site.dgn");
+  V8Design design;
+  design.add(design.line({0, 0, 0}, {4e4, 4e4, 0}));
+  attach(design, L"site.dgn");
+  design.addModel(L"Sheet", DgnModelType::Sheet);
+  for (const int depth : {0, 1}) {
+    DgnAttachment& shown = attach(design, L"plan.dgn");
+    shown.nestDepth = depth;
+    shown.clipPoints = {{-1e4, -1e4}, {3e4, -1e4}, {1e4, 3e4}};
+  }
+  design.save(path(L"plan.dgn"));
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  const auto viewports = viewportsIn(L"plan.dwg");
+  ASSERT_EQ(viewports.size(), 3u);
+  const KyDbObjectId nested = layer(L"site - Default|One");
+  EXPECT_TRUE(freezes(*viewports[1], nested));
+  EXPECT_FALSE(freezes(*viewports[2], nested));
+  ASSERT_TRUE(viewports[1]->isClipEntityOn());
+  const auto* outline = kydbPeek<KyDbPolyline>(viewports[1]->clipEntityId());
+  ASSERT_TRUE(outline);
+  ASSERT_EQ(outline->numVerts(), 3);
+  KyGePoint3d corner;
+  EXPECT_EQ(outline->getPointAt(2, corner), Status::Ok);
+  EXPECT_LT(corner.distanceTo({1, 3, 0}), 1e-6);
+}
+
+TEST_P(SheetReferences, StayOffAndLookAtTheSameTarget) {
+  Drawing main;
+  main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{4, 0, 0}));
+  Drawing part;
+  {
+    const KyDbOpened<KyDbLayerTable> layers(part.database.symbolTableId(SymbolTable::Layer), OpenMode::Write);
+    auto walls = std::make_unique<KyDbLayerTableRecord>();
+    ASSERT_EQ(walls->setName(L"Walls"), Status::Ok);
+    ASSERT_TRUE(layers->add(std::move(walls)));
+  }
+  ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&main.database, path(L"part.dwg"), L"part", block), Status::Ok);
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  KyDbObjectId paper, frozen;
+  ASSERT_EQ(kydbPeek<KyDbBlockTable>(main.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
+            Status::Ok);
+  ASSERT_EQ(kydbPeek<KyDbLayerTable>(main.database.symbolTableId(SymbolTable::Layer))->getAt(L"part|Walls", frozen),
+            Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout())->initialize(), Status::Ok);
+  for (const bool isOn : {true, false}) {
+    auto viewport = std::make_unique<KyDbViewport>();
+    (void)viewport->setWidth(12), (void)viewport->setHeight(8), (void)viewport->setIsOn(isOn);
+    const KyDbObjectId id = main.add(std::move(viewport), paper);
+    if (isOn) {
+      ASSERT_EQ(Drawing::write<KyDbViewport>(id)->freezeLayers(KyDbObjectIdArray({frozen})), Status::Ok);
+    }
+  }
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  const std::string notes = exportAndImport("main.dwg");
+  EXPECT_NE(notes.find("frozen in a viewport only show there again: 1 (part|Walls)"), std::string::npos) << notes;
+  const auto viewports = viewportsIn(L"out\\back.dwg");
+  ASSERT_EQ(viewports.size(), 3u);
+  EXPECT_TRUE(viewports[1]->isOn());
+  EXPECT_FALSE(viewports[2]->isOn());
+
+  const auto targetOf = [](const KyDbDatabase& drawing) {
+    const auto* table = kydbPeek<KyDbViewportTable>(drawing.symbolTableId(SymbolTable::Viewport));
+    return kydbPeek<KyDbViewportTableRecord>(table->recordIds().at(0))->target();
+  };
+  EXPECT_LT(targetOf(*opened).distanceTo({}), 1e-9);
+}
