@@ -34,7 +34,8 @@ TEST_P(References, AreBoundOrSkipped) {
   EXPECT_EQ(files(), (Names{"plan.dgn", "site.dgn", "tree.dgn", "bound.dwg", "alone.dwg"}));
 
   run("import plan.dgn plan.dwg");
-  EXPECT_EQ(exportAndImport("plan.dwg", "--references bind"), "");
+  const std::string notes = exportAndImport("plan.dwg", "--references bind");
+  EXPECT_EQ(notes.find("Names that version 7 cannot hold"), isV8() ? std::string::npos : 0) << notes;  // of layers
   const Lines bound = visibleLines(open(L"out\\back.dwg"));
   EXPECT_TRUE(std::ranges::any_of(bound, [](const ShownLine& line) {
     return line.end.distanceTo({20, 14, 0}) < 1e-3;

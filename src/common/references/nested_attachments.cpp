@@ -1,5 +1,6 @@
 #include "common/references/nested_attachments.h"
 #include "common/references/attached_files.h"
+#include "common/references/reference_modes.h"
 
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
@@ -24,7 +25,7 @@ class Collector {
     const MsTransSetupBase* setup = currentTransSetup();
     const MsDatabaseBase* file = currentDgnDatabase();
     m_withUnderlays = !setup || setup->getExportDgnUnderlay();
-    m_withReferences = file && file->getTransOptions().translationOption == referenceexport::kAttached;
+    m_withReferences = file && file->getTransOptions().translationOption == exportmode::kAttach;
   }
 
   // The place is that of the reference's owner, and becomes that of its block.

@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr std::uint16_t kDirectionItem = 1011;
+
 constexpr double kHalfDepthInHeights = 10.0;
 constexpr double kDefaultLensLength = 50.0;
 
@@ -163,7 +165,7 @@ Status MsView::keepSight(const KyDbViewTableRecord& record, const MsDatabase& fi
   isKept = application != 0;
   if (!isKept) return Status::Ok;
   addXDataItem({xdatacode::kApplication, application});
-  addXDataItem({xdatacode::kDirection, KyGePoint3d() + record.viewDirection()});
+  addXDataItem({kDirectionItem, KyGePoint3d() + record.viewDirection()});
   addXDataItem({xdatacode::kReal, record.viewTwist()});
   return Status::Ok;
 }
