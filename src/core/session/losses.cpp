@@ -7,10 +7,12 @@
 
 #include "core/session/module_state.h"
 #include "platform/host/database/db_object.h"
+#include "platform/system/code_pages.h"
 
 namespace {
 
 constexpr std::size_t kNamesTold = 5;
+constexpr std::size_t kLongestTextTold = 40;
 
 struct LossText {
   MsLoss kind;
@@ -40,6 +42,8 @@ constexpr LossText kTexts[] = {
      nullptr},
     {MsLoss::PatternAsSolid, L"Hatches whose pattern could not be written to a file were filled solid",
      L"The host's support folder must hold its pattern file and be writable."},
+    {MsLoss::LostLetters, L"Texts got question marks for letters that the code page of version 7 files lacks",
+     L"Version 8 has room for all letters."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
 };
@@ -60,6 +64,10 @@ void recordLoss(MsLoss kind, const KyString& name, std::uint32_t count) {
 void recordLoss(MsLoss kind, const KyDbObject& object) {
   const std::string_view name = object.isA()->name();
   recordLoss(kind, std::wstring(name.begin(), name.end()));
+}
+
+void recordLostLetters(const KyString& text) {
+  if (!fitsCodePage(text)) recordLoss(MsLoss::LostLetters, text.left(kLongestTextTold));
 }
 
 void MsLosses::add(MsLoss kind, const KyString& name, std::uint32_t count) {

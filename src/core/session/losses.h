@@ -31,6 +31,7 @@ enum class MsLoss : std::uint8_t {
   CutDimensionText,  // beside a dimension's value
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
   PatternAsSolid,    // of a hatch, by the pattern's name
+  LostLetters,       // "?" in a text of a version 7 file, by the text
   // In the file, but not all of its looks
   UnwrittenTable,
   Count
@@ -39,3 +40,4 @@ enum class MsLoss : std::uint8_t {
 // The name stands for what was lost: a class, a layer, a file. Empty: only the count is told.
 void recordLoss(MsLoss kind, const KyString& name = {}, std::uint32_t count = 1);
 void recordLoss(MsLoss kind, const KyDbObject& object);  // by its class
+void recordLostLetters(const KyString& text);  // for what version 7 files hold; nothing when its code page has them all
