@@ -63,8 +63,8 @@ class EntityExport {
     if (!isExportableEntity(*entity)) return skip(*entity, MsDgnSkippedEntity::Reason::ClassNotExported);
     if (m_testsRange && exceedsDgnRange(*entity)) return skip(*entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
     if (entity->isA() == KyDbMText::desc()) {
-      auto& text = static_cast<KyDbMText&>(*entity);
-      if (text.columnType() != 0 && text.columnCount() > 1) return addColumns(text);
+      const auto& text = static_cast<const KyDbMText&>(*entity);
+      if ((text.columnType() != 0 && text.columnCount() > 1) || text.showsBorders()) return addParts(text);
     }
     return addWhole(*entity);
   }
@@ -99,15 +99,14 @@ class EntityExport {
     if (element.getReferenceNumber(number)) m_file.getUpdateSequence()->append(number);
   }
 
-  Status addColumns(KyDbMText& text) {
-    std::vector<MsTextPart> parts;
-    if (Status status = explodeMTextColumns(&text, parts); failed(status)) return status;
-    for (const MsTextPart& part : parts) {
+  Status addParts(const KyDbMText& text) {
+    return forEachTextPart(text, [&](const KyDbEntity& part) {
       std::unique_ptr<MsV7Element> element;
-      if (Status status = convert(*part.entity, element); failed(status)) return status;
-      if (element && element->isGraphic()) placeInUpdateSequence(*append(std::move(element)));
-    }
-    return Status::Ok;
+      if (Status status = convert(part, element); failed(status)) return status;
+      if (!element) return recordLostEntity(part), Status::Ok;
+      placeInUpdateSequence(*append(std::move(element)));
+      return Status::Ok;
+    });
   }
 
   Status addWhole(const KyDbEntity& entity) {
