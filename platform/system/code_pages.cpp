@@ -213,6 +213,13 @@ std::string wideToBytes(std::wstring_view text, int page, std::size_t limit, boo
   return bytes;
 }
 
+bool fitsCodePage(std::wstring_view text, int page) {
+  if (std::ranges::all_of(text, [](wchar_t letter) { return letter < 0x80; })) return true;
+  bool isLost = false;
+  (void)wideToBytes(text, page, std::string::npos, &isLost);
+  return !isLost;
+}
+
 KyString textFileToWide(std::span<const std::uint8_t> bytes) {
   std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   return text.starts_with("\xFF\xFE") ? bytesToWide(text.substr(2), kUtf16) : bytesToWide(text);

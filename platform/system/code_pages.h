@@ -16,6 +16,7 @@ KyString bytesToWide(std::string_view bytes, int page = kProcessPage);
 // What the page lacks becomes "?" and sets `lost`. A limit in bytes never cuts a character in two.
 std::string wideToBytes(std::wstring_view text, int page = kProcessPage, std::size_t limit = std::string::npos,
                         bool* lost = nullptr);
+bool fitsCodePage(std::wstring_view text, int page = kProcessPage);  // without a letter lost
 bool isKnownCodePage(int page);
 
 KyString textFileToWide(std::span<const std::uint8_t> bytes);  // UTF-16 behind FF FE, else the process page

@@ -90,14 +90,19 @@ KyString breakCodesToDwg(std::span<const MsTextBreak> breaks) {
   return text;
 }
 
-KyString escapeRunText(const KyString& text) {
-  if (text.findAnyOf(L"\\{}<") == KyString::npos) return text;
+void appendRunText(KyString& contents, const KyString& text) {
+  constexpr const wchar_t* kApart = L"{}";  // an empty group keeps "%" and "<" from beginning a field
+  if (contents.endsWith(L"%") && text.startsWith(L"<")) contents += kApart;
   KyString escaped = withBackslashes(text, kCodeLetters);
-  escaped.replace(L"%<", L"%{}<");  // an empty group keeps them from beginning a field
-  return escaped;
+  escaped.replace(L"%<", KyString(L"%") + kApart + L"<");
+  contents += escaped;
 }
 
-KyString escapeStackText(const KyString& text) { return withBackslashes(text, L"\\{};/#^"); }
+KyString escapeStackText(const KyString& text) {
+  KyString escaped = withBackslashes(text, L"\\{};/#^");
+  escaped.replace(L"%<", L"%\\<");
+  return escaped;
+}
 
 KyString escapeMTextContents(const KyString& text) {
   if (text.findAnyOf(kCodeLetters) == KyString::npos) return text;

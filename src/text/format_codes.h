@@ -24,8 +24,9 @@ KyString convertUnicodeCodes(const KyString& text);
 enum class MsTextBreak : std::uint8_t { Tab = 1, Paragraph = 2, HardBlank = 3 };
 KyString breakCodesToDwg(std::span<const MsTextBreak> breaks);
 
-// The text of a run, and a half of a fraction, as contents of a paragraph text: nothing in them is a code there.
-KyString escapeRunText(const KyString& text);
+// The text of a run, and a half of a fraction, as contents of a paragraph text: nothing in them is a code there, nor
+// together with what stands before them.
+void appendRunText(KyString& contents, const KyString& text);
 KyString escapeStackText(const KyString& text);
 
 // Plain text as contents of a paragraph text: "\", "{" and "}" get a backslash, but for what stands in fields.

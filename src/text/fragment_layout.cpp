@@ -16,10 +16,7 @@ void moveAll(MsTextFragments& fragments, const KyGeMatrix3d& matrix) {
   for (KyDbMTextFragment& fragment : fragments) fragment.location.transformBy(matrix);
 }
 
-// How far a fragment's lower edge lies below the line that the fragments of the alignment have in common.
-double belowCommonLine(const KyDbMTextFragment& fragment, Alignment alignment) {
-  return 0.5 * static_cast<int>(alignment) * fragment.height;
-}
+double widthOf(const KyDbMTextFragment& fragment) { return measureDwgFragment(fragment, false).x; }
 
 // What stands together: a numerator with its denominator, or any other fragment alone.
 struct Unit {
@@ -28,11 +25,13 @@ struct Unit {
   double start() const { return std::min(first->location.x, last->location.x); }
   double bottom() const { return last->location.y; }
   double top() const { return first->location.y + first->height; }
+  double width() const { return std::max(widthOf(*first), widthOf(*last)); }
   bool isFraction() const { return first != last; }
 };
 
 bool isOnSameLine(const Unit& unit, const Unit& before, Alignment alignment) {
   const double tolerance = 1e-6 * before.first->height;
+  if (!unit.isFraction() && !before.isFraction()) alignment = Alignment::Bottom;  // letters stand on their line
   switch (alignment) {
     case Alignment::Bottom:
       return std::abs(unit.bottom() - before.bottom()) < tolerance;
@@ -43,7 +42,24 @@ bool isOnSameLine(const Unit& unit, const Unit& before, Alignment alignment) {
   }
 }
 
-void joinFraction(const Unit& unit, Alignment alignment) {
+std::vector<Unit> unitsOf(MsTextFragments& fragments) {
+  std::vector<Unit> units;
+  for (std::size_t i = 0; i < fragments.size(); ++i) {
+    const std::size_t last = fragments[i].isStackTop ? i + 1 : i;
+    units.push_back({&fragments[i], &fragments[last]});
+    i = last;
+  }
+  return units;
+}
+
+// Whether each stands on the line of the one before.
+std::vector<bool> groupFragmentColumns(const std::vector<Unit>& units, Alignment alignment) {
+  std::vector<bool> continuesLine(units.size());
+  for (std::size_t i = 1; i < units.size(); ++i) continuesLine[i] = isOnSameLine(units[i], units[i - 1], alignment);
+  return continuesLine;
+}
+
+void placeStackedFraction(const Unit& unit, Alignment alignment) {
   KyDbMTextFragment& joined = *unit.first;
   joined.text = joined.text + L"/" + unit.last->text;
   const double lift = 0.5 * static_cast<int>(alignment) * (joined.location.y - unit.bottom());
@@ -71,7 +87,7 @@ void layoutFragmentsHorizontal(MsTextFragments& fragments) {
   const KyGeMatrix3d frame = textFrame(fragments.front());
   moveAll(fragments, frame.transpose());
   for (std::size_t i = 0; i + 1 < fragments.size(); ++i) {
-    if (fragments[i].isStackTop) joinFraction({&fragments[i], &fragments[i + 1]}, Alignment::Top);
+    if (fragments[i].isStackTop) placeStackedFraction({&fragments[i], &fragments[i + 1]}, Alignment::Top);
   }
   removeDenominators(fragments);
   moveAll(fragments, frame);
@@ -80,26 +96,18 @@ void layoutFragmentsHorizontal(MsTextFragments& fragments) {
 void layoutFragmentsVertical(MsTextFragments& fragments, Alignment alignment) {
   const KyGeMatrix3d frame = textFrame(fragments.front());
   moveAll(fragments, frame.transpose());
-  std::vector<Unit> units;
-  for (std::size_t i = 0; i < fragments.size(); ++i) {
-    const std::size_t last = fragments[i].isStackTop ? i + 1 : i;
-    units.push_back({&fragments[i], &fragments[last]});
-    i = last;
-  }
-  // Lines are told apart before anything moves.
-  std::vector<bool> continuesLine(units.size());
-  for (std::size_t i = 1; i < units.size(); ++i) continuesLine[i] = isOnSameLine(units[i], units[i - 1], alignment);
-
+  const std::vector<Unit> units = unitsOf(fragments);
+  const std::vector<bool> continuesLine = groupFragmentColumns(units, alignment);
+  double gained = 0.0;  // by the fractions so far on the line
   for (std::size_t i = 0; i < units.size(); ++i) {
     const Unit& unit = units[i];
     KyDbMTextFragment& fragment = *unit.first;
-    if (unit.isFraction()) joinFraction(unit, alignment);
-    if (!continuesLine[i]) continue;
-    if (unit.isFraction() || units[i - 1].isFraction()) fragment.text = L" " + fragment.text;
-    const KyDbMTextFragment& before = *units[i - 1].first;
-    fragment.location.x = before.location.x + measureDwgFragment(before, false).x;
-    fragment.location.y =
-        before.location.y + belowCommonLine(before, alignment) - belowCommonLine(fragment, alignment);
+    const double width = unit.width();
+    if (unit.isFraction()) placeStackedFraction(unit, alignment);
+    if (!continuesLine[i]) gained = 0.0;
+    if (continuesLine[i] && (unit.isFraction() || units[i - 1].isFraction())) fragment.text = L" " + fragment.text;
+    fragment.location.x += gained;
+    gained += widthOf(fragment) - width;
   }
   removeDenominators(fragments);
   moveAll(fragments, frame);

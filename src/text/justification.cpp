@@ -6,8 +6,10 @@ namespace {
 // and baseline. From 16 on: the lower edge of letters like "g".
 constexpr int kLastRegular = 14;
 
+bool isRegular(int justification) { return justification >= 0 && justification <= kLastRegular; }
+
 int columnOf(int justification) {  // 0 left, 1 centre, 2 right
-  if (justification <= kLastRegular) return justification < 6 ? 0 : justification < 9 ? 1 : 2;
+  if (isRegular(justification)) return justification < 6 ? 0 : justification < 9 ? 1 : 2;
   return justification == 20 ? 1 : justification == 22 || justification == 24 ? 2 : 0;
 }
 
@@ -19,8 +21,8 @@ MsTextModes convertTextJustDgn2Dwg(int justification, MsTextFill fill) {
   if (fill == MsTextFill::Fitted) return {TextHorizontalMode::Fit, TextVerticalMode::Baseline};
   if (fill == MsTextFill::Aligned) return {TextHorizontalMode::Aligned, TextVerticalMode::Baseline};
   const auto column = static_cast<TextHorizontalMode>(columnOf(justification));
-  if (justification > kLastRegular) {
-    const bool isKnown = justification <= 24 && justification % 2 == 0;
+  if (!isRegular(justification)) {
+    const bool isKnown = justification > 0 && justification <= 24 && justification % 2 == 0;
     return {column, isKnown ? TextVerticalMode::Bottom : TextVerticalMode::Top};
   }
   constexpr TextVerticalMode kRows[] = {TextVerticalMode::Top, TextVerticalMode::Middle, TextVerticalMode::Baseline};
@@ -43,7 +45,7 @@ std::uint8_t convertTextJustDwg2Dgn(const MsTextModes& modes) {
 }
 
 TextAttachment convertTextJustDgn2Attachment(int justification) {
-  const int row = justification <= kLastRegular ? justification % 3 : 2;
+  const int row = isRegular(justification) ? justification % 3 : 2;
   return attachmentAt(row, columnOf(justification));
 }
 

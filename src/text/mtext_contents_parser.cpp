@@ -160,7 +160,7 @@ void MsMTextContentsParser::takeAlignment(std::wstring_view code) {
   if (letter == 0 || letter >= code.size()) return;
   MsParagraphFormat format;
   format.alignment = alignmentOf(code[letter]);
-  m_record.m_paragraphFormats.try_emplace(m_out.size(), format);
+  m_record.setParagraphFormat(m_out.size(), format);
 }
 
 void MsMTextContentsParser::takeLineSpacing(std::wstring_view code) {
@@ -174,5 +174,5 @@ void MsMTextContentsParser::takeLineSpacing(std::wstring_view code) {
     const bool hasNumber = value.find_first_of(L"0123456789") != npos;
     format.factor = hasNumber ? leadingNumber(value) : 1.0;
   }
-  m_record.m_paragraphFormats.try_emplace(m_out.size(), format);
+  m_record.setParagraphFormat(m_out.size(), format);
 }

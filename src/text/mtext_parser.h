@@ -74,7 +74,10 @@ class MsTextRunRecord {
     const auto found = entries.find(index);
     return found == entries.end() ? nullptr : &found->second;
   }
-  void setParagraphIndentCode(std::size_t index, const MsIndentCode& code);  // merged with one that is there
+  void setParagraphIndentCode(std::size_t index, const MsIndentCode& code);      // merged with one that is there
+  void setParagraphFormat(std::size_t index, const MsParagraphFormat& format) {  // the first at a place wins
+    m_paragraphFormats.try_emplace(index, format);
+  }
   void appendBreaks(std::size_t index, const std::vector<MsTextBreak>& breaks);
   void moveBreaksBack(std::size_t index);  // the plain text was cut there
   void takeMarks(MsTextRun& run, std::size_t index) const;
@@ -88,6 +91,6 @@ class MsTextRunRecord {
   std::vector<MsTextField> m_fields;
   std::map<std::size_t, MsIndentCode> m_indentCodes;
   std::map<std::size_t, std::vector<MsTextBreak>> m_breaks;
-  std::map<std::size_t, MsParagraphFormat> m_paragraphFormats;  // the first at a place wins
+  std::map<std::size_t, MsParagraphFormat> m_paragraphFormats;
   std::vector<MsTextRun> m_runs;
 };

@@ -39,10 +39,6 @@ bool MsTextStackTable::hasKind(Kind kind) const {
   return std::any_of(m_stacks.begin(), m_stacks.end(), [=](const Stack& stack) { return stack.kind == kind; });
 }
 
-MsTextStackTable::Kind MsTextStackTable::getKind(std::size_t index) const {
-  return index < m_stacks.size() ? m_stacks[index].kind : Kind::Diagonal;
-}
-
 MsTextStackTable::Alignment MsTextStackTable::getAlignment(std::size_t index) const {
   return index < m_stacks.size() ? m_stacks[index].alignment : Alignment::Center;
 }

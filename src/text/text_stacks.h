@@ -22,7 +22,6 @@ class MsTextStackTable {
 
   const std::vector<Stack>& stacks() const { return m_stacks; }
   bool hasKind(Kind kind) const;
-  Kind getKind(std::size_t index) const;            // past the end: diagonal
   Alignment getAlignment(std::size_t index) const;  // past the end: centre
 
   Stack takeNext();  // of those that show any text

@@ -1,6 +1,7 @@
 #include "text/text_styles.h"
 
 #include "core/session/trans_context.h"
+#include "platform/host/annotation/text_codes.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
 
@@ -56,10 +57,13 @@ Status measureDwgText(KyGePoint2d& size, double height, double widthFactor, cons
 KyGePoint2d measureDwgFragment(const KyDbMTextFragment& fragment, bool isVertical) {
   const KyGiTextStyle style(fragment.fontName, fragment.bigFontName, fragment.height, fragment.widthFactor,
                             fragment.obliqueAngle, fragment.trackingFactor, isVertical, false, false, false, false);
-  if (fragment.text.length() < 4 || !fragment.text.contains(L"%%")) return measureGiText(fragment.text, style);
-  KyString text = fragment.text;  // with one letter for each symbol
-  text.replace(L"%%D", L"D");
-  text.replace(L"%%C", L"C");
-  text.replace(L"%%P", L"P");
-  return measureGiText(text, style);
+  if (!fragment.text.contains(L"%%")) return measureGiText(fragment.text, style);
+  std::size_t letters = 0;
+  for (std::size_t at = 0; at < fragment.text.length();) {
+    const bool canBeCode = fragment.text.view().substr(at).starts_with(L"%%");
+    const TextCode code = canBeCode ? textCodeAt(fragment.text, at) : TextCode{};
+    letters += code.length ? code.shown : 1;
+    at += code.length ? code.length : 1;
+  }
+  return measureGiText(KyString(letters, L'0'), style);
 }

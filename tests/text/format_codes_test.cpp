@@ -25,3 +25,10 @@ TEST(FormatCodes, PlainTextStaysPlainInAParagraph) {
       {L"plain", L"plain"}};
   for (auto [text, escaped] : cases) EXPECT_EQ(escapeMTextContents(text), escaped);
 }
+
+TEST(FormatCodes, RunsNeverMakeAFieldTogether) {
+  KyString contents = L"x";
+  for (const wchar_t* run : {L"%", L"<5>%y", L"%<a>%"}) appendRunText(contents, run);
+  EXPECT_EQ(contents, L"x%{}<5>%y%{}<a>%");
+  EXPECT_EQ(escapeStackText(L"%<c>%"), L"%\\<c>%");
+}

@@ -5,6 +5,7 @@
 
 #include "tests/support/geometry.h"
 #include "tests/support/host_fixture.h"
+#include "text/text_styles.h"
 
 namespace {
 
@@ -29,8 +30,9 @@ Laid explode(const KyString& contents, double rotation = 0.0, TextAttachment att
 }  // namespace
 
 TEST(FragmentLayout, OnlyWholeFractionsWithABarAreFlattened) {
-  const std::pair<const wchar_t*, bool> cases[] = {
-      {L"a\\S1/2;b", true}, {L"\\S1#2;", true}, {L"a\\S1^2;", false}, {L"a\\S1/2; \\S3^4;", false}, {L"ab", false}, {L"", false}};
+  const std::pair<const wchar_t*, bool> cases[] = {{L"a\\S1/2;b", true}, {L"\\S1#2;", true},
+                                                   {L"a\\S1^2;", false}, {L"a\\S1/2; \\S3^4;", false},
+                                                   {L"ab", false},       {L"", false}};
   for (auto [contents, needed] : cases) {
     const Laid laid = explode(contents);
     EXPECT_EQ(needsFragmentLayout(laid.fragments, laid.stacks), needed) << KyString(contents).toUtf8();
@@ -41,12 +43,12 @@ TEST(FragmentLayout, StackTableKnowsKindAndAlignment) {
   MsTextStackTable stacks;
   stacks.parse(L"\\A1;\\S1#2;x\\\\S\\A2;\\S/3;\\S4;", MsTextStackTable::Separators::V7);
   ASSERT_EQ(stacks.stacks().size(), 3u);
-  EXPECT_EQ(stacks.getKind(0), MsTextStackTable::Kind::Diagonal);
+  EXPECT_EQ(stacks.stacks()[0].kind, MsTextStackTable::Kind::Diagonal);
   EXPECT_EQ(stacks.getAlignment(0), Alignment::Center);
   EXPECT_EQ(stacks.getAlignment(1), Alignment::Top);
   EXPECT_FALSE(stacks.stacks()[1].hasNumerator);
   EXPECT_TRUE(stacks.stacks()[1].hasDenominator);
-  EXPECT_EQ(stacks.getKind(2), MsTextStackTable::Kind::Bar);
+  EXPECT_EQ(stacks.stacks()[2].kind, MsTextStackTable::Kind::Bar);
   EXPECT_EQ(stacks.getAlignment(9), Alignment::Center);
 }
 
@@ -80,4 +82,45 @@ TEST(FragmentLayout, LinesOfACentredTextStayApart) {
   EXPECT_EQ(laid.fragments.front().text, L"1/2");
   EXPECT_EQ(laid.fragments.back().text, L"b");
   EXPECT_TRUE(isNear(laid.fragments.back().location, second));
+}
+
+TEST(FragmentLayout, OnlyWhatFollowsAFractionMovesAndOnlyByWhatThatGained) {
+  struct Case {
+    const wchar_t* contents;
+    std::vector<std::pair<const wchar_t*, double>> laid;  // texts and where they start
+  };
+  const Case cases[] = {{L"Qty\t12\tpcs\\P\\S1/2;", {{L"Qty", 0}, {L"12", 4}, {L"pcs", 8}, {L"1/2", 0}}},
+                        {L"10\\~mm \\S1/2;", {{L"10", 0}, {L"mm ", 3}, {L" 1/2", 6}}},
+                        {L"\\S1/2;\tab\tc", {{L"1/2", 0}, {L" ab", 5.4}, {L"c", 10.4}}},
+                        {L"%%c1\\S1/2;%%D\\LA", {{L"%%c1", 0}, {L" 1/2", 2}, {L" %%D", 4.8}, {L"A", 6.8}}}};
+  for (const Case& one : cases) {
+    SCOPED_TRACE(KyString(one.contents).toUtf8());
+    Laid laid = explode(one.contents);
+    layoutFragmentsVertical(laid.fragments, Alignment::Bottom);
+    ASSERT_EQ(laid.fragments.size(), one.laid.size());
+    for (std::size_t i = 0; i < one.laid.size(); ++i) {
+      EXPECT_EQ(laid.fragments[i].text, one.laid[i].first);
+      EXPECT_NEAR(laid.fragments[i].location.x, one.laid[i].second, 1e-9) << i;
+    }
+  }
+}
+
+TEST(FragmentLayout, AcrossAColumnAFractionTakesThePlaceOfItsHalves) {
+  Laid laid = explode(L"a\\S1/2;b");
+  const KyGePoint3d last = laid.fragments.back().location;
+  const KyGePoint3d top = laid.fragments[1].location;
+  layoutFragmentsHorizontal(laid.fragments);
+  ASSERT_EQ(laid.fragments.size(), 3u);
+  EXPECT_EQ(laid.fragments[1].text, L"1/2");
+  EXPECT_TRUE(isNear(laid.fragments[1].location, top));
+  EXPECT_TRUE(isNear(laid.fragments[2].location, last));
+}
+
+TEST(FragmentLayout, EverySymbolIsOneLetterWide) {
+  KyDbMTextFragment fragment;
+  fragment.height = fragment.widthFactor = fragment.trackingFactor = 1.0;
+  for (const auto& [text, letters] : {std::pair{L"%%c%%D%%p", 3.0}, {L"%%uab%%u", 2.0}, {L"100%%", 5.0}, {L"a", 1.0}}) {
+    fragment.text = text;
+    EXPECT_NEAR(measureDwgFragment(fragment, false).x, letters, 1e-9);
+  }
 }

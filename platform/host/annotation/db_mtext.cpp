@@ -2,6 +2,7 @@
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/annotation/mtext_layout.h"
 #include "platform/host/annotation/text_frame.h"
+#include "platform/host/entities/db_polyline.h"
 
 namespace {
 
@@ -16,6 +17,26 @@ KyString shownContents(const KyDbMText& text) {
 }
 
 MTextLayout layOut(const KyDbMText& text) { return MTextLayout(text, shownContents(text)); }
+
+// Around the text and its background, which reaches as far beyond the letters.
+std::unique_ptr<KyDbPolyline> frameOf(const KyDbMText& text, double backgroundScale) {
+  const MTextLayout::Box box = layOut(text).box();
+  const double gap = (backgroundScale - 1.0) * text.textHeight();
+  const KyGeVector3d up = text.normal().crossProduct(text.direction());
+  const KyGeMatrix3d toPlane = KyGeMatrix3d::planeToWorld(text.normal()).transpose();
+  auto frame = std::make_unique<KyDbPolyline>(4);
+  (void)frame->setPropertiesFrom(text);  // a new polyline takes all of this
+  (void)frame->setNormal(text.normal());
+  const double left = box.left - gap, right = box.right + gap, bottom = box.bottom - gap, top = box.top + gap;
+  for (const auto& [x, y] : {std::pair{left, bottom}, {right, bottom}, {right, top}, {left, top}}) {
+    KyGePoint3d corner = text.location() + text.direction() * x + up * y;
+    corner.transformBy(toPlane);
+    (void)frame->addVertexAt(frame->numVerts(), {corner.x, corner.y});
+    (void)frame->setElevation(corner.z);
+  }
+  (void)frame->setClosed(true);
+  return frame;
+}
 
 }  // namespace
 
@@ -139,6 +160,7 @@ Status KyDbMText::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const
     parts.push_back(std::move(text));
     return true;
   });
+  if (showsBorders() && !parts.empty()) parts.push_back(frameOf(*this, m_backgroundScale));
   return Status::Ok;
 }
 

@@ -181,19 +181,19 @@ void MTextLayout::setFont(bool isFile, std::wstring_view value) {
   if (comma != name.npos) m_format.bigFontName = KyString(name.substr(comma + 1));
 }
 
-// "i" first-line indent, "l" indent, "t" tab stops, "q" alignment, "s" spacing; with an "x" in front in letter heights.
+// "i" first-line indent, "l" indent, "t" tab stops, "q" alignment, "s" spacing; from the first code with an "x" in
+// front on in letter heights.
 void MTextLayout::setParagraph(std::wstring_view value) {
-  double unit = 1.0;
+  if (value.starts_with(L'x')) m_indentUnit = m_textHeight;
   while (!value.empty()) {
     wchar_t letter = value.front();
     value.remove_prefix(1);
-    if (letter == L'x') unit = m_textHeight;
-    if (letter == L'i') m_paragraph.firstIndent = unit * takeNumber(value).value_or(0.0);
-    if (letter == L'l') m_paragraph.indent = unit * takeNumber(value).value_or(0.0);
+    if (letter == L'i') m_paragraph.firstIndent = m_indentUnit * takeNumber(value).value_or(0.0);
+    if (letter == L'l') m_paragraph.indent = m_indentUnit * takeNumber(value).value_or(0.0);
     if (letter == L't') {
       m_paragraph.tabs.clear();
       while (std::optional<double> stop = takeNumber(value)) {
-        m_paragraph.tabs.push_back(unit * *stop);
+        m_paragraph.tabs.push_back(m_indentUnit * *stop);
         if (value.starts_with(L',')) value.remove_prefix(1);
       }
     }

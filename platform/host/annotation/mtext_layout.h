@@ -77,6 +77,7 @@ class MTextLayout {
   Format m_format;
   std::vector<Format> m_outerFormats;
   Paragraph m_paragraph;
+  double m_indentUnit = 1.0;
 
   std::vector<Piece> m_pieces;
   std::vector<Line> m_lines;

@@ -141,7 +141,7 @@ bool exceedsDgnRange(const KyDbEntity& entity) {
   return std::max({high.x, high.y, high.z}) > kDesignPlane || std::min({low.x, low.y, low.z}) < -kDesignPlane - 1.0;
 }
 
-Status explodeMTextColumns(KyDbMText* text, std::vector<MsTextPart>& parts) {
+Status explodeMTextColumns(const KyDbMText* text, std::vector<MsTextPart>& parts) {
   parts.clear();
   if (!text) return Status::InvalidInput;
   const bool hasColumns = text->columnType() != 0 && text->columnCount() > 1;
@@ -157,6 +157,16 @@ Status explodeMTextColumns(KyDbMText* text, std::vector<MsTextPart>& parts) {
     if (!entity || (!replaced && entity->isA() == KyDbText::desc())) continue;  // the frame stands beside the text
     piece.release();
     parts.push_back({entity, std::unique_ptr<KyDbEntity>(entity)});
+  }
+  return Status::Ok;
+}
+
+Status forEachTextPart(const KyDbEntity& entity, const std::function<Status(const KyDbEntity&)>& visit) {
+  if (entity.isA() != KyDbMText::desc()) return visit(entity);
+  std::vector<MsTextPart> parts;
+  if (failed(explodeMTextColumns(KyDbMText::cast(&entity), parts))) return recordLostEntity(entity), Status::Ok;
+  for (const MsTextPart& part : parts) {
+    if (Status status = visit(*part.entity); failed(status)) return status;
   }
   return Status::Ok;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "platform/host/database/db_object.h"
@@ -35,7 +36,9 @@ bool exceedsDgnRange(const KyDbEntity& entity);  // the 32-bit design plane
 // A text as it converts: whole, or as its parts when it has columns or a frame. The parts are new entities of the
 // caller's, the text itself is not.
 struct MsTextPart {
-  KyDbEntity* entity = nullptr;
+  const KyDbEntity* entity = nullptr;
   std::unique_ptr<KyDbEntity> owner;  // null for the text itself
 };
-[[nodiscard]] Status explodeMTextColumns(KyDbMText* text, std::vector<MsTextPart>& parts);
+[[nodiscard]] Status explodeMTextColumns(const KyDbMText* text, std::vector<MsTextPart>& parts);
+// Visits these parts, and any other entity itself. A text that cannot be taken apart is passed over.
+[[nodiscard]] Status forEachTextPart(const KyDbEntity& entity, const std::function<Status(const KyDbEntity&)>& visit);

@@ -7,10 +7,12 @@
 
 #include "core/session/module_state.h"
 #include "platform/host/database/db_object.h"
+#include "platform/system/code_pages.h"
 
 namespace {
 
 constexpr std::size_t kNamesTold = 5;
+constexpr std::size_t kLongestTextTold = 40;
 
 struct LossText {
   MsLoss kind;
@@ -49,6 +51,8 @@ constexpr LossText kTexts[] = {
     {MsLoss::SharedLevel, L"Layers share a level with another one, since version 7 has only 63",
      L"Version 8 keeps them apart."},
     {MsLoss::ReplacedFile, L"Files were replaced by those of the layouts", nullptr},
+    {MsLoss::LostLetters, L"Texts got question marks for letters that the code page of version 7 files lacks",
+     L"Version 8 has room for all letters."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
     {MsLoss::CutAffix, L"Prefixes and suffixes of dimension styles were cut to one character", nullptr},
@@ -81,6 +85,10 @@ void recordLoss(MsLoss kind, const KyString& name, std::uint32_t count) {
 void recordLoss(MsLoss kind, const KyDbObject& object) {
   const std::string_view name = object.isA()->name();
   recordLoss(kind, std::wstring(name.begin(), name.end()));
+}
+
+void recordLostLetters(const KyString& text) {
+  if (!fitsCodePage(text)) recordLoss(MsLoss::LostLetters, text.left(kLongestTextTold));
 }
 
 void MsLosses::add(MsLoss kind, const KyString& name, std::uint32_t count) {

@@ -39,6 +39,7 @@ enum class MsLoss : std::uint8_t {
   ChangedName,       // of a layer, a line style or a file
   SharedLevel,       // of a layer that has no level of its own
   ReplacedFile,      // by the file of a layout
+  LostLetters,       // "?" in a text of a version 7 file, by the text
   // In the file, but not all of its looks
   UnwrittenTable,
   CutAffix,         // of a dimension style
@@ -57,3 +58,4 @@ enum class MsLoss : std::uint8_t {
 // The name stands for what was lost: a class, a layer, a file. Empty: only the count is told.
 void recordLoss(MsLoss kind, const KyString& name = {}, std::uint32_t count = 1);
 void recordLoss(MsLoss kind, const KyDbObject& object);  // by its class
+void recordLostLetters(const KyString& text);  // for what version 7 files hold; nothing when its code page has them all

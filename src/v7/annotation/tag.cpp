@@ -1,6 +1,7 @@
 #include "v7/annotation/tag.h"
 
 #include "common/blocks/attributes.h"
+#include "core/session/losses.h"
 #include "v7/annotation/tag_entries.h"
 #include "v7/annotation/text_attributes.h"
 #include "v7/element/fields.h"
@@ -110,6 +111,10 @@ Status MsV7Tag::write(MsByteStream& stream) {
   if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
   MsV7FieldWriter writer(stream);
   fields(writer);
+  if (m_valueType == MsTagType::Text) recordLostLetters(m_valueText);
+  for (const KyDbXDataItem& item : m_entryList) {
+    if (const KyString* text = std::get_if<KyString>(&item.value)) recordLostLetters(*text);
+  }
   MsByteStream value(MsByteStream::Write);
   if (Status status = writeValue(value); failed(status)) return status;
   writer.word(static_cast<std::uint16_t>(value.length()));

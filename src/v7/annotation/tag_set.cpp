@@ -1,6 +1,7 @@
 #include "v7/annotation/tag_set.h"
 
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/system/code_pages.h"
 #include "v7/element/fields.h"
@@ -75,6 +76,9 @@ Status MsV7TagSet::write(MsByteStream& stream) {
   writer.terminatedText(m_name, kLongestName);
   writer.terminatedText({}, kLongestName);
   for (MsV7TagDefinition definition : m_definitions) {
+    recordLostLetters(definition.name);
+    if (definition.prompt != definition.name) recordLostLetters(definition.prompt);
+    if (definition.type == MsTagType::Text) recordLostLetters(definition.defaultText);
     if (definition.defaultText.isEmpty()) definition.defaultText = L"1";
     definition.fields(writer);
   }

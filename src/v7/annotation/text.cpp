@@ -1,6 +1,7 @@
 #include "v7/annotation/text.h"
 
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"
@@ -19,7 +20,7 @@ constexpr std::size_t kLongestText = 255;  // bytes that an element holds
 constexpr std::uint16_t kOleMarker = 0xB01E;
 constexpr double kItalicSlant = 30.0 * kDegree;
 
-constexpr wchar_t kPlusMinus = 0xC8;
+constexpr std::wstring_view kPlusMinus = L"\xC8";
 
 // Fonts of design files have symbols in the place of these letters.
 struct Symbol {
@@ -34,16 +35,19 @@ double limitedMultiplier(double size) {
   return std::clamp(size * v7::kTextSizeUnit, -kLargest, kLargest);
 }
 
-std::string encodeText(std::wstring_view text, std::size_t limit = std::string::npos) {
-  bool isLost = false;
-  std::string bytes = wideToBytes(text, kProcessPage, limit, &isLost);
-  if (isLost && text.find(kPlusMinus) != text.npos) {  // a page without that letter has the sign itself
-    KyString plain(text);
-    plain.replace({&kPlusMinus, 1}, L"\xB1");
-    bytes = wideToBytes(plain, kProcessPage, limit);
+// A page without the letter that stands for it has the sign itself.
+KyString withStorableSign(const KyString& text) {
+  KyString stored = text;
+  if (text.contains(kPlusMinus) && !fitsCodePage(kPlusMinus)) {
+    stored.replace(kPlusMinus, L"\xB1");
   }
+  return stored;
+}
+
+std::string encodeText(const KyString& text, std::size_t limit = std::string::npos) {
+  std::string bytes = wideToBytes(withStorableSign(text), kProcessPage, limit);
   // Two of these letters mean the sign as well. In a double-byte page they are one letter of another kind.
-  const bool isSingleByte = bytes.size() == std::min(text.size(), limit);
+  const bool isSingleByte = bytes.size() == std::min(text.length(), limit);
   for (std::size_t at = 0; isSingleByte && (at = bytes.find("\xA8\xA8", at)) != std::string::npos;) {
     bytes.replace(at, 2, "\xC8");
   }
@@ -97,6 +101,7 @@ Status MsV7Text::read(MsByteStream& stream) {
 
 Status MsV7Text::write(MsByteStream& stream) {
   if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
+  recordLostLetters(withStorableSign(m_text));
   const std::string bytes = encodeText(m_text, kLongestText);
   auto byteCount = static_cast<std::uint8_t>(bytes.size());
   MsV7FieldWriter writer(stream);
@@ -156,7 +161,7 @@ MsV7Split MsV7Text::splitIfOversized(MsV7Database&, MsV7Elements& replacements, 
   do {  // behind a full piece always comes another
     std::size_t end = start;
     for (bytes = 0; end < m_text.length(); ++end) {
-      const std::size_t more = encodeText(m_text.view().substr(end, 1)).size();
+      const std::size_t more = encodeText(m_text.mid(end, 1)).size();
       if (bytes + more > kLongestText) break;
       bytes += more;
     }

@@ -1,5 +1,6 @@
 #include "v7/annotation/text_node.h"
 
+#include "text/justification.h"
 #include "v7/element/fields.h"
 #include "v7/file/database.h"
 
@@ -81,6 +82,15 @@ std::unique_ptr<MsV7TextNode> MsV7TextNode::copyWithoutTexts() const {
   return copy;
 }
 
+// A part of a node begins with this text: it hangs from the top of that, in the same column as the whole.
+void MsV7TextNode::hangFrom(const MsV7Text& first) {
+  if (m_attributes.isVertical) return m_place.setOrigin(first.getOrigin());
+  const int column = (static_cast<int>(convertTextJustDgn2Attachment(m_justification)) - 1) % 3;
+  m_justification = convertAttachmentDwg2Dgn(static_cast<TextAttachment>(1 + column));
+  const KyGeVector3d step = m_place.toText(first.getOrigin() - getOrigin());
+  m_place.move({column == 0 ? step.x : 0.0, step.y + first.getHeight(), 0.0});
+}
+
 MsV7Split MsV7TextNode::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
   if (estimateWords() <= kLargestNode) return MsV7Split::Kept;
   std::unique_ptr<MsV7TextNode> node = copyWithoutTexts();
@@ -90,12 +100,13 @@ MsV7Split MsV7TextNode::splitIfOversized(MsV7Database&, MsV7Elements& replacemen
     node->computeRange();
     replacements.push_back(std::move(node));
   };
+  if (const MsV7Text* first = text(0)) node->hangFrom(*first);
   for (auto& child : detachChildren()) {
     const std::uint32_t more = child->estimateWords();
     if (words + more > kLargestNode) {
       finish();
       node = copyWithoutTexts();
-      node->m_place.setOrigin(static_cast<MsV7Text&>(*child).getOrigin());
+      node->hangFrom(static_cast<MsV7Text&>(*child));
       words = emptyNode;
     }
     words += more;

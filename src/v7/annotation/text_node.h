@@ -42,9 +42,13 @@ class MsV7TextNode : public MsV7GrElement {
   void fields(Io& io, std::uint16_t& wordsToFollow);
   const MsV7Text* text(std::size_t index) const { return MsV7Text::cast(getChild(index)); }
   std::unique_ptr<MsV7TextNode> copyWithoutTexts() const;
+  void hangFrom(const MsV7Text& first);
 
   [[nodiscard]] Status takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, MsBlockStack blocks,
                                     bool& handled);
+  [[nodiscard]] Status makeV7TextsFromFragments(const std::vector<KyDbMTextFragment>& fragments,
+                                                MsV7TextPlace::Seen seen, const KyDbEntity& entity,
+                                                MsBlockStack blocks);
   std::unique_ptr<MsV7Text> makeV7TextFromFragment(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const;
 
   bool fitsOneMText() const;

@@ -75,16 +75,7 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
       layoutFragmentsVertical(fragments, stacks.getAlignment(0));
     }
   }
-  for (const KyDbMTextFragment& fragment : fragments) {
-    if (fragment.text.isEmpty() && !fragment.isStackTop && !fragment.isStackBottom) continue;
-    std::uint32_t color = 0;
-    if (Status status = convertEntityColorDwg2Dgn(fragment.color, color, &entity, blocks); failed(status))
-      return status;
-    std::unique_ptr<MsV7Text> text = makeV7TextFromFragment(fragment, seen);
-    text->setColor(static_cast<std::uint8_t>(color));
-    m_maxUsed = static_cast<std::uint8_t>(std::clamp<std::size_t>(text->getText().length(), m_maxUsed, kMostLetters));
-    addChild(std::move(text));
-  }
+  if (Status status = makeV7TextsFromFragments(fragments, seen, entity, blocks); failed(status)) return status;
   if (getChildCount() == 0) return Status::Ok;
 
   const MsV7Text& first = *text(0);
@@ -101,6 +92,21 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
   splitChildren(*file, before);
   computeRange();
   handled = true;
+  return Status::Ok;
+}
+
+Status MsV7TextNode::makeV7TextsFromFragments(const MsTextFragments& fragments, MsV7TextPlace::Seen seen,
+                                              const KyDbEntity& entity, MsBlockStack blocks) {
+  for (const KyDbMTextFragment& fragment : fragments) {
+    if (fragment.text.isEmpty()) continue;  // the half that a fraction lacks
+    std::uint32_t color = 0;
+    if (Status status = convertEntityColorDwg2Dgn(fragment.color, color, &entity, blocks); failed(status))
+      return status;
+    std::unique_ptr<MsV7Text> text = makeV7TextFromFragment(fragment, seen);
+    text->setColor(static_cast<std::uint8_t>(color));
+    m_maxUsed = static_cast<std::uint8_t>(std::clamp<std::size_t>(text->getText().length(), m_maxUsed, kMostLetters));
+    addChild(std::move(text));
+  }
   return Status::Ok;
 }
 

@@ -121,7 +121,7 @@ KyString MsV7TextNode::getDwgContents() const {
   if (m_attributes.hasUnderline) contents += KyDbMText::underlineOn();
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     if (i > 0) contents += getDwgGap(*text(i - 1), *text(i)) + getDwgChange(*text(i - 1), *text(i));
-    contents += escapeRunText(text(i)->getText());
+    appendRunText(contents, text(i)->getText());
   }
   return contents;
 }

@@ -1,6 +1,7 @@
 // Blocks as shared cell definitions, block references and points as instances.
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
+#include "common/drawing/entity_filters.h"
 #include "common/references/nested_attachments.h"
 #include "core/session/first_failure.h"
 #include "core/session/trans_context.h"
@@ -102,7 +103,8 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled,
   const BlockCoordinates ownCoordinates(placement);
   const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block->origin());
   const MsNestingScope inside(m_nesting);
-  const auto add = [&](const KyDbEntity& entity) { return addEntity(entity, toOrigin, *file, blocks); };
+  const auto addPart = [&](const KyDbEntity& part) { return addEntity(part, toOrigin, *file, blocks); };
+  const auto add = [&](const KyDbEntity& entity) { return forEachTextPart(entity, addPart); };
   if (Status status = forEachEntity(*block, add); failed(status)) return status;
   computeRange();
   handled = true;

@@ -67,8 +67,8 @@ class EntityExport {
     if (!isExportableEntity(*entity)) return skip(*entity, MsDgnSkippedEntity::Reason::ClassNotExported);
     if (m_testsRange && exceedsDgnRange(*entity)) return skip(*entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
     if (entity->isA() == KyDbMText::desc()) {
-      auto& text = static_cast<KyDbMText&>(*entity);
-      if (text.columnType() != 0 && text.columnCount() > 1) return addColumns(text);
+      const auto& text = static_cast<const KyDbMText&>(*entity);
+      if ((text.columnType() != 0 && text.columnCount() > 1) || text.showsBorders()) return addParts(text);
     }
     if (Status status = addWhole(*entity, entity->objectId()); failed(status)) return status;
     for (const auto& place : furtherPlacesOfReference(*entity)) {
@@ -107,19 +107,14 @@ class EntityExport {
     if (element.getReferenceNumber(number)) m_file.getUpdateSequence()->append(number);
   }
 
-  Status addColumns(KyDbMText& text) {
-    std::vector<MsTextPart> parts;
-    if (Status status = explodeMTextColumns(&text, parts); failed(status)) return status;
-    for (const MsTextPart& part : parts) {
+  Status addParts(const KyDbMText& text) {
+    return forEachTextPart(text, [&](const KyDbEntity& part) {
       std::unique_ptr<MsV7Element> element;
-      if (Status status = convert(*part.entity, element); failed(status)) return status;
-      if (!element || !element->isGraphic()) {
-        recordLostV7Entity(*part.entity);
-        continue;
-      }
+      if (Status status = convert(part, element); failed(status)) return status;
+      if (!element || !element->isGraphic()) return recordLostV7Entity(part), Status::Ok;
       placeInUpdateSequence(*append(std::move(element)));
-    }
-    return Status::Ok;
+      return Status::Ok;
+    });
   }
 
   Status addWhole(const KyDbEntity& entity, KyDbObjectId id) {

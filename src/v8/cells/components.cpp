@@ -88,16 +88,6 @@ Status goOnAfterComponent(Status status) {
 
 // ---- From entities.
 
-Status forEachTextPart(KyDbEntity& entity, const std::function<Status(const KyDbEntity&)>& visit) {
-  if (entity.isA() != KyDbMText::desc()) return visit(entity);
-  std::vector<MsTextPart> parts;
-  if (failed(explodeMTextColumns(static_cast<KyDbMText*>(&entity), parts))) return recordLostEntity(entity), Status::Ok;
-  for (const MsTextPart& part : parts) {
-    if (Status status = visit(*part.entity); failed(status)) return status;
-  }
-  return Status::Ok;
-}
-
 namespace {
 
 Status fill(MsElement& component, const KyDbEntity& entity, const KyGeMatrix3d* matrix, bool& handled) {

@@ -57,10 +57,6 @@ class MsOverrideScope {
 // A component that cannot be converted costs only itself, and the user hears of it. Ok unless the import must end.
 [[nodiscard]] Status goOnAfterComponent(Status status);
 
-// Visits the columns and the frame of a paragraph text that has such, and any other entity itself. A text that cannot
-// be taken apart is passed over.
-[[nodiscard]] Status forEachTextPart(KyDbEntity& entity, const std::function<Status(const KyDbEntity&)>& visit);
-
 // Fills the wrapper of an entity, from a copy that the matrix has moved when there is one. The wrapper is dropped when
 // it fails or does not take the entity.
 [[nodiscard]] Status fillComponent(std::unique_ptr<MsElement>& component, const KyDbEntity& entity,

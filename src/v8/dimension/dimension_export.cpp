@@ -180,6 +180,7 @@ Status MsDimensionExport::exportTextOverride(const KyString& text, const KyDbDim
   paragraph.setAttachment(TextAttachment::MiddleCenter);
   paragraph.setLocation(dimension.textPosition());
   std::unique_ptr<MsTextNode> node = MsTextNode::create(m_element.is3d());
+  node->setForOneBlock();
   bool isTaken = false;
   if (Status status = node->fromDwgEntity(&paragraph, isTaken); failed(status)) return status;
   if (isTaken) m_element.m_exportText = std::move(node);

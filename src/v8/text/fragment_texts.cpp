@@ -35,7 +35,7 @@ MsTextRuns MsFragmentTexts::convert(const MsTextRunRecord& record, MsTextParagra
   m_paragraph = paragraph;
   changeParagraph(record.getIndentCode(0), record.getParagraphFormat(0));
   paragraph = m_paragraph;
-  if (const auto* leading = record.getBreaks(0)) addBreaks(*leading);
+  if (const auto* leading = record.getBreaks(0)) appendRunBreaks(*leading);
 
   const std::vector<MsTextRun>& runs = record.runs();
   for (auto run = runs.begin(); run != runs.end(); ++run) {
@@ -52,7 +52,7 @@ MsTextRuns MsFragmentTexts::convert(const MsTextRunRecord& record, MsTextParagra
     }
     changeParagraph(run->indentCode ? &*run->indentCode : nullptr,
                     run->paragraphFormat ? &*run->paragraphFormat : nullptr);
-    addBreaks(run->breaks);
+    appendRunBreaks(run->breaks);
   }
   return std::move(m_runs);
 }
@@ -123,7 +123,7 @@ void MsFragmentTexts::addTrailingBlanks(const MsTextRun& run) {
   makeTextFromFragment(blanks, KyString(run.trailingSpaces, L' '));
 }
 
-void MsFragmentTexts::addBreaks(const std::vector<MsTextBreak>& breaks) {
+void MsFragmentTexts::appendRunBreaks(const std::vector<MsTextBreak>& breaks) {
   for (MsTextBreak code : breaks) {
     MsText::Rare& run = m_runs.emplace_back(MsText::create(m_node.is3d()))->rare();
     run.breakCode = code;

@@ -25,7 +25,7 @@ class MsFragmentTexts {
   void addField(const MsTextRun& run);
   void addStack(const MsTextStackTable::Stack& stack, const MsTextRun& top, const MsTextRun& bottom);
   void addTrailingBlanks(const MsTextRun& run);
-  void addBreaks(const std::vector<MsTextBreak>& breaks);
+  void appendRunBreaks(const std::vector<MsTextBreak>& breaks);
   void changeParagraph(const MsIndentCode* indents, const MsParagraphFormat* format);
 
   const MsTextNode& m_node;

@@ -3,8 +3,8 @@
 #include "platform/host/entities/db_entity.h"
 
 Status TextNodeGraphicsProcessor::explodeAlongElement(const MsTextNode& node, MsDwgEntities& entities) {
-  if (node.getDgnElementId() == 0 || !node.m_model) return Status::MissingObject;
-  const ElementHandle handle(node.getDgnElementId(), node.m_model);
+  if (node.getDgnElementId() == 0 || !node.getModel()) return Status::MissingObject;
+  const ElementHandle handle(node.getDgnElementId(), node.getModel());
   if (!handle.IsValid() || !handle.GetDgnFileP()) return Status::Ok;
   TextNodeGraphicsProcessor processor(node, *handle.GetDgnFileP());
   ElementGraphicsOutput::Process(handle, processor);

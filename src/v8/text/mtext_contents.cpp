@@ -2,6 +2,7 @@
 
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
+#include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/geometry/ge.h"
@@ -32,9 +33,9 @@ bool haveSameFont(const MsText& a, const MsText& b) {
 MsMTextContents::MsMTextContents(const MsTextNode& node, MsFonts& fonts, const KyDbTextStyleTableRecord* style)
     : m_node(node), m_fonts(fonts), m_height(std::abs(node.getTextHeight())) {
   if (style) m_widthFactor = style->xScale(), m_slant = style->obliquingAngle();
-  m_paragraph.lineSpacingType = node.m_paragraph.lineSpacingType;
-  m_paragraph.lineSpacing = node.m_paragraph.lineSpacing;
-  addParagraph(node.m_paragraph);
+  m_paragraph.lineSpacingType = node.getParagraph().lineSpacingType;
+  m_paragraph.lineSpacing = node.getParagraph().lineSpacing;
+  addParagraph(node.getParagraph());
   for (std::size_t i = 0; i < node.getChildCount(); ++i) {
     if (const MsText* run = node.getRun(i)) addRun(*run, i + 1 == node.getChildCount());
   }
@@ -58,7 +59,7 @@ void MsMTextContents::addRun(const MsText& run, bool isLast) {
     if (isFraction) {
       addFraction(run);
     } else if (!rare.field || !addField(*rare.field)) {
-      m_text += escapeRunText(run.getText());
+      appendRunText(m_text, run.getText());
     }
     m_before = &run;
   }
@@ -67,12 +68,15 @@ void MsMTextContents::addRun(const MsText& run, bool isLast) {
 }
 
 void MsMTextContents::addParagraph(const MsTextParagraph& paragraph) {
-  m_text += paragraph.indentation.toDwgCode(m_paragraph.indentation);
-  m_paragraph.indentation = paragraph.indentation;
   const double height = std::abs(m_node.getTextHeight());
+  const auto unit = m_countsInHeights ? std::optional(convertLengthDgn2Dwg(height)) : std::nullopt;
+  m_text += paragraph.indentation.toDwgCode(m_paragraph.indentation, unit);
+  m_paragraph.indentation = paragraph.indentation;
   const double factor = paragraph.getDwgFactor(height);
   if (!paragraph.hasOwnLineSpacing || !differs(factor, m_paragraph.getDwgFactor(height))) return;
-  addCode(paragraph.lineSpacingType == MsLineSpacingType::AtLeast ? L"\\pxsa" : L"\\pse", L"%.2f;", factor);
+  const bool isAtLeast = paragraph.lineSpacingType == MsLineSpacingType::AtLeast;
+  addCode(isAtLeast ? L"\\pxsa" : L"\\pse", L"%.2f;", factor);
+  m_countsInHeights |= isAtLeast;
   m_paragraph = paragraph;
 }
 

@@ -41,6 +41,7 @@ class MsMTextContents {
 
   const MsText* m_before = nullptr;  // the last run that shows anything
   MsTextParagraph m_paragraph;
+  bool m_countsInHeights = false;  // indents, from the first code with an "x" on
   double m_height;
   double m_widthFactor = 1.0;
   double m_slant = 0.0;

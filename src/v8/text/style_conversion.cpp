@@ -60,7 +60,9 @@ Status deriveDwgTextStyle(MsTextStyle& entry, KyDbObjectId& style, bool create) 
   if (!fonts) return Status::InvalidInput;
 
   const MsFont* font = fonts->findOrCreateByNumber(entry.getFontNumber());
-  const KyString fontName = font && !font->getAnyName().isEmpty() ? font->getAnyName() : KyString(L"txt");
+  KyString fontName = font && !font->getAnyName().isEmpty() ? font->getAnyName() : KyString(L"txt");
+  if (entry.isBold()) fontName += L" Bold";
+  if (entry.isItalic()) fontName += L" Italic";
   if (file->findDerivedTextStyleId(derivedStyleKey(fontName, entry), style)) return Status::Ok;
   const KyString name = L"Style" + fontName;
   const KyString key = derivedStyleKey(name, entry);
@@ -83,7 +85,7 @@ Status findOrCreateDwgTextStyle(KyDbObjectId& style, std::uint64_t entryId, std:
   KyDbObjectId& known = (isVertical ? styles.vertical : styles.horizontal)[font];
   if (known.isNull()) {
     MsTextStyle ofFont;
-    ofFont.setFontNumber(font);
+    ofFont.setFonts({.font = font});
     ofFont.setVertical(isVertical);
     if (Status status = deriveDwgTextStyle(ofFont, known); failed(status)) return status;
   }

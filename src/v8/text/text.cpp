@@ -216,7 +216,7 @@ Status MsText::toElement(EditElementHandle& handle) {
   paragraph.SetJustification(m_justification);
   block->SetParagraphPropertiesForAdd(paragraph);
   if (Status status = setRunProperties(*block); failed(status)) return status;
-  appendContents(*block);
+  appendFragment(*block);
   if (failed(TextHandlerBase::CreateElement(handle, *block))) return Status::DgnLibraryFailed;
   return MsGrElement::toElement(handle);
 }
@@ -253,7 +253,7 @@ Status MsText::setRunProperties(TextBlock& block) const {
   return Status::Ok;
 }
 
-void MsText::appendContents(TextBlock& block) const {
+void MsText::appendFragment(TextBlock& block) const {
   const Rare& rare = getRare();
   if (m_params.fractionBar != MsFractionBar::NoFraction) {
     block.AppendStackedFraction(m_text, rare.denominator, static_cast<std::uint32_t>(m_params.fractionBar),

@@ -65,7 +65,7 @@ class MsText : public MsGrElement {
   [[nodiscard]] Status toElement(EditElementHandle& handle) override;
   // As the next run of the block.
   [[nodiscard]] Status setRunProperties(TextBlock& block) const;
-  void appendContents(TextBlock& block) const;
+  void appendFragment(TextBlock& block) const;
 
  protected:
   explicit MsText(bool is3d);

@@ -20,15 +20,17 @@ MsTextParagraph readParagraph(const ParagraphProperties& properties) {
 }
 
 // No line of a paragraph text is lower than its text height, so that of a heading would spread the lines below it. The
-// smallest end of a paragraph tells the height that all lines can have; 0 without one.
-double lowestParagraphEnd(const TextBlock& block) {
-  double lowest = 0.0;
+// smallest break or tab tells the height that all lines can have; without one it is that of the smallest letters.
+double lowestLineHeight(const TextBlock& block) {
+  double ofBreaks = 0.0, ofLetters = 0.0;
   for (const DgnTextParagraph& paragraph : ParagraphRange(block)) {
-    if (paragraph.runs.empty() || !paragraph.runs.back().as<ParagraphBreak>()) continue;
-    const double height = paragraph.runs.back().GetProperties().GetFontSize().y;
-    if (height >= kTiny && (lowest == 0.0 || height < lowest)) lowest = height;
+    for (const DgnTextRun& run : paragraph.runs) {
+      const double height = run.GetProperties().GetFontSize().y;
+      double& lowest = run.as<ParagraphBreak>() || run.as<Tab>() ? ofBreaks : ofLetters;
+      if (height >= kTiny && (lowest == 0.0 || height < lowest)) lowest = height;
+    }
   }
-  return lowest;
+  return ofBreaks > 0.0 ? ofBreaks : ofLetters;
 }
 
 void readFraction(const Fraction& fraction, MsText& text) {
@@ -98,7 +100,7 @@ Status MsTextNode::readTextBlock(const TextBlock& block, DgnFile& file) {
     }
   }
   if (m_paragraph.lineSpacingType >= MsLineSpacingType::Exact) {
-    if (const double height = lowestParagraphEnd(block); height > 0.0) m_textHeight = height;
+    if (const double height = lowestLineHeight(block); height > 0.0) m_textHeight = height;
   }
   if (hasFractionLetters) m_documentWidth *= kWiderWithFractions;
   if (getType() == dgntype::kText) adjustSingleLineOrigin();

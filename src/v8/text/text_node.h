@@ -23,7 +23,10 @@ class MsTextNode : public MsGrElement {
   std::uint16_t getJustification() const { return m_justification; }
   KyGePoint3d getOrigin() const override { return m_place.origin; }
   const MsTextParams& getParams() const { return m_params; }
+  const MsTextParagraph& getParagraph() const { return m_paragraph; }  // the first
   double getTextHeight() const { return m_textHeight; }
+  bool wrapsLines() const { return m_isAlongElement || m_documentWidth > 1.0; }
+  DgnModelRef* getModel() const { return m_model; }  // that it was read from
   const MsText* getRun(std::size_t index) const { return MsText::cast(getChild(index)); }
 
   // ---- From a file.
@@ -38,7 +41,9 @@ class MsTextNode : public MsGrElement {
   [[nodiscard]] Status applyToDwgObjects(const std::vector<KyDbEntity*>& entities) override;
 
   // ---- From a drawing.
-  void setFieldLinks(bool makeLinks) { m_fieldLinks = makeLinks; }  // before fromDwgEntity
+  // Both before fromDwgEntity.
+  void setFieldLinks(bool makeLinks) { m_fieldLinks = makeLinks; }
+  void setForOneBlock() { m_isForOneBlock = true; }  // never a cell: whoever asks places the text himself
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   void getRange() override;
 
@@ -51,8 +56,7 @@ class MsTextNode : public MsGrElement {
   MsTextNode(std::uint32_t type, bool is3d);
 
  private:
-  friend class MsMTextContents;
-  friend class TextNodeGraphicsProcessor;
+  // What only a text from a drawing has.
   struct Export {
     std::vector<std::unique_ptr<MsText>> runs;  // breaks too
     const MsTextStyle* style = nullptr;
@@ -64,7 +68,6 @@ class MsTextNode : public MsGrElement {
   [[nodiscard]] Status readTextElement(const ElementHandle& handle, DgnFile& file);
   MsText& readRun(const DgnTextRun& run, DgnFile& file);
   void adjustSingleLineOrigin();
-  bool wrapsLines() const { return m_isAlongElement || m_documentWidth > 1.0; }
 
   [[nodiscard]] Status applyTextStyle(KyDbMText& mtext) const;
   [[nodiscard]] Status applyBackground(KyDbMText& mtext) const;
@@ -85,14 +88,15 @@ class MsTextNode : public MsGrElement {
   std::uint16_t m_justification = 1;
   bool m_isAlongElement = false;
   bool m_fieldLinks = true;
+  bool m_isForOneBlock = false;
   bool m_isExploded = false;
-  MsTextParagraph m_paragraph;  // the first
+  MsTextParagraph m_paragraph;
   double m_textHeight = 2000.0;
   double m_documentWidth = 1.0;  // where lines wrap; up to 1: nowhere
   double m_nominalHeight = 1.0;
   MsTextPlace m_place;
-  MsTextParams m_params;           // style, direction, mirroring and background
-  DgnModelRef* m_model = nullptr;  // that it was read from
+  MsTextParams m_params;  // style, direction, mirroring and background
+  DgnModelRef* m_model = nullptr;
   std::unique_ptr<Export> m_export;
 };
 

@@ -30,13 +30,13 @@ bool hasCodesBeyondTextBlocks(std::wstring_view contents) {
   return false;
 }
 
-// In the height of the whole text: an empty line has it, and no line is lower.
-void appendParagraphBreak(TextBlock& block, double textHeight) {
+// In the height of the whole text: empty lines and tab stops have it, and no line is lower.
+void appendInTextHeight(TextBlock& block, double textHeight, void (TextBlock::*append)()) {
   const RunProperties letters = block.GetRunPropertiesForAdd();
-  RunProperties end = letters;
-  end.SetFontSize({textHeight, textHeight});
-  block.SetRunPropertiesForAdd(end);
-  block.AppendParagraphBreak();
+  RunProperties gap = letters;
+  gap.SetFontSize({textHeight, textHeight});
+  block.SetRunPropertiesForAdd(gap);
+  (block.*append)();
   block.SetRunPropertiesForAdd(letters);
 }
 
@@ -94,7 +94,7 @@ Status MsTextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity
   m_export = std::make_unique<Export>();
   m_export->style = style.dgnStyle;
   m_export->color = getColor();
-  m_export->isCell = !isLine && needsExportCell(contents, record);
+  m_export->isCell = !isLine && !m_isForOneBlock && needsExportCell(contents, record);
   const auto use = m_export->isCell ? MsFragmentTexts::Use::Alone : MsFragmentTexts::Use::InBlock;
   m_export->runs = MsFragmentTexts(*this, *file->getFontHeader(), contents, use).convert(record, m_paragraph);
   if (field && m_fieldLinks) linkFields(*file);
@@ -186,7 +186,6 @@ Status MsTextNode::toElement(EditElementHandle& handle) {
   return Status::Ok;
 }
 
-// One block also where the text would become a cell: whoever asks has one place for it, and lays it out there.
 Status MsTextNode::toTextBlocks(std::vector<std::shared_ptr<TextBlock>>& blocks, DgnModelRef& model) {
   if (!m_export) return Status::Ok;
   std::shared_ptr<TextBlock> block;
@@ -214,12 +213,12 @@ Status MsTextNode::buildTextBlock(DgnModelRef& model, std::shared_ptr<TextBlock>
     const MsText::Rare& rare = run->getRare();
     if (isText(run)) {
       if (Status status = run == *first ? Status::Ok : run->setRunProperties(*block); failed(status)) return status;
-      run->appendContents(*block);
+      run->appendFragment(*block);
     } else if (rare.breakCode == MsTextBreak::Paragraph) {
-      appendParagraphBreak(*block, m_textHeight);
+      appendInTextHeight(*block, m_textHeight, &TextBlock::AppendParagraphBreak);
       setParagraphProperties(*block, *rare.paragraph);
     } else if (rare.breakCode == MsTextBreak::Tab) {
-      block->AppendTab();
+      appendInTextHeight(*block, m_textHeight, &TextBlock::AppendTab);
     } else {
       block->AppendText(L"\u00A0");
     }

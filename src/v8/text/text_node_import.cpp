@@ -21,16 +21,28 @@ namespace {
 constexpr int kEvaluateAlways = 63;
 constexpr double kLeastBackground = 1.0, kMostBackground = 5.0;  // the drawing's limits
 
-Status findStyleOfRun(const KyDbMTextFragment& run, bool isVertical, MsDatabase& file, KyDbObjectId& style) {
+// The text's own style where it has the letters of the run, else another one of the file, else one made for them.
+Status findStyleOfRun(const KyDbMTextFragment& run, bool isVertical, MsTextStyle* own, KyDbObjectId& style) {
+  MsDatabase& file = *currentV8Database();
   const KyString name = run.typeface.isEmpty() ? run.fontName : MsFonts::faceToFontName(run.typeface, run.bold);
-  MsTextStyle* entry = file.getTextStyleHeader()->findByFontAndBold(name, run.bold);
-  if (entry && entry->isVertical() == isVertical) return deriveDwgTextStyle(*entry, style);
   std::uint32_t font;
   if (!file.getFontHeader()->resolveFontName(name, font)) return Status::NothingMade;
-  return findOrCreateDwgTextStyle(style, 0, font, isVertical);
+  const bool isItalic = run.italic || std::abs(run.obliqueAngle) > kTiny;  // as styles that lean are
+  const auto fits = [&](const MsTextStyle* entry) {
+    return entry && (entry->getFontNumber() == font || entry->getBigFontNumber() == font) &&
+           entry->isBold() == run.bold && entry->isItalic() == isItalic && entry->isVertical() == isVertical;
+  };
+  if (fits(own)) return deriveDwgTextStyle(*own, style);
+  if (MsTextStyle* other = file.getTextStyleHeader()->findByFontAndBold(name, run.bold, isItalic); fits(other)) {
+    return deriveDwgTextStyle(*other, style);
+  }
+  MsTextStyle made;
+  made.setFonts({.font = font, .bold = run.bold, .italic = run.italic});
+  made.setVertical(isVertical);
+  return deriveDwgTextStyle(made, style);
 }
 
-Status runsToDwgTexts(const KyDbMText& mtext, bool isVertical, MsDwgEntities& entities) {
+Status runsToDwgTexts(const KyDbMText& mtext, bool isVertical, MsTextStyle* own, MsDwgEntities& entities) {
   MsTextRunRecord record;
   if (Status status = record.parseDwgMText(openTextField(mtext).get(), &mtext); failed(status)) return status;
   record.isVertical = isVertical;
@@ -38,7 +50,7 @@ Status runsToDwgTexts(const KyDbMText& mtext, bool isVertical, MsDwgEntities& en
   for (const MsTextRun& run : record.runs()) {
     const KyDbMTextFragment& fragment = run.fragment;
     KyDbObjectId style;
-    if (failed(findStyleOfRun(fragment, isVertical, *currentV8Database(), style))) style = mtext.textStyle();
+    if (failed(findStyleOfRun(fragment, isVertical, own, style))) style = mtext.textStyle();
     auto text = std::make_unique<KyDbText>(
         fragment.location, applyUnderlineOverlineCodes(fragment.text, fragment.isUnderlined, fragment.isOverlined),
         style, fragment.height, mtext.rotation());
@@ -76,7 +88,8 @@ Status MsTextNode::toDwgEntities(MsDwgEntities& entities) {
   }
   if (Status status = applyColorToEntity(*mtext); failed(status)) return status;
   m_isExploded = true;
-  return runsToDwgTexts(*mtext, m_params.vertical, entities);
+  MsTextStyle* own = currentV8Database()->getTextStyleHeader()->findByElementId(m_params.textStyleId);
+  return runsToDwgTexts(*mtext, m_params.vertical, own, entities);
 }
 
 // The texts of an exploded node have the colours of their runs.

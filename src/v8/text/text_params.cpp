@@ -18,15 +18,17 @@ KyString lengthText(double length) {
 
 }  // namespace
 
-KyString MsTextIndentation::toDwgCode(const MsTextIndentation& before) const {
+KyString MsTextIndentation::toDwgCode(const MsTextIndentation& before, std::optional<double> textHeight) const {
   if (*this == before) return {};
+  const auto counted = [&](double length) { return lengthText(length / textHeight.value_or(1.0)); };
   const double indent = convertLengthDgn2Dwg(paragraphIndent);
-  KyString code = L"\\pi" + lengthText(convertLengthDgn2Dwg(firstLineIndent) - indent) + L",l" + lengthText(indent);
+  KyString code = textHeight ? L"\\pxi" : L"\\pi";
+  code += counted(convertLengthDgn2Dwg(firstLineIndent) - indent) + L",l" + counted(indent);
   KyString stops;
   for (double stop : tabStops) {
     const double place = convertLengthDgn2Dwg(stop);  // in the drawing the indent is a stop by itself
     if (std::abs(stop) <= kTiny || std::abs(place - indent) <= kTiny) continue;
-    stops += (stops.isEmpty() ? L"" : L",") + lengthText(place);
+    stops += (stops.isEmpty() ? L"" : L",") + counted(place);
   }
   if (!stops.isEmpty() || !before.tabStops.empty()) code += L",t" + stops;
   return code + L";";

@@ -47,8 +47,9 @@ struct MsTextIndentation {
   std::vector<double> tabStops;
   bool operator==(const MsTextIndentation&) const = default;
 
-  // The drawing's code for the change from the paragraph before; empty when there is none.
-  KyString toDwgCode(const MsTextIndentation& before) const;
+  // The drawing's code for the change from the paragraph before; empty when there is none. With a text height it counts
+  // in that, as it must once a code with an "x" stands before it.
+  KyString toDwgCode(const MsTextIndentation& before, std::optional<double> textHeight) const;
   void fromDwgCode(const MsIndentCode& code);  // what the code does not name stays
 };
 

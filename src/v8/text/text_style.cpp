@@ -239,7 +239,7 @@ MsTextStyle* MsTextStyles::addStyle(std::unique_ptr<MsTextStyle> style) {
   m_byNumber.emplace(entry.getStyleNumber(), &entry);
   m_byElementId.emplace(entry.getDgnElementId(), &entry);
   for (std::uint32_t font : {entry.getFontNumber(), entry.getBigFontNumber()}) {
-    MsTextStyle*& first = m_byFont[entry.isBold()][font];
+    MsTextStyle*& first = m_byFont[entry.isItalic()][entry.isBold()][font];
     if (!first || entry.getName() < first->getName()) first = &entry;
   }
   return &entry;
@@ -253,11 +253,15 @@ MsTextStyle* MsTextStyles::findByStyleNumber(std::uint32_t number) const {
   return findValue(m_byNumber, number).value_or(nullptr);
 }
 
-MsTextStyle* MsTextStyles::findByFontAndBold(const KyString& fontName, bool isBold) {
+MsTextStyle* MsTextStyles::findByEntryId(std::uint64_t translatorId) const {
+  return static_cast<MsTextStyle*>(findEntry(translatorId));
+}
+
+MsTextStyle* MsTextStyles::findByFontAndBold(const KyString& fontName, bool isBold, bool isItalic) {
   MsFonts* fonts = getDatabase() ? getDatabase()->getFontHeader() : nullptr;
   std::uint32_t number;
   if (!fonts || !fonts->resolveFontName(fontName, number)) return nullptr;
-  return findValue(m_byFont[isBold], number).value_or(nullptr);
+  return findValue(m_byFont[isItalic][isBold], number).value_or(nullptr);
 }
 
 Status MsTextStyleHeader::setContext(MsDatabase& file) {

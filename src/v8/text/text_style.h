@@ -25,7 +25,7 @@ class MsTextStyle final : public MsTableEntry {
   void setStyleNumber(std::uint32_t number) { m_styleNumber = number; }
   const MsDgnFonts& getFonts() const { return m_fonts; }
   std::uint32_t getFontNumber() const { return m_fonts.font; }
-  void setFontNumber(std::uint32_t number) { m_fonts.font = number; }
+  void setFonts(const MsDgnFonts& fonts) { m_fonts = fonts; }
   std::uint32_t getBigFontNumber() const { return m_fonts.bigFont; }
   double getHeight() const { return m_height; }
   double getWidth() const { return m_width; }
@@ -78,7 +78,8 @@ class MsTextStyles final : public MsEntryTable<MsTextStyle> {
 
   MsTextStyle* findByElementId(std::uint64_t dgnId) const;
   MsTextStyle* findByStyleNumber(std::uint32_t number) const;
-  MsTextStyle* findByFontAndBold(const KyString& fontName, bool isBold);  // as its font or its big font
+  // As its font or its big font.
+  MsTextStyle* findByFontAndBold(const KyString& fontName, bool isBold, bool isItalic);
 
  private:
   friend class MsTextStyleHeader;
@@ -86,7 +87,8 @@ class MsTextStyles final : public MsEntryTable<MsTextStyle> {
   std::uint32_t m_highestNumber = 0;
   std::unordered_map<std::uint64_t, MsTextStyle*> m_byElementId;
   std::unordered_map<std::uint32_t, MsTextStyle*> m_byNumber;
-  std::array<std::unordered_map<std::uint32_t, MsTextStyle*>, 2> m_byFont;  // plain and bold; the first by name
+  // Upright and italic, plain and bold; the first by name.
+  std::array<std::array<std::unordered_map<std::uint32_t, MsTextStyle*>, 2>, 2> m_byFont;
 };
 
 class MsTextStyleHeader final : public MsTableHeader {

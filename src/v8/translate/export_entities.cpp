@@ -138,7 +138,11 @@ class EntityExport {
     for (const MsTextPart& part : parts) {
       std::unique_ptr<MsElement> element;
       if (Status status = convert(*part.entity, element); failed(status)) return status;
-      if (element && element->isGraphic()) pair(text, *m_model.addElement(std::move(element)));
+      if (!element) {
+        recordLostEntity(*part.entity);
+      } else if (element->isGraphic()) {
+        pair(text, *m_model.addElement(std::move(element)));
+      }
     }
     return Status::Ok;
   }

@@ -85,6 +85,20 @@ TEST_F(Entities, ATextInColumnsGivesWayToItsPieces) {
   ASSERT_EQ(explodeMTextColumns(&text, parts), Status::Ok);
   ASSERT_EQ(parts.size(), 1u);
   EXPECT_EQ(parts[0].entity, &text);
+
+  text.setShowsBorders(true);
+  ASSERT_EQ(text.setNormal({1, -2, 3}), Status::Ok);
+  ASSERT_EQ(text.setLocation({5, 6, 7}), Status::Ok);
+  text.setColumnCount(1);
+  ASSERT_EQ(explodeMTextColumns(&text, parts), Status::Ok);
+  ASSERT_EQ(parts.size(), 2u);
+  EXPECT_EQ(parts[0].entity, &text);
+  const KyDbPolyline* frame = KyDbPolyline::cast(parts[1].entity);
+  ASSERT_TRUE(frame && frame->isClosed());
+  KyGePoint3d corner;
+  ASSERT_EQ(frame->getPointAt(3, corner), Status::Ok);  // half a letter beyond the first one's top
+  const KyGeVector3d up = text.normal().crossProduct(text.direction());
+  EXPECT_TRUE(isNear(corner, text.location() + (up - text.direction()) * 0.5));
 }
 
 TEST_F(Entities, TheOutlineOfAnImageLiesInItsPlaneAndDoesNotCrossItself) {

@@ -3,6 +3,7 @@
 
 #include "platform/host/annotation/db_field.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/entities/db_entity.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_round_trip.h"
 #include "tests/support/v7_words.h"
@@ -184,6 +185,36 @@ TEST_F(V7TextNodes, TiltedParagraphsKeepTheirPlane) {
   for (std::size_t i = 0; i < before.size(); ++i) {
     expectSamePicture(*KyDbMText::cast(after[i]), *KyDbMText::cast(before[i]));
   }
+}
+
+TEST_F(V7TextNodes, OneThatIsTooLongIsSplitWithoutALoss) {
+  KyString contents;
+  for (int i = 0; i < 2000; ++i) contents += KyString().format(L"\\C%d;%04d\\P", 1 + i % 2, i);
+  const KyDbObjectId id = paragraph(contents).objectId();
+  for (TextAttachment attachment : {TextAttachment::TopLeft, TextAttachment::MiddleRight}) {
+    (void)Drawing::write<KyDbMText>(id)->setAttachment(attachment);
+    const auto before = letters(*kydbPeek<KyDbMText>(id));
+    std::vector<Letter> after;
+    const auto nodes = comeBack(Dimension::In2D);
+    EXPECT_GT(nodes.size(), 1u);
+    for (const KyDbEntity* node : nodes) std::ranges::copy(letters(*KyDbMText::cast(node)), std::back_inserter(after));
+    ASSERT_EQ(after.size(), before.size());
+    for (std::size_t i = 0; i < after.size(); ++i) {
+      ASSERT_EQ(after[i].character, before[i].character);
+      ASSERT_TRUE(isNear(after[i].place, before[i].place, 0.1)) << i;  // lines are 3.3 apart
+    }
+  }
+}
+
+TEST_F(V7TextNodes, FramesAndColumnsArriveAsTheirParts) {
+  Drawing::write<KyDbMText>(paragraph(L"left\\Pright").objectId())->setColumnCount(2);
+  Drawing::write<KyDbMText>(entities()[0]->objectId())->setColumnType(1);
+  Drawing::write<KyDbMText>(paragraph(L"framed").objectId())->setShowsBorders(true);
+  const auto after = comeBack(Dimension::In2D);
+  ASSERT_EQ(after.size(), 4u);
+  EXPECT_EQ(KyDbText::cast(after[1])->textString(), L"right");
+  EXPECT_EQ(KyDbMText::cast(after[2])->contentsText(), L"framed");
+  EXPECT_TRUE(KyDbCurve::cast(after[3]));
 }
 
 TEST_F(V7TextNodes, FractionsAreWrittenInOneLine) {

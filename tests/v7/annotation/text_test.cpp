@@ -7,6 +7,7 @@
 #include "platform/host/geometry/ge.h"
 #include "platform/system/system.h"
 #include "tests/support/geometry.h"
+#include "tests/support/notes.h"
 #include "tests/support/v7_round_trip.h"
 #include "tests/support/v7_words.h"
 #include "v7/fills/hatch_loops.h"
@@ -171,6 +172,16 @@ TEST_F(V7Texts, LettersArriveAsTheyWereTyped) {
   const auto texts = textsBack(Dimension::In2D);
   ASSERT_EQ(texts.size(), std::size(cases));
   for (std::size_t i = 0; i < texts.size(); ++i) EXPECT_EQ(texts[i]->textString(), cases[i].second);
+}
+
+TEST_F(V7Texts, LettersThatTheCodePageLacksAreTold) {
+  drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), L"caf\xE9 \xB1\x35"));
+  EXPECT_TRUE(notesOf([&] { (void)textsBack(Dimension::In2D); }).empty());
+  drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), L"\x41A\x443\x445\x43D\x44F"));
+  const std::vector<KyString> notes =
+      notesOf([&] { EXPECT_EQ(textsBack(Dimension::In2D)[1]->textString(), L"?????"); });
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes[0].contains(L": 1 (\x41A\x443\x445\x43D\x44F)"));
 }
 
 TEST_F(V7Texts, DoubleByteLettersCountAsTheyAreStored) {

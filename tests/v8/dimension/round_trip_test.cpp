@@ -295,6 +295,16 @@ TEST_P(V8Dimensions, AStarOfTheTextIsNotTakenForTheValue) {
   }
 }
 
+TEST_P(V8Dimensions, FractionsInATextStayFractions) {
+  for (const wchar_t* stack : {L"\\S2^;", L"\\S^2;", L"\\S+0.1^-0.2;", L"\\S1/2;"}) {
+    startOver();
+    KyDbRotatedDimension dimension = length();
+    dimension.setTextOverride(KyString(L"<> m") + stack);
+    add(dimension);
+    EXPECT_TRUE(value(onlyOf<KyDbDimension>(trip())).endsWith(KyString(L" m") + stack)) << KyString(stack).toUtf8();
+  }
+}
+
 TEST_P(V8Dimensions, ALeaderWithoutAnArrowGetsNoneOnAnyTrip) {
   KyDbLeader leader;
   for (const KyGePoint3d& vertex : {KyGePoint3d{0, 0, 0}, {10, 10, 0}}) leader.appendVertex(vertex);

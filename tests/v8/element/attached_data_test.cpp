@@ -257,7 +257,9 @@ TEST_F(AttachedData, EntitiesOfEveryKindKeepTheirDataTheirLinksAndTheirGroup) {
     }
   }
   const auto arrived = comeBack(Dimension::In3D);
-  ASSERT_TRUE(!arrived.empty() && groupOf(*back, L"All"));
+  const auto isLine = [](const KyDbEntity* entity) { return KyDbLine::cast(entity) != nullptr; };
+  const auto lastLine = std::find_if(arrived.rbegin(), arrived.rend(), isLine);  // fills on others come later
+  ASSERT_TRUE(lastLine != arrived.rend() && groupOf(*back, L"All"));
   const std::vector<KyDbObjectId> members = groupOf(*back, L"All")->members();
   for (std::size_t i = 0; i < sent.size(); ++i) {
     SCOPED_TRACE(testing::Message() << sent[i]->isA()->name() << " " << i);
@@ -271,7 +273,7 @@ TEST_F(AttachedData, EntitiesOfEveryKindKeepTheirDataTheirLinksAndTheirGroup) {
       EXPECT_EQ(std::ranges::count(members, entity->objectId()), 1);
       if (KyDbDimension::cast(entity) || KyDbLeader::cast(entity)) continue;  // their elements hold no extended data
       EXPECT_EQ(entity->extendedData(L"LINKS"),
-                (KyDbXData{{1001, KyString(L"LINKS")}, {1000, number}, handleOf(arrived.back()->objectId())}));
+                (KyDbXData{{1001, KyString(L"LINKS")}, {1000, number}, handleOf((*lastLine)->objectId())}));
     }
     EXPECT_GT(found, 0);
   }

@@ -218,6 +218,7 @@ TEST_P(V8TextTrips, ParagraphsOfEveryAttachment) {
                                L"\\LAB\\l \\OC\\o D",
                                L"a\\H2x;\\W0.5;B\\W2;\\T1.5;cd\\T1;\\Q-15;e\\Q0;f",
                                L"a\\S1/23;b \\S45#6; c",
+                               L"\\pxi-3,l3,t3;A\\P\\pi1,l1;B\tC",
                                L"\\A1;\\fArial;\\Q10;x\\S+1^-2;y\\S^2;z\\A2;\\S7/8;"};
   for (int attachment = 1; attachment <= 9; ++attachment) {
     for (const wchar_t* shown : contents) {
@@ -231,9 +232,15 @@ TEST_P(V8TextTrips, ParagraphsOfEveryAttachment) {
 }
 
 TEST_P(V8TextTrips, LinesKeepTheirDistanceWhateverTheSizeOfTheFirstLetter) {
-  for (const wchar_t* contents : {L"{\\H2x;Title}\\Pone\\P\\Ptwo", L"{\\H2x;A}b\\Pm{\\H0.5x;2}\\Pc",
-                                  L"A\\P\\H0.5x;note", L"\\H0.5x;a\\Pb", L"\\H2x;\\Pa\\P\\Pb"}) {
-    turn(*paragraph(contents), 0.3);
+  for (const wchar_t* contents :
+       {L"{\\H2x;Title}\\Pone\\P\\Ptwo", L"{\\H2x;A}b\\Pm{\\H0.5x;2}\\Pc", L"A\\P\\H0.5x;note", L"\\H0.5x;a\\Pb",
+        L"\\H2x;\\Pa\\P\\Pb", L"{\\H2x;NOTE:} these words wrap onto more lines below", L"{\\H2x;A}\tb",
+        L"m{\\H0.5x;2}\tand words that wrap"}) {
+    for (LineSpacing spacing : {LineSpacing::AtLeast, LineSpacing::Exactly}) {
+      const KyDbOpened<KyDbMText> text = paragraph(contents);
+      (void)text->setWidth(30.0), (void)text->setLineSpacingStyle(spacing), (void)text->setLineSpacingFactor(0.4);
+      turn(*text, 0.3);
+    }
   }
 }
 

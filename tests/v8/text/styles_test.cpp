@@ -2,6 +2,7 @@
 #include "data/v8_design.h"
 #include "platform/dgn/text/text_element.h"
 #include "tests/v8/text/letters.h"
+#include "text/text_styles.h"
 #include "v8/file/database.h"
 #include "v8/text/font.h"
 
@@ -136,4 +137,39 @@ TEST_F(V8Styles, TextsWithoutOneShareThatOfTheirFontAndDirection) {
   EXPECT_EQ(typefaceOf(*styles[0]), L"Arial");
   EXPECT_TRUE(styles[2]->isVertical());
   EXPECT_EQ(styles[2]->fileName(), L"txt.shx");
+}
+
+TEST_F(V8Styles, ExplodedRunsHaveTheStyleOfTheirLetters) {
+  const auto look = [](bool isBold, bool isItalic) {
+    return [=](auto& style) { (void)style.setFont(L"Arial", isBold, isItalic, 0, 0, 0); };
+  };
+  addStyle(L"A leaning", look(false, true));
+  addStyle(L"B other", look(false, false));
+  const KyDbObjectId own = addStyle(L"C own", look(false, false));
+  paragraph(L"x", own);
+  paragraph(L"\\fArial|b1|i0;bold\\fArial|b0|i1;italic", own);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  MsDgnImportOptions options;
+  options.explodeTextNode = 1;
+  Drawing exploded;
+  ASSERT_EQ(importFile(target(), exploded, options), Status::Ok);
+  std::vector<std::string> styles;
+  for (const KyDbEntity* text : entitiesOf(exploded.database.modelSpaceId())) {
+    const auto* style = kydbPeek<KyDbTextStyleTableRecord>(KyDbText::cast(text)->textStyle());
+    styles.push_back((style->name() + L": " + typefaceOf(*style)).toUtf8());
+  }
+  EXPECT_EQ(styles,
+            (std::vector<std::string>{"C own: Arial", "StyleArial Bold: Arial bold", "A leaning: Arial italic"}));
+}
+
+TEST_F(V8Styles, TextsAreMeasuredInTheirStyle) {
+  for (bool isVertical : {false, true}) {
+    const KyDbObjectId style = addStyle(isVertical ? L"Column" : L"Line", [&](auto& made) {
+      (void)made.setFileName(L"romans.shx"), (void)made.setIsVertical(isVertical);
+    });
+    KyGePoint2d size;
+    ASSERT_EQ(measureDwgText(size, 2.0, 0.5, L"abcd", style), Status::Ok);
+    EXPECT_NEAR(size.x, isVertical ? 1.0 : 4.0, 1e-9);
+    EXPECT_NEAR(size.y, isVertical ? 10.0 : 2.0, 1e-9);
+  }
 }

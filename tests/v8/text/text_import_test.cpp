@@ -53,6 +53,15 @@ TEST_F(V8TextBlocks, BecomeContents) {
        },
        L"A\\P\\pxsa1.50;B"},
       {[](TextBlock& block) {
+         space(block, 3, 1.0), block.AppendText(L"A"), block.AppendParagraphBreak();
+         space(block, 3, 1.5), block.AppendText(L"B"), block.AppendParagraphBreak();
+         ParagraphProperties paragraph = block.GetParagraphPropertiesForAdd();
+         IndentationData indents = IndentationData::Create();
+         indents.SetFirstLineIndent(40000), indents.SetParagraphIndent(40000);
+         paragraph.SetIndentation(indents), block.SetParagraphPropertiesForAdd(paragraph), block.AppendText(L"C");
+       },
+       L"A\\P\\pxsa1.50;B\\P\\pxi0.00,l2.00;C"},
+      {[](TextBlock& block) {
          block.AppendText(L"A");
          change(block, [](auto& run) { run.SetFontSize({0, 0}); }), block.AppendText(L"B");
        },
@@ -138,6 +147,17 @@ TEST_F(V8TextBlocks, WhatNoBlockCanPlaceIsExportedAsACell) {
   const V8Design written = V8Design::open(target());
   for (const ElementHandle& element : written.elements()) types.push_back(element.GetElementType());
   EXPECT_EQ(types, (std::vector{17, 7, 7, 2, 2, 7}));
+}
+
+TEST_F(V8TextBlocks, FramesAndColumnsArriveAsTheirParts) {
+  paragraph(L"left\\Pright")->setColumnCount(2);
+  Drawing::write<KyDbMText>(entities()[0]->objectId())->setColumnType(1);
+  paragraph(L"framed")->setShowsBorders(true);
+  const auto after = comeBack();
+  ASSERT_EQ(after.size(), 4u);
+  EXPECT_EQ(wordsOf(*after[1]), L"right");
+  EXPECT_EQ(wordsOf(*after[2]), L"framed");
+  EXPECT_TRUE(KyDbCurve::cast(after[3]));
 }
 
 TEST_F(V8TextBlocks, BackgroundsComeBack) {
