@@ -82,13 +82,16 @@ std::unique_ptr<MsV7TextNode> MsV7TextNode::copyWithoutTexts() const {
   return copy;
 }
 
+int MsV7TextNode::getColumn() const {
+  return (static_cast<int>(convertTextJustDgn2Attachment(m_justification)) - 1) % 3;
+}
+
 // A part of a node begins with this text: it hangs from the top of that, in the same column as the whole.
 void MsV7TextNode::hangFrom(const MsV7Text& first) {
   if (m_attributes.isVertical) return m_place.setOrigin(first.getOrigin());
-  const int column = (static_cast<int>(convertTextJustDgn2Attachment(m_justification)) - 1) % 3;
-  m_justification = convertAttachmentDwg2Dgn(static_cast<TextAttachment>(1 + column));
+  m_justification = convertAttachmentDwg2Dgn(static_cast<TextAttachment>(1 + getColumn()));
   const KyGeVector3d step = m_place.toText(first.getOrigin() - getOrigin());
-  m_place.move({column == 0 ? step.x : 0.0, step.y + first.getHeight(), 0.0});
+  m_place.move({getColumn() == 0 ? step.x : 0.0, step.y + first.getHeight(), 0.0});
 }
 
 MsV7Split MsV7TextNode::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {

@@ -55,6 +55,8 @@ class MsV7TextNode : public MsV7GrElement {
   [[nodiscard]] Status toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities) const;
   [[nodiscard]] Status toDwgMText(double spacingFactor, std::vector<std::unique_ptr<KyDbEntity>>& entities);
   KyString getDwgContents() const;
+  int getColumn() const;                        // 0 left, 1 centre, 2 right
+  double getStart(const MsV7Text& line) const;  // along the text, in letters
   KyString getDwgGap(const MsV7Text& before, const MsV7Text& next) const;
   static KyString getDwgChange(const MsV7Text& before, const MsV7Text& next);
 

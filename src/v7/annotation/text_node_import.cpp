@@ -15,6 +15,7 @@
 
 namespace {
 
+constexpr double kMost = 100.0;  // lines and blanks in one place: a damaged text can lie anywhere
 constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines and of letters: the drawing's limits
 
 // From one letter to the next. Some programs widen the spacing with the letters and some don't: the longer way counts,
@@ -24,6 +25,10 @@ double letterAdvance(const MsV7Text& text) {
   const double length = std::abs(text.getLength());
   const double spacing = attributes.hasCharacterSpacing ? attributes.characterSpacing : 0.0;
   return std::copysign(length + std::max(spacing, spacing * length / std::abs(text.getHeight())), text.getLength());
+}
+
+KyString blanksFor(double letters) {
+  return letters + 0.01 >= 1.0 ? KyString(static_cast<std::size_t>(std::min(letters + 0.01, kMost)), L' ') : KyString();
 }
 
 }  // namespace
@@ -119,11 +124,23 @@ KyString MsV7TextNode::getDwgContents() const {
     code(KyDbMText::trackChange(), L"%f;", std::clamp(tracking, kLeastSpacing, kMostSpacing));
   }
   if (m_attributes.hasUnderline) contents += KyDbMText::underlineOn();
+  // Lines that begin further right than others are indented. In other columns they begin anywhere.
+  const bool hasIndents = getColumn() == 0 && !m_attributes.isVertical;
+  double left = getStart(*text(0));
+  for (std::size_t i = 1; i < getChildCount(); ++i) left = std::min(left, getStart(*text(i)));
   for (std::size_t i = 0; i < getChildCount(); ++i) {
-    if (i > 0) contents += getDwgGap(*text(i - 1), *text(i)) + getDwgChange(*text(i - 1), *text(i));
+    const KyString gap = i > 0 ? getDwgGap(*text(i - 1), *text(i)) : KyString();
+    contents += gap;
+    if (hasIndents && (i == 0 || gap.endsWith(L"\\P"))) contents += blanksFor(getStart(*text(i)) - left);
+    if (i > 0) contents += getDwgChange(*text(i - 1), *text(i));
     appendRunText(contents, text(i)->getText());
   }
   return contents;
+}
+
+double MsV7TextNode::getStart(const MsV7Text& line) const {
+  const double advance = letterAdvance(line);
+  return std::abs(advance) < kTiny ? 0.0 : m_place.toText(line.getOrigin() - getOrigin()).x / advance;
 }
 
 // What lies between two texts: ends of lines, or blanks where a tab was.
@@ -132,7 +149,6 @@ KyString MsV7TextNode::getDwgGap(const MsV7Text& before, const MsV7Text& next) c
   const bool isVertical = m_attributes.isVertical;
   const double height = std::abs(before.getHeight());
   const double across = std::abs(isVertical ? step.x : step.y);
-  constexpr double kMost = 100.0;  // a damaged text can lie anywhere
   KyString gap;
   if (across > 0.5 * height) {
     const double lines = std::clamp(std::round(across / (height + std::abs(m_lineSpacing))), 1.0, kMost);
@@ -140,8 +156,7 @@ KyString MsV7TextNode::getDwgGap(const MsV7Text& before, const MsV7Text& next) c
     return gap;
   }
   const double letters = isVertical ? -step.y / before.getHeight() : step.x / letterAdvance(before);
-  const double blanks = letters + 0.01 - static_cast<double>(before.getText().length());
-  return blanks >= 1.0 ? KyString(static_cast<std::size_t>(std::min(blanks, kMost)), L' ') : gap;
+  return blanksFor(letters - static_cast<double>(before.getText().length()));
 }
 
 // Codes for what looks different from here on.

@@ -161,6 +161,15 @@ TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
   }
 }
 
+TEST_F(V7TextNodes, LinesStayIndented) {
+  for (const wchar_t* text : {L"A\\P\\pi4,l2;B\\P\tC", L"\\pi4,l0;AB\\P\\pi0;C"}) paragraph(text);
+  const auto after = comeBack(Dimension::In2D);
+  ASSERT_EQ(after.size(), 2u);
+  for (std::size_t i = 0; i < after.size(); ++i) {
+    expectSamePicture(*KyDbMText::cast(after[i]), *KyDbMText::cast(entities()[i]));
+  }
+}
+
 TEST_F(V7TextNodes, SpacedWordsStayWhole) {
   for (const wchar_t* text : {L"\\T1.5;ABCDEF\\C1;GH", L"\\T1.5;ABC\\LDEF\\lGH", L"\\W2;\\T1.5;ABCDEF\\C1;GH"}) {
     paragraph(text);

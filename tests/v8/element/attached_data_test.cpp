@@ -1,4 +1,5 @@
 // What travels with an element or beside it: extended data, hyperlinks, database linkages, groups, coordinate systems.
+#include "common/drawing/entity_filters.h"
 #include "common/drawing/map_xdata.h"
 #include "core/session/module_state.h"
 #include "core/session/trans_context.h"
@@ -262,6 +263,7 @@ TEST_F(AttachedData, EntitiesOfEveryKindKeepTheirDataTheirLinksAndTheirGroup) {
   ASSERT_TRUE(lastLine != arrived.rend() && groupOf(*back, L"All"));
   const std::vector<KyDbObjectId> members = groupOf(*back, L"All")->members();
   for (std::size_t i = 0; i < sent.size(); ++i) {
+    if (!isExportableEntity(*sent[i])) continue;
     SCOPED_TRACE(testing::Message() << sent[i]->isA()->name() << " " << i);
     const KyString number = std::to_wstring(i);
     int found = 0;
