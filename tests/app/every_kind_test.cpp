@@ -29,7 +29,7 @@ constexpr const char* kSettings[] = {"Plain",    "InBlock",  "InNestedBlock", "O
                                      "UsedSeed", "SubUnits", "Renamed",       "AfterOtherVersion"};
 
 struct Exception {
-  const char* version;  // "" for both
+  const char* version;
   const char* kind;
   std::vector<Setting> settings;  // none: all
 };
@@ -38,15 +38,8 @@ const std::vector<Exception> kChangedByDesign = {
     {"--v7", "the frame of a view", {Setting::OnLayout}},  // each layout goes into a file of its own
     {"--v7", "a tapered polyline", {}},                    // one taper over the whole length
     {"--v7", "a mask between a line and a circle", {}},    // an area in the colour of the background
-};
-const std::vector<Exception> kStillWrong = {
-    {"--v7", "*", {Setting::InBlock, Setting::InNestedBlock}},
-    {"--v7", "a gradient", {}},
-    {"--v8", "*", {Setting::InBlock, Setting::InNestedBlock, Setting::GlobalOrigin, Setting::UsedSeed}},
-    {"--v8", "a wide polyline", {}},
-    {"--v8", "a mask between a line and a circle", {}},
-    {"--v8", "an associative fill between an outline and a text", {}},
-    {"", "*", {Setting::AfterOtherVersion}},
+    {"--v7", "a gradient", {}},                            // a fill of its first colour, and told
+    {"--v8", "a wide dashed polyline", {}},                // the standard dashes have no width
 };
 
 class EveryKind : public HostFixture, public testing::WithParamInterface<std::tuple<const char*, Setting>> {
@@ -135,11 +128,10 @@ class EveryKind : public HostFixture, public testing::WithParamInterface<std::tu
       found += how + what + " at " + std::to_string(at.x) + " " + std::to_string(at.y) + "; ";
     }
   }
-  bool isExpected(const std::string& kind, const std::vector<Exception>& exceptions) const {
-    return std::any_of(exceptions.begin(), exceptions.end(), [&](const Exception& one) {
-      const auto& in = one.settings;
-      return (!*one.version || version() == one.version) && (kind == one.kind || *one.kind == '*') &&
-             (in.empty() || std::find(in.begin(), in.end(), std::get<1>(GetParam())) != in.end());
+  bool isChangedByDesign(const std::string& kind) const {
+    return std::any_of(kChangedByDesign.begin(), kChangedByDesign.end(), [&](const Exception& one) {
+      const bool isOnTheWay = is(Setting::AfterOtherVersion) || version() == one.version;
+      return isOnTheWay && kind == one.kind && (one.settings.empty() || is(one.settings.front()));
     });
   }
 
@@ -186,9 +178,7 @@ TEST_P(EveryKind, ShowsTheSame) {
   const double tolerance = is(Setting::SubUnits) && !isV8() ? 0.2 : 4e-3;  // that of whole units of resolution
   count(before.missingFrom(after, tolerance), "lost ");
   count(after.missingFrom(before, tolerance), "new ");
-  for (const auto& exceptions : {kChangedByDesign, kStillWrong}) {
-    std::erase_if(wrong, [&](const auto& one) { return isExpected(one.first, exceptions); });
-  }
+  std::erase_if(wrong, [&](const auto& one) { return isChangedByDesign(one.first); });
   for (const auto& [kind, what] : wrong) ADD_FAILURE() << kind << ": " << what;
 }
 

@@ -52,12 +52,20 @@ void addPolylines(Filler& filler) {
       }
     }
   }
-  auto wide = std::make_unique<KyDbPolyline>();
-  for (const KyGePoint2d& point : {KyGePoint2d{1, 1}, {12, 1}, {12, 9}}) {
-    (void)wide->addVertexAt(wide->numVerts(), point, 0, 0.5, 0.5);
-  }
+  const auto makeWide = [](double endWidth) {
+    auto wide = std::make_unique<KyDbPolyline>();
+    for (const KyGePoint2d& point : {KyGePoint2d{1, 1}, {12, 1}, {12, 9}})
+      (void)wide->addVertexAt(wide->numVerts(), point, 0, 0.5, endWidth);
+    return wide;
+  };
+  filler.beginCell("a wide dashed polyline");
+  filler.add(makeWide(0.5));
   filler.beginCell("a wide polyline");
-  filler.add(std::move(wide));
+  const auto plain = Drawing::write<KyDbPolyline>(filler.add(makeWide(0.5)));
+  (void)plain->setLayer(filler.layer(0));
+  (void)plain->setLinetype(plain->database()->byLayerLinetypeId());
+  filler.beginCell("a tapered polyline");
+  filler.add(makeWide(1.5));
   filler.endCell();
   const std::vector<KyGePoint3d> points{{0, 0, 0}, {10, 1, 0}, {12, 9, 0}, {3, 12, 0}};
   filler.add(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, false));
@@ -67,13 +75,6 @@ void addPolylines(Filler& filler) {
     (void)flat->appendVertex(vertex);
   }
   filler.add(std::move(flat));
-  auto tapered = std::make_unique<KyDbPolyline>();
-  for (const KyGePoint2d& point : {KyGePoint2d{1, 1}, {12, 1}, {12, 9}}) {
-    (void)tapered->addVertexAt(tapered->numVerts(), point, 0, 0.5, 1.5);
-  }
-  filler.beginCell("a tapered polyline");
-  filler.add(std::move(tapered));
-  filler.endCell();
 }
 
 std::unique_ptr<KyDbHatch> makeHatch(const KyString& pattern, const std::vector<KyGePoint2d>& outline) {
@@ -98,7 +99,7 @@ void addAreas(Filler& filler) {
                                          KyGePoint3d{9, 8, 0}));
   for (const bool isSolid : {true, false}) {
     auto hatch = std::make_unique<KyDbHatch>();
-    (void)hatch->setPatternSpace(1.0);
+    (void)hatch->setPatternSpace(0.95);  // no line lies on the edge
     (void)hatch->setPattern(isSolid ? HatchPatternType::PreDefined : HatchPatternType::UserDefined,
                             isSolid ? L"SOLID" : L"_USER");
     (void)hatch->appendLoop(hatchloop::kExternal, {{0, 0}, {12, 0}, {12, 9}, {0, 9}}, {0, 0.4, 0, 0});

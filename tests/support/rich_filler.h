@@ -58,6 +58,7 @@ class Filler {
     return m_place * KyGeMatrix3d::translation({size * (cell % 10) + margin, size * (cell / 10) + margin, 0});
   }
 
+  KyDbObjectId layer(int index) const { return m_layers[index]; }
   void style(KyDbEntity& entity) {
     const int n = m_count++;
     (void)entity.setLayer(m_layers[n % 3]);

@@ -73,7 +73,7 @@ void DimDrawing::add(std::unique_ptr<KyDbEntity> part, DimLine kind) {
   KyDbObjectId linetype = kind == DimLine::Dimension        ? m_settings.dimltype()
                           : kind == DimLine::FirstExtension ? m_settings.dimltex1()
                                                             : m_settings.dimltex2();
-  KyDbDatabase* database = m_dimension.database();
+  KyDbDatabase* database = m_dimension.layer().database();  // a copy is in none itself
   if (linetype.isNull() && database) linetype = database->byBlockLinetypeId();
   (void)part->setColor(isExtension ? m_settings.dimclre() : m_settings.dimclrd());
   (void)part->setLineWeight(isExtension ? m_settings.dimlwe() : m_settings.dimlwd());

@@ -81,7 +81,7 @@ void appendMovedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix, Entit
 }
 
 void resolveByBlock(KyDbEntity& part, const KyDbEntity& owner) {
-  KyDbDatabase* database = owner.database();
+  KyDbDatabase* database = owner.layer().database();  // a copy is in none itself
   if (part.color().isByBlock()) (void)part.setColor(owner.color());
   if (part.lineWeight() == lineweight::kByBlock) (void)part.setLineWeight(owner.lineWeight());
   if (part.transparency().method() == TransparencyMethod::ByBlock) (void)part.setTransparency(owner.transparency());

@@ -138,7 +138,7 @@ Status writePatFile(MsHatchPattern& pattern) {
 }
 
 KyString formatPatNumber(double value, bool leadingComma, double step) {
-  int decimals = std::clamp(-static_cast<int>(std::floor(std::log10(step))), 0, 320);
+  int decimals = step > 0 ? static_cast<int>(std::clamp(-std::floor(std::log10(step)), 0.0, 320.0)) : 0;
   if (const double nearest = std::round(value); std::abs(value - nearest) < std::min(kTiny, 1e5 * step)) {
     value = nearest + 0.0;  // no "-0"
     decimals = 0;

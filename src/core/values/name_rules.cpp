@@ -2,16 +2,6 @@
 
 #include "platform/system/code_pages.h"
 
-namespace {
-
-bool fitsCodePage(std::wstring_view text) {
-  bool isLost = false;
-  (void)wideToBytes(text, kProcessPage, std::string::npos, &isLost);
-  return !isLost;
-}
-
-}  // namespace
-
 KyString toCodePageLetters(const KyString& name) {
   if (fitsCodePage(name.view())) return name;
   std::wstring letters;

@@ -253,10 +253,6 @@ MsTextStyle* MsTextStyles::findByStyleNumber(std::uint32_t number) const {
   return findValue(m_byNumber, number).value_or(nullptr);
 }
 
-MsTextStyle* MsTextStyles::findByEntryId(std::uint64_t translatorId) const {
-  return static_cast<MsTextStyle*>(findEntry(translatorId));
-}
-
 MsTextStyle* MsTextStyles::findByFontAndBold(const KyString& fontName, bool isBold, bool isItalic) {
   MsFonts* fonts = getDatabase() ? getDatabase()->getFontHeader() : nullptr;
   std::uint32_t number;

@@ -243,6 +243,7 @@ TEST_F(AttachedData, EntitiesOfEveryKindKeepTheirDataTheirLinksAndTheirGroup) {
   useOwnSupportFolder(folder());
   loadImageModule();
   setImageModuleLoaded(true);
+  setImageModuleAvailable(true);
   fillWithEveryKind(drawing, {});
   const std::vector<const KyDbEntity*> sent = entities();
   const KyDbObjectId last = addLine(-5);
