@@ -71,18 +71,18 @@ std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) 
 }
 
 // Lengths go over as numbers. Whoever draws in another unit than the design has to know.
-void tellOtherUnit(const Item& design, const KyDbDatabase& drawing, bool masterUnits) {
+std::string noteOtherUnit(const Item& design, const KyDbDatabase& drawing, bool masterUnits) {
   constexpr std::int16_t kEngineering = 3, kArchitectural = 4;  // feet and inches, which are converted
-  if (drawing.insunits() == 0 || drawing.lunits() == kEngineering || drawing.lunits() == kArchitectural) return;
+  if (drawing.insunits() == 0 || drawing.lunits() == kEngineering || drawing.lunits() == kArchitectural) return {};
   std::uint32_t unit = 0, other = 0;
   require(DGN(DGNGetItemUnits)(design.handle(), masterUnits, unit), "units");
   require(DGN(DGNGetItemUnits)(design.handle(), !masterUnits, other), "units");
   const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
-  if (unit == ofDrawing) return;
+  if (unit == ofDrawing) return {};
   const std::string ofDesign = unit ? unitName(unit) : "a unit of its own", name = unitName(ofDrawing);
   std::string note = "The drawing counts in " + name + ", the design in " + ofDesign + "; the numbers are the same.";
   if (masterUnits && other == ofDrawing) note += " --sub-units takes them as " + name + ".";
-  std::fprintf(stderr, "%s\n", note.c_str());
+  return note + '\n';
 }
 
 void readDrawing(const std::string& path, KyDbDatabase& drawing) {
@@ -93,27 +93,34 @@ void readDrawing(const std::string& path, KyDbDatabase& drawing) {
   throw Failure(path + ": " + describe(status) + (place.empty() ? "" : ": " + place.substr(0, place.find('\n'))));
 }
 
-}  // namespace
-
-void importDesign(const Arguments& arguments) {
+// The design is closed again before the drawing is saved, as both can be large. -> what to tell of the units.
+std::string convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, KyDbDatabase& drawing) {
   const std::string &source = arguments.files[0], &target = arguments.files[1];
-  const Settings settings(arguments, TransDirection::Import);
   const DesignFile file(source);
   requireTarget(target);
   requireNoSource(target, source);
   requireNoReference(target, file);
   const std::unique_ptr<Item> item = findItem(file, arguments.model);
-  KyDbDatabase drawing;
   drawing.setFilename(windowsPath(target));
   // The drawings of references lie beside the target; those that are bound are not kept.
   const bool binds = arguments.references == References::Bind;
   const PathParts place = splitPath(windowsPath(target));
-  MsDgnImportOptions options = settings->getImportOptions();
+  MsDgnImportOptions options = settings.getImportOptions();
   options.secondString = binds ? LoadedModule::current().runFolder() : place.drive + place.folder;
   require(DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &printNote, nullptr), source);
   if (binds) bindReferences(drawing, options.secondString, source);
+  return noteOtherUnit(*item, drawing, settings.isMasterUnits(TransDirection::Import));
+}
+
+}  // namespace
+
+void importDesign(const Arguments& arguments) {
+  const std::string& target = arguments.files[1];
+  const Settings settings(arguments, TransDirection::Import);
+  KyDbDatabase drawing;
+  const std::string unitNote = convertDesign(arguments, *settings, drawing);
   require(drawing.saveAs(windowsPath(target)), target);
-  tellOtherUnit(*item, drawing, settings->isMasterUnits(TransDirection::Import));
+  std::fputs(unitNote.c_str(), stderr);
 }
 
 void exportDrawing(const Arguments& arguments) {
@@ -141,5 +148,6 @@ void exportDrawing(const Arguments& arguments) {
       throw Failure(source + ": " + entity + " (status " + std::to_string(statusNumber(status)) + ")");
   }
   require(status, target);
-  tellOtherUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export));
+  std::fputs(noteOtherUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export)).c_str(),
+             stderr);
 }

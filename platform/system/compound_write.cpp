@@ -17,19 +17,33 @@ std::span<const std::uint8_t> bytesOf(const std::vector<T>& records) {
   return {reinterpret_cast<const std::uint8_t*>(records.data()), records.size() * sizeof(T)};
 }
 
+struct Piece {
+  std::span<const std::uint8_t> bytes;
+  const ByteSource* source = nullptr;  // of what is made when its turn comes
+};
+
 // Appends whole sectors and chains them. Nothing is copied: what is added must stay.
 struct Sectors {
   std::size_t sectorSize;
-  FilePieces pieces;
+  std::vector<Piece> pieces;
   std::vector<std::uint32_t> next;
 
-  std::uint32_t add(std::span<const std::uint8_t> content) {
+  std::uint32_t add(std::span<const std::uint8_t> bytes) { return add({bytes}, bytes.size()); }
+  std::uint32_t add(const IStream& stream) {
+    return add(stream.source() ? Piece{{}, &stream.source()} : Piece{stream.bytes()}, stream.size());
+  }
+  void writeTo(ByteTarget& target) const {
+    for (const Piece& piece : pieces) piece.source ? (*piece.source)(target) : target.write(piece.bytes);
+  }
+
+ private:
+  std::uint32_t add(const Piece& piece, std::size_t size) {
     static constexpr std::array<std::uint8_t, kSector> kZeros{};
-    if (content.empty()) return kEndOfChain;
+    if (size == 0) return kEndOfChain;
     const auto first = static_cast<std::uint32_t>(next.size());
-    const std::size_t count = (content.size() + sectorSize - 1) / sectorSize;
-    pieces.push_back(content);
-    pieces.push_back(std::span(kZeros).first(count * sectorSize - content.size()));
+    const std::size_t count = (size + sectorSize - 1) / sectorSize;
+    pieces.push_back(piece);
+    pieces.push_back({std::span(kZeros).first(count * sectorSize - size)});
     while (next.size() < first + count) next.push_back(static_cast<std::uint32_t>(next.size() + 1));
     next.back() = kEndOfChain;
     return first;
@@ -41,7 +55,8 @@ class Writer {
   explicit Writer(const IStorage& root) {
     m_entries.push_back(makeEntry(L"Root Entry", EntryKind::Root));
     addStorage(0, root);
-    m_smallStreams = joined(m_small.pieces);
+    MemoryTarget smallStreams(m_smallStreams);
+    m_small.writeTo(smallStreams);
     m_entries[0].start = m_file.add(m_smallStreams);
     m_entries[0].size = static_cast<std::uint32_t>(m_smallStreams.size());
     m_entries.resize((m_entries.size() + 3) / 4 * 4);
@@ -52,11 +67,11 @@ class Writer {
     m_header.smallTableStart = m_file.add(bytesOf(m_small.next));
   }
 
-  const FilePieces& finish() {
+  void writeTo(ByteTarget& target) {
     static_assert(sizeof m_header == kSector);
     addTable();
-    m_file.pieces.insert(m_file.pieces.begin(), {reinterpret_cast<const std::uint8_t*>(&m_header), kSector});
-    return m_file.pieces;
+    target.write({reinterpret_cast<const std::uint8_t*>(&m_header), kSector});
+    m_file.writeTo(target);
   }
 
  private:
@@ -86,7 +101,7 @@ class Writer {
     std::vector<std::uint32_t> indexes;
     for (const IStorage::Entry* entry : sorted) {
       Entry record = makeEntry(entry->name, entry->stream ? EntryKind::Stream : EntryKind::Storage);
-      if (entry->stream) addStream(record, entry->stream->bytes());
+      if (entry->stream) addStream(record, *entry->stream);
       indexes.push_back(static_cast<std::uint32_t>(m_entries.size()));
       m_entries.push_back(record);
     }
@@ -97,9 +112,9 @@ class Writer {
     }
   }
 
-  void addStream(Entry& record, const Bytes& bytes) {
-    record.start = (bytes.size() < m_header.smallStreamLimit ? m_small : m_file).add(bytes);
-    record.size = static_cast<std::uint32_t>(bytes.size());
+  void addStream(Entry& record, const IStream& stream) {
+    record.start = (stream.size() < m_header.smallStreamLimit ? m_small : m_file).add(stream);
+    record.size = static_cast<std::uint32_t>(stream.size());
   }
 
   // A balanced search tree. Its last level is red, so that every way down meets equally many black entries.
@@ -128,7 +143,7 @@ class Writer {
     links.insert(links.end(), tables, kTableSector);
     links.insert(links.end(), overflow, kOverflowSector);
     links.resize(tables * kLinksPerSector, kFree);
-    m_file.pieces.push_back(bytesOf(links));
+    m_file.pieces.push_back({bytesOf(links)});
 
     auto firstTable = static_cast<std::uint32_t>(used);
     m_header.tableSectors = tables;
@@ -147,7 +162,7 @@ class Writer {
     if (overflow == 0) return;
     rest.resize(overflow * kLinksPerSector, kFree);
     rest.back() = kEndOfChain;
-    m_file.pieces.push_back(bytesOf(rest));
+    m_file.pieces.push_back({bytesOf(rest)});
   }
 
   Header m_header;
@@ -161,13 +176,14 @@ class Writer {
 std::uint64_t contentSize(const IStorage& storage) {
   std::uint64_t size = 0;
   for (const IStorage::Entry& entry : storage.entries())
-    size += sizeof(Entry) + kSector + (entry.stream ? entry.stream->bytes().size() : contentSize(*entry.storage));
+    size += sizeof(Entry) + kSector + (entry.stream ? entry.stream->size() : contentSize(*entry.storage));
   return size;
 }
 
 }  // namespace
 
-bool writeCompoundFile(const IStorage& root, const std::function<bool(const FilePieces&)>& take) {
+bool writeCompoundFile(const IStorage& root, ByteTarget& target) {
   if (contentSize(root) > kLargestFile / 8 * 7) return false;  // the rest is for the tables
-  return take(Writer(root).finish());
+  Writer(root).writeTo(target);
+  return true;
 }

@@ -10,8 +10,8 @@
 #include <utility>
 
 #include "platform/system/memory.h"
+#include "platform/system/new_file.h"
 #include "platform/system/state.h"
-#include "platform/system/file_pieces.h"
 
 namespace fs = std::filesystem;
 
@@ -151,39 +151,58 @@ bool readWholeFile(const KyString& path, Bytes& bytes) {
   return false;
 }
 
-bool writeWholeFile(const KyString& path, std::span<const std::uint8_t> bytes) { return writeFilePieces(path, {bytes}); }
-
-Bytes joined(const FilePieces& pieces) {
-  Bytes bytes;
-  for (const auto piece : pieces) bytes.insert(bytes.end(), piece.begin(), piece.end());
-  return bytes;
+bool writeWholeFile(const KyString& path, std::span<const std::uint8_t> bytes) {
+  NewFile file(path);
+  file.write(bytes);
+  return file.finish();
 }
 
-bool writeFilePieces(const KyString& path, const FilePieces& pieces) {
-  std::string named = toLinuxPath(path);
-  Look old(named);
-  std::error_code error;
-  std::string target = old.kind == Kind::File ? fs::canonical(named, error).string() : named;  // links stay links
-  if (!mayWrite(target) || !mayCreateIn(folderOf(target))) return false;
+void MemoryTarget::write(std::span<const std::uint8_t> bytes) {
+  m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end());
+  m_position = m_bytes.size();
+}
 
-  std::string temporary;
-  Descriptor file(createUnique(folderOf(target), "~", temporary));
-  if (!file.isOpen()) return false;
-  temporary = folderOf(target) + "/" + temporary;
-  std::uint64_t left = writesLeft(named);
-  bool written = true;
-  std::uint64_t position = 0;
-  for (const std::span<const std::uint8_t> piece : pieces) {
-    written = written && writeAll(file.get(), piece, position, left);
-    position += piece.size();
-  }
-  if (old.kind == Kind::File) written = written && ::fchmod(file.get(), old.mode & 07777) == 0;
-  written = file.close() && written;
-  if (!written || ::rename(temporary.c_str(), target.c_str()) != 0) {
-    ::unlink(temporary.c_str());
+void MemoryTarget::rewrite(std::uint64_t position, std::span<const std::uint8_t> bytes) {
+  std::ranges::copy(bytes, m_bytes.begin() + static_cast<std::ptrdiff_t>(position));
+}
+
+NewFile::NewFile(const KyString& path) {
+  const std::string named = toLinuxPath(path);
+  const Look old(named);
+  std::error_code error;
+  m_target = old.kind == Kind::File ? fs::canonical(named, error).string() : named;  // links stay links
+  if (!mayWrite(m_target) || !mayCreateIn(folderOf(m_target))) return;
+  m_descriptor = createUnique(folderOf(m_target), "~", m_temporary);
+  m_temporary = folderOf(m_target) + "/" + m_temporary;
+  if (old.kind == Kind::File) m_oldMode = old.mode & 07777;
+  m_writesLeft = writesLeft(named);
+  m_isSound = m_descriptor >= 0;
+}
+
+NewFile::~NewFile() {
+  if (m_descriptor < 0) return;
+  ::close(m_descriptor);
+  ::unlink(m_temporary.c_str());
+}
+
+void NewFile::write(std::span<const std::uint8_t> bytes) {
+  m_isSound = m_isSound && writeAll(m_descriptor, bytes, m_position, m_writesLeft);
+  m_position += bytes.size();
+}
+
+void NewFile::rewrite(std::uint64_t position, std::span<const std::uint8_t> bytes) {
+  std::uint64_t left = kNoPlannedFailure;  // the room is there
+  m_isSound = m_isSound && writeAll(m_descriptor, bytes, position, left);
+}
+
+bool NewFile::finish() {
+  if (!m_isSound || (m_oldMode && ::fchmod(m_descriptor, *m_oldMode) != 0)) return false;
+  const bool isClosed = ::close(std::exchange(m_descriptor, -1)) == 0;
+  if (!isClosed || ::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
+    ::unlink(m_temporary.c_str());
     return false;
   }
-  if (old.kind == Kind::Missing) rememberCreated(target);
+  if (!m_oldMode) rememberCreated(m_target);
   return true;
 }
 

@@ -14,6 +14,13 @@ bool canBeName(const KyString& name) { return !name.isEmpty() && name.toUtf16().
 void IStream::setBytes(Bytes bytes) {
   m_bytes = std::move(bytes);
   m_position = 0;
+  m_source = nullptr;
+}
+
+void IStream::setSource(std::size_t size, ByteSource source) {
+  setBytes({});
+  m_sourceSize = size;
+  m_source = std::move(source);
 }
 
 std::size_t IStream::read(std::span<std::uint8_t> bytes) {
@@ -115,11 +122,12 @@ bool IStorage::copyTo(IStorage& target) const {
 }
 
 bool IStorage::toBytes(Bytes& file) const {
-  const auto join = [&](const FilePieces& pieces) { return file = joined(pieces), true; };
-  return !storageCallFails(StorageCall::Save) && writeCompoundFile(*this, join);
+  file.clear();
+  MemoryTarget target(file);
+  return !storageCallFails(StorageCall::Save) && writeCompoundFile(*this, target);
 }
 
 bool IStorage::save(const KyString& path) const {
-  const auto write = [&](const FilePieces& pieces) { return writeFilePieces(path, pieces); };
-  return !storageCallFails(StorageCall::Save) && writeCompoundFile(*this, write);
+  NewFile file(path);
+  return !storageCallFails(StorageCall::Save) && writeCompoundFile(*this, file) && file.finish();
 }

@@ -6,7 +6,7 @@
 #include <memory>
 #include <unordered_map>
 
-#include "platform/system/files.h"
+#include "platform/system/new_file.h"
 
 using ClassId = std::array<std::uint8_t, 16>;  // as in the file: the first three fields little-endian
 // makeClassId(0x7AABBB95, 0x79BE, 0x4C0F, {0x80, 0x24, ...}) is {7AABBB95-79BE-4C0F-8024-...}.
@@ -20,6 +20,10 @@ class IStream {
  public:
   const Bytes& bytes() const { return m_bytes; }
   void setBytes(Bytes bytes);  // the position goes back to the start
+  // Instead of bytes: makes so many of them each time that they go into a file.
+  void setSource(std::size_t size, ByteSource source);
+  const ByteSource& source() const { return m_source; }
+  std::size_t size() const { return m_source ? m_sourceSize : m_bytes.size(); }
   std::size_t position() const { return m_position; }
   void seek(std::size_t position) { m_position = position; }
   std::size_t read(std::span<std::uint8_t> bytes);
@@ -28,6 +32,8 @@ class IStream {
  private:
   Bytes m_bytes;
   std::size_t m_position = 0;
+  ByteSource m_source;
+  std::size_t m_sourceSize = 0;
 };
 
 class IStorage {

@@ -8,6 +8,8 @@ namespace {
 // Whoever walks an element's children recurses; no design nests nearly as deep.
 constexpr int kDeepestNesting = 128;
 
+constexpr std::size_t kPieceBytes = std::size_t{1} << 18;
+
 }  // namespace
 
 void DgnArchive::field(std::string& text) {
@@ -44,8 +46,10 @@ void DgnArchive::field(ElementRefPtr& element) {
   } else if (kind != DgnBodyKind::None) {
     fail();
   }
-  if (!hasExtras) return;
-  ++m_depth;
-  field(element->ensureExtras());
-  --m_depth;
+  if (hasExtras) {
+    ++m_depth;
+    field(element->ensureExtras());
+    --m_depth;
+  }
+  if (m_takeOut && m_out->size() >= kPieceBytes) (*m_takeOut)(*m_out);
 }

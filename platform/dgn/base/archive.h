@@ -5,6 +5,7 @@
 #include <array>
 #include <bit>
 #include <cstring>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -26,6 +27,10 @@ class DgnArchive {
  public:
   explicit DgnArchive(Bytes& out) : m_out(&out) {}
   DgnArchive(std::span<const std::uint8_t> in, DgnFile* file) : m_in(in), m_file(file) {}
+
+  // Is called between elements when the buffer has grown large, and empties it.
+  using TakeOut = std::function<void(Bytes&)>;
+  void setTakeOut(const TakeOut& takeOut) { m_takeOut = &takeOut; }
 
   bool isLoading() const { return !m_out; }
   bool hasFailed() const { return m_failed; }
@@ -154,6 +159,7 @@ class DgnArchive {
   }
 
   Bytes* m_out = nullptr;
+  const TakeOut* m_takeOut = nullptr;
   std::span<const std::uint8_t> m_in;
   DgnFile* m_file = nullptr;
   DgnModelRef* m_model = nullptr;

@@ -15,19 +15,52 @@ constexpr std::uint32_t kFormVersion = 1;
 enum class Chunk : std::uint32_t { Settings = 1, Tables, Views, Dictionary, Model };
 
 // Every step can be undone, so that no change of a single word goes unnoticed.
-std::uint64_t checksumOf(std::span<const std::uint8_t> bytes) {
-  const auto mix = [](std::uint64_t sum, std::uint64_t word) {
-    return std::rotl((sum ^ word) * 0x9E3779B97F4A7C15, 29);
-  };
-  std::array<std::uint64_t, 4> lanes{1, 2, 3, 4}, words{};
-  std::uint64_t sum = bytes.size();
-  for (; bytes.size() >= sizeof words; bytes = bytes.subspan(sizeof words)) {
-    std::memcpy(words.data(), bytes.data(), sizeof words);
-    for (std::size_t i = 0; i < lanes.size(); ++i) lanes[i] = mix(lanes[i], words[i]);
+class Checksum {
+ public:
+  void add(std::span<const std::uint8_t> bytes) {
+    m_size += bytes.size();
+    if (m_filled > 0) bytes = fill(bytes);
+    for (; bytes.size() >= sizeof m_words; bytes = bytes.subspan(sizeof m_words)) {
+      std::memcpy(m_words.data(), bytes.data(), sizeof m_words);
+      mixWords();
+    }
+    if (!bytes.empty()) fill(bytes);
   }
-  for (const std::uint8_t byte : bytes) sum = mix(sum, byte);
-  for (const std::uint64_t lane : lanes) sum = mix(sum, lane);
-  return sum;
+  std::uint64_t get() const {
+    std::uint64_t sum = m_size;
+    const auto* rest = reinterpret_cast<const std::uint8_t*>(m_words.data());
+    for (const std::uint8_t byte : std::span(rest, m_filled)) sum = mix(sum, byte);
+    for (const std::uint64_t lane : m_lanes) sum = mix(sum, lane);
+    return sum;
+  }
+
+ private:
+  static std::uint64_t mix(std::uint64_t sum, std::uint64_t word) {
+    return std::rotl((sum ^ word) * 0x9E3779B97F4A7C15, 29);
+  }
+  void mixWords() {
+    for (std::size_t i = 0; i < m_lanes.size(); ++i) m_lanes[i] = mix(m_lanes[i], m_words[i]);
+  }
+  std::span<const std::uint8_t> fill(std::span<const std::uint8_t> bytes) {
+    const std::size_t taken = std::min(bytes.size(), sizeof m_words - m_filled);
+    std::memcpy(reinterpret_cast<std::uint8_t*>(m_words.data()) + m_filled, bytes.data(), taken);
+    m_filled += taken;
+    if (m_filled == sizeof m_words) {
+      mixWords();
+      m_filled = 0;
+    }
+    return bytes.subspan(taken);
+  }
+
+  std::array<std::uint64_t, 4> m_lanes{1, 2, 3, 4}, m_words{};
+  std::size_t m_filled = 0;  // bytes of the words
+  std::uint64_t m_size = 0;
+};
+
+std::uint64_t checksumOf(std::span<const std::uint8_t> bytes) {
+  Checksum checksum;
+  checksum.add(bytes);
+  return checksum.get();
 }
 
 void archiveChunk(DgnArchive& io, Chunk chunk, DgnFileContents& all) {
@@ -44,17 +77,6 @@ void archiveChunk(DgnArchive& io, Chunk chunk, DgnFileContents& all) {
     case Chunk::Model:
       break;
   }
-}
-
-bool writeChunk(Bytes& stream, Chunk chunk, const auto& writeContent) {
-  DgnArchive io(stream);
-  std::uint32_t length = 0;
-  io(chunk, length);
-  const std::size_t start = stream.size();
-  writeContent(io);
-  length = static_cast<std::uint32_t>(stream.size() - start);
-  std::memcpy(stream.data() + start - sizeof length, &length, sizeof length);
-  return !io.hasFailed() && stream.size() <= std::numeric_limits<std::uint32_t>::max();
 }
 
 bool readChunk(std::span<const std::uint8_t> content, Chunk chunk, DgnFile& file) {
@@ -90,32 +112,60 @@ bool readChunks(std::span<const std::uint8_t> rest, DgnFile& file) {
 
 }  // namespace
 
-bool writeDesignStream(DgnFile& file, Bytes& stream) {
-  constexpr std::size_t kUsualElementBytes = 320;
-  DgnFileContents& all = file.contents();
-  std::size_t elements = 64;
-  for (const auto& model : all.models) elements += model->GetElementCount();
-  stream.clear();
-  stream.reserve(elements * kUsualElementBytes);
-  prepareToFill(stream.data(), stream.capacity());
+DesignStream::DesignStream(DgnFile& file) : m_file(file), m_lengths(4 + file.contents().models.size()) {
+  m_size = kSealedFrom + writeChunks([](Bytes& bytes) { bytes.clear(); });
+}
 
-  auto mark = kMark;
-  std::uint64_t checksum = 0;
+void DesignStream::write(ByteTarget& target) {
+  std::array<std::uint8_t, kSealedFrom> head{};
+  std::ranges::copy(kMark, head.begin());
+  const std::uint64_t start = target.position();
+  target.write(head);
+  Checksum checksum;
+  writeChunks([&](Bytes& bytes) {
+    checksum.add(bytes);
+    target.write(bytes);
+    bytes.clear();
+  });
+  const std::uint64_t sum = checksum.get();
+  target.rewrite(start + kMark.size(), {reinterpret_cast<const std::uint8_t*>(&sum), sizeof sum});
+}
+
+// Chunks begin with their lengths, which are known when this has run once.
+std::uint64_t DesignStream::writeChunks(const DgnArchive::TakeOut& take) {
+  Bytes bytes;
+  std::uint64_t taken = 0;
+  const DgnArchive::TakeOut takeOut = [&](Bytes& made) {
+    taken += made.size();
+    take(made);
+  };
+  std::size_t index = 0;
+  const auto writeChunk = [&](Chunk chunk, const auto& writeContent) {
+    std::uint32_t& length = m_lengths[index++];
+    DgnArchive io(bytes);
+    io.setTakeOut(takeOut);
+    io(chunk, length);
+    const std::uint64_t start = taken + bytes.size();
+    writeContent(io);
+    length = static_cast<std::uint32_t>(taken + bytes.size() - start);
+    m_isPossible &= !io.hasFailed() && taken + bytes.size() <= std::numeric_limits<std::uint32_t>::max();
+  };
+
   std::uint32_t version = kFormVersion;
-  DgnArchive{stream}(mark, checksum, version);
-  bool written = true;
+  DgnArchive{bytes}(version);
+  DgnFileContents& all = m_file.contents();
   for (const Chunk chunk : {Chunk::Settings, Chunk::Tables, Chunk::Views, Chunk::Dictionary}) {
-    written &= writeChunk(stream, chunk, [&](DgnArchive& io) { archiveChunk(io, chunk, all); });
+    writeChunk(chunk, [&](DgnArchive& io) { archiveChunk(io, chunk, all); });
   }
   for (const auto& model : all.models) {
-    written &= writeChunk(stream, Chunk::Model, [&](DgnArchive& io) {
+    writeChunk(Chunk::Model, [&](DgnArchive& io) {
       DgnModelId id = model->GetModelId();
       io(id);
       model->archive(io);
     });
   }
-  sealDesignStream(stream);
-  return written;
+  takeOut(bytes);
+  return taken;
 }
 
 DgnLibraryStatus readDesignStream(std::span<const std::uint8_t> stream, DgnFile& file) {

@@ -61,10 +61,10 @@ void completeRanges(DgnFile& file) {
 
 DgnLibraryStatus save(DgnFile& file, const std::shared_ptr<IStorage>& container, const KyString& path) {
   completeRanges(file);
-  Bytes bytes;
+  DesignStream design(file);
   const std::shared_ptr<IStream> stream = container ? container->createStream(kDesignStreamName) : nullptr;
-  if (!stream || !writeDesignStream(file, bytes)) return DgnLibraryStatus::CannotWrite;
-  stream->setBytes(std::move(bytes));
+  if (!stream || !design.isPossible()) return DgnLibraryStatus::CannotWrite;
+  stream->setSource(design.size(), [&](ByteTarget& target) { design.write(target); });
   return container->save(path) ? DgnLibraryStatus::Ok : DgnLibraryStatus::CannotWrite;
 }
 

@@ -14,10 +14,9 @@ void KyDbDatabase::visitFile(KyDbFields& fields) {
 }
 
 Status KyDbDatabase::saveAs(const KyString& path, bool /*backup*/, int /*version*/) {
-  KyDbDrawingWriter writer(*this);
-  const std::string& text = writer.write();
-  const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
-  return writeWholeFile(path, {bytes, text.size()}) ? Status::Ok : Status::WriteFailed;
+  NewFile file(path);
+  KyDbDrawingWriter(*this).write(file);
+  return file.finish() ? Status::Ok : Status::WriteFailed;
 }
 
 Status KyDbDatabase::readDwgFile(const KyString& path, int /*openMode*/, bool /*convertCodePage*/) {

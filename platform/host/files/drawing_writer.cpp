@@ -50,16 +50,20 @@ void appendNumber(std::string& out, Number value) {
 
 // The drawing --------------------------------------------------------------------------------------------------------
 
-const std::string& KyDbDrawingWriter::write() {
-  m_text.clear();
-  m_text.reserve(static_cast<std::size_t>(m_database.objectCount()) * 128);
+void KyDbDrawingWriter::write(NewFile& file) {
+  constexpr std::size_t kPieceBytes = std::size_t{1} << 18;
+  const auto passOn = [&] {
+    file.write({reinterpret_cast<const std::uint8_t*>(m_text.data()), m_text.size()});
+    m_text.clear();
+  };
   writeHeader();
-  m_database.forEachObject([this](KyDbObject& object) {
+  m_database.forEachObject([&](KyDbObject& object) {
     const Owner& owner = ownerOf(object);
     if (object.isErased() || !owner.isThere) return;
     if (owner.isContainer || KyDbDictionary::cast(&object)) writeObject(object);  // parts stand inside their owner
+    if (m_text.size() >= kPieceBytes) passOn();
   });
-  return m_text;
+  passOn();
 }
 
 void KyDbDrawingWriter::writeHeader() {

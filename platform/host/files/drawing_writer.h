@@ -23,6 +23,7 @@
 #pragma once
 
 #include "platform/host/database/db_database.h"
+#include "platform/system/new_file.h"
 
 namespace drawing_form {
 constexpr std::string_view kHeaderClass = "KyDbDatabase";
@@ -32,7 +33,7 @@ constexpr int kForm = 1;
 class KyDbDrawingWriter : public KyDbFields {
  public:
   explicit KyDbDrawingWriter(KyDbDatabase& database) : m_database(database) {}
-  const std::string& write();
+  void write(NewFile& file);  // whether that worked, the file tells
 
   using KyDbFields::field;
   bool isReading() const override { return false; }
@@ -105,7 +106,7 @@ class KyDbDrawingWriter : public KyDbFields {
   const std::string& nameBehind(KyDbObjectId id);
 
   KyDbDatabase& m_database;
-  std::string m_text;
+  std::string m_text;  // what the file does not have yet
   std::vector<Scope> m_scopes;
   Defaults* m_recording = nullptr;  // a new object is being visited
   bool m_isForced = false;          // the next field is written whatever it holds

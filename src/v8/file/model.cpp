@@ -202,17 +202,28 @@ MsLinkTreeCache& MsModel::getLinkTreeCache() {
 
 // ---- Writing.
 
-std::uint32_t MsModel::saveToDgnModel() {
+std::uint32_t MsModel::saveToDgnModel(Wrappers afterwards) {
   std::uint32_t failures = failed(m_settings.save());
   if (!m_dgnModel) return failures;
   deleteAllAuxCoordSystems(*m_dgnModel);
+  const auto release = [&](std::unique_ptr<MsElement>& element) {
+    if (afterwards == Wrappers::Keep || !element) return;
+    m_file.unregisterElement(*element);
+    element.reset();
+  };
   std::vector<MsCell*> untied;
-  for (const auto& element : m_elements) {
+  for (auto& element : m_elements) {
     MsCell* region = isAssociativeRegion(*element) ? MsCell::cast(element.get()) : nullptr;
-    if (region && !region->findsBoundaries()) untied.push_back(region);
+    const bool isUntied = region && !region->findsBoundaries();
     failures += failed(writeElement(*element));
+    isUntied ? untied.push_back(region) : release(element);
   }
   for (MsCell* region : untied) failures += failed(writeTies(*region));
+  std::ranges::for_each(m_elements, release);
+  if (afterwards == Wrappers::Release) {
+    m_elements = Elements();
+    m_hasAllElements = false;  // who asks for them again gets them from the file
+  }
   for (const auto& element : m_attachments) failures += failed(writeAttachment(*element));
   return failures;
 }

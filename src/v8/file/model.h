@@ -80,8 +80,10 @@ class MsModel final : public MsModelBase {
 
   MsLinkTreeCache& getLinkTreeCache();  // made when it is first asked for
 
-  // Export: writes the settings and the wrappers. One that fails costs only itself; -> the number of those.
-  std::uint32_t saveToDgnModel();
+  // Export: writes the settings and the wrappers. One that fails costs only itself; -> the number of those. The
+  // wrappers of elements take more room than these, and go one by one unless something still has to look at them.
+  enum class Wrappers : std::uint8_t { Keep, Release };
+  std::uint32_t saveToDgnModel(Wrappers afterwards);
 
  private:
   using Elements = std::vector<std::unique_ptr<MsElement>>;

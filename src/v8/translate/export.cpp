@@ -9,6 +9,8 @@
 #include "core/session/guarded.h"
 #include "core/session/losses.h"
 #include "platform/dgn/file/model.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_layout.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
@@ -50,6 +52,14 @@ Status chooseDimension(const MsTransSession& session, const KyDbDatabase& drawin
   if (Status status = needs3d(drawing, modelLayout, follow, is3d); failed(status) || !is3d) return status;
   setDgnError(DgnError::UnsupportedForm);
   return Status::InvalidInput;
+}
+
+// They can be tied to what another layout shows.
+bool holdsDimensions(const MsLayoutModel& layout) {
+  const auto* block = kydbPeek<KyDbBlockTableRecord>(layout.block);
+  return block && std::ranges::any_of(block->entityIds(), [](KyDbObjectId id) {
+           return kydbPeek<KyDbDimension>(id) || kydbPeek<KyDbLeader>(id);
+         });
 }
 
 // A drawing into a file that was just made from its seed.
@@ -145,7 +155,11 @@ class FileExport {
     const KyDbOpened<KyDbLayout> layout(one.layout, OpenMode::Read);
     if (!layout) return layout.status();
     m_context.setUnitScaleFromModel(one.model);
-    return guarded([&] { return exportLayoutEntitiesToV8(*layout, *one.model, m_request); }, Status::ExceptionInExport);
+    const std::span later = std::span(m_layouts).subspan(static_cast<std::size_t>(&one - m_layouts.data()) + 1);
+    const auto afterwards =
+        std::ranges::any_of(later, holdsDimensions) ? MsModel::Wrappers::Keep : MsModel::Wrappers::Release;
+    return guarded([&] { return exportLayoutEntitiesToV8(*layout, *one.model, m_request, afterwards); },
+                   Status::ExceptionInExport);
   }
 
   // The one that the drawing shows; that of model space when it shows one that is empty.

@@ -192,7 +192,8 @@ void resolveDependencies(MsModel& model) {
 
 }  // namespace
 
-Status exportLayoutEntitiesToV8(const KyDbLayout& layout, MsModel& model, const MsExportRequest& request) {
+Status exportLayoutEntitiesToV8(const KyDbLayout& layout, MsModel& model, const MsExportRequest& request,
+                                MsModel::Wrappers afterwards) {
   if (!model.getSettings()) return Status::InvalidInput;
   EntityExport entities(model, request.tagSets);
   const Status walked = forEachEntityToExport(
@@ -200,7 +201,7 @@ Status exportLayoutEntitiesToV8(const KyDbLayout& layout, MsModel& model, const 
   if (failed(walked)) return walked;
   resolveDependencies(model);
   if (Status status = model.getSettings()->fromLayout(&layout); failed(status)) return status;
-  recordLoss(MsLoss::FailedEntity, {}, model.saveToDgnModel());
+  recordLoss(MsLoss::FailedEntity, {}, model.saveToDgnModel(afterwards));
   return Status::Ok;
 }
 

@@ -3,13 +3,14 @@
 #pragma once
 
 #include "core/session/drivers.h"
+#include "v8/file/model.h"
 
 class KyDbLayout;
-class MsModel;
 
 [[nodiscard]] Status exportBlocksToV8();
 // In draw order. The elements are written into the model's file at the end.
-[[nodiscard]] Status exportLayoutEntitiesToV8(const KyDbLayout& layout, MsModel& model, const MsExportRequest& request);
+[[nodiscard]] Status exportLayoutEntitiesToV8(const KyDbLayout& layout, MsModel& model, const MsExportRequest& request,
+                                              MsModel::Wrappers afterwards);
 
 // What an element may answer for an entity that it has taken, though not with all that it names.
 inline constexpr Status kConvertedAnyway{433};

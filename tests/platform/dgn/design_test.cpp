@@ -148,7 +148,8 @@ TEST_F(DgnDesign, AnAttachmentShowsTheLevelsOfItsFileUntilItHasItsOwn) {
 TEST_F(DgnDesign, NoChangedOrCutStreamPassesForADesign) {
   design.add(design.cell(L"Door", {}, {design.line({}, {1, 1, 0}), design.text(L"A", {}, 5)}));
   Bytes whole;
-  ASSERT_TRUE(writeDesignStream(design.file(), whole));
+  MemoryTarget target(whole);
+  DesignStream(design.file()).write(target);
   ASSERT_EQ(loadWith(whole), DgnLibraryStatus::Ok);
   for (std::size_t at = 0; at < whole.size(); at += 97) {
     Bytes changed = whole, cut(whole.begin(), whole.begin() + static_cast<std::ptrdiff_t>(at));
@@ -162,8 +163,13 @@ TEST_F(DgnDesign, NoChangedOrCutStreamPassesForADesign) {
 TEST_F(DgnDesign, AFailedWriteLeavesTheOldFile) {
   design.save(file);
   const std::string old = readFile(L"plan.dgn");
-  design.add(design.line({}, {1, 1, 0}));
-  failWrites(file, 1000);
-  EXPECT_EQ(design.file().DoSaveAs(*DgnDocument::CreateForLocalFile(file)), DgnLibraryStatus::CannotWrite);
-  EXPECT_EQ(readFile(L"plan.dgn"), old);
+  for (int i = 0; i < 3'000; ++i) design.add(design.line({}, {1.0 * i, 1, 0}));
+  for (const std::uint64_t written : {1'000, 400'000}) {  // it goes there in pieces
+    failWrites(file, written);
+    EXPECT_EQ(design.file().DoSaveAs(*DgnDocument::CreateForLocalFile(file)), DgnLibraryStatus::CannotWrite);
+    EXPECT_EQ(readFile(L"plan.dgn"), old);
+  }
+  failWrites(file, UINT64_MAX);
+  design.save(file);
+  EXPECT_EQ(reopened().elements().size(), 3'000u);
 }

@@ -62,6 +62,25 @@ TEST_F(StorageTest, ATreeComesBackWhole) {
   EXPECT_NE(read->openStorage(L"00000001")->openStorage(L"\u00E4\u0436"), nullptr);
 }
 
+TEST_F(StorageTest, AStreamThatIsMadeWhileItIsWrittenStandsInTheFileLikeAnyOther) {
+  for (const std::size_t size : {100, 4096, 70001}) {
+    const auto whole = makeTree(), made = makeTree();
+    const Bytes content = someBytes(size, 7);
+    whole->createStream(L"Design")->setBytes(content);
+    made->createStream(L"Design")->setSource(size, [&](ByteTarget& target) {
+      const std::uint64_t start = target.position();
+      target.write(Bytes(10));
+      target.write(std::span(content).subspan(10));
+      target.rewrite(start, std::span(content).first(10));
+    });
+    Bytes expected, inMemory, inFile;
+    ASSERT_TRUE(whole->toBytes(expected) && made->toBytes(inMemory) && made->save(path(L"a.dgn")));
+    ASSERT_TRUE(readWholeFile(path(L"a.dgn"), inFile));
+    EXPECT_EQ(inMemory, expected) << size;
+    EXPECT_EQ(inFile, expected) << size;
+  }
+}
+
 TEST_F(StorageTest, ManyEntriesAndLargeFilesKeepTheirTables) {
   auto root = IStorage::create();
   for (int i = 0; i < 40000; ++i)

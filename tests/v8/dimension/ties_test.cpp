@@ -1,6 +1,8 @@
 // Dimensions follow the objects that they measure, after an import and after a trip through a file.
 #include "platform/dgn/element/cells.h"
+#include "platform/dgn/file/model.h"
 #include "platform/host/annotation/db_dim_assoc.h"
+#include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
@@ -49,15 +51,18 @@ KyDbPolyline polyline(double bulge) {
   return made;
 }
 
-// The roots of the last element of a file.
+// The roots of the last dimension of a file.
 std::vector<Root> writtenRoots(const KyString& file) {
   const V8Design design = V8Design::open(file);
   MsAttrDependencyMgr dependencies;
-  for (const ElementHandle& element : design.elements()) {
-    if (element.GetElementType() != dgntype::kDimension) continue;
-    MsDimension wrapper(design.is3d());
-    EXPECT_EQ(wrapper.readUserDataLinkages(element), Status::Ok);
-    dependencies = wrapper.dependencies();
+  for (const DgnModelIndexEntry& entry : design.file().GetModelIndexCollection()) {
+    DgnModel* model = design.file().LoadRootModelById(entry.id);
+    for (const ElementRefPtr& element : *model->GetGraphicElementsP()) {
+      if (element->data.type != dgntype::kDimension) continue;
+      MsDimension wrapper(design.is3d());
+      EXPECT_EQ(wrapper.readUserDataLinkages({element, model}), Status::Ok);
+      dependencies = wrapper.dependencies();
+    }
   }
   std::vector<Root> roots;
   const MsAttrDependencyBase* ties = dependencies.findGenericByAppValue(dimassoc::kPoints);
@@ -153,6 +158,15 @@ TEST_P(V8Dimensions, ADimensionInABlockIsTiedToLinesBeforeAndBehindIt) {
     ASSERT_TRUE(referenceOf(made[1], index)) << index;
     EXPECT_EQ(referenceOf(made[1], index)->mainPath().ids, std::vector{line->objectId()});
   }
+}
+
+TEST_P(V8Dimensions, ADimensionOnASheetIsTiedToALineOfTheModel) {
+  const KyDbObjectId line = add(KyDbLine({0, 0, 0}, {30, 4, 0}));
+  KyDbObjectId layout, sheet;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &source->database), Status::Ok);
+  tie(add(KyDbRotatedDimension(0.0, {-10, 0, 0}, {1, 1, 0}, {0, 50, 0}), sheet), {{1, {SnapType::End, {{line}}}}});
+  trip();
+  EXPECT_EQ(writtenRoots(target()).size(), 1u);
 }
 
 TEST_P(V8Dimensions, RadiiAnglesAndOrdinatesKeepTheirTies) {

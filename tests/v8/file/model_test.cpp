@@ -130,7 +130,7 @@ TEST_F(V8Models, APaperLayoutBecomesASheetThatTurnsAboutItsCorner) {
       model->getSettings()->initFrom(*first.getSettings());
       EXPECT_TRUE(model->getSettings()->is3D());  // not flat like the first
       ASSERT_EQ(model->getSettings()->fromLayout(layout.get()), Status::Ok);
-      EXPECT_EQ(model->saveToDgnModel(), 0u);
+      EXPECT_EQ(model->saveToDgnModel(MsModel::Wrappers::Keep), 0u);
       ASSERT_EQ(file->save(), Status::Ok);
     }
     const auto file = open(target());
@@ -152,7 +152,7 @@ TEST_F(V8Models, AModelThatBecomesASheetHasAPaper) {
   MsModelSettings& settings = *file->getActiveModel()->getSettings();
   settings.setModelType(DgnModelType::Sheet);
   EXPECT_TRUE(settings.isSheet());
-  EXPECT_EQ(file->getActiveModel()->saveToDgnModel(), 0u);
+  EXPECT_EQ(file->getActiveModel()->saveToDgnModel(MsModel::Wrappers::Keep), 0u);
   ASSERT_EQ(file->save(), Status::Ok);
   const auto written = open(target());
   const MsSheet& sheet = written->getModels().getAt(HiddenModels::Skipped, 0)->getSettings()->getSheet();

@@ -336,10 +336,13 @@ TEST_F(DbFile, NoCutOrFlippedByteDoesHarm) {
 TEST_F(DbFile, FailingWriteKeepsTheOldDrawing) {
   KyDbDatabase database;
   const std::string old = save(database);
-  append(database, std::make_unique<KyDbLine>());
-  failWrites(path(L"a.dwg"), 100);
-  EXPECT_EQ(database.saveAs(path(L"a.dwg")), Status::WriteFailed);
-  EXPECT_EQ(readFile(L"a.dwg"), old);
+  for (int i = 0; i < 10'000; ++i) append(database, std::make_unique<KyDbLine>());
+  const std::string whole = save(database, L"b.dwg");
+  for (const std::size_t written : {std::size_t{100}, whole.size() / 2, whole.size() - 1}) {  // it goes there in pieces
+    failWrites(path(L"a.dwg"), written);
+    EXPECT_EQ(database.saveAs(path(L"a.dwg")), Status::WriteFailed);
+    EXPECT_EQ(readFile(L"a.dwg"), old);
+  }
 }
 
 }  // namespace
