@@ -1,6 +1,7 @@
 // Host dimensions and leaders go through a V8 file and still measure.
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "tests/support/sub_unit_import.h"
 #include "tests/v8/dimension/dimension_fixture.h"
 
 namespace {
@@ -313,6 +314,17 @@ TEST_P(V8Dimensions, ALeaderWithoutAnArrowGetsNoneOnAnyTrip) {
     EXPECT_EQ(nameOf(onlyOf<KyDbLeader>(trip()).dimldrblk()), L"_NONE");
     source = std::move(back);
   }
+}
+
+TEST_P(V8Dimensions, ALeaderKeepsTheHostsArrowheadInADrawingOfOtherUnits) {
+  KyDbLeader leader;
+  for (const KyGePoint3d& vertex : {KyGePoint3d{0, 0, 0}, {10, 10, 0}}) leader.appendVertex(vertex);
+  ASSERT_EQ(Drawing::write<KyDbLeader>(add(leader))->setDimldrblk(L"_SMALL"), Status::Ok);
+  trip();
+  Drawing inMillimetres;
+  ASSERT_EQ(importInSubUnits(target(), inMillimetres.database), Status::Ok);
+  const auto made = entitiesOf(inMillimetres.database.modelSpaceId());
+  EXPECT_EQ(nameOf(onlyOf<KyDbLeader>(made).dimldrblk()), L"_SMALL");
 }
 
 TEST_P(V8Dimensions, ADimensionShowsItsOwnFormatWhateverItsStyleAndTheDrawingCount) {
