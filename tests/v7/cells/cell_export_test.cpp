@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "common/blocks/block_references.h"
+#include "common/blocks/cell_contents.h"
 #include "core/session/module_state.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/database/db_dictionary.h"
@@ -115,6 +116,37 @@ TEST_F(V7CellExport, ComponentsTakeWhatEveryOneOfThemTakesFromTheReference) {
   ASSERT_EQ(Drawing::write<KyDbLine>(line)->setColorIndex(3), Status::Ok);
   ASSERT_EQ(exportDrawing(), Status::Ok);
   EXPECT_EQ(only<MsV7SharedCell>(v7::type::kSharedCell).getFlags(), 0x31);
+}
+
+TEST_F(V7CellExport, AMaskInABlockKeepsTheColourOfTheBackground) {
+  loadImageModule();
+  setImageModuleAvailable(true);
+  const KyDbObjectId block = drawing.addBlock(L"Sink", {2, 1, 0});
+  for (bool hasFrame : {false, true}) {
+    auto mask = std::make_unique<KyDbWipeout>();
+    ASSERT_EQ(mask->setOrientation({3, 2, 0}, {6, 0, 0}, {0, 6, 0}), Status::Ok);
+    ASSERT_EQ(mask->setFrame(hasFrame), Status::Ok);
+    drawing.add(std::move(mask), block);
+  }
+  place(block, moved(100, 50));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+
+  const auto model = Drawing::read<KyDbBlockTableRecord>(imported.database.modelSpaceId());
+  std::vector<int> fills, outlines;
+  ASSERT_EQ(forEachEntity(*model,
+                          [&](const KyDbEntity& entity) {
+                            const KyDbBlockReference* reference = KyDbBlockReference::cast(&entity);
+                            if (!reference) return Status::Ok;
+                            return forEachEntity(
+                                *Drawing::read<KyDbBlockTableRecord>(reference->block()), [&](const KyDbEntity& part) {
+                                  (KyDbHatch::cast(&part) ? fills : outlines).push_back(part.color().colorIndex());
+                                  return Status::Ok;
+                                });
+                          }),
+            Status::Ok);
+  EXPECT_EQ(fills, (std::vector<int>{255, 255}));
+  EXPECT_EQ(outlines, (std::vector<int>{255, 0}));  // a frame takes its colour from the reference
 }
 
 TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
