@@ -14,6 +14,7 @@
 
 std::uint8_t findLevelOf(const KyDbEntity& entity, MsBlockStack blocks, MsV7Database& file) {
   KyDbObjectId layer = entity.layer();
+  if (layer.isNull()) layer = file.getLayerZeroId();  // a loose copy
   for (std::size_t i = blocks.size(); i > 0 && layer == file.getLayerZeroId(); --i) layer = blocks[i - 1]->layer();
   std::uint8_t level = 1;
   (void)file.getLevelForLayer(layer, level);

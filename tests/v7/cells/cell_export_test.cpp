@@ -13,6 +13,7 @@
 #include "tests/support/geometry.h"
 #include "tests/support/images.h"
 #include "tests/support/picture.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_export.h"
 #include "v7/cells/cell.h"
@@ -336,6 +337,24 @@ TEST_F(V7CellExport, TablesShowWhatIsInTheirBlock) {
   drawing.add(std::move(table));
   expectSamePicture(2);
   EXPECT_TRUE(only<MsV7Cell>(v7::type::kCell).getOrigin().x > 0);
+}
+
+TEST_F(V7CellExport, TheTextOfALeaderHasItsFrameAndTheLayerOfTheLeader) {
+  auto leader = std::make_unique<KyDbMLeader>();
+  leader->appendLeaderLine({{0, 0, 0}, {5, 3, 0}});
+  KyDbMText words;
+  ASSERT_EQ(words.setContents(L"Oak"), Status::Ok);
+  ASSERT_EQ(words.setShowsBorders(true), Status::Ok);
+  ASSERT_EQ(leader->setText(&words), Status::Ok);
+  (void)addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Doors");
+  ASSERT_EQ(leader->setLayer(addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Notes")->objectId()),
+            Status::Ok);
+  drawing.add(std::move(leader));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+
+  const auto& cell = only<MsV7Cell>(v7::type::kCell);
+  EXPECT_EQ(cell.getChildCount(), 3u);  // the line, the text and its frame
+  for (std::size_t i = 0; i < cell.getChildCount(); ++i) EXPECT_EQ(cell.getChild(i)->getLevel(), cell.getLevel()) << i;
 }
 
 // The block at the end of a leader has attributes, which become tags of the cell.
