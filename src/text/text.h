@@ -6,6 +6,7 @@
 //   text_styles.h        text styles of the drawing, and how large a text is in one
 //   text_conversion.h    single-line texts that need a paragraph text, and texts that take over another's properties
 //   mtext_parser.h       a paragraph text taken apart: plain text, breaks, fields, paragraph formats, runs
+//                        mtext_contents_parser.h reads its codes
 //   text_stacks.h        the stacked fractions of a paragraph text
 //   fragment_layout.h    stacked fractions in one line, for texts that cannot show them
 #pragma once

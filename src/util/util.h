@@ -7,6 +7,7 @@
 //   shares.h        drives and shares: from a drive path to a UNC path and back
 //   path_caches.h   which computers answer and how files are spelled, remembered for a while
 //   ping.h          the echo request behind that
+//   file_map.h      what is known of a file, however its path is spelled
 //   util_state.h    all that the room remembers between calls
 //   zl_string.h     the room's text type; wildcard.h: its patterns
 #pragma once

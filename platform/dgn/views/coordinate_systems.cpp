@@ -1,6 +1,25 @@
 #include "platform/dgn/views/coordinate_systems.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "platform/dgn/file/contents.h"
+
+DgnLibraryStatus IAuxCoordSys::SetOrigin(const KyGePoint3d& newValue) {
+  if (!std::isfinite(newValue.x) || !std::isfinite(newValue.y) || !std::isfinite(newValue.z)) {
+    return DgnLibraryStatus::Refused;
+  }
+  origin = newValue;
+  return DgnLibraryStatus::Ok;
+}
+
+DgnLibraryStatus IAuxCoordSys::SetRotation(const rotMatrix& newValue) {
+  if (!std::ranges::all_of(newValue.form, [](double value) { return std::isfinite(value); })) {
+    return DgnLibraryStatus::Refused;
+  }
+  rotation = newValue;
+  return DgnLibraryStatus::Ok;
+}
 
 void IACSManager::Traverse(IACSTraversalHandler& handler, DgnModelRef* model) {
   if (!model || !model->GetDgnModelP()) return;

@@ -11,8 +11,15 @@ class DgnModelRef;
 struct IAuxCoordSys {
   DgnElementId id = 0;
   DGN_PROPERTY(KyString, GetName, SetName, name)
-  DGN_PROPERTY(KyGePoint3d, GetOrigin, SetOrigin, origin)
-  DGN_PROPERTY(rotMatrix, GetRotation, SetRotation, rotation)  // its rows are the axes
+
+  // What holds no numbers is refused, and changes nothing.
+  const KyGePoint3d& GetOrigin() const { return origin; }
+  DgnLibraryStatus SetOrigin(const KyGePoint3d& newValue);
+  const rotMatrix& GetRotation() const { return rotation; }  // its rows are the axes
+  DgnLibraryStatus SetRotation(const rotMatrix& newValue);
+
+  KyGePoint3d origin;
+  rotMatrix rotation;
   DGN_FIELDS(id, name, origin, rotation)
 };
 

@@ -144,19 +144,19 @@ bool CHSLAttributes::getUnsigned(const wchar_t* name, std::uint32_t& value) {
   return true;
 }
 
-const MsFilerTagSets* CHSLAttributes::elementTagSets() const {
+const MsFilerTagSets* CHSLAttributes::ownerTagSets() const {
   if (!m_element || !m_tagValues || !m_element->tagOwner) return nullptr;
   auto owner = m_tagValues->find(*m_element->tagOwner);
   return owner == m_tagValues->end() ? nullptr : &owner->second;
 }
 
 std::uint32_t CHSLAttributes::getTagSetCountForElement() {
-  const MsFilerTagSets* sets = elementTagSets();
+  const MsFilerTagSets* sets = ownerTagSets();
   return sets ? static_cast<std::uint32_t>(sets->size()) : 0;
 }
 
 const MsFilerTagValue* CHSLAttributes::findTagValue(const wchar_t* set, const wchar_t* tag) const {
-  const MsFilerTagSets* sets = elementTagSets();
+  const MsFilerTagSets* sets = ownerTagSets();
   const CDgnTagSet* definition = sets && m_tagSets ? m_tagSets->find(set) : nullptr;
   const CDgnColumn* column = definition ? definition->findColumn(tag) : nullptr;
   if (!column) return nullptr;

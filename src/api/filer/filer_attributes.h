@@ -124,7 +124,7 @@ class CHSLAttributes final : public HSLAttributes {
 
  private:
   std::optional<std::uint32_t> findInteger(const KyString& name) const;
-  const MsFilerTagSets* elementTagSets() const;
+  const MsFilerTagSets* ownerTagSets() const;
   const MsFilerTagValue* findTagValue(const wchar_t* set, const wchar_t* tag) const;
 
   std::optional<MsFilerElement> m_element;

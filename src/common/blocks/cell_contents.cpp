@@ -87,7 +87,11 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<const KyDbEnt
     if (const auto* definition = KyDbAttributeDefinition::cast(piece.get())) {
       if (definition->isConstant() && !definition->isInvisible()) parts.push_back(textOfAttribute(*definition));
     } else if (piece->isA() != KyDbBlockReference::desc()) {
-      if (KyDbEntity::cast(piece.get())) parts.emplace_back(static_cast<KyDbEntity*>(piece.release()));
+      KyDbEntity* part = KyDbEntity::cast(piece.get());
+      if (!part) continue;
+      if (part->layer().isNull()) (void)part->setLayer(entity.layer());  // the text of a leader has none of its own
+      piece.release();
+      parts.emplace_back(part);
     } else if (const auto& reference = static_cast<const KyDbBlockReference&>(*piece);
                !isInsideBlock(stack, reference.block()) && std::ssize(stack) < MsNesting::kDeepest) {
       const std::size_t first = parts.size();

@@ -4,6 +4,6 @@
 //   arrowheads.h           which terminator an end has, and the host's arrowhead for it
 //   dimension_formats.h    justification, zeros, symbols, tolerances, numbers of label lines
 //   dimension_geometry.h   planes, text places, ordinate leaders, centre marks
-//   leader_lines.h       the lines that leaders and frames add around a text
+//   leader_lines.h         the lines that leaders and frames add around a text
 //   snaps.h                ties between a dimension and the objects that it measures
 #pragma once

@@ -77,15 +77,16 @@ Status setPolygon(KyDbEntity& reference, const MsClipRing& polygon, const KyGeMa
   return addClipFilter(*block, points, toWorld, normal, kNoClipDistance, kNoClipDistance, isInverted);
 }
 
-Status hideBeside(KyDbEntity& reference, const KyDbExtents& box, const KyGeMatrix3d& toWorld) {
+// One beside all that the reference shows, so that it hides the whole.
+MsClipRing computeDegenerateClip(const KyDbExtents& box) {
   const KyGeVector3d size = box.maxPoint() - box.minPoint();
-  return setPolygon(reference, rectangle(box.minPoint() - 0.2 * size, box.minPoint()), toWorld, false);
+  return rectangle(box.minPoint() - 0.2 * size, box.minPoint());
 }
 
 }  // namespace
 
 Status hideByClip(KyDbEntity& reference, const KyGeMatrix3d& toWorld) {
-  return hideBeside(reference, boxAround(reference, {}, toWorld), toWorld);
+  return setPolygon(reference, computeDegenerateClip(boxAround(reference, {}, toWorld)), toWorld, false);
 }
 
 Status setReferenceClip(KyDbEntity& reference, const MsReferenceClip& clip) {
@@ -103,8 +104,9 @@ Status setReferenceClip(KyDbEntity& reference, const MsReferenceClip& clip) {
   if (boundary.empty()) boundary = rectangle(box.minPoint(), box.maxPoint());
   MsPolygonClipper hidden(masks.front());
   for (std::size_t i = 1; i < masks.size(); ++i) hidden = MsPolygonClipper::unite(hidden, MsPolygonClipper(masks[i]));
-  const MsClipRing shown = cleanClipPolygon(MsPolygonClipper::subtract(MsPolygonClipper(boundary), hidden));
-  return shown.empty() ? hideBeside(reference, box, clip.toWorld) : setPolygon(reference, shown, clip.toWorld, false);
+  MsClipRing shown = cleanClipPolygon(MsPolygonClipper::subtract(MsPolygonClipper(boundary), hidden));
+  if (shown.empty()) shown = computeDegenerateClip(box);
+  return setPolygon(reference, shown, clip.toWorld, false);
 }
 
 Status readReferenceClip(const KyDbEntity& reference, Points& polygon, bool& isMask) {

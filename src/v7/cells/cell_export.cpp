@@ -127,7 +127,9 @@ Status CellFiller::convertDwgMLeaderToV7Cell(const KyDbMLeader& leader) {
   };
   std::vector<std::unique_ptr<KyDbEntity>> parts;
   if (Status status = explodeWithAttributes(leader, m_blocks, parts, addTags); failed(status)) return status;
-  for (const auto& part : parts) (void)addPiece(*part);
+  for (const auto& whole : parts) {
+    (void)forEachTextPart(*whole, [&](const KyDbEntity& part) { return (void)addPiece(part), Status::Ok; });
+  }
   return Status::Ok;
 }
 

@@ -1,4 +1,7 @@
 // What graphic elements and host entities have in common: layer, colour, weight, line style, extended data.
+#include <algorithm>
+
+#include "common/drawing/entity_kinds.h"
 #include "common/drawing/host_xdata.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -6,10 +9,12 @@
 #include "v7/element/graphic_element.h"
 #include "v7/element/host_level.h"
 #include "v7/file/database.h"
+#include "v7/fills/filled_hatch.h"
 #include "v7/geometry/line_style_converter.h"
 
 std::uint8_t findLevelOf(const KyDbEntity& entity, MsBlockStack blocks, MsV7Database& file) {
   KyDbObjectId layer = entity.layer();
+  if (layer.isNull()) layer = file.getLayerZeroId();  // a loose copy
   for (std::size_t i = blocks.size(); i > 0 && layer == file.getLayerZeroId(); --i) layer = blocks[i - 1]->layer();
   std::uint8_t level = 1;
   (void)file.getLevelForLayer(layer, level);
@@ -130,6 +135,16 @@ void MsV7GrElement::setEndWidth(double width) {
   setWidth(MsLineStyleModifiers::kEndWidth, &MsLineStyleModifiers::endWidth, width);
 }
 
+namespace {
+
+bool isMask(const MsV7GrElement& element) {
+  return std::ranges::any_of(element.getFillLinkages(), [](const std::unique_ptr<MsV7HatchBase>& fill) {
+    return fill->isSolidFill() && static_cast<const MsV7FilledHatch&>(*fill).getFillColor() == kWipeoutColor;
+  });
+}
+
+}  // namespace
+
 Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) const {
   KyDbEntity* entity = KyDbEntity::cast(&object);
   if (!entity) return Status::Ok;
@@ -137,6 +152,7 @@ Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) co
   if (Status status = convertColorDgn2Dwg(colorIndex, color); failed(status)) return status;
   if (Status status = entity->setColor(color); failed(status)) return status;
   const bool byBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kColor);
+  if (byBlock && colorIndex == kWipeoutColor && isMask(*this)) return Status::Ok;  // the background's in any block
   return byBlock ? entity->setColorIndex(0) : Status::Ok;
 }
 

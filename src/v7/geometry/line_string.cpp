@@ -1,5 +1,8 @@
 #include "v7/geometry/line_string.h"
 
+#include <algorithm>
+
+#include "common/curves/lines.h"
 #include "common/curves/polylines.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
@@ -7,6 +10,18 @@
 #include "v7/geometry/coordinates.h"
 #include "v7/geometry/design_cube.h"
 #include "v7/geometry/widths.h"
+
+namespace {
+
+bool lieOnOneLine(const std::vector<KyGePoint3d>& points) {
+  constexpr double kSlack = 1e-6;
+  const auto reach = [&](const KyGePoint3d& point) { return point.distanceTo(points[0]); };
+  const KyGeVector3d along = (*std::ranges::max_element(points, {}, reach) - points[0]).normal();
+  return std::ranges::all_of(
+      points, [&](const KyGePoint3d& point) { return along.crossProduct(point - points[0]).length() <= kSlack; });
+}
+
+}  // namespace
 
 template <class Point>
 MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Point> points, MsV7Cut cut,
@@ -76,14 +91,18 @@ Status MsV7LineString<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& objec
   appendVertices(points);
   if (points.size() < 2) return Status::Ok;
 
+  const std::optional<MsWidths> widths = getDwgWidths(*this);
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
   if (kAxes<Point> == 3 && !computePointsPlane(points, normal)) {
-    object = createStraightSpline(points);
-    return Status::Ok;
+    if (!widths || !lieOnOneLine(points)) {
+      object = createStraightSpline(points);
+      return Status::Ok;
+    }
+    normal = normalOfLine(points);  // a spline has no widths
   }
   std::unique_ptr<KyDbPolyline> polyline;
   if (Status status = createPolyline(points, normal, polyline); failed(status)) return status;
-  if (const std::optional<MsWidths> widths = getDwgWidths(*this)) {
+  if (widths) {
     if (Status status = spreadWidths(points, *widths, *polyline); failed(status)) return status;
   }
   object = std::move(polyline);

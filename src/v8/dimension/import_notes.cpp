@@ -123,7 +123,7 @@ Status MsDimensionImport::applyNoteArrowhead(KyDbLeader& leader) const {
     MsSharedCellDef* definition = m_file.getDictionary().findSharedCellDefById(m_file.findDependencyTarget(cell));
     if (definition && definition->isEmpty()) {
       head.name = arrowheadName(terminator::kNone, terminator::kOpen);
-    } else if (definition) {  // else the style's stays
+    } else if (definition && !(head.name = findArrowheadName(definition->getName()))) {  // else the style's stays
       const Status status = findOrMakeTerminatorBlock(m_target.ownerId(), *definition, {}, head.block);
       if (failed(status)) return status;
     }

@@ -89,14 +89,15 @@ Status MsDimensionImport::applyTextOverrides(KyDbDimension& dimension) const {
   return applyTextStyle(dimension);
 }
 
-// Elements of the file's first style, or of none, go by their own font, unless the style's text style has it too.
+// An element whose font is another than that of its style goes by its own.
 Status MsDimensionImport::applyTextStyle(KyDbDimension& dimension) const {
   MsDimStyleHeader* styles = m_file.getDimStyleHeader();
   if (!styles) return Status::MissingObject;
   const MsDimStyle* entry = styles->getTable().findByElementId(m_record.dimStyleId);
-  if (entry && entry->styleNumber != 1) return Status::Ok;
   const MsTextStyles* textStyles = m_file.getTextStyleHeader();
   const MsTextStyle* ofStyle = entry && textStyles ? textStyles->findByStyleNumber(entry->textStyleNumber) : nullptr;
+  const bool isFirst = !entry || entry->styleNumber == 1;
+  if (!isFirst && (!ofStyle || entry->textFontOverride || m_style.textFont == 0)) return Status::Ok;
   if (ofStyle && ofStyle->getFontNumber() == m_style.textFont) return Status::Ok;
   KyDbObjectId style;
   if (Status status = dimensionTextStyleForFont(m_style.textFont, style); failed(status)) return status;

@@ -47,7 +47,7 @@ class PathFinder {
 
   // From the outermost block reference to the object that was made from the element. False when it ends before that.
   // Of a component of a polyline, the edge tells how many segments come before it.
-  bool find(const Target& target, KyDbObjectPath& path) const {
+  bool resolveTarget(const Target& target, KyDbObjectPath& path) const {
     if (target.outer != 0) {
       const std::uint64_t outer = m_file.findDependencyTarget(target.outer);
       if (typeOf(outer) == dgntype::kReference || !follow(outer, path)) return path = {}, false;
@@ -144,9 +144,9 @@ Reference findInBlock(const Root& root, const KyGePoint3d& point, KyDbObjectPath
 Reference setPointRefPaths(const Root& root, const KyGePoint3d& point, const MsDatabase& file) {
   const PathFinder finder(file);
   KyDbObjectPath path, crossing;
-  if (!finder.find(firstTarget(root), path)) return findInBlock(root, point, std::move(path));
+  if (!finder.resolveTarget(firstTarget(root), path)) return findInBlock(root, point, std::move(path));
   if (root.assocType == dimassoc::kIntersection) {
-    if (!finder.find(secondTarget(root), crossing)) return nullptr;
+    if (!finder.resolveTarget(secondTarget(root), crossing)) return nullptr;
     crossing.edge += root.assocWord2 + 1;
   }
   return makePointReference(point, snapOf(root, path), path, std::move(crossing));
@@ -168,8 +168,8 @@ bool areDimensionTargetsConverted(const MsDimension& element, const MsDatabase& 
   const PathFinder finder(file);
   return std::ranges::all_of(rootsOf(element), [&](const Root* root) {
     KyDbObjectPath path, crossing;
-    return finder.find(firstTarget(*root), path) &&
-           (root->assocType != dimassoc::kIntersection || finder.find(secondTarget(*root), crossing));
+    return finder.resolveTarget(firstTarget(*root), path) &&
+           (root->assocType != dimassoc::kIntersection || finder.resolveTarget(secondTarget(*root), crossing));
   });
 }
 

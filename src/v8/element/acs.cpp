@@ -46,8 +46,7 @@ void MsGroupDataACS::readFromAuxCoordSys(const IAuxCoordSys& system) {
 Status MsGroupDataACS::writeToAuxCoordSys(IAuxCoordSys& system) const {
   rotMatrix rotation = rotMatrix::FromColumns(m_axes[0], m_axes[1], m_axes[2]);
   rotation.Transpose();
-  system.SetRotation(rotation);
-  system.SetOrigin(m_origin);
+  if (failed(system.SetRotation(rotation)) || failed(system.SetOrigin(m_origin))) return Status::NotAdded;
   if (!m_name.isEmpty()) system.SetName(m_name);
   return Status::Ok;
 }

@@ -3,6 +3,7 @@
 //   the file            database.h        MsDatabase: its parts, the ids of its elements, the state of its conversions
 //                       model.h           its models: the walk over their elements, and writing them
 //                       model_settings.h  units, range and sheet of a model
+//                       scan.h            counts what would convert
 //                       dictionary.h      what belongs to no model: tables, view groups, definitions, named groups
 //   in the dictionary   table.h           the bases of all tables, their entries and headers
 //                       file_header.h     the file-wide settings

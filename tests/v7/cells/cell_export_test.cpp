@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "common/blocks/block_references.h"
+#include "common/blocks/cell_contents.h"
 #include "core/session/module_state.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/database/db_dictionary.h"
@@ -12,6 +13,7 @@
 #include "tests/support/geometry.h"
 #include "tests/support/images.h"
 #include "tests/support/picture.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_export.h"
 #include "v7/cells/cell.h"
@@ -115,6 +117,37 @@ TEST_F(V7CellExport, ComponentsTakeWhatEveryOneOfThemTakesFromTheReference) {
   ASSERT_EQ(Drawing::write<KyDbLine>(line)->setColorIndex(3), Status::Ok);
   ASSERT_EQ(exportDrawing(), Status::Ok);
   EXPECT_EQ(only<MsV7SharedCell>(v7::type::kSharedCell).getFlags(), 0x31);
+}
+
+TEST_F(V7CellExport, AMaskInABlockKeepsTheColourOfTheBackground) {
+  loadImageModule();
+  setImageModuleAvailable(true);
+  const KyDbObjectId block = drawing.addBlock(L"Sink", {2, 1, 0});
+  for (bool hasFrame : {false, true}) {
+    auto mask = std::make_unique<KyDbWipeout>();
+    ASSERT_EQ(mask->setOrientation({3, 2, 0}, {6, 0, 0}, {0, 6, 0}), Status::Ok);
+    ASSERT_EQ(mask->setFrame(hasFrame), Status::Ok);
+    drawing.add(std::move(mask), block);
+  }
+  place(block, moved(100, 50));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+
+  const auto model = Drawing::read<KyDbBlockTableRecord>(imported.database.modelSpaceId());
+  std::vector<int> fills, outlines;
+  ASSERT_EQ(forEachEntity(*model,
+                          [&](const KyDbEntity& entity) {
+                            const KyDbBlockReference* reference = KyDbBlockReference::cast(&entity);
+                            if (!reference) return Status::Ok;
+                            return forEachEntity(
+                                *Drawing::read<KyDbBlockTableRecord>(reference->block()), [&](const KyDbEntity& part) {
+                                  (KyDbHatch::cast(&part) ? fills : outlines).push_back(part.color().colorIndex());
+                                  return Status::Ok;
+                                });
+                          }),
+            Status::Ok);
+  EXPECT_EQ(fills, (std::vector<int>{255, 255}));
+  EXPECT_EQ(outlines, (std::vector<int>{255, 0}));  // a frame takes its colour from the reference
 }
 
 TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
@@ -304,6 +337,24 @@ TEST_F(V7CellExport, TablesShowWhatIsInTheirBlock) {
   drawing.add(std::move(table));
   expectSamePicture(2);
   EXPECT_TRUE(only<MsV7Cell>(v7::type::kCell).getOrigin().x > 0);
+}
+
+TEST_F(V7CellExport, TheTextOfALeaderHasItsFrameAndTheLayerOfTheLeader) {
+  auto leader = std::make_unique<KyDbMLeader>();
+  leader->appendLeaderLine({{0, 0, 0}, {5, 3, 0}});
+  KyDbMText words;
+  ASSERT_EQ(words.setContents(L"Oak"), Status::Ok);
+  ASSERT_EQ(words.setShowsBorders(true), Status::Ok);
+  ASSERT_EQ(leader->setText(&words), Status::Ok);
+  (void)addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Doors");
+  ASSERT_EQ(leader->setLayer(addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Notes")->objectId()),
+            Status::Ok);
+  drawing.add(std::move(leader));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+
+  const auto& cell = only<MsV7Cell>(v7::type::kCell);
+  EXPECT_EQ(cell.getChildCount(), 3u);  // the line, the text and its frame
+  for (std::size_t i = 0; i < cell.getChildCount(); ++i) EXPECT_EQ(cell.getChild(i)->getLevel(), cell.getLevel()) << i;
 }
 
 // The block at the end of a leader has attributes, which become tags of the cell.

@@ -101,6 +101,20 @@ TEST_F(V7LineString, WidthsAreEvenOrSpreadAlongTheLength) {
   EXPECT_NEAR(start, 2, 1e-9);
 }
 
+TEST_F(V7LineString, WidthsStayInSpaceWhenAllVerticesLieOnOneLine) {
+  useFile(true);
+  for (int vertices : {2, 4}) {
+    KyDbPolyline wall;
+    ASSERT_EQ(wall.setElevation(3), Status::Ok);
+    for (int i = 0; i < vertices; ++i) ASSERT_EQ(wall.addVertexAt(i, {3.0 * i, 1.7 * i}, 0, 0.3, 0.3), Status::Ok);
+    auto again = imported<KyDbPolyline>(*reread(*exported(wall)));
+    double width = 0;
+    EXPECT_EQ(again->getConstantWidth(width), Status::Ok);
+    EXPECT_NEAR(width, 0.3, 1e-9);
+    EXPECT_TRUE(isNear(verticesOf(*again).back(), verticesOf(wall).back(), kOneUnit));
+  }
+}
+
 TEST_F(V7LineString, LongOnesAreWrittenAsSeveralThatMeet) {
   struct Case {
     std::size_t vertices;

@@ -1,6 +1,8 @@
 // Host dimensions and leaders go through a V8 file and still measure.
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "tests/support/sub_unit_import.h"
+#include "tests/support/table_records.h"
 #include "tests/v8/dimension/dimension_fixture.h"
 
 namespace {
@@ -315,6 +317,17 @@ TEST_P(V8Dimensions, ALeaderWithoutAnArrowGetsNoneOnAnyTrip) {
   }
 }
 
+TEST_P(V8Dimensions, ALeaderKeepsTheHostsArrowheadInADrawingOfOtherUnits) {
+  KyDbLeader leader;
+  for (const KyGePoint3d& vertex : {KyGePoint3d{0, 0, 0}, {10, 10, 0}}) leader.appendVertex(vertex);
+  ASSERT_EQ(Drawing::write<KyDbLeader>(add(leader))->setDimldrblk(L"_SMALL"), Status::Ok);
+  trip();
+  Drawing inMillimetres;
+  ASSERT_EQ(importInSubUnits(target(), inMillimetres.database), Status::Ok);
+  const auto made = entitiesOf(inMillimetres.database.modelSpaceId());
+  EXPECT_EQ(nameOf(onlyOf<KyDbLeader>(made).dimldrblk()), L"_SMALL");
+}
+
 TEST_P(V8Dimensions, ADimensionShowsItsOwnFormatWhateverItsStyleAndTheDrawingCount) {
   using D = KyDbRotatedDimension;
   const std::vector<std::function<void(D&)>> changes{
@@ -345,6 +358,32 @@ TEST_P(V8Dimensions, ADimensionShowsItsOwnFormatWhateverItsStyleAndTheDrawingCou
     }
     EXPECT_FALSE(KyDbDimension::cast(made[0])->isSet(D::Setting::dimdec));  // it still follows its style
   }
+}
+
+TEST_P(V8Dimensions, TheFontOfOneDimensionStaysBesideThatOfItsStyle) {
+  const auto addText = [&](const wchar_t* font) {
+    const auto text = addRecord<KyDbTextStyleTableRecord>(*source, SymbolTable::TextStyle, font);
+    text->setFont(font, false, false, 0, 0, 0);
+    return text->objectId();
+  };
+  const KyDbObjectId ofStyle = addText(L"Arial"), own = addText(L"Courier New");
+  const auto style = addRecord<KyDbDimStyleTableRecord>(*source, SymbolTable::DimStyle, L"Plan")->objectId();
+  Drawing::write<KyDbDimStyleTableRecord>(style)->setDimtxsty(ofStyle);
+  for (bool hasOwn : {false, true}) {
+    KyDbRotatedDimension dimension = length();
+    dimension.setStyle(style);
+    if (hasOwn) dimension.setDimtxsty(own);
+    add(dimension);
+  }
+  const auto made = trip();
+  ASSERT_EQ(made.size(), 2u);
+  EXPECT_EQ(kydbPeek<KyDbTextStyleTableRecord>(KyDbDimension::cast(made[0])->dimtxsty())->name(), L"Arial");
+  KyString typeface;
+  bool bold, italic;
+  int unused;
+  const auto* text = kydbPeek<KyDbTextStyleTableRecord>(KyDbDimension::cast(made[1])->dimtxsty());
+  ASSERT_EQ(text->font(typeface, bold, italic, unused, unused, unused), Status::Ok);
+  EXPECT_EQ(typeface, L"Courier New");
 }
 
 TEST_P(V8Dimensions, TheFilledArrowStaysUnderAStyleWithBlocks) {

@@ -223,6 +223,17 @@ TEST_F(AttachedData, ACoordinateSystemComesBack) {
   EXPECT_TRUE(isNear(system->yAxis(), y));
 }
 
+TEST_F(AttachedData, ACoordinateSystemThatTheFileRefusesIsTold) {
+  const double none = std::numeric_limits<double>::quiet_NaN();
+  addRecord<KyDbUCSTableRecord>(drawing, SymbolTable::Ucs, L"Nowhere")->setOrigin({none, 0, 0});
+  addRecord<KyDbUCSTableRecord>(drawing, SymbolTable::Ucs, L"Site")->setOrigin({1, 2, 0});
+  addLine(0);
+  const auto notes = notesOf([&] { comeBack(); });
+  EXPECT_EQ(notes.size(), 1u);
+  EXPECT_FALSE(recordOf<KyDbUCSTableRecord>(*back, SymbolTable::Ucs, L"Nowhere"));
+  EXPECT_TRUE(recordOf<KyDbUCSTableRecord>(*back, SymbolTable::Ucs, L"Site"));
+}
+
 TEST_F(AttachedData, CoordinateSystemsNeedAxesButNoName) {
   V8Design design;
   IAuxCoordSys nameless, skewed;
