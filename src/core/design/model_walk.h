@@ -17,7 +17,7 @@ class MsWalkedElement : public MsPostedElement {
   virtual bool isGraphic() const = 0;
   virtual std::uint32_t getLevelId() const = 0;
   virtual std::uint32_t getDisplayPriority() const = 0;  // of graphic elements
-  virtual std::uint32_t getReferenceOrder() const = 0;   // of reference attachments
+  virtual std::uint32_t getAttachmentOrdinal() const = 0;   // of reference attachments
   virtual bool dependenciesResolvable() = 0;
 };
 
