@@ -209,7 +209,7 @@ void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmen
   for (const MsNestedAttachment& item : found) {
     const KyDbOpened<KyDbEntity> object(item.place ? KyDbObjectId() : item.id, OpenMode::Read);
     const KyDbEntity* source = item.place ? item.place.get() : object.get();
-    const std::unique_ptr<KyDbEntity> copy(source ? static_cast<KyDbEntity*>(source->clone()) : nullptr);
+    const std::unique_ptr<KyDbEntity> copy = source ? looseCopy(*source) : nullptr;
     if (copy && succeeded(placeAttachment(*copy, item))) {
       visit(*copy, item);
     } else {
