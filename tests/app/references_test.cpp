@@ -107,6 +107,14 @@ TEST_P(References, MasksHideWhatLiesInThem) {
   EXPECT_EQ(all<KyDbBlockReference>().size(), plan.attachments.size());
 }
 
+TEST_P(References, AreNotReplacedHoweverDeep) {
+  savePlan();
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  for (const char* command : {"import plan.dgn tree.dgn", "export plan.dwg tree-Default.dwg --v8"}) {
+    EXPECT_NE(run(command, 1).find("the conversion reads this file and must not replace it"), std::string::npos);
+  }
+}
+
 TEST_P(References, RingsComeToAnEnd) {
   save({.lines = kOneLine.lines, .attachments = {{.file = "self.dgn", .at = {0, 5, 0}}}}, L"self.dgn");
   EXPECT_EQ(run("import self.dgn self.dwg"), "");
