@@ -62,7 +62,7 @@ class MsElement : public MsWalkedElement, public Pooled {
   void setComplexHeader(bool header) { m_complexHeader = header; }
   bool isComponent() const { return m_component; }
   void setComponent(bool component) { m_component = component; }
-  bool getHeaderFlag31() const final { return m_deleted; }
+  bool getHeaderFlag31() const final { return m_deleted; }  // the file says that it is deleted
   std::uint32_t getDisplayPriority() const override { return 0; }
   std::uint32_t getAttachmentOrdinal() const override { return 0; }
 
@@ -113,7 +113,8 @@ class MsElement : public MsWalkedElement, public Pooled {
   [[nodiscard]] virtual Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object);
   [[nodiscard]] virtual Status applyToDwgObjects(const std::vector<KyDbEntity*>& entities);
   [[nodiscard]] virtual Status finishDwgObject(KyDbObject& object);  // extended data: now, or when its handles exist
-  // and after one was closed.
+  // and after one was closed: whatever an element still has to do then. Shared cells use the first, text styles the
+  // last.
   [[nodiscard]] virtual Status getDwgBlockTransform(KyDbObjectId blockTable, KyDbObjectId id);
   [[nodiscard]] virtual Status applyFontsToDwg(KyDbObjectId id);
 
@@ -157,7 +158,7 @@ class MsElement : public MsWalkedElement, public Pooled {
  private:
   friend class MsGrElement;
 
-  // Posting knows the steps by the names that they have in version 7.
+  // Posting knows the steps by the names that they have in version 7; the README lists both.
   Status applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& object) final;
   Status applyToDwgEntities(const std::vector<KyDbEntity*>& entities) final;
   Status applyColorAndConvertTo(KyDbObject& object) final;
