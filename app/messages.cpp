@@ -9,7 +9,7 @@
 void printToUser(const KyString& text) {
   constexpr std::string_view kRoot = "Z:\\";
   std::string shown = text.toUtf8();
-  for (std::size_t at = 0; (at = shown.find(kRoot, at)) != std::string::npos;) {
+  for (std::size_t at; (at = shown.rfind(kRoot)) != std::string::npos;) {  // from the last of a line to its first
     shown.erase(at, 2);
     const std::size_t end = std::min(shown.find('\n', at), shown.size());
     std::replace(shown.begin() + static_cast<std::ptrdiff_t>(at), shown.begin() + static_cast<std::ptrdiff_t>(end),

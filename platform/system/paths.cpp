@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cwchar>
 #include <filesystem>
 
@@ -103,14 +104,25 @@ std::string startFolder(const ParsedPath& path) {
   return std::string();
 }
 
+bool isPlain(std::string_view name) {
+  return std::ranges::all_of(name, [](char letter) { return static_cast<unsigned char>(letter) < 0x80; });
+}
+char plainLower(char letter) { return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter; }
+
 // The entry that is equal without regard to letter case; of several the first in byte order. Empty: there is none.
 std::string findEntry(const std::string& folder, const KyString& name) {
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
   std::string found;
   if (!entries) return found;
+  const std::string wanted = name.toUtf8();
+  const bool isWantedPlain = isPlain(wanted);
+  const auto isEqual = [&](std::string_view candidate) {  // large folders are full of plain names
+    if (!isWantedPlain || !isPlain(candidate)) return KyString::fromUtf8(candidate).equalsNoCase(name);
+    return std::ranges::equal(candidate, wanted, {}, plainLower, plainLower);
+  };
   while (const dirent* entry = readdir(entries.get())) {
     std::string_view candidate = entry->d_name;
-    if ((found.empty() || candidate < found) && KyString::fromUtf8(candidate).equalsNoCase(name)) found = candidate;
+    if ((found.empty() || candidate < found) && isEqual(candidate)) found = candidate;
   }
   return found;
 }

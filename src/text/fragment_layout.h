@@ -13,5 +13,7 @@ using MsTextFragments = std::vector<KyDbMTextFragment>;
 // fragments only.
 bool needsFragmentLayout(const MsTextFragments& fragments, const MsTextStackTable& stacks);
 
+// The names tell how numerator and denominator lay, not how the text runs: above each other in a text that runs across,
+// and side by side in a vertical one, where nothing else has to move.
 void layoutFragmentsVertical(MsTextFragments& fragments, MsTextStackTable::Alignment alignment);
-void layoutFragmentsHorizontal(MsTextFragments& fragments);  // of vertical text, where nothing else has to move
+void layoutFragmentsHorizontal(MsTextFragments& fragments);

@@ -5,6 +5,7 @@
 #include "data/drawing.h"
 #include "data/v8_design.h"
 #include "platform/dgn/element/handler.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
@@ -68,6 +69,42 @@ void addEmptyViewport(Drawing& plan) {
   }
 }
 
+KyDbObjectId addLine(Drawing& plan) {
+  return plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+}
+
+void addHidden(Drawing& plan) {
+  ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setVisibility(Visibility::Invisible), Status::Ok);
+}
+
+void addGradient(Drawing& plan) {
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, {{0, 0}, {4, 0}, {4, 4}, {0, 0}}, {0, 0, 0, 0}), Status::Ok);
+  ASSERT_EQ(hatch->setGradientName(L"LINEAR"), Status::Ok);
+  ASSERT_EQ(hatch->setGradientColors({KyCmColor::fromIndex(1), KyCmColor::fromIndex(5)}, {0.0f, 1.0f}), Status::Ok);
+  plan.add(std::move(hatch));
+}
+
+void addLayers(Drawing& plan, int count, const std::wstring& stem) {
+  for (int i = 0; i < count; ++i) {
+    auto layer = std::make_unique<KyDbLayerTableRecord>();
+    ASSERT_EQ(layer->setName(stem + std::to_wstring(i)), Status::Ok);
+    const KyDbObjectId id = Drawing::write<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer))
+                                ->add(std::move(layer))
+                                ->objectId();
+    ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLayer(id), Status::Ok);
+  }
+}
+
+void addUnsizedLayouts(Drawing& plan) {
+  for (const wchar_t* name : {L"A", L"B"}) {
+    KyDbObjectId layout, sheet;
+    ASSERT_EQ(KyDbLayoutManager().createLayout(name, layout, sheet, &plan.database), Status::Ok);
+    ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 0, 0), Status::Ok);
+    plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), sheet);
+  }
+}
+
 void addSurface(V8Design& plan) {
   EditElementHandle surface = plan.line({0, 0, 0}, {9, 0, 0});
   surface.GetElementDataP()->type = 18;
@@ -93,6 +130,17 @@ TEST_F(Losses, AreToldWithTheirNumber) {
        "Entities that could not be converted were left out of their blocks: 1 (KyDbHatch).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addLongData),
        "Extended data that is too long for a design file was left out: 1 (SCAN).\n"},
+      {"export plan.dwg plan.dgn --v7", drawing(addHidden), "Invisible entities were left out: 1 (KyDbLine)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addGradient), "Gradients became fills of one colour: 1."},
+      {"export plan.dwg plan.dgn --v7", drawing(addUnsizedLayouts),
+       "Layouts without a paper size were left out: 2 (A, B)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { addLayers(plan, 2, L"\x0421"); }),
+       "Names that version 7 cannot hold were changed: 2 ("},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { addLayers(plan, 70, L"L"); }),
+       "Layers share a level with another one, since version 7 has only 63: "},
+      {"export plan.dwg plan.dgn --v7",
+       drawing([](Drawing& plan) { plan.add(std::make_unique<KyDbText>(KyGePoint3d(), L"\x0421")); }),
+       "Texts got question marks for letters that the code page of version 7 files lacks: 1 ("},
       {"import plan.dgn plan.dwg", design(addSurface), "Elements that cannot be read were left out: 1.\n"},
   };
   for (const auto& [command, make, note] : kLosses) {

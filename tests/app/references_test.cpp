@@ -45,6 +45,18 @@ TEST_P(References, AreBoundOrSkipped) {
   EXPECT_EQ(files("out"), (Names{"main.dgn", "back.dwg"}));
 }
 
+TEST_P(References, ThatAreSkippedInBlocksAreTold) {
+  Drawing nested;
+  const KyDbObjectId part = attachPart(nested, {{0, 0, 0}, {1, 0, 0}}), group = nested.addBlock(L"group", {1, 0, 0});
+  nested.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), part), group);
+  nested.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), group));
+  ASSERT_EQ(nested.database.saveAs(path(L"nested.dwg")), Status::Ok);
+  const std::string version = isV8() ? "--v8" : "--v7";
+  EXPECT_NE(
+      run("export nested.dwg nested.dgn --references skip " + version).find("part.dwg: the reference was left out"),
+      std::string::npos);
+}
+
 TEST_P(References, BecomeUnderlaysAndAttachmentsAgain) {
   savePlan();
   EXPECT_EQ(run("import plan.dgn plan.dwg --references underlay"), "");
@@ -105,6 +117,14 @@ TEST_P(References, MasksHideWhatLiesInThem) {
   EXPECT_EQ(exportAndImport("plan.dwg"), "");
   expectPicture(L"out\\back.dwg", expected);
   EXPECT_EQ(all<KyDbBlockReference>().size(), plan.attachments.size());
+}
+
+TEST_P(References, AreNotReplacedHoweverDeep) {
+  savePlan();
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  for (const char* command : {"import plan.dgn tree.dgn", "export plan.dwg tree-Default.dwg --v8"}) {
+    EXPECT_NE(run(command, 1).find("the conversion reads this file and must not replace it"), std::string::npos);
+  }
 }
 
 TEST_P(References, RingsComeToAnEnd) {

@@ -26,6 +26,7 @@ class Collector {
     const MsDatabaseBase* file = currentDgnDatabase();
     m_withUnderlays = !setup || setup->getExportDgnUnderlay();
     m_withReferences = file && file->getTransOptions().translationOption == exportmode::kAttach;
+    m_skipsReferences = file && file->getTransOptions().translationOption == exportmode::kSkip;
   }
 
   // The place is that of the reference's owner, and becomes that of its block.
@@ -84,8 +85,14 @@ class Collector {
   }
 
   bool showsDrawing(const KyDbEntity& entity) const {
-    return isPlacedBlock(entity) && m_withReferences &&
-           isExternalReferenceBlock(static_cast<const KyDbBlockReference&>(entity).block());
+    if (!isPlacedBlock(entity)) return false;
+    const KyDbObjectId id = static_cast<const KyDbBlockReference&>(entity).block();
+    if (!isExternalReferenceBlock(id)) return false;
+    if (m_skipsReferences) {
+      if (const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read); block)
+        reportSkippedReference(block->path());
+    }
+    return m_withReferences;
   }
 
   struct SearchedBlock {
@@ -141,6 +148,7 @@ class Collector {
   MsNestedAttachments& m_found;
   bool m_withUnderlays = true;
   bool m_withReferences = false;
+  bool m_skipsReferences = false;
   std::size_t m_placesSearched = 0;
   std::vector<KyDbObjectId> m_inside;  // blocks; a damaged one can contain itself
 };
@@ -209,7 +217,7 @@ void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmen
   for (const MsNestedAttachment& item : found) {
     const KyDbOpened<KyDbEntity> object(item.place ? KyDbObjectId() : item.id, OpenMode::Read);
     const KyDbEntity* source = item.place ? item.place.get() : object.get();
-    const std::unique_ptr<KyDbEntity> copy(source ? static_cast<KyDbEntity*>(source->clone()) : nullptr);
+    const std::unique_ptr<KyDbEntity> copy = source ? looseCopy(*source) : nullptr;
     if (copy && succeeded(placeAttachment(*copy, item))) {
       visit(*copy, item);
     } else {

@@ -70,7 +70,7 @@ Status openReferenceTarget(const KyString& path, const KyString& modelName, cons
     reportSkippedReference(path + L", " + found->getName());
   } else {
     model = found;
-    tree->addReference(currentDgnDatabase()->getActiveModel(), model, nestDepth, model->getName(), logicalName);
+    tree->registerReference(currentDgnDatabase()->getActiveModel(), model, nestDepth, model->getName(), logicalName);
   }
   return Status::Ok;
 }

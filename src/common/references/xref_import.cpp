@@ -119,8 +119,8 @@ class XrefImport {
     if (drawingPath.isEmpty() && isNestedTooDeep()) return reportLeftOut(model), Status::Ok;
     const std::int32_t ownNode = model.getRefTreeIndex();
     const bool keepsNode = isBeingConverted(model);
-    const std::int32_t node =
-        m_maps.modelTree().addReference(&m_master, &model, m_request.nestDepth, model.getName(), base + L" - " + tail);
+    const std::int32_t node = m_maps.modelTree().registerReference(&m_master, &model, m_request.nestDepth,
+                                                                   model.getName(), base + L" - " + tail);
     const Status status = drawingPath.isEmpty() ? makeDrawing(model, base + L"-" + tail, drawingPath) : Status::Ok;
     if (keepsNode) model.setRefTreeIndex(ownNode);
     if (failed(status) || drawingPath.isEmpty()) return status;

@@ -100,8 +100,8 @@ class MsDatabaseBase {
   virtual void recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm form) = 0;
   virtual void addExportedId(KyDbObjectId id) = 0;  // texts, whose alignment the import adjusts at its end
   virtual const KyDbObjectIdArray& getExportedIds() const = 0;
-  virtual void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) = 0;
-  virtual void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) = 0;
+  virtual void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) = 0;  // export: the style it became
+  virtual void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) = 0;   // import: the linetype it became
   virtual std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const = 0;
 
   // Of the drawing that is being converted, looked up once; null ids without one.

@@ -46,7 +46,7 @@ Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source,
 
   bool isReference = type == dgntype::kReference;
   const MsDrawOrderKey key{.position = isReference ? positionOfReference(element, *file) : positionOf(element),
-                           .referenceOrder = isReference ? element.getReferenceOrder() : 0,
+                           .referenceOrder = isReference ? element.getAttachmentOrdinal() : 0,
                            .levelPriority = isReference ? 0 : m_file.getLevelAttribute(element.getLevelId()),
                            .elementPriority = element.isGraphic() ? element.getDisplayPriority() : 0,
                            .elementType = type,

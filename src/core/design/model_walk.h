@@ -13,11 +13,11 @@ class MsWalkedElement : public MsPostedElement {
  public:
   virtual std::uint32_t getType() const = 0;       // as the design file numbers them, see dgntype
   virtual std::uint64_t getElementId() const = 0;  // the translator's own
-  virtual bool getHeaderFlag31() const = 0;        // never converted by itself
+  virtual bool getHeaderFlag31() const = 0;        // deleted in the file: never converted by itself
   virtual bool isGraphic() const = 0;
   virtual std::uint32_t getLevelId() const = 0;
-  virtual std::uint32_t getDisplayPriority() const = 0;  // of graphic elements
-  virtual std::uint32_t getReferenceOrder() const = 0;   // of reference attachments
+  virtual std::uint32_t getDisplayPriority() const = 0;    // of graphic elements
+  virtual std::uint32_t getAttachmentOrdinal() const = 0;  // of reference attachments
   virtual bool dependenciesResolvable() = 0;
 };
 

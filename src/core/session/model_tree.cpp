@@ -38,8 +38,8 @@ std::int32_t MsModelTree::find(MsModelBase* model) const {
   return kNone;
 }
 
-std::int32_t MsModelTree::addReference(MsModelBase* parent, MsModelBase* child, std::int32_t depth,
-                                       const KyString& modelName, const KyString& logicalName) {
+std::int32_t MsModelTree::registerReference(MsModelBase* parent, MsModelBase* child, std::int32_t depth,
+                                            const KyString& modelName, const KyString& logicalName) {
   std::int32_t parentIndex = parent ? parent->getRefTreeIndex() : kNone;
   if (!isNode(parentIndex) || !child) return kNone;
 

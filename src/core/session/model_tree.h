@@ -27,8 +27,8 @@ class MsModelTree {
   std::int32_t addNode(MsModelBase* model);
   std::int32_t addRoot(MsModelBase* model);
   // kNone when the parent has no node. A node beyond the nest depth is made too, but the child doesn't learn of it.
-  std::int32_t addReference(MsModelBase* parent, MsModelBase* child, std::int32_t depth, const KyString& modelName,
-                            const KyString& logicalName);
+  std::int32_t registerReference(MsModelBase* parent, MsModelBase* child, std::int32_t depth, const KyString& modelName,
+                                 const KyString& logicalName);
   std::int32_t find(MsModelBase* model) const;
   bool isBeyondNestDepth(std::int32_t index) const;
   void setLogicalName(std::int32_t index, const KyString& name);

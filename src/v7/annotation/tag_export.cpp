@@ -1,6 +1,7 @@
 // Attributes and their definitions become tags, each with a tag set that is named after it.
 
 #include "common/blocks/attributes.h"
+#include "common/blocks/cell_contents.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "core/values/xdata_value.h"
@@ -179,17 +180,18 @@ Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D
 
 Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, const MsV7Element& target,
                                       const KyGeMatrix3d& transform, bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
-  const std::unique_ptr<KyDbTaggedText> placed(static_cast<KyDbTaggedText*>(attribute.clone()));
+  const std::unique_ptr<KyDbEntity> placed = looseCopy(attribute);
   if (Status status = placed->transformBy(transform); failed(status)) return status;
   const KyGePoint3d anchor = anchorOf(target, is3D);
   const KyDbDatabase* drawing = attribute.database();
   const bool hidesInvisible = !drawing || drawing->attmode() == 1;
   const bool isInvisible = attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
-  return makeTags(*placed, is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
-    tag.m_isInvisible = hidesInvisible && isInvisible;
-    tag.m_isRelativeToOrigin = true;
-    tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
-  });
+  return makeTags(static_cast<const KyDbTaggedText&>(*placed), is3D, blocks, tags,
+                  [&](MsV7Tag& tag, const KyDbText& line) {
+                    tag.m_isInvisible = hidesInvisible && isInvisible;
+                    tag.m_isRelativeToOrigin = true;
+                    tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
+                  });
 }
 
 Status MsV7Tag::fromMapXDataItem(const KyDbEntity* entity, const MsV7Element* target, std::uint32_t setId,

@@ -83,8 +83,11 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
   m_heightMultiplier = first.getHeightMultiplier();
   m_attributes = first.getAttributes();
   setColor(first.getColor());
-  // The drawing counts from baseline to baseline: five thirds of the letters' height, times its factor.
-  m_lineSpacing = std::max(mtext.lineSpacingFactor() * 5.0 / 3.0 - 1.0, 0.0) * height;
+  // The drawing counts from baseline to baseline: five thirds of its text height, times its factor. Larger letters can
+  // spread the lines.
+  const double lineHeight =
+      mtext.lineSpacingStyle() == LineSpacing::AtLeast ? std::max(height, std::abs(first.getHeight())) : height;
+  m_lineSpacing = std::max(mtext.lineSpacingFactor() * lineHeight * 5.0 / 3.0 - std::abs(first.getHeight()), 0.0);
   m_maxLength = kMostLetters;
   m_nodeNumber = file->getTextNodeNumber();
   file->advanceTextNodeNumber();

@@ -85,7 +85,7 @@ Status CellFiller::convertDwgTableToV7Cell(const KyDbTable& table) {
 }
 
 Status CellFiller::addTableEntity(const KyDbEntity& entity, const KyGeMatrix3d& transform) {
-  const std::unique_ptr<KyDbEntity> placed(static_cast<KyDbEntity*>(entity.clone()));
+  const std::unique_ptr<KyDbEntity> placed = looseCopy(entity);
   if (Status status = placed->transformBy(transform); failed(status)) return status;
   std::unique_ptr<MsV7Element> element = makeElement(entity);
   if (!element) return recordLostV7Entity(entity), Status::Ok;

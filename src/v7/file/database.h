@@ -147,13 +147,14 @@ class MsV7Database final : public MsDatabaseBase {
   bool getFirstObjectIdForElement(const MsV7Element* element, KyDbObjectId& id) const;
   bool getObjectIdForElementId(std::uint32_t elementId, KyDbObjectId& id) const;
   bool getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const;
-  void mapElementToBlock(KyDbObjectId id, MsV7Element* element);  // export: which element an object became
-  bool getElementIdsForObject(KyDbObjectId id, std::vector<MsV7Element*>& elements) const;
+  void mapElementToBlock(KyDbObjectId id, MsV7Element* element);  // export: which element any object became
+  bool getElementIdsForObject(KyDbObjectId id, std::vector<MsV7Element*>& elements) const;  // the elements themselves
   void recordComponentEntity(std::uint32_t componentId, KyDbObjectId id, std::uint32_t index);
+  // -> the entity that the component became a part of, and which part.
   bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
-  std::uint64_t getUserValue() const override { return m_state->postedCount; }
+  std::uint64_t getUserValue() const override { return m_state->postedCount; }  // host objects made so far
   void setUserValue(std::uint64_t count) override { m_state->postedCount = count; }
-  void addExportedId(KyDbObjectId id) override { m_state->exportedIds.append(id); }
+  void addExportedId(KyDbObjectId id) override { m_state->exportedIds.append(id); }  // a text that an import made
   const KyDbObjectIdArray& getExportedIds() const override { return m_state->exportedIds; }
 
   // ---- Levels and layers.
@@ -171,7 +172,7 @@ class MsV7Database final : public MsDatabaseBase {
   void setLayerOn(KyDbObjectId layer, bool on);
   void setLayerFrozen(KyDbObjectId layer, bool frozen);
   bool getObjectFlag(KyDbObjectId layer) const;  // frozen; true for a layer without record
-  std::optional<KyDbObjectId> getStoredId(KyDbObjectId layer) const override;
+  std::optional<KyDbObjectId> getStoredId(KyDbObjectId layer) const override;  // its linetype
   void setLayerLinetype(KyDbObjectId layer, KyDbObjectId linetype);
   void setDefpointsLayerId(KyDbObjectId layer) { m_defpointsLayer = layer; }
   KyDbObjectId getDefpointsLayerId() const { return m_defpointsLayer; }
@@ -180,9 +181,9 @@ class MsV7Database final : public MsDatabaseBase {
   bool getLineStyleName(std::uint32_t number, KyString& name) const;
   void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
   void getLineStyleNames(std::vector<KyString>& names) const;
-  void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override;
+  void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export: the style it became
   std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override;
-  void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) override;
+  void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) override;  // import: the linetype it became
   bool getLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const;
   bool findTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style) const;
   [[nodiscard]] Status createTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style);
@@ -193,15 +194,15 @@ class MsV7Database final : public MsDatabaseBase {
   bool hasRegAppName(const KyString& name) const;
 
   // ---- Blocks and cells.
-  void setBlockElement(KyDbObjectId block, MsV7Element* definition);
-  MsV7Element* getBlockElementId(KyDbObjectId block) const;
+  void setBlockElement(KyDbObjectId block, MsV7Element* definition);  // export: the shared cell that it became
+  MsV7Element* getBlockElementId(KyDbObjectId block) const;           // the element itself; null for none
   void recordCellBlock(KyDbObjectId block, MsV7Element* cell);
   void setSharedCellBlockId(const KyString& name, KyDbObjectId block);
   bool getSharedCellBlockId(const KyString& name, KyDbObjectId& block) const;
   void setBlockIdNoCase(const KyString& name, KyDbObjectId block);
   KyDbObjectId findBlockIdNoCase(const KyString& name) const;
   void setNamedObjectId(const KyString& name, MsV7Element* tagSet);  // the first of a name wins
-  MsV7Element* getNamedObjectId(const KyString& name) const;
+  MsV7Element* getNamedObjectId(const KyString& name) const;         // the tag set itself; null for none
   void setBlockMatrix(KyDbObjectId block, const KyGeMatrix3d& matrix);
   bool getBlockMatrix(KyDbObjectId block, KyGeMatrix3d& matrix) const;
   const KyString& cellNameOf(const KyDbBlockTableRecord& block);  // of the shared cell that an export makes of it
@@ -214,7 +215,7 @@ class MsV7Database final : public MsDatabaseBase {
   void markDwgDimension(KyDbObjectId dimension, std::uint64_t value);
   bool getDimensionMark(KyDbObjectId dimension, std::uint64_t& value) const;
   void setOwnerCount(KyDbObjectId owner, std::uint32_t count);
-  std::uint32_t getOwnerCount(KyDbObjectId owner) const;
+  std::uint32_t getOwnerCount(KyDbObjectId owner) const;  // viewports of a layout's block so far
   void countBSplineCurve(bool polygonDisplayed);
   bool hasFramedBSplines() const { return m_state->framedBSplines != 0; }
   void advanceTextNodeNumber() { ++m_state->textNodeNumber; }

@@ -117,8 +117,10 @@ class ReplacedFiles {
     }
     return isKept;
   }
-  void forget(const KyString& path) {
-    if (const auto copy = m_copies.extract(path)) deleteFile(copy.mapped());
+  bool forget(const KyString& path) {  // true: it was there
+    const auto copy = m_copies.extract(path);
+    if (copy) deleteFile(copy.mapped());
+    return !copy.empty();
   }
 
  private:
@@ -208,7 +210,7 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   const bool asksBeforeReplacing = options.conversionMode != 1;
   ReplacedFiles replaced;
   for (const LayoutFile& file : layouts.files) {
-    const bool isFirst = &file == &layouts.files.front(), isNew = !fileExists(file.path);
+    const bool isFirst = &file == &layouts.files.front();
     Status status = layouts.files.size() == 1 || replaced.keep(file.path) ? Status::Ok : Status::WriteFailed;
     if (succeeded(status)) status = exporter.write(*working, file);
     if (failed(status)) {
@@ -216,13 +218,13 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
       if (!isFirst) reportMessage(file.path + L": the file of this layout could not be written.");
       return status;
     }
-    if (!isFirst) {
-      if (asksBeforeReplacing && !isNew) recordLoss(MsLoss::ReplacedFile, file.path);
-      continue;
-    }
+    if (!isFirst) continue;
     if (request.modelNames) (*request.modelNames)[layouts.modelLayoutName] = L"Default";
     if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*working), path);
   }
-  for (const LayoutFile& file : layouts.files) replaced.forget(file.path);
+  for (const LayoutFile& file : layouts.files) {
+    const bool isReplaced = replaced.forget(file.path), isFirst = &file == &layouts.files.front();
+    if (isReplaced && !isFirst && asksBeforeReplacing) recordLoss(MsLoss::ReplacedFile, file.path);
+  }
   return Status::Ok;
 }

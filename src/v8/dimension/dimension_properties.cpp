@@ -175,7 +175,7 @@ void properties(Io& io, DimElementStyle& s, std::uint8_t kind, double scale) {
 }
 
 // The file has the sizes before the scale.
-double sizeFactor(const DimStyleExtras& settings) {
+double sizeFactor(const DimStyleSettings& settings) {
   return settings.useScale && std::abs(settings.scale) >= kTiny ? std::abs(settings.scale) : 1.0;
 }
 

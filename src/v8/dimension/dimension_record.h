@@ -140,9 +140,9 @@ struct DimElementStyle {
   std::optional<DimToleranceBlock> tolerance;
   bool showsLimits = false;
 
-  DimStyleExtras settings{.noteSettings = DimNoteSettings()};
-  DimNoteSettings& options() { return *settings.noteSettings; }
-  const DimNoteSettings& options() const { return *settings.noteSettings; }
+  DimStyleSettings settings{.noteSettings = DimStyleOptions()};
+  DimStyleOptions& options() { return *settings.noteSettings; }
+  const DimStyleOptions& options() const { return *settings.noteSettings; }
   bool hasStartValue() const { return options().flag1056; }  // of ordinates: what they show at the first point
   bool isTextFramed() const { return (options().value837 & 3) == 1 || (options().value837 & 3) == 2; }
   double getDimensionScale() const { return settings.scale; }

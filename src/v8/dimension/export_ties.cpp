@@ -117,7 +117,7 @@ void MsDimensionExport::associateLeaderAnnotation(const KyDbLeader& leader) {
   const MsCellNoteInfo* note = cell ? cell->getNoteInfo() : nullptr;
   if (!note) return;
   (void)setNoteTerminator(note->terminator, m_style);  // an unknown one changes nothing
-  DimNoteSettings& options = m_style.options();
+  DimStyleOptions& options = m_style.options();
   options.value108 = note->arrowRatio;
   options.value410 = note->gapRatios[0];
   options.value411 = note->gapRatios[1];

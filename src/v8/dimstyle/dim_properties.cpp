@@ -209,7 +209,7 @@ void dimTemplateFlags(Io& io, DimStyleTemplate& flags) {
 }
 
 template <class Io>
-void noteProperties(Io& io, DimNoteSettings& notes, bool& textInline) {
+void noteProperties(Io& io, DimStyleOptions& notes, bool& textInline) {
   io(108, notes.value108);
   io(404, notes.value404);
   io(405, notes.flag405);
@@ -237,7 +237,7 @@ void noteProperties(Io& io, DimNoteSettings& notes, bool& textInline) {
 }
 
 template <class Io>
-void extraProperties(Io& io, DimStyleExtras& extras, bool& textInline) {
+void extraProperties(Io& io, DimStyleSettings& extras, bool& textInline) {
   io(506, extras.useScale);
   io(507, extras.scale);
   io(739, extras.noteTerminatorChar);
@@ -278,12 +278,12 @@ void writeFixedProperties(DimensionStyle& style, const DimStyleRecord& record) {
 
 }  // namespace
 
-void copySettingsFromStyle(DimStyleExtras& settings, bool& textInline, const DimensionStyle& style) {
+void copySettingsFromStyle(DimStyleSettings& settings, bool& textInline, const DimensionStyle& style) {
   DimPropertyReader reader(style);
   extraProperties(reader, settings, textInline);
 }
 
-void copySettingsToStyle(DimStyleExtras settings, bool textInline, DimensionStyle& style) {
+void copySettingsToStyle(DimStyleSettings settings, bool textInline, DimensionStyle& style) {
   DimPropertyWriter writer(style);
   extraProperties(writer, settings, textInline);
 }

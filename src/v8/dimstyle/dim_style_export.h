@@ -50,7 +50,7 @@ class MsDimStyleExport {
 
   DimStyleRecord& m_style;
   const KyString& m_name;
-  DimNoteSettings& m_notes;
+  DimStyleOptions& m_notes;
   const KyDbDimSettings& m_host;
   MsDatabase& m_file;
   const DimExportUnits m_units;

@@ -14,7 +14,7 @@ constexpr std::uint8_t kKindCell = 2;  // of a terminator's kind: a cell draws i
 constexpr std::uint32_t kSymbolFont = 102;
 }  // namespace dimterminator
 
-struct DimNoteSettings {
+struct DimStyleOptions {
   bool flag1056 = false;
   bool flag1055 = false;
   std::uint8_t value1077 = 0;
@@ -38,10 +38,10 @@ struct DimNoteSettings {
   double value413 = 0.0;
 };
 
-struct DimStyleExtras {
+struct DimStyleSettings {
   bool useScale = false;  // 506
   double value1057 = 0.0;
-  std::optional<DimNoteSettings> noteSettings;
+  std::optional<DimStyleOptions> noteSettings;
   double scale = 1.0;                                             // 507
   std::uint16_t noteTerminatorChar = 0;                           // 739
   std::uint32_t noteTerminatorFont = dimterminator::kSymbolFont;  // 740
@@ -49,5 +49,5 @@ struct DimStyleExtras {
 
 // From and to the values of one dimension. The place of the text shares its property with the note settings.
 class DimensionStyle;
-void copySettingsFromStyle(DimStyleExtras& settings, bool& textInline, const DimensionStyle& style);
-void copySettingsToStyle(DimStyleExtras settings, bool textInline, DimensionStyle& style);
+void copySettingsFromStyle(DimStyleSettings& settings, bool& textInline, const DimensionStyle& style);
+void copySettingsToStyle(DimStyleSettings settings, bool textInline, DimensionStyle& style);

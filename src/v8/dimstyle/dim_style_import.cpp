@@ -115,7 +115,7 @@ Status MsDimStyleImport::applyText() const {
   m_host.setDimgap(m_style.textBoxed ? -sizeOf(m_style.textMargin) : sizeOf(m_style.textMargin));
   m_host.setDimtih(m_style.textHorizontal);
   m_host.setDimtoh(m_style.textHorizontal);
-  const DimNoteSettings* notes = m_style.findNoteSettings();
+  const DimStyleOptions* notes = m_style.findNoteSettings();
   const std::uint8_t aboveCode = notes ? notes->textAboveCode : 0;
   if (m_style.textInline) {
     m_host.setDimtad(0);
@@ -161,7 +161,7 @@ DimArrowhead MsDimStyleImport::findArrowhead(std::uint8_t terminator, const MsTe
 }
 
 DimArrowhead MsDimStyleImport::findLeaderArrowhead(const MsTerminatorBlocks& blocks) const {
-  const DimNoteSettings* notes = m_style.findNoteSettings();
+  const DimStyleOptions* notes = m_style.findNoteSettings();
   if (!notes) return findArrowhead(terminator::kArrow, blocks);
   if (notes->noteTerminator != dimterminator::kNoteCell) return findArrowhead(notes->noteTerminator, blocks);
   // A cell without a name is the filled arrow, beside terminators that are something else.

@@ -81,11 +81,11 @@ DimAffixes DimStyleRecord::getSecondaryAffixes() const {
   return {textOf(secondaryPrefixChar), textOf(secondarySuffixChar)};
 }
 
-const DimNoteSettings* DimStyleRecord::findNoteSettings() const {
+const DimStyleOptions* DimStyleRecord::findNoteSettings() const {
   return extras && extras->noteSettings ? &*extras->noteSettings : nullptr;
 }
 
-DimNoteSettings& DimStyleRecord::makeNoteSettings() {
+DimStyleOptions& DimStyleRecord::makeNoteSettings() {
   if (!extras) extras.emplace();
   if (!extras->noteSettings) extras->noteSettings.emplace();
   return *extras->noteSettings;

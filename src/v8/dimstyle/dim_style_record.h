@@ -234,14 +234,14 @@ struct DimStyleRecord {
   DimStyleTemplates templates = defaultDimTemplates();
   std::array<std::uint32_t, kDimTemplateCount> templateWords{};  // as the restore record had them
   bool restoreRecordLoaded = false;                              // the words count, not the templates
-  std::optional<DimStyleExtras> extras;
+  std::optional<DimStyleSettings> extras;
 
   DimStyleTemplate getTemplate(std::size_t index) const;       // from the words where these count
   const DimSymbol* findTerminator(std::uint8_t number) const;  // null for none
   DimAffixes getPrimaryAffixes() const;
   DimAffixes getSecondaryAffixes() const;
-  const DimNoteSettings* findNoteSettings() const;
-  DimNoteSettings& makeNoteSettings();  // with the extras, where they are missing
+  const DimStyleOptions* findNoteSettings() const;
+  DimStyleOptions& makeNoteSettings();  // with the extras, where they are missing
 };
 
 std::uint32_t packDimTemplate(const DimStyleTemplate& flags);

@@ -2,8 +2,10 @@
 #include "v8/element/element.h"
 
 #include <algorithm>
+#include <cstddef>
 
 #include "core/session/losses.h"
+#include "core/values/byte_stream.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/dgn/element/curves.h"
 #include "v8/element/element_extras.h"
@@ -44,6 +46,18 @@ std::unique_ptr<MsElement> MsElement::removeChildAt(std::size_t index) {
   return child;
 }
 
+bool MsElement::removeChild(const MsElement& child) {
+  const auto found = std::ranges::find(m_children, &child, &std::unique_ptr<MsElement>::get);
+  if (found == m_children.end()) return false;
+  m_children.erase(found);
+  return true;
+}
+
+bool MsElement::removeChildById(std::uint64_t elementId) {
+  const auto found = std::ranges::find(m_children, elementId, [](const auto& child) { return child->m_elementId; });
+  return found != m_children.end() && removeChild(**found);
+}
+
 MsElements MsElement::releaseChildren() { return std::exchange(m_children, {}); }
 
 bool MsElement::allChildrenEmpty() const {
@@ -78,15 +92,30 @@ std::unique_ptr<MsElement> MsElement::createFromElement(const ElementHandle& han
   return filled(createForType(data->type, data->isGraphic() ? data->is3d() : is3dModel), handle);
 }
 
+void MsElement::takeHeader(const DgnElementData& data) {
+  m_type = data.type;
+  m_graphic = data.isGraphic();
+  m_complexHeader = data.flags & DgnElementData::kHasComponents;
+  m_component = data.flags & DgnElementData::kComponent;
+  m_deleted = data.flags & DgnElementData::kDeleted;
+  m_levelId = data.level;
+}
+
+Status MsElement::readHeader(MsByteStream& stream) {
+  DgnElementData data;
+  MsGrElement* graphic = MsGrElement::cast(this);
+  const std::size_t size = graphic ? offsetof(DgnElementData, display.reserved) : offsetof(DgnElementData, display);
+  if (Status status = stream.readBytes(&data, static_cast<std::uint32_t>(size)); failed(status)) return status;
+  takeHeader(data);
+  m_elementId = data.id;
+  if (graphic) graphic->set3d(data.is3d());
+  return Status::Ok;
+}
+
 Status MsElement::fromElement(const ElementHandle& handle) {
   const DgnElementData* data = handle.GetElementData();
   if (!data) return Status::InvalidInput;
-  m_type = data->type;
-  m_graphic = data->isGraphic();
-  m_complexHeader = data->flags & DgnElementData::kHasComponents;
-  m_component = data->flags & DgnElementData::kComponent;
-  m_deleted = data->flags & DgnElementData::kDeleted;
-  m_levelId = data->level;
+  takeHeader(*data);
   m_dgnElementId = handle.GetElementId();
   for (const DgnLink& link : DgnLinkManager::GetLinks(handle)) extras().hyperlinks.push_back(link);
   return readChildren(handle);

@@ -11,6 +11,7 @@
 #include "v8/element/element_types.h"
 
 class DgnModelRef;
+struct DgnElementData;
 class EditElementHandle;
 class ElementHandle;
 class KyDbHatch;
@@ -61,15 +62,17 @@ class MsElement : public MsWalkedElement, public Pooled {
   void setComplexHeader(bool header) { m_complexHeader = header; }
   bool isComponent() const { return m_component; }
   void setComponent(bool component) { m_component = component; }
-  bool getHeaderFlag31() const final { return m_deleted; }
+  bool getHeaderFlag31() const final { return m_deleted; }  // the file says that it is deleted
   std::uint32_t getDisplayPriority() const override { return 0; }
-  std::uint32_t getReferenceOrder() const override { return 0; }
+  std::uint32_t getAttachmentOrdinal() const override { return 0; }
 
   virtual std::size_t getChildCount() const { return m_children.size(); }
   virtual std::size_t getComponentCount() const;                // all descendants
   virtual MsElement* getChild(std::size_t index) const;         // null past the last
   virtual void addChild(std::unique_ptr<MsElement> child);      // null is ignored
   std::unique_ptr<MsElement> removeChildAt(std::size_t index);  // null past the last
+  bool removeChild(const MsElement& child);                     // these two delete it; false when there is none
+  bool removeChildById(std::uint64_t elementId);                // the first that has it
   MsElements releaseChildren();
   void reserveChildren(std::size_t count) { m_children.reserve(count); }
   virtual bool isEmpty() const { return false; }
@@ -86,6 +89,9 @@ class MsElement : public MsWalkedElement, public Pooled {
   // ---- From an element of the file. A handle that holds none gives InvalidInput.
   [[nodiscard]] virtual Status fromElement(const ElementHandle& handle);   // the header, then readChildren
   [[nodiscard]] virtual Status readChildren(const ElementHandle& handle);  // readChildElements
+  // The header alone, as it stands in a file: there the id is the translator's. Of a graphic element also whether it
+  // is 3D.
+  [[nodiscard]] Status readHeader(MsByteStream& stream);
   // A child that cannot be read is left out; the components of one without a wrapper become direct children.
   [[nodiscard]] Status readChildElements(const ElementHandle& handle);
   [[nodiscard]] Status readDescrComponents(const ElementHandle& handle);
@@ -107,7 +113,8 @@ class MsElement : public MsWalkedElement, public Pooled {
   [[nodiscard]] virtual Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object);
   [[nodiscard]] virtual Status applyToDwgObjects(const std::vector<KyDbEntity*>& entities);
   [[nodiscard]] virtual Status finishDwgObject(KyDbObject& object);  // extended data: now, or when its handles exist
-  // and after one was closed.
+  // and after one was closed: whatever an element still has to do then. Shared cells use the first, text styles the
+  // last.
   [[nodiscard]] virtual Status getDwgBlockTransform(KyDbObjectId blockTable, KyDbObjectId id);
   [[nodiscard]] virtual Status applyFontsToDwg(KyDbObjectId id);
 
@@ -151,7 +158,7 @@ class MsElement : public MsWalkedElement, public Pooled {
  private:
   friend class MsGrElement;
 
-  // Posting knows the steps by the names that they have in version 7.
+  // Posting knows the steps by the names that they have in version 7; the README lists both.
   Status applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& object) final;
   Status applyToDwgEntities(const std::vector<KyDbEntity*>& entities) final;
   Status applyColorAndConvertTo(KyDbObject& object) final;
@@ -159,6 +166,8 @@ class MsElement : public MsWalkedElement, public Pooled {
   Status finishDwgEntityId(KyDbObjectId id) final;
 
   [[nodiscard]] Status applyXDataOrWait(KyDbObject& object) const;
+
+  void takeHeader(const DgnElementData& data);
 
   struct Extras;  // what few elements have
   Extras& extras();

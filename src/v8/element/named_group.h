@@ -4,6 +4,7 @@
 #include "v8/element/element.h"
 
 class KyDbGroup;
+class MsModel;
 struct NamedGroup;
 
 class MsNamedGroupHeader final : public MsElement {
@@ -11,6 +12,8 @@ class MsNamedGroupHeader final : public MsElement {
   MsNamedGroupHeader() : MsElement(dgntype::kNamedGroup) {}
 
   const KyString& getName() const { return m_name; }
+  const MsModel* getModel() const { return m_model; }  // that it is made for; null for one that was read
+  void setModel(const MsModel& model) { m_model = &model; }
 
   void readGroup(const NamedGroup& group);
   [[nodiscard]] Status createGroup(DgnModelRef& model);
@@ -22,6 +25,7 @@ class MsNamedGroupHeader final : public MsElement {
  private:
   [[nodiscard]] Status appendMembers(KyDbGroup& group) const;
 
+  const MsModel* m_model = nullptr;
   std::vector<std::uint64_t> m_members;
   bool m_isSelectable = false;
   bool m_containsGroups = false;

@@ -171,9 +171,9 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   bool findElementIdsForDwgId(KyDbObjectId object, std::vector<std::uint64_t>& ids) const;
   void setChainComponent(std::uint64_t componentId, KyDbObjectId entity, std::uint32_t segment);
   bool findChainComponent(std::uint64_t componentId, KyDbObjectId& entity, std::uint32_t& segment) const;
-  std::uint64_t getUserValue() const override;
+  std::uint64_t getUserValue() const override;  // host objects made so far
   void setUserValue(std::uint64_t count) override;
-  void addExportedId(KyDbObjectId id) override;
+  void addExportedId(KyDbObjectId id) override;  // a text that an import made
   const KyDbObjectIdArray& getExportedIds() const override;
 
   // ---- Elements that wait for others.
@@ -201,13 +201,13 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   NameMap getLevelNameMap(TransDirection direction) const override;
 
   // ---- Line styles, text styles, dimension styles, applications.
-  void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override;
+  void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export: the style it became
   std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override;
   bool findLineStyleForDwgLinetype(KyDbObjectId linetype, std::uint32_t& lineStyle) const;
-  void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) override;
+  void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) override;  // import: the linetype it became
   bool findDwgLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const;
   void setLineStyleNameMapping(const KyString& from, const KyString& to, TransDirection direction);
-  NameMap getNameMapCopy(TransDirection direction) const override;
+  NameMap getNameMapCopy(TransDirection direction) const override;  // of line styles and linetypes
   // As applyNameMapping was told, else the style's own name, legal and unique.
   KyString resolveDwgLinetypeName(const KyString& lineStyle, bool& isUsersChoice);
   void setDwgTextStyleIdForName(const KyString& name, KyDbObjectId style);
@@ -275,6 +275,7 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   KyString legalizeMLineStyleName(const KyString& name, NameSide side) {
     return legalize(MsNameKind::MLineStyle, name, side);
   }
+  // Of layouts and models.
   KyString legalizeExportName(const KyString& name, NameSide side) { return legalize(MsNameKind::Layout, name, side); }
   KyString legalizeGroupName(const KyString& name, NameSide side) { return legalize(MsNameKind::Group, name, side); }
   KyString legalizeTagName(const KyString& name, NameSide side) { return legalize(MsNameKind::Tag, name, side); }

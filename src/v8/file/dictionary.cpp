@@ -58,28 +58,30 @@ T* MsDgnDictionary::own(std::unique_ptr<T> element) {
 }
 
 template <class Header>
-Status MsDgnDictionary::makeHeader(Header*& header) {
-  header = own(std::make_unique<Header>());
+Status MsDgnDictionary::makeHeader(Header*& header, std::uint32_t table) {
+  header = static_cast<Header*>(own(MsElement::createForTableType(dgntype::kTableHeader, table)));
   return header->setContext(m_file);
 }
 
-Status MsDgnDictionary::makeHeaders() {
+Status MsDgnDictionary::init() {
   m_fileHeader = own(std::make_unique<MsDgnFileHeader>());
   m_lineStyles = std::make_unique<MsLineStyles>();
   m_lineStyles->setDatabase(m_file);
+  m_viewHeader = own(std::make_unique<MsViewHeader>());  // its table has no kind
   for (Status status :
-       {makeHeader(m_regAppHeader), makeHeader(m_fontHeader), makeHeader(m_textStyleHeader), makeHeader(m_levelHeader),
-        makeHeader(m_mlineStyleHeader), makeHeader(m_dimStyleHeader), makeHeader(m_viewHeader)}) {
+       {makeHeader(m_regAppHeader, dgntable::kRegApps), makeHeader(m_fontHeader, dgntable::kFonts),
+        makeHeader(m_textStyleHeader, dgntable::kTextStyles), makeHeader(m_levelHeader, dgntable::kLevels),
+        makeHeader(m_mlineStyleHeader, dgntable::kMLineStyles), makeHeader(m_dimStyleHeader, dgntable::kDimStyles)}) {
     if (failed(status)) return status;
   }
-  return Status::Ok;
+  return m_viewHeader->setContext(m_file);
 }
 
 // A table that cannot be read stays empty, and the elements do without it. Only line styles and dimension styles fail
 // the file.
 Status MsDgnDictionary::load() {
   if (!m_file.getDgnFile() || failed(dgnFile().FillDictionaryModel())) return Status::InvalidInput;
-  if (Status status = makeHeaders(); failed(status)) return status;
+  if (Status status = init(); failed(status)) return status;
   DgnFile& file = dgnFile();
   const auto enter = [this](auto* header) {
     m_file.registerElement(*header);
@@ -188,6 +190,14 @@ void MsDgnDictionary::loadNamedGroups(MsModel& model) {
   }
 }
 
+// The members are in the file also without their group.
+void MsDgnDictionary::saveNamedGroups(const MsModel& model) {
+  for (MsNamedGroupHeader* group : m_namedGroups) {
+    if (group->getModel() != &model) continue;
+    if (failed(group->createGroup(*model.getDgnModel()))) recordLoss(MsLoss::UnwrittenTable, L"groups");
+  }
+}
+
 // ---- The levels of attached files.
 
 void MsDgnDictionary::loadReferenceLevels(DgnAttachment& attachment) {
@@ -209,7 +219,7 @@ MsLevels* MsDgnDictionary::findReferenceLevelTable(std::uint64_t attachmentId) c
 
 MsLevels* MsDgnDictionary::addReferenceLevelHeader(std::uint64_t attachmentId) {
   MsLevelHeader* header = nullptr;
-  if (failed(makeHeader(header))) return nullptr;
+  if (failed(makeHeader(header, dgntable::kLevels))) return nullptr;
   header->setAttachmentId(attachmentId);
   header->setElementId(m_file.nextElementId(TransDirection::Export));
   m_referenceLevelHeaders.push_back(header);

@@ -82,7 +82,8 @@ class MsDgnDictionary {
   // ---- Named groups.
   const std::vector<MsNamedGroupHeader*>& getNamedGroups() const { return m_namedGroups; }
   MsNamedGroupHeader* addNamedGroup(std::unique_ptr<MsNamedGroupHeader> group);
-  void loadNamedGroups(MsModel& model);  // they take the place of the groups so far
+  void loadNamedGroups(MsModel& model);        // they take the place of the groups so far
+  void saveNamedGroups(const MsModel& model);  // those that were made for it
 
   // ---- The levels of attached files, by the translator id of the attachment.
   void loadReferenceLevels(DgnAttachment& attachment);
@@ -105,8 +106,8 @@ class MsDgnDictionary {
   template <class T>
   T* own(std::unique_ptr<T> element);
   template <class Header>
-  [[nodiscard]] Status makeHeader(Header*& header);
-  [[nodiscard]] Status makeHeaders();
+  [[nodiscard]] Status makeHeader(Header*& header, std::uint32_t table);
+  [[nodiscard]] Status init();
   void loadViewGroups();
   void loadSharedCellDefs();
   void loadTagSets();

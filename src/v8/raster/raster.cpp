@@ -87,9 +87,10 @@ namespace {
 // -128 to 127 against 0 to 100.
 int percentOf(std::int8_t value) { return (value * 100 / (value < 0 ? 128 : 127) + 100) / 2; }
 
+// Away from neutral for the brighter half, since what is behind the point is cut off on the way back.
 std::int8_t levelOf(int percent) {
   const int fromNeutral = (std::clamp(percent, 0, 100) - 50) * 2;
-  return static_cast<std::int8_t>(fromNeutral * (fromNeutral < 0 ? 128 : 127) / 100);
+  return static_cast<std::int8_t>(fromNeutral < 0 ? fromNeutral * 128 / 100 : (fromNeutral * 127 + 99) / 100);
 }
 
 // Without a view group every view counts as open.

@@ -177,5 +177,8 @@ std::uint16_t hostSystemCodePage() {
 
 KyString withShapeExtension(const KyString& fontFile) {
   const KyString name = fontFile.trimmed();
-  return name.isEmpty() || name.contains(L".") ? name : name + L".shx";
+  const KyString ending = name.right(4);  // other dots belong to the name
+  const bool hasExtension =
+      ending.equalsNoCase(L".shx") || ending.equalsNoCase(L".ttf") || ending.equalsNoCase(L".ttc");
+  return name.isEmpty() || hasExtension ? name : name + L".shx";
 }

@@ -26,6 +26,11 @@ KyGePoint3d placeFraction(const KyDbMTextFragment& top, const KyDbMTextFragment&
 
 }  // namespace
 
+KyString fontNameOf(const KyDbMTextFragment& fragment) {
+  return fragment.typeface.isEmpty() ? withShapeExtension(fragment.fontName)
+                                     : MsFonts::faceToFontName(fragment.typeface, fragment.bold);
+}
+
 MsFragmentTexts::MsFragmentTexts(const MsTextNode& node, MsFonts& fonts, const KyString& contents, Use use)
     : m_node(node), m_fonts(fonts), m_use(use) {
   m_stacks.parse(contents, MsTextStackTable::Separators::V8);
@@ -81,10 +86,8 @@ MsText& MsFragmentTexts::makeTextFromFragment(const KyDbMTextFragment& fragment,
 }
 
 void MsFragmentTexts::takeFonts(const KyDbMTextFragment& fragment, MsText& text) const {
-  const KyString name = fragment.typeface.isEmpty() ? withShapeExtension(fragment.fontName)
-                                                    : MsFonts::faceToFontName(fragment.typeface, fragment.bold);
   std::uint32_t number;
-  text.setFont(m_fonts.resolveFontName(name, number) ? number : m_node.getFont());
+  text.setFont(m_fonts.resolveFontName(fontNameOf(fragment), number) ? number : m_node.getFont());
   if (m_fonts.resolveFontName(withShapeExtension(fragment.bigFontName), number)) text.params().bigFont = number;
 }
 

@@ -10,6 +10,8 @@ class MsTextNode;
 
 using MsTextRuns = std::vector<std::unique_ptr<MsText>>;
 
+KyString fontNameOf(const KyDbMTextFragment& fragment);  // as fonts are resolved by
+
 class MsFragmentTexts {
  public:
   // Alone, a run is only what stands at its place: no part of a field, no half of a fraction without the other.

@@ -1,6 +1,7 @@
 // Paragraph texts become text nodes. Where a text block cannot put the words where the drawing has them, they become a
 // cell of single lines, one for each piece of the drawing's layout.
 #include "core/values/colors.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/dgn/text/text_element.h"
@@ -38,6 +39,17 @@ void appendInTextHeight(TextBlock& block, double textHeight, void (TextBlock::*a
   block.SetRunPropertiesForAdd(gap);
   (block.*append)();
   block.SetRunPropertiesForAdd(letters);
+}
+
+// Whoever reads a text without breaks takes its height from the smallest letters, and lines of these would move closer.
+bool needsExactLines(const MsTextRuns& runs, double textHeight) {
+  bool hasSmaller = false;
+  for (const std::unique_ptr<MsText>& run : runs) {
+    if (run->getRare().breakCode == MsTextBreak::HardBlank) continue;
+    if (run->getRare().breakCode || run->getHeight() > textHeight + kTiny) return false;
+    hasSmaller |= run->getHeight() < textHeight - kTiny;
+  }
+  return hasSmaller;
 }
 
 }  // namespace
@@ -97,6 +109,9 @@ Status MsTextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity
   m_export->isCell = !isLine && !m_isForOneBlock && needsExportCell(contents, record);
   const auto use = m_export->isCell ? MsFragmentTexts::Use::Alone : MsFragmentTexts::Use::InBlock;
   m_export->runs = MsFragmentTexts(*this, *file->getFontHeader(), contents, use).convert(record, m_paragraph);
+  if (m_paragraph.lineSpacingType == MsLineSpacingType::AtLeast && needsExactLines(m_export->runs, m_textHeight)) {
+    m_paragraph.setLineSpacing(false, m_paragraph.lineSpacing, m_textHeight);
+  }
   if (field && m_fieldLinks) linkFields(*file);
   getRange();
   handled = true;

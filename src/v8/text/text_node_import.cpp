@@ -12,6 +12,7 @@
 #include "text/text_placement.h"
 #include "v8/file/database.h"
 #include "v8/text/font.h"
+#include "v8/text/fragment_texts.h"
 #include "v8/text/graphics_processor.h"
 #include "v8/text/mtext_contents.h"
 #include "v8/text/style_conversion.h"
@@ -24,7 +25,7 @@ constexpr double kLeastBackground = 1.0, kMostBackground = 5.0;  // the drawing'
 // The text's own style where it has the letters of the run, else another one of the file, else one made for them.
 Status findStyleOfRun(const KyDbMTextFragment& run, bool isVertical, MsTextStyle* own, KyDbObjectId& style) {
   MsDatabase& file = *currentV8Database();
-  const KyString name = run.typeface.isEmpty() ? run.fontName : MsFonts::faceToFontName(run.typeface, run.bold);
+  const KyString name = fontNameOf(run);
   std::uint32_t font;
   if (!file.getFontHeader()->resolveFontName(name, font)) return Status::NothingMade;
   const bool isItalic = run.italic || std::abs(run.obliqueAngle) > kTiny;  // as styles that lean are

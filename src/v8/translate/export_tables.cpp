@@ -2,7 +2,6 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/readout.h"
-#include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/values/colors.h"
 #include "platform/dgn/file/model.h"
@@ -189,7 +188,7 @@ void exportActiveTextStyle() {
 
 namespace {
 
-MsModel& modelOfGroup(const KyDbGroup& group, std::span<const MsLayoutModel> layouts) {
+const MsModel& modelOfGroup(const KyDbGroup& group, std::span<const MsLayoutModel> layouts) {
   const std::vector<KyDbObjectId> members = group.members();
   const KyDbOpened<KyDbObject> first(members.empty() ? KyDbObjectId() : members.front(), OpenMode::Read);
   const auto found = std::ranges::find(layouts, first ? first->ownerId() : KyDbObjectId(), &MsLayoutModel::block);
@@ -211,11 +210,10 @@ Status exportGroupsToV8(std::span<const MsLayoutModel> layouts) {
     bool handled = false;
     if (Status status = made->fromDwgEntity(group.get(), handled); failed(status)) return status;
     if (!handled) continue;
+    made->setModel(modelOfGroup(*group, layouts));
     MsNamedGroupHeader* header = conversion.file->getDictionary().addNamedGroup(std::move(made));
     conversion.file->setElementIdForDwgId(entry.id, header->getElementId());
-    if (failed(header->createGroup(*modelOfGroup(*group, layouts).getDgnModel()))) {
-      recordLoss(MsLoss::UnwrittenTable, L"groups");  // the members are in the file without it
-    }
   }
+  for (const MsLayoutModel& layout : layouts) conversion.file->getDictionary().saveNamedGroups(*layout.model);
   return Status::Ok;
 }

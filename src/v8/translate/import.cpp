@@ -37,7 +37,7 @@ Status freezeFormerCurrentLayer(KyDbObjectId former, const MsDatabase& file, con
   return layer ? layer->setIsFrozen(true) : layer.status();
 }
 
-Status importV8ModelInContext(MsModel& model, KyDbDatabase& drawing) {
+Status convertV8Model(MsModel& model, KyDbDatabase& drawing) {
   if (!activeModelTree()) return Status::Busy;
   MsDatabase& file = model.file();
   if (Status status = importUnits(); failed(status)) return status;
@@ -67,7 +67,7 @@ Status importV8Model(MsModelBase* model, const MsDgnImportOptions& options, std:
   if (!model || !drawing || !model->getDatabase() || !isVisibleModel(*model)) return Status::InvalidInput;
   auto& v8Model = static_cast<MsModel&>(*model);
   return runModelImport(*model, options, optionWord, *drawing, bind, [&](bool& attachedReferences) {
-    const Status status = importV8ModelInContext(v8Model, *drawing);
+    const Status status = convertV8Model(v8Model, *drawing);
     attachedReferences = v8Model.file().isXrefResolveRequested();
     if (bind == BindReferences::No && MsTransContext::current() == MsTransContext::root()) flushReportMessages();
     return status;

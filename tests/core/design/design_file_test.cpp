@@ -51,12 +51,12 @@ struct ModelTreeTest : ModuleFixture {
 };
 
 TEST_F(ModelTreeTest, ReferencesHangBelowTheirParentInOrder) {
-  EXPECT_EQ(tree.addReference(&root, &ground, 5, L"Ground", L"g"), MsModelTree::kNone);
+  EXPECT_EQ(tree.registerReference(&root, &ground, 5, L"Ground", L"g"), MsModelTree::kNone);
   EXPECT_EQ(tree.getCount(), 0);
   ASSERT_EQ(tree.addRoot(&root), 0);
   EXPECT_EQ(tree.getNode(0)->parent, MsModelTree::kNone);
-  EXPECT_EQ(tree.addReference(&root, &ground, 5, L"Ground", L"g"), 1);
-  EXPECT_EQ(tree.addReference(&root, &first, 5, L"First", L"f"), 2);
+  EXPECT_EQ(tree.registerReference(&root, &ground, 5, L"Ground", L"g"), 1);
+  EXPECT_EQ(tree.registerReference(&root, &first, 5, L"First", L"f"), 2);
   EXPECT_EQ(tree.getNode(0)->firstChild, 1);
   EXPECT_EQ(tree.getNode(1)->nextSibling, 2);
   EXPECT_EQ(tree.getNode(2)->logicalName, L"f");
@@ -65,11 +65,11 @@ TEST_F(ModelTreeTest, ReferencesHangBelowTheirParentInOrder) {
 
 TEST_F(ModelTreeTest, ADepthOfZeroAllowsItsOwnReferencesOnly) {
   tree.addRoot(&root);
-  tree.addReference(&root, &ground, 0, L"Ground", L"");
-  std::int32_t below = tree.addReference(&ground, &first, 0, L"First", L"");
+  tree.registerReference(&root, &ground, 0, L"Ground", L"");
+  std::int32_t below = tree.registerReference(&ground, &first, 0, L"First", L"");
   EXPECT_FALSE(tree.isBeyondNestDepth(below));
   FakeModel& second = house.addModel(L"Second");
-  std::int32_t tooDeep = tree.addReference(&first, &second, 0, L"Second", L"s");
+  std::int32_t tooDeep = tree.registerReference(&first, &second, 0, L"Second", L"s");
   EXPECT_TRUE(tree.isBeyondNestDepth(tooDeep));
   EXPECT_EQ(second.getRefTreeIndex(), -1);
   EXPECT_TRUE(tree.isBeyondNestDepth(99));
@@ -78,14 +78,14 @@ TEST_F(ModelTreeTest, ADepthOfZeroAllowsItsOwnReferencesOnly) {
 TEST_F(ModelTreeTest, AModelAttachedToItselfKeepsBothPlaces) {
   MsTransContext context(nullptr, &site, TransDirection::Import, nullptr);
   tree.addRoot(&root);
-  EXPECT_EQ(tree.addReference(&root, &root, 5, L"Site", L"self"), 1);
+  EXPECT_EQ(tree.registerReference(&root, &root, 5, L"Site", L"self"), 1);
   EXPECT_EQ(root.getRefTreeIndex(), 0);
   EXPECT_EQ(root.getSelfRefTreeIndex(), 1);
 }
 
 TEST_F(ModelTreeTest, FindsAModelByFileAndNameInAnyCase) {
   tree.addRoot(&root);
-  tree.addReference(&root, &ground, 5, L"GROUND", L"");
+  tree.registerReference(&root, &ground, 5, L"GROUND", L"");
   EXPECT_EQ(tree.find(&ground), 1);
   EXPECT_EQ(tree.find(&first), MsModelTree::kNone);
 }

@@ -21,7 +21,7 @@ struct Element : MsWalkedElement {
   bool isGraphic() const override { return type != dgntype::kNamedGroup && type != dgntype::kReference; }
   std::uint32_t getLevelId() const override { return level; }
   std::uint32_t getDisplayPriority() const override { return 50; }
-  std::uint32_t getReferenceOrder() const override { return 9; }
+  std::uint32_t getAttachmentOrdinal() const override { return 9; }
   bool dependenciesResolvable() override { return resolvable; }
 };
 

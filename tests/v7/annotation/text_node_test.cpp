@@ -161,10 +161,13 @@ TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
   }
 }
 
-TEST_F(V7TextNodes, LinesStayIndented) {
-  for (const wchar_t* text : {L"A\\P\\pi4,l2;B\\P\tC", L"\\pi4,l0;AB\\P\\pi0;C"}) paragraph(text);
+TEST_F(V7TextNodes, LinesStayWhereTheyWere) {
+  for (const wchar_t* text :
+       {L"A\\P\\pi4,l2;B\\P\tC", L"\\pi4,l0;AB\\P\\pi0;C", L"\\H0.5x;small\\Plines", L"\\H2x;large\\Plines"}) {
+    paragraph(text);
+  }
   const auto after = comeBack(Dimension::In2D);
-  ASSERT_EQ(after.size(), 2u);
+  ASSERT_EQ(after.size(), 4u);
   for (std::size_t i = 0; i < after.size(); ++i) {
     expectSamePicture(*KyDbMText::cast(after[i]), *KyDbMText::cast(entities()[i]));
   }

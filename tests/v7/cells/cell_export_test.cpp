@@ -357,6 +357,27 @@ TEST_F(V7CellExport, TheTextOfALeaderHasItsFrameAndTheLayerOfTheLeader) {
   for (std::size_t i = 0; i < cell.getChildCount(); ++i) EXPECT_EQ(cell.getChild(i)->getLevel(), cell.getLevel()) << i;
 }
 
+// What names no layer is on layer "0"; a copy outside of the drawing must not lose it and land on level 1.
+TEST_F(V7CellExport, FillsOfTablesAndAttributesStayOnTheirLayer) {
+  const KyDbObjectId contents = drawing.addBlock(L"*T1"), door = drawing.addBlock(L"DOOR");
+  auto fill = std::make_unique<KyDbHatch>();
+  (void)fill->setPattern(HatchPatternType::PreDefined, L"SOLID");
+  (void)fill->appendLoop(hatchloop::kExternal, {{0, 0}, {4, 0}, {4, 2}}, {});
+  drawing.add(std::move(fill), contents);
+  auto table = std::make_unique<KyDbTable>();
+  (void)table->setBlock(contents);
+  drawing.add(std::move(table));
+  addLine({0, 0, 0}, {1, 0, 0}, door);
+  const auto reference = Drawing::write<KyDbBlockReference>(place(door, moved(20, 0)));
+  auto* number = new KyDbAttribute(KyGePoint3d{21, 0, 0}, L"D1", L"NUMBER");
+  ASSERT_EQ(reference->appendAttribute(number), Status::Ok);
+  (void)number->close();  // the drawing's
+  reference->close();
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+  EXPECT_FALSE(Drawing::read<KyDbLayerTable>(imported.database.symbolTableId(SymbolTable::Layer))->has(L"1"));
+}
+
 // The block at the end of a leader has attributes, which become tags of the cell.
 TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
   const KyDbObjectId block = drawing.addBlock(L"Bubble");

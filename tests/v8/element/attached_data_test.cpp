@@ -186,6 +186,26 @@ TEST_F(AttachedData, AGroupComesBackWithItsMembersInOrder) {
   EXPECT_FALSE(groupOf(*back, L"Secret"));
 }
 
+TEST_F(AttachedData, AGroupGoesToTheModelOfItsMembers) {
+  const KyDbObjectId paper = record<KyDbBlockTableRecord>(SymbolTable::Block, L"*Paper_Space")->objectId();
+  for (const auto& [name, line] : {std::pair(L"Drawn", addLine(0)), std::pair(L"Framed", addLine(1, paper))}) {
+    const auto groups = Drawing::write<KyDbDictionary>(drawing.database.groupDictionaryId());
+    groups->setAt(name, std::make_unique<KyDbGroup>())->appendMember(line);
+  }
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+
+  const std::shared_ptr<DgnFile> file = readDgnFile(target());
+  ASSERT_TRUE(file);
+  std::vector<KyString> names;
+  for (const DgnModelIndexEntry& model : file->GetModelIndexCollection()) {
+    const auto own = NamedGroup::GetAll(file->LoadRootModelById(model.id));
+    ASSERT_EQ(own.size(), 1u);
+    EXPECT_EQ(own[0]->GetMemberCount(), 1u);
+    names.push_back(own[0]->GetName());
+  }
+  EXPECT_EQ(names, (std::vector<KyString>{L"Drawn", L"Framed"}));
+}
+
 TEST_F(AttachedData, GroupsThatHoldEachOtherBothGetAllMembers) {
   V8Design design;
   std::shared_ptr<NamedGroup> groups[2];

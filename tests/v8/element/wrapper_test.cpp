@@ -70,6 +70,43 @@ TEST_F(Wrappers, AChildThatCannotBeBuiltCostsOnlyItselfAndTheOthersLearnTheirIds
   EXPECT_EQ(index, 6u);
 }
 
+TEST_F(Wrappers, AHeaderIsReadAsItStandsInAFile) {
+  DgnElementData data;
+  data.type = dgntype::kLine;
+  data.flags = DgnElementData::kGraphic | DgnElementData::kComponent | DgnElementData::kDeleted;
+  data.level = 7;
+  data.id = 0x123456789A;
+  data.display.properties = DgnDisplayHeader::k3d;
+  const Body bytes(data.bytes().begin(), data.bytes().end());
+  MsByteStream stream(MsByteStream::Read, bytes);
+  const auto line = MsElement::createForType(dgntype::kLine, false);
+  ASSERT_EQ(line->readHeader(stream), Status::Ok);
+  EXPECT_EQ(line->getLevelId(), 7u);
+  EXPECT_EQ(line->getElementId(), 0x123456789Au);
+  EXPECT_TRUE(line->isGraphic() && line->isComponent() && line->getHeaderFlag31() && !line->isComplexHeader());
+  EXPECT_TRUE(MsGrElement::cast(line.get())->is3d());
+
+  MsByteStream cut(MsByteStream::Read, Body(bytes.begin(), bytes.begin() + 31));
+  EXPECT_EQ(MsFrammeEle().readHeader(cut), Status::EndOfStream);
+}
+
+TEST_F(Wrappers, ChildrenAreRemovedByTheirIdOrAsTheyAre) {
+  const auto chain = MsElement::createForType(dgntype::kComplexChain, false);
+  for (std::uint64_t id : {5, 6, 6, 7}) {
+    auto child = std::make_unique<MsFrammeEle>();
+    child->setElementId(id);
+    chain->addChild(std::move(child));
+  }
+  const MsElement* second = chain->getChild(2);
+  EXPECT_TRUE(chain->removeChildById(6));
+  EXPECT_EQ(chain->getChild(1), second);
+  EXPECT_TRUE(chain->removeChild(*second));
+  EXPECT_FALSE(chain->removeChildById(6));
+  EXPECT_FALSE(chain->removeChild(*chain));
+  ASSERT_EQ(chain->getChildCount(), 2u);
+  EXPECT_EQ(chain->getChild(1)->getElementId(), 7u);
+}
+
 TEST_F(Wrappers, LongLinkagesTakeTheScaledHead) {
   const struct {
     std::size_t written;

@@ -65,6 +65,15 @@ TEST_F(V8Rasters, AnImageComesBackWithItsLook) {
   EXPECT_NEAR(frame.GetMatrix()(1, 0) * 200, frame.GetExtent().x, 1e-6);
 }
 
+TEST_F(V8Rasters, ATripChangesNoBrightness) {
+  KyDbOpened<KyDbRasterImage> image = addImage(drawing, path(L"plan.bmp"));
+  (void)image->setBrightness(71);
+  (void)image->setContrast(23);
+  image.close();
+  const KyDbRasterImage& returned = onlyOf<KyDbRasterImage>(comeBack());
+  EXPECT_EQ(std::pair(returned.brightness(), returned.contrast()), std::pair(71, 23));
+}
+
 TEST_F(V8Rasters, ALongClipIsWrittenWhole) {
   ASSERT_EQ(addImage(drawing, path(L"plan.bmp"))->setClipPolygon(KyDbRasterImage::kPolygon, roundClip(6000)),
             Status::Ok);

@@ -235,7 +235,7 @@ TEST_P(V8TextTrips, LinesKeepTheirDistanceWhateverTheSizeOfTheFirstLetter) {
   for (const wchar_t* contents :
        {L"{\\H2x;Title}\\Pone\\P\\Ptwo", L"{\\H2x;A}b\\Pm{\\H0.5x;2}\\Pc", L"A\\P\\H0.5x;note", L"\\H0.5x;a\\Pb",
         L"\\H2x;\\Pa\\P\\Pb", L"{\\H2x;NOTE:} these words wrap onto more lines below", L"{\\H2x;A}\tb",
-        L"m{\\H0.5x;2}\tand words that wrap"}) {
+        L"m{\\H0.5x;2}\tand words that wrap", L"A {\\H0.5x;small words that fill more than a whole line}"}) {
     for (LineSpacing spacing : {LineSpacing::AtLeast, LineSpacing::Exactly}) {
       const KyDbOpened<KyDbMText> text = paragraph(contents);
       (void)text->setWidth(30.0), (void)text->setLineSpacingStyle(spacing), (void)text->setLineSpacingFactor(0.4);

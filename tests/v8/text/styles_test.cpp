@@ -148,6 +148,8 @@ TEST_F(V8Styles, ExplodedRunsHaveTheStyleOfTheirLetters) {
   const KyDbObjectId own = addStyle(L"C own", look(false, false));
   paragraph(L"x", own);
   paragraph(L"\\fArial|b1|i0;bold\\fArial|b0|i1;italic", own);
+  addStyle(L"D face", [](auto& style) { (void)style.setFont(L"Some.face", false, false, 0, 0, 0); });
+  paragraph(L"file", addStyle(L"E file", [](auto& style) { (void)style.setFileName(L"Some.face.shx"); }));
   ASSERT_EQ(exportDrawing(), Status::Ok);
   MsDgnImportOptions options;
   options.explodeTextNode = 1;
@@ -158,8 +160,8 @@ TEST_F(V8Styles, ExplodedRunsHaveTheStyleOfTheirLetters) {
     const auto* style = kydbPeek<KyDbTextStyleTableRecord>(KyDbText::cast(text)->textStyle());
     styles.push_back((style->name() + L": " + typefaceOf(*style)).toUtf8());
   }
-  EXPECT_EQ(styles,
-            (std::vector<std::string>{"C own: Arial", "StyleArial Bold: Arial bold", "A leaning: Arial italic"}));
+  EXPECT_EQ(styles, (std::vector<std::string>{"C own: Arial", "StyleArial Bold: Arial bold", "A leaning: Arial italic",
+                                              "E file: "}));
 }
 
 TEST_F(V8Styles, TextsAreMeasuredInTheirStyle) {
