@@ -86,7 +86,7 @@ Status convertItemCore(DgnItemHandle item, std::uint32_t option, KyDbDatabase* d
   options.firstWord = option;
   options.conversionMode = 0;
 
-  MsTransSession session(MsTransSession::Kind::ConvertItem);
+  MsTransSession session;
   std::optional<NestedConversionScope> outer;
   MsTransSetupBase* setup = currentTransSetup();
   if (!session.isOutermost()) {

@@ -3,8 +3,8 @@
 #include <unordered_set>
 
 #include "common/blocks/block_references.h"
+#include "core/session/losses.h"
 #include "core/session/posting.h"
-#include "core/session/report.h"
 #include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -115,7 +115,8 @@ Status MsAttributeWalk::run(const KyDbBlockReference& reference, const Follows& 
   m_stepsLeft = m_finds == Finds::Definitions ? kMostStepsForDefinitions : kMostStepsForValues;
   const Status status = walk(reference, {}, follows, visit);
   if (m_stepsLeft < 0 && m_finds != Finds::Definitions) {
-    reportMessageOnce(L"A block reference shows too many attributes in nested blocks; some were left out.");
+    const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
+    recordLoss(MsLoss::NestedAttributes, block ? block->name() : KyString());
   }
   return status;
 }

@@ -121,9 +121,9 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
     return Status::Ok;
   }
   if (!findExportedReference(drawingPath, exported)) {
-    setCurrentContextName(reference.objectId().asU64(), block->name());
+    setCurrentContextName(block->name());
     const Status status = exportDrawing(drawingPath, options, *maps);
-    setCurrentContextName(0, {});
+    setCurrentContextName({});
     if (failed(status) || !findExportedReference(drawingPath, exported)) return status;
   }
   handled = true;

@@ -220,7 +220,7 @@ class XrefImport {
 
   Status insertPlaceholder(const KyString& name, const KyString& drawingPath) {
     m_result.isPlaceholder = true;
-    if (m_request.options.firstWord == 1) return Status::Ok;
+    if (m_request.options.firstWord == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
     KyDbObjectId block = findBlockOf(drawingPath);
     if (block.isNull()) {
       m_result.blockName = m_request.makeBlockName(name);

@@ -10,9 +10,7 @@
 enum class TransDirection : std::uint8_t { Import, Export };  // design file to drawing; drawing to design file
 
 struct MsDgnImportOptions {
-  // The option argument of DGNConvertItem. 1: into a drawing that is in use, so its current layer stays, no sheets
-  // come along, and references and images that are missing leave nothing behind.
-  std::uint32_t firstWord = 0;
+  std::uint32_t firstWord = 0;  // the option argument of DGNConvertItem: kIntoUsedDrawing, or 0
   // "TranslationOption", what attached designs become. 0: only those of the design's own file are taken; 1: underlays;
   // 2: drawings of their own; 11: the same, without the design's sheets.
   std::uint32_t translationOption = 2;
@@ -25,6 +23,9 @@ struct MsDgnImportOptions {
   std::uint32_t optionWord = 0;      // kCellsAsPoints, or 0
   KyString secondString;             // the folder for the drawings of references; empty: beside the attached design
 
+  // The drawing is in use already, so its current layer stays, no sheets come along, and references and images that are
+  // missing leave nothing behind.
+  static constexpr std::uint32_t kIntoUsedDrawing = 1;
   static constexpr std::uint32_t kCellsAsPoints = 2;  // for a host that binds the references itself
 };
 

@@ -21,6 +21,8 @@ enum class MsLoss : std::uint8_t {
   LostInBlock,         // an entity that doesn't reach its block's cell
   LostComponent,       // a component that doesn't reach its cell's block
   LostAttribute,       // of a block reference
+  NestedAttributes,    // of a block reference that shows more in nested blocks than any file can hold
+  DeepCell,            // a cell or a block
   SheetWithoutModel,   // a layout for no model of its file
   InvisibleEntity,     // version 7 cannot hide one
   SolidElement,        // a solid or a surface of a design

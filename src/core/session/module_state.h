@@ -10,6 +10,7 @@
 #include "platform/dgn/base/status.h"
 #include "platform/host/geometry/ge.h"
 
+class MsNestingScope;
 class MsOpenFilesBase;
 class MsReentryGuard;
 class MsSessionBase;
@@ -28,6 +29,7 @@ struct ModuleState {
   MsTransSession* innermostSession = nullptr;
   MsSessionBase* filerSession = nullptr;  // while there is one it takes the outermost session's place
   MsReentryGuard* newestGuard = nullptr;
+  MsNestingScope* innermostNesting = nullptr;  // the definition or cell that is being filled
 
   TransDirection directionFlag = TransDirection::Import;  // what isImporting answers outside a context
   std::int32_t conversionDepth = 0;                       // converting calls that run inside each other

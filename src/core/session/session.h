@@ -48,7 +48,7 @@ class MsDriverState {
 
 class MsTransSession : public MsSessionBase {
  public:
-  enum class Kind : std::uint8_t { Plain, Export, ConvertItem };
+  enum class Kind : std::uint8_t { Plain, Export };
   explicit MsTransSession(Kind kind = Kind::Plain);
   ~MsTransSession();
 
@@ -58,8 +58,6 @@ class MsTransSession : public MsSessionBase {
   MsTransSession* parent() const { return m_parent; }
 
   bool isExport() const { return m_kind == Kind::Export; }
-  // The host converts one item into a drawing of its own: references are attached without undo.
-  bool isStartedByConvertItem() const { return m_kind == Kind::ConvertItem; }
 
   std::unique_ptr<MsDriverState> driverState;
   std::optional<MsDgnExportOptions> exportOptions;  // on the outermost session of an export, like all of these

@@ -220,8 +220,8 @@ void setCurrentTransform(const KyGeMatrix3d& matrix) {
   if (MsTransContext* context = MsTransContext::current()) context->setPlacement(matrix);
 }
 
-void setCurrentContextName(std::uint64_t id, const KyString& name) {
-  if (MsTransContext* context = MsTransContext::current()) context->setReferenceName(id, name);
+void setCurrentContextName(const KyString& name) {
+  if (MsTransContext* context = MsTransContext::current()) context->setReferenceName(name);
 }
 
 bool isDgnImportUnitConversionOn() {

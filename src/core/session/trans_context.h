@@ -74,8 +74,7 @@ class MsTransContext {
   void setNestDepth(std::int32_t depth) { m_nestDepth = depth; }
   double getReferenceScale() const { return m_referenceScale; }
   void setReferenceScale(double scale) { m_referenceScale = scale; }
-  void setReferenceName(std::uint64_t id, const KyString& name) { m_referenceId = id, m_referenceName = name; }
-  std::uint64_t getReferenceId() const { return m_referenceId; }
+  void setReferenceName(const KyString& name) { m_referenceName = name; }
   const KyString& getReferenceName() const { return m_referenceName; }
 
   bool noGlobalOrigin = false;  // points of a definition are written without the model's origin
@@ -110,7 +109,6 @@ class MsTransContext {
   bool m_isImport;
   std::int32_t m_nestDepth = 0;
   double m_referenceScale = 1.0;
-  std::uint64_t m_referenceId = 0;
   KyString m_referenceName;
   std::unique_ptr<MsTransStateSnapshot> m_snapshot;  // of the file's state, while a context inside uses the file
   std::optional<std::vector<KyDbObjectId>> m_unlockedLayers;
@@ -133,7 +131,7 @@ IDgnMappingSetup* currentMappingSetup(TransDirection direction);
 
 KyGeMatrix3d exchangeCurrentTransform(const KyGeMatrix3d& matrix);  // -> the placement so far
 void setCurrentTransform(const KyGeMatrix3d& matrix);
-void setCurrentContextName(std::uint64_t id, const KyString& name);
+void setCurrentContextName(const KyString& name);
 
 std::vector<KyDbObjectId> unlockLockedLayers(KyDbDatabase* drawing);  // -> the layers that were locked
 void relockLayers(const std::vector<KyDbObjectId>& layers);

@@ -40,16 +40,13 @@ const MsDgnStoreHeader* addSetOfOne(const KyString& tag, const KyString& prompt,
   return file.getDictionary().addObject(std::move(set));
 }
 
-Status numberDefinitions(const KyDbBlockTableRecord& block, BlockSet& found) {
-  std::uint16_t count = 0;
-  return forEachEntity(block, [&](const KyDbEntity& entity) {
-    if (entity.isA() != KyDbAttributeDefinition::desc()) return Status::Ok;
-    const auto& definition = static_cast<const KyDbAttributeDefinition&>(entity);
-    const auto first = static_cast<std::uint16_t>(count + 1);
-    found.numberOfTag.try_emplace(definition.tag(), first);
-    if (!definition.isConstant()) found.numberOfPlace.emplace(definition.objectId(), first);
-    return forEachLine(definition, [&](const KyDbText&) { return ++count, Status::Ok; });
-  });
+void numberAttributes(BlockSet& found) {
+  for (const MsTagDefinition& tag : found.set->getTagDefinitions()) {
+    const KyDbOpened<KyDbAttributeDefinition> attribute(tag.attribute, OpenMode::Read);
+    if (!attribute) continue;  // a further line
+    found.numberOfTag.try_emplace(attribute->tag(), tag.id);
+    if (!attribute->isConstant()) found.numberOfPlace.emplace(tag.attribute, tag.id);
+  }
 }
 
 const BlockSet& findOrMakeBlockSet(const KyDbBlockTableRecord& block, MsDatabase& file) {
@@ -58,8 +55,9 @@ const BlockSet& findOrMakeBlockSet(const KyDbBlockTableRecord& block, MsDatabase
   if (!isNew || !block.hasAttributeDefinitions()) return found;
   auto set = std::make_unique<MsDgnStoreHeader>();
   bool handled = false;
-  if (succeeded(set->fromDwgEntity(&block, handled)) && handled && succeeded(numberDefinitions(block, found))) {
+  if (succeeded(set->fromDwgEntity(&block, handled)) && handled) {
     found.set = file.getDictionary().addObject(std::move(set));  // else the block does without its tags
+    numberAttributes(found);
   }
   return found;
 }

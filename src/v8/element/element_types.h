@@ -31,7 +31,6 @@ constexpr std::uint32_t kDefaultLevel = 64;
 constexpr std::uint32_t kColorByLevel = 0xFFFFFFFF, kColorByCell = 0xFFFFFFFE;
 constexpr std::int32_t kStyleByLevel = 0x7FFFFFFF, kStyleByCell = 0x7FFFFFFE;
 constexpr std::uint8_t kConstructionClass = 2, kHiddenClass = 5;
-constexpr int kMaxVertices = 5000;  // of one line string, shape or curve
 
 // What the components of a shared cell take from the instance that is being converted.
 namespace inherited {

@@ -6,6 +6,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_kinds.h"
 #include "core/session/module_state.h"
+#include "platform/dgn/element/curves.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_leader.h"
@@ -32,9 +33,9 @@ constexpr Type kNone = 0;  // the entity is not exported
 constexpr int kMostProfiles = 16;
 
 // A shape holds its first vertex once more.
-Type outlineType(bool isClosed, bool isPlain, int vertices) {
-  if (isClosed) return isPlain && vertices < v8::kMaxVertices ? kShape : kComplexShape;
-  return isPlain && vertices <= v8::kMaxVertices ? kLineString : kComplexChain;
+Type outlineType(bool isClosed, bool isPlain, std::size_t vertices) {
+  if (isClosed) return isPlain && vertices < kMaxDgnVertices ? kShape : kComplexShape;
+  return isPlain && vertices <= kMaxDgnVertices ? kLineString : kComplexChain;
 }
 
 Type polylineType(const KyDbPolyline& polyline) {

@@ -43,14 +43,15 @@ KyString setNameOf(const KyString& blockName, MsDatabase& file) {
   return stem + KyString().format(L"_%d", static_cast<int>(number));
 }
 
-void addDefinition(const KyDbAttributeDefinition& source, const KyString& name, const KyString& text,
+void addDefinition(const KyDbAttributeDefinition& source, const KyDbText& line, bool isFirst, MsDatabase& file,
                    MsDgnStoreHeader& set) {
   MsTagDefinition definition;
-  definition.name = name;
+  definition.name = isFirst ? source.tag() : file.legalizeTagName(source.tag(), NameSide::Dgn);
+  if (isFirst) definition.attribute = source.objectId();
   definition.id = static_cast<std::uint16_t>(set.getTagDefinitions().size() + 1);
   definition.prompt = source.prompt();
   definition.isConstant = source.isConstant();
-  definition.defaultText = text;
+  definition.defaultText = line.textString();
   set.addTagDefinition(std::move(definition));
 }
 
@@ -101,9 +102,7 @@ Status MsDgnStoreHeader::fromDwgEntity(const KyDbObject* object, bool& handled) 
     // A tag holds one line. The first keeps the name, by which the values of all references go.
     bool isFirst = true;
     return forEachLine(definition, [&](const KyDbText& line) {
-      const bool keepsName = std::exchange(isFirst, false);
-      const KyString& tag = definition.tag();
-      addDefinition(definition, keepsName ? tag : file->legalizeTagName(tag, NameSide::Dgn), line.textString(), *this);
+      addDefinition(definition, line, std::exchange(isFirst, false), *file, *this);
       return Status::Ok;
     });
   });

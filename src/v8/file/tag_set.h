@@ -8,7 +8,8 @@ struct MsTagDefinition {
   enum Type : std::uint16_t { Text = 1, Short = 2, Integer = 3, Double = 4 };
 
   KyString name;
-  std::uint16_t id = 0;  // 1, 2 ... when it was made from a block
+  std::uint16_t id = 0;      // 1, 2 ... when it was made from a block
+  KyDbObjectId attribute{};  // the definition in the block whose first line it is; null for its further lines
   KyString prompt;
   std::uint16_t type = Text;
   bool isConstant = false;

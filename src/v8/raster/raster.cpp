@@ -140,7 +140,7 @@ Status MsRasterRefAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObje
   if (!definition) return Status::Ok;
   bool isFound = false;
   if (Status status = loadImageDefinition(*definition, *file, isFound); failed(status)) return status;
-  if (!isFound && file->getSettingsRecord().firstWord == 1) return Status::Ok;
+  if (!isFound && file->getSettingsRecord().firstWord == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
   std::unique_ptr<KyDbRasterImage> image;
   if (Status status = makeImage(*drawing, std::move(definition), path, image); failed(status)) return status;
 

@@ -33,7 +33,8 @@ Status MsReferenceAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObje
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
   const MsDgnImportOptions& options = file->getSettingsRecord();
-  if ((options.firstWord == 1 && m_flags.doNotDisplayAsNested) || isTooDeep(*file)) return Status::Ok;
+  if ((options.firstWord == MsDgnImportOptions::kIntoUsedDrawing && m_flags.doNotDisplayAsNested) || isTooDeep(*file))
+    return Status::Ok;
   MsTransContext* context = MsTransContext::current();
   context->setNestDepth(m_nestDepth);
 

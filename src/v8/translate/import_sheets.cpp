@@ -133,7 +133,8 @@ Status deleteSpareLayout(KyDbDatabase& drawing) {
 bool isSheetImportEnabled(MsModel& model) {
   constexpr std::uint32_t kFirstOptionWithoutSheets = 7;
   const MsDgnImportOptions& options = model.file().getSettingsRecord();
-  if (options.firstWord == 1 && MsTransContext::current() == MsTransContext::root()) return false;
+  if (options.firstWord == MsDgnImportOptions::kIntoUsedDrawing && MsTransContext::current() == MsTransContext::root())
+    return false;
   return &model != currentDgnModel() || options.translationOption < kFirstOptionWithoutSheets;
 }
 
