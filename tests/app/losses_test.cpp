@@ -3,15 +3,19 @@
 #include <filesystem>
 
 #include "data/drawing.h"
+#include "data/v7_design.h"
 #include "data/v8_design.h"
 #include "platform/dgn/element/handler.h"
+#include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_filter.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_parts.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
+#include "tests/support/images.h"
 
 namespace {
 
@@ -23,6 +27,12 @@ class Losses : public HostFixture {
       Drawing plan;
       fill(plan);
       ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    };
+  }
+  Make exported(const Make& make) const {  // as a version 8 design
+    return [this, make] {
+      make();
+      ASSERT_EQ(runDgnio(folder(), "export plan.dwg plan.dgn --v8").first, 0);
     };
   }
   Make design(void (*fill)(V8Design& plan)) const {
@@ -105,6 +115,58 @@ void addUnsizedLayouts(Drawing& plan) {
   }
 }
 
+void addStarredDimension(Drawing& plan) {
+  plan.add(std::make_unique<KyDbRotatedDimension>(0.0, KyGePoint3d{}, KyGePoint3d{9, 0, 0}, KyGePoint3d{5, 4, 0},
+                                                  L"2*M8 <>"));
+}
+
+void addSwitchedOffClip(Drawing& plan) {
+  const KyDbObjectId block = plan.addBlock(L"TANK");
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), block);
+  const auto reference =
+      Drawing::write<KyDbBlockReference>(plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block)));
+  auto filter = std::make_unique<KyDbSpatialFilter>();
+  const KyArray<KyGePoint2d> ring(std::vector<KyGePoint2d>{{0, 0}, {1, 0}, {1, 1}});
+  ASSERT_EQ(filter->setDefinition(ring, KyGeVector3d::kUnitZ, 0, 1e300, 1e300, false), Status::Ok);
+  ASSERT_EQ(KyDbIndexFilterManager::addFilter(reference.get(), filter.get()), Status::Ok);
+  (void)filter.release()->close();
+}
+
+void addLettersToLinetype(Drawing& plan) {
+  auto gas = std::make_unique<KyDbLinetypeTableRecord>();
+  (void)gas->setName(L"Gas");
+  (void)gas->setPatternLength(2);
+  (void)gas->setNumDashes(2);
+  (void)gas->setDashLengthAt(0, 1);
+  (void)gas->setDashLengthAt(1, -1);
+  (void)gas->setShapeStyleAt(1, plan.database.textstyle());
+  (void)gas->setTextAt(1, L"GAS");
+  const KyDbObjectId id = Drawing::write<KyDbLinetypeTable>(plan.database.symbolTableId(SymbolTable::Linetype))
+                              ->add(std::move(gas))
+                              ->objectId();
+  ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLinetype(id), Status::Ok);
+}
+
+void addCoverSheet(Drawing& plan) {
+  KyDbObjectId layout, sheet;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"Cover", layout, sheet, &plan.database), Status::Ok);
+  ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297), Status::Ok);
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), sheet);
+}
+
+void addStyleWithLongUnit(Drawing& plan) {
+  auto style = std::make_unique<KyDbDimStyleTableRecord>();
+  (void)style->setName(L"Rooms");
+  (void)style->setDimapost(L"mm");
+  Drawing::write<KyDbDimStyleTable>(plan.database.symbolTableId(SymbolTable::DimStyle))->add(std::move(style));
+  addLine(plan);
+}
+
+void addMissingImage(Drawing& plan) {
+  loadImageModule();
+  (void)addImage(plan, L"D:\\none.bmp");
+}
+
 void addSurface(V8Design& plan) {
   EditElementHandle surface = plan.line({0, 0, 0}, {9, 0, 0});
   surface.GetElementDataP()->type = 18;
@@ -141,6 +203,28 @@ TEST_F(Losses, AreToldWithTheirNumber) {
       {"export plan.dwg plan.dgn --v7",
        drawing([](Drawing& plan) { plan.add(std::make_unique<KyDbText>(KyGePoint3d(), L"\x0421")); }),
        "Texts got question marks for letters that the code page of version 7 files lacks: 1 ("},
+      {"export plan.dwg plan.dgn --v8", drawing(addStarredDimension),
+       "Texts of dimensions got another sign for *, which design files take for the value: 1"},
+      {"export plan.dwg plan.dgn --v8", drawing(addSwitchedOffClip), "Clips that were switched off were left out: 1"},
+      {"import plan.dgn plan.dwg", exported(drawing(addLettersToLinetype)),
+       "Line styles became linetypes without their texts and shapes: 1"},
+      {"import plan.dgn plan.dwg", exported(drawing(addCoverSheet)),
+       "Sheets that show no model of the file were left out: 1 (Cover)."},
+      {"import plan.dgn plan.dwg",
+       [this] {
+         V7Design().add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).withoutEnd().save(path(L"plan.dgn"));
+       },
+       "Design files that end too early were read as far as they go: 1"},
+      {"export plan.dwg plan.dgn --v8", drawing(addStyleWithLongUnit),
+       "Prefixes and suffixes of dimension styles were cut to one character: 1 (Rooms)."},
+      {"export plan.dwg plan.dgn --v8", drawing(addMissingImage),
+       "Images whose files were not found: 1 (D:\\none.bmp)."},
+      {"import plan.dgn plan.dwg",
+       [this] {
+         const auto solid = v7words::element(19, {}, v7words::Words(20));
+         V7Design().add(solid).add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).save(path(L"plan.dgn"));
+       },
+       "Solids and surfaces were left out: 1."},
       {"import plan.dgn plan.dwg", design(addSurface), "Elements that cannot be read were left out: 1.\n"},
   };
   for (const auto& [command, make, note] : kLosses) {

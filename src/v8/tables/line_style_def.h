@@ -43,6 +43,7 @@ class MsLineStyleDef final : public MsTableEntry {  // its host-side name is its
   explicit MsLineStyleDef(Type type = Type::None)
       : MsTableEntry(dgntype::kTableEntry, dgntable::kLineStyleDefs), componentType(type) {}
 
+  // No export goes through it: they write styles as line_style_export.cpp does.
   [[nodiscard]] Status fromDwgLinetype(const KyDbObject* linetype, std::uint64_t translatorId, bool& handled);
   // A linetype without a name; none when the definition is not convertible.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& linetype) override;
