@@ -1,11 +1,11 @@
 #include "common/references/nested_attachments.h"
-#include "common/references/attached_files.h"
-#include "common/references/reference_modes.h"
 
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
 #include "common/blocks/cell_contents.h"
+#include "common/references/attached_files.h"
 #include "common/references/clips.h"
+#include "common/references/reference_modes.h"
 #include "core/session/report.h"
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"

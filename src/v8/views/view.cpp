@@ -15,8 +15,7 @@
 
 namespace {
 
-constexpr std::uint16_t kDirectionItem = 1011;
-
+constexpr std::uint16_t kDirectionItem = 1011;  // of extended data
 constexpr double kHalfDepthInHeights = 10.0;
 constexpr double kDefaultLensLength = 50.0;
 
