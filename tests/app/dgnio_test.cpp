@@ -48,10 +48,10 @@ TEST_F(Dgnio, NeverReplacesWhatItReads) {
   fs::create_hard_link(folder() + "/plan.dgn", folder() + "/same.dgn");
   Drawing showing;
   auto underlay = std::make_unique<KyDbDgnDefinition>();
-  (void)underlay->setSourceFileName(L"plan.dgn");
+  underlay->setSourceFileName(L"plan.dgn");
   const auto named = Drawing::write<KyDbDictionary>(showing.database.namedObjectsId());
   const auto underlays = named->setAt(L"DGN_UNDERLAYS", std::make_unique<KyDbDictionary>());
-  (void)underlays->setAt(L"plan", std::move(underlay));
+  underlays->setAt(L"plan", std::move(underlay));
   ASSERT_EQ(showing.database.saveAs(path(L"showing.dwg")), Status::Ok);
   Drawing attaching;
   KyDbObjectId block;

@@ -81,10 +81,10 @@ class EveryKind : public HostFixture, public testing::WithParamInterface<std::tu
       ASSERT_EQ(layout->initialize(), Status::Ok);
       drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 0, 0}, KyGePoint3d{15, 9, 0}));
       auto viewport = std::make_unique<KyDbViewport>();
-      (void)viewport->setCenterPoint({350, 500, 0});
-      (void)viewport->setWidth(40);
-      (void)viewport->setHeight(30);
-      (void)viewport->setViewCenter({8, 5});
+      viewport->setCenterPoint({350, 500, 0});
+      viewport->setWidth(40);
+      viewport->setHeight(30);
+      viewport->setViewCenter({8, 5});
       (void)viewport->setCustomScale(1);
       drawing.add(std::move(viewport), layoutBlock);
       kinds = fillWithEveryKind(drawing, {}, layoutBlock);

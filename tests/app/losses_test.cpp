@@ -74,7 +74,7 @@ void addEmptyViewport(Drawing& plan) {
   ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &plan.database), Status::Ok);
   for (const double size : {100.0, 100.0, 0.0}) {  // the first is the sheet's own
     auto viewport = std::make_unique<KyDbViewport>();
-    (void)viewport->setWidth(size), (void)viewport->setHeight(size);
+    viewport->setWidth(size), viewport->setHeight(size);
     plan.add(std::move(viewport), sheet);
   }
 }
@@ -135,7 +135,7 @@ void addSwitchedOffClip(Drawing& plan) {
 void addLettersToLinetype(Drawing& plan) {
   auto gas = std::make_unique<KyDbLinetypeTableRecord>();
   (void)gas->setName(L"Gas");
-  (void)gas->setPatternLength(2);
+  gas->setPatternLength(2);
   (void)gas->setNumDashes(2);
   (void)gas->setDashLengthAt(0, 1);
   (void)gas->setDashLengthAt(1, -1);
@@ -157,7 +157,7 @@ void addCoverSheet(Drawing& plan) {
 void addStyleWithLongUnit(Drawing& plan) {
   auto style = std::make_unique<KyDbDimStyleTableRecord>();
   (void)style->setName(L"Rooms");
-  (void)style->setDimapost(L"mm");
+  style->setDimapost(L"mm");
   Drawing::write<KyDbDimStyleTable>(plan.database.symbolTableId(SymbolTable::DimStyle))->add(std::move(style));
   addLine(plan);
 }

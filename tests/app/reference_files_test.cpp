@@ -29,12 +29,12 @@ class ReferenceFiles : public References {
       dictionary = named->setAt(key, std::make_unique<KyDbDictionary>())->objectId();
     }
     auto definition = std::make_unique<KyDbDgnDefinition>();
-    (void)definition->setSourceFileName(file), (void)definition->setUseMasterUnits(true);
+    definition->setSourceFileName(file), definition->setUseMasterUnits(true);
     const KyString name = std::to_wstring(KyDbOpened<KyDbDictionary>(dictionary, OpenMode::Read)->entries().size());
     const KyDbObjectId id =
         KyDbOpened<KyDbDictionary>(dictionary, OpenMode::Write)->setAt(name, std::move(definition))->objectId();
     auto underlay = std::make_unique<KyDbDgnReference>();
-    (void)underlay->setDefinition(id), (void)underlay->setIsOn(true);
+    underlay->setDefinition(id), underlay->setIsOn(true);
     drawing.add(std::move(underlay));
   }
 };
@@ -134,15 +134,15 @@ TEST_P(ReferenceFiles, EveryPlaceOfAnArrayIsAttached) {
   const KyDbObjectId part = attach(main, L"part", {{0, 0, 0}, {1, 0, 0}}), group = main.addBlock(L"group", {1, 0, 0});
   const auto addArray = [&](KyDbObjectId owner) {
     auto array = std::make_unique<KyDbMInsertBlock>();
-    (void)array->setBlock(part), (void)array->setPosition({1, 0, 0});
-    (void)array->setRows(2), (void)array->setColumns(2);
-    (void)array->setRowSpacing(5), (void)array->setColumnSpacing(10);
+    array->setBlock(part), array->setPosition({1, 0, 0});
+    array->setRows(2), array->setColumns(2);
+    array->setRowSpacing(5), array->setColumnSpacing(10);
     main.add(std::move(array), owner);
   };
   addArray({});
   addArray(group);
   auto placed = std::make_unique<KyDbBlockReference>(KyGePoint3d{100, 0, 0}, group);
-  (void)placed->setRotation(kQuarter);
+  placed->setRotation(kQuarter);
   main.add(std::move(placed));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   Lines expected;

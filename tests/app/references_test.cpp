@@ -203,8 +203,8 @@ TEST_P(References, InsideBlocksAreAttachedWhereTheyShow) {
   main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1 - 9e6, 0, 0}, part), group);
   main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1 - 9e6, 50, 0}, part), group);
   auto placed = std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 10, 0}, group);
-  (void)placed->setRotation(kQuarter);
-  (void)placed->setScaleFactors({-3, 3, 3});
+  placed->setRotation(kQuarter);
+  placed->setScaleFactors({-3, 3, 3});
   const KyDbObjectId id = main.add(std::move(placed));
   clip(id, box(0, 0, 20, 20));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
@@ -248,7 +248,7 @@ TEST_P(References, KeepTheirPlaceHoweverTheyAreTurnedAndCounted) {
   Lines expected{own};
   for (const auto& one : cases) {
     auto made = std::make_unique<KyDbBlockReference>(KyGePoint3d{20.0 * double(expected.size()), 7, 0}, part);
-    (void)made->setNormal(one.normal), (void)made->setRotation(0.5), (void)made->setScaleFactors(one.scale);
+    made->setNormal(one.normal), made->setRotation(0.5), made->setScaleFactors(one.scale);
     ShownLine& shown = expected.emplace_back(line);
     shown.start.transformBy(made->blockTransform()), shown.end.transformBy(made->blockTransform());
     const KyGePoint3d middle = shown.start + (shown.end - shown.start) / 2;
@@ -383,9 +383,9 @@ TEST_P(References, ViewportsShowWhatTheyShowed) {
   ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout()).get(), 60, 40),
             Status::Ok);
   auto viewport = std::make_unique<KyDbViewport>();
-  (void)viewport->setCenterPoint({30, 20, 0}), (void)viewport->setWidth(12), (void)viewport->setHeight(8);
-  (void)viewport->setViewTarget({100, 50, 0}), (void)viewport->setViewCenter({0, 2});
-  (void)viewport->setTwistAngle(kQuarter), (void)viewport->setCustomScale(0.5);
+  viewport->setCenterPoint({30, 20, 0}), viewport->setWidth(12), viewport->setHeight(8);
+  viewport->setViewTarget({100, 50, 0}), viewport->setViewCenter({0, 2});
+  viewport->setTwistAngle(kQuarter), (void)viewport->setCustomScale(0.5);
   main.add(std::move(viewport), paper);
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   exportAndImport("main.dwg");

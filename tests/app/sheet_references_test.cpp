@@ -84,7 +84,7 @@ TEST_P(SheetReferences, StayOffAndLookAtTheSameTarget) {
   ASSERT_EQ(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout())->initialize(), Status::Ok);
   for (const bool isOn : {true, false}) {
     auto viewport = std::make_unique<KyDbViewport>();
-    (void)viewport->setWidth(12), (void)viewport->setHeight(8), (void)viewport->setIsOn(isOn);
+    viewport->setWidth(12), viewport->setHeight(8), viewport->setIsOn(isOn);
     const KyDbObjectId id = main.add(std::move(viewport), paper);
     if (isOn) {
       ASSERT_EQ(Drawing::write<KyDbViewport>(id)->freezeLayers(KyDbObjectIdArray({frozen})), Status::Ok);

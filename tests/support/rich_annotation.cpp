@@ -20,9 +20,9 @@ void addTaggedBlock(Drawing& drawing, Filler& filler) {
       std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 1, 0}, L"60 W", L"POWER", L"How strong"), lamp);
   auto lines = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 6, 0}, L"", L"NOTE", L"What else");
   KyDbMText paragraph;
-  (void)paragraph.setLocation({1, 6, 0});
-  (void)paragraph.setContents(L"dim\\Pwarm");
-  (void)lines->setMultiLineText(&paragraph);
+  paragraph.setLocation({1, 6, 0});
+  paragraph.setContents(L"dim\\Pwarm");
+  lines->setMultiLineText(&paragraph);
   const KyDbObjectId note = filler.add(std::move(lines), lamp);
   const KyDbObjectId id = filler.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 5, 0}, lamp));
   const auto reference = Drawing::write<KyDbBlockReference>(id);
@@ -30,7 +30,7 @@ void addTaggedBlock(Drawing& drawing, Filler& filler) {
     auto attribute = std::make_unique<KyDbAttribute>();
     (void)attribute->setAttributeFromBlock(Drawing::read<KyDbAttributeDefinition>(from).get(),
                                            reference->blockTransform());
-    if (*value) (void)attribute->setTextString(value);
+    if (*value) attribute->setTextString(value);
     KyDbObjectId added;
     if (succeeded(reference->appendAttribute(attribute.get(), added))) (void)attribute.release()->close();
   }
@@ -58,8 +58,8 @@ void addTable(Drawing& drawing, Filler& filler) {
     if (y > 0) filler.add(std::make_unique<KyDbText>(KyGePoint3d{1, y - 2, 0}, L"Room", KyDbObjectId(), 1.0), cells);
   }
   auto table = std::make_unique<KyDbTable>();
-  (void)table->setBlock(cells);
-  (void)table->setPosition({1, 1, 0});
+  table->setBlock(cells);
+  table->setPosition({1, 1, 0});
   filler.add(std::move(table));
 }
 
@@ -72,18 +72,18 @@ void addTexts(Drawing& drawing, Filler& filler) {
       text->setAlignmentPoint({9, 6, 0});
       text->setHorizontalMode(static_cast<TextHorizontalMode>(horizontal));
       text->setVerticalMode(static_cast<TextVerticalMode>(vertical));
-      text->setWidthFactor(0.8);
+      (void)text->setWidthFactor(0.8);
       (void)text->updateAlignment(&drawing.database);
       filler.add(std::move(text));
     }
   }
   for (int attachment = 1; attachment <= 9; ++attachment) {
     auto text = std::make_unique<KyDbMText>();
-    (void)text->setContents(L"Door \\{7\\}\\Pnot wide");
-    (void)text->setTextHeight(1.25);
-    (void)text->setLocation({8, 8, 0});
-    (void)text->setRotation(0.3);
-    (void)text->setAttachment(static_cast<TextAttachment>(attachment));
+    text->setContents(L"Door \\{7\\}\\Pnot wide");
+    text->setTextHeight(1.25);
+    text->setLocation({8, 8, 0});
+    text->setRotation(0.3);
+    text->setAttachment(static_cast<TextAttachment>(attachment));
     filler.add(std::move(text));
   }
 }
@@ -106,17 +106,17 @@ void addBlocks(Drawing& drawing, Filler& filler) {
     filler.add(std::move(reference));
   }
   auto rows = std::make_unique<KyDbMInsertBlock>();
-  (void)rows->setBlock(door);
-  (void)rows->setRows(2);
-  (void)rows->setColumns(2);
-  (void)rows->setRowSpacing(5);
-  (void)rows->setColumnSpacing(6);
+  rows->setBlock(door);
+  rows->setRows(2);
+  rows->setColumns(2);
+  rows->setRowSpacing(5);
+  rows->setColumnSpacing(6);
   filler.add(std::move(rows));
   filler.beginCell("a clipped reference");
   clip(filler.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 5, 0}, door)));
   filler.beginCell("an invisible reference");
   auto hidden = std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 5, 0}, door);
-  (void)hidden->setVisibility(Visibility::Invisible);
+  hidden->setVisibility(Visibility::Invisible);
   filler.add(std::move(hidden));
   filler.endCell();
   addTable(drawing, filler);
@@ -135,8 +135,8 @@ void addDimensions(Filler& filler) {
   filler.add(std::make_unique<KyDbDiametricDimension>(a, c, 2.0));
   filler.add(std::make_unique<KyDbOrdinateDimension>(true, c, KyGePoint3d{10, 12, 0}));
   auto red = std::make_unique<KyDbRotatedDimension>(0.0, a, b, above);
-  (void)red->setDimclrd(KyCmColor::fromIndex(1));
-  (void)red->setDimpost(L"<> m");
+  red->setDimclrd(KyCmColor::fromIndex(1));
+  red->setDimpost(L"<> m");
   filler.add(std::move(red));
 }
 
@@ -147,12 +147,12 @@ void addLeaders(Drawing& drawing, Filler& filler) {
   filler.add(std::move(leader));
   filler.add(std::make_unique<KyDbFcf>(L"{\\Fgdt;j}%%v0.1%%vA", KyGePoint3d{2, 5, 0}, kUp, KyGeVector3d{1, 0, 0}));
   KyDbMText words;
-  (void)words.setContents(L"Oak");
-  (void)words.setLocation({8, 5, 0});
+  words.setContents(L"Oak");
+  words.setLocation({8, 5, 0});
   filler.style(words);
   auto lettered = std::make_unique<KyDbMLeader>();
   lettered->appendLeaderLine(line);
-  (void)lettered->setText(&words);
+  lettered->setText(&words);
   filler.add(std::move(lettered));
   const KyDbObjectId balloon = drawing.addBlock(L"Balloon");
   auto circle = Drawing::write<KyDbCircle>(
@@ -164,8 +164,8 @@ void addLeaders(Drawing& drawing, Filler& filler) {
   circle.close();
   auto pointing = std::make_unique<KyDbMLeader>();
   pointing->appendLeaderLine(line);
-  (void)pointing->setBlockContentId(balloon);
-  (void)pointing->setBlockPosition({9, 4, 0});
+  pointing->setBlockContentId(balloon);
+  pointing->setBlockPosition({9, 4, 0});
   filler.beginCell("a leader to a block");
   filler.add(std::move(pointing));
   filler.endCell();

@@ -30,11 +30,11 @@ void addCurves(Filler& filler) {
   filler.add(std::make_unique<KyDbSpline>(poles));
   auto construction = std::make_unique<KyDbXline>();
   (void)construction->setUnitDir({3, 1, 0});
-  (void)construction->setBasePoint({8, 8, 0});
+  construction->setBasePoint({8, 8, 0});
   filler.add(std::move(construction));
   auto ray = std::make_unique<KyDbRay>();
   (void)ray->setUnitDir({1, 2, 0});
-  (void)ray->setBasePoint({4, 4, 0});
+  ray->setBasePoint({4, 4, 0});
   filler.add(std::move(ray));
 }
 
@@ -47,7 +47,7 @@ void addPolylines(Filler& filler) {
           const double angle = 6.0 * i / vertices;
           (void)polyline->addVertexAt(i, {8 + 7 * std::cos(angle), 8 + 7 * std::sin(angle)}, i % 2 ? 0.0 : bulge);
         }
-        (void)polyline->setClosed(isClosed);
+        polyline->setClosed(isClosed);
         filler.add(std::move(polyline));
       }
     }
@@ -90,7 +90,7 @@ void addAreas(Filler& filler) {
   filler.add(std::make_unique<KyDbFace>(KyGePoint3d{0, 0, 0}, KyGePoint3d{9, 0, 0}, KyGePoint3d{9, 8, 0},
                                         KyGePoint3d{0, 8, 0}));
   auto gradient = makeHatch(L"SOLID", {{0, 0}, {10, 0}, {10, 10}, {0, 10}});
-  (void)gradient->setGradientName(L"LINEAR");
+  gradient->setGradientName(L"LINEAR");
   (void)gradient->setGradientColors({KyCmColor::fromIndex(1), KyCmColor::fromIndex(2)}, {0.0f, 1.0f});
   filler.beginCell("a gradient");
   filler.add(std::move(gradient));
@@ -112,7 +112,7 @@ KyDbObjectId addSquare(Filler& filler) {
   auto square = std::make_unique<KyDbPolyline>();
   for (const KyGePoint2d& corner : {KyGePoint2d{0, 0}, {10, 0}, {10, 10}, {0, 10}})
     (void)square->addVertexAt(square->numVerts(), corner);
-  (void)square->setClosed(true);
+  square->setClosed(true);
   return filler.add(std::move(square));
 }
 
@@ -131,10 +131,10 @@ void addOverlaps(Filler& filler) {
   filler.beginCell("an associative fill between an outline and a text");
   const KyDbObjectId outline = addSquare(filler);
   auto tied = std::make_unique<KyDbHatch>();
-  (void)tied->setAssociative(true);
+  tied->setAssociative(true);
   const KyGeVector3d normal = KyGeVector3d(kUp).transformBy(filler.place());
-  (void)tied->setNormal(normal);
-  (void)tied->setElevation(KyGePoint3d().transformBy(filler.place()).toVector().dotProduct(normal));
+  tied->setNormal(normal);
+  tied->setElevation(KyGePoint3d().transformBy(filler.place()).toVector().dotProduct(normal));
   (void)tied->setPattern(HatchPatternType::PreDefined, L"SOLID");
   KyDbObjectIdArray ids;
   ids.append(outline);
@@ -180,7 +180,7 @@ void addImage(Drawing& drawing, Filler& filler) {
   (void)definition->setSourceFileName(L"D:\\scans\\plan.tif");
   const KyDbOpened<KyDbDictionary> images(dictionary, OpenMode::Write);
   auto image = std::make_unique<KyDbRasterImage>();
-  (void)image->setDefinition(images->setAt(L"plan", std::move(definition))->objectId());
+  image->setDefinition(images->setAt(L"plan", std::move(definition))->objectId());
   (void)image->setOrientation({2, 2, 0}, {12, 0, 0}, {0, 9, 0});
   filler.add(std::move(image));
 }
@@ -193,14 +193,14 @@ void addRecord(Drawing& drawing, SymbolTable table, std::unique_ptr<Record> reco
 
 void addTables(Drawing& drawing) {
   auto view = std::make_unique<KyDbViewTableRecord>();
-  (void)view->setCenterPoint({100, 50});
-  (void)view->setWidth(80);
-  (void)view->setHeight(60);
+  view->setCenterPoint({100, 50});
+  view->setWidth(80);
+  view->setHeight(60);
   addRecord(drawing, SymbolTable::View, std::move(view), L"Entrance");
   auto system = std::make_unique<KyDbUCSTableRecord>();
-  (void)system->setOrigin({10, 20, 0});
-  (void)system->setXAxis({0.6, 0.8, 0});
-  (void)system->setYAxis({-0.8, 0.6, 0});
+  system->setOrigin({10, 20, 0});
+  system->setXAxis({0.6, 0.8, 0});
+  system->setYAxis({-0.8, 0.6, 0});
   addRecord(drawing, SymbolTable::Ucs, std::move(system), L"Site");
 }
 

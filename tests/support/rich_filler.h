@@ -15,7 +15,7 @@ class Filler {
       : m_drawing(drawing), m_place(place), m_target(target) {
     auto dashed = std::make_unique<KyDbLinetypeTableRecord>();  // as an import names a standard style
     (void)dashed->setName(L"DGN3");
-    (void)dashed->setPatternLength(1.5);
+    dashed->setPatternLength(1.5);
     (void)dashed->setNumDashes(2);
     (void)dashed->setDashLengthAt(0, 1.0);
     (void)dashed->setDashLengthAt(1, -0.5);
@@ -72,8 +72,8 @@ class Filler {
     const auto table = Drawing::write<KyDbLayerTable>(m_drawing.database.symbolTableId(SymbolTable::Layer));
     auto layer = std::make_unique<KyDbLayerTableRecord>();
     (void)layer->setName(name);
-    (void)layer->setColor(KyCmColor::fromIndex(static_cast<std::uint16_t>(2 + m_layers.size())));
-    (void)layer->setLineWeight(lineWeight);
+    layer->setColor(KyCmColor::fromIndex(static_cast<std::uint16_t>(2 + m_layers.size())));
+    layer->setLineWeight(lineWeight);
     (void)layer->setLinetype(linetype);
     m_layers.push_back(table->add(std::move(layer))->objectId());
   }

@@ -73,13 +73,13 @@ inline KyDbObjectId addAttributeDefinition(Drawing& drawing, KyDbObjectId block,
                                            const KyString& text, const KyGePoint3d& position,
                                            Attribute kind = Attribute::Visible) {
   auto definition = std::make_unique<KyDbAttributeDefinition>(position, text, tag, L"Which " + tag);
-  (void)definition->setInvisible(kind == Attribute::Invisible);
-  (void)definition->setConstant(kind == Attribute::Constant);
+  definition->setInvisible(kind == Attribute::Invisible);
+  definition->setConstant(kind == Attribute::Constant);
   if (kind == Attribute::MultiLine) {
     KyDbMText paragraph;
-    (void)paragraph.setLocation(position);
-    (void)paragraph.setContents(text);
-    (void)definition->setMultiLineText(&paragraph);
+    paragraph.setLocation(position);
+    paragraph.setContents(text);
+    definition->setMultiLineText(&paragraph);
   }
   return drawing.add(std::move(definition), block);
 }

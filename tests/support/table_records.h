@@ -12,8 +12,8 @@ KyDbOpened<Record> addRecord(Drawing& drawing, SymbolTable table, const KyString
 
 inline KyDbObjectId addLinetype(Drawing& drawing, const KyString& name, const std::vector<double>& dashes) {
   const auto linetype = addRecord<KyDbLinetypeTableRecord>(drawing, SymbolTable::Linetype, name);
-  linetype->setNumDashes(static_cast<int>(dashes.size()));
-  for (int i = 0; const double dash : dashes) linetype->setDashLengthAt(i++, dash);
+  (void)linetype->setNumDashes(static_cast<int>(dashes.size()));
+  for (int i = 0; const double dash : dashes) (void)linetype->setDashLengthAt(i++, dash);
   return linetype->objectId();
 }
 

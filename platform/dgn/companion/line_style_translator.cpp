@@ -96,7 +96,7 @@ int extractDefinition(const KyString& name, KyDbDatabase*, KyDbObjectId& id) {
   }
   double patternLength = 0.0;
   for (int i = 0; const double dash : dashes) {
-    linetype->setDashLengthAt(i++, dash);
+    (void)linetype->setDashLengthAt(i++, dash);
     patternLength += std::abs(dash);
   }
   return static_cast<int>(linetype->setPatternLength(patternLength));

@@ -45,7 +45,7 @@ Status KyDbAttributeDefinition::explode(std::vector<std::unique_ptr<KyDbObject>>
   Status status = multiLineText()->explode(lines);
   for (const std::unique_ptr<KyDbObject>& line : lines) {
     auto definition = std::make_unique<KyDbAttributeDefinition>(*this);
-    (void)definition->setMultiLineText(nullptr);
+    definition->setMultiLineText(nullptr);
     definition->copyTextFrom(static_cast<const KyDbText&>(*line));
     parts.push_back(std::move(definition));
   }
@@ -74,10 +74,10 @@ Status KyDbAttribute::setAttributeFromBlock(const KyDbAttributeDefinition* defin
   m_fieldLength = placed.fieldLength();
   if (placed.isMultiLine()) {
     KyDbMText paragraph(*placed.multiLineText());
-    (void)paragraph.setContents(value);
-    (void)setMultiLineText(&paragraph);
+    paragraph.setContents(value);
+    setMultiLineText(&paragraph);
   } else {
-    (void)setMultiLineText(nullptr);
+    setMultiLineText(nullptr);
   }
   return setPropertiesFrom(*definition);
 }

@@ -36,6 +36,7 @@ class KyDbAttribute : public KyDbTaggedText {
   KyDbAttribute() = default;
   KyDbAttribute(const KyGePoint3d& position, const KyString& text, const KyString& tag, KyDbObjectId textStyle = {});
   // Tag and text properties, moved by the block's transform. The value stays.
-  Status setAttributeFromBlock(const KyDbAttributeDefinition* definition, const KyGeMatrix3d& blockTransform);
+  [[nodiscard]] Status setAttributeFromBlock(const KyDbAttributeDefinition* definition,
+                                             const KyGeMatrix3d& blockTransform);
   Status explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const override;  // single-line texts
 };

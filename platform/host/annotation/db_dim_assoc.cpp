@@ -173,7 +173,7 @@ Status kydbPostDimAssoc(KyDbObjectId dimension, KyDbDimAssoc* association, KyDbO
     correctEdge(*reference);
     (void)association->setPointRef(i, reference);  // the index is one that was there
   }
-  (void)association->setDimObjId(dimension);
+  association->setDimObjId(dimension);
   if (Status status = entity->database()->addObject(association, id); failed(status)) return status;
   return entity->addReactorId(id);
 }
@@ -186,7 +186,7 @@ Status kydbUpdateDimension(KyDbObjectId id) {
   if (auto* leader = KyDbLeader::cast(entity.get())) {
     KyGePoint3d place;
     if (association->pointRef(0) && succeeded(association->pointRef(0)->findPoint(place)))
-      (void)leader->setVertexAt(0, place);
+      leader->setVertexAt(0, place);
     return Status::Ok;
   }
   auto* dimension = KyDbDimension::cast(entity.get());

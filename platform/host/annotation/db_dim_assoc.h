@@ -53,8 +53,8 @@ class KyDbDimAssoc : public KyDbObject {
   KYDB_OBJECT(KyDbDimAssoc, KyDbObject)
   KYDB_PROPERTIES((KyDbObjectId, dimObjId, setDimObjId))
   static constexpr int kMaxPointRefs = 4;
-  Status setPointRef(int index, std::unique_ptr<KyDbOsnapPointRef>& reference);  // taken over on Ok
-  const KyDbOsnapPointRef* pointRef(int index) const;                            // null where there is none
+  [[nodiscard]] Status setPointRef(int index, std::unique_ptr<KyDbOsnapPointRef>& reference);  // taken over on Ok
+  const KyDbOsnapPointRef* pointRef(int index) const;  // null where there is none
   void visitFields(KyDbFields& fields) override;
 
  private:

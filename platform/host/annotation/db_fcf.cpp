@@ -144,16 +144,16 @@ Status KyDbFcf::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const {
   KyCmColor lineColor = dimclrd(), textColor = dimclrt();
   for (const Segment& segment : frame.lines) {
     auto line = std::make_unique<KyDbLine>(toWorld(*this, segment.from), toWorld(*this, segment.to));
-    (void)line->setPropertiesFrom(*this);
-    if (!lineColor.isByBlock()) (void)line->setColor(lineColor);
+    line->setPropertiesFrom(*this);
+    if (!lineColor.isByBlock()) line->setColor(lineColor);
     parts.push_back(std::move(line));
   }
   for (const Run& run : frame.runs) {
     auto text = std::make_unique<KyDbText>(toWorld(*this, {run.x, run.y}), run.text, dimtxsty(), frame.textHeight);
-    (void)text->setPropertiesFrom(*this);
-    if (!textColor.isByBlock()) (void)text->setColor(textColor);
-    (void)text->setNormal(m_normal);
-    (void)text->setRotation(angleInPlane(m_direction, m_normal));
+    text->setPropertiesFrom(*this);
+    if (!textColor.isByBlock()) text->setColor(textColor);
+    text->setNormal(m_normal);
+    text->setRotation(angleInPlane(m_direction, m_normal));
     parts.push_back(std::move(text));
   }
   return Status::Ok;
@@ -184,7 +184,7 @@ bool KyDbFcf::worldDraw(KyGiWorldDraw* draw) const {
   if (KyDbObjectId id = dimtxsty(); !id.isNull()) (void)style.fromKyDbTextStyle(id);  // without it: plain letters
   style.setTextSize(frame.textHeight);
   KyGiTextStyle symbolStyle = style;
-  (void)symbolStyle.setFileName(L"gdt");
+  symbolStyle.setFileName(L"gdt");
   for (const Run& run : frame.runs)
     if (draw->geometry().styledText(toWorld(*this, {run.x, run.y}), m_normal, m_direction, run.text, -1, false,
                                     run.isSymbol ? symbolStyle : style))

@@ -95,8 +95,8 @@ Status KyDbLeader::explode(EntityList& parts) const {
   if (numVertices() < 2) return Status::Ok;
   double scale = scaleOf(*this), arrowSize = std::abs(dimasz()) * scale;
   auto add = [&](std::unique_ptr<KyDbEntity> part) {
-    (void)part->setPropertiesFrom(*this);
-    if (KyCmColor color = dimclrd(); !color.isByBlock()) (void)part->setColor(color);
+    part->setPropertiesFrom(*this);
+    if (KyCmColor color = dimclrd(); !color.isByBlock()) part->setColor(color);
     if (std::int16_t weight = dimlwd(); weight != lineweight::kByBlock) (void)part->setLineWeight(weight);
     parts.push_back(std::move(part));
   };
@@ -127,9 +127,9 @@ Status KyDbLeader::explode(EntityList& parts) const {
   if (auto* record = kydbPeek<KyDbBlockTableRecord>(block)) {
     if (record->entityIds().empty()) return Status::Ok;  // "_NONE"
     auto insert = std::make_unique<KyDbBlockReference>(points[0], block);
-    (void)insert->setNormal(normal());
-    (void)insert->setRotation(angleInPlane(direction, normal()));
-    (void)insert->setScaleFactors({arrowSize, arrowSize, arrowSize});
+    insert->setNormal(normal());
+    insert->setRotation(angleInPlane(direction, normal()));
+    insert->setScaleFactors({arrowSize, arrowSize, arrowSize});
     add(std::move(insert));
     return Status::Ok;
   }

@@ -50,7 +50,7 @@ class KyDbFcf : public KyDbEntity, public KyDbDimSettings {
   Status setStyle(KyDbObjectId id) { return m_style = id, Status::Ok; }
   const KyGeVector3d& normal() const { return m_normal; }
   const KyGeVector3d& direction() const { return m_direction; }
-  Status setOrientation(const KyGeVector3d& normal, const KyGeVector3d& direction);
+  [[nodiscard]] Status setOrientation(const KyGeVector3d& normal, const KyGeVector3d& direction);
   Status getBoundingPoints(KyArray<KyGePoint3d>& points) const;  // in the order of KyDbMText
 
   Status transformBy(const KyGeMatrix3d& matrix) override;

@@ -53,7 +53,7 @@ Status KyDbMLeader::getGeomExtents(KyDbExtents& extents) const {
 
 Status KyDbMLeader::explode(EntityList& parts) const {
   auto add = [&](std::unique_ptr<KyDbEntity> part) {
-    (void)part->setPropertiesFrom(*this);
+    part->setPropertiesFrom(*this);
     parts.push_back(std::move(part));
   };
   for (const Line& line : m_lines)
@@ -68,7 +68,7 @@ Status KyDbMLeader::explode(EntityList& parts) const {
     KyDbOpened<KyDbAttributeDefinition> definition(value.definition, OpenMode::Read);
     if (!definition) continue;
     auto attribute = std::make_unique<KyDbAttribute>();
-    (void)attribute->setTextString(value.value);
+    attribute->setTextString(value.value);
     if (failed(attribute->setAttributeFromBlock(definition.get(), reference->blockTransform()))) continue;
     if (succeeded(reference->appendAttribute(attribute.get()))) (void)attribute.release();
   }

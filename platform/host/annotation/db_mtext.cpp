@@ -25,16 +25,16 @@ std::unique_ptr<KyDbPolyline> frameOf(const KyDbMText& text, double backgroundSc
   const KyGeVector3d up = text.normal().crossProduct(text.direction());
   const KyGeMatrix3d toPlane = KyGeMatrix3d::planeToWorld(text.normal()).transpose();
   auto frame = std::make_unique<KyDbPolyline>(4);
-  (void)frame->setPropertiesFrom(text);  // a new polyline takes all of this
-  (void)frame->setNormal(text.normal());
+  frame->setPropertiesFrom(text);  // a new polyline takes all of this
+  frame->setNormal(text.normal());
   const double left = box.left - gap, right = box.right + gap, bottom = box.bottom - gap, top = box.top + gap;
   for (const auto& [x, y] : {std::pair{left, bottom}, {right, bottom}, {right, top}, {left, top}}) {
     KyGePoint3d corner = text.location() + text.direction() * x + up * y;
     corner.transformBy(toPlane);
     (void)frame->addVertexAt(frame->numVerts(), {corner.x, corner.y});
-    (void)frame->setElevation(corner.z);
+    frame->setElevation(corner.z);
   }
-  (void)frame->setClosed(true);
+  frame->setClosed(true);
   return frame;
 }
 
@@ -149,12 +149,12 @@ Status KyDbMText::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const
     if (fragment.isUnderlined) string = L"%%u" + string + L"%%u";
     if (fragment.isOverlined) string = L"%%o" + string + L"%%o";
     auto text = std::make_unique<KyDbText>(fragment.location, string, m_textStyle, fragment.height);
-    (void)text->setPropertiesFrom(*this);
+    text->setPropertiesFrom(*this);
     KyCmColor color;
     color.setPacked(fragment.color.packed());
-    (void)text->setColor(color);
-    (void)text->setNormal(fragment.normal);
-    (void)text->setRotation(angleInPlane(fragment.direction, fragment.normal));
+    text->setColor(color);
+    text->setNormal(fragment.normal);
+    text->setRotation(angleInPlane(fragment.direction, fragment.normal));
     (void)text->setWidthFactor(std::max(fragment.widthFactor * fragment.trackingFactor, 1e-5));
     (void)text->setOblique(std::clamp(fragment.obliqueAngle, -1.48335, 1.4835));
     parts.push_back(std::move(text));
@@ -179,10 +179,10 @@ bool KyDbMText::worldDraw(KyGiWorldDraw* draw) const {
     if (fragment.text.isEmpty()) return true;
     KyGiTextStyle style = base;
     if (!fragment.fontName.isEmpty()) {
-      (void)style.setFileName(fragment.fontName);
-      (void)style.setBigFontFileName(fragment.bigFontName);
+      style.setFileName(fragment.fontName);
+      style.setBigFontFileName(fragment.bigFontName);
     } else if (!fragment.typeface.isEmpty()) {
-      (void)style.setFont(fragment.typeface, fragment.bold, fragment.italic, 0, 0, 0);
+      style.setFont(fragment.typeface, fragment.bold, fragment.italic, 0, 0, 0);
     }
     style.setTextSize(fragment.height);
     style.setXScale(fragment.widthFactor);

@@ -29,7 +29,7 @@ class KyDbText : public KyDbEntity {
     return m_horizontalMode == TextHorizontalMode::Left && m_verticalMode == TextVerticalMode::Baseline;
   }
   Status updateAlignment(const KyDbDatabase* database = nullptr);
-  Status setDefaultsFrom(const KyDbDatabase* database);  // the drawing's current text style
+  [[nodiscard]] Status setDefaultsFrom(const KyDbDatabase* database);  // the drawing's current text style
   double actualWidth() const;
   void copyTextFrom(const KyDbText& text);  // string, style, size and place; not layer and colour
 
@@ -104,13 +104,13 @@ class KyDbMText : public KyDbEntity {
   const KyGeVector3d& normal() const { return m_normal; }
   Status setNormal(const KyGeVector3d& normal);
   const KyGeVector3d& direction() const { return m_direction; }  // a unit vector in the plane of the normal
-  Status setDirection(const KyGeVector3d& direction);
+  [[nodiscard]] Status setDirection(const KyGeVector3d& direction);
   double rotation() const;  // of the direction, from the x axis of the plane
   Status setRotation(double angle);
   Status getBackgroundFillColor(KyCmColor& color) const;
   Status setBackgroundFillColor(const KyCmColor& color);
   Status getBackgroundScaleFactor(double& factor) const;
-  Status setBackgroundScaleFactor(double factor);
+  [[nodiscard]] Status setBackgroundScaleFactor(double factor);
 
   wchar_t* contents() const;  // a new buffer, freed with kyutDelBuffer
   const KyString& contentsText() const { return m_contents; }

@@ -39,7 +39,7 @@ void smallDot(Entities& parts) {  // two half circles as wide as the dot's radiu
   auto dot = std::make_unique<KyDbPolyline>(2);
   (void)dot->addVertexAt(0, {-0.5 * kRadius, 0.0}, 1.0, kRadius, kRadius);
   (void)dot->addVertexAt(1, {0.5 * kRadius, 0.0}, 1.0, kRadius, kRadius);
-  (void)dot->setClosed(true);
+  dot->setClosed(true);
   parts.push_back(std::move(dot));
 }
 

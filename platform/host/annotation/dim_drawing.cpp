@@ -32,9 +32,9 @@ DimDrawing::DimDrawing(const KyDbDimension& dimension)
 
   if (failed(dimension.formatMeasurement(m_text, dimension.textOverride())) || m_text.isEmpty()) return;
   KyDbMText text;
-  (void)text.setTextHeight(m_textHeight);
-  (void)text.setTextStyle(m_settings.dimtxsty());
-  (void)text.setContents(m_text);
+  text.setTextHeight(m_textHeight);
+  text.setTextStyle(m_settings.dimtxsty());
+  text.setContents(m_text);
   m_textWidth = text.actualWidth();
   m_textBoxHeight = text.actualHeight();
 }
@@ -75,7 +75,7 @@ void DimDrawing::add(std::unique_ptr<KyDbEntity> part, DimLine kind) {
                                                             : m_settings.dimltex2();
   KyDbDatabase* database = m_dimension.layer().database();  // a copy is in none itself
   if (linetype.isNull() && database) linetype = database->byBlockLinetypeId();
-  (void)part->setColor(isExtension ? m_settings.dimclre() : m_settings.dimclrd());
+  part->setColor(isExtension ? m_settings.dimclre() : m_settings.dimclrd());
   (void)part->setLineWeight(isExtension ? m_settings.dimlwe() : m_settings.dimlwd());
   if (!linetype.isNull()) (void)part->setLinetype(linetype);
   m_parts.push_back(std::move(part));
@@ -145,9 +145,9 @@ void DimDrawing::arrow(const KyGePoint2d& tip, const KyGeVector2d& direction, Di
   if (auto* record = kydbPeek<KyDbBlockTableRecord>(block)) {
     if (record->entityIds().empty()) return;  // "_NONE"
     auto insert = std::make_unique<KyDbBlockReference>(toWorld(tip), block);
-    (void)insert->setNormal(m_dimension.normal());
-    (void)insert->setRotation(direction.angle());
-    (void)insert->setScaleFactors({m_arrowSize, m_arrowSize, m_arrowSize});
+    insert->setNormal(m_dimension.normal());
+    insert->setRotation(direction.angle());
+    insert->setScaleFactors({m_arrowSize, m_arrowSize, m_arrowSize});
     add(std::move(insert), DimLine::Dimension);
     return;
   }
@@ -171,14 +171,14 @@ void DimDrawing::centerMark(const KyGePoint2d& center, double radius) {
 void DimDrawing::addText() {
   if (m_textWidth <= 0.0) return;
   auto text = std::make_unique<KyDbMText>();
-  (void)text->setNormal(m_dimension.normal());
-  (void)text->setRotation(m_textAngle);
-  (void)text->setAttachment(TextAttachment::MiddleCenter);
-  (void)text->setLocation(toWorld(m_textPlace));
-  (void)text->setTextHeight(m_textHeight);
-  (void)text->setTextStyle(m_settings.dimtxsty());
-  (void)text->setContents(m_text);
-  (void)text->setColor(m_settings.dimclrt());
+  text->setNormal(m_dimension.normal());
+  text->setRotation(m_textAngle);
+  text->setAttachment(TextAttachment::MiddleCenter);
+  text->setLocation(toWorld(m_textPlace));
+  text->setTextHeight(m_textHeight);
+  text->setTextStyle(m_settings.dimtxsty());
+  text->setContents(m_text);
+  text->setColor(m_settings.dimclrt());
   (void)text->setLineWeight(lineweight::kByBlock);
   m_parts.push_back(std::move(text));
   if (m_settings.dimgap() >= 0.0) return;

@@ -61,7 +61,7 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   (void)copy->setName(isShared(source) ? source.name() : nameFor(source, *table));
   copy->setXrefBlock(m_xrefBlock);
   auto* block = KyDbBlockTableRecord::cast(copy);
-  if (block) (void)block->setLayout(KyDbObjectId());
+  if (block) block->setLayout(KyDbObjectId());
   if (failed(table->add(copy, known))) return known = KyDbObjectId();
   const KyDbObjectId id = known;
   if (drawing) m_drawings->emplace(drawing, id);
@@ -151,7 +151,7 @@ KyDbObjectId KyDbCloner::copyEntry(const KyDbObject& source, const KyDbDictionar
   KyDbOpened<KyDbObject> copy = to->setAt(name, source.copy());
   if (!copy) return KyDbObjectId();
   m_copies[source.objectId()] = copy->objectId();
-  if (auto* style = KyDbMlineStyle::cast(copy.get())) (void)style->setName(name);
+  if (auto* style = KyDbMlineStyle::cast(copy.get())) style->setName(name);
   copy->visitFields(*this);
   copyExtension(source, *copy);
   return copy->objectId();

@@ -44,7 +44,7 @@ KyDbObjectId findOrAddEntry(KyDbObjectId dictionaryId, const wchar_t* name) {
 void makeStandardMlineStyle(KyDbObjectId styleId, KyDbObjectId byLayerLinetype) {
   auto* style = kydbPeek<KyDbMlineStyle>(styleId);
   if (!style->name().isEmpty()) return;
-  (void)style->setName(L"Standard");
+  style->setName(L"Standard");
   for (double offset : {0.5, -0.5}) (void)style->addElement(offset, KyCmColor(), byLayerLinetype);
 }
 
@@ -55,10 +55,10 @@ void giveLayout(KyDbDatabase& database, KyDbObjectId blockId, const KyString& wi
   auto* layouts = kydbPeek<KyDbDictionary>(database.layoutDictionaryId());
   const KyString name = freeName(*layouts, wishedName);
   auto layout = layouts->setAt(name, std::make_unique<KyDbLayout>());
-  (void)layout->setName(name);
-  (void)layout->setBlockRecord(blockId);
-  (void)layout->setTabOrder(tabOrder);
-  (void)block->setLayout(layout->objectId());
+  layout->setName(name);
+  layout->setBlockRecord(blockId);
+  layout->setTabOrder(tabOrder);
+  block->setLayout(layout->objectId());
 }
 
 }  // namespace

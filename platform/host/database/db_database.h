@@ -37,7 +37,7 @@ class KyDbDatabase : public KyDbHeader {
   KyDbObjectId continuousLinetypeId() const { return m_continuous; }
   KyDbObjectId modelSpaceId() const { return m_modelSpace; }
   KyDbObjectId currentSpaceId() const { return m_currentSpace; }
-  Status setCurrentSpace(KyDbObjectId blockId);
+  [[nodiscard]] Status setCurrentSpace(KyDbObjectId blockId);
 
   // Objects. addObject serves containers (which name themselves as owner) and objects that no container holds.
   // Ok: the object belongs to the database and is open for write; release() it and close it.

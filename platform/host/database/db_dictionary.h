@@ -19,8 +19,8 @@ class KyDbDictionary : public KyDbObject {
 
   // Ok: the object belongs to the database and is open for write; release() it and close it. DuplicateKey: nothing is
   // replaced. Only in a dictionary that is resident itself.
-  Status setAt(const KyString& name, KyDbObject* object, KyDbObjectId& id);
-  Status setAt(const KyString& name, KyDbObject* object);
+  [[nodiscard]] Status setAt(const KyString& name, KyDbObject* object, KyDbObjectId& id);
+  [[nodiscard]] Status setAt(const KyString& name, KyDbObject* object);
   // The same for an object that nobody needs when it is refused: it closes itself or is deleted.
   template <class T>
   KyDbOpened<T> setAt(const KyString& name, std::unique_ptr<T> object) {
@@ -37,10 +37,10 @@ class KyDbDictionary : public KyDbObject {
     return failed(status) ? status : kydbOpenObject(object, id, mode);
   }
   bool has(const KyString& name) const;
-  Status nameAt(KyDbObjectId id, KyString& name) const;              // KeyNotFound
-  Status setName(const KyString& oldName, const KyString& newName);  // KeyNotFound, DuplicateKey
-  Status remove(const KyString& name);                               // the object itself is erased
-  std::vector<Entry> entries() const;                                // those whose objects are not erased
+  Status nameAt(KyDbObjectId id, KyString& name) const;                            // KeyNotFound
+  [[nodiscard]] Status setName(const KyString& oldName, const KyString& newName);  // KeyNotFound, DuplicateKey
+  Status remove(const KyString& name);                                             // the object itself is erased
+  std::vector<Entry> entries() const;                                              // those whose objects are not erased
   int numEntries() const;
   void visitFields(KyDbFields& fields) override;
   bool isContainer() const override { return true; }
@@ -67,7 +67,8 @@ class KyDbXrecord : public KyDbObject {
   KYDB_OBJECT(KyDbXrecord, KyDbObject)
   const std::vector<KyDbXrecordItem>& items() const { return m_items; }
   Status items(std::vector<KyDbXrecordItem>& items) const { return items = m_items, Status::Ok; }
-  Status setItems(std::vector<KyDbXrecordItem> items);  // InvalidInput: a value of another kind than its code says
+  [[nodiscard]] Status setItems(
+      std::vector<KyDbXrecordItem> items);  // InvalidInput: a value of another kind than its code says
   void visitFields(KyDbFields& fields) override;
 
  private:
@@ -119,7 +120,7 @@ class KyDbMlineStyle : public KyDbObject {
 class KyDbSortentsTable : public KyDbObject {
   KYDB_OBJECT(KyDbSortentsTable, KyDbObject)
   // The first is drawn first; the entities named take the places that they hold together now.
-  Status setRelativeDrawOrder(const KyDbObjectIdArray& ids);
+  [[nodiscard]] Status setRelativeDrawOrder(const KyDbObjectIdArray& ids);
   Status getFullDrawOrder(KyDbObjectIdArray& ids, std::uint8_t option = 0) const;  // erased ones left out
   KyDbObjectId block() const { return m_block; }
   void setBlock(KyDbObjectId id) { m_block = id; }

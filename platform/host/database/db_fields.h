@@ -155,7 +155,7 @@ using KyDbRead = std::conditional_t<std::is_trivially_copyable_v<T>, T, const T&
 #define KYDB_DECLARE_RANGED(Type, reader, setter, initial, smallest, largest)      \
  public:                                                                           \
   Type reader() const { return m_##reader; }                                       \
-  Status setter(Type value) {                                                      \
+  [[nodiscard]] Status setter(Type value) {                                        \
     if (!(value >= (smallest) && value <= (largest))) return Status::InvalidInput; \
     m_##reader = value;                                                            \
     return Status::Ok;                                                             \

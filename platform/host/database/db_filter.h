@@ -13,8 +13,8 @@ class KyDbSpatialFilter : public KyDbFilter {
   KYDB_PROPERTIES((bool, isInverted, setInverted, false))
 
   // Points in clip space; two are the corners of a rectangle. To be called after the filter was added.
-  Status setDefinition(const KyArray<KyGePoint2d>& points, const KyGeVector3d& normal, double elevation,
-                       double frontDistance, double backDistance, bool enabled);
+  [[nodiscard]] Status setDefinition(const KyArray<KyGePoint2d>& points, const KyGeVector3d& normal, double elevation,
+                                     double frontDistance, double backDistance, bool enabled);
   Status getDefinition(KyArray<KyGePoint2d>& points, KyGeVector3d& normal, double& elevation, double& frontDistance,
                        double& backDistance, bool& enabled) const;
   void getClipSpaceToWCSMatrix(KyGeMatrix3d& matrix) const;  // the plane of the normal, elevation left out

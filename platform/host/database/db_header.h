@@ -34,8 +34,9 @@ class KyDbHeader {
 
   const KyDbDimSettings& dimSettings() const { return m_dimSettings; }
   KyDbDimSettings& dimSettings() { return m_dimSettings; }
-  Status setDimstyleData(const KyDbDimStyleTableRecord* style);  // the header's dimension settings become the style's
-  Status setDimstyleData(KyDbObjectId styleId);
+  [[nodiscard]] Status setDimstyleData(
+      const KyDbDimStyleTableRecord* style);  // the header's dimension settings become the style's
+  [[nodiscard]] Status setDimstyleData(KyDbObjectId styleId);
 
   // Null while none is set.
   const KyDbAnnotationScale* annotationScale() const { return m_annotationScale ? &*m_annotationScale : nullptr; }

@@ -50,15 +50,15 @@ Status kydbEndPlotInitialize(KyDbLayout* layout) { return layout ? layout->initi
 
 Status kydbSetPaperSize(KyDbLayout* layout, double width, double height) {
   if (!layout || !(width >= 0.0) || !(height >= 0.0)) return Status::InvalidInput;
-  (void)layout->setPaperWidth(width);
+  layout->setPaperWidth(width);
   return layout->setPaperHeight(height);
 }
 
 Status kydbSetPaperMargins(KyDbLayout* layout, double margin3, double margin2, double margin1, double margin4) {
   if (!layout) return Status::InvalidInput;
-  (void)layout->setMargin1(margin1);
-  (void)layout->setMargin2(margin2);
-  (void)layout->setMargin3(margin3);
+  layout->setMargin1(margin1);
+  layout->setMargin2(margin2);
+  layout->setMargin3(margin3);
   return layout->setMargin4(margin4);
 }
 
@@ -111,13 +111,13 @@ Status KyDbLayoutManager::createLayout(const KyString& name, KyDbObjectId& layou
   KyString blockName = L"*Paper_Space";
   for (int number = 0; blocks->has(blockName); ++number) blockName.format(L"*Paper_Space%d", number);
   auto newLayout = std::make_unique<KyDbLayout>();
-  (void)newLayout->setName(name);
-  (void)newLayout->setTabOrder(layouts->numEntries());
+  newLayout->setName(name);
+  newLayout->setTabOrder(layouts->numEntries());
   KyDbOpened<KyDbLayout> layout = layouts->setAt(name, std::move(newLayout));
   if (!layout) return layout.status();
   auto newBlock = std::make_unique<KyDbBlockTableRecord>();
   (void)newBlock->setName(blockName);
-  (void)newBlock->setLayout(layout->objectId());
+  newBlock->setLayout(layout->objectId());
   KyDbOpened<KyDbBlockTableRecord> block = blocks->add(std::move(newBlock));
   if (!block) {
     (void)layout->erase();  // nobody has seen it
@@ -141,7 +141,7 @@ Status KyDbPlotSettingsValidator::setPlotRotation(KyDbLayout* layout, int quarte
 
 Status KyDbPlotSettingsValidator::setCustomPrintScale(KyDbLayout* layout, double numerator, double denominator) {
   if (!layout || !(numerator > 0.0) || !(denominator > 0.0)) return Status::InvalidInput;
-  (void)layout->setPrintScaleNumerator(numerator);
+  layout->setPrintScaleNumerator(numerator);
   return layout->setPrintScaleDenominator(denominator);
 }
 

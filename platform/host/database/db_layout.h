@@ -53,10 +53,10 @@ class KyDbLayoutManager {
 class KyDbPlotSettingsValidator {
  public:
   Status refreshLists(KyDbLayout* layout);
-  Status setPlotRotation(KyDbLayout* layout, int quarterTurns);
-  Status setCustomPrintScale(KyDbLayout* layout, double numerator, double denominator);
-  Status setPlotOrigin(KyDbLayout* layout, double x, double y);
-  Status setPlotType(KyDbLayout* layout, int type);
+  [[nodiscard]] Status setPlotRotation(KyDbLayout* layout, int quarterTurns);
+  [[nodiscard]] Status setCustomPrintScale(KyDbLayout* layout, double numerator, double denominator);
+  [[nodiscard]] Status setPlotOrigin(KyDbLayout* layout, double x, double y);
+  [[nodiscard]] Status setPlotType(KyDbLayout* layout, int type);
 };
 
 // A window on model space. The lowest number of a layout is the sheet itself.
@@ -76,9 +76,9 @@ class KyDbViewport : public KyDbEntity {
                   (std::int16_t, gridMajor, setGridMajor, 5), (KyDbObjectId, clipEntityId, setClipEntityId),
                   (bool, isClipEntityOn, setClipEntityOn, false))
   int standardScale() const { return m_standardScale; }
-  Status setStandardScale(int code);
+  [[nodiscard]] Status setStandardScale(int code);
   double customScale() const { return m_customScale; }
-  Status setCustomScale(double scale);  // sets the standard scale code to 0
+  [[nodiscard]] Status setCustomScale(double scale);  // sets the standard scale code to 0
   Status getUcs(KyGePoint3d& origin, KyGeVector3d& xAxis, KyGeVector3d& yAxis) const;
   Status setUcs(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis);
   Status getFrozenLayerList(KyDbObjectIdArray& ids) const;

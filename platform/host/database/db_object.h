@@ -107,11 +107,11 @@ class KyDbObject : public KyGiDrawable, public Pooled {
   // One application's group, or the groups of all. An application must be registered before data can stand under it.
   KyDbXData extendedData(const KyString& application = KyString()) const;
   // Replaces the groups of the applications named and leaves all others; a name alone takes its group away.
-  Status setExtendedData(const KyDbXData& data);
+  [[nodiscard]] Status setExtendedData(const KyDbXData& data);
 
   bool hasFields() const;
-  Status getField(const wchar_t* name, KyDbField*& field, OpenMode mode) const;  // the field is open then
-  Status setField(const wchar_t* name, std::unique_ptr<KyDbField>& field);       // taken over on Ok
+  Status getField(const wchar_t* name, KyDbField*& field, OpenMode mode) const;           // the field is open then
+  [[nodiscard]] Status setField(const wchar_t* name, std::unique_ptr<KyDbField>& field);  // taken over on Ok
 
   virtual void visitFields(KyDbFields& fields);  // everything that saving and loading keep
   // Objects that live and move with this one: vertices, attributes. They become resident together with it.

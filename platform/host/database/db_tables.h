@@ -59,7 +59,8 @@ class KyDbSymbolTableRecord : public KyDbObject {
   KYRX_CLASS(KyDbSymbolTableRecord, KyDbObject)
   const KyString& name() const { return m_name; }
   Status getName(KyString& name) const { return name = m_name, Status::Ok; }
-  Status setName(const KyString& name);  // InvalidInput: empty; DuplicateRecordName: another record of the table has it
+  [[nodiscard]] Status setName(
+      const KyString& name);  // InvalidInput: empty; DuplicateRecordName: another record of the table has it
   // Came with an external reference and is named "xref|name"; resolved while that reference is loaded.
   bool isDependent() const { return !m_xrefBlock.isNull(); }
   bool isResolved() const;
@@ -152,9 +153,9 @@ class KyDbLayerTableRecord : public KyDbSymbolTableRecord {
                   (bool, isPlottable, setIsPlottable, true), (KyCmColor, color, setColor, KyCmColor::fromIndex(7)),
                   (std::int16_t, lineWeight, setLineWeight, -3), (KyString, description, setDescription))
   bool isFrozen() const { return m_isFrozen; }
-  Status setIsFrozen(bool frozen);      // Refused for the current layer
-  KyDbObjectId linetype() const;        // "Continuous" until set
-  Status setLinetype(KyDbObjectId id);  // a null id is refused and the old one kept
+  [[nodiscard]] Status setIsFrozen(bool frozen);      // Refused for the current layer
+  KyDbObjectId linetype() const;                      // "Continuous" until set
+  [[nodiscard]] Status setLinetype(KyDbObjectId id);  // a null id is refused and the old one kept
   void visitFields(KyDbFields& fields) override;
 
  private:
@@ -168,20 +169,20 @@ class KyDbLinetypeTableRecord : public KyDbSymbolTableRecord {
                   (double, patternLength, setPatternLength, 0.0))
   // A positive length is a dash, a negative one a gap, 0 a dot. A null shape style: no symbol.
   int numDashes() const { return static_cast<int>(m_dashes.size()); }
-  Status setNumDashes(int count);
+  [[nodiscard]] Status setNumDashes(int count);
   double dashLengthAt(int index) const { return at(index).length; }
-  Status setDashLengthAt(int index, double length);
+  [[nodiscard]] Status setDashLengthAt(int index, double length);
   KyDbObjectId shapeStyleAt(int index) const { return at(index).shapeStyle; }
-  Status setShapeStyleAt(int index, KyDbObjectId style);
+  [[nodiscard]] Status setShapeStyleAt(int index, KyDbObjectId style);
   int shapeNumberAt(int index) const { return at(index).shapeNumber; }
   KyGeVector2d shapeOffsetAt(int index) const { return at(index).offset; }
-  Status setShapeOffsetAt(int index, const KyGeVector2d& offset);
+  [[nodiscard]] Status setShapeOffsetAt(int index, const KyGeVector2d& offset);
   double shapeScaleAt(int index) const { return at(index).scale; }
-  Status setShapeScaleAt(int index, double scale);
+  [[nodiscard]] Status setShapeScaleAt(int index, double scale);
   double shapeRotationAt(int index) const { return at(index).rotation; }  // radians
-  Status setShapeRotationAt(int index, double rotation);
+  [[nodiscard]] Status setShapeRotationAt(int index, double rotation);
   const KyString& textAt(int index) const { return at(index).text; }  // empty for a shape
-  Status setTextAt(int index, const KyString& text);
+  [[nodiscard]] Status setTextAt(int index, const KyString& text);
   void visitFields(KyDbFields& fields) override;
 
  private:
@@ -332,7 +333,7 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {  // its entities sta
   KyDbDatabase* xrefDatabase() const { return m_xrefDatabase.get(); }  // null when not loaded
   const KyString& path() const { return m_path; }
   Status pathName(KyString& path) const;  // NotApplicable: no external reference
-  Status setPathName(const KyString& path);
+  [[nodiscard]] Status setPathName(const KyString& path);
   bool isOverlay() const { return m_isOverlay; }
   void setIsOverlay(bool overlay) { m_isOverlay = overlay; }
   bool isUnloaded() const { return m_isUnloaded; }

@@ -17,7 +17,7 @@ class KyDbBlockReference : public KyDbEntity {
   // Block coordinates to the owner's; the block's origin lands on the position.
   KyGeMatrix3d blockTransform() const;
   // InvalidInput when the matrix is no rotation, scale along the block's axes, mirror and move. The position follows.
-  Status setBlockTransform(const KyGeMatrix3d& matrix);
+  [[nodiscard]] Status setBlockTransform(const KyGeMatrix3d& matrix);
 
   // On Ok the attribute belongs to the reference; in a drawing it has its id and is still open for write.
   Status appendAttribute(KyDbAttribute* attribute, KyDbObjectId& id);

@@ -29,18 +29,18 @@ class KyDbEntity : public KyDbObject {  // new: by layer everywhere, on layer "0
 
   KyDbObjectId layer() const;  // layer "0" of the database until set
   KyString layerName() const;
-  Status setLayer(KyDbObjectId id, bool subEntities = true, bool allowHidden = false);  // NotALayer
+  [[nodiscard]] Status setLayer(KyDbObjectId id, bool subEntities = true, bool allowHidden = false);  // NotALayer
   const KyCmColor& color() const { return m_color; }
   Status setColor(const KyCmColor& color, bool subEntities = true);
   std::uint16_t colorIndex() const { return m_color.colorIndex(); }
-  Status setColorIndex(std::uint16_t index, bool subEntities = true);
+  [[nodiscard]] Status setColorIndex(std::uint16_t index, bool subEntities = true);
   KyDbObjectId linetype() const;  // "ByLayer" until set
   KyString linetypeName() const;
-  Status setLinetype(KyDbObjectId id, bool subEntities = true);
+  [[nodiscard]] Status setLinetype(KyDbObjectId id, bool subEntities = true);
   double linetypeScale() const { return m_linetypeScale; }
-  Status setLinetypeScale(double scale, bool subEntities = true);
+  [[nodiscard]] Status setLinetypeScale(double scale, bool subEntities = true);
   std::int16_t lineWeight() const { return m_lineWeight; }
-  Status setLineWeight(std::int16_t weight, bool subEntities = true);
+  [[nodiscard]] Status setLineWeight(std::int16_t weight, bool subEntities = true);
   KyCmTransparency transparency() const { return m_transparency; }
   Status setTransparency(const KyCmTransparency& transparency, bool subEntities = true);
   Visibility visibility() const { return m_visibility; }
@@ -130,7 +130,7 @@ class KyDbUnboundedLine : public KyDbCurve {  // no extents, and parameters with
   KYRX_CLASS(KyDbUnboundedLine, KyDbCurve)
   KYDB_PROPERTIES((KyGePoint3d, basePoint, setBasePoint))
   const KyGeVector3d& unitDir() const { return m_unitDir; }
-  Status setUnitDir(const KyGeVector3d& direction);  // stored as a unit vector; a zero vector is refused
+  [[nodiscard]] Status setUnitDir(const KyGeVector3d& direction);  // stored as a unit vector; a zero vector is refused
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;
   bool isPlanar() const override { return true; }
@@ -258,8 +258,8 @@ class KyDbEllipse : public KyDbRoundCurve {
   double radiusRatio() const { return m_radiusRatio; }
   double startAngle() const { return m_startAngle; }
   double endAngle() const { return m_endAngle; }
-  Status setMajorAxis(const KyGeVector3d& axis);
-  Status setRadiusRatio(double ratio);
+  [[nodiscard]] Status setMajorAxis(const KyGeVector3d& axis);
+  [[nodiscard]] Status setRadiusRatio(double ratio);
   Status setStartAngle(double angle);
   Status setEndAngle(double angle);
   Status transformBy(const KyGeMatrix3d& matrix) override;

@@ -19,7 +19,7 @@ class KyDbFourCorners : public KyDbEntity {  // corners in world coordinates
   KyDbFourCorners(const KyGePoint3d& a, const KyGePoint3d& b, const KyGePoint3d& c, const KyGePoint3d& d)
       : m_corners{a, b, c, d} {}
   Status cornerAt(int index, KyGePoint3d& point) const;  // IndexOutOfRange
-  Status setCornerAt(int index, const KyGePoint3d& point);
+  [[nodiscard]] Status setCornerAt(int index, const KyGePoint3d& point);
   virtual std::array<int, 4> outline() const { return {0, 1, 2, 3}; }  // the corners in the order they go round
 
  private:
@@ -32,14 +32,14 @@ class KyDbFace : public KyDbFourCorners {
   KyDbFace(const KyGePoint3d& a, const KyGePoint3d& b, const KyGePoint3d& c, const KyGePoint3d& d)
       : KyDbFourCorners(a, b, c, d) {}
   Status getVertexAt(int index, KyGePoint3d& point) const { return cornerAt(index, point); }
-  Status setVertexAt(int index, const KyGePoint3d& point) { return setCornerAt(index, point); }
+  [[nodiscard]] Status setVertexAt(int index, const KyGePoint3d& point) { return setCornerAt(index, point); }
 };
 
 class KyDbFilledCorners : public KyDbFourCorners {  // corners in zig-zag order: the outline is 0, 1, 3, 2
   KYRX_CLASS(KyDbFilledCorners, KyDbFourCorners)
   KYDB_PROPERTIES((KyDbNormal, normal, setNormal), (double, thickness, setThickness, 0.0))
   Status getPointAt(int index, KyGePoint3d& point) const { return cornerAt(index, point); }
-  Status setPointAt(int index, const KyGePoint3d& point) { return setCornerAt(index, point); }
+  [[nodiscard]] Status setPointAt(int index, const KyGePoint3d& point) { return setCornerAt(index, point); }
   Status transformBy(const KyGeMatrix3d& matrix) override;
   void visitFields(KyDbFields& fields) override;
 

@@ -270,8 +270,8 @@ Status KyDbHatch::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const
   for (const HatchLine& hatchLine : lines) {
     auto line = std::make_unique<KyDbLine>(KyGePoint3d{hatchLine.start.x, hatchLine.start.y, 0.0}.transformBy(toWorld),
                                            KyGePoint3d{hatchLine.end.x, hatchLine.end.y, 0.0}.transformBy(toWorld));
-    (void)line->setNormal(m_normal);
-    (void)line->setPropertiesFrom(*this);
+    line->setNormal(m_normal);
+    line->setPropertiesFrom(*this);
     parts.push_back(std::move(line));
   }
   return parts.empty() ? Status::NotApplicable : Status::Ok;

@@ -21,18 +21,18 @@ class KyDbHatch : public KyDbEntity {
 
   double patternScale() const { return m_patternScale; }
   double patternSpace() const { return m_patternSpace; }
-  Status setPatternScale(double scale);  // above 0, else InvalidInput
-  Status setPatternSpace(double space);
+  [[nodiscard]] Status setPatternScale(double scale);  // above 0, else InvalidInput
+  [[nodiscard]] Status setPatternSpace(double space);
   // Angle, scale, space and double are set before this. Custom patterns are read from "NAME.pat" in the support
   // folders. FileNotFound without the file, KeyNotFound when it holds no such pattern; the hatch is unchanged then.
-  Status setPattern(HatchPatternType type, const KyString& name);
+  [[nodiscard]] Status setPattern(HatchPatternType type, const KyString& name);
   const KyString& patternName() const { return m_patternName; }
   HatchPatternType patternType() const { return m_patternType; }
   bool isSolidFill() const;
   const KyString& gradientName() const { return m_gradientName; }
   Status setGradientName(const KyString& name);  // "LINEAR", "INVCURVED" ...; makes the hatch a gradient
   Status getGradientColors(std::vector<KyCmColor>& colors, std::vector<float>& values) const;  // at 0.0 and 1.0
-  Status setGradientColors(const std::vector<KyCmColor>& colors, const std::vector<float>& values);
+  [[nodiscard]] Status setGradientColors(const std::vector<KyCmColor>& colors, const std::vector<float>& values);
 
   // The outline of closed entities: one, or several whose ends meet. InvalidInput when they give none; hatches among
   // them are passed over.

@@ -29,7 +29,7 @@ class KyDbRasterImageDef : public KyDbObject {
   const KyString& sourceFileName() const { return m_sourceFileName; }
   KyString activeFileName() const;  // the file found, empty when there is none
   // FileNotFound: the name is kept all the same. Another status: a kind of file that images are not made from.
-  Status setSourceFileName(const KyString& path);
+  [[nodiscard]] Status setSourceFileName(const KyString& path);
   Status loadImage();                             // FileNotFound when it cannot be read
   Status unloadImage(bool modifyDrawing = true);  // the size stays known
   bool isLoaded() const { return m_isLoaded; }
@@ -68,12 +68,12 @@ class KyDbRasterImage : public KyDbEntity {
   Status setDisplayOption(ImageOption option, bool on);
   // u and v are the full width and height.
   void getOrientation(KyGePoint3d& origin, KyGeVector3d& u, KyGeVector3d& v) const;
-  Status setOrientation(const KyGePoint3d& origin, const KyGeVector3d& u, const KyGeVector3d& v);
+  [[nodiscard]] Status setOrientation(const KyGePoint3d& origin, const KyGeVector3d& u, const KyGeVector3d& v);
 
   // An image's polygon is in pixels from (0, 0) at the top left; a wipeout's in a unit square around (0, 0), y down
   // too.
   static constexpr int kPolygon = 2;
-  Status setClipPolygon(int kind, const KyArray<KyGePoint2d>& points);
+  [[nodiscard]] Status setClipPolygon(int kind, const KyArray<KyGePoint2d>& points);
   const KyArray<KyGePoint2d>& clipPolygon() const { return m_clipPolygon; }
   bool isClipped() const { return !m_clipPolygon.isEmpty(); }
   Status outline(KyArray<KyGePoint3d>& points) const;  // clip polygon or the four corners, in the world

@@ -15,7 +15,7 @@ void setLooks(KyDbEntity& part, const KyDbMlineStyle& style, std::size_t element
   KyDbObjectId linetype;
   if (failed(style.getElementAt(static_cast<int>(element), offset, color, linetype))) return;
   constexpr std::uint16_t kForeground = 7;  // "no colour of its own"
-  if (color.colorIndex() != kForeground) (void)part.setColor(color);
+  if (color.colorIndex() != kForeground) part.setColor(color);
   if (!linetype.isNull()) (void)part.setLinetype(linetype);
 }
 
@@ -134,8 +134,8 @@ void KyDbMline::addLines(std::vector<std::unique_ptr<KyDbObject>>& parts) const 
         if (!(end > start)) continue;
         const KyGeVector3d along = (to - from) / length;
         auto line = std::make_unique<KyDbLine>(from + along * start, end == length ? to : from + along * end);
-        (void)line->setPropertiesFrom(*this);
-        (void)line->setNormal(m_normal);
+        line->setPropertiesFrom(*this);
+        line->setNormal(m_normal);
         setLooks(*line, *style, element);
         parts.push_back(std::move(line));
       }
@@ -149,7 +149,7 @@ void KyDbMline::addCap(bool isStart, std::vector<std::unique_ptr<KyDbObject>>& p
   const int vertex = isStart ? 0 : numVertices() - 1;
   const auto last = static_cast<std::size_t>(style->numElements() - 1);
   auto add = [&](auto part, std::size_t element) {
-    (void)part->setPropertiesFrom(*this);
+    part->setPropertiesFrom(*this);
     setLooks(*part, *style, element);
     parts.push_back(std::move(part));
   };
@@ -175,7 +175,7 @@ Status KyDbMline::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) const
   for (int i = m_closedMline ? 0 : 1; style->showMiters() && i < numVertices() - (m_closedMline ? 0 : 1); ++i) {
     const auto last = static_cast<std::size_t>(std::max(style->numElements(), 1) - 1);
     auto joint = std::make_unique<KyDbLine>(elementPoint(i, 0), elementPoint(i, last));
-    (void)joint->setPropertiesFrom(*this);
+    joint->setPropertiesFrom(*this);
     parts.push_back(std::move(joint));
   }
   if (!m_closedMline) {

@@ -25,7 +25,7 @@ class KyDbMline : public KyDbEntity {
   // Until they are set: [offset / sin(angle between axis and miter), 0], with scale and justification. An index of
   // numVertices() answers vertex 0 when closed.
   Status getParametersAt(int index, KyDbMlineParameters& parameters) const;
-  Status setParametersAt(int index, const KyDbMlineParameters& parameters);
+  [[nodiscard]] Status setParametersAt(int index, const KyDbMlineParameters& parameters);
 
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;

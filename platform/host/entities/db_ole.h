@@ -19,7 +19,7 @@ class KyDbOle2Frame : public KyDbEntity {
   Status setPosition(const KyDbOleRectangle& position);
   const KyGePoint3d& location() const { return m_position.upperLeft; }
   const COleClientItem* getOleClientItem() const { return m_item.get(); }  // null for an empty frame
-  Status setOleClientItem(const COleClientItem& item);                     // copied; the frame must be in a drawing
+  [[nodiscard]] Status setOleClientItem(const COleClientItem& item);       // copied; the frame must be in a drawing
 
   Status transformBy(const KyGeMatrix3d& matrix) override;
   Status getGeomExtents(KyDbExtents& extents) const override;

@@ -21,14 +21,14 @@ class KyDbPolyline : public KyDbCurve {
                      double endWidth = -1.0, int identifier = 0);
   Status getPointAt(int index, KyGePoint2d& point) const;  // in the plane
   Status getPointAt(int index, KyGePoint3d& point) const;  // in the world
-  Status setPointAt(int index, const KyGePoint2d& point);
+  [[nodiscard]] Status setPointAt(int index, const KyGePoint2d& point);
   Status getBulgeAt(int index, double& bulge) const;
-  Status setBulgeAt(int index, double bulge);
+  [[nodiscard]] Status setBulgeAt(int index, double bulge);
   Status getWidthsAt(int index, double& startWidth, double& endWidth) const;
-  Status setWidthsAt(int index, double startWidth, double endWidth);
-  Status getConstantWidth(double& width) const;  // NotApplicable when widths differ anywhere
-  Status setConstantWidth(double width);         // of all vertices, and of later ones
-  bool hasWidth() const;                         // any vertex has a width above 0
+  [[nodiscard]] Status setWidthsAt(int index, double startWidth, double endWidth);
+  Status getConstantWidth(double& width) const;         // NotApplicable when widths differ anywhere
+  [[nodiscard]] Status setConstantWidth(double width);  // of all vertices, and of later ones
+  bool hasWidth() const;                                // any vertex has a width above 0
   bool hasBulges() const;
   bool isOnlyLines() const { return !hasBulges(); }
   void minimizeMemory();

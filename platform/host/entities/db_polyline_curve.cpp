@@ -114,14 +114,14 @@ Status KyDbPolyline::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) co
       KyGeLineSeg3d segment;
       if (Status status = getLineSegAt(i, segment); failed(status)) return status;
       auto line = std::make_unique<KyDbLine>(segment.startPoint(), segment.endPoint());
-      (void)line->setNormal(m_normal);
-      (void)line->setThickness(m_thickness);
-      (void)line->setPropertiesFrom(*this);
+      line->setNormal(m_normal);
+      line->setThickness(m_thickness);
+      line->setPropertiesFrom(*this);
       parts.push_back(std::move(line));
     } else if (type == SegmentType::Arc) {
       auto arc = std::make_unique<KyDbArc>(arcOf(segmentAt(i)));
-      (void)arc->setThickness(m_thickness);
-      (void)arc->setPropertiesFrom(*this);
+      arc->setThickness(m_thickness);
+      arc->setPropertiesFrom(*this);
       parts.push_back(std::move(arc));
     }
   }

@@ -46,14 +46,14 @@ class KyDbUnderlayReference : public KyDbEntity {
   KyGePoint3d position() const { return KyGePoint3d() + m_transform.translationPart(); }
   Status setPosition(const KyGePoint3d& position);
   KyGeScale3d scaleFactors() const;
-  Status setScaleFactors(const KyGeScale3d& factors);
+  [[nodiscard]] Status setScaleFactors(const KyGeScale3d& factors);
   KyGeVector3d normal() const;
   Status setNormal(const KyGeVector3d& normal);
-  const KyGeMatrix3d& transform() const { return m_transform; }  // the underlay's own coordinates to the world
-  Status setTransform(const KyGeMatrix3d& matrix);               // InvalidInput: no rotation, scale and mirror
+  const KyGeMatrix3d& transform() const { return m_transform; }   // the underlay's own coordinates to the world
+  [[nodiscard]] Status setTransform(const KyGeMatrix3d& matrix);  // InvalidInput: no rotation, scale and mirror
   // In the underlay's own coordinates; two points are the corners of a rectangle.
   const KyArray<KyGePoint2d>& clipBoundary() const { return m_clipBoundary; }
-  Status setClipBoundary(const KyArray<KyGePoint2d>& points);
+  [[nodiscard]] Status setClipBoundary(const KyArray<KyGePoint2d>& points);
   int layerCount(const KyDbUnderlayItem* item) const;  // layers that can be switched by themselves
   bool showsClipFrame() const { return false; }
 

@@ -103,7 +103,7 @@ Status KyDb2dPolyline::splineFit() {
   for (std::size_t i = 0; i < fitted.points.size(); ++i) {
     const double next = i + 1 < fitted.parts.size() ? fitted.parts[i + 1] : 1.0;
     auto vertex = std::make_unique<KyDb2dVertex>(fitted.points[i], 0.0, widthAt(fitted.parts[i]), widthAt(next));
-    (void)vertex->setVertexType(VertexType::SplineFit);
+    vertex->setVertexType(VertexType::SplineFit);
     if (Status status = m_vertices.appendAndClose(*this, vertex); failed(status)) return status;
   }
   return Status::Ok;
@@ -111,12 +111,12 @@ Status KyDb2dPolyline::splineFit() {
 
 std::unique_ptr<KyDbCurve> KyDb2dPolyline::outline() const {
   auto polyline = std::make_unique<KyDbPolyline>(m_vertices.length());
-  (void)polyline->setPropertiesFrom(*this);
-  (void)polyline->setNormal(m_normal);
-  (void)polyline->setElevation(m_elevation);
-  (void)polyline->setThickness(m_thickness);
-  (void)polyline->setClosed(m_closed);
-  (void)polyline->setPlinegen(m_isLinetypeGenerationOn);
+  polyline->setPropertiesFrom(*this);
+  polyline->setNormal(m_normal);
+  polyline->setElevation(m_elevation);
+  polyline->setThickness(m_thickness);
+  polyline->setClosed(m_closed);
+  polyline->setPlinegen(m_isLinetypeGenerationOn);
   forEachSeen<KyDb2dVertex>(m_vertices, [&](const KyDb2dVertex& vertex) {
     (void)polyline->addVertexAt(polyline->numVerts(), {vertex.position().x, vertex.position().y}, vertex.bulge(),
                                 vertex.startWidth(), vertex.endWidth());
@@ -137,9 +137,9 @@ Status KyDb2dPolyline::transformBy(const KyGeMatrix3d& matrix) {
   m_defaultEndWidth *= move.plane.scale;
   return m_vertices.forEach<KyDb2dVertex>([&](KyDb2dVertex& vertex) {
     const KyGePoint2d point = KyGePoint2d{vertex.position().x, vertex.position().y}.transformBy(move.matrix);
-    (void)vertex.setPosition({point.x, point.y, vertex.position().z});
-    (void)vertex.setBulge(move.isMirrored ? -vertex.bulge() : vertex.bulge());
-    (void)vertex.setStartWidth(vertex.startWidth() * move.plane.scale);
+    vertex.setPosition({point.x, point.y, vertex.position().z});
+    vertex.setBulge(move.isMirrored ? -vertex.bulge() : vertex.bulge());
+    vertex.setStartWidth(vertex.startWidth() * move.plane.scale);
     return vertex.setEndWidth(vertex.endWidth() * move.plane.scale);
   });
 }
@@ -178,7 +178,7 @@ Status KyDb3dPolyline::splineFit() {
   for (const KyGePoint3d& point :
        fitControlPoints(controls, m_polyType == Polyline3dType::Quadratic, m_closed).points) {
     auto vertex = std::make_unique<KyDb3dPolylineVertex>(point);
-    (void)vertex->setVertexType(VertexType::SplineFit);
+    vertex->setVertexType(VertexType::SplineFit);
     if (Status status = m_vertices.appendAndClose(*this, vertex); failed(status)) return status;
   }
   return Status::Ok;
@@ -205,7 +205,7 @@ Status KyDb3dPolyline::explode(std::vector<std::unique_ptr<KyDbObject>>& parts) 
   for (std::size_t i = 1; i < points.size(); ++i) {
     if (points[i] == points[i - 1]) continue;
     auto line = std::make_unique<KyDbLine>(points[i - 1], points[i]);
-    (void)line->setPropertiesFrom(*this);
+    line->setPropertiesFrom(*this);
     parts.push_back(std::move(line));
   }
   return Status::Ok;

@@ -70,7 +70,7 @@ void appendMovedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix, Entit
     std::unique_ptr<KyDbEntity> moved = movedRoundCurve(*curve, matrix);
     if (!moved) moved = movedPoints(*curve, matrix);
     if (!moved) return;
-    (void)moved->setPropertiesFrom(entity);
+    moved->setPropertiesFrom(entity);
     parts.push_back(std::move(moved));
     return;
   }
@@ -82,9 +82,9 @@ void appendMovedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix, Entit
 
 void resolveByBlock(KyDbEntity& part, const KyDbEntity& owner) {
   KyDbDatabase* database = owner.layer().database();  // a copy is in none itself
-  if (part.color().isByBlock()) (void)part.setColor(owner.color());
+  if (part.color().isByBlock()) part.setColor(owner.color());
   if (part.lineWeight() == lineweight::kByBlock) (void)part.setLineWeight(owner.lineWeight());
-  if (part.transparency().method() == TransparencyMethod::ByBlock) (void)part.setTransparency(owner.transparency());
+  if (part.transparency().method() == TransparencyMethod::ByBlock) part.setTransparency(owner.transparency());
   if (!database) return;
   if (part.linetype() == database->byBlockLinetypeId()) (void)part.setLinetype(owner.linetype());
   if (part.layer().isNull() || part.layer() == database->layerZeroId()) (void)part.setLayer(owner.layer());

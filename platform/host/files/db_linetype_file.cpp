@@ -66,14 +66,14 @@ Status KyDbDatabase::loadLineTypeFile(const KyString& linetypeName, const KyStri
     if (!parseDashes(lines[i + 1], lengths)) return Status::DamagedFile;
     auto record = std::make_unique<KyDbLinetypeTableRecord>();
     (void)record->setName(name);
-    (void)record->setComments(lines[i].mid(comma + 1).trimmed());
+    record->setComments(lines[i].mid(comma + 1).trimmed());
     (void)record->setNumDashes(static_cast<int>(lengths.size()));
     double patternLength = 0.0;
     for (std::size_t dash = 0; dash < lengths.size(); ++dash) {
       (void)record->setDashLengthAt(static_cast<int>(dash), lengths[dash]);
       patternLength += std::abs(lengths[dash]);
     }
-    (void)record->setPatternLength(patternLength);
+    record->setPatternLength(patternLength);
     KyDbOpened<KyDbLinetypeTable> table(symbolTableId(SymbolTable::Linetype), OpenMode::Write);
     return table ? table->add(std::move(record)).status() : table.status();
   }

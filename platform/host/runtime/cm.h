@@ -36,21 +36,21 @@ class KyCmColor {  // by layer until set
   KyCmColor() = default;
   static KyCmColor fromIndex(std::uint16_t index) {
     KyCmColor c;
-    c.setColorIndex(index);
+    (void)c.setColorIndex(index);
     return c;
   }
   static KyCmColor fromRgb(std::uint8_t red, std::uint8_t green, std::uint8_t blue);
 
   ColorMethod colorMethod() const { return static_cast<ColorMethod>(m_packed >> 24); }
-  Status setColorMethod(ColorMethod method);
+  [[nodiscard]] Status setColorMethod(ColorMethod method);
   std::uint8_t red() const { return static_cast<std::uint8_t>(m_packed >> 16); }
   std::uint8_t green() const { return static_cast<std::uint8_t>(m_packed >> 8); }
   std::uint8_t blue() const { return static_cast<std::uint8_t>(m_packed); }
-  Status setRed(std::uint8_t value) { return setByte(16, value); }  // only of a true colour
-  Status setGreen(std::uint8_t value) { return setByte(8, value); }
-  Status setBlue(std::uint8_t value) { return setByte(0, value); }
+  [[nodiscard]] Status setRed(std::uint8_t value) { return setByte(16, value); }  // only of a true colour
+  [[nodiscard]] Status setGreen(std::uint8_t value) { return setByte(8, value); }
+  [[nodiscard]] Status setBlue(std::uint8_t value) { return setByte(0, value); }
   std::uint16_t colorIndex() const;  // 0 by block, 256 by layer, of a true colour the nearest index
-  Status setColorIndex(std::uint16_t index);
+  [[nodiscard]] Status setColorIndex(std::uint16_t index);
   std::uint32_t color() const { return m_packed; }  // packed as KyCmEntityColor
   void setPacked(std::uint32_t packed);             // index 0 and 256 become by block and by layer
   bool isByLayer() const { return colorMethod() == ColorMethod::ByLayer; }
@@ -69,7 +69,7 @@ class KyCmColor {  // by layer until set
     bool hasBook = false;
     bool operator==(const Names&) const = default;
   };
-  Status setByte(int shift, std::uint8_t value);
+  [[nodiscard]] Status setByte(int shift, std::uint8_t value);
   std::uint32_t m_packed = 0xC0000000u;
   std::shared_ptr<const Names> m_names;  // most colours have none
 };

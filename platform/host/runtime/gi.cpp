@@ -58,7 +58,7 @@ Status KyGiTextStyle::fromKyDbTextStyle(const KyDbObjectId& styleId) {
   bool bold = false, italic = false;
   int charset = 0, pitch = 0, family = 0;
   if (Status status = record->font(typeface, bold, italic, charset, pitch, family); failed(status)) return status;
-  (void)setFont(typeface, bold, italic, charset, pitch, family);
+  setFont(typeface, bold, italic, charset, pitch, family);
   m_fileName = record->fileName();
   m_bigFontFileName = record->bigFontFileName();
   m_styleName = record->name();
@@ -82,14 +82,14 @@ Status KyGiTextStyle::toKyDbTextStyle(const KyDbObjectId& styleId) const {
   if (failed(status)) return status;
   if (status = record->setTextSize(m_textSize); failed(status)) return status;
   if (status = record->setXScale(m_xScale); failed(status)) return status;
-  (void)record->setBigFontFileName(m_bigFontFileName);  // plain values are never refused
-  (void)record->setObliquingAngle(m_obliquingAngle);
-  (void)record->setTrackingPercent(m_trackingPercent);
-  (void)record->setIsBackward(m_backward);
-  (void)record->setIsUpsideDown(m_upsideDown);
-  (void)record->setIsVertical(m_vertical);
-  (void)record->setIsUnderlined(m_underlined);
-  (void)record->setIsOverlined(m_overlined);
+  record->setBigFontFileName(m_bigFontFileName);  // plain values are never refused
+  record->setObliquingAngle(m_obliquingAngle);
+  record->setTrackingPercent(m_trackingPercent);
+  record->setIsBackward(m_backward);
+  record->setIsUpsideDown(m_upsideDown);
+  record->setIsVertical(m_vertical);
+  record->setIsUnderlined(m_underlined);
+  record->setIsOverlined(m_overlined);
   // Last, since callers live with a name that another style has.
   return m_styleName.isEmpty() || m_styleName == record->name() ? Status::Ok : record->setName(m_styleName);
 }

@@ -14,14 +14,14 @@ namespace {
 // Where the first letter would stand.
 KyDbText emptyLineOf(const KyDbMText& paragraph) {
   KyDbText line(paragraph.location(), {}, paragraph.textStyle(), paragraph.textHeight(), paragraph.rotation());
-  (void)line.setNormal(paragraph.normal());  // these take any value of another text
+  line.setNormal(paragraph.normal());  // these take any value of another text
   constexpr TextHorizontalMode kColumns[] = {TextHorizontalMode::Left, TextHorizontalMode::Center,
                                              TextHorizontalMode::Right};
   constexpr TextVerticalMode kRows[] = {TextVerticalMode::Top, TextVerticalMode::Middle, TextVerticalMode::Bottom};
   const int place = static_cast<int>(paragraph.attachment()) - 1;
-  (void)line.setHorizontalMode(kColumns[place % 3]);
-  (void)line.setVerticalMode(kRows[place / 3]);
-  (void)line.setAlignmentPoint(paragraph.location());
+  line.setHorizontalMode(kColumns[place % 3]);
+  line.setVerticalMode(kRows[place / 3]);
+  line.setAlignmentPoint(paragraph.location());
   return line;
 }
 
@@ -50,8 +50,8 @@ KyGePoint3d justifiedPointOf(const KyDbText& text) {
 std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& from) {
   auto text = std::make_unique<KyDbText>();
   text->copyTextFrom(from);
-  (void)text->setPropertiesFrom(from);  // a new text takes those of any entity
-  if (from.isInvisible()) (void)text->setVisibility(Visibility::Invisible);
+  text->setPropertiesFrom(from);  // a new text takes those of any entity
+  if (from.isInvisible()) text->setVisibility(Visibility::Invisible);
   return text;
 }
 

@@ -27,12 +27,12 @@ Status forEachEntity(const KyDbBlockTableRecord& block, const std::function<Stat
 
 std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity) {
   std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
-  (void)copy->setPropertiesFrom(entity);  // a copy takes any: what the entity doesn't name, only a drawing can tell
+  copy->setPropertiesFrom(entity);  // a copy takes any: what the entity doesn't name, only a drawing can tell
   const auto* reference = KyDbBlockReference::cast(&entity);
   for (int i = 0; reference && i < reference->numAttributes(); ++i) {
     const auto from = reference->openAttribute(i, OpenMode::Read);
     const auto to = static_cast<KyDbBlockReference&>(*copy).openAttribute(i, OpenMode::Write);
-    if (from && to) (void)to->setPropertiesFrom(*from);
+    if (from && to) to->setPropertiesFrom(*from);
   }
   return copy;
 }
@@ -64,7 +64,7 @@ void takeSymbology(KyDbEntity& entity, const KyDbEntity& from) {  // all of thes
   (void)entity.setLinetype(from.linetype());
   (void)entity.setLinetypeScale(from.linetypeScale());
   (void)entity.setLineWeight(from.lineWeight());
-  (void)entity.setColor(from.color());
+  entity.setColor(from.color());
 }
 
 void visitAttributes(const KyDbBlockReference& reference, const MsAttributeVisit& visit) {

@@ -15,7 +15,7 @@ std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint
   if (kind == MsLineKind::Ray) line = std::make_unique<KyDbRay>();
   if (kind == MsLineKind::Xline) line = std::make_unique<KyDbXline>();
   if (!line || failed(line->setUnitDir(end - start))) return nullptr;
-  (void)line->setBasePoint(kind == MsLineKind::Ray ? start : start + (end - start) / 2.0);  // cannot fail
+  line->setBasePoint(kind == MsLineKind::Ray ? start : start + (end - start) / 2.0);  // cannot fail
   return line;
 }
 

@@ -63,8 +63,8 @@ double obliqueOf(const KyDbLinearDimension& dimension) {
 }
 
 void placeInPlane(KyDbDimension& dimension, const KyGeVector3d& normal, const KyGePoint3d& point) {
-  (void)dimension.setNormal(normal);  // neither can fail
-  (void)dimension.setElevation(point.toVector().dotProduct(normal));
+  dimension.setNormal(normal);  // neither can fail
+  dimension.setElevation(point.toVector().dotProduct(normal));
 }
 
 KyGePoint3d pointOnArc(const KyGePoint3d& centre, const KyGePoint3d& towards, double radius, double turn,

@@ -33,7 +33,7 @@ void MsGiSubEntityTraits::applyTo(KyDbEntity& entity) const {
   if (m_colorIndex >= kUseTrueColor) {
     KyCmColor color;
     color.setPacked(m_trueColor.packed());
-    (void)entity.setColor(color);
+    entity.setColor(color);
   } else {
     (void)entity.setColorIndex(m_colorIndex);
   }
@@ -99,9 +99,9 @@ bool MsGiWorldGeometry::polygon(int count, const KyGePoint3d* points) {
   }
   normal.normalize();
   auto outline = std::make_unique<KyDbPolyline>(count);
-  (void)outline->setNormal(normal);
-  (void)outline->setElevation(corners.front().toVector().dotProduct(normal));
-  (void)outline->setClosed(true);
+  outline->setNormal(normal);
+  outline->setElevation(corners.front().toVector().dotProduct(normal));
+  outline->setClosed(true);
   for (const KyGePoint3d& corner : corners) {
     KyGePoint2d inPlane;
     if (failed(wcsToEcsPoint2d(corner, inPlane, normal))) return false;
@@ -125,7 +125,7 @@ bool MsGiWorldGeometry::plainText(const KyGePoint3d& position, const KyGeVector3
                                   const KyString& text) {
   if (text.isEmpty()) return false;
   auto line = std::make_unique<KyDbText>(position, text, KyDbObjectId(), height, angleInPlane(direction, normal));
-  (void)line->setNormal(normal);
+  line->setNormal(normal);
   (void)line->setOblique(oblique);  // an angle that texts cannot have leaves them upright
   add(std::move(line));
   return false;
@@ -136,7 +136,7 @@ namespace {
 template <class T>
 std::unique_ptr<T> unboundedLine(const KyGePoint3d& a, const KyGePoint3d& b) {
   auto line = std::make_unique<T>();
-  (void)line->setBasePoint(a);
+  line->setBasePoint(a);
   (void)line->setUnitDir(b - a);  // two equal points leave the direction of a new line
   return line;
 }
@@ -155,9 +155,9 @@ bool MsGiWorldGeometry::ray(const KyGePoint3d& a, const KyGePoint3d& b) {
 
 bool MsGiWorldGeometry::lightPolyline(const KyDbPolyline& polyline) {
   auto copy = std::make_unique<KyDbPolyline>(polyline.numVerts());
-  (void)copy->setNormal(polyline.normal());
-  (void)copy->setElevation(polyline.elevation());
-  (void)copy->setClosed(polyline.isClosed());
+  copy->setNormal(polyline.normal());
+  copy->setElevation(polyline.elevation());
+  copy->setClosed(polyline.isClosed());
   for (int i = 0; i < polyline.numVerts(); ++i) {
     KyGePoint2d point;
     double bulge = 0.0, startWidth = -1.0, endWidth = -1.0;

@@ -117,8 +117,8 @@ Status dashUnit(const MsModelSettingsBase* settings, double& unit) {
 }
 
 void setDashes(KyDbLinetypeTableRecord& record, std::span<const double> dashes, double patternLength, double unit) {
-  record.setNumDashes(static_cast<int>(dashes.size()));
-  for (int i = 0; const double dash : dashes) record.setDashLengthAt(i++, dash * unit);
+  (void)record.setNumDashes(static_cast<int>(dashes.size()));
+  for (int i = 0; const double dash : dashes) (void)record.setDashLengthAt(i++, dash * unit);
   record.setPatternLength(patternLength * unit);
 }
 
@@ -133,10 +133,10 @@ Status fillLinetype(KyDbLinetypeTableRecord& record, const BuiltInStyle& style, 
   KyDbObjectId standard;
   if (Status status = styles->getAt(L"Standard", standard); failed(status)) return status;
   for (const Letter& letter : style.letters) {
-    record.setShapeStyleAt(letter.dash, standard);
-    record.setTextAt(letter.dash, letter.text);
-    record.setShapeScaleAt(letter.dash, letter.scale * unit);
-    record.setShapeOffsetAt(letter.dash, letter.offset * unit);
+    (void)record.setShapeStyleAt(letter.dash, standard);
+    (void)record.setTextAt(letter.dash, letter.text);
+    (void)record.setShapeScaleAt(letter.dash, letter.scale * unit);
+    (void)record.setShapeOffsetAt(letter.dash, letter.offset * unit);
   }
   return Status::Ok;
 }

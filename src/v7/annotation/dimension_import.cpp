@@ -102,7 +102,7 @@ void MsV7DimensionImport::alignTextToView(KyDbDimension& dimension) const {
   if (!z.hasSameDirectionAs(viewAxis(KyGeVector3d::kUnitZ), {1e-4, 1e-4})) return;
   const double angle = x.angleTo(viewAxis(KyGeVector3d::kUnitX), z);
   const bool isNone = angle <= kTiny || angle >= kTwoPi - kNearlyNone;
-  (void)dimension.setTextRotation(isNone ? kNearlyNone : angle);  // takes any angle
+  dimension.setTextRotation(isNone ? kNearlyNone : angle);  // takes any angle
 }
 
 bool MsV7DimensionImport::getPoint(std::size_t index, KyGePoint3d& point) const {

@@ -56,10 +56,10 @@ Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Ex
   m_file->markDwgDimension(id, segment.point);
   applyDimensionText(*dimension, segment.point);
   placeInPlane(*dimension, frame.normal, frame.inPlane);
-  (void)dimension->setTextRotation(rotation);  // plain values of an open dimension: nothing here can fail
-  (void)dimension->setOblique(frame.oblique);
-  (void)dimension->setDimse1(first.isSuppressed);
-  (void)dimension->setDimse2(second.isSuppressed);
+  dimension->setTextRotation(rotation);  // plain values of an open dimension: nothing here can fail
+  dimension->setOblique(frame.oblique);
+  dimension->setDimse1(first.isSuppressed);
+  dimension->setDimse2(second.isSuppressed);
   const MsV7DimPoint& point = m_points[segment.point];
   applyJustification(*dimension, point.text);
   if (Status status = applyDimensionStyle(*dimension, segment); failed(status)) return status;
@@ -106,7 +106,7 @@ Status MsV7DimensionImport::createDiameterLinear() {
   const KyDbOpened<KyDbRotatedDimension> dimension = append(std::move(made));
   if (!dimension) return dimension.status();
   placeInPlane(*dimension, normal, first);
-  if (m_element.is3D()) (void)dimension->setTextRotation(angleInPlane(readable(along), normal));  // takes any angle
+  if (m_element.is3D()) dimension->setTextRotation(angleInPlane(readable(along), normal));  // takes any angle
   applyJustification(*dimension, DimJustification::Centred);
   applyDimensionText(*dimension, 0);
   return applyDimensionStyle(*dimension, {});
@@ -131,8 +131,8 @@ Status MsV7DimensionImport::createOrdinate() {
     if (!dimension) return dimension.status();
     m_file->markDwgDimension(dimension->objectId(), i);
     placeInPlane(*dimension, normal, origin);
-    (void)dimension->setOrigin(origin);  // neither can fail
-    (void)dimension->setAxisRotation(axes.rotation);
+    dimension->setOrigin(origin);  // neither can fail
+    dimension->setAxisRotation(axes.rotation);
     applyDimensionText(*dimension, i);
     if (Status status = applyDimensionStyle(*dimension, {.point = i}); failed(status)) return status;
   }

@@ -73,7 +73,7 @@ Status MsV7DimensionImport::createLabelLine() {
   if (Status status = m_file->createTextStyleForFont(m_record.font, false, style); failed(status)) return status;
   auto text = std::make_unique<KyDbMText>();
   text->setNormal(getNormal());
-  text->setDirection(isUpsideDown ? -along : along);
+  (void)text->setDirection(isUpsideDown ? -along : along);
   text->setTextStyle(style.isNull() ? m_file->getStandardTextStyleId() : style);
   text->setTextHeight(std::abs(convertLengthDgn2Dwg(m_record.textHeight)));
   text->setAttachment(TextAttachment::MiddleCenter);
@@ -139,7 +139,7 @@ Status MsV7DimensionImport::createNoteText(KyDbLeader& leader) {
 
   auto made = std::make_unique<KyDbMText>();
   made->setNormal(normal);
-  made->setDirection(direction);
+  (void)made->setDirection(direction);
   made->setTextStyle(style.isNull() ? m_file->getStandardTextStyleId() : style);
   made->setTextHeight(height);
   made->setContents(contents);

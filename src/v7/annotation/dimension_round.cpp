@@ -37,9 +37,9 @@ Status MsV7DimensionImport::createAngular() {
     applyJustification(*dimension, point.text);
     if (point.text == DimJustification::Free) {
       const double turn = radius < kTiny ? 0.0 : convertLengthDgn2Dwg(point.offset) / radius;
-      (void)dimension->setTextPosition(pointOnArc(hostCentre, to, radius, turn, normal));  // cannot fail, like the next
+      dimension->setTextPosition(pointOnArc(hostCentre, to, radius, turn, normal));  // cannot fail, like the next
     } else if (point.text == DimJustification::Centred) {
-      (void)dimension->setDimtix(true);
+      dimension->setDimtix(true);
     }
     const Segment segment{
         .point = i, .place = i == 2 ? DimPlace::First : DimPlace::Middle, .isAngle = m_record.measuresAngle};
@@ -68,7 +68,7 @@ Status MsV7DimensionImport::createRadial() {
       append(std::make_unique<KyDbRadialDimension>(hostCentre, chordPoint, leader, nullptr, m_file->getDimStyleId()));
   if (!dimension) return dimension.status();
   placeInPlane(*dimension, normal, hostCentre);
-  (void)dimension->setTextPosition(textPoint);  // cannot fail
+  dimension->setTextPosition(textPoint);  // cannot fail
   applyDimensionText(*dimension, 0);
   return applyDimensionStyle(*dimension, {});
 }

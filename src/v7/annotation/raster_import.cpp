@@ -35,12 +35,12 @@ void MsV7RasterRefAttachment::applyDisplay(KyDbRasterImage& image) const {
     // Simple properties of an image that stands in no drawing yet: nothing of this can fail.
     if (display.isTransparent) {
       for (ImageOption option : {ImageOption::Clip, ImageOption::Show, ImageOption::Transparent}) {
-        (void)image.setDisplayOption(option, true);
+        image.setDisplayOption(option, true);
       }
-      (void)image.setTransparency(KyCmTransparency(display.alpha));
+      image.setTransparency(KyCmTransparency(display.alpha));
     }
-    (void)image.setBrightness(percentOf(display.brightness));
-    (void)image.setContrast(percentOf(display.contrast));
+    image.setBrightness(percentOf(display.brightness));
+    image.setContrast(percentOf(display.contrast));
   }
 }
 
@@ -73,7 +73,7 @@ Status MsV7RasterRefAttachment::appendToDwg(KyDbBlockTableRecord& target, KyDbOb
   if (isFound) {  // clip points are pixels: without the file nobody knows where they lie
     if (Status status = applyClip(*image); failed(status)) return status;
   }
-  (void)image->setVisibility(m_isVisible ? Visibility::Visible : Visibility::Invisible);  // in no drawing: cannot fail
+  image->setVisibility(m_isVisible ? Visibility::Visible : Visibility::Invisible);  // in no drawing: cannot fail
   KyDbObjectId layer, id;
   if (!file->getLayerIdForLevel(getLevel(), layer)) layer = {};
   if (Status status = appendImage(std::move(image), layer, *file, target, id); failed(status)) return status;

@@ -129,7 +129,7 @@ Status MsV7Tag::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
 
   auto text = std::make_unique<KyDbText>();
   if (Status status = applyToDwgText(*text, point); failed(status)) return status;
-  if (m_isInvisible) (void)text->setVisibility(Visibility::Invisible);  // a new text takes any
+  if (m_isInvisible) text->setVisibility(Visibility::Invisible);  // a new text takes any
   if (Status status = applySymbology(*text); failed(status)) return status;
   object = std::move(text);
   return Status::Ok;
@@ -217,9 +217,9 @@ Status MsV7Tag::addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3
   if (Status status = applyColor(*made); failed(status)) return status;
   const KyGeVector3d toOrigin = KyGePoint3d() - m_place.toDwg(anchor);
   if (Status status = made->transformBy(KyGeMatrix3d::translation(toOrigin)); failed(status)) return status;
-  (void)made->setInvisible(from.isInvisible);  // a new definition takes any
-  (void)made->setPreset(from.isPreset);
-  (void)made->setVerifiable(from.isVerifiable);
+  made->setInvisible(from.isInvisible);  // a new definition takes any
+  made->setPreset(from.isPreset);
+  made->setVerifiable(from.isVerifiable);
   const auto definition = appendCountedEntityWithId(block.get(), std::move(made));
   return definition ? Status::Ok : definition.status();
 }
@@ -237,7 +237,7 @@ Status MsV7Tag::toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoi
   if (m_isRelativeToOrigin) point = point + (m_origin - KyGePoint3d());
   if (Status status = applySymbology(*made); failed(status)) return status;
   if (Status status = applyToDwgText(*made, point); failed(status)) return status;
-  if (m_isDefinitionInvisible) (void)made->setInvisible(true);  // a new definition takes any
+  if (m_isDefinitionInvisible) made->setInvisible(true);  // a new definition takes any
   definition = std::move(made);
   return Status::Ok;
 }

@@ -67,7 +67,7 @@ Status MsV7GrElement::applySymbology(KyDbEntity& entity) const {
   const int weight = weightByBlock ? lineweight::kByBlock : convertLineWeightDgn2Dwg(m_weight);
   if (Status status = entity.setLineWeight(static_cast<std::int16_t>(weight)); failed(status)) return status;
 
-  if (KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) (void)polyline->setPlinegen(true);  // cannot fail
+  if (KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) polyline->setPlinegen(true);  // cannot fail
   return applyLineStyle(entity, *file);
 }
 

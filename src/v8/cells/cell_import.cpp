@@ -43,7 +43,7 @@ Status convertComponents(const MsCell& cell, bool hasHatch, MsComponentImport& i
 Status MsCell::toDwgPoint(MsGrElement& element, const KyGeVector3d& normal, KyDbBlockTableRecord& target,
                           KyDbObjectIdArray& ids) {
   auto point = std::make_unique<KyDbPoint>(convertPointDgn2Dwg(element.getOrigin()));
-  (void)point->setNormal(normal);  // a cell without depth stays upright
+  point->setNormal(normal);  // a cell without depth stays upright
   return element.postDwgEntity(std::move(point), target, ids);
 }
 

@@ -129,7 +129,7 @@ Status MsSharedCell::writeExtraData(EditElementHandle& handle) {
 
 Status MsSharedCell::toDwgPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   auto point = std::make_unique<KyDbPoint>(convertPointDgn2Dwg(m_origin));
-  (void)point->setNormal(m_matrix.GetColumn(2));  // without depth it stays upright
+  point->setNormal(m_matrix.GetColumn(2));  // without depth it stays upright
   if (double thickness; getThickness(thickness)) {
     if (Status status = point->setThickness(convertLengthDgn2Dwg(thickness)); failed(status)) return status;
   }

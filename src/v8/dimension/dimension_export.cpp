@@ -176,7 +176,7 @@ Status MsDimensionExport::exportTextOverride(const KyString& text, const KyDbDim
   paragraph.setTextHeight(drawnTextHeight(dimension));
   paragraph.setColor(dimension.dimclrt());
   paragraph.setNormal(planeNormal(dimension.normal()));
-  paragraph.setDirection(readableInPlane(m_record.axisX(), paragraph.normal()));
+  (void)paragraph.setDirection(readableInPlane(m_record.axisX(), paragraph.normal()));
   paragraph.setAttachment(TextAttachment::MiddleCenter);
   paragraph.setLocation(dimension.textPosition());
   std::unique_ptr<MsTextNode> node = MsTextNode::create(m_element.is3d());

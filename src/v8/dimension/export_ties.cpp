@@ -116,7 +116,7 @@ void MsDimensionExport::associateLeaderAnnotation(const KyDbLeader& leader) {
   const MsCell* cell = MsCell::cast(m_file.findElement(entry.assocElementId));
   const MsCellNoteInfo* note = cell ? cell->getNoteInfo() : nullptr;
   if (!note) return;
-  (void)setNoteTerminator(note->terminator, m_style);  // an unknown one changes nothing
+  setNoteTerminator(note->terminator, m_style);  // an unknown one changes nothing
   DimStyleOptions& options = m_style.options();
   options.value108 = note->arrowRatio;
   options.value410 = note->gapRatios[0];

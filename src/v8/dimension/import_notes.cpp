@@ -80,7 +80,7 @@ Status MsDimensionImport::convertLabelLine() {
     text->setTextStyle(style->dimtxsty());
   }
   text->setNormal(getNormal());
-  text->setDirection(line);
+  (void)text->setDirection(line);
   text->setTextHeight(std::abs(convertLengthDgn2Dwg(m_style.textHeight)));
   text->setAttachment(TextAttachment::MiddleCenter);
   // The one segment has its offset at the last point.
@@ -146,7 +146,7 @@ Status MsDimensionImport::convertNoteText(KyDbLeader& leader, const KyString& co
   const NoteSizes sizes{text->actualWidth(), text->textHeight(), hostLength(m_style.textWidth),
                         hostLength(m_style.textMargin), hostLength(m_style.textLift)};
   const NotePlace place = placeNote(leader.lastVertex(), away, leader.normal(), sizes, m_style);
-  text->setDirection(place.direction);
+  (void)text->setDirection(place.direction);
   text->setLocation(place.location);
   if (m_style.isTextInline || (m_style.options().value837 & 3) == 0) {
     leader.setAnnotationOffset(place.hook - place.location);

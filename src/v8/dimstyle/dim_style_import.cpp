@@ -142,8 +142,8 @@ void makeOwnArrowheads(KyDbDimSettings& host, const MsDgnDictionary& dictionary)
   const KyDbObjectId present = host.dimblk();
   forEachArrowheadName([&](const wchar_t* name) {
     if (!dictionary.findSharedCellDefByName(name)) return;
-    (void)host.setDimblk(name);
-    (void)host.setDimblk(present);
+    host.setDimblk(name);
+    host.setDimblk(present);
   });
 }
 

@@ -70,7 +70,7 @@ Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDa
 }
 
 Status applyLineStyle(const MsGrElement& element, KyDbEntity& entity, MsDatabase& file) {
-  if (KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) (void)polyline->setPlinegen(true);  // cannot fail
+  if (KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) polyline->setPlinegen(true);  // cannot fail
   KyDbObjectId linetype;
   if (element.getSharedCellOverrides() & (v8::inherited::kSymbology | v8::inherited::kLineStyle)) {
     linetype = file.getByBlockLinetypeId();

@@ -149,7 +149,7 @@ Status MsRasterRefAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObje
   if (Status status = applyDisplay(*image, isShown); failed(status)) return status;
   if (isFound) {  // clip points are pixels: without the file nobody knows where they lie
     if (Status status = applyImageClip({m_state.clipPoints, {}}, *image); failed(status)) return status;
-    if (!m_state.isClipEnabled) (void)image->setDisplayOption(ImageOption::Show, isShown);  // such a clip hides nothing
+    if (!m_state.isClipEnabled) image->setDisplayOption(ImageOption::Show, isShown);  // such a clip hides nothing
   }
   KyDbObjectId layer, id;
   file->findDwgLayerIdForLevel(getLevelId(), layer);

@@ -153,7 +153,7 @@ Status MsReferenceAttachment::clipViewport(KyDbViewport& viewport, KyDbBlockTabl
     for (const KyGePoint3d& point : outline) {
       if (Status status = made->addVertexAt(made->numVerts(), {point.x, point.y}); failed(status)) return status;
     }
-    (void)made->setClosed(true);  // never refused
+    made->setClosed(true);  // never refused
     const KyDbOpened<KyDbPolyline> polyline = appendCountedEntityWithId(owner, std::move(made));
     if (!polyline) return polyline.status();
     outlineId = polyline->objectId();

@@ -48,13 +48,13 @@ Status appendSymbol(std::vector<MsLineSymbol>& symbols, const KyDbLinetypeTableR
 
 void setDashes(KyDbLinetypeTableRecord& linetype, const MsLineStyleDef& pattern) {
   const int count = static_cast<int>(std::min(pattern.strokes.size(), kMostDashes));
-  linetype.setNumDashes(std::max(count, 2));
+  (void)linetype.setNumDashes(std::max(count, 2));
   double patternLength = 0.0;
   for (int i = 0; i < count; ++i) {
     const MsLineStroke& stroke = pattern.strokes[static_cast<std::size_t>(i)];
     double length = convertLengthDgn2Dwg(stroke.length);
     if (length < kTiny) length = 0.0;
-    linetype.setDashLengthAt(i, stroke.isDash ? length : -length);
+    (void)linetype.setDashLengthAt(i, stroke.isDash ? length : -length);
     patternLength += length;
   }
   linetype.setPatternLength(patternLength);
@@ -76,10 +76,10 @@ Status applySymbol(KyDbLinetypeTableRecord& linetype, const MsLineSymbol& symbol
   if (symbol.place == MsLineSymbol::Place::Centre) offset.x -= length / 2.0;
   if (symbol.place == MsLineSymbol::Place::End) offset.x -= length;
   const double height = convertLengthDgn2Dwg(text.height / kStoredTextHeight);
-  linetype.setShapeStyleAt(dash, styleId);
-  linetype.setShapeRotationAt(dash, text.rotation + symbol.rotation * kDegree);
-  linetype.setShapeScaleAt(dash, height / symbol.symbolScale / symbolTextSize(*style));
-  linetype.setShapeOffsetAt(dash, offset);
+  (void)linetype.setShapeStyleAt(dash, styleId);
+  (void)linetype.setShapeRotationAt(dash, text.rotation + symbol.rotation * kDegree);
+  (void)linetype.setShapeScaleAt(dash, height / symbol.symbolScale / symbolTextSize(*style));
+  (void)linetype.setShapeOffsetAt(dash, offset);
   return linetype.setTextAt(dash, text.text);
 }
 

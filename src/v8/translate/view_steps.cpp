@@ -60,8 +60,8 @@ void finishTile(const MsViewportSettings& view, KyDbViewportTableRecord& record)
   if (view.clipsBack) record.setBackClipDistance(-view.frontClipDistance);
   if (view.clipsFront) record.setFrontClipDistance(view.frontClipDistance);
   const bool hasAxes = !view.acsXAxis.isZeroLength();
-  (void)record.setUcs(view.acsOrigin, hasAxes ? view.acsXAxis : KyGeVector3d::kUnitX,
-                      hasAxes ? view.acsYAxis : KyGeVector3d::kUnitY);  // it refuses only what are no axes
+  record.setUcs(view.acsOrigin, hasAxes ? view.acsXAxis : KyGeVector3d::kUnitX,
+                hasAxes ? view.acsYAxis : KyGeVector3d::kUnitY);  // it refuses only what are no axes
   record.setIconAtOrigin(true);
 }
 
@@ -113,15 +113,15 @@ Status importActiveSettings(const MsViewGroup& group) {
   const MsV8Conversion conversion;
   if (!conversion) return Status::InvalidInput;
   KyDbDatabase& drawing = *conversion.drawing;
-  if (KyCmColor color; succeeded(convertColorDgn2Dwg(group.getActiveColour(), color))) (void)drawing.setCecolor(color);
+  if (KyCmColor color; succeeded(convertColorDgn2Dwg(group.getActiveColour(), color))) drawing.setCecolor(color);
   KyDbObjectId id;
-  if (conversion.file->findDwgLayerIdForLevel(group.getActiveLevel(), id)) (void)drawing.setClayer(id);
+  if (conversion.file->findDwgLayerIdForLevel(group.getActiveLevel(), id)) drawing.setClayer(id);
   if (succeeded(getDwgLinetypeId(static_cast<std::uint32_t>(group.getActiveStyle()), id))) {
-    (void)drawing.setCeltype(id);
+    drawing.setCeltype(id);
   }
   if (const MsView* view = group.getFirstView()) {
     const MsViewFlags flags = view->getViewFlags();
-    (void)drawing.setLineWeightDisplay(flags[MsViewFlags::kLineWeights]);
+    drawing.setLineWeightDisplay(flags[MsViewFlags::kLineWeights]);
     (void)drawing.setAttmode(flags[MsViewFlags::kTagsHidden] ? 0 : 1);
   }
   return drawing.setCelweight(static_cast<std::int16_t>(convertLineWeightDgn2Dwg(group.getActiveWeight())));

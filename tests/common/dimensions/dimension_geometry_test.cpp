@@ -19,7 +19,7 @@ class DimensionGeometry : public ModuleFixture {
   // Closed once, so that it has drawn itself.
   template <class T>
   KyDbOpened<T> drawn(T dimension) {
-    (void)dimension.setDimtxt(0.5);
+    dimension.setDimtxt(0.5);
     return Drawing::read<T>(drawing.add(std::make_unique<T>(dimension)));
   }
   Drawing drawing;
@@ -30,7 +30,7 @@ class DimensionGeometry : public ModuleFixture {
 
 KyDbRotatedDimension length(double rotation, double oblique = 0.0) {
   KyDbRotatedDimension dimension(rotation, {0, 0, 0}, {100, 0, 0}, {0, 5, 0});
-  (void)dimension.setOblique(oblique);
+  dimension.setOblique(oblique);
   return dimension;
 }
 
@@ -48,7 +48,7 @@ TEST_F(DimensionGeometry, StackedLinesHaveRoomForTheirTexts) {
 
   KyGePoint2d size;
   KyDbRotatedDimension upright = length(kPi / 2);
-  (void)upright.setTextOverride(L"a text that is wider than it is high");
+  upright.setTextOverride(L"a text that is wider than it is high");
   ASSERT_EQ(measureDimensionText(upright, textHeight, size), Status::Ok);
   EXPECT_GT(size.x, 5.0);
   EXPECT_NEAR(space(upright, Horizontal), size.x, 1e-9);
@@ -77,21 +77,21 @@ TEST_F(DimensionGeometry, TextBeginsWhereTheDimensionLineDoes) {
 
 TEST_F(DimensionGeometry, RadialTextsStandOnTheirLine) {
   KyDbRadialDimension radial({0, 0, 0}, {4, 4, 0}, 0.0);
-  (void)radial.setTextPosition({9, 2, 0});
+  radial.setTextPosition({9, 2, 0});
   EXPECT_TRUE(isNear(findRadialTextPoint(radial), {2, 2, 0}));
-  (void)radial.setChordPoint({4, 0, 0});  // never at the height of the text
+  radial.setChordPoint({4, 0, 0});  // never at the height of the text
   EXPECT_TRUE(isNear(findRadialTextPoint(radial), {9, 2, 0}));
-  (void)radial.setChordPoint({});
+  radial.setChordPoint({});
   EXPECT_TRUE(isNear(findRadialTextPoint(radial), {}));
 }
 
 TEST_F(DimensionGeometry, ToleranceModesAreToldApart) {
   const auto modeOf = [&](bool hasTolerance, bool hasLimits, double minus) {
     KyDbRotatedDimension dimension = length(0);
-    (void)dimension.setDimtol(hasTolerance);
-    (void)dimension.setDimlim(hasLimits);
-    (void)dimension.setDimtp(0.5);
-    (void)dimension.setDimtm(minus);
+    dimension.setDimtol(hasTolerance);
+    dimension.setDimlim(hasLimits);
+    dimension.setDimtp(0.5);
+    dimension.setDimtm(minus);
     DimTolerance mode{};
     EXPECT_EQ(findToleranceMode(*drawn(dimension), mode), Status::Ok);
     return mode;
@@ -123,7 +123,7 @@ TEST_F(DimensionGeometry, AnAngleKeepsItsSideWhenAnArmMovesInwards) {
   const KyGeVector3d up = KyGeVector3d::kUnitZ;
   const auto angle = makeArcDimension(DimArcMeasure::Angle, {{}, {5, 0, 0}, {0, 5, 0}, 3, up}, {});
   EXPECT_NEAR(angle->measurement(), kPi / 2, 1e-9);
-  (void)angle->setFirstExtensionPoint({5, 1, 0});
+  angle->setFirstExtensionPoint({5, 1, 0});
   EXPECT_NEAR(angle->measurement(), kPi / 2 - std::atan2(1, 5), 1e-9);
   const auto fullTurn = makeArcDimension(DimArcMeasure::Angle, {{}, {5, 0, 0}, {2, 0, 0}, 3, up}, {});
   EXPECT_NEAR(fullTurn->measurement(), kTwoPi, 1e-6);

@@ -22,7 +22,7 @@ std::unique_ptr<KyDbEntity> make(Values... values) {
 
 template <class T>
 std::unique_ptr<KyDbEntity> thick(std::unique_ptr<T> entity) {
-  (void)entity->setThickness(0.5);
+  entity->setThickness(0.5);
   return entity;
 }
 
@@ -46,8 +46,8 @@ TEST_F(Flatness, OfSingleEntities) {
   auto ray = std::make_unique<KyDbRay>();
   (void)ray->setUnitDir({1, 0, 1});
   auto text = std::make_unique<KyDbMText>();
-  (void)text->setContents(L"high");
-  (void)text->setLocation({0, 0, 1});
+  text->setContents(L"high");
+  text->setLocation({0, 0, 1});
   struct Case {
     const char* name;
     std::unique_ptr<KyDbEntity> entity;
@@ -84,11 +84,11 @@ TEST_F(Flatness, OfDesignsBelowWhenTheyAreExported) {
   V7Design(true).save(path(L"below.dgn"));
   Drawing drawing;
   auto definition = std::make_unique<KyDbDgnDefinition>();
-  (void)definition->setSourceFileName(path(L"below.dgn"));
+  definition->setSourceFileName(path(L"below.dgn"));
   const KyDbObjectId names = drawing.database.namedObjectsId();
   const KyDbObjectId below = Drawing::write<KyDbDictionary>(names)->setAt(L"below", std::move(definition))->objectId();
   auto underlay = std::make_unique<KyDbDgnReference>();
-  (void)underlay->setDefinition(below);
+  underlay->setDefinition(below);
   drawing.add(std::move(underlay));
   const MsTransSetupScope settings;
   const MsTransSession session;
@@ -107,7 +107,7 @@ TEST_F(Flatness, OfViewsAndTheirCoordinateSystems) {
     const auto table = Drawing::write<KyDbViewportTable>(drawing.database.symbolTableId(SymbolTable::Viewport));
     auto view = std::make_unique<KyDbViewportTableRecord>();
     (void)view->setName(L"*Active");
-    (void)view->setUcs({}, {1, 0, 0}, {0, 0, 1});
+    view->setUcs({}, {1, 0, 0}, {0, 0, 1});
     ASSERT_TRUE(table->add(std::move(view)));
   }
   EXPECT_EQ(viewportsNeed3d(&drawing.database, FollowReferences::No, found), Status::Ok);

@@ -113,7 +113,7 @@ TEST_F(GraphicsCapture, PolylinesKeepTheirPlaneArcsAndWidths) {
 TEST_F(GraphicsCapture, TextsKeepTheStyleTheyWereDrawnWith) {
   KyGiTextStyle style;
   style.setTextSize(2.5);
-  (void)style.setFileName(L"gdt");
+  style.setFileName(L"gdt");
   geometry().styledText({1, 2, 3}, kUp, {0, 1, 0}, L"abcdef", 3, false, style);
   geometry().plainText({}, kUp, {1, 0, 0}, 1, 1, 0.2, L"plain");
   geometry().plainText({}, kUp, {1, 0, 0}, 1, 1, 0, L"");

@@ -17,7 +17,7 @@ struct SupportFiles : HostFixture {
     for (const char* root : {"/first", "/second"}) std::filesystem::create_directories(folder() + root + "/support");
     hostServices().setRootFolders(path(L"first"), path(L"second\\"));
     hostServices().setProgramName(L"host");
-    drawing.setMeasurement(1);
+    (void)drawing.setMeasurement(1);
   }
   KyDbDatabase drawing;
   MsTransContext context{&drawing, nullptr, TransDirection::Import, nullptr};
@@ -47,7 +47,7 @@ TEST_F(SupportFiles, ThePatternFileFollowsTheMeasurementAndIsSoughtInBothRoots) 
   loadPatFile(patterns);
   EXPECT_EQ(patterns.size(), 1u);
 
-  drawing.setMeasurement(0);
+  (void)drawing.setMeasurement(0);
   EXPECT_EQ(findPatFile(place, name), Status::Ok);
   EXPECT_EQ(place + name, path(L"first\\support\\host.pat"));
 }

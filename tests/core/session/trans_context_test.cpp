@@ -161,7 +161,7 @@ TEST_F(TransContextTest, TheActiveModelDecidesTheResolutionForAsLongAsItIsActive
 
 TEST_F(TransContextTest, LayersAreUnlockedOnceForEachDrawingAndLockedAgain) {
   auto layer = std::make_unique<KyDbLayerTableRecord>();
-  layer->setName(L"Walls");
+  (void)layer->setName(L"Walls");
   layer->setIsLocked(true);
   KyDbObjectId id;
   {

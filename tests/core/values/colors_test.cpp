@@ -58,7 +58,7 @@ struct ColorsTest : ModuleFixture {
   template <class Table, class Record>
   KyDbObjectId addRecord(SymbolTable kind, const wchar_t* name) {
     auto record = std::make_unique<Record>();
-    record->setName(name);
+    (void)record->setName(name);
     return KyDbOpened<Table>(drawing.symbolTableId(kind), OpenMode::Write)->add(std::move(record))->objectId();
   }
   const KyCmColor red = KyCmColor::fromIndex(3), blue = KyCmColor::fromIndex(1), teal = KyCmColor::fromRgb(1, 130, 131);
@@ -124,10 +124,12 @@ TEST_F(ColorsTest, AV7ElementCarriesWhatItsLayerOrItsBlockReferenceGivesIt) {
   const KyDbObjectId three = addLinetype(L"Three", 3);
   auto entity = [&](From from, KyDbObjectId layer) {
     auto made = std::make_unique<KyDbBlockReference>();
-    made->setLayer(layer);
+    (void)made->setLayer(layer);
     made->setColor(from == From::Own ? red : from == From::Block ? byBlock : byLayer);
-    made->setLineWeight(from == From::Own ? 40 : from == From::Block ? lineweight::kByBlock : lineweight::kByLayer);
-    made->setLinetype(from == From::Own ? three : from == From::Block ? v7.byBlock : v7.byLayer);
+    (void)made->setLineWeight(from == From::Own     ? 40
+                              : from == From::Block ? lineweight::kByBlock
+                                                    : lineweight::kByLayer);
+    (void)made->setLinetype(from == From::Own ? three : from == From::Block ? v7.byBlock : v7.byLayer);
     return made;
   };
   const auto own = entity(From::Own, walls), ofBlock = entity(From::Block, walls), onZero = entity(From::Layer, zero),

@@ -52,9 +52,9 @@ Words withClips(Words attachment, const std::vector<Words>& clips) {
 TEST_F(V7Rasters, ImageComesBackInItsPlaceWithClipAndTransparency) {
   KyDbOpened<KyDbRasterImage> image = imageOf(bitmap());
   ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon, polygon({{20, 10}, {150, 10}, {150, 90}})), Status::Ok);
-  (void)image->setTransparency(KyCmTransparency(128));
-  (void)image->setBrightness(30);
-  (void)image->setContrast(100);
+  image->setTransparency(KyCmTransparency(128));
+  image->setBrightness(30);
+  image->setContrast(100);
   const std::unique_ptr<MsV7Element> element = reread(*exported(*image));
   ASSERT_NE(element, nullptr);
 
@@ -167,7 +167,7 @@ TEST_F(V7RasterRoad, ImageGoesOutAndComesBackOnItsLayer) {
   KyDbOpened<KyDbRasterImage> image = addImage(drawing, path(L"plan.bmp"));
   ASSERT_EQ(image->setLayer(layer), Status::Ok);
   ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon, polygon({{20, 10}, {150, 10}, {150, 90}})), Status::Ok);
-  (void)image->setTransparency(KyCmTransparency(128));
+  image->setTransparency(KyCmTransparency(128));
   image.close();
 
   ASSERT_EQ(exportDrawing(), Status::Ok);

@@ -245,13 +245,13 @@ class V7Attributes : public V7Tags {
   V7Attributes() {
     drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{4, 0, 0}), m_door);
     auto kind = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{0, 3, 0}, L"oak", L"KIND", L"");
-    (void)kind->setConstant(true);
+    kind->setConstant(true);
     drawing.add(std::move(kind), m_door);
   }
   void addDoor(const KyString& name, const KyGePoint3d& position, double rotation, KyDbObjectId block = {}) {
     auto reference = std::make_unique<KyDbBlockReference>(position, m_door);
-    (void)reference->setRotation(rotation);
-    (void)reference->setScaleFactors({2, 2, 2});
+    reference->setRotation(rotation);
+    reference->setScaleFactors({2, 2, 2});
     auto attribute = std::make_unique<KyDbAttribute>(KyGePoint3d(), name, L"NAME");
     const auto* definition = kydbPeek<KyDbAttributeDefinition>(m_name);
     ASSERT_EQ(attribute->setAttributeFromBlock(definition, reference->blockTransform()), Status::Ok);
@@ -310,7 +310,7 @@ TEST_F(V7Attributes, OfBlocksWithinABlockStayWithTheirDoor) {
   addDoor(L"D1", {10, 5, 0}, 0.2, room);
   addDoor(L"D2", {50, 5, 0}, 1.0, room);
   auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d{100, 100, 0}, room);
-  (void)reference->setRotation(0.5);
+  reference->setRotation(0.5);
   drawing.add(std::move(reference));
   expectSameTwice(Dimension::In2D);
 }
@@ -337,9 +337,9 @@ TEST_F(V7Tags, AnArrayShowsItsValuesAndNoDefaults) {
   const KyDbObjectId seat = drawing.addBlock(L"SEAT");
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), seat);
   addAttributeDefinition(drawing, seat, L"ROW", L"?", {});
-  (void)array->setBlock(seat);
-  (void)array->setColumns(3);
-  (void)array->setColumnSpacing(5);
+  array->setBlock(seat);
+  array->setColumns(3);
+  array->setColumnSpacing(5);
   const KyDbObjectId id = drawing.add(std::move(array));
   EXPECT_EQ(attributesOf(comeBack(Dimension::In2D).at(0)), "ROW= ROW= ROW=");
   auto* row = new KyDbAttribute(KyGePoint3d(), L"seven", L"ROW");
@@ -354,7 +354,7 @@ TEST_F(V7Tags, OfALeadersBlockKeepTheirTurn) {
   (void)Drawing::write<KyDbText>(number)->setRotation(0.5);
   auto leader = std::make_unique<KyDbMLeader>();
   leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
-  (void)leader->setBlockContentId(bubble);
+  leader->setBlockContentId(bubble);
   ASSERT_EQ(leader->setAttributeValue(number, L"17"), Status::Ok);
   drawing.add(std::move(leader));
   for (Dimension dimension : kBoth) {

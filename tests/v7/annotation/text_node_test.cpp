@@ -55,9 +55,9 @@ class V7TextNodes : public V7RoundTrip {
  protected:
   const KyDbMText& paragraph(const KyString& contents) {
     auto text = std::make_unique<KyDbMText>();
-    (void)text->setContents(contents);
-    (void)text->setTextHeight(2.0);
-    (void)text->setLocation({10, 20, 0});
+    text->setContents(contents);
+    text->setTextHeight(2.0);
+    text->setLocation({10, 20, 0});
     return *kydbPeek<KyDbMText>(drawing.add(std::move(text)));
   }
   // Every letter that shows, with its place and its look.
@@ -145,9 +145,9 @@ TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
   for (int attachment = 1; attachment <= 9; ++attachment) {
     for (const wchar_t* text : contents) {
       KyDbOpened<KyDbMText> added = Drawing::write<KyDbMText>(paragraph(text).objectId());
-      (void)added->setAttachment(static_cast<TextAttachment>(attachment));
+      added->setAttachment(static_cast<TextAttachment>(attachment));
       (void)added->setLineSpacingFactor(0.9 + 0.2 * attachment);
-      (void)added->setRotation(0.4 * attachment);
+      added->setRotation(0.4 * attachment);
     }
   }
   for (Dimension dimension : {Dimension::In2D, Dimension::In3D}) {
@@ -188,8 +188,8 @@ TEST_F(V7TextNodes, SpacedWordsStayWhole) {
 TEST_F(V7TextNodes, TiltedParagraphsKeepTheirPlane) {
   for (const KyGeVector3d& normal : {KyGeVector3d{1, 0, 0}, {1, -2, 3}, {0, 0, -1}}) {
     KyDbOpened<KyDbMText> text = Drawing::write<KyDbMText>(paragraph(L"AB\\PCDE").objectId());
-    (void)text->setNormal(normal);
-    (void)text->setRotation(0.6);
+    text->setNormal(normal);
+    text->setRotation(0.6);
   }
   const auto after = comeBack(Dimension::In3D);
   const auto before = entities();

@@ -95,13 +95,13 @@ TEST_F(V7Texts, ComeBackWithEveryAlignmentAndMirror) {
       for (int vertical = 0; vertical < (horizontal < 3 ? 4 : 1); ++vertical) {
         for (int mirrors = 0; mirrors < 8; ++mirrors) {
           auto text = std::make_unique<KyDbText>(KyGePoint3d{3, 4, 0}, L"ABCD", KyDbObjectId(), 2.5, 0.1 + horizontal);
-          (void)text->setAlignmentPoint({7, -8, 0});
+          text->setAlignmentPoint({7, -8, 0});
           (void)text->setWidthFactor(0.8);
-          (void)text->setHorizontalMode(static_cast<TextHorizontalMode>(horizontal));
-          (void)text->setVerticalMode(static_cast<TextVerticalMode>(vertical));
+          text->setHorizontalMode(static_cast<TextHorizontalMode>(horizontal));
+          text->setVerticalMode(static_cast<TextVerticalMode>(vertical));
           (void)text->mirrorInX(mirrors & 1);
           (void)text->mirrorInY(mirrors & 2);
-          if (mirrors & 4) (void)text->setNormal({0, 0, -1});
+          if (mirrors & 4) text->setNormal({0, 0, -1});
           drawing.add(std::move(text));
         }
       }
@@ -121,10 +121,10 @@ TEST_F(V7Texts, ComeBackWithEveryAlignmentAndMirror) {
 TEST_F(V7Texts, TiltedTextsKeepTheirPlane) {
   for (const KyGeVector3d& normal : {KyGeVector3d{1, 0, 0}, {0, -1, 0}, {1, 2, 3}, {-1, 1, -0.5}, {0, 0, -1}}) {
     auto text = std::make_unique<KyDbText>(KyGePoint3d{1, 2, 3}, L"tilted", KyDbObjectId(), 1.5, 0.7);
-    (void)text->setNormal(normal);
-    (void)text->setAlignmentPoint({1, 2, 3});
-    (void)text->setHorizontalMode(TextHorizontalMode::Right);
-    (void)text->setVerticalMode(TextVerticalMode::Top);
+    text->setNormal(normal);
+    text->setAlignmentPoint({1, 2, 3});
+    text->setHorizontalMode(TextHorizontalMode::Right);
+    text->setVerticalMode(TextVerticalMode::Top);
     drawing.add(std::move(text));
   }
   const auto after = textsBack(Dimension::In3D);
@@ -141,13 +141,13 @@ TEST_F(V7Texts, VerticalTextHangsWhereItHung) {
     KyDbOpened<KyDbTextStyleTable> table(drawing.database.symbolTableId(SymbolTable::TextStyle), OpenMode::Write);
     auto record = std::make_unique<KyDbTextStyleTableRecord>();
     (void)record->setName(L"down");
-    (void)record->setIsVertical(true);
+    record->setIsVertical(true);
     style = table->add(std::move(record))->objectId();
   }
   for (auto mode : {TextHorizontalMode::Left, TextHorizontalMode::Center, TextHorizontalMode::Right}) {
     auto text = std::make_unique<KyDbText>(KyGePoint3d{5, 6, 0}, L"ABC", style, 2.0, 0.3);
-    (void)text->setAlignmentPoint({5, 6, 0});
-    (void)text->setHorizontalMode(mode);
+    text->setAlignmentPoint({5, 6, 0});
+    text->setHorizontalMode(mode);
     (void)text->setWidthFactor(0.5);
     drawing.add(std::move(text));
   }
@@ -191,8 +191,8 @@ TEST_F(V7Texts, DoubleByteLettersCountAsTheyAreStored) {
   for (const std::wstring& string :
        {std::wstring(L"\x4E2D\x6587 plan"), longText, std::wstring(L"cr\xE8me \xB1\x35")}) {
     auto text = std::make_unique<KyDbText>(KyGePoint3d(), string);
-    (void)text->setAlignmentPoint({100, 0, 0});
-    (void)text->setHorizontalMode(TextHorizontalMode::Right);
+    text->setAlignmentPoint({100, 0, 0});
+    text->setHorizontalMode(TextHorizontalMode::Right);
     drawing.add(std::move(text));
   }
   const auto texts = textsBack(Dimension::In2D);
@@ -273,7 +273,7 @@ TEST_F(V7Texts, OutlinesFollowTheLettersInSpace) {
   text.setText(L"ABCD");
   text.setPlace([] {
     MsV7TextPlace place(true);
-    (void)place.setFromDwg({}, {0, 0, 1}, 0.25 * kPi);
+    place.setFromDwg({}, {0, 0, 1}, 0.25 * kPi);
     return place;
   }());
   text.setTextSize(100, 200);

@@ -232,12 +232,12 @@ TEST_F(V7CellExport, ArraysPlaceTheirBlockInRowsAndColumns) {
   const KyDbObjectId block = drawing.addBlock(L"Chair", {1, 0, 0});
   addLine({1, 0, 0}, {2, 0, 0}, block);
   auto array = std::make_unique<KyDbMInsertBlock>();
-  (void)array->setBlock(block);
+  array->setBlock(block);
   ASSERT_EQ(array->setBlockTransform(moved(10, 10) * turned(0.7) * moved(-1, 0)), Status::Ok);
-  (void)array->setRows(3);
-  (void)array->setColumns(2);
-  (void)array->setRowSpacing(4);
-  (void)array->setColumnSpacing(5);
+  array->setRows(3);
+  array->setColumns(2);
+  array->setRowSpacing(4);
+  array->setColumnSpacing(5);
   drawing.add(std::move(array));
   expectSamePicture(6);
 }
@@ -332,7 +332,7 @@ TEST_F(V7CellExport, TablesShowWhatIsInTheirBlock) {
   addLine({0, 0, 0}, {4, 0, 0}, contents);
   addLine({0, 0, 0}, {0, 2, 0}, contents);
   auto table = std::make_unique<KyDbTable>();
-  (void)table->setBlock(contents);
+  table->setBlock(contents);
   ASSERT_EQ(table->setBlockTransform(moved(10, 5) * turned(0.4)), Status::Ok);
   drawing.add(std::move(table));
   expectSamePicture(2);
@@ -365,7 +365,7 @@ TEST_F(V7CellExport, FillsOfTablesAndAttributesStayOnTheirLayer) {
   (void)fill->appendLoop(hatchloop::kExternal, {{0, 0}, {4, 0}, {4, 2}}, {});
   drawing.add(std::move(fill), contents);
   auto table = std::make_unique<KyDbTable>();
-  (void)table->setBlock(contents);
+  table->setBlock(contents);
   drawing.add(std::move(table));
   addLine({0, 0, 0}, {1, 0, 0}, door);
   const auto reference = Drawing::write<KyDbBlockReference>(place(door, moved(20, 0)));
@@ -386,8 +386,8 @@ TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
       drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{0, 1, 0}, L"?", L"NUMBER", L""), block);
   auto leader = std::make_unique<KyDbMLeader>();
   leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
-  (void)leader->setBlockContentId(block);
-  (void)leader->setBlockPosition({5, 5, 0});
+  leader->setBlockContentId(block);
+  leader->setBlockPosition({5, 5, 0});
   ASSERT_EQ(leader->setAttributeValue(number, L"17"), Status::Ok);
   drawing.add(std::move(leader));
   ASSERT_EQ(exportDrawing(), Status::Ok);

@@ -18,8 +18,8 @@ class ExportedDrawing : public V7Export {
     const auto table = Drawing::write<KyDbLayerTable>(drawing.database.symbolTableId(SymbolTable::Layer));
     auto layer = std::make_unique<KyDbLayerTableRecord>();
     (void)layer->setName(name);
-    (void)layer->setColor(KyCmColor::fromIndex(color));
-    (void)layer->setLineWeight(weight);
+    layer->setColor(KyCmColor::fromIndex(color));
+    layer->setLineWeight(weight);
     const KyDbOpened<KyDbLayerTableRecord> added = table->add(std::move(layer));
     return added ? added->objectId() : KyDbObjectId();
   }

@@ -23,7 +23,7 @@ class WholeExport : public V7RoundTrip {
   KyDbObjectId addLightPolyline(int vertices, bool isClosed) {
     auto polyline = std::make_unique<KyDbPolyline>();
     for (int i = 0; const KyGePoint3d& point : ring(vertices)) (void)polyline->addVertexAt(i++, {point.x, point.y});
-    (void)polyline->setClosed(isClosed);
+    polyline->setClosed(isClosed);
     return drawing.add(std::move(polyline));
   }
   KyDbObjectId addLine(const KyGePoint3d& end, KyDbObjectId block = {}) {

@@ -77,8 +77,8 @@ TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
   auto hatch = std::make_unique<KyDbHatch>();
   ASSERT_EQ(hatch->setGradientName(L"LINEAR"), Status::Ok);
   KyCmColor red, blue;
-  red.setColorIndex(1);
-  blue.setColorIndex(5);
+  (void)red.setColorIndex(1);
+  (void)blue.setColorIndex(5);
   ASSERT_EQ(hatch->setGradientColors({red, blue}, {0.0f, 1.0f}), Status::Ok);
   ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal | hatchloop::kPolyline, {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {}),
             Status::Ok);

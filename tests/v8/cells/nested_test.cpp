@@ -41,7 +41,7 @@ class V8Nested : public V8CellFixture {
   }
   static std::unique_ptr<KyDbHatch> twoSquares(HatchStyle style) {
     auto hatch = std::make_unique<KyDbHatch>();
-    (void)hatch->setHatchStyle(style);
+    hatch->setHatchStyle(style);
     for (const double x : {0., 5.}) {
       EXPECT_EQ(hatch->appendLoop(hatchloop::kExternal, {{x, 0}, {x + 2, 0}, {x + 2, 2}, {x, 2}}, {0, 0, 0, 0}),
                 Status::Ok);
@@ -122,13 +122,13 @@ TEST_F(V8Nested, AReferenceWithinABlockWithABasePointKeepsItsClip) {
 TEST_F(V8Nested, AFramedTextAtALeaderKeepsItsFrameInABlockWithABasePoint) {
   const KyDbObjectId block = drawing.addBlock(L"NOTE", {5, 7, 0});
   auto words = std::make_unique<KyDbMText>();
-  (void)words->setLocation({20, 10, 0});
-  (void)words->setContents(L"note");
+  words->setLocation({20, 10, 0});
+  words->setContents(L"note");
   const KyDbObjectId text = drawing.add(std::move(words), block);
   auto leader = std::make_unique<KyDbLeader>();
   leader->appendVertex({0, 0, 0});
   leader->appendVertex({18, 9, 0});
-  (void)leader->setDimgap(-0.5);
+  leader->setDimgap(-0.5);
   ASSERT_EQ(Drawing::write<KyDbLeader>(drawing.add(std::move(leader), block))->attachAnnotation(text), Status::Ok);
   placeBlock(drawing, block, moved(5, 7));
   EXPECT_NEAR(extentsOf(*contentsOf(comeBack().at(0)).at(0)).maxPoint().x + 5,
@@ -244,10 +244,10 @@ TEST_F(V8Nested, EveryPlaceOfAnArrayHasItsLinetypeAndItsAttributes) {
   addLine({1, 1, 0}, {2, 1, 0}, door);
   addAttributeDefinition(drawing, door, L"NAME", L"?", {1, 2, 0});
   auto array = std::make_unique<KyDbMInsertBlock>();
-  (void)array->setBlock(door);
-  (void)array->setPosition({5, 5, 0});
-  (void)array->setColumns(3);
-  (void)array->setColumnSpacing(10);
+  array->setBlock(door);
+  array->setPosition({5, 5, 0});
+  array->setColumns(3);
+  array->setColumnSpacing(10);
   addAttributes(drawing.add(std::move(array)), {{L"NAME", L"D1"}});
   const KyDbEntity* cell = comeBack().at(0);
   EXPECT_EQ(attributesOf(cell), "");
@@ -265,7 +265,7 @@ TEST_F(V8Nested, TheFillOfATableLiesOnItsLayer) {
   const KyDbObjectId contents = drawing.addBlock(L"*T1");
   drawing.add(twoSquares(HatchStyle::Normal), contents);
   auto table = std::make_unique<KyDbTable>();
-  (void)table->setBlock(contents);
+  table->setBlock(contents);
   (void)table->setLayer(addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Tables")->objectId());
   drawing.add(std::move(table));
   EXPECT_EQ(contentsOf(comeBack().at(0)).at(0)->layerName(), L"Tables");
@@ -343,7 +343,7 @@ TEST_F(V8Nested, ATableThatHoldsItselfTwiceEnds) {
   addLine({}, {9, 0, 0}, contents);
   for (const KyDbObjectId owner : {contents, contents, KyDbObjectId()}) {
     auto table = std::make_unique<KyDbTable>();
-    (void)table->setBlock(contents);
+    table->setBlock(contents);
     drawing.add(std::move(table), owner);
   }
   ASSERT_EQ(exportDrawing(), Status::Ok);
@@ -363,9 +363,9 @@ TEST_F(V8Nested, AnImageShowsAtEveryPlaceOfAnArray) {
   ASSERT_EQ(loose->erase(), Status::Ok);
   loose.close();
   auto array = std::make_unique<KyDbMInsertBlock>();
-  (void)array->setBlock(block);
-  (void)array->setRows(2);
-  (void)array->setRowSpacing(100);
+  array->setBlock(block);
+  array->setRows(2);
+  array->setRowSpacing(100);
   drawing.add(std::move(array));
   std::vector<long> rises;
   for (const KyDbEntity* entity : comeBack()) {

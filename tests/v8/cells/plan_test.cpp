@@ -11,8 +11,8 @@ class V8Plan : public V8CellFixture {
  protected:
   KyDbObjectId addText(const KyString& words, const KyGePoint3d& location, KyDbObjectId block = {}) {
     auto text = std::make_unique<KyDbMText>();
-    (void)text->setLocation(location);
-    (void)text->setContents(words);
+    text->setLocation(location);
+    text->setContents(words);
     return drawing.add(std::move(text), block);
   }
   // Six doors with attributes of every kind: two in a room that stands twice, and two by themselves.
@@ -77,7 +77,7 @@ TEST_F(V8Plan, ArraysTablesAndLeadersShowTheSamePictureAndWords) {
   addText(L"Total", {1, -1, 0}, contents);
   placeBlock(drawing, door, moved(5, -5), {{L"NAME", L"in table"}}, contents);
   auto table = std::make_unique<KyDbTable>();
-  (void)table->setBlock(contents);
+  table->setBlock(contents);
   ASSERT_EQ(table->setBlockTransform(moved(300, 300) * turned(0.3)), Status::Ok);
   drawing.add(std::move(table));
   expectSameTwice(Dimension::In2D);
@@ -88,15 +88,15 @@ TEST_F(V8Plan, ArraysTablesAndLeadersShowTheSamePictureAndWords) {
   addAttributeDefinition(others, seat, L"KIND", L"oak", {1, 3, 0}, Attribute::Constant);
   const KyDbObjectId row = addAttributeDefinition(others, seat, L"ROW", L"?", {1, 1, 0});
   auto array = std::make_unique<KyDbMInsertBlock>();
-  (void)array->setBlock(seat);
-  (void)array->setPosition({10, 10, 0});
-  (void)array->setRows(2);
-  (void)array->setRowSpacing(20);
+  array->setBlock(seat);
+  array->setPosition({10, 10, 0});
+  array->setRows(2);
+  array->setRowSpacing(20);
   addAttributes(others.add(std::move(array)), {{L"ROW", L"A"}});
   auto leader = std::make_unique<KyDbMLeader>();
   leader->appendLeaderLine({{40, 0, 0}, {50, 5, 0}});
-  (void)leader->setBlockContentId(seat);
-  (void)leader->setBlockPosition({50, 5, 0});
+  leader->setBlockContentId(seat);
+  leader->setBlockPosition({50, 5, 0});
   ASSERT_EQ(leader->setAttributeValue(row, L"17"), Status::Ok);
   others.add(std::move(leader));
   EXPECT_EQ(attributesOf(comeBack(Dimension::In2D, others).at(1)), "ROW=17");
@@ -147,7 +147,7 @@ TEST_F(V8Plan, AFramedTextAtALeaderGetsItsFrame) {
   auto leader = std::make_unique<KyDbLeader>();
   leader->appendVertex({0, 0, 0});
   leader->appendVertex({18, 9, 0});
-  (void)leader->setDimgap(-0.5);
+  leader->setDimgap(-0.5);
   ASSERT_EQ(Drawing::write<KyDbLeader>(drawing.add(std::move(leader)))->attachAnnotation(text), Status::Ok);
   const auto* cell = KyDbBlockReference::cast(comeBack().at(0));
   ASSERT_TRUE(cell);
@@ -168,7 +168,7 @@ TEST_F(V8Plan, AnOleObjectComesBackByteForByteWhereItWas) {
   item.setExtent({600, 300});
   auto made = std::make_unique<KyDbOle2Frame>();
   ASSERT_EQ(made->setPosition({{10, 8, 0}, {16, 8, 0}, {10, 5, 0}, {16, 5, 0}}), Status::Ok);
-  (void)made->setUserType(L"Worksheet");
+  made->setUserType(L"Worksheet");
   ASSERT_EQ(Drawing::write<KyDbOle2Frame>(drawing.add(std::move(made)))->setOleClientItem(item), Status::Ok);
   drawing.add(std::make_unique<KyDbOle2Frame>());  // an empty one is left out
 
@@ -213,7 +213,7 @@ TEST_F(V8Plan, PointsKeepTheirLookAndTheirMarker) {
   addLine({}, {1, 0, 0}, drawing.addBlock(L"POINT_DISPLAY"));  // a block of the marker's name stays a block
   auto point = std::make_unique<KyDbPoint>(KyGePoint3d{3, 4, 0});
   (void)point->setColorIndex(1);
-  (void)point->setThickness(2);
+  point->setThickness(2);
   drawing.add(std::move(point));
   const auto& returned = dynamic_cast<const KyDbPoint&>(*comeBack(Dimension::In3D).at(0));
   EXPECT_TRUE(isNear(returned.position(), {3, 4, 0}));

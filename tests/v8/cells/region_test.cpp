@@ -48,19 +48,19 @@ TEST_F(V8Regions, HatchesOfEveryKindComeBackWithTheirHolesAndPlane) {
       [](KyDbHatch& hatch) { return hatch.setHatchStyle(HatchStyle::Outer); },
       [](KyDbHatch& hatch) {
         (void)hatch.setGradientColors({KyCmColor::fromIndex(1), KyCmColor::fromIndex(5)}, {0.0f, 1.0f});
-        (void)hatch.setGradientAngle(0.4);
+        hatch.setGradientAngle(0.4);
         return hatch.setGradientName(L"INVSPHERICAL");
       },
       [](KyDbHatch& hatch) {
         (void)hatch.setPatternSpace(0.7);
-        (void)hatch.setPatternAngle(0.3);
-        (void)hatch.setPatternDouble(true);
-        (void)hatch.setOriginPoint({0.2, 0.1});
+        hatch.setPatternAngle(0.3);
+        hatch.setPatternDouble(true);
+        hatch.setOriginPoint({0.2, 0.1});
         return hatch.setPattern(HatchPatternType::UserDefined, L"USER");
       },
       [](KyDbHatch& hatch) {
         (void)hatch.setPatternScale(1.3);
-        (void)hatch.setPatternAngle(0.2);
+        hatch.setPatternAngle(0.2);
         return hatch.setPattern(HatchPatternType::PreDefined, L"WALL");
       }};
   for (const KyGeMatrix3d& place :
@@ -106,7 +106,7 @@ TEST_F(V8Regions, APatternKeepsItsOpenLoop) {
 
 TEST_F(V8Regions, AnAssociativeHatchStillFollowsItsBoundary) {
   auto hatch = std::make_unique<KyDbHatch>();
-  (void)hatch->setAssociative(true);
+  hatch->setAssociative(true);
   const KyDbObjectId hatchId = drawing.add(std::move(hatch));  // below its boundary
   KyDbObjectIdArray boundary;
   boundary.append(drawing.add(std::make_unique<KyDbCircle>(KyGePoint3d{5, 5, 0}, KyGeVector3d::kUnitZ, 2.0)));
@@ -135,7 +135,7 @@ TEST_F(V8Regions, AnAssociativeHatchKeepsItsPlaceInTheDrawOrder) {
   };
   const auto addHatch = [&] {
     auto hatch = std::make_unique<KyDbHatch>();
-    (void)hatch->setAssociative(true);
+    hatch->setAssociative(true);
     return drawing.add(std::move(hatch));
   };
   const auto follow = [](KyDbObjectId hatch, KyDbObjectId outline) {

@@ -71,29 +71,29 @@ TEST_F(V8Tags, BecomeAttributesOfReferencesAndTextsElsewhere) {
 TEST_F(V8Tags, AttributesKeepTheirLook) {
   auto style = std::make_unique<KyDbTextStyleTableRecord>();
   (void)style->setName(L"Column");
-  (void)style->setIsVertical(true);
+  style->setIsVertical(true);
   const KyDbObjectId column = Drawing::write<KyDbTextStyleTable>(drawing.database.symbolTableId(SymbolTable::TextStyle))
                                   ->add(std::move(style))
                                   ->objectId();
   const std::function<void(KyDbAttribute&)> looks[] = {
       [](KyDbAttribute& text) { (void)text.setOblique(-0.3); },
-      [](KyDbAttribute& text) { (void)text.setWidthFactor(0.6), (void)text.setRotation(4); },
+      [](KyDbAttribute& text) { (void)text.setWidthFactor(0.6), text.setRotation(4); },
       [](KyDbAttribute& text) { (void)text.mirrorInY(true), (void)text.setColorIndex(3); },
-      [](KyDbAttribute& text) { (void)text.setTextString(L"%%u\u5317\u95E8 \u00E4%%u"); },
-      [](KyDbAttribute& text) { (void)text.setHorizontalMode(TextHorizontalMode::Center); },
-      [](KyDbAttribute& text) { (void)text.setVerticalMode(TextVerticalMode::Bottom); },
-      [](KyDbAttribute& text) { (void)text.setVerticalMode(TextVerticalMode::Top); },
-      [](KyDbAttribute& text) { (void)text.mirrorInX(true), (void)text.setRotation(1); },
-      [](KyDbAttribute& text) { (void)text.setHorizontalMode(TextHorizontalMode::Middle); },
+      [](KyDbAttribute& text) { text.setTextString(L"%%u\u5317\u95E8 \u00E4%%u"); },
+      [](KyDbAttribute& text) { text.setHorizontalMode(TextHorizontalMode::Center); },
+      [](KyDbAttribute& text) { text.setVerticalMode(TextVerticalMode::Bottom); },
+      [](KyDbAttribute& text) { text.setVerticalMode(TextVerticalMode::Top); },
+      [](KyDbAttribute& text) { (void)text.mirrorInX(true), text.setRotation(1); },
+      [](KyDbAttribute& text) { text.setHorizontalMode(TextHorizontalMode::Middle); },
       [](KyDbAttribute& text) {
-        (void)text.setHorizontalMode(TextHorizontalMode::Fit), (void)text.setAlignmentPoint({30, 9, 0});
+        text.setHorizontalMode(TextHorizontalMode::Fit), text.setAlignmentPoint({30, 9, 0});
       },
       [](KyDbAttribute& text) {
-        (void)text.setHorizontalMode(TextHorizontalMode::Aligned), (void)text.setAlignmentPoint({30, 19, 0});
+        text.setHorizontalMode(TextHorizontalMode::Aligned), text.setAlignmentPoint({30, 19, 0});
       },
-      [&](KyDbAttribute& text) { (void)text.setTextStyle(column), (void)text.setWidthFactor(0.6); },
+      [&](KyDbAttribute& text) { text.setTextStyle(column), (void)text.setWidthFactor(0.6); },
       [](KyDbAttribute& text) {
-        (void)text.setNormal(KyGeVector3d{0, -1, 0}), (void)text.setRotation(1);
+        text.setNormal(KyGeVector3d{0, -1, 0}), text.setRotation(1);
       }};
   const KyDbObjectId door = drawing.addBlock(L"DOOR");
   addAttributeDefinition(drawing, door, L"NAME", L"?", {1, 2, 0});
@@ -142,10 +142,10 @@ TEST_F(V8Tags, AttributeDefinitionsComeBackAsTheyWere) {
     const KyDbObjectId id =
         addAttributeDefinition(drawing, door, L"T" + std::to_wstring(100 + flags), L"text", {1, 2.0 * flags, 0});
     const auto definition = Drawing::write<KyDbAttributeDefinition>(id);
-    (void)definition->setInvisible(flags & 1);
-    (void)definition->setConstant(flags & 2);
-    (void)definition->setPreset(flags & 4);
-    (void)definition->setVerifiable(flags & 8);
+    definition->setInvisible(flags & 1);
+    definition->setConstant(flags & 2);
+    definition->setPreset(flags & 4);
+    definition->setVerifiable(flags & 8);
   }
   addAttributeDefinition(drawing, door, L"NOTE", L"", {1, 50, 0}, Attribute::MultiLine);
   placeBlock(drawing, door, {}, {{L"NOTE", L""}});

@@ -57,8 +57,8 @@ TEST_P(V8Dimensions, EveryClassComesBackWithItsLinesAndItsText) {
     startOver();
     std::vector<KyDbObjectId> ids;
     const auto put = [&](auto dimension) {
-      (void)dimension.setDimtad(hasOwnPlace);
-      if (hasOwnPlace) (void)dimension.setTextPosition({31, 27, 0});
+      dimension.setDimtad(hasOwnPlace);
+      if (hasOwnPlace) dimension.setTextPosition({31, 27, 0});
       ids.push_back(add(dimension));
     };
     put(length());
@@ -76,7 +76,7 @@ TEST_P(V8Dimensions, EveryClassComesBackWithItsLinesAndItsText) {
     for (bool usesX : {false, true}) {
       for (const KyGePoint3d& end : {KyGePoint3d{35, 40, 0}, {-25, -30, 0}}) {
         KyDbOrdinateDimension ordinate(usesX, {10, 15, 0}, end);
-        (void)ordinate.setOrigin({2, 3, 0});
+        ordinate.setOrigin({2, 3, 0});
         ids.push_back(add(ordinate));
       }
     }

@@ -154,7 +154,7 @@ TEST_F(DimStyles, TheTextStyleComesBackUnlessItsHeightIsAnother) {
   for (const auto& each : cases) {
     const auto text = addRecord<KyDbTextStyleTableRecord>(drawing, SymbolTable::TextStyle, each.name);
     text->setFont(L"Arial", true, false, 0, 0, 0);
-    text->setTextSize(each.height), text->setXScale(0.8);
+    (void)text->setTextSize(each.height), (void)text->setXScale(0.8);
     const auto style = addRecord<HostStyle>(drawing, SymbolTable::DimStyle, each.name);
     style->setDimtxsty(text->objectId()), style->setDimtxt(0.5);
   }
@@ -184,7 +184,7 @@ TEST_F(DimStyles, TheDrawingsStyleTakesThePlaceOfTheSeedsOfThatName) {
 }
 
 TEST_F(DimStyles, FeetAndInchesShowTheSameLengthInAModelInMetres) {
-  drawing.database.setLunits(4);
+  (void)drawing.database.setLunits(4);
   {
     const auto style = addHostStyle();
     style->setDimlunit(4), style->setDimalt(true), style->setDimaltf(25.4);
@@ -404,7 +404,7 @@ TEST_F(DimStyles, AnIncompleteRestoreRecordGivesCharactersButNoFlags) {
   std::vector<KyDbXrecordItem> items = kydbPeek<KyDbXrecord>(id)->items();
   ASSERT_EQ(items.size(), 57u);
   items.pop_back();
-  Drawing::write<KyDbXrecord>(id)->setItems(items);
+  (void)Drawing::write<KyDbXrecord>(id)->setItems(items);
 
   const DimensionStyle is = exportStyle();
   EXPECT_EQ(is.GetCharProp(731), L'/');
@@ -414,7 +414,7 @@ TEST_F(DimStyles, AnIncompleteRestoreRecordGivesCharactersButNoFlags) {
 
 TEST_F(DimStyles, TheDrawingsLeaderDefaultsGoIntoEveryStyle) {
   auto defaults = std::make_unique<KyDbXrecord>();
-  defaults->setItems({{62, std::int16_t{3}}, {65, std::int16_t{1}}, {72, std::int16_t{1}}});
+  (void)defaults->setItems({{62, std::int16_t{3}}, {65, std::int16_t{1}}, {72, std::int16_t{1}}});
   Drawing::write<KyDbDictionary>(drawing.database.namedObjectsId())->setAt(L"PexoDim", std::move(defaults));
   addHostStyle();
   const DimensionStyle style = exportStyle();

@@ -119,7 +119,7 @@ TEST_F(Fills, GradientsTakeTheirOuterColoursAndTheNameOfTheirMode) {
 TEST_F(Fills, AGradientOfPaletteColoursComesBackInThem) {
   auto hatch = std::make_unique<KyDbHatch>();
   hatch->setGradientName(L"INVCURVED");
-  hatch->setGradientColors({KyCmColor::fromIndex(3), KyCmColor::fromRgb(1, 2, 3)}, {0.0f, 1.0f});
+  (void)hatch->setGradientColors({KyCmColor::fromIndex(3), KyCmColor::fromRgb(1, 2, 3)}, {0.0f, 1.0f});
   hatch->appendLoop(hatchloop::kExternal | hatchloop::kPolyline, {{0, 0}, {6, 0}, {6, 5}}, {});
   drawing.add(std::move(hatch));
   const KyDbHatch& arrived = onlyOf<KyDbHatch>(comeBack());
@@ -235,11 +235,11 @@ TEST_F(Fills, HatchesComeBackDrawingTheSameLines) {
   for (const auto& one : cases) {
     auto hatch = std::make_unique<KyDbHatch>();
     hatch->setPatternAngle(0.4);
-    hatch->setPatternScale(2);
+    (void)hatch->setPatternScale(2);
     hatch->setOriginPoint({1.5, 0.3});
     ASSERT_EQ(hatch->setPattern(one.type, one.name), Status::Ok);
     hatch->appendLoop(hatchloop::kExternal | hatchloop::kPolyline, {{20, 10}, {26, 10}, {26, 15}, {20, 15}}, {});
-    Drawing::write<KyDbHatch>(drawing.add(std::move(hatch)))->setExtendedData(data);
+    (void)Drawing::write<KyDbHatch>(drawing.add(std::move(hatch)))->setExtendedData(data);
   }
   const auto arrived = comeBack();
   ASSERT_EQ(arrived.size(), std::size(cases));

@@ -25,18 +25,18 @@ class Symbology : public V8RoundTrip {
 TEST_F(Symbology, ComesBackAsItWas) {
   const KyDbObjectId layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls")->objectId();
   auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(10, 0, 0));
-  line->setLayer(layer);
-  line->setColorIndex(3);
-  line->setLineWeight(53);
+  (void)line->setLayer(layer);
+  (void)line->setColorIndex(3);
+  (void)line->setLineWeight(53);
   const KyDbObjectId linetype = addLinetype(drawing, L"Fence", {0.5, -0.25});
-  line->setLinetype(linetype);
-  line->setLinetypeScale(2.5);
+  (void)line->setLinetype(linetype);
+  (void)line->setLinetypeScale(2.5);
   line->setThickness(1.5);
   line->setVisibility(Visibility::Invisible);
   drawing.add(std::move(line));
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(0, 10, 0)));
   auto fence = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(0, 20, 0));
-  fence->setLinetype(linetype);
+  (void)fence->setLinetype(linetype);
   drawing.add(std::move(fence));
 
   const auto lines = comeBack(Dimension::In3D);
@@ -141,7 +141,7 @@ TEST_F(Symbology, AWrapperWritesWhatItRead) {
 TEST_F(Symbology, AConstructionLayerIsMadeLikeTheLayerOfItsLevel) {
   const KyDbObjectId walls = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls")->objectId();
   Drawing::write<KyDbLayerTableRecord>(walls)->setColor(KyCmColor::fromIndex(3));
-  Drawing::write<KyDbLine>(drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(1, 1, 0))))
+  (void)Drawing::write<KyDbLine>(drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(1, 1, 0))))
       ->setLayer(walls);
   ASSERT_EQ(exportDrawing(), Status::Ok);  // which gives the file an active view
   V8Design design = V8Design::open(target());

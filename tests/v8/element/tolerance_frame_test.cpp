@@ -37,7 +37,7 @@ TEST_F(ToleranceFrames, TakeTheHookOfTheirLeaderAlong) {
   auto pointer = std::make_unique<KyDbLeader>();
   pointer->appendVertex({0, 0, 0});
   pointer->appendVertex({18, 10, 0});
-  (void)pointer->setDimasz(3);  // the length of the hook
+  pointer->setDimasz(3);  // the length of the hook
   const KyDbObjectId leader = drawing.add(std::move(pointer));
   ASSERT_EQ(Drawing::write<KyDbLeader>(leader)->attachAnnotation(frame), Status::Ok);
   ASSERT_TRUE(kydbPeek<KyDbLeader>(leader)->hasHookLine());

@@ -143,7 +143,7 @@ TEST_F(V8Curves, RaysAndConstructionLinesComeBackAsSuch) {
     std::unique_ptr<KyDbUnboundedLine> lines[] = {std::make_unique<KyDbRay>(), std::make_unique<KyDbXline>()};
     for (auto& line : lines) {
       line->setBasePoint({7, 8, 0});
-      line->setUnitDir(direction);
+      (void)line->setUnitDir(direction);
       source.add(std::move(line));
     }
     const auto returned = comeBack(dimension, source);

@@ -46,9 +46,9 @@ TEST_F(V8Rasters, AnImageComesBackWithItsLook) {
   KyDbOpened<KyDbRasterImage> image = addImage(drawing, path(L"plan.bmp"));
   const Ring triangle{{20, 10}, {150, 10}, {150, 90}};
   ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon, KyArray<KyGePoint2d>(triangle)), Status::Ok);
-  (void)image->setBrightness(0);
-  (void)image->setContrast(100);
-  (void)image->setFade(50);
+  image->setBrightness(0);
+  image->setContrast(100);
+  image->setFade(50);
   image.close();
   const KyDbRasterImage& returned = onlyOf<KyDbRasterImage>(comeBack());
   expectInPlace(returned);
@@ -67,8 +67,8 @@ TEST_F(V8Rasters, AnImageComesBackWithItsLook) {
 
 TEST_F(V8Rasters, ATripChangesNoBrightness) {
   KyDbOpened<KyDbRasterImage> image = addImage(drawing, path(L"plan.bmp"));
-  (void)image->setBrightness(71);
-  (void)image->setContrast(23);
+  image->setBrightness(71);
+  image->setContrast(23);
   image.close();
   const KyDbRasterImage& returned = onlyOf<KyDbRasterImage>(comeBack());
   EXPECT_EQ(std::pair(returned.brightness(), returned.contrast()), std::pair(71, 23));

@@ -24,7 +24,7 @@ class Levels : public V8RoundTrip {
 
 TEST_F(Levels, LayersComeBackAsTheyWere) {
   addLayer(L"Off")->setIsOff(true);
-  addLayer(L"Frozen")->setIsFrozen(true);
+  (void)addLayer(L"Frozen")->setIsFrozen(true);
   addLayer(L"Locked")->setIsLocked(true);
   addLayer(L"Unplotted")->setIsPlottable(false);
   const KyDbObjectId fence = addLinetype(drawing, L"Fence", {0.5, -0.25, 0});
@@ -35,7 +35,7 @@ TEST_F(Levels, LayersComeBackAsTheyWere) {
     rich->setColor(color);
     rich->setLineWeight(70);
     rich->setDescription(L"Z\u00e4une");
-    rich->setLinetype(fence);
+    (void)rich->setLinetype(fence);
   }
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 0, 0}));
 

@@ -18,16 +18,16 @@ class LineStyles : public V8RoundTrip {
  protected:
   void addLine(KyDbObjectId linetype) {
     auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 0, 0});
-    Drawing::write<KyDbLine>(drawing.add(std::move(line)))->setLinetype(linetype);
+    (void)Drawing::write<KyDbLine>(drawing.add(std::move(line)))->setLinetype(linetype);
   }
   KyDbObjectId addGasLine() {
     const KyDbObjectId id = addLinetype(drawing, L"Gas", {0.5, -0.2, -0.25});
     const auto gas = Drawing::write<KyDbLinetypeTableRecord>(id);
-    gas->setShapeStyleAt(1, drawing.database.textstyle());
-    gas->setTextAt(1, L"GAS");
-    gas->setShapeScaleAt(1, 0.1);
-    gas->setShapeOffsetAt(1, {-0.1, -0.05});
-    gas->setShapeRotationAt(1, 0.5);
+    (void)gas->setShapeStyleAt(1, drawing.database.textstyle());
+    (void)gas->setTextAt(1, L"GAS");
+    (void)gas->setShapeScaleAt(1, 0.1);
+    (void)gas->setShapeOffsetAt(1, {-0.1, -0.05});
+    (void)gas->setShapeRotationAt(1, 0.5);
     return id;
   }
   // One level for each style, under the style's number as its name; the model is 100 metres wide.
@@ -84,7 +84,7 @@ TEST_F(LineStyles, DashesKeepTheirLengthInSubUnits) {
 }
 
 TEST_F(LineStyles, ALinetypeWithTextIsWrittenAsACompoundInMasterUnits) {
-  drawing.database.setLunits(4);  // inches, into a model in metres
+  (void)drawing.database.setLunits(4);  // inches, into a model in metres
   addLine(addGasLine());
   ASSERT_EQ(exportDrawing(), Status::Ok);
 

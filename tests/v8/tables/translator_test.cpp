@@ -44,7 +44,7 @@ TEST_F(LineStyleTranslator, ChangesNothingInTheImportOfAVersion7File) {
   for (KyDbObjectId id :
        {linetype, addLinetype(drawing, L"( Dashed )", {1, -1}), addLinetype(drawing, L"DGN3", {1, -1})}) {
     const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 0, 0}));
-    Drawing::write<KyDbLine>(line)->setLinetype(id);
+    (void)Drawing::write<KyDbLine>(line)->setLinetype(id);
   }
   const auto linetypesAfterTheTrip = [&] {
     std::vector<std::pair<KyString, std::vector<double>>> all;

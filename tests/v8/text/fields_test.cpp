@@ -47,7 +47,7 @@ TEST_F(V8Fields, OneThatIsWrappedStaysOne) {
   const KyString field = L"%<\\KyVar SaveDate \\f \"dddd, MMMM dd, yyyy\">%";
   {
     const KyDbOpened<KyDbMText> text = paragraph(L"####");
-    (void)text->setWidth(10.0);
+    text->setWidth(10.0);
     giveField(*text, field + L" signed");
   }
   const KyString code = codeOf(onlyOf<KyDbMText>(comeBack()));
@@ -65,7 +65,7 @@ TEST_F(V8Fields, ALineWithOneKeepsItsPlaceAndItsBackslashes) {
   const KyString code = L"C:\\P{x} %<\\KyVar Author \\f \"%tc1\">%";
   for (bool isUpsideDown : {false, true}) {
     const KyDbOpened<KyDbText> text = line(L"####");
-    (void)text->setRotation(0.5), (void)text->mirrorInY(isUpsideDown);
+    text->setRotation(0.5), (void)text->mirrorInY(isUpsideDown);
     giveField(*text, code);
   }
   const auto after = comeBack();
@@ -97,7 +97,7 @@ TEST_F(V8Fields, ThoseInABlockStayFields) {
   const KyDbObjectId stamp = drawing.addBlock(L"Stamp", {1, 2, 0});
   auto single = std::make_unique<KyDbText>(KyGePoint3d(), L"####");
   auto several = std::make_unique<KyDbMText>();
-  (void)several->setContents(L"####");
+  several->setContents(L"####");
   giveField(*Drawing::write<KyDbText>(drawing.add(std::move(single), stamp)), code);
   giveField(*Drawing::write<KyDbMText>(drawing.add(std::move(several), stamp)), code);
   drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), stamp));

@@ -104,10 +104,10 @@ KyDbOpened<KyDbText> V8Letters::line(const KyString& text, KyDbObjectId style) {
 KyDbOpened<KyDbMText> V8Letters::paragraph(const KyString& contents, KyDbObjectId style) {
   if (style.isNull()) style = record<KyDbTextStyleTableRecord>(SymbolTable::TextStyle, L"Standard")->objectId();
   auto text = std::make_unique<KyDbMText>();
-  (void)text->setContents(contents);
-  (void)text->setTextStyle(style);
-  (void)text->setTextHeight(2.0);
-  (void)text->setLocation({10, 20, 0});
+  text->setContents(contents);
+  text->setTextStyle(style);
+  text->setTextHeight(2.0);
+  text->setLocation({10, 20, 0});
   return Drawing::write<KyDbMText>(drawing.add(std::move(text)));
 }
 
@@ -144,8 +144,8 @@ class V8TextTrips : public V8Letters, public ::testing::WithParamInterface<bool>
  protected:
   template <class Text>
   void turn(Text& text, double rotation) {
-    if (GetParam()) (void)text.setNormal({1, -2, 3});
-    (void)text.setRotation(rotation);
+    if (GetParam()) text.setNormal({1, -2, 3});
+    text.setRotation(rotation);
   }
   void TearDown() override {
     expectSameLettersTwice(firstWay, secondWay);
@@ -161,9 +161,9 @@ TEST_P(V8TextTrips, LinesOfEveryJustification) {
     for (int vertical = 0; vertical <= (horizontal <= 2 ? 3 : 0); ++vertical) {
       const KyDbOpened<KyDbText> text = line(L"Room 12");
       turn(*text, 0.7 * horizontal + vertical);
-      (void)text->setHorizontalMode(static_cast<TextHorizontalMode>(horizontal));
-      (void)text->setVerticalMode(static_cast<TextVerticalMode>(vertical));
-      (void)text->setAlignmentPoint(text->position() + directionInPlane(text->normal(), text->rotation()) * 9.0);
+      text->setHorizontalMode(static_cast<TextHorizontalMode>(horizontal));
+      text->setVerticalMode(static_cast<TextVerticalMode>(vertical));
+      text->setAlignmentPoint(text->position() + directionInPlane(text->normal(), text->rotation()) * 9.0);
       (void)text->setWidthFactor(0.8);
     }
   }
@@ -177,7 +177,7 @@ TEST_P(V8TextTrips, LinesSlantedAndMirrored) {
       (void)text->setOblique(slant);
       (void)text->mirrorInX(mirrored & 1);
       (void)text->mirrorInY(mirrored & 2);
-      (void)text->setColor(KyCmColor::fromIndex(3));
+      text->setColor(KyCmColor::fromIndex(3));
     }
   }
   if (GetParam()) (void)line(L"from behind")->setNormal({0, 0, -1});
@@ -186,15 +186,15 @@ TEST_P(V8TextTrips, LinesSlantedAndMirrored) {
 
 TEST_P(V8TextTrips, LinesInStylesOfTheirOwn) {
   const KyDbObjectId leaning = addStyle(L"Leaning", [](KyDbTextStyleTableRecord& style) {
-    (void)style.setFileName(L"romans.shx"), (void)style.setObliquingAngle(0.2), (void)style.setXScale(0.5);
+    style.setFileName(L"romans.shx"), style.setObliquingAngle(0.2), (void)style.setXScale(0.5);
     (void)style.setTextSize(3.0);
   });
-  const KyDbObjectId bold = addStyle(L"Bold", [](auto& style) { (void)style.setFont(L"Arial", true, false, 0, 0, 0); });
-  const KyDbObjectId column = addStyle(L"Column", [](auto& style) { (void)style.setIsVertical(true); });
+  const KyDbObjectId bold = addStyle(L"Bold", [](auto& style) { style.setFont(L"Arial", true, false, 0, 0, 0); });
+  const KyDbObjectId column = addStyle(L"Column", [](auto& style) { style.setIsVertical(true); });
   for (KyDbObjectId style : {leaning, bold, column}) {
     turn(*line(L"upright", style), 0.4);
     const KyDbOpened<KyDbMText> text = paragraph(L"one\\Ptwo", style);
-    (void)text->setFlowDirection(TextFlow::ByStyle);
+    text->setFlowDirection(TextFlow::ByStyle);
     turn(*text, 0.4);
   }
 }
@@ -223,8 +223,8 @@ TEST_P(V8TextTrips, ParagraphsOfEveryAttachment) {
   for (int attachment = 1; attachment <= 9; ++attachment) {
     for (const wchar_t* shown : contents) {
       const KyDbOpened<KyDbMText> text = paragraph(shown);
-      (void)text->setAttachment(static_cast<TextAttachment>(attachment));
-      (void)text->setLineSpacingStyle(attachment % 2 ? LineSpacing::Exactly : LineSpacing::AtLeast);
+      text->setAttachment(static_cast<TextAttachment>(attachment));
+      text->setLineSpacingStyle(attachment % 2 ? LineSpacing::Exactly : LineSpacing::AtLeast);
       (void)text->setLineSpacingFactor(0.9 + 0.2 * attachment);
       turn(*text, 0.6 * attachment);
     }
@@ -238,7 +238,7 @@ TEST_P(V8TextTrips, LinesKeepTheirDistanceWhateverTheSizeOfTheFirstLetter) {
         L"m{\\H0.5x;2}\tand words that wrap", L"A {\\H0.5x;small words that fill more than a whole line}"}) {
     for (LineSpacing spacing : {LineSpacing::AtLeast, LineSpacing::Exactly}) {
       const KyDbOpened<KyDbMText> text = paragraph(contents);
-      (void)text->setWidth(30.0), (void)text->setLineSpacingStyle(spacing), (void)text->setLineSpacingFactor(0.4);
+      text->setWidth(30.0), text->setLineSpacingStyle(spacing), (void)text->setLineSpacingFactor(0.4);
       turn(*text, 0.3);
     }
   }
@@ -247,7 +247,7 @@ TEST_P(V8TextTrips, LinesKeepTheirDistanceWhateverTheSizeOfTheFirstLetter) {
 TEST_P(V8TextTrips, TypefacesStayTypefaces) {
   for (const wchar_t* face : {L"SansSerif", L"Works Grotesque"}) {
     for (bool bold : {false, true}) {
-      const auto fill = [&](auto& style) { (void)style.setFont(face, bold, false, 0, 0, 0); };
+      const auto fill = [&](auto& style) { style.setFont(face, bold, false, 0, 0, 0); };
       turn(*line(L"abc", addStyle(KyString(face) + (bold ? L" B" : L""), fill)), 0.0);
       turn(*paragraph(L"a\\f" + KyString(face) + (bold ? L"|b1;b" : L"|b0;b")), 0.0);
     }
@@ -257,7 +257,7 @@ TEST_P(V8TextTrips, TypefacesStayTypefaces) {
 TEST_F(V8Letters, ExplodedTheyKeepTheirPlaneAndTheirSide) {
   for (int mirrored = 0; mirrored < 4; ++mirrored) {
     const KyDbOpened<KyDbText> text = line(L"Ab c");
-    (void)text->setNormal({1, -2, 3}), (void)text->setRotation(0.4), (void)text->setOblique(-0.2);
+    text->setNormal({1, -2, 3}), text->setRotation(0.4), (void)text->setOblique(-0.2);
     (void)text->mirrorInX(mirrored & 1), (void)text->mirrorInY(mirrored & 2);
   }
   ASSERT_EQ(exportDrawing(), Status::Ok);
@@ -275,7 +275,7 @@ TEST_F(V8Letters, ExplodedTheyKeepTheirPlaneAndTheirSide) {
 
 TEST_P(V8TextTrips, ALineThatWrapsBehindATabKeepsTheBreaksAfterIt) {
   const KyDbOpened<KyDbMText> text = paragraph(L"a\t word\\Pnext\\Plast");
-  (void)text->setWidth(12.0);
+  text->setWidth(12.0);
   turn(*text, 0.0);
 }
 
@@ -283,9 +283,9 @@ TEST_P(V8TextTrips, ParagraphsWrapAndAreSeenFromBehind) {
   firstWay = secondWay = Dimension::In3D;
   for (TextAttachment attachment : {TextAttachment::TopLeft, TextAttachment::MiddleRight}) {
     const KyDbOpened<KyDbMText> text = paragraph(L"these words \\C1;do not\\C2; fit \\Pone line");
-    (void)text->setAttachment(attachment);
-    (void)text->setWidth(21.0);
-    (void)text->setNormal({0, 0, -1});
+    text->setAttachment(attachment);
+    text->setWidth(21.0);
+    text->setNormal({0, 0, -1});
     turn(*text, 1.0);
   }
 }

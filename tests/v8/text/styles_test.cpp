@@ -73,17 +73,17 @@ TEST_F(V8Styles, FontNamesGetNumbersOnce) {
 TEST_F(V8Styles, ComeBackAsTheyWere) {
   for (const wchar_t* name : {L"First", L"Second"}) {
     addStyle(name, [](KyDbTextStyleTableRecord& style) {
-      (void)style.setFileName(L"myfont.shx"), (void)style.setBigFontFileName(L"mybig.shx");
-      (void)style.setTextSize(2.5), (void)style.setXScale(0.75), (void)style.setObliquingAngle(-0.25);
-      (void)style.setIsVertical(true);
+      style.setFileName(L"myfont.shx"), style.setBigFontFileName(L"mybig.shx");
+      (void)style.setTextSize(2.5), (void)style.setXScale(0.75), style.setObliquingAngle(-0.25);
+      style.setIsVertical(true);
     });
   }
-  addStyle(L"Swiss", [](auto& style) { (void)style.setFont(L"Swis721 Blk BT", true, true, 0, 0, 0); });
+  addStyle(L"Swiss", [](auto& style) { style.setFont(L"Swis721 Blk BT", true, true, 0, 0, 0); });
   const std::vector<const wchar_t*> files{L"symbol.shx", L"a.b.shx", L"dgnfont.shx", L"ISOCPEUR.shx"};
-  for (const wchar_t* file : files) addStyle(file, [&](auto& style) { (void)style.setFileName(file); });
+  for (const wchar_t* file : files) addStyle(file, [&](auto& style) { style.setFileName(file); });
   addStyle(L"Typeface",
-           [](auto& style) { (void)style.setFont(L"ISOCPEUR", false, false, 0, 0, 0), (void)style.setXScale(0.8); });
-  addStyle(L"Big font unknown", [](auto& style) { (void)style.setBigFontFileName(L"dgn999"); });
+           [](auto& style) { style.setFont(L"ISOCPEUR", false, false, 0, 0, 0), (void)style.setXScale(0.8); });
+  addStyle(L"Big font unknown", [](auto& style) { style.setBigFontFileName(L"dgn999"); });
   line(L"x", record<KyDbTextStyleTableRecord>(SymbolTable::TextStyle, L"Second")->objectId());
   const KyDbMText& text = onlyOf<KyDbMText>(comeBack());
 
@@ -141,15 +141,15 @@ TEST_F(V8Styles, TextsWithoutOneShareThatOfTheirFontAndDirection) {
 
 TEST_F(V8Styles, ExplodedRunsHaveTheStyleOfTheirLetters) {
   const auto look = [](bool isBold, bool isItalic) {
-    return [=](auto& style) { (void)style.setFont(L"Arial", isBold, isItalic, 0, 0, 0); };
+    return [=](auto& style) { style.setFont(L"Arial", isBold, isItalic, 0, 0, 0); };
   };
   addStyle(L"A leaning", look(false, true));
   addStyle(L"B other", look(false, false));
   const KyDbObjectId own = addStyle(L"C own", look(false, false));
   paragraph(L"x", own);
   paragraph(L"\\fArial|b1|i0;bold\\fArial|b0|i1;italic", own);
-  addStyle(L"D face", [](auto& style) { (void)style.setFont(L"Some.face", false, false, 0, 0, 0); });
-  paragraph(L"file", addStyle(L"E file", [](auto& style) { (void)style.setFileName(L"Some.face.shx"); }));
+  addStyle(L"D face", [](auto& style) { style.setFont(L"Some.face", false, false, 0, 0, 0); });
+  paragraph(L"file", addStyle(L"E file", [](auto& style) { style.setFileName(L"Some.face.shx"); }));
   ASSERT_EQ(exportDrawing(), Status::Ok);
   MsDgnImportOptions options;
   options.explodeTextNode = 1;
@@ -167,7 +167,7 @@ TEST_F(V8Styles, ExplodedRunsHaveTheStyleOfTheirLetters) {
 TEST_F(V8Styles, TextsAreMeasuredInTheirStyle) {
   for (bool isVertical : {false, true}) {
     const KyDbObjectId style = addStyle(isVertical ? L"Column" : L"Line", [&](auto& made) {
-      (void)made.setFileName(L"romans.shx"), (void)made.setIsVertical(isVertical);
+      made.setFileName(L"romans.shx"), made.setIsVertical(isVertical);
     });
     KyGePoint2d size;
     ASSERT_EQ(measureDwgText(size, 2.0, 0.5, L"abcd", style), Status::Ok);

@@ -163,8 +163,8 @@ TEST_F(V8TextBlocks, FramesAndColumnsArriveAsTheirParts) {
 TEST_F(V8TextBlocks, BackgroundsComeBack) {
   for (bool isOfTheView : {false, true}) {
     const KyDbOpened<KyDbMText> text = paragraph(L"one");
-    (void)text->setBackgroundFill(true), (void)text->setUseBackgroundColor(isOfTheView);
-    (void)text->setBackgroundFillColor(KyCmColor::fromIndex(1)), (void)text->setBackgroundScaleFactor(1.25);
+    text->setBackgroundFill(true), text->setUseBackgroundColor(isOfTheView);
+    text->setBackgroundFillColor(KyCmColor::fromIndex(1)), (void)text->setBackgroundScaleFactor(1.25);
   }
   const auto after = comeBack();
   ASSERT_EQ(after.size(), 2u);

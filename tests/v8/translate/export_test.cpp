@@ -202,7 +202,7 @@ TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
     DgnOwned<IDgnMappingSetup> mine = settings->createMappingSetup();
     mine->setName(L"Mine");
     for (const auto& c : cases) {
-      Drawing::write<KyDbLine>(addLine({10, 0, 0}))->setLinetype(addLinetype(drawing, c.linetype, {0.5, -0.25}));
+      (void)Drawing::write<KyDbLine>(addLine({10, 0, 0}))->setLinetype(addLinetype(drawing, c.linetype, {0.5, -0.25}));
       if (!c.mappedTo) continue;
       auto item = settings->createMappingItemLineType();
       item->setDwgName(c.linetype);

@@ -18,10 +18,11 @@ class ReferenceLevels : public V8RoundTrip {
     for (const wchar_t* name : layers) {
       auto layer = addRecord<KyDbLayerTableRecord>(part, SymbolTable::Layer, name);
       layer->setColor(KyCmColor::fromIndex(1));
-      layer->setLinetype(fence);
+      (void)layer->setLinetype(fence);
       const KyDbObjectId id = layer->objectId();
       layer.close();
-      Drawing::write<KyDbLine>(part.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{3, 0, 0})))->setLayer(id);
+      (void)Drawing::write<KyDbLine>(part.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{3, 0, 0})))
+          ->setLayer(id);
     }
     ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
     KyDbObjectId block;
@@ -58,11 +59,11 @@ TEST_F(ReferenceLevels, KeepTheLooksThatTheReferencingDrawingGaveThem) {
   layer(L"Walls")->setColor(KyCmColor::fromIndex(5));
   layer(L"Walls")->setLineWeight(70);
   layer(L"Roof.Tiles")->setIsOff(true);
-  layer(L"Trees")->setIsFrozen(true);
+  (void)layer(L"Trees")->setIsFrozen(true);
   layer(L"Sky")->setColor(KyCmColor::fromRgb(10, 20, 133));
   const KyDbObjectId rail = addLinetype(drawing, L"Rail", {2, -1}), dashed = addLinetype(drawing, L"DGN2", {1, -1});
-  layer(L"Rails")->setLinetype(rail);
-  layer(L"Paths")->setLinetype(dashed);
+  (void)layer(L"Rails")->setLinetype(rail);
+  (void)layer(L"Paths")->setLinetype(dashed);
   exportAndImport();
 
   const KyDbLayerTableRecord& plain = returnedLayer(L"Plain");

@@ -58,7 +58,7 @@ TEST_F(V8Road, ADrawingComesBackWithAllThatBelongsToIt) {
   auto square = std::make_unique<KyDbPolyline>();
   for (int i = 0; const KyGePoint2d corner : {KyGePoint2d{0, 0}, {3, 0}, {3, 3}, {0, 3}})
     (void)square->addVertexAt(i++, corner);
-  (void)square->setClosed(true);
+  square->setClosed(true);
   (void)square->setLayer(addLayer(L"Walls", 1));
   const KyDbObjectId outline = drawing.add(std::move(square));
   const KyDbObjectId door = drawing.addBlock(L"Door");
@@ -144,14 +144,14 @@ TEST_F(V8Road, SettingsComeBack) {
     settings.setTextstyle(addRecord<KyDbTextStyleTableRecord>(drawing, SymbolTable::TextStyle, name)->objectId());
   }
   settings.setClayer(addLayer(L"Work", 5));
-  Drawing::write<KyDbLayerTableRecord>(settings.layerZeroId())->setIsFrozen(true);
-  settings.setLtscale(2.5);
+  (void)Drawing::write<KyDbLayerTableRecord>(settings.layerZeroId())->setIsFrozen(true);
+  (void)settings.setLtscale(2.5);
   settings.setPsltscale(true);
-  settings.setAunits(2);
+  (void)settings.setAunits(2);
   const struct { std::int16_t luprec, auprec, returnedLuprec; } cases[] = {{0, 0, 0}, {3, 4, 3}, {6, 7, 6}, {8, 8, 6}};
   for (const auto& c : cases) {
-    settings.setLuprec(c.luprec);
-    settings.setAuprec(c.auprec);
+    (void)settings.setLuprec(c.luprec);
+    (void)settings.setAuprec(c.auprec);
     comeBack();
     EXPECT_EQ(back->database.luprec(), c.returnedLuprec);
     EXPECT_EQ(back->database.auprec(), c.auprec);

@@ -150,8 +150,8 @@ TEST_F(V8Views, TilesComeBackWithTheirViewsAndTheActiveSettings) {
       ASSERT_TRUE(table->add(std::move(second)));
     }
   }
-  (void)drawing.database.setLineWeightDisplay(true);
-  (void)drawing.database.setCecolor(KyCmColor::fromIndex(1));
+  drawing.database.setLineWeightDisplay(true);
+  drawing.database.setCecolor(KyCmColor::fromIndex(1));
   comeBack(Dimension::In3D);
   const auto tiles = tilesOf(*back);
   ASSERT_EQ(tiles.size(), 2u);

@@ -67,7 +67,7 @@ TEST(Dimension, EachKindMeasuresItsOwnWay) {
   EXPECT_NEAR(value(KyDbDiametricDimension(o, diagonal, 0.0)), 5.0, 1e-12);
   EXPECT_NEAR(value(KyDbRadialDimensionLarge(o, diagonal, {1.0, 1.0, 0.0}, {2.0, 2.0, 0.0})), 5.0, 1e-12);
   KyDbOrdinateDimension ordinate(false, diagonal, x);
-  (void)ordinate.setOrigin({0.0, 1.0, 0.0});
+  ordinate.setOrigin({0.0, 1.0, 0.0});
   EXPECT_NEAR(value(ordinate), 3.0, 1e-12);
 }
 
@@ -100,26 +100,24 @@ TEST(Dimension, WritesItsValueByTheSettings) {
   };
   const Case cases[] = {
       {12.5, [](KyDbDimension&) {}, L"", L"12.50"},
-      {12.5, [](KyDbDimension& d) { (void)d.setDimzin(8), (void)d.setDimdsep(L','); }, L"about <> m", L"about 12,5 m"},
-      {0.5, [](KyDbDimension& d) { (void)d.setDimzin(12); }, L"", L".5"},
+      {12.5, [](KyDbDimension& d) { d.setDimzin(8), d.setDimdsep(L','); }, L"about <> m", L"about 12,5 m"},
+      {0.5, [](KyDbDimension& d) { d.setDimzin(12); }, L"", L".5"},
       {0.001, [](KyDbDimension&) {}, L"", L"0.00"},
       {12.5, [](KyDbDimension&) {}, L".", L""},
-      {12.5, [](KyDbDimension& d) { (void)d.setDimpost(L"%%c<> H7\\X"); }, L"<>", L"%%c12.50 H7\\P"},
-      {12.5, [](KyDbDimension& d) { (void)d.setDimlfac(2.0), (void)d.setDimdec(0); }, L"", L"25"},
-      {12.5, [](KyDbDimension& d) { (void)d.setDimlunit(1); }, L"", L"1.25E+01"},
-      {41.5, [](KyDbDimension& d) { (void)d.setDimlunit(3); }, L"", L"3'-5.50\""},
-      {41.25, [](KyDbDimension& d) { (void)d.setDimlunit(4), (void)d.setDimfrac(2); }, L"", L"3'-5 1/4\""},
-      {35.999, [](KyDbDimension& d) { (void)d.setDimlunit(4); }, L"", L"3'"},
-      {5.75, [](KyDbDimension& d) { (void)d.setDimlunit(5); }, L"", L"5\\S3/4;"},
-      {10.0, [](KyDbDimension& d) { (void)d.setDimtol(true), (void)d.setDimtp(0.1), (void)d.setDimtm(0.1); }, L"",
-       L"10.00\u00B10.10"},
-      {10.0, [](KyDbDimension& d) { (void)d.setDimtol(true), (void)d.setDimtp(0.2), (void)d.setDimtm(0.1); }, L"",
+      {12.5, [](KyDbDimension& d) { d.setDimpost(L"%%c<> H7\\X"); }, L"<>", L"%%c12.50 H7\\P"},
+      {12.5, [](KyDbDimension& d) { d.setDimlfac(2.0), d.setDimdec(0); }, L"", L"25"},
+      {12.5, [](KyDbDimension& d) { d.setDimlunit(1); }, L"", L"1.25E+01"},
+      {41.5, [](KyDbDimension& d) { d.setDimlunit(3); }, L"", L"3'-5.50\""},
+      {41.25, [](KyDbDimension& d) { d.setDimlunit(4), d.setDimfrac(2); }, L"", L"3'-5 1/4\""},
+      {35.999, [](KyDbDimension& d) { d.setDimlunit(4); }, L"", L"3'"},
+      {5.75, [](KyDbDimension& d) { d.setDimlunit(5); }, L"", L"5\\S3/4;"},
+      {10.0, [](KyDbDimension& d) { d.setDimtol(true), d.setDimtp(0.1), d.setDimtm(0.1); }, L"", L"10.00\u00B10.10"},
+      {10.0, [](KyDbDimension& d) { d.setDimtol(true), d.setDimtp(0.2), d.setDimtm(0.1); }, L"",
        L"10.00{\\A1;\\S+0.20^-0.10;}"},
-      {10.0, [](KyDbDimension& d) { (void)d.setDimlim(true), (void)d.setDimtp(0.2), (void)d.setDimtm(0.1); }, L"",
+      {10.0, [](KyDbDimension& d) { d.setDimlim(true), d.setDimtp(0.2), d.setDimtm(0.1); }, L"",
        L"{\\A1;\\S10.20^9.90;}"},
-      {25.4,
-       [](KyDbDimension& d) { (void)d.setDimalt(true), (void)d.setDimaltf(1 / 25.4), (void)d.setDimapost(L"[] in"); },
-       L"", L"25.40 [1.00 in]"}};
+      {25.4, [](KyDbDimension& d) { d.setDimalt(true), d.setDimaltf(1 / 25.4), d.setDimapost(L"[] in"); }, L"",
+       L"25.40 [1.00 in]"}};
   for (const Case& c : cases) {
     KyDbAlignedDimension dimension({}, {c.value, 0.0, 0.0}, {0.0, 5.0, 0.0});
     c.set(dimension);
@@ -136,8 +134,8 @@ TEST(Dimension, WritesAnglesAndRoundSizes) {
       {{0, 0}, L"30%%d"}, {{0, 2}, L"30.37%%d"}, {{1, 3}, L"30%%d22'0\""}, {{2, 1}, L"33.7g"}, {{3, 2}, L"0.53r"}};
   KyString text;
   for (auto [format, expected] : cases) {
-    (void)angle.setDimaunit(format.first);
-    (void)angle.setDimadec(format.second);
+    angle.setDimaunit(format.first);
+    angle.setDimadec(format.second);
     (void)angle.formatMeasurement(text, L"");
     EXPECT_EQ(text.toUtf8(), KyString(expected).toUtf8());
   }
@@ -191,11 +189,11 @@ TEST(Dimension, AnswersTheStylesValueForWhatItNeverSet) {
   {
     KyDbOpened<KyDbDimStyleTableRecord> style(drawing.database.dimstyle(), OpenMode::Write);
     ASSERT_TRUE(style);
-    (void)style->setDimtxt(7.0);
-    (void)style->setDimasz(3.0);
+    style->setDimtxt(7.0);
+    style->setDimasz(3.0);
   }
   KyDbAlignedDimension dimension({}, {1.0, 0.0, 0.0}, {}, nullptr, drawing.database.dimstyle());
-  (void)dimension.setDimasz(4.0);
+  dimension.setDimasz(4.0);
   EXPECT_EQ(dimension.dimtxt(), 7.0);
   EXPECT_EQ(dimension.dimasz(), 4.0);
   EXPECT_EQ(dimension.dimlunit(), 2);
@@ -209,7 +207,7 @@ TEST(Dimension, ArrowsComeByName) {
     EXPECT_EQ(dimension->setDimblk1(L"_OBLIQUE"), Status::Ok);
     EXPECT_EQ(dimension->setDimblk2(L"_NONE"), Status::Ok);
     EXPECT_EQ(dimension->setDimblk2(L"NO SUCH ARROW"), Status::KeyNotFound);
-    (void)dimension->setDimsah(true);
+    dimension->setDimsah(true);
   }
   std::vector<std::unique_ptr<KyDbObject>> parts;
   (void)Drawing::read<KyDbRotatedDimension>(id)->explode(parts);
@@ -229,7 +227,7 @@ TEST(Dimension, FollowsTheLineItIsTiedTo) {
   auto association = std::make_unique<KyDbDimAssoc>();
   for (auto [index, type] : {std::pair(0, SnapType::Start), std::pair(1, SnapType::End)}) {
     auto reference = std::make_unique<KyDbOsnapPointRef>(KyGePoint3d{10.0 * index, 0.0, 0.0});
-    (void)reference->setSnapType(type);
+    reference->setSnapType(type);
     reference->setMainPath({{line}, 0});
     ASSERT_EQ(association->setPointRef(index, reference), Status::Ok);
   }
@@ -249,13 +247,13 @@ TEST(Dimension, FollowsTheLineItIsTiedTo) {
 TEST(Leader, ReachesItsTextWithAHookLine) {
   Drawing drawing;
   auto note = std::make_unique<KyDbMText>();
-  (void)note->setContents(L"note");
-  (void)note->setAttachment(TextAttachment::MiddleLeft);
-  (void)note->setLocation({10.0, 10.0, 0.0});
+  note->setContents(L"note");
+  note->setAttachment(TextAttachment::MiddleLeft);
+  note->setLocation({10.0, 10.0, 0.0});
   KyDbObjectId text = drawing.add(std::move(note)), id = drawing.add(std::make_unique<KyDbLeader>());
   {
     KyDbOpened<KyDbLeader> leader = Drawing::write<KyDbLeader>(id);
-    (void)leader->setDimasz(1.0);
+    leader->setDimasz(1.0);
     (void)leader->appendVertex({});
     (void)leader->appendVertex({10.0, 10.0, 0.0});
     EXPECT_FALSE(leader->appendVertex({10.0, 10.0, 0.0}));
@@ -275,8 +273,8 @@ TEST(Leader, ReachesItsTextWithAHookLine) {
 
 TEST(ToleranceFrame, HasABoxForEachPartAndARowForEachLine) {
   KyDbFcf frame(L"{\\Fgdt;j}%%v{\\Fgdt;n}0.05%%vA%%v%%v\nB%%v", {}, kZ, {1.0, 0.0, 0.0});
-  (void)frame.setDimtxt(2.0);
-  (void)frame.setDimgap(1.0);
+  frame.setDimtxt(2.0);
+  frame.setDimgap(1.0);
   std::vector<std::unique_ptr<KyDbObject>> parts;
   ASSERT_EQ(frame.explode(parts), Status::Ok);
   std::string texts;

@@ -9,7 +9,7 @@ TEST(Field, EvaluatesItsVariablesInTheirFormats) {
   KyDbDatabase database;
   database.setFilename(L"C:\\Plans\\site one.kwg");
   KyDbSummaryInfo info;
-  (void)info.setAuthor(L"ann LEE");
+  info.setAuthor(L"ann LEE");
   database.setSummaryInfo(info);
   setClock(981173106);  // 3 February 2001, 04:05:06
   const std::pair<const wchar_t*, const char*> cases[] = {

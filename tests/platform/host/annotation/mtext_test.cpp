@@ -26,8 +26,8 @@ std::string texts(const std::vector<KyDbMTextFragment>& fragments) {
 
 KyDbMText paragraph(const wchar_t* contents, double width = 0.0) {
   KyDbMText text;
-  (void)text.setContents(contents);
-  (void)text.setWidth(width);
+  text.setContents(contents);
+  text.setWidth(width);
   return text;
 }
 
@@ -75,8 +75,8 @@ TEST(MText, PiecesKnowTheirFormat) {
 TEST(MText, LinesStandWhereDesignFilesPutThem) {
   // Letters 3 high; a factor of (spacing / height + 1) * 0.6 sets the baselines a letter and a spacing apart.
   KyDbMText text = paragraph(L"ABCD\\PEF");
-  (void)text.setTextHeight(3.0);
-  (void)text.setLineSpacingStyle(LineSpacing::Exactly);
+  text.setTextHeight(3.0);
+  text.setLineSpacingStyle(LineSpacing::Exactly);
   (void)text.setLineSpacingFactor((1.5 / 3.0 + 1.0) * 0.6);
   struct Case {
     TextAttachment attachment;
@@ -86,7 +86,7 @@ TEST(MText, LinesStandWhereDesignFilesPutThem) {
                         {TextAttachment::MiddleCenter, {-6.0, 0.75, 0.0}, {-3.0, -3.75, 0.0}},
                         {TextAttachment::BottomRight, {-12.0, 5.49, 0.0}, {-6.0, 0.99, 0.0}}};
   for (const Case& c : cases) {
-    (void)text.setAttachment(c.attachment);
+    text.setAttachment(c.attachment);
     std::vector<KyDbMTextFragment> pieces = fragmentsOf(text);
     ASSERT_EQ(pieces.size(), 2u);
     EXPECT_TRUE(isNear(pieces[0].location, c.first)) << int(c.attachment);
@@ -132,8 +132,8 @@ TEST(MText, AFractionIsTwoPiecesOneAboveTheOther) {
 
 TEST(MText, BoundingPointsAndTransformationsAgree) {
   KyDbMText text = paragraph(L"ABC\\PD");
-  (void)text.setLocation({5.0, 6.0, 0.0});
-  (void)text.setRotation(0.5 * kPi);
+  text.setLocation({5.0, 6.0, 0.0});
+  text.setRotation(0.5 * kPi);
   KyArray<KyGePoint3d> corners;
   ASSERT_EQ(text.getBoundingPoints(corners), Status::Ok);
   double height = 1.0 + 5.0 / 3.0;
@@ -153,7 +153,7 @@ TEST(MText, BoundingPointsAndTransformationsAgree) {
 
 TEST(MText, ExplodesIntoLinesOfText) {
   KyDbMText text = paragraph(L"\\LAB\\l\\P\\C3;C");
-  (void)text.setRotation(0.5 * kPi);
+  text.setRotation(0.5 * kPi);
   std::vector<std::unique_ptr<KyDbObject>> parts;
   ASSERT_EQ(text.explode(parts), Status::Ok);
   ASSERT_EQ(parts.size(), 2u);
@@ -169,13 +169,13 @@ TEST(MText, ExplodesIntoLinesOfText) {
 TEST(MText, ShowsTheValuesOfItsField) {
   Drawing drawing;
   KyDbSummaryInfo info;
-  (void)info.setAuthor(L"Ann");
+  info.setAuthor(L"Ann");
   drawing.database.setSummaryInfo(info);
   const KyString code = L"by %<\\KyVar Author \\f \"%tc1\">%";
   KyDbObjectId id = drawing.add(std::make_unique<KyDbMText>());
   {
     KyDbOpened<KyDbMText> text = Drawing::write<KyDbMText>(id);
-    (void)text->setContents(code);
+    text->setContents(code);
     auto field = std::make_unique<KyDbField>(code);
     ASSERT_EQ(field->evaluate(63, &drawing.database), Status::Ok);
     ASSERT_EQ(text->setField(L"TEXT", field), Status::Ok);

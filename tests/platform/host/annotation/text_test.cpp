@@ -51,9 +51,9 @@ TEST(Text, ThePositionFollowsTheAlignmentPoint) {
                         {H::Fit, V::Baseline, {1.0, 2.0, 0.0}}};
   for (const Case& c : cases) {
     KyDbText text({1.0, 2.0, 0.0}, L"AB%%uCD", {}, 2.0);
-    (void)text.setAlignmentPoint({100.0, 50.0, 0.0});
-    (void)text.setHorizontalMode(c.horizontal);
-    (void)text.setVerticalMode(c.vertical);
+    text.setAlignmentPoint({100.0, 50.0, 0.0});
+    text.setHorizontalMode(c.horizontal);
+    text.setVerticalMode(c.vertical);
     ASSERT_EQ(text.updateAlignment(), Status::Ok);
     EXPECT_TRUE(isNear(text.position(), c.position)) << int(c.horizontal) << " " << int(c.vertical);
   }
@@ -61,8 +61,8 @@ TEST(Text, ThePositionFollowsTheAlignmentPoint) {
 
 TEST(Text, AlignmentTurnsWithTheTextAndItsMirrors) {
   KyDbText text({}, L"ABCD", {}, 2.0, 0.5 * kPi);
-  (void)text.setHorizontalMode(TextHorizontalMode::Right);
-  (void)text.setVerticalMode(TextVerticalMode::Top);
+  text.setHorizontalMode(TextHorizontalMode::Right);
+  text.setVerticalMode(TextVerticalMode::Top);
   (void)text.updateAlignment();
   EXPECT_TRUE(isNear(text.position(), {2.0, -8.0, 0.0}));
   (void)text.mirrorInX(true);
@@ -73,8 +73,8 @@ TEST(Text, AlignmentTurnsWithTheTextAndItsMirrors) {
 TEST(Text, ClosingInADrawingAlignsIt) {
   Drawing drawing;
   auto text = std::make_unique<KyDbText>(KyGePoint3d{}, L"ABCD", KyDbObjectId(), 2.0);
-  (void)text->setHorizontalMode(TextHorizontalMode::Center);
-  (void)text->setAlignmentPoint({10.0, 0.0, 0.0});
+  text->setHorizontalMode(TextHorizontalMode::Center);
+  text->setAlignmentPoint({10.0, 0.0, 0.0});
   KyDbObjectId id = drawing.add(std::move(text));
   EXPECT_TRUE(isNear(Drawing::read<KyDbText>(id)->position(), {6.0, 0.0, 0.0}));
 }

@@ -31,8 +31,8 @@ TEST(BlockReference, TheBlocksOriginLandsOnThePosition) {
   Drawing drawing;
   KyDbObjectId block = drawing.addBlock(L"DOOR", {10.0, 20.0, 0.0});
   KyDbBlockReference reference({1.0, 2.0, 3.0}, block);
-  (void)reference.setRotation(0.5 * kPi);
-  (void)reference.setScaleFactors({2.0, 3.0, 1.0});
+  reference.setRotation(0.5 * kPi);
+  reference.setScaleFactors({2.0, 3.0, 1.0});
   KyGePoint3d origin{10.0, 20.0, 0.0}, beside{11.0, 20.0, 0.0};
   EXPECT_TRUE(isNear(origin.transformBy(reference.blockTransform()), {1.0, 2.0, 3.0}));
   EXPECT_TRUE(isNear(beside.transformBy(reference.blockTransform()), {1.0, 4.0, 3.0}));
@@ -64,7 +64,7 @@ TEST(BlockReference, ExplodesIntoWhatIsSeen) {
   KyDbObjectId inner = drawing.addBlock(L"INNER"), outer = drawing.addBlock(L"OUTER");
   (void)drawing.add(std::make_unique<KyDbCircle>(KyGePoint3d{}, kZ, 1.0), inner);
   auto turned = std::make_unique<KyDbBlockReference>(KyGePoint3d{5.0, 0.0, 0.0}, inner);
-  (void)turned->setRotation(0.25 * kPi);
+  turned->setRotation(0.25 * kPi);
   (void)drawing.add(std::move(turned), outer);
   auto line = std::make_unique<KyDbLine>(KyGePoint3d{}, KyGePoint3d{1.0, 1.0, 0.0});
   (void)line->setColorIndex(0);
@@ -72,7 +72,7 @@ TEST(BlockReference, ExplodesIntoWhatIsSeen) {
 
   // Stretched, the circle is an ellipse, and the turned insert that would be sheared gives way to its parts.
   KyDbBlockReference reference({}, outer);
-  (void)reference.setScaleFactors({2.0, 1.0, 1.0});
+  reference.setScaleFactors({2.0, 1.0, 1.0});
   (void)reference.setColorIndex(3);
   std::vector<std::unique_ptr<KyDbObject>> parts;
   ASSERT_EQ(reference.explode(parts), Status::Ok);
@@ -95,7 +95,7 @@ TEST(BlockReference, ExtentsOfATurnedReferenceAreThoseOfItsParts) {
   KyDbObjectId block = drawing.addBlock(L"DIAGONAL");
   (void)drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{}, KyGePoint3d{1.0, 1.0, 0.0}), block);
   KyDbBlockReference reference({}, block);
-  (void)reference.setRotation(0.25 * kPi);
+  reference.setRotation(0.25 * kPi);
   KyDbExtents extents;
   ASSERT_EQ(reference.getGeomExtents(extents), Status::Ok);
   EXPECT_TRUE(isNear(extents, KyDbExtents({}, {0.0, std::sqrt(2.0), 0.0})));
@@ -140,13 +140,13 @@ TEST(BlockReference, AnArrayRepeatsItsBlockAlongItsOwnAxes) {
   KyDbObjectId block = drawing.addBlock(L"POST");
   (void)drawing.add(std::make_unique<KyDbPoint>(KyGePoint3d{}), block);
   KyDbMInsertBlock posts;
-  (void)posts.setBlock(block);
-  (void)posts.setPosition({10.0, 0.0, 0.0});
-  (void)posts.setRotation(0.5 * kPi);
-  (void)posts.setRows(2);
-  (void)posts.setColumns(3);
-  (void)posts.setRowSpacing(1.0);
-  (void)posts.setColumnSpacing(5.0);
+  posts.setBlock(block);
+  posts.setPosition({10.0, 0.0, 0.0});
+  posts.setRotation(0.5 * kPi);
+  posts.setRows(2);
+  posts.setColumns(3);
+  posts.setRowSpacing(1.0);
+  posts.setColumnSpacing(5.0);
   std::vector<std::unique_ptr<KyDbObject>> parts;
   ASSERT_EQ(posts.explode(parts), Status::Ok);
   auto points = partsOf<KyDbPoint>(parts);
@@ -157,8 +157,8 @@ TEST(BlockReference, AnArrayRepeatsItsBlockAlongItsOwnAxes) {
 
 TEST(Attribute, TakesEverythingButTheValueFromItsDefinition) {
   KyDbAttributeDefinition definition({1.0, 0.0, 0.0}, L"default", L"WOOD", L"Which wood?");
-  (void)definition.setHeight(2.0);
-  (void)definition.setInvisible(true);
+  definition.setHeight(2.0);
+  definition.setInvisible(true);
   (void)definition.setColorIndex(5);
   KyDbAttribute attribute({}, L"oak", L"");
   KyGeMatrix3d matrix =
@@ -175,11 +175,11 @@ TEST(Attribute, TakesEverythingButTheValueFromItsDefinition) {
 
 TEST(Attribute, OfSeveralLinesExplodesLineByLine) {
   KyDbMText lines;
-  (void)lines.setContents(L"one\\Ptwo");
+  lines.setContents(L"one\\Ptwo");
   KyDbAttributeDefinition definition({}, L"", L"NOTE", L"");
   std::vector<std::unique_ptr<KyDbObject>> parts;
   EXPECT_NE(definition.explode(parts), Status::Ok);
-  (void)definition.setMultiLineText(&lines);
+  definition.setMultiLineText(&lines);
   ASSERT_EQ(definition.explode(parts), Status::Ok);
   auto single = partsOf<KyDbAttributeDefinition>(parts);
   ASSERT_EQ(single.size(), 2u);
@@ -200,7 +200,7 @@ TEST(SpatialFilter, RemembersWhereItsReferenceStood) {
   ASSERT_EQ(filter->setDefinition(corners, {0.0, 0.0, 9.0}, 1.0, KyDbSpatialFilter::kNoDistance,
                                   KyDbSpatialFilter::kNoDistance, true),
             Status::Ok);
-  (void)reference.setPosition({100.0, 0.0, 0.0});
+  reference.setPosition({100.0, 0.0, 0.0});
 
   ASSERT_EQ(KyDbIndexFilterManager::getFilter(&reference, KyDbSpatialFilter::desc(), OpenMode::Read, found),
             Status::Ok);

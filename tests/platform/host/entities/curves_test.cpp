@@ -42,20 +42,20 @@ std::vector<std::pair<const char*, Curve>> allCurves() {
         std::make_unique<KyDbEllipse>(KyGePoint3d{1, 2, 3}, normal, normal.perpendicularVector() * 4.0, 0.3));
     for (bool isClosed : {false, true}) {
       auto polyline = std::make_unique<KyDbPolyline>(4);
-      (void)polyline->setNormal(normal);
-      (void)polyline->setElevation(1.5);
+      polyline->setNormal(normal);
+      polyline->setElevation(1.5);
       const double bulges[] = {0.0, 0.6, -2.0, 0.3};
       const KyGePoint2d points[] = {{0, 0}, {3, 0}, {3, 2}, {1, 4}};
       auto vertexPolyline = std::make_unique<KyDb2dPolyline>();
-      (void)vertexPolyline->setNormal(normal);
-      (void)vertexPolyline->setElevation(1.5);
+      vertexPolyline->setNormal(normal);
+      vertexPolyline->setElevation(1.5);
       for (int i = 0; i < 4; ++i) {
         EXPECT_EQ(polyline->addVertexAt(i, points[i], bulges[i], i * 0.1, 0.2), Status::Ok);
         auto vertex = std::make_unique<KyDb2dVertex>(KyGePoint3d{points[i].x, points[i].y, 0}, bulges[i], i * 0.1, 0.2);
         EXPECT_EQ(vertexPolyline->appendVertex(vertex), Status::Ok);
       }
-      (void)polyline->setClosed(isClosed);
-      (void)vertexPolyline->setClosed(isClosed);
+      polyline->setClosed(isClosed);
+      vertexPolyline->setClosed(isClosed);
       add("polyline", std::move(polyline));
       add("2D polyline", std::move(vertexPolyline));
     }

@@ -72,7 +72,7 @@ TEST_F(Images, ClipPolygonsLieOnThePicture) {
     (void)definition->loadImage();
     KyString name = KyDbRasterImageDef::suggestName(images.get(), definition->sourceFileName());
     EXPECT_EQ(name, L"plan");
-    (void)image.setDefinition(images->setAt(name, std::move(definition))->objectId());
+    image.setDefinition(images->setAt(name, std::move(definition))->objectId());
     EXPECT_NE(KyDbRasterImageDef::suggestName(images.get(), L"plan.tif"), L"plan");
   }
   ASSERT_EQ(image.setOrientation({10.0, 10.0, 0.0}, {0.0, 20.0, 0.0}, {-10.0, 0.0, 0.0}), Status::Ok);
@@ -111,8 +111,8 @@ TEST_F(Images, WithoutTheirModuleTheyHaveNoClass) {
 
 TEST_F(Images, UnderlaysLoadWhenTheirFileIsThere) {
   KyDbDgnDefinition definition;
-  (void)definition.setSourceFileName(m_folder + L"site.dgn");
-  (void)definition.setItemName(L"Default");
+  definition.setSourceFileName(m_folder + L"site.dgn");
+  definition.setItemName(L"Default");
   EXPECT_EQ(definition.load(L""), Status::FileNotFound);
   EXPECT_EQ(definition.underlayItem(), nullptr);
   ASSERT_TRUE(createEmptyFile(m_folder + L"site.dgn"));

@@ -33,7 +33,7 @@ TEST(Intersections, LinesMeetOnBothOrExtended) {
   expectPoints(meet(flat, KyDbLine({0, 1, 0}, {4, 1, 0}), IntersectMode::ExtendBoth), {});
   expectPoints(meet(flat, KyDbLine({1, 0, 0}, {9, 0, 0})), {});  // on each other
   KyDbRay ray;
-  (void)ray.setBasePoint({2, 5, 0});
+  ray.setBasePoint({2, 5, 0});
   (void)ray.setUnitDir({0, -1, 0});
   expectPoints(meet(flat, ray), {{2, 0, 0}});
   (void)ray.setUnitDir({0, 1, 0});

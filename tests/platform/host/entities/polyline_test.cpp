@@ -12,7 +12,7 @@ void expectNear(const KyGePoint2d& a, const KyGePoint2d& b) {
 KyDbPolyline polylineOf(const std::vector<KyGePoint2d>& points, bool isClosed = false) {
   KyDbPolyline polyline;
   for (const KyGePoint2d& point : points) EXPECT_EQ(polyline.addVertexAt(polyline.numVerts(), point), Status::Ok);
-  (void)polyline.setClosed(isClosed);
+  polyline.setClosed(isClosed);
   return polyline;
 }
 
@@ -27,8 +27,8 @@ std::vector<KyGePoint2d> pointsOf(const KyDbPolyline& polyline) {
 
 TEST(Polyline, AnswersPointsInItsPlaneAndInTheWorld) {
   KyDbPolyline polyline = polylineOf({{1, 2}, {3, 4}});
-  (void)polyline.setNormal({0, 0, -1});
-  (void)polyline.setElevation(5.0);
+  polyline.setNormal({0, 0, -1});
+  polyline.setElevation(5.0);
   KyGePoint2d flat;
   KyGePoint3d world;
   ASSERT_EQ(polyline.getPointAt(0, flat), Status::Ok);
@@ -59,7 +59,7 @@ TEST(Polyline, SegmentTypesCoverEveryVertex) {
   const SegmentType open[] = {SegmentType::Line, SegmentType::Coincident, SegmentType::Arc, SegmentType::Point};
   for (int i = 0; i < 4; ++i) EXPECT_EQ(polyline.segType(i), open[i]);
   EXPECT_EQ(polyline.segType(4), SegmentType::Empty);
-  (void)polyline.setClosed(true);
+  polyline.setClosed(true);
   EXPECT_EQ(polyline.segType(3), SegmentType::Line);
   KyGeLineSeg3d closing;
   ASSERT_EQ(polyline.getLineSegAt(3, closing), Status::Ok);

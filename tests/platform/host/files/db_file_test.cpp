@@ -171,11 +171,11 @@ TEST_F(DbFile, KeepsWhatObjectsCarry) {
     (void)table->setRelativeDrawOrder(KyDbObjectIdArray({second, id}));
     (void)table->close();
   }
-  (void)database.setThumbnailBitmap({1, 2, 3});
+  database.setThumbnailBitmap({1, 2, 3});
   KyDbAnnotationScale scale{1.0};
   database.setAnnotationScale(&scale);
   KyDbSummaryInfo info;
-  (void)info.setTitle(L"Plan");
+  info.setTitle(L"Plan");
   (void)info.addCustom(L"Site", L"North");
   (void)kydbPutSummaryInfo(info, &database);
   expectSameAgain(database);
@@ -213,15 +213,15 @@ TEST_F(DbFile, KeepsTheParagraphInsideALeaderAndAnAttribute) {
           ->add(std::move(style))
           ->objectId();
   KyDbMText paragraph;
-  (void)paragraph.setContents(L"one\\Ptwo");
-  (void)paragraph.setTextStyle(notes);
+  paragraph.setContents(L"one\\Ptwo");
+  paragraph.setTextStyle(notes);
   auto leader = std::make_unique<KyDbMLeader>();
   leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
-  (void)leader->setText(&paragraph);
+  leader->setText(&paragraph);
   auto definition = std::make_unique<KyDbAttributeDefinition>();
-  (void)definition->setMultiLineText(&paragraph);
+  definition->setMultiLineText(&paragraph);
   auto attribute = std::make_unique<KyDbAttribute>();
-  (void)attribute->setMultiLineText(&paragraph);
+  attribute->setMultiLineText(&paragraph);
   auto reference = std::make_unique<KyDbBlockReference>();
   if (succeeded(reference->appendAttribute(attribute.get()))) (void)attribute.release();
   const KyDbObjectId ids[] = {append(database, std::move(leader)), append(database, std::move(definition)),
