@@ -13,6 +13,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_parts.h"
+#include "tests/app/references_fixture.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
@@ -21,7 +22,26 @@ namespace {
 
 class Losses : public HostFixture {
  protected:
+  KyDbObjectId attach(Drawing& to, const KyString& name) const {  // a drawing that is there
+    KyDbObjectId block;
+    EXPECT_EQ(attachXref(&to.database, path(name + L".dwg"), name, block), Status::Ok);
+    to.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    return block;
+  }
   using Make = std::function<void()>;
+  struct Loss {
+    const char* command;
+    Make make;
+    std::string note;  // the only one
+  };
+  void expectNotes(const std::vector<Loss>& losses) const {
+    for (const auto& [command, make, note] : losses) {
+      make();
+      const auto [code, text] = runDgnio(folder(), command);
+      EXPECT_EQ(code, 0) << command;
+      EXPECT_TRUE(text.starts_with(note) && std::ranges::count(text, '\n') == 1) << command << ": " << text;
+    }
+  }
   Make drawing(void (*fill)(Drawing& plan)) const {
     return [this, fill] {
       Drawing plan;
@@ -173,15 +193,26 @@ void addSurface(V8Design& plan) {
   plan.add(surface);
 }
 
+void freezeInViewport(Drawing& plan, const KyString& layerName) {
+  KyDbObjectId layout, sheet, layer;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &plan.database), Status::Ok);
+  ASSERT_EQ(kydbPeek<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer))->getAt(layerName, layer),
+            Status::Ok);
+  for (const bool isSheet : {true, false}) {
+    auto viewport = std::make_unique<KyDbViewport>();
+    viewport->setWidth(12), viewport->setHeight(8);
+    const KyDbObjectId id = plan.add(std::move(viewport), sheet);
+    if (!isSheet) {
+      ASSERT_EQ(Drawing::write<KyDbViewport>(id)->freezeLayers(KyDbObjectIdArray({layer})), Status::Ok);
+    }
+  }
+}
+
 }  // namespace
 
 TEST_F(Losses, AreToldWithTheirNumber) {
   const std::string noCounterpart = "Entities of a kind that design files lack were left out: 1 (KyDbRegion).\n";
-  const struct {
-    const char* command;
-    Make make;
-    std::string note;
-  } kLosses[] = {
+  expectNotes({
       {"export plan.dwg plan.dgn --v7", drawing(addRegion), noCounterpart},
       {"export plan.dwg plan.dgn --v8", drawing(addRegion), noCounterpart},
       {"export plan.dwg plan.dgn --v8", drawing(addEmptyViewport),
@@ -226,13 +257,63 @@ TEST_F(Losses, AreToldWithTheirNumber) {
        },
        "Solids and surfaces were left out: 1."},
       {"import plan.dgn plan.dwg", design(addSurface), "Elements that cannot be read were left out: 1.\n"},
-  };
-  for (const auto& [command, make, note] : kLosses) {
-    make();
-    const auto [code, text] = runDgnio(folder(), command);
-    EXPECT_EQ(code, 0) << command;
-    EXPECT_TRUE(text.starts_with(note) && std::ranges::count(text, '\n') == 1) << command << ": " << text;
-  }
+  });
+}
+
+TEST_F(Losses, OfReferencesAreToldToo) {
+  const auto savePlan = [this](Drawing& plan) { ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok); };
+  std::filesystem::create_directory(folder() + "/old");
+  kOneLine.save(path(L"site.dgn"), true);
+  Plan{.lines = {{{0, 3, 0}, {1, 3, 0}}}}.save(path(L"old\\site.dgn"), true);
+  const KyString far(70, L'f');
+  std::filesystem::create_directory(folder() + "/" + far.toUtf8());
+  kOneLine.save(path(far + L"\\site.dgn"), true);
+  Drawing part;
+  addLayers(part, 1, L"Wall");
+  ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  constexpr int kDrawings = 6;
+  const auto ringName = [](int i) { return KyString().format(L"ring%d", i); };
+
+  expectNotes({
+      {"export plan.dwg plan.dgn --v7",
+       [&] {
+         Drawing plan;
+         addUnderlay(plan, path(far + L"\\site.dgn"));
+         savePlan(plan);
+       },
+       "References whose path is too long for version 7 keep only the file's name: 1 ("},
+      {"import plan.dgn plan.dwg",
+       [&] {
+         V8Design plan;
+         std::shared_ptr<DgnAttachment> made;
+         (void)plan.model()->CreateDgnAttachment(made, *DgnDocumentMoniker::CreateFromFileName(path(L"old\\site.dgn")),
+                                                 {});
+         made->attachFileName = L"site.dgn";
+         ASSERT_TRUE(succeeded(made->Write()));
+         plan.save(path(L"plan.dgn"));
+       },
+       "References that show the file of this name beside the design, not the one in their path: 1 ("},
+      {"export plan.dwg plan.dgn --v8",
+       [&] {
+         Drawing plan;
+         attach(plan, L"part");
+         freezeInViewport(plan, L"part|Wall0");
+         savePlan(plan);
+       },
+       "Layers of references that are frozen in a viewport only show there again: 1 (part|Wall0)."},
+      {"export ring0.dwg plan.dgn --v8 --references bind",
+       [&] {
+         for (int i = 0; i < kDrawings; ++i)
+           ASSERT_EQ(Drawing().database.saveAs(path(ringName(i) + L".dwg")), Status::Ok);
+         for (int i = 0; i < kDrawings; ++i) {
+           Drawing one;
+           for (int other = 0; other < kDrawings; ++other)
+             if (other != i) attach(one, ringName(other));
+           ASSERT_EQ(one.database.saveAs(path(ringName(i) + L".dwg")), Status::Ok);
+         }
+       },
+       "Drawings that refer to each other were left out at deeper levels: 1."},
+  });
 }
 
 TEST_F(Losses, TheSitePlanHasNone) {

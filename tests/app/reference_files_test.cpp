@@ -21,22 +21,6 @@ class ReferenceFiles : public References {
     EXPECT_EQ(attachXref(&to.database, path(name + L".dwg"), name, block), Status::Ok);
     return block;
   }
-  static void addUnderlay(Drawing& drawing, const KyString& file) {
-    KyDbOpened<KyDbDictionary> named(drawing.database.namedObjectsId(), OpenMode::Write);
-    const KyString key = KyDbUnderlayDefinition::dictionaryKey(KyDbDgnDefinition::desc());
-    KyDbObjectId dictionary;
-    if (failed(named->getAt(key, dictionary))) {
-      dictionary = named->setAt(key, std::make_unique<KyDbDictionary>())->objectId();
-    }
-    auto definition = std::make_unique<KyDbDgnDefinition>();
-    definition->setSourceFileName(file), definition->setUseMasterUnits(true);
-    const KyString name = std::to_wstring(KyDbOpened<KyDbDictionary>(dictionary, OpenMode::Read)->entries().size());
-    const KyDbObjectId id =
-        KyDbOpened<KyDbDictionary>(dictionary, OpenMode::Write)->setAt(name, std::move(definition))->objectId();
-    auto underlay = std::make_unique<KyDbDgnReference>();
-    underlay->setDefinition(id), underlay->setIsOn(true);
-    drawing.add(std::move(underlay));
-  }
 };
 
 }  // namespace
