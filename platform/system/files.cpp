@@ -166,8 +166,8 @@ void MemoryTarget::rewrite(std::uint64_t position, std::span<const std::uint8_t>
   std::ranges::copy(bytes, m_bytes.begin() + static_cast<std::ptrdiff_t>(position));
 }
 
-NewFile::NewFile(const KyString& path) {
-  const std::string named = toLinuxPath(path);
+NewFile::NewFile(const KyString& path, Spelling spelling) {
+  const std::string named = toLinuxPath(path, spelling);
   const Look old(named);
   std::error_code error;
   m_target = old.kind == Kind::File ? fs::canonical(named, error).string() : named;  // links stay links
@@ -203,6 +203,30 @@ bool NewFile::finish() {
     return false;
   }
   if (!m_oldMode) rememberCreated(m_target);
+  return true;
+}
+
+FolderFiles::FolderFiles(const KyString& folder) : m_folder(withSeparator(folder)) {
+  std::error_code error;
+  for (fs::directory_iterator entry(toLinuxPath(folder), error); entry != fs::directory_iterator();
+       entry.increment(error))
+    m_names.insert(KyString::fromUtf8(entry->path().filename().string()).toUpper());
+}
+
+bool FolderFiles::isKnown(const KyString& name) const {
+  return m_names.contains(name.toUpper()) ||
+         Look(toLinuxPath(m_folder + name, Spelling::AsWritten)).kind != Kind::Missing;
+}
+
+bool FolderFiles::read(const KyString& name, Bytes& bytes) const {
+  return isKnown(name) && readWholeFile(m_folder + name, bytes);
+}
+
+bool FolderFiles::write(const KyString& name, std::span<const std::uint8_t> bytes) {
+  NewFile file(m_folder + name, isKnown(name) ? Spelling::AnyCase : Spelling::AsWritten);
+  file.write(bytes);
+  if (!file.finish()) return false;
+  m_names.insert(name.toUpper());
   return true;
 }
 

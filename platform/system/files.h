@@ -5,6 +5,7 @@
 #include <span>
 #include <stdexcept>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/host/runtime/ky_string.h"
@@ -20,6 +21,22 @@ bool fileExists(const KyString& path);  // false for a folder
 bool deleteFile(const KyString& path);      // true when no file is left, also when there was none
 bool isReadOnlyFile(const KyString& path);  // also true for a file that cannot be looked at
 bool isWritableFolder(const KyString& path);
+
+// The files of one folder, for who makes many there: its names are read once, so that a name that is still free costs
+// the same in a full folder. What others add later is found by its exact name.
+class FolderFiles {
+ public:
+  explicit FolderFiles(const KyString& folder);
+  const KyString& folder() const { return m_folder; }  // ends in "\"
+  [[nodiscard]] bool read(const KyString& name, Bytes& bytes) const;
+  [[nodiscard]] bool write(const KyString& name, std::span<const std::uint8_t> bytes);
+
+ private:
+  bool isKnown(const KyString& name) const;
+
+  KyString m_folder;
+  std::unordered_set<KyString> m_names;  // in capitals
+};
 
 struct FileIdentity {  // equal for hard links, not for copies
   std::uint64_t device = 0;

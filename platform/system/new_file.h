@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 class ByteTarget {
  public:
@@ -32,7 +33,7 @@ class MemoryTarget final : public ByteTarget {
 // Creates or replaces a file. The old content stays until finish(), and when anything fails, which finish() tells.
 class NewFile final : public ByteTarget {
  public:
-  explicit NewFile(const KyString& path);
+  explicit NewFile(const KyString& path, Spelling spelling = Spelling::AnyCase);
   NewFile(const NewFile&) = delete;
   NewFile& operator=(const NewFile&) = delete;
   ~NewFile() override;  // leaves no trace of what was not finished

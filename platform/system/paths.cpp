@@ -134,7 +134,7 @@ bool existsExactly(const std::string& path) {
 
 }  // namespace
 
-std::string toLinuxPath(const KyString& windowsPath) {
+std::string toLinuxPath(const KyString& windowsPath, Spelling spelling) {
   if (windowsPath.find(std::wstring_view(L"\0", 1)) != KyString::npos) return std::string();
   ParsedPath path(windowsPath);
   std::vector<std::wstring_view> components = path.components;
@@ -150,15 +150,20 @@ std::string toLinuxPath(const KyString& windowsPath) {
     at = startFolder(path);
   }
   if (at.empty()) return at;
+  std::string asWritten = at;
+  for (const std::wstring_view component : components)
+    asWritten.append(asWritten.ends_with('/') ? "" : "/").append(KyString(component).toUtf8());
+  if (existsExactly(asWritten)) return asWritten;  // nearly always, and one question to the disk
   for (std::size_t i = 0; i < components.size(); ++i) {
     KyString name(components[i]);
     std::string folder = at.ends_with('/') ? at : at + '/';
     at = folder + name.toUtf8();
-    if (existsExactly(at)) continue;
+    const bool isLast = i + 1 == components.size();
+    if ((isLast && spelling == Spelling::AsWritten) || existsExactly(at)) continue;
     std::string entry = findEntry(folder, name);
     if (!entry.empty())
       at = folder + entry;
-    else if (i + 1 < components.size())
+    else if (!isLast)
       return std::string();
   }
   return at;

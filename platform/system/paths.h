@@ -4,11 +4,14 @@
 // to letter case, an exact match first; ".." never leaves the drive or share.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 #include "platform/host/runtime/ky_string.h"
 
-std::string toLinuxPath(const KyString& windowsPath);  // empty: names no file. Only the last component may be missing
+enum class Spelling : std::uint8_t { AnyCase, AsWritten };  // of the last component, which is then not searched for
+// Empty: names no file. Only the last component may be missing.
+std::string toLinuxPath(const KyString& windowsPath, Spelling spelling = Spelling::AnyCase);
 KyString toWindowsPath(const std::string& linuxPath);  // empty when the name cannot be said in Windows text
 
 // Text only, the disk is not asked.

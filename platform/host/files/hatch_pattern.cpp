@@ -151,18 +151,8 @@ std::vector<double> numbersOf(std::string_view line) {
   return numbers;
 }
 
-}  // namespace
-
-Status loadHatchPattern(HatchPatternType type, const KyString& name, bool isMetric,
+Status readHatchPattern(const Bytes& bytes, HatchPatternType type, const KyString& name,
                         std::vector<HatchPatternLine>& lines) {
-  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
-  if (!services) return Status::FileNotFound;
-  const KyString file =
-      type == HatchPatternType::Custom ? name + L".pat" : services->programName() + (isMetric ? L"iso.pat" : L".pat");
-  KyString path;
-  Bytes bytes;
-  if (failed(services->findFile(file, 1, path)) || !readWholeFile(path, bytes)) return Status::FileNotFound;
-
   std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size()), line;
   bool isWanted = false, isFound = false;
   std::vector<HatchPatternLine> found;
@@ -185,5 +175,32 @@ Status loadHatchPattern(HatchPatternType type, const KyString& name, bool isMetr
   }
   if (!isFound) return Status::KeyNotFound;
   lines = std::move(found);
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status loadHatchPattern(HatchPatternType type, const KyString& name, bool isMetric,
+                        std::vector<HatchPatternLine>& lines) {
+  const KyDbHostApplicationServices* services = kydbHostApplicationServices();
+  if (!services) return Status::FileNotFound;
+  const KyString file =
+      type == HatchPatternType::Custom ? name + L".pat" : services->programName() + (isMetric ? L"iso.pat" : L".pat");
+  auto& patterns = services->knownHatchPatterns().patterns;
+  const KyString key = file + L"*" + name;
+  FileIdentity identity;
+  if (const auto known = patterns.find(key); known != patterns.end()) {
+    if (fileIdentity(known->second.path, identity) && identity == known->second.file) {
+      lines = known->second.lines;
+      return Status::Ok;
+    }
+    patterns.erase(known);
+  }
+  KyString path;
+  Bytes bytes;
+  if (failed(services->findFile(file, 1, path)) || !fileIdentity(path, identity) || !readWholeFile(path, bytes))
+    return Status::FileNotFound;
+  if (Status status = readHatchPattern(bytes, type, name, lines); failed(status)) return status;
+  patterns.insert_or_assign(key, KnownHatchPatterns::Pattern{path, identity, lines});
   return Status::Ok;
 }

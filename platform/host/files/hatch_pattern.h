@@ -1,7 +1,10 @@
 // The lines that a hatch pattern is made of, and the files that patterns come from.
 #pragma once
 
+#include <unordered_map>
+
 #include "platform/host/entities/hatch_loop.h"
+#include "platform/system/files.h"
 
 enum class HatchPatternType : int { UserDefined = 0, PreDefined = 1, Custom = 2 };
 
@@ -25,6 +28,16 @@ struct HatchLine {
 [[nodiscard]] bool fillWithLines(const std::vector<HatchPatternLine>& pattern,
                                  const std::vector<std::vector<HatchRing>>& loops, bool (*isFilled)(int loopsAround),
                                  std::vector<HatchLine>& lines);
+
+// The patterns that hatches have taken from files, so that thousands of equal hatches read theirs once.
+struct KnownHatchPatterns {
+  struct Pattern {
+    KyString path;
+    FileIdentity file;  // another one: it has been written anew
+    std::vector<HatchPatternLine> lines;
+  };
+  std::unordered_map<KyString, Pattern> patterns;  // by the file's name and the pattern's
+};
 
 // FileNotFound, KeyNotFound. A custom pattern has a file of its own; a predefined one stands in the host's file for
 // metric or other drawings.

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "platform/host/database/db_database.h"
+#include "platform/host/files/hatch_pattern.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 
@@ -49,6 +50,17 @@ void KyDbHostApplicationServices::removeSystemVariable(const KyString& name) { m
 void KyDbHostApplicationServices::setRootFolders(const KyString& first, const KyString& second) {
   m_rootFolder = first;
   m_secondRootFolder = second;
+  m_knownHatchPatterns.reset();
+}
+
+void KyDbHostApplicationServices::setWorkingDatabase(KyDbDatabase* database) {
+  if (database != m_workingDatabase) m_knownHatchPatterns.reset();
+  m_workingDatabase = database;
+}
+
+KnownHatchPatterns& KyDbHostApplicationServices::knownHatchPatterns() const {
+  if (!m_knownHatchPatterns) m_knownHatchPatterns = std::make_shared<KnownHatchPatterns>();
+  return *m_knownHatchPatterns;
 }
 
 Status KyDbHostApplicationServices::rootFolder(KyString& folder) const {

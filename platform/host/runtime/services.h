@@ -2,11 +2,13 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <variant>
 
 #include "platform/host/database/db_layout.h"
 
 class KyDbDatabase;
+struct KnownHatchPatterns;
 
 struct KyDbSystemVariable {
   int type = 0;  // 5003 i16, 5005 text, 5010 i32
@@ -31,6 +33,7 @@ class KyDbHostApplicationServices {
   KyString modelTabName() const;                           // the name of the layout of model space
   bool isUrl(const KyString& text) const;
   KyString author() const { return m_author; }
+  KnownHatchPatterns& knownHatchPatterns() const;  // until files may be found elsewhere
 
   // What a host or a test sets. A system variable without a value is removed.
   void setSystemVariable(const KyString& name, std::int32_t value, int type = 5010);
@@ -39,7 +42,7 @@ class KyDbHostApplicationServices {
   void setUserBreak(int answer) { m_userBreak = answer; }
   void setRootFolders(const KyString& first, const KyString& second);
   void setProgramName(const KyString& name) { m_programName = name; }
-  void setWorkingDatabase(KyDbDatabase* database) { m_workingDatabase = database; }
+  void setWorkingDatabase(KyDbDatabase* database);
   void setDefaultLineWeight(std::int16_t weight) { m_defaultLineWeight = weight; }
   void setAuthor(const KyString& author) { m_author = author; }
 
@@ -51,6 +54,7 @@ class KyDbHostApplicationServices {
   KyDbDatabase* m_workingDatabase = nullptr;
   std::int16_t m_defaultLineWeight = 25;
   int m_userBreak = 0;
+  mutable std::shared_ptr<KnownHatchPatterns> m_knownHatchPatterns;
   mutable KyDbLayoutManager m_layoutManager;
   mutable KyDbPlotSettingsValidator m_plotSettings;
 };

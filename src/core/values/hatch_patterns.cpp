@@ -114,13 +114,14 @@ Status MsPatternFiles::write(MsHatchPattern& pattern) {
 Status MsPatternFiles::findOrCreate(MsHatchPattern& pattern, const KyString& base, const KyString& lines) {
   KyString folder, hostFile;
   if (Status status = findPatFile(folder, hostFile); failed(status)) return status;
+  if (!m_files || m_files->folder() != folder) m_files.emplace(folder);
   for (int& number = m_nextNumbers[base];; ++number) {
     if (number > 0) pattern.name = base + std::to_wstring(number);
-    const KyString path = folder + pattern.name + L".pat";
+    const KyString file = pattern.name + L".pat";
     Bytes bytes;
-    if (!readWholeFile(path, bytes)) {
+    if (!m_files->read(file, bytes)) {
       const std::string text = (L"*" + pattern.name + L"\r\n" + lines).toAnsi();
-      if (!writeWholeFile(path, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}))
+      if (!m_files->write(file, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}))
         return Status::FileNotFound;
       ++number;
       return Status::Ok;

@@ -2,12 +2,14 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <vector>
 
 #include "platform/host/runtime/ky_string.h"
 #include "platform/host/runtime/status.h"
+#include "platform/system/files.h"
 
 struct MsHatchPatternLine {
   double angle = 0.0;  // degrees
@@ -37,6 +39,7 @@ class MsPatternFiles {
  private:
   [[nodiscard]] Status findOrCreate(MsHatchPattern& pattern, const KyString& base, const KyString& lines);
 
+  std::optional<FolderFiles> m_files;
   std::unordered_map<KyString, KyString> m_names;   // of the file, by the pattern's name and its lines
   std::unordered_map<KyString, int> m_nextNumbers;  // behind a name, to be looked at
 };
