@@ -203,7 +203,7 @@ Status MsV7Text::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) cons
     }
     return appendStraightEdges<KyGePoint3d>(loop, hatchloop::kExternal, outline, hatch);
   }
-  const KyGePoint3d &low = getRangeLow(), &high = getRangeHigh();
+  const KyGePoint3d low = getRangeLow(), high = getRangeHigh();
   const KyGePoint2d outline[] = {{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}, {low.x, low.y}};
   return appendStraightEdges<KyGePoint2d>(loop, hatchloop::kExternal, outline, hatch);
 }

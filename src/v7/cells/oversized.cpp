@@ -33,7 +33,7 @@ std::unique_ptr<MsV7Element> placeDefinition(std::unique_ptr<MsV7SharedCellDef> 
 }  // namespace
 
 void MsV7Element::splitOversized(MsV7Database& database, MsV7Elements& definitions) {
-  if (m_children.empty() || estimateWords() < v7::kElementWordLimit) return;
+  if (!m_children || estimateWords() < v7::kElementWordLimit) return;
   MsV7Elements components = detachChildren();
   for (std::size_t next = 0; next < components.size();) {
     std::unique_ptr<MsV7SharedCellDef> definition = startDefinition(database.is3D());

@@ -7,7 +7,7 @@ class MsV7Acs final : public MsV7NamedSetting {
  public:
   explicit MsV7Acs(bool is3D) : MsV7NamedSetting(0x4A00, 1), m_is3D(is3D) {}
 
-  const KyGePoint3d& getOrigin() const { return getRangeLow(); }  // UORs; it has no range but this point
+  KyGePoint3d getOrigin() const { return getRangeLow(); }  // UORs; it has no range but this point
   KyGeVector3d getXAxis() const;
   KyGeVector3d getYAxis() const;
 

@@ -16,7 +16,7 @@ void storeInteger(std::uint16_t* words, std::uint32_t value) {
   words[1] = static_cast<std::uint16_t>(value);
 }
 
-double rangeValue(const std::uint8_t* header, std::uint32_t word) {
+std::int32_t rangeValue(const std::uint8_t* header, std::uint32_t word) {
   return static_cast<std::int32_t>(v7::integerAt(header, word) ^ kRangeOffset);
 }
 
@@ -59,8 +59,8 @@ void MsV7Element::computeRange() {
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7Element* child = getChild(i);
     if (!child || !child->countsForRange()) continue;
-    box.addPoint(child->m_rangeLow);
-    box.addPoint(child->m_rangeHigh);
+    box.addPoint(child->getRangeLow());
+    box.addPoint(child->getRangeHigh());
   }
   if (!box.isEmpty()) setRange(box.minPoint(), box.maxPoint());
 }
@@ -93,25 +93,29 @@ const MsV7IdRecord* MsV7Element::getIdRecord() const {
 void MsV7Element::setIdRecord(const MsV7IdRecord& record) { extras().idRecord = record; }
 
 std::size_t MsV7Element::getComponentCount() const {
-  std::size_t count = m_children.size();
-  for (const auto& child : m_children) count += child->getComponentCount();
+  std::size_t count = children().size();
+  for (const auto& child : children()) count += child->getComponentCount();
   return count;
 }
 
 MsV7Element* MsV7Element::getChild(std::size_t index) const {
-  return index < m_children.size() ? m_children[index].get() : nullptr;
+  return index < children().size() ? children()[index].get() : nullptr;
 }
 
 void MsV7Element::addChild(std::unique_ptr<MsV7Element> child, Place place) {
   if (!child) return;
   child->m_complex = true;
-  m_children.insert(place == Place::First ? m_children.begin() : m_children.end(), std::move(child));
+  if (!m_children) m_children = std::make_unique<MsV7Elements>();
+  m_children->insert(place == Place::First ? m_children->begin() : m_children->end(), std::move(child));
 }
 
-MsV7Elements MsV7Element::detachChildren() { return std::exchange(m_children, {}); }
+MsV7Elements MsV7Element::detachChildren() {
+  const std::unique_ptr<MsV7Elements> children = std::move(m_children);
+  return children ? std::move(*children) : MsV7Elements();
+}
 
 bool MsV7Element::allChildrenEmpty() const {
-  return std::all_of(m_children.begin(), m_children.end(), [](const auto& child) { return child->isEmpty(); });
+  return std::ranges::all_of(children(), [](const auto& child) { return child->isEmpty(); });
 }
 
 Status MsV7Element::peekHeader(MsByteStream& stream, MsV7ElementHeaderPeek& peek) {
@@ -166,9 +170,10 @@ Status MsV7Element::write(MsByteStream& stream) {
     std::fill_n(&words[2], 6, std::uint16_t{0});
     std::fill_n(&words[8], 6, std::uint16_t{0xFFFF});
   } else {
-    const double range[] = {m_rangeLow.x, m_rangeLow.y, m_rangeLow.z, m_rangeHigh.x, m_rangeHigh.y, m_rangeHigh.z};
+    const std::int32_t range[] = {m_rangeLow.x,  m_rangeLow.y,  m_rangeLow.z,
+                                  m_rangeHigh.x, m_rangeHigh.y, m_rangeHigh.z};
     for (int i = 0; i < 6; ++i) {
-      storeInteger(&words[2 + 2 * i], static_cast<std::uint32_t>(roundToInt(range[i])) ^ kRangeOffset);
+      storeInteger(&words[2 + 2 * i], static_cast<std::uint32_t>(range[i]) ^ kRangeOffset);
     }
   }
   return stream.writeBytes(words.data(), sizeof words);
@@ -245,7 +250,7 @@ Status MsV7Element::fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes, 
 
 std::uint32_t MsV7Element::estimateWords() const {
   std::uint32_t words = v7::kHeaderWords + (m_idState == MsV7IdState::None ? 0 : 4);
-  for (const auto& child : m_children) words += child->estimateWords();
+  for (const auto& child : children()) words += child->estimateWords();
   return words;
 }
 
@@ -283,8 +288,9 @@ Status MsV7Element::fromDwgEntity(const KyDbObject*, bool& handled, MsBlockStack
 }
 
 void MsV7Element::splitChildren(MsV7Database& database, MsV7Elements& before) {
-  m_children = splitEach(std::exchange(m_children, {}), database, &before);
-  for (const auto& child : m_children) child->m_complex = true;
+  if (!m_children) return;
+  *m_children = splitEach(std::move(*m_children), database, &before);
+  for (const auto& child : *m_children) child->m_complex = true;
 }
 
 namespace {

@@ -11,6 +11,7 @@
 #include "common/drawing/map_xdata.h"
 #include "core/session/posting.h"
 #include "core/values/colors.h"
+#include "core/values/v7_numbers.h"
 #include "platform/system/memory.h"
 
 class MsByteStream;
@@ -142,10 +143,14 @@ class MsV7Element : public MsPostedElement, public Pooled {
   void setWordCount(std::uint32_t words) { m_wordCount = words; }
   std::uint32_t getTotalWords() const;  // components included
 
-  const KyGePoint3d& getRangeLow() const { return m_rangeLow; }
-  const KyGePoint3d& getRangeHigh() const { return m_rangeHigh; }
-  void getRange(KyGePoint3d& low, KyGePoint3d& high) const { low = m_rangeLow, high = m_rangeHigh; }
-  void setRange(const KyGePoint3d& low, const KyGePoint3d& high) { m_rangeLow = low, m_rangeHigh = high; }
+  // Kept in whole UORs, as the file has it.
+  KyGePoint3d getRangeLow() const { return m_rangeLow.point(); }
+  KyGePoint3d getRangeHigh() const { return m_rangeHigh.point(); }
+  void getRange(KyGePoint3d& low, KyGePoint3d& high) const { low = getRangeLow(), high = getRangeHigh(); }
+  void setRange(const KyGePoint3d& low, const KyGePoint3d& high) {
+    m_rangeLow = RangeCorner::at(low);
+    m_rangeHigh = RangeCorner::at(high);
+  }
   virtual void computeRange();                          // around the components; without any it stays
   virtual bool countsForRange() const { return true; }  // in the range of the element that holds this one
 
@@ -158,7 +163,7 @@ class MsV7Element : public MsPostedElement, public Pooled {
   const MsV7IdRecord* getIdRecord() const;  // null when the element has none
   void setIdRecord(const MsV7IdRecord& record);
 
-  virtual std::size_t getChildCount() const { return m_children.size(); }
+  virtual std::size_t getChildCount() const { return children().size(); }
   virtual std::size_t getComponentCount() const;  // all descendants
   virtual MsV7Element* getChild(std::size_t index) const;
   enum class Place : std::uint8_t { Last, First };
@@ -243,6 +248,18 @@ class MsV7Element : public MsPostedElement, public Pooled {
 
   struct Extras;  // what few elements have
   Extras& extras();
+  std::span<const std::unique_ptr<MsV7Element>> children() const {
+    if (!m_children) return {};
+    return *m_children;
+  }
+
+  struct RangeCorner {
+    std::int32_t x = 0, y = 0, z = 0;
+    static RangeCorner at(const KyGePoint3d& point) {
+      return {roundToInt(point.x), roundToInt(point.y), roundToInt(point.z)};
+    }
+    KyGePoint3d point() const { return {1.0 * x, 1.0 * y, 1.0 * z}; }
+  };
 
   std::uint8_t m_type;
   std::uint8_t m_level;
@@ -254,8 +271,8 @@ class MsV7Element : public MsPostedElement, public Pooled {
   std::uint32_t m_id = 0;
   std::uint32_t m_wordsToFollow = v7::kHeaderWords;
   std::uint32_t m_wordCount = v7::kHeaderWords + 2;
-  KyGePoint3d m_rangeLow;
-  KyGePoint3d m_rangeHigh;
-  MsV7Elements m_children;
+  RangeCorner m_rangeLow;
+  RangeCorner m_rangeHigh;
+  std::unique_ptr<MsV7Elements> m_children;  // null for the many that have none
   std::unique_ptr<Extras> m_extras;
 };

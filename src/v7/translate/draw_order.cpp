@@ -44,13 +44,18 @@ MsV7DrawOrder::Place MsV7DrawOrder::placeOf(const MsV7Element& element) {
 void MsV7DrawOrder::add(const MsV7Element& element, const KyDbObjectIdArray& ids) {
   if (ids.isEmpty()) return;
   const Place place = placeOf(element);
-  if (!m_entries.empty() && place < m_entries.back().place) m_isFileOrder = false;
-  for (KyDbObjectId id : ids) m_entries.push_back({id, place});
+  if (m_runs.empty() || m_runs.back().place != place) m_runs.push_back({place, m_ids.length()});
+  for (KyDbObjectId id : ids) m_ids.append(id);
 }
 
 void MsV7DrawOrder::applyDrawOrder(KyDbBlockTableRecord& block) {
-  if (!m_isFileOrder) std::ranges::stable_sort(m_entries, {}, &MsDrawOrderRecord::place);
+  if (std::ranges::is_sorted(m_runs, {}, &Run::place)) return setDrawOrder(block, m_ids);
+  std::vector<std::pair<Run, int>> runs;  // with the place behind each
+  for (std::size_t i = 0; i < m_runs.size(); ++i)
+    runs.emplace_back(m_runs[i], i + 1 < m_runs.size() ? m_runs[i + 1].first : m_ids.length());
+  std::ranges::stable_sort(runs, {}, [](const auto& run) { return run.first.place; });
   KyDbObjectIdArray ids;
-  for (const MsDrawOrderRecord& entry : m_entries) ids.append(entry.id);
+  for (const auto& [run, end] : runs)
+    for (int i = run.first; i < end; ++i) ids.append(m_ids[i]);
   setDrawOrder(block, ids);
 }

@@ -10,9 +10,7 @@ class MsV7Element;
 
 class MsV7DrawOrder {
  public:
-  explicit MsV7DrawOrder(const MsV7Database& file, std::size_t elementCount = 0) : m_file(file) {
-    m_entries.reserve(elementCount);
-  }
+  explicit MsV7DrawOrder(const MsV7Database& file) : m_file(file) {}
 
   void add(const MsV7Element& element, const KyDbObjectIdArray& ids);  // the entities that it became, the lowest first
   void applyDrawOrder(KyDbBlockTableRecord& block);
@@ -23,13 +21,13 @@ class MsV7DrawOrder {
     std::uint8_t amongRasters = 0;
     auto operator<=>(const Place&) const = default;
   };
-  struct MsDrawOrderRecord {
-    KyDbObjectId id;
+  struct Run {  // entities of one place, up to the next run's first
     Place place;
+    int first = 0;
   };
   Place placeOf(const MsV7Element& element);
 
   const MsV7Database& m_file;
-  PooledVector<MsDrawOrderRecord> m_entries;
-  bool m_isFileOrder = true;
+  KyDbObjectIdArray m_ids;  // in file order
+  std::vector<Run> m_runs;
 };

@@ -11,7 +11,7 @@ namespace {
 
 Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDbObjectId blockTable) {
   const std::size_t count = file.model().getElementCount();
-  MsV7DrawOrder drawOrder(file, count);
+  MsV7DrawOrder drawOrder(file);
   KyDbObjectIdArray ids;
   for (std::size_t i = 0; i < count; ++i) {
     if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;

@@ -89,9 +89,9 @@ TEST_F(V7Arc, RangeReachesWhatTheSweepReaches) {
   upright.setRotation(kPi / 2);
   arc.setOrientation(upright);
   arc.computeRange();
-  EXPECT_NEAR(arc.getRangeHigh().y, 1000, 1e-6);
-  EXPECT_NEAR(arc.getRangeLow().y, 1000 * std::sqrt(0.5), 1e-6);
-  EXPECT_NEAR(arc.getRangeHigh().x, 500 * std::sqrt(0.5), 1e-6);
+  EXPECT_EQ(arc.getRangeHigh().y, 1000);
+  EXPECT_EQ(arc.getRangeLow().y, std::round(1000 * std::sqrt(0.5)));
+  EXPECT_EQ(arc.getRangeHigh().x, std::round(500 * std::sqrt(0.5)));
 }
 
 TEST_F(V7Arc, TellsWhichPointsLieOnIt) {

@@ -48,7 +48,7 @@ TEST_F(V7Ellipse, TheLongerAxisLeadsTheHostEllipse) {
   EXPECT_TRUE(isNear(host->majorAxis(), {40, -80 * std::sqrt(0.75), 0}, 1e-6));
   EXPECT_NEAR(host->radiusRatio(), 0.625, 1e-9);
   ellipse.computeRange();
-  EXPECT_NEAR(ellipse.getRangeHigh().x, std::hypot(50000 * std::sqrt(0.75), 40000), 1e-6);
+  EXPECT_EQ(ellipse.getRangeHigh().x, std::round(std::hypot(50000 * std::sqrt(0.75), 40000)));
   EXPECT_EQ(ellipse.getRangeHigh().z, 2147483647.0);
 }
 
