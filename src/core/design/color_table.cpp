@@ -1,5 +1,7 @@
 #include "core/design/color_table.h"
 
+#include <algorithm>
+
 #include "platform/dgn/tables/color_map.h"
 
 namespace {
@@ -31,9 +33,11 @@ void MsColorTable::fillFromDwgPalette() {
 
 std::uint8_t MsColorTableBase::findColor(MsRgb color) const {
   const MsRgbTable& colors = getColors();
+  if (const auto same = std::ranges::find(colors, color); same != colors.end())
+    return static_cast<std::uint8_t>(same - colors.begin());
   int best = 0;
   int bestDistance = 0x80000;
-  for (int i = 0; i < 256 && bestDistance != 0; ++i) {
+  for (int i = 0; i < 256; ++i) {
     int red = colors[i].red - color.red;
     int green = colors[i].green - color.green;
     int blue = colors[i].blue - color.blue;

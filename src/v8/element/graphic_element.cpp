@@ -15,6 +15,10 @@ namespace {
 
 using Modifiers = MsLineStyleModifiers;
 
+// Nearly every element of a file has modifiers that hold no value. Those are shared.
+constexpr std::array<Modifiers, 3> kSharedModifiers{
+    {{.flags = 0}, {}, {.flags = Modifiers::kAbsoluteWidths | Modifiers::kModeOff}}};
+
 constexpr std::uint32_t kPatternNameCode = 38;
 constexpr std::int64_t kFarthest = std::int64_t{1} << 61;
 
@@ -139,10 +143,8 @@ bool MsGrElement::getThickness(double& thickness) const {
 void MsGrElement::setThickness(double thickness) { extras().thickness = thickness; }
 
 const Modifiers* MsGrElement::getModifiers() const {
-  static constexpr Modifiers kNoFlags{.flags = 0}, kAbsoluteWidths;
   if (m_extras && m_extras->modifiers) return &*m_extras->modifiers;
-  if (m_plainModifiers == PlainModifiers::None) return nullptr;
-  return m_plainModifiers == PlainModifiers::NoFlags ? &kNoFlags : &kAbsoluteWidths;
+  return m_sharedModifiers ? &kSharedModifiers[m_sharedModifiers - 1u] : nullptr;
 }
 
 Modifiers& MsGrElement::modifiers() {
@@ -153,12 +155,19 @@ Modifiers& MsGrElement::modifiers() {
 }
 
 void MsGrElement::setModifiers(const Modifiers& record) {
-  if (record.flags & ~Modifiers::kAbsoluteWidths) {
+  const auto shared = std::ranges::find(kSharedModifiers, record.flags, &Modifiers::flags);
+  if (shared == kSharedModifiers.end()) {
     extras().modifiers = record;
     return;
   }
   if (m_extras) m_extras->modifiers.reset();
-  m_plainModifiers = record.flags ? PlainModifiers::AbsoluteWidths : PlainModifiers::NoFlags;
+  m_sharedModifiers = static_cast<std::uint8_t>(shared - kSharedModifiers.begin() + 1);
+}
+
+void MsGrElement::setDashesRunOn() {
+  Modifiers record = getModifiers() ? *getModifiers() : Modifiers();
+  record.flags |= Modifiers::kModeOff;
+  setModifiers(record);
 }
 
 bool MsGrElement::getStartWidth(double& width) const {

@@ -73,6 +73,7 @@ class MsGrElement : public MsElement {
   bool getLineStyleRotation(std::array<double, 4>& quaternion) const;
   const MsLineStyleModifiers* getModifiers() const;  // null when the element has none
   MsLineStyleModifiers& modifiers();                 // made when missing
+  void setDashesRunOn();                             // across the vertices
 
   MsAreaFill* getAreaFill() const;  // null when the element has none
   MsAreaFill& getOrCreateAreaFill();
@@ -111,8 +112,6 @@ class MsGrElement : public MsElement {
   void setProperty(Property property, bool set) {
     m_properties = static_cast<std::uint16_t>(set ? m_properties | property : m_properties & ~property);
   }
-  // Nearly every element of a file has modifiers that hold no value. Those are shared.
-  enum class PlainModifiers : std::uint8_t { None, NoFlags, AbsoluteWidths };
   void setModifiers(const MsLineStyleModifiers& record);
 
   std::uint32_t m_graphicGroup = 0;
@@ -123,7 +122,7 @@ class MsGrElement : public MsElement {
   std::uint16_t m_properties = 0;
   std::uint16_t m_overrides = 0;
   bool m_skipped = false;
-  PlainModifiers m_plainModifiers = PlainModifiers::None;
+  std::uint8_t m_sharedModifiers = 0;  // which of those that hold no value, from 1
   MsElementRange m_range;
 };
 

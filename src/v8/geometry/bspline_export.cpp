@@ -16,7 +16,7 @@ Status MsBSplineCurve::takePolylineLook(const KyDb2dPolyline& polyline) {
   MsPolylineOutline outline;
   if (Status status = outline.read(polyline); failed(status)) return status;
   if (outline.hasWidths) setDgnWidths({outline.vertices.front().widths.start, outline.vertices.back().widths.end});
-  if (outline.hasPlinegen) modifiers().flags |= MsLineStyleModifiers::kModeOff;
+  if (outline.hasPlinegen) setDashesRunOn();
   return Status::Ok;
 }
 

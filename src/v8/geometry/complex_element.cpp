@@ -105,7 +105,7 @@ Status MsComplexElement::convertPolylineComponentsDwg2Dgn(const MsPolylineOutlin
   const double thickness = is3d() ? outline.thickness : 0.0, upward = upwardThickness(thickness, outline.normal);
   setDgnThickness(upward);
   if (outline.evenWidth > 0.0) setDgnWidths({outline.evenWidth, outline.evenWidth});
-  if (outline.hasPlinegen) modifiers().flags |= MsLineStyleModifiers::kModeOff;
+  if (outline.hasPlinegen) setDashesRunOn();
 
   for (const MsComponent& component : cutIntoComponents(outline, {is3d(), isClosed(), kMaxDgnVertices})) {
     std::unique_ptr<MsPathElement> part = createComponent(component, is3d());

@@ -63,7 +63,7 @@ Status MsPointList::takePolylineLook(const KyDbEntity& entity) {
     setDgnThickness(upwardThickness(outline.thickness, outline.normal));
     hasPlinegen = outline.hasPlinegen;
   }
-  if (hasPlinegen) modifiers().flags |= MsLineStyleModifiers::kModeOff;
+  if (hasPlinegen) setDashesRunOn();
   return Status::Ok;
 }
 
