@@ -35,7 +35,7 @@ KyString KyDbRasterImageDef::activeFileName() const {
 
 Status KyDbRasterImageDef::setSourceFileName(const KyString& path) {
   m_sourceFileName = path;
-  m_isLoaded = false;
+  m_isLoaded = m_isSizeSought = false;
   if (!kyismIsImageModulePresent()) return Status::Refused;
   KyString extension = splitPath(path).extension;
   for (const wchar_t* kind : kRefusedKinds)
@@ -43,13 +43,22 @@ Status KyDbRasterImageDef::setSourceFileName(const KyString& path) {
   return activeFileName().isEmpty() ? Status::FileNotFound : Status::Ok;
 }
 
-Status KyDbRasterImageDef::loadImage() {
-  m_isLoaded = false;
-  std::optional<ImageSize> size = imageFileSize(activeFileName());
-  if (!size || size->width == 0 || size->height == 0) return Status::FileNotFound;
+bool KyDbRasterImageDef::readSize() const {
+  m_isSizeSought = true;
+  const std::optional<ImageSize> size = imageFileSize(activeFileName());
+  if (!size || size->width == 0 || size->height == 0) return false;
   m_size = {static_cast<double>(size->width), static_cast<double>(size->height)};
-  m_isLoaded = true;
-  return Status::Ok;
+  return true;
+}
+
+KyDbPixelSize KyDbRasterImageDef::size() const {
+  if (m_size == KyDbPixelSize() && !m_isSizeSought) (void)readSize();  // without a file it stays as it is
+  return m_size;
+}
+
+Status KyDbRasterImageDef::loadImage() {
+  m_isLoaded = readSize();
+  return m_isLoaded ? Status::Ok : Status::FileNotFound;
 }
 
 Status KyDbRasterImageDef::unloadImage(bool) {

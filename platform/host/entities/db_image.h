@@ -33,7 +33,7 @@ class KyDbRasterImageDef : public KyDbObject {
   Status loadImage();                             // FileNotFound when it cannot be read
   Status unloadImage(bool modifyDrawing = true);  // the size stays known
   bool isLoaded() const { return m_isLoaded; }
-  KyDbPixelSize size() const { return m_size; }  // (1, 1) of a file that was never read
+  KyDbPixelSize size() const;  // read now when it isn't known; (1, 1) without a file
   void visitFields(KyDbFields& fields) override;
 
   static KyDbObjectId imageDictionary(const KyDbDatabase* database);  // null when there is none
@@ -42,8 +42,11 @@ class KyDbRasterImageDef : public KyDbObject {
   static KyString suggestName(const KyDbDictionary* dictionary, const KyString& path);
 
  private:
+  bool readSize() const;
+
   KyString m_sourceFileName;
-  KyDbPixelSize m_size;
+  mutable KyDbPixelSize m_size;
+  mutable bool m_isSizeSought = false;
   bool m_isLoaded = false;
 };
 
