@@ -21,7 +21,8 @@ dgnio export DRAWING DESIGN    turns a drawing into a design file; with version 
 for both:
   --sub-units                  lengths in sub units instead of master units
   --mapping NAME               a mapping setup of the settings file
-  --overwrite                  files made for references may replace existing ones; without it these are kept
+  --overwrite                  files made for references and layouts may replace existing ones, which are kept
+                               without it
 dgnio info DESIGN              models, units, levels, line styles, references, colours
 dgnio scan DESIGN              whether there is anything to convert
   --model NAME                 in another model than the first

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "platform/dgn/companion/line_style_translator.h"
@@ -28,6 +29,11 @@ bool isWriteProtected(const std::string& path) {  // for the superuser too
   return fs::exists(state) && (state.permissions() & fs::perms::owner_write) == fs::perms::none;
 }
 
+// The module finds names in any letter case, and would replace that file.
+bool isOtherLetterCase(const std::string& path) {
+  return fs::path(toLinuxPath(windowsPath(path))).filename() != fs::path(path).filename();
+}
+
 }  // namespace
 
 LoadedModule::LoadedModule() : m_loader(offerCompanionsAndFindModule()) {
@@ -38,7 +44,11 @@ LoadedModule::LoadedModule() : m_loader(offerCompanionsAndFindModule()) {
 const LoadedModule& LoadedModule::current() { return *s_module; }
 
 KyString windowsPath(const std::string& path) {
-  KyString text = toWindowsPath(path);
+  const fs::path name(path);
+  std::error_code missing;
+  const bool goesUp = std::ranges::count(name, "..") != 0;  // from where a link leads to, as everywhere in the system
+  const fs::path folder = goesUp ? fs::canonical(fs::absolute(name).parent_path(), missing) : fs::path();
+  const KyString text = toWindowsPath(folder.empty() ? path : (folder / name.filename()).string());
   if (text.isEmpty()) throw Failure(path + ": this name cannot be used");
   return text;
 }
@@ -62,10 +72,11 @@ void requireFile(const std::string& path) {
 void requireTarget(const std::string& path) {
   std::error_code error;
   const fs::path folder = fs::absolute(path).parent_path();
-  const char* wrong = fs::is_directory(path, error)         ? "it is a folder"
-                      : !fs::is_directory(folder, error)    ? "its folder does not exist"
-                      : ::access(folder.c_str(), W_OK) != 0 ? "its folder cannot be written"
-                      : isWriteProtected(path)              ? "it is write-protected"
-                                                            : nullptr;
+  const char* wrong = fs::is_directory(path, error)                                     ? "it is a folder"
+                      : !fs::is_directory(folder, error)                                ? "its folder does not exist"
+                      : ::access(folder.c_str(), W_OK) != 0 || isWriteProtected(folder) ? "its folder cannot be written"
+                      : isWriteProtected(path)                                          ? "it is write-protected"
+                      : isOtherLetterCase(path) ? "a file of this name in other letter case is there"
+                                                : nullptr;
   if (wrong) throw Failure(path + ": " + wrong + " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
 }

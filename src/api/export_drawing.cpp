@@ -15,7 +15,7 @@ namespace {
 Status reserveFiles(MsTransSession& session, const KyDbDatabase& drawing, const KyString& target) {
   const PathParts parts = splitPath(target);
   session.referenceOutputFolder = parts.drive + parts.folder;
-  reserveUnderlaySources(drawing);
+  reserveUnderlaySources(drawing, target);
   MsTransNameMaps& maps = session.nameMaps();
   if (maps.getUniqueNames().contains(target)) return Status::TargetIsOpen;
   maps.addUniqueName(target);

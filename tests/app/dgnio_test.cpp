@@ -78,6 +78,31 @@ TEST_F(Dgnio, NeverReplacesWhatItReads) {
   EXPECT_EQ(files(), before);
 }
 
+TEST_F(Dgnio, FollowsALinkBeforeItGoesUp) {
+  namespace fs = std::filesystem;
+  fs::create_directories(folder() + "/far/deep");
+  fs::create_directory_symlink("far/deep", folder() + "/link");
+  const std::string source = readFile(L"plan.dgn");
+  EXPECT_EQ(run("import plan.dgn link/../plan.dgn").first, 0);
+  EXPECT_EQ(readFile(L"plan.dgn"), source);
+  EXPECT_TRUE(fs::exists(folder() + "/far/plan.dgn"));
+}
+
+TEST_F(Dgnio, KeepsTheOldFileOfALayoutUnlessToldOtherwise) {
+  Drawing drawing;
+  KyDbObjectId layout, sheet;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &drawing.database), Status::Ok);
+  ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297), Status::Ok);
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), sheet);
+  ASSERT_EQ(drawing.database.saveAs(path(L"drawing.dwg")), Status::Ok);
+  writeFile(L"out - A3.dgn", "old");
+  EXPECT_EQ(run("export drawing.dwg out.dgn"),
+            std::pair(0, folder() + "/out - A3.dgn exists and was kept; --overwrite makes it anew.\n"));
+  EXPECT_EQ(readFile(L"out - A3.dgn"), "old");
+  EXPECT_EQ(run("export drawing.dwg out.dgn --overwrite"), std::pair(0, std::string()));
+  EXPECT_NE(readFile(L"out - A3.dgn"), "old");
+}
+
 TEST_F(Dgnio, WritesNothingBesidesItsTarget) {
   namespace fs = std::filesystem;
   const fs::path program = fs::read_symlink("/proc/self/exe").parent_path();
@@ -118,6 +143,7 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
       {"import plan.dgn old.dwg --set DGNIMPORTMAX=1",
        "plan.dgn: the limit of elements (DGNIMPORTMAX) was reached (status 180)"},
       {"import plan.dgn none/new.dwg", "none/new.dwg: its folder does not exist (status 1012)"},
+      {"import plan.dgn Plan.DGN", "Plan.DGN: a file of this name in other letter case is there (status 1012)"},
       {"export old.dwg plan.dgn", "old.dwg: it is no drawing (status 1013)"}};
   const std::string design = readFile(L"plan.dgn");
   for (const auto& [arguments, message] : kCases) {

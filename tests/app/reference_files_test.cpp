@@ -1,4 +1,5 @@
 // Which files references come from and go to, and what is told when one cannot come along.
+#include "platform/system/paths.h"
 #include "tests/app/references_fixture.h"
 #include "tests/support/images.h"
 
@@ -18,7 +19,7 @@ class ReferenceFiles : public References {
     part.add(std::make_unique<KyDbLine>(line.start, line.end));
     EXPECT_EQ(part.database.saveAs(path(name + L".dwg")), Status::Ok);
     KyDbObjectId block;
-    EXPECT_EQ(attachXref(&to.database, path(name + L".dwg"), name, block), Status::Ok);
+    EXPECT_EQ(attachXref(&to.database, path(name + L".dwg"), splitPath(name).name, block), Status::Ok);
     return block;
   }
 };
@@ -29,20 +30,44 @@ INSTANTIATE_TEST_SUITE_P(Generations, ReferenceFiles, testing::Bool(),
                          [](auto info) { return info.param ? "V8" : "V7"; });
 
 TEST_P(ReferenceFiles, AnExportReplacesNoUnderlaySource) {
-  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"out\\site.dgn");
-  const std::string source = readFile(L"out/site.dgn");
+  save(kOneLine, L"out\\deep.dgn");
+  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}, .attachments = {{.file = "deep.dgn", .isDisplayed = false}}},
+       L"out\\site.dgn");
+  const std::string source = readFile(L"out/site.dgn"), attached = readFile(L"out/deep.dgn");
   Drawing main;
   main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"site", {{0, 0, 0}, {1, 0, 0}})));
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"deep", {{0, 3, 0}, {1, 3, 0}})));
   addUnderlay(main, path(L"out\\site.dgn"));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   for (const char* options : {"", "--overwrite"}) {
     EXPECT_EQ(run("export main.dwg out/main.dgn" + version() + options), "");
     EXPECT_EQ(readFile(L"out/site.dgn"), source);
+    EXPECT_EQ(readFile(L"out/deep.dgn"), attached);
     run("import out/main.dgn out/back.dwg --overwrite");
-    expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 7, 0}, {1, 7, 0}}});
+    expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 3, 0}, {1, 3, 0}}, {{0, 7, 0}, {1, 7, 0}}});
   }
   run("export main.dwg out/site.dgn" + version(), 1);
   EXPECT_EQ(readFile(L"out/site.dgn"), source);
+}
+
+// Three files named "site", and none is taken for another or replaced.
+TEST_P(ReferenceFiles, OfOneNameStayApart) {
+  fs::create_directories(folder() + "/src/old");
+  save(kOneLine, L"src\\site.dgn");
+  save({.lines = {{{0, 1, 0}, {1, 1, 0}}}}, L"src\\old\\site.dgn");
+  Drawing main;
+  addUnderlay(main, path(L"src\\old\\site.dgn"));
+  addUnderlay(main, path(L"src\\site.dgn"));
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"src\\site", {{0, 2, 0}, {1, 2, 0}})));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  const std::string drawing = readFile(L"src/site.dwg");
+  for (const std::string out : {"out", "src"}) {
+    EXPECT_EQ(run("export main.dwg " + out + "/main.dgn" + version()), "");
+    EXPECT_EQ(run("import " + out + "/main.dgn " + out + "/back.dwg --overwrite"), "");
+    expectPicture(KyString::fromUtf8(out) + L"\\back.dwg",
+                  {{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}}, {{0, 2, 0}, {1, 2, 0}}});
+  }
+  EXPECT_EQ(readFile(L"src/site.dwg"), drawing);
 }
 
 TEST_P(ReferenceFiles, AnImportReplacesNoDrawingThatADesignAttaches) {
@@ -62,6 +87,22 @@ TEST_P(ReferenceFiles, AnImportReplacesNoDrawingThatADesignAttaches) {
   }
   run("import late.dgn site-Default.dwg", 1);
   EXPECT_EQ(readFile(L"site-Default.dwg"), source);
+}
+
+TEST_P(ReferenceFiles, ALinkLeadsToNoSource) {
+  save(kOneLine, L"site.dgn");
+  save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"plan.dgn");
+  run("import plan.dgn plan.dwg");
+  const auto files = [&] { return readFile(L"plan.dgn") + readFile(L"site.dgn") + readFile(L"site-Default.dwg"); };
+  const std::string sources = files();
+  for (const std::string to : {"plan.dgn", "site.dgn"}) {
+    fs::remove(folder() + "/out/site-Default.dwg");
+    fs::create_symlink("../" + to, folder() + "/out/site-Default.dwg");
+    run("import plan.dgn out/plan.dwg --overwrite");
+  }
+  fs::create_symlink("../site-Default.dwg", folder() + "/out/site-Default.dgn");
+  run("export plan.dwg out/plan.dgn --overwrite" + version());
+  EXPECT_TRUE(files() == sources);
 }
 
 TEST_P(ReferenceFiles, AProtectedDrawingIsKeptAndNothingIsWrittenElsewhere) {
@@ -179,11 +220,18 @@ TEST_P(ReferenceFiles, AnImageIsFoundBesideItsDrawing) {
     addImage(drawing, L"lost.bmp");
     ASSERT_EQ(drawing.database.saveAs(path(L"src\\p.dwg")), Status::Ok);
   }
+  std::string text = readFile(L"src/p.dwg");  // of a program that recorded no size
+  for (const std::string size : {"  width 200\n", "  height 100\n"}) {
+    ASSERT_NE(text.find(size), std::string::npos);
+    text.erase(text.find(size), size.length());
+  }
+  writeFile(L"src/p.dwg", text);
   EXPECT_TRUE(tells(run("export src/p.dwg out/p.dgn" + version()), "(lost.bmp)"));
   EXPECT_TRUE(tells(run("import out/p.dgn out/back.dwg"), "Images whose files were not found: 1"));
   open(L"out\\back.dwg");
   ASSERT_EQ(all<KyDbRasterImage>().size(), 2u);
   EXPECT_TRUE(all<KyDbRasterImage>()[0]->isClipped());
+  EXPECT_TRUE(all<KyDbRasterImage>()[0]->displayOption(ImageOption::Show));
 }
 
 // Nothing is known of the units of a drawing that is missing.
@@ -201,6 +249,14 @@ TEST_P(ReferenceFiles, AMissingDrawingKeepsItsScale) {
     EXPECT_NEAR(back.scaleFactors().x, 1, 1e-6) << options;
     EXPECT_LT(back.position().distanceTo({5, 7, 0}), 1e-3) << options;
   }
+}
+
+// A V8 design looks for the name beside itself first.
+TEST_P(ReferenceFiles, OneInTheNextFolderIsNotTheDesignItself) {
+  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"out\\plan.dgn");
+  save({.lines = kOneLine.lines, .attachments = {{.file = "out\\plan.dgn"}}}, L"plan.dgn");
+  EXPECT_EQ(tells(run("import plan.dgn plan.dwg"), "not the one in their path"), isV8());
+  if (!isV8()) expectPicture(L"plan.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 7, 0}, {1, 7, 0}}});
 }
 
 // Beside the design lies another file of that name.

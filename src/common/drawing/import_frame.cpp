@@ -51,7 +51,7 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     const MsModelSettingsBase* settings = model.getSettings();
     const MsGlobalOriginGuard originGuard(settings ? settings->getGlobalOrigin() : KyGePoint3d());
     if (MsTransContext::root() == &context && referencemode::of(options) != referencemode::kOwnFileOnly) {
-      reserveAttachedDrawings(file);
+      reserveAttachedFiles(file);
     }
     bool attachedReferences = false;
     steps.add(import(attachedReferences));

@@ -3,6 +3,7 @@
 #include "common/references/reference_modes.h"
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
+#include "core/session/losses.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -60,14 +61,14 @@ bool hasExtension(const KyString& path, const wchar_t* extension) {
   return splitPath(path).extension.equalsNoCase(extension);
 }
 
-void reportMissingReference(const KyString& path) { reportMessageOnce(path + L": the referenced file was not found."); }
+void reportMissingReference(const KyString& path) { recordLossOnce(MsLoss::MissingReference, path); }
 
-void reportUnreadableReference(const KyString& path) {
-  reportMessageOnce(path + L": the referenced file cannot be read.");
-}
+void reportUnreadableReference(const KyString& path) { recordLossOnce(MsLoss::UnreadableReference, path); }
 
 void reportMissingModel(const KyString& path, const KyString& modelName) {
-  reportMessageOnce(path + L": the referenced file has no model " + modelName + L".");
+  recordLossOnce(MsLoss::MissingModel, modelName + L" in " + path);
 }
 
-void reportSkippedReference(const KyString& path) { reportMessageOnce(path + L": the reference was left out."); }
+void reportSkippedReference(const KyString& path, const KyString& modelName) {
+  recordLossOnce(MsLoss::SkippedReference, modelName.isEmpty() ? path : modelName + L" in " + path);
+}

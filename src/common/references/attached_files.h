@@ -22,4 +22,4 @@ bool hasExtension(const KyString& path, const wchar_t* extension);
 void reportMissingReference(const KyString& path);
 void reportUnreadableReference(const KyString& path);
 void reportMissingModel(const KyString& path, const KyString& modelName);
-void reportSkippedReference(const KyString& path);
+void reportSkippedReference(const KyString& path, const KyString& modelName = {});

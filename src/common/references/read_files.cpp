@@ -12,37 +12,39 @@
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_underlay.h"
+#include "platform/system/paths.h"
 
-void reserveAttachedDrawings(MsDatabaseBase& design) {
+namespace {
+
+// What the design attaches, and what those designs show. One that is met again is not followed again.
+void reserveAttachedFiles(MsTransNameMaps& maps, MsDatabaseBase& design, std::unordered_set<MsDatabaseBase*>& met) {
   struct Shown {
     MsDatabaseBase* file;
     std::int32_t depth;  // how many levels of references show below it
   };
-  MsTransNameMaps* maps = activeNameMaps();
-  std::deque<Shown> waiting{{&design, std::numeric_limits<std::int32_t>::max()}};
-  std::unordered_set<MsDatabaseBase*> met{&design};
-  for (; maps && !waiting.empty(); waiting.pop_front()) {
+  std::deque<Shown> waiting;
+  if (met.insert(&design).second) waiting.push_back({&design, std::numeric_limits<std::int32_t>::max()});
+  for (; !waiting.empty(); waiting.pop_front()) {
     const auto [file, depth] = waiting.front();
+    maps.addUniqueName(file->getFileName());  // a link can lead to it
     for (const MsAttachedFile& attached : file->getAttachedFiles()) {
+      maps.addUniqueName(attached.path);
       MsDatabaseBase* next = nullptr;
-      if (hasExtension(attached.path, L".dwg")) {
-        maps->addUniqueName(attached.path);
-      } else if (depth > 0 && succeeded(openAttachedFile(attached.path, next)) && next && met.insert(next).second) {
+      if (depth > 0 && succeeded(openAttachedFile(attached.path, next)) && next && met.insert(next).second) {
         waiting.push_back({next, std::min(depth - 1, attached.nestDepth)});
       }
     }
   }
 }
 
-namespace {
-
 class UnderlaySources {
  public:
-  explicit UnderlaySources(MsTransNameMaps& maps) : m_maps(maps) {}
+  UnderlaySources(MsTransNameMaps& maps, const KyString& target) : m_maps(maps), m_target(target) {}
 
   void collect(const KyDbDatabase& drawing) {
     if (!m_met.insert(&drawing).second) return;
     const KyString path = getDatabaseFileName(const_cast<KyDbDatabase&>(drawing));
+    if (!isSameFile(path, m_target)) m_maps.addUniqueName(path);  // a link can lead to it; a host can save in place
     collectDefinitions(drawing, path);
     const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
     if (!table) return;
@@ -71,6 +73,12 @@ class UnderlaySources {
       const KyString found = resolveReferenceFilePath(name, name, drawingPath, HostSearch::Yes);
       // A source that is missing is looked for beside the new design.
       m_maps.addUniqueName(found.isEmpty() ? expectedReferencePath(name, getReferenceOutputFolder()) : found);
+      // A design that cannot hold the path finds the file by its name beside itself.
+      const PathParts parts = splitPath(name);
+      const KyString beside = getReferenceOutputFolder() + parts.name + parts.extension;
+      if (!beside.equalsNoCase(m_target)) m_maps.addUniqueName(beside);
+      MsDatabaseBase* design = nullptr;
+      if (succeeded(openAttachedFile(found, design)) && design) reserveAttachedFiles(m_maps, *design, m_designs);
     }
   }
 
@@ -84,12 +92,19 @@ class UnderlaySources {
   }
 
   MsTransNameMaps& m_maps;
+  const KyString& m_target;
   std::unordered_set<const KyDbDatabase*> m_met;
+  std::unordered_set<MsDatabaseBase*> m_designs;
   FileSet m_read;
 };
 
 }  // namespace
 
-void reserveUnderlaySources(const KyDbDatabase& drawing) {
-  if (MsTransNameMaps* maps = activeNameMaps()) UnderlaySources(*maps).collect(drawing);
+void reserveAttachedFiles(MsDatabaseBase& design) {
+  std::unordered_set<MsDatabaseBase*> met;
+  if (MsTransNameMaps* maps = activeNameMaps()) reserveAttachedFiles(*maps, design, met);
+}
+
+void reserveUnderlaySources(const KyDbDatabase& drawing, const KyString& target) {
+  if (MsTransNameMaps* maps = activeNameMaps()) UnderlaySources(*maps, target).collect(drawing);
 }

@@ -5,5 +5,5 @@ class KyDbDatabase;
 class MsDatabaseBase;
 
 // Once for each outermost conversion, before anything is written.
-void reserveAttachedDrawings(MsDatabaseBase& design);  // of the design and of those that it shows
-void reserveUnderlaySources(const KyDbDatabase& drawing);
+void reserveAttachedFiles(MsDatabaseBase& design);  // with those of the designs that it shows
+void reserveUnderlaySources(const KyDbDatabase& drawing, const KyString& target);  // with what they attach

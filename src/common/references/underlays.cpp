@@ -67,7 +67,7 @@ Status openReferenceTarget(const KyString& path, const KyString& modelName, cons
   } else if (!found) {
     reportMissingModel(path, modelName);
   } else if (found->isSheet() || !found->getSettings() || !tree) {
-    reportSkippedReference(path + L", " + found->getName());
+    reportSkippedReference(path, found->getName());
   } else {
     model = found;
     tree->registerReference(currentDgnDatabase()->getActiveModel(), model, nestDepth, model->getName(), logicalName);

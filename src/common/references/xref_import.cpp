@@ -135,7 +135,7 @@ class XrefImport {
     return inserted;
   }
 
-  void reportLeftOut(MsModelBase& model) const { reportSkippedReference(m_request.path + L", " + model.getName()); }
+  void reportLeftOut(MsModelBase& model) const { reportSkippedReference(m_request.path, model.getName()); }
 
   // ---- The drawing of a model. Its path stays empty when the host does not want it.
 
@@ -174,8 +174,10 @@ class XrefImport {
       m_maps.addUniqueName(getDatabaseFileName(*target));
     const KyString path = folder + drawingFileName(name);
     if (!m_maps.getUniqueNames().contains(path)) return path;
-    return makeUniqueFileName(folder, safeFileName(makeDefinitionBaseName(m_request.path)), kDrawingExtension,
-                              m_maps.getUniqueNames());
+    const KyString design = safeFileName(makeDefinitionBaseName(m_request.path));
+    const KyString plain = folder + design + kDrawingExtension;
+    if (fileExists(plain)) m_maps.addUniqueName(plain);  // a drawing named like its design is most likely the user's
+    return makeUniqueFileName(folder, design, kDrawingExtension, m_maps.getUniqueNames());
   }
 
   Status convert(MsModelBase& model, const KyString& path) {
@@ -186,7 +188,10 @@ class XrefImport {
     (void)drawing.setMeasurement(m_drawing.measurement());  // it takes what a drawing had
     MsTransSession session;
     Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
-    if (succeeded(status)) status = drawing.saveAs(path);
+    if (succeeded(status)) {
+      status = drawing.saveAs(path);
+      if (failed(status)) reportMessage(path + L": the drawing of this reference could not be written.");
+    }
     if (succeeded(status)) m_maps.addConvertedDrawingPath(path);
     if (failed(status) && isNew) deleteFile(path);
     return status;

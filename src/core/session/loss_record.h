@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/host/runtime/ky_string.h"
@@ -12,6 +13,7 @@ enum class MsLoss : std::uint8_t;
 class MsLosses {
  public:
   void add(MsLoss kind, const KyString& name, std::uint32_t count);
+  void addOnce(MsLoss kind, const KyString& name);
   std::vector<KyString> takeNotes();
 
  private:
@@ -19,6 +21,7 @@ class MsLosses {
     std::uint32_t count = 0;
     bool hasMoreNames = false;
     std::vector<KyString> names;  // the first few, each once
+    std::unordered_set<KyString> counted;
   };
   std::vector<Record> m_records;  // by kind
 };

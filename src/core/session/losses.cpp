@@ -40,10 +40,19 @@ constexpr LossText kTexts[] = {
     {MsLoss::SolidElement, L"Solids and surfaces were left out", nullptr},
     {MsLoss::CutOffDesign, L"Design files that end too early were read as far as they go", nullptr},
     {MsLoss::UnsizedLayout, L"Layouts without a paper size were left out", L"Version 8 keeps them."},
+    {MsLoss::UndefinedCell, L"Cells that their file does not define were left out", nullptr},
+    {MsLoss::UnshownImage, L"Images of a kind that drawings cannot show were left out", nullptr},
+    {MsLoss::FlatImage, L"Images without width or height were left out", nullptr},
+    {MsLoss::LongFileName, L"Images and references whose file names do not fit into version 7 were left out",
+     L"Version 8 has room for them."},
+    {MsLoss::NestedAttachments,
+     L"Block references show too many images and references in nested blocks; some were left out", nullptr},
+    {MsLoss::ShearedAttachment, L"Images and references that their blocks shear or flatten were left out", nullptr},
     {MsLoss::LongXData, L"Extended data that is too long for a design file was left out", nullptr},
     {MsLoss::StrayXData, L"Extended data that names objects outside of the drawing was left out", nullptr},
     {MsLoss::HatchLines, L"Lines of hatch patterns with more than 400 were left out", nullptr},
     {MsLoss::SwitchedOffClip, L"Clips that were switched off were left out", nullptr},
+    {MsLoss::ThinnedClip, L"Clips with too many points for version 7 lost some of them", L"Version 8 keeps them."},
     {MsLoss::CutDimensionText, L"Texts beside the values of dimensions were cut to one character", nullptr},
     {MsLoss::DimensionStar, L"Texts of dimensions got another sign for *, which design files take for the value",
      nullptr},
@@ -53,13 +62,18 @@ constexpr LossText kTexts[] = {
     {MsLoss::ChangedName, L"Names that version 7 cannot hold were changed", L"Version 8 keeps them."},
     {MsLoss::SharedLevel, L"Layers share a level with another one, since version 7 has only 63",
      L"Version 8 keeps them apart."},
-    {MsLoss::ReplacedFile, L"Files were replaced by those of the layouts", nullptr},
     {MsLoss::LostLetters, L"Texts got question marks for letters that the code page of version 7 files lacks",
      L"Version 8 has room for all letters."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
     {MsLoss::CutAffix, L"Prefixes and suffixes of dimension styles were cut to one character", nullptr},
     {MsLoss::LineStyleSymbol, L"Line styles became linetypes without their texts and shapes", nullptr},
+    {MsLoss::SkippedReference, L"References were left out", nullptr},
+    {MsLoss::MissingReference, L"Referenced files that were not found", nullptr},
+    {MsLoss::UnreadableReference, L"Referenced files that cannot be read", nullptr},
+    {MsLoss::MissingModel, L"Models that are missing in the files of their references", nullptr},
+    {MsLoss::MovedReference, L"References that no longer lie where they were, but at the edge of the design plane",
+     L"Version 8, or a seed of a coarser resolution, has room for them."},
     {MsLoss::HiddenNestedReference, L"References of references, which version 7 does not show",
      L"Version 8 shows them, and so do references that are bound."},
     {MsLoss::LostReferenceFolder, L"References whose path is too long for version 7 keep only the file's name",
@@ -90,6 +104,8 @@ void recordLoss(MsLoss kind, const KyDbObject& object) {
   recordLoss(kind, std::wstring(name.begin(), name.end()));
 }
 
+void recordLossOnce(MsLoss kind, const KyString& name) { moduleState().losses.addOnce(kind, name); }
+
 void recordLostLetters(const KyString& text) {
   if (!fitsCodePage(text)) recordLoss(MsLoss::LostLetters, text.left(kLongestTextTold));
 }
@@ -104,6 +120,11 @@ void MsLosses::add(MsLoss kind, const KyString& name, std::uint32_t count) {
   } else {
     record.hasMoreNames = true;
   }
+}
+
+void MsLosses::addOnce(MsLoss kind, const KyString& name) {
+  m_records.resize(std::size(kTexts));
+  if (m_records[static_cast<std::size_t>(kind)].counted.insert(name.toLower()).second) add(kind, name, 1);
 }
 
 std::vector<KyString> MsLosses::takeNotes() {

@@ -28,11 +28,18 @@ enum class MsLoss : std::uint8_t {
   SolidElement,        // a solid or a surface of a design
   CutOffDesign,        // a file that ends before its end mark
   UnsizedLayout,       // it has entities, but no paper size
+  UndefinedCell,       // the file lacks its definition
+  UnshownImage,        // of a kind that drawings have no images of
+  FlatImage,           // without width or height
+  LongFileName,        // of an image or a reference
+  NestedAttachments,   // images and references, more than any file can hold
+  ShearedAttachment,   // an image or a reference whose block shears or flattens it
   // Parts of what arrives
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
   HatchLines,       // of one pattern
   SwitchedOffClip,  // of a block reference
+  ThinnedClip,      // of an image or a reference, by its file
   // Changed
   CutDimensionText,  // beside a dimension's value
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
@@ -40,13 +47,17 @@ enum class MsLoss : std::uint8_t {
   GradientFill,      // became a fill of one colour
   ChangedName,       // of a layer, a line style or a file
   SharedLevel,       // of a layer that has no level of its own
-  ReplacedFile,      // by the file of a layout
   LostLetters,       // "?" in a text of a version 7 file, by the text
   // In the file, but not all of its looks
   UnwrittenTable,
   CutAffix,         // of a dimension style
   LineStyleSymbol,  // texts and shapes, which the translator does not draw
   // References
+  SkippedReference,       // by the user's wish, or because nothing can show it
+  MissingReference,       // its file
+  UnreadableReference,    // its file
+  MissingModel,           // that the file of the reference lacks
+  MovedReference,         // its place lies outside the design plane
   HiddenNestedReference,  // a version 7 design doesn't show the references of its references
   LostReferenceFolder,    // the path is too long for the element
   OtherReferenceFile,     // a file of the same name beside the design shows instead
@@ -60,4 +71,5 @@ enum class MsLoss : std::uint8_t {
 // The name stands for what was lost: a class, a layer, a file. Empty: only the count is told.
 void recordLoss(MsLoss kind, const KyString& name = {}, std::uint32_t count = 1);
 void recordLoss(MsLoss kind, const KyDbObject& object);  // by its class
+void recordLossOnce(MsLoss kind, const KyString& name);  // the name counts once, in any letter case
 void recordLostLetters(const KyString& text);  // for what version 7 files hold; nothing when its code page has them all

@@ -1,5 +1,6 @@
 #include "v7/reference/reference_path.h"
 
+#include "core/session/support_files.h"
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
@@ -11,13 +12,10 @@ bool resolveV7ReferencePath(const KyString& designPath, const KyString& storedNa
     // What stands before a colon in the file name is the name of a folder variable of the program that wrote it.
     PathParts parts = splitPath(storedName);
     if (std::size_t colon = parts.name.findLast(L":"); colon != KyString::npos) parts.name = parts.name.mid(colon + 1);
-    path = parts.drive + parts.folder + parts.name + parts.extension;
-    std::size_t lastFolder = path.findLast(L"\\");
-    if (lastFolder == KyString::npos || !fileExists(path)) {
-      std::size_t ownFolder = designPath.findLast(L"\\");
-      KyString folder = ownFolder == KyString::npos || ownFolder == 0 ? KyString() : designPath.left(ownFolder + 1);
-      path = folder + (lastFolder == KyString::npos ? path : path.mid(lastFolder + 1));
-    }
+    const KyString bareName = parts.name + parts.extension, name = parts.drive + parts.folder + bareName;
+    path = resolveRelativePath(name, designPath);
+    if (!fileExists(path) && name != bareName)
+      path = fileExists(name) ? name : resolveRelativePath(bareName, designPath);
   }
   if (fileExists(path)) return true;
   path.clear();

@@ -93,6 +93,15 @@ bool needs3d(const KyDbDatabase& drawing, const ExportLayouts& layouts, FollowRe
   return found;
 }
 
+// The file of a layout on paper is made only where it replaces none, or one that the host gives up.
+void keepOldFiles(std::vector<LayoutFile>& files, std::uint32_t existingFileOperation) {
+  const auto isKept = [&](const LayoutFile& file) {
+    bool writes = true;
+    return fileExists(file.path) && !(shouldReconvertReference(file.path, existingFileOperation, writes) && writes);
+  };
+  files.erase(std::remove_if(files.begin() + 1, files.end(), isKept), files.end());
+}
+
 // What the files of an export replace comes back when one of them cannot be written.
 class ReplacedFiles {
  public:
@@ -117,10 +126,8 @@ class ReplacedFiles {
     }
     return isKept;
   }
-  bool forget(const KyString& path) {  // true: it was there
-    const auto copy = m_copies.extract(path);
-    if (copy) deleteFile(copy.mapped());
-    return !copy.empty();
+  void forget(const KyString& path) {
+    if (const auto copy = m_copies.extract(path)) deleteFile(copy.mapped());
   }
 
  private:
@@ -206,8 +213,8 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
     if (layouts.files.size() > 1) layouts.files.resize(1);
   } else {
     for (const KyString& name : layouts.unsized) recordLoss(MsLoss::UnsizedLayout, name);
+    keepOldFiles(layouts.files, options.conversionMode);
   }
-  const bool asksBeforeReplacing = options.conversionMode != 1;
   ReplacedFiles replaced;
   for (const LayoutFile& file : layouts.files) {
     const bool isFirst = &file == &layouts.files.front();
@@ -222,9 +229,6 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
     if (request.modelNames) (*request.modelNames)[layouts.modelLayoutName] = L"Default";
     if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*working), path);
   }
-  for (const LayoutFile& file : layouts.files) {
-    const bool isReplaced = replaced.forget(file.path), isFirst = &file == &layouts.files.front();
-    if (isReplaced && !isFirst && asksBeforeReplacing) recordLoss(MsLoss::ReplacedFile, file.path);
-  }
+  for (const LayoutFile& file : layouts.files) replaced.forget(file.path);
   return Status::Ok;
 }

@@ -99,6 +99,7 @@ Status MsReferenceAttachment::writeAttachment(DgnModelRef* model) {
   if (failed(made)) return Status::DgnLibraryFailed;
   // Without a name it stays one of its own file when that is renamed or copied.
   if (m_fullFileSpec.isEmpty()) attachment->fullFileSpec = attachment->attachFileName = {};
+  if (!m_fullFileSpec.isEmpty() && !m_attachName.isEmpty()) attachment->attachFileName = m_attachName;
 
   attachment->level = getLevelId();
   attachment->logicalName = m_logicalName;

@@ -1,12 +1,14 @@
 // External references, underlays and the viewports of layouts as attachments.
 #include "common/references/clips.h"
 #include "common/references/xref_export.h"
+#include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_underlay.h"
+#include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "v8/file/database.h"
 #include "v8/reference/reference_attachment.h"
@@ -66,6 +68,9 @@ void MsReferenceAttachment::setFile(const KyString& path) {
   const PathParts parts = splitPath(path);
   m_fullFileSpec = path;
   m_attachName = parts.name + parts.extension;
+  // That name is looked for beside the design first, and must not find another file there.
+  const KyString own = currentV8Database()->getFileName(), beside = resolveRelativePath(m_attachName, own);
+  if ((fileExists(beside) || beside.equalsNoCase(own)) && !isSameFile(beside, path)) m_attachName = path;
 }
 
 // The scale is the entity's along its x axis; what the others differ by stays in the rotation.

@@ -55,12 +55,12 @@ Status MsReferenceAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObje
 // The bare name is looked for beside the design before the whole path is tried. Where both lead to copies of one file,
 // as in a project that was copied whole, nothing is lost.
 void MsReferenceAttachment::tellOtherFile(const MsDatabase& file) const {
-  if (!fileExists(m_fullFileSpec) || isRelativePath(m_fullFileSpec)) return;
-  const KyString found = findFile(file);
-  if (isSameFile(found, m_fullFileSpec)) return;
+  if (file.getSettingsRecord().translationOption & referencemode::kInsideSelfAttachment) return;  // told outside
+  const KyString wanted = expectedReferencePath(m_fullFileSpec, file.getFileName()), found = findFile(file);
+  if (m_fullFileSpec.isEmpty() || !fileExists(wanted) || isSameFile(found, wanted)) return;
   Bytes shown, meant;
-  const bool areCopies = readWholeFile(found, shown) && readWholeFile(m_fullFileSpec, meant) && shown == meant;
-  if (!areCopies) recordLoss(MsLoss::OtherReferenceFile, m_fullFileSpec);
+  const bool areCopies = readWholeFile(found, shown) && readWholeFile(wanted, meant) && shown == meant;
+  if (!areCopies) recordLoss(MsLoss::OtherReferenceFile, wanted);
 }
 
 // Each enclosing context holds the nest depth of the attachment that led on from it.

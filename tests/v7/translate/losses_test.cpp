@@ -18,9 +18,9 @@ class V7Losses : public V7Export {
     static_cast<Notes*>(notes)->push_back(record->text);
     return 1;
   }
-  Notes notesOfExport(Status expected = Status::Ok) {
+  Notes notesOfExport(Status expected = Status::Ok, const MsDgnExportOptions& options = {}) {
     Notes notes;
-    EXPECT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, false, listen, &notes), expected);
+    EXPECT_EQ(DGNExport2(target().c_str(), options, &drawing.database, nullptr, false, listen, &notes), expected);
     return notes;
   }
   Notes notesOfImport(const std::string& design) {
@@ -122,13 +122,11 @@ TEST_F(V7Losses, FilesThatAnExportReplacesComeBackWhenALaterOneFails) {
   addLine();
   addLine(addLayout(L"A3", true));
   EXPECT_EQ(notesOfExport(), Notes());
-  const Notes replaced = notesOfExport();
-  ASSERT_EQ(replaced.size(), 1u);
-  EXPECT_TRUE(replaced[0].contains(L"Files were replaced by those of the layouts: 1 (")) << replaced[0].toUtf8();
-
   writeFile(L"out.dgn", "old");
   std::filesystem::permissions(folder() + "/out - A3.dgn", std::filesystem::perms::owner_read);
-  const Notes notes = notesOfExport(Status::FileNotFound);
+  MsDgnExportOptions replacing;
+  replacing.conversionMode = 1;
+  const Notes notes = notesOfExport(Status::FileNotFound, replacing);
   ASSERT_FALSE(notes.empty());
   EXPECT_TRUE(notes[0].contains(L"out - A3.dgn")) << notes[0].toUtf8();
   EXPECT_TRUE(readFile(L"out.dgn") == "old");
