@@ -301,6 +301,8 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          savePlan(plan);
        },
        "Layers of references that are frozen in a viewport only show there again: 1 (part|Wall0)."},
+      {"import plan.dgn plan.dwg", design([](V8Design& plan) { plan.add(plan.sharedCell(L"PUMP", {})); }),
+       "Cells that their file does not define were left out: 1 (PUMP)."},
       {"export ring0.dwg plan.dgn --v8 --references bind",
        [&] {
          for (int i = 0; i < kDrawings; ++i)

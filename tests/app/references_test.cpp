@@ -28,7 +28,7 @@ TEST_P(References, AreBoundOrSkipped) {
   EXPECT_EQ(run("import plan.dgn bound.dwg --references bind").empty(), isV8());  // V7 does not show the tree
   expectPicture(L"bound.dwg", planPicture());
   EXPECT_EQ(readFile(L"bound.dwg").find(".dwg"), std::string::npos);
-  EXPECT_NE(run("import plan.dgn alone.dwg --references skip").find("site.dgn: the reference was left out"),
+  EXPECT_NE(run("import plan.dgn alone.dwg --references skip").find("References were left out: 1 ("),
             std::string::npos);
   expectPicture(L"alone.dwg", {planPicture()[0]});
   EXPECT_EQ(files(), (Names{"plan.dgn", "site.dgn", "tree.dgn", "bound.dwg", "alone.dwg"}));
@@ -52,9 +52,11 @@ TEST_P(References, ThatAreSkippedInBlocksAreTold) {
   nested.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), group));
   ASSERT_EQ(nested.database.saveAs(path(L"nested.dwg")), Status::Ok);
   const std::string version = isV8() ? "--v8" : "--v7";
-  EXPECT_NE(
-      run("export nested.dwg nested.dgn --references skip " + version).find("part.dwg: the reference was left out"),
-      std::string::npos);
+  const std::string told = "References were left out: 1 (" + folder() + "/part.dwg).\n";
+  EXPECT_EQ(run("export nested.dwg nested.dgn --references skip " + version), told);
+  nested.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), part));
+  ASSERT_EQ(nested.database.saveAs(path(L"nested.dwg")), Status::Ok);
+  EXPECT_EQ(run("export nested.dwg nested.dgn --references skip " + version), told);
 }
 
 TEST_P(References, BecomeUnderlaysAndAttachmentsAgain) {
@@ -158,9 +160,8 @@ TEST_P(References, WhatIsMissingIsToldAndKeepsItsPlace) {
                         {.file = "jobs:moved.dgn", .at = {4, 0, 0}}}},
        L"plan.dgn");
   const std::string notes = run("import plan.dgn plan.dwg");
-  EXPECT_NE(notes.find("lost.dgn: the referenced file was not found"), std::string::npos) << notes;
-  EXPECT_NE(notes.find("picture.dgn: the referenced file cannot be read"), std::string::npos) << notes;
-  EXPECT_EQ(std::ranges::count(notes, '\n'), 2) << notes;
+  EXPECT_EQ(notes, "Referenced files that were not found: 1 (" + folder() + "/lost.dgn).\n" +
+                       "Referenced files that cannot be read: 1 (" + folder() + "/picture.dgn).\n");
   expectPicture(L"plan.dwg", {{{3, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {5, 0, 0}}});
   const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
   EXPECT_EQ(lost.position(), (KyGePoint3d{1, 0, 0}));
@@ -168,7 +169,7 @@ TEST_P(References, WhatIsMissingIsToldAndKeepsItsPlace) {
   EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(lost.block())->path(), path(L"lost-Default.dwg"));
   EXPECT_EQ(files().size(), 5u);
 
-  EXPECT_NE(exportAndImport("plan.dwg").find("lost-Default.dwg: the referenced file was not"), std::string::npos);
+  EXPECT_NE(exportAndImport("plan.dwg").find("not found: 2 (" + folder() + "/lost-Default.dwg, "), std::string::npos);
   open(L"out\\back.dwg");
   EXPECT_EQ(all<KyDbBlockReference>().at(0)->position(), (KyGePoint3d{1, 0, 0}));
 }
@@ -344,7 +345,7 @@ TEST_P(References, AClipOfManyPointsLeavesTheFileWhole) {
     EXPECT_EQ(run("export main.dwg main.dgn --v8"), "");
     EXPECT_EQ(V8Design::open(path(L"main.dgn")).model()->GetDgnAttachmentsP()->at(0)->clipPoints.size(), 20001u);
   } else {
-    EXPECT_NE(run("export main.dwg main.dgn --v7").find("lost some of its points"), std::string::npos);
+    EXPECT_NE(run("export main.dwg main.dgn --v7").find("Clips with too many points"), std::string::npos);
   }
   run("import main.dgn back.dwg");
   expectPicture(L"back.dwg", {{{0, 5, 0}, {1, 5, 0}}, {{0, 0, 0}, {1, 0, 0}}});
@@ -453,7 +454,7 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   attach(design, L"site.dgn").scale = 0;
   design.save(path(L"plan.dgn"));
   const std::string notes = run("import plan.dgn plan.dwg");
-  EXPECT_NE(notes.find("has no model Cellar"), std::string::npos) << notes;
+  EXPECT_NE(notes.find("missing in the files of their references: 1 (Cellar in "), std::string::npos) << notes;
   EXPECT_NE(notes.find("left out: 1."), std::string::npos) << notes;
   EXPECT_FALSE(files().contains("tree-Default.dwg"));
   expectPicture(L"plan.dwg", {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{3.5, 1, 0}, {3.5, 1, 0}}});
@@ -477,7 +478,7 @@ TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {
   attach(design, L"plan.dgn");
   attach(design, L"plan.dgn", L"Detail");
   design.save(path(L"plan.dgn"));
-  EXPECT_EQ(run("import plan.dgn plan.dwg"), folder() + "/plan.dgn, Detail: the reference was left out.\n");
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "References were left out: 1 (Detail in " + folder() + "/plan.dgn).\n");
   expectPicture(L"plan.dwg", {{{0, 1, 0}, {1, 1, 0}}, {{0, 10, 0}, {1, 10, 0}}, {{-1, 9, 0}, {-1, 9, 0}}});
   EXPECT_EQ(std::ranges::count(all<KyDbBlockReference>(), KyString(L"One"), &KyDbEntity::layerName), 1);
 }
@@ -490,7 +491,7 @@ TEST_P(V8References, AChainOfModelsHasAnEnd) {
     design.addModel(name);
   }
   design.save(path(L"plan.dgn"));
-  EXPECT_NE(run("import plan.dgn plan.dwg").find("the reference was left out"), std::string::npos);
+  EXPECT_NE(run("import plan.dgn plan.dwg").find("References were left out"), std::string::npos);
 }
 
 TEST_P(V8References, AViewportWithoutAClipShowsTheWholeModel) {

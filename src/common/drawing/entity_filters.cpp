@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "common/blocks/block_references.h"
 #include "core/session/losses.h"
 #include "core/session/session.h"
 #include "core/values/units.h"
@@ -83,7 +84,9 @@ Status rememberFailedEntity(KyDbObjectId entity, Status status) {
 }
 
 void recordLostEntity(const KyDbEntity& entity) {
-  if (entity.isA() == KyDbViewport::desc()) return;
+  const KyDbBlockReference* reference = KyDbBlockReference::cast(&entity);
+  const bool isAttachment = reference && isExternalReferenceBlock(reference->block());  // told with its file
+  if (isAttachment || entity.isA() == KyDbViewport::desc()) return;
   recordLoss(isExportableEntity(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
 }
 

@@ -3,7 +3,6 @@
 #include "core/design/database_base.h"
 #include "core/session/losses.h"
 #include "core/session/posting.h"
-#include "core/session/report.h"
 #include "core/session/support_files.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -42,7 +41,7 @@ std::unique_ptr<KyDbRasterImageDef> makeImageDefinition(const KyString& name, co
   if (status == Status::FileNotFound) {
     (void)definition->setSourceFileName(nameIfMissing);  // loading tells whether that one is there
   } else if (failed(status)) {
-    reportMessageOnce(name + L": this image was left out, as the drawing cannot show its kind of file");
+    recordLoss(MsLoss::UnshownImage, name);
     return nullptr;
   }
   return definition;
@@ -97,6 +96,6 @@ bool checkImageSize(const KyDbRasterImage& image) {
   KyGeVector3d u, v;
   image.getOrientation(origin, u, v);
   if (u.length() > 0.0 && v.length() > 0.0 && std::isfinite(u.length() + v.length())) return true;
-  reportMessageOnce(L"an image without width or height was left out");
+  recordLoss(MsLoss::FlatImage);
   return false;
 }

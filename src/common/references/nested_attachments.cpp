@@ -6,7 +6,7 @@
 #include "common/references/attached_files.h"
 #include "common/references/clips.h"
 #include "common/references/reference_modes.h"
-#include "core/session/report.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
 #include "platform/host/database/db_tables.h"
@@ -33,8 +33,7 @@ class Collector {
   Status collect(const KyDbBlockReference& reference, MsNestedAttachment place) {
     if (!holdsAttachments(reference.block())) return Status::Ok;
     if (++m_placesSearched > kMostPlacesSearched) {
-      reportMessageOnce(
-          L"A block reference shows too many images and references in nested blocks; some were left out.");
+      if (m_placesSearched == kMostPlacesSearched + 1) recordLoss(MsLoss::NestedAttachments);
       return Status::Ok;
     }
     if (!place.isClipped()) {
@@ -220,8 +219,8 @@ void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmen
     const std::unique_ptr<KyDbEntity> copy = source ? looseCopy(*source) : nullptr;
     if (copy && succeeded(placeAttachment(*copy, item))) {
       visit(*copy, item);
-    } else {
-      reportMessageOnce(L"an image or reference that its block shears or flattens was left out");
+    } else if (source) {
+      recordLoss(MsLoss::ShearedAttachment, *source);
     }
   }
 }

@@ -2,7 +2,7 @@
 
 #include "common/images/image_clip.h"
 #include "common/images/images.h"
-#include "core/session/report.h"
+#include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
@@ -55,7 +55,7 @@ Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
   }
   if (m_fileName.isEmpty()) return Status::NoFileName;
   if (fitFileName(m_fileName, kLongestFileName)) return Status::Ok;
-  reportMessage(m_fileName + L": the name of this image does not fit into the design file.");
+  recordLoss(MsLoss::LongFileName, m_fileName);
   return Status::UnusableName;
 }
 
@@ -63,7 +63,7 @@ void MsV7RasterRefAttachment::addClip(const KyDbRasterImage& image) {
   MsPixelRing ring = image.clipPolygon().items();
   const auto fit = [&] {
     if (ring.size() <= kMostClipPoints) return;
-    reportMessageOnce(m_fileName + L": the clip of this image has too many points for the design file and was thinned");
+    recordLossOnce(MsLoss::ThinnedClip, m_fileName);
     thinRing(ring, kMostClipPoints);
   };
   fit();

@@ -1,6 +1,7 @@
 // Shared cells in drawings: a definition becomes a block, an instance a reference to it. Components can take their
 // level and symbology from the instance; such an instance gets a variant of the block.
 #include "common/drawing/symbol_tables.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
 #include "core/values/tolerance.h"
@@ -93,7 +94,8 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
 
   MsV7SharedCellDef* definition = file->findSharedCellDef(getDefinitionName());
   KyDbObjectId blockId;
-  if (!definition || !definition->nesting().fits()) return Status::Ok;
+  if (!definition) return recordLoss(MsLoss::UndefinedCell, getDefinitionName()), Status::Ok;
+  if (!definition->nesting().fits()) return Status::Ok;
   if (Status status = definition->findOrMakeBlock(blockTable, *file, blockId); failed(status)) return status;
   if (blockId.isNull()) return Status::Ok;
   KyDbObjectId placedId = blockId;

@@ -133,7 +133,7 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
 bool MsV7Reference::takeNames(const KyString& path, const KyString& logicalName, MsV7Database& file) {
   m_fileName = path;
   if (!fitReferenceFileName(m_fileName)) {
-    reportMessage(path + L": the name of this reference does not fit into the design file.");
+    recordLoss(MsLoss::LongFileName, path);
     return false;
   }
   const bool isBeside = m_fileName == path || isSameFile(resolveRelativePath(m_fileName, file.getFileName()), path);
@@ -162,7 +162,7 @@ void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anch
   };
   if (!takeOrigins(KyGePoint3d(anchor).transformBy(attachedPlacement)) && !takeOrigins(attached.toDrawing({})) &&
       !takeOrigins(unitsOfMaster().toDrawing({}).transformBy(matrix.inverse()))) {
-    reportMessageOnce(m_fileName + L": this reference lies outside the design plane, and not where it was.");
+    recordLoss(MsLoss::MovedReference, m_fileName);
   }
 
   const double scale = KyGeVector3d(KyGeVector3d::kUnitX).transformBy(matrix).length();
@@ -218,7 +218,7 @@ Status MsV7Reference::setClipFromViewport(const KyDbViewport& viewport) {
 void MsV7Reference::setClipFromHostPoints(const std::vector<KyGePoint3d>& polygon, bool isMask) {
   if (polygon.size() < 2) return setFullPlaneClip();
   const std::size_t count = std::min(polygon.size(), kMostClipPoints);
-  if (count < polygon.size()) reportMessageOnce(m_fileName + L": the clip of this reference lost some of its points.");
+  if (count < polygon.size()) recordLoss(MsLoss::ThinnedClip, m_fileName);
   const KyGeMatrix3d fromMaster = clipToMaster(*currentV7Database()).inverse();
   m_clipPoints.clear();
   for (std::size_t i = 0; i < count; ++i) {

@@ -4,6 +4,7 @@
 
 #include "common/blocks/shared_cells.h"
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/values/byte_stream.h"
 #include "core/values/units.h"
@@ -139,7 +140,8 @@ Status MsSharedCell::toDwgPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray&
 // Null when there is nothing to place.
 Status MsSharedCell::findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbObjectId& block) const {
   MsSharedCellDef* definition = findDefinition(file);
-  if (!definition || !definition->nesting().fits()) return Status::Ok;
+  if (!definition) return recordLoss(MsLoss::UndefinedCell, m_definitionName), Status::Ok;
+  if (!definition->nesting().fits()) return Status::Ok;
   if (Status status = definition->findOrMakeBlock(blockTable, block); failed(status) || block.isNull()) return status;
   if (const std::uint16_t key = variantKey(getSharedCellOverrides(), m_overrideFlags)) {
     // The file finds it in any letter case, which is all that tells some definitions apart.
