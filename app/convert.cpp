@@ -1,4 +1,5 @@
 // The commands that convert.
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 
@@ -50,17 +51,22 @@ void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, cons
   if (lacksNestedXrefs(drawing)) {
     std::fputs("Drawings that refer to each other were left out at deeper levels.\n", stderr);
   }
+  std::vector<std::string> lost;
   for (KyDbObjectId block : referencesIn(drawing, temporaryFolder)) {
     const auto* record = kydbPeek<KyDbBlockTableRecord>(block);
-    if (record->isOverlay()) {  // the others only close a ring
-      std::fprintf(stderr, "%s: this reference of a reference was left out.\n", record->name().toUtf8().c_str());
-    }
+    if (record->isOverlay()) lost.push_back(record->name().toUtf8());  // the others only close a ring
     std::vector<KyDbObjectId> ids = drawing.referencesTo(block);
     ids.push_back(block);
     for (KyDbObjectId id : ids) {
       if (const KyDbOpened<KyDbObject> object(id, OpenMode::Write); object) require(object->erase(), source);
     }
   }
+  if (lost.empty()) return;
+  constexpr std::size_t kNamesTold = 5;
+  std::string names = lost[0];
+  for (std::size_t i = 1; i < std::min(lost.size(), kNamesTold); ++i) names += ", " + lost[i];
+  std::fprintf(stderr, "References of references were left out: %zu (%s%s).\n", lost.size(), names.c_str(),
+               lost.size() > kNamesTold ? ", ..." : "");
 }
 
 // The one that gives the new design its units.
