@@ -61,6 +61,12 @@ std::vector<bool> groupFragmentColumns(const std::vector<Unit>& units, Alignment
 
 void placeStackedFraction(const Unit& unit, Alignment alignment) {
   KyDbMTextFragment& joined = *unit.first;
+  if (unit.last->text.isEmpty()) return;  // half of one stays where it is, without a stroke
+  if (joined.text.isEmpty()) {
+    joined.text = unit.last->text;
+    joined.location = unit.last->location;
+    return;
+  }
   joined.text = joined.text + L"/" + unit.last->text;
   const double lift = 0.5 * static_cast<int>(alignment) * (joined.location.y - unit.bottom());
   joined.location = {unit.start(), unit.bottom() + lift, joined.location.z};

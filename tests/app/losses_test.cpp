@@ -5,7 +5,8 @@
 #include "data/drawing.h"
 #include "data/v7_design.h"
 #include "data/v8_design.h"
-#include "platform/dgn/element/handler.h"
+#include "platform/dgn/element/area_fill.h"
+#include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_filter.h"
@@ -13,6 +14,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_parts.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/app/references_fixture.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
@@ -187,6 +189,125 @@ void addMissingImage(Drawing& plan) {
   (void)addImage(plan, L"D:\\none.bmp");
 }
 
+void addDataOf(Drawing& plan, KyDbObjectId line, const KyString& application, const KyDbXDataItem& item) {
+  auto record = std::make_unique<KyDbRegAppTableRecord>();
+  ASSERT_EQ(record->setName(application), Status::Ok);
+  Drawing::write<KyDbRegAppTable>(plan.database.symbolTableId(SymbolTable::RegApp))->add(std::move(record));
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setExtendedData({{1001, application}, item}), Status::Ok);
+}
+
+void addStrayHandle(Drawing& plan) { addDataOf(plan, addLine(plan), L"LINKS", {1005, KyString(L"FFFFF")}); }
+
+void addDataOfEveryKind(Drawing& plan) {
+  const KyDbObjectId first = addLine(plan);
+  addDataOf(plan, first, L"KEPT", {1000, KyString(L"Oak")});
+  addDataOf(plan, addLine(plan), L"LINKS", {1005, KyString().format(L"%llX", first.handle())});
+  addDataOf(plan, addLine(plan), L"SCAN", {1004, std::vector<std::uint8_t>(9, 7)});
+  KyDbXData texts(9, {1000, KyString(std::wstring(200, L'A'))});
+  texts.insert(texts.begin(), {1001, KyString(L"KEPT")});
+  ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setExtendedData(texts), Status::Ok);
+}
+
+void addAlternateText(Drawing& plan) {
+  auto dimension =
+      std::make_unique<KyDbRotatedDimension>(0.0, KyGePoint3d{}, KyGePoint3d{9, 0, 0}, KyGePoint3d{5, 4, 0});
+  dimension->setDimalt(true);
+  dimension->setDimpost(L"<>\\X");
+  dimension->setDimapost(L"about []");
+  plan.add(std::move(dimension));
+}
+
+void addTurnedText(Drawing& plan) {
+  auto dimension =
+      std::make_unique<KyDbRotatedDimension>(0.0, KyGePoint3d{}, KyGePoint3d{9, 0, 0}, KyGePoint3d{5, 4, 0});
+  dimension->setTextRotation(0.5);
+  plan.add(std::move(dimension));
+}
+
+void addSecondValueBeside(Drawing& plan) {
+  auto dimension =
+      std::make_unique<KyDbRotatedDimension>(0.0, KyGePoint3d{}, KyGePoint3d{9, 0, 0}, KyGePoint3d{5, 4, 0});
+  dimension->setDimalt(true);
+  plan.add(std::move(dimension));
+}
+
+// Blocks that each show the one before so many times.
+void addNest(Drawing& plan, int levels, int times) {
+  KyDbObjectId block = plan.addBlock(L"B0");
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), block);
+  for (int level = 1; level < levels; ++level) {
+    const KyDbObjectId outer = plan.addBlock(L"B" + std::to_wstring(level));
+    for (int i = 0; i < times; ++i) {
+      const auto reference = Drawing::write<KyDbBlockReference>(
+          plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), outer));
+      if (level > 1) continue;
+      auto attribute = std::make_unique<KyDbAttribute>(KyGePoint3d(), L"7", L"ROOM");
+      KyDbObjectId id;
+      ASSERT_EQ(reference->appendAttribute(attribute.get(), id), Status::Ok);
+      (void)attribute.release()->close();
+    }
+    block = outer;
+  }
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+}
+
+void addGroup(Drawing& plan) {
+  const KyDbOpened<KyDbDictionary> groups(plan.database.groupDictionaryId(), OpenMode::Write);
+  auto group = std::make_unique<KyDbGroup>();
+  for (const KyDbObjectId id : {addLine(plan), addLine(plan)}) ASSERT_EQ(group->appendMember(id), Status::Ok);
+  groups->setAt(L"Table", std::move(group));
+}
+
+void addNumberedLinetype(Drawing& plan) {  // not the standard style of that number
+  auto linetype = std::make_unique<KyDbLinetypeTableRecord>();
+  (void)linetype->setName(L"3");
+  const KyDbObjectId id = Drawing::write<KyDbLinetypeTable>(plan.database.symbolTableId(SymbolTable::Linetype))
+                              ->add(std::move(linetype))
+                              ->objectId();
+  ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLinetype(id), Status::Ok);
+}
+
+void addWideDashes(Drawing& plan) {
+  auto linetype = std::make_unique<KyDbLinetypeTableRecord>();
+  (void)linetype->setName(L"DGN3");
+  const KyDbObjectId id = Drawing::write<KyDbLinetypeTable>(plan.database.symbolTableId(SymbolTable::Linetype))
+                              ->add(std::move(linetype))
+                              ->objectId();
+  for (const KyDbObjectId dashes : {id, plan.database.continuousLinetypeId()}) {
+    auto wide = std::make_unique<KyDbPolyline>();
+    for (const double x : {0, 5, 9}) (void)wide->addVertexAt(0, {x, x * x}, 0, 0.5, 0.5);
+    ASSERT_EQ(wide->setLinetype(dashes), Status::Ok);
+    plan.add(std::move(wide));
+  }
+}
+
+void addLockedLayer(Drawing& plan) {
+  addLayers(plan, 2, L"L");
+  const auto table = Drawing::read<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer));
+  Drawing::write<KyDbLayerTableRecord>(table->recordIds().back())->setIsLocked(true);
+}
+
+void addPatterned(V8Design& plan, const PatternParams& pattern) {
+  EditElementHandle shape = plan.shape({{0, 0, 0}, {90000, 0, 0}, {90000, 90000, 0}});
+  ASSERT_TRUE(IAreaFillPropertiesEdit::AddPattern(shape, pattern));
+  plan.add(shape);
+}
+
+void addPatternOfManyLines(V8Design& plan) {
+  PatternParams pattern;
+  pattern.modifiers = PatternParams::kDefinitionLines;
+  for (int i = 0; i < 450; ++i) pattern.lines.push_back({0, {0, 100.0 * i}, {0, 1e5}, {}});
+  addPatterned(plan, pattern);
+}
+
+void addPatternWithoutFile(V8Design& plan) {  // its name is longer than that of a file can be
+  PatternParams pattern;
+  pattern.modifiers = PatternParams::kCell | PatternParams::kSpace1 | PatternParams::kSpace2;
+  pattern.space1 = pattern.space2 = 10000;
+  pattern.cellId = plan.addDefinition(std::wstring(200, L'\x0416'), {plan.line({0, 0, 0}, {9000, 9000, 0})});
+  addPatterned(plan, pattern);
+}
+
 void addSurface(V8Design& plan) {
   EditElementHandle surface = plan.line({0, 0, 0}, {9, 0, 0});
   surface.GetElementDataP()->type = 18;
@@ -219,6 +340,8 @@ TEST_F(Losses, AreToldWithTheirNumber) {
        "Viewports without size or scale were left out: 1.\n"},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addEmptyHatch(plan); }),
        "Entities that could not be converted were left out: 1"},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { addEmptyHatch(plan); }),
+       "Entities that could not be converted were left out: 1 (KyDbHatch).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addHatchInBlock),
        "Entities that could not be converted were left out of their blocks: 1 (KyDbHatch).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addLongData),
@@ -256,6 +379,33 @@ TEST_F(Losses, AreToldWithTheirNumber) {
          V7Design().add(solid).add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).save(path(L"plan.dgn"));
        },
        "Solids and surfaces were left out: 1."},
+      {"import plan.dgn plan.dwg", exported(drawing(addWideDashes)),
+       "Lines lost their width, since the standard dashes of version 8 have none: 1.\n"},
+      {"import plan.dgn plan.dwg", exported(drawing(addStrayHandle)),
+       "Extended data that names objects outside of the drawing was left out: 1 (LINKS).\n"},
+      {"export plan.dwg plan.dgn --v7", drawing(addDataOfEveryKind),
+       "Extended data that version 7 cannot hold was left out: 3 (LINKS, SCAN, KEPT)."},
+      {"export plan.dwg plan.dgn --v8", drawing(addAlternateText),
+       "Texts beside the values of dimensions were cut to one character: 1 (about )."},
+      {"export plan.dwg plan.dgn --v8", drawing(addTurnedText),
+       "Dimensions show their text unturned once they are drawn anew: 1.\n"},
+      {"export plan.dwg plan.dgn --v8", drawing(addSecondValueBeside),
+       "Dimensions show their alternate value below the main one once they are drawn anew: 1.\n"},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addNest(plan, 110, 1); }),
+       "Cells that nest more than 100 levels deep were left out: "},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addNest(plan, 18, 2); }),
+       "Block references show too many attributes in nested blocks; some were left out: 1 (B17)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
+       "Entities have only the name of their linetype, since version 7 holds no dashes: 1 (3)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addLockedLayer),
+       "Layers that were locked or not plotted are so no more: 1 (L1)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { plan.addBlock(L"Door single 900"); }),
+       "Names that version 7 cannot hold were changed: 1 (Door single 900)."},
+      {"import plan.dgn plan.dwg", design(addPatternOfManyLines),
+       "Lines of hatch patterns with more than 400 were left out: 50.\n"},
+      {"import plan.dgn plan.dwg", design(addPatternWithoutFile),
+       "Hatches whose pattern could not be written to a file were filled solid: 1 ("},
       {"import plan.dgn plan.dwg", design(addSurface), "Elements that cannot be read were left out: 1.\n"},
   });
 }

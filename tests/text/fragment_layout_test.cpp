@@ -75,6 +75,15 @@ TEST(FragmentLayout, WhatFollowsAFractionMovesAlongItsLine) {
   }
 }
 
+TEST(FragmentLayout, HalfAFractionGetsNoStroke) {
+  for (const wchar_t* contents : {L"a\\S1/;b", L"a\\S/1;b"}) {
+    Laid laid = explode(contents);
+    layoutFragmentsVertical(laid.fragments, Alignment::Bottom);
+    ASSERT_EQ(laid.fragments.size(), 3u);
+    EXPECT_EQ(laid.fragments[1].text.trimmed(), L"1");
+  }
+}
+
 TEST(FragmentLayout, LinesOfACentredTextStayApart) {
   Laid laid = explode(L"\\A1;\\S1/2; metres wide\\Pb", 0.0, TextAttachment::TopCenter);
   const KyGePoint3d second = laid.fragments.back().location;

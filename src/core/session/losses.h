@@ -34,23 +34,30 @@ enum class MsLoss : std::uint8_t {
   LongFileName,        // of an image or a reference
   NestedAttachments,   // images and references, more than any file can hold
   ShearedAttachment,   // an image or a reference whose block shears or flattens it
+  Group,               // its members arrive
   // Parts of what arrives
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
+  PlainXData,       // one application's, of which version 7 takes short texts and numbers only
   HatchLines,       // of one pattern
   SwitchedOffClip,  // of a block reference
   ThinnedClip,      // of an image or a reference, by its file
   // Changed
   CutDimensionText,  // beside a dimension's value
+  DimensionTurn,     // of its text; the graphics have it until the dimension is drawn anew
+  DimensionSecond,   // the place of its alternate value, likewise
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
   PatternAsSolid,    // of a hatch, by the pattern's name
   GradientFill,      // became a fill of one colour
   ChangedName,       // of a layer, a line style or a file
   SharedLevel,       // of a layer that has no level of its own
+  LayerSetting,      // a lock, or that a layer isn't plotted
+  LineStyleDashes,   // of an entity, whose line style is only a name
   LostLetters,       // "?" in a text of a version 7 file, by the text
   // In the file, but not all of its looks
   UnwrittenTable,
   CutAffix,         // of a dimension style
+  DashWidth,        // of a line in one of the standard dashes
   LineStyleSymbol,  // texts and shapes, which the translator does not draw
   // References
   SkippedReference,       // by the user's wish, or because nothing can show it

@@ -1,5 +1,7 @@
 #include "v7/annotation/tag_entries.h"
 
+#include <algorithm>
+
 #include "core/values/xdata_value.h"
 #include "platform/system/code_pages.h"
 #include "v7/element/fields.h"
@@ -124,4 +126,10 @@ Status writeTagEntries(const KyDbXData& entries, MsByteStream& stream) {
   }
   writer.zeros((stream.tell() - start) & 1 ? 1 : 2);
   return writer.status();
+}
+
+bool fitsTagEntries(const KyDbXData& entries) {
+  MsByteStream value(MsByteStream::Write);
+  return std::ranges::all_of(entries, isKept, &KyDbXDataItem::code) && succeeded(writeTagEntries(entries, value)) &&
+         value.length() != 0;
 }

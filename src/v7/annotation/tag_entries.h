@@ -10,3 +10,4 @@
 KyDbXData readTagEntries(std::span<const std::uint8_t> value);  // ends at the first item that does not fit
 // Items of other codes are left out. Nothing is written of a list that is too long for a tag.
 [[nodiscard]] Status writeTagEntries(const KyDbXData& entries, MsByteStream& stream);
+bool fitsTagEntries(const KyDbXData& entries);  // nothing is left out

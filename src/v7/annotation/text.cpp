@@ -27,8 +27,9 @@ struct Symbol {
   std::wstring_view dwg;
   std::wstring_view dgn;
 };
-constexpr Symbol kSymbols[] = {{L"%%c", L"~"},  {L"%%C", L"~"},    {L"\x2205", L"~"}, {L"%%d", L"^"},    {L"%%D", L"^"},
-                               {L"\xB0", L"^"}, {L"%%p", L"\xC8"}, {L"%%P", L"\xC8"}, {L"\xB1", L"\xC8"}};
+constexpr Symbol kSymbols[] = {{L"%%c", L"~"},    {L"%%C", L"~"},    {L"\x2205", L"~"}, {L"\x2300", L"~"},
+                               {L"%%d", L"^"},    {L"%%D", L"^"},    {L"\xB0", L"^"},   {L"%%p", L"\xC8"},
+                               {L"%%P", L"\xC8"}, {L"\xB1", L"\xC8"}};
 
 double limitedMultiplier(double size) {
   constexpr double kLargest = 2147483647.0;

@@ -77,6 +77,7 @@ Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
     bool reversed = false;
     if (Status status = shape->addHatchLoop(hatch, i, reversed); failed(status)) return status;
     shape->computeRange();
+    if (shape->getRangeLow() == shape->getRangeHigh()) continue;  // a point fills nothing
     replaceFillsBySolid(*shape, getColor());
 
     const bool waits = !group && type & hatchloop::kOutermost;
@@ -115,6 +116,6 @@ Status MsV7Cell::addPatternLines(const KyDbHatch& hatch, bool& handled) {
   };
   const auto add = m_is3D ? addLine<MsV7Line3D> : addLine<MsV7Line2D>;
   for (std::size_t i = 0; i < starts.size(); ++i) add(*this, toDesign(starts[i]), toDesign(ends[i]));
-  handled = true;
+  handled = getChildCount() != 0;
   return Status::Ok;
 }

@@ -3,6 +3,8 @@
 
 #include "common/drawing/entity_kinds.h"
 #include "common/drawing/host_xdata.h"
+#include "core/session/losses.h"
+#include "core/values/line_styles.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_polyline.h"
@@ -45,6 +47,8 @@ Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled, MsB
       setLineStyle(static_cast<std::uint8_t>(style));
     } else {
       setModifierStyle(style);
+      KyString name;
+      if (file->getLineStyleName(style, name) && getBuiltInIndex(name) == 0) recordLoss(MsLoss::LineStyleDashes, name);
     }
   }
   return MsV7Element::fromDwgEntity(object, handled, blocks);

@@ -97,6 +97,7 @@ std::uint32_t MsV7Database::allocateNameMapKey(const KyString& name) {
   }
   auto element = std::make_unique<MsV7NameMaps>();
   element->addName(key, name);
+  m_nameMapOfKey.try_emplace(key, element.get());
   model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   return key;
 }

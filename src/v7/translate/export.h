@@ -24,7 +24,7 @@ class MsV7Element;
 [[nodiscard]] Status exportLinetypesToV7();
 [[nodiscard]] Status exportLayersToV7(bool isModelLayout);
 [[nodiscard]] Status exportPointSymbolToV7();
-[[nodiscard]] Status exportBlocksToV7();
+[[nodiscard]] Status exportBlocksToV7(bool isModelLayout);
 [[nodiscard]] Status exportViewsToV7();
 [[nodiscard]] Status exportViewportsToV7(const KyDbLayout& layout);
 [[nodiscard]] Status exportMLineStyleToV7();

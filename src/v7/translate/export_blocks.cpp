@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "common/drawing/entity_filters.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
 #include "v7/cells/shared_cell.h"
@@ -11,7 +12,8 @@
 namespace {
 
 // Cell names have six characters. The shortest names choose first, so that those that fit stay as they are.
-Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<KyDbObjectId>& blocks) {
+Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, bool isModelLayout,
+                  std::vector<KyDbObjectId>& blocks) {
   std::vector<std::pair<std::size_t, KyDbObjectId>> byLength;
   const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
   if (!table) return table.status();
@@ -25,7 +27,10 @@ Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<K
   }
   std::ranges::stable_sort(byLength, {}, &std::pair<std::size_t, KyDbObjectId>::first);
   for (const auto& [length, id] : byLength) {
-    if (const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read); block) (void)file.cellNameOf(*block);
+    const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
+    if (!block) continue;
+    const bool isChanged = !file.cellNameOf(*block).equalsNoCase(block->name());
+    if (isModelLayout && isChanged && !block->isAnonymous()) recordLoss(MsLoss::ChangedName, block->name());
   }
   return Status::Ok;
 }
@@ -47,12 +52,12 @@ Status exportPointSymbolToV7() {
   return Status::Ok;
 }
 
-Status exportBlocksToV7() {
+Status exportBlocksToV7(bool isModelLayout) {
   KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::InvalidInput;
   std::vector<KyDbObjectId> blocks;
-  if (Status status = nameBlocks(*drawing, *file, blocks); failed(status)) return status;
+  if (Status status = nameBlocks(*drawing, *file, isModelLayout, blocks); failed(status)) return status;
   for (KyDbObjectId block : blocks) {
     if (checkUserBreak()) return Status::LimitReached;
     MsV7SharedCellDef* definition = nullptr;

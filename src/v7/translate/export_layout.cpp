@@ -31,12 +31,22 @@ void setGlobalOrigin(MsV7ModelSettings& settings) {
   settings.setGlobalOrigin(origin);
 }
 
+void recordLostGroups(const KyDbDatabase& drawing) {
+  const KyDbOpened<KyDbDictionary> groups(drawing.groupDictionaryId(), OpenMode::Read);
+  if (!groups) return;  // an old drawing without any
+  for (const KyDbDictionary::Entry& entry : groups->entries()) {
+    const KyDbOpened<KyDbGroup> group(entry.id, OpenMode::Read);
+    if (group && !group->members().empty()) recordLoss(MsLoss::Group, entry.name);
+  }
+}
+
 Status exportTables(const KyDbLayout& layout) {
   const bool isModel = layout.modelType();
+  if (isModel) recordLostGroups(*layout.database());
   if (Status status = exportLinetypesToV7(); failed(status)) return status;
   if (Status status = exportLayersToV7(isModel); failed(status)) return status;
   if (Status status = exportPointSymbolToV7(); failed(status)) return status;
-  if (Status status = exportBlocksToV7(); failed(status)) return status;
+  if (Status status = exportBlocksToV7(isModel); failed(status)) return status;
   if (Status status = exportViewsToV7(); failed(status)) return status;
   if (Status status = exportViewportsToV7(layout); failed(status)) return status;
   if (Status status = exportMLineStyleToV7(); failed(status)) return status;

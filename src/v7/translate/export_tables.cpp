@@ -33,7 +33,8 @@ Status exportLinetypesToV7() {
   if (!target) return Status::Busy;
   const IDgnMappingSetup* mapping = exportMapping();
   if (!mapping) return Status::Ok;
-  const auto styles = buildExportLineTypeMapping(*target.drawing, lineTypeEntries(*mapping, TransDirection::Export));
+  const MsNameMap userMap = lineTypeEntries(*mapping, TransDirection::Export);
+  const MsNameMap styles = buildExportLineTypeMapping(*target.drawing, userMap);
   return forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(*target.drawing, [&](const auto& linetype) {
     const KyDbObjectId id = linetype.objectId();
     const auto style = styles.find(linetype.name());
@@ -42,7 +43,10 @@ Status exportLinetypesToV7() {
         id == target.drawing->byBlockLinetypeId()) {
       return Status::Ok;
     }
-    const auto standard = style->second.equalsNoCase(L"Continuous") ? 0u : standardLineStyle(style->second);
+    const bool isMapped = userTarget(userMap, linetype.name());
+    const auto standard = style->second.equalsNoCase(L"Continuous") ? 0u
+                          : isMapped                                ? standardLineStyle(style->second)
+                                                                    : standardLineStyleOfImport(style->second);
     MsV7Database& file = *target.file;
     file.setKeyIndex(id, standard ? *standard : file.allocateNameMapKey(file.makeLineStyleName(style->second)));
     return Status::Ok;
@@ -110,6 +114,14 @@ void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap
   }
 }
 
+Status recordLostSettings(const KyDbDatabase& drawing) {
+  return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, [](const KyDbLayerTableRecord& layer) {
+    const bool isLost = layer.isLocked() || !layer.isPlottable();
+    if (isLost && !layer.isDependent()) recordLoss(MsLoss::LayerSetting, layer.name());
+    return Status::Ok;
+  });
+}
+
 }  // namespace
 
 Status exportLayersToV7(bool isModelLayout) {
@@ -119,7 +131,10 @@ Status exportLayersToV7(bool isModelLayout) {
   if (const IDgnMappingSetup* mapping = exportMapping()) userMap = layerEntries(*mapping, TransDirection::Export);
   MsNameRegistry levelNames;
   std::vector<MsLevelOfLayer> levels = MsV7Database::fillExportMappingSetup(target.drawing, userMap, levelNames);
-  if (isModelLayout) recordLostLayers(levels, userMap);
+  if (isModelLayout) {
+    recordLostLayers(levels, userMap);
+    if (Status status = recordLostSettings(*target.drawing); failed(status)) return status;
+  }
   LayerExport layers(*target.file, std::move(levels));
   const Status status = forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(
       *target.drawing, [&layers](const auto& layer) { return layers.add(layer); });

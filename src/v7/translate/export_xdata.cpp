@@ -3,10 +3,12 @@
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/map_xdata_walk.h"
 #include "core/design/database_base.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "platform/host/entities/db_entity.h"
 #include "platform/host/runtime/dgnio_interfaces.h"
 #include "v7/annotation/tag.h"
+#include "v7/annotation/tag_entries.h"
 #include "v7/annotation/text.h"
 #include "v7/file/database.h"
 #include "v7/translate/export.h"
@@ -57,9 +59,10 @@ class XDataExport final : private MsMapXDataTarget {
     auto* application = std::get_if<KyString>(&group.front().value);
     if (!application || application->equalsNoCase(kBookkeepingApplication)) return;
     if (application->equalsNoCase(kMapApplication)) return applyMapXData(group, m_tagSets);
+    if (application->isEmpty()) *application = kAnonymousApplication;
+    if (!fitsTagEntries(group)) recordLoss(MsLoss::PlainXData, *application);
     // Handles mean nothing in another file.
     if (std::ranges::any_of(group, [](const KyDbXDataItem& item) { return item.code == xdatacode::kHandle; })) return;
-    if (application->isEmpty()) *application = kAnonymousApplication;
     addEntryList(std::move(group));
   }
 

@@ -106,6 +106,8 @@ void turnOverPattern(MsAreaFill& fill) {
 }  // namespace
 
 Status MsCell::fromDwgHatch(const KyDbHatch& hatch) {
+  const bool showsNothing = !hatch.isSolidFill() && !hatch.isGradient() && hatch.numPatternDefinitions() == 0;
+  if (showsNothing) return Status::Ok;  // its loops would arrive as lines
   m_kind = Kind::Region;
   m_region = std::make_unique<Region>();
   m_name = L"DWG Hatch: " + hatch.patternName();

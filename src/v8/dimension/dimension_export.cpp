@@ -63,6 +63,13 @@ void takeFractionFormat(const KyDbDimension& dimension, DimElementStyle& style) 
   if (format == 0) style.fractionAlignment = static_cast<std::uint8_t>(std::clamp(dimension.dimtolj(), 0, 2));
 }
 
+// The element has no place for these. Its graphics still show them.
+void recordLostArrangement(const KyDbDimension& dimension) {
+  if (std::abs(dimension.textRotation()) > kTiny) recordLoss(MsLoss::DimensionTurn);
+  const bool isBeside = dimension.dimalt() && dimension.dimpost().find(L"\\X") >= dimension.dimpost().length();
+  if (isBeside) recordLoss(MsLoss::DimensionSecond);
+}
+
 }  // namespace
 
 Status MsDimension::fromDwgEntity(const KyDbObject* object, bool& handled) {
@@ -106,6 +113,7 @@ Status MsDimensionExport::fromDwgDimensionSettings(const KyDbDimension& dimensio
   if (Status status = exportUnitSettings(dimension); failed(status)) return status;
   if (Status status = exportTerminators(dimension); failed(status)) return status;
   if (Status status = exportTolerance(dimension); failed(status)) return status;
+  recordLostArrangement(dimension);
   exportTextMovement(dimension);
   computeRangeFromDwg(dimension);
   return exportProxyCell(dimension);

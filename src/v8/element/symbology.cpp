@@ -1,5 +1,6 @@
 // The graphic base on the side of the drawing: layer, colour, linetype, weight and visibility, in both directions.
 #include "common/drawing/host_xdata.h"
+#include "core/session/losses.h"
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
@@ -59,13 +60,16 @@ Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDa
   if (!hasPattern && !(record->flags & ~MsLineStyleModifiers::kAbsoluteWidths)) return Status::Ok;
   const MsLevels* levels = file.getLevelHeader();
   const std::int32_t style = levels ? levels->resolveLineStyle(own, element.getLevelId()) : own;
-  if (static_cast<std::uint32_t>(style) <= kLastStandardStyle) return Status::Ok;
-  if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
-    if (Status status = entity.setLinetypeScale(std::abs(record->scale)); failed(status)) return status;
-  }
   double startWidth = 0.0, endWidth = 0.0;
   element.getStartWidth(startWidth);
   element.getEndWidth(endWidth);
+  if (static_cast<std::uint32_t>(style) <= kLastStandardStyle) {
+    if (style != 0 && std::max(startWidth, endWidth) > kTiny) recordLoss(MsLoss::DashWidth);
+    return Status::Ok;
+  }
+  if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
+    if (Status status = entity.setLinetypeScale(std::abs(record->scale)); failed(status)) return status;
+  }
   return keepModifiersAsXData(*record, startWidth, endWidth, entity);
 }
 
