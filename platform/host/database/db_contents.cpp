@@ -48,6 +48,20 @@ void makeStandardMlineStyle(KyDbObjectId styleId, KyDbObjectId byLayerLinetype) 
   for (double offset : {0.5, -0.5}) (void)style->addElement(offset, KyCmColor(), byLayerLinetype);
 }
 
+// A block and its layout name each other. What names no layout, or that of another block, is a plain block.
+void matchLayouts(const KyDbSymbolTable& blocks) {
+  for (KyDbObjectId id : blocks.recordIds()) {
+    auto* block = kydbPeek<KyDbBlockTableRecord>(id);
+    auto* layout = kydbPeek<KyDbLayout>(block->layout());
+    const auto* shown = layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
+    if (layout && (!shown || shown->layout() != block->layout())) {
+      layout->setBlockRecord(id);
+      shown = block;
+    }
+    if (shown != block) block->setLayout({});
+  }
+}
+
 // Each space has a layout; the layout's name is a wish.
 void giveLayout(KyDbDatabase& database, KyDbObjectId blockId, const KyString& wishedName, int tabOrder) {
   auto* block = kydbPeek<KyDbBlockTableRecord>(blockId);
@@ -103,6 +117,7 @@ void KyDbDatabase::completeContents() {
   findOrAddRecord<KyDbViewportTableRecord>(viewports, L"*Active");
 
   m_modelSpace = findOrAddRecord<KyDbBlockTableRecord>(blocks, L"*Model_Space");
+  matchLayouts(*kydbPeek<KyDbBlockTable>(blocks));
   giveLayout(*this, m_modelSpace, L"Model", 0);
   giveLayout(*this, findOrAddRecord<KyDbBlockTableRecord>(blocks, L"*Paper_Space"), L"Layout1", 1);
 

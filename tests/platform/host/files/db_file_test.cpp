@@ -112,6 +112,7 @@ TEST_F(DbFile, OneObjectOfEveryClassComesBackWithAllItsFields) {
       refused = filler.refused;
       if (!isSettled) continue;
       if (auto* record = KyDbSymbolTableRecord::cast(object.get())) (void)record->setName(L"filled");
+      if (auto* block = KyDbBlockTableRecord::cast(object.get())) block->setLayout({});  // no layout shows it
       added += addAnywhere(database, std::move(object)).isNull() ? 0 : 1;
     }
   }
@@ -261,6 +262,23 @@ TEST_F(DbFile, SomethingElseUnderTheNameOfAStandardDictionaryIsKeptBesideIt) {
       ASSERT_EQ(read.readDwgFile(path(L"a.dwg")), Status::Ok) << takePrintedMessages().toUtf8();
       expectSameAgain(read);
     }
+  }
+}
+
+TEST_F(DbFile, OnlyWhatALayoutShowsIsItsBlock) {
+  KyDbDatabase database;
+  auto made = std::make_unique<KyDbBlockTableRecord>();
+  ASSERT_EQ(made->setName(L"Door"), Status::Ok);
+  const KyDbObjectId door = KyDbOpened<KyDbBlockTable>(database.symbolTableId(SymbolTable::Block), OpenMode::Write)
+                                ->add(std::move(made))
+                                ->objectId();
+  const KyDbObjectId model = kydbPeek<KyDbBlockTableRecord>(database.modelSpaceId())->layout();
+  for (const KyDbObjectId named : {model, database.modelSpaceId(), database.idOf(0xFFFF)}) {
+    kydbPeek<KyDbBlockTableRecord>(door)->setLayout(named);
+    save(database);
+    const auto read = load();
+    EXPECT_FALSE(kydbPeek<KyDbBlockTableRecord>(read->idOf(door.handle()))->isLayout());
+    EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(read->modelSpaceId())->layout().handle(), model.handle());
   }
 }
 
