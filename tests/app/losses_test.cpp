@@ -344,6 +344,11 @@ TEST_F(Losses, AreToldWithTheirNumber) {
        "Entities that could not be converted were left out: 1 (KyDbHatch).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addHatchInBlock),
        "Entities that could not be converted were left out of their blocks: 1 (KyDbHatch).\n"},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         addHatchInBlock(plan);
+         addCoverSheet(plan);  // whose file has the block too
+       }),
+       "Entities that could not be converted were left out: 1 (KyDbHatch).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addLongData),
        "Extended data that is too long for a design file was left out: 1 (SCAN).\n"},
       {"export plan.dwg plan.dgn --v7", drawing(addHidden), "Invisible entities were left out: 1 (KyDbLine)."},

@@ -3,6 +3,7 @@
 
 #include "common/drawing/entity_filters.h"
 #include "core/session/losses.h"
+#include "core/session/module_state.h"
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
 #include "v7/cells/shared_cell.h"
@@ -12,8 +13,7 @@
 namespace {
 
 // Cell names have six characters. The shortest names choose first, so that those that fit stay as they are.
-Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, bool isModelLayout,
-                  std::vector<KyDbObjectId>& blocks) {
+Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<KyDbObjectId>& blocks) {
   std::vector<std::pair<std::size_t, KyDbObjectId>> byLength;
   const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
   if (!table) return table.status();
@@ -30,7 +30,7 @@ Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, bool isModelL
     const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
     if (!block) continue;
     const bool isChanged = !file.cellNameOf(*block).equalsNoCase(block->name());
-    if (isModelLayout && isChanged && !block->isAnonymous()) recordLoss(MsLoss::ChangedName, block->name());
+    if (isChanged && !block->isAnonymous()) recordLoss(MsLoss::ChangedName, block->name());
   }
   return Status::Ok;
 }
@@ -56,12 +56,14 @@ Status exportBlocksToV7(bool isModelLayout) {
   KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::InvalidInput;
+  const MsLosses told = moduleState().losses;
   std::vector<KyDbObjectId> blocks;
-  if (Status status = nameBlocks(*drawing, *file, isModelLayout, blocks); failed(status)) return status;
+  if (Status status = nameBlocks(*drawing, *file, blocks); failed(status)) return status;
   for (KyDbObjectId block : blocks) {
     if (checkUserBreak()) return Status::LimitReached;
     MsV7SharedCellDef* definition = nullptr;
     if (Status status = MsV7SharedCellDef::findOrMake(block, *file, {}, definition); failed(status)) return status;
   }
+  if (!isModelLayout) moduleState().losses = told;  // every file has all blocks, and the model's has told their losses
   return Status::Ok;
 }
