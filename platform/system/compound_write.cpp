@@ -23,7 +23,7 @@ struct Piece {
 };
 
 // Appends whole sectors and chains them. Nothing is copied: what is added must stay.
-struct Sectors {
+struct NewSectors {
   std::size_t sectorSize;
   std::vector<Piece> pieces;
   std::vector<std::uint32_t> next;
@@ -169,8 +169,8 @@ class Writer {
   std::vector<Entry> m_entries;
   Bytes m_smallStreams;
   std::vector<std::uint32_t> m_furtherTables;  // those that the header has no room for
-  Sectors m_file{kSector, {}, {}};
-  Sectors m_small{kSmallSector, {}, {}};
+  NewSectors m_file{kSector, {}, {}};
+  NewSectors m_small{kSmallSector, {}, {}};
 };
 
 std::uint64_t contentSize(const IStorage& storage) {

@@ -8,9 +8,9 @@ namespace {
 constexpr std::size_t kBitmapHeader = 40;
 
 // Reads numbers anywhere in a file that may be large: only the blocks that hold them are read.
-class Header {
+class ImageHeader {
  public:
-  explicit Header(RawFile& file) : m_file(file), m_size(file.length()) {}
+  explicit ImageHeader(RawFile& file) : m_file(file), m_size(file.length()) {}
   std::uint64_t size() const { return m_size; }
   bool startsWith(std::string_view mark) {
     for (std::size_t i = 0; i < mark.size(); ++i)
@@ -48,10 +48,10 @@ class Header {
   std::array<std::uint8_t, 4096> m_block{};
 };
 
-ImageSize pngSize(Header& file) { return {file.big(16, 4), file.big(20, 4)}; }
-ImageSize gifSize(Header& file) { return {file.little(6, 2), file.little(8, 2)}; }
+ImageSize pngSize(ImageHeader& file) { return {file.big(16, 4), file.big(20, 4)}; }
+ImageSize gifSize(ImageHeader& file) { return {file.little(6, 2), file.little(8, 2)}; }
 
-ImageSize bmpSize(Header& file) {
+ImageSize bmpSize(ImageHeader& file) {
   bool isOld = file.little(14, 4) == 12;
   if (isOld) return {file.little(18, 2), file.little(20, 2)};
   auto height = static_cast<std::int32_t>(file.little(22, 4));  // negative: rows from the top
@@ -60,7 +60,7 @@ ImageSize bmpSize(Header& file) {
 }
 
 // Segments of a mark and a length, until the one that opens the picture.
-ImageSize jpegSize(Header& file) {
+ImageSize jpegSize(ImageHeader& file) {
   std::uint64_t at = 2;
   while (at + 4 <= file.size()) {
     std::uint32_t mark = file.big(at, 2);
@@ -76,7 +76,7 @@ ImageSize jpegSize(Header& file) {
   return {};
 }
 
-ImageSize tiffSize(Header& file) {
+ImageSize tiffSize(ImageHeader& file) {
   bool isBig = file.startsWith("MM");
   auto number = [&](std::uint64_t at, std::size_t bytes) {
     return isBig ? file.big(at, bytes) : file.little(at, bytes);
@@ -122,10 +122,10 @@ Bytes emptyBitmap() {
 std::optional<ImageSize> imageFileSize(const KyString& path) {
   RawFile raw;
   if (!raw.open(path, RawFile::Mode::Read)) return std::nullopt;
-  Header file(raw);
+  ImageHeader file(raw);
   const struct {
     std::string_view mark;
-    ImageSize (*size)(Header&);
+    ImageSize (*size)(ImageHeader&);
   } forms[] = {{"\x89PNG\r\n\x1A\n", pngSize},
                {"GIF8", gifSize},
                {"BM", bmpSize},

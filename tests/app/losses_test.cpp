@@ -36,8 +36,9 @@ class Losses : public HostFixture {
     Make make;
     std::string note;  // the only one
   };
-  void expectNotes(const std::vector<Loss>& losses) const {
-    for (const auto& [command, make, note] : losses) {
+  void expectNotes(const std::vector<Loss>& losses, std::size_t first = 0, std::size_t step = 1) const {
+    for (std::size_t i = first; i < losses.size(); i += step) {
+      const auto& [command, make, note] = losses[i];
       make();
       const auto [code, text] = runDgnio(folder(), command);
       EXPECT_EQ(code, 0) << command;
@@ -65,6 +66,9 @@ class Losses : public HostFixture {
     };
   }
 };
+
+constexpr int kShares = 8;
+class ToldLosses : public Losses, public testing::WithParamInterface<int> {};
 
 void addRegion(Drawing& plan) { plan.add(std::make_unique<KyDbRegion>()); }
 
@@ -331,9 +335,9 @@ void freezeInViewport(Drawing& plan, const KyString& layerName) {
 
 }  // namespace
 
-TEST_F(Losses, AreToldWithTheirNumber) {
+TEST_P(ToldLosses, HaveTheirNumber) {
   const std::string noCounterpart = "Entities of a kind that design files lack were left out: 1 (KyDbRegion).\n";
-  expectNotes({
+  const std::vector<Loss> losses{
       {"export plan.dwg plan.dgn --v7", drawing(addRegion), noCounterpart},
       {"export plan.dwg plan.dgn --v8", drawing(addRegion), noCounterpart},
       {"export plan.dwg plan.dgn --v8", drawing(addEmptyViewport),
@@ -412,8 +416,11 @@ TEST_F(Losses, AreToldWithTheirNumber) {
       {"import plan.dgn plan.dwg", design(addPatternWithoutFile),
        "Hatches whose pattern could not be written to a file were filled solid: 1 ("},
       {"import plan.dgn plan.dwg", design(addSurface), "Elements that cannot be read were left out: 1.\n"},
-  });
+  };
+  expectNotes(losses, static_cast<std::size_t>(GetParam()), kShares);
 }
+
+INSTANTIATE_TEST_SUITE_P(Shares, ToldLosses, testing::Range(0, kShares));
 
 TEST_F(Losses, OfReferencesAreToldToo) {
   const auto savePlan = [this](Drawing& plan) { ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok); };

@@ -58,6 +58,9 @@ std::unique_ptr<DgnElementBody> makeRasterBody();
 
 const Handler& cellHandlerOf(const ElementRefBase& cell);
 
+template <class Kind>
+const Kind theHandler{};
+
 // The name under which the dictionary model finds an element; null for another kind of element.
 const KyString* sharedCellDefName(const ElementRefBase& element);
 const KyString* tagSetName(const ElementRefBase& element);

@@ -54,9 +54,6 @@ struct CellBody final : DgnElementBody {
   }
 };
 
-template <class Kind>
-const Kind theHandler{};
-
 CellBody* cellOfKind(const ElementHandle& handle, CellKind kind) {
   CellBody* body = bodyOf<CellBody>(handle);
   return body && body->cellKind == kind && handle.GetElementType() == kCell ? body : nullptr;

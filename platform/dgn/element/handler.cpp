@@ -10,13 +10,6 @@
 
 using namespace dgnelement;
 
-namespace {
-
-template <class Kind>
-const Kind theHandler{};
-
-}  // namespace
-
 std::unique_ptr<DgnElementBody> makeDgnBody(DgnBodyKind kind) {
   switch (kind) {
     case DgnBodyKind::Cell:

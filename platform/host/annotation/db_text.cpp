@@ -7,7 +7,7 @@
 namespace {
 
 // Letters below the baseline take this part of the height: texts aligned at their bottom stand that much higher.
-constexpr double kDescent = 0.3;
+constexpr double kLineDescent = 0.3;
 
 bool isVerticalStyle(KyDbObjectId textStyle) {
   auto* style = kydbPeek<KyDbTextStyleTableRecord>(textStyle);
@@ -56,7 +56,7 @@ Status KyDbText::updateAlignment(const KyDbDatabase*) {
   if (m_horizontalMode == TextHorizontalMode::Center || m_horizontalMode == TextHorizontalMode::Middle) along = 0.5;
   if (m_horizontalMode == TextHorizontalMode::Right) along = 1.0;
   double up = 0.0;
-  if (m_verticalMode == TextVerticalMode::Bottom) up = -kDescent;
+  if (m_verticalMode == TextVerticalMode::Bottom) up = -kLineDescent;
   if (m_verticalMode == TextVerticalMode::Middle || m_horizontalMode == TextHorizontalMode::Middle) up = 0.5;
   if (m_verticalMode == TextVerticalMode::Top) up = 1.0;
 

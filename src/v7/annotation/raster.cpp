@@ -29,7 +29,7 @@ struct RasterHead {
 };
 
 template <std::size_t N>
-KyString textOf(const std::array<std::uint8_t, N>& field, std::size_t from = 0) {
+KyString textOfField(const std::array<std::uint8_t, N>& field, std::size_t from = 0) {
   const auto start = field.begin() + static_cast<std::ptrdiff_t>(from);
   return KyString::fromAnsi(std::string(start, std::find(start, field.end(), 0)));
 }
@@ -60,7 +60,7 @@ struct MsV7RasterRefAttachment::FileNameFields {
 
   // A long name stands behind a 0 byte and goes on in the continuation.
   static constexpr std::size_t kFirstPart = 64;
-  KyString get() const { return start[0] ? textOf(start) : textOf(start, 1) + textOf(continuation); }
+  KyString get() const { return start[0] ? textOfField(start) : textOfField(start, 1) + textOfField(continuation); }
   void set(const std::string& name) {
     if (name.size() < start.size()) {
       setText(start, name);

@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr double kItalicSlant = 30.0 * kDegree;
-
 std::uint8_t justificationFromDwgText(const KyDbText& text, bool isVertical) {
   const MsTextModes modes = textModesOf(text);
   if (isVertical && modes.vertical == TextVerticalMode::Baseline) {  // down the column

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr std::size_t kLongestName = 32;  // bytes
-constexpr std::size_t kLongestText = 65535;
+constexpr std::size_t kLongestTagText = 65535;
 constexpr std::size_t kLongestDefault = 256;  // that a drawing gets
 }  // namespace
 
@@ -17,7 +17,7 @@ void MsV7TagDefinition::fields(Io& io) {
   io.terminatedText(name, kLongestName);
   if (Io::kReads && name.isEmpty()) return;  // the end of the definitions
   io.word(id);
-  io.terminatedText(prompt, kLongestText);
+  io.terminatedText(prompt, kLongestTagText);
   auto number = static_cast<std::uint16_t>(type);
   io.word(number);
   type = static_cast<MsTagType>(number);
@@ -26,7 +26,7 @@ void MsV7TagDefinition::fields(Io& io) {
   io.word(flags);
   unpackBits16(flags, 1, &isInvisible, 1, &isPreset, 1, &isVerifiable, 1, &isConstant);
   io.zeros(1);
-  if (type == MsTagType::Text) io.terminatedText(defaultText, kLongestText);
+  if (type == MsTagType::Text) io.terminatedText(defaultText, kLongestTagText);
   if (type == MsTagType::Integer) io.plainInteger(defaultInteger);
   if (type == MsTagType::Double) io.vax(defaultDouble);
 }

@@ -18,7 +18,6 @@ namespace {
 
 constexpr std::size_t kLongestText = 255;  // bytes that an element holds
 constexpr std::uint16_t kOleMarker = 0xB01E;
-constexpr double kItalicSlant = 30.0 * kDegree;
 
 constexpr std::wstring_view kPlusMinus = L"\xC8";
 

@@ -8,6 +8,8 @@
 class KyDbText;
 class KyGiTextStyle;
 
+inline constexpr double kItalicSlant = 30.0 * kDegree;  // of letters in an italic typeface
+
 // What texts of 2D and 3D files share, which is nearly everything.
 class MsV7Text : public MsV7GrElement {
  public:

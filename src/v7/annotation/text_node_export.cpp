@@ -14,13 +14,13 @@
 namespace {
 
 constexpr std::uint8_t kMostLetters = 255;  // of one text
-constexpr double kItalicSlant = 0.1 * kPi;
+constexpr double kNodeItalicSlant = 0.1 * kPi;
 
 void takeLook(const KyDbMTextFragment& fragment, double height, MsV7TextAttributes& attributes) {
   if (fragment.isUnderlined) attributes.setUnderlineSpacing(height);
   const bool isOblique = std::abs(fragment.obliqueAngle) > kTiny;
   if (isOblique) {
-    attributes.setSlant(fragment.obliqueAngle + (fragment.italic ? kItalicSlant : 0.0));
+    attributes.setSlant(fragment.obliqueAngle + (fragment.italic ? kNodeItalicSlant : 0.0));
   } else if (fragment.italic) {
     attributes.setSlant(0.0);
   }

@@ -47,6 +47,7 @@ KyGeMatrix3d viewBlockToMatrix(const MsV7ViewBlock& view, bool is3D, MsV7ViewPar
 class MsV7DgnFileHeader final : public MsV7Element {
  public:
   static constexpr std::uint32_t kWords = 768;
+  static constexpr std::size_t kBytes = 2 * std::size_t{kWords};
   static constexpr unsigned kViewCount = 8;
 
   MsV7DgnFileHeader();

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr std::size_t kHeaderBytes = 2 * std::size_t{MsV7DgnFileHeader::kWords};
-
 // Of settings and application elements the level tells what they are, not where they lie; images may have none.
 bool liesOnLevel(const MsV7Element& element) {
   if (element.getType() == v7::type::kRasterAttachment) return element.getLevel() > 0;
@@ -19,7 +17,7 @@ bool liesOnLevel(const MsV7Element& element) {
 // At least a header, and no more than offsets of 32 bits reach.
 bool hasDesignSize(const KyString& path) {
   FileIdentity file;
-  return fileIdentity(path, file) && file.size >= kHeaderBytes && file.size <= UINT32_MAX;
+  return fileIdentity(path, file) && file.size >= MsV7DgnFileHeader::kBytes && file.size <= UINT32_MAX;
 }
 
 // The extended data of the entities within a block stands among the components. Copies of a cell repeat it, ids and
@@ -76,8 +74,9 @@ MsV7ColorTable* MsV7Database::getColorTable() {
 bool MsV7Database::getHeaderOption() const { return !m_header || m_header->isDecimalReadout(); }
 
 Status MsV7Database::readImage(const KyString& path, std::vector<std::uint8_t>& image) {
-  return hasDesignSize(path) && readWholeFile(path, image) && image.size() >= kHeaderBytes ? Status::Ok
-                                                                                           : Status::NotADesignFile;
+  return hasDesignSize(path) && readWholeFile(path, image) && image.size() >= MsV7DgnFileHeader::kBytes
+             ? Status::Ok
+             : Status::NotADesignFile;
 }
 
 Status MsV7Database::readFile(const KyString& path, Load load) {
@@ -91,7 +90,7 @@ Status MsV7Database::readFile(const KyString& path, Load load) {
 }
 
 Status MsV7Database::readHeaderOnly(const KyString& path) {
-  std::array<std::uint8_t, kHeaderBytes> image;
+  std::array<std::uint8_t, MsV7DgnFileHeader::kBytes> image;
   if (!hasDesignSize(path) || !readStart(path, image)) return Status::NotADesignFile;
   if (!MsV7DgnFileHeader::isAtStartOf(image)) return Status::NothingMade;
   MsV7ElementReader reader(image, *this, Load::Settings);

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr std::size_t kHeaderBytes = 2 * std::size_t{MsV7DgnFileHeader::kWords};
 constexpr std::uint16_t kWideTextMark = 0xFDFF;
 constexpr std::size_t kNameBytes = 65;
 
@@ -89,7 +88,7 @@ void forEachPlacedElement(Bytes& design, Visit visit) {
 std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) {
   std::vector<MsV7ReferencedFile> files;
   Bytes design;
-  if (!readDesign(designPath, design) || design.size() < kHeaderBytes) return files;
+  if (!readDesign(designPath, design) || design.size() < MsV7DgnFileHeader::kBytes) return files;
   forEachPlacedElement(design, [&](std::uint64_t position, const MsV7ElementHeaderPeek& peek, ElementBytes element) {
     const std::optional<NameField> field = nameField(peek, element);
     if (!field) {
@@ -121,7 +120,7 @@ Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uin
     setDgnError(DgnError::CannotOpen);
     return Status::FileNotFound;
   }
-  if (design.size() < kHeaderBytes) return Status::InvalidInput;
+  if (design.size() < MsV7DgnFileHeader::kBytes) return Status::InvalidInput;
   forEachPlacedElement(design, [&](std::uint64_t position, const MsV7ElementHeaderPeek& peek, ElementBytes element) {
     const auto name = nameOfPosition.find(position);
     if (name == nameOfPosition.end()) return;

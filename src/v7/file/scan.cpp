@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr std::size_t kHeaderBytes = 2 * std::size_t{MsV7DgnFileHeader::kWords};
-
 enum class Finding : std::uint8_t { Nothing, Convertible, Solid, Reference };
 
 // A type that is missing here is no reason to convert a design.
@@ -80,7 +78,7 @@ Status scanV7File(const KyString& path, MsScanModelRecord& model) {
     setDgnError(DgnError::CannotOpen);
     return Status::FileNotFound;
   }
-  if (image.size() < kHeaderBytes) return Status::NotADesignFile;
+  if (image.size() < MsV7DgnFileHeader::kBytes) return Status::NotADesignFile;
   if (!MsV7DgnFileHeader::isAtStartOf(image)) {
     setDgnError(DgnError::Damaged);
     return Status::NotADesignFile;

@@ -6,21 +6,21 @@
 namespace {
 
 using Axis = double KyGePoint3d::*;
-constexpr Axis kAxes[] = {&KyGePoint3d::z, &KyGePoint3d::y, &KyGePoint3d::x};
+constexpr Axis kLastAxisFirst[] = {&KyGePoint3d::z, &KyGePoint3d::y, &KyGePoint3d::x};
 constexpr double kLow = -2147483648.0;
 constexpr double kHigh = 2147483647.0;
 
 }  // namespace
 
 bool isSegmentInsideDesignCube(const KyGePoint3d& start, const KyGePoint3d& end) {
-  return std::all_of(std::begin(kAxes), std::end(kAxes), [&](Axis axis) {
+  return std::all_of(std::begin(kLastAxisFirst), std::end(kLastAxisFirst), [&](Axis axis) {
     const auto [low, high] = std::minmax(start.*axis, end.*axis);
     return low >= kLow && high <= kHigh;
   });
 }
 
 bool isSegmentOutsideDesignCube(const KyGePoint3d& start, const KyGePoint3d& end) {
-  return std::any_of(std::begin(kAxes), std::end(kAxes), [&](Axis axis) {
+  return std::any_of(std::begin(kLastAxisFirst), std::end(kLastAxisFirst), [&](Axis axis) {
     const auto [low, high] = std::minmax(start.*axis, end.*axis);
     return high < kLow || low > kHigh;
   });
@@ -28,7 +28,7 @@ bool isSegmentOutsideDesignCube(const KyGePoint3d& start, const KyGePoint3d& end
 
 void clipSegmentToDesignCube(KyGePoint3d& start, KyGePoint3d& end) {
   const KyGePoint3d from = start, to = end;
-  for (Axis axis : kAxes) {
+  for (Axis axis : kLastAxisFirst) {
     if (isSegmentInsideDesignCube(start, end) || isSegmentOutsideDesignCube(start, end)) break;
     const auto cutAt = [&](double face) {
       KyGePoint3d cut = from + (to - from) * ((face - from.*axis) / (to.*axis - from.*axis));

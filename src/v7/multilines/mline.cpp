@@ -13,7 +13,6 @@
 namespace {
 constexpr std::uint32_t kVertexBytes = 16;
 constexpr std::size_t kMostRecords = 255;  // of each kind: their counts are bytes
-constexpr std::uint8_t kFilled = 0x02;
 constexpr std::uint8_t kAssociated = 0x01;
 }  // namespace
 
@@ -23,7 +22,7 @@ struct MsV7MLine::Counts {
 
 template <class Io>
 void MsV7MLine::headFields(Io& io, Counts& counts) {
-  std::uint8_t flags = m_look.isFilled ? kFilled : 0;
+  std::uint8_t flags = m_look.isFilled ? MsV7MLineLook::kFilled : 0;
   std::uint32_t id = 0;
   if (getLinkage7D2F(id) == MsV7IdState::None) id = 0;
   io.vax(m_look.startAngle);
@@ -44,7 +43,7 @@ void MsV7MLine::headFields(Io& io, Counts& counts) {
   for (std::int32_t& component : m_normal) io.plainInteger(component);
   io.plainInteger(id);
   if constexpr (Io::kReads) {
-    m_look.isFilled = flags & kFilled;
+    m_look.isFilled = flags & MsV7MLineLook::kFilled;
     if (id) setLinkage7D2F(MsV7IdState::Stored, id);
   }
 }

@@ -47,6 +47,8 @@ struct MsV7MLineProfile {  // one of the parallel lines
 };
 
 struct MsV7MLineLook {
+  static constexpr std::uint8_t kFilled = 0x02;  // in the flags of a multiline and of the file's next one
+
   double startAngle = 1.5707963267948966;  // radians, between a cap and the line
   double endAngle = 1.5707963267948966;
   bool isFilled = false;

@@ -13,7 +13,6 @@
 namespace {
 
 constexpr std::size_t kProfileSlots = 16;
-constexpr std::uint8_t kFilled = 0x02;
 
 template <class Io>
 void degrees(Io& io, double& radians) {
@@ -40,9 +39,9 @@ void MsV7MLineStyle::fields(Io& io) {
   io.byte(count);
   m_look.profiles.resize(std::min<std::size_t>(count, kProfileSlots));
   io.byte(m_look.fillColor);
-  std::uint8_t flags = m_look.isFilled ? kFilled : 0;
+  std::uint8_t flags = m_look.isFilled ? MsV7MLineLook::kFilled : 0;
   io.byte(flags);
-  m_look.isFilled = flags & kFilled;
+  m_look.isFilled = flags & MsV7MLineLook::kFilled;
   if constexpr (!Io::kReads) io.zeros(191);
 }
 

@@ -75,7 +75,7 @@ namespace {
 
 // Made before the targets of their handles. An element can make several, and not all of them take its data. The data
 // stands here too, since few elements live as long as it waits.
-struct WaitingXData {
+struct WaitingObjects {
   struct Object {
     KyDbObjectId id;
     std::vector<MsXDataValue> items;
@@ -149,7 +149,7 @@ Status applyItems(std::span<const MsXDataValue> items, KyDbObject& object) {
   return Status::Ok;
 }
 
-Status applyWaiting(const std::vector<WaitingXData::Object>& objects) {
+Status applyWaiting(const std::vector<WaitingObjects::Object>& objects) {
   for (const auto& [id, items] : objects) {
     const KyDbOpened<KyDbObject> object(id, OpenMode::Write);
     if (Status status = object ? applyItems(items, *object) : object.status(); failed(status)) return status;
@@ -161,7 +161,7 @@ Status applyWaiting(const std::vector<WaitingXData::Object>& objects) {
 
 Status finishWaitingXData(MsDatabase& file) {
   FirstFailure result;  // one that cannot be opened costs only itself
-  for (const auto& [element, objects] : std::exchange(file.conversionData<WaitingXData>().ofElement, {})) {
+  for (const auto& [element, objects] : std::exchange(file.conversionData<WaitingObjects>().ofElement, {})) {
     result.add(applyWaiting(objects));
   }
   return result.status();
@@ -176,7 +176,7 @@ Status MsElement::applyXDataOrWait(KyDbObject& object) const {
   MsDatabase* file = currentV8Database();
   if (!file || !hasUnresolvedHandle(getXDataItems(), *file)) return applyXDataToDwg(object);
   file->addUnresolvedHandleElement(m_elementId);
-  file->conversionData<WaitingXData>().ofElement[m_elementId].push_back({object.objectId(), m_extras->xdata});
+  file->conversionData<WaitingObjects>().ofElement[m_elementId].push_back({object.objectId(), m_extras->xdata});
   return Status::Ok;
 }
 
@@ -193,7 +193,7 @@ Status MsElement::postProcessDependencies() {
   if (!getXDataItems().empty()) {
     MsDatabase* file = currentV8Database();
     if (!file) return Status::MissingObject;
-    auto& waiting = file->conversionData<WaitingXData>().ofElement;
+    auto& waiting = file->conversionData<WaitingObjects>().ofElement;
     if (const auto own = waiting.find(m_elementId);
         own != waiting.end() && !hasUnresolvedHandle(getXDataItems(), *file)) {
       if (Status status = applyWaiting(waiting.extract(own).mapped()); failed(status)) return status;

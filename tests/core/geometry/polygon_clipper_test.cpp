@@ -7,11 +7,11 @@
 
 namespace {
 
-using Points = std::vector<KyGePoint2d>;
+using Ring = std::vector<KyGePoint2d>;
 
-Points square(double x, double y, double size) { return {{x, y}, {x + size, y}, {x + size, y + size}, {x, y + size}}; }
+Ring square(double x, double y, double size) { return {{x, y}, {x + size, y}, {x + size, y + size}, {x, y + size}}; }
 
-double area(const Points& ring) {
+double area(const Ring& ring) {
   double sum = 0.0;
   for (std::size_t i = 0; i < ring.size(); ++i) {
     const KyGePoint2d &a = ring[i], &b = ring[(i + 1) % ring.size()];
@@ -20,7 +20,7 @@ double area(const Points& ring) {
   return std::abs(sum) / 2.0;
 }
 
-bool contains(const Points& ring, const KyGePoint2d& point) {  // even-odd, with a ray to the right
+bool contains(const Ring& ring, const KyGePoint2d& point) {  // even-odd, with a ray to the right
   bool inside = false;
   for (std::size_t i = 0; i < ring.size(); ++i) {
     const KyGePoint2d &a = ring[i], &b = ring[(i + 1) % ring.size()];
@@ -32,8 +32,8 @@ bool contains(const Points& ring, const KyGePoint2d& point) {  // even-odd, with
 }
 
 // A ring without self-crossings and with many turns.
-Points star(std::mt19937& random, const KyGePoint2d& centre, int count) {
-  Points ring;
+Ring star(std::mt19937& random, const KyGePoint2d& centre, int count) {
+  Ring ring;
   std::uniform_real_distribution<double> radius(1.0, 10.0);
   for (int i = 0; i < count; ++i) {
     const double angle = 2.0 * std::numbers::pi * i / count, length = radius(random);
@@ -45,7 +45,7 @@ Points star(std::mt19937& random, const KyGePoint2d& centre, int count) {
 TEST(PolygonClipper, SquaresCombineByWhereTheyLie) {
   const struct {
     const char* what;
-    Points second;
+    Ring second;
     double difference, unionArea;
     std::size_t differenceSize, unionSize;
   } cases[] = {
@@ -59,10 +59,10 @@ TEST(PolygonClipper, SquaresCombineByWhereTheyLie) {
   const MsPolygonClipper first(square(0, 0, 4));
   for (const auto& c : cases) {
     for (const bool turned : {false, true}) {
-      Points ring = c.second;
+      Ring ring = c.second;
       if (turned) std::reverse(ring.begin(), ring.end());
-      const Points difference = MsPolygonClipper::subtract(first, MsPolygonClipper(ring)).points();
-      const Points united = MsPolygonClipper::unite(first, MsPolygonClipper(ring)).points();
+      const Ring difference = MsPolygonClipper::subtract(first, MsPolygonClipper(ring)).points();
+      const Ring united = MsPolygonClipper::unite(first, MsPolygonClipper(ring)).points();
       EXPECT_NEAR(area(difference), c.difference, 1e-9) << c.what;
       EXPECT_NEAR(area(united), c.unionArea, 1e-9) << c.what;
       EXPECT_EQ(difference.size(), c.differenceSize) << c.what;
@@ -77,7 +77,7 @@ TEST(PolygonClipper, EveryPartOfACutPolygonIsKept) {
   const MsPolygonClipper bar({{0, 0}, {9, 0}, {9, 2}, {0, 2}});
   const MsPolygonClipper comb(
       {{1, -1}, {8, -1}, {8, 3}, {7, 3}, {7, -0.5}, {5, -0.5}, {5, 3}, {4, 3}, {4, -0.5}, {2, -0.5}, {2, 3}, {1, 3}});
-  const Points rest = MsPolygonClipper::subtract(bar, comb).points();
+  const Ring rest = MsPolygonClipper::subtract(bar, comb).points();
   EXPECT_NEAR(area(rest), 12.0, 1e-9);
   for (const double x : {0.5, 3.0, 6.0, 8.5}) EXPECT_TRUE(contains(rest, {x, 1.0})) << x;
   for (const double x : {1.5, 4.5, 7.5}) EXPECT_FALSE(contains(rest, {x, 1.0})) << x;
@@ -88,10 +88,10 @@ TEST(PolygonClipper, RandomRingsCombinePointByPoint) {
   std::uniform_real_distribution<double> place(-12.0, 12.0);
   int wrong = 0, tested = 0;
   for (int round = 0; round < 300; ++round) {
-    const Points a = star(random, {0, 0}, 3 + round % 20),
-                 b = star(random, {place(random) / 3, place(random) / 3}, 3 + round % 17);
-    const Points difference = MsPolygonClipper::subtract(MsPolygonClipper(a), MsPolygonClipper(b)).points();
-    const Points united = MsPolygonClipper::unite(MsPolygonClipper(a), MsPolygonClipper(b)).points();
+    const Ring a = star(random, {0, 0}, 3 + round % 20),
+               b = star(random, {place(random) / 3, place(random) / 3}, 3 + round % 17);
+    const Ring difference = MsPolygonClipper::subtract(MsPolygonClipper(a), MsPolygonClipper(b)).points();
+    const Ring united = MsPolygonClipper::unite(MsPolygonClipper(a), MsPolygonClipper(b)).points();
     for (int i = 0; i < 50; ++i) {
       const KyGePoint2d point{place(random), place(random)};
       const bool inA = contains(a, point), inB = contains(b, point);
@@ -116,13 +116,13 @@ TEST(PolygonClipper, RingsThatTouchOrLieOnEachOtherCombineCellByCell) {
       std::sort(y, y + 3);
     } while (x[0] == x[1] || x[1] == x[2] || y[0] == y[1] || y[1] == y[2]);
     const double left = x[0], middle = x[1], right = x[2], low = y[0], half = y[1], high = y[2];
-    if (!hasNotch) return Points{{left, low}, {right, low}, {right, high}, {left, high}};
-    return Points{{left, low}, {right, low}, {right, half}, {middle, half}, {middle, high}, {left, high}};
+    if (!hasNotch) return Ring{{left, low}, {right, low}, {right, high}, {left, high}};
+    return Ring{{left, low}, {right, low}, {right, half}, {middle, half}, {middle, high}, {left, high}};
   };
   for (int round = 0; round < 2000; ++round) {
-    const Points a = ring(round % 2), b = ring(round % 3 == 0), c = ring(round % 5 == 0);
+    const Ring a = ring(round % 2), b = ring(round % 3 == 0), c = ring(round % 5 == 0);
     const MsPolygonClipper masks = MsPolygonClipper::unite(MsPolygonClipper(b), MsPolygonClipper(c));
-    const Points united = masks.points(), rest = MsPolygonClipper::subtract(MsPolygonClipper(a), masks).points();
+    const Ring united = masks.points(), rest = MsPolygonClipper::subtract(MsPolygonClipper(a), masks).points();
     double wantedUnion = 0, wantedRest = 0;
     int wrong = 0;
     for (int i = 0; i < kSize * kSize; ++i) {
@@ -143,7 +143,7 @@ TEST(PolygonClipper, EndsOnEveryRing) {
   std::mt19937 random(5);
   std::uniform_int_distribution<int> grid(0, 6), size(0, 24);
   const auto ring = [&] {  // crosses and touches itself, repeats points, runs back on itself
-    Points points(static_cast<std::size_t>(size(random)));
+    Ring points(static_cast<std::size_t>(size(random)));
     for (KyGePoint2d& point : points) point = {1.0 * grid(random), 1.0 * grid(random)};
     return points;
   };
@@ -165,14 +165,14 @@ TEST(PolygonClipper, EndsOnEveryRing) {
 TEST(PolygonClipper, SplittingLeavesTouchingsInPlaceOfCrossings) {
   MsPolygonClipper eight({{0, 0}, {2, 2}, {2, 0}, {0, 2}});
   eight.splitSelfIntersections();
-  const Points split = eight.points();
+  const Ring split = eight.points();
   ASSERT_EQ(split.size(), 6u);
   EXPECT_EQ(std::count(split.begin(), split.end(), KyGePoint2d{1, 1}), 2);
 
   std::mt19937 random(11);
   std::uniform_real_distribution<double> place(0.0, 10.0);
   for (int round = 0; round < 50; ++round) {
-    Points ring(4 + static_cast<std::size_t>(round) % 12);
+    Ring ring(4 + static_cast<std::size_t>(round) % 12);
     for (KyGePoint2d& point : ring) point = {place(random), place(random)};
     MsPolygonClipper polygon(ring);
     polygon.splitSelfIntersections();
@@ -189,7 +189,7 @@ TEST(PolygonClipper, SplittingLeavesTouchingsInPlaceOfCrossings) {
 TEST(PolygonClipper, TheBoxCutsWhatLiesBeyondIt) {
   const struct {
     const char* what;
-    Points ring, clipped;
+    Ring ring, clipped;
   } cases[] = {
       {"inside", square(1, 1, 2), square(1, 1, 2)},
       {"on the sides", square(0, 0, 4), square(0, 0, 4)},
@@ -207,7 +207,7 @@ TEST(PolygonClipper, TheBoxCutsWhatLiesBeyondIt) {
 TEST(PolygonClipper, CleaningTakesOutWhatAddsNothing) {
   MsPolygonClipper repeated({{0, 0}, {0, 0}, {4, 0}, {4, 4}, {4, 4}, {0, 4}, {0, 0}});
   repeated.removeCoincidentNodes();
-  EXPECT_EQ(repeated.points(), (Points{{0, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 0}}));
+  EXPECT_EQ(repeated.points(), (Ring{{0, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 0}}));
   EXPECT_TRUE(repeated.hasCoincidentVertices());
   repeated.separateCoincidentVertices();  // the last node is never moved
   EXPECT_EQ(repeated.points().back(), (KyGePoint2d{0, 0}));
@@ -223,15 +223,15 @@ TEST(PolygonClipper, CleaningTakesOutWhatAddsNothing) {
   EXPECT_NEAR(pinched.points()[5].distanceTo({2, 2}), 1e-6, 1e-9);
 }
 
-Points circle(double radius, int count) {
-  Points ring;
+Ring circle(double radius, int count) {
+  Ring ring;
   for (int i = 0; i < count; ++i) ring.push_back(KyGePoint2d{radius, 0}.rotateBy(2 * std::numbers::pi * i / count, {}));
   return ring;
 }
 
 TEST(PolygonClipper, FlawsOfALargeRingAreFoundHoweverFarApart) {
   constexpr int kCount = 20000;
-  Points ring = circle(5000, kCount);
+  Ring ring = circle(5000, kCount);
   ring[100] = ring[99] + (ring[101] - ring[99]) / 2.0;                            // needless
   ring[3000].y = ring[3001].y = ring[7000].y = ring[7001].y = 4045.5;             // two edges on one line
   ring[11000] = ring[13000] = ring[12000] + (KyGePoint2d() - ring[12000]) * 0.5;  // a pinch
@@ -239,7 +239,7 @@ TEST(PolygonClipper, FlawsOfALargeRingAreFoundHoweverFarApart) {
 
   MsPolygonClipper polygon(ring);
   polygon.removeCollinearNodes();
-  Points points = polygon.points();
+  Ring points = polygon.points();
   ASSERT_EQ(points.size(), kCount - 1u);
   EXPECT_NE(points[6999].y, 4045.5);
 
@@ -251,16 +251,16 @@ TEST(PolygonClipper, FlawsOfALargeRingAreFoundHoweverFarApart) {
 }
 
 TEST(PolygonClipper, LargeRingsCombine) {
-  const Points disc = circle(10, 5000);
-  Points beside = disc;
+  const Ring disc = circle(10, 5000);
+  Ring beside = disc;
   for (KyGePoint2d& point : beside) point.x += 10.001;
   const double lens = 200 * std::acos(0.50005) - 5.0005 * std::sqrt(400 - 10.001 * 10.001);
   EXPECT_NEAR(area(MsPolygonClipper::unite(MsPolygonClipper(disc), MsPolygonClipper(beside)).points()),
               2 * area(disc) - lens, 1e-3);
 
-  Points inside = circle(4, 3000);
+  Ring inside = circle(4, 3000);
   for (KyGePoint2d& point : inside) point.y -= 5;
-  const Points rest = MsPolygonClipper::subtract(MsPolygonClipper(disc), MsPolygonClipper(inside)).points();
+  const Ring rest = MsPolygonClipper::subtract(MsPolygonClipper(disc), MsPolygonClipper(inside)).points();
   ASSERT_EQ(rest.size(), 8002u);
   EXPECT_EQ(rest[5000], (KyGePoint2d{0, -10}));  // the bridge is the shortest there is
   EXPECT_EQ(rest[5001], (KyGePoint2d{0, -9}));

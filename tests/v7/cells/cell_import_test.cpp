@@ -21,7 +21,7 @@ Words line(double x1, double y1, double x2, double y2, bool is3D = false, int co
                        v7words::Fractions::None, is3D);
 }
 
-KyGeMatrix3d turned(double degrees) {
+KyGeMatrix3d turnedByDegrees(double degrees) {
   return KyGeMatrix3d::rotation(degrees * std::numbers::pi / 180, KyGeVector3d::kUnitZ);
 }
 
@@ -124,10 +124,10 @@ TEST_F(V7Cells, InstancesStandTurnedScaledAndMirrored) {
     KyGeMatrix3d transform;
     bool only3D;
   } cases[] = {{{}, false},
-               {turned(30), false},
+               {turnedByDegrees(30), false},
                {KyGeMatrix3d::scaling(0.25), false},
                {mirrored, false},
-               {turned(200) * wide * mirrored, false},
+               {turnedByDegrees(200) * wide * mirrored, false},
                {upright, true}};
   for (const bool is3D : {false, true}) {
     for (const auto& one : cases) {
@@ -135,7 +135,7 @@ TEST_F(V7Cells, InstancesStandTurnedScaledAndMirrored) {
       V7Design design(is3D);
       design.add(v7words::sharedCellDef({}, {"ARM", {}, {}, is3D}, {line(0, 0, 1, 2, is3D)}));
       design.add(v7words::sharedCellDef({}, {"BODY", {}, {}, is3D},
-                                        {v7words::sharedCell({}, {"ARM", {kMetre, 0, 0}, turned(90), is3D})}));
+                                        {v7words::sharedCell({}, {"ARM", {kMetre, 0, 0}, turnedByDegrees(90), is3D})}));
       design.add(v7words::sharedCell({}, {"BODY", {10 * kMetre, 20 * kMetre, 0}, one.transform, is3D}));
       Drawing target;
       ASSERT_EQ(import(design, target), Status::Ok);
@@ -262,7 +262,8 @@ TEST_F(V7Cells, ClipsLieWhereTheInstanceIs) {
   design.setHeaderWords(1240, v7words::join({v7words::vax(2 * kMetre), v7words::vax(kMetre), v7words::vax(0)}));
   design.add(v7words::sharedCellDef({}, {"ARM"}, {line(0, 0, 4, 0)}));
   const std::vector<KyGePoint2d> square{{0, 0}, {kMetre, 0}, {kMetre, kMetre}, {0, kMetre}, {0, 0}};
-  design.add(v7words::sharedCell({}, {"ARM", {12 * kMetre, 6 * kMetre, 0}, turned(90)}, 0, {v7words::clip(square)}));
+  design.add(
+      v7words::sharedCell({}, {"ARM", {12 * kMetre, 6 * kMetre, 0}, turnedByDegrees(90)}, 0, {v7words::clip(square)}));
   ASSERT_EQ(import(design), Status::Ok);
   KyDbFilter* found = nullptr;
   ASSERT_EQ(KyDbIndexFilterManager::getFilter(&reference(0), KyDbSpatialFilter::desc(), OpenMode::Read, found),

@@ -11,8 +11,6 @@ using V7Chain = V7Conversion;
 
 namespace {
 
-constexpr double kOneUnit = 1e-3;  // of resolution, in the drawing
-
 void expectSamePolyline(const KyDbPolyline& a, const KyDbPolyline& b, bool isFlat) {
   ASSERT_EQ(a.numVerts(), b.numVerts());
   // Seen from above, a polyline that faced down runs the other way round.

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr double kOneUnit = 1e-3;  // of resolution
-
 struct V7ComplexShape : V7Conversion {
   // As the entity's own outline runs: at the vertices and in the middle of each segment.
   static void expectSameCourse(const KyDbCurve& expected, const KyDbCurve& actual, int segments, bool is3D) {

@@ -11,9 +11,7 @@
 
 using V7Ellipse = V7Conversion;
 
-namespace {
-constexpr double kOneUnit = 1e-3;  // of resolution
-}
+namespace {}
 
 TEST_F(V7Ellipse, CirclesAndEllipsesComeBackFromAnyPlane) {
   const KyGeVector3d tilted = KyGeVector3d{1, 2, -3}.normal();

@@ -9,8 +9,6 @@
 
 using V7LineConversion = V7Conversion;
 
-constexpr double kOneUnit = 1e-3;  // of resolution
-
 TEST_F(V7LineConversion, StraightEntitiesComeBackWithTheirGeometry) {
   const KyGePoint3d a{1.25, 2.0, 3.0}, b{-4.0, 5.0, 6.5};
   for (bool is3D : {false, true}) {

@@ -9,8 +9,6 @@ using V7LineString = V7Conversion;
 
 namespace {
 
-constexpr double kOneUnit = 1e-3;  // of resolution
-
 std::vector<KyGePoint3d> verticesOf(const KyDbPolyline& polyline) {
   std::vector<KyGePoint3d> points(static_cast<std::size_t>(polyline.numVerts()));
   for (int i = 0; i < polyline.numVerts(); ++i) {

@@ -12,7 +12,6 @@ using V7Curves = V7Conversion;
 
 namespace {
 
-constexpr double kOneUnit = 1e-3;  // of resolution, in the drawing
 const std::vector<KyGePoint3d> kPoles{{0, 0, 0}, {2, 5, 0}, {4, -3, 0}, {7, 1, 0}, {9, 6, 0}, {12, 2, 0}, {13, 7, 0}};
 
 // Start, middle and end.

@@ -11,8 +11,6 @@ using V7Shape = V7Conversion;
 
 namespace {
 
-constexpr double kOneUnit = 1e-3;  // of resolution
-
 KyDbPolyline ring(const std::vector<KyGePoint2d>& points, const KyGeVector3d& normal = KyGeVector3d::kUnitZ) {
   KyDbPolyline polyline;
   EXPECT_EQ(polyline.setNormal(normal), Status::Ok);

@@ -18,7 +18,6 @@ using v7words::join;
 using v7words::plainInteger;
 using v7words::Words;
 
-constexpr double kOneUnit = 1e-3;  // of resolution
 constexpr double kRightAngle = std::numbers::pi / 2;
 
 // The words of a multiline as other programs write it.

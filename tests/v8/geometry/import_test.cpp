@@ -9,6 +9,7 @@
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_spline.h"
 #include "platform/host/geometry/ge.h"
+#include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/images.h"
 #include "tests/support/v8_round_trip.h"
@@ -19,7 +20,6 @@
 
 namespace {
 
-constexpr double kM = 10000;  // UORs
 constexpr std::int32_t kNamedStyle = 8;
 
 // Everything is given in metres, as it arrives.

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr double kM = 10000;  // UORs
-
 class V8Multilines : public V8RoundTrip {
  protected:
   static KyDbObjectId addWallStyle(Drawing& in, const std::vector<double>& offsets = {0.5, 0.1, -0.25}) {

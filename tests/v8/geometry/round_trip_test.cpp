@@ -8,6 +8,7 @@
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/runtime/services.h"
+#include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/images.h"
 #include "tests/support/splines.h"
@@ -16,8 +17,6 @@
 #include "tests/v8/geometry/polylines.h"
 
 namespace {
-
-constexpr double kClose = 1e-6;
 
 // Open round curves may run the other way, and whole ones start anywhere.
 void expectSameCurve(const KyDbEntity* returned, const KyDbEntity* original, double tolerance = kClose) {

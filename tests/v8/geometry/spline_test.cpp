@@ -3,6 +3,7 @@
 #include "platform/dgn/element/properties.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
+#include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/splines.h"
 #include "tests/support/v8_round_trip.h"
@@ -13,8 +14,6 @@ namespace {
 using Points = std::vector<KyGePoint3d>;
 using Values = std::vector<double>;
 
-constexpr double kClose = 1e-6;
-constexpr double kM = 10000;  // UORs
 const Points kPoles{{0, 0, 0}, {2, 5, 0}, {4, -3, 0}, {7, 1, 0}, {9, 6, 0}, {12, 2, 0}, {13, 7, 0}};
 const Points kRing{{0, 0, 0}, {6, -1, 0}, {7, 4, 0}, {3, 7, 0}, {-2, 4, 0}, {-3, 1, 0}};
 
