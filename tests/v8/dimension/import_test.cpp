@@ -247,7 +247,7 @@ TEST_P(V8Dimensions, ADimensionOfAStyleOfTheFileShowsTheValueOfTheDesign) {
   style->SetAccuracyProp(0x81, 1001);
   ASSERT_FALSE(failed(style->Replace()));
   design.setGlobalOrigin({5 * kMetre, 0, 0});
-  const auto& made = onlyOf<KyDbRotatedDimension>(
+  const auto& made = onlyOf<KyDbLinearDimension>(
       arrive(element(1, {{0, 0}, {2.50025, 0}}, [&](DimensionStyle& own) { own = *style; })));
   EXPECT_EQ(kydbPeek<KyDbDimStyleTableRecord>(made.style())->name(), L"Millimetres");
   EXPECT_EQ(made.dimdec(), 1);
