@@ -116,7 +116,8 @@ TEST_P(V8Dimensions, TheStyleTellsHowTheValueIsWritten) {
            Case{[](auto& s) { s.SetBooleanProp(true, 1039), s.SetBooleanProp(true, 806); }, L"3,05"},
            Case{[](auto& s) { s.SetDoubleProp(10, 304); }, L"30.48"},
            Case{[&](auto& s) { s.SetUnitsProp(metre, millimetre, 1048), s.SetIntegerProp(2, 1066); }, L"3048"},
-           Case{[&](auto& s) { s.SetUnitsProp(foot, inch, 1048); }, L"10'-0\""},
+           Case{[&](auto& s) { s.SetUnitsProp(foot, inch, 1048); }, L"10"},
+           Case{[&](auto& s) { s.SetUnitsProp(foot, inch, 1048), s.SetIntegerProp(6, 1066); }, L"10'-0\""},
            Case{[](auto& s) { s.SetTemplateFlagProp(1, 1, 610), s.SetCharProp('m', 607); }, L"%%c3.05m"},
            Case{[](auto& s) { s.SetCharProp('~', 612), s.SetIntegerProp(1, 614), s.SetCharProp('x', 617); }, L"~3.05"},
            Case{
