@@ -106,10 +106,9 @@ MsDatabaseBase* currentFile(DgnFileKind kind) {
 Status dashUnit(const MsModelSettingsBase* settings, double& unit) {
   int lunits = 2;
   if (Status status = computeLunitsForModel(settings, lunits); failed(status)) return status;
-  constexpr double kMetresInAnInch = 0.0254;
   unit = 1.0;
   if (countsInInches(lunits)) {
-    unit = settings->getMasterUnitRatio() / kMetresInAnInch;
+    unit = settings->getMasterUnitRatio() / kMetresPerInch;
   } else if (!usesMasterUnits()) {
     unit = settings->getMasterUnitRatio() / settings->getSubUnitRatio();
   }

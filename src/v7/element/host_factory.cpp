@@ -37,10 +37,6 @@ bool fitsOneElement(int vertices, bool isClosed, bool is3D) { return vertices + 
 
 std::uint8_t splineType(int poles, bool is3D) { return poles < (is3D ? 68 : 102) ? type::kBSplineCurve : type::kCell; }
 
-std::uint8_t ellipseType(const KyDbEllipse& ellipse, bool) {
-  return isFullEllipse(ellipse) ? type::kEllipse : type::kArc;
-}
-
 std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
   return splineType(spline.numControlPoints(), is3D);
 }
@@ -71,27 +67,11 @@ std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
   return fitsOneElement(survey->vertices, true, is3D) ? type::kShape : type::kComplexShape;
 }
 
-std::uint8_t blockReferenceType(const KyDbBlockReference& reference, bool) {
-  const std::optional<bool> isExternal = showsExternalReference(reference);
-  if (!isExternal) return kNone;
-  return *isExternal ? kReference : type::kSharedCell;
-}
-
-std::uint8_t arrayType(const KyDbMInsertBlock& array, bool) {
-  return showsExternalReference(array).value_or(false) ? kReference : type::kCell;
-}
-
-std::uint8_t viewportType(const KyDbViewport& viewport, bool) { return isPaperViewport(viewport) ? kReference : kNone; }
-
 std::uint8_t mlineType(const KyDbMline& mline, bool) {
   KyDbOpened<KyDbMlineStyle> style(mline.style(), OpenMode::Read);
   if (!style) return kNone;
   const int vertices = mline.numVertices() + mline.closedMline();
   return style->numElements() < 17 && vertices < 87 ? type::kMLine : type::kCell;
-}
-
-std::uint8_t textType(const KyDbText& text, bool) {
-  return text.hasFields() || dwgTextHasMultipleFonts(text) ? type::kTextNode : type::kText;
 }
 
 std::uint8_t wipeoutType(const KyDbWipeout& wipeout, bool is3D) {
@@ -116,6 +96,16 @@ std::pair<const KyRxClass* const, Choose> rule() {
   return {&T::s_class, always<elementType>};
 }
 
+template <class T>
+std::uint8_t asInBothVersions(const T& entity, bool) {
+  const std::uint8_t chosen = elementTypeOf(entity);
+  return chosen == dgntype::kReference ? kReference : chosen;
+}
+template <class T>
+std::pair<const KyRxClass* const, Choose> rule() {
+  return rule<T, asInBothVersions<T>>();
+}
+
 // By exact class. Everything else becomes a cell of what it draws.
 const std::unordered_map<const KyRxClass*, Choose>& rules() {
   static const std::unordered_map<const KyRxClass*, Choose> rules{
@@ -124,20 +114,20 @@ const std::unordered_map<const KyRxClass*, Choose>& rules() {
       rule<KyDbXline, type::kLine>(),
       rule<KyDbArc, type::kArc>(),
       rule<KyDbCircle, type::kEllipse>(),
-      rule<KyDbEllipse, ellipseType>(),
+      rule<KyDbEllipse>(),
       rule<KyDbSpline, splineEntityType>(),
       rule<KyDbPolyline, polylineType>(),
       rule<KyDb2dPolyline, polyline2dType>(),
       rule<KyDb3dPolyline, polyline3dType>(),
-      rule<KyDbBlockReference, blockReferenceType>(),
-      rule<KyDbMInsertBlock, arrayType>(),
+      rule<KyDbBlockReference>(),
+      rule<KyDbMInsertBlock>(),
       rule<KyDbDgnReference, kReference>(),
-      rule<KyDbViewport, viewportType>(),
-      rule<KyDbRasterImage, type::kRasterAttachment>(),
+      rule<KyDbViewport>(),
+      rule<KyDbRasterImage, type::kRasterReference>(),
       rule<KyDbWipeout, wipeoutType>(),
       rule<KyDbMline, mlineType>(),
       rule<KyDbMText, type::kTextNode>(),
-      rule<KyDbText, textType>(),
+      rule<KyDbText>(),
       rule<KyDbAttributeDefinition, type::kTag>(),
       rule<KyDbSolid, type::kShape>(),
       rule<KyDbTrace, type::kShape>(),
@@ -159,7 +149,7 @@ std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
     if (!isExportableEntity(*entity)) return kNone;
     if (entity->visibility() == Visibility::Invisible) {  // only an attachment can be there without showing
       const auto* reference = KyDbBlockReference::cast(entity);
-      return reference && blockReferenceType(*reference, is3D) == kReference ? kReference : kNone;
+      return reference && elementTypeOf(*reference) == dgntype::kReference ? kReference : kNone;
     }
     const MsV7Database* file = currentV7Database();
     if (entity->isA() == KyDbPoint::desc() && file && entity->layer() == file->getDefpointsLayerId())

@@ -50,7 +50,7 @@ class MsGrElement : public MsElement {
   void setWeight(std::uint32_t weight) { m_weight = weight; }
   std::uint32_t getColor() const { return m_color; }
   void setColor(std::uint32_t color) { m_color = color; }
-  std::uint16_t getSharedCellOverrides() const { return m_overrides; }  // of v8::inherited
+  std::uint16_t getSharedCellOverrides() const { return m_overrides; }  // of celloverride
   std::uint16_t setSharedCellOverrides(std::uint16_t word) { return std::exchange(m_overrides, word); }  // -> old one
 
   const MsElementRange& range() const { return m_range; }
