@@ -74,8 +74,7 @@ Status MsV7DimensionImport::applyTextAndSymbols(KyDbDimension& dimension) {
     if (!hasWidth) dimension.setDimtmove(0);
   }
   const double gap = std::abs(toHostSize(m_record.textGap));
-  const bool isFramed = m_record.textFrame == 1 || m_record.textFrame == 2;
-  dimension.setDimgap(isFramed ? -gap : gap);
+  dimension.setDimgap(m_record.isTextFramed() ? -gap : gap);
 
   const bool isInline = m_record.textPlace == TextPlace::Inline;
   if (isInline || m_record.textPlace == TextPlace::Above) dimension.setDimtad(isInline ? 0 : 1);
