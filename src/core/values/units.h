@@ -27,9 +27,6 @@ KyGePoint3d convertPointDwg2Dgn(const KyGePoint3d& point, GlobalOrigin origin);
 KyGePoint2d convertPoint3dTo2dDwg2Dgn(const KyGePoint3d& point, GlobalOrigin origin);
 KyGePoint2d convertPoint2dDwg2Dgn(const KyGePoint2d& point, GlobalOrigin origin);
 
-void addGlobalOrigin(KyGePoint3d& point);
-void addGlobalOrigin2d(KyGePoint2d& point);
-
 // Units are those of insunits.
 bool isMetricInsUnits(int unit);
 // The tolerance is relative; the host variable "DGNIMPORTUNITCONVERSION" widens it to 1e-5.
@@ -44,3 +41,7 @@ constexpr bool countsInInches(int lunits) { return lunits == 3 || lunits == 4; }
 [[nodiscard]] Status computeLunitsForModel(const MsModelSettingsBase* settings, int& lunits);
 int computeLunitsForUnits(double masterRatio, double subRatio, bool masterUnits, bool decimalFormat);
 int computeLunitsForUnitsCurrent(double masterRatio, double subRatio, bool decimalFormat);
+
+// ---- No conversion calls these.
+void addGlobalOrigin(KyGePoint3d& point);
+void addGlobalOrigin2d(KyGePoint2d& point);

@@ -41,7 +41,7 @@ class MsGrElement : public MsElement {
   void setPropertyFlag12(bool set) { setProperty(kFlag12, set); }
   bool isHole() const { return m_properties & kHole; }  // of a point string: its points are not joined
   void setHole(bool hole) { setProperty(kHole, hole); }
-  bool isSkipped() const { return m_skipped; }  // by the import
+  bool isSkipped() const { return m_skipped; }  // by the import; for callers, no conversion sets it
   void setSkipped(bool skipped) { m_skipped = skipped; }
 
   std::int32_t getLineStyle() const { return m_lineStyle; }
