@@ -11,6 +11,11 @@ using namespace dimunits;
 namespace {
 
 using Settings = KyDbDimSettings;
+const Settings kDefaults;  // an import leaves them where a design tells nothing
+
+bool isAngle(const Settings& s) {  // which shows one value, whatever its settings say
+  return dynamic_cast<const KyDb3PointAngularDimension*>(&s) || dynamic_cast<const KyDb2LineAngularDimension*>(&s);
+}
 
 bool hasTolerance(const Settings& s) { return s.dimtol() || s.dimlim(); }
 bool hasStackedTolerance(const Settings& s) { return s.dimlim() || (s.dimtol() && s.dimtp() != s.dimtm()); }
@@ -41,17 +46,19 @@ constexpr LostSetting kSettings[] = {
     {L"DIMSD2", [](const Settings& s) { return s.dimsd2(); }},
     {L"DIMDLE", [](const Settings& s) { return std::abs(s.dimdle()) > kTiny; }},
     {L"DIMLTEX2", [](const Settings& s) { return s.dimltex1() != s.dimltex2(); }},
-    {L"DIMEXO", [](const Settings& s) { return s.dimfxlenOn() && s.dimexo() != Settings().dimexo(); }},
+    {L"DIMEXO", [](const Settings& s) { return s.dimfxlenOn() && s.dimexo() != kDefaults.dimexo(); }},
     {L"DIMTIH", [](const Settings& s) { return s.dimtih() != s.dimtoh(); }},
     {L"DIMTAD", [](const Settings& s) { return s.dimtad() > 2; }},
     {L"DIMJUST", [](const Settings& s) { return s.dimjust() > 2; }},
-    {L"DIMATFIT", [](const Settings& s) { return s.fitOption() != Settings().fitOption(); }},
+    {L"DIMATFIT", [](const Settings& s) { return s.fitOption() != kDefaults.fitOption(); }},
     {L"DIMDEC", [](const Settings& s) { return hasTooFinePlaces(s.dimlunit(), s.dimdec()); }},
     {L"DIMZIN",
      [](const Settings& s) {
        return showOtherZeros(s.dimlunit(), s.dimzin(), DimZeros::ofLengths(s.dimzin()).forLengths());
      }},
     {L"DIMADEC", endsAtMinutes},
+    {L"the place of the alternate value",
+     [](const Settings& s) { return s.dimalt() && !s.dimpost().contains(L"\\X") && !isAngle(s); }},
     {L"DIMALTU", [](const Settings& s) { return s.dimalt() && s.dimaltu() == kSystem; }},
     {L"DIMALTRND", [](const Settings& s) { return s.dimalt() && std::abs(s.dimaltrnd()) > kTiny; }},
     {L"DIMALTZ",
@@ -63,8 +70,6 @@ constexpr LostSetting kSettings[] = {
     {L"DIMALTTZ",
      [](const Settings& s) { return s.dimalt() && hasOtherTolerances(s, s.dimaltu(), s.dimaltz(), s.dimalttz()); }},
 };
-
-bool showsBesideValue(const Settings& s) { return s.dimalt() && !s.dimpost().contains(L"\\X"); }
 
 // Only a finer tolerance is taken for a dimension's own, see placesOf.
 bool hasCoarserTolerance(const KyDbDimension& dimension) {
@@ -93,7 +98,6 @@ void recordLostSettings(const KyDbDimSettings& style) {
   for (const LostSetting& setting : kSettings) {
     if (setting.isLost(style)) recordLost(setting.name);
   }
-  if (showsBesideValue(style)) recordLost(L"the place of the alternate value");
 }
 
 void recordLostSettings(const KyDbDimension& dimension) {
