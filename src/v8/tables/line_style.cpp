@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "core/session/guarded.h"
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
 #include "platform/dgn/file/dgn_file.h"
@@ -92,7 +93,7 @@ Status MsLineStyle::finishDwgObject(KyDbObject& object) {
 
 MsLineStyles::~MsLineStyles() {
   m_resourceFileMap.reset();
-  if (!m_resourceFilePath.isEmpty()) deleteFile(m_resourceFilePath);
+  if (!m_resourceFilePath.isEmpty()) cleanUp([&] { deleteFile(m_resourceFilePath); });
 }
 
 Status MsLineStyles::collectStyleNumbers(DgnFile& file) {
