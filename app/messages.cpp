@@ -65,6 +65,7 @@ std::string describe(Status status) {
 
 std::string describeLastError() {
   const auto error = static_cast<std::int32_t>(getLastError());
+  if (error == static_cast<std::int32_t>(Status::OutOfMemory)) return describe(Status::OutOfMemory);
   const char* text = "it is no design file, or a damaged one";
   if (error == -3) text = "the file cannot be opened";
   if (error == -6) text = "it is a version 8 file of another program, which cannot be read";
