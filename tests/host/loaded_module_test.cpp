@@ -37,7 +37,7 @@ class LoadedModule : public HostFixture {
 #define DGN(name) exported<decltype(name)>(#name)
 
   void open(const KyString& design) {
-    file = DGN(DGNLoadFile)(design, {}, 0x80000000, 1);
+    file = DGN(DGNLoadFile)(design, {}, dgnaccess::kRead, dgnaccess::kShareRead);
     item = DGN(DGNGetItem)(file, 0);
   }
   void close() { (void)DGN(DGNCloseItem)(item), (void)DGN(DGNCloseFile)(file); }
