@@ -94,12 +94,21 @@ bool boundsPattern(const MsElement& element, std::size_t index) {
          (index == 1 && !isHole(*element.getChild(0)));
 }
 
-// A colour fills what is closed, whatever curves lie beside it.
-bool passesOverOpenCurves(const MsElement& element, MsFillPass pass) {
-  for (std::size_t i = 0; pass == MsFillPass::Solid && i < element.getChildCount(); ++i) {
-    if (isClosedCurve(*element.getChild(i))) return true;
+bool holdsClosedCurve(const MsElement& element) {
+  for (std::size_t i = 0; i < element.getChildCount(); ++i) {
+    const MsElement& component = *element.getChild(i);
+    if (isClosedCurve(component) || (component.getType() == dgntype::kCell && holdsClosedCurve(component))) return true;
   }
   return false;
+}
+
+Status appendClosedCurves(KyDbHatch& hatch, const MsElement& component, MsHatchLoop& loop) {
+  if (isOpenCurve(component)) return Status::Ok;
+  if (component.getType() != dgntype::kCell) return component.getHatchLoopCurves(hatch, loop);
+  for (std::size_t i = 0; i < component.getChildCount(); ++i) {
+    if (Status status = appendClosedCurves(hatch, *component.getChild(i), loop); failed(status)) return status;
+  }
+  return Status::Ok;
 }
 
 Status appendOutline(KyDbHatch& hatch, const MsElement& element, MsFillPass pass) {
@@ -111,11 +120,15 @@ Status appendOutline(KyDbHatch& hatch, const MsElement& element, MsFillPass pass
   if (isClosed) {
     if (Status status = element.getHatchLoopCurves(hatch, loop); failed(status)) return status;
   }
-  const bool onlyClosed = element.getType() == dgntype::kCell && passesOverOpenCurves(element, pass);
+  // A colour fills what is closed, whatever curves lie beside it or in cells within.
+  const bool onlyClosed = pass == MsFillPass::Solid && element.getType() == dgntype::kCell && holdsClosedCurve(element);
   for (std::size_t i = 0; !isClosed && i < element.getChildCount(); ++i) {
     const MsElement* component = element.getChild(i);
     if (!component) return Status::MissingObject;
-    if (onlyClosed && isOpenCurve(*component)) continue;
+    if (onlyClosed) {
+      if (Status status = appendClosedCurves(hatch, *component, loop); failed(status)) return status;
+      continue;
+    }
     if (isOpenCurve(*component)) loopType = hatchloop::kExternal | hatchloop::kNotClosed;
     if (pass == MsFillPass::Pattern && !boundsPattern(element, i)) continue;
     if (Status status = component->getHatchLoopCurves(hatch, loop); failed(status)) return status;
