@@ -52,5 +52,8 @@ std::array<double, 3> matrixAxisLengths(const KyGeMatrix3d& matrix);  // of the 
 // Takes a uniform scale out of the matrix; false, and 1, when the axes are not scaled alike.
 bool extractUniformScale(KyGeMatrix3d& matrix, double& scale);
 
+// A design file keeps no side for an outline of points. What needs one is seen from above, and in an upright plane from
+// the front or else from the right.
+bool facesAway(const KyGeVector3d& normal);
 // True, with the normal of the outline, when the points lie in one plane and not all on one line.
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);

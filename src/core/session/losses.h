@@ -40,6 +40,7 @@ enum class MsLoss : std::uint8_t {
   StrayXData,       // one application's, with a handle to what isn't there
   PlainXData,       // one application's, of which version 7 takes short texts and numbers only
   HatchLines,       // of one pattern
+  LongFill,         // of an outline that version 7 cuts into pieces
   SwitchedOffClip,  // of a block reference
   ThinnedClip,      // of an image or a reference, by its file
   // Changed
@@ -49,6 +50,7 @@ enum class MsLoss : std::uint8_t {
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
   PatternAsSolid,    // of a hatch, by the pattern's name
   GradientFill,      // became a fill of one colour
+  HatchTie,          // it no longer follows its outline
   ChangedName,       // of a layer, a line style or a file
   SharedLevel,       // of a layer that has no level of its own
   LayerSetting,      // a lock, or that a layer isn't plotted

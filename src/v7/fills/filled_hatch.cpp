@@ -1,5 +1,6 @@
 #include "v7/fills/filled_hatch.h"
 
+#include "core/session/losses.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/element/fields.h"
 #include "v7/element/graphic_element.h"
@@ -26,15 +27,12 @@ Status MsV7FilledHatch::fillHatch(KyDbHatch& hatch, const KyGePoint3d&) const {
 }
 
 // A fill of the outline's own colour cannot hide it.
-bool MsV7FilledHatch::goesBelowOutline() const {
-  const MsV7GrElement* outline = getOwner();
-  if (outline->isGroupedHoleCell()) outline = MsV7GrElement::cast(outline->getChild(0));
-  return !outline || outline->getColor() != m_color;
-}
+bool MsV7FilledHatch::goesBelowOutline() const { return getOutline().getColor() != m_color; }
 
 void replaceFillsBySolid(MsV7GrElement& element, std::uint8_t color) {
   auto fill = std::make_unique<MsV7FilledHatch>(color);
   fill->setOwner(&element);
   element.fillLinkages().clear();
   element.fillLinkages().push_back(std::move(fill));
+  if (element.estimateWords() > v7::kElementWordLimit) recordLoss(MsLoss::LongFill);
 }
