@@ -56,7 +56,10 @@ class MsV7Cell : public MsV7GrElement {
   [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled, MsBlockStack blocks);
   [[nodiscard]] Status fromDwgHatch(const KyDbHatch& hatch, bool& handled);
   [[nodiscard]] Status takeGradientColor(const KyDbHatch& hatch);
+  [[nodiscard]] Status createFilledShape(const KyDbHatch& hatch, int loop, std::unique_ptr<MsV7GrElement>& made) const;
   [[nodiscard]] Status addSolidLoops(const KyDbHatch& hatch, bool& handled);
+  bool isSolidHatch() const;  // what an export made of one
+  [[nodiscard]] Status toDwgSolidHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   [[nodiscard]] Status addPatternLines(const KyDbHatch& hatch, bool& handled);
   [[nodiscard]] Status fromDwgOleFrame(const KyDbObject& frame, bool& handled);
   [[nodiscard]] Status toDwgOleFrame(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);

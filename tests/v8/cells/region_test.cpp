@@ -52,6 +52,12 @@ TEST_F(V8Regions, HatchesOfEveryKindComeBackWithTheirHolesAndPlane) {
         return hatch.setGradientName(L"INVSPHERICAL");
       },
       [](KyDbHatch& hatch) {
+        (void)hatch.setGradientColors({KyCmColor::fromIndex(3), KyCmColor::fromIndex(7)}, {0.0f, 1.0f});
+        hatch.setGradientOneColorMode(true);
+        hatch.setShadeTintValue(0.3f);
+        return hatch.setGradientName(L"LINEAR");
+      },
+      [](KyDbHatch& hatch) {
         (void)hatch.setPatternSpace(0.7);
         hatch.setPatternAngle(0.3);
         hatch.setPatternDouble(true);
@@ -76,11 +82,13 @@ TEST_F(V8Regions, HatchesOfEveryKindComeBackWithTheirHolesAndPlane) {
       comeBack(dimension, source);
       const std::unique_ptr<Drawing> once = std::move(back);
       const auto& now = dynamic_cast<const KyDbHatch&>(*comeBack(dimension, *once).at(0));
-      EXPECT_NEAR(hatchArea(now), before.hatchStyle() == HatchStyle::Outer ? 32 : 31.21, 0.1);
+      EXPECT_NEAR(hatchArea(now), 31.21, 0.1);
       EXPECT_EQ(now.isSolidFill(), before.isSolidFill());
       EXPECT_EQ(now.color().colorIndex(), before.color().colorIndex());
       EXPECT_EQ(now.gradientName(), before.gradientName());
       EXPECT_EQ(now.gradientAngle(), before.gradientAngle());
+      EXPECT_EQ(now.gradientOneColorMode(), before.gradientOneColorMode());
+      EXPECT_EQ(now.getShadeTintValue(), before.getShadeTintValue());
       KyDbExtents was, is;
       ASSERT_EQ(before.getGeomExtents(was), Status::Ok);
       ASSERT_EQ(now.getGeomExtents(is), Status::Ok);
