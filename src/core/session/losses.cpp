@@ -53,7 +53,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::StrayXData, L"Extended data that names objects outside of the drawing was left out", nullptr},
     {MsLoss::PlainXData, L"Extended data that version 7 cannot hold was left out", L"Version 8 keeps it."},
     {MsLoss::HatchLines, L"Lines of hatch patterns with more than 400 were left out", nullptr},
-    {MsLoss::LongFill, L"Fills whose outlines are too long for version 7 were left out", L"Version 8 keeps them."},
+    {MsLoss::LongFill, L"Fills whose outlines have too many vertices for version 7 were left out", L"Version 8 keeps them."},
     {MsLoss::SwitchedOffClip, L"Clips that were switched off were left out", nullptr},
     {MsLoss::ThinnedClip, L"Clips with too many points for version 7 lost some of them", L"Version 8 keeps them."},
     {MsLoss::CutDimensionText, L"Texts beside the values of dimensions were cut to one character", nullptr},

@@ -40,7 +40,7 @@ enum class MsLoss : std::uint8_t {
   StrayXData,       // one application's, with a handle to what isn't there
   PlainXData,       // one application's, of which version 7 takes short texts and numbers only
   HatchLines,       // of one pattern
-  LongFill,         // of an outline that version 7 cuts into pieces
+  LongFill,         // of outlines that version 7 cuts into pieces
   SwitchedOffClip,  // of a block reference
   ThinnedClip,      // of an image or a reference, by its file
   // Changed

@@ -28,6 +28,11 @@ bool isOpen(const MsV7GrElement& element) {
 
 }  // namespace
 
+std::unique_ptr<MsV7Cell> MsV7Cell::create(bool is3D) {
+  if (is3D) return std::make_unique<MsV7Cell3D>();
+  return std::make_unique<MsV7Cell2D>();
+}
+
 template <class Io>
 void MsV7Cell::fields(Io& io) {
   auto point = [&](KyGePoint3d& p) {

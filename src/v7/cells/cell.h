@@ -8,6 +8,7 @@ struct MsV7BlockAttribute;
 
 class MsV7Cell : public MsV7GrElement {
  public:
+  static std::unique_ptr<MsV7Cell> create(bool is3D);
   bool is3D() const { return m_is3D; }
   const KyString& getName() const { return m_name; }
   void setName(KyString name) { m_name = std::move(name); }  // a file keeps six characters
@@ -60,6 +61,7 @@ class MsV7Cell : public MsV7GrElement {
   [[nodiscard]] Status addSolidLoops(const KyDbHatch& hatch, bool& handled);
   bool isSolidHatch() const;  // what an export made of one
   [[nodiscard]] Status toDwgSolidHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
+  MsV7Elements cutHatch();
   [[nodiscard]] Status addPatternLines(const KyDbHatch& hatch, bool& handled);
   [[nodiscard]] Status fromDwgOleFrame(const KyDbObject& frame, bool& handled);
   [[nodiscard]] Status toDwgOleFrame(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);

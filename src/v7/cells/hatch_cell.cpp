@@ -12,10 +12,7 @@
 
 namespace {
 
-std::unique_ptr<MsV7Cell> createCell(bool is3D) {
-  if (is3D) return std::make_unique<MsV7Cell3D>();
-  return std::make_unique<MsV7Cell2D>();
-}
+constexpr const wchar_t* kHatchName = L"DWG Hatch: ";
 
 template <class Line>
 void addLine(MsV7Cell& cell, const KyGePoint3d& start, const KyGePoint3d& end) {
@@ -33,15 +30,22 @@ void addLine(MsV7Cell& cell, const KyGePoint3d& start, const KyGePoint3d& end) {
 }
 
 bool isFilledShape(const MsV7Element* element) {
-  const MsV7GrElement* shape = MsV7GrElement::cast(element);
-  if (!shape || (shape->getType() != v7::type::kComplexShape && shape->getType() != v7::type::kShape)) return false;
-  return shape->getFillLinkages().size() == 1 && shape->getFillLinkages().front()->isSolidFill();
+  if (element->getType() != v7::type::kComplexShape) return false;
+  const MsV7Fills& fills = static_cast<const MsV7ComplexShape*>(element)->getFillLinkages();
+  return fills.size() == 1 && fills.front()->isSolidFill();
 }
 
 bool holdsOnlyFilledShapes(const MsV7Element& element) {
   for (std::size_t i = 0; i < element.getChildCount(); ++i)
     if (!isFilledShape(element.getChild(i))) return false;
   return element.getChildCount() != 0;
+}
+
+// In pieces, an outline would fill its holes.
+void removeFills(const MsV7Cell& group) {
+  recordLoss(MsLoss::LongFill);
+  for (std::size_t i = 0; i < group.getChildCount(); ++i)
+    MsV7GrElement::cast(group.getChild(i))->fillLinkages().clear();
 }
 
 bool hasDots(const KyDbHatch& hatch) {
@@ -72,7 +76,7 @@ Status MsV7Cell::fromDwgHatch(const KyDbHatch& hatch, bool& handled) {
   if (hatch.isGradient()) {
     if (Status status = takeGradientColor(hatch); failed(status)) return status;
   }
-  m_name = L"DWG Hatch: " + hatch.patternName();
+  m_name = kHatchName + hatch.patternName();
   if (!hatch.isSolidFill() && !hatch.isGradient()) return addPatternLines(hatch, handled);
   if (hatch.associative()) recordLoss(MsLoss::HatchTie);
   return addSolidLoops(hatch, handled);
@@ -100,7 +104,7 @@ Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
     shape->setHole(island.isHole());
     MsV7Cell*& group = groupOfLoop[island.isHole() ? island.owner : island.loop];
     if (!group) {
-      std::unique_ptr<MsV7Cell> next = createCell(m_is3D);
+      std::unique_ptr<MsV7Cell> next = create(m_is3D);
       next->copyHeaderProperties(*this);
       next->setHole(true);
       group = next.get();
@@ -108,7 +112,10 @@ Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
     }
     group->addChild(std::move(shape));
   }
-  for (const auto& [loop, group] : groupOfLoop) group->computeRange();
+  for (const auto& [loop, group] : groupOfLoop) {
+    group->computeRange();
+    if (group->getChildCount() > 1 && group->estimateWords() > v7::kElementWordLimit) removeFills(*group);
+  }
   handled = getChildCount() != 0;
   return Status::Ok;
 }
@@ -128,8 +135,8 @@ Status MsV7Cell::addPatternLines(const KyDbHatch& hatch, bool& handled) {
   for (std::size_t i = 0; i < starts.size(); ++i) {
     const KyGePoint3d start = toDesign(starts[i]), end = toDesign(ends[i]);
     const bool isDot = showsDots && starts[i] == ends[i];
-    if (isDot || start.distanceTo(end) > v7::kSmallestGap)
-      add(*this, start, end);  // else a dash that the edge cuts off
+    const bool isCutOff = !isDot && start.distanceTo(end) <= v7::kSmallestGap;  // by the edge of the area
+    if (!isCutOff) add(*this, start, end);
   }
   handled = getChildCount() != 0;
   return Status::Ok;
@@ -139,7 +146,7 @@ Status MsV7Cell::addPatternLines(const KyDbHatch& hatch, bool& handled) {
 
 // A file keeps so much of the name. A pattern's cell has it too, but holds lines.
 bool MsV7Cell::isSolidHatch() const {
-  if (m_name != L"DWG H") return false;
+  if (m_name != L"DWG H" && !m_name.startsWith(kHatchName)) return false;
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7Element* component = getChild(i);
     const bool isGroup = component->getType() == v7::type::kCell && holdsOnlyFilledShapes(*component);
@@ -149,14 +156,14 @@ bool MsV7Cell::isSolidHatch() const {
 }
 
 Status MsV7Cell::toDwgSolidHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  const MsV7GrElement* first = cast(getChild(0));
-  if (first->getType() == v7::type::kCell) first = cast(first->getChild(0));
-  MsV7FilledHatch fill(static_cast<const MsV7FilledHatch&>(*first->getFillLinkages().front()).getFillColor());
+  const MsV7Element* first = getChild(0);
+  if (first->getType() == v7::type::kCell) first = first->getChild(0);
+  const auto& outline = static_cast<const MsV7ComplexShape&>(*first);
+  MsV7FilledHatch fill(static_cast<const MsV7FilledHatch&>(*outline.getFillLinkages().front()).getFillColor());
   fill.setOwner(this);
-  KyGePoint3d place;
-  (void)first->getStartPoint(place);  // a shape has one
   KyDbObjectIdArray made;
-  if (Status status = fill.toDwgHatch(target, made, place); failed(status) || made.isEmpty()) return status;
+  const Status filled = fill.toDwgHatch(target, made, outline.getFirstPoint());
+  if (failed(filled) || made.isEmpty()) return filled;
   ids.append(made);
   const KyDbOpened<KyDbEntity> hatch(made[0], OpenMode::Write);
   if (!hatch) return hatch.status();

@@ -4,6 +4,7 @@
 
 #include "common/blocks/block_references.h"
 #include "common/blocks/cell_contents.h"
+#include "common/fills/hatch_loop.h"
 #include "core/session/module_state.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/database/db_dictionary.h"
@@ -14,6 +15,7 @@
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/images.h"
+#include "tests/support/notes.h"
 #include "tests/support/picture.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_cells.h"
@@ -321,10 +323,43 @@ TEST_F(V7CellExport, PatternsBecomeTheirLines) {
   }
 }
 
+// A lake with a shore of many edges, picked in any order. A longer one loses its fill, and so does one of many islands,
+// which would be filled too.
+TEST_F(V7CellExport, SolidHatchesCanHaveLongOutlines) {
+  const auto addLake = [&](int edges, int islands) {
+    MsHatchLoop shore;
+    std::vector<KyGePoint2d> points;
+    for (int i = 0; i <= edges; ++i) {
+      const double angle = 2 * std::numbers::pi * i / edges;
+      points.emplace_back(60 * std::cos(angle), 60 * std::sin(angle));
+    }
+    for (int i = 0; i < edges; ++i) shore.appendSegment(points[i + i % 2], points[i + (i + 1) % 2]);
+    auto hatch = std::make_unique<KyDbHatch>();
+    EXPECT_EQ(hatch->appendLoop(hatchloop::kExternal, shore.curves(), shore.edgeTypes()), Status::Ok);
+    for (int i = 0; i < islands; ++i) {
+      const double x = i % 40, y = i / 40;
+      EXPECT_EQ(hatch->appendLoop(hatchloop::kDefault, {{x, y}, {x + 0.5, y}, {x + 0.5, y + 0.5}}, {}), Status::Ok);
+    }
+    return drawing.add(std::move(hatch));
+  };
+  const KyDbObjectId lake = addLake(4000, 100);
+  const double area = hatchArea(*Drawing::read<KyDbHatch>(lake));
+  EXPECT_NEAR(hatchArea(onlyOf<KyDbHatch>(goAndComeBack(Generation::V7, false, drawing))), area, 0.01 * area);
+  ASSERT_EQ(Drawing::write<KyDbHatch>(lake)->erase(), Status::Ok);
+
+  addLake(12000, 0);
+  addLake(100, 1200);
+  const std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); });
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes[0].startsWith(L"Fills whose outlines have too many vertices for version 7 were left out: 2."));
+}
+
 // A dash that begins where the area ends is no dot.
 TEST_F(V7CellExport, PatternsEndWithNoDots) {
   std::filesystem::create_directory(folder() + "/support");
-  writeFile(L"support/default.pat", "*WALL\n0, 0,0, 0,0.5, 0.5,-0.5\n");
+  for (const wchar_t* name : {L"support/default.pat", L"support/defaultiso.pat"}) {
+    writeFile(name, "*WALL\n0, 0,0, 0,0.5, 0.5,-0.5\n");
+  }
   hostServices().setRootFolders(path(L""), path(L""));
   auto hatch = std::make_unique<KyDbHatch>();
   ASSERT_EQ(hatch->setPattern(HatchPatternType::PreDefined, L"WALL"), Status::Ok);
