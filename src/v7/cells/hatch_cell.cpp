@@ -78,7 +78,8 @@ Status MsV7Cell::fromDwgHatch(const KyDbHatch& hatch, bool& handled) {
   }
   m_name = kHatchName + hatch.patternName();
   if (!hatch.isSolidFill() && !hatch.isGradient()) return addPatternLines(hatch, handled);
-  if (hatch.associative()) recordLoss(MsLoss::HatchTie);
+  const bool isPart = hatch.objectId().isNull();  // such as an arrowhead
+  if (hatch.associative() && !isPart) recordLoss(MsLoss::HatchTie);
   return addSolidLoops(hatch, handled);
 }
 
