@@ -55,7 +55,7 @@ Status setHatchOrigin(KyDbHatch& hatch, const MsAreaFill& fill, const MsElement&
 std::uint32_t colorOfHatch(const MsAreaFill& fill, const MsGrElement* graphic, MsFillPass pass) {
   if (pass == MsFillPass::Solid && fill.isSolid) return fill.fillColor;
   if (fill.hasPatternFlag(MsAreaFill::kColor)) return fill.color;
-  return graphic ? graphic->getColor() : v8::kColorByLevel;
+  return graphic ? graphic->getColor() : kDgnByLevel;
 }
 
 // A cell has no level of its own.
@@ -112,23 +112,20 @@ Status appendClosedCurves(KyDbHatch& hatch, const MsElement& component, MsHatchL
 }
 
 Status appendOutline(KyDbHatch& hatch, const MsElement& element, MsFillPass pass) {
-  const std::uint32_t type = element.getType();
-  const bool isClosed = type == dgntype::kShape || type == dgntype::kEllipse || type == dgntype::kComplexShape ||
-                        type == dgntype::kBSplineCurve;
+  // Splines bound a fill themselves, open ones too.
+  const bool isOutline = isClosedCurve(element) || element.getType() == dgntype::kBSplineCurve;
+  // A colour fills what is closed, whatever curves lie beside it or in cells within.
+  const bool isColored = pass == MsFillPass::Solid && element.getType() == dgntype::kCell && holdsClosedCurve(element);
   MsHatchLoop loop;
   int loopType = isHole(element) ? hatchloop::kDefault : hatchloop::kExternal;
-  if (isClosed) {
-    if (Status status = element.getHatchLoopCurves(hatch, loop); failed(status)) return status;
+  if (isOutline || isColored) {
+    const Status status =
+        isOutline ? element.getHatchLoopCurves(hatch, loop) : appendClosedCurves(hatch, element, loop);
+    if (failed(status)) return status;
   }
-  // A colour fills what is closed, whatever curves lie beside it or in cells within.
-  const bool onlyClosed = pass == MsFillPass::Solid && element.getType() == dgntype::kCell && holdsClosedCurve(element);
-  for (std::size_t i = 0; !isClosed && i < element.getChildCount(); ++i) {
+  for (std::size_t i = 0; !isOutline && !isColored && i < element.getChildCount(); ++i) {
     const MsElement* component = element.getChild(i);
     if (!component) return Status::MissingObject;
-    if (onlyClosed) {
-      if (Status status = appendClosedCurves(hatch, *component, loop); failed(status)) return status;
-      continue;
-    }
     if (isOpenCurve(*component)) loopType = hatchloop::kExternal | hatchloop::kNotClosed;
     if (pass == MsFillPass::Pattern && !boundsPattern(element, i)) continue;
     if (Status status = component->getHatchLoopCurves(hatch, loop); failed(status)) return status;
