@@ -50,6 +50,7 @@ int sideOf(const Outline& outline, const KyGePoint2d& point, double tolerance) {
   bool isInside = false;
   for (std::size_t i = 0; i < outline.points.size(); ++i) {
     const KyGePoint2d &a = outline.points[i], &b = outline.points[(i + 1) % outline.points.size()];
+    if (point.y < std::min(a.y, b.y) - tolerance || point.y > std::max(a.y, b.y) + tolerance) continue;
     const KyGeVector2d edge = b - a, toPoint = point - a;
     const double across = edge.cross(toPoint), along = edge.dotProduct(toPoint), length = edge.length();
     if (std::abs(across) <= tolerance * length && along >= -tolerance * length &&

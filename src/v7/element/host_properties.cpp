@@ -185,12 +185,10 @@ Status MsV7GrElement::postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBloc
 
 Status MsV7GrElement::createDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,
                                        const KyGePoint3d& reference) {
-  for (const bool isSolid : {true, false}) {  // a colour would hide the pattern
-    for (const auto& fill : getFillLinkages()) {
-      if (fill->isSolidFill() != isSolid || (isSolid && m_skipSolidFills)) continue;
-      fill->setOwner(this);
-      if (Status status = fill->toDwgHatch(target, ids, reference); failed(status)) return status;
-    }
+  for (const auto& fill : getFillLinkages()) {
+    if (m_skipSolidFills && fill->isSolidFill()) continue;
+    fill->setOwner(this);
+    if (Status status = fill->toDwgHatch(target, ids, reference); failed(status)) return status;
   }
   return Status::Ok;
 }

@@ -26,8 +26,12 @@ Status MsV7FilledHatch::fillHatch(KyDbHatch& hatch, const KyGePoint3d&) const {
   return hatch.setPattern(HatchPatternType::PreDefined, L"SOLID");
 }
 
-// A fill of the outline's own colour cannot hide it.
-bool MsV7FilledHatch::goesBelowOutline() const { return getOutline().getColor() != m_color; }
+// A fill of the outline's own colour cannot hide it, but its pattern.
+bool MsV7FilledHatch::goesBelowOutline() const {
+  const MsV7GrElement& outline = getOutline();
+  const auto isPattern = [](const auto& fill) { return !fill->isSolidFill(); };
+  return outline.getColor() != m_color || std::ranges::any_of(outline.getFillLinkages(), isPattern);
+}
 
 void replaceFillsBySolid(MsV7GrElement& element, std::uint8_t color) {
   auto fill = std::make_unique<MsV7FilledHatch>(color);

@@ -111,13 +111,13 @@ TEST_F(V7Pattern, ShowsOnTheColourBelowIt) {
     const auto element = shape({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}, linkages);
     const KyDbObjectIdArray& ids = importAll(*element);
     ASSERT_EQ(ids.length(), 3);
-    for (int i = 1; i < 3; ++i) {
+    for (const int i : {0, 2}) {
       const auto hatch = Drawing::read<KyDbHatch>(ids[i]);
       ASSERT_TRUE(hatch);
-      EXPECT_EQ(hatch->isSolidFill(), i == 1);
+      EXPECT_EQ(hatch->isSolidFill(), i == 0);
       KyDbObjectIdArray followed;
       ASSERT_EQ(hatch->getAssocObjIds(followed), Status::Ok);
-      EXPECT_EQ(followed.items(), std::vector{ids[0]});
+      EXPECT_EQ(followed.items(), std::vector{ids[1]});
     }
   }
 }
