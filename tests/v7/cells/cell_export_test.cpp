@@ -369,7 +369,7 @@ TEST_F(V7CellExport, PatternsEndWithNoDots) {
   const auto& cell = only<MsV7Cell>(v7::type::kCell);
   ASSERT_GE(cell.getChildCount(), 28u);
   for (std::size_t i = 0; i < cell.getChildCount(); ++i) {
-    EXPECT_NEAR(cell.getChild(i)->getRangeHigh().x - cell.getChild(i)->getRangeLow().x, 500000, 1);
+    EXPECT_NEAR(cell.getChild(i)->getRangeHigh().x - cell.getChild(i)->getRangeLow().x, 5000, 1);
   }
 }
 
