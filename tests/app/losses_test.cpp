@@ -411,6 +411,15 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Layers that were locked or not plotted are so no more: 1 (L1)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { plan.addBlock(L"Door single 900"); }),
        "Names that version 7 cannot hold were changed: 1 (Door single 900)."},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
+         plan.addBlock(L"Door 1,5");
+         addLayers(plan, 1, L"A.WALL.");
+       }),
+       "Names with signs that design files have other uses for were changed: 2 ("},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
+         addDataOf(plan, addLine(plan), L"Tervix_E615D163-C9D7-11d3-839F-0060B0FB6B57", {1000, KyString(L"OWNER")});
+       }),
+       "Data of the mapping application that design files have no place for was left out: 1 (OWNER)."},
       {"import plan.dgn plan.dwg", design(addPatternOfManyLines),
        "Lines of hatch patterns with more than 400 were left out: 50.\n"},
       {"import plan.dgn plan.dwg", design(addPatternWithoutFile),

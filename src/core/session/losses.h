@@ -39,6 +39,7 @@ enum class MsLoss : std::uint8_t {
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
   PlainXData,       // one application's, of which version 7 takes short texts and numbers only
+  MapXData,         // of the mapping application, by a key that design files have no place for
   HatchLines,       // of one pattern
   SwitchedOffClip,  // of a block reference
   ThinnedClip,      // of an image or a reference, by its file
@@ -50,6 +51,7 @@ enum class MsLoss : std::uint8_t {
   PatternAsSolid,    // of a hatch, by the pattern's name
   GradientFill,      // became a fill of one colour
   ChangedName,       // of a layer, a line style or a file
+  AdaptedName,       // of a layer, a block, a layout, a group, a view or a coordinate system in version 8
   SharedLevel,       // of a layer that has no level of its own
   LayerSetting,      // a lock, or that a layer isn't plotted
   LineStyleDashes,   // of an entity, whose line style is only a name
@@ -58,6 +60,7 @@ enum class MsLoss : std::uint8_t {
   UnwrittenTable,
   CutAffix,         // of a dimension style
   DashWidth,        // of a line in one of the standard dashes
+  TiltedThickness,  // of a line, which has one only along Z
   LineStyleSymbol,  // texts and shapes, which the translator does not draw
   // References
   SkippedReference,       // by the user's wish, or because nothing can show it
