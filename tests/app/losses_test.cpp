@@ -19,6 +19,7 @@
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
+#include "tests/support/table_records.h"
 
 namespace {
 
@@ -404,6 +405,11 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Cells that nest more than 100 levels deep were left out: "},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addNest(plan, 18, 2); }),
        "Block references show too many attributes in nested blocks; some were left out: 1 (B17)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         const auto facade = addRecord<KyDbUCSTableRecord>(plan, SymbolTable::Ucs, L"Facade");
+         facade->setXAxis({1, 0, 0}), facade->setYAxis({0, 0, 1});
+       }),
+       "Tilted coordinate systems, which a flat design of version 7 cannot hold, were left out: 1 (Facade)."},
       {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
       {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
        "Entities have only the name of their linetype, since version 7 holds no dashes: 1 (3)."},

@@ -28,6 +28,7 @@ enum class MsLoss : std::uint8_t {
   SolidElement,        // a solid or a surface of a design
   CutOffDesign,        // a file that ends before its end mark
   UnsizedLayout,       // it has entities, but no paper size
+  TiltedUcs,           // that a 2D design of version 7 cannot hold
   UndefinedCell,       // the file lacks its definition
   UnshownImage,        // of a kind that drawings have no images of
   FlatImage,           // without width or height
