@@ -136,28 +136,26 @@ class MsV7Database final : public MsDatabaseBase {
   ReadLosses& readLosses() { return m_readLosses; }
   void recordComponentParent(const MsV7Element& component, const MsV7Element& parent);
   bool getReplacementId(std::uint32_t id, std::uint32_t& parentId) const;
-  bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent
   std::uint32_t allocateNameMapKey(const KyString& name);
 
   // ---- Elements and host objects.
   void recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm form) override;
+  void expectObjects() { m_state->objectsOfElements.reserve(m_models.model().getElementCount()); }  // for all elements
   void addObjectIdForElement(const MsV7Element* element, KyDbObjectId id);
   void forgetObjectsOfComponents(const MsV7Element& element);  // they were erased again
   bool getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const;
   bool getFirstObjectIdForElement(const MsV7Element* element, KyDbObjectId& id) const;
   bool getObjectIdForElementId(std::uint32_t elementId, KyDbObjectId& id) const;
-  bool getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const;
   void mapElementToBlock(KyDbObjectId id, MsV7Element* element);  // export: which element any object became
   bool getElementIdsForObject(KyDbObjectId id, std::vector<MsV7Element*>& elements) const;  // the elements themselves
   void recordComponentEntity(std::uint32_t componentId, KyDbObjectId id, std::uint32_t index);
-  // -> the entity that the component became a part of, and which part.
-  bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
   std::uint64_t getUserValue() const override { return m_state->postedCount; }  // host objects made so far
   void setUserValue(std::uint64_t count) override { m_state->postedCount = count; }
   void addExportedId(KyDbObjectId id) override { m_state->exportedIds.append(id); }  // a text that an import made
   const KyDbObjectIdArray& getExportedIds() const override { return m_state->exportedIds; }
 
   // ---- Levels and layers.
+  const MsV7NamedLevel::Entry* findLevelEntry(std::uint32_t level) const;  // name and description; null without
   bool getLayerIdForLevel(std::uint32_t level, KyDbObjectId& layer) const;
   void setLayerForLevel(std::uint32_t level, KyDbObjectId layer);
   [[nodiscard]] Status getOrCreateLayerForLevel(std::uint32_t level, KyDbObjectId& layer);
@@ -179,7 +177,6 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- Line styles, text styles, multiline styles, applications.
   bool getLineStyleName(std::uint32_t number, KyString& name) const;
-  void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
   void getLineStyleNames(std::vector<KyString>& names) const;
   void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export: the style it became
   std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override;
@@ -221,7 +218,6 @@ class MsV7Database final : public MsDatabaseBase {
   void advanceTextNodeNumber() { ++m_state->textNodeNumber; }
   std::uint16_t getTextNodeNumber() const { return m_state->textNodeNumber; }
   std::uint8_t nextReferenceNumber() { return m_state->referenceNumber++; }
-  std::uint8_t getReferenceCounter() const { return m_state->referenceNumber; }
   void setReferencesAttached() { m_state->referencesAttached = true; }
   bool areReferencesAttached() const { return m_state->referencesAttached; }
 
@@ -236,6 +232,7 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- Names, legal and unique on the side that gets them.
   enum class NameSide : std::uint8_t { Host, V7 };
+  MsNameRegistry& namesOf(MsV7NameKind kind) const;          // that are taken
   KyString makeV7Name(const KyString& name, NameSide side);  // cells and blocks
   KyString makeViewName(const KyString& name, NameSide side);
   KyString makeUcsName(const KyString& name, NameSide side);
@@ -264,26 +261,15 @@ class MsV7Database final : public MsDatabaseBase {
   [[nodiscard]] Status openOleStorage();
   [[nodiscard]] Status loadOleItem(std::uint32_t itemNumber, COleClientItem& item);
 
-  // ---- The import. The table steps work on the current translation context.
-  [[nodiscard]] static Status importModelSpace(MsModelBase* model, const MsDgnImportOptions& options,
-                                               std::uint16_t optionWord, KyDbDatabase* drawing, bool bindReferences);
-  [[nodiscard]] static Status importDesign(MsV7Database& file, KyDbDatabase& drawing);
-  // The block table id is that of the target drawing.
-  [[nodiscard]] static Status importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
-                                            MsV7Database* file, KyDbObjectIdArray& ids);
-  static bool isSkippedOnImport(std::uint8_t type, std::uint8_t level);  // converted by a table step, or not at all
-  [[nodiscard]] static Status importUnits();
-  [[nodiscard]] static Status importLineStyles();
-  [[nodiscard]] static Status createLayersForLevels();
-  [[nodiscard]] static Status importSharedCellDefs();
-  [[nodiscard]] static Status importViews();
-  [[nodiscard]] static Status importViewports();
-  [[nodiscard]] static Status importUcsTable();
-  [[nodiscard]] static Status importMLineStyle();
+  // ---- No conversion calls these.
+  bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent
+  bool getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const;
+  // -> the entity that the component became a part of, and which part.
+  bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
+  void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
+  std::uint8_t getReferenceCounter() const { return m_state->referenceNumber; }
 
  private:
-  MsNameRegistry& namesOf(MsV7NameKind kind) const;
-  const MsV7NamedLevel::Entry* findLevelEntry(std::uint32_t level) const;  // name and description; null without
   KyDbObjectId makeConstructionLayer(std::uint32_t level);
   [[nodiscard]] static Status readImage(const KyString& path, std::vector<std::uint8_t>& image);
   [[nodiscard]] Status loadElements(std::span<const std::uint8_t> image, Load load);

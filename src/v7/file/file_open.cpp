@@ -10,7 +10,7 @@ namespace {
 
 // Of settings and application elements the level tells what they are, not where they lie; images may have none.
 bool liesOnLevel(const MsV7Element& element) {
-  if (element.getType() == v7::type::kRasterAttachment) return element.getLevel() > 0;
+  if (element.getType() == v7::type::kRasterReference) return element.getLevel() > 0;
   return element.isGraphic() && element.getType() != v7::type::kSettings && element.getType() != v7::type::kApplication;
 }
 
@@ -106,7 +106,8 @@ Status MsV7Database::loadElements(std::span<const std::uint8_t> image, Load load
     if (element->isDeleted()) continue;  // files keep these until they are compressed
     if (Status status = element->registerWith(*this); failed(status)) return status;
     enterEntryListTags(*element, *this);
-    if (element->getType() == v7::type::kApplication && element->getLevel() == 22) mlineStyle = element;
+    if (element->getType() == v7::type::kApplication && element->getLevel() == v7::application::kMLineStyle)
+      mlineStyle = element;
   }
   // It takes numbers from the line-style settings, which may stand anywhere in the file.
   if (mlineStyle) mlineStyle->collectLineStyles(m_lineStyles, m_lineStyleSettings);

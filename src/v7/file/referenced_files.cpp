@@ -13,6 +13,7 @@
 #include "v7/element/application.h"
 #include "v7/file/file_header.h"
 #include "v7/file/raw_elements.h"
+#include "v7/reference/reference.h"
 #include "v7/reference/reference_path.h"
 
 namespace {
@@ -38,7 +39,7 @@ std::optional<NameField> nameField(const MsV7ElementHeaderPeek& peek, std::span<
     const std::size_t length = std::min<std::size_t>(v7::wordAt(element.data(), kLengthWord), kNameBytes);
     return NameField{Kind::Design, kDesignNameAt, std::min(length, element.size() - kDesignNameAt)};
   }
-  const bool isRaster = peek.type == v7::type::kRasterAttachment && v7::wordAt(element.data(), kRasterPartWord) == 0;
+  const bool isRaster = peek.type == v7::type::kRasterReference && v7::wordAt(element.data(), kRasterPartWord) == 0;
   if (!isRaster || element.size() < kRasterNameAt) return {};
   return NameField{Kind::Raster, kRasterNameAt, std::min(kNameBytes, element.size() - kRasterNameAt)};
 }
@@ -92,7 +93,8 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
   forEachPlacedElement(design, [&](std::uint64_t position, const MsV7ElementHeaderPeek& peek, ElementBytes element) {
     const std::optional<NameField> field = nameField(peek, element);
     if (!field) {
-      const bool isApplication = peek.type == v7::type::kApplication && peek.level == 20 && !peek.deleted;
+      const bool isApplication =
+          peek.type == v7::type::kApplication && peek.level == v7::application::kInfo && !peek.deleted;
       if (isApplication) addApplicationImages(designPath, position, element, files);
       return;
     }

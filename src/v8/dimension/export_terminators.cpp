@@ -1,4 +1,5 @@
 // Arrowheads, tolerance and text movement of an exported dimension, and the cell that shows it as the host drew it.
+#include "core/values/colors.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
 #include "v8/cells/shared_cell_def.h"
@@ -9,12 +10,11 @@
 
 // The usual arrow is the filled one; blocks take the places of stroke and origin.
 Status MsDimensionExport::exportTerminators(const KyDbDimension& dimension) {
-  constexpr std::uint8_t kFlipped = 1, kTextInside = 2;
   m_style.terminatorWidth = toDgnSize(dimension.dimasz());
   m_style.terminatorHeight = m_style.terminatorWidth / 3.0;
   m_style.arrowheadForm = terminator::kFilled;
-  if (dimension.arrowFlip1() && dimension.arrowFlip2()) m_style.arrowOrientation = kFlipped;
-  if (dimension.dimtix()) m_style.arrowOrientation = kTextInside;
+  if (dimension.arrowFlip1() && dimension.arrowFlip2()) m_style.arrowOrientation = arrowplace::kTurned;
+  if (dimension.dimtix()) m_style.arrowOrientation = arrowplace::kTextInside;
 
   DimTerminatorChoice& ends = m_style.terminators;
   if (m_record.kind == dimkind::kOrdinate || std::abs(dimension.dimasz()) < kTiny * kTiny) {
@@ -62,7 +62,7 @@ Status MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
                                         .textSize = factor * m_style.textHeight,
                                         .lower = dimension.dimtm() * unit,
                                         .upper = dimension.dimtp() * unit,
-                                        .margin905 = factor * m_style.textMargin,
+                                        .margin905 = factor * m_style.inlineMargin,
                                         .margin908 = factor * m_style.textLift};
   if (mode == DimTolerance::Deviations) {
     m_style.fractionFormat = dimfraction::kStacked;
@@ -82,10 +82,8 @@ void MsDimensionExport::giveEntitySymbology(MsGrElement& part) const {
   for (std::size_t i = 0; i < part.getChildCount(); ++i) {
     MsGrElement* child = MsGrElement::cast(part.getChild(i));
     if (!child) continue;
-    if (child->getColor() == v8::kColorByCell && m_element.getColor() != m_entity.color)
-      child->setColor(m_entity.color);
-    if (child->getWeight() == v8::kColorByCell && m_element.getWeight() != m_entity.weight)
-      child->setWeight(m_entity.weight);
+    if (child->getColor() == kDgnByCell && m_element.getColor() != m_entity.color) child->setColor(m_entity.color);
+    if (child->getWeight() == kDgnByCell && m_element.getWeight() != m_entity.weight) child->setWeight(m_entity.weight);
     if (child->getLineStyle() == v8::kStyleByCell && m_element.getLineStyle() != m_entity.lineStyle)
       child->setLineStyle(m_entity.lineStyle);
     giveEntitySymbology(*child);

@@ -84,7 +84,7 @@ TEST(V7FileHeader, UnitsAreKnownByName) {
 TEST(V7FileHeader, LevelsAreOffWhenNoViewThatIsOnShowsThem) {
   MsV7DgnFileHeader header;
   MsV7ViewBlock view = *header.getView(1);
-  view.setLevelShown(63, false);
+  view.levels.set(63, false);
   view.setOn(true);
   header.setView(1, view, MsV7DgnFileHeader::Levels::Replace);
   EXPECT_FALSE(header.isLevelOffInAllViews(63));  // view 0 shows it
@@ -291,7 +291,7 @@ TEST(V7ApplicationInfo, PiecesKeepTheirPlaceInTheElement) {
   MsByteStream stream(MsByteStream::Write);
   EXPECT_EQ(empty.write(stream), Status::MissingObject);
   Info images;
-  readWords(v7words::element(66, {.level = 20}, join({{22082}, Words(6), v7words::ansi("images.ini", 12)})), images);
+  readWords(v7words::element(66, {.level = 20}, join({{0x5642}, Words(6), v7words::ansi("images.ini", 12)})), images);
   EXPECT_TRUE(images.isRasterApplication());
   EXPECT_EQ(images.getSettingsFileName(), L"images.ini");
 }
