@@ -93,7 +93,9 @@ Arguments parseArguments(int count, char** texts) {
   std::vector<const Option*> used;
   for (int i = 1; i < count; ++i) {
     const std::string text = texts[i];
-    if (text.starts_with("--")) {
+    if (text == "-h") {
+      arguments.help = true;
+    } else if (text.size() > 1 && text.starts_with('-')) {
       const Option* option = std::ranges::find(kOptions, text, &Option::name);
       if (option == std::end(kOptions)) throw WrongUse("unknown option " + text);
       if (option->hasValue && ++i == count) throw WrongUse(text + " needs a value");

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
 #include "commands.h"
 #include "host.h"
@@ -78,8 +79,8 @@ std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) 
   return toLinuxPath(moduleFolder() + (arguments.writeV8 ? L"\\seed2d.dgn" : L"\\v7\\seed2d.dgn"));
 }
 
-// Lengths go over as numbers. Whoever draws in another unit than the design has to know.
-std::string noteOtherUnit(const Item& design, const KyDbDatabase& drawing, bool masterUnits) {
+// Lengths go over as numbers. Whoever draws in another unit than the design has to know, and what to do.
+std::string noteOtherUnit(const Item& design, const KyDbDatabase& drawing, bool masterUnits, const char* wayOut) {
   constexpr std::int16_t kEngineering = 3, kArchitectural = 4;  // feet and inches, which are converted
   if (drawing.insunits() == 0 || drawing.lunits() == kEngineering || drawing.lunits() == kArchitectural) return {};
   std::uint32_t unit = 0, other = 0;
@@ -89,20 +90,32 @@ std::string noteOtherUnit(const Item& design, const KyDbDatabase& drawing, bool 
   if (unit == ofDrawing) return {};
   const std::string ofDesign = unit ? unitName(unit) : "a unit of its own", name = unitName(ofDrawing);
   std::string note = "The drawing counts in " + name + ", the design in " + ofDesign + "; the numbers are the same.";
-  if (masterUnits && other == ofDrawing) note += " --sub-units takes them as " + name + ".";
-  return note + '\n';
+  if (masterUnits && other == ofDrawing) return note + " --sub-units takes them as " + name + ".\n";
+  return note + wayOut + '\n';
+}
+
+// Drawings are text.
+bool isText(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  std::array<char, 1024> start{};
+  file.read(start.data(), start.size());
+  return std::find(start.begin(), start.begin() + file.gcount(), '\0') == start.begin() + file.gcount();
 }
 
 void readDrawing(const std::string& path, KyDbDatabase& drawing) {
   const Status status = drawing.readDwgFile(windowsPath(path));
   if (succeeded(status)) return;
   std::string place = takePrintedMessages().toUtf8();  // "...: line 12: ..." of a damaged one
+  if (status == Status::NotADrawing && !isText(path)) {
+    throw Failure(path + ": it is a file of another program, which cannot be read (status " +
+                  std::to_string(statusNumber(status)) + ")");
+  }
   place = place.substr(std::min(place.find("line "), place.size()));
   throw Failure(path + ": " + describe(status) + (place.empty() ? "" : ": " + place.substr(0, place.find('\n'))));
 }
 
-// The design is closed again before the drawing is saved, as both can be large. -> what to tell of the units.
-std::string convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, KyDbDatabase& drawing) {
+// The design is closed again before the drawing is saved, as both can be large.
+void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, KyDbDatabase& drawing) {
   const std::string &source = arguments.files[0], &target = arguments.files[1];
   const DesignFile file(source);
   requireTarget(target);
@@ -119,7 +132,6 @@ std::string convertDesign(const Arguments& arguments, const IDgnTransSetup& sett
   const Status status = DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &printNote, nullptr);
   require(status, status == Status::WriteFailed ? target : source);
   if (binds) bindReferences(drawing, options.secondString, source);
-  return noteOtherUnit(*item, drawing, settings.isMasterUnits(TransDirection::Import));
 }
 
 }  // namespace
@@ -128,9 +140,8 @@ void importDesign(const Arguments& arguments) {
   const std::string& target = arguments.files[1];
   const Settings settings(arguments, TransDirection::Import);
   KyDbDatabase drawing;
-  const std::string unitNote = convertDesign(arguments, *settings, drawing);
+  convertDesign(arguments, *settings, drawing);
   require(drawing.saveAs(windowsPath(target)), target);
-  std::fputs(unitNote.c_str(), stderr);
 }
 
 void exportDrawing(const Arguments& arguments) {
@@ -146,8 +157,11 @@ void exportDrawing(const Arguments& arguments) {
   readDrawing(source, drawing);
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
+  const char* wayOut = arguments.writeV8
+                           ? " To keep its size, scale the drawing before: all seeds of version 8 count in metres."
+                           : " To keep its size, name a --seed that counts in the drawing's unit.";
   const std::string unitNote =
-      noteOtherUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export));
+      noteOtherUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export), wayOut);
   const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
                                         chosenSeed.c_str(), arguments.writeV8, &printNote, nullptr);

@@ -64,6 +64,7 @@ void requireFile(const std::string& path) {
   const char* wrong = !fs::exists(state)                  ? "there is no such file"
                       : fs::is_directory(state)           ? "it is a folder"
                       : ::access(path.c_str(), R_OK) != 0 ? "it may not be read"
+                      : !fs::is_regular_file(state)       ? "it is no file"
                       : fs::is_empty(path)                ? "it is empty"
                                                           : nullptr;
   if (wrong)

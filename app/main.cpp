@@ -25,7 +25,10 @@ const Command& findCommand(const Arguments& arguments) {
   const Command* command = std::ranges::find(kCommands, arguments.command, &Command::name);
   if (command == std::end(kCommands)) throw WrongUse("there is no command " + arguments.command);
   if (arguments.files.size() != command->files || std::ranges::count(arguments.files, std::string()) != 0) {
-    throw WrongUse(arguments.command + " needs " + std::string(command->needs));
+    const std::size_t count = arguments.files.size();
+    throw WrongUse(
+        arguments.command + " needs " + std::string(command->needs) +
+        (count > command->files ? ", not " + std::to_string(count) + " names; a name with blanks needs quotes" : ""));
   }
   return *command;
 }

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "platform/system/clock.h"
+#include "platform/system/files.h"
 
 void printToUser(const KyString& text) {
   constexpr std::string_view kRoot = "Z:\\";
@@ -19,7 +20,7 @@ void printToUser(const KyString& text) {
 }
 
 std::string describe(Status status) {
-  const char* text = "the conversion failed";
+  std::string text = "the conversion failed";
   switch (status) {
     case Status::Ok:
       text = "all went well";
@@ -60,7 +61,8 @@ std::string describe(Status status) {
     default:
       break;
   }
-  return std::string(text) + " (status " + std::to_string(statusNumber(status)) + ")";
+  const std::string reason = status == Status::WriteFailed ? whyWriteFailed() : std::string();
+  return text + (reason.empty() ? "" : ": " + reason) + " (status " + std::to_string(statusNumber(status)) + ")";
 }
 
 namespace {

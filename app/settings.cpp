@@ -13,14 +13,16 @@ namespace {
 constexpr const wchar_t* kFolderVariable = L"DGNMAPPINGPATH";
 constexpr const wchar_t* kFileName = L"\\DgnSetups.ini";
 
-// That of the system variable, else dgnio's among the user's settings; empty without a home.
-KyString usersFolder() {
+KyString namedFolder() {  // with --set; empty without
   KyDbSystemVariable variable;
-  if (hostServices().systemVariable(kFolderVariable, variable) == kSystemVariableFound) {
-    if (const KyString* folder = std::get_if<KyString>(&variable.value); folder && !folder->isEmpty()) {
-      return windowsPath(folder->toUtf8());
-    }
-  }
+  if (hostServices().systemVariable(kFolderVariable, variable) != kSystemVariableFound) return {};
+  const KyString* folder = std::get_if<KyString>(&variable.value);
+  return folder ? *folder : KyString();
+}
+
+// The named one, else dgnio's among the user's settings; empty without a home.
+KyString usersFolder() {
+  if (const KyString folder = namedFolder(); !folder.isEmpty()) return windowsPath(folder.toUtf8());
   const char* config = std::getenv("XDG_CONFIG_HOME");
   const char* home = std::getenv("HOME");
   if (!config && !home) return {};
@@ -85,7 +87,10 @@ Settings::Settings(const Arguments& arguments, TransDirection direction) : m_set
 
 void Settings::loadUsersFile() {
   const KyString folder = usersFolder(), copy = LoadedModule::current().runFolder() + kFileName;
-  if (folder.isEmpty() || !fileExists(folder + kFileName)) return;
+  const bool isThere = !folder.isEmpty() && fileExists(folder + kFileName);
+  if (!isThere && !namedFolder().isEmpty())
+    throw Failure(toLinuxPath(folder) + ": no settings file (DgnSetups.ini) lies there");
+  if (!isThere) return;
   Bytes bytes;
   if (!readWholeFile(folder + kFileName, bytes) || !writeWholeFile(copy, asModuleReadsIt(bytes)) ||
       !m_setup->load(copy)) {

@@ -66,6 +66,21 @@ bool mayWrite(const std::string& path) {
   return look.kind == Kind::File && look.isWritable();
 }
 
+// Where a name leads through links, also when no file is there yet: links stay links.
+std::string behindLinks(std::string path) {
+  constexpr int kMostLinks = 40;
+  std::error_code error;
+  for (int i = 0; i < kMostLinks && fs::is_symlink(path, error); ++i) {
+    path = (fs::path(path).parent_path() / fs::read_symlink(path, error)).string();
+  }
+  return path;
+}
+
+bool refusedWrite(int error) {
+  systemState().writeError = error;
+  return false;
+}
+
 std::uint64_t writesLeft(const std::string& path) {
   const auto& failing = systemState().failingWrites;
   auto planned = failing.find(path);
@@ -81,7 +96,7 @@ bool writeAll(int descriptor, std::span<const std::uint8_t> bytes, std::uint64_t
   while (!bytes.empty()) {
     ssize_t written = ::pwrite(descriptor, bytes.data(), bytes.size(), static_cast<off_t>(at));
     if (written < 0 && errno == EINTR) continue;
-    if (written <= 0) return false;
+    if (written <= 0) return refusedWrite(written < 0 ? errno : ENOSPC);
     bytes = bytes.subspan(static_cast<std::size_t>(written));
     at += static_cast<std::uint64_t>(written);
   }
@@ -174,10 +189,10 @@ void MemoryTarget::rewrite(std::uint64_t position, std::span<const std::uint8_t>
 NewFile::NewFile(const KyString& path, Spelling spelling) {
   const std::string named = toLinuxPath(path, spelling);
   const Look old(named);
-  std::error_code error;
-  m_target = old.kind == Kind::File ? fs::canonical(named, error).string() : named;  // links stay links
+  m_target = behindLinks(named);
   if (!mayWrite(m_target) || !mayCreateIn(folderOf(m_target))) return;
   m_descriptor = createUnique(folderOf(m_target), "~", m_temporary);
+  if (m_descriptor < 0) refusedWrite(errno);
   m_temporary = folderOf(m_target) + "/" + m_temporary;
   if (old.kind == Kind::File) m_oldMode = old.mode & 07777;
   m_writesLeft = writesLeft(named);
@@ -205,6 +220,7 @@ bool NewFile::finish() {
   if (m_oldMode && (::fchmod(m_descriptor, *m_oldMode) != 0 || !reachesDisk(m_descriptor))) return false;
   const bool isClosed = ::close(std::exchange(m_descriptor, -1)) == 0;
   if (!isClosed || ::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
+    refusedWrite(errno);
     ::unlink(m_temporary.c_str());
     return false;
   }
@@ -249,19 +265,18 @@ bool createEmptyFile(const KyString& path) {
 
 bool replaceFile(const KyString& newFile, const KyString& oldFile) {
   std::string from = toLinuxPath(newFile);
-  std::string to = toLinuxPath(oldFile);
+  std::string to = behindLinks(toLinuxPath(oldFile));
   if (Look(from).kind != Kind::File || !mayWrite(to)) return false;
   const Look old(to);
   const bool isNew = old.kind == Kind::Missing;
   if (!isNew) {
-    std::error_code error;
-    to = fs::canonical(to, error).string();  // links stay links
     const Descriptor file(::open(from.c_str(), O_RDONLY | O_CLOEXEC));
-    if (error || ::fchmod(file.get(), old.mode & 07777) != 0 || !reachesDisk(file.get())) return false;
+    if (::fchmod(file.get(), old.mode & 07777) != 0 || !reachesDisk(file.get())) return false;
   }
   if (::rename(from.c_str(), to.c_str()) != 0) {
     Bytes bytes;  // a link may lead to another file system
-    if (errno != EXDEV || !readWholeFile(newFile, bytes) || !writeWholeFile(oldFile, bytes)) return false;
+    if (errno != EXDEV) return refusedWrite(errno);
+    if (!readWholeFile(newFile, bytes) || !writeWholeFile(oldFile, bytes)) return false;
     ::unlink(from.c_str());
   }
   forgetCreated(from);
@@ -276,6 +291,11 @@ bool deleteFile(const KyString& path) {
   if (look.kind == Kind::Folder || !look.isWritable() || ::unlink(name.c_str()) != 0) return false;
   forgetCreated(name);
   return true;
+}
+
+std::string whyWriteFailed() {
+  const int error = systemState().writeError;
+  return error ? std::generic_category().message(error) : std::string();
 }
 
 bool isReadOnlyFile(const KyString& path) { return !Look(toLinuxPath(path)).isWritable(); }

@@ -15,6 +15,7 @@ using Bytes = std::vector<std::uint8_t>;
 bool fileExists(const KyString& path);  // false for a folder
 [[nodiscard]] bool readWholeFile(const KyString& path, Bytes& bytes);
 // Creates or replaces. The old content stays until the new one is complete, and when writing fails.
+std::string whyWriteFailed();  // the system's words for the last write that it refused; empty without one
 [[nodiscard]] bool writeWholeFile(const KyString& path, std::span<const std::uint8_t> bytes);
 [[nodiscard]] bool createEmptyFile(const KyString& path);  // empties an existing file; false: cannot be written
 [[nodiscard]] bool replaceFile(const KyString& newFile, const KyString& oldFile);  // newFile takes oldFile's name

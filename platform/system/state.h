@@ -37,6 +37,7 @@ struct SystemState {
   std::map<std::string, std::uint64_t> failingWrites;  // by Linux path
   std::set<std::string> failingReads;                  // likewise
   volatile std::sig_atomic_t writesStopped = 0;
+  int writeError = 0;                        // of the last write that the system refused
   std::array<int, 6> failingStorageCalls{};  // by StorageCall
   std::vector<std::string> createdFiles;
 

@@ -152,10 +152,11 @@ TEST_F(Dgnio, TakesBackWhatItHasBegunWhenItIsStopped) {
 
 TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   writeFile(L"picture.png", std::string(4000, 'p'));
+  writeFile(L"picture.dwg", std::string(4000, '\0'));
   writeFile(L"empty.dgn", "");
   writeFile(L"old.dwg", "kept");
   ASSERT_TRUE(IStorage::create()->save(path(L"other.dgn")));
-  const std::pair<const char*, const char*> kCases[] = {
+  const std::pair<const char*, std::string> cases[] = {
       {"import none.dgn old.dwg", "none.dgn: there is no such file (status 72)"},
       {"import picture.png old.dwg", "picture.png: it is no design file, or a damaged one (status -2)"},
       {"import other.dgn old.dwg",
@@ -168,16 +169,24 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
        "plan.dgn: the limit of elements (DGNIMPORTMAX) was reached (status 180)"},
       {"import plan.dgn none/new.dwg", "none/new.dwg: its folder does not exist (status 1012)"},
       {"import plan.dgn Plan.DGN", "Plan.DGN: a file of this name in other letter case is there (status 1012)"},
+      {"import plan.dgn old.dwg --set DGNMAPPINGPATH=none",
+       folder() + "/none: no settings file (DgnSetups.ini) lies there"},
+      {"import /dev/null old.dwg", "/dev/null: it is no file (status 72)"},
+      {"export picture.dwg plan.dgn",
+       "picture.dwg: it is a file of another program, which cannot be read (status 1013)"},
       {"export old.dwg plan.dgn", "old.dwg: it is no drawing (status 1013)"}};
   const std::string design = readFile(L"plan.dgn");
-  for (const auto& [arguments, message] : kCases) {
-    EXPECT_EQ(run(arguments), std::pair(1, "dgnio: " + std::string(message) + "\n")) << arguments;
+  for (const auto& [arguments, message] : cases) {
+    EXPECT_EQ(run(arguments), std::pair(1, "dgnio: " + message + "\n")) << arguments;
   }
   EXPECT_EQ(readFile(L"old.dwg"), "kept");
   EXPECT_EQ(readFile(L"plan.dgn"), design);
   const std::pair<const char*, const char*> kWrongUses[] = {
       {"import plan.dgn", "import needs a design and a drawing"},
       {"import plan.dgn ''", "import needs a design and a drawing"},
+      {"import plan south.dgn a.dwg",
+       "import needs a design and a drawing, not 3 names; a name with blanks needs quotes"},
+      {"import plan.dgn a.dwg -v", "unknown option -v"},
       {"inport plan.dgn a.dwg", "there is no command inport"},
       {"info plan.dgn --model Default", "info has no option --model"},
       {"import plan.dgn a.dwg --v8", "import has no option --v8"},
@@ -225,7 +234,10 @@ TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
   constexpr std::int16_t kUnsaid = 0, kFeet = 2, kMillimetres = 4, kMetres = 6;
   for (const std::string version : {" --v7", " --v8"}) {
     const std::string feet = "The drawing counts in feet, the design in metres; the numbers are the same.";
-    EXPECT_EQ(exportIn(kFeet, version), feet + "\n");
+    const std::string wayOut =
+        version == " --v7" ? " To keep its size, name a --seed that counts in the drawing's unit.\n"
+                           : " To keep its size, scale the drawing before: all seeds of version 8 count in metres.\n";
+    EXPECT_EQ(exportIn(kFeet, version), feet + wayOut);
     EXPECT_EQ(
         exportIn(kMillimetres, version),
         "The drawing counts in millimetres, the design in metres; the numbers are the same. --sub-units takes them "
