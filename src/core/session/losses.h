@@ -35,6 +35,7 @@ enum class MsLoss : std::uint8_t {
   NestedAttachments,   // images and references, more than any file can hold
   ShearedAttachment,   // an image or a reference whose block shears or flattens it
   Group,               // its members arrive
+  DatabaseLink,        // of an element
   // Parts of what arrives
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
@@ -53,11 +54,14 @@ enum class MsLoss : std::uint8_t {
   SharedLevel,       // of a layer that has no level of its own
   LayerSetting,      // a lock, or that a layer isn't plotted
   LineStyleDashes,   // of an entity, whose line style is only a name
+  LongSpline,        // became lines
+  ShownLayer,        // a hidden one, on a level that shows
   LostLetters,       // "?" in a text of a version 7 file, by the text
   // In the file, but not all of its looks
   UnwrittenTable,
   CutAffix,         // of a dimension style
   DashWidth,        // of a line in one of the standard dashes
+  SplineWidth,      // of a fitted polyline in a 3D file
   LineStyleSymbol,  // texts and shapes, which the translator does not draw
   // References
   SkippedReference,       // by the user's wish, or because nothing can show it

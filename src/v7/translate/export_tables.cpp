@@ -81,11 +81,13 @@ class LayerExport {
     m_file.setLayerOn(id, !layer.isOff());
     m_file.setLayerFrozen(id, layer.isFrozen());
     m_file.setLevelForLayer(id, static_cast<std::uint8_t>(level.levelNumber));
-    m_file.getFileHeader()->setLevelDisplay(level.levelNumber, !layer.isOff() && !layer.isFrozen());
+    m_display.add(level.levelNumber, layer);
+    m_file.getFileHeader()->setLevelDisplay(level.levelNumber, m_display.isShown(level.levelNumber));
     m_levelCodes[layer.name()] = level.levelNumber;
     return Status::Ok;
   }
 
+  const MsV7LevelDisplay& display() const { return m_display; }
   const std::unordered_map<KyString, std::uint32_t>& levelCodes() const { return m_levelCodes; }
 
  private:
@@ -99,6 +101,7 @@ class LayerExport {
   MsV7Database& m_file;
   std::unordered_map<KyString, MsLevelOfLayer> m_levels;
   std::unordered_map<KyString, std::uint32_t> m_levelCodes;
+  MsV7LevelDisplay m_display;
   MsV7NamedLevel* m_names = nullptr;  // the one that still takes names
 };
 
@@ -140,6 +143,7 @@ Status exportLayersToV7(bool isModelLayout) {
       *target.drawing, [&layers](const auto& layer) { return layers.add(layer); });
   if (failed(status)) return status;
 
+  if (isModelLayout) layers.display().recordShownLayers();
   if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes(), {});
   std::uint8_t active = 0;
   if (target.file->getLevelForLayer(target.drawing->clayer(), active))
