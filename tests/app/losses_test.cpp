@@ -15,6 +15,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_parts.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 #include "tests/app/references_fixture.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
@@ -285,6 +286,23 @@ void addWideDashes(Drawing& plan) {
   }
 }
 
+void addLongSpline(Drawing& plan) {
+  std::vector<KyGePoint3d> points;
+  for (int i = 0; i < 120; ++i) points.push_back({1.0 * i, std::sin(0.3 * i), 0});
+  plan.add(std::make_unique<KyDbSpline>(points));
+}
+
+void addWideSplineInSpace(Drawing& plan) {
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1}));
+  auto polyline = std::make_unique<KyDb2dPolyline>();
+  for (const double x : {0, 3, 5, 9}) {
+    auto vertex = std::make_unique<KyDb2dVertex>(KyGePoint3d{x, x * x, 0}, 0.0, 0.5, 0.5);
+    ASSERT_EQ(polyline->appendVertex(vertex), Status::Ok);
+  }
+  ASSERT_EQ(polyline->splineFit(), Status::Ok);
+  plan.add(std::move(polyline));
+}
+
 void addLockedLayer(Drawing& plan) {
   addLayers(plan, 2, L"L");
   const auto table = Drawing::read<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer));
@@ -411,6 +429,17 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Layers that were locked or not plotted are so no more: 1 (L1)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { plan.addBlock(L"Door single 900"); }),
        "Names that version 7 cannot hold were changed: 1 (Door single 900)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addLongSpline),
+       "Splines with more poles than version 7 holds became blocks of lines: 1 (KyDbSpline)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addWideSplineInSpace),
+       "Fitted polylines lost their width, which 3D curves of design files do not show: 1.\n"},
+      {"import plan.dgn plan.dwg",
+       [this] {
+         const v7words::Words link = v7words::linkage(0x5E62, {0x0F81, 7, 1234, 0, 0, 0});
+         const v7words::Words line = v7words::line({}, {0, 0, 0}, {1000, 0, 0});
+         V7Design().add(line).add(v7words::withLinkages(line, {link})).save(path(L"plan.dgn"));
+       },
+       "Elements lost their links to the rows of databases: 1.\n"},
       {"import plan.dgn plan.dwg", design(addPatternOfManyLines),
        "Lines of hatch patterns with more than 400 were left out: 50.\n"},
       {"import plan.dgn plan.dwg", design(addPatternWithoutFile),

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/curves/polylines.h"
-#include "core/values/tolerance.h"
+#include "core/geometry/geometry.h"
 
 MsLineKind lineKindOf(const KyDbEntity& entity) {
   if (entity.isA() == KyDbLine::desc()) return MsLineKind::Line;
@@ -17,13 +17,6 @@ std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint
   if (!line || failed(line->setUnitDir(end - start))) return nullptr;
   line->setBasePoint(kind == MsLineKind::Ray ? start : start + (end - start) / 2.0);  // cannot fail
   return line;
-}
-
-KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal) {
-  if (std::abs(direction.dotProduct(normal)) <= kTiny) return normal;
-  const KyGeVector3d along = direction.normal();
-  const KyGeVector3d across = along.crossProduct(normal).crossProduct(along);
-  return across.isZeroLength() ? along.perpendicularVector() : across.normal();
 }
 
 KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points) {

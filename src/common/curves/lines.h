@@ -19,8 +19,6 @@ MsLineKind lineKindOf(const KyDbEntity& entity);
 // A ray from the start, or a construction line with its base half-way. Null for other kinds, and without a direction.
 std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint3d& start, const KyGePoint3d& end);
 
-// The normal itself when the direction lies in its plane, else the nearest one whose plane holds it.
-KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal);
 // For one or more points on one line: as level as they allow.
 KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points);
 

@@ -208,12 +208,27 @@ MsSplineShape splineOfHatchEdge(const KyGeNurbCurve2d& edge, std::vector<KyGePoi
   return shape;
 }
 
-Status polesInHatch(std::span<const KyGePoint3d> poles, bool is3D, KyDbHatch& hatch, std::vector<KyGePoint2d>& points) {
+Status createWideSpline(const MsSplineShape& shape, const MsWidths& widths, std::unique_ptr<KyDbEntity>& entity) {
+  auto polyline = std::make_unique<KyDb2dPolyline>();
+  polyline->setPolyType(shape.degree == 2 ? Polyline2dType::Quadratic : Polyline2dType::Cubic);
+  polyline->setClosed(shape.isClosed);
+  for (std::size_t i = 0; i < shape.poles.size(); ++i) {
+    const MsWidths own = widths.step(i, shape.poles.size());
+    auto vertex = std::make_unique<KyDb2dVertex>(shape.poles[i], 0.0, own.start, own.end);
+    if (Status status = polyline->appendVertex(vertex); failed(status)) return status;
+  }
+  if (Status status = polyline->splineFit(); failed(status)) return status;
+  entity = std::move(polyline);
+  return Status::Ok;
+}
+
+Status polesInHatch(std::span<const KyGePoint3d> poles, bool is3D, KyDbHatch& hatch, std::vector<KyGePoint2d>& points,
+                    double slack) {
   if (is3D && !poles.empty()) {
     std::vector<KyGePoint3d> placed;
     appendDwgPoints(poles, placed);
     KyGeVector3d normal;
-    if (!computePointsPlane(placed, normal) && pointsPlanarity(placed) != Planarity::Linear) return Status::Ok;
+    if (!computePointsPlane(placed, normal, slack) && pointsPlanarity(placed) != Planarity::Linear) return Status::Ok;
     if (Status status = setHatchElevation(hatch, poles.front()); failed(status)) return status;
   }
   return toDwgPlane(poles, hatch.normal(), points, is3D);

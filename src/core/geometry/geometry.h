@@ -52,5 +52,9 @@ std::array<double, 3> matrixAxisLengths(const KyGeMatrix3d& matrix);  // of the 
 // Takes a uniform scale out of the matrix; false, and 1, when the axes are not scaled alike.
 bool extractUniformScale(KyGeMatrix3d& matrix, double& scale);
 
-// True, with the normal of the outline, when the points lie in one plane and not all on one line.
-bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
+// The normal itself when the direction lies in its plane, else the nearest one whose plane holds it.
+KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal);
+
+// True, with the normal of the outline, when the points lie in one plane and not all on one line. They may lie off the
+// plane by the slack: coordinates that a file has rounded do.
+bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack = 1e-6);

@@ -129,11 +129,7 @@ class OutlineBuilder {
     if (curve.getVertexCount() < kFewestPoints) return Status::Ok;
     std::vector<KyGePoint3d> points, along;
     for (const Point& point : curve.points()) points.push_back(toDwgPoint(point));
-    if constexpr (kIs3D) {
-      along.assign(points.begin() + 2, points.end() - 2);
-    } else {
-      interpolateCurvePoints(points, along, 5);
-    }
+    interpolateCurvePoints(points, along, 5);
     return m_outline.addTaperedVertices(along, widths);
   }
 
@@ -152,7 +148,7 @@ bool MsV7ComplexGraphBase::findPlane(KyGeVector3d& normal) const {
     // Components without vertices lie where the others do.
     if (const MsV7GrElement* component = cast(getChild(i))) (void)component->appendVertices(points);
   }
-  return computePointsPlane(points, normal);
+  return findV7Plane(points, normal);
 }
 
 bool MsV7ComplexGraphBase::needsBlock() const {

@@ -12,8 +12,6 @@
 #include "v7/geometry/line_string.h"
 #include "v7/geometry/widths.h"
 
-namespace {}  // namespace
-
 template <class Point>
 Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
   handled = false;
@@ -53,7 +51,9 @@ Status MsV7Shape<Point>::takeWidths(const KyDbEntity& entity) {
     if (Status status = polyline->getConstantWidth(width); failed(status)) return status;
     setDgnWidths(*this, {width, width});
   } else if (const KyDb2dPolyline* polyline = KyDb2dPolyline::cast(&entity)) {
-    const MsWidths widths{polyline->defaultStartWidth(), polyline->defaultEndWidth()};
+    MsWidths widths;
+    if (Status status = getEntityWidths(entity, widths); failed(status)) return status;
+    if (!widths.isVisible()) widths = {polyline->defaultStartWidth(), polyline->defaultEndWidth()};
     if (widths.start > 0.0) this->setStartWidth(convertLengthDwg2Dgn(widths.start));
     if (widths.end > 0.0) this->setEndWidth(convertLengthDwg2Dgn(widths.end));
   }
@@ -101,7 +101,7 @@ template <class Point>
 bool MsV7Shape<Point>::getNormal(KyGeVector3d& normal) const {
   normal = KyGeVector3d::kUnitZ;
   std::vector<KyGePoint3d> points;
-  return !appendVertices(points) || computePointsPlane(points, normal);
+  return !appendVertices(points) || findV7Plane(points, normal);
 }
 
 template <class Point>

@@ -122,7 +122,11 @@ Status MsBSplineCurve::createDwgEntity(std::unique_ptr<KyDbEntity>& entity) cons
   if (MsDatabase* file = currentV8Database()) file->countSplineFrame(m_params.polygonDisplay);
   std::optional<MsSplineShape> shape = getShape();
   if (!shape) return Status::Ok;
-  if (const std::optional<MsWidths> widths = getPolylineWidths()) return toDwgWidthPolyline(*widths, entity);
+  if (const std::optional<MsWidths> widths = getPolylineWidths()) {
+    MsSplineShape drawn = m_shape;
+    for (KyGePoint3d& pole : drawn.poles) pole = toDwg(pole);
+    return createWideSpline(drawn, *widths, entity);
+  }
   entity = toDwgSpline(std::move(*shape));
   return Status::Ok;
 }
@@ -134,21 +138,6 @@ std::unique_ptr<KyDbEntity> MsBSplineCurve::toDwgSpline(MsSplineShape shape) con
   }
   return std::make_unique<KyDbSpline>(shape.degree, !shape.weights.empty(), isClosed(), shape.isClosed, shape.poles,
                                       shape.knots, shape.weights);
-}
-
-// Such a polyline knows neither knots nor weights.
-Status MsBSplineCurve::toDwgWidthPolyline(const MsWidths& widths, std::unique_ptr<KyDbEntity>& entity) const {
-  auto polyline = std::make_unique<KyDb2dPolyline>();
-  polyline->setPolyType(m_shape.degree == 2 ? Polyline2dType::Quadratic : Polyline2dType::Cubic);
-  polyline->setClosed(m_shape.isClosed);
-  for (std::size_t i = 0; i < m_shape.poles.size(); ++i) {
-    const MsWidths own = widths.step(i, m_shape.poles.size());
-    auto vertex = std::make_unique<KyDb2dVertex>(toDwg(m_shape.poles[i]), 0.0, own.start, own.end);
-    if (Status status = polyline->appendVertex(vertex); failed(status)) return status;
-  }
-  if (Status status = polyline->splineFit(); failed(status)) return status;
-  entity = std::move(polyline);
-  return Status::Ok;
 }
 
 Status MsBSplineCurve::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
