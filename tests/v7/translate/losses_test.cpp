@@ -120,7 +120,7 @@ TEST_F(V7Losses, LayersBeyondTheLastLevelShareOneAndAreNamed) {
   for (const KyDbObjectId id :
        kydbPeek<KyDbLayerTable>(drawing.database.symbolTableId(SymbolTable::Layer))->recordIds()) {
     const auto layer = Drawing::write<KyDbLayerTableRecord>(id);
-    layer->setIsFrozen(layer->name() == L"L62");
+    ASSERT_EQ(layer->setIsFrozen(layer->name() == L"L62"), Status::Ok);
   }
   EXPECT_EQ(notesOfExport().back(),
             L"Hidden layers show, since they share a level with one that does: 1 (L62). Version 8 keeps them apart.");
