@@ -140,8 +140,8 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
     if (!wish.isShared) nameOfLevel[wish.number] = makeUniqueName(toCodePageLetters(wish.name), rules, levelNames);
   std::vector<MsLevelOfLayer> result;
   for (std::size_t i = 0; i < layers.size(); ++i) {
-    const std::uint32_t number = wishes[wishOfLayer[i]].number;
-    result.push_back({layers[i].name, nameOfLevel[number], number});
+    const LevelWish& wish = wishes[wishOfLayer[i]];
+    result.push_back({layers[i].name, nameOfLevel[wish.number], wish.number, wish.isShared});
   }
   return result;
 }

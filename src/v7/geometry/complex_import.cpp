@@ -2,7 +2,6 @@
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
 #include "common/drawing/symbol_tables.h"
-#include "core/geometry/curve_interpolation.h"
 #include "core/geometry/geometry.h"
 #include "core/session/options.h"
 #include "platform/host/database/db_tables.h"
@@ -17,6 +16,7 @@
 #include "v7/geometry/line_string.h"
 #include "v7/geometry/shape.h"
 #include "v7/geometry/widths.h"
+#include "v7/translate/import.h"
 
 namespace {
 
@@ -93,8 +93,6 @@ class OutlineBuilder {
   }
 
  private:
-  static constexpr bool kIs3D = kAxes<Point> == 3;
-
   static KyGePoint3d place(const KyGePoint3d& point) { return toDwgPoint(fromSpace<Point>(point)); }
 
   Status addComponent(const MsV7GrElement& component, const MsWidths& widths) {
@@ -118,19 +116,10 @@ class OutlineBuilder {
         return m_outline.addVertices(points, widths);
       }
       case v7::type::kCurve:
-        return addCurve(static_cast<const MsV7Curve<Point>&>(component), widths);
+        return m_outline.addTaperedVertices(static_cast<const MsV7Curve<Point>&>(component).getDwgVertices(), widths);
       default:
         return Status::Ok;
     }
-  }
-
-  Status addCurve(const MsV7Curve<Point>& curve, const MsWidths& widths) {
-    constexpr std::size_t kFewestPoints = 4;
-    if (curve.getVertexCount() < kFewestPoints) return Status::Ok;
-    std::vector<KyGePoint3d> points, along;
-    for (const Point& point : curve.points()) points.push_back(toDwgPoint(point));
-    interpolateCurvePoints(points, along, 5);
-    return m_outline.addTaperedVertices(along, widths);
   }
 
   const MsV7ComplexGraphBase& m_element;
@@ -223,7 +212,7 @@ Status MsV7ComplexGraphBase::importComponents(KyDbObjectId blockTable, KyDbBlock
   const std::size_t count = getChildCount();
   const int before = ids.length();
   for (std::size_t i = 0; i < count; ++i) {
-    const Status status = MsV7Database::importElement(getChild(i), &target, blockTable, file, ids);
+    const Status status = v7::importElement(getChild(i), &target, blockTable, file, ids);
     if (failed(status)) return status;
   }
   if (part == Part::OfDrawing && ids.length() > before) {  // the first one stands for the whole

@@ -60,7 +60,7 @@ Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled, MsB
   if (!object) return Status::InvalidInput;
   if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
   handled = false;
-  setLevel(kLevel);
+  setLevel(v7::application::kReference);
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
   if (const auto* reference = KyDbBlockReference::cast(object))
@@ -185,10 +185,8 @@ void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString
     return Status::Ok;
   };
   (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*currentDwgDatabase(), take);  // the others stay on
-  for (std::uint32_t level = 1; level <= 63; ++level) {
-    if (display.isHidden(level) && isLevelOn(level))
-      m_levelsOn[(level - 1) / 8] ^= static_cast<std::uint8_t>(1 << (level - 1) % 8);
-  }
+  for (unsigned level = 1; level <= 63; ++level)
+    if (display.isHidden(level)) m_levelsOn.set(level, false);
   display.recordShownLayers();
 }
 

@@ -1,4 +1,6 @@
 // What the tables of a drawing become: numbers of line styles, levels with names, saved views, coordinate systems.
+#include <unordered_set>
+
 #include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
@@ -107,13 +109,14 @@ class LayerExport {
 
 // What becomes of the layers' names. Layers that the user maps to one level share it by his wish.
 void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap& userMap) {
-  std::unordered_map<std::uint32_t, KyString> nameOfLevel;
+  std::unordered_set<std::uint32_t> told;
   for (const MsLevelOfLayer& level : levels) {
     const KyString* target = userTarget(userMap, level.layer);
     const KyString& wanted = target ? *target : level.layer;
-    const auto [first, isNew] = nameOfLevel.try_emplace(level.levelNumber, wanted);
-    if (!isNew && !first->second.equalsNoCase(wanted)) recordLoss(MsLoss::SharedLevel, level.layer);
-    if (isNew && !level.level.equalsNoCase(wanted)) recordLoss(MsLoss::ChangedName, wanted);
+    if (level.isShared)
+      recordLoss(MsLoss::SharedLevel, level.layer);
+    else if (told.insert(level.levelNumber).second && !level.level.equalsNoCase(wanted))
+      recordLoss(MsLoss::ChangedName, wanted);
   }
 }
 
@@ -172,7 +175,7 @@ Status exportRecords(const MsV7ElementHeaderPeek& kind) {
 MsV7ElementHeaderPeek settingsKind(std::uint16_t symbology) {
   MsV7ElementHeaderPeek kind;
   kind.type = v7::type::kSettings;
-  kind.level = 3;
+  kind.level = v7::settings::kNamedSetting;
   kind.longEnough = true;
   kind.symbology = symbology;
   return kind;
