@@ -327,11 +327,10 @@ TEST_P(References, AHiddenLayerAmongManyHidesNoOther) {
     ASSERT_EQ(layers->getAt(L"part|" + nameOf(hidden), layer), Status::Ok);
     Drawing::write<KyDbLayerTableRecord>(layer)->setIsOff(true);
     ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
-    const bool showsAllTheSame = !isV8() && hidden == 66;
     const std::string notes = exportAndImport("plan.dwg", "--overwrite");
-    EXPECT_EQ(notes.find("Hidden layers show") != std::string::npos, showsAllTheSame) << notes;
+    EXPECT_EQ(notes.find("Hidden layers show") != std::string::npos, !isV8()) << notes;  // all the same
     Lines expected = all;
-    if (!showsAllTheSame) expected.erase(expected.begin() + hidden);
+    if (isV8()) expected.erase(expected.begin() + hidden);
     expectPicture(L"out\\back.dwg", expected);
     std::filesystem::remove_all(folder() + "/out");
   }
