@@ -4,11 +4,15 @@
 #include <cstdint>
 #include <optional>
 
+#include "core/design/model_walk.h"
+
 class KyDb2dPolyline;
 class KyDb3dPolyline;
 class KyDbBlockReference;
 class KyDbEllipse;
+class KyDbMInsertBlock;
 class KyDbPolyline;
+class KyDbText;
 class KyDbViewport;
 
 constexpr std::uint8_t kWipeoutColor = 255;  // of the shape that a wipeout becomes: the background's
@@ -25,6 +29,10 @@ std::optional<MsPolylineSurvey> surveyPolyline(const KyDb2dPolyline& polyline);
 std::optional<MsPolylineSurvey> surveyPolyline(const KyDb3dPolyline& polyline);
 bool hasEvenWidth(const KyDbPolyline& polyline);  // or none
 
-bool isFullEllipse(const KyDbEllipse& ellipse);
-std::optional<bool> showsExternalReference(const KyDbBlockReference& reference);  // none: it has no block
-bool isPaperViewport(const KyDbViewport& viewport);
+// The types of elements that these become in both versions, 0 for none. dgntype::kReference stands for an attachment,
+// which version 7 files number in another way.
+std::uint8_t elementTypeOf(const KyDbEllipse& ellipse);
+std::uint8_t elementTypeOf(const KyDbText& text);
+std::uint8_t elementTypeOf(const KyDbBlockReference& reference);
+std::uint8_t elementTypeOf(const KyDbMInsertBlock& array);
+std::uint8_t elementTypeOf(const KyDbViewport& viewport);  // those in model space become none
