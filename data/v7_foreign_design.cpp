@@ -1,4 +1,5 @@
 // A design as other programs leave it: the same elements, with nothing that only this project writes or relies on.
+#include <algorithm>
 #include <stdexcept>
 #include <utility>
 
@@ -9,9 +10,9 @@ using v7words::Words;
 
 namespace {
 
-constexpr std::uint16_t kEndOfDesign = 0xFFFF, kDeleted = 0x8000, kLooksOfLevel = 0x3F, kHasLinkages = 0x0800;
+constexpr std::uint16_t kEndOfDesign = 0xFFFF, kLooksOfLevel = 0x3F, kHasLinkages = 0x0800;
 constexpr std::uint16_t kElementId = 0x7D2F, kFractions = 0x51A9, kHostLineKind = 0x56E9;
-enum Type { kCell = 2, kText = 17, kTextNode = 7, kChain = 12, kShape = 14, kSpline = 27, kDefinition = 34, kTag = 37 };
+enum Type { kCell = 2, kTextNode = 7, kChain = 12, kShape = 14, kSpline = 27, kDefinition = 34, kTag = 37 };
 
 int typeOf(const Words& element) { return element[0] >> 8 & 0x7F; }
 
@@ -110,6 +111,7 @@ V7Design V7Design::read(const KyString& path) {
   design.m_words.clear();
   for (std::size_t i = 0; i + 1 < bytes.size(); i += 2)
     design.m_words.push_back(static_cast<std::uint16_t>(bytes[i] | bytes[i + 1] << 8));
+  if (!design.m_words.empty() && design.m_words.back() == kEndOfDesign) design.m_words.pop_back();
   return design;
 }
 
