@@ -20,6 +20,7 @@
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
+#include "tests/support/table_records.h"
 
 namespace {
 
@@ -292,17 +293,6 @@ void addLongSpline(Drawing& plan) {
   plan.add(std::make_unique<KyDbSpline>(points));
 }
 
-void addWideSplineInSpace(Drawing& plan) {
-  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1}));
-  auto polyline = std::make_unique<KyDb2dPolyline>();
-  for (const double x : {0, 3, 5, 9}) {
-    auto vertex = std::make_unique<KyDb2dVertex>(KyGePoint3d{x, x * x, 0}, 0.0, 0.5, 0.5);
-    ASSERT_EQ(polyline->appendVertex(vertex), Status::Ok);
-  }
-  ASSERT_EQ(polyline->splineFit(), Status::Ok);
-  plan.add(std::move(polyline));
-}
-
 void addLockedLayer(Drawing& plan) {
   addLayers(plan, 2, L"L");
   const auto table = Drawing::read<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer));
@@ -422,6 +412,11 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Cells that nest more than 100 levels deep were left out: "},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addNest(plan, 18, 2); }),
        "Block references show too many attributes in nested blocks; some were left out: 1 (B17)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         const auto facade = addRecord<KyDbUCSTableRecord>(plan, SymbolTable::Ucs, L"Facade");
+         facade->setXAxis({1, 0, 0}), facade->setYAxis({0, 0, 1});
+       }),
+       "Tilted coordinate systems, which a flat design of version 7 cannot hold, were left out: 1 (Facade)."},
       {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
       {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
        "Entities have only the name of their linetype, since version 7 holds no dashes: 1 (3)."},
@@ -431,8 +426,6 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Names that version 7 cannot hold were changed: 1 (Door single 900)."},
       {"export plan.dwg plan.dgn --v7", drawing(addLongSpline),
        "Splines with more poles than version 7 holds became blocks of lines: 1 (KyDbSpline)."},
-      {"export plan.dwg plan.dgn --v7", drawing(addWideSplineInSpace),
-       "Fitted polylines lost their width, which 3D curves of design files do not show: 1.\n"},
       {"import plan.dgn plan.dwg",
        [this] {
          const v7words::Words link = v7words::linkage(0x5E62, {0x0F81, 7, 1234, 0, 0, 0});
@@ -440,6 +433,15 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          V7Design().add(line).add(v7words::withLinkages(line, {link})).save(path(L"plan.dgn"));
        },
        "Elements lost their links to the rows of databases: 1.\n"},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
+         plan.addBlock(L"Door 1,5");
+         addLayers(plan, 1, L"A.WALL.");
+       }),
+       "Names with signs that design files have other uses for were changed: 2 ("},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
+         addDataOf(plan, addLine(plan), L"Tervix_E615D163-C9D7-11d3-839F-0060B0FB6B57", {1000, KyString(L"OWNER")});
+       }),
+       "Data of the mapping application that design files have no place for was left out: 1 (OWNER)."},
       {"import plan.dgn plan.dwg", design(addPatternOfManyLines),
        "Lines of hatch patterns with more than 400 were left out: 50.\n"},
       {"import plan.dgn plan.dwg", design(addPatternWithoutFile),

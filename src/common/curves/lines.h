@@ -22,6 +22,10 @@ std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint
 // For one or more points on one line: as level as they allow.
 KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points);
 
+bool lieOnOneLine(const std::vector<KyGePoint3d>& points);
+// The plane in which a closed polyline through these points can lie; false when they lie further from any.
+bool findOutlinePlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack = 1e-6);
+
 // Two vertices that both have the widths, as flat to the normal as the line allows.
 [[nodiscard]] Status createWideLine(const KyGePoint3d& start, const KyGePoint3d& end, const KyGeVector3d& normal,
                                     const MsWidths& widths, std::unique_ptr<KyDbPolyline>& polyline);

@@ -208,13 +208,18 @@ MsSplineShape splineOfHatchEdge(const KyGeNurbCurve2d& edge, std::vector<KyGePoi
   return shape;
 }
 
-Status createWideSpline(const MsSplineShape& shape, const MsWidths& widths, std::unique_ptr<KyDbEntity>& entity) {
+Status createWideSpline(const MsSplineShape& shape, const KyGeVector3d& normal, const MsWidths& widths,
+                        std::unique_ptr<KyDbEntity>& entity) {
+  std::vector<KyGePoint2d> vertices;
+  if (Status status = wcsToEcsPoints2d(shape.poles, vertices, normal); failed(status)) return status;
   auto polyline = std::make_unique<KyDb2dPolyline>();
+  polyline->setNormal(normal);
+  polyline->setElevation(normal.dotProduct(shape.poles.front().toVector()));
   polyline->setPolyType(shape.degree == 2 ? Polyline2dType::Quadratic : Polyline2dType::Cubic);
   polyline->setClosed(shape.isClosed);
-  for (std::size_t i = 0; i < shape.poles.size(); ++i) {
-    const MsWidths own = widths.step(i, shape.poles.size());
-    auto vertex = std::make_unique<KyDb2dVertex>(shape.poles[i], 0.0, own.start, own.end);
+  for (std::size_t i = 0; i < vertices.size(); ++i) {
+    const MsWidths own = widths.step(i, vertices.size());
+    auto vertex = std::make_unique<KyDb2dVertex>(inSpace(vertices[i]), 0.0, own.start, own.end);
     if (Status status = polyline->appendVertex(vertex); failed(status)) return status;
   }
   if (Status status = polyline->splineFit(); failed(status)) return status;

@@ -44,9 +44,9 @@ struct MsSplineShape {
 [[nodiscard]] Status readDwgSpline(const KyDbEntity& entity, MsSplineShape& shape);
 MsSplineShape splineOfHatchEdge(const KyGeNurbCurve2d& edge, std::vector<KyGePoint3d> poles);  // with other poles
 
-// A spline-fitted polyline: the one smooth curve of a drawing that has widths. It knows neither knots nor weights. The
-// poles are in drawing units.
-[[nodiscard]] Status createWideSpline(const MsSplineShape& shape, const MsWidths& widths,
+// A spline-fitted polyline: the one smooth curve of a drawing that has widths. It lies in a plane and knows neither
+// knots nor weights. The poles are those of the drawing's world.
+[[nodiscard]] Status createWideSpline(const MsSplineShape& shape, const KyGeVector3d& normal, const MsWidths& widths,
                                       std::unique_ptr<KyDbEntity>& entity);
 
 // Poles in UORs as points of the hatch, which a 3D curve takes to its own height. None when they lie further than the

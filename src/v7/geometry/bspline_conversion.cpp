@@ -1,6 +1,5 @@
 // B-spline curves of design files as splines of a drawing, and as edges of its hatches.
 #include "common/curves/components.h"
-#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_hatch.h"
@@ -40,10 +39,11 @@ std::unique_ptr<KyDbSpline> MsV7BSplineCurve::buildCurveGeometry(bool convert) c
 
 // Of a curve that can be a polyline in the drawing.
 std::optional<MsWidths> MsV7BSplineCurve::getPolylineWidths() const {
-  const bool isPlain = !m_is3D && (m_degree == 2 || m_degree == 3) && valuesOf(v7::type::kBSplineKnot).empty() &&
+  const bool isPlain = (m_degree == 2 || m_degree == 3) && valuesOf(v7::type::kBSplineKnot).empty() &&
                        valuesOf(v7::type::kBSplineWeight).empty();
   const std::optional<MsWidths> widths = isPlain ? getDwgWidths(*this) : std::nullopt;
-  return widths && widths->isVisible() ? widths : std::nullopt;
+  KyGeVector3d normal;
+  return widths && widths->isVisible() && getNormal(normal) ? widths : std::nullopt;
 }
 
 Status MsV7BSplineCurve::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
@@ -52,7 +52,9 @@ Status MsV7BSplineCurve::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
   if (const std::optional<MsWidths> widths = getPolylineWidths()) {
     MsSplineShape shape{m_degree, m_isClosed, poles(), {}, {}};
     for (KyGePoint3d& pole : shape.poles) pole = toDwg(pole);
-    if (Status status = createWideSpline(shape, *widths, curve); failed(status)) return status;
+    KyGeVector3d normal;
+    if (!getNormal(normal)) return Status::InvalidInput;
+    if (Status status = createWideSpline(shape, normal, *widths, curve); failed(status)) return status;
   }
   if (Status status = postDwgEntity(std::move(curve), target, ids); failed(status)) return status;
   if (MsV7Database* file = currentV7Database()) file->countBSplineCurve(m_showsPoles);
@@ -79,7 +81,6 @@ Status MsV7BSplineCurve::takeWidths(const KyDbEntity& entity) {
   MsPolylineOutline outline;
   if (!KyDb2dPolyline::cast(&entity)) return Status::Ok;
   if (Status status = outline.read(entity); failed(status) || !outline.hasWidths) return status;
-  if (m_is3D) recordLoss(MsLoss::SplineWidth);
   setDgnWidths(*this, {outline.vertices.front().widths.start, outline.vertices.back().widths.end});
   return Status::Ok;
 }

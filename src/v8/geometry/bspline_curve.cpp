@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/curves/lines.h"
 #include "common/curves/points.h"
 #include "core/geometry/geometry.h"
 #include "platform/dgn/element/curves.h"
@@ -114,8 +115,19 @@ void MsBSplineCurve::appendPlanePoints(std::vector<KyGePoint3d>& points) const {
   for (const KyGePoint3d& pole : m_shape.poles) points.push_back(toDwg(pole));
 }
 
+// Only a flat curve can be a polyline, and thus have widths.
 std::optional<MsWidths> MsBSplineCurve::getPolylineWidths() const {
-  return is3d() ? std::nullopt : getDwgWidths(LoneWidth::Even);
+  KyGeVector3d normal;
+  const std::optional<MsWidths> widths = getDwgWidths(LoneWidth::Even);
+  return widths && findPlane(normal) ? widths : std::nullopt;
+}
+
+bool MsBSplineCurve::findPlane(KyGeVector3d& normal) const {
+  normal = KyGeVector3d::kUnitZ;
+  if (!is3d()) return true;
+  std::vector<KyGePoint3d> poles;
+  appendPlanePoints(poles);
+  return findOutlinePlane(poles, normal);
 }
 
 Status MsBSplineCurve::createDwgEntity(std::unique_ptr<KyDbEntity>& entity) const {
@@ -125,7 +137,8 @@ Status MsBSplineCurve::createDwgEntity(std::unique_ptr<KyDbEntity>& entity) cons
   if (const std::optional<MsWidths> widths = getPolylineWidths()) {
     MsSplineShape drawn = m_shape;
     for (KyGePoint3d& pole : drawn.poles) pole = toDwg(pole);
-    return createWideSpline(drawn, *widths, entity);
+    KyGeVector3d normal;
+    return findPlane(normal) ? createWideSpline(drawn, normal, *widths, entity) : Status::InvalidInput;
   }
   entity = toDwgSpline(std::move(*shape));
   return Status::Ok;

@@ -1,6 +1,5 @@
 // B-spline curves from a drawing into a file.
 #include "common/curves/components.h"
-#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "platform/dgn/element/curves.h"
 #include "platform/host/database/db_database.h"
@@ -16,7 +15,6 @@ void MsBSplineCurve::setShape(MsSplineShape shape) {
 Status MsBSplineCurve::takePolylineLook(const KyDb2dPolyline& polyline) {
   MsPolylineOutline outline;
   if (Status status = outline.read(polyline); failed(status)) return status;
-  if (outline.hasWidths && is3d()) recordLoss(MsLoss::SplineWidth);
   if (outline.hasWidths) setDgnWidths({outline.vertices.front().widths.start, outline.vertices.back().widths.end});
   if (outline.hasPlinegen) setDashesRunOn();
   return Status::Ok;

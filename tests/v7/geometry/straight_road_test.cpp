@@ -77,6 +77,10 @@ TEST_F(V7StraightRoad, OldPolylinesKeepTheirWidths) {
         }
         if (type != Polyline2dType::Simple) (void)polyline->splineFit();
         Drawing source, returned;
+        if (isClosed) {  // in a 3D design
+          (void)polyline->transformBy(KyGeMatrix3d::rotation(0.7, KyGeVector3d{3, 1, 0}.normal(), {4, 5, 6}));
+          source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1}));
+        }
         source.add(std::move(polyline));
         ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
         const ShownDrawing before(source.database), after(returned.database);

@@ -103,7 +103,7 @@ TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
 TEST_F(V7Losses, NamesInOtherLettersStayApart) {
   for (const wchar_t* layer : {L"Стены", L"Двери", L"Wände"}) addLineOnLayer(layer);
   EXPECT_EQ(notesOfExport(),
-            Notes{L"Names that version 7 cannot hold were changed: 2 (Двери, Стены). Version 8 keeps them."});
+            Notes{L"Names that version 7 cannot hold were changed: 2 (Двери, Стены). Version 8 keeps most names."});
   Drawing copy;
   ASSERT_EQ(importFile(target(), copy), Status::Ok);
   std::set<KyString> layers;
