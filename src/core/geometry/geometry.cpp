@@ -143,6 +143,12 @@ bool extractUniformScale(KyGeMatrix3d& matrix, double& scale) {
   return true;
 }
 
+bool facesAway(const KyGeVector3d& normal) {
+  constexpr double kRounding = 1e-6;  // of a normal that was worked out from points
+  if (std::abs(normal.z) > kRounding) return normal.z < 0.0;
+  return std::abs(normal.y) > kRounding ? normal.y > 0.0 : normal.x < 0.0;
+}
+
 KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal) {
   if (std::abs(direction.dotProduct(normal)) <= kTiny) return normal;
   const KyGeVector3d along = direction.normal();

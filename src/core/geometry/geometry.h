@@ -48,6 +48,9 @@ std::array<double, 4> quaternionFromMatrix(const KyGeMatrix3d& matrix);  // w, x
 
 KyGeMatrix3d planeToWorldWithElevation(const KyGeVector3d& normal, double elevation);
 
+// A design file keeps no side for an outline of points. What needs one is seen from above, and in an upright plane from
+// the front or else from the right.
+bool facesAway(const KyGeVector3d& normal);
 // The normal itself when the direction lies in its plane, else the nearest one whose plane holds it.
 KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal);
 

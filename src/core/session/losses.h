@@ -43,6 +43,7 @@ enum class MsLoss : std::uint8_t {
   PlainXData,       // one application's, of which version 7 takes short texts and numbers only
   MapXData,         // of the mapping application, by a key that design files have no place for
   HatchLines,       // of one pattern
+  LongFill,         // of outlines that version 7 cuts into pieces
   SwitchedOffClip,  // of a block reference
   ThinnedClip,      // of an image or a reference, by its file
   // Changed
@@ -52,6 +53,7 @@ enum class MsLoss : std::uint8_t {
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
   PatternAsSolid,    // of a hatch, by the pattern's name
   GradientFill,      // became a fill of one colour
+  HatchTie,          // it no longer follows its outline
   ChangedName,       // of a layer, a line style or a file
   AdaptedName,       // of a layer, a block, a layout, a group, a view or a coordinate system in version 8
   SharedLevel,       // of a layer that has no level of its own

@@ -110,6 +110,12 @@ bool MsV7BSplineCurve::appendVertices(std::vector<KyGePoint3d>& points) const {
   return true;
 }
 
+bool MsV7BSplineCurve::getNormal(KyGeVector3d& normal) const {
+  normal = KyGeVector3d::kUnitZ;
+  std::vector<KyGePoint3d> points;
+  return !m_is3D || (appendVertices(points) && findV7Plane(points, normal));
+}
+
 Status MsV7BSplineCurve::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const {
   MsV7HatchLoop loop;
   if (!m_isClosed) return Status::Ok;

@@ -30,6 +30,7 @@ class MsV7BSplineCurve final : public MsV7GrElement {
   bool getEndPoint(KyGePoint3d& point) const override;
   double getRoundingOfEnds() const override;
   bool appendVertices(std::vector<KyGePoint3d>& points) const override;
+  bool getNormal(KyGeVector3d& normal) const override;
   [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;
 

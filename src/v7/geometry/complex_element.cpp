@@ -14,9 +14,6 @@ namespace {
 // follow, the attribute index names the zero words, which belong to no linkage.
 constexpr std::uint32_t kZeroWords = 4;
 
-// Components are apart when the file can tell it (fractions of coordinates have 15 bits) and the drawing too.
-constexpr double kSmallestGap = 1e-4;  // UORs
-
 }  // namespace
 
 Status MsV7ComplexGraphBase::read(MsByteStream& stream) {
@@ -99,7 +96,7 @@ std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getComponentGap(s
   // Two lines round a common end alike; between a line and an arc the rounding shows.
   const double ofBefore = before->getRoundingOfEnds(), ofBehind = behind->getRoundingOfEnds();
   const double rounding = ofBefore == ofBehind ? ofBefore : ofBefore + ofBehind;
-  if (width < kSmallestGap + rounding || convertLengthDgn2Dwg(width) < kTiny) return std::nullopt;
+  if (width < v7::kSmallestGap + rounding || convertLengthDgn2Dwg(width) < kTiny) return std::nullopt;
   return gap;
 }
 
