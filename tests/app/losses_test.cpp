@@ -405,9 +405,10 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v8", drawing(addAlternateText),
        "Texts beside the values of dimensions were cut to one character: 1 (about )."},
       {"export plan.dwg plan.dgn --v8", drawing(addTurnedText),
-       "Dimensions show their text unturned once they are drawn anew: 1.\n"},
+       "Dimensions lose settings that design files lack once they are drawn anew: 1 (a turned text).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addSecondValueBeside),
-       "Dimensions show their alternate value below the main one once they are drawn anew: 1.\n"},
+       "Dimensions lose settings that design files lack once they are drawn anew: 1 (the place of the alternate "
+       "value).\n"},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addNest(plan, 110, 1); }),
        "Cells that nest more than 100 levels deep were left out: "},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addNest(plan, 18, 2); }),

@@ -48,8 +48,7 @@ enum class MsLoss : std::uint8_t {
   ThinnedClip,      // of an image or a reference, by its file
   // Changed
   CutDimensionText,  // beside a dimension's value
-  DimensionTurn,     // of its text; the graphics have it until the dimension is drawn anew
-  DimensionSecond,   // the place of its alternate value, likewise
+  DimensionSetting,  // by its name; the graphics have it until the dimension is drawn anew
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
   PatternAsSolid,    // of a hatch, by the pattern's name
   GradientFill,      // became a fill of one colour
