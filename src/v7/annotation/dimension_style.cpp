@@ -5,8 +5,6 @@
 #include "v7/annotation/dimension_import.h"
 #include "v7/geometry/line_style_converter.h"
 
-namespace {}  // namespace
-
 Status MsV7DimensionImport::applyDimensionStyle(KyDbDimension& dimension, const Segment& segment) {
   if (Status status = applyLinesAndColours(dimension); failed(status)) return status;
   if (Status status = applyTextAndSymbols(dimension); failed(status)) return status;
