@@ -94,9 +94,7 @@ std::uint8_t mlineType(const KyDbMline& mline, bool) {
   return style->numElements() <= v7::kMLineLineLimit && vertices <= v7::kMLineVertexLimit ? type::kMLine : type::kCell;
 }
 
-std::uint8_t textType(const KyDbText& text, bool) {
-  return text.hasFields() || dwgTextHasMultipleFonts(text) ? type::kTextNode : type::kText;
-}
+std::uint8_t textType(const KyDbText& text, bool) { return needsTextNode(text) ? type::kTextNode : type::kText; }
 
 std::uint8_t wipeoutType(const KyDbWipeout& wipeout, bool is3D) {
   KyArray<KyGePoint3d> outline;

@@ -73,7 +73,7 @@ Type mtextType(const KyDbMText& text) {
   return findAttachedLeader(text, leader) ? kCell : kTextNode;
 }
 
-Type textType(const KyDbText& text) { return text.hasFields() || dwgTextHasMultipleFonts(text) ? kTextNode : kText; }
+Type textType(const KyDbText& text) { return needsTextNode(text) ? kTextNode : kText; }
 
 Type mlineType(const KyDbMline& mline) {
   KyDbOpened<KyDbMlineStyle> style(mline.style(), OpenMode::Read);
