@@ -72,6 +72,8 @@ constexpr LossText kTexts[] = {
      L"Version 8 keeps them."},
     {MsLoss::LostLetters, L"Texts got question marks for letters that the code page of version 7 files lacks",
      L"Version 8 has room for all letters."},
+    {MsLoss::LostFont, L"Fonts became the usual one of version 7", L"Version 8 keeps them."},
+    {MsLoss::LostLook, L"Texts lost looks that version 7 lacks", L"Version 8 keeps them."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
     {MsLoss::CutAffix, L"Prefixes and suffixes of dimension styles were cut to one character", nullptr},

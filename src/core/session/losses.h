@@ -54,6 +54,8 @@ enum class MsLoss : std::uint8_t {
   LayerSetting,      // a lock, or that a layer isn't plotted
   LineStyleDashes,   // of an entity, whose line style is only a name
   LostLetters,       // "?" in a text of a version 7 file, by the text
+  LostFont,          // of texts of version 7, by the font
+  LostLook,          // of a text of version 7, by what it was
   // In the file, but not all of its looks
   UnwrittenTable,
   CutAffix,         // of a dimension style

@@ -245,9 +245,11 @@ Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const
   m_font = getDgnFontNumberFromDwgStyle(style);
   m_justification = convertTextJustDwg2Dgn(textModesOf(text));
   m_attributes.isVertical |= style.isVertical();
-  if (std::abs(text.oblique()) > kTiny) m_attributes.setSlant(text.oblique() + (italic ? kItalicSlant : 0.0));
+  if (std::abs(text.oblique()) > kTiny) m_attributes.setSlant(text.oblique());
   if (style.obliquingAngle() > kTiny) m_attributes.setSlant(style.obliquingAngle());
   if (style.isUnderlined()) m_attributes.setUnderlineSpacing(height);
+  if (!isDgnFontStyle(style)) recordLostFont(typeface.isEmpty() ? style.fileName() : typeface);
+  recordLostLooks({.bold = bold, .italic = italic, .overlined = convertDwgFormatCodes(string).isOverlined});
 
   const MsV7TextPlace::Seen seen = m_place.setFromDwg(text.position(), text.normal(), text.rotation());
   const bool upsideDown = text.isMirroredInY() || style.isUpsideDown();

@@ -43,15 +43,6 @@ MsDimAccuracy accuracyIn(double unit, std::uint8_t code) {
 
 double countedUnit(double unit, int format) { return isFoot(unit) && isFeetAndInches(format) ? unit / 12.0 : unit; }
 
-double factorBetween(double from, double to) {
-  const double factor = from / to;
-  return std::abs(factor - 1.0) < 1e-12 ? 1.0 : factor;
-}
-
-double drawingUnit(const MsModelSettingsBase& model) {
-  return model.getStorageUnitRatio() / model.getUorPerStorage() / convertLengthDgn2Dwg(1.0);
-}
-
 DimExportUnits::DimExportUnits(const MsModelSettingsBase& model, int format)
     : master(usesMasterUnits() ? DimUnit::masterOf(model) : DimUnit::subOf(model)), sub(DimUnit::subOf(model)) {
   const double toDrawing = factorBetween(DimUnit::inch().ratio(), drawingUnit(model));

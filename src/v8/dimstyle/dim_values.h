@@ -2,6 +2,7 @@
 // alike. Units are told by their size in metres.
 #pragma once
 
+#include "common/dimensions/dimension_formats.h"
 #include "core/values/formats.h"
 #include "v8/dimstyle/dim_style_record.h"
 
@@ -9,8 +10,6 @@
 MsDimAccuracy accuracyIn(double unit, std::uint8_t code);
 // What the host counts as 1 in a value of that unit and format: it writes feet and inches from inches.
 double countedUnit(double unit, int format);
-double factorBetween(double from, double to);          // exactly 1 between equal units
-double drawingUnit(const MsModelSettingsBase& model);  // in the running conversion
 
 struct DimExportUnits {
   DimExportUnits(const MsModelSettingsBase& model, int format);  // for a host value of that format
