@@ -7,12 +7,14 @@
 
 #include "core/session/module_state.h"
 #include "platform/host/database/db_object.h"
+#include "platform/host/runtime/rx.h"
 #include "platform/system/code_pages.h"
 
 namespace {
 
 constexpr std::size_t kNamesTold = 5;
 constexpr std::size_t kLongestTextTold = 40;
+constexpr std::wstring_view kPage = L"%page";
 
 struct LossText {
   MsLoss kind;
@@ -71,7 +73,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::LineStyleDashes, L"Entities have only the name of their linetype, since version 7 holds no dashes",
      L"Version 8 keeps them."},
     {MsLoss::LostLetters, L"Texts got question marks for letters that the code page of version 7 files lacks",
-     L"Version 8 has room for all letters."},
+     L"These hold the letters of this machine's language, code page %page. Version 8 has room for all."},
     {MsLoss::LostFont, L"Fonts became the usual one of version 7", L"Version 8 keeps them."},
     {MsLoss::LostLook, L"Texts lost looks that version 7 lacks", L"Version 8 keeps them."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
@@ -152,6 +154,7 @@ std::vector<KyString> MsLosses::takeNotes() {
     else
       note += L".";
     if (row.wayOut) note += KyString(L" ") + row.wayOut;
+    note.replace(kPage, std::to_wstring(ansiPage()));
     notes.push_back(note);
   }
   return notes;
