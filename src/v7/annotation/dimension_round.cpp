@@ -40,7 +40,7 @@ Status MsV7DimensionImport::createAngular() {
     if (point.text == DimJustification::Free) {  // once it is known how high the text is
       const double turn = radius < kTiny ? 0.0 : convertLengthDgn2Dwg(point.offset) / radius;
       const KyGePoint3d onArc = pointOnArc(hostCentre, to, radius, turn, normal);
-      const KyGeVector3d along = normal.crossProduct(onArc - hostCentre);
+      const KyGeVector3d along = normal.crossProduct(onArc - hostCentre).normal();
       dimension->setTextPosition(onArc + computeTextLift(*dimension, along));
     }
     if (!hasStep) {

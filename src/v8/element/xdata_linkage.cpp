@@ -18,15 +18,12 @@ namespace {
 constexpr std::uint32_t kRecordHeadBytes = 8;  // code, length, four bytes without a meaning
 constexpr std::size_t kLongestValue = 65535;
 
-// Whatever the page of the machine, or a design would read otherwise on the next one.
-constexpr int kPageOfTexts = 1252;
-
 Status readText(std::span<const std::uint8_t> bytes, KyString& text) {
   const std::string_view letters(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   if (letters.starts_with(markedWideText({}))) {
     return MsByteStream(MsByteStream::Read, bytes).readString(text, static_cast<std::uint32_t>(bytes.size()), true);
   }
-  text = bytesToWide(letters, kPageOfTexts);
+  text = bytesToWide(letters, kVersion8Page);
   return Status::Ok;
 }
 
@@ -69,9 +66,9 @@ Status readValue(std::span<const std::uint8_t> bytes, MsXDataValue& item) {
 // The bytes of a value. Ids are already those of the file.
 struct ValueBytes {
   std::string operator()(const KyString& text) const {
-    std::string bytes = wideToBytes(text, kPageOfTexts);
+    std::string bytes = wideToBytes(text, kVersion8Page);
     const bool looksMarked = bytes.starts_with(markedWideText({}));
-    if (looksMarked || bytesToWide(bytes, kPageOfTexts) != text) return markedWideText(text);
+    if (looksMarked || bytesToWide(bytes, kVersion8Page) != text) return markedWideText(text);
     if (bytes.size() % 2) bytes.push_back('\0');
     return bytes;
   }

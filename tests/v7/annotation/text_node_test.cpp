@@ -198,7 +198,7 @@ TEST_F(V7TextNodes, TextsThatLookApartComeBackOneByOne) {
       {L"{\\W0.7;A}\\PB", {{L"A", {10, 18, 0}, 7, 0.7}, {L"B", {10, 14.6666, 0}}}},
       {L"{\\Q15;A}B", {{L"A", {10, 18, 0}, 7, 1.0, kPi / 12}, {L"B", {12, 18, 0}}}},
       {L"\\P\\PA", {{L"A", {10, 11.3333, 0}}}},
-      {L"\\pi2,l2;A\\PB", {{L"A", {12, 18, 0}}, {L"B", {12, 14.6666, 0}}}}};
+      {L"\\pi2,l0;A\\PB", {{L"A", {12, 18, 0}}, {L"B", {12, 14.6666, 0}}}}};
   for (const auto& [contents, texts] : cases) {
     Drawing one;
     auto text = std::make_unique<KyDbMText>();

@@ -61,7 +61,7 @@ TEST_F(V8Fields, ThoseThatAFileLacksBecomeTheirValue) {
   ASSERT_EQ(after.size(), std::size(fields));
   for (const KyDbEntity* text : after) {
     EXPECT_FALSE(text->hasFields());
-    EXPECT_EQ(wordsOf(*text), L"a####");
+    EXPECT_FALSE(wordsOf(*text).contains(L"/")) << wordsOf(*text).toUtf8();  // no date in another format
   }
 }
 

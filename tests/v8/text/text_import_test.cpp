@@ -1,9 +1,11 @@
 // Text blocks as other programs write them, and what only the file shows of an export.
+#include "core/session/module_state.h"
 #include "data/v8_design.h"
 #include "platform/dgn/text/text_element.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_image.h"
 #include "tests/support/geometry.h"
+#include "tests/support/images.h"
 #include "tests/v8/text/letters.h"
 
 namespace {
@@ -163,6 +165,8 @@ TEST_F(V8TextBlocks, FramesAndColumnsArriveAsTheirParts) {
 }
 
 TEST_F(V8TextBlocks, OneMaskLiesBehindACellOfTexts) {
+  loadImageModule();
+  moduleState().imageModuleAvailable = true;
   {
     const KyDbOpened<KyDbMText> text = paragraph(L"Living\\P25 m2");
     text->setAttachment(TextAttachment::MiddleCenter);
