@@ -374,6 +374,18 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v7",
        drawing([](Drawing& plan) { plan.add(std::make_unique<KyDbText>(KyGePoint3d(), L"\x0421")); }),
        "Texts got question marks for letters that the code page of version 7 files lacks: 1 ("},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         auto text = std::make_unique<KyDbMText>();
+         text->setContents(L"\\Oplan\\o"), text->setTextHeight(1.0), text->setBackgroundFill(true);
+         plan.add(std::move(text));
+       }),
+       "Texts lost looks that version 7 lacks: 2 (overline, background mask)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         auto text = std::make_unique<KyDbMText>();
+         text->setContents(L"\\fArial|b0|i0;plan"), text->setTextHeight(1.0);
+         plan.add(std::move(text));
+       }),
+       "Fonts became the usual one of version 7: 1 (Arial)."},
       {"export plan.dwg plan.dgn --v8", drawing(addStarredDimension),
        "Texts of dimensions got another sign for *, which design files take for the value: 1"},
       {"export plan.dwg plan.dgn --v8", drawing(addSwitchedOffClip), "Clips that were switched off were left out: 1"},

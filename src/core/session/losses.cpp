@@ -7,12 +7,14 @@
 
 #include "core/session/module_state.h"
 #include "platform/host/database/db_object.h"
+#include "platform/host/runtime/rx.h"
 #include "platform/system/code_pages.h"
 
 namespace {
 
 constexpr std::size_t kNamesTold = 5;
 constexpr std::size_t kLongestTextTold = 40;
+constexpr std::wstring_view kPage = L"%page";
 
 struct LossText {
   MsLoss kind;
@@ -81,7 +83,9 @@ constexpr LossText kTexts[] = {
     {MsLoss::ShownLayer, L"Hidden layers show, since they share a level with one that does",
      L"Version 8 keeps them apart."},
     {MsLoss::LostLetters, L"Texts got question marks for letters that the code page of version 7 files lacks",
-     L"Version 8 has room for all letters."},
+     L"These hold the letters of this machine's language, code page %page. Version 8 has room for all."},
+    {MsLoss::LostFont, L"Fonts became the usual one of version 7", L"Version 8 keeps them."},
+    {MsLoss::LostLook, L"Texts lost looks that version 7 lacks", L"Version 8 keeps them."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
     {MsLoss::SolidLineStyle, L"Linetypes that could not be written, so that lines in them are solid", nullptr},
@@ -162,6 +166,7 @@ std::vector<KyString> MsLosses::takeNotes() {
     else
       note += L".";
     if (row.wayOut) note += KyString(L" ") + row.wayOut;
+    note.replace(kPage, std::to_wstring(ansiPage()));
     notes.push_back(note);
   }
   return notes;

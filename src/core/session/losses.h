@@ -61,6 +61,8 @@ enum class MsLoss : std::uint8_t {
   LongSpline,        // became lines
   ShownLayer,        // a hidden one, on a level that shows
   LostLetters,       // "?" in a text of a version 7 file, by the text
+  LostFont,          // of texts of version 7, by the font
+  LostLook,          // of a text of version 7, by what it was
   // In the file, but not all of its looks
   UnwrittenTable,
   SolidLineStyle,   // a linetype that could not be written
