@@ -48,6 +48,10 @@ std::array<double, 4> quaternionFromMatrix(const KyGeMatrix3d& matrix);  // w, x
 
 KyGeMatrix3d planeToWorldWithElevation(const KyGeVector3d& normal, double elevation);
 
+// How a ring lies to another one. Both are closed, whether they repeat their first point or not.
+enum class MsRingPlace : std::uint8_t { Beside, Across, Within };
+MsRingPlace placeOfRing(const std::vector<KyGePoint2d>& ring, const std::vector<KyGePoint2d>& other);
+
 // True, with the normal of the outline, when the points lie in one plane and not all on one line.
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
 

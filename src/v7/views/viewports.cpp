@@ -132,5 +132,11 @@ Status MsV7ViewportBuilder::exportActiveViewports(const KyDbViewportTable& table
 
 Status MsV7ViewportBuilder::exportPaperViewport(const KyDbViewport& viewport) {
   exportView(0, MsViewportSettings::fromViewport(viewport), kWholeScreen);
+  KyDbObjectIdArray frozen;
+  if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
+  for (const KyDbObjectId layer : frozen) {
+    std::uint8_t level = 0;
+    if (m_file->getLevelForLayer(layer, level)) m_header->setLevelDisplay(level, false);
+  }
   return exportGridAndUcs(viewport);
 }

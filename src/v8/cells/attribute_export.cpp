@@ -30,7 +30,7 @@ Status forEachAttribute(const KyDbBlockReference& reference, bool is3d, MsDataba
     const MsElement* nested = place.references.size() > 1 ? elementOf(owner, file) : nullptr;
     for (const auto& tag : lines) {
       if (nested && tag->getLevelId() == v8::kDefaultLevel) tag->setLevelId(nested->getLevelId());
-      if (place.isHidden()) tag->setInvisible(true);
+      if (place.isHidden) tag->setInvisible(true);
     }
     visit(attribute, lines);
   };
@@ -50,7 +50,8 @@ Status exportReferenceAttributesToV8(const KyDbBlockReference& reference, const 
     for (auto& tag : lines) {
       tag->setTargetId(element.getElementId());
       const MsElement* added = model->addElement(std::move(tag));
-      if (lines.size() == 1) file->setElementIdForDwgId(attribute.objectId(), added->getElementId());
+      if (lines.size() == 1 && !attribute.objectId().isNull())
+        file->setElementIdForDwgId(attribute.objectId(), added->getElementId());
     }
   });
 }
