@@ -1,7 +1,5 @@
 #include "common/blocks/attributes.h"
 
-#include <unordered_set>
-
 #include "common/blocks/block_references.h"
 #include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
@@ -63,12 +61,15 @@ KyString showTagNumber(double value) {
   return text;
 }
 
-KyDbObjectId findAttributeDefinition(const KyDbBlockTableRecord& block, const KyString& tag) {
-  for (const KyDbObjectId id : block.entityIds()) {
-    const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
-    if (definition && definition->tag() == tag) return id;
+bool MsDefinedTags::add(const KyDbBlockTableRecord& block, const KyString& tag) {
+  const auto [tags, isNew] = m_tags.try_emplace(block.objectId());
+  if (isNew) {
+    for (const KyDbObjectId id : block.entityIds()) {
+      const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
+      if (definition) tags->second.insert(definition->tag());
+    }
   }
-  return {};
+  return tags->second.insert(tag).second;
 }
 
 bool showsConstant(KyDbObjectId outermost, const KyString& tag, const KyString& text) {
@@ -138,7 +139,8 @@ KyDbObjectId frozenLayerAround(const MsAttributeWalk::Place& place) {
 // Looking as it does on its own layer. All of these take any value of another entity.
 std::unique_ptr<KyDbEntity> copyOnLayer(const KyDbTaggedText& text, KyDbObjectId layerId) {
   std::unique_ptr<KyDbEntity> copy = looseCopy(text);
-  if (const KyDbOpened<KyDbLayerTableRecord> own(text.layer(), OpenMode::Read); own) {
+  const KyDbOpened<KyDbLayerTableRecord> own(text.layer(), OpenMode::Read);
+  if (own && own->name() != L"0") {  // what lies there looks as the layer of its reference says
     if (text.color().isByLayer()) copy->setColor(own->color());
     if (text.lineWeight() == lineweight::kByLayer) (void)copy->setLineWeight(own->lineWeight());
   }

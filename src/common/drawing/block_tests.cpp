@@ -60,3 +60,21 @@ bool MsBlockTests::isBlockWeightByBlock(KyDbObjectId block) {
            (entity.lineWeight() == lineweight::kByLayer && isOnLayerZero(entity, drawing));
   });
 }
+
+bool MsBlockTests::isBlockColorOfLayer(KyDbObjectId block) {
+  return allEntitiesPass(block, m_colorOfLayer, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
+    return entity.color().isByLayer() && isOnLayerZero(entity, drawing);
+  });
+}
+
+bool MsBlockTests::isBlockLinetypeOfLayer(KyDbObjectId block) {
+  return allEntitiesPass(block, m_linetypeOfLayer, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
+    return entity.linetype() == drawing.byLayerLinetypeId() && isOnLayerZero(entity, drawing);
+  });
+}
+
+bool MsBlockTests::isBlockWeightOfLayer(KyDbObjectId block) {
+  return allEntitiesPass(block, m_weightOfLayer, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
+    return entity.lineWeight() == lineweight::kByLayer && isOnLayerZero(entity, drawing);
+  });
+}

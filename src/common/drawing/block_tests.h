@@ -13,6 +13,10 @@ class MsBlockTests {
   bool isBlockColorByBlock(KyDbObjectId block);
   bool isBlockLinetypeByBlock(KyDbObjectId block);
   bool isBlockWeightByBlock(KyDbObjectId block);
+  // By layer on layer "0", so that it comes from the layer of the reference.
+  bool isBlockColorOfLayer(KyDbObjectId block);
+  bool isBlockLinetypeOfLayer(KyDbObjectId block);
+  bool isBlockWeightOfLayer(KyDbObjectId block);
 
   using Answers = std::unordered_map<KyDbObjectId, bool>;  // by block
 
@@ -21,4 +25,7 @@ class MsBlockTests {
   Answers m_color;
   Answers m_linetype;
   Answers m_weight;
+  Answers m_colorOfLayer;
+  Answers m_linetypeOfLayer;
+  Answers m_weightOfLayer;
 };

@@ -75,6 +75,7 @@ constexpr LossText kTexts[] = {
      L"Version 8 has room for all letters."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
+    {MsLoss::SolidLineStyle, L"Linetypes that could not be written, so that lines in them are solid", nullptr},
     {MsLoss::CutAffix, L"Prefixes and suffixes of dimension styles were cut to one character", nullptr},
     {MsLoss::DashWidth, L"Lines lost their width, since the standard dashes of version 8 have none", nullptr},
     {MsLoss::ViewCategory, L"Saved views lost their category, which design files do not have", nullptr},

@@ -57,6 +57,7 @@ enum class MsLoss : std::uint8_t {
   LostLetters,       // "?" in a text of a version 7 file, by the text
   // In the file, but not all of its looks
   UnwrittenTable,
+  SolidLineStyle,   // a linetype that could not be written
   CutAffix,         // of a dimension style
   DashWidth,        // of a line in one of the standard dashes
   ViewCategory,     // of a saved view

@@ -5,6 +5,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/geometry/ge.h"
+#include "v7/annotation/image_manager.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/database.h"
 
@@ -60,7 +61,9 @@ Status MsV7RasterRefAttachment::appendToDwg(KyDbBlockTableRecord& target, KyDbOb
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::MissingObject;
 
-  std::unique_ptr<KyDbRasterImageDef> definition = makeImageDefinition(m_fileName, m_fileName);
+  const KyString nearDesign = resolveImagePath(file->getFileName(), m_fileName);
+  std::unique_ptr<KyDbRasterImageDef> definition =
+      makeImageDefinition(nearDesign.isEmpty() ? m_fileName : nearDesign, m_fileName);
   if (!definition) return Status::Ok;
   bool isFound = false;
   if (Status status = loadImageDefinition(*definition, *file, isFound); failed(status)) return status;

@@ -2,6 +2,8 @@
 // header, and reads and writes the sequence of elements.
 #pragma once
 
+#include <unordered_set>
+
 #include "core/design/model_base.h"
 #include "v7/file/file_header.h"
 
@@ -51,9 +53,6 @@ class MsV7Model final : public MsModelBase {
   explicit MsV7Model(MsV7Database& database);
   ~MsV7Model() override;
 
-  std::uint32_t getUseCount() const override { return m_useCount; }
-  std::uint32_t addUse() override { return ++m_useCount; }
-  std::uint32_t releaseUse() override { return m_useCount ? --m_useCount : 0; }
   MsDatabaseBase* getDatabase() const override;
   MsV7ModelSettings* getSettings() override { return &m_settings; }
   KyString getName() override { return L"Default"; }
@@ -69,6 +68,7 @@ class MsV7Model final : public MsModelBase {
   // Registering gives the element and its components an id for the running conversion where they have none.
   enum class Ids : std::uint8_t { Keep, Register };
   MsV7Element* appendElement(std::unique_ptr<MsV7Element> element, Ids ids);
+  void moveToEnd(const std::unordered_set<const MsV7Element*>& elements);  // in their order
 
   // Before a file is written: elements above the size limit are taken apart.
   void splitOversizedElements();
@@ -80,7 +80,6 @@ class MsV7Model final : public MsModelBase {
   MsV7Database& m_database;
   MsV7ModelSettings m_settings;
   MsV7Elements m_elements;
-  std::uint32_t m_useCount = 0;
   std::int32_t m_refTreeIndex = -1;
   std::int32_t m_selfRefTreeIndex = -1;
 };

@@ -109,7 +109,9 @@ class ReplacedFiles {
   ReplacedFiles(const ReplacedFiles&) = delete;
   ReplacedFiles& operator=(const ReplacedFiles&) = delete;
   ~ReplacedFiles() {
-    for (const auto& [path, copy] : m_copies) (void)replaceFile(copy, path);  // or the copy lies beside it
+    cleanUp([this] {
+      for (const auto& [path, copy] : m_copies) (void)replaceFile(copy, path);  // or the copy lies beside it
+    });
   }
 
   bool keep(const KyString& path) {
@@ -157,8 +159,8 @@ class Exporter {
     file->setTransOptions(m_options);
     const Status converted = convert(drawing, target.layout, *file);
     nameSkippedInSource();
-    // Half a layout is better than none, but not better than the file that was there.
-    if (failed(converted) && replacesFile) return converted;
+    // Half a layout is better than none, but not better than the file that was there, nor of use as a reference.
+    if (failed(converted) && (replacesFile || MsTransContext::current())) return converted;
     file->splitOversizedElements();
     const Status written = file->writeFile(target.path);
     return failed(converted) ? converted : written;

@@ -14,24 +14,31 @@ MsNameRules trimmed(std::uint32_t maxLength, const wchar_t* forbidden = L"") {
 
 MsNameRules anyText(std::uint32_t maxLength) { return {.maxLength = maxLength, .allowEmpty = true}; }
 
-const MsNameRules& rulesOf(MsNameKind kind, NameSide side) {
+using SidedRules = std::pair<MsNameRules, MsNameRules>;  // the drawing's, the design file's
+
+// Entry by entry: from an initializer list that runs out of memory, GCC 12 destroys what was never made.
+std::vector<SidedRules> makeRules() {
   constexpr const wchar_t* kNotInDgnNames = L"<>/\\\"?*|,=:&";
-  static const MsNameRules rules[MsTransRecords::kNameKinds][2] = {
-      // the drawing's, the design file's
-      {hostNameRules(), levelNameRules()},                                  // layer
-      {hostNameRules(), anyText(63)},                                       // line style
-      {hostNameRules(), anyText(511)},                                      // text style
-      {hostNameRules(), anyText(511)},                                      // dimension style
-      {hostShortNameRules(), anyText(128)},                                 // multiline style
-      {hostNameRules(2040), trimmed(512, kNotInDgnNames)},                  // layout
-      {hostShortNameRules(), anyText(512)},                                 // group
-      {hostNameRules(), trimmed(511, kNotInDgnNames)},                      // block
-      {trimmed(255), {.maxLength = 32, .trim = true, .allowEmpty = true}},  // tag
-      {hostNameRules(256), trimmed(511)},                                   // view
-      {hostNameRules(2040), trimmed(511)},                                  // coordinate system
-      {hostNameRules(), {.maxLength = 95}},                                 // reference
-  };
-  return rules[static_cast<std::size_t>(kind)][static_cast<std::size_t>(side)];
+  std::vector<SidedRules> rules;
+  rules.emplace_back(hostNameRules(), levelNameRules());                                             // layer
+  rules.emplace_back(hostNameRules(), anyText(63));                                                  // line style
+  rules.emplace_back(hostNameRules(), anyText(511));                                                 // text style
+  rules.emplace_back(hostNameRules(), anyText(511));                                                 // dimension style
+  rules.emplace_back(hostShortNameRules(), anyText(128));                                            // multiline style
+  rules.emplace_back(hostNameRules(2040), trimmed(512, kNotInDgnNames));                             // layout
+  rules.emplace_back(hostShortNameRules(), anyText(512));                                            // group
+  rules.emplace_back(hostNameRules(), trimmed(511, kNotInDgnNames));                                 // block
+  rules.emplace_back(trimmed(255), MsNameRules{.maxLength = 32, .trim = true, .allowEmpty = true});  // tag
+  rules.emplace_back(hostNameRules(256), trimmed(511));                                              // view
+  rules.emplace_back(hostNameRules(2040), trimmed(511));              // coordinate system
+  rules.emplace_back(hostNameRules(), MsNameRules{.maxLength = 95});  // reference
+  return rules;
+}
+
+const MsNameRules& rulesOf(MsNameKind kind, NameSide side) {
+  static const std::vector<SidedRules> rules = makeRules();
+  const SidedRules& both = rules[static_cast<std::size_t>(kind)];
+  return side == NameSide::Host ? both.first : both.second;
 }
 
 // The names of applications need none.

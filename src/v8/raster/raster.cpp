@@ -136,7 +136,7 @@ Status MsRasterRefAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObje
 
   const KyString& name = m_fileName.isEmpty() ? path : m_fileName;
   const KyString nearDesign = resolveReferenceFilePath(path, name, file->getFileName(), HostSearch::Yes);
-  std::unique_ptr<KyDbRasterImageDef> definition = makeImageDefinition(path, nearDesign.isEmpty() ? path : nearDesign);
+  std::unique_ptr<KyDbRasterImageDef> definition = makeImageDefinition(nearDesign.isEmpty() ? path : nearDesign, path);
   if (!definition) return Status::Ok;
   bool isFound = false;
   if (Status status = loadImageDefinition(*definition, *file, isFound); failed(status)) return status;

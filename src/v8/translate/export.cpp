@@ -227,6 +227,6 @@ Status exportDwgToV8(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   const Status status = found.hasReferences && options.translationOption == exportmode::kBind
                             ? exportBoundCopy(*drawing, *file, request)
                             : FileExport(*drawing, *file, request).exportLayoutsToV8(found.layouts);
-  if (session.isOutermost() && keepsReferenceFiles(status)) session.temporaryFiles.clear();
+  if (session.isOutermost() && keepsReferenceFiles(status)) session.keepTemporaryFiles();
   return status;
 }

@@ -5,6 +5,7 @@
 #include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/references/reference_modes.h"
+#include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_mapping.h"
@@ -85,11 +86,13 @@ class LinetypeExport {
     return style;
   }
 
-  // Null when it cannot be defined: what has the linetype is drawn solid.
+  // Null when it cannot be defined, for lack of room for its temporary file, say.
   MsLineStyle* define(const KyDbLinetypeTableRecord& linetype, const KyString& name) {
     auto style = std::make_unique<MsLineStyle>(name);
     bool handled = false;
-    return succeeded(style->fromDwgEntity(&linetype, handled)) && handled ? keep(std::move(style)) : nullptr;
+    const Status status = style->fromDwgEntity(&linetype, handled);
+    if (failed(status) && linetype.numDashes() != 0) recordLossOnce(MsLoss::SolidLineStyle, name);
+    return succeeded(status) && handled ? keep(std::move(style)) : nullptr;
   }
 
   // For the user's choice, and for what was a line style once: not a copy of the dashes, but the name, which whoever

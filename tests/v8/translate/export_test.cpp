@@ -14,8 +14,10 @@
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
+#include "platform/system/folders.h"
 #include "tests/support/geometry.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 
@@ -78,6 +80,14 @@ TEST_F(V8Export, AFullDiskLeavesTheOldTarget) {
   failWrites(target(), 100);
   EXPECT_EQ(exportDrawing(), Status::FileNotFound);
   EXPECT_EQ(readFile(L"out.dgn"), "old");
+}
+
+TEST_F(V8Export, TellsOfLinetypesThatFindNoRoomOnTheirWay) {
+  (void)Drawing::write<KyDbLine>(addLine({10, 0, 0}))->setLinetype(addLinetype(drawing, L"Fence", {0.5, -0.25}));
+  setFolder(SystemFolder::Temporary, path(L"nowhere"));
+  const std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); });
+  EXPECT_EQ(notes,
+            std::vector<KyString>{L"Linetypes that could not be written, so that lines in them are solid: 1 (Fence)."});
 }
 
 TEST_F(V8Export, TellsWhatItLeftOut) {
