@@ -58,6 +58,9 @@ int main(int count, char** texts) {
   } catch (const WrongUse& error) {
     std::fprintf(stderr, "dgnio: %s; dgnio --help tells how it is used\n", error.what());
     return kWrongUse;
+  } catch (const std::bad_alloc&) {
+    std::fprintf(stderr, "dgnio: %s\n", describe(Status::OutOfMemory).c_str());
+    return kFailed;
   } catch (const std::exception& error) {
     endBySignal();
     std::fprintf(stderr, "dgnio: %s\n", error.what());

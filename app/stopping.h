@@ -4,5 +4,4 @@
 
 void stopInOrder();  // from now on
 bool isStopping();
-void endBySignal();  // after everything is taken back: the caller's shell sees which signal it was; else nothing
-                     // happens
+void endBySignal();  // if there was one: the caller's shell sees which

@@ -52,6 +52,9 @@ KyGeMatrix3d planeToWorldWithElevation(const KyGeVector3d& normal, double elevat
 enum class MsRingPlace : std::uint8_t { Beside, Across, Within };
 MsRingPlace placeOfRing(const std::vector<KyGePoint2d>& ring, const std::vector<KyGePoint2d>& other);
 
+// A design file keeps no side for an outline of points. What needs one is seen from above, and in an upright plane from
+// the front or else from the right.
+bool facesAway(const KyGeVector3d& normal);
 // True, with the normal of the outline, when the points lie in one plane and not all on one line.
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
 

@@ -35,12 +35,11 @@ struct ExportLayouts {
 };
 
 // Layouts may have names that one file name cannot tell apart.
-KyString layoutPath(const KyString& target, const KyString& layoutName, FileSet used,
-                    const std::vector<LayoutFile>& others) {
-  const KyString path = makeLayoutFileName(target, layoutName, false);
-  for (const LayoutFile& other : others) used.add(other.path);
-  const PathParts parts = splitPath(path);
-  return makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
+KyString layoutPath(const KyString& target, const KyString& layoutName, FileSet& used) {
+  const PathParts parts = splitPath(makeLayoutFileName(target, layoutName, false));
+  const KyString path = makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
+  used.add(path);
+  return path;
 }
 
 bool hasPaperSize(const KyDbLayout& layout) {
@@ -61,6 +60,8 @@ bool showsSomething(const KyDbBlockTableRecord& block) {
 Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, const FileSet& readFiles,
                               ExportLayouts& layouts) {
   layouts = {};
+  FileSet used = readFiles;
+  used.add(target);
   MsDrawingLayouts found;
   const auto isWanted = [&layouts](const KyDbLayout& layout, const KyDbBlockTableRecord& block) {
     if (hasPaperSize(layout)) return true;
@@ -77,7 +78,7 @@ Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& targe
       layouts.files.push_back({id, target});
     } else {
       if (layout->name().isEmpty()) return Status::InvalidInput;
-      layouts.files.push_back({id, layoutPath(target, layout->name(), readFiles, layouts.files)});
+      layouts.files.push_back({id, layoutPath(target, layout->name(), used)});
     }
   }
   return Status::Ok;

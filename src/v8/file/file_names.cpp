@@ -1,5 +1,6 @@
 // Names that cross between the design file and the drawing: legal on the side that gets them, and unique there.
 #include "core/session/drawing_symbols.h"
+#include "core/session/losses.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "v8/file/trans_state.h"
@@ -72,6 +73,13 @@ std::optional<MsNameKind> kindOf(HostSymbol symbol) {
 
 KyString anonymousName(std::uint32_t number) { return KyString().format(L"Anonym%d", static_cast<int>(number)); }
 
+// Those that a user knows by name. "*" begins the names that the host gives.
+bool isUsersName(MsNameKind kind, const KyString& name) {
+  using enum MsNameKind;
+  const bool isKnown = kind == Layer || kind == Layout || kind == Group || kind == Block || kind == View || kind == Ucs;
+  return isKnown && !name.isEmpty() && name.view().front() != L'*';
+}
+
 KyString limited(const KyString& text, NameSide side, std::size_t inDgn, std::size_t inHost) {
   return text.left(side == NameSide::Dgn ? inDgn : inHost);
 }
@@ -85,7 +93,12 @@ MsNameRegistry& MsDatabase::namesOf(MsNameKind kind, NameSide side) {
 }
 
 KyString MsDatabase::legalize(MsNameKind kind, const KyString& name, NameSide side) {
-  return makeUniqueName(name, rulesOf(kind, side), namesOf(kind, side));
+  const KyString legal = makeUniqueName(name, rulesOf(kind, side), namesOf(kind, side));
+  if (side == NameSide::Dgn && legal != name && isUsersName(kind, name)) {
+    MsNameRegistry noOthers;  // a number behind a name that is taken is no loss
+    if (makeUniqueName(name, rulesOf(kind, side), noOthers) != name) recordLossOnce(MsLoss::AdaptedName, name);
+  }
+  return legal;
 }
 
 KyString MsDatabase::nextAnonymousName(MsNameKind kind) {
