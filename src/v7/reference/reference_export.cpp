@@ -182,16 +182,19 @@ void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString
   const MsSymbolNumbers* numbers = findDrawingSymbolNumbers(drawingPath);
   if (!numbers) return;
   const std::unordered_set<KyDbObjectId> frozen(frozenHere.begin(), frozenHere.end());
+  MsV7LevelDisplay display;
   const auto take = [&](const KyDbLayerTableRecord& layer) {
     KyString reference, name = layer.name();
-    if (!layer.isOff() && !layer.isFrozen() && !frozen.contains(layer.objectId())) return Status::Ok;
     if (!blockName.isEmpty() && !(splitDependentName(layer.name(), reference, name) && reference == blockName))
       return Status::Ok;
     const auto level = numbers->levelCodes.find(name);
-    if (level != numbers->levelCodes.end()) m_levelsOn.set(level->second, false);
+    if (level != numbers->levelCodes.end()) display.add(level->second, layer, frozen.contains(layer.objectId()));
     return Status::Ok;
   };
   (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*currentDwgDatabase(), take);  // the others stay on
+  for (unsigned level = 1; level <= 63; ++level)
+    if (display.isHidden(level)) m_levelsOn.set(level, false);
+  display.recordShownLayers();
 }
 
 Status MsV7Reference::takeClipOf(const KyDbEntity& reference) {
