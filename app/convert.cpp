@@ -27,7 +27,7 @@ std::unique_ptr<Item> findItem(const DesignFile& file, const KyString& name) {
 // The one question that the module asks is whether the file for a reference may replace one that is there.
 std::uint8_t printNote(MsReportRecord* record, void*) {
   constexpr std::uint8_t kGoOn = 1;
-  if (isStopping()) return kGoOn;   // the user wants to hear no more
+  if (isStopping()) return kGoOn;
   using enum MsReportRecord::Kind;  // of the element limit the status tells
   if (record->kind == Note || record->kind == NoteOnce) printToUser(record->text + L"\n");
   if (record->kind == Question) {

@@ -48,11 +48,19 @@ std::array<double, 4> quaternionFromMatrix(const KyGeMatrix3d& matrix);  // w, x
 
 KyGeMatrix3d planeToWorldWithElevation(const KyGeVector3d& normal, double elevation);
 
+// How a ring lies to another one. Both are closed, whether they repeat their first point or not.
+enum class MsRingPlace : std::uint8_t { Beside, Across, Within };
+MsRingPlace placeOfRing(const std::vector<KyGePoint2d>& ring, const std::vector<KyGePoint2d>& other);
+
 // A design file keeps no side for an outline of points. What needs one is seen from above, and in an upright plane from
 // the front or else from the right.
 bool facesAway(const KyGeVector3d& normal);
-// True, with the normal of the outline, when the points lie in one plane and not all on one line.
-bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
+// The normal itself when the direction lies in its plane, else the nearest one whose plane holds it.
+KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal);
+
+// True, with the normal of the outline, when the points lie in one plane and not all on one line. They may lie off the
+// plane by the slack: coordinates that a file has rounded do.
+bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack = 1e-6);
 
 // ---- No conversion calls these.
 double ellipseAngleToParam(double angle, double radiusX, double radiusY);

@@ -7,12 +7,14 @@
 
 #include "core/session/module_state.h"
 #include "platform/host/database/db_object.h"
+#include "platform/host/runtime/rx.h"
 #include "platform/system/code_pages.h"
 
 namespace {
 
 constexpr std::size_t kNamesTold = 5;
 constexpr std::size_t kLongestTextTold = 40;
+constexpr std::wstring_view kPage = L"%page";
 
 struct LossText {
   MsLoss kind;
@@ -28,6 +30,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::OutsideDesignPlane, L"Entities outside the design plane were left out",
      L"Version 8, or a seed of a coarser resolution, has room for them."},
     {MsLoss::EmptyViewport, L"Viewports without size or scale were left out", nullptr},
+    {MsLoss::FurtherView, L"Views of model space beyond the fourth were left out", nullptr},
     {MsLoss::LostInBlock, L"Entities that could not be converted were left out of their blocks", nullptr},
     {MsLoss::LostComponent, L"Components that could not be converted were left out of their cells", nullptr},
     {MsLoss::LostAttribute, L"Attributes that could not be converted were left out", nullptr},
@@ -51,6 +54,7 @@ constexpr LossText kTexts[] = {
      L"Block references show too many images and references in nested blocks; some were left out", nullptr},
     {MsLoss::ShearedAttachment, L"Images and references that their blocks shear or flatten were left out", nullptr},
     {MsLoss::Group, L"Groups were dissolved", L"Version 8 keeps them."},
+    {MsLoss::DatabaseLink, L"Elements lost their links to the rows of databases", nullptr},
     {MsLoss::LongXData, L"Extended data that is too long for a design file was left out", nullptr},
     {MsLoss::StrayXData, L"Extended data that names objects outside of the drawing was left out", nullptr},
     {MsLoss::PlainXData, L"Extended data that version 7 cannot hold was left out", L"Version 8 keeps it."},
@@ -61,9 +65,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::SwitchedOffClip, L"Clips that were switched off were left out", nullptr},
     {MsLoss::ThinnedClip, L"Clips with too many points for version 7 lost some of them", L"Version 8 keeps them."},
     {MsLoss::CutDimensionText, L"Texts beside the values of dimensions were cut to one character", nullptr},
-    {MsLoss::DimensionTurn, L"Dimensions show their text unturned once they are drawn anew", nullptr},
-    {MsLoss::DimensionSecond, L"Dimensions show their alternate value below the main one once they are drawn anew",
-     nullptr},
+    {MsLoss::DimensionSetting, L"Dimensions lose settings that design files lack once they are drawn anew", nullptr},
     {MsLoss::DimensionStar, L"Texts of dimensions got another sign for *, which design files take for the value",
      nullptr},
     {MsLoss::PatternAsSolid, L"Hatches whose pattern could not be written to a file were filled solid",
@@ -77,13 +79,20 @@ constexpr LossText kTexts[] = {
     {MsLoss::LayerSetting, L"Layers that were locked or not plotted are so no more", L"Version 8 keeps that."},
     {MsLoss::LineStyleDashes, L"Entities have only the name of their linetype, since version 7 holds no dashes",
      L"Version 8 keeps them."},
+    {MsLoss::LongSpline, L"Splines with more poles than version 7 holds became blocks of lines",
+     L"Version 8 keeps them."},
+    {MsLoss::ShownLayer, L"Hidden layers show, since they share a level with one that does",
+     L"Version 8 keeps them apart."},
     {MsLoss::LostLetters, L"Texts got question marks for letters that the code page of version 7 files lacks",
-     L"Version 8 has room for all letters."},
+     L"These hold the letters of this machine's language, code page %page. Version 8 has room for all."},
+    {MsLoss::LostFont, L"Fonts became the usual one of version 7", L"Version 8 keeps them."},
+    {MsLoss::LostLook, L"Texts lost looks that version 7 lacks", L"Version 8 keeps them."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
     {MsLoss::SolidLineStyle, L"Linetypes that could not be written, so that lines in them are solid", nullptr},
     {MsLoss::CutAffix, L"Prefixes and suffixes of dimension styles were cut to one character", nullptr},
     {MsLoss::DashWidth, L"Lines lost their width, since the standard dashes of version 8 have none", nullptr},
+    {MsLoss::ViewCategory, L"Saved views lost their category, which design files do not have", nullptr},
     {MsLoss::TiltedThickness, L"Lines lost their thickness, which those of design files have only along Z", nullptr},
     {MsLoss::LineStyleSymbol, L"Line styles became linetypes without their texts and shapes", nullptr},
     {MsLoss::SkippedReference, L"References were left out", nullptr},
@@ -100,6 +109,7 @@ constexpr LossText kTexts[] = {
      L"References that show the file of this name beside the design, not the one in their path", nullptr},
     {MsLoss::ProtectedReference, L"Write-protected drawings of references were used as they are", nullptr},
     {MsLoss::ThawedLayer, L"Layers of references that are frozen in a viewport only show there again", nullptr},
+    {MsLoss::ShownLevel, L"Levels that references hide show again", nullptr},
     {MsLoss::CutReferenceRing, L"Drawings that refer to each other were left out at deeper levels", nullptr},
     {MsLoss::MissingImage, L"Images whose files were not found", nullptr},
 };
@@ -159,6 +169,7 @@ std::vector<KyString> MsLosses::takeNotes() {
     else
       note += L".";
     if (row.wayOut) note += KyString(L" ") + row.wayOut;
+    note.replace(kPage, std::to_wstring(ansiPage()));
     notes.push_back(note);
   }
   return notes;

@@ -18,6 +18,7 @@ enum class MsLoss : std::uint8_t {
   NoCounterpart,       // an entity of a kind that design files lack
   OutsideDesignPlane,  // an entity
   EmptyViewport,       // it has no size or scale
+  FurtherView,         // of model space, which a drawing divides among four at most
   LostInBlock,         // an entity that doesn't reach its block's cell
   LostComponent,       // a component that doesn't reach its cell's block
   LostAttribute,       // of a block reference
@@ -36,6 +37,7 @@ enum class MsLoss : std::uint8_t {
   NestedAttachments,   // images and references, more than any file can hold
   ShearedAttachment,   // an image or a reference whose block shears or flattens it
   Group,               // its members arrive
+  DatabaseLink,        // of an element
   // Parts of what arrives
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
@@ -47,8 +49,7 @@ enum class MsLoss : std::uint8_t {
   ThinnedClip,      // of an image or a reference, by its file
   // Changed
   CutDimensionText,  // beside a dimension's value
-  DimensionTurn,     // of its text; the graphics have it until the dimension is drawn anew
-  DimensionSecond,   // the place of its alternate value, likewise
+  DimensionSetting,  // by its name; the graphics have it until the dimension is drawn anew
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
   PatternAsSolid,    // of a hatch, by the pattern's name
   GradientFill,      // became a fill of one colour
@@ -58,12 +59,17 @@ enum class MsLoss : std::uint8_t {
   SharedLevel,       // of a layer that has no level of its own
   LayerSetting,      // a lock, or that a layer isn't plotted
   LineStyleDashes,   // of an entity, whose line style is only a name
+  LongSpline,        // became lines
+  ShownLayer,        // a hidden one, on a level that shows
   LostLetters,       // "?" in a text of a version 7 file, by the text
+  LostFont,          // of texts of version 7, by the font
+  LostLook,          // of a text of version 7, by what it was
   // In the file, but not all of its looks
   UnwrittenTable,
   SolidLineStyle,   // a linetype that could not be written
   CutAffix,         // of a dimension style
   DashWidth,        // of a line in one of the standard dashes
+  ViewCategory,     // of a saved view
   TiltedThickness,  // of a line, which has one only along Z
   LineStyleSymbol,  // texts and shapes, which the translator does not draw
   // References
@@ -77,6 +83,7 @@ enum class MsLoss : std::uint8_t {
   OtherReferenceFile,     // a file of the same name beside the design shows instead
   ProtectedReference,     // the drawing that was there may not be written, and was used
   ThawedLayer,            // of a reference, which a viewport freezes
+  ShownLevel,             // of a reference, which its attachment hides
   CutReferenceRing,       // drawings that attach each other at ever deeper levels
   MissingImage,
   Count

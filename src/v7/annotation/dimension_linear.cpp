@@ -21,8 +21,8 @@ Status MsV7DimensionImport::createLinear() {
 
   const KyGeVector3d toLine = axisY() * m_points[0].offset;
   const KyGeVector3d outwards = (toLine.isZeroLength() ? axisY() : toLine).normal();
-  const KyGeVector3d along = readable(axisX());
-  LinearFrame frame{along, planeNormalAlong(along), toHost(first)};
+  const KyGeVector3d normal = linearNormal();
+  LinearFrame frame{readable(axisX(), normal), normal, toHost(first)};
   if (!m_element.is3D()) frame.oblique = angleInPlane(outwards, frame.normal) - angleInPlane(axisX(), frame.normal);
 
   KyGePoint3d linePoint = toHost(first + toLine);
@@ -46,15 +46,16 @@ Status MsV7DimensionImport::createLinear() {
 Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Extension& first, const Extension& second,
                                                 const KyGePoint3d& linePoint, const LinearFrame& frame) {
   const double rotation = angleInPlane(frame.along, frame.normal);
-  auto made = std::make_unique<KyDbRotatedDimension>(rotation, first.point, second.point, linePoint, nullptr,
-                                                     m_file->getDimStyleId());
-  KyDbOpened<KyDbRotatedDimension> dimension = append(std::move(made));
+  KyDbOpened<KyDbLinearDimension> dimension = append(makeLinearDimension(
+      rotation, {first.point, second.point}, linePoint, frame.normal, segment.place, m_file->getDimStyleId()));
   if (!dimension) return dimension.status();
   const KyDbObjectId id = dimension->objectId();
   m_file->markDwgDimension(id, segment.point);
   applyDimensionText(*dimension, segment.point);
   placeInPlane(*dimension, frame.normal, frame.inPlane);
-  dimension->setTextRotation(rotation);  // plain values of an open dimension: nothing here can fail
+  // Plain values of an open dimension: nothing here can fail. A text that the host turns by itself goes on doing so.
+  const bool isTurnedByHost = readableInPlane(frame.along, frame.normal).isEqualTo(frame.along);
+  if (!KyDbAlignedDimension::cast(&*dimension) || !isTurnedByHost) dimension->setTextRotation(rotation);
   dimension->setOblique(frame.oblique);
   dimension->setDimse1(first.isSuppressed);
   dimension->setDimse2(second.isSuppressed);
@@ -65,10 +66,10 @@ Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Ex
 
   // Only what the dimension draws when it is closed tells how wide its text is.
   dimension.close();
-  dimension = KyDbOpened<KyDbRotatedDimension>(id, OpenMode::Write);
+  dimension = KyDbOpened<KyDbLinearDimension>(id, OpenMode::Write);
   if (!dimension) return dimension.status();
   KyGePoint3d position;
-  const KyGeVector3d offset = axisX() * convertLengthDgn2Dwg(point.offset);
+  const KyGeVector3d offset = axisX() * convertLengthDgn2Dwg(point.offset) + computeTextLift(*dimension, axisX());
   if (failed(computeRotatedTextPosition(*dimension, axisX(), offset, position))) return dimension->setDimjust(0);
   return dimension->setTextPosition(position);
 }
@@ -81,8 +82,9 @@ Status MsV7DimensionImport::createDiameterLinear() {
 
   // Where the text stands decides which diameter is measured.
   const bool isOblique = m_record.planeSource >= 2;
-  const KyGeVector3d x = isOblique ? axisX() : viewAxis(KyGeVector3d::kUnitX);
-  const KyGeVector3d y = isOblique ? axisY() : viewAxis(KyGeVector3d::kUnitY);
+  const bool hasOwnAxes = isOblique || !isSeenFromView();
+  const KyGeVector3d x = hasOwnAxes ? axisX() : viewAxis(KyGeVector3d::kUnitX);
+  const KyGeVector3d y = hasOwnAxes ? axisY() : viewAxis(KyGeVector3d::kUnitY);
   const KyGeVector3d toText = text - centre;
   const double right = toText.dotProduct(x);
   const double up = toText.dotProduct(y);
@@ -98,13 +100,13 @@ Status MsV7DimensionImport::createDiameterLinear() {
 
   const KyGeVector3d radius = along * onCircle.distanceTo(centre);
   const KyGePoint3d first = toHost(centre + radius);
-  const KyGeVector3d normal = planeNormalAlong(along);
+  const KyGeVector3d normal = linearNormal();
   auto made = std::make_unique<KyDbRotatedDimension>(angleInPlane(along, normal), first, toHost(centre - radius),
                                                      toHost(text), nullptr, m_file->getDimStyleId());
   const KyDbOpened<KyDbRotatedDimension> dimension = append(std::move(made));
   if (!dimension) return dimension.status();
   placeInPlane(*dimension, normal, first);
-  if (m_element.is3D()) dimension->setTextRotation(angleInPlane(readable(along), normal));  // takes any angle
+  if (m_element.is3D()) dimension->setTextRotation(angleInPlane(readable(along, normal), normal));  // takes any angle
   applyJustification(*dimension, DimJustification::Centred);
   applyDimensionText(*dimension, 0);
   return applyDimensionStyle(*dimension, {});

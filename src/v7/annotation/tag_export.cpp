@@ -2,6 +2,7 @@
 
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
+#include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "core/values/xdata_value.h"
@@ -120,7 +121,9 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   m_characterSpacing = style.trackingPercent() - 1.0;
   m_hasSpacing = m_characterSpacing != 0.0;
   m_hasSlant = std::abs(text.oblique()) > kTiny;
-  if (m_hasSlant) m_slant = text.oblique() + (italic ? kItalicSlant : 0.0);
+  if (m_hasSlant) m_slant = text.oblique();
+  recordLostFont(typeface.isEmpty() ? style.fileName() : typeface);
+  recordLostLooks({.bold = bold, .italic = italic, .overlined = plain.isOverlined});
   return Status::Ok;
 }
 
@@ -181,7 +184,7 @@ Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, const MsV
   const std::unique_ptr<KyDbEntity> placed = looseCopy(attribute);
   if (Status status = placed->transformBy(transform); failed(status)) return status;
   const KyGePoint3d anchor = anchorOf(target, is3D);
-  const KyDbDatabase* drawing = attribute.database();
+  const KyDbDatabase* drawing = currentDwgDatabase();
   const bool hidesInvisible = !drawing || drawing->attmode() == 1;
   const bool isInvisible = attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
   return makeTags(static_cast<const KyDbTaggedText&>(*placed), is3D, blocks, tags,

@@ -194,13 +194,20 @@ TEST_F(V8Export, ALeaderIsJoinedToItsTextAndFramesIt) {
     EXPECT_TRUE(isNear(start, {x - 2 * towardsText, 5, 0}));
     EXPECT_TRUE(isNear(end, {x + 4.5 * towardsText, 5, 0}));
   }
-  leader->setDimgap(-0.5);
-  std::vector<KyGePoint3d> frame;
-  ASSERT_TRUE(computeTextFramePoints(&text, leader.get(), frame));
-  ASSERT_EQ(frame.size(), 5u);
-  EXPECT_TRUE(isNear(frame[0], box[0] + KyGeVector3d{-0.5, 0.5, 0}));
-  EXPECT_TRUE(isNear(frame[2], box[3] + KyGeVector3d{0.5, -0.5, 0}));
-  EXPECT_EQ(frame[4], frame[0]);
+  for (const auto& [dimscale, gap] : {std::pair{1.0, 0.5}, {50.0, 25.0}, {0.0, 0.5}}) {
+    leader->setDimscale(dimscale);
+    leader->setDimgap(0.5);
+    KyGePoint3d start, end;
+    ASSERT_TRUE(computeFrameSegment(box, 4, {0, 0, 1}, leader.get(), start, end));
+    EXPECT_NEAR(std::abs(end.x - 30), 4 + gap, 1e-9) << dimscale;
+    leader->setDimgap(-0.5);
+    std::vector<KyGePoint3d> frame;
+    ASSERT_TRUE(computeTextFramePoints(&text, leader.get(), frame));
+    ASSERT_EQ(frame.size(), 5u);
+    EXPECT_TRUE(isNear(frame[0], box[0] + KyGeVector3d{-gap, gap, 0})) << dimscale;
+    EXPECT_TRUE(isNear(frame[2], box[3] + KyGeVector3d{gap, -gap, 0})) << dimscale;
+    EXPECT_EQ(frame[4], frame[0]);
+  }
 }
 
 TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
