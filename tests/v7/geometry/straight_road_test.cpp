@@ -79,13 +79,17 @@ TEST_F(V7StraightRoad, OldPolylinesKeepTheirWidths) {
         Drawing source, returned;
         if (isClosed) {  // in a 3D design
           (void)polyline->transformBy(KyGeMatrix3d::rotation(0.7, KyGeVector3d{3, 1, 0}.normal(), {4, 5, 6}));
-          source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1}));
+          auto upright = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1});
+          (void)upright->setLineWeight(30);
+          source.add(std::move(upright));
         }
         source.add(std::move(polyline));
         ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
         const ShownDrawing before(source.database), after(returned.database);
-        EXPECT_TRUE(before.missingFrom(after).empty() && after.missingFrom(before).empty())
-            << name << (isClosed ? ", closed" : "") << (type == Polyline2dType::Simple ? "" : ", fitted");
+        for (const auto& marks : {before.missingFrom(after), after.missingFrom(before)})
+          EXPECT_TRUE(marks.empty()) << name << (isClosed ? ", closed" : "")
+                                     << (type == Polyline2dType::Simple ? "" : ", fitted") << ": " << marks[0].what
+                                     << " at " << marks[0].at.x << " " << marks[0].at.y << " " << marks[0].at.z;
       }
     }
   }
