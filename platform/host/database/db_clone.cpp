@@ -12,6 +12,38 @@ bool isShared(const KyDbSymbolTableRecord& record) {
   return name.equalsNoCase(L"ByLayer") || name.equalsNoCase(L"ByBlock") || name.equalsNoCase(L"Continuous");
 }
 
+// "block|layer", in the order of the table.
+std::vector<const KyDbLayerTableRecord*> dependentLayers(const KyDbBlockTableRecord& block) {
+  std::vector<const KyDbLayerTableRecord*> layers;
+  for (KyDbObjectId id : kydbPeek<KyDbLayerTable>(block.database()->symbolTableId(SymbolTable::Layer))->recordIds()) {
+    const auto* layer = kydbPeek<KyDbLayerTableRecord>(id);
+    if (layer && layer->xrefBlock() == block.objectId()) layers.push_back(layer);
+  }
+  return layers;
+}
+
+KyString nameBehindBlock(const KyDbLayerTableRecord& layer, const KyDbBlockTableRecord& block) {
+  return layer.name().mid(block.name().length() + 1);
+}
+
+std::wstring looksOf(const KyDbBlockTableRecord& block) {
+  std::wstring looks;
+  for (const KyDbLayerTableRecord* layer : dependentLayers(block)) {
+    const auto* linetype = kydbPeek<KyDbSymbolTableRecord>(layer->linetype());
+    const bool isOwn = linetype && linetype->xrefBlock().isNull();
+    looks += nameBehindBlock(*layer, block).view();
+    for (const std::int64_t value :
+         {std::int64_t{layer->isOff()}, std::int64_t{layer->isFrozen()}, std::int64_t{layer->isPlottable()},
+          std::int64_t{layer->lineWeight()}, std::int64_t{layer->color().color()}}) {
+      looks += L'|' + std::to_wstring(value);
+    }
+    looks += L'|';
+    if (isOwn) looks += linetype->name().view();
+    looks += L'\n';
+  }
+  return looks;
+}
+
 }  // namespace
 
 KyString kydbBoundName(const KyDbSymbolTable& table, const KyString& prefix, const KyString& name) {
@@ -51,7 +83,8 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   KyDbObjectId& known = m_copies[source.objectId()];
   const auto* shown = KyDbBlockTableRecord::cast(&source);
   const KyDbDatabase* drawing = shown && shown->origin() == KyGePoint3d() ? shown->xrefDatabase() : nullptr;
-  if (const auto copied = m_drawings->find(drawing); copied != m_drawings->end()) return known = copied->second;
+  const Drawings::key_type look{drawing, drawing ? looksOf(*shown) : std::wstring()};
+  if (const auto copied = m_drawings->find(look); copied != m_drawings->end()) return known = copied->second;
   auto* table = kydbPeek<KyDbSymbolTable>(m_target.symbolTableId(kydbPeek<KyDbSymbolTable>(source.ownerId())->kind()));
   const bool canServe = isShared(source) || (m_names == CloneNames::Merged && !source.name().startsWith(L"*"));
   if (canServe && succeeded(table->getAt(source.name(), known))) return known;
@@ -64,12 +97,24 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   if (block) block->setLayout(KyDbObjectId());
   if (failed(table->add(copy, known))) return known = KyDbObjectId();
   const KyDbObjectId id = known;
-  if (drawing) m_drawings->emplace(drawing, id);
+  if (drawing) m_drawings->emplace(look, id);
   KyDbOpened<KyDbSymbolTableRecord> opened(static_cast<KyDbSymbolTableRecord*>(made.release()));
   copy->visitFields(*this);
+  if (const auto outside = m_layersOutside.find(source.objectId()); outside != m_layersOutside.end())
+    takeLooks(*outside->second, static_cast<KyDbLayerTableRecord&>(*copy));
   if (block) copyContents(static_cast<const KyDbBlockTableRecord&>(source), *block);
   copyExtension(source, *copy);
   return id;
+}
+
+void KyDbCloner::takeLooks(const KyDbLayerTableRecord& from, KyDbLayerTableRecord& copy) {
+  copy.setIsOff(from.isOff());
+  (void)copy.setIsFrozen(from.isFrozen());  // these take any value of another layer
+  copy.setIsPlottable(from.isPlottable());
+  copy.setColor(from.color());
+  copy.setLineWeight(from.lineWeight());
+  const auto* linetype = kydbPeek<KyDbSymbolTableRecord>(from.linetype());
+  if (linetype && linetype->xrefBlock().isNull()) (void)copy.setLinetype(m_outside->copyOf(from.linetype()));
 }
 
 // An external reference that is loaded becomes an ordinary block, any other stays what it is.
@@ -77,6 +122,12 @@ void KyDbCloner::copyContents(const KyDbBlockTableRecord& source, KyDbBlockTable
   if (const KyDbDatabase* external = source.xrefDatabase()) {
     KyDbCloner inner(m_target, source.name(), m_names, m_xrefBlock);
     inner.shareDrawings(m_drawings);
+    inner.m_outside = this;
+    const auto* layers = kydbPeek<KyDbSymbolTable>(external->symbolTableId(SymbolTable::Layer));
+    for (const KyDbLayerTableRecord* layer : dependentLayers(source)) {
+      if (KyDbObjectId id; succeeded(layers->getAt(nameBehindBlock(*layer, source), id)))
+        inner.m_layersOutside.emplace(id, layer);
+    }
     inner.copyEntities(*kydbPeek<KyDbBlockTableRecord>(external->modelSpaceId()), copy);
     copy.clearXrefFlags();
   } else {

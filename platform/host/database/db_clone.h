@@ -1,6 +1,8 @@
 // Copies objects from one drawing into another, with everything that they refer to.
 #pragma once
 
+#include <map>
+
 #include "platform/host/database/db_database.h"
 
 // How symbols of the other drawing are called here.
@@ -19,8 +21,9 @@ class KyDbCloner : public KyDbFields {
   // stand in another drawing.
   KyDbObjectId copyOf(KyDbObjectId source);
   void setCopy(KyDbObjectId source, KyDbObjectId copy) { m_copies[source] = copy; }
-  // A drawing that shows behind several references within is copied once for all cloners that share this.
-  using Drawings = std::unordered_map<const KyDbDatabase*, KyDbObjectId>;
+  // A drawing that shows behind several references within is copied once for all cloners that share this, and once more
+  // for each way in which the drawing around it has changed its layers.
+  using Drawings = std::map<std::pair<const KyDbDatabase*, std::wstring>, KyDbObjectId>;
   void shareDrawings(std::shared_ptr<Drawings> drawings) { m_drawings = std::move(drawings); }
   // All entities of a block, in order, behind those that are in the other one already.
   void copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to);
@@ -55,6 +58,7 @@ class KyDbCloner : public KyDbFields {
   void copyExtension(const KyDbObject& source, KyDbObject& copy);
   void copyEntries(const KyDbDictionary& from, KyDbDictionary& to);
   KyDbDictionary* dictionaryFor(const KyDbDictionary& source);
+  void takeLooks(const KyDbLayerTableRecord& from, KyDbLayerTableRecord& copy);
   KyString nameFor(const KyDbSymbolTableRecord& source, const KyDbSymbolTable& table);
 
   KyDbDatabase& m_target;
@@ -62,6 +66,10 @@ class KyDbCloner : public KyDbFields {
   CloneNames m_names;
   KyDbObjectId m_xrefBlock;
   std::unordered_map<KyDbObjectId, KyDbObjectId> m_copies;
+  // Of the layers in an external drawing: what stands for them in the drawing that refers to it, whose cloner is
+  // outside.
+  std::unordered_map<KyDbObjectId, const KyDbLayerTableRecord*> m_layersOutside;
+  KyDbCloner* m_outside = nullptr;
   std::shared_ptr<Drawings> m_drawings = std::make_shared<Drawings>();
   std::unordered_map<KyString, int> m_anonymous;  // the last number behind "*D" and the like
 };
