@@ -68,7 +68,7 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
     KyDbObjectId draw(std::unique_ptr<T> entity, const KyString& onLayer, int color, KyDbObjectId block = {}) {
       EXPECT_EQ(entity->setLayer(layer(onLayer)), Status::Ok);
       EXPECT_EQ(entity->setColor(KyCmColor::fromIndex(static_cast<std::int16_t>(color))), Status::Ok);
-      EXPECT_EQ(entity->setLineWeight(25), Status::Ok);
+      EXPECT_EQ(entity->setLineWeight(30), Status::Ok);
       return add(std::move(entity), block);
     }
     KyDbObjectId fill(double left, double bottom, double right, double top, const KyString& onLayer, int color,
@@ -274,6 +274,8 @@ TEST_P(SiteProject, ShowsWhatItShowed) {
     compare(paper, ShownDrawing(*back, {}, 1, 9), true);
   }
   back.reset();
+  if (std::getenv("SHOW")) for (auto& [a, b] : wrong) std::printf("%s%s\n", a.c_str(), b.c_str());  // LOCAL
+  if (std::getenv("SHOW")) std::printf("%s", notes.c_str());  // LOCAL
   for (const Check& check : kChecks) {
     const bool isWrong = wrong.contains(check.name);
     if (isOpen(road.name, check.name)) {

@@ -12,6 +12,45 @@ bool isShared(const KyDbSymbolTableRecord& record) {
   return name.equalsNoCase(L"ByLayer") || name.equalsNoCase(L"ByBlock") || name.equalsNoCase(L"Continuous");
 }
 
+KyString linetypeOf(const KyDbLayerTableRecord& layer) {
+  const auto* linetype = kydbPeek<KyDbLinetypeTableRecord>(layer.linetype());
+  return linetype ? linetype->name().mid(linetype->name().findLast(L"|") + 1) : KyString();
+}
+
+bool looksAlike(const KyDbLayerTableRecord& a, const KyDbLayerTableRecord& b) {
+  return a.isOff() == b.isOff() && a.isFrozen() == b.isFrozen() && a.isLocked() == b.isLocked() &&
+         a.isPlottable() == b.isPlottable() && a.color() == b.color() && a.lineWeight() == b.lineWeight() &&
+         linetypeOf(a) == linetypeOf(b);
+}
+
+// Layers of the drawing behind a reference, each with the one that gives it another look in the drawing around.
+using ChangedLayers = std::vector<std::pair<KyDbObjectId, const KyDbLayerTableRecord*>>;
+ChangedLayers changedLayers(const KyDbBlockTableRecord& reference) {
+  const auto layersOf = [](const KyDbDatabase& drawing) {
+    return kydbPeek<KyDbLayerTable>(drawing.symbolTableId(SymbolTable::Layer));
+  };
+  ChangedLayers changed;
+  for (KyDbObjectId id : layersOf(*reference.xrefDatabase())->recordIds()) {
+    const auto* own = kydbPeek<KyDbLayerTableRecord>(id);
+    KyDbObjectId around;
+    if (!own || failed(layersOf(*reference.database())->getAt(reference.name() + L"|" + own->name(), around))) continue;
+    const auto* shown = kydbPeek<KyDbLayerTableRecord>(around);
+    if (!looksAlike(*own, *shown)) changed.emplace_back(id, shown);
+  }
+  return changed;
+}
+
+KyString describe(const ChangedLayers& layers) {  // equal for equal looks
+  KyString text;
+  for (const auto& [id, layer] : layers) {
+    const int flags = layer->isOff() | layer->isFrozen() << 1 | layer->isLocked() << 2 | layer->isPlottable() << 3;
+    text += KyString().format(L"%llu %d %d %x %d ", static_cast<unsigned long long>(id.handle()), flags,
+                              layer->lineWeight(), layer->color().color(), layer->color().colorIndex()) +
+            linetypeOf(*layer) + L"\n";
+  }
+  return text;
+}
+
 }  // namespace
 
 KyString kydbBoundName(const KyDbSymbolTable& table, const KyString& prefix, const KyString& name) {
@@ -51,7 +90,8 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   KyDbObjectId& known = m_copies[source.objectId()];
   const auto* shown = KyDbBlockTableRecord::cast(&source);
   const KyDbDatabase* drawing = shown && shown->origin() == KyGePoint3d() ? shown->xrefDatabase() : nullptr;
-  if (const auto copied = m_drawings->find(drawing); copied != m_drawings->end()) return known = copied->second;
+  const KyDbCloner::Drawings::key_type look{drawing, drawing ? describe(changedLayers(*shown)) : KyString()};
+  if (const auto copied = m_drawings->find(look); copied != m_drawings->end()) return known = copied->second;
   auto* table = kydbPeek<KyDbSymbolTable>(m_target.symbolTableId(kydbPeek<KyDbSymbolTable>(source.ownerId())->kind()));
   const bool canServe = isShared(source) || (m_names == CloneNames::Merged && !source.name().startsWith(L"*"));
   if (canServe && succeeded(table->getAt(source.name(), known))) return known;
@@ -64,7 +104,7 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   if (block) block->setLayout(KyDbObjectId());
   if (failed(table->add(copy, known))) return known = KyDbObjectId();
   const KyDbObjectId id = known;
-  if (drawing) m_drawings->emplace(drawing, id);
+  if (drawing) m_drawings->emplace(look, id);
   KyDbOpened<KyDbSymbolTableRecord> opened(static_cast<KyDbSymbolTableRecord*>(made.release()));
   copy->visitFields(*this);
   if (block) copyContents(static_cast<const KyDbBlockTableRecord&>(source), *block);
@@ -78,15 +118,35 @@ void KyDbCloner::copyContents(const KyDbBlockTableRecord& source, KyDbBlockTable
     KyDbCloner inner(m_target, source.name(), m_names, m_xrefBlock);
     inner.shareDrawings(m_drawings);
     inner.copyEntities(*kydbPeek<KyDbBlockTableRecord>(external->modelSpaceId()), copy);
+    copyLayerLooks(source, inner);
     copy.clearXrefFlags();
   } else {
     copyEntities(source, copy);
   }
 }
 
+// Merged names stand for layers that others use too.
+void KyDbCloner::copyLayerLooks(const KyDbBlockTableRecord& reference, const KyDbCloner& contents) {
+  if (m_names == CloneNames::Merged) return;
+  for (const auto& [id, look] : changedLayers(reference)) {
+    const auto copied = contents.m_copies.find(id);
+    if (copied == contents.m_copies.end()) continue;
+    const KyDbOpened<KyDbLayerTableRecord> layer(copied->second, OpenMode::Write);
+    if (!layer) continue;
+    layer->setIsOff(look->isOff());
+    (void)layer->setIsFrozen(look->isFrozen());  // no current layer
+    layer->setIsLocked(look->isLocked());
+    layer->setIsPlottable(look->isPlottable());
+    layer->setColor(look->color());
+    layer->setLineWeight(look->lineWeight());
+    const auto* linetype = kydbPeek<KyDbLinetypeTableRecord>(look->linetype());
+    if (linetype && !linetype->isDependent()) (void)layer->setLinetype(copyOf(look->linetype()));
+  }
+}
+
 void KyDbCloner::copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to) {
   std::vector<std::pair<const KyDbEntity*, KyDbOpened<KyDbEntity>>> copies;
-  for (KyDbObjectId id : from.entityIds()) {
+  for (KyDbObjectId id : from.drawOrder()) {
     const auto* entity = kydbPeek<KyDbEntity>(id);
     if (!entity) continue;
     std::unique_ptr<KyDbObject> made = entity->copy();

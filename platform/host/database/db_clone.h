@@ -1,6 +1,8 @@
 // Copies objects from one drawing into another, with everything that they refer to.
 #pragma once
 
+#include <map>
+
 #include "platform/host/database/db_database.h"
 
 // How symbols of the other drawing are called here.
@@ -19,10 +21,11 @@ class KyDbCloner : public KyDbFields {
   // stand in another drawing.
   KyDbObjectId copyOf(KyDbObjectId source);
   void setCopy(KyDbObjectId source, KyDbObjectId copy) { m_copies[source] = copy; }
-  // A drawing that shows behind several references within is copied once for all cloners that share this.
-  using Drawings = std::unordered_map<const KyDbDatabase*, KyDbObjectId>;
+  // A drawing that shows behind several references within is copied once for all cloners that share this, and once more
+  // for each other look that the drawings around it give to its layers.
+  using Drawings = std::map<std::pair<const KyDbDatabase*, KyString>, KyDbObjectId>;
   void shareDrawings(std::shared_ptr<Drawings> drawings) { m_drawings = std::move(drawings); }
-  // All entities of a block, in order, behind those that are in the other one already.
+  // All entities of a block, in the order in which they are drawn, behind those that are in the other one already.
   void copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to);
 
   // Walks the copies and puts new ids in the place of old ones.
@@ -51,6 +54,7 @@ class KyDbCloner : public KyDbFields {
  private:
   KyDbObjectId copyRecord(const KyDbSymbolTableRecord& source);
   void copyContents(const KyDbBlockTableRecord& source, KyDbBlockTableRecord& copy);
+  void copyLayerLooks(const KyDbBlockTableRecord& reference, const KyDbCloner& contents);
   KyDbObjectId copyEntry(const KyDbObject& source, const KyDbDictionary& from);
   void copyExtension(const KyDbObject& source, KyDbObject& copy);
   void copyEntries(const KyDbDictionary& from, KyDbDictionary& to);

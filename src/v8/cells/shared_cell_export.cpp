@@ -29,7 +29,7 @@ Status MsSharedCell::exportNestedAttachments(const KyDbBlockReference& reference
     if (!attachment || failed(attachment->fromDwgEntity(&copy, handled)) || !handled) return;
     if (MsReferenceAttachment* attached = MsReferenceAttachment::cast(attachment.get())) {
       if (original.isClipped()) attached->setClipFromWorldPolygon(original.clipPolygon, original.isMask);
-      file.setElementIdForDwgId(original.id, model->addReference(std::move(attachment))->getElementId());
+      file.setElementIdForDwgId(original.id, model->addReferenceOnTop(std::move(attachment))->getElementId());
     } else {
       model->addElement(std::move(attachment));
     }

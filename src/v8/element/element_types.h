@@ -22,8 +22,8 @@ constexpr std::uint32_t kColorTable = 1, kCoordinateSystem = 3;  // of group dat
 
 namespace dgnlinkage {
 constexpr std::uint16_t kDatabaseLink = 32, kFill = 65, kDependency = 22224, kPatternName = 22226, kLibraryOwn = 22234,
-                        kSharedCellClip = 22236, kTaggedData = 22244, kHostLineKind = 22249, kDatabase = 24162,
-                        kLineStyleModifiers = 31225, kPattern = 32040;
+                        kSharedCellClip = 22236, kTaggedData = 22244, kHostLineKind = 22249, kAttachmentPlace = 22250,
+                        kDatabase = 24162, kLineStyleModifiers = 31225, kPattern = 32040;
 }
 
 namespace v8 {

@@ -157,7 +157,7 @@ class EntityExport {
     const bool isReference = converted->getType() == dgntype::kReference;
     const bool isControl = isReference || converted->getType() == dgntype::kGroupData;
     MsElement& element =
-        *(isControl ? m_model.addReference(std::move(converted)) : m_model.addElement(std::move(converted)));
+        *(isControl ? m_model.addReferenceOnTop(std::move(converted)) : m_model.addElement(std::move(converted)));
     if (isReference) m_file.setEntityPosition(id, position);
     pair(id, element);
 
