@@ -2,7 +2,7 @@
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_bridge.h"
-#include "v7/file/database.h"
+#include "v7/translate/import.h"
 #include "v8/translate/import.h"
 
 Status convertModel(MsTransSession& session, MsModelBase* model, const MsDgnImportOptions& options,
@@ -13,5 +13,5 @@ Status convertModel(MsTransSession& session, MsModelBase* model, const MsDgnImpo
   MsLoadedDgnFileScope loaded(file->getFileName());
   MsMappingScope mapping(options.mappingSetupName, TransDirection::Import);
   if (!file->isV7()) return importV8Model(model, options, optionWord, drawing, bind);
-  return MsV7Database::importModelSpace(model, options, optionWord, drawing, bind == BindReferences::Yes);
+  return v7::importModelSpace(model, options, optionWord, drawing, bind);
 }

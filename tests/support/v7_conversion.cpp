@@ -2,6 +2,7 @@
 
 #include "core/session/session.h"
 #include "v7/file/element_reader.h"
+#include "v7/translate/import.h"
 
 V7Conversion::~V7Conversion() {
   m_drawing.reset();
@@ -63,6 +64,6 @@ const KyDbObjectIdArray& V7Conversion::importAll(MsV7Element& element) {
   EXPECT_EQ(m_file->collectDwgSymbolNames(m_drawing->database), Status::Ok);
   KyDbOpened<KyDbBlockTableRecord> space(m_drawing->database.modelSpaceId(), OpenMode::Write);
   const KyDbObjectId blocks = m_drawing->database.symbolTableId(SymbolTable::Block);
-  EXPECT_EQ(MsV7Database::importElement(&element, space.get(), blocks, m_file.get(), m_ids), Status::Ok);
+  EXPECT_EQ(v7::importElement(&element, space.get(), blocks, m_file.get(), m_ids), Status::Ok);
   return m_ids;
 }

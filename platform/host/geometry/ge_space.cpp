@@ -4,8 +4,6 @@
 #include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/ge_curves.h"
 
-namespace {}  // namespace
-
 bool KyGeLine3d::intersectWith(const KyGeLine3d& line, KyGePoint3d& point, const KyGeTol& tol) const {
   if (m_direction.isZeroLength(tol) || line.m_direction.isZeroLength(tol)) return false;
   const KyGeVector3d a = m_direction.normal(tol), b = line.m_direction.normal(tol), across = a.crossProduct(b);

@@ -5,6 +5,8 @@
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"
 #include "v7/file/database.h"
+#include "v7/translate/import.h"
+#include "v7/translate/import_tables.h"
 
 namespace {
 
@@ -63,10 +65,10 @@ class V7FilerSession final : public MsFilerSession {
   }
 
   Status importTables() override {
-    if (Status status = MsV7Database::createLayersForLevels(); failed(status)) return status;
+    if (Status status = v7::createLayersForLevels(); failed(status)) return status;
     MsTransContext::current()->unlockHostLayers();
-    if (Status status = MsV7Database::importSharedCellDefs(); failed(status)) return status;
-    return MsV7Database::importViews();
+    if (Status status = v7::importSharedCellDefs(); failed(status)) return status;
+    return v7::importViews();
   }
 
   std::optional<MsFilerElement> convertNext(KyDbObjectIdArray& ids) override {
@@ -80,10 +82,10 @@ class V7FilerSession final : public MsFilerSession {
   const MsV7Element* nextV7Element(KyDbObjectIdArray& ids) {
     while (m_nextElement < m_file.model().getElementCount()) {
       MsV7Element* element = m_file.model().getElementAt(m_nextElement++);
-      if (element->isDeleted() || MsV7Database::isSkippedOnImport(element->getType(), element->getLevel())) continue;
+      if (element->isDeleted() || v7::isSkippedOnImport(element->getType(), element->getLevel())) continue;
       ids.setLength(0);
       KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
-      if (!target || endsImport(MsV7Database::importElement(element, target.get(), m_blockTable, &m_file, ids))) {
+      if (!target || endsImport(v7::importElement(element, target.get(), m_blockTable, &m_file, ids))) {
         return nullptr;
       }
       if (!ids.isEmpty()) return element;

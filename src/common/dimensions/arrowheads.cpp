@@ -58,10 +58,10 @@ Status setArrowheads(KyDbDimSettings& settings, const DimArrowhead& first, const
 }
 
 void applyArrowOrientation(KyDbDimension& dimension, std::uint8_t orientation) {
-  if (orientation == 1 || orientation == 3) {
+  if (orientation == arrowplace::kTurned || orientation == arrowplace::kTurnedToo) {
     dimension.setArrowFlip1(true);
     dimension.setArrowFlip2(true);
-  } else if (orientation == 2) {
+  } else if (orientation == arrowplace::kTextInside) {
     dimension.setDimtix(true);
   }
 }

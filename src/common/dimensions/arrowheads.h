@@ -29,7 +29,11 @@ enum class DimArrowEnd : std::uint8_t { First, Second, Leader };
 [[nodiscard]] Status setArrowhead(KyDbDimSettings& settings, DimArrowEnd end, const DimArrowhead& head);
 [[nodiscard]] Status setArrowheads(KyDbDimSettings& settings, const DimArrowhead& first, const DimArrowhead& second);
 
-// 1 and 3 flip the arrows, 2 keeps the text between the extension lines.
+// How a dimension arranges itself when it has little room: with its arrows turned, or with its text kept between the
+// extension lines.
+namespace arrowplace {
+constexpr std::uint8_t kUsual = 0, kTurned = 1, kTextInside = 2, kTurnedToo = 3;
+}
 void applyArrowOrientation(KyDbDimension& dimension, std::uint8_t orientation);
 
 // The place of a dimension among those of its element.

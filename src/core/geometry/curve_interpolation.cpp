@@ -91,7 +91,7 @@ void interpolateCurvePoints(const std::vector<KyGePoint3d>& points, std::vector<
 void curvePointsToSegments2d(std::span<const KyGePoint2d> points, std::vector<KyGeLineSeg2d>& segments) {
   std::vector<KyGePoint3d> placed, curve;
   for (const KyGePoint2d& point : points) placed.push_back(convertPoint2dTo3dDgn2Dwg(point));
-  interpolateCurvePoints(placed, curve, 5);
+  interpolateCurvePoints(placed, curve, kVerticesPerPoint);
   for (std::size_t i = 1; i < curve.size(); ++i) {
     const KyGePoint3d &start = curve[i - 1], &end = curve[i];
     if (!(start == end)) segments.emplace_back(KyGePoint2d{start.x, start.y}, KyGePoint2d{end.x, end.y});

@@ -8,6 +8,8 @@
 
 class KyGeLineSeg2d;
 
+constexpr int kVerticesPerPoint = 5;  // of a 2D curve, which is followed closely
+
 // Appends order x n points on the curve. The first two and the last two points only give the directions at its ends;
 // fewer than six points leave nothing between them, and fewer than three give no points at all.
 void interpolateCurvePoints(const std::vector<KyGePoint3d>& points, std::vector<KyGePoint3d>& curve, int order = 4);

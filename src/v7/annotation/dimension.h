@@ -78,7 +78,7 @@ struct MsV7DimRecord {
   std::uint8_t planeSource = 0;
   std::uint8_t arrowheadForm = 0;  // 0 open, 1 closed; 2 a large dot
   std::array<bool, 3> carriedFlags110{};
-  std::uint8_t arrowOrientation = 0;  // 1 and 3 flip the arrows, 2 keeps the text inside
+  std::uint8_t arrowOrientation = 0;  // of arrowplace
   bool keepsAlternateLeadingZeros = false;
   bool keepsAlternateTrailingZeros = false;
   bool isInGradians = false;
@@ -101,6 +101,7 @@ struct MsV7DimRecord {
   std::uint8_t primaryAccuracyCode() const;  // as convertDimAccuracyDgn2Dwg takes it
   std::uint8_t secondaryAccuracyCode() const;
   DimZeros zeros() const { return {keepsLeadingZeros, keepsTrailingZeros}; }
+  bool isTextFramed() const { return textFrame == 1 || textFrame == 2; }
 };
 
 // Metric accuracies count places by bits 0 to 5; as accuracy codes these would be fractions.

@@ -6,8 +6,6 @@
 #include "platform/host/geometry/ge.h"
 #include "v7/annotation/dimension_import.h"
 
-namespace {}  // namespace
-
 // How the dimension lines of one element lie.
 struct MsV7DimensionImport::LinearFrame {
   KyGeVector3d along;  // the dimension line, as its text is read

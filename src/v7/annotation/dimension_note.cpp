@@ -99,13 +99,12 @@ Status MsV7DimensionImport::createNote() {
   if (!leader) return leader.status();
 
   const bool isAbove = m_record.textPlace == MsV7DimRecord::TextPlace::Above;
-  const bool isFramed = m_record.textFrame == 1 || m_record.textFrame == 2;
   leader->setDimlwd(lineweight::kByBlock);
   leader->setDimclrd(KyCmColor::fromIndex(0));  // by block
   leader->setDimscale(getDivisor());
   leader->setDimasz(toHostSize(m_record.noteArrowSize));
   leader->setDimgap(toHostSize(m_record.textGap));
-  leader->setDimtad(isAbove && !isFramed ? 1 : 0);
+  leader->setDimtad(isAbove && !m_record.isTextFramed() ? 1 : 0);
   leader->setDimtxt(toHostSize(m_record.textHeight));
   const DimArrowhead head = findArrowhead(m_record.terminators[2]);
   if (Status status = setArrowhead(*leader, DimArrowEnd::Leader, head); failed(status)) return status;

@@ -8,8 +8,6 @@
 #include "v7/annotation/radius_point.h"
 #include "v7/geometry/round_element.h"
 
-namespace {}  // namespace
-
 Status MsV7DimensionImport::createAngular() {
   KyGePoint3d centre;
   KyGePoint3d first;

@@ -5,8 +5,6 @@
 #include "v7/annotation/dimension_import.h"
 #include "v7/geometry/line_style_converter.h"
 
-namespace {}  // namespace
-
 Status MsV7DimensionImport::applyDimensionStyle(KyDbDimension& dimension, const Segment& segment) {
   if (Status status = applyLinesAndColours(dimension); failed(status)) return status;
   if (Status status = applyTextAndSymbols(dimension); failed(status)) return status;
@@ -74,8 +72,7 @@ Status MsV7DimensionImport::applyTextAndSymbols(KyDbDimension& dimension) {
     if (!hasWidth) dimension.setDimtmove(0);
   }
   const double gap = std::abs(toHostSize(m_record.textGap));
-  const bool isFramed = m_record.textFrame == 1 || m_record.textFrame == 2;
-  dimension.setDimgap(isFramed ? -gap : gap);
+  dimension.setDimgap(m_record.isTextFramed() ? -gap : gap);
 
   const bool isInline = m_record.textPlace == TextPlace::Inline;
   if (isInline || m_record.textPlace == TextPlace::Above) dimension.setDimtad(isInline ? 0 : 1);

@@ -31,7 +31,7 @@ void MsV7TagDefinition::fields(Io& io) {
   if (type == MsTagType::Double) io.vax(defaultDouble);
 }
 
-MsV7TagSet::MsV7TagSet() : MsV7GrElement(v7::type::kApplication, kLevel) {
+MsV7TagSet::MsV7TagSet() : MsV7GrElement(v7::type::kApplication, v7::application::kTagSet) {
   setRange({}, {2147483647.0, 2147483647.0, 2147483647.0});
 }
 

@@ -28,11 +28,10 @@ struct MsV7TagDefinition {
 
 class MsV7TagSet final : public MsV7GrElement {
  public:
-  static constexpr std::uint8_t kLevel = 24;
-
   MsV7TagSet();
   static MsV7TagSet* cast(MsV7Element* element) {
-    const bool is = element && element->getType() == v7::type::kApplication && element->getLevel() == kLevel;
+    const bool is =
+        element && element->getType() == v7::type::kApplication && element->getLevel() == v7::application::kTagSet;
     return is ? static_cast<MsV7TagSet*>(element) : nullptr;
   }
 

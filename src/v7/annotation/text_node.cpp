@@ -4,11 +4,6 @@
 #include "v7/element/fields.h"
 #include "v7/file/database.h"
 
-namespace {
-constexpr std::uint32_t kCountedWords = 19;  // word 18 counts what follows it, components included
-constexpr std::uint32_t kLargestNode = v7::kElementWordLimit;
-}  // namespace
-
 template <class Io>
 void MsV7TextNode::fields(Io& io, std::uint16_t& wordsToFollow) {
   auto textCount = static_cast<std::uint16_t>(getChildCount());
@@ -30,7 +25,7 @@ Status MsV7TextNode::read(MsByteStream& stream) {
   MsV7FieldReader reader(stream);
   std::uint16_t wordsToFollow = 0;
   fields(reader, wordsToFollow);
-  if (!failed(reader.status())) setWordCount(kCountedWords + wordsToFollow);
+  if (!failed(reader.status())) setWordCount(v7::kCountWord + 1 + wordsToFollow);
   return reader.status();
 }
 
@@ -95,7 +90,7 @@ void MsV7TextNode::hangFrom(const MsV7Text& first) {
 }
 
 MsV7Split MsV7TextNode::splitIfOversized(MsV7Database&, MsV7Elements& replacements, MsV7Elements&) {
-  if (estimateWords() <= kLargestNode) return MsV7Split::Kept;
+  if (estimateWords() <= v7::kElementWordLimit) return MsV7Split::Kept;
   std::unique_ptr<MsV7TextNode> node = copyWithoutTexts();
   const std::uint32_t emptyNode = node->estimateWords();
   std::uint32_t words = emptyNode;
@@ -106,7 +101,7 @@ MsV7Split MsV7TextNode::splitIfOversized(MsV7Database&, MsV7Elements& replacemen
   if (const MsV7Text* first = text(0)) node->hangFrom(*first);
   for (auto& child : detachChildren()) {
     const std::uint32_t more = child->estimateWords();
-    if (words + more > kLargestNode) {
+    if (words + more > v7::kElementWordLimit) {
       finish();
       node = copyWithoutTexts();
       node->hangFrom(static_cast<MsV7Text&>(*child));

@@ -53,7 +53,7 @@ Status MsV7Cell::read(MsByteStream& stream) {
   std::uint16_t wordsBehind = 0;
   reader.word(wordsBehind);
   fields(reader);
-  if (!failed(reader.status())) setWordCount(kComponentCountWord + 1 + wordsBehind);
+  if (!failed(reader.status())) setWordCount(v7::kCountWord + 1 + wordsBehind);
   return reader.status();
 }
 

@@ -22,10 +22,8 @@ Status MsV7ComponentImport::convertChildrenToDwg() {
   for (std::size_t i = 0; i < m_owner.getChildCount(); ++i) {
     MsV7GrElement* component = MsV7GrElement::cast(m_owner.getChild(i));
     if (!component) continue;
-    const std::uint16_t saved = component->setSymbologyFlags(m_inherited);
-    const Status status = convert(*component);
-    component->setSymbologyFlags(saved);
-    if (endsImport(status)) return status;
+    const MsV7SymbologyScope inherited(*component, m_inherited);
+    if (Status status = convert(*component); endsImport(status)) return status;
   }
   setDrawOrder(m_block, m_drawn);  // fills can go below their outlines
   return Status::Ok;

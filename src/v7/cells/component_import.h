@@ -17,6 +17,20 @@ struct MsV7BlockAttribute {
   KyString value;
 };
 
+// While this lives, what the element draws takes from a reference what the flags say.
+class MsV7SymbologyScope {
+ public:
+  MsV7SymbologyScope(MsV7GrElement& element, std::uint16_t flags)
+      : m_element(element), m_saved(element.setSymbologyFlags(flags)) {}
+  ~MsV7SymbologyScope() { m_element.setSymbologyFlags(m_saved); }
+  MsV7SymbologyScope(const MsV7SymbologyScope&) = delete;
+  MsV7SymbologyScope& operator=(const MsV7SymbologyScope&) = delete;
+
+ private:
+  MsV7GrElement& m_element;
+  std::uint16_t m_saved;
+};
+
 class MsV7ComponentImport {
  public:
   MsV7ComponentImport(const MsV7GrElement& owner, KyDbBlockTableRecord& block, KyDbObjectId blockTable,

@@ -126,9 +126,7 @@ Status MsV7SharedCellDef::registerWith(MsV7Database& database) {
   return Status::Ok;
 }
 
-void MsV7SharedCellDef::takeFirstWord(std::uint16_t wordsBehind) {
-  setWordCount(kComponentCountWord + 1 + wordsBehind);
-}
+void MsV7SharedCellDef::takeFirstWord(std::uint16_t wordsBehind) { setWordCount(v7::kCountWord + 1 + wordsBehind); }
 
 Status MsV7SharedCellDef::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id, MsByteStream& stream) {
   if (id == kSplitLinkage) {

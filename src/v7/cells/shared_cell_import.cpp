@@ -77,10 +77,8 @@ Status MsV7SharedCellDef::makeBlock(KyDbObjectId blockTable, MsV7Database& file,
   if (!added) return added.status();
   block = added->objectId();
 
-  const std::uint16_t saved = setSymbologyFlags(flags);
-  const Status status = applyColorAndConvert(blockTable, *added);
-  setSymbologyFlags(saved);
-  return status;
+  const MsV7SymbologyScope inherited(*this, flags);
+  return applyColorAndConvert(blockTable, *added);
 }
 
 // ---- Instances.

@@ -35,7 +35,9 @@ void MsV7TcbViewRecord::fields(Io& io) {
   io.zeros(104);
 }
 
-MsV7ApplicationTcb::MsV7ApplicationTcb() : MsV7GrElement(v7::type::kApplication, 9) { setGraphic(false); }
+MsV7ApplicationTcb::MsV7ApplicationTcb() : MsV7GrElement(v7::type::kApplication, v7::application::kTcb) {
+  setGraphic(false);
+}
 
 template <class Io>
 void MsV7ApplicationTcb::fields(Io& io) {
@@ -117,7 +119,10 @@ Status MsV7ApplicationViewport::write(MsByteStream& stream) {
 Status MsV7ApplicationViewport::registerWith(MsV7Database& database) { return database.registerElement(*this); }
 
 MsV7ApplicationInfo::MsV7ApplicationInfo(std::uint16_t signature, Part part, std::uint32_t sequence)
-    : MsV7GrElement(v7::type::kApplication, 20), m_signature(signature), m_part(part), m_sequence(sequence) {}
+    : MsV7GrElement(v7::type::kApplication, v7::application::kInfo),
+      m_signature(signature),
+      m_part(part),
+      m_sequence(sequence) {}
 
 Status MsV7ApplicationInfo::read(MsByteStream& stream) {
   if (Status status = MsV7GrElement::read(stream); failed(status)) return status;

@@ -74,7 +74,7 @@ class MsV7ApplicationViewport final : public MsV7Element {
  public:
   static constexpr unsigned kViewCount = 8;
 
-  MsV7ApplicationViewport() : MsV7Element(v7::type::kApplication, 7) {}
+  MsV7ApplicationViewport() : MsV7Element(v7::type::kApplication, v7::application::kViewport) {}
 
   // Pixels, y downwards.
   const MsCornerRect& getScreenRect() const { return m_screen; }

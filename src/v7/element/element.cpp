@@ -166,7 +166,7 @@ Status MsV7Element::write(MsByteStream& stream) {
   words[0] = static_cast<std::uint16_t>(m_level | m_reserved << 6 | m_complex << 7 | m_type << 8 | m_deleted << 15);
   words[1] = static_cast<std::uint16_t>(m_wordsToFollow);
   // Elements that draw nothing stand for the whole design plane.
-  if (m_type == v7::type::kApplication || (m_type == v7::type::kSettings && m_level == 1)) {
+  if (m_type == v7::type::kApplication || (m_type == v7::type::kSettings && m_level == v7::settings::kColorTable)) {
     std::fill_n(&words[2], 6, std::uint16_t{0});
     std::fill_n(&words[8], 6, std::uint16_t{0xFFFF});
   } else {

@@ -26,6 +26,7 @@ namespace v7 {
 
 constexpr std::uint32_t kHeaderWords = 14;          // words 0 to 13 of every element
 constexpr std::uint32_t kGraphicHeaderWords = 18;   // with the display header of graphic elements
+constexpr std::uint32_t kCountWord = 18;            // of complex elements: the words behind it, components included
 constexpr std::uint32_t kElementWordLimit = 61440;  // an element with its components stays below
 constexpr std::uint16_t kEndOfDesign = 0xFFFF;
 
@@ -35,6 +36,18 @@ constexpr std::uint8_t kCell = 2, kLine = 3, kLineString = 4, kSettings = 5, kSh
                        kEllipse = 15, kArc = 16, kText = 17, kBSplinePole = 21, kBSplineKnot = 26, kBSplineCurve = 27,
                        kBSplineWeight = 28, kDimension = 33, kSharedCellDef = 34, kSharedCell = 35, kMLine = 36,
                        kTag = 37, kApplication = 66, kRasterHeader = 87, kRasterAttachment = 90;
+}
+
+// Settings, application elements and file headers lie on no level: theirs tells what they are.
+namespace settings {
+constexpr std::uint8_t kColorTable = 1, kNamedSetting = 3, kReference = 9;
+}
+namespace application {
+constexpr std::uint8_t kReference = 5, kNamedLevels = 6, kViewport = 7, kTcb = 9, kInfo = 20, kMLineStyle = 22,
+                       kNameMaps = 23, kTagSet = 24, kExtendedTcb = 25;
+}
+namespace fileheader {
+constexpr std::uint8_t kSubHeader = 1, kHeader = 8;
 }
 
 // Solids and surfaces, which drawings do not get.
@@ -64,7 +77,7 @@ struct MsV7ElementHeaderPeek {
 
   void clear() { *this = {}; }
   void fromBytes(std::span<const std::uint8_t> element);  // at least the first two words
-  bool isExtendedTcb() const { return type == v7::type::kApplication && level == 25; }
+  bool isExtendedTcb() const { return type == v7::type::kApplication && level == v7::application::kExtendedTcb; }
 };
 
 struct MsV7DatabaseLinkage {
@@ -135,7 +148,7 @@ class MsV7Element : public MsPostedElement, public Pooled {
   bool isComplex() const { return m_complex; }  // a component of another element
   void setComplex(bool complex) { m_complex = complex; }
   bool isGraphic() const { return m_graphic; }
-  bool isExtendedTcb() const { return m_type == v7::type::kApplication && m_level == 25; }
+  bool isExtendedTcb() const { return m_type == v7::type::kApplication && m_level == v7::application::kExtendedTcb; }
 
   // Words to follow and word count tell the reader where the element and where its components end.
   std::uint32_t getWordsToFollow() const { return m_wordsToFollow; }

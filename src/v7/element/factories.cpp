@@ -11,7 +11,6 @@
 #include "v7/file/control_blocks.h"
 #include "v7/file/file_header.h"
 #include "v7/file/levels.h"
-#include "v7/file/raw_elements.h"
 #include "v7/fills/filled_hatch.h"
 #include "v7/fills/patterned_hatch.h"
 #include "v7/geometry/arc.h"
@@ -38,9 +37,9 @@ std::unique_ptr<MsV7Element> ofDimension(bool is3D) {
 
 std::unique_ptr<MsV7Element> createFileElement(std::uint8_t level, bool is3D) {
   switch (level) {
-    case 1:
+    case v7::fileheader::kSubHeader:
       return std::make_unique<MsV7DgnFileSubHeader>(is3D);
-    case 8:
+    case v7::fileheader::kHeader:
       return std::make_unique<MsV7DgnFileHeader>();
     default:
       return nullptr;
@@ -50,9 +49,9 @@ std::unique_ptr<MsV7Element> createFileElement(std::uint8_t level, bool is3D) {
 std::unique_ptr<MsV7Element> createSettingsElement(const MsV7ElementHeaderPeek& peek, bool is3D) {
   if (!peek.longEnough) return nullptr;
   switch (peek.level) {
-    case 1:
+    case v7::settings::kColorTable:
       return std::make_unique<MsV7ColorTable>();
-    case 3:
+    case v7::settings::kNamedSetting:
       if (peek.graphicGroup != 0) return nullptr;
       if (peek.symbology == 0) return std::make_unique<MsV7View>(is3D);
       return std::make_unique<MsV7Acs>(is3D);
@@ -63,19 +62,19 @@ std::unique_ptr<MsV7Element> createSettingsElement(const MsV7ElementHeaderPeek& 
 
 std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
   switch (level) {
-    case 6:
+    case v7::application::kNamedLevels:
       return std::make_unique<MsV7NamedLevel>();
-    case 7:
+    case v7::application::kViewport:
       return std::make_unique<MsV7ApplicationViewport>();
-    case 9:
+    case v7::application::kTcb:
       return std::make_unique<MsV7ApplicationTcb>();
-    case 20:
+    case v7::application::kInfo:
       return std::make_unique<MsV7ApplicationInfo>();
-    case 22:
+    case v7::application::kMLineStyle:
       return std::make_unique<MsV7MLineStyle>();
-    case 23:
+    case v7::application::kNameMaps:
       return std::make_unique<MsV7NameMaps>();
-    case MsV7TagSet::kLevel:
+    case v7::application::kTagSet:
       return std::make_unique<MsV7TagSet>();
     default:
       return nullptr;
@@ -83,12 +82,6 @@ std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
 }
 
 }  // namespace
-
-bool v7::isReference(const MsV7ElementHeaderPeek& peek) {
-  if (peek.type == type::kApplication) return peek.level == MsV7Reference::kLevel;
-  return peek.type == type::kSettings && peek.level == MsV7Reference::kLevelOfSettings && peek.longEnough &&
-         peek.graphicGroup == 0;
-}
 
 std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHeaderPeek& peek, bool is3D) {
   if (v7::isReference(peek)) return std::make_unique<MsV7Reference>(is3D);

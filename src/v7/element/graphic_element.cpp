@@ -184,8 +184,8 @@ Status MsV7GrElement::fixCountsWithComponents(MsByteStream& stream, std::uint32_
   if (Status status = MsV7GrElement::fixWordCounts(stream, ownBytes, linkageBytes, componentBytes); failed(status)) {
     return status;
   }
-  stream.seek(start + 2 * kComponentCountWord);
-  return stream.writeUInt16(static_cast<std::uint16_t>((ownBytes + componentBytes) / 2 - kComponentCountWord - 1));
+  stream.seek(start + 2 * v7::kCountWord);
+  return stream.writeUInt16(static_cast<std::uint16_t>((ownBytes + componentBytes) / 2 - v7::kCountWord - 1));
 }
 
 std::uint32_t MsV7GrElement::estimateWords() const {

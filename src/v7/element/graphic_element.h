@@ -124,8 +124,6 @@ class MsV7GrElement : public MsV7Element {
   // For classes whose body ends behind the place that the attribute index on file names.
   void setAttributeIndex(std::uint16_t index) { m_attributeIndex = index; }
 
-  // Word 18 of cells, shared cell definitions and text nodes counts the words behind it, components included.
-  static constexpr std::uint32_t kComponentCountWord = 18;
   [[nodiscard]] Status fixCountsWithComponents(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
                                                std::uint32_t componentBytes);
 

@@ -23,19 +23,23 @@
 #include "text/text_conversion.h"
 #include "v7/element/factories.h"
 #include "v7/file/database.h"
+#include "v7/geometry/line_string.h"
 
 namespace {
 
 namespace type = v7::type;
 
 constexpr std::uint8_t kNone = 0;                        // the entity is not exported
-constexpr std::uint8_t kReference = type::kApplication;  // its kind of level 5
-constexpr std::uint8_t kReferenceLevel = 5;
+constexpr std::uint8_t kReference = type::kApplication;  // of the kind that attaches a design
 
 // An element that is closed repeats its first vertex.
-bool fitsOneElement(int vertices, bool isClosed, bool is3D) { return vertices + isClosed <= (is3D ? 65 : 97); }
+bool fitsOneElement(int vertices, bool isClosed, bool is3D) {
+  return static_cast<std::size_t>(vertices + isClosed) <= v7::vertexLimit(is3D);
+}
 
-std::uint8_t splineType(int poles, bool is3D) { return poles < (is3D ? 68 : 102) ? type::kBSplineCurve : type::kCell; }
+std::uint8_t splineType(int poles, bool is3D) {
+  return static_cast<std::size_t>(poles) <= v7::poleLimit(is3D) ? type::kBSplineCurve : type::kCell;
+}
 
 std::uint8_t ellipseType(const KyDbEllipse& ellipse, bool) {
   return isFullEllipse(ellipse) ? type::kEllipse : type::kArc;
@@ -87,7 +91,7 @@ std::uint8_t mlineType(const KyDbMline& mline, bool) {
   KyDbOpened<KyDbMlineStyle> style(mline.style(), OpenMode::Read);
   if (!style) return kNone;
   const int vertices = mline.numVertices() + mline.closedMline();
-  return style->numElements() < 17 && vertices < 87 ? type::kMLine : type::kCell;
+  return style->numElements() <= v7::kMLineLineLimit && vertices <= v7::kMLineVertexLimit ? type::kMLine : type::kCell;
 }
 
 std::uint8_t textType(const KyDbText& text, bool) {
@@ -181,6 +185,6 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* 
   if (chosen == kNone) return nullptr;
   MsV7ElementHeaderPeek peek;
   peek.type = chosen;
-  if (chosen == kReference) peek.level = kReferenceLevel;
+  if (chosen == kReference) peek.level = v7::application::kReference;
   return createFromHeader(peek, is3D);
 }

@@ -7,7 +7,7 @@ constexpr std::uint16_t kNameLinkage = 22;
 }
 
 MsV7NamedSetting::MsV7NamedSetting(std::uint16_t word16, std::uint16_t word17)
-    : MsV7Element(v7::type::kSettings, 3), m_word16(word16), m_word17(word17) {}
+    : MsV7Element(v7::type::kSettings, v7::settings::kNamedSetting), m_word16(word16), m_word17(word17) {}
 
 template <class Io>
 void MsV7NamedSetting::headFields(Io& io) {

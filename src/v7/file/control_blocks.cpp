@@ -10,7 +10,7 @@ constexpr std::uint16_t kSequenceEntries = 256;
 }  // namespace
 
 MsV7ExtendedTcb::MsV7ExtendedTcb(std::uint32_t signature)
-    : MsV7Element(v7::type::kApplication, 25), m_signature(signature) {}
+    : MsV7Element(v7::type::kApplication, v7::application::kExtendedTcb), m_signature(signature) {}
 
 Status MsV7ExtendedTcb::read(MsByteStream& stream) {
   if (Status status = MsV7Element::read(stream); failed(status)) return status;

@@ -73,7 +73,7 @@ class MsV7UpdateSequence final : public MsV7ExtendedTcb {
 // The file's 256 colours.
 class MsV7ColorTable final : public MsV7Element, public MsColorTable {
  public:
-  MsV7ColorTable() : MsV7Element(v7::type::kSettings, 1) {}
+  MsV7ColorTable() : MsV7Element(v7::type::kSettings, v7::settings::kColorTable) {}
 
   void reset() override;  // to the drawing's palette, so that an export keeps its colours
 

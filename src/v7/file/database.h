@@ -141,6 +141,7 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- Elements and host objects.
   void recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm form) override;
+  void expectObjects() { m_state->objectsOfElements.reserve(m_models.model().getElementCount()); }  // for all elements
   void addObjectIdForElement(const MsV7Element* element, KyDbObjectId id);
   void forgetObjectsOfComponents(const MsV7Element& element);  // they were erased again
   bool getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const;
@@ -158,6 +159,7 @@ class MsV7Database final : public MsDatabaseBase {
   const KyDbObjectIdArray& getExportedIds() const override { return m_state->exportedIds; }
 
   // ---- Levels and layers.
+  const MsV7NamedLevel::Entry* findLevelEntry(std::uint32_t level) const;  // name and description; null without
   bool getLayerIdForLevel(std::uint32_t level, KyDbObjectId& layer) const;
   void setLayerForLevel(std::uint32_t level, KyDbObjectId layer);
   [[nodiscard]] Status getOrCreateLayerForLevel(std::uint32_t level, KyDbObjectId& layer);
@@ -236,6 +238,7 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- Names, legal and unique on the side that gets them.
   enum class NameSide : std::uint8_t { Host, V7 };
+  MsNameRegistry& namesOf(MsV7NameKind kind) const;          // that are taken
   KyString makeV7Name(const KyString& name, NameSide side);  // cells and blocks
   KyString makeViewName(const KyString& name, NameSide side);
   KyString makeUcsName(const KyString& name, NameSide side);
@@ -264,26 +267,7 @@ class MsV7Database final : public MsDatabaseBase {
   [[nodiscard]] Status openOleStorage();
   [[nodiscard]] Status loadOleItem(std::uint32_t itemNumber, COleClientItem& item);
 
-  // ---- The import. The table steps work on the current translation context.
-  [[nodiscard]] static Status importModelSpace(MsModelBase* model, const MsDgnImportOptions& options,
-                                               std::uint16_t optionWord, KyDbDatabase* drawing, bool bindReferences);
-  [[nodiscard]] static Status importDesign(MsV7Database& file, KyDbDatabase& drawing);
-  // The block table id is that of the target drawing.
-  [[nodiscard]] static Status importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
-                                            MsV7Database* file, KyDbObjectIdArray& ids);
-  static bool isSkippedOnImport(std::uint8_t type, std::uint8_t level);  // converted by a table step, or not at all
-  [[nodiscard]] static Status importUnits();
-  [[nodiscard]] static Status importLineStyles();
-  [[nodiscard]] static Status createLayersForLevels();
-  [[nodiscard]] static Status importSharedCellDefs();
-  [[nodiscard]] static Status importViews();
-  [[nodiscard]] static Status importViewports();
-  [[nodiscard]] static Status importUcsTable();
-  [[nodiscard]] static Status importMLineStyle();
-
  private:
-  MsNameRegistry& namesOf(MsV7NameKind kind) const;
-  const MsV7NamedLevel::Entry* findLevelEntry(std::uint32_t level) const;  // name and description; null without
   KyDbObjectId makeConstructionLayer(std::uint32_t level);
   [[nodiscard]] static Status readImage(const KyString& path, std::vector<std::uint8_t>& image);
   [[nodiscard]] Status loadElements(std::span<const std::uint8_t> image, Load load);

@@ -10,7 +10,6 @@ namespace {
 constexpr std::size_t kDeepestNesting = 100;
 
 constexpr std::uint8_t kSurface = 18, kSolid = 19, kBSplineSurface = 24;
-constexpr std::size_t kLengthWord = 18;
 
 bool isComplexHeader(std::uint8_t type) {
   using namespace v7::type;
@@ -20,11 +19,11 @@ bool isComplexHeader(std::uint8_t type) {
 // With its components, as its header tells; 0 for an element of a kind that has none.
 std::size_t bytesWithComponents(std::uint8_t type, std::span<const std::uint8_t> bytes) {
   const bool countsInTwoWords = type == v7::type::kBSplineCurve || type == kBSplineSurface;
-  const std::size_t counted = kLengthWord + (countsInTwoWords ? 2 : 1);
+  const std::size_t counted = v7::kCountWord + (countsInTwoWords ? 2 : 1);
   if (bytes.size() < 2 * counted) return 0;
-  std::size_t words = v7::wordAt(bytes.data(), kLengthWord);
+  std::size_t words = v7::wordAt(bytes.data(), v7::kCountWord);
   if (countsInTwoWords) {
-    words = words << 16 | v7::wordAt(bytes.data(), kLengthWord + 1);
+    words = words << 16 | v7::wordAt(bytes.data(), v7::kCountWord + 1);
   } else if (!isComplexHeader(type) && type != kSurface && type != kSolid && type != v7::type::kSharedCellDef) {
     return 0;
   }
@@ -44,7 +43,8 @@ MsV7ElementReader::Next MsV7ElementReader::peek() {
 bool MsV7ElementReader::isWanted() const {
   if (isGraphicElementType(m_peek.type) && !m_peek.longEnough) return false;
   return m_load == MsV7Database::Load::Everything || m_peek.type == v7::type::kDigitizer ||
-         m_peek.type == v7::type::kLevelSymbology || (m_peek.type == v7::type::kFileHeader && m_peek.level == 8);
+         m_peek.type == v7::type::kLevelSymbology ||
+         (m_peek.type == v7::type::kFileHeader && m_peek.level == v7::fileheader::kHeader);
 }
 
 std::span<const std::uint8_t> MsV7ElementReader::ownBytes() const {

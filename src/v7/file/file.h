@@ -11,6 +11,7 @@
 //               factories.h        which class an element gets, by its header or by its host entity
 //               fields.h, words.h  one description of a record for reading and writing; raw words
 //   translate/  export.h           files for layouts, with their tables, entities and what is attached to those
+//               import.h, import_tables.h  a design into a drawing: its tables, then element by element
 //               draw_order.h       how the entities of an import lie above each other
 //   views/      view.h, viewports.h  views, and those of the drawing
 //

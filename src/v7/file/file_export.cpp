@@ -85,8 +85,10 @@ Status MsV7Database::fitResolutionToLayout(KyDbDatabase* drawing, KyDbObjectId l
   return Status::Ok;
 }
 
-bool MsV7Database::createApplicationTcb() { return !m_applicationTcb && appendSettingsElement(9); }
-bool MsV7Database::createApplicationViewport() { return !m_applicationViewport && appendSettingsElement(7); }
+bool MsV7Database::createApplicationTcb() { return !m_applicationTcb && appendSettingsElement(v7::application::kTcb); }
+bool MsV7Database::createApplicationViewport() {
+  return !m_applicationViewport && appendSettingsElement(v7::application::kViewport);
+}
 
 bool MsV7Database::appendSettingsElement(std::uint8_t level) {
   MsV7ElementHeaderPeek peek;

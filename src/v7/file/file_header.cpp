@@ -64,22 +64,11 @@ bool lookupV7Unit(const KyString& name, MsV7Unit& unit) {
   return false;
 }
 
-bool MsV7ViewBlock::showsLevel(unsigned level) const {
-  return level >= 1 && level <= 63 && levels[(level - 1) / 8] >> (level - 1) % 8 & 1;
-}
-
-void MsV7ViewBlock::setLevelShown(unsigned level, bool shown) {
-  if (level < 1 || level > 63) return;
-  const auto bit = static_cast<std::uint8_t>(1 << (level - 1) % 8);
-  std::uint8_t& byte = levels[(level - 1) / 8];
-  byte = static_cast<std::uint8_t>(shown ? byte | bit : byte & ~bit);
-}
-
 template <class Io>
 void MsV7ViewBlock::fields(Io& io, Place place) {
   auto coordinate = [&](double& value) { place == Place::Header ? io.coordinate(value) : io.plainCoordinate(value); };
   io.word(flags);
-  io.bytes(levels);
+  io.bytes(levels.bytes);
   for (KyGePoint3d* point : {&origin, &extent}) {
     coordinate(point->x);
     coordinate(point->y);
@@ -105,12 +94,14 @@ KyGeMatrix3d viewBlockToMatrix(const MsV7ViewBlock& view, bool is3D, MsV7ViewPar
   return matrix;
 }
 
-MsV7DgnFileHeader::MsV7DgnFileHeader() : MsV7Element(v7::type::kFileHeader, 8) { m_views[0].setOn(true); }
+MsV7DgnFileHeader::MsV7DgnFileHeader() : MsV7Element(v7::type::kFileHeader, v7::fileheader::kHeader) {
+  m_views[0].setOn(true);
+}
 
 bool MsV7DgnFileHeader::isAtStartOf(std::span<const std::uint8_t> image) {
   MsV7ElementHeaderPeek peek;
   peek.fromBytes(image);
-  return peek.type == v7::type::kFileHeader && peek.level == 8 && peek.totalWords == kWords;
+  return peek.type == v7::type::kFileHeader && peek.level == v7::fileheader::kHeader && peek.totalWords == kWords;
 }
 
 void MsV7DgnFileHeader::setDimension(bool is3D) {
@@ -135,11 +126,11 @@ const MsV7ViewBlock* MsV7DgnFileHeader::firstViewOn() const {
 bool MsV7DgnFileHeader::isLevelOffInAllViews(unsigned level) const {
   if (level < 1 || level > 63) return false;
   return std::none_of(m_views.begin(), m_views.end(),
-                      [level](const MsV7ViewBlock& view) { return view.isOn() && view.showsLevel(level); });
+                      [level](const MsV7ViewBlock& view) { return view.isOn() && view.levels.has(level); });
 }
 
 void MsV7DgnFileHeader::setLevelDisplay(unsigned level, bool on) {
-  for (MsV7ViewBlock& view : m_views) view.setLevelShown(level, on);
+  for (MsV7ViewBlock& view : m_views) view.levels.set(level, on);
 }
 
 bool MsV7DgnFileHeader::firstViewShowsConstructions() const {
@@ -261,7 +252,8 @@ Status MsV7DgnFileHeader::write(MsByteStream& stream) {
 
 Status MsV7DgnFileHeader::registerWith(MsV7Database& database) { return database.registerElement(*this); }
 
-MsV7DgnFileSubHeader::MsV7DgnFileSubHeader(bool is3D) : MsV7Element(v7::type::kFileHeader, 1), m_is3D(is3D) {
+MsV7DgnFileSubHeader::MsV7DgnFileSubHeader(bool is3D)
+    : MsV7Element(v7::type::kFileHeader, v7::fileheader::kSubHeader), m_is3D(is3D) {
   setAxes(KyGeVector3d::kUnitX, KyGeVector3d::kUnitY);
 }
 

@@ -2,7 +2,7 @@
 // and global origin. With it the sub-header, which holds the active coordinate system.
 #pragma once
 
-#include "v7/element/element.h"
+#include "v7/file/levels.h"
 
 class KyGeMatrix3d;
 
@@ -22,7 +22,7 @@ struct MsV7ViewBlock {
   enum Flag : std::uint16_t { kOn = 0x0080, kShowsConstructions = 0x1000 };
 
   std::uint16_t flags = 0xB25C;
-  std::array<std::uint8_t, 8> levels{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};  // level n is bit n - 1
+  MsV7LevelMask levels;
   KyGePoint3d origin;
   KyGePoint3d extent{117715.0, 91206.0, 0.0};
   std::array<double, 9> rotation{1, 0, 0, 0, 1, 0, 0, 0, 1};  // by rows; in 2D files 2 x 2 in the first four
@@ -31,8 +31,6 @@ struct MsV7ViewBlock {
 
   bool isOn() const { return flags & kOn; }
   void setOn(bool on) { flags = static_cast<std::uint16_t>(on ? flags | kOn : flags & ~kOn); }
-  bool showsLevel(unsigned level) const;  // 1 to 63, false for others
-  void setLevelShown(unsigned level, bool shown);
 
   // The header holds the integers high word first, a saved view low word first.
   enum class Place : std::uint8_t { Header, SavedView };

@@ -80,7 +80,7 @@ KyDbObjectId MsV7Database::makeConstructionLayer(std::uint32_t level) {
   name = makeLayerName(name, NameSide::Host);
   if (failed(record->setName(name))) return {};
   const MsV7ViewBlock* view = m_header ? m_header->firstViewOn() : nullptr;
-  record->setIsOff(view && (!shown || !view->showsLevel(level)));
+  record->setIsOff(view && (!shown || !view->levels.has(level)));
   record->setDescription(description);
   KyDbObjectId layer;
   if (KyDbOpened<KyDbLayerTableRecord> added = table->add(std::move(record)); added) {

@@ -27,12 +27,33 @@ MsNameRules plainRules(std::uint32_t maxLength) {
   return rules;
 }
 
-// In the order of HostSymbol. A V7 file makes no groups.
-constexpr MsV7NameKind kKindOfSymbol[] = {
-    MsV7NameKind::HostTextStyle,  MsV7NameKind::HostDimStyle, MsV7NameKind::HostLayer, MsV7NameKind::HostLinetype,
-    MsV7NameKind::HostMLineStyle, MsV7NameKind::Count,        MsV7NameKind::HostBlock, MsV7NameKind::HostAttributeTag,
-    MsV7NameKind::HostView,       MsV7NameKind::HostUcs,      MsV7NameKind::Count,
-};
+// A V7 file makes no groups, and keeps the names of applications apart.
+std::optional<MsV7NameKind> kindOf(HostSymbol symbol) {
+  switch (symbol) {
+    case HostSymbol::TextStyle:
+      return MsV7NameKind::HostTextStyle;
+    case HostSymbol::DimStyle:
+      return MsV7NameKind::HostDimStyle;
+    case HostSymbol::Layer:
+      return MsV7NameKind::HostLayer;
+    case HostSymbol::Linetype:
+      return MsV7NameKind::HostLinetype;
+    case HostSymbol::MLineStyle:
+      return MsV7NameKind::HostMLineStyle;
+    case HostSymbol::Block:
+      return MsV7NameKind::HostBlock;
+    case HostSymbol::AttributeTag:
+      return MsV7NameKind::HostAttributeTag;
+    case HostSymbol::View:
+      return MsV7NameKind::HostView;
+    case HostSymbol::Ucs:
+      return MsV7NameKind::HostUcs;
+    case HostSymbol::Group:
+    case HostSymbol::RegApp:
+      break;
+  }
+  return std::nullopt;
+}
 
 }  // namespace
 
@@ -100,8 +121,8 @@ Status MsV7Database::collectDwgSymbolNames(KyDbDatabase& drawing) {
     } else if (isDefaultSymbol(symbol, name)) {
       if (symbol == HostSymbol::TextStyle) m_state->standardTextStyle = id;
       if (symbol == HostSymbol::Layer) m_state->layerZero = id;
-    } else if (const MsV7NameKind kind = kKindOfSymbol[static_cast<std::size_t>(symbol)]; kind != MsV7NameKind::Count) {
-      namesOf(kind).reserve(name);
+    } else if (const std::optional<MsV7NameKind> kind = kindOf(symbol)) {
+      namesOf(*kind).reserve(name);
     }
   });
   if (succeeded(status)) m_state->dimStyle = drawing.dimstyle();

@@ -106,7 +106,8 @@ Status MsV7Database::loadElements(std::span<const std::uint8_t> image, Load load
     if (element->isDeleted()) continue;  // files keep these until they are compressed
     if (Status status = element->registerWith(*this); failed(status)) return status;
     enterEntryListTags(*element, *this);
-    if (element->getType() == v7::type::kApplication && element->getLevel() == 22) mlineStyle = element;
+    if (element->getType() == v7::type::kApplication && element->getLevel() == v7::application::kMLineStyle)
+      mlineStyle = element;
   }
   // It takes numbers from the line-style settings, which may stand anywhere in the file.
   if (mlineStyle) mlineStyle->collectLineStyles(m_lineStyles, m_lineStyleSettings);

@@ -8,6 +8,19 @@
 #include "core/design/level_base.h"
 #include "v7/element/element.h"
 
+// A choice of levels: n is bit n - 1.
+struct MsV7LevelMask {
+  std::array<std::uint8_t, 8> bytes{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
+
+  bool has(unsigned level) const { return isLevel(level) && bytes[(level - 1) / 8] >> (level - 1) % 8 & 1; }
+  void set(unsigned level, bool on) {  // other numbers change nothing
+    if (isLevel(level) && has(level) != on) bytes[(level - 1) / 8] ^= static_cast<std::uint8_t>(1 << (level - 1) % 8);
+  }
+
+ private:
+  static bool isLevel(unsigned level) { return level >= 1 && level <= 63; }
+};
+
 // The numbers of the line styles that a file's elements use.
 class MsV7LineStyleUse {
  public:
@@ -54,7 +67,7 @@ class MsV7NamedLevel final : public MsV7Element {
     std::uint16_t attributes = 0;
   };
 
-  MsV7NamedLevel() : MsV7Element(v7::type::kApplication, 6) {}
+  MsV7NamedLevel() : MsV7Element(v7::type::kApplication, v7::application::kNamedLevels) {}
 
   bool hasEntryList() const { return m_words[5] == 0; }
   std::size_t getEntryCount() const { return m_entries.size(); }
@@ -76,7 +89,7 @@ class MsV7NamedLevel final : public MsV7Element {
 // Names by number: of the custom line styles.
 class MsV7NameMaps final : public MsV7Element {
  public:
-  MsV7NameMaps() : MsV7Element(v7::type::kApplication, 23) {}
+  MsV7NameMaps() : MsV7Element(v7::type::kApplication, v7::application::kNameMaps) {}
 
   bool addName(std::uint32_t key, const KyString& name);  // false: the key is taken, or the element is full
   bool findName(std::uint32_t key, KyString& name) const;

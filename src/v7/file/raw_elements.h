@@ -6,8 +6,6 @@
 
 namespace v7 {
 
-bool isReference(const MsV7ElementHeaderPeek& peek);  // the attachment of a design
-
 // Visits all up to the end mark, deleted ones too. One that runs past the end of the file is cut there.
 template <class Byte, class Visit>
 void forEachRawElement(std::span<Byte> design, Visit visit) {

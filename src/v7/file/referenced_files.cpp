@@ -13,6 +13,7 @@
 #include "v7/element/application.h"
 #include "v7/file/file_header.h"
 #include "v7/file/raw_elements.h"
+#include "v7/reference/reference.h"
 #include "v7/reference/reference_path.h"
 
 namespace {
@@ -92,7 +93,8 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
   forEachPlacedElement(design, [&](std::uint64_t position, const MsV7ElementHeaderPeek& peek, ElementBytes element) {
     const std::optional<NameField> field = nameField(peek, element);
     if (!field) {
-      const bool isApplication = peek.type == v7::type::kApplication && peek.level == 20 && !peek.deleted;
+      const bool isApplication =
+          peek.type == v7::type::kApplication && peek.level == v7::application::kInfo && !peek.deleted;
       if (isApplication) addApplicationImages(designPath, position, element, files);
       return;
     }

@@ -10,6 +10,7 @@
 #include "v7/element/application.h"
 #include "v7/file/file_header.h"
 #include "v7/file/raw_elements.h"
+#include "v7/reference/reference.h"
 
 namespace {
 

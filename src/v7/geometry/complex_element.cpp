@@ -10,9 +10,8 @@
 
 namespace {
 
-// Words 18 and 19 count the words behind word 18, components included, and the components. Four zero words follow.
-// When linkages stand behind them, the attribute index names the zero words, which belong to no linkage.
-constexpr std::uint32_t kCountedWords = 19;
+// Behind the words that count words and components stand four zero words. When linkages follow, the attribute index
+// names the zero words, which belong to no linkage.
 constexpr std::uint32_t kZeroWords = 4;
 
 // Components are apart when the file can tell it (fractions of coordinates have 15 bits) and the drawing too.
@@ -33,7 +32,7 @@ Status MsV7ComplexGraphBase::read(MsByteStream& stream) {
   if (Status status = MsV7GrElement::read(stream); failed(status)) return status;
   std::uint16_t words;
   if (Status status = stream.readUInt16(words); failed(status)) return status;
-  setWordCount(kCountedWords + words);
+  setWordCount(v7::kCountWord + 1 + words);
   if (getAttributeIndex()) setAttributeIndex(static_cast<std::uint16_t>(getAttributeIndex() + kZeroWords));
   return Status::Ok;
 }
@@ -51,8 +50,8 @@ Status MsV7ComplexGraphBase::fixWordCounts(MsByteStream& stream, std::uint32_t o
   if (Status status = MsV7GrElement::fixWordCounts(stream, ownBytes, linkageBytes, componentBytes); failed(status)) {
     return status;
   }
-  stream.seek(start + 2 * (kCountedWords - 1));
-  return stream.writeUInt16(static_cast<std::uint16_t>((ownBytes + componentBytes) / 2 - kCountedWords));
+  stream.seek(start + 2 * v7::kCountWord);
+  return stream.writeUInt16(static_cast<std::uint16_t>((ownBytes + componentBytes) / 2 - v7::kCountWord - 1));
 }
 
 MsV7Split MsV7ComplexGraphBase::splitIfOversized(MsV7Database& database, MsV7Elements& replacements,

@@ -17,6 +17,7 @@
 #include "v7/geometry/line_string.h"
 #include "v7/geometry/shape.h"
 #include "v7/geometry/widths.h"
+#include "v7/translate/import.h"
 
 namespace {
 
@@ -118,23 +119,10 @@ class OutlineBuilder {
         return m_outline.addVertices(points, widths);
       }
       case v7::type::kCurve:
-        return addCurve(static_cast<const MsV7Curve<Point>&>(component), widths);
+        return m_outline.addTaperedVertices(static_cast<const MsV7Curve<Point>&>(component).getDwgVertices(), widths);
       default:
         return Status::Ok;
     }
-  }
-
-  Status addCurve(const MsV7Curve<Point>& curve, const MsWidths& widths) {
-    constexpr std::size_t kFewestPoints = 4;
-    if (curve.getVertexCount() < kFewestPoints) return Status::Ok;
-    std::vector<KyGePoint3d> points, along;
-    for (const Point& point : curve.points()) points.push_back(toDwgPoint(point));
-    if constexpr (kIs3D) {
-      along.assign(points.begin() + 2, points.end() - 2);
-    } else {
-      interpolateCurvePoints(points, along, 5);
-    }
-    return m_outline.addTaperedVertices(along, widths);
   }
 
   const MsV7ComplexGraphBase& m_element;
@@ -227,7 +215,7 @@ Status MsV7ComplexGraphBase::importComponents(KyDbObjectId blockTable, KyDbBlock
   const std::size_t count = getChildCount();
   const int before = ids.length();
   for (std::size_t i = 0; i < count; ++i) {
-    const Status status = MsV7Database::importElement(getChild(i), &target, blockTable, file, ids);
+    const Status status = v7::importElement(getChild(i), &target, blockTable, file, ids);
     if (failed(status)) return status;
   }
   if (part == Part::OfDrawing && ids.length() > before) {  // the first one stands for the whole

@@ -26,8 +26,7 @@ void addStroked(MsV7ComplexShape& shape, const KyDbSpline& spline) {
 
 // With its poles in UORs.
 void addSpline(MsV7ComplexShape& shape, MsSplineShape edge) {
-  const std::size_t poleLimit = shape.is3D() ? 67 : 101;
-  if (edge.poles.size() > poleLimit) {
+  if (edge.poles.size() > v7::poleLimit(shape.is3D())) {
     const KyDbSpline spline(edge.degree, !edge.weights.empty(), edge.isClosed, false, edge.poles, edge.knots,
                             edge.weights);
     return shape.is3D() ? addStroked<KyGePoint3d>(shape, spline) : addStroked<KyGePoint2d>(shape, spline);

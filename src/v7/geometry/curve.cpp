@@ -22,6 +22,19 @@ std::unique_ptr<KyDbSpline> MsV7Curve<Point>::createDwgSpline(bool convert) cons
 }
 
 template <class Point>
+std::vector<KyGePoint3d> MsV7Curve<Point>::getDwgVertices() const {
+  std::vector<KyGePoint3d> vertices;
+  if constexpr (kAxes<Point> == 3) {
+    for (const Point& point : pointsOnCurve()) vertices.push_back(toDwgPoint(point));
+  } else if (constexpr std::size_t kFewestPoints = 4; this->getVertexCount() >= kFewestPoints) {
+    std::vector<KyGePoint3d> points;
+    for (const Point& point : this->points()) points.push_back(toDwgPoint(point));
+    interpolateCurvePoints(points, vertices, kVerticesPerPoint);
+  }
+  return vertices;
+}
+
+template <class Point>
 Status MsV7Curve<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& object) const {
   object = createDwgSpline(true);
   return Status::Ok;

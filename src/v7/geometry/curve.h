@@ -13,6 +13,9 @@ class MsV7Curve : public MsV7PointList<Point> {
   // In drawing coordinates, or unconverted. Null when the points give no curve.
   std::unique_ptr<KyDbSpline> createDwgSpline(bool convert) const;
 
+  // In drawing coordinates. A 2D curve is followed closely, of a 3D one the points on it are joined.
+  std::vector<KyGePoint3d> getDwgVertices() const;
+
   void computeRange() override {}  // as the file has it: the curve can leave the box around its points
   [[nodiscard]] Status write(MsByteStream&) override { return Status::InvalidInput; }
   [[nodiscard]] Status fromDwgEntity(const KyDbObject*, bool&, MsBlockStack) override { return Status::InvalidInput; }

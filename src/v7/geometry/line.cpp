@@ -11,8 +11,6 @@
 #include "v7/geometry/design_cube.h"
 #include "v7/geometry/widths.h"
 
-namespace {}  // namespace
-
 template <class Point>
 void MsV7LineBase<Point>::computeRange() {
   const KyDbExtents range = rangeOfV7Points<Point>(m_points);

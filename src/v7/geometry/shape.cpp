@@ -12,8 +12,6 @@
 #include "v7/geometry/line_string.h"
 #include "v7/geometry/widths.h"
 
-namespace {}  // namespace
-
 template <class Point>
 Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
   handled = false;

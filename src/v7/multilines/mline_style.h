@@ -5,7 +5,7 @@
 
 class MsV7MLineStyle final : public MsV7Element {
  public:
-  MsV7MLineStyle() : MsV7Element(v7::type::kApplication, 22) {}
+  MsV7MLineStyle() : MsV7Element(v7::type::kApplication, v7::application::kMLineStyle) {}
 
   const MsV7MLineLook& getLook() const { return m_look; }
 

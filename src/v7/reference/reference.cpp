@@ -50,7 +50,7 @@ void MsV7Reference::fields(Io& io) {
   io.word(m_displayFlags);
   fixedWords(io, 0xB2FC, 2);  // how each view shows it
   fixedWords(io, 0xB27C, 6);
-  io.bytes(m_levelsOn);
+  io.bytes(m_levelsOn.bytes);
   fixedWords(io, 0xFFFF, 28);  // the levels of the other views
   point(io, m_referenceOrigin);
   for (double& value : m_matrix) io.vax(value);
@@ -90,10 +90,6 @@ std::uint32_t MsV7Reference::estimateWords() const {
          wordsForPoints(static_cast<std::uint32_t>(m_clipPoints.size()), false);
 }
 
-bool MsV7Reference::isLevelOn(std::uint32_t level) const {
-  return level >= 1 && level <= 63 && (m_levelsOn[(level - 1) / 8] >> (level - 1) % 8 & 1);
-}
-
 void MsV7Reference::setFullPlaneClip() {
   constexpr double kEdge = kPlaneEdge;
   m_clipPoints = {{-kEdge, -kEdge}, {kEdge, -kEdge}, {kEdge, kEdge}, {-kEdge, kEdge}, {-kEdge, -kEdge}};
@@ -120,5 +116,19 @@ KyGeMatrix3d MsV7Reference::clipToMaster(const MsV7Database& file) {
   if (!(std::abs(x.crossProduct(y).z) > kTiny)) return {};
   return KyGeMatrix3d().setAxes({}, x, y, KyGeVector3d::kUnitZ);
 }
+
+namespace {
+bool hasReferenceKind(std::uint8_t type, std::uint8_t level) {
+  return type == v7::type::kApplication ? level == v7::application::kReference
+                                        : type == v7::type::kSettings && level == v7::settings::kReference;
+}
+}  // namespace
+
+bool v7::isReference(const MsV7ElementHeaderPeek& peek) {
+  if (!hasReferenceKind(peek.type, peek.level)) return false;
+  return peek.type == type::kApplication || (peek.longEnough && peek.graphicGroup == 0);
+}
+
+bool v7::isReference(const MsV7Element& element) { return hasReferenceKind(element.getType(), element.getLevel()); }
 
 bool fitReferenceFileName(KyString& path) { return fitFileName(path, kFileNameBytes); }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "v7/element/graphic_element.h"
+#include "v7/file/levels.h"
 
 class KyDbBlockReference;
 class KyDbDgnReference;
@@ -15,17 +16,17 @@ struct MsReferenceUnits;
 
 class MsV7Reference final : public MsV7GrElement {
  public:
-  static constexpr std::uint8_t kLevel = 5, kLevelOfSettings = 9;  // as an application element, as a settings element
   static constexpr double kPlaneEdge = 2147483647.0;
   static constexpr double kSeparator = -2147483648.0;  // in both coordinates: a mask follows
 
-  explicit MsV7Reference(bool is3D) : MsV7GrElement(v7::type::kApplication, kLevel), m_is3D(is3D) {}
+  explicit MsV7Reference(bool is3D)
+      : MsV7GrElement(v7::type::kApplication, v7::application::kReference), m_is3D(is3D) {}
   static MsV7Reference* cast(MsV7Element* element) { return dynamic_cast<MsV7Reference*>(element); }
 
   const KyString& getFileName() const { return m_fileName; }
   const KyString& getLogicalName() const { return m_logicalName; }
   bool isDisplayed() const { return m_displayFlags & kDisplayed; }
-  bool isLevelOn(std::uint32_t level) const;  // of the attached file
+  bool isLevelOn(std::uint32_t level) const { return m_levelsOn.has(level); }  // of the attached file
   bool getReferenceNumber(std::uint32_t& number) const override { return number = m_number, true; }
 
   // The clip: UORs of the master, from the master origin along the axes of the first view. The boundary comes first.
@@ -75,7 +76,7 @@ class MsV7Reference final : public MsV7GrElement {
   std::uint8_t m_number = 1;
   std::uint16_t m_fileFlags = 0x006E;
   std::uint16_t m_displayFlags = kDisplayed;
-  std::array<std::uint8_t, 8> m_levelsOn{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
+  MsV7LevelMask m_levelsOn;
   KyGePoint3d m_referenceOrigin;
   KyGePoint3d m_masterOrigin;
   std::array<double, 9> m_matrix{};  // row by row; in 2D files two rows of two
@@ -86,6 +87,12 @@ class MsV7Reference final : public MsV7GrElement {
   KyString m_description;
   std::vector<KyGePoint2d> m_clipPoints;
 };
+
+namespace v7 {
+// Whether it is the attachment of a design, which is stored in one of two ways.
+bool isReference(const MsV7ElementHeaderPeek& peek);
+bool isReference(const MsV7Element& element);
+}  // namespace v7
 
 // As fitFileName, for what the element holds.
 bool fitReferenceFileName(KyString& path);

@@ -60,7 +60,7 @@ Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled, MsB
   if (!object) return Status::InvalidInput;
   if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
   handled = false;
-  setLevel(kLevel);
+  setLevel(v7::application::kReference);
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
   if (const auto* reference = KyDbBlockReference::cast(object))
@@ -181,9 +181,7 @@ void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString
     if (!blockName.isEmpty() && !(splitDependentName(layer.name(), reference, name) && reference == blockName))
       return Status::Ok;
     const auto level = numbers->levelCodes.find(name);
-    if (level != numbers->levelCodes.end() && isLevelOn(level->second)) {
-      m_levelsOn[(level->second - 1) / 8] ^= static_cast<std::uint8_t>(1 << (level->second - 1) % 8);
-    }
+    if (level != numbers->levelCodes.end()) m_levelsOn.set(level->second, false);
     return Status::Ok;
   };
   (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*currentDwgDatabase(), take);  // the others stay on

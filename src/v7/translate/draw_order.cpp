@@ -7,19 +7,15 @@
 #include "v7/annotation/raster.h"
 #include "v7/element/application.h"
 #include "v7/file/database.h"
+#include "v7/reference/reference.h"
 
 namespace {
 
 constexpr std::int32_t kBottom = std::numeric_limits<std::int32_t>::min();
 constexpr std::int32_t kTop = std::numeric_limits<std::int32_t>::max();
 
-bool isReference(const MsV7Element& element) {
-  return (element.getType() == v7::type::kSettings && element.getLevel() == 9) ||
-         (element.getType() == v7::type::kApplication && element.getLevel() == 5);
-}
-
 bool isRasterApplication(const MsV7Element& element) {
-  return element.getType() == v7::type::kApplication && element.getLevel() == 20 &&
+  return element.getType() == v7::type::kApplication && element.getLevel() == v7::application::kInfo &&
          static_cast<const MsV7ApplicationInfo&>(element).isRasterApplication();
 }
 
@@ -35,7 +31,7 @@ MsV7DrawOrder::Place MsV7DrawOrder::placeOf(const MsV7Element& element) {
     const bool isBelow = !sequence || sequence->getFlag();
     return {isBelow ? kBottom + 1 : kTop, static_cast<const MsV7RasterRefAttachment&>(element).getOrderByte()};
   }
-  if (!isReference(element)) return {positionOf(0)};  // the file's own elements
+  if (!v7::isReference(element)) return {positionOf(0)};  // the file's own elements
   std::uint32_t number = 0;
   (void)element.getReferenceNumber(number);  // a reference has one
   return {positionOf(number & 0xFF)};

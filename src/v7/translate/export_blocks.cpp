@@ -12,6 +12,18 @@
 
 namespace {
 
+// What is lost while this lives was told before.
+class ToldLossesScope {
+ public:
+  ToldLossesScope() : m_told(moduleState().losses) {}
+  ~ToldLossesScope() { moduleState().losses = std::move(m_told); }
+  ToldLossesScope(const ToldLossesScope&) = delete;
+  ToldLossesScope& operator=(const ToldLossesScope&) = delete;
+
+ private:
+  MsLosses m_told;
+};
+
 // Cell names have six characters. The shortest names choose first, so that those that fit stay as they are.
 Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<KyDbObjectId>& blocks) {
   std::vector<std::pair<std::size_t, KyDbObjectId>> byLength;
@@ -56,7 +68,8 @@ Status exportBlocksToV7(bool isModelLayout) {
   KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::InvalidInput;
-  const MsLosses told = moduleState().losses;
+  std::optional<ToldLossesScope> told;
+  if (!isModelLayout) told.emplace();  // every file has all blocks, and the model's has told their losses
   std::vector<KyDbObjectId> blocks;
   if (Status status = nameBlocks(*drawing, *file, blocks); failed(status)) return status;
   for (KyDbObjectId block : blocks) {
@@ -64,6 +77,5 @@ Status exportBlocksToV7(bool isModelLayout) {
     MsV7SharedCellDef* definition = nullptr;
     if (Status status = MsV7SharedCellDef::findOrMake(block, *file, {}, definition); failed(status)) return status;
   }
-  if (!isModelLayout) moduleState().losses = told;  // every file has all blocks, and the model's has told their losses
   return Status::Ok;
 }

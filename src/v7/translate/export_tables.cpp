@@ -168,7 +168,7 @@ Status exportRecords(const MsV7ElementHeaderPeek& kind) {
 MsV7ElementHeaderPeek settingsKind(std::uint16_t symbology) {
   MsV7ElementHeaderPeek kind;
   kind.type = v7::type::kSettings;
-  kind.level = 3;
+  kind.level = v7::settings::kNamedSetting;
   kind.longEnough = true;
   kind.symbology = symbology;
   return kind;

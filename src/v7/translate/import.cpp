@@ -1,4 +1,5 @@
-// The import of a design into the model space of a drawing.
+#include "v7/translate/import.h"
+
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
@@ -6,6 +7,7 @@
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 #include "v7/translate/draw_order.h"
+#include "v7/translate/import_tables.h"
 
 namespace {
 
@@ -16,9 +18,9 @@ Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDb
   for (std::size_t i = 0; i < count; ++i) {
     if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
     MsV7Element* element = file.model().getElementAt(i);
-    if (MsV7Database::isSkippedOnImport(element->getType(), element->getLevel())) continue;
+    if (v7::isSkippedOnImport(element->getType(), element->getLevel())) continue;
     ids.setLength(0);
-    const Status status = MsV7Database::importElement(element, &modelSpace, blockTable, &file, ids);
+    const Status status = v7::importElement(element, &modelSpace, blockTable, &file, ids);
     drawOrder.add(*element, ids);
     if (endsImport(status)) return status;
     if (failed(status)) recordLoss(MsLoss::FailedElement);
@@ -36,11 +38,10 @@ void recordReadLosses(MsV7Database& file) {
 
 }  // namespace
 
-Status MsV7Database::importModelSpace(MsModelBase* model, const MsDgnImportOptions& options, std::uint16_t optionWord,
-                                      KyDbDatabase* drawing, bool bindReferences) {
+Status v7::importModelSpace(MsModelBase* model, const MsDgnImportOptions& options, std::uint16_t optionWord,
+                            KyDbDatabase* drawing, BindReferences bind) {
   auto* file = model ? static_cast<MsV7Database*>(model->getDatabase()) : nullptr;
   if (!file || !drawing) return Status::InvalidInput;
-  const BindReferences bind = bindReferences ? BindReferences::Yes : BindReferences::No;
   return runModelImport(*model, options, optionWord, *drawing, bind, [&](bool& attachedReferences) {
     const Status status = importDesign(*file, *drawing);
     attachedReferences = file->areReferencesAttached();
@@ -48,40 +49,37 @@ Status MsV7Database::importModelSpace(MsModelBase* model, const MsDgnImportOptio
   });
 }
 
-Status MsV7Database::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
+Status v7::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
   recordReadLosses(file);
   if (Status status = importUnits(); failed(status)) return status;
   if (Status status = file.collectDwgSymbolNames(drawing); failed(status)) return status;
   KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.modelSpaceId(), OpenMode::Write);
   if (!modelSpace) return modelSpace.status();
 
-  for (Status (*step)() : {importLineStyles, createLayersForLevels, importSharedCellDefs, importViews, importViewports,
-                           importUcsTable, importMLineStyle}) {
-    if (Status status = step(); failed(status)) return status;
-  }
-  file.m_state->objectsOfElements.reserve(file.model().getElementCount());
+  if (Status status = importTables(); failed(status)) return status;
+  file.expectObjects();
   const KyDbObjectId blockTable = drawing.symbolTableId(SymbolTable::Block);
   if (Status status = importElements(file, *modelSpace, blockTable); failed(status)) return status;
   drawing.setSplframe(file.hasFramedBSplines());
   return Status::Ok;
 }
 
-bool MsV7Database::isSkippedOnImport(std::uint8_t type, std::uint8_t level) {
+bool v7::isSkippedOnImport(std::uint8_t type, std::uint8_t level) {
   switch (type) {
     case v7::type::kSharedCellDef:
     case v7::type::kFileHeader:
       return true;
-    case v7::type::kSettings:  // views and coordinate systems
-      return level == 3;
-    case v7::type::kApplication:  // the multiline style
-      return level == 22;
+    case v7::type::kSettings:
+      return level == v7::settings::kNamedSetting;
+    case v7::type::kApplication:
+      return level == v7::application::kMLineStyle;
     default:
       return false;
   }
 }
 
-Status MsV7Database::importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
-                                   MsV7Database* file, KyDbObjectIdArray& ids) {
+Status v7::importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
+                         MsV7Database* file, KyDbObjectIdArray& ids) {
   if (!element || !target || !file) return Status::MissingObject;
   if (element->isDeleted()) return Status::Ok;
 

@@ -1,5 +1,5 @@
-// The tables of the drawing that an import fills before it converts elements, so that these find their layers,
-// linetypes and blocks.
+#include "v7/translate/import_tables.h"
+
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/scopes.h"
@@ -60,7 +60,7 @@ Status importRecords(SymbolTable kind, const std::vector<Element*>& elements, Ms
 
 }  // namespace
 
-Status MsV7Database::importLineStyles() {
+Status v7::importLineStyles() {
   const IDgnMappingSetup* setup = currentTransSetup() ? currentMappingSetup(TransDirection::Import) : nullptr;
   if (!setup) return Status::Ok;
   MsV7Database* file = currentV7Database();
@@ -70,7 +70,9 @@ Status MsV7Database::importLineStyles() {
   const MsNameMap userMap = lineTypeEntries(*setup, TransDirection::Import);
   const MsNameMap linetypeNames = buildImportLineStyleMapping(file->getFileName(), file->getLineStylesToMap(), userMap,
                                                               file->namesOf(MsV7NameKind::HostLinetype));
-  for (std::uint32_t number : file->m_lineStyles.numbers()) {
+  std::vector<std::uint32_t> numbers;
+  file->collectUsedLineStyles(numbers);
+  for (std::uint32_t number : numbers) {
     if (isElementLimitReached()) return Status::LimitReached;
     KyString style;
     if (!file->getLineStyleName(number, style) && number < 8) style = std::to_wstring(number);
@@ -89,7 +91,7 @@ Status MsV7Database::importLineStyles() {
   return Status::Ok;
 }
 
-Status MsV7Database::createLayersForLevels() {
+Status v7::createLayersForLevels() {
   MsV7Database* file = currentV7Database();
   KyDbDatabase* drawing = currentDwgDatabase();
   if (!file || !drawing) return Status::Busy;
@@ -103,8 +105,9 @@ Status MsV7Database::createLayersForLevels() {
   const KyDbObjectId oldCurrent = drawing->clayer();
   std::optional<bool> turnOldCurrentOff;  // the first of its levels decides
   std::unordered_map<std::uint32_t, KyString> nameOfLevel;
-  for (const auto& level : file->m_levels) {
+  for (std::uint32_t i = 0; i < file->getLevelCount(); ++i) {
     if (isElementLimitReached()) return Status::LimitReached;
+    const MsV7Level* level = file->getLevel(i);
     const std::uint32_t number = level->getLevelNumber();
     KyDbObjectId layer;
     if (file->getLayerIdForLevel(number, layer)) continue;
@@ -131,7 +134,7 @@ Status MsV7Database::createLayersForLevels() {
   return Status::Ok;
 }
 
-Status MsV7Database::importSharedCellDefs() {
+Status v7::importSharedCellDefs() {
   KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::Busy;
@@ -145,19 +148,19 @@ Status MsV7Database::importSharedCellDefs() {
   return Status::Ok;
 }
 
-Status MsV7Database::importViews() {
+Status v7::importViews() {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
   return importRecords<KyDbViewTableRecord>(SymbolTable::View, file->getViewElements(), *file);
 }
 
-Status MsV7Database::importUcsTable() {
+Status v7::importUcsTable() {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
   return importRecords<KyDbUCSTableRecord>(SymbolTable::Ucs, file->getAcsElements(), *file);
 }
 
-Status MsV7Database::importViewports() {
+Status v7::importViewports() {
   if (!currentV7Database()) return Status::MissingObject;
   MsV7ViewportBuilder builder;
   if (failed(builder.collect())) return Status::Ok;  // without a header there are no views
@@ -170,11 +173,19 @@ Status MsV7Database::importViewports() {
   return Status::Ok;
 }
 
-Status MsV7Database::importMLineStyle() {
+Status v7::importMLineStyle() {
   if (isElementLimitReached()) return Status::LimitReached;
   const MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
   const MsV7MLineStyle* style = file->getMLineStyleElement();
   const Status status = style ? style->toDwgStyle() : Status::Ok;
   return endsImport(status) ? status : Status::Ok;  // a damaged one costs itself
+}
+
+Status v7::importTables() {
+  for (Status (*step)() : {importLineStyles, createLayersForLevels, importSharedCellDefs, importViews, importViewports,
+                           importUcsTable, importMLineStyle}) {
+    if (Status status = step(); failed(status)) return status;
+  }
+  return Status::Ok;
 }

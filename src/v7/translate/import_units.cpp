@@ -1,10 +1,10 @@
-// The drawing's units and readout formats, after those of the design file.
 #include "common/drawing/readout.h"
 #include "core/session/trans_context.h"
 #include "v7/element/application.h"
 #include "v7/file/database.h"
+#include "v7/translate/import_tables.h"
 
-Status MsV7Database::importUnits() {
+Status v7::importUnits() {
   KyDbDatabase* drawing = currentDwgDatabase();
   const MsV7Database* file = currentV7Database();
   MsModelBase* model = currentDgnModel();

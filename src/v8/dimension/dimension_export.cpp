@@ -151,7 +151,7 @@ Status MsDimensionExport::exportTextSettings(const KyDbDimension& dimension) {
   }
   const bool isOfCircle = KyDbRadialDimension::cast(&dimension) || KyDbDiametricDimension::cast(&dimension);
   m_style.isTextHorizontal = dimension.dimtoh() && (dimension.dimtih() || isOfCircle);
-  m_style.textLift = m_style.textMargin = std::abs(toDgnSize(dimension.dimgap()));
+  m_style.textLift = m_style.inlineMargin = std::abs(toDgnSize(dimension.dimgap()));
   m_style.stackOffset = 2.5 * m_style.textHeight;
   m_style.isTextInline = dimension.dimtad() == 0;
   m_style.options().textAboveCode = dimension.dimtad() == 2;

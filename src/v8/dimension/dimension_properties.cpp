@@ -8,27 +8,28 @@
 
 namespace {
 
+using namespace dimprop;
+
 constexpr std::int32_t kCharacterMode = 1;
 
 template <class Io>
 void lineProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
-  io(301, s.alignment, 2);
-  if (Io::kReads || kind != dimkind::kNote) io(205, s.extLineStyle);
-  io(212, s.extLineWeight);
-  io(201, s.extLineColor);
-  io(206, s.extensionOffset, s.textHeight);
-  io(202, s.extensionBeyond, s.textHeight);
-  io.templateFlag(204, s.hasFirstExtension);
-  io.templateFlag(210, s.hasSecondExtension);
-  io(203, s.joinsWhenTextOutside);
-  io.templateFlag(316, s.isStacked);
-  io(317, s.stackOffset);
-  io.templateFlag(315, s.hasCentreMark);
-  io(302, s.centreSize);
+  io(kAlignment, s.alignment, 2);
+  if (Io::kReads || kind != dimkind::kNote) io(kExtensionLineStyle, s.extLineStyle);
+  io(kExtensionWeight, s.extLineWeight);
+  io(kExtensionColor, s.extLineColor);
+  io(kExtensionOffset, s.extensionOffset, s.textHeight);
+  io(kExtensionBeyond, s.extensionBeyond, s.textHeight);
+  io.templateFlag(kFirstExtension, s.hasFirstExtension);
+  io.templateFlag(kSecondExtension, s.hasSecondExtension);
+  io(kJoinsWhenTextOutside, s.joinsWhenTextOutside);
+  io.templateFlag(kIsStacked, s.isStacked);
+  io(kStackOffset, s.stackOffset);
+  io.templateFlag(kCentreMark, s.hasCentreMark);
+  io(kCentreSize, s.centreSize);
   io(314, s.flag314);
 }
 
-// Cell, character, font and mode have numbers in a row.
 template <class Io>
 void terminatorSlot(Io& io, DimStyleProp first, DimSymbol& slot) {
   io(first + 3, slot.type);
@@ -40,44 +41,44 @@ void terminatorSlot(Io& io, DimStyleProp first, DimSymbol& slot) {
 
 template <class Io>
 void terminatorProperties(Io& io, DimElementStyle& s) {
-  io.templateFlag(710, s.terminators.outer, 3);
-  io.templateFlag(713, s.terminators.first, 3);
-  io.templateFlag(728, s.terminators.second, 3);
-  io.templateFlag(712, s.terminators.joint, 3);
-  terminatorSlot(io, 701, s.terminatorSlots[0]);
-  terminatorSlot(io, 730, s.terminatorSlots[1]);
-  terminatorSlot(io, 721, s.terminatorSlots[2]);
-  terminatorSlot(io, 706, s.terminatorSlots[3]);
-  io(729, s.arrowheadForm, 2);
-  io(716, s.arrowOrientation, 2);
-  io(735, s.terminatorWidth, s.textHeight);
-  io(711, s.terminatorHeight, s.textHeight);
+  io.templateFlag(kOuterTerminator, s.terminators.outer, 3);
+  io.templateFlag(kFirstTerminator, s.terminators.first, 3);
+  io.templateFlag(kSecondTerminator, s.terminators.second, 3);
+  io.templateFlag(kJointTerminator, s.terminators.joint, 3);
+  terminatorSlot(io, kArrowSymbol, s.terminatorSlots[0]);
+  terminatorSlot(io, kStrokeSymbol, s.terminatorSlots[1]);
+  terminatorSlot(io, kOriginSymbol, s.terminatorSlots[2]);
+  terminatorSlot(io, kDotSymbol, s.terminatorSlots[3]);
+  io(kArrowheadForm, s.arrowheadForm, 2);
+  io(kArrowOrientation, s.arrowOrientation, 2);
+  io(kTerminatorWidth, s.terminatorWidth, s.textHeight);
+  io(kTerminatorHeight, s.terminatorHeight, s.textHeight);
 }
 
 template <class Io>
 void textProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
-  io(307, s.textFont);
-  io(805, s.textColor);
-  io(825, s.textWeight);
-  io(816, s.hasTextColor);
-  io(818, s.hasTextWeight);
-  io(810, s.isTextHorizontal);
-  io(824, s.textLift, s.textHeight);
-  io(811, s.textMargin, s.textHeight);
+  io(kTextFont, s.textFont);
+  io(kTextColor, s.textColor);
+  io(kTextWeight, s.textWeight);
+  io(kHasTextColor, s.hasTextColor);
+  io(kHasTextWeight, s.hasTextWeight);
+  io(kIsTextHorizontal, s.isTextHorizontal);
+  io(kTextLift, s.textLift, s.textHeight);
+  io(kInlineMargin, s.inlineMargin, s.textHeight);
   io(802, s.flag802);
   io(822, s.flag822);
-  if (auto* frame = io.block(s.noteFrame, kind == dimkind::kNote)) io(401, *frame);
+  if (auto* frame = io.block(s.noteFrame, kind == dimkind::kNote)) io(kNoteFrame, *frame);
 
   constexpr std::uint8_t kChained = 5;
   std::uint8_t chainTerminator = 0;
   bool isMoved = s.ballChainBlock.has_value();
-  io(110, isMoved);
-  if constexpr (Io::kReads) io(102, chainTerminator);
+  io(kIsTextMoved, isMoved);
+  if constexpr (Io::kReads) io(kMovedTextTerminator, chainTerminator);
   if (auto* chain = io.block(s.ballChainBlock, isMoved || chainTerminator == kChained || kind == dimkind::kNote)) {
-    io(101, chain->alignment, 2);
-    io(102, chain->terminator, 3);
-    io(103, chain->chainType, 2);
-    io(105, chain->hasElbow);
+    io(kMovedTextAlignment, chain->alignment, 2);
+    io(kMovedTextTerminator, chain->terminator, 3);
+    io(kMovedTextLeader, chain->chainType, 2);
+    io(kMovedTextElbow, chain->hasElbow);
   }
 }
 
@@ -91,33 +92,33 @@ void smallFormat(Io& io, std::optional<DimUnitFormatBlock>& block, std::array<Di
 
 template <class Io>
 void valueProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
-  io(304, s.linearScale);
-  io(1025, s.measuresAngle);
-  io(1023, s.angleMode);
+  io(kLinearScale, s.linearScale);
+  io(kMeasuresAngle, s.measuresAngle);
+  io(kAngleMode, s.angleMode);
   if (s.measuresAngle && dimkind::isAngular(kind)) {
-    io(1026, s.primaryAccuracy);
+    io(kAnglePlaces, s.primaryAccuracy);
   } else {
-    io(1001, s.primaryAccuracy);
-    io(1029, s.secondaryAccuracy);
+    io(kPrimaryAccuracy, s.primaryAccuracy);
+    io(kSecondaryAccuracy, s.secondaryAccuracy);
   }
-  dimValueFormat(io, 1066, s.primaryFormat);
-  dimValueFormat(io, 1068, s.secondaryFormat);
-  io(821, s.hasSecondaryUnits);
-  io.units(1048, s.primaryUnits.master, s.primaryUnits.sub);  // their labels are also the properties 1049 to 1052
-  if (auto* units = io.block(s.secondaryUnits)) io.units(1053, units->master, units->sub);
-  smallFormat(io, s.primarySmallFormat, {1067, 1070, 1021});
-  smallFormat(io, s.secondarySmallFormat, {1069, 1071, 1013});
-  io(813, s.primaryZeros.leading);
-  io(1039, s.primaryZeros.trailing);
-  io(820, s.secondaryZeros.leading);
-  io(1033, s.secondaryZeros.trailing);
-  io(806, s.hasDecimalComma);
+  dimValueFormat(io, kPrimaryFormat, s.primaryFormat);
+  dimValueFormat(io, kSecondaryFormat, s.secondaryFormat);
+  io(kHasSecondaryUnits, s.hasSecondaryUnits);
+  io.units(kPrimaryUnits, s.primaryUnits.master, s.primaryUnits.sub);
+  if (auto* units = io.block(s.secondaryUnits)) io.units(kSecondaryUnits, units->master, units->sub);
+  smallFormat(io, s.primarySmallFormat, {kSmallPrimaryFormat, kSmallPrimaryDisplay, kPrimaryThreshold});
+  smallFormat(io, s.secondarySmallFormat, {kSmallSecondaryFormat, kSmallSecondaryDisplay, kSecondaryThreshold});
+  io(kShowsLeadingZero, s.primaryZeros.leading);
+  io(kShowsTrailingZeros, s.primaryZeros.trailing);
+  io(kShowsSecondaryLeadingZero, s.secondaryZeros.leading);
+  io(kShowsSecondaryTrailingZeros, s.secondaryZeros.trailing);
+  io(kHasDecimalComma, s.hasDecimalComma);
   std::int32_t decimals = DimStyleRecord::kDecimalOfSystem;
-  if (Io::kReads || s.usesSystemDecimals) io(1072, decimals);
+  if (Io::kReads || s.usesSystemDecimals) io(kDecimalFormat, decimals);
   s.usesSystemDecimals = decimals == DimStyleRecord::kDecimalOfSystem;
-  io(831, s.fractionFormat, 2);
-  io(829, s.fractionAlignment, 2);
-  io(Io::kReads ? 830 : 833, s.hasUnstackedFractions);
+  io(kFractionFormat, s.fractionFormat, 2);
+  io(kFractionAlignment, s.fractionAlignment, 2);
+  io(Io::kReads ? kHasStackedFractions : kHasUnstackedFractions, s.hasUnstackedFractions);
   if constexpr (Io::kReads) s.hasUnstackedFractions = !s.hasUnstackedFractions;
 }
 
@@ -131,41 +132,41 @@ void symbolCharacter(Io& io, DimStyleProp number, std::uint16_t& character) {
 
 template <class Io>
 void affixProperties(Io& io, DimElementStyle& s) {
-  io.templateFlag(610, s.prefixSymbol, 3);
-  io.templateFlag(615, s.suffixSymbol, 3);
-  io.templateFlag(801, s.hasArcSymbol);
-  symbolCharacter(io, 612, s.symbolCharacters.prefix);
-  symbolCharacter(io, 617, s.symbolCharacters.suffix);
-  symbolCharacter(io, 601, s.diameterCharacter);
-  io(606, s.mainAffixes.prefix);
-  io(607, s.mainAffixes.suffix);
-  io(622, s.upperAffixes.prefix);
-  io(623, s.upperAffixes.suffix);
-  io(604, s.lowerAffixes.prefix);
-  io(605, s.lowerAffixes.suffix);
+  io.templateFlag(kPrefixSign, s.prefixSymbol, 3);
+  io.templateFlag(kSuffixSign, s.suffixSymbol, 3);
+  io.templateFlag(kHasArcSymbol, s.hasArcSymbol);
+  symbolCharacter(io, kPrefixCharacter, s.symbolCharacters.prefix);
+  symbolCharacter(io, kSuffixCharacter, s.symbolCharacters.suffix);
+  symbolCharacter(io, kDiameterCharacter, s.diameterCharacter);
+  io(kPrefix, s.mainAffixes.prefix);
+  io(kSuffix, s.mainAffixes.suffix);
+  io(kPrimaryPrefix, s.upperAffixes.prefix);
+  io(kPrimarySuffix, s.upperAffixes.suffix);
+  io(kSecondaryPrefix, s.lowerAffixes.prefix);
+  io(kSecondarySuffix, s.lowerAffixes.suffix);
 }
 
 template <class Io>
 void toleranceProperties(Io& io, DimElementStyle& s) {
   bool hasTolerance = s.tolerance.has_value();
-  io(903, hasTolerance);
-  io(902, s.showsLimits);
+  io(kHasTolerance, hasTolerance);
+  io(kShowsLimits, s.showsLimits);
   DimToleranceBlock* block = io.block(s.tolerance, hasTolerance);
   if (!block) return;
-  io(904, block->areTwoValues);
-  io(906, block->textSize, s.textHeight);
-  io(901, block->lower);
-  io(909, block->upper);
-  io(905, block->margin905, s.textHeight);
-  io(908, block->margin908, s.textHeight);
-  io(620, block->prefixChar);
-  io(621, block->suffixChar);
+  io(kHasTwoTolerances, block->areTwoValues);
+  io(kToleranceTextScale, block->textSize, s.textHeight);
+  io(kToleranceLower, block->lower);
+  io(kToleranceUpper, block->upper);
+  io(kToleranceInlineMargin, block->margin905, s.textHeight);
+  io(kToleranceLift, block->margin908, s.textHeight);
+  io(kTolerancePrefix, block->prefixChar);
+  io(kToleranceSuffix, block->suffixChar);
 }
 
 template <class Io>
 void properties(Io& io, DimElementStyle& s, std::uint8_t kind, double scale) {
-  io(809, s.textHeight, scale);  // first: other lengths count in text heights
-  io(826, s.textWidth, scale);
+  io(kTextHeight, s.textHeight, scale);  // first: other lengths count in text heights
+  io(kTextWidth, s.textWidth, scale);
   lineProperties(io, s, kind);
   terminatorProperties(io, s);
   textProperties(io, s, kind);
@@ -200,5 +201,5 @@ void DimElementStyle::writeTo(DimensionStyle& style, std::uint8_t kind) const {
   DimPropertyWriter writer(style, kind);
   properties(writer, values, kind, sizeFactor(settings));
   copySettingsToStyle(settings, isTextInline, style);
-  style.SetBooleanProp(options().elementFlag, 1065);
+  style.SetBooleanProp(options().elementFlag, kIsOrdinate);
 }

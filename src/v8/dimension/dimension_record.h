@@ -86,7 +86,7 @@ struct DimElementStyle {
   DimTerminatorChoice terminators;
   std::array<DimSymbol, 4> terminatorSlots;  // in place of arrow, stroke, origin and dot
   std::uint8_t arrowheadForm = terminator::kOpen;
-  std::uint8_t arrowOrientation = 0;
+  std::uint8_t arrowOrientation = arrowplace::kUsual;
   double terminatorWidth = 2500.0;
   double terminatorHeight = 1250.0;
 
@@ -100,8 +100,8 @@ struct DimElementStyle {
   bool hasTextWeight = true;
   bool isTextInline = false;
   bool isTextHorizontal = false;
-  double textLift = 1250.0;    // between the line and a text above it
-  double textMargin = 1250.0;  // beside a text in the line
+  double textLift = 1250.0;      // between the line and a text above it
+  double inlineMargin = 1250.0;  // beside a text in the line
   bool flag802 = false;
   bool flag822 = false;
   std::optional<DimBallChainBlock> ballChainBlock;
@@ -144,7 +144,7 @@ struct DimElementStyle {
   DimStyleOptions& options() { return *settings.noteSettings; }
   const DimStyleOptions& options() const { return *settings.noteSettings; }
   bool hasStartValue() const { return options().flag1056; }  // of ordinates: what they show at the first point
-  bool isTextFramed() const { return (options().value837 & 3) == 1 || (options().value837 & 3) == 2; }
+  bool isTextFramed() const { return options().textFrame() == 1 || options().textFrame() == 2; }
   double getDimensionScale() const { return settings.scale; }
   void setDimensionScale(double scale) { settings.useScale = true, settings.scale = scale; }
 

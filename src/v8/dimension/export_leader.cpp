@@ -41,7 +41,7 @@ Status MsDimensionExport::fromLeader(const KyDbLeader& leader, bool& handled) {
   m_style.terminatorWidth = std::abs(toDgnSize(leader.dimasz()));
   m_style.terminatorHeight = m_style.terminatorWidth / 3.0;
   if (m_style.terminatorWidth >= kTiny) m_style.textHeight = m_style.textWidth = m_style.terminatorWidth;
-  m_style.textMargin = m_style.textLift = std::abs(toDgnSize(leader.dimgap()));
+  m_style.inlineMargin = m_style.textLift = std::abs(toDgnSize(leader.dimgap()));
   m_style.isTextInline = leader.dimtad() == 0;
 
   DimStyleOptions& options = m_style.options();

@@ -9,12 +9,11 @@
 
 // The usual arrow is the filled one; blocks take the places of stroke and origin.
 Status MsDimensionExport::exportTerminators(const KyDbDimension& dimension) {
-  constexpr std::uint8_t kFlipped = 1, kTextInside = 2;
   m_style.terminatorWidth = toDgnSize(dimension.dimasz());
   m_style.terminatorHeight = m_style.terminatorWidth / 3.0;
   m_style.arrowheadForm = terminator::kFilled;
-  if (dimension.arrowFlip1() && dimension.arrowFlip2()) m_style.arrowOrientation = kFlipped;
-  if (dimension.dimtix()) m_style.arrowOrientation = kTextInside;
+  if (dimension.arrowFlip1() && dimension.arrowFlip2()) m_style.arrowOrientation = arrowplace::kTurned;
+  if (dimension.dimtix()) m_style.arrowOrientation = arrowplace::kTextInside;
 
   DimTerminatorChoice& ends = m_style.terminators;
   if (m_record.kind == dimkind::kOrdinate || std::abs(dimension.dimasz()) < kTiny * kTiny) {
@@ -62,7 +61,7 @@ Status MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
                                         .textSize = factor * m_style.textHeight,
                                         .lower = dimension.dimtm() * unit,
                                         .upper = dimension.dimtp() * unit,
-                                        .margin905 = factor * m_style.textMargin,
+                                        .margin905 = factor * m_style.inlineMargin,
                                         .margin908 = factor * m_style.textLift};
   if (mode == DimTolerance::Deviations) {
     m_style.fractionFormat = dimfraction::kStacked;

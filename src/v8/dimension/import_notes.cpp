@@ -104,7 +104,7 @@ Status MsDimensionImport::convertNote() {
   leader->setDimclrd(KyCmColor::fromIndex(0));  // by block
   leader->setDimscale(getDivisor());
   leader->setDimasz(toHostSize(m_style.terminatorWidth));
-  leader->setDimgap(toHostSize(m_style.textMargin) * ((m_style.options().value837 & 3) == 1 ? -1.0 : 1.0));
+  leader->setDimgap(toHostSize(m_style.inlineMargin) * (m_style.options().textFrame() == 1 ? -1.0 : 1.0));
   leader->setDimtxt(toHostSize(m_style.textHeight));
   leader->setDimtad(m_style.isTextInline ? 0 : 1);
   if (Status status = applyNoteArrowhead(*leader); failed(status)) return status;
@@ -144,11 +144,11 @@ Status MsDimensionImport::convertNoteText(KyDbLeader& leader, const KyString& co
   const KyGeVector3d away =
       last > 0 ? (leader.lastVertex() - leader.vertexAt(last - 1)).normal() : leader.normal().perpendicularVector();
   const NoteSizes sizes{text->actualWidth(), text->textHeight(), hostLength(m_style.textWidth),
-                        hostLength(m_style.textMargin), hostLength(m_style.textLift)};
+                        hostLength(m_style.inlineMargin), hostLength(m_style.textLift)};
   const NotePlace place = placeNote(leader.lastVertex(), away, leader.normal(), sizes, m_style);
   (void)text->setDirection(place.direction);
   text->setLocation(place.location);
-  if (m_style.isTextInline || (m_style.options().value837 & 3) == 0) {
+  if (m_style.isTextInline || m_style.options().textFrame() == 0) {
     leader.setAnnotationOffset(place.hook - place.location);
   }
   const KyDbObjectId id = text->objectId();

@@ -73,7 +73,7 @@ Status MsDimensionImport::applyTextOverrides(KyDbDimension& dimension) const {
   dimension.setFitOption(3);  // whatever fits best moves
   const std::uint8_t above = m_style.options().textAboveCode;
   if (m_style.isTextInline || above <= 2) dimension.setDimtad(m_style.isTextInline ? 0 : above == 1 ? 2 : 1);
-  const double gap = toHostSize(m_style.isTextInline ? m_style.textMargin : m_style.textLift);
+  const double gap = toHostSize(m_style.isTextInline ? m_style.inlineMargin : m_style.textLift);
   dimension.setDimgap(m_style.isTextFramed() ? -gap : gap);
   dimension.setDimtih(m_style.isTextHorizontal);
   dimension.setDimtoh(m_style.isTextHorizontal);

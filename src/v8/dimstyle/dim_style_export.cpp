@@ -96,8 +96,8 @@ void MsDimStyleExport::readScale() {
     m_style.extras->useScale = m_notes.scaleFromHost = true;
     m_style.extras->scale = m_host.dimscale();
   }
-  const bool wasForced = m_style.textInside == DimStyleRecord::kTextForcedInside;
-  if (m_host.dimtix() != wasForced) m_style.textInside = m_host.dimtix() ? DimStyleRecord::kTextForcedInside : 0;
+  const bool wasForced = m_style.textInside == arrowplace::kTextInside;
+  if (m_host.dimtix() != wasForced) m_style.textInside = m_host.dimtix() ? arrowplace::kTextInside : arrowplace::kUsual;
   if (m_host.dimtofl()) {
     m_style.templates[kRadiusTemplate].flag710 = 1;
     m_style.templates[kDiameterTemplate].flag710 = 2;

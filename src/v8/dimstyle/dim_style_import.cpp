@@ -124,7 +124,7 @@ Status MsDimStyleImport::applyText() const {
   }
   applyJustification(m_host, static_cast<DimJustification>(m_style.textJustification));
   if (m_style.textMoveSet) m_host.setDimtmove(m_style.textMoveLeader ? 1 : 2);
-  if (m_style.textInside == DimStyleRecord::kTextForcedInside) m_host.setDimtix(true);
+  if (m_style.textInside == arrowplace::kTextInside) m_host.setDimtix(true);
   return Status::Ok;
 }
 

@@ -1,5 +1,6 @@
 // Every setting of a dimension style, as a design file has it: lengths in UORs, "relative" ones in text heights;
-// colours, weights, line styles and fonts by their numbers. A number in a name is that of the DGN library's property.
+// colours, weights, line styles and fonts by their numbers. A number in a name is that of the DGN library's property;
+// one without a comment is only carried.
 #pragma once
 
 #include <array>
@@ -12,14 +13,14 @@
 // The flags of one kind of dimension. Radii and diameters (layout B) have no terminators of their own here, the other
 // kinds (layout A) no centre mark.
 struct DimStyleTemplate {
-  std::uint8_t flag710 = 0;
+  std::uint8_t flag710 = 0;  // the terminator where a chain begins; of layout B how the line runs through the circle
   std::uint8_t leftTerminator = dimterminator::kArrow;
   std::uint8_t rightTerminator = dimterminator::kArrow;
-  std::uint8_t flag712 = 0;
-  std::uint8_t flag610 = 0;
-  std::uint8_t flag316 = 0;
-  std::uint8_t flag615 = 0;
-  std::uint8_t flag801 = 0;
+  std::uint8_t flag712 = 0;  // the terminator where two dimensions of a chain meet
+  std::uint8_t flag610 = 0;  // the symbol before the value, see dimSymbolText
+  std::uint8_t flag316 = 0;  // stacked
+  std::uint8_t flag615 = 0;  // the symbol behind the value
+  std::uint8_t flag801 = 0;  // with the sign of an arc
   std::uint8_t leftExtensionLine = 0;
   std::uint8_t rightExtensionLine = 0;
   std::uint8_t flag836 = 0;  // 0, 1 or 2
@@ -77,8 +78,7 @@ constexpr bool showsSubUnitsOnly(DimValueFormat format) {
 struct DimStyleRecord {
   static constexpr double kDefaultTextHeight = 2500.0;
   static constexpr std::uint8_t kFourPlaces = 0x88;
-  static constexpr std::uint8_t kTextForcedInside = 2;  // of textInside
-  static constexpr std::uint8_t kDecimalOfSystem = 2;   // of decimalFormat
+  static constexpr std::uint8_t kDecimalOfSystem = 2;  // of decimalFormat
 
   std::uint32_t styleNumber = 0;      // unique in its table; 0 until it is added
   std::uint32_t textStyleNumber = 0;  // 0: none
@@ -94,7 +94,7 @@ struct DimStyleRecord {
   double stackOffset = 0.0;
   double centerSize = 0.0;
   bool joinWhenTextOutside = false;
-  std::uint8_t generalOption301 = 0;
+  std::uint8_t generalOption301 = 0;  // the plane: 0 that of the view, 2 its own
   std::uint8_t general313 = 3;
   bool generalFlag308 = false;
   bool generalFlag314 = false;
@@ -113,8 +113,8 @@ struct DimStyleRecord {
   // ---- The text and its place.
   double textHeight = kDefaultTextHeight;
   double textWidth = kDefaultTextHeight;
-  double textMargin = 0.5;  // relative
-  double textWidthFactor811 = 0.5;
+  double textMargin = 0.5;          // relative; from the line to a text above it
+  double textWidthFactor811 = 0.5;  // relative; beside a text in the line
   std::uint32_t textColor = 0;
   std::uint32_t textWeight = 0;
   std::uint32_t textFont = 0;
@@ -127,18 +127,18 @@ struct DimStyleRecord {
   bool textHorizontal = false;
   bool textBoxed = false;
   std::uint8_t textJustification = 2;  // 1 at the first extension line, 2 centred, 3 at the second, 0 none
-  std::uint8_t textInside = 0;
+  std::uint8_t textInside = arrowplace::kUsual;
   bool textMoveSet = false;  // the next four count
   std::uint8_t textMoveLeader = 0;
-  std::uint8_t textMoveFlag101 = 0;
-  std::uint8_t textMoveFlag102 = 0;
-  bool textMoveFlag105 = false;
+  std::uint8_t textMoveFlag101 = 0;  // the alignment of a moved text
+  std::uint8_t textMoveFlag102 = 0;  // the terminator of its leader
+  bool textMoveFlag105 = false;      // that has an elbow
   bool textFlag802 = false;
   bool textFlag804 = false;
   bool textFlag822 = false;
   bool textFlag834 = false;
   bool value839Nonzero = false;
-  std::uint8_t placement401 = 0;
+  std::uint8_t placement401 = 0;  // the frame of notes
   std::uint8_t placement402 = 0;
   bool placementFlag403 = true;
   bool placementFlag503 = false;
@@ -157,12 +157,12 @@ struct DimStyleRecord {
   bool decimalComma = false;
   std::uint8_t decimalFormat = 0;  // 0, 1 or 2
   std::uint8_t fractionFormat = 0;
-  bool archUnitsFlag830 = false;
+  bool archUnitsFlag830 = false;  // fractions leave the line of the value
   bool archUnitsFlag833 = false;
   std::uint8_t accuracy1002 = 0;
   bool valueFlag1003 = false;
-  std::uint32_t value1021 = 0;
-  std::uint8_t value1070 = 1;
+  std::uint32_t value1021 = 0;  // values below it have a format of their own
+  std::uint8_t value1070 = 1;   // and this display
 
   // ---- The same value in other units.
   bool secondaryUnitsOn = false;
@@ -174,7 +174,7 @@ struct DimStyleRecord {
   bool secondaryShowTrailingZeros = false;
   std::uint8_t accuracy1004 = 0;
   bool valueFlag1005 = false;
-  std::uint32_t value1013 = 0;
+  std::uint32_t value1013 = 0;  // as 1021 and 1070
   std::uint8_t value1071 = 1;
 
   // ---- Angles.
@@ -194,9 +194,9 @@ struct DimStyleRecord {
   std::uint8_t toleranceJust = 0;
   DimValueFormat primaryToleranceFormat = DimValueFormat::Master;
   DimValueFormat secondaryToleranceFormat = DimValueFormat::Master;
-  double tolerance905 = 0.5;
+  double tolerance905 = 0.5;  // relative; the margin in the line
   double tolerance907 = 0.5;
-  double tolerance908 = 0.5;
+  double tolerance908 = 0.5;  // relative; the margin above the line
   bool toleranceFlag912 = false;
 
   // ---- Around the value. 0: no character.
@@ -206,11 +206,11 @@ struct DimStyleRecord {
   std::uint16_t primarySuffixChar = 0;
   std::uint16_t secondaryPrefixChar = 0;
   std::uint16_t secondarySuffixChar = 0;
-  std::uint16_t tolerancePrefixChar620 = 0;
+  std::uint16_t tolerancePrefixChar620 = 0;  // around a tolerance
   std::uint16_t toleranceSuffixChar621 = 0;
   DimSymbol prefixSymbol;
   DimSymbol suffixSymbol;
-  std::uint8_t symbol603 = 0;
+  std::uint8_t symbol603 = 0;  // the sign of diameters: its kind, character and font
   std::uint16_t symbolChar601 = 0;
   std::uint32_t symbolFont602 = dimterminator::kSymbolFont;
   std::uint8_t symbol609 = 0;

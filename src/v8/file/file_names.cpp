@@ -34,11 +34,34 @@ const MsNameRules& rulesOf(MsNameKind kind, NameSide side) {
   return rules[static_cast<std::size_t>(kind)][static_cast<std::size_t>(side)];
 }
 
-// In the order of HostSymbol, without the applications.
-constexpr MsNameKind kKindOfSymbol[] = {
-    MsNameKind::TextStyle, MsNameKind::DimStyle, MsNameKind::Layer, MsNameKind::LineStyle, MsNameKind::MLineStyle,
-    MsNameKind::Group,     MsNameKind::Block,    MsNameKind::Tag,   MsNameKind::View,      MsNameKind::Ucs,
-};
+// The names of applications need none.
+std::optional<MsNameKind> kindOf(HostSymbol symbol) {
+  switch (symbol) {
+    case HostSymbol::TextStyle:
+      return MsNameKind::TextStyle;
+    case HostSymbol::DimStyle:
+      return MsNameKind::DimStyle;
+    case HostSymbol::Layer:
+      return MsNameKind::Layer;
+    case HostSymbol::Linetype:
+      return MsNameKind::LineStyle;
+    case HostSymbol::MLineStyle:
+      return MsNameKind::MLineStyle;
+    case HostSymbol::Group:
+      return MsNameKind::Group;
+    case HostSymbol::Block:
+      return MsNameKind::Block;
+    case HostSymbol::AttributeTag:
+      return MsNameKind::Tag;
+    case HostSymbol::View:
+      return MsNameKind::View;
+    case HostSymbol::Ucs:
+      return MsNameKind::Ucs;
+    case HostSymbol::RegApp:
+      break;
+  }
+  return std::nullopt;
+}
 
 KyString anonymousName(std::uint32_t number) { return KyString().format(L"Anonym%d", static_cast<int>(number)); }
 
@@ -74,8 +97,9 @@ KyString MsDatabase::makeUniqueTextStyleName(const KyString& name) const {
 // What every drawing has stays free, so that a symbol of that name in the design file becomes it.
 Status MsDatabase::collectDwgSymbolNames(KyDbDatabase& drawing) {
   return visitDrawingSymbols(drawing, [this](HostSymbol symbol, const KyString& name, KyDbObjectId id) {
-    if (symbol == HostSymbol::RegApp || isDefaultSymbol(symbol, name)) return;
-    namesOf(kKindOfSymbol[static_cast<std::size_t>(symbol)], NameSide::Host).reserve(name);
+    const std::optional<MsNameKind> kind = kindOf(symbol);
+    if (!kind || isDefaultSymbol(symbol, name)) return;
+    namesOf(*kind, NameSide::Host).reserve(name);
     if (symbol == HostSymbol::TextStyle) setDwgTextStyleIdForName(name, id);
   });
 }

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int kVerticesPerPoint = 5;
-
 std::optional<std::uint32_t> proxyTypeFor(CurvePrimitiveType type) {
   switch (type) {
     case CurvePrimitiveType::Line:

@@ -84,7 +84,7 @@ TEST(V7FileHeader, UnitsAreKnownByName) {
 TEST(V7FileHeader, LevelsAreOffWhenNoViewThatIsOnShowsThem) {
   MsV7DgnFileHeader header;
   MsV7ViewBlock view = *header.getView(1);
-  view.setLevelShown(63, false);
+  view.levels.set(63, false);
   view.setOn(true);
   header.setView(1, view, MsV7DgnFileHeader::Levels::Replace);
   EXPECT_FALSE(header.isLevelOffInAllViews(63));  // view 0 shows it

@@ -16,6 +16,7 @@
 #include "v7/geometry/curve.h"
 #include "v7/geometry/line.h"
 #include "v7/geometry/line_string.h"
+#include "v7/translate/import.h"
 
 namespace {
 
@@ -62,7 +63,7 @@ class V7Complex : public V7Conversion {
     KyDbOpened<KyDbBlockTableRecord> space(drawing.database.modelSpaceId(), OpenMode::Write);
     const KyDbObjectId blocks = drawing.database.symbolTableId(SymbolTable::Block);
     KyDbObjectIdArray ids;
-    EXPECT_EQ(MsV7Database::importElement(&element, space.get(), blocks, &file(), ids), Status::Ok);
+    EXPECT_EQ(v7::importElement(&element, space.get(), blocks, &file(), ids), Status::Ok);
     std::vector<std::uint32_t> vertices;
     for (std::size_t i = 0; i < element.getChildCount(); ++i) {
       KyDbObjectId id;

@@ -1,0 +1,20 @@
+// The tables of the drawing that an import fills before it converts elements, so that these find their layers,
+// linetypes and blocks. All work on the current context, and are called in the order of this file.
+#pragma once
+
+#include "platform/host/runtime/status.h"
+
+namespace v7 {
+
+[[nodiscard]] Status importUnits();  // and readout formats
+[[nodiscard]] Status importLineStyles();
+[[nodiscard]] Status createLayersForLevels();
+[[nodiscard]] Status importSharedCellDefs();
+[[nodiscard]] Status importViews();
+[[nodiscard]] Status importViewports();
+[[nodiscard]] Status importUcsTable();
+[[nodiscard]] Status importMLineStyle();
+
+[[nodiscard]] Status importTables();  // all of them but the units
+
+}  // namespace v7
