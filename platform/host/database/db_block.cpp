@@ -113,15 +113,6 @@ Status KyDbBlockTableRecord::getSortentsTable(KyDbSortentsTable*& table, OpenMod
   return mode == OpenMode::Read ? table->downgradeToRead() : Status::Ok;
 }
 
-std::vector<KyDbObjectId> KyDbBlockTableRecord::drawOrder() const {
-  const auto* dictionary = kydbPeek<KyDbDictionary>(extensionDictionaryId());
-  KyDbObjectId id;
-  const bool isSorted = dictionary && succeeded(dictionary->getAt(kSortentsKey, id));
-  const auto* table = isSorted ? kydbPeek<KyDbSortentsTable>(id) : nullptr;
-  KyDbObjectIdArray ids;
-  return table && succeeded(table->getFullDrawOrder(ids)) ? ids.items() : m_entities;
-}
-
 // External references ------------------------------------------------------------------------------------------------
 
 XrefStatus KyDbBlockTableRecord::xrefStatus() const {

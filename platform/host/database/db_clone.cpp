@@ -12,6 +12,15 @@ bool isShared(const KyDbSymbolTableRecord& record) {
   return name.equalsNoCase(L"ByLayer") || name.equalsNoCase(L"ByBlock") || name.equalsNoCase(L"Continuous");
 }
 
+std::vector<KyDbObjectId> drawOrderOf(const KyDbBlockTableRecord& block) {
+  KyDbSortentsTable* table = nullptr;
+  if (failed(kydbPeek<KyDbBlockTableRecord>(block.objectId())->getSortentsTable(table, OpenMode::Read)))
+    return block.entityIds();
+  KyDbObjectIdArray ids;
+  (void)KyDbOpened<KyDbSortentsTable>(table)->getFullDrawOrder(ids);  // the block is there
+  return ids.items();
+}
+
 KyString linetypeOf(const KyDbLayerTableRecord& layer) {
   const auto* linetype = kydbPeek<KyDbLinetypeTableRecord>(layer.linetype());
   return linetype ? linetype->name().mid(linetype->name().findLast(L"|") + 1) : KyString();
@@ -146,7 +155,7 @@ void KyDbCloner::copyLayerLooks(const KyDbBlockTableRecord& reference, const KyD
 
 void KyDbCloner::copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to) {
   std::vector<std::pair<const KyDbEntity*, KyDbOpened<KyDbEntity>>> copies;
-  for (KyDbObjectId id : from.drawOrder()) {
+  for (KyDbObjectId id : drawOrderOf(from)) {
     const auto* entity = kydbPeek<KyDbEntity>(id);
     if (!entity) continue;
     std::unique_ptr<KyDbObject> made = entity->copy();

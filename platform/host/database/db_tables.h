@@ -325,7 +325,6 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {  // its entities sta
   Status getBlockReferenceIds(KyDbObjectIdArray& ids, bool directOnly = true, bool forceValid = false) const;
   // Fails for reading when there is none.
   Status getSortentsTable(KyDbSortentsTable*& table, OpenMode mode, bool createWhenMissing = false);
-  std::vector<KyDbObjectId> drawOrder() const;  // of all entities, with a table or without
 
   // External references: a drawing file that stands in for the block's contents. A record that has a path is one.
   bool isFromExternalReference() const { return !m_path.isEmpty() && !m_isOverlay; }

@@ -1,5 +1,5 @@
-// Whether everything in a block takes its looks from the reference that shows it. A reference within the block passes
-// when it does so itself and its block passes too. Each answer is worked out once.
+// Whether everything in a block takes its looks from the reference that shows it, or lets what lies below show. A
+// reference within the block passes when it does so itself and its block passes too. Each answer is worked out once.
 #pragma once
 
 #include <unordered_map>
@@ -13,6 +13,7 @@ class MsBlockTests {
   bool isBlockColorByBlock(KyDbObjectId block);
   bool isBlockLinetypeByBlock(KyDbObjectId block);
   bool isBlockWeightByBlock(KyDbObjectId block);
+  bool isBlockWithoutFills(KyDbObjectId block);
 
   using Answers = std::unordered_map<KyDbObjectId, bool>;  // by block
 
@@ -21,4 +22,5 @@ class MsBlockTests {
   Answers m_color;
   Answers m_linetype;
   Answers m_weight;
+  Answers m_fills;
 };

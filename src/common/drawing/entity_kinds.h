@@ -7,6 +7,7 @@
 class KyDb2dPolyline;
 class KyDb3dPolyline;
 class KyDbBlockReference;
+class KyDbEntity;
 class KyDbEllipse;
 class KyDbPolyline;
 class KyDbViewport;
@@ -24,6 +25,8 @@ struct MsPolylineSurvey {
 std::optional<MsPolylineSurvey> surveyPolyline(const KyDb2dPolyline& polyline);
 std::optional<MsPolylineSurvey> surveyPolyline(const KyDb3dPolyline& polyline);
 bool hasEvenWidth(const KyDbPolyline& polyline);  // or none
+
+bool hidesWhatLiesBelow(const KyDbEntity& entity);  // a fill or a mask
 
 bool isFullEllipse(const KyDbEllipse& ellipse);
 std::optional<bool> showsExternalReference(const KyDbBlockReference& reference);  // none: it has no block

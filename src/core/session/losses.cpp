@@ -72,6 +72,8 @@ constexpr LossText kTexts[] = {
      L"Version 8 keeps them."},
     {MsLoss::LostLetters, L"Texts got question marks for letters that the code page of version 7 files lacks",
      L"Version 8 has room for all letters."},
+    {MsLoss::FlattenedOrder, L"References and images that lay between other things lie above or below all of them",
+     L"Version 8 keeps their place."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
     {MsLoss::CutAffix, L"Prefixes and suffixes of dimension styles were cut to one character", nullptr},

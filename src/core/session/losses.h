@@ -54,6 +54,7 @@ enum class MsLoss : std::uint8_t {
   LayerSetting,      // a lock, or that a layer isn't plotted
   LineStyleDashes,   // of an entity, whose line style is only a name
   LostLetters,       // "?" in a text of a version 7 file, by the text
+  FlattenedOrder,    // a reference or an image that lay between the entities of its drawing, by its file
   // In the file, but not all of its looks
   UnwrittenTable,
   CutAffix,         // of a dimension style

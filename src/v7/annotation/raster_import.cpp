@@ -7,6 +7,7 @@
 #include "platform/host/geometry/ge.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/database.h"
+#include "v7/reference/reference_path.h"
 
 namespace {
 
@@ -60,7 +61,9 @@ Status MsV7RasterRefAttachment::appendToDwg(KyDbBlockTableRecord& target, KyDbOb
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::MissingObject;
 
-  std::unique_ptr<KyDbRasterImageDef> definition = makeImageDefinition(m_fileName, m_fileName);
+  KyString path;
+  if (!resolveV7ReferencePath(file->getFileName(), m_fileName, path)) path = m_fileName;
+  std::unique_ptr<KyDbRasterImageDef> definition = makeImageDefinition(path, path);
   if (!definition) return Status::Ok;
   bool isFound = false;
   if (Status status = loadImageDefinition(*definition, *file, isFound); failed(status)) return status;

@@ -212,6 +212,7 @@ class MsV7Database final : public MsDatabaseBase {
   void setPointCellName(const KyString& name) { m_pointCellName = name; }
   const KyString& getPointSymbolName() const { return m_pointCellName; }  // empty when the export made none
   MsBlockTests& blockTests() { return m_state->blockTests; }
+  MsV7ExportOrder& exportOrder() { return m_state->exportOrder; }
 
   // ---- Counters and marks of a conversion.
   void markDwgDimension(KyDbObjectId dimension, std::uint64_t value);
