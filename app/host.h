@@ -41,8 +41,7 @@ class DesignFile {
  public:
   explicit DesignFile(const std::string& path) : m_path(path) {
     requireFile(path);
-    constexpr std::uint32_t kRead = 0x80000000, kShareAll = 3;
-    m_file = DGN(DGNLoadFile)(windowsPath(path), KyString(), kRead, kShareAll);
+    m_file = DGN(DGNLoadFile)(windowsPath(path), KyString(), dgnaccess::kRead, dgnaccess::kShareAll);
     if (m_file != kInvalidDgnHandle) return;
     throw Failure(path + ": " + describeLastError());
   }

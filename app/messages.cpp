@@ -63,19 +63,30 @@ std::string describe(Status status) {
   return std::string(text) + " (status " + std::to_string(statusNumber(status)) + ")";
 }
 
+namespace {
+std::string withStatus(const char* text, std::int64_t status) {
+  return std::string(text) + " (status " + std::to_string(status) + ")";
+}
+}  // namespace
+
 std::string describeLastError() {
-  const auto error = static_cast<std::int32_t>(getLastError());
+  const auto error = static_cast<DgnError>(getLastError());
   const char* text = "it is no design file, or a damaged one";
-  if (error == -3) text = "the file cannot be opened";
-  if (error == -6) text = "it is a version 8 file of another program, which cannot be read";
-  return std::string(text) + " (status " + std::to_string(error ? error : 3) + ")";
+  if (error == DgnError::None) return withStatus(text, statusNumber(Status::InvalidInput));
+  if (error == DgnError::CannotOpen) text = "the file cannot be opened";
+  if (error == DgnError::UnsupportedForm) text = "it is a version 8 file of another program, which cannot be read";
+  return withStatus(text, static_cast<std::int32_t>(error));
 }
 
 std::string describeSeedError() {
-  const auto error = static_cast<std::int32_t>(getLastError());
-  if (error == -6) return "this seed is 2D and the drawing is not, or it has a form that cannot be read (status -6)";
-  if (error == -7 || error == -2) return "it is no seed for this version (status " + std::to_string(error) + ")";
-  return {};
+  const auto error = static_cast<DgnError>(getLastError());
+  const char* text = "it is no seed for this version";
+  if (error == DgnError::UnsupportedForm) {
+    text = "this seed is 2D and the drawing is not, or it has a form that cannot be read";
+  } else if (error != DgnError::SeedUnreadable && error != DgnError::Damaged) {
+    return {};
+  }
+  return withStatus(text, static_cast<std::int32_t>(error));
 }
 
 std::string unitName(std::uint32_t insunitsCode) {

@@ -27,18 +27,19 @@ KyString usersFolder() {
   return windowsPath(((config ? fs::path(config) : fs::path(home) / ".config") / "dgnio").string());
 }
 
-// The numbers of "TranslationOption". An import converts what it is to bind.
+// An import converts what it is to bind.
 std::uint32_t translationOption(References references, TransDirection direction) {
+  const bool isImport = direction == TransDirection::Import;
   switch (references) {
     case References::Skip:
-      return 0;
+      return isImport ? referencemode::kOwnFileOnly : exportmode::kSkip;
     case References::Bind:
-      return direction == TransDirection::Export ? 1 : 2;
+      return isImport ? referencemode::kDrawings : exportmode::kBind;
     case References::Underlay:
-      if (direction == TransDirection::Import) return 1;
+      if (isImport) return referencemode::kUnderlays;
       throw Failure("--references underlay: only an import makes underlays");
     default:
-      return 2;
+      return isImport ? referencemode::kDrawings : exportmode::kAttach;
   }
 }
 
@@ -97,8 +98,8 @@ void Settings::apply(const Arguments& arguments, TransDirection direction) {
     throw Failure("--mapping " + arguments.mapping.toUtf8() + ": the settings file has no such mapping setup");
   }
   const auto choose = [&](auto options) {
-    constexpr std::uint32_t kReplace = 1, kAsk = 2;
-    options.conversionMode = arguments.overwrite ? kReplace : kAsk;
+    options.conversionMode =
+        static_cast<std::uint32_t>(arguments.overwrite ? ConversionMode::All : ConversionMode::Ask);
     if (arguments.references) options.translationOption = translationOption(*arguments.references, direction);
     if (!arguments.mapping.isEmpty()) options.mappingSetupName = arguments.mapping;
     return options;

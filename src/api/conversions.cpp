@@ -84,7 +84,7 @@ Status convertItemCore(DgnItemHandle item, std::uint32_t option, KyDbDatabase* d
   if (Status status = findItem(item, model); failed(status)) return status;
   MsDgnImportOptions options;
   options.firstWord = option;
-  options.conversionMode = 0;
+  options.conversionMode = static_cast<std::uint64_t>(ConversionMode::None);
 
   MsTransSession session;
   std::optional<NestedConversionScope> outer;

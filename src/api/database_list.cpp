@@ -66,8 +66,7 @@ Status MsDatabaseList::openDatabase(const KyString& path, const KyString&, std::
   std::shared_ptr<DgnFile> loaded = loadDesign(path, isV8);
   if (!loaded) return Status::InvalidInput;
   if (!isV8) return openV7(path, file);
-  constexpr std::uint32_t kWriteAccess = 0x40000000;
-  if ((access & kWriteAccess) && !isReadOnlyFile(path)) loaded->BecomeCopy(DgnDocument::CreateForLocalFile(path));
+  if ((access & dgnaccess::kWrite) && !isReadOnlyFile(path)) loaded->BecomeCopy(DgnDocument::CreateForLocalFile(path));
   return openV8(path, std::move(loaded), file);
 }
 

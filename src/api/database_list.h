@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "api/dgnio.h"
 #include "core/design/open_files.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/runtime/ky_string.h"
@@ -17,14 +18,6 @@ class KyDbDatabase;
 class MsDatabaseBase;
 class MsModelBase;
 class MsTransSetupScope;
-
-namespace dgnaccess {  // the operating system's numbers
-constexpr std::uint32_t kRead = 0x80000000;
-constexpr std::uint32_t kWrite = 0x40000000;
-constexpr std::uint32_t kShareRead = 1;
-constexpr std::uint32_t kShareWrite = 2;
-constexpr std::uint32_t kShareAll = kShareRead | kShareWrite;
-}  // namespace dgnaccess
 
 class MsDatabaseList : public MsOpenFilesBase {
  public:

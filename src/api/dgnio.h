@@ -2,8 +2,9 @@
 // is all that a host includes. It loads the module, sends kyrxEntryPoint the message 1, and fetches the functions below
 // by their names; before it frees the module it sends the message 2.
 //
-// A file, item (model) or level is known by its address. Handles that are null, all ones or stale are refused with the
-// status that stands beside the function. Everything runs on the host's one thread.
+// A file, item (model) or level is known by its address. One that is null, all ones or stale is refused: a function
+// that answers a Status gives NullHandle or InvalidInput, but DGNCloseFile Ok; others give 0, false, an empty list,
+// NotOpen or kInvalidDgnHandle. Everything runs on the host's one thread.
 #pragma once
 
 #include <cstdint>
@@ -21,6 +22,11 @@ class KyDbDatabase;
 
 using DgnLevelHandle = void*;
 inline void* const kInvalidDgnHandle = reinterpret_cast<void*>(~std::uintptr_t{0});  // all ones: there is none
+
+namespace dgnaccess {  // the operating system's numbers
+constexpr std::uint32_t kRead = 0x80000000, kWrite = 0x40000000;
+constexpr std::uint32_t kShareRead = 1, kShareWrite = 2, kShareAll = kShareRead | kShareWrite;
+}  // namespace dgnaccess
 
 enum class DgnVersion : std::uint8_t { V7 = 0, V8 = 1, NotOpen = 255 };
 
@@ -74,7 +80,7 @@ DGNIO_EXPORT std::uint32_t kyrxAttachModule(void* instance, std::uint32_t reason
 
 // ---- Files. A failed load, save or lookup leaves its reason in the thread's last error.
 DGNIO_EXPORT bool DGNIsDgnFile(const KyString& path);
-// access: 0x80000000 read, 0x40000000 write; share: 1 read, 2 write. All ones on failure.
+// With kWrite a version 8 file can be saved. The second path and `share` have no effect. kInvalidDgnHandle on failure.
 DGNIO_EXPORT DgnFileHandle DGNLoadFile(const KyString& path, const KyString& secondPath, std::uint32_t access,
                                        std::uint32_t share);
 DGNIO_EXPORT Status DGNCloseFile(DgnFileHandle file);
@@ -105,13 +111,15 @@ DGNIO_EXPORT std::uint32_t DGNGetColorTableItem(DgnFileHandle file, std::uint32_
 
 // ---- What the running conversion makes of a value.
 DGNIO_EXPORT Status DGNConvertColorDgn2Dwg(std::int64_t color, KyCmColor& out);
+// useActiveFile: the length counts in master units of the file that is being converted, else in units of resolution.
 DGNIO_EXPORT double DGNConvertLengthDgn2Dwg(double length, bool useActiveFile);
+// Drawing units in a master unit (first) and in a unit of resolution (second).
 DGNIO_EXPORT bool DGNUnitScaleDgn2Dwg(double& first, double& second);
 DGNIO_EXPORT KyString& DGNGetActiveDGNFile(KyString& path);
 DGNIO_EXPORT bool DGNDwgIsFromDgnXref(const wchar_t* path);
 DGNIO_EXPORT bool Dgn2DwgInProgress();
 
-// ---- Conversions of an item into a drawing.
+// ---- Conversions of an item into a drawing. option: MsDgnImportOptions::firstWord.
 DGNIO_EXPORT Status DGNConvertItem(DgnItemHandle item, std::uint32_t option, KyDbDatabase* drawing);
 DGNIO_EXPORT Status DGNConvertItem2(DgnItemHandle item, std::uint32_t option, KyDbDatabase* drawing,
                                     const MsDgnConvertItemOptions* options, MsReportCallback callback, void* data);
@@ -146,6 +154,7 @@ DGNIO_EXPORT void UninitializeDgnFiler(DgnFiler* filer);
 DGNIO_EXPORT Status DGNScanDgn(const KyString& path, const void* unused, const KyString& modelName,
                                std::int32_t followReferences, std::uint32_t& findings);
 DGNIO_EXPORT Status DGNScanDgnEx(DgnItemHandle item, std::int32_t followReferences, std::uint32_t& findings);
+// flags: MsBlockScanFlags, which references count.
 DGNIO_EXPORT Status DGNScanDwg(KyDbDatabase* drawing, std::uint32_t flags, DwgScanResult& result);
 
 // ---- Kept for hosts that call them; they do nothing.

@@ -15,10 +15,6 @@
 
 namespace {
 
-constexpr int kInches = 1;  // INSUNITS
-constexpr int kMetres = 6;
-constexpr double kMetresPerInch = 0.0254;
-
 MsModelSettingsBase* activeSettings(MsDatabaseBase* file) {
   MsModelBase* model = file ? file->getActiveModel() : nullptr;
   return model ? model->getSettings() : nullptr;
@@ -37,7 +33,7 @@ Status DGNGetItemExtents(DgnItemHandle item, bool masterUnits, KyDbExtents& exte
   double unit = masterUnits ? masterRatio : subRatio;
   if (countsInInches(computeLunitsForUnits(masterRatio, subRatio, masterUnits, file->getHeaderOption()))) {
     double metresPerInch = 0.0;
-    if (succeeded(kydbGetUnitsConversion(kInches, kMetres, metresPerInch))) unit = metresPerInch;
+    if (succeeded(kydbGetUnitsConversion(insunits::kInches, insunits::kMetres, metresPerInch))) unit = metresPerInch;
   }
   if (std::abs(unit) < kTiny) unit = 1.0;
   double scale = settings->getStorageUnitRatio() / settings->getUorPerStorage() / unit;
@@ -105,7 +101,7 @@ bool DGNUnitScaleDgn2Dwg(double& first, double& second) {
   const KyDbDatabase* drawing = context->dwgDatabase();
   double metresPerInch = 0.0;
   if (drawing && countsInInches(drawing->lunits()) &&
-      succeeded(kydbGetUnitsConversion(kInches, kMetres, metresPerInch)))
+      succeeded(kydbGetUnitsConversion(insunits::kInches, insunits::kMetres, metresPerInch)))
     scaleBoth(divisor / metresPerInch);
   if (const MsTransContext* enclosing = context->previous()) scaleBoth(enclosing->getReferenceScale());
   return true;

@@ -15,5 +15,6 @@ bool dwgTextHasMultipleFonts(const KyDbText& text);
 [[nodiscard]] Status convertDwgTextToMText(const KyDbText& text, KyDbMText& mtext, bool isUpsideDown);
 [[nodiscard]] Status convertDwgTextToMTextV7(const KyDbText& text, KyDbMText& mtext);
 
+// ---- No conversion calls these.
 // All that a text shows, and how: the destination may be an attribute or a definition.
 [[nodiscard]] Status copyTextProperties(const KyDbText& source, KyDbText& destination);

@@ -14,6 +14,8 @@ std::uint8_t getDgnFontNumberFromDwgStyle(const KyGiTextStyle& style);
 
 // Width and height of a line. Vertical text is as wide as a letter and as high as its column.
 KyGePoint2d measureGiText(const KyString& text, const KyGiTextStyle& style);
+KyGePoint2d measureDwgFragment(const KyDbMTextFragment& fragment, bool isVertical);
+
+// ---- No conversion calls these.
 [[nodiscard]] Status measureDwgText(KyGePoint2d& size, double height, double widthFactor, const KyString& text,
                                     const KyDbObjectId& textStyle);
-KyGePoint2d measureDwgFragment(const KyDbMTextFragment& fragment, bool isVertical);

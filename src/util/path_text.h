@@ -13,9 +13,7 @@ void stripFileUrl(ZlString& path);
 ZlString normalizePath(ZlString folder, ZlString file = {});
 
 ZlString getPathRoot(const ZlString& path);  // "C:", "\\server\share" or nothing
-ZlString getParentFolder(const ZlString& path);
 ZlString getFileNamePart(const ZlString& path);
-ZlString getBaseName(const ZlString& path);  // the name without its extension
 
 bool endsWith(const ZlString& path, std::initializer_list<const wchar_t*> endings);  // with one of them
 bool isDrivePath(const ZlString& path);
@@ -24,3 +22,7 @@ inline bool isUncPath(const ZlString& path) { return path.startsWith(kUncPrefix)
 enum class PathSyntax : std::uint8_t { Ok = 0, ForbiddenCharacter = 2, MisplacedSeparator = 3, TooLong = 4 };
 PathSyntax checkPathSyntax(const ZlString& path);
 inline bool isUsablePath(const ZlString& path) { return !path.isEmpty() && checkPathSyntax(path) == PathSyntax::Ok; }
+
+// ---- No conversion calls these.
+ZlString getParentFolder(const ZlString& path);
+ZlString getBaseName(const ZlString& path);  // the name without its extension

@@ -151,7 +151,7 @@ TEST_F(References, StayInsideTheirElements) {
 TEST_F(References, AListOfImagesNamesItsSettingsFileAndEachImage) {
   const std::string settings = "[ImageManager]\nImages=\nheading\n1,Scan.bmp,0,1,\n2,SCAN.BMP,0,1,\n1,gone.bmp,1,0,\n";
   ASSERT_TRUE(writeWholeFile(m_folder.path(L"images.ini"), Bytes(settings.begin(), settings.end())));
-  const Words body = v7words::join({{22082}, Words(6), v7words::ansi(" images.ini", 12)});
+  const Words body = v7words::join({{0x5642}, Words(6), v7words::ansi(" images.ini", 12)});
   V7Design().add(v7words::element(66, {.level = 20}, body)).save(m_path);
   ASSERT_EQ(list().length(), 3);
   EXPECT_EQ(m_records[0]->path, m_folder.path(L"images.ini"));

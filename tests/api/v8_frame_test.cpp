@@ -66,7 +66,7 @@ TEST_F(V8Frame, TheFilerHandsOverAnElementWithItsTagsAndLinks) {
   wall.GetElementDataP()->display.color = 0xFFFFFFFF;
   wall.GetElementDataP()->display.weight = 4;
   const Bytes own{12, 0, 0x59, 1, 0, 0, 0, 0, 0, 0}, foreign{0x81, 0x0F, 13, 0, 9, 0, 0, 0, 0, 0, 0, 0};
-  ASSERT_EQ(wall.AppendElementLinkage(0x1007, 24162, own), DgnLibraryStatus::Ok);
+  ASSERT_EQ(wall.AppendElementLinkage(0x1007, 0x5E62, own), DgnLibraryStatus::Ok);
   ASSERT_EQ(wall.AppendElementLinkage(0x1007, 6513, foreign), DgnLibraryStatus::Ok);
   design.add(wall, 7);
   addTag(wall, L"Name", {DgnTagValue::kText, "Hall"});

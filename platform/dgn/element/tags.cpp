@@ -39,7 +39,7 @@ KyString shownValue(const DgnTagValue& value) {
 }
 
 DgnLibraryStatus appendTargetLinkage(EditElementHandle& tag, DgnElementId target) {
-  constexpr std::uint16_t kHead = 0x1009, kDependencies = 22224;
+  constexpr std::uint16_t kHead = 0x1009, kDependencies = 0x56D0;
   std::array<std::uint16_t, 4> start{10000, 7, 0, 1};  // application, kind, flags, number of roots
   Bytes body;
   DgnArchive{body}(start, target);

@@ -25,11 +25,12 @@ void KyDbLinearDimension::visitFields(KyDbFields& fields) {
 void KyDbLinearDimension::draw(DimDrawing& drawing) const {
   KyGePoint2d first = drawing.toPlane(m_firstExtensionPoint), second = drawing.toPlane(m_secondExtensionPoint);
   KyGePoint2d onLine = drawing.toPlane(m_dimensionLinePoint);
+  constexpr double kStraight = 1e-7;  // radians
   double angle = lineAngle();
   KyGeVector2d along = atAngle(angle);
-  KyGeVector2d extension = atAngle(angle + (std::abs(m_oblique) < 1e-7 ? 0.5 * kPi : m_oblique));
+  KyGeVector2d extension = atAngle(angle + (std::abs(m_oblique) < kStraight ? 0.5 * kPi : m_oblique));
   double across = along.cross(extension);  // the sine of the angle between the two
-  if (std::abs(across) < 1e-7) {
+  if (std::abs(across) < kStraight) {
     extension = atAngle(angle + 0.5 * kPi);
     across = 1.0;
   }

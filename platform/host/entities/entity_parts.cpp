@@ -19,7 +19,8 @@ std::unique_ptr<KyDbEntity> ellipseThrough(const KyGePoint3d& center, const KyGe
     return major.angleTo(p * std::cos(parameter) + q * std::sin(parameter), normal);
   };
   auto ellipse = std::make_unique<KyDbEllipse>();
-  bool isFull = end - start > kTwoPi - 1e-7;
+  constexpr double kFullTurnSlack = 1e-7;  // radians
+  bool isFull = end - start > kTwoPi - kFullTurnSlack;
   Status status = ellipse->set(center, normal, major, std::min(minor.length() / major.length(), 1.0),
                                isFull ? 0.0 : polarAngle(start), isFull ? kTwoPi : polarAngle(end));
   return succeeded(status) ? std::move(ellipse) : nullptr;

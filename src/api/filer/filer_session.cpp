@@ -31,8 +31,8 @@ Status MsFilerSession::initialize(KyDbDatabase* drawing) {
   if (Status status = file->collectDwgSymbolNames(*drawing); failed(status)) return status;
   m_target = drawing->modelSpaceId();
   m_blockTable = drawing->symbolTableId(SymbolTable::Block);
-  constexpr std::int16_t kInches = 1, kMillimetres = 4;
-  if (Status status = drawing->setInsunits(drawing->measurement() ? kMillimetres : kInches); failed(status)) {
+  if (Status status = drawing->setInsunits(drawing->measurement() ? insunits::kMillimetres : insunits::kInches);
+      failed(status)) {
     return status;
   }
   const Status status = start(*drawing);

@@ -44,16 +44,15 @@ CDgnTagSet describeTagSet(const MsDgnStoreHeader& set) {
 
 // The linkage that this module writes begins with the entity number; those of the databases have a word before it.
 std::vector<MsFilerElement::Link> linksOf(const MsElement& element) {
-  constexpr std::uint16_t kFeatureLinkage = 32, kOwnLinkage = 24162;
   std::vector<MsFilerElement::Link> links;
   for (const MsCollectedLinkage& linkage : collectDatabaseLinkages(element)) {
-    if (linkage.id == kFeatureLinkage) continue;
+    if (linkage.id == dgnlinkage::kFeatureRecord) continue;
     const auto number = [&body = linkage.body](std::size_t offset, std::size_t size) {
       std::uint64_t value = 0;
       for (std::size_t i = size; offset + size <= body.size() && i-- > 0;) value = value << 8 | body[offset + i];
       return value;
     };
-    const std::size_t start = linkage.id == kOwnLinkage ? 0 : 2;
+    const std::size_t start = linkage.id == dgnlinkage::kDatabase ? 0 : 2;
     links.push_back({static_cast<std::uint16_t>(number(start, 2)), number(start + 2, 8)});
   }
   return links;

@@ -25,12 +25,8 @@ struct MsBlockClip {
   bool isInverted = false;  // what lies inside is hidden
 };
 
-// The transform carries the points (x, y, 0) into the drawing. The reference must be closed. Ok and no filter when the
-// boundary has no area.
-[[nodiscard]] Status addClipFilterToBlockReference(const KyArray<KyGePoint2d>& boundary, const KyGeMatrix3d& transform,
-                                                   const KyGeVector3d& normal, KyDbObjectId reference,
-                                                   double frontDistance, double backDistance, bool isInverted);
-// The same for a reference that is open for write or in no drawing.
+// The transform carries the points (x, y, 0) into the drawing. Ok and no filter when the boundary has no area. The
+// reference is open for write or in no drawing.
 [[nodiscard]] Status addClipFilter(KyDbBlockReference& reference, const KyArray<KyGePoint2d>& boundary,
                                    const KyGeMatrix3d& transform, const KyGeVector3d& normal, double frontDistance,
                                    double backDistance, bool isInverted);
@@ -43,3 +39,9 @@ void turnInvertedClip(const KyDbBlockReference& reference, MsBlockClip& clip);
 // Appends the boundary to the polygon, closed and in world points behind the given transform.
 [[nodiscard]] Status getClipPolygonOfBlockReference(const KyDbBlockReference* reference, const KyGeMatrix3d& transform,
                                                     bool& found, std::vector<KyGePoint3d>& polygon);
+
+// ---- No conversion calls these.
+// addClipFilter for a reference that is closed.
+[[nodiscard]] Status addClipFilterToBlockReference(const KyArray<KyGePoint2d>& boundary, const KyGeMatrix3d& transform,
+                                                   const KyGeVector3d& normal, KyDbObjectId reference,
+                                                   double frontDistance, double backDistance, bool isInverted);

@@ -5,13 +5,9 @@
 #include <optional>
 
 #include "common/blocks/block_references.h"
+#include "core/values/element_numbers.h"
 
 class KyDbPoint;
-
-// What the components of a shared cell take from the instance.
-namespace celloverride {
-inline constexpr std::uint16_t kLevel = 0x1, kSymbology = 0x2, kColor = 0x8, kWeight = 0x10, kLineStyle = 0x20;
-}
 
 // Which variant of its definition's block an instance needs, and what the components of that variant take from their
 // reference; 0 is the block itself. What is passed down from a definition around the instance goes before its own
@@ -25,7 +21,6 @@ std::uint16_t variantKey(std::uint16_t passedDown, std::uint16_t ownFlags);
 // The part of an instance that shows: a closed polygon in a plane of its own within the definition, with distances in
 // front and behind. No global origin takes part.
 struct MsCellClip {
-  static constexpr std::uint16_t kLinkageId = 0x56DC;
   KyGeMatrix3d matrix;
   KyGePoint3d origin;
   double frontDistance = kNoClipDistance;

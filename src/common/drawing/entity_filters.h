@@ -5,6 +5,7 @@
 #include <functional>
 #include <vector>
 
+#include "core/session/host_records.h"
 #include "platform/host/database/db_object.h"
 
 class KyDbBlockTableRecord;
@@ -27,7 +28,6 @@ struct MsBlockScan {
   bool allSkipped = false;
   bool someSkipped = false;
 };
-enum MsBlockScanFlags : std::uint32_t { kScanExternalReferences = 1, kScanDgnReferences = 2 };
 [[nodiscard]] Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsBlockScan& scan);
 
 bool isGraphicElementType(int v7ElementType);

@@ -2,6 +2,7 @@
 
 #include "core/geometry/polyline_vertices.h"
 #include "core/values/tolerance.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -9,6 +10,17 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/geometry/ge.h"
+#include "text/text_conversion.h"
+
+namespace {
+
+constexpr std::uint8_t kNoElement = 0;
+
+bool isExternal(const KyDbBlockTableRecord& block) {
+  return block.isFromExternalReference() || block.isFromOverlayReference();
+}
+
+}  // namespace
 
 std::optional<MsPolylineSurvey> surveyPolyline(const KyDb2dPolyline& polyline) {
   MsPolylineSurvey survey;
@@ -43,17 +55,27 @@ bool hidesWhatLiesBelow(const KyDbEntity& entity) {
   return KyDbFilledCorners::cast(&entity) || KyDbWipeout::cast(&entity);
 }
 
-bool isFullEllipse(const KyDbEllipse& ellipse) {
-  return std::abs(std::abs(ellipse.endAngle() - ellipse.startAngle()) - kTwoPi) <= 1e-5;
+std::uint8_t elementTypeOf(const KyDbEllipse& ellipse) {
+  const double sweep = std::abs(ellipse.endAngle() - ellipse.startAngle());
+  return std::abs(sweep - kTwoPi) <= 1e-5 ? dgntype::kEllipse : dgntype::kArc;
 }
 
-std::optional<bool> showsExternalReference(const KyDbBlockReference& reference) {
+std::uint8_t elementTypeOf(const KyDbText& text) {
+  return text.hasFields() || dwgTextHasMultipleFonts(text) ? dgntype::kTextNode : dgntype::kText;
+}
+
+std::uint8_t elementTypeOf(const KyDbBlockReference& reference) {
   KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
-  if (!block) return std::nullopt;
-  return block->isFromExternalReference() || block->isFromOverlayReference();
+  if (!block) return kNoElement;
+  return isExternal(*block) ? dgntype::kReference : dgntype::kSharedCell;
 }
 
-bool isPaperViewport(const KyDbViewport& viewport) {
+std::uint8_t elementTypeOf(const KyDbMInsertBlock& array) {
+  KyDbOpened<KyDbBlockTableRecord> block(array.block(), OpenMode::Read);
+  return block && isExternal(*block) ? dgntype::kReference : dgntype::kCell;
+}
+
+std::uint8_t elementTypeOf(const KyDbViewport& viewport) {
   KyDbOpened<KyDbBlockTableRecord> block(viewport.ownerId(), OpenMode::Read);
-  return block && !block->name().equalsNoCase(L"*Model_Space");
+  return block && !block->name().equalsNoCase(L"*Model_Space") ? dgntype::kReference : kNoElement;
 }

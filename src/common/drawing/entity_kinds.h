@@ -4,12 +4,16 @@
 #include <cstdint>
 #include <optional>
 
+#include "core/design/model_walk.h"
+
 class KyDb2dPolyline;
 class KyDb3dPolyline;
 class KyDbBlockReference;
 class KyDbEntity;
 class KyDbEllipse;
+class KyDbMInsertBlock;
 class KyDbPolyline;
+class KyDbText;
 class KyDbViewport;
 
 constexpr std::uint8_t kWipeoutColor = 255;  // of the shape that a wipeout becomes: the background's
@@ -28,6 +32,10 @@ bool hasEvenWidth(const KyDbPolyline& polyline);  // or none
 
 bool hidesWhatLiesBelow(const KyDbEntity& entity);  // a fill or a mask
 
-bool isFullEllipse(const KyDbEllipse& ellipse);
-std::optional<bool> showsExternalReference(const KyDbBlockReference& reference);  // none: it has no block
-bool isPaperViewport(const KyDbViewport& viewport);
+// The types of elements that these become in both versions, 0 for none. dgntype::kReference stands for an attachment,
+// which version 7 files number in another way.
+std::uint8_t elementTypeOf(const KyDbEllipse& ellipse);
+std::uint8_t elementTypeOf(const KyDbText& text);
+std::uint8_t elementTypeOf(const KyDbBlockReference& reference);
+std::uint8_t elementTypeOf(const KyDbMInsertBlock& array);
+std::uint8_t elementTypeOf(const KyDbViewport& viewport);  // those in model space become none

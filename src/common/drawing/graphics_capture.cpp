@@ -1,5 +1,6 @@
 #include "common/drawing/graphics_capture.h"
 
+#include "common/drawing/symbol_tables.h"
 #include "core/geometry/geometry.h"
 #include "core/session/trans_context.h"
 #include "platform/host/annotation/db_text.h"
@@ -173,7 +174,7 @@ bool MsGiWorldGeometry::lightPolyline(const KyDbPolyline& polyline) {
 bool MsGiWorldGeometry::nested(const KyGiDrawable& drawable) {
   const KyDbEntity* entity = KyDbEntity::cast(&drawable);
   std::unique_ptr<KyDbObject> copy = entity && entity->isCloneable() ? entity->copy() : nullptr;
-  if (copy) m_captured.emplace_back(static_cast<KyDbEntity*>(copy.release()));
+  if (copy) m_captured.push_back(takeAs<KyDbEntity>(std::move(copy)));
   return false;
 }
 

@@ -14,8 +14,8 @@ namespace {
 
 // Whatever the caller asked for, references become drawings, so that there is something to bind.
 MsDgnImportOptions optionsFor(MsDgnImportOptions options, BindReferences bind) {
-  constexpr std::uint32_t kOtherWays = 0b1101, kAsDrawings = 0b0010;
-  if (bind == BindReferences::Yes) options.translationOption = (options.translationOption & ~kOtherWays) | kAsDrawings;
+  if (bind == BindReferences::Yes)
+    options.translationOption = (options.translationOption & ~referencemode::kModeBits) | referencemode::kDrawings;
   return options;
 }
 

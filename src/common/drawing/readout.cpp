@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr std::int16_t kInches = 1, kMillimetres = 4, kMetres = 6;
 constexpr int kFinest = 6;
 constexpr std::uint32_t kDecimal = 128;
 
@@ -28,7 +27,8 @@ Status importLinearUnits(const MsModelSettingsBase& settings, DrawingUnit drawin
   int lunits = 2;
   if (Status status = computeLunitsForModel(&settings, lunits); failed(status)) return status;
   if (Status status = drawing.setLunits(static_cast<std::int16_t>(lunits)); failed(status)) return status;
-  if (drawingUnit == DrawingUnit::OfDrawing) return drawing.setInsunits(drawing.measurement() ? kMillimetres : kInches);
+  if (drawingUnit == DrawingUnit::OfDrawing)
+    return drawing.setInsunits(drawing.measurement() ? insunits::kMillimetres : insunits::kInches);
 
   const double ratio = usesMasterUnits() ? settings.getMasterUnitRatio() : settings.getSubUnitRatio();
   int unit = 0;
@@ -38,7 +38,7 @@ Status importLinearUnits(const MsModelSettingsBase& settings, DrawingUnit drawin
     if (Status status = drawing.setMeasurement(isMetricInsUnits(unit) ? 1 : 0); failed(status)) return status;
   }
   double metres = 1.0;
-  if (Status status = kydbGetUnitsConversion(unit, kMetres, metres); failed(status)) return status;
+  if (Status status = kydbGetUnitsConversion(unit, insunits::kMetres, metres); failed(status)) return status;
   if (MsTransContext* context = MsTransContext::current()) context->setUnitScale(metres);
   return Status::Ok;
 }

@@ -24,8 +24,8 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
 KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name);
 
 // A new object as the class that it should be of; null, and the object is gone, when it is of another.
-template <class T>
-std::unique_ptr<T> takeAs(std::unique_ptr<KyDbObject> object) {
+template <class T, class Base>
+std::unique_ptr<T> takeAs(std::unique_ptr<Base> object) {
   return std::unique_ptr<T>(T::cast(object.get()) ? static_cast<T*>(object.release()) : nullptr);
 }
 

@@ -10,8 +10,6 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
-std::uint32_t referencemode::of(const MsDgnImportOptions& options) { return options.translationOption & 0xF; }
-
 ReferenceRoad chooseReferenceRoad(const MsDgnImportOptions& options, bool isDesign, bool isOtherFile) {
   const bool isOutermost = MsTransContext::current() == MsTransContext::root();
   switch (referencemode::of(options)) {

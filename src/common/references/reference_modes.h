@@ -1,19 +1,11 @@
-// What the settings choose for references: "TranslationOption" of each direction.
+// What the settings choose for a reference of an import: "TranslationOption", whose values stand with the options.
 #pragma once
 
-#include <cstdint>
+#include "core/session/host_records.h"
 
-struct MsDgnImportOptions;
-
-namespace referencemode {  // the low bits of an import's
-constexpr std::uint32_t kOwnFileOnly = 0, kUnderlays = 1, kDrawings = 2, kDrawingsWithoutSheets = 11;
-constexpr std::uint32_t kInsideSelfAttachment = 16, kNone = 32;  // flags beside them
-std::uint32_t of(const MsDgnImportOptions& options);
+namespace referencemode {
+constexpr std::uint32_t of(const MsDgnImportOptions& options) { return options.translationOption & kModeBits; }
 }  // namespace referencemode
-
-namespace exportmode {  // of an export: external references are left out, become part of the design, or stay references
-constexpr std::uint32_t kSkip = 0, kBind = 1, kAttach = 2;
-}  // namespace exportmode
 
 enum class ReferenceRoad : std::uint8_t { LeftOut, Drawing, Underlay };
 // For a design file or a drawing that a model attaches; another file is one that is not the model's own.

@@ -9,9 +9,6 @@
 
 namespace {
 
-constexpr int kInches = 1, kFeet = 2;
-constexpr double kInch = 0.0254;
-
 int hostUnitOf(double metres) {
   int unit = 0;
   return findUnitByScale(metres, unit) ? unit : 0;
@@ -48,12 +45,12 @@ MsReferenceUnits computeReferenceUnits(MsModelBase* model) {
 
 MsReferenceUnits computeUnderlayUnits(const MsModelSettingsBase& settings, bool useMasterUnits) {
   const double master = settings.getMasterUnitRatio(), sub = settings.getSubUnitRatio();
-  const bool isFeetAndInches = hostUnitOf(master) == kFeet && hostUnitOf(sub) == kInches;
+  const bool isFeetAndInches = hostUnitOf(master) == insunits::kFeet && hostUnitOf(sub) == insunits::kInches;
   return unitsOf(settings, useMasterUnits && !isFeetAndInches ? master : sub);
 }
 
 MsReferenceUnits computeExportedUnits(const MsModelSettingsBase& settings, int drawingLunits) {
-  if (countsInInches(drawingLunits)) return unitsOf(settings, kInch);
+  if (countsInInches(drawingLunits)) return unitsOf(settings, kMetresPerInch);
   const bool master = usesMasterUnits();
   if (!unitsystem::isKnown(master ? settings.getMasterUnitCode() : settings.getSubUnitCode())) {
     return unitsOf(settings, 1.0);
@@ -86,7 +83,7 @@ double dwgReferenceScale(const KyString& drawingPath, ScaleMode mode) {
   const double masterUnit = settings->getMasterUnitRatio();
   const double chosenUnit = usesMasterUnits() ? masterUnit : settings->getSubUnitRatio();
   if (usableScaleMode(mode, {}) == ScaleMode::TrueScale) {
-    return (isInches && hostUnitOf(masterUnit) != 0 ? kInch : masterUnit) / chosenUnit;
+    return (isInches && hostUnitOf(masterUnit) != 0 ? kMetresPerInch : masterUnit) / chosenUnit;
   }
-  return unitsOfMaster().uor * (isInches ? kInch : 1.0) / kUorOfDrawing / chosenUnit;
+  return unitsOfMaster().uor * (isInches ? kMetresPerInch : 1.0) / kUorOfDrawing / chosenUnit;
 }

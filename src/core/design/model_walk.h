@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/session/posting.h"
+#include "core/values/element_numbers.h"
 
 class MsDatabaseBase;
 
@@ -24,12 +25,9 @@ class MsWalkedElement : public MsPostedElement {
   virtual bool dependenciesResolvable() = 0;
 };
 
-namespace dgntype {
-constexpr std::uint32_t kCell = 2;
-constexpr std::uint32_t kRasterReference = 90;
-constexpr std::uint32_t kReference = 100;
-constexpr std::uint32_t kNamedGroup = 110;
-}  // namespace dgntype
+namespace dgntype {  // beside those that both versions have
+constexpr std::uint8_t kReference = 100, kNamedGroup = 110;
+}
 
 struct MsModelDrawOrder {  // as the model itself keeps it; the element id 0 stands for the model's own elements
   bool rastersFirst = false;

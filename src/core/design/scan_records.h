@@ -7,10 +7,6 @@
 
 #include "platform/host/runtime/ky_string.h"
 
-namespace solidtype {  // elements that are told of but never converted
-constexpr std::uint8_t kSurface = 18, kSolid = 19, kCone = 23, kBSplineSurface = 24;
-}
-
 struct MsScanReference {
   KyString path;       // of a file that exists
   KyString modelName;  // empty: the file's default model

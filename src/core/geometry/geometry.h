@@ -34,7 +34,6 @@ std::vector<double> generateKnotVector(int poleCount, int degree, KnotType type)
 bool computeArcFromBulge(const KyGePoint2d& start, const KyGePoint2d& end, double bulge, double& radius,
                          KyGePoint2d& centre);
 double ellipseParamToAngle(double parameter, double radiusX, double radiusY);
-double ellipseAngleToParam(double angle, double radiusX, double radiusY);
 std::array<double, 4> quaternionFromMatrix(const KyGeMatrix3d& matrix);  // w, x, y, z
 
 // Between the world and the plane of a normal; a zero normal counts as +z.
@@ -48,9 +47,12 @@ std::array<double, 4> quaternionFromMatrix(const KyGeMatrix3d& matrix);  // w, x
 [[nodiscard]] Status wcsToEcsVector2d(const KyGeVector3d& in, KyGeVector2d& out, const KyGeVector3d& normal);
 
 KyGeMatrix3d planeToWorldWithElevation(const KyGeVector3d& normal, double elevation);
-std::array<double, 3> matrixAxisLengths(const KyGeMatrix3d& matrix);  // of the rows
-// Takes a uniform scale out of the matrix; false, and 1, when the axes are not scaled alike.
-bool extractUniformScale(KyGeMatrix3d& matrix, double& scale);
 
 // True, with the normal of the outline, when the points lie in one plane and not all on one line.
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
+
+// ---- No conversion calls these.
+double ellipseAngleToParam(double angle, double radiusX, double radiusY);
+std::array<double, 3> matrixAxisLengths(const KyGeMatrix3d& matrix);  // of the rows
+// Takes a uniform scale out of the matrix; false, and 1, when the axes are not scaled alike.
+bool extractUniformScale(KyGeMatrix3d& matrix, double& scale);

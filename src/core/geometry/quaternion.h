@@ -23,15 +23,17 @@ class MsQuaternion {
   void setFromRotMatrix(const double (&rows)[9]);
   KyGeMatrix3d toMatrix() const;
   void toRotMatrix(double (&rows)[9]) const;
-  void toAngleAxis(double& angle, KyGeVector3d& axis) const;
 
-  KyGePoint3d rotatePoint(const KyGePoint3d& point) const;
   KyGeVector3d rotateVector(const KyGeVector3d& vector) const;
   KyGeVector3d inverseRotateVector(const KyGeVector3d& vector) const;
-  KyGePoint3d inverseRotateXyz(const KyGePoint3d& point) const;
 
   // The angle that a text or multi-line text of the host takes in the plane of this orientation.
   [[nodiscard]] Status getTextRotation(const KyDbEntity* text, double& angle) const;
+
+  // ---- No conversion calls these.
+  void toAngleAxis(double& angle, KyGeVector3d& axis) const;
+  KyGePoint3d rotatePoint(const KyGePoint3d& point) const;
+  KyGePoint3d inverseRotateXyz(const KyGePoint3d& point) const;
 
  private:
   std::array<double, 4> m_q{0.0, 0.0, 0.0, 1.0};  // scalar, x, y, z

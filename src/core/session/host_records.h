@@ -9,12 +9,28 @@
 
 enum class TransDirection : std::uint8_t { Import, Export };  // design file to drawing; drawing to design file
 
+// What becomes of drawings and designs that conversions of references would write and that are there already.
+enum class ConversionMode : std::int32_t { None = 0, All = 1, Ask = 2 };  // kept; made anew; the host is asked
+
+namespace referencemode {  // of an import: what attached designs become
+// Only those of the design's own file are taken; underlays; drawings of their own; the same, without the design's
+// sheets.
+constexpr std::uint32_t kOwnFileOnly = 0, kUnderlays = 1, kDrawings = 2, kDrawingsWithoutSheets = 11;
+constexpr std::uint32_t kModeBits = 0xF;
+constexpr std::uint32_t kInsideSelfAttachment = 16, kNone = 32;  // flags beside them
+// No mode but a limit for the whole word, so that the flags count too: from here on a design's sheets stay out, and a
+// model isn't converted into itself.
+constexpr std::uint32_t kFirstWithoutSheets = 7;
+}  // namespace referencemode
+
+namespace exportmode {  // of an export: external references are left out, become part of the design, or stay references
+constexpr std::uint32_t kSkip = 0, kBind = 1, kAttach = 2;
+}  // namespace exportmode
+
 struct MsDgnImportOptions {
   std::uint32_t firstWord = 0;  // the option argument of DGNConvertItem: kIntoUsedDrawing, or 0
-  // "TranslationOption", what attached designs become. 0: only those of the design's own file are taken; 1: underlays;
-  // 2: drawings of their own; 11: the same, without the design's sheets.
-  std::uint32_t translationOption = 2;
-  std::uint64_t conversionMode = 2;  // "ExistingXRefOperation", drawings that are there: 0 kept, 1 made anew, 2 ask
+  std::uint32_t translationOption = referencemode::kDrawings;  // "TranslationOption"
+  std::uint64_t conversionMode = 2;  // "ExistingXRefOperation", a ConversionMode: the host is asked
   KyString mappingSetupName;         // "MappingSetupName"; empty: the standard setup
   std::uint8_t explodeTextNode = 0;  // "ExplodeTextNode"; not 0: text nodes become single lines of text
   std::uint8_t cellOption = 0;       // not 0: tags of cells become texts, no attributes
@@ -30,11 +46,10 @@ struct MsDgnImportOptions {
 };
 
 struct MsDgnExportOptions {
-  // "TranslationOption", what external references become. 0: nothing; 1: cells of the design; 2: designs of their own.
-  std::uint32_t translationOption = 2;
-  std::uint32_t conversionMode = 2;  // "ExistingXRefOperation", designs that are there, as above
-  std::uint8_t optionByte = 0;       // not 0: a straight entity becomes a line, else a line string (version 7)
-  KyString mappingSetupName;         // "MappingSetupName"; empty: the standard setup
+  std::uint32_t translationOption = exportmode::kAttach;  // "TranslationOption"
+  std::uint32_t conversionMode = 2;                       // "ExistingXRefOperation", as above
+  std::uint8_t optionByte = 0;  // not 0: a straight entity becomes a line, else a line string (version 7)
+  KyString mappingSetupName;    // "MappingSetupName"; empty: the standard setup
 };
 
 // Where an export puts the drawing in the design plane.
@@ -60,6 +75,9 @@ struct MsReportRecord {
   KyString text;
 };
 using MsReportCallback = std::uint8_t (*)(MsReportRecord* record, void* data);  // -> 0: stop converting
+
+// The references that a scan of a drawing looks at: to drawings, to design files.
+enum MsBlockScanFlags : std::uint32_t { kScanExternalReferences = 1, kScanDgnReferences = 2 };
 
 // Why opening or making a design file failed: the module's last error code, which a host finds as the thread's.
 enum class DgnError : std::int32_t {

@@ -57,8 +57,8 @@ std::int32_t MsModelTree::registerReference(MsModelBase* parent, MsModelBase* ch
   } else {
     MsDatabaseBase* file = currentDgnDatabase();
     if (!file) return index;
-    // The option's low bits choose the reference mode; from 7 on a model isn't converted into itself.
-    if (file->getSettingsRecord().translationOption < 7) child->setSelfRefTreeIndex(index);
+    if (file->getSettingsRecord().translationOption < referencemode::kFirstWithoutSheets)
+      child->setSelfRefTreeIndex(index);
   }
   m_nodes[index].logicalName = logicalName;
   return index;

@@ -75,7 +75,6 @@ class MsTransNameMaps {
   // Files that no reference may be written to: those that were made or are kept, and those that the conversion reads.
   void addUniqueName(const KyString& name) { m_uniqueNames.add(name); }
   const FileSet& getUniqueNames() const { return m_uniqueNames; }
-  void setNameFlag(const KyString& name, std::uint8_t flag);
   std::vector<KyString>& getReferenceDrawings() { return m_referenceDrawings; }
   void setReferenceDrawings(std::vector<KyString> paths) { m_referenceDrawings = std::move(paths); }
 
@@ -103,6 +102,9 @@ class MsTransNameMaps {
   MsPatternFiles& patternFiles() { return m_patternFiles; }
   ConversionMode getConversionMode() const { return m_conversionMode; }
   void setConversionMode(ConversionMode mode) { m_conversionMode = mode; }
+
+  // ---- No conversion calls these.
+  void setNameFlag(const KyString& name, std::uint8_t flag);
 
  private:
   template <class Record>

@@ -66,10 +66,9 @@ MsUnitsReading readUnitsInfo(const MsUnitsInfo& info, UnitsChoice choice) {
   reading.lunits = computeLunitsForUnitsCurrent(info.masterUnitRatio, info.subUnitRatio, info.headerOption);
   reading.scale = choice == UnitsChoice::Master ? info.masterUnitRatio : info.subUnitRatio;
 
-  constexpr int kFeet = 2;
   int unit = 0;
   if (choice == UnitsChoice::Master && countsInInches(reading.lunits) && !isDgnImportUnitConversionOn() &&
-      findUnitByScale(info.masterUnitRatio, unit) && unit == kFeet)
+      findUnitByScale(info.masterUnitRatio, unit) && unit == insunits::kFeet)
     reading.scale /= 12.0;
   return reading;
 }

@@ -27,10 +27,11 @@ struct MsUnitsReading {
 enum class UnitsChoice : std::uint8_t { Sub, Master };
 MsUnitsReading readUnitsInfo(const MsUnitsInfo& info, UnitsChoice choice);
 
-// Which of the names a mapping renames, by the lower-cased name.
-std::unordered_map<KyString, bool> flagMappedNames(const std::map<KyString, KyString>& mapping,
-                                                   const std::vector<KyString>& names);
-
 // Turns the external references that are really used into blocks. An import erases those that would put the drawing
 // the user works on into itself.
 [[nodiscard]] Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction);
+
+// ---- No conversion calls these.
+// Which of the names a mapping renames, by the lower-cased name.
+std::unordered_map<KyString, bool> flagMappedNames(const std::map<KyString, KyString>& mapping,
+                                                   const std::vector<KyString>& names);

@@ -29,7 +29,6 @@ void flushReportMessages();
 
 // Asks about one reference, unless the conversion mode answers for all. Without a host that could be asked, the answer
 // stays as it is. False: the host wants the conversion to stop.
-enum class ConversionMode : std::int32_t { None = 0, All = 1, Ask = 2 };
 [[nodiscard]] bool askConversionQuestion(const KyString& text, ConversionMode& answer);
 
 void sendElementLimitMessage(const KyString& fileName);

@@ -155,10 +155,9 @@ KyString makeLayoutFileName(const KyString& drawingPath, const KyString& layoutN
 }
 
 bool shouldReconvertReference(const KyString& path, std::uint32_t existingFileOperation, bool& reconvert) {
-  constexpr std::uint32_t kConvertAll = 1, kAsk = 2;
-  const ConversionMode mode = activeConversionMode();
-  reconvert = mode == ConversionMode::All || (mode == ConversionMode::Ask && existingFileOperation == kConvertAll);
-  if (mode == ConversionMode::Ask && existingFileOperation == kAsk) {
+  const ConversionMode mode = activeConversionMode(), chosen = static_cast<ConversionMode>(existingFileOperation);
+  reconvert = mode == ConversionMode::All || (mode == ConversionMode::Ask && chosen == ConversionMode::All);
+  if (mode == ConversionMode::Ask && chosen == ConversionMode::Ask) {
     ConversionMode answer = mode;
     if (!askConversionQuestion(path, answer)) return false;
     reconvert = answer != ConversionMode::None;

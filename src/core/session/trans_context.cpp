@@ -14,11 +14,7 @@
 
 namespace {
 
-Status inchesToMetres(double& factor) {
-  constexpr int kInches = 1;
-  constexpr int kMetres = 6;
-  return kydbGetUnitsConversion(kInches, kMetres, factor);
-}
+Status inchesToMetres(double& factor) { return kydbGetUnitsConversion(insunits::kInches, insunits::kMetres, factor); }
 
 }  // namespace
 

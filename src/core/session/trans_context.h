@@ -119,8 +119,6 @@ class MsTransContext {
   std::shared_ptr<void> m_fieldMapDocument;
 };
 
-void setCurrentContext(MsTransContext* context);
-
 // Null when no context is current or it lacks the item. currentV7Database stands beside its class, in v7/file.
 KyDbDatabase* currentDwgDatabase();
 MsDatabaseBase* currentDgnDatabase();
@@ -138,4 +136,7 @@ void relockLayers(const std::vector<KyDbObjectId>& layers);
 
 bool isDgnImportUnitConversionOn();  // the host variable "DGNIMPORTUNITCONVERSION"
 bool checkUserBreak();               // the user asked to stop
-std::int64_t getCurrentTime();       // seconds since 1970
+
+// ---- No conversion calls these.
+void setCurrentContext(MsTransContext* context);
+std::int64_t getCurrentTime();  // seconds since 1970

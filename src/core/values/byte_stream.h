@@ -64,8 +64,6 @@ class MsByteStream {
   [[nodiscard]] Status readUInt64(std::uint64_t& value, bool reversed = false);
   [[nodiscard]] Status readDouble(double& value) { return readRaw(value); }
   [[nodiscard]] Status readPoint2d(KyGePoint2d& point) { return readRaw(point); }
-  [[nodiscard]] Status readPoint3d(KyGePoint3d& point) { return readRaw(point); }
-  [[nodiscard]] Status readRgb(std::uint8_t& red, std::uint8_t& green, std::uint8_t& blue);
   [[nodiscard]] Status readMiddleEndianInt32(std::int32_t& value) {
     std::uint32_t stored;
     const Status status = readRaw(stored);
@@ -91,7 +89,6 @@ class MsByteStream {
   [[nodiscard]] Status readTerminatedString(KyString& text, bool wideAllowed);
   // Text in a field of that many bytes, up to its first 0 character.
   [[nodiscard]] Status readString(KyString& text, std::uint32_t byteCount, bool wideAllowed);
-  [[nodiscard]] Status readUtf16String(KyString& text, std::uint32_t byteCount);
 
   [[nodiscard]] Status writeBytes(const void* source, std::uint32_t count) {
     std::uint8_t* at = nullptr;
@@ -104,10 +101,7 @@ class MsByteStream {
   [[nodiscard]] Status writeUInt32(std::uint32_t value) { return writeRaw(value); }
   [[nodiscard]] Status writeRaw64(std::uint64_t value) { return writeRaw(value); }
   [[nodiscard]] Status writeRaw64(double value) { return writeRaw(value); }
-  [[nodiscard]] Status writeUInt64(std::uint64_t value, bool reversed = false);
   [[nodiscard]] Status writePoint2d(const KyGePoint2d& point) { return writeRaw(point); }
-  [[nodiscard]] Status writePoint3d(const KyGePoint3d& point) { return writeRaw(point); }
-  [[nodiscard]] Status writeRgb(std::uint8_t red, std::uint8_t green, std::uint8_t blue);
   [[nodiscard]] Status writeMiddleEndianInt32(std::int32_t value) {
     const auto bits = static_cast<std::uint32_t>(value);
     return writeRaw(bits << 16 | bits >> 16);
@@ -115,6 +109,13 @@ class MsByteStream {
   [[nodiscard]] Status writeVaxDouble(double value) { return writeRaw(ieeeToVaxD(value)); }
   [[nodiscard]] Status writeScaledAngle(double value);
 
+  // ---- No conversion calls these.
+  [[nodiscard]] Status readPoint3d(KyGePoint3d& point) { return readRaw(point); }
+  [[nodiscard]] Status readRgb(std::uint8_t& red, std::uint8_t& green, std::uint8_t& blue);
+  [[nodiscard]] Status readUtf16String(KyString& text, std::uint32_t byteCount);
+  [[nodiscard]] Status writeUInt64(std::uint64_t value, bool reversed = false);
+  [[nodiscard]] Status writePoint3d(const KyGePoint3d& point) { return writeRaw(point); }
+  [[nodiscard]] Status writeRgb(std::uint8_t red, std::uint8_t green, std::uint8_t blue);
   // Exclusive or of the 16-bit words from that byte on; words that do not lie wholly within the length are left out.
   std::uint16_t xorChecksum(std::uint32_t byteOffset, std::uint32_t wordCount) const;
 

@@ -14,7 +14,6 @@ bool lsTransLoadedHere();
 [[nodiscard]] Status lsTransExtractLSDef(const KyString& lineStyle, KyDbDatabase* database, KyDbObjectId& linetype);
 [[nodiscard]] Status lsTransExtractPredefLS(int number, const KyString& linetypeName, KyDbDatabase* database,
                                             KyDbObjectId& linetype, double scale, std::uint8_t flag);
-[[nodiscard]] Status lsTransGetElemLSs(const KyString& dgnFile, std::vector<KyString>& lineStyles);
 [[nodiscard]] Status lsTransGetLSNameById(const KyString& dgnFile, std::uint32_t id, KyString& lineStyle);
 void lsTransSetLoadedDgnFile(const KyString& dgnFile);
 void lsTransSetClosedDgnFile(const KyString& dgnFile);
@@ -30,3 +29,6 @@ class MsLoadedDgnFileScope {  // the translator reads definitions from the file 
  private:
   KyString m_path;
 };
+
+// ---- No conversion calls these.
+[[nodiscard]] Status lsTransGetElemLSs(const KyString& dgnFile, std::vector<KyString>& lineStyles);

@@ -4,6 +4,7 @@
 #include <span>
 #include <string>
 
+#include "core/session/first_failure.h"
 #include "core/session/posting.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -106,25 +107,26 @@ MsDatabaseBase* currentFile(DgnFileKind kind) {
 Status dashUnit(const MsModelSettingsBase* settings, double& unit) {
   int lunits = 2;
   if (Status status = computeLunitsForModel(settings, lunits); failed(status)) return status;
-  constexpr double kMetresInAnInch = 0.0254;
   unit = 1.0;
   if (countsInInches(lunits)) {
-    unit = settings->getMasterUnitRatio() / kMetresInAnInch;
+    unit = settings->getMasterUnitRatio() / kMetresPerInch;
   } else if (!usesMasterUnits()) {
     unit = settings->getMasterUnitRatio() / settings->getSubUnitRatio();
   }
   return Status::Ok;
 }
 
-void setDashes(KyDbLinetypeTableRecord& record, std::span<const double> dashes, double patternLength, double unit) {
-  (void)record.setNumDashes(static_cast<int>(dashes.size()));
-  for (int i = 0; const double dash : dashes) (void)record.setDashLengthAt(i++, dash * unit);
+Status setDashes(KyDbLinetypeTableRecord& record, std::span<const double> dashes, double patternLength, double unit) {
+  FirstFailure result;
+  result.add(record.setNumDashes(static_cast<int>(dashes.size())));
+  for (int i = 0; const double dash : dashes) result.add(record.setDashLengthAt(i++, dash * unit));
   record.setPatternLength(patternLength * unit);
+  return result.status();
 }
 
 Status fillLinetype(KyDbLinetypeTableRecord& record, const BuiltInStyle& style, double unit,
                     const KyDbDatabase& drawing) {
-  setDashes(record, style.dashes, style.patternLength, unit);
+  if (Status status = setDashes(record, style.dashes, style.patternLength, unit); failed(status)) return status;
   record.setComments(style.description);
   if (style.letters.empty()) return Status::Ok;
 
@@ -132,13 +134,14 @@ Status fillLinetype(KyDbLinetypeTableRecord& record, const BuiltInStyle& style, 
   if (!styles) return styles.status();
   KyDbObjectId standard;
   if (Status status = styles->getAt(L"Standard", standard); failed(status)) return status;
+  FirstFailure result;
   for (const Letter& letter : style.letters) {
-    (void)record.setShapeStyleAt(letter.dash, standard);
-    (void)record.setTextAt(letter.dash, letter.text);
-    (void)record.setShapeScaleAt(letter.dash, letter.scale * unit);
-    (void)record.setShapeOffsetAt(letter.dash, letter.offset * unit);
+    result.add(record.setShapeStyleAt(letter.dash, standard));
+    result.add(record.setTextAt(letter.dash, letter.text));
+    result.add(record.setShapeScaleAt(letter.dash, letter.scale * unit));
+    result.add(record.setShapeOffsetAt(letter.dash, letter.offset * unit));
   }
-  return Status::Ok;
+  return result.status();
 }
 
 // The record is open for write afterwards, the table is closed again.
@@ -255,7 +258,7 @@ Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, const 
   KyString description;
   if (loadResourceString(description, kStandardDescription)) record->setComments(description);
   const StandardStyle& style = kStandardStyles[lineStyle - 1];
-  setDashes(*record, style.dashes, style.patternLength, dashUnit);
+  if (Status status = setDashes(*record, style.dashes, style.patternLength, dashUnit); failed(status)) return status;
   if (Status status = record->setName(name); failed(status)) return status;
   KyDbOpened<KyDbLinetypeTableRecord> added;
   if (Status status = addLinetype(*drawing, std::move(record), added); failed(status)) return status;

@@ -10,10 +10,6 @@
 
 namespace {
 
-constexpr int kInches = 1;
-constexpr int kFeet = 2;
-constexpr int kMillimetres = 4;
-constexpr int kMetres = 6;
 constexpr int kLastUnit = 20;
 
 // The offset of a point from the global origin, in drawing units. An import moves the finished entities by the
@@ -49,7 +45,7 @@ const std::vector<HostUnit>& hostUnits() {
   static const std::vector<HostUnit> units = [] {
     std::vector<HostUnit> known;
     for (int code = 1; code <= kLastUnit; ++code) {
-      if (double metres = 0.0; succeeded(kydbGetUnitsConversion(code, kMetres, metres)))
+      if (double metres = 0.0; succeeded(kydbGetUnitsConversion(code, insunits::kMetres, metres)))
         known.push_back({code, metres});
     }
     return known;
@@ -129,10 +125,10 @@ bool findUnitByScale(double metresPerUnit, int& unit, double tolerance) {
 bool findUnitByScaleOrDefault(double metresPerUnit, int lunits, int& unit, double tolerance) {
   if (!findUnitByScale(metresPerUnit, unit, tolerance)) {
     const KyDbDatabase* drawing = currentDwgDatabase();
-    unit = drawing && drawing->measurement() == 1 ? kMillimetres : kInches;
+    unit = drawing && drawing->measurement() == 1 ? insunits::kMillimetres : insunits::kInches;
     return false;
   }
-  if (countsInInches(lunits)) unit = kInches;
+  if (countsInInches(lunits)) unit = insunits::kInches;
   return true;
 }
 
@@ -140,7 +136,7 @@ double unitConversionToMeters(double metresPerUnit, int lunits) {
   int unit = 0;
   findUnitByScaleOrDefault(metresPerUnit, lunits, unit);
   double metres = 1.0;
-  return succeeded(kydbGetUnitsConversion(unit, kMetres, metres)) ? metres : 1.0;
+  return succeeded(kydbGetUnitsConversion(unit, insunits::kMetres, metres)) ? metres : 1.0;
 }
 
 Status computeLunitsForModel(const MsModelSettingsBase* settings, int& lunits) {
@@ -157,8 +153,8 @@ int computeLunitsForUnits(double masterRatio, double subRatio, bool masterUnits,
   findUnitByScale(masterRatio, master);
   findUnitByScale(subRatio, sub);
   const int feetAndInches = decimalFormat ? 3 : 4, plain = decimalFormat ? 2 : 5;
-  const bool inches = sub == kInches && (master == kFeet || master == kInches);
-  return inches || (master == kInches && masterUnits) ? feetAndInches : plain;
+  const bool inches = sub == insunits::kInches && (master == insunits::kFeet || master == insunits::kInches);
+  return inches || (master == insunits::kInches && masterUnits) ? feetAndInches : plain;
 }
 
 int computeLunitsForUnitsCurrent(double masterRatio, double subRatio, bool decimalFormat) {

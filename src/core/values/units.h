@@ -9,6 +9,11 @@
 
 class MsModelSettingsBase;
 
+namespace insunits {  // what a drawing says that it counts in; the codes go up to 20
+constexpr std::int16_t kInches = 1, kFeet = 2, kMillimetres = 4, kCentimetres = 5, kMetres = 6;
+}
+constexpr double kMetresPerInch = 0.0254, kMillimetresPerInch = 25.4;
+
 enum class GlobalOrigin : std::uint8_t { LeaveOut, Add };
 
 double convertLengthDgn2Dwg(double length);
@@ -22,10 +27,7 @@ KyGePoint3d convertPointDwg2Dgn(const KyGePoint3d& point, GlobalOrigin origin);
 KyGePoint2d convertPoint3dTo2dDwg2Dgn(const KyGePoint3d& point, GlobalOrigin origin);
 KyGePoint2d convertPoint2dDwg2Dgn(const KyGePoint2d& point, GlobalOrigin origin);
 
-void addGlobalOrigin(KyGePoint3d& point);
-void addGlobalOrigin2d(KyGePoint2d& point);
-
-// Host unit codes are INSUNITS values: 1 inches, 2 feet, 4 millimetres, 6 metres ... 20.
+// Units are those of insunits.
 bool isMetricInsUnits(int unit);
 // The tolerance is relative; the host variable "DGNIMPORTUNITCONVERSION" widens it to 1e-5.
 bool findUnitByScale(double metresPerUnit, int& unit, double tolerance = 1e-9);
@@ -39,3 +41,7 @@ constexpr bool countsInInches(int lunits) { return lunits == 3 || lunits == 4; }
 [[nodiscard]] Status computeLunitsForModel(const MsModelSettingsBase* settings, int& lunits);
 int computeLunitsForUnits(double masterRatio, double subRatio, bool masterUnits, bool decimalFormat);
 int computeLunitsForUnitsCurrent(double masterRatio, double subRatio, bool decimalFormat);
+
+// ---- No conversion calls these.
+void addGlobalOrigin(KyGePoint3d& point);
+void addGlobalOrigin2d(KyGePoint2d& point);

@@ -51,9 +51,6 @@ std::int32_t convertRadiansToV7Angle(double radians, V7AngleForm form = V7AngleF
 
 // Three characters a word: blank, A to Z, "$", ".", "_" and digits. Blanks at the end stay.
 KyString decodeRadix50(std::span<const std::uint16_t> words);
-inline KyString decodeRadix50Words(const std::uint16_t* words, std::size_t count) {
-  return words ? decodeRadix50({words, count}) : KyString();
-}
 // Appends the words; other characters, lower-case letters too, become blanks.
 void encodeRadix50(const KyString& text, std::vector<std::uint16_t>& words);
 
@@ -76,10 +73,6 @@ template <class... Fields>
 constexpr std::uint16_t packBits16(Fields... fields) {
   return packBits<std::uint16_t>(fields...);
 }
-template <class... Fields>
-constexpr std::uint32_t packBits32(Fields... fields) {
-  return packBits<std::uint32_t>(fields...);
-}
 
 // The way back, given as width and destination in turn; nullptr passes a field over.
 constexpr void unpackBits(std::uint32_t) {}
@@ -98,6 +91,15 @@ constexpr void unpackBits8(std::uint8_t word, Fields... fields) {
 template <class... Fields>
 constexpr void unpackBits16(std::uint16_t word, Fields... fields) {
   unpackBits(word, fields...);
+}
+
+// ---- No conversion calls these.
+inline KyString decodeRadix50Words(const std::uint16_t* words, std::size_t count) {
+  return words ? decodeRadix50({words, count}) : KyString();
+}
+template <class... Fields>
+constexpr std::uint32_t packBits32(Fields... fields) {
+  return packBits<std::uint32_t>(fields...);
 }
 template <class... Fields>
 constexpr void unpackBits32(std::uint32_t word, Fields... fields) {

@@ -142,7 +142,7 @@ void MsV7DimensionImport::applyUnits(KyDbDimension& dimension, bool isAngle) con
 }
 
 double MsV7DimensionImport::findAlternateFactor() const {
-  constexpr int kInches = 1, kFeet = 2, kMillimetres = 4, kCentimetres = 5, kMetres = 6;
+  using namespace insunits;
   constexpr int kFromEnglish[] = {kMillimetres, kCentimetres, kFeet, kMetres};
   const bool isMetric = m_record.isMetricPrimary;
   const int from = m_record.showsSecondaryLabel ? (isMetric ? kMetres : kFeet) : (isMetric ? kMillimetres : kInches);

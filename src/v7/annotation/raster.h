@@ -33,10 +33,10 @@ class MsV7RasterRefAttachment final : public MsV7Element {
   };
 
   explicit MsV7RasterRefAttachment(Part part = Part::Attachment)
-      : MsV7Element(v7::type::kRasterAttachment), m_part(part) {}
+      : MsV7Element(v7::type::kRasterReference), m_part(part) {}
 
   static const MsV7RasterRefAttachment* cast(const MsV7Element* element) {
-    const bool isRaster = element && element->getType() == v7::type::kRasterAttachment;
+    const bool isRaster = element && element->getType() == v7::type::kRasterReference;
     return isRaster ? static_cast<const MsV7RasterRefAttachment*>(element) : nullptr;
   }
 

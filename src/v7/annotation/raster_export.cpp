@@ -93,8 +93,8 @@ Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& ha
   m_placement.skew = KyGeVector3d::kUnitY.angleTo(v, KyGeVector3d::kUnitZ) - m_placement.rotation;
   if (m_placement.skew < 0.0) m_placement.skew += kTwoPi;
   const KyDbPixelSize size = image->imageSize(false);
-  m_placement.pixelSizeX = image->scale().x * 25.4 * size.width / m_placement.extentX;
-  m_placement.pixelSizeY = image->scale().y * 25.4 * size.height / m_placement.extentY;
+  m_placement.pixelSizeX = image->scale().x * kMillimetresPerInch * size.width / m_placement.extentX;
+  m_placement.pixelSizeY = image->scale().y * kMillimetresPerInch * size.height / m_placement.extentY;
 
   if (Status status = readImageName(*image); failed(status)) return status;
   if (image->isClipped()) addClip(*image);

@@ -17,7 +17,6 @@
 namespace {
 
 constexpr std::size_t kLongestText = 255;  // bytes that an element holds
-constexpr std::uint16_t kOleMarker = 0xB01E;
 
 constexpr std::wstring_view kPlusMinus = L"\xC8";
 
@@ -120,7 +119,7 @@ Status MsV7Text::writeLinkages(MsByteStream& stream) {
   if (Status status = MsV7GrElement::writeLinkages(stream); failed(status)) return status;
   if (Status status = m_attributes.write(stream); failed(status) || m_oleItemNumber == 0) return status;
   for (int twice = 0; twice < 2; ++twice) {
-    const std::uint16_t words[8] = {0xB007, kOleMarker, m_oleItemNumber};
+    const std::uint16_t words[8] = {0xB007, v7::linkage::kOleObject, m_oleItemNumber};
     if (Status status = stream.writeBytes(words, sizeof words); failed(status)) return status;
   }
   return Status::Ok;

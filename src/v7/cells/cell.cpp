@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr std::uint16_t kOleMarker = 0xB01E;  // the id of the linkage that names the embedded object
-
 bool isOpen(const MsV7GrElement& element) {
   switch (element.getType()) {
     case v7::type::kLine:
@@ -66,14 +64,14 @@ Status MsV7Cell::write(MsByteStream& stream) {
 }
 
 Status MsV7Cell::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id, MsByteStream& stream) {
-  if (id != kOleMarker) return MsV7GrElement::readLinkage(size, header, id, stream);
+  if (id != v7::linkage::kOleObject) return MsV7GrElement::readLinkage(size, header, id, stream);
   m_isOleFrame = true;
   return stream.readUInt16(m_oleItem);
 }
 
 Status MsV7Cell::writeLinkages(MsByteStream& stream) {
   if (Status status = MsV7GrElement::writeLinkages(stream); failed(status) || !m_isOleFrame) return status;
-  const std::uint16_t words[] = {0xB007, kOleMarker, m_oleItem, 0, 0, 0, 0, 0};
+  const std::uint16_t words[] = {0xB007, v7::linkage::kOleObject, m_oleItem, 0, 0, 0, 0, 0};
   return stream.writeBytes(words, sizeof words);
 }
 

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr std::uint16_t kClipLinkage = MsCellClip::kLinkageId;
 constexpr std::uint16_t kSplitLinkage = 0x5237;
 constexpr std::uint32_t kSplitSignature = 0x65427270;
 constexpr std::size_t kNameBytes = 15;  // and a zero
@@ -195,7 +194,8 @@ void MsV7SharedCell::computeRange() {
 }
 
 Status MsV7SharedCell::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id, MsByteStream& stream) {
-  if (id == kClipLinkage) return header == 0x10 && size >= kSmallestClip ? readClip(size, stream) : Status::Ok;
+  if (id == v7::linkage::kSharedCellClip)
+    return header == 0x10 && size >= kSmallestClip ? readClip(size, stream) : Status::Ok;
   return MsV7SharedCellBase::readLinkage(size, header, id, stream);
 }
 
@@ -223,7 +223,7 @@ Status MsV7SharedCell::writeClip(MsByteStream& stream) const {
   auto count = static_cast<std::uint16_t>(m_clip->points.size());
   MsV7FieldWriter writer(stream);
   writer.word(static_cast<std::uint16_t>(0x1000 | (kClipWords + 8 * count)));
-  writer.word(kClipLinkage);
+  writer.word(v7::linkage::kSharedCellClip);
   clipFields(writer, *m_clip, count);
   for (const KyGePoint2d& point : m_clip->points) {
     writer.real(point.x);

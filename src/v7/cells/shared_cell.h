@@ -118,7 +118,7 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
 
   // In UORs. False when the instance is tied to a point of another element that cannot be found.
   bool getOrigin(KyGePoint3d& origin) const;
-  std::uint16_t getFlags() const { return m_flags; }  // of v7::inherited
+  std::uint16_t getFlags() const { return m_flags; }  // of celloverride
   const MsCellClip* getClip() const { return m_clip.get(); }
   std::uint32_t getTagTargetId() const { return m_tagTargetId; }  // what exported tags name the instance by
   void setTagTargetId(std::uint32_t id) { m_tagTargetId = id; }

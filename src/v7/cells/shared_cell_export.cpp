@@ -205,7 +205,7 @@ Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, boo
   setDefinitionName(figure);
   setStoredOrigin(convertPointDwg2Dgn(point.position(), GlobalOrigin::Add));
   setTransform(orientationOfPoint(point));
-  m_flags |= v7::inherited::kLevel | v7::inherited::kSymbology | v7::inherited::kColor;
+  m_flags |= celloverride::kLevel | celloverride::kSymbology | celloverride::kColor;
   computeRange();
   return Status::Ok;
 }
@@ -246,14 +246,14 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
     m_clip = std::make_unique<MsCellClip>(makeCellClip(clip, block->origin(), blockPlacement));
   }
 
-  if (file.blockTests().isBlockColorByBlock(blockId)) m_flags |= v7::inherited::kSymbology | v7::inherited::kColor;
+  if (file.blockTests().isBlockColorByBlock(blockId)) m_flags |= celloverride::kSymbology | celloverride::kColor;
   const KyDbObjectId layer = reference.layer();
   if (file.getObjectFlag(layer) || file.blockTests().isBlockOnLayerZero(blockId) ||
       file.blockTests().isBlockOnLayer(blockId, layer)) {
-    m_flags |= v7::inherited::kLevel;
+    m_flags |= celloverride::kLevel;
   }
-  if (file.blockTests().isBlockLinetypeByBlock(blockId)) m_flags |= v7::inherited::kLineStyle;
-  if (file.blockTests().isBlockWeightByBlock(blockId)) m_flags |= v7::inherited::kWeight;
+  if (file.blockTests().isBlockLinetypeByBlock(blockId)) m_flags |= celloverride::kLineStyle;
+  if (file.blockTests().isBlockWeightByBlock(blockId)) m_flags |= celloverride::kWeight;
   computeRange();
   handled = true;
   return Status::Ok;

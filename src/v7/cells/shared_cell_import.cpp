@@ -53,7 +53,7 @@ Status MsV7SharedCellDef::applyColorAndConvert(KyDbObjectId blockTable, KyDbObje
 
   const MsNestingScope inside(m_nesting);
   const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
-  const std::uint16_t base = getViewIndependent() ? v7::inherited::kSymbology : 0;
+  const std::uint16_t base = getViewIndependent() ? celloverride::kSymbology : 0;
   MsV7ComponentImport import(*this, *block, blockTable, *file);
   import.setTransform(getDwgTransform(KyGePoint3d::kOrigin));
   import.setSymbologyFlags(base | getSymbologyFlags());

@@ -96,9 +96,9 @@ class MsV7ApplicationViewport final : public MsV7Element {
 // Data of one application, told by the signature. Those of others than these two are only read.
 class MsV7ApplicationInfo final : public MsV7GrElement {
  public:
-  static constexpr std::uint16_t kStorage = 45086;            // a piece of the file that holds embedded OLE objects
-  static constexpr std::uint16_t kRasterApplication = 22082;  // names the settings file of a list of images
-  static constexpr std::uint32_t kLargestPiece = 1468;        // bytes
+  static constexpr std::uint16_t kStorage = v7::linkage::kOleObject;  // a piece of the file that holds these objects
+  static constexpr std::uint16_t kRasterApplication = 0x5642;         // names the settings file of a list of images
+  static constexpr std::uint32_t kLargestPiece = 1468;                // bytes
   enum class Part : std::uint16_t { None = 0, Head = 1, Data = 2 };
 
   explicit MsV7ApplicationInfo(std::uint16_t signature = 0xFFFF, Part part = Part::None, std::uint32_t sequence = 0);

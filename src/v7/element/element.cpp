@@ -20,22 +20,6 @@ std::int32_t rangeValue(const std::uint8_t* header, std::uint32_t word) {
   return static_cast<std::int32_t>(v7::integerAt(header, word) ^ kRangeOffset);
 }
 
-bool isDatabaseLinkage(std::uint16_t id) {
-  switch (id) {
-    case 0x1971:
-    case 0x3948:
-    case 0x3A77:
-    case 0x4F58:
-    case 0x5800:
-    case 0x5E62:
-    case 0x6091:
-    case 0x71FB:
-      return true;
-    default:
-      return false;
-  }
-}
-
 }  // namespace
 
 MsV7Element::MsV7Element(std::uint8_t type, std::uint8_t level) : m_type(type), m_level(level) {}
@@ -202,13 +186,13 @@ Status MsV7Element::readLinkage(std::uint32_t size, std::uint8_t, std::uint16_t 
     if (Status status = stream.readUInt32(link); failed(status)) return status;
     linkage.link = link & 0xFFFFFF;
     addDatabaseLinkage(linkage);
-  } else if (isDatabaseLinkage(id) && size >= 12) {
+  } else if (v7::linkage::isDatabase(id) && size >= 12) {
     MsV7DatabaseLinkage linkage;
     stream.skip(2);
     if (Status status = stream.readUInt16(linkage.entityNumber); failed(status)) return status;
     if (Status status = stream.readUInt64(linkage.link); failed(status)) return status;
     addDatabaseLinkage(linkage);
-  } else if (id == v7::linkage::kIdRecord && size == 12) {
+  } else if (id == v7::linkage::kFeatureRecord && size == 12) {
     MsV7IdRecord record;
     MsV7FieldReader reader(stream);
     record.fields(reader);
@@ -236,7 +220,7 @@ Status MsV7Element::writeLinkages(MsByteStream& stream) {
     }
     if (m_extras->idRecord) {
       writer.word(0x1007);
-      writer.word(v7::linkage::kIdRecord);
+      writer.word(v7::linkage::kFeatureRecord);
       m_extras->idRecord->fields(writer);
     }
   }

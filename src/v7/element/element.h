@@ -11,6 +11,7 @@
 #include "common/drawing/map_xdata.h"
 #include "core/session/posting.h"
 #include "core/values/colors.h"
+#include "core/values/element_numbers.h"
 #include "core/values/v7_numbers.h"
 #include "platform/system/memory.h"
 
@@ -30,13 +31,10 @@ constexpr std::uint32_t kCountWord = 18;            // of complex elements: the 
 constexpr std::uint32_t kElementWordLimit = 61440;  // an element with its components stays below
 constexpr std::uint16_t kEndOfDesign = 0xFFFF;
 
-namespace type {
-constexpr std::uint8_t kCell = 2, kLine = 3, kLineString = 4, kSettings = 5, kShape = 6, kTextNode = 7, kDigitizer = 8,
-                       kFileHeader = 9, kLevelSymbology = 10, kCurve = 11, kComplexChain = 12, kComplexShape = 14,
-                       kEllipse = 15, kArc = 16, kText = 17, kBSplinePole = 21, kBSplineKnot = 26, kBSplineCurve = 27,
-                       kBSplineWeight = 28, kDimension = 33, kSharedCellDef = 34, kSharedCell = 35, kMLine = 36,
-                       kTag = 37, kApplication = 66, kRasterHeader = 87, kRasterAttachment = 90;
-}
+namespace type {  // beside those that both versions have
+using namespace dgntype;
+constexpr std::uint8_t kSettings = 5, kDigitizer = 8, kLevelSymbology = 10, kRasterHeader = 87;
+}  // namespace type
 
 // Settings, application elements and file headers lie on no level: theirs tells what they are.
 namespace settings {
@@ -51,15 +49,13 @@ constexpr std::uint8_t kSubHeader = 1, kHeader = 8;
 }
 
 // Solids and surfaces, which drawings do not get.
-constexpr bool isSolidElement(std::uint8_t type) {
-  return type == 18 || type == 19 || type == 23 || type == 24 || type == 105;
-}
+constexpr bool isSolidElement(std::uint8_t type) { return dgntype::isSolidOrSurface(type) || type == 105; }
 
-namespace linkage {  // ids of attribute linkages
-constexpr std::uint16_t kShortDatabase = 4, kIdRecord = 0x0020, kSolidFill = 0x0041, kDatabase = 0x5E62,
-                        kWordList = 0x51A9, kHostLineKind = 0x56E9, kPatternFill = 0x7D28, kElementId = 0x7D2F,
-                        kLineStyleModifiers = 0x79F9;
-}
+namespace linkage {  // ids of attribute linkages, beside those that both versions have
+using namespace dgnlinkage;
+constexpr std::uint16_t kShortDatabase = 0x0004, kWordList = 0x51A9, kElementId = 0x7D2F,
+                        kOleObject = 0xB01E;  // the embedded object that an element shows
+}  // namespace linkage
 
 }  // namespace v7
 

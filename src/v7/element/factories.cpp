@@ -132,7 +132,7 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHead
       return createApplicationElement(peek.level);
     case v7::type::kRasterHeader:
       return std::make_unique<MsV7RasterHeader>();
-    case v7::type::kRasterAttachment:
+    case v7::type::kRasterReference:
       return std::make_unique<MsV7RasterRefAttachment>();
     default:
       return nullptr;
@@ -160,9 +160,9 @@ std::unique_ptr<MsV7ExtendedTcb> MsV7ExtendedTcb::createFromSignature(std::uint3
 
 std::unique_ptr<MsV7HatchBase> createFillLinkage(std::uint16_t linkageId) {
   switch (linkageId) {
-    case v7::linkage::kSolidFill:
+    case v7::linkage::kFill:
       return std::make_unique<MsV7FilledHatch>();
-    case v7::linkage::kPatternFill:
+    case v7::linkage::kPattern:
       return std::make_unique<MsV7PatternedHatch>();
     default:
       return nullptr;

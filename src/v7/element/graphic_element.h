@@ -15,11 +15,6 @@ class MsV7HatchLoops;
 
 namespace v7 {
 constexpr std::uint8_t kConstructionClass = 2;
-
-// What the components of a shared cell take from the instance that is being converted.
-namespace inherited {
-constexpr std::uint16_t kLevel = 0x1, kSymbology = 0x2, kColor = 0x8, kWeight = 0x10, kLineStyle = 0x20;
-}
 }  // namespace v7
 
 using MsV7Fills = std::vector<std::unique_ptr<MsV7HatchBase>>;
@@ -49,7 +44,7 @@ class MsV7GrElement : public MsV7Element {
   // Level, class, group, properties and symbology; no linkages and no modifiers.
   void copyHeaderProperties(const MsV7GrElement& from);
 
-  std::uint16_t getSymbologyFlags() const { return m_inherited; }  // of v7::inherited
+  std::uint16_t getSymbologyFlags() const { return m_inherited; }                                     // of celloverride
   std::uint16_t setSymbologyFlags(std::uint16_t flags) { return std::exchange(m_inherited, flags); }  // -> the old ones
 
   const MsV7Fills& getFillLinkages() const;

@@ -41,10 +41,6 @@ std::uint8_t splineType(int poles, bool is3D) {
   return static_cast<std::size_t>(poles) <= v7::poleLimit(is3D) ? type::kBSplineCurve : type::kCell;
 }
 
-std::uint8_t ellipseType(const KyDbEllipse& ellipse, bool) {
-  return isFullEllipse(ellipse) ? type::kEllipse : type::kArc;
-}
-
 std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
   return splineType(spline.numControlPoints(), is3D);
 }
@@ -75,27 +71,11 @@ std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
   return fitsOneElement(survey->vertices, true, is3D) ? type::kShape : type::kComplexShape;
 }
 
-std::uint8_t blockReferenceType(const KyDbBlockReference& reference, bool) {
-  const std::optional<bool> isExternal = showsExternalReference(reference);
-  if (!isExternal) return kNone;
-  return *isExternal ? kReference : type::kSharedCell;
-}
-
-std::uint8_t arrayType(const KyDbMInsertBlock& array, bool) {
-  return showsExternalReference(array).value_or(false) ? kReference : type::kCell;
-}
-
-std::uint8_t viewportType(const KyDbViewport& viewport, bool) { return isPaperViewport(viewport) ? kReference : kNone; }
-
 std::uint8_t mlineType(const KyDbMline& mline, bool) {
   KyDbOpened<KyDbMlineStyle> style(mline.style(), OpenMode::Read);
   if (!style) return kNone;
   const int vertices = mline.numVertices() + mline.closedMline();
   return style->numElements() <= v7::kMLineLineLimit && vertices <= v7::kMLineVertexLimit ? type::kMLine : type::kCell;
-}
-
-std::uint8_t textType(const KyDbText& text, bool) {
-  return text.hasFields() || dwgTextHasMultipleFonts(text) ? type::kTextNode : type::kText;
 }
 
 std::uint8_t wipeoutType(const KyDbWipeout& wipeout, bool is3D) {
@@ -120,6 +100,16 @@ std::pair<const KyRxClass* const, Choose> rule() {
   return {&T::s_class, always<elementType>};
 }
 
+template <class T>
+std::uint8_t asInBothVersions(const T& entity, bool) {
+  const std::uint8_t chosen = elementTypeOf(entity);
+  return chosen == dgntype::kReference ? kReference : chosen;
+}
+template <class T>
+std::pair<const KyRxClass* const, Choose> rule() {
+  return rule<T, asInBothVersions<T>>();
+}
+
 // By exact class. Everything else becomes a cell of what it draws.
 const std::unordered_map<const KyRxClass*, Choose>& rules() {
   static const std::unordered_map<const KyRxClass*, Choose> rules{
@@ -128,20 +118,20 @@ const std::unordered_map<const KyRxClass*, Choose>& rules() {
       rule<KyDbXline, type::kLine>(),
       rule<KyDbArc, type::kArc>(),
       rule<KyDbCircle, type::kEllipse>(),
-      rule<KyDbEllipse, ellipseType>(),
+      rule<KyDbEllipse>(),
       rule<KyDbSpline, splineEntityType>(),
       rule<KyDbPolyline, polylineType>(),
       rule<KyDb2dPolyline, polyline2dType>(),
       rule<KyDb3dPolyline, polyline3dType>(),
-      rule<KyDbBlockReference, blockReferenceType>(),
-      rule<KyDbMInsertBlock, arrayType>(),
+      rule<KyDbBlockReference>(),
+      rule<KyDbMInsertBlock>(),
       rule<KyDbDgnReference, kReference>(),
-      rule<KyDbViewport, viewportType>(),
-      rule<KyDbRasterImage, type::kRasterAttachment>(),
+      rule<KyDbViewport>(),
+      rule<KyDbRasterImage, type::kRasterReference>(),
       rule<KyDbWipeout, wipeoutType>(),
       rule<KyDbMline, mlineType>(),
       rule<KyDbMText, type::kTextNode>(),
-      rule<KyDbText, textType>(),
+      rule<KyDbText>(),
       rule<KyDbAttributeDefinition, type::kTag>(),
       rule<KyDbSolid, type::kShape>(),
       rule<KyDbTrace, type::kShape>(),
@@ -163,7 +153,7 @@ std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
     if (!isExportableEntity(*entity)) return kNone;
     if (entity->visibility() == Visibility::Invisible) {  // only an attachment can be there without showing
       const auto* reference = KyDbBlockReference::cast(entity);
-      return reference && blockReferenceType(*reference, is3D) == kReference ? kReference : kNone;
+      return reference && elementTypeOf(*reference) == dgntype::kReference ? kReference : kNone;
     }
     const MsV7Database* file = currentV7Database();
     if (entity->isA() == KyDbPoint::desc() && file && entity->layer() == file->getDefpointsLayerId())

@@ -67,7 +67,7 @@ Status MsV7GrElement::applySymbology(KyDbEntity& entity) const {
   if (!file) return Status::InvalidInput;
   if (Status status = entity.setLayer(getDwgLayer(*file)); failed(status)) return status;
 
-  const bool weightByBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kWeight);
+  const bool weightByBlock = m_inherited & (celloverride::kSymbology | celloverride::kWeight);
   const int weight = weightByBlock ? lineweight::kByBlock : convertLineWeightDgn2Dwg(m_weight);
   if (Status status = entity.setLineWeight(static_cast<std::int16_t>(weight)); failed(status)) return status;
 
@@ -77,7 +77,7 @@ Status MsV7GrElement::applySymbology(KyDbEntity& entity) const {
 
 KyDbObjectId MsV7GrElement::getDwgLayer(MsV7Database& file) const {
   KyDbObjectId layer;
-  if (m_inherited & v7::inherited::kLevel) return file.getLayerZeroId();
+  if (m_inherited & celloverride::kLevel) return file.getLayerZeroId();
   const bool isConstruction = getElementClass() == v7::kConstructionClass;
   if (isConstruction && file.getConstructionLayerId(getLevel(), layer, MsV7Database::WhenMissing::Create)) return layer;
   return succeeded(file.getOrCreateLayerForLevel(getLevel(), layer)) ? layer : file.getLayerZeroId();
@@ -93,7 +93,7 @@ Status MsV7GrElement::applyLineStyle(KyDbEntity& entity, MsV7Database& file) con
     const double start = widthInUors(*record, record->startWidth), end = widthInUors(*record, record->endWidth);
     if (Status status = keepModifiersAsXData(*record, start, end, entity); failed(status)) return status;
   }
-  if (m_inherited & (v7::inherited::kSymbology | v7::inherited::kLineStyle)) {
+  if (m_inherited & (celloverride::kSymbology | celloverride::kLineStyle)) {
     return entity.setLinetype(file.getByBlockLinetypeId());
   }
   KyDbObjectId linetype;
@@ -155,7 +155,7 @@ Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) co
   KyCmColor color;
   if (Status status = convertColorDgn2Dwg(colorIndex, color); failed(status)) return status;
   if (Status status = entity->setColor(color); failed(status)) return status;
-  const bool byBlock = m_inherited & (v7::inherited::kSymbology | v7::inherited::kColor);
+  const bool byBlock = m_inherited & (celloverride::kSymbology | celloverride::kColor);
   if (byBlock && colorIndex == kWipeoutColor && isMask(*this)) return Status::Ok;  // the background's in any block
   return byBlock ? entity->setColorIndex(0) : Status::Ok;
 }

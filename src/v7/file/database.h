@@ -136,7 +136,6 @@ class MsV7Database final : public MsDatabaseBase {
   ReadLosses& readLosses() { return m_readLosses; }
   void recordComponentParent(const MsV7Element& component, const MsV7Element& parent);
   bool getReplacementId(std::uint32_t id, std::uint32_t& parentId) const;
-  bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent
   std::uint32_t allocateNameMapKey(const KyString& name);
 
   // ---- Elements and host objects.
@@ -147,12 +146,9 @@ class MsV7Database final : public MsDatabaseBase {
   bool getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const;
   bool getFirstObjectIdForElement(const MsV7Element* element, KyDbObjectId& id) const;
   bool getObjectIdForElementId(std::uint32_t elementId, KyDbObjectId& id) const;
-  bool getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const;
   void mapElementToBlock(KyDbObjectId id, MsV7Element* element);  // export: which element any object became
   bool getElementIdsForObject(KyDbObjectId id, std::vector<MsV7Element*>& elements) const;  // the elements themselves
   void recordComponentEntity(std::uint32_t componentId, KyDbObjectId id, std::uint32_t index);
-  // -> the entity that the component became a part of, and which part.
-  bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
   std::uint64_t getUserValue() const override { return m_state->postedCount; }  // host objects made so far
   void setUserValue(std::uint64_t count) override { m_state->postedCount = count; }
   void addExportedId(KyDbObjectId id) override { m_state->exportedIds.append(id); }  // a text that an import made
@@ -181,7 +177,6 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- Line styles, text styles, multiline styles, applications.
   bool getLineStyleName(std::uint32_t number, KyString& name) const;
-  void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
   void getLineStyleNames(std::vector<KyString>& names) const;
   void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export: the style it became
   std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override;
@@ -224,7 +219,6 @@ class MsV7Database final : public MsDatabaseBase {
   void advanceTextNodeNumber() { ++m_state->textNodeNumber; }
   std::uint16_t getTextNodeNumber() const { return m_state->textNodeNumber; }
   std::uint8_t nextReferenceNumber() { return m_state->referenceNumber++; }
-  std::uint8_t getReferenceCounter() const { return m_state->referenceNumber; }
   void setReferencesAttached() { m_state->referencesAttached = true; }
   bool areReferencesAttached() const { return m_state->referencesAttached; }
 
@@ -267,6 +261,14 @@ class MsV7Database final : public MsDatabaseBase {
   [[nodiscard]] Status writeOleStorageToDesign();
   [[nodiscard]] Status openOleStorage();
   [[nodiscard]] Status loadOleItem(std::uint32_t itemNumber, COleClientItem& item);
+
+  // ---- No conversion calls these.
+  bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent
+  bool getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const;
+  // -> the entity that the component became a part of, and which part.
+  bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
+  void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
+  std::uint8_t getReferenceCounter() const { return m_state->referenceNumber; }
 
  private:
   KyDbObjectId makeConstructionLayer(std::uint32_t level);

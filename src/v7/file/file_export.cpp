@@ -10,10 +10,6 @@
 
 namespace {
 
-// Error codes that the host reads behind a failed export.
-constexpr auto kNoSeed3D = static_cast<std::uint32_t>(-6);
-constexpr auto kSeedUnreadable = static_cast<std::uint32_t>(-7);
-
 constexpr std::uint32_t kLargestResolution = 1000000000;  // UORs in a sub unit
 
 }  // namespace
@@ -61,11 +57,11 @@ Status MsV7Database::readSeed(const KyString& seedFolder, bool is3D) {
   if (!fileExists(seed)) return Status::NotADesignFile;
   if (setup && chosen.isEmpty()) setup->setSeedFileName(seed);
   if (failed(readFile(seed, Load::Settings))) {
-    setLastErrorCode(kSeedUnreadable);
+    setDgnError(DgnError::SeedUnreadable);
     return Status::InvalidInput;
   }
   if (is3D && !m_header->is3D()) {
-    setLastErrorCode(kNoSeed3D);
+    setDgnError(DgnError::UnsupportedForm);
     return Status::InvalidInput;
   }
   return Status::Ok;

@@ -10,7 +10,7 @@ namespace {
 
 // Of settings and application elements the level tells what they are, not where they lie; images may have none.
 bool liesOnLevel(const MsV7Element& element) {
-  if (element.getType() == v7::type::kRasterAttachment) return element.getLevel() > 0;
+  if (element.getType() == v7::type::kRasterReference) return element.getLevel() > 0;
   return element.isGraphic() && element.getType() != v7::type::kSettings && element.getType() != v7::type::kApplication;
 }
 

@@ -39,7 +39,7 @@ std::optional<NameField> nameField(const MsV7ElementHeaderPeek& peek, std::span<
     const std::size_t length = std::min<std::size_t>(v7::wordAt(element.data(), kLengthWord), kNameBytes);
     return NameField{Kind::Design, kDesignNameAt, std::min(length, element.size() - kDesignNameAt)};
   }
-  const bool isRaster = peek.type == v7::type::kRasterAttachment && v7::wordAt(element.data(), kRasterPartWord) == 0;
+  const bool isRaster = peek.type == v7::type::kRasterReference && v7::wordAt(element.data(), kRasterPartWord) == 0;
   if (!isRaster || element.size() < kRasterNameAt) return {};
   return NameField{Kind::Raster, kRasterNameAt, std::min(kNameBytes, element.size() - kRasterNameAt)};
 }

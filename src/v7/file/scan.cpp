@@ -18,7 +18,6 @@ enum class Finding : std::uint8_t { Nothing, Convertible, Solid, Reference };
 
 // A type that is missing here is no reason to convert a design.
 Finding classify(const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
-  constexpr std::uint8_t kPointString = 22;
   if (v7::isSolidElement(peek.type)) return Finding::Solid;
   if (v7::isReference(peek)) return Finding::Reference;
   switch (peek.type) {
@@ -29,12 +28,12 @@ Finding classify(const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t
     case v7::type::kEllipse:
     case v7::type::kArc:
     case v7::type::kText:
-    case kPointString:
+    case v7::type::kPointString:
     case v7::type::kBSplineCurve:
     case v7::type::kDimension:
     case v7::type::kMLine:
     case v7::type::kTag:
-    case v7::type::kRasterAttachment:
+    case v7::type::kRasterReference:
       return Finding::Convertible;
     case v7::type::kApplication: {
       const bool isRaster =

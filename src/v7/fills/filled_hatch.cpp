@@ -14,7 +14,7 @@ Status MsV7FilledHatch::read(std::uint32_t size, MsByteStream& stream) {
 
 Status MsV7FilledHatch::write(MsByteStream& stream) {
   MsV7FieldWriter writer(stream);
-  for (std::uint16_t word : {0x1007, int{v7::linkage::kSolidFill}, 0x0802, 0, int{m_color}, 0, 0, 0}) writer.word(word);
+  for (std::uint16_t word : {0x1007, int{v7::linkage::kFill}, 0x0802, 0, int{m_color}, 0, 0, 0}) writer.word(word);
   return writer.status();
 }
 

@@ -15,8 +15,6 @@ class MsV7Arc : public MsV7RoundElement<Point> {
   void setStartAngle(double angle) { m_start = angle; }
   void setSweepAngle(double angle) { m_sweep = angle; }
 
-  bool isPointOnArc(const Point& point) const;
-
   void computeRange() override;
   std::uint32_t estimateWords() const override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
@@ -27,6 +25,9 @@ class MsV7Arc : public MsV7RoundElement<Point> {
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;
   void appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
                            double elevation) const override;
+
+  // ---- No conversion calls these.
+  bool isPointOnArc(const Point& point) const;
 
  private:
   [[nodiscard]] Status createDwgPolyline(std::unique_ptr<KyDbObject>& object) const;

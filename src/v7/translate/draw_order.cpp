@@ -27,7 +27,7 @@ MsV7DrawOrder::Place MsV7DrawOrder::placeOf(const MsV7Element& element) {
     return static_cast<std::int32_t>(sequence ? sequence->indexOf(number) : number);
   };
   if (isRasterApplication(element)) return {kBottom};
-  if (element.getType() == v7::type::kRasterAttachment) {
+  if (element.getType() == v7::type::kRasterReference) {
     const bool isBelow = !sequence || sequence->getFlag();
     return {isBelow ? kBottom + 1 : kTop, static_cast<const MsV7RasterRefAttachment&>(element).getOrderByte()};
   }

@@ -19,20 +19,31 @@ bool overlap(const KyDbExtents& a, const KyDbExtents& b) {
          a.minPoint().y < b.maxPoint().y && b.minPoint().y < a.maxPoint().y;
 }
 
-KyDbExtents boxOf(const KyDbEntity& entity) {
+// The model space of the drawing behind an external reference; null for anything else.
+KyDbObjectId findExternalSpace(const KyDbEntity& entity) {
+  const auto* reference = KyDbBlockReference::cast(&entity);
+  const KyDbOpened<KyDbBlockTableRecord> block(reference ? reference->block() : KyDbObjectId(), OpenMode::Read);
+  const KyDbDatabase* external = block ? block->xrefDatabase() : nullptr;
+  return external ? external->modelSpaceId() : KyDbObjectId();
+}
+
+KyDbExtents boxOf(const KyDbEntity& entity) {  // empty for what shows nothing
   KyDbExtents box;
-  (void)entity.getGeomExtents(box);  // what has none covers nothing
+  const KyDbOpened<KyDbBlockTableRecord> external(findExternalSpace(entity), OpenMode::Read);
+  if (!external) {
+    (void)entity.getGeomExtents(box);
+  } else if (succeeded(external->getGeomExtents(box))) {
+    box.transformBy(static_cast<const KyDbBlockReference&>(entity).blockTransform());
+  }
   return box;
 }
 
-// The block, or the model space that shows: that of another drawing, or in a viewport the drawing's own.
 bool hidesOthers(const KyDbEntity& entity, MsBlockTests& tests) {
   if (KyDbViewport::cast(&entity)) return !tests.isBlockWithoutFills(entity.database()->modelSpaceId());
-  const auto* reference = KyDbBlockReference::cast(&entity);
-  if (!reference) return KyDbRasterImage::cast(&entity) || hidesWhatLiesBelow(entity);
-  const KyDbOpened<KyDbBlockTableRecord> block(reference->block(), OpenMode::Read);
-  const KyDbDatabase* external = block ? block->xrefDatabase() : nullptr;
-  return !tests.isBlockWithoutFills(external ? external->modelSpaceId() : reference->block());
+  const KyDbObjectId external = findExternalSpace(entity);
+  if (!external.isNull()) return !tests.isBlockWithoutFills(external);
+  if (const auto* reference = KyDbBlockReference::cast(&entity)) return !tests.isBlockWithoutFills(reference->block());
+  return KyDbRasterImage::cast(&entity) || hidesWhatLiesBelow(entity);
 }
 
 }  // namespace

@@ -20,12 +20,12 @@ void MsCell::strokeToSegments(std::vector<KyGeLineSeg2d>& segments, const KyGeVe
   for (std::size_t i = 0; i < getChildCount(); ++i) getChild(i)->strokeToSegments(segments, normal, elevation);
 }
 
-// DGNNote_01_2.5_0.5_0.5_ names the terminator, the size of the arrow and two gaps.
+// DGNNote_01_2.5_0.5_0.5_ names the frame, the size of the arrow and two gaps.
 void MsCell::parseNoteBlockName() {
   const std::wstring name(m_name.view());
   std::size_t at = name.find(L'_');
   if (!name.starts_with(L"DGNNote") || at == name.npos || name.size() < at + 3) return;
-  const KyString terminator = name.substr(at + 1, 2);
+  const KyString frame = name.substr(at + 1, 2);
   at = name.find(L'_', at + 1);
   std::array<double, 3> numbers{};
   for (double& number : numbers) {
@@ -35,7 +35,7 @@ void MsCell::parseNoteBlockName() {
     at = end;
   }
   if (!m_noteInfo) m_noteInfo = std::make_unique<MsCellNoteInfo>();
-  m_noteInfo->terminator = static_cast<std::uint8_t>(terminator.asDeci(2));
+  m_noteInfo->frame = static_cast<std::uint8_t>(frame.asDeci(2));
   m_noteInfo->arrowRatio = numbers[0];
   m_noteInfo->gapRatios = {numbers[1], numbers[2]};
 }

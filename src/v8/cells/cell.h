@@ -18,7 +18,7 @@ class MsDatabase;
 
 struct MsCellNoteInfo {  // of the cell of a framed text with a leader
   KyString name = L"Note";
-  std::uint8_t terminator = 0;
+  std::uint8_t frame = 0;
   double arrowRatio = 1.0;
   std::array<double, 2> gapRatios{0.5, 0.5};
 };

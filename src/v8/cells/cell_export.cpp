@@ -6,6 +6,7 @@
 #include "common/dimensions/leader_lines.h"
 #include "common/drawing/entity_filters.h"
 #include "core/session/losses.h"
+#include "core/values/colors.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_tables.h"
@@ -33,15 +34,15 @@ void applyTableSymbology(MsElement& element, const MsGrElement& table) {
   const auto resolved = [](auto own, auto ofTable, auto byCell, auto byLevel) {
     return own == byCell && ofTable == byLevel ? byLevel : own;
   };
-  part->setColor(resolved(part->getColor(), table.getColor(), v8::kColorByCell, v8::kColorByLevel));
-  part->setWeight(resolved(part->getWeight(), table.getWeight(), v8::kColorByCell, v8::kColorByLevel));
+  part->setColor(resolved(part->getColor(), table.getColor(), kDgnByCell, kDgnByLevel));
+  part->setWeight(resolved(part->getWeight(), table.getWeight(), kDgnByCell, kDgnByLevel));
   part->setLineStyle(resolved(part->getLineStyle(), table.getLineStyle(), v8::kStyleByCell, v8::kStyleByLevel));
   for (std::size_t i = 0; i < part->getChildCount(); ++i) applyTableSymbology(*part->getChild(i), table);
 }
 
 std::uint32_t dgnColorOf(const KyCmColor& color) {
   std::uint32_t converted = 0;
-  return failed(convertColorDwg2Dgn(color, converted)) ? v8::kColorByCell : converted;
+  return failed(convertColorDwg2Dgn(color, converted)) ? kDgnByCell : converted;
 }
 
 struct OpenContents : std::unordered_set<KyDbObjectId> {};  // blocks whose entities are going into a cell

@@ -74,7 +74,8 @@ Status MsSharedCell::fromElement(const ElementHandle& handle) {
 }
 
 Status MsSharedCell::readExtraData(MsByteStream& stream, std::uint16_t linkageId) {
-  return linkageId == MsCellClip::kLinkageId ? readClipData(stream) : MsGrElement::readExtraData(stream, linkageId);
+  return linkageId == dgnlinkage::kSharedCellClip ? readClipData(stream)
+                                                  : MsGrElement::readExtraData(stream, linkageId);
 }
 
 // A damaged clip is none: the instance shows whole.
@@ -123,7 +124,7 @@ Status MsSharedCell::writeExtraData(EditElementHandle& handle) {
   if (Status status = MsGrElement::writeExtraData(handle); failed(status) || !m_clip) return status;
   MsByteStream stream(MsByteStream::ReadWrite);
   const Status status = writeClipData(stream);
-  return failed(status) ? status : appendUserDataLinkage(handle, MsCellClip::kLinkageId, stream);
+  return failed(status) ? status : appendUserDataLinkage(handle, dgnlinkage::kSharedCellClip, stream);
 }
 
 // ---- To a drawing.

@@ -89,7 +89,7 @@ Status MsSharedCellDef::insertBlock(KyDbObjectId blockTable, KyDbBlockTableRecor
   if (!file) return Status::InvalidInput;
   if (!m_nesting.fits()) return Status::Ok;
   const MsNestingScope inside(m_nesting);
-  const std::uint16_t overrides = getSharedCellOverrides() | (getPropertyFlag12() ? v8::inherited::kSymbology : 0);
+  const std::uint16_t overrides = getSharedCellOverrides() | (getPropertyFlag12() ? celloverride::kSymbology : 0);
   MsComponentImport import(MsComponentImport::Owner::Definition, block, blockTable, matrix, *file);
   const auto convert = [&](MsElement& component) {
     const MsTag* tag = MsTag::cast(&component);

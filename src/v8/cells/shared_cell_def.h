@@ -21,8 +21,9 @@ class MsSharedCellDef final : public MsGrElement {
   const MsNesting& nesting() const { return m_nesting; }
   bool isEmpty() const override { return allChildrenEmpty(); }
 
-  // ---- To a drawing. The block table must be closed.
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
+
+  // ---- To a drawing. The block table must be closed.
   // The block of the definition, made, counted and recorded when it is first needed. Null, with Ok, for an empty one
   // and for the point display, which goes into the drawing's header.
   [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, KyDbObjectId& block);

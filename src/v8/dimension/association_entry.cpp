@@ -1,6 +1,7 @@
 #include "v8/dimension/association_entry.h"
 
 #include "common/dimensions/snaps.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -165,7 +166,7 @@ std::unique_ptr<KyDbCurve> wholeCurve(const Piece& piece) {
     return std::make_unique<KyDbCircle>(arc->center(), arc->normal(), arc->radius());
   }
   const KyDbPolyline* polyline = piece.polyline();
-  if (!polyline) return std::unique_ptr<KyDbCurve>(static_cast<KyDbCurve*>(piece.entity->copy().release()));
+  if (!polyline) return takeAs<KyDbCurve>(piece.entity->copy());
   KyGeCircArc2d arc;
   if (failed(polyline->getArcSegAt(piece.edge - 1, arc))) return nullptr;
   KyGePoint3d centre{arc.center().x, arc.center().y, polyline->elevation()};

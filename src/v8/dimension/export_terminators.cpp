@@ -1,4 +1,5 @@
 // Arrowheads, tolerance and text movement of an exported dimension, and the cell that shows it as the host drew it.
+#include "core/values/colors.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
 #include "v8/cells/shared_cell_def.h"
@@ -81,10 +82,8 @@ void MsDimensionExport::giveEntitySymbology(MsGrElement& part) const {
   for (std::size_t i = 0; i < part.getChildCount(); ++i) {
     MsGrElement* child = MsGrElement::cast(part.getChild(i));
     if (!child) continue;
-    if (child->getColor() == v8::kColorByCell && m_element.getColor() != m_entity.color)
-      child->setColor(m_entity.color);
-    if (child->getWeight() == v8::kColorByCell && m_element.getWeight() != m_entity.weight)
-      child->setWeight(m_entity.weight);
+    if (child->getColor() == kDgnByCell && m_element.getColor() != m_entity.color) child->setColor(m_entity.color);
+    if (child->getWeight() == kDgnByCell && m_element.getWeight() != m_entity.weight) child->setWeight(m_entity.weight);
     if (child->getLineStyle() == v8::kStyleByCell && m_element.getLineStyle() != m_entity.lineStyle)
       child->setLineStyle(m_entity.lineStyle);
     giveEntitySymbology(*child);

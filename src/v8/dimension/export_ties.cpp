@@ -34,12 +34,11 @@ std::optional<LineEnd> makeLineEndReference(const KyDbOsnapPointRef* line, const
   return LineEnd{reference, isFirst ? 1u : 2u};
 }
 
-bool setNoteTerminator(std::uint8_t code, DimElementStyle& style) {
+void setNoteFrame(std::uint8_t code, DimElementStyle& style) {
   constexpr std::uint8_t kFirstShapedFrame = 3, kLastFrame = 10;
-  if (code > kLastFrame) return false;
+  if (code > kLastFrame) return;
   style.noteFrame = code;
   if (code >= kFirstShapedFrame) style.options().value837 = code - kFirstShapedFrame;
-  return true;
 }
 
 }  // namespace
@@ -116,7 +115,7 @@ void MsDimensionExport::associateLeaderAnnotation(const KyDbLeader& leader) {
   const MsCell* cell = MsCell::cast(m_file.findElement(entry.assocElementId));
   const MsCellNoteInfo* note = cell ? cell->getNoteInfo() : nullptr;
   if (!note) return;
-  setNoteTerminator(note->terminator, m_style);  // an unknown one changes nothing
+  setNoteFrame(note->frame, m_style);  // an unknown one changes nothing
   DimStyleOptions& options = m_style.options();
   options.value108 = note->arrowRatio;
   options.value410 = note->gapRatios[0];

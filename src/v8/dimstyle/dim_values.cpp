@@ -10,9 +10,8 @@ using namespace dimunits;
 namespace {
 
 bool isFoot(double unit) {
-  constexpr int kFeet = 2;
   int code = 0;
-  return findUnitByScale(unit, code) && code == kFeet;
+  return findUnitByScale(unit, code) && code == insunits::kFeet;
 }
 
 struct Character {

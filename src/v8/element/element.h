@@ -67,14 +67,11 @@ class MsElement : public MsWalkedElement, public Pooled {
   std::uint32_t getAttachmentOrdinal() const override { return 0; }
 
   virtual std::size_t getChildCount() const { return m_children.size(); }
-  virtual std::size_t getComponentCount() const;                // all descendants
-  virtual MsElement* getChild(std::size_t index) const;         // null past the last
-  virtual void addChild(std::unique_ptr<MsElement> child);      // null is ignored
-  std::unique_ptr<MsElement> removeChildAt(std::size_t index);  // null past the last
-  bool removeChild(const MsElement& child);                     // these two delete it; false when there is none
-  bool removeChildById(std::uint64_t elementId);                // the first that has it
+  virtual std::size_t getComponentCount() const;            // all descendants
+  virtual MsElement* getChild(std::size_t index) const;     // null past the last
+  virtual void addChild(std::unique_ptr<MsElement> child);  // null is ignored
+  bool removeChild(const MsElement& child);                 // deletes it; false when there is none
   MsElements releaseChildren();
-  void reserveChildren(std::size_t count) { m_children.reserve(count); }
   virtual bool isEmpty() const { return false; }
   bool allChildrenEmpty() const;
 
@@ -89,9 +86,6 @@ class MsElement : public MsWalkedElement, public Pooled {
   // ---- From an element of the file. A handle that holds none gives InvalidInput.
   [[nodiscard]] virtual Status fromElement(const ElementHandle& handle);   // the header, then readChildren
   [[nodiscard]] virtual Status readChildren(const ElementHandle& handle);  // readChildElements
-  // The header alone, as it stands in a file: there the id is the translator's. Of a graphic element also whether it
-  // is 3D.
-  [[nodiscard]] Status readHeader(MsByteStream& stream);
   // A child that cannot be read is left out; the components of one without a wrapper become direct children.
   [[nodiscard]] Status readChildElements(const ElementHandle& handle);
   [[nodiscard]] Status readDescrComponents(const ElementHandle& handle);
@@ -151,6 +145,14 @@ class MsElement : public MsWalkedElement, public Pooled {
   [[nodiscard]] Status createFillHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids, const MsAreaFill& fill,
                                          const MsFillPlace& place) const;
   static bool putHatchesFirst(KyDbObjectIdArray& ids);  // false: there is nothing but hatches
+
+  // ---- No conversion calls these.
+  std::unique_ptr<MsElement> removeChildAt(std::size_t index);  // null past the last
+  bool removeChildById(std::uint64_t elementId);                // deletes the first that has it
+  void reserveChildren(std::size_t count) { m_children.reserve(count); }
+  // The header alone, as it stands in a file: there the id is the translator's. Of a graphic element also whether it
+  // is 3D.
+  [[nodiscard]] Status readHeader(MsByteStream& stream);
 
  protected:
   explicit MsElement(std::uint32_t type = 0, std::uint32_t levelId = v8::kDefaultLevel);

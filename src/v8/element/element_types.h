@@ -4,14 +4,11 @@
 #include <cstdint>
 
 #include "core/design/model_walk.h"
+#include "core/values/element_numbers.h"
 
-namespace dgntype {  // beside those that the walk over a model knows
-constexpr std::uint32_t kLine = 3, kLineString = 4, kGroupData = 5, kShape = 6, kTextNode = 7, kFileHeader = 9,
-                        kCurve = 11, kComplexChain = 12, kComplexShape = 14, kEllipse = 15, kArc = 16, kText = 17,
-                        kBSplinePole = 21, kPointString = 22, kBSplineKnot = 26, kBSplineCurve = 27,
-                        kBSplineWeight = 28, kDimension = 33, kSharedCellDef = 34, kSharedCell = 35, kMLine = 36,
-                        kTag = 37, kStoreComponent = 38, kStoreHeader = 39, kApplication = 66, kFacility = 68,
-                        kRasterFrame = 94, kTableEntry = 95, kTableHeader = 96, kViewGroup = 97, kView = 98;
+namespace dgntype {  // beside those that both versions have and those that the walk over a model knows
+constexpr std::uint8_t kGroupData = 5, kStoreComponent = 38, kStoreHeader = 39, kFacility = 68, kRasterFrame = 94,
+                       kTableEntry = 95, kTableHeader = 96, kViewGroup = 97, kView = 98;
 }
 
 namespace dgntable {  // what table entries and headers have in the place of a level
@@ -20,20 +17,13 @@ constexpr std::uint32_t kLevels = 1, kFonts = 2, kTextStyles = 3, kDimStyles = 5
 constexpr std::uint32_t kColorTable = 1, kCoordinateSystem = 3;  // of group data
 }  // namespace dgntable
 
-namespace dgnlinkage {
-constexpr std::uint16_t kDatabaseLink = 32, kFill = 65, kDependency = 22224, kPatternName = 22226, kLibraryOwn = 22234,
-                        kSharedCellClip = 22236, kTaggedData = 22244, kHostLineKind = 22249, kAttachmentPlace = 22250,
-                        kDatabase = 24162, kLineStyleModifiers = 31225, kPattern = 32040;
+namespace dgnlinkage {  // beside those that both versions have
+constexpr std::uint16_t kDependency = 0x56D0, kPatternName = 0x56D2, kLibraryOwn = 0x56DA, kTaggedData = 0x56E4,
+                        kAttachmentPlace = 0x56EA;
 }
 
 namespace v8 {
 constexpr std::uint32_t kDefaultLevel = 64;
-constexpr std::uint32_t kColorByLevel = 0xFFFFFFFF, kColorByCell = 0xFFFFFFFE;
 constexpr std::int32_t kStyleByLevel = 0x7FFFFFFF, kStyleByCell = 0x7FFFFFFE;
 constexpr std::uint8_t kConstructionClass = 2, kHiddenClass = 5;
-
-// What the components of a shared cell take from the instance that is being converted.
-namespace inherited {
-constexpr std::uint16_t kLevel = 0x1, kSymbology = 0x2, kColor = 0x8, kWeight = 0x10, kLineStyle = 0x20;
-}
 }  // namespace v8

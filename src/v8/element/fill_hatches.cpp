@@ -55,7 +55,7 @@ Status setHatchOrigin(KyDbHatch& hatch, const MsAreaFill& fill, const MsElement&
 std::uint32_t colorOfHatch(const MsAreaFill& fill, const MsGrElement* graphic, MsFillPass pass) {
   if (pass == MsFillPass::Solid && fill.isSolid) return fill.fillColor;
   if (fill.hasPatternFlag(MsAreaFill::kColor)) return fill.color;
-  return graphic ? graphic->getColor() : v8::kColorByLevel;
+  return graphic ? graphic->getColor() : kDgnByLevel;
 }
 
 // A cell has no level of its own.
@@ -103,16 +103,15 @@ bool passesOverOpenCurves(const MsElement& element, MsFillPass pass) {
 }
 
 Status appendOutline(KyDbHatch& hatch, const MsElement& element, MsFillPass pass) {
-  const std::uint32_t type = element.getType();
-  const bool isClosed = type == dgntype::kShape || type == dgntype::kEllipse || type == dgntype::kComplexShape ||
-                        type == dgntype::kBSplineCurve;
+  // Splines bound a fill themselves, open ones too.
+  const bool isOutline = isClosedCurve(element) || element.getType() == dgntype::kBSplineCurve;
   MsHatchLoop loop;
   int loopType = isHole(element) ? hatchloop::kDefault : hatchloop::kExternal;
-  if (isClosed) {
+  if (isOutline) {
     if (Status status = element.getHatchLoopCurves(hatch, loop); failed(status)) return status;
   }
   const bool onlyClosed = element.getType() == dgntype::kCell && passesOverOpenCurves(element, pass);
-  for (std::size_t i = 0; !isClosed && i < element.getChildCount(); ++i) {
+  for (std::size_t i = 0; !isOutline && i < element.getChildCount(); ++i) {
     const MsElement* component = element.getChild(i);
     if (!component) return Status::MissingObject;
     if (onlyClosed && isOpenCurve(*component)) continue;

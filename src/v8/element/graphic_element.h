@@ -41,7 +41,7 @@ class MsGrElement : public MsElement {
   void setPropertyFlag12(bool set) { setProperty(kFlag12, set); }
   bool isHole() const { return m_properties & kHole; }  // of a point string: its points are not joined
   void setHole(bool hole) { setProperty(kHole, hole); }
-  bool isSkipped() const { return m_skipped; }  // by the import
+  bool isSkipped() const { return m_skipped; }  // by the import; for callers, no conversion sets it
   void setSkipped(bool skipped) { m_skipped = skipped; }
 
   std::int32_t getLineStyle() const { return m_lineStyle; }
@@ -50,7 +50,7 @@ class MsGrElement : public MsElement {
   void setWeight(std::uint32_t weight) { m_weight = weight; }
   std::uint32_t getColor() const { return m_color; }
   void setColor(std::uint32_t color) { m_color = color; }
-  std::uint16_t getSharedCellOverrides() const { return m_overrides; }  // of v8::inherited
+  std::uint16_t getSharedCellOverrides() const { return m_overrides; }  // of celloverride
   std::uint16_t setSharedCellOverrides(std::uint16_t word) { return std::exchange(m_overrides, word); }  // -> old one
 
   const MsElementRange& range() const { return m_range; }

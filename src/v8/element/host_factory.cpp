@@ -66,14 +66,10 @@ Type pointType(const KyDbPoint& point) {
   return !definitionPoints.isNull() && point.layer() == definitionPoints ? kLine : kSharedCell;
 }
 
-Type ellipseType(const KyDbEllipse& ellipse) { return isFullEllipse(ellipse) ? kEllipse : kArc; }
-
 Type mtextType(const KyDbMText& text) {
   KyDbObjectId leader;
   return findAttachedLeader(text, leader) ? kCell : kTextNode;
 }
-
-Type textType(const KyDbText& text) { return text.hasFields() || dwgTextHasMultipleFonts(text) ? kTextNode : kText; }
 
 Type mlineType(const KyDbMline& mline) {
   KyDbOpened<KyDbMlineStyle> style(mline.style(), OpenMode::Read);
@@ -83,17 +79,6 @@ Type mlineType(const KyDbMline& mline) {
 
 Type dimensionType(const KyDbDimension& dimension) { return dimension.block().isNull() ? kNone : kDimension; }
 
-Type blockReferenceType(const KyDbBlockReference& reference) {
-  const std::optional<bool> isExternal = showsExternalReference(reference);
-  if (!isExternal) return kNone;
-  return *isExternal ? kReference : kSharedCell;
-}
-
-Type arrayType(const KyDbMInsertBlock& array) {
-  return showsExternalReference(array).value_or(false) ? kReference : kCell;
-}
-
-Type viewportType(const KyDbViewport& viewport) { return isPaperViewport(viewport) ? kReference : kNone; }
 Type wipeoutType(const KyDbWipeout&) { return isImageModuleAvailable() ? kShape : kNone; }
 
 using Choose = Type (*)(const KyDbObject& object);
@@ -108,6 +93,11 @@ std::pair<const KyRxClass* const, Choose> rule() {
           }};
 }
 
+template <class T>
+std::pair<const KyRxClass* const, Choose> rule() {  // as in both versions
+  return {&T::s_class, [](const KyDbObject& object) -> Type { return elementTypeOf(static_cast<const T&>(object)); }};
+}
+
 // By exact class. Every other entity that is exported at all becomes a cell.
 Type elementTypeFor(const KyDbObject& object) {
   static const std::unordered_map<const KyRxClass*, Choose> rules{
@@ -117,7 +107,7 @@ Type elementTypeFor(const KyDbObject& object) {
       rule<KyDbPoint, pointType>(),
       rule<KyDbCircle, kEllipse>(),
       rule<KyDbArc, kArc>(),
-      rule<KyDbEllipse, ellipseType>(),
+      rule<KyDbEllipse>(),
       rule<KyDbSolid, kShape>(),
       rule<KyDbTrace, kShape>(),
       rule<KyDbWipeout, wipeoutType>(),
@@ -128,7 +118,7 @@ Type elementTypeFor(const KyDbObject& object) {
       rule<KyDbHelix, kBSplineCurve>(),
       rule<KyDbMline, mlineType>(),
       rule<KyDbMText, mtextType>(),
-      rule<KyDbText, textType>(),
+      rule<KyDbText>(),
       rule<KyDbAttributeDefinition, kTag>(),
       rule<KyDbOrdinateDimension, dimensionType>(),
       rule<KyDbRadialDimensionLarge, dimensionType>(),
@@ -140,10 +130,10 @@ Type elementTypeFor(const KyDbObject& object) {
       rule<KyDb3PointAngularDimension, dimensionType>(),
       rule<KyDbRotatedDimension, dimensionType>(),
       rule<KyDbLeader, kDimension>(),
-      rule<KyDbBlockReference, blockReferenceType>(),
-      rule<KyDbMInsertBlock, arrayType>(),
+      rule<KyDbBlockReference>(),
+      rule<KyDbMInsertBlock>(),
       rule<KyDbDgnReference, kReference>(),
-      rule<KyDbViewport, viewportType>(),
+      rule<KyDbViewport>(),
       rule<KyDbRasterImage, kRasterFrame>(),
       rule<KyDbGroup, kNone>(),
   };

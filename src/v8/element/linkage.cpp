@@ -39,7 +39,7 @@ Status readDatabaseLinkage(MsElement& element, std::uint16_t id, MsByteStream& b
     MsDatabaseLinkage linkage;
     if (Status status = databaseLinkageFields(MsLinkageReader(body), linkage); failed(status)) return status;
     element.addDatabaseLinkage(linkage);
-  } else if (id == dgnlinkage::kDatabaseLink) {
+  } else if (id == dgnlinkage::kFeatureRecord) {
     MsFeatureRecord record;
     if (Status status = databaseLinkFields(MsLinkageReader(body), record); failed(status)) return status;
     element.setDatabaseLink(record);
@@ -91,7 +91,7 @@ Status MsElement::writeExtraData(EditElementHandle& handle) {
   if (!m_extras->databaseLink) return last;
   MsByteStream body(MsByteStream::Write);
   if (Status status = databaseLinkFields(MsLinkageWriter(body), *m_extras->databaseLink); failed(status)) return status;
-  return appendUserDataLinkage(handle, dgnlinkage::kDatabaseLink, body);
+  return appendUserDataLinkage(handle, dgnlinkage::kFeatureRecord, body);
 }
 
 Status MsElement::appendUserDataLinkage(EditElementHandle& handle, std::uint16_t linkageId, MsByteStream& body) {
@@ -121,15 +121,13 @@ Status readCodedString(MsByteStream& stream, KyString& text, std::uint32_t& code
 }
 
 std::vector<MsCollectedLinkage> collectDatabaseLinkages(const MsElement& element) {
-  static constexpr std::uint16_t kIds[] = {6513,  14664, 14967, dgnlinkage::kDatabase,    22528,
-                                           29179, 20312, 24721, dgnlinkage::kDatabaseLink};
   std::vector<MsCollectedLinkage> collected;
   MsDatabase* file = currentV8Database();
   const MsModel* model = file ? file->getActiveModel() : nullptr;
   if (!model || !element.getDgnElementId()) return collected;
   const ElementHandle handle(element.getDgnElementId(), model->getDgnModel());
   for (const DgnLinkage& linkage : handle.BeginElementLinkages()) {
-    if (std::ranges::count(kIds, linkage.id))
+    if (dgnlinkage::isDatabase(linkage.id) || linkage.id == dgnlinkage::kFeatureRecord)
       collected.push_back({linkage.id, {linkage.body.begin(), linkage.body.end()}});
   }
   return collected;

@@ -76,7 +76,7 @@ Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDa
 Status applyLineStyle(const MsGrElement& element, KyDbEntity& entity, MsDatabase& file) {
   if (KyDbPolyline* polyline = KyDbPolyline::cast(&entity)) polyline->setPlinegen(true);  // cannot fail
   KyDbObjectId linetype;
-  if (element.getSharedCellOverrides() & (v8::inherited::kSymbology | v8::inherited::kLineStyle)) {
+  if (element.getSharedCellOverrides() & (celloverride::kSymbology | celloverride::kLineStyle)) {
     linetype = file.getByBlockLinetypeId();
   } else if (Status status = getDwgLinetypeId(static_cast<std::uint32_t>(element.getLineStyle()), linetype);
              failed(status)) {
@@ -135,12 +135,12 @@ Status MsGrElement::applySymbology(KyDbEntity& entity) const {
   if (isInvisible() || getElementClass() == v8::kHiddenClass) {
     if (Status status = entity.setVisibility(Visibility::Invisible); failed(status)) return status;
   }
-  const Status onLayer = m_overrides & v8::inherited::kLevel
+  const Status onLayer = m_overrides & celloverride::kLevel
                              ? entity.setLayer(file->getLayerZeroId())
                              : setLayer(entity, m_levelId, getElementClass() == v8::kConstructionClass, *file);
   if (failed(onLayer)) return onLayer;
   if (Status status = applyLineStyle(*this, entity, *file); failed(status)) return status;
-  const bool weightByBlock = m_overrides & (v8::inherited::kSymbology | v8::inherited::kWeight);
+  const bool weightByBlock = m_overrides & (celloverride::kSymbology | celloverride::kWeight);
   const int weight = weightByBlock ? lineweight::kByBlock : convertLineWeightDgn2Dwg(m_weight);
   return entity.setLineWeight(static_cast<std::int16_t>(weight));
 }
@@ -148,7 +148,7 @@ Status MsGrElement::applySymbology(KyDbEntity& entity) const {
 Status MsGrElement::applyColorToEntity(KyDbObject& object) const {
   KyDbEntity* entity = KyDbEntity::cast(&object);
   if (!entity) return Status::Ok;
-  if (m_overrides & (v8::inherited::kSymbology | v8::inherited::kColor)) return entity->setColorIndex(0);
+  if (m_overrides & (celloverride::kSymbology | celloverride::kColor)) return entity->setColorIndex(0);
   KyCmColor color;
   if (Status status = convertColorDgn2Dwg(m_color, color); failed(status)) return status;
   return entity->setColor(color);

@@ -129,8 +129,6 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   bool findElementType(std::uint64_t id, std::uint32_t& type) const;
   void setTableOwner(std::uint64_t id, std::uint64_t ownerId);  // of a table entry or a component
   bool findLinkedId(std::uint64_t id, std::uint64_t& ownerId) const;
-  // The rank counts from 1, among the owner's in the order of their ids.
-  bool findTableEntryRank(std::uint64_t id, std::uint64_t& ownerId, std::uint32_t& count, std::uint32_t& rank) const;
   void markConverted(MsWalkedElement& element) override;  // with its components
   bool isConverted(std::uint64_t id) const;
   void recordDependencyId(std::uint64_t dgnId, std::uint64_t id);
@@ -243,11 +241,9 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   bool isXrefResolveRequested() const;
   // What the running conversion knows of the file behind an attachment, and of the drawing behind a block reference.
   const MsFileRecord* getReferenceLevelRecord(std::uint64_t referenceId);
-  const MsColorTableBase* getReferenceColorTable(std::uint64_t referenceId);
   static const MsSymbolNumbers* getXrefLevelMaps(KyDbObjectId blockReference);
 
   // ---- Counters.
-  std::uint32_t nextSequence();  // 1, 2 ...
   void countSplineFrame(bool isDisplayed);
   bool noSplineFrame() const;
   std::uint32_t getNameSuffixCounter(const KyString& name) const;
@@ -301,6 +297,12 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   NameMap buildOwnImportLevelMapping(const NameMap& userMap);
   NameMap buildOwnImportLineStyleMapping(const NameMap& userMap);
   void applyNameMapping(const NameMap& linetypeOfStyle, const NameMap& userMap);
+
+  // ---- No conversion calls these.
+  // The rank counts from 1, among the owner's in the order of their ids.
+  bool findTableEntryRank(std::uint64_t id, std::uint64_t& ownerId, std::uint32_t& count, std::uint32_t& rank) const;
+  const MsColorTableBase* getReferenceColorTable(std::uint64_t referenceId);
+  std::uint32_t nextSequence();  // 1, 2 ...
 
  private:
   [[nodiscard]] Status load(MsModel::Origin origin);

@@ -111,7 +111,7 @@ Status MsDgnDictionary::load() {
   for (MsLineStyle* style : m_lineStyles->styles()) m_file.registerElement(*style);
   if (!m_file.isNewFile()) {  // the seed's stay in the file, unless the drawing has a style of their name
     if (Status status = m_dimStyleHeader->getTable().loadFromFile(file); failed(status)) return status;
-    (void)m_mlineStyleHeader->loadStyles(file);
+    m_mlineStyleHeader->loadStyles(file);
   }
   enter(m_dimStyleHeader);
   enter(m_mlineStyleHeader);

@@ -60,7 +60,6 @@ class MsDgnDictionary {
   MsDgnFileHeader* getFileHeader() const { return m_fileHeader; }
 
   // ---- View groups. Here and below an index past the last gives null.
-  std::uint32_t getViewGroupCount() const { return static_cast<std::uint32_t>(m_viewGroups.size()); }
   MsViewGroup* getViewGroupAt(std::uint32_t index) const;
   MsViewGroup* findViewGroupById(std::uint64_t dgnId) const;
   MsViewGroup* findViewGroupByName(const KyString& name) const;  // in any letter case
@@ -87,10 +86,6 @@ class MsDgnDictionary {
 
   // ---- The levels of attached files, by the translator id of the attachment.
   void loadReferenceLevels(DgnAttachment& attachment);
-  std::uint32_t getReferenceLevelTableCount() const {
-    return static_cast<std::uint32_t>(m_referenceLevelHeaders.size());
-  }
-  MsLevels* getReferenceLevelTableAt(std::uint32_t index) const;
   MsLevels* findReferenceLevelTable(std::uint64_t attachmentId) const;
   MsLevels* addReferenceLevelHeader(std::uint64_t attachmentId);
 
@@ -101,6 +96,13 @@ class MsDgnDictionary {
   [[nodiscard]] Status saveViewGroups();
   void saveReferenceLevels();
   [[nodiscard]] Status saveFileHeader();
+
+  // ---- No conversion calls these.
+  std::uint32_t getViewGroupCount() const { return static_cast<std::uint32_t>(m_viewGroups.size()); }
+  std::uint32_t getReferenceLevelTableCount() const {
+    return static_cast<std::uint32_t>(m_referenceLevelHeaders.size());
+  }
+  MsLevels* getReferenceLevelTableAt(std::uint32_t index) const;
 
  private:
   template <class T>

@@ -38,7 +38,7 @@ class MsLinkTreeCache {
   const MsLinkTree* find(std::uint64_t elementId) const;
   const std::vector<std::uint64_t>& getElementIds() const { return m_elementIds; }  // in the order of their trees
 
-  // In place of the element's record so far.
+  // In place of the element's record so far. Kept for callers, no conversion reads it.
   void setFieldRecord(std::uint64_t elementId, std::shared_ptr<MsFieldLink> record);
 
  private:

@@ -56,7 +56,6 @@ class MsModel final : public MsModelBase {
 
   // ---- The walk: coordinate systems and references, then the elements, associative regions last.
   [[nodiscard]] Status setElementCallback(MsElementCallback callback);  // walks; the callback is not kept
-  [[nodiscard]] Status setCallback(MsElementCallback callback);         // kept until reset(), for later walks
   [[nodiscard]] Status runElementCallback();
 
   // What a nested conversion of the same model would disturb.
@@ -85,6 +84,9 @@ class MsModel final : public MsModelBase {
   // wrappers of elements take more room than these, and go one by one unless something still has to look at them.
   enum class Wrappers : std::uint8_t { Keep, Release };
   std::uint32_t saveToDgnModel(Wrappers afterwards);
+
+  // ---- No conversion calls these.
+  [[nodiscard]] Status setCallback(MsElementCallback callback);  // kept until reset(), for later walks
 
  private:
   using Elements = std::vector<std::unique_ptr<MsElement>>;

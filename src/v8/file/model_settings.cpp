@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr double kMillimetresPerInch = 25.4;
-
 std::uint32_t unitCodeOf(const UnitDefinition& unit) {
   constexpr std::uint32_t kEnglish = 1, kMetric = 2;
   return unit.system == kMetric ? unitsystem::kMetric : unit.system == kEnglish ? unitsystem::kEnglish : 0;

@@ -36,11 +36,8 @@ class MsModelSettings final : public MsModelSettingsBase {
   explicit MsModelSettings(MsModel& model) : m_model(model) {}
 
   [[nodiscard]] Status load();
-  [[nodiscard]] Status save();           // all but the units, which are the seed's
-  void setModelType(DgnModelType type);  // a sheet begins with a paper of its own size
-  enum class Measurement : std::uint8_t { English = 1, Metric = 4 };
-  void setUnitsFromMeasurement(Measurement measurement);  // the master unit: inches or millimetres
-  void initFrom(const MsModelSettings& other);            // of a new model: the other's units
+  [[nodiscard]] Status save();                  // all but the units, which are the seed's
+  void initFrom(const MsModelSettings& other);  // of a new model: the other's units
   // Export: the range of model space, or the paper of any other layout.
   [[nodiscard]] Status fromLayout(const KyDbLayout* layout);
 
@@ -82,6 +79,11 @@ class MsModelSettings final : public MsModelSettingsBase {
 
   // Export: the levels that are frozen in the sheet's own viewport.
   void addLinkedId(std::uint64_t id) { m_linkedIds.push_back(id); }
+
+  // ---- No conversion calls these.
+  void setModelType(DgnModelType type);  // a sheet begins with a paper of its own size
+  enum class Measurement : std::uint8_t { English = 1, Metric = 4 };
+  void setUnitsFromMeasurement(Measurement measurement);  // the master unit: inches or millimetres
 
  private:
   struct Unit {

@@ -15,8 +15,6 @@ constexpr std::uint32_t kConvertibleTypes[] = {
     dgntype::kLine,      dgntype::kLineString, dgntype::kShape, dgntype::kTextNode,        dgntype::kCurve,
     dgntype::kEllipse,   dgntype::kArc,        dgntype::kText,  dgntype::kPointString,     dgntype::kBSplineCurve,
     dgntype::kDimension, dgntype::kMLine,      dgntype::kTag,   dgntype::kRasterReference, dgntype::kRasterFrame};
-constexpr std::uint32_t kSolidTypes[] = {solidtype::kSurface, solidtype::kSolid, solidtype::kCone,
-                                         solidtype::kBSplineSurface};
 
 // Cells, chains and complex shapes count by their components; a shared cell stands for those of its definition.
 void countElement(const ElementHandle& element, MsScanModelRecord& model) {
@@ -27,7 +25,7 @@ void countElement(const ElementHandle& element, MsScanModelRecord& model) {
   }
   const std::uint32_t type = element.GetElementType();
   if (std::ranges::count(kConvertibleTypes, type) || ICellQuery::IsSharedCell(element)) ++model.convertibleCount;
-  if (std::ranges::count(kSolidTypes, type)) ++model.solidCount;
+  if (dgntype::isSolidOrSurface(type)) ++model.solidCount;
 }
 
 void addReference(const DgnAttachment& attachment, MsScanModelRecord& model) {

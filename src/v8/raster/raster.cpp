@@ -164,7 +164,6 @@ Status MsRasterRefAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObje
 // ---- Export
 
 void MsRasterRefAttachment::takePlace(const KyDbRasterImage& image) {
-  constexpr double kMillimetresPerInch = 25.4;
   KyGePoint3d origin;
   KyGeVector3d u, v;
   image.getOrientation(origin, u, v);

@@ -55,8 +55,8 @@ Status MsReferenceAttachment::readAttachment(const DgnAttachment* attachment) {
   m_flags.displayed = attachment->displayed;
   m_flags.doNotDisplayAsNested = attachment->doNotDisplayAsNested;
   m_flags.rotateClipping = attachment->rotateClipping;
-  m_flags.scaleMode0 = attachment->scaleMode == 0;
-  m_flags.scaleMode1 = attachment->scaleMode == 1;
+  using Scale = MsReferenceFlags::Scale;
+  m_flags.scale = attachment->scaleMode < 2 ? static_cast<Scale>(attachment->scaleMode) : Scale::Uors;
   m_nestDepth = static_cast<std::uint16_t>(attachment->nestDepth);
   m_clipRotation = attachment->clipRotation;
   m_clipElementId = attachment->clipElementId;
@@ -112,7 +112,7 @@ Status MsReferenceAttachment::writeAttachment(DgnModelRef* model) {
   attachment->snapLock = m_snapLock;
   attachment->displayed = m_flags.displayed;
   attachment->doNotDisplayAsNested = m_flags.doNotDisplayAsNested;
-  attachment->scaleMode = m_flags.scaleMode0 ? 0 : m_flags.scaleMode1 ? 1 : 2;
+  attachment->scaleMode = static_cast<std::uint32_t>(m_flags.scale);
   attachment->nestDepth = m_nestDepth;
   const MsDatabase* file = currentV8Database();
   attachment->clipElementId = file && m_clipElementId ? file->findMappedId(m_clipElementId) : m_clipElementId;

@@ -17,10 +17,13 @@ struct MsReferencePlacement;
 struct MsReferenceUnits;
 
 struct MsReferenceFlags {
+  // Whether the models meet by their true size or a UOR for a UOR, as the file has it. Other is carried, and placed
+  // like Uors.
+  enum class Scale : std::uint8_t { True = 0, Other = 1, Uors = 2 };
+
   bool displayed = true;
   bool rotateClipping = true;
-  bool scaleMode0 = false;  // true scale: the units of the two models are reconciled
-  bool scaleMode1 = false;
+  Scale scale = Scale::Uors;
   bool clipFrameShown = false;
   bool showRasterReferences = true;
   bool doNotDisplayAsNested = false;
@@ -56,9 +59,10 @@ class MsReferenceAttachment final : public MsElement {
   void setReferenceOrigin(const KyGePoint3d& origin) { m_referenceOrigin = origin; }
   void setRotation(const KyGeMatrix3d& matrix) { m_rotation = rotMatrix::FromMatrix(matrix); }
   void setScale(double scale) { m_scale = scale; }
+  void setNestDepth(std::uint16_t depth) { m_nestDepth = depth; }
+  // Of a viewport. Kept for callers, no conversion reads them.
   void setEyePoint(const KyGePoint3d& point) { m_eyePoint = point; }
   void setViewDistance(double distance) { m_viewDistance = distance; }
-  void setNestDepth(std::uint16_t depth) { m_nestDepth = depth; }
 
   // ---- Clip. The points are UORs of the master, counted from the master origin along the axes of the clip rotation.
   const Points& getClipPoints() const { return m_clipPoints; }
@@ -140,7 +144,7 @@ class MsReferenceAttachment final : public MsElement {
   KyGePoint3d m_masterOrigin;
   rotMatrix m_rotation;
   double m_scale = 1.0;
-  KyGePoint3d m_eyePoint;  // of a viewport
+  KyGePoint3d m_eyePoint;
   double m_viewDistance = 0.0;
   std::uint16_t m_nestDepth = 99;
   std::optional<std::uint64_t> m_elementsBelow;

@@ -72,7 +72,7 @@ void MsReferenceAttachment::setFile(const KyString& path) {
 // The scale is the entity's along its x axis; what the others differ by stays in the rotation.
 Status MsReferenceAttachment::placeLike(const KyDbEntity& entity, const KyGeMatrix3d& transform, double scale,
                                         const MsReferenceUnits& attached, const MsDatabase& file) {
-  m_flags.scaleMode0 = true;
+  m_flags.scale = MsReferenceFlags::Scale::True;
   m_scale = std::abs(scale) / computeReferenceScale(attached, ScaleMode::TrueScale);
   setRotation(transform * KyGeMatrix3d::scaling(1.0 / std::abs(scale)));
   m_masterOrigin = convertPointDwg2Dgn(KyGePoint3d() + transform.translationPart(), GlobalOrigin::Add);

@@ -106,7 +106,7 @@ KyDbObjectId MsReferenceAttachment::findLayer(MsDatabase& file) const {
 }
 
 ScaleMode MsReferenceAttachment::getScaleMode() const {
-  return m_flags.scaleMode0 ? ScaleMode::TrueScale : ScaleMode::Uors;
+  return m_flags.scale == MsReferenceFlags::Scale::True ? ScaleMode::TrueScale : ScaleMode::Uors;
 }
 
 // The factor is the scale of the drawing's object for an attachment's scale of 1.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "common/drawing/symbol_tables.h"
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
 #include "platform/dgn/file/dgn_file.h"
@@ -112,7 +113,7 @@ Status MsLineStyles::loadFromHeaders(MsLineStyleNameHeader* names, MsLineStyleDe
   if (!names || !getDatabase()) return Status::InvalidInput;
   for (auto& child : names->releaseChildren()) {
     auto style = std::make_unique<MsLineStyle>();
-    style->setNameEntry(std::unique_ptr<MsLineStyleName>(static_cast<MsLineStyleName*>(child.release())));
+    style->setNameEntry(takeAs<MsLineStyleName>(std::move(child)));
     if (findByName(style->getName())) continue;
     MsLineStyle* added = addLineStyle(std::move(style));
     if (failed(lsTransLSDefExists(added->getName(), getDatabase()->getFileName()))) continue;
@@ -123,8 +124,8 @@ Status MsLineStyles::loadFromHeaders(MsLineStyleNameHeader* names, MsLineStyleDe
   }
   MsElements parts = definitions ? definitions->releaseChildren() : MsElements();
   for (auto& child : parts) {
-    if (child->getType() != dgntype::kTableEntry) continue;  // a cell that draws a symbol
-    giveToItsStyle(std::unique_ptr<MsLineStyleDef>(static_cast<MsLineStyleDef*>(child.release())));
+    auto definition = takeAs<MsLineStyleDef>(std::move(child));
+    if (definition) giveToItsStyle(std::move(definition));  // the others are cells that draw a symbol
   }
   return Status::Ok;
 }

@@ -15,6 +15,7 @@ class MsLineStyleName final : public MsTableEntry {
  public:
   MsLineStyleName() : MsTableEntry(dgntype::kTableEntry, dgntable::kLineStyleNames) {}
   explicit MsLineStyleName(const KyString& name) : MsLineStyleName() { setName(name); }
+  static MsLineStyleName* cast(MsElement* element) { return dynamic_cast<MsLineStyleName*>(element); }
 
   // 1 to 26, 0 for a name that is not built in. "{ Curtain }" is so only without a definition.
   int getBuiltInIndex() const;
@@ -73,10 +74,6 @@ class MsLineStyles final : public MsEntryTable<MsLineStyle> {
   void setDatabase(MsDatabase& file) { bind(&file, nullptr); }
   [[nodiscard]] Status collectStyleNumbers(DgnFile& file);  // the styles that the file names
 
-  // Takes the names and definitions out of their headers, a definition for the style that has its id. The names that
-  // the line-style translator can draw get an empty one.
-  [[nodiscard]] Status loadFromHeaders(MsLineStyleNameHeader* names, MsLineStyleDefHeader* definitions);
-
   // Takes every style, also one whose name it has. A named one without a number gets a negative one.
   MsLineStyle* addLineStyle(std::unique_ptr<MsLineStyle> style);
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(m_styles.size()); }
@@ -89,6 +86,11 @@ class MsLineStyles final : public MsEntryTable<MsLineStyle> {
 
   // Definitions reach a design file through a temporary file, which lives as long as the table. Null: none can be made.
   LsResourceFileMap* getResourceFileMap();
+
+  // ---- No conversion calls these.
+  // Takes the names and definitions out of their headers, a definition for the style that has its id. The names that
+  // the line-style translator can draw get an empty one.
+  [[nodiscard]] Status loadFromHeaders(MsLineStyleNameHeader* names, MsLineStyleDefHeader* definitions);
 
  private:
   void giveToItsStyle(std::unique_ptr<MsLineStyleDef> definition);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/session/first_failure.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/dgn/tables/line_styles.h"
@@ -46,18 +47,20 @@ Status appendSymbol(std::vector<MsLineSymbol>& symbols, const KyDbLinetypeTableR
   return Status::Ok;
 }
 
-void setDashes(KyDbLinetypeTableRecord& linetype, const MsLineStyleDef& pattern) {
+Status setDashes(KyDbLinetypeTableRecord& linetype, const MsLineStyleDef& pattern) {
   const int count = static_cast<int>(std::min(pattern.strokes.size(), kMostDashes));
-  (void)linetype.setNumDashes(std::max(count, 2));
+  FirstFailure result;
+  result.add(linetype.setNumDashes(std::max(count, 2)));
   double patternLength = 0.0;
   for (int i = 0; i < count; ++i) {
     const MsLineStroke& stroke = pattern.strokes[static_cast<std::size_t>(i)];
     double length = convertLengthDgn2Dwg(stroke.length);
     if (length < kTiny) length = 0.0;
-    (void)linetype.setDashLengthAt(i, stroke.isDash ? length : -length);
+    result.add(linetype.setDashLengthAt(i, stroke.isDash ? length : -length));
     patternLength += length;
   }
   linetype.setPatternLength(patternLength);
+  return result.status();
 }
 
 Status applySymbol(KyDbLinetypeTableRecord& linetype, const MsLineSymbol& symbol) {
@@ -76,11 +79,13 @@ Status applySymbol(KyDbLinetypeTableRecord& linetype, const MsLineSymbol& symbol
   if (symbol.place == MsLineSymbol::Place::Centre) offset.x -= length / 2.0;
   if (symbol.place == MsLineSymbol::Place::End) offset.x -= length;
   const double height = convertLengthDgn2Dwg(text.height / kStoredTextHeight);
-  (void)linetype.setShapeStyleAt(dash, styleId);
-  (void)linetype.setShapeRotationAt(dash, text.rotation + symbol.rotation * kDegree);
-  (void)linetype.setShapeScaleAt(dash, height / symbol.symbolScale / symbolTextSize(*style));
-  (void)linetype.setShapeOffsetAt(dash, offset);
-  return linetype.setTextAt(dash, text.text);
+  FirstFailure result;
+  result.add(linetype.setShapeStyleAt(dash, styleId));
+  result.add(linetype.setShapeRotationAt(dash, text.rotation + symbol.rotation * kDegree));
+  result.add(linetype.setShapeScaleAt(dash, height / symbol.symbolScale / symbolTextSize(*style)));
+  result.add(linetype.setShapeOffsetAt(dash, offset));
+  result.add(linetype.setTextAt(dash, text.text));
+  return result.status();
 }
 
 Status applySymbols(KyDbLinetypeTableRecord& linetype, const MsLineStyleDef& points) {
@@ -92,8 +97,8 @@ Status applySymbols(KyDbLinetypeTableRecord& linetype, const MsLineStyleDef& poi
 
 Status applyPoints(KyDbLinetypeTableRecord& linetype, const MsLineStyleDef& points) {
   if (!points.baseStroke) return Status::Ok;
-  setDashes(linetype, *points.baseStroke);
-  return applySymbols(linetype, points);
+  const Status status = setDashes(linetype, *points.baseStroke);
+  return failed(status) ? status : applySymbols(linetype, points);
 }
 
 Status applyCompound(KyDbLinetypeTableRecord& linetype, const MsLineStyleDef& compound) {
@@ -109,7 +114,7 @@ Status applyCompound(KyDbLinetypeTableRecord& linetype, const MsLineStyleDef& co
   if (!partsOf(Type::Compound).empty() || patterns.size() > 1) return Status::Ok;
   if (patterns.empty()) return points.size() == 1 ? applyPoints(linetype, *points.front()) : Status::Ok;
 
-  setDashes(linetype, *patterns.front());
+  if (Status status = setDashes(linetype, *patterns.front()); failed(status)) return status;
   for (const MsLineStyleDef* part : points) {
     if (part->baseStroke != patterns.front()) continue;
     if (Status status = applySymbols(linetype, *part); failed(status)) return status;
@@ -190,7 +195,7 @@ Status MsLineStyleDef::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   auto linetype = std::make_unique<KyDbLinetypeTableRecord>();
   linetype->setComments(limitLineStyleDescription(getDwgName(), NameSide::Host));
   Status status = Status::Ok;
-  if (componentType == Type::Strokes) setDashes(*linetype, *this);
+  if (componentType == Type::Strokes) status = setDashes(*linetype, *this);
   if (componentType == Type::Points) status = applyPoints(*linetype, *this);
   if (componentType == Type::Compound) status = applyCompound(*linetype, *this);
   if (succeeded(status)) object = std::move(linetype);

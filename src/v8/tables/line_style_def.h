@@ -42,9 +42,8 @@ class MsLineStyleDef final : public MsTableEntry {  // its host-side name is its
 
   explicit MsLineStyleDef(Type type = Type::None)
       : MsTableEntry(dgntype::kTableEntry, dgntable::kLineStyleDefs), componentType(type) {}
+  static MsLineStyleDef* cast(MsElement* element) { return dynamic_cast<MsLineStyleDef*>(element); }
 
-  // No export goes through it: they write styles as line_style_export.cpp does.
-  [[nodiscard]] Status fromDwgLinetype(const KyDbObject* linetype, std::uint64_t translatorId, bool& handled);
   // A linetype without a name; none when the definition is not convertible.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& linetype) override;
 
@@ -54,6 +53,9 @@ class MsLineStyleDef final : public MsTableEntry {  // its host-side name is its
   const MsLineStyleDef* baseStroke = nullptr;  // of points: the pattern that they sit on, a part of the same tree
   std::vector<MsLineSymbol> symbols;           // of points
   std::vector<std::unique_ptr<MsLineStyleDef>> parts;  // of a compound: its components
+
+  // ---- No conversion calls these. Exports write styles as line_style_export.cpp does.
+  [[nodiscard]] Status fromDwgLinetype(const KyDbObject* linetype, std::uint64_t translatorId, bool& handled);
 };
 
 // What both ways from a linetype into a design file do alike.

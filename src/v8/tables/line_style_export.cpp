@@ -15,13 +15,12 @@ constexpr std::size_t kLongestStem = 60;  // of a component's name, behind its t
 constexpr std::uint32_t kFullWidth = 3, kFlatCap = 0;
 
 double masterUnitsPerDrawingUnit(MsDatabase& file) {
-  constexpr double kMetresInAnInch = 0.0254;
   MsModel* model = file.getActiveModel();
   const MsModelSettings* settings = model ? model->getSettings() : nullptr;
   if (!settings) return 1.0;
   const KyDbDatabase* drawing = currentDwgDatabase();
   if (drawing && countsInInches(drawing->lunits())) {
-    return kMetresInAnInch / settings->getMasterUnitRatio();
+    return kMetresPerInch / settings->getMasterUnitRatio();
   }
   return usesMasterUnits() ? 1.0 : settings->getSubUnitRatio() / settings->getMasterUnitRatio();
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/curves/mline_styles.h"
+#include "core/session/first_failure.h"
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
 #include "core/values/units.h"
@@ -208,22 +209,19 @@ MsMLineStyle* MsMLineStyles::findSummary(const MsMLineLook& look) const {
   return nullptr;
 }
 
-Status MsMLineStyleHeader::loadStyles(DgnFile& file) {
-  Status status = Status::Ok;
+void MsMLineStyleHeader::loadStyles(DgnFile& file) {
   for (const auto& dgnStyle : MultilineStyleCollection(file)) {
     auto style = std::make_unique<MsMLineStyle>();
-    status = style->readFromDgn(*dgnStyle);
-    if (succeeded(status) && !style->getName().isEmpty()) m_table.addStyle(std::move(style));
+    const bool isRead = succeeded(style->readFromDgn(*dgnStyle));
+    if (isRead && !style->getName().isEmpty()) m_table.addStyle(std::move(style));
   }
   if (const auto active = MultilineStyle::GetSettings(file)) m_table.m_activeStyleName = active->GetName();
-  return status;
 }
 
 Status MsMLineStyleHeader::saveStyles(DgnFile& file) {
-  Status first = Status::Ok;
+  FirstFailure result;
   for (const auto& [name, entry] : m_table.entriesByName()) {
-    const Status status = static_cast<MsMLineStyle*>(entry)->writeToDgn(file);
-    if (succeeded(first)) first = status;
+    result.add(static_cast<MsMLineStyle*>(entry)->writeToDgn(file));
   }
-  return first;
+  return result.status();
 }

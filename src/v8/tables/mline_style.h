@@ -73,7 +73,7 @@ class MsMLineStyleHeader final : public MsTableHeader {
   [[nodiscard]] Status setContext(MsDatabase& file) override { return m_table.bind(&file, this), Status::Ok; }
   MsMLineStyles& getTable() { return m_table; }
 
-  [[nodiscard]] Status loadStyles(DgnFile& file);
+  void loadStyles(DgnFile& file);
   [[nodiscard]] Status saveStyles(DgnFile& file);  // all that can be written; -> the first failure
 
  private:

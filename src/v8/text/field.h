@@ -10,7 +10,7 @@ class TextBlock;
 struct DgnTextRun;
 struct MsFieldRecord;
 
-// Tells the model that the text node of that translator id has fields.
+// Tells the model that the text node of that translator id has fields. Kept for callers, no conversion reads it.
 class MsFieldLink {
  public:
   explicit MsFieldLink(std::uint64_t elementId) : m_elementId(elementId) {}

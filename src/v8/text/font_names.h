@@ -30,7 +30,9 @@ std::uint32_t getDgnFontNumberByName(const KyString& name);
 std::span<const MsKnownFont> dgnFontNameTable();  // those fonts
 
 std::uint16_t codePageToCharset(std::uint16_t codePage);
-std::uint16_t charsetToCodePage(std::uint16_t charset);
 std::uint16_t hostSystemCodePage();  // 0: the host's has no such number
 
 KyString withShapeExtension(const KyString& fontFile);  // a drawing may leave it out; no name stays none
+
+// ---- No conversion calls these.
+std::uint16_t charsetToCodePage(std::uint16_t charset);

@@ -10,7 +10,7 @@ namespace {
 
 MsFractionBar barOf(MsTextStackTable::Kind kind) {
   if (kind == MsTextStackTable::Kind::Bar) return MsFractionBar::Horizontal;
-  return kind == MsTextStackTable::Kind::Diagonal ? MsFractionBar::Diagonal : MsFractionBar::None;
+  return kind == MsTextStackTable::Kind::Diagonal ? MsFractionBar::Diagonal : MsFractionBar::WithoutBar;
 }
 
 // Where the line's baseline meets the fraction, which has its lower edge, its middle or its top in common with letters

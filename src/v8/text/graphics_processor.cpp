@@ -1,6 +1,6 @@
 #include "v8/text/graphics_processor.h"
 
-#include "platform/host/entities/db_entity.h"
+#include "common/drawing/symbol_tables.h"
 
 Status TextNodeGraphicsProcessor::explodeAlongElement(const MsTextNode& node, MsDwgEntities& entities) {
   if (node.getDgnElementId() == 0 || !node.getModel()) return Status::MissingObject;
@@ -41,7 +41,7 @@ Status TextNodeGraphicsProcessor::convertTexts(MsDwgEntities& entities) const {
   for (const std::unique_ptr<MsText>& text : m_texts) {
     std::unique_ptr<KyDbObject> object;
     status = text->toDwgEntity(object);
-    if (object) entities.emplace_back(static_cast<KyDbEntity*>(object.release()));
+    if (auto entity = takeAs<KyDbEntity>(std::move(object))) entities.push_back(std::move(entity));
   }
   return status;
 }

@@ -1,5 +1,6 @@
 #include "v8/text/style_conversion.h"
 
+#include "common/drawing/symbol_tables.h"
 #include "core/session/trans_context.h"
 #include "platform/dgn/tables/text_style.h"
 #include "platform/host/database/db_database.h"
@@ -26,8 +27,7 @@ Status addDwgTextStyle(MsTextStyle& entry, const KyString& name, MsDatabase& fil
   named.setName(name);
   std::unique_ptr<KyDbObject> made;
   if (Status status = named.toDwgEntity(made); failed(status)) return status;
-  KyDbOpened<KyDbTextStyleTableRecord> record =
-      table->add(std::unique_ptr<KyDbTextStyleTableRecord>(static_cast<KyDbTextStyleTableRecord*>(made.release())));
+  KyDbOpened<KyDbTextStyleTableRecord> record = table->add(takeAs<KyDbTextStyleTableRecord>(std::move(made)));
   if (!record) return record.status();
   if (Status status = entry.finishDwgObject(*record); failed(status)) return status;
   style = record->objectId();

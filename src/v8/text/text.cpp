@@ -71,7 +71,7 @@ void MsText::readRunProperties(const RunProperties& run, DgnFile& file) {
   }
 }
 
-// ---- To a drawing.
+// ---- To a drawing: only the letters along an element. Texts of a file are placed by text_node_import.cpp.
 
 Status MsText::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   object.reset();

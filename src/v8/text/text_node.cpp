@@ -35,7 +35,7 @@ double lowestLineHeight(const TextBlock& block) {
 
 void readFraction(const Fraction& fraction, MsText& text) {
   const bool hasBar = fraction.barType == Fraction::kDiagonal || fraction.barType == Fraction::kHorizontal;
-  text.params().fractionBar = hasBar ? static_cast<MsFractionBar>(fraction.barType) : MsFractionBar::None;
+  text.params().fractionBar = hasBar ? static_cast<MsFractionBar>(fraction.barType) : MsFractionBar::WithoutBar;
   text.params().fractionAlignment = static_cast<MsTextStackTable::Alignment>(std::min(fraction.alignment, 2u));
   if (const CharStream* half = fraction.GetNumerator()) text.setText(half->GetString());
   if (const CharStream* half = fraction.GetDenominator()) text.rare().denominator = half->GetString();

@@ -42,7 +42,7 @@ class MsTextNode : public MsGrElement {
 
   // ---- From a drawing.
   // Both before fromDwgEntity.
-  void setFieldLinks(bool makeLinks) { m_fieldLinks = makeLinks; }
+  void setFieldLinks(bool makeLinks) { m_fieldLinks = makeLinks; }  // whether an export records an MsFieldLink
   void setForOneBlock() { m_isForOneBlock = true; }  // never a cell: whoever asks places the text himself
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   void getRange() override;

@@ -10,7 +10,7 @@ struct MsIndentCode;
 
 // The value is a factor for AtLeast; else the space between the letters of two lines, or between their baselines.
 enum class MsLineSpacingType : std::uint8_t { Gap = 0, Automatic = 1, Exact = 2, AtLeast = 3 };
-enum class MsFractionBar : std::uint8_t { NoFraction = 0, None = 1, Diagonal = 2, Horizontal = 3 };
+enum class MsFractionBar : std::uint8_t { NoFraction = 0, WithoutBar = 1, Diagonal = 2, Horizontal = 3 };
 
 inline constexpr double kLineOffset = 0.18;  // of the lines below and above letters, in letter heights
 

@@ -7,6 +7,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "common/references/nested_attachments.h"
 #include "core/session/losses.h"
+#include "core/values/colors.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_layout.h"
@@ -45,7 +46,7 @@ class MapData final : public MsMapXDataTarget {
         if (value >= 0) element.setGraphicGroup(word);
         break;
       case MsMapProperty::Color:
-        if (word == v8::kColorByLevel) element.setColor(word);
+        if (word == kDgnByLevel) element.setColor(word);
         if (word <= 0xFFFFFF) element.setColor(nearestPaletteColor(value));
         break;
       case MsMapProperty::Style:

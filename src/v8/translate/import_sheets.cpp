@@ -131,11 +131,10 @@ Status deleteSpareLayout(KyDbDatabase& drawing) {
 }
 
 bool isSheetImportEnabled(MsModel& model) {
-  constexpr std::uint32_t kFirstOptionWithoutSheets = 7;
   const MsDgnImportOptions& options = model.file().getSettingsRecord();
   if (options.firstWord == MsDgnImportOptions::kIntoUsedDrawing && MsTransContext::current() == MsTransContext::root())
     return false;
-  return &model != currentDgnModel() || options.translationOption < kFirstOptionWithoutSheets;
+  return &model != currentDgnModel() || options.translationOption < referencemode::kFirstWithoutSheets;
 }
 
 bool sheetReferencesModel(MsModel& model, MsModel& sheet) {

@@ -178,8 +178,8 @@ void MsView::restoreSight(KyDbViewTableRecord& record, const MsDatabase& file) c
     const auto* direction = std::get_if<KyGePoint3d>(&items[i + 1].value);
     const auto* twist = std::get_if<double>(&items[i + 2].value);
     if (items[i].code != xdatacode::kApplication || !named || *named != application || !direction || !twist) continue;
-    record.setViewDirection(direction->toVector()),
-        record.setViewTwist(*twist);  // a record took them before
+    record.setViewDirection(direction->toVector());
+    record.setViewTwist(*twist);
   }
 }
 

@@ -190,7 +190,7 @@ TEST_F(V7RasterRoad, ListedImagesComeToTheirPlaces) {
             "[GeoRefSetting]\nOrigin_Lower_Left_X=5\nOrigin_Lower_Left_Y=6\nPixel_Size_X=0.5\nPixel_Size_Y=0.5\n"
             "Image_Width=200\nImage_Height=100\n");
   writeFile(L"images.ini", "[ImageManager]\nImages=\nheading\n1,scan.bmp,0,1,\n1,gone.bmp,1,0,\n");
-  const Words list = join({{22082}, Words(6, 0), v7words::ansi("images.ini", 12)});
+  const Words list = join({{0x5642}, Words(6, 0), v7words::ansi("images.ini", 12)});
   ASSERT_EQ(import(V7Design().add(v7words::element(66, {.level = 20}, list))), Status::Ok);
   ASSERT_EQ(entities().size(), 2u);
   const auto& image = static_cast<const KyDbRasterImage&>(*entities()[0]);
@@ -214,7 +214,7 @@ TEST_F(V7RasterRoad, NegativePixelSizeMirrorsTheImage) {
             "[GeoRefSetting]\nOrigin_Lower_Left_X=5\nOrigin_Lower_Left_Y=6\nPixel_Size_X=0.5\nPixel_Size_Y=-0.02\n"
             "Image_Width=200\nImage_Height=100\n");
   writeFile(L"images.ini", "[ImageManager]\nImages=\nheading\n1,scan.bmp,1,0,\n");
-  const Words list = join({{22082}, Words(6, 0), v7words::ansi("images.ini", 12)});
+  const Words list = join({{0x5642}, Words(6, 0), v7words::ansi("images.ini", 12)});
   ASSERT_EQ(import(V7Design().add(v7words::element(66, {.level = 20}, list))), Status::Ok);
   KyGePoint3d origin;
   KyGeVector3d u, v;

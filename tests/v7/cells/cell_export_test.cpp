@@ -206,7 +206,7 @@ TEST_F(V7CellExport, ImagesWithinBlocksStandWhereTheReferencePutsThem) {
   ASSERT_EQ(addClipFilterToBlockReference(clip, {}, KyGeVector3d::kUnitZ, id, kNoClipDistance, kNoClipDistance, false),
             Status::Ok);
   ASSERT_EQ(exportDrawing(), Status::Ok);
-  EXPECT_EQ(elements(v7::type::kRasterAttachment).size(), 1u);
+  EXPECT_EQ(elements(v7::type::kRasterReference).size(), 1u);
   ASSERT_EQ(importFile(target(), imported), Status::Ok);
   const KyDbRasterImage* shown = nullptr;
   for (const KyDbEntity* entity : entitiesOf(imported.database.modelSpaceId())) {

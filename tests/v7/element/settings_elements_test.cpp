@@ -291,7 +291,7 @@ TEST(V7ApplicationInfo, PiecesKeepTheirPlaceInTheElement) {
   MsByteStream stream(MsByteStream::Write);
   EXPECT_EQ(empty.write(stream), Status::MissingObject);
   Info images;
-  readWords(v7words::element(66, {.level = 20}, join({{22082}, Words(6), v7words::ansi("images.ini", 12)})), images);
+  readWords(v7words::element(66, {.level = 20}, join({{0x5642}, Words(6), v7words::ansi("images.ini", 12)})), images);
   EXPECT_TRUE(images.isRasterApplication());
   EXPECT_EQ(images.getSettingsFileName(), L"images.ini");
 }

@@ -112,7 +112,7 @@ TEST_F(V8Cells, AClipCountsOnlyWithAllItsPoints) {
     for (const double number : {0., 0., 1e4, 0., 1e4, 1e4, 0., 1e4, 0., 0.}) (void)body.writeRaw64(number);
     EditElementHandle clipped = instance(L"ARM", 0);
     const auto head = static_cast<std::uint16_t>(0x1000 | (body.length() / 2 + 1));
-    ASSERT_TRUE(succeeded(clipped.AppendElementLinkage(head, 22236, body.bytes())));
+    ASSERT_TRUE(succeeded(clipped.AppendElementLinkage(head, 0x56DC, body.bytes())));
     design.add(clipped);
   }
   ASSERT_EQ(import(design), Status::Ok);

@@ -290,7 +290,7 @@ TEST_F(V8Nested, ATagOfAnInstanceWithinADefinitionIsDefinedThere) {
   Bytes body(16);
   std::memcpy(body.data(), start.data(), 8);
   std::memcpy(body.data() + 8, &inner, 8);
-  ASSERT_TRUE(succeeded(onInner.AppendElementLinkage(0x1009, 22224, body)));
+  ASSERT_TRUE(succeeded(onInner.AppendElementLinkage(0x1009, 0x56D0, body)));
   design.add(onInner);
   ASSERT_EQ(import(design), Status::Ok);
   EXPECT_EQ(attributesOf(entities().at(0)), "NAME=D1");

@@ -98,7 +98,7 @@ TEST_F(V8Import, ElementsThatDrawNothingDoNotStopTheOthers) {
   design.add(line({0, 0, 0}, {std::nan(""), 0, 0}));
   EditElementHandle unknown = line({0, 0, 0}, {1, 1, 0});
   const std::uint8_t kind[] = {9, 0, 0, 0};
-  ASSERT_TRUE(succeeded(unknown.AppendElementLinkage(0x1003, 22249, kind)));
+  ASSERT_TRUE(succeeded(unknown.AppendElementLinkage(0x1003, 0x56E9, kind)));
   design.add(unknown);
   design.add(line({2, 2, 0}, {2, 2, 0}));
   design.add(line({0, 0, 0}, {0, 1, 0}));
