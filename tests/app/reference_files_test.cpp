@@ -194,7 +194,9 @@ TEST_P(ReferenceFiles, ThatNoLongerShowAreTold) {
   main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   EXPECT_EQ(tells(run("export main.dwg out/main.dgn" + version()), "References of references"), !isV8());
-  EXPECT_EQ(tells(run("import out/main.dgn out/bound.dwg --references bind"), "References of references were left out: 1 ("), !isV8());
+  EXPECT_EQ(
+      tells(run("import out/main.dgn out/bound.dwg --references bind"), "References of references were left out: 1 ("),
+      !isV8());
 
   const std::string far(70, 'f');
   fs::create_directory(folder() + "/" + far);

@@ -34,20 +34,27 @@ constexpr Check kChecks[] = {
     {"what the paper freezes", true, 28, 24, 59, 41},
 };
 
-// What still fails, by the name of the road, or its beginning, and the check.
-constexpr std::pair<const char*, const char*> kOpen[] = {
-    {"", "a building below the grass"},
-    {"", "a building on a lawn and below a path, turned, scaled and clipped"},
-    {"", "a building with other layers frozen"},
+using Cases = std::initializer_list<std::pair<std::string_view, std::string_view>>;  // the beginning of a road; a check
+
+// What still fails.
+constexpr Cases kOpen = {
+    {"V7Converted", "a building below the grass"},
+    {"V7BoundByImport", "a building below the grass"},
+    {"V7Converted", "a building with other layers frozen"},
+    {"V7BoundByImport", "a building with other layers frozen"},
+    {"V8Converted", "a building with other layers frozen"},
+    {"V8BoundByImport", "a building with other layers frozen"},
+    {"V7", "a view on a background"},
     {"", "attributes that a clip hides"},
-    {"", "a view below the legend"},
-    {"", "a view on a background"},
-    {"", "a title block with a logo on its field"},
     {"", "what the paper freezes"},
 };
-
-bool isOpen(std::string_view road, std::string_view check) {
-  return std::ranges::any_of(kOpen,
+// Version 7 draws the elements of a file at one go, so that references lie below or above all of them. This is told.
+constexpr Cases kFlattened = {
+    {"V7", "a building on a lawn and below a path, turned, scaled and clipped"},
+    {"V7", "a view below the legend"},
+};
+bool isAmong(Cases cases, std::string_view road, std::string_view check) {
+  return std::ranges::any_of(cases,
                              [&](const auto& one) { return road.starts_with(one.first) && check == one.second; });
 }
 
@@ -158,7 +165,7 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
   // Of three doors with their numbers the clip shows two.
   static void addDoors(Plan& site) {
     const KyDbObjectId door = site.addBlock(L"door", {1, 0, 0}), row = site.addBlock(L"row");
-    site.draw(std::make_unique<KyDbLine>(KyGePoint3d{1, 0, 0}, KyGePoint3d{4, 0, 0}), L"0", 6, door);
+    site.draw(std::make_unique<KyDbLine>(KyGePoint3d{1, 0, 0}, KyGePoint3d{4, 0, 0}), L"0", 7, door);
     for (const int i : {0, 1, 2}) {
       const KyDbObjectId placed = site.insert(door, {10.0 * i, 0, 0}, 0, 1, row);
       auto number = std::make_unique<KyDbAttribute>();
@@ -200,6 +207,9 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
     site.fill(1, 2, 21, 12, L"Sheet", 40, title);
     const KyDbObjectId logo = addImage(site, path(L"job\\parts\\logo.bmp"))->objectId();
     auto placed = std::unique_ptr<KyDbObject>(kydbPeek<KyDbRasterImage>(logo)->copy());
+    // Counted from the drawing, which has no folder yet.
+    (void)Drawing::write<KyDbRasterImageDef>(kydbPeek<KyDbRasterImage>(logo)->definition())
+        ->setSourceFileName(L"..\\parts\\logo.bmp");
     ASSERT_EQ(Drawing::write<KyDbRasterImage>(logo)->erase(), Status::Ok);
     auto* image = static_cast<KyDbRasterImage*>(placed.release());
     ASSERT_EQ(image->setOrientation({12, 4, 0}, {8, 0, 0}, {0, 4, 0}), Status::Ok);
@@ -274,16 +284,16 @@ TEST_P(SiteProject, ShowsWhatItShowed) {
     compare(paper, ShownDrawing(*back, {}, 1, 9), true);
   }
   back.reset();
-  if (std::getenv("SHOW")) for (auto& [a, b] : wrong) std::printf("%s%s\n", a.c_str(), b.c_str());  // LOCAL
-  if (std::getenv("SHOW")) std::printf("%s", notes.c_str());  // LOCAL
+  const bool isFlattened = notes.find("lay between other things") != std::string::npos;
   for (const Check& check : kChecks) {
     const bool isWrong = wrong.contains(check.name);
-    if (isOpen(road.name, check.name)) {
+    if (isAmong(kOpen, road.name, check.name)) {
       EXPECT_TRUE(isWrong) << check.name << " is open no more: take it off the list";
-    } else {
+    } else if (!isAmong(kFlattened, road.name, check.name) || !isFlattened) {
       EXPECT_FALSE(isWrong) << check.name << wrong[check.name];
     }
   }
+  EXPECT_EQ(notes.find("not found"), std::string::npos);
   if (HasFailure()) std::printf("%s", notes.c_str());
 }
 
