@@ -14,6 +14,17 @@ struct TagSetBody final : DgnElementBody {
 
   DgnBodyKind kind() const override { return kKind; }
   void archive(DgnArchive& io) override { io(name, definitions); }
+
+  const DgnTagDefinition* find(const KyString& definitionName) const {
+    if (m_places.size() < definitions.size()) {
+      for (std::size_t i = 0; i < definitions.size(); ++i) m_places.emplace(definitions[i].name, i);
+    }
+    const auto place = m_places.find(definitionName);
+    return place == m_places.end() ? nullptr : &definitions[place->second];
+  }
+
+ private:
+  mutable std::unordered_map<KyString, std::size_t> m_places;  // of the first definition of each name
 };
 
 struct TagBody final : DgnTextBody {
@@ -92,8 +103,8 @@ std::optional<ITagCreateData> ITagCreateData::Create(const KyString& definitionN
   const ElementHandle set = TagSetHandler::GetByName(setName, file);
   const TagSetBody* body = bodyOf<TagSetBody>(set);
   if (!body) return std::nullopt;
-  const auto definition = std::ranges::find(body->definitions, definitionName, &DgnTagDefinition::name);
-  if (definition == body->definitions.end()) return std::nullopt;
+  const DgnTagDefinition* definition = body->find(definitionName);
+  if (!definition) return std::nullopt;
   ITagCreateData data;
   data.m_setId = set.GetElementId();
   data.m_definition = *definition;

@@ -67,7 +67,6 @@ class V7FilerSession final : public MsFilerSession {
   Status importTables() override {
     if (Status status = v7::createLayersForLevels(); failed(status)) return status;
     MsTransContext::current()->unlockHostLayers();
-    if (Status status = v7::importSharedCellDefs(); failed(status)) return status;
     return v7::importViews();
   }
 
@@ -90,6 +89,7 @@ class V7FilerSession final : public MsFilerSession {
       }
       if (!ids.isEmpty()) return element;
     }
+    (void)v7::importUnplacedCells();  // the walk is over either way
     return nullptr;
   }
 

@@ -1,7 +1,5 @@
 #include "common/blocks/attributes.h"
 
-#include <unordered_set>
-
 #include "common/blocks/block_references.h"
 #include "core/session/losses.h"
 #include "core/session/posting.h"
@@ -62,12 +60,15 @@ KyString showTagNumber(double value) {
   return text;
 }
 
-KyDbObjectId findAttributeDefinition(const KyDbBlockTableRecord& block, const KyString& tag) {
-  for (const KyDbObjectId id : block.entityIds()) {
-    const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
-    if (definition && definition->tag() == tag) return id;
+bool MsDefinedTags::add(const KyDbBlockTableRecord& block, const KyString& tag) {
+  const auto [tags, isNew] = m_tags.try_emplace(block.objectId());
+  if (isNew) {
+    for (const KyDbObjectId id : block.entityIds()) {
+      const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
+      if (definition) tags->second.insert(definition->tag());
+    }
   }
-  return {};
+  return tags->second.insert(tag).second;
 }
 
 bool showsConstant(KyDbObjectId outermost, const KyString& tag, const KyString& text) {

@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "common/blocks/block_nesting.h"
 #include "core/values/colors.h"
@@ -26,8 +27,14 @@ std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& text);  // a pla
 
 KyString showTagNumber(double value);  // without needless zeros
 
-// The first definition of that tag; null when the block has none.
-KyDbObjectId findAttributeDefinition(const KyDbBlockTableRecord& block, const KyString& tag);
+// The tags that blocks have definitions for. Thousands of references can ask about one block.
+class MsDefinedTags {
+ public:
+  bool add(const KyDbBlockTableRecord& block, const KyString& tag);  // false when the block has it already
+
+ private:
+  std::unordered_map<KyDbObjectId, std::unordered_set<KyString>> m_tags;  // by block
+};
 // Whether the block, or one within it, has a constant of that tag and text.
 bool showsConstant(KyDbObjectId block, const KyString& tag, const KyString& text);
 

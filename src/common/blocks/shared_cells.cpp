@@ -12,7 +12,7 @@ std::uint16_t variantKey(std::uint16_t passedDown, std::uint16_t ownFlags) {
   using namespace celloverride;
   constexpr std::uint16_t kOfVariants = kLevel | kColor | kWeight | kLineStyle;
   if (passedDown & kLineStyle) return kOfVariants | kSymbology;
-  return passedDown ? passedDown : ownFlags & kOfVariants;
+  return passedDown | (ownFlags & kOfVariants);
 }
 
 Status inheritFromOwner(KyDbEntity& reference, KyDbObjectId layerZero, KyDbObjectId byBlockLinetype,

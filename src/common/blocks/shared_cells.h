@@ -10,8 +10,7 @@
 class KyDbPoint;
 
 // Which variant of its definition's block an instance needs, and what the components of that variant take from their
-// reference; 0 is the block itself. What is passed down from a definition around the instance goes before its own
-// flags.
+// reference; 0 is the block itself. What a definition around the instance passes down joins its own flags.
 std::uint16_t variantKey(std::uint16_t passedDown, std::uint16_t ownFlags);
 
 // For the reference to a definition that stands among components: it shows as the reference around it does.

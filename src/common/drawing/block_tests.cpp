@@ -66,3 +66,21 @@ bool MsBlockTests::isBlockWithoutFills(KyDbObjectId block) {
   return allEntitiesPass(block, m_fills,
                          [](const KyDbEntity& entity, const KyDbDatabase&) { return !hidesWhatLiesBelow(entity); });
 }
+
+bool MsBlockTests::isBlockColorOfLayer(KyDbObjectId block) {
+  return allEntitiesPass(block, m_colorOfLayer, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
+    return entity.color().isByLayer() && isOnLayerZero(entity, drawing);
+  });
+}
+
+bool MsBlockTests::isBlockLinetypeOfLayer(KyDbObjectId block) {
+  return allEntitiesPass(block, m_linetypeOfLayer, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
+    return entity.linetype() == drawing.byLayerLinetypeId() && isOnLayerZero(entity, drawing);
+  });
+}
+
+bool MsBlockTests::isBlockWeightOfLayer(KyDbObjectId block) {
+  return allEntitiesPass(block, m_weightOfLayer, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
+    return entity.lineWeight() == lineweight::kByLayer && isOnLayerZero(entity, drawing);
+  });
+}

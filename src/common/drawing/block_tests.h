@@ -14,6 +14,10 @@ class MsBlockTests {
   bool isBlockLinetypeByBlock(KyDbObjectId block);
   bool isBlockWeightByBlock(KyDbObjectId block);
   bool isBlockWithoutFills(KyDbObjectId block);
+  // By layer on layer "0", so that it comes from the layer of the reference.
+  bool isBlockColorOfLayer(KyDbObjectId block);
+  bool isBlockLinetypeOfLayer(KyDbObjectId block);
+  bool isBlockWeightOfLayer(KyDbObjectId block);
 
   using Answers = std::unordered_map<KyDbObjectId, bool>;  // by block
 
@@ -23,4 +27,7 @@ class MsBlockTests {
   Answers m_linetype;
   Answers m_weight;
   Answers m_fills;
+  Answers m_colorOfLayer;
+  Answers m_linetypeOfLayer;
+  Answers m_weightOfLayer;
 };

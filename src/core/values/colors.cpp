@@ -13,17 +13,15 @@ constexpr std::uint16_t kForeground = 7;
 constexpr std::uint16_t kAciByBlock = 0;
 constexpr std::uint16_t kAciByLayer = 256;
 
-// What a version 7 element takes from its surroundings. By layer stands for the layer's value, but on layer "0" inside
-// a block it follows the block reference; by block stands for the value of the innermost block reference.
+// What a version 7 element takes from its surroundings. By layer stands for the value of the layer that it shows on; by
+// block for that of the innermost block reference.
 template <class OfLayer, class OfReference>
 Status resolveForV7(std::uint32_t& value, const KyDbEntity* entity, MsBlockStack blocks, OfLayer ofLayer,
                     OfReference ofReference) {
   MsDatabaseBase* file = currentDgnDatabase();
   if (!entity || !file || !file->isV7()) return Status::Ok;
-  const bool onLayerZero = !blocks.empty() && value == kDgnByLevel && entity->layer() == file->getLayerZeroId();
-  if (onLayerZero) value = kDgnByCell;
   if (value == kDgnByLevel) {
-    value = ofLayer(*file, entity->layer());
+    value = ofLayer(*file, layerShownOn(*entity, blocks, file->getLayerZeroId()));
   } else if (value == kDgnByCell) {
     value = 0;
     if (!blocks.empty() && blocks.back()) return ofReference(*blocks.back(), blocks.first(blocks.size() - 1));
@@ -73,6 +71,13 @@ Status resolveColorForV7(std::uint32_t& dgnColor, const KyDbEntity* entity, MsBl
 }
 
 }  // namespace
+
+KyDbObjectId layerShownOn(const KyDbEntity& entity, MsBlockStack blocks, KyDbObjectId layerZero) {
+  KyDbObjectId layer = entity.layer();
+  if (layer.isNull()) layer = layerZero;  // a loose copy
+  for (std::size_t i = blocks.size(); i > 0 && layer == layerZero; --i) layer = blocks[i - 1]->layer();
+  return layer;
+}
 
 Status convertColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color) {
   if (mapColorDgn2Dwg(dgnColor, color)) return Status::Ok;
@@ -202,13 +207,13 @@ Status convertLineStyleDwg2DgnV7(KyDbObjectId linetype, std::uint32_t& lineStyle
   MsDatabaseBase* file = currentDgnDatabase();
   if (!file || !file->isV7()) return Status::Busy;
   const KyDbObjectId byLayer = file->getByLayerLinetypeId(), byBlock = file->getByBlockLinetypeId();
-  if (linetype == byLayer && entity && !blocks.empty() && entity->layer() == file->getLayerZeroId()) linetype = byBlock;
   if (linetype == byBlock && !blocks.empty() && blocks.back()) {
     return convertLineStyleDwg2DgnV7(blocks.back()->linetype(), lineStyle, blocks.back(),
                                      blocks.first(blocks.size() - 1));
   }
   if (linetype == byLayer && entity) {
-    linetype = file->getStoredId(entity->layer()).value_or(file->getContinuousLinetypeId());
+    const KyDbObjectId layer = layerShownOn(*entity, blocks, file->getLayerZeroId());
+    linetype = file->getStoredId(layer).value_or(file->getContinuousLinetypeId());
   }
   if (linetype == byLayer || linetype == byBlock) linetype = file->getContinuousLinetypeId();
   lineStyle = file->getLineStyleForLinetype(linetype).value_or(0);

@@ -19,6 +19,8 @@ inline constexpr std::uint32_t kDgnDefaultWeight = 0xFFFFFFFDu;
 
 // The block references around an entity, the outermost first: what by block means on a version 7 export.
 using MsBlockStack = std::span<const KyDbEntity* const>;
+// What lies on layer "0" of a block shows on the layer of the reference to it.
+KyDbObjectId layerShownOn(const KyDbEntity& entity, MsBlockStack blocks, KyDbObjectId layerZero);
 
 [[nodiscard]] Status convertColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color);
 [[nodiscard]] Status convertColorDgn2DwgIndex(std::uint32_t dgnColor, std::uint16_t& index);

@@ -1,8 +1,11 @@
 // How a host dimension looks: lines, colours, place of the text, arrowheads. Its settings take any value, so that their
 // setters cannot fail; only an arrowhead that is set by name can.
+#include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
+#include "platform/host/database/db_database.h"
 #include "v7/annotation/dimension_import.h"
+#include "v7/cells/shared_cell.h"
 #include "v7/geometry/line_style_converter.h"
 
 Status MsV7DimensionImport::applyDimensionStyle(KyDbDimension& dimension, const Segment& segment) {
@@ -93,7 +96,11 @@ DimArrowhead MsV7DimensionImport::findArrowhead(std::uint8_t terminator) const {
     return {.name = arrowheadName(terminator, m_record.arrowheadForm)};
   }
   DimArrowhead cell;
-  (void)m_file->getSharedCellBlockId(own->items[terminator - 1u].cell, cell.block);  // null without such a cell
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  MsV7SharedCellDef* definition = m_file->findSharedCellDef(own->items[terminator - 1u].cell);
+  if (drawing && definition && definition->nesting().fits()) {  // without a block the arrowhead stays as it is
+    (void)definition->findOrMakeBlock(drawing->symbolTableId(SymbolTable::Block), *m_file, 0, cell.block);
+  }
   return cell;
 }
 

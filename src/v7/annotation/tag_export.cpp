@@ -66,9 +66,9 @@ MsV7TagSet& tagSetFor(const MsV7TagDefinition& wanted, bool isValue, MsV7Databas
   }
 }
 
-MsV7TagDefinition definitionOf(const KyDbTaggedText& source) {
+MsV7TagDefinition definitionOf(const KyDbTaggedText& source, MsV7Database& file) {
   MsV7TagDefinition definition;
-  definition.name = source.tag();
+  definition.name = file.tagNameOf(source.tag());
   definition.prompt = source.tag();
   definition.defaultText = source.textString();
   if (const auto* from = KyDbAttributeDefinition::cast(&source)) {
@@ -84,7 +84,7 @@ MsV7TagDefinition definitionOf(const KyDbTaggedText& source) {
 }  // namespace
 
 void MsV7Tag::takeDefinition(const KyDbTaggedText& source, MsV7Database& file) {
-  const MsV7TagDefinition definition = definitionOf(source);
+  const MsV7TagDefinition definition = definitionOf(source, file);
   MsV7TagSet& set = tagSetFor(definition, KyDbAttribute::cast(&source) != nullptr, file);
   m_setId = set.getSetId();
   m_definitionId = set.addDefinition(definition).getId();

@@ -46,21 +46,21 @@ KyGePoint3d firstVertexOf(const MsV7Element& shape, bool is3D) {
 
 // The nearest attribute of that tag which no other tag has filled; null without one. The definitions of blocks within
 // the block can have given the reference several.
-KyDbObjectId findAttribute(const KyDbBlockReference& reference, const KyString& tag, const KyGePoint3d& point,
-                           const MsV7Database& file) {
-  KyDbObjectId nearest;
-  double distance = 0.0;
-  for (int i = 0; i < reference.numAttributes(); ++i) {
+KyDbObjectId takeAttribute(const KyDbBlockReference& reference, const KyString& tag, const KyGePoint3d& point,
+                           MsV7FreeAttributes& attributes) {
+  const auto [known, isNew] = attributes.try_emplace(reference.objectId());
+  for (int i = 0; isNew && i < reference.numAttributes(); ++i) {
     const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
-    std::vector<MsV7Element*> filledBy;
-    if (!attribute || attribute->tag() != tag) continue;
-    if (file.getElementIdsForObject(attribute->objectId(), filledBy)) continue;
-    const double far = attribute->position().distanceTo(point);
-    if (!nearest.isNull() && far >= distance) continue;
-    nearest = attribute->objectId();
-    distance = far;
+    if (attribute) known->second[attribute->tag()].push_back({attribute->objectId(), attribute->position()});
   }
-  return nearest;
+  std::vector<MsV7FreeAttribute>& free = known->second[tag];
+  const auto nearest =
+      std::ranges::min_element(free, {}, [&](const MsV7FreeAttribute& one) { return one.position.distanceTo(point); });
+  if (nearest == free.end()) return {};
+  const KyDbObjectId id = nearest->id;
+  *nearest = free.back();
+  free.pop_back();
+  return id;
 }
 
 // The set by its number, as a component of the owner or anywhere in the file.
@@ -183,7 +183,8 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anc
   if (from.isConstant && showsConstant(reference->block(), from.name, shown)) return Status::Ok;
 
   KyDbOpened<KyDbAttribute> attribute;
-  if (const KyDbObjectId own = findAttribute(*reference, from.name, m_place.toDwg(point), *file); !own.isNull()) {
+  const KyDbObjectId own = takeAttribute(*reference, from.name, m_place.toDwg(point), file->freeAttributes());
+  if (!own.isNull()) {
     attribute = {own, OpenMode::Write};
   } else {
     if (target.getType() == v7::type::kCell) {
@@ -193,7 +194,6 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anc
     if (attribute) file->addExportedId(attribute->objectId());
   }
   if (!attribute) return attribute.status();
-  file->mapElementToBlock(attribute->objectId(), this);
   return fillAttribute(*attribute, point);
 }
 
@@ -210,7 +210,7 @@ Status MsV7Tag::addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3
                                  KyDbObjectId blockId) {
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Write);
   if (!block) return block.status();
-  if (!findAttributeDefinition(*block, from.name).isNull()) return Status::Ok;
+  if (!currentV7Database()->definedTags().add(*block, from.name)) return Status::Ok;
   auto made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), m_displayText, from.name, from.prompt);
   if (Status status = applySymbology(*made); failed(status)) return status;
   if (Status status = applyToDwgText(*made, point); failed(status)) return status;

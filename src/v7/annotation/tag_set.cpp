@@ -7,14 +7,13 @@
 #include "v7/element/fields.h"
 
 namespace {
-constexpr std::size_t kLongestName = 32;  // bytes
 constexpr std::size_t kLongestTagText = 65535;
 constexpr std::size_t kLongestDefault = 256;  // that a drawing gets
 }  // namespace
 
 template <class Io>
 void MsV7TagDefinition::fields(Io& io) {
-  io.terminatedText(name, kLongestName);
+  io.terminatedText(name, kLongestTagName);
   if (Io::kReads && name.isEmpty()) return;  // the end of the definitions
   io.word(id);
   io.terminatedText(prompt, kLongestTagText);
@@ -49,9 +48,9 @@ Status MsV7TagSet::read(MsByteStream& stream) {
   reader.plainInteger(m_setId);
   reader.word(count);
   reader.zeros(2);
-  reader.terminatedText(m_name, kLongestName);
+  reader.terminatedText(m_name, kLongestTagName);
   if (failed(reader.status()) || m_name.isEmpty()) return reader.status();
-  reader.terminatedText(secondName, kLongestName);
+  reader.terminatedText(secondName, kLongestTagName);
   // A linkage with the element id counts more; it is read later.
   if (m_setId) setLinkage7D2F(MsV7IdState::InMemory, m_setId);
   m_definitions.clear();
@@ -73,8 +72,8 @@ Status MsV7TagSet::write(MsByteStream& stream) {
   writer.plainInteger(m_setId);
   writer.word(static_cast<std::uint16_t>(m_definitions.size()));
   writer.word(3);
-  writer.terminatedText(m_name, kLongestName);
-  writer.terminatedText({}, kLongestName);
+  writer.terminatedText(m_name, kLongestTagName);
+  writer.terminatedText({}, kLongestTagName);
   for (MsV7TagDefinition definition : m_definitions) {
     recordLostLetters(definition.name);
     if (definition.prompt != definition.name) recordLostLetters(definition.prompt);
@@ -87,7 +86,9 @@ Status MsV7TagSet::write(MsByteStream& stream) {
 }
 
 const MsV7TagDefinition* MsV7TagSet::findDefinition(std::uint16_t id) const {
-  return id > 0 && id <= m_definitions.size() ? &m_definitions[id - 1u] : nullptr;
+  if (id > 0 && id <= m_definitions.size() && m_definitions[id - 1u].id == id) return &m_definitions[id - 1u];
+  const auto found = std::ranges::find(m_definitions, id, &MsV7TagDefinition::id);  // some were taken out of the set
+  return found == m_definitions.end() ? nullptr : &*found;
 }
 
 const MsV7TagDefinition& MsV7TagSet::addDefinition(const MsV7TagDefinition& definition) {

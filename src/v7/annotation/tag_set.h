@@ -7,6 +7,8 @@ class KyDbAttributeDefinition;
 
 enum class MsTagType : std::uint16_t { Text = 1, Integer = 3, Double = 4, List = 5 };
 
+constexpr std::size_t kLongestTagName = 32;  // bytes
+
 struct MsV7TagDefinition {
   KyString name;
   KyString prompt;
@@ -18,7 +20,7 @@ struct MsV7TagDefinition {
   bool isPreset = false;
   bool isVerifiable = false;
   bool isConstant = false;
-  std::uint16_t id = 0;  // its place in the set, from 1
+  std::uint16_t id = 0;  // from 1, with gaps where definitions were taken out
 
   std::uint16_t getId() const { return id; }
 

@@ -42,11 +42,18 @@ void addFigure(MsV7SharedCellDef& definition, const MsPointFigure& figure) {
 
 Status MsV7SharedCellDef::buildPointDisplay(std::uint16_t mode, double size) {
   if (!currentV7Database()) return Status::InvalidInput;
-  setDefinitionName(L"POINT");
+  setDefinitionName(kPointName);
   MsPointFigure figure;
   if (Status status = makePointFigure(mode, size, figure); failed(status)) return status;
   (is3D() ? addFigure<KyGePoint3d, MsV7Line3D> : addFigure<KyGePoint2d, MsV7Line2D>)(*this, figure);
   setDeleted(figure.isHidden);
   computeRange();
   return Status::Ok;
+}
+
+bool MsV7SharedCellDef::isDot() const {
+  const MsV7GrElement* line = getChildCount() == 1 ? cast(getChild(0)) : nullptr;
+  KyGePoint3d start, end;
+  return getDefinitionName() == kPointName && line && line->getType() == v7::type::kLine &&
+         line->getStartPoint(start) && line->getEndPoint(end) && start == end;
 }

@@ -75,9 +75,11 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   bool isEmpty() const override { return allChildrenEmpty(); }
   [[nodiscard]] Status registerWith(MsV7Database& database) override;
 
+  static constexpr const wchar_t* kPointName = L"POINT";
   // Fills the definition from a block record, or with the figure that marks points in the drawing.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status buildPointDisplay(std::uint16_t mode, double size);
+  bool isDot() const;  // that figure, where points have none: its instances are points again
   // The definition of a block, made when the file has none. Null, with Ok, when the block holds nothing for a design
   // file or is being converted right now.
   [[nodiscard]] static Status findOrMake(KyDbObjectId block, MsV7Database& file, MsBlockStack blocks,
@@ -85,10 +87,12 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   // Takes the definition over into the file, which finds it by its name.
   static MsV7SharedCellDef& addToFile(MsV7Database& file, std::unique_ptr<MsV7SharedCellDef> definition);
 
-  // The block of the definition, made when it is first needed; null for an empty definition.
-  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block);
-  // A further block, whose entities take from their reference what the flags say.
-  [[nodiscard]] Status makeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags, KyDbObjectId& block);
+  // The block whose entities take from their reference what the flags say, made when it is first needed; null for an
+  // empty definition.
+  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags,
+                                       KyDbObjectId& block);
+  // A further one, which the name tells to belong to this definition.
+  [[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addEmptyBlock(KyDbObjectId blockTable, MsV7Database& file) const;
   // Makes the block record, without name and contents; nothing for an empty definition. When it is in the block table
   // applyColorAndConvert fills it.
   [[nodiscard]] Status toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& record) override;
@@ -141,14 +145,14 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
   static constexpr std::uint16_t kAssociated = 0x40;  // of the flags: another element gives the origin
 
   [[nodiscard]] Status fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled, MsBlockStack blocks);
+  [[nodiscard]] Status takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
+                                 MsBlockStack blocks);
   [[nodiscard]] Status fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
                                           MsBlockStack blocks);
 
   std::uint16_t getFirstWord() const override { return m_flags; }
   void takeFirstWord(std::uint16_t flags) override { m_flags = flags; }
   void takeOrigin(std::span<const std::uint8_t, kOriginBytes> stored) override;
-  [[nodiscard]] Status findVariantBlock(KyDbObjectId blockTable, MsV7SharedCellDef& definition, MsV7Database& file,
-                                        KyDbObjectId& block) const;
   [[nodiscard]] Status readClip(std::uint32_t size, MsByteStream& stream);
   [[nodiscard]] Status writeClip(MsByteStream& stream) const;
 

@@ -91,7 +91,6 @@ Status MsV7SharedCellDef::findOrMake(KyDbObjectId blockId, MsV7Database& file, M
   made->setDefinitionName(file.cellNameOf(*block));
   definition = &addToFile(file, std::move(made));
   file.setBlockElement(blockId, definition);
-  file.setSharedCellBlockId(definition->getDefinitionName(), blockId);
   return Status::Ok;
 }
 
@@ -199,15 +198,27 @@ Status MsV7SharedCell::fromDwgEntity(const KyDbObject* object, bool& handled, Ms
 
 // Points show as the figure that the drawing marks them with.
 Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled, MsBlockStack blocks) {
-  const KyString& figure = file.getPointSymbolName();
-  if (figure.isEmpty() || !file.findSharedCellDef(figure)) return Status::Ok;
+  if (file.getPointSymbolName().isEmpty()) return Status::Ok;
   if (Status status = MsV7GrElement::fromDwgEntity(&point, handled, blocks); failed(status) || !handled) return status;
-  setDefinitionName(figure);
+  if (auto figure = file.takePointCell()) MsV7SharedCellDef::addToFile(file, std::move(figure));
+  setDefinitionName(file.getPointSymbolName());
   setStoredOrigin(convertPointDwg2Dgn(point.position(), GlobalOrigin::Add));
   setTransform(orientationOfPoint(point));
   m_flags |= celloverride::kLevel | celloverride::kSymbology | celloverride::kColor;
   computeRange();
   return Status::Ok;
+}
+
+// What lies on layer "0" of the block takes from the reference what it should take from the layer of the reference.
+Status MsV7SharedCell::takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
+                                 MsBlockStack blocks) {
+  const KyDbObjectId block = reference.block();
+  KyDbBlockReference shown(reference.position(), block);
+  (void)shown.setPropertiesFrom(reference);                                       // takes any, and so do these
+  if (file.blockTests().isBlockColorOfLayer(block)) shown.setColor(KyCmColor());  // by layer
+  if (file.blockTests().isBlockLinetypeOfLayer(block)) (void)shown.setLinetype(file.getByLayerLinetypeId());
+  if (file.blockTests().isBlockWeightOfLayer(block)) (void)shown.setLineWeight(lineweight::kByLayer);
+  return MsV7GrElement::fromDwgEntity(&shown, handled, blocks);
 }
 
 Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
@@ -227,9 +238,7 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   }
   KyGeMatrix3d blockPlacement;
   if (!definition || !file.getBlockMatrix(blockId, blockPlacement)) return Status::Ok;
-  if (Status status = MsV7GrElement::fromDwgEntity(&reference, handled, blocks); failed(status) || !handled) {
-    return status;
-  }
+  if (Status status = takeLooks(reference, file, handled, blocks); failed(status) || !handled) return status;
   handled = false;
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
   if (!block) return block.status();

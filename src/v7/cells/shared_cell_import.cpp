@@ -13,16 +13,6 @@
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
 
-namespace {
-
-KyGeMatrix3d diagonalOf(const KyGeMatrix3d& matrix) {
-  KyGeMatrix3d diagonal;
-  for (int i = 0; i < 3; ++i) diagonal(i, i) = matrix(i, i);
-  return diagonal.setTranslationPart(matrix.translationPart());
-}
-
-}  // namespace
-
 KyGeMatrix3d MsV7SharedCellBase::getDwgTransform(const KyGePoint3d& origin) const {
   KyGeMatrix3d transform = getTransform();
   for (int column = 0; column < 3; ++column) {
@@ -62,20 +52,18 @@ Status MsV7SharedCellDef::applyColorAndConvert(KyDbObjectId blockTable, KyDbObje
   return status;
 }
 
-Status MsV7SharedCellDef::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block) {
-  if (file.getSharedCellBlockId(getDefinitionName(), block) || isEmpty()) return Status::Ok;
-  const Status status = makeBlock(blockTable, file, 0, block);
-  if (block.isNull()) return status;
-  addElementCount(1);
-  file.setSharedCellBlockId(getDefinitionName(), block);
-  return status;
+KyDbOpened<KyDbBlockTableRecord> MsV7SharedCellDef::addEmptyBlock(KyDbObjectId blockTable, MsV7Database& file) const {
+  return addBlock(blockTable, file.makeV7Name(getDefinitionName(), MsV7Database::NameSide::Host));
 }
 
-Status MsV7SharedCellDef::makeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags,
-                                    KyDbObjectId& block) {
-  const auto added = addBlock(blockTable, file.makeV7Name(getDefinitionName(), MsV7Database::NameSide::Host));
+Status MsV7SharedCellDef::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags,
+                                          KyDbObjectId& block) {
+  if (file.getSharedCellBlockId(getDefinitionName(), flags, block) || isEmpty()) return Status::Ok;
+  const auto added = addEmptyBlock(blockTable, file);
   if (!added) return added.status();
   block = added->objectId();
+  addElementCount(1);
+  file.setSharedCellBlockId(getDefinitionName(), flags, block);
 
   const MsV7SymbologyScope inherited(*this, flags);
   return applyColorAndConvert(blockTable, *added);
@@ -88,44 +76,33 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
   if (!file) return Status::InvalidInput;
   KyGePoint3d origin;
   if (!getOrigin(origin)) return Status::Ok;
-  if (!isComplex() && isReferenceBindMode()) return makeV7CellPoint(*this, origin, getTransform(), result);
+  MsV7SharedCellDef* definition = findDefinition();
+  // A drawing that hides its points makes a deleted definition of their figure.
+  const bool isDot = definition ? definition->isDot() : getDefinitionName() == MsV7SharedCellDef::kPointName;
+  const bool isPoint = isDot || (!isComplex() && isReferenceBindMode());
+  if (isPoint) return makeV7CellPoint(*this, origin, getTransform(), result);
 
-  MsV7SharedCellDef* definition = file->findSharedCellDef(getDefinitionName());
-  KyDbObjectId blockId;
   if (!definition) return recordLoss(MsLoss::UndefinedCell, getDefinitionName()), Status::Ok;
   if (!definition->nesting().fits()) return Status::Ok;
-  if (Status status = definition->findOrMakeBlock(blockTable, *file, blockId); failed(status)) return status;
-  if (blockId.isNull()) return Status::Ok;
-  KyDbObjectId placedId = blockId;
-  if (Status status = findVariantBlock(blockTable, *definition, *file, placedId); failed(status)) return status;
-  if (!definition->nesting().place()) return Status::Ok;
+  KyDbObjectId block;
+  const std::uint16_t flags = variantKey(getSymbologyFlags(), m_flags);
+  if (Status status = definition->findOrMakeBlock(blockTable, *file, flags, block); failed(status)) return status;
+  if (block.isNull() || !definition->nesting().place()) return Status::Ok;
 
-  auto reference = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(origin), placedId);
+  auto reference = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(origin), block);
   const KyGeMatrix3d transform = getDwgTransform(origin);
   Status status = reference->setBlockTransform(transform);
-  if (status == Status::InvalidInput) status = reference->setBlockTransform(diagonalOf(transform));  // skewed
+  if (status == Status::InvalidInput) {
+    const auto add = [&] { return definition->addEmptyBlock(blockTable, *file); };
+    status = file->skewedBlocks().place(transform, *file, add, *reference);
+  }
   if (failed(status)) return status;
   if (Status colored = applyColor(*reference); failed(colored)) return colored;
   if (!isComplex() && definition->holdsTags()) {
-    if (Status added = appendEmptyAttributes(blockId, *reference); failed(added)) return added;
+    if (Status added = appendEmptyAttributes(block, *reference); failed(added)) return added;
   }
   result = std::move(reference);
   return applyToDwgEntity(result);
-}
-
-// Leaves the id alone when the components keep what they are.
-Status MsV7SharedCell::findVariantBlock(KyDbObjectId blockTable, MsV7SharedCellDef& definition, MsV7Database& file,
-                                        KyDbObjectId& block) const {
-  const std::uint16_t key = variantKey(getSymbologyFlags(), m_flags);
-  if (key == 0) return Status::Ok;
-  KyString name;
-  name.format(L"%s#$@%d", getDefinitionName().c_str(), static_cast<int>(key));
-  const KyDbObjectId known = file.findBlockIdNoCase(name);
-  if (!known.isNull()) return block = known, Status::Ok;
-
-  const Status status = definition.makeBlock(blockTable, file, key, block);
-  if (succeeded(status)) file.setBlockIdNoCase(name, block);
-  return status;
 }
 
 Status MsV7SharedCell::finishDwgBlockReference(KyDbObjectId, KyDbObjectId id) {

@@ -15,11 +15,8 @@
 #include "v7/geometry/line_style_converter.h"
 
 std::uint8_t findLevelOf(const KyDbEntity& entity, MsBlockStack blocks, MsV7Database& file) {
-  KyDbObjectId layer = entity.layer();
-  if (layer.isNull()) layer = file.getLayerZeroId();  // a loose copy
-  for (std::size_t i = blocks.size(); i > 0 && layer == file.getLayerZeroId(); --i) layer = blocks[i - 1]->layer();
   std::uint8_t level = 1;
-  (void)file.getLevelForLayer(layer, level);
+  (void)file.getLevelForLayer(layerShownOn(entity, blocks, file.getLayerZeroId()), level);
   return std::min<std::uint8_t>(level, 63);
 }
 

@@ -194,8 +194,10 @@ class MsV7Database final : public MsDatabaseBase {
   void setBlockElement(KyDbObjectId block, MsV7Element* definition);  // export: the shared cell that it became
   MsV7Element* getBlockElementId(KyDbObjectId block) const;           // the element itself; null for none
   void recordCellBlock(KyDbObjectId block, MsV7Element* cell);
-  void setSharedCellBlockId(const KyString& name, KyDbObjectId block);
-  bool getSharedCellBlockId(const KyString& name, KyDbObjectId& block) const;
+  // One for each way in which its entities take their looks from a reference (v7::inherited).
+  void setSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId block);
+  bool getSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId& block) const;
+  bool hasSharedCellBlock(const KyString& name) const { return m_state->blocksOfSharedCell.contains(name); }
   void setBlockIdNoCase(const KyString& name, KyDbObjectId block);
   KyDbObjectId findBlockIdNoCase(const KyString& name) const;
   void setNamedObjectId(const KyString& name, MsV7Element* tagSet);  // the first of a name wins
@@ -203,8 +205,14 @@ class MsV7Database final : public MsDatabaseBase {
   void setBlockMatrix(KyDbObjectId block, const KyGeMatrix3d& matrix);
   bool getBlockMatrix(KyDbObjectId block, KyGeMatrix3d& matrix) const;
   const KyString& cellNameOf(const KyDbBlockTableRecord& block);  // of the shared cell that an export makes of it
+  const KyString& tagNameOf(const KyString& attributeTag);        // the same for attributes
+  MsV7FreeAttributes& freeAttributes() { return m_state->freeAttributes; }
+  MsDefinedTags& definedTags() { return m_state->definedTags; }
   MsAttachmentBlocks& attachmentBlocks() { return m_state->attachmentBlocks; }
-  void setPointCellName(const KyString& name) { m_pointCellName = name; }
+  MsSkewedBlocks& skewedBlocks() { return m_state->skewedBlocks; }
+  // Export: the cell that marks points. It goes to the file with the first one, but its name is taken from the start.
+  void setPointCell(std::unique_ptr<MsV7SharedCellDef> cell);
+  std::unique_ptr<MsV7SharedCellDef> takePointCell();                     // null when the file has it
   const KyString& getPointSymbolName() const { return m_pointCellName; }  // empty when the export made none
   MsBlockTests& blockTests() { return m_state->blockTests; }
   MsV7ExportOrder& exportOrder() { return m_state->exportOrder; }
@@ -284,6 +292,7 @@ class MsV7Database final : public MsDatabaseBase {
     list.push_back(&element);
     return Status::Ok;
   }
+  void putBehindCells(const std::vector<const MsV7Tag*>& tags);
   void noteLevelsAndLineStyles(const MsV7Element& top, std::vector<const MsV7Element*>& visited);
   void nameLevels();
   [[nodiscard]] Status makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D);
@@ -336,6 +345,7 @@ class MsV7Database final : public MsDatabaseBase {
   MsDgnImportOptions m_importOptions;
   MsDgnExportOptions m_exportOptions;
   std::uint16_t m_optionWord = 0;
+  std::unique_ptr<MsV7SharedCellDef> m_pointCell;  // until a point needs it
   KyString m_pointCellName;
   KyDbObjectId m_defpointsLayer;
 };

@@ -3,6 +3,8 @@
 #include "core/session/losses.h"
 #include "core/values/name_rules.h"
 #include "platform/host/database/db_database.h"
+#include "platform/system/code_pages.h"
+#include "v7/annotation/tag_set.h"
 #include "v7/file/database.h"
 
 namespace {
@@ -77,6 +79,17 @@ KyString MsV7Database::makeUcsName(const KyString& name, NameSide side) {
   static const MsNameRules toHost = hostNameRules(2040), toV7 = shortV7Rules(kV7Characters);
   return side == NameSide::V7 ? makeUniqueName(toUpperCase(name), toV7, namesOf(MsV7NameKind::V7Ucs))
                               : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostUcs));
+}
+
+// The end of a long name is what tells it from others.
+const KyString& MsV7Database::tagNameOf(const KyString& attributeTag) {
+  const auto fits = [](const KyString& name, std::size_t bytes) { return wideToBytes(name).size() <= bytes; };
+  const auto [name, isNew] = m_state->tagNames.try_emplace(attributeTag, attributeTag);
+  if (!isNew || fits(attributeTag, kLongestTagName)) return name->second;
+  recordLoss(MsLoss::ChangedName, attributeTag);
+  KyString end = attributeTag.right(kLongestTagName - 1);
+  while (!fits(end, kLongestTagName - 1)) end = end.mid(1);
+  return name->second = makeUniqueName(end, plainRules(kLongestTagName), namesOf(MsV7NameKind::V7Tag));
 }
 
 KyString MsV7Database::makeLayerName(const KyString& name, NameSide side) {

@@ -4,6 +4,7 @@
 #include "core/values/names.h"
 #include "platform/system/files.h"
 #include "v7/annotation/tag.h"
+#include "v7/cells/shared_cell.h"
 #include "v7/file/element_reader.h"
 
 namespace {
@@ -100,18 +101,34 @@ Status MsV7Database::readHeaderOnly(const KyString& path) {
 Status MsV7Database::loadElements(std::span<const std::uint8_t> image, Load load) {
   MsV7ElementReader reader(image, *this, load);
   const MsV7Element* mlineStyle = nullptr;
+  std::vector<const MsV7Tag*> earlyTags;    // that stand before their targets
   std::vector<const MsV7Element*> visited;  // of one element after the other
   while (MsV7Element* element = model().appendElement(reader.readNextElement(), MsV7Model::Ids::Keep)) {
     if (liesOnLevel(*element)) noteLevelsAndLineStyles(*element, visited);
     if (element->isDeleted()) continue;  // files keep these until they are compressed
     if (Status status = element->registerWith(*this); failed(status)) return status;
     enterEntryListTags(*element, *this);
+    const MsV7Tag* tag = MsV7Tag::cast(element);
+    if (tag && !findElementById(tag->getTargetElementId())) earlyTags.push_back(tag);
     if (element->getType() == v7::type::kApplication && element->getLevel() == v7::application::kMLineStyle)
       mlineStyle = element;
   }
   // It takes numbers from the line-style settings, which may stand anywhere in the file.
   if (mlineStyle) mlineStyle->collectLineStyles(m_lineStyles, m_lineStyleSettings);
+  putBehindCells(earlyTags);
   return Status::Ok;
+}
+
+// An element that grew was written anew at the end of the file, behind its tags. Those of a cell become attributes of
+// what the cell became, so it must come first.
+void MsV7Database::putBehindCells(const std::vector<const MsV7Tag*>& tags) {
+  std::unordered_set<const MsV7Element*> ofCells;
+  for (const MsV7Tag* tag : tags) {
+    const MsV7Element* target = findElementById(tag->getTargetElementId());
+    if (target && (target->getType() == v7::type::kCell || target->getType() == v7::type::kSharedCell))
+      ofCells.insert(tag);
+  }
+  if (!ofCells.empty()) model().moveToEnd(ofCells);
 }
 
 // Level by level of nesting, which gives the file's list of levels its order.

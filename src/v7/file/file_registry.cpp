@@ -1,4 +1,5 @@
 // Elements that a design file is asked for: by id, by name, or because they stand for the file as a whole.
+#include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
 #include "v7/reference/reference.h"
 
@@ -29,6 +30,13 @@ MsV7SharedCellDef* MsV7Database::findSharedCellDef(const KyString& name) const {
   const auto found = m_sharedCellDefOfName.find(name);
   return found == m_sharedCellDefOfName.end() ? nullptr : *found->second;
 }
+
+void MsV7Database::setPointCell(std::unique_ptr<MsV7SharedCellDef> cell) {
+  m_pointCellName = cell->getDefinitionName();
+  m_pointCell = std::move(cell);
+}
+
+std::unique_ptr<MsV7SharedCellDef> MsV7Database::takePointCell() { return std::move(m_pointCell); }
 
 KyString MsV7Database::nextGeneratedCellName() {
   KyString name;

@@ -113,17 +113,18 @@ MsV7Element* MsV7Database::getBlockElementId(KyDbObjectId block) const {
   return findValue(m_state->definitionOfBlock, block).value_or(nullptr);
 }
 void MsV7Database::recordCellBlock(KyDbObjectId block, MsV7Element* cell) { m_state->cellOfBlock[block] = cell; }
-void MsV7Database::setSharedCellBlockId(const KyString& name, KyDbObjectId block) {
-  m_state->blockOfCell[name] = block;
+void MsV7Database::setSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId block) {
+  m_state->blocksOfSharedCell[name][flags] = block;
 }
-bool MsV7Database::getSharedCellBlockId(const KyString& name, KyDbObjectId& block) const {
-  return lookUp(m_state->blockOfCell, name, block);
+bool MsV7Database::getSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId& block) const {
+  const auto variants = m_state->blocksOfSharedCell.find(name);
+  return variants != m_state->blocksOfSharedCell.end() && lookUp(variants->second, flags, block);
 }
 void MsV7Database::setBlockIdNoCase(const KyString& name, KyDbObjectId block) {
-  if (!name.isEmpty()) m_state->blockOfVariant[toLowerCase(name)] = block;
+  if (!name.isEmpty()) m_state->blockOfCell[toLowerCase(name)] = block;
 }
 KyDbObjectId MsV7Database::findBlockIdNoCase(const KyString& name) const {
-  return findValue(m_state->blockOfVariant, toLowerCase(name)).value_or(KyDbObjectId());
+  return findValue(m_state->blockOfCell, toLowerCase(name)).value_or(KyDbObjectId());
 }
 void MsV7Database::setNamedObjectId(const KyString& name, MsV7Element* tagSet) {
   if (!name.isEmpty() && tagSet) m_state->namedObjects.try_emplace(name, tagSet);

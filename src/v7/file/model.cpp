@@ -72,6 +72,10 @@ MsV7Element* MsV7Model::appendElement(std::unique_ptr<MsV7Element> element, Ids 
   return m_elements.emplace_back(std::move(element)).get();
 }
 
+void MsV7Model::moveToEnd(const std::unordered_set<const MsV7Element*>& elements) {
+  std::ranges::stable_partition(m_elements, [&](const auto& element) { return !elements.contains(element.get()); });
+}
+
 void MsV7Model::registerIds(MsV7Element& element) {  // components first
   for (std::size_t i = 0; i < element.getChildCount(); ++i) {
     if (MsV7Element* component = element.getChild(i)) registerIds(*component);

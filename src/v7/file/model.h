@@ -2,6 +2,8 @@
 // header, and reads and writes the sequence of elements.
 #pragma once
 
+#include <unordered_set>
+
 #include "core/design/model_base.h"
 #include "v7/file/file_header.h"
 
@@ -69,6 +71,7 @@ class MsV7Model final : public MsModelBase {
   // Registering gives the element and its components an id for the running conversion where they have none.
   enum class Ids : std::uint8_t { Keep, Register };
   MsV7Element* appendElement(std::unique_ptr<MsV7Element> element, Ids ids);
+  void moveToEnd(const std::unordered_set<const MsV7Element*>& elements);  // in their order
 
   // Before a file is written: elements above the size limit are taken apart.
   void splitOversizedElements();

@@ -5,6 +5,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "common/blocks/attributes.h"
+#include "common/blocks/skewed_blocks.h"
 #include "common/drawing/block_tests.h"
 #include "common/references/nested_attachments.h"
 #include "core/design/database_base.h"
@@ -25,6 +27,7 @@ enum class MsV7NameKind : std::uint8_t {
   HostXrefBlock,
   HostAttributeTag,
   V7Cell,
+  V7Tag,
   V7Level,
   V7LineStyle,
   V7View,
@@ -80,6 +83,14 @@ struct MsV7ComponentEntity {
   std::uint32_t index = 0;
 };
 
+// Import: the attributes of block references that no tag has filled yet, by reference and tag.
+struct MsV7FreeAttribute {
+  KyDbObjectId id;
+  KyGePoint3d position;
+};
+using MsV7FreeAttributes =
+    std::unordered_map<KyDbObjectId, std::unordered_map<KyString, std::vector<MsV7FreeAttribute>>>;
+
 struct MsV7TransState final : MsTransStateSnapshot {
   template <class Value>
   using ById = std::unordered_map<KyDbObjectId, Value>;
@@ -113,14 +124,19 @@ struct MsV7TransState final : MsTransStateSnapshot {
   std::unordered_set<KyString> regApps;  // lower-cased
 
   // Blocks and cells.
-  ById<KyString> cellNameOfBlock;                             // export
-  ById<MsV7Element*> definitionOfBlock;                       // export
-  ById<MsV7Element*> cellOfBlock;                             // import: the cell that the block was made from
-  std::unordered_map<KyString, KyDbObjectId> blockOfCell;     // by the shared cell's name
-  std::unordered_map<KyString, KyDbObjectId> blockOfVariant;  // by lower-cased block name
-  std::unordered_map<KyString, MsV7Element*> namedObjects;    // tag sets
+  ById<KyString> cellNameOfBlock;                                    // export
+  std::unordered_map<KyString, KyString> tagNames;                   // export: by the attribute's tag
+  ById<MsV7Element*> definitionOfBlock;                              // export
+  ById<MsV7Element*> cellOfBlock;                                    // import: the cell that the block was made from
+  using Variants = std::unordered_map<std::uint16_t, KyDbObjectId>;  // by what their entities take from a reference
+  std::unordered_map<KyString, Variants> blocksOfSharedCell;         // by its name
+  std::unordered_map<KyString, KyDbObjectId> blockOfCell;            // by lower-cased name and contents
+  std::unordered_map<KyString, MsV7Element*> namedObjects;           // tag sets
   ById<KyGeMatrix3d> blockMatrices;
   MsAttachmentBlocks attachmentBlocks;
+  MsSkewedBlocks skewedBlocks;
+  MsV7FreeAttributes freeAttributes;
+  MsDefinedTags definedTags;
   MsBlockTests blockTests;
   MsV7ExportOrder exportOrder;
 

@@ -12,6 +12,13 @@
 
 namespace {
 
+// Blocks that an import made of what no user has named: the export's hatches and points, and cells without a name.
+bool isNamedByImport(const KyString& name) {
+  constexpr std::wstring_view kNames[] = {L"DWG H", L"AnonymousCell", L"POINT"};
+  const KyString stem = name.left(name.view().find_last_not_of(L"0123456789") + 1);
+  return std::ranges::find(kNames, stem.view()) != std::end(kNames);
+}
+
 // What is lost while this lives was told before.
 class ToldLossesScope {
  public:
@@ -42,7 +49,8 @@ Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<K
     const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
     if (!block) continue;
     const bool isChanged = !file.cellNameOf(*block).equalsNoCase(block->name());
-    if (isChanged && !block->isAnonymous()) recordLoss(MsLoss::ChangedName, block->name());
+    if (isChanged && !block->isAnonymous() && !isNamedByImport(block->name()))
+      recordLoss(MsLoss::ChangedName, block->name());
   }
   return Status::Ok;
 }
@@ -56,10 +64,8 @@ Status exportPointSymbolToV7() {
   auto definition = std::make_unique<MsV7SharedCellDef>(file->is3D());
   const Status status = definition->buildPointDisplay(static_cast<std::uint16_t>(drawing->pdmode()), drawing->pdsize());
   if (failed(status)) return status;
-  const KyString name = file->makeV7Name(L"POINT", MsV7Database::NameSide::V7);
-  file->setPointCellName(name);
-  definition->setDefinitionName(name);
-  MsV7SharedCellDef::addToFile(*file, std::move(definition));
+  definition->setDefinitionName(file->makeV7Name(definition->getDefinitionName(), MsV7Database::NameSide::V7));
+  file->setPointCell(std::move(definition));
   file->model().getSettings()->setRange(drawing->extmin(), drawing->extmax());
   return Status::Ok;
 }

@@ -1,5 +1,7 @@
 #include "v7/translate/import_tables.h"
 
+#include <ranges>
+
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/scopes.h"
@@ -134,20 +136,6 @@ Status v7::createLayersForLevels() {
   return Status::Ok;
 }
 
-Status v7::importSharedCellDefs() {
-  KyDbDatabase* drawing = currentDwgDatabase();
-  MsV7Database* file = currentV7Database();
-  if (!drawing || !file) return Status::Busy;
-  const KyDbObjectId blockTable = drawing->symbolTableId(SymbolTable::Block);
-  for (MsV7SharedCellDef* definition : file->getSharedCellDefs()) {
-    if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
-    KyDbObjectId block;
-    const Status status = definition->findOrMakeBlock(blockTable, *file, block);
-    if (endsImport(status)) return status;
-  }
-  return Status::Ok;
-}
-
 Status v7::importViews() {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
@@ -183,9 +171,25 @@ Status v7::importMLineStyle() {
 }
 
 Status v7::importTables() {
-  for (Status (*step)() : {importLineStyles, createLayersForLevels, importSharedCellDefs, importViews, importViewports,
-                           importUcsTable, importMLineStyle}) {
+  for (Status (*step)() :
+       {importLineStyles, createLayersForLevels, importViews, importViewports, importUcsTable, importMLineStyle}) {
     if (Status status = step(); failed(status)) return status;
+  }
+  return Status::Ok;
+}
+
+Status v7::importUnplacedCells() {
+  KyDbDatabase* drawing = currentDwgDatabase();
+  MsV7Database* file = currentV7Database();
+  if (!drawing || !file) return Status::Busy;
+  const KyDbObjectId blockTable = drawing->symbolTableId(SymbolTable::Block);
+  // What places a definition stands behind it, and can need no more than a variant.
+  for (MsV7SharedCellDef* definition : std::views::reverse(file->getSharedCellDefs())) {
+    if (file->hasSharedCellBlock(definition->getDefinitionName()) || definition->isDot()) continue;
+    if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
+    KyDbObjectId block;
+    const Status status = definition->findOrMakeBlock(blockTable, *file, 0, block);
+    if (endsImport(status)) return status;
   }
   return Status::Ok;
 }

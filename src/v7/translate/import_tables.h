@@ -1,5 +1,5 @@
 // The tables of the drawing that an import fills before it converts elements, so that these find their layers,
-// linetypes and blocks. All work on the current context, and are called in the order of this file.
+// linetypes. All work on the current context, and are called in the order of this file.
 #pragma once
 
 #include "platform/host/runtime/status.h"
@@ -9,12 +9,14 @@ namespace v7 {
 [[nodiscard]] Status importUnits();  // and readout formats
 [[nodiscard]] Status importLineStyles();
 [[nodiscard]] Status createLayersForLevels();
-[[nodiscard]] Status importSharedCellDefs();
 [[nodiscard]] Status importViews();
 [[nodiscard]] Status importViewports();
 [[nodiscard]] Status importUcsTable();
 [[nodiscard]] Status importMLineStyle();
 
 [[nodiscard]] Status importTables();  // all of them but the units
+
+// Behind the elements, which make the blocks that they place.
+[[nodiscard]] Status importUnplacedCells();
 
 }  // namespace v7

@@ -1,7 +1,11 @@
 #include "v8/cells/attribute_export.h"
 
+#include <ranges>
+
 #include "common/blocks/attributes.h"
+#include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/file/database.h"
 
@@ -16,6 +20,35 @@ const MsElement* elementOf(const KyDbEntity& entity, const MsDatabase& file) {
   return file.findElementIdForDwgId(entity.objectId(), id) ? file.findElement(id) : nullptr;
 }
 
+// The file keeps only the outermost reference around a text. What the text takes from one within, it gets as its own.
+void takeLooksOf(const KyDbBlockReference& reference, KyDbEntity& text,
+                 MsDatabase& file) {  // all of it fits any entity
+  const KyDbObjectId ofReference = reference.layer();
+  if (text.layer() == file.getLayerZeroId()) (void)text.setLayer(ofReference);
+  // By layer would mean another layer's looks.
+  const KyDbOpened<KyDbLayerTableRecord> other(text.layer() == ofReference ? KyDbObjectId() : ofReference,
+                                               OpenMode::Read);
+  if (text.color().isByBlock()) {
+    text.setColor(other && reference.color().isByLayer() ? other->color() : reference.color());
+  }
+  if (text.lineWeight() == lineweight::kByBlock) {
+    const bool isOther = other && reference.lineWeight() == lineweight::kByLayer;
+    (void)text.setLineWeight(isOther ? other->lineWeight() : reference.lineWeight());
+  }
+  if (text.linetype() == file.getByBlockLinetypeId()) {
+    const bool isOther = other && reference.linetype() == file.getByLayerLinetypeId();
+    (void)text.setLinetype(isOther ? other->linetype() : reference.linetype());
+  }
+}
+
+std::unique_ptr<KyDbEntity> resolvedCopy(const KyDbTaggedText& text, std::span<const KyDbEntity* const> references,
+                                         MsDatabase& file) {
+  std::unique_ptr<KyDbEntity> copy = looseCopy(text);
+  for (const KyDbEntity* reference : references | std::views::reverse)
+    takeLooksOf(static_cast<const KyDbBlockReference&>(*reference), *copy, file);
+  return copy;
+}
+
 // An attribute that cannot be converted costs only itself.
 Status forEachAttribute(const KyDbBlockReference& reference, bool is3d, MsDatabase& file,
                         const std::function<void(const KyDbEntity& attribute, MsTags& lines)>& visit) {
@@ -24,12 +57,13 @@ Status forEachAttribute(const KyDbBlockReference& reference, bool is3d, MsDataba
   };
   const auto convert = [&](const KyDbTaggedText& attribute, const MsAttributeWalk::Place& place) {
     const auto& owner = static_cast<const KyDbBlockReference&>(*place.references.back());
+    const std::span nested = std::span(place.references).subspan(1);
+    const std::unique_ptr<KyDbEntity> resolved = nested.empty() ? nullptr : resolvedCopy(attribute, nested, file);
+    const auto& shown = resolved ? static_cast<const KyDbTaggedText&>(*resolved) : attribute;
     MsTags lines;
-    if (failed(MsTag::exportBlockAttributes(attribute, owner.block(), place.index, place.transform, is3d, lines)))
+    if (failed(MsTag::exportBlockAttributes(shown, owner.block(), place.index, place.transform, is3d, lines)))
       return recordLoss(MsLoss::LostAttribute, attribute.tag());
-    const MsElement* nested = place.references.size() > 1 ? elementOf(owner, file) : nullptr;
     for (const auto& tag : lines) {
-      if (nested && tag->getLevelId() == v8::kDefaultLevel) tag->setLevelId(nested->getLevelId());
       if (place.isHidden()) tag->setInvisible(true);
     }
     visit(attribute, lines);

@@ -3,6 +3,7 @@
 #include "v8/cells/shared_cell.h"
 
 #include "common/blocks/shared_cells.h"
+#include "common/blocks/skewed_blocks.h"
 #include "core/session/first_failure.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -11,6 +12,7 @@
 #include "platform/dgn/element/cells.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/cells/cell.h"
+#include "v8/cells/components.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
@@ -167,10 +169,12 @@ Status MsSharedCell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& t
   if (Status status = findBlock(blockTable, *file, block); failed(status) || block.isNull()) return status;
 
   auto reference = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(m_origin), block);
-  // No reference can be skewed or flat: it keeps only its place then.
-  if (Status status = reference->setBlockTransform(getTransform()); failed(status) && status != Status::InvalidInput) {
-    return status;
+  Status status = reference->setBlockTransform(getTransform());
+  if (status == Status::InvalidInput) {
+    const auto add = [&] { return addBlock(blockTable, m_definitionName, m_description, *file); };
+    status = file->conversionData<MsSkewedBlocks>().place(getTransform(), *file, add, *reference);
   }
+  if (failed(status)) return status;
   if (Status status = applySymbology(*reference); failed(status)) return status;
   return postConvertedEntity(this, std::move(reference), {&target, file, true, blockTable, nullptr}, ids);
 }

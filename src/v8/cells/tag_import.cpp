@@ -20,14 +20,6 @@
 
 namespace {
 
-// The tags that a block has definitions for. Thousands of references can ask about one block.
-struct DefinedTags : std::unordered_map<KyDbObjectId, std::unordered_set<KyString>> {};
-
-bool noteDefinition(const KyDbBlockTableRecord& block, const KyString& tag, MsDatabase& file) {
-  const bool isNew = file.conversionData<DefinedTags>()[block.objectId()].insert(tag).second;
-  return isNew && findAttributeDefinition(block, tag).isNull();
-}
-
 // What was made of a cell's component has been moved by this, to the origin of the cell's block.
 KyGeMatrix3d movementOf(KyDbObjectId made, const MsDatabase& file) {
   const KyDbOpened<KyDbObject> object(made, OpenMode::Read);
@@ -181,7 +173,9 @@ Status MsTag::defineInBlock(const MsTagDefinition& definition, const KyDbBlockRe
   }
   KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
   if (!block) return block.status();
-  if (!file.hasCellForBlock(blockId) && !noteDefinition(*block, definition.name, file)) return Status::Ok;
+  const bool isMissing =
+      file.hasCellForBlock(blockId) || file.conversionData<MsDefinedTags>().add(*block, definition.name);
+  if (!isMissing) return Status::Ok;
   block.close();
   block = {blockId, OpenMode::Write};
   if (!block) return block.status();

@@ -43,10 +43,12 @@ KyString setNameOf(const KyString& blockName, MsDatabase& file) {
   return stem + KyString().format(L"_%d", static_cast<int>(number));
 }
 
-void addDefinition(const KyDbAttributeDefinition& source, const KyDbText& line, bool isFirst, MsDatabase& file,
+// A tag holds one line. The first keeps the name, by which the values of all references go.
+void addDefinition(const KyDbAttributeDefinition& source, const KyDbText& line, bool isFirst, MsNameRegistry& names,
                    MsDgnStoreHeader& set) {
+  static const MsNameRules furtherLine{.maxLength = kLongestTagName};
   MsTagDefinition definition;
-  definition.name = isFirst ? source.tag() : file.legalizeTagName(source.tag(), NameSide::Dgn);
+  definition.name = isFirst ? source.tag() : makeUniqueName(source.tag(), furtherLine, names);
   if (isFirst) definition.attribute = source.objectId();
   definition.id = static_cast<std::uint16_t>(set.getTagDefinitions().size() + 1);
   definition.prompt = source.prompt();
@@ -96,13 +98,21 @@ Status MsDgnStoreHeader::fromDwgEntity(const KyDbObject* object, bool& handled) 
   MsDatabase* file = currentV8Database();
   if (!block || !file) return Status::MissingObject;
   m_setName = setNameOf(block->name(), *file);
-  const Status status = forEachEntity(*block, [&](const KyDbEntity& entity) {
-    if (entity.isA() != KyDbAttributeDefinition::desc()) return Status::Ok;
-    const auto& definition = static_cast<const KyDbAttributeDefinition&>(entity);
-    // A tag holds one line. The first keeps the name, by which the values of all references go.
+  const auto forEachDefinition = [block](auto visit) {
+    return forEachEntity(*block, [&](const KyDbEntity& entity) {
+      return entity.isA() == KyDbAttributeDefinition::desc()
+                 ? visit(static_cast<const KyDbAttributeDefinition&>(entity))
+                 : Status::Ok;
+    });
+  };
+  MsNameRegistry names;  // of this set
+  Status status = forEachDefinition(
+      [&](const KyDbAttributeDefinition& definition) { return names.reserve(definition.tag()), Status::Ok; });
+  if (failed(status)) return status;
+  status = forEachDefinition([&](const KyDbAttributeDefinition& definition) {
     bool isFirst = true;
     return forEachLine(definition, [&](const KyDbText& line) {
-      addDefinition(definition, line, std::exchange(isFirst, false), *file, *this);
+      addDefinition(definition, line, std::exchange(isFirst, false), names, *this);
       return Status::Ok;
     });
   });

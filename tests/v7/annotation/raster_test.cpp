@@ -183,6 +183,23 @@ TEST_F(V7RasterRoad, ImageGoesOutAndComesBackOnItsLayer) {
   EXPECT_EQ(found->clipPolygon().length(), 4);
 }
 
+// Whatever folder the file names: people move designs together with their images.
+TEST_F(V7RasterRoad, ImagesAreFoundBesideTheDesign) {
+  loadImageModule();
+  std::filesystem::create_directory(folder() + "/site");
+  writeBitmap(path(L"site\\air.bmp"), 200, 100);
+  for (const wchar_t* name : {L"air.bmp", L"img\\air.bmp", L"C:\\IMG\\AIR.BMP"}) {
+    MsV7RasterRefAttachment attachment;
+    attachment.setFileName(name);
+    V7Design().add(writeWords(attachment)).save(path(L"site\\site.dgn"));
+    Drawing target;
+    ASSERT_EQ(importFile(path(L"site\\site.dgn"), target), Status::Ok);
+    const auto& image = onlyOf<KyDbRasterImage>(entitiesOf(target.database.modelSpaceId()));
+    const auto definition = Drawing::read<KyDbRasterImageDef>(image.definition());
+    EXPECT_FALSE(definition->activeFileName().isEmpty()) << KyString(name).toUtf8();
+  }
+}
+
 TEST_F(V7RasterRoad, ListedImagesComeToTheirPlaces) {
   loadImageModule();
   writeBitmap(path(L"scan.bmp"), 200, 100);

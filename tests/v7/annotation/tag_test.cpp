@@ -4,6 +4,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/system/system.h"
 #include "tests/support/geometry.h"
+#include "tests/support/notes.h"
 #include "tests/support/shown_texts.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_round_trip.h"
@@ -146,6 +147,34 @@ TEST_F(V7Tags, OnOrdinaryCellsStayWithTheirOwnCell) {
   for (const KyDbEntity* entity : entities()) values.push_back(attributesOf(entity));
   EXPECT_EQ(values, (std::vector<std::string>{"(NAME=D1)", "NAME=D2", "NAME=D3", ""}));
   EXPECT_EQ(entitiesOf(KyDbBlockReference::cast(entities()[0])->block()).size(), 2u);  // the line, one definition
+}
+
+// Elements that grew stand at the end of the file, behind their tags; definitions were taken out of the set.
+TEST_F(V7Tags, FindTheirTargetBehindThemAndTheirDefinitionByItsId) {
+  MsV7TagSet set;
+  set.setName(L"ROOMS");
+  set.setSetId(42);
+  for (const wchar_t* name : {L"NUMBER", L"TENANT", L"PHONE"}) {
+    MsV7TagDefinition definition;
+    definition.name = name;
+    set.addDefinition(definition);
+  }
+  std::vector<std::uint8_t> bytes = toBytes(writeWords(set));
+  for (const auto& [name, id] : {std::pair("TENANT", 3), {"PHONE", 4}})
+    *(std::ranges::search(bytes, std::string_view(name)).end() + 1) = static_cast<std::uint8_t>(id);
+  Words words(bytes.size() / 2);
+  std::memcpy(words.data(), bytes.data(), bytes.size());
+  const auto valueOf = [&](const std::string& value, int definition) {
+    Words one = tag(textTag(value, 7, 42));
+    one[36] = static_cast<std::uint16_t>(definition);
+    return one;
+  };
+  V7Design design;
+  design.add(words).add(valueOf("101", 1)).add(valueOf("Miller", 3));
+  design.add(v7words::cell({}, {"ROOM"}, {v7words::line({}, {}, {9000, 0, 0})}, {id(7)}));
+  ASSERT_EQ(import(design.add(valueOf("555-1", 4))), Status::Ok);
+  ASSERT_EQ(entities().size(), 1u);
+  EXPECT_EQ(attributesOf(entities()[0]), "PHONE=555-1 NUMBER=101 TENANT=Miller");
 }
 
 TEST_F(V7Tags, ValuesOfEveryTypeAreShownAndWrittenBack) {
@@ -330,6 +359,23 @@ TEST_F(V7Attributes, OfEveryKindStayAttributes) {
     ASSERT_GE(all.size(), 2u);
     EXPECT_EQ(attributesOf(all[1]), "KIND=steel (PRICE=120) NOTE=opens NOTE=inwards");
   }
+}
+
+TEST_F(V7Tags, LongNamesKeepTheEndThatTellsThemApart) {
+  const KyDbObjectId door = drawing.addBlock(L"DOOR");
+  std::map<KyString, KyString> values;
+  for (const wchar_t* part : {L"DOOR", L"FRAME"}) {
+    const KyString tag = KyString(L"MANUFACTURER_ARTICLE_NUMBER_OF_THE_") + part;
+    addAttributeDefinition(drawing, door, tag, L"", {1, 0, 0});
+    values[tag] = part;
+  }
+  placeBlock(drawing, door, {}, values);
+  std::vector<KyString> notes;
+  std::string attributes;
+  notes = notesOf([&] { attributes = attributesOf(comeBack(Dimension::In2D).at(0)); });
+  EXPECT_EQ(attributes, "URER_ARTICLE_NUMBER_OF_THE_DOOR=DOOR RER_ARTICLE_NUMBER_OF_THE_FRAME=FRAME");
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes[0].contains(L"changed: 2 (MANUFACTURER_ARTICLE_NUMBER_OF_THE_DOOR"));
 }
 
 TEST_F(V7Tags, AnArrayShowsItsValuesAndNoDefaults) {

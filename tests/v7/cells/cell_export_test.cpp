@@ -327,6 +327,28 @@ TEST_F(V7CellExport, PointsShowTheFigureOfTheDrawing) {
   EXPECT_TRUE(shows(shownLines(imported.database), {5, 8, 0}, {9, 8, 0}));
 }
 
+TEST_F(V7CellExport, PointsWithoutAFigureComeBackAsPoints) {
+  const KyDbObjectId socket = drawing.addBlock(L"SOCKET", {1, 1, 0});
+  drawing.add(std::make_unique<KyDbPoint>(KyGePoint3d{2, 1, 0}), socket);
+  place(socket, moved(10, 0) * turned(0.5));
+  drawing.add(std::make_unique<KyDbPoint>(KyGePoint3d{7, 8, 0}));
+  for (const std::int16_t mode : {0, 1}) {  // a dot, or nothing at all
+    SCOPED_TRACE(mode);
+    ASSERT_EQ(drawing.database.setPdmode(mode), Status::Ok);
+    ASSERT_EQ(exportDrawing(), Status::Ok);
+    Drawing back;
+    ASSERT_EQ(importFile(target(), back), Status::Ok);
+    const auto all = entitiesOf(back.database.modelSpaceId());
+    ASSERT_EQ(all.size(), 2u);
+    const auto* inBlock = KyDbPoint::cast(entitiesOf(dynamic_cast<const KyDbBlockReference&>(*all[0]).block()).at(0));
+    ASSERT_TRUE(inBlock);
+    EXPECT_TRUE(isNear(inBlock->position(), {1, 0, 0}));  // from the base point
+    const auto* point = KyDbPoint::cast(all[1]);
+    ASSERT_TRUE(point);
+    EXPECT_TRUE(isNear(point->position(), {7, 8, 0}));
+  }
+}
+
 TEST_F(V7CellExport, TablesShowWhatIsInTheirBlock) {
   const KyDbObjectId contents = drawing.addBlock(L"*T1");
   addLine({0, 0, 0}, {4, 0, 0}, contents);

@@ -114,7 +114,7 @@ TEST_F(V7Cells, WithHolesAreFilledAroundThem) {
   for (const KyDbEntity* part : entitiesOf(block(L"RING")->objectId())) EXPECT_FALSE(KyDbHatch::cast(part));
 }
 
-TEST_F(V7Cells, InstancesStandTurnedScaledAndMirrored) {
+TEST_F(V7Cells, InstancesStandTurnedScaledMirroredAndSkewed) {
   KyGeMatrix3d mirrored;
   mirrored(0, 0) = -1;
   KyGeMatrix3d wide;
@@ -128,6 +128,9 @@ TEST_F(V7Cells, InstancesStandTurnedScaledAndMirrored) {
                {KyGeMatrix3d::scaling(0.25), false},
                {mirrored, false},
                {turnedByDegrees(200) * wide * mirrored, false},
+               {wide * turnedByDegrees(30), false},
+               {mirrored * wide * turnedByDegrees(-70) * wide, false},
+               {upright * wide * turnedByDegrees(40) * upright * wide, true},
                {upright, true}};
   for (const bool is3D : {false, true}) {
     for (const auto& one : cases) {
@@ -255,6 +258,40 @@ TEST_F(V7Cells, ComponentsTakeFromTheInstanceWhatItsFlagsSay) {
     EXPECT_EQ(part.linetypeName().equalsNoCase(L"ByBlock"), (flags[i] & 0x20) != 0) << flags[i];
     EXPECT_EQ(part.layerName(), (flags[i] & 0x01) != 0 ? L"0" : L"7") << flags[i];
   }
+}
+
+// The inner instance has looks of its own for its components; the outer one passes on only its layer.
+TEST_F(V7Cells, FlagsOfAnInstanceJoinThoseFromAround) {
+  V7Design design;
+  design.add(v7words::sharedCellDef({}, {"SYM"}, {line(0, 0, 1, 0)}));
+  design.add(v7words::sharedCellDef({}, {"OUTER"}, {v7words::sharedCell({.color = 3, .weight = 4}, {"SYM"}, 0x3B)}));
+  ASSERT_EQ(import(design.add(v7words::sharedCell({.level = 2}, {"OUTER"}, 0x01))), Status::Ok);
+  const auto& inner = dynamic_cast<const KyDbBlockReference&>(*entitiesOf(reference(0).block()).at(0));
+  EXPECT_FALSE(inner.color().isByBlock());
+  EXPECT_EQ(inner.lineWeight(), 53);
+  const KyDbEntity& part = *entitiesOf(inner.block()).at(0);
+  EXPECT_TRUE(part.color().isByBlock());
+  EXPECT_EQ(part.lineWeight(), lineweight::kByBlock);
+  EXPECT_EQ(part.layerName(), L"0");
+}
+
+TEST_F(V7Cells, GetOneBlockForEachDefinitionAndUse) {
+  V7Design design;
+  design.add(v7words::sharedCellDef({}, {"Tree"}, {line(0, 0, 1, 0)}));
+  design.add(v7words::sharedCellDef({}, {"TREE"}, {line(0, 0, 0, 1)}));  // another one
+  design.add(v7words::sharedCellDef({}, {"LEAF"}, {line(0, 0, 1, 1)}));
+  design.add(v7words::sharedCellDef({}, {"SPARE"}, {v7words::sharedCell({}, {"LEAF"}, 0x08)}));  // not placed
+  design.add(v7words::sharedCell({}, {"Tree"}, 0x08)).add(v7words::sharedCell({}, {"TREE"}, 0x08));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_TRUE(shows({0, 0, 0}, {1, 0, 0}));
+  EXPECT_TRUE(shows({0, 0, 0}, {0, 1, 0}));
+  std::vector<KyString> names;
+  for (const KyDbObjectId id :
+       kydbPeek<KyDbBlockTable>(drawing.database.symbolTableId(SymbolTable::Block))->recordIds()) {
+    const auto* record = kydbPeek<KyDbBlockTableRecord>(id);
+    if (!record->isLayout()) names.push_back(record->name());
+  }
+  EXPECT_EQ(names, (std::vector<KyString>{L"Tree", L"TREE1", L"SPARE", L"LEAF"}));
 }
 
 TEST_F(V7Cells, ClipsLieWhereTheInstanceIs) {

@@ -155,7 +155,7 @@ TEST_F(ExportedDrawing, BlocksBecomeCellsWithTheirOwnNamesWhereSixCharactersSuff
   std::vector<std::string> names;
   for (const MsV7SharedCellDef* cell : design->getSharedCellDefs()) names.push_back(cell->getDefinitionName().toUtf8());
   std::ranges::sort(names);
-  EXPECT_EQ(names, (std::vector<std::string>{"POINT", "PUMP1", "UMP11", "VALVE"}));
+  EXPECT_EQ(names, (std::vector<std::string>{"PUMP1", "UMP11", "VALVE"}));
   auto& cell = only<MsV7SharedCell>(v7::type::kSharedCell);
   cell.setDefinition(design.get());
   ASSERT_TRUE(cell.findDefinition());
