@@ -34,10 +34,10 @@ constexpr Check kChecks[] = {
     {"what the paper freezes", true, 28, 24, 59, 41},
 };
 
-using Cases = std::initializer_list<std::pair<std::string_view, std::string_view>>;  // the beginning of a road; a check
+using Cases = std::vector<std::pair<std::string_view, std::string_view>>;  // the beginning of a road; a check
 
 // What still fails.
-constexpr Cases kOpen = {
+const Cases kOpen = {
     {"V7Converted", "a building below the grass"},
     {"V7BoundByImport", "a building below the grass"},
     {"V7Converted", "a building with other layers frozen"},
@@ -49,11 +49,11 @@ constexpr Cases kOpen = {
     {"", "what the paper freezes"},
 };
 // Version 7 draws the elements of a file at one go, so that references lie below or above all of them. This is told.
-constexpr Cases kFlattened = {
+const Cases kFlattened = {
     {"V7", "a building on a lawn and below a path, turned, scaled and clipped"},
     {"V7", "a view below the legend"},
 };
-bool isAmong(Cases cases, std::string_view road, std::string_view check) {
+bool isAmong(const Cases& cases, std::string_view road, std::string_view check) {
   return std::ranges::any_of(cases,
                              [&](const auto& one) { return road.starts_with(one.first) && check == one.second; });
 }
