@@ -11,6 +11,7 @@
 #include "platform/system/paths.h"
 #include "settings.h"
 #include "sources.h"
+#include "stopping.h"
 
 namespace {
 
@@ -26,6 +27,7 @@ std::unique_ptr<Item> findItem(const DesignFile& file, const KyString& name) {
 // The one question that the module asks is whether the file for a reference may replace one that is there.
 std::uint8_t printNote(MsReportRecord* record, void*) {
   constexpr std::uint8_t kGoOn = 1;
+  if (isStopping()) return kGoOn;
   using enum MsReportRecord::Kind;  // of the element limit the status tells
   if (record->kind == Note || record->kind == NoteOnce) printToUser(record->text + L"\n");
   if (record->kind == Question) {
@@ -113,7 +115,9 @@ std::string convertDesign(const Arguments& arguments, const IDgnTransSetup& sett
   const PathParts place = splitPath(windowsPath(target));
   MsDgnImportOptions options = settings.getImportOptions();
   options.secondString = binds ? LoadedModule::current().runFolder() : place.drive + place.folder;
-  require(DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &printNote, nullptr), source);
+  requireRoomFor(options.secondString);
+  const Status status = DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &printNote, nullptr);
+  require(status, status == Status::WriteFailed ? target : source);
   if (binds) bindReferences(drawing, options.secondString, source);
   return noteOtherUnit(*item, drawing, settings.isMasterUnits(TransDirection::Import));
 }
@@ -142,6 +146,8 @@ void exportDrawing(const Arguments& arguments) {
   readDrawing(source, drawing);
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
+  const std::string unitNote =
+      noteOtherUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export));
   const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
                                         chosenSeed.c_str(), arguments.writeV8, &printNote, nullptr);
@@ -154,6 +160,5 @@ void exportDrawing(const Arguments& arguments) {
       throw Failure(source + ": " + entity + " (status " + std::to_string(statusNumber(status)) + ")");
   }
   require(status, target);
-  std::fputs(noteOtherUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export)).c_str(),
-             stderr);
+  std::fputs(unitNote.c_str(), stderr);
 }

@@ -7,6 +7,7 @@
 
 #include "platform/dgn/companion/line_style_translator.h"
 #include "platform/host/runtime/rx.h"
+#include "platform/system/files.h"
 #include "platform/system/paths.h"
 
 namespace fs = std::filesystem;
@@ -79,4 +80,10 @@ void requireTarget(const std::string& path) {
                       : isOtherLetterCase(path) ? "a file of this name in other letter case is there"
                                                 : nullptr;
   if (wrong) throw Failure(path + ": " + wrong + " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
+}
+
+void requireRoomFor(const KyString& folder) {
+  if (isWritableFolder(folder)) return;
+  throw Failure(toLinuxPath(folder) + ": no file can be made there (status " +
+                std::to_string(statusNumber(Status::WriteFailed)) + ")");
 }

@@ -36,6 +36,7 @@ void require(Status status, const std::string& what);
 // What the module would refuse without telling why.
 void requireFile(const std::string& path);
 void requireTarget(const std::string& path);
+void requireRoomFor(const KyString& folder);  // it takes a new file: on a full disk the module would look for another
 
 class DesignFile {
  public:

@@ -6,6 +6,7 @@
 #include "commands.h"
 #include "host.h"
 #include "platform/host/runtime/rx.h"
+#include "stopping.h"
 
 namespace {
 
@@ -32,8 +33,12 @@ const Command& findCommand(const Arguments& arguments) {
 void run(const Arguments& arguments) {
   const Command& command = findCommand(arguments);
   setPrintToStandardError(false);  // told at the end, in the user's words
-  const LoadedModule module;
-  command.run(arguments);
+  try {
+    const LoadedModule module;
+    command.run(arguments);
+  } catch (const std::bad_alloc&) {
+    throw Failure(arguments.files[0] + ": " + describe(Status::OutOfMemory));
+  }
   if (std::fflush(stdout) != 0 || std::ferror(stdout)) throw Failure("the output cannot be written");
 }
 
@@ -48,11 +53,16 @@ int main(int count, char** texts) {
       std::fputs(kUsage, arguments.help ? stdout : stderr);
       return arguments.help ? 0 : kWrongUse;
     }
+    stopInOrder();
     run(arguments);
   } catch (const WrongUse& error) {
     std::fprintf(stderr, "dgnio: %s; dgnio --help tells how it is used\n", error.what());
     return kWrongUse;
+  } catch (const std::bad_alloc&) {
+    std::fprintf(stderr, "dgnio: %s\n", describe(Status::OutOfMemory).c_str());
+    return kFailed;
   } catch (const std::exception& error) {
+    endBySignal();
     std::fprintf(stderr, "dgnio: %s\n", error.what());
     code = kFailed;
   }

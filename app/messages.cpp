@@ -71,6 +71,7 @@ std::string withStatus(const char* text, std::int64_t status) {
 
 std::string describeLastError() {
   const auto error = static_cast<DgnError>(getLastError());
+  if (error == DgnError::OutOfMemory) return describe(Status::OutOfMemory);
   const char* text = "it is no design file, or a damaged one";
   if (error == DgnError::None) return withStatus(text, statusNumber(Status::InvalidInput));
   if (error == DgnError::CannotOpen) text = "the file cannot be opened";

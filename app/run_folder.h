@@ -15,5 +15,6 @@ class RunFolder {
   KyString path() const;
 
  private:
+  explicit RunFolder(std::filesystem::path path);
   std::filesystem::path m_path;
 };

@@ -74,6 +74,7 @@ std::uint64_t writesLeft(const std::string& path) {
 
 // Writes everything or answers false; `left` is what a planned failure still lets through.
 bool writeAll(int descriptor, std::span<const std::uint8_t> bytes, std::uint64_t at, std::uint64_t& left) {
+  if (systemState().writesStopped) return false;
   bool planned = bytes.size() > left;
   if (planned) bytes = bytes.first(static_cast<std::size_t>(left));
   if (left != kNoPlannedFailure) left -= bytes.size();
@@ -99,6 +100,10 @@ std::optional<std::size_t> readUpTo(int descriptor, std::span<std::uint8_t> byte
   }
   return done;
 }
+
+// A name must not reach the disk before the contents behind it, or a power cut leaves an empty file under it. Some file
+// systems can't be asked for that.
+bool reachesDisk(int descriptor) { return ::fsync(descriptor) == 0 || errno == EINVAL; }
 
 void rememberCreated(const std::string& path) { systemState().createdFiles.push_back(path); }
 void forgetCreated(const std::string& path) { std::erase(systemState().createdFiles, path); }
@@ -143,8 +148,8 @@ bool readWholeFile(const KyString& path, Bytes& bytes) {
     bytes.reserve(size);
     prepareToFill(bytes.data(), size);
     bytes.resize(size);
-  } catch (const std::exception&) {  // no room for it
-    return false;
+  } catch (const std::length_error&) {  // larger than any memory
+    throw std::bad_alloc();
   }
   if (readUpTo(file.get(), bytes, 0) == bytes.size()) return true;
   bytes.clear();
@@ -196,7 +201,8 @@ void NewFile::rewrite(std::uint64_t position, std::span<const std::uint8_t> byte
 }
 
 bool NewFile::finish() {
-  if (!m_isSound || (m_oldMode && ::fchmod(m_descriptor, *m_oldMode) != 0)) return false;
+  if (!m_isSound) return false;
+  if (m_oldMode && (::fchmod(m_descriptor, *m_oldMode) != 0 || !reachesDisk(m_descriptor))) return false;
   const bool isClosed = ::close(std::exchange(m_descriptor, -1)) == 0;
   if (!isClosed || ::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
     ::unlink(m_temporary.c_str());
@@ -250,7 +256,8 @@ bool replaceFile(const KyString& newFile, const KyString& oldFile) {
   if (!isNew) {
     std::error_code error;
     to = fs::canonical(to, error).string();  // links stay links
-    if (error || ::chmod(from.c_str(), old.mode & 07777) != 0) return false;
+    const Descriptor file(::open(from.c_str(), O_RDONLY | O_CLOEXEC));
+    if (error || ::fchmod(file.get(), old.mode & 07777) != 0 || !reachesDisk(file.get())) return false;
   }
   if (::rename(from.c_str(), to.c_str()) != 0) {
     Bytes bytes;  // a link may lead to another file system
@@ -272,6 +279,11 @@ bool deleteFile(const KyString& path) {
 }
 
 bool isReadOnlyFile(const KyString& path) { return !Look(toLinuxPath(path)).isWritable(); }
+
+bool isNameTooLong(const KyString& path) {
+  struct stat status;
+  return ::stat(toLinuxPath(path, Spelling::AsWritten).c_str(), &status) != 0 && errno == ENAMETOOLONG;
+}
 
 bool isWritableFolder(const KyString& path) {
   std::string folder = toLinuxPath(path);
@@ -359,7 +371,7 @@ std::uint64_t RawFile::length() const {
 
 std::size_t RawFile::readSome(std::span<std::uint8_t> bytes) {
   std::optional<std::size_t> count = readUpTo(m_descriptor, bytes, m_position);
-  if (!count) throw FileError("cannot read " + m_name);
+  if (!count || systemState().failingReads.contains(m_name)) throw FileError("cannot read " + m_name);
   m_position += *count;
   return *count;
 }

@@ -21,6 +21,7 @@ bool fileExists(const KyString& path);  // false for a folder
 bool deleteFile(const KyString& path);      // true when no file is left, also when there was none
 bool isReadOnlyFile(const KyString& path);  // also true for a file that cannot be looked at
 bool isWritableFolder(const KyString& path);
+bool isNameTooLong(const KyString& path);  // for the disk that the file would lie on
 
 // The files of one folder, for who makes many there: its names are read once, so that a name that is still free costs
 // the same in a full folder. What others add later is found by its exact name.

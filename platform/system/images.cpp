@@ -96,6 +96,25 @@ ImageSize tiffSize(ImageHeader& file) {
   return size;
 }
 
+std::optional<ImageSize> sizeIn(RawFile& raw) {
+  ImageHeader file(raw);
+  const struct {
+    std::string_view mark;
+    ImageSize (*size)(ImageHeader&);
+  } forms[] = {{"\x89PNG\r\n\x1A\n", pngSize},
+               {"GIF8", gifSize},
+               {"BM", bmpSize},
+               {"\xFF\xD8\xFF", jpegSize},
+               {std::string_view("II*\0", 4), tiffSize},
+               {std::string_view("MM\0*", 4), tiffSize}};
+  for (const auto& form : forms) {
+    if (!file.startsWith(form.mark)) continue;
+    ImageSize size = form.size(file);
+    return size.width > 0 && size.height > 0 ? std::optional(size) : std::nullopt;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 std::optional<std::size_t> bitmapSize(std::span<const std::uint8_t> bitmap) {
@@ -120,22 +139,10 @@ Bytes emptyBitmap() {
 }
 
 std::optional<ImageSize> imageFileSize(const KyString& path) {
-  RawFile raw;
-  if (!raw.open(path, RawFile::Mode::Read)) return std::nullopt;
-  ImageHeader file(raw);
-  const struct {
-    std::string_view mark;
-    ImageSize (*size)(ImageHeader&);
-  } forms[] = {{"\x89PNG\r\n\x1A\n", pngSize},
-               {"GIF8", gifSize},
-               {"BM", bmpSize},
-               {"\xFF\xD8\xFF", jpegSize},
-               {std::string_view("II*\0", 4), tiffSize},
-               {std::string_view("MM\0*", 4), tiffSize}};
-  for (const auto& form : forms) {
-    if (!file.startsWith(form.mark)) continue;
-    ImageSize size = form.size(file);
-    return size.width > 0 && size.height > 0 ? std::optional(size) : std::nullopt;
+  try {
+    RawFile file;
+    return file.open(path, RawFile::Mode::Read) ? sizeIn(file) : std::nullopt;
+  } catch (const FileError&) {  // a share that is gone, a bad sector
+    return std::nullopt;
   }
-  return std::nullopt;
 }

@@ -21,9 +21,13 @@ SystemState::Drive* SystemState::drive(wchar_t letter) {
   return index >= 0 && index < 26 ? &drives[static_cast<std::size_t>(index)] : nullptr;
 }
 
+void stopWrites() { systemState().writesStopped = 1; }
+
 void failWrites(const KyString& path, std::uint64_t afterBytes) {
   systemState().failingWrites[toLinuxPath(path)] = afterBytes;
 }
+
+void failReads(const KyString& path) { systemState().failingReads.insert(toLinuxPath(path)); }
 
 void failStorage(StorageCall call, int times) {
   systemState().failingStorageCalls[static_cast<std::size_t>(call)] = times;

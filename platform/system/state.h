@@ -2,8 +2,10 @@
 #pragma once
 
 #include <array>
+#include <csignal>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "platform/system/folders.h"
 #include "platform/system/network.h"
@@ -33,7 +35,9 @@ struct SystemState {
   std::optional<std::uint32_t> ticks;
   ReachabilityProbe probe;
   std::map<std::string, std::uint64_t> failingWrites;  // by Linux path
-  std::array<int, 6> failingStorageCalls{};            // by StorageCall
+  std::set<std::string> failingReads;                  // likewise
+  volatile std::sig_atomic_t writesStopped = 0;
+  std::array<int, 6> failingStorageCalls{};  // by StorageCall
   std::vector<std::string> createdFiles;
 
   Drive* drive(wchar_t letter);  // null for what is no letter

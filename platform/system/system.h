@@ -12,14 +12,20 @@
 //   storage.h      compound files; property_sets.h and ole.h: what they carry
 //   images.h       packed bitmaps, sizes of image files
 //
-// Nothing here throws except RawFile. All state lives in one object; this header is for hosts and tests that set it up.
+// Nothing here throws except RawFile, and std::bad_alloc whatever runs out of memory. All state lives in one object;
+// this header is for hosts and tests that set it up.
 #pragma once
 
 #include "platform/system/files.h"
 
 void resetSystem();  // drives, shares, folders, clock, probe and planned failures as at the start of a program
 
+// From now on writing any file fails, so that whoever writes takes back what is unfinished. May be called by a signal.
+void stopWrites();
+
 void failWrites(const KyString& path, std::uint64_t afterBytes);  // writing this file fails behind that many bytes
+
+void failReads(const KyString& path);  // it can be opened, but not read
 
 enum class StorageCall : std::uint8_t { Open, CreateStream, CreateStorage, Write, Copy, Save };
 void failStorage(StorageCall call, int times = 1);  // the next calls of this kind, to any storage, fail

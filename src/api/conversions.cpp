@@ -109,6 +109,7 @@ Status convertItemCore(DgnItemHandle item, std::uint32_t option, KyDbDatabase* d
 // An item that is being converted further up is left alone.
 Status convertItemUnlessActive(DgnItemHandle item, std::uint32_t option, KyDbDatabase* drawing,
                                const MsDgnConvertItemOptions& choice, MsReportCallback callback, void* data) {
+  const MsHeldItem held(item);
   OutermostSetupScope setup;
   if (failed(setup.status())) return setup.status();
   MsConversionScope running;
@@ -138,6 +139,7 @@ Status DGNConvertItem2(DgnItemHandle item, std::uint32_t option, KyDbDatabase* d
 }
 
 Status DGNConvertItemEx(DgnItemHandle item, const MsDgnImportOptions* options, KyDbDatabase* drawing) {
+  const MsHeldItem held(item);
   OutermostSetupScope setup;
   if (failed(setup.status())) return setup.status();
   MsConversionScope running;
@@ -157,6 +159,7 @@ Status DGNConvertItemEx(DgnItemHandle item, const MsDgnImportOptions* options, K
 Status DGNConvertItemEx2(DgnItemHandle item, const MsDgnImportOptions* options, KyDbDatabase* drawing,
                          MsReportCallback callback, void* data) {
   if (getConversionDepth() != 0) return Status::Busy;
+  const MsHeldItem held(item);
   LoadedSetupScope setup;
   if (failed(setup.status())) return setup.status();
   MsConversionScope running;

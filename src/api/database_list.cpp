@@ -7,15 +7,18 @@
 #include "core/session/support_files.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "v7/file/database.h"
 #include "v8/file/database.h"
 
 namespace {
 
-// An existing target keeps its content until the export has written the new file.
+// Leaves the target alone: an old one keeps its content until the new one is complete, and another program may be about
+// to make a file of this name.
 bool canBeWritten(const KyString& path) {
   if (fileExists(path)) return RawFile().open(path, RawFile::Mode::Write);
-  return createEmptyFile(path) && deleteFile(path);
+  const PathParts parts = splitPath(path);
+  return isWritableFolder(parts.drive + parts.folder);
 }
 
 bool isLastError(DgnError error) { return getLastErrorCode() == static_cast<std::uint32_t>(error); }
@@ -39,7 +42,7 @@ MsDatabaseList::MsDatabaseList() = default;
 MsDatabaseList::~MsDatabaseList() { closeAll(); }
 
 void MsDatabaseList::closeAll() {
-  m_byPath = {};
+  m_byPath.clear();
   m_databases.clear();
   m_setupScope.reset();
 }
@@ -128,8 +131,9 @@ Status MsDatabaseList::addTarget(std::unique_ptr<MsDatabaseBase> database, MsDat
 MsDatabaseBase* MsDatabaseList::addDatabase(std::unique_ptr<MsDatabaseBase> database) {
   database->addRef();
   MsDatabaseBase*& found = m_byPath[database->getFileName()];
-  if (!found) found = database.get();  // an export can write to a file that is open
-  return m_databases.emplace_back(std::move(database)).get();
+  MsDatabaseBase* file = m_databases.emplace_back(std::move(database)).get();
+  if (!found) found = file;  // an export can write to a file that is open
+  return file;
 }
 
 void MsDatabaseList::releaseDatabase(MsDatabaseBase* file) {
@@ -144,16 +148,18 @@ bool MsDatabaseList::removeDatabase(MsDatabaseBase* file) {
   // Out of the list first: what the file gives up on its way may ask the list.
   std::unique_ptr<MsDatabaseBase> closing = std::move(*listed);
   m_databases.erase(listed);
-  if (findByPath(file->getFileName()) == file) m_byPath.remove(file->getFileName());
-  if (m_databases.empty()) m_byPath = {};
+  m_byPath.removeValue(file);
+  if (m_databases.empty()) m_byPath.clear();
   closing.reset();
   if (m_databases.empty()) m_setupScope.reset();
   return true;
 }
 
-void MsDatabaseList::releaseModel(MsModelBase& model) {
+bool MsDatabaseList::releaseModel(MsModelBase& model, MsModelBase::User user) {
+  if (!model.releaseUse(user)) return false;
   MsDatabaseBase* file = model.getDatabase();
-  if (model.releaseUse() == 0 && file->getRefCount() == 0) removeDatabase(file);
+  if (!model.isInUse() && file->getRefCount() == 0) removeDatabase(file);
+  return true;
 }
 
 Status MsDatabaseList::saveDatabase(MsDatabaseBase* file) {
@@ -175,4 +181,12 @@ bool isOpenModel(const void* model) {
       if (models.getAt(HiddenModels::Included, k) == model) return true;
   }
   return false;
+}
+
+MsHeldItem::MsHeldItem(void* item) : m_model(isOpenModel(item) ? static_cast<MsModelBase*>(item) : nullptr) {
+  if (m_model) m_model->addUse(MsModelBase::User::Module);
+}
+
+MsHeldItem::~MsHeldItem() {
+  if (m_model) getDatabaseList()->releaseModel(*m_model, MsModelBase::User::Module);
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "api/dgnio.h"
+#include "core/design/model_base.h"
 #include "core/design/open_files.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/runtime/ky_string.h"
@@ -16,7 +17,6 @@
 class DgnFile;
 class KyDbDatabase;
 class MsDatabaseBase;
-class MsModelBase;
 class MsTransSetupScope;
 
 class MsDatabaseList : public MsOpenFilesBase {
@@ -46,7 +46,8 @@ class MsDatabaseList : public MsOpenFilesBase {
   // The last use closes it, unless one of its models is in use.
   void releaseDatabase(MsDatabaseBase* file) override;
   bool removeDatabase(MsDatabaseBase* file);  // closes a file without users; false when a model is in use
-  void releaseModel(MsModelBase& model);      // gives one use back; the last one closes a file without users
+  // Gives one use back, and closes a file that has no users left. False: there was no such use.
+  bool releaseModel(MsModelBase& model, MsModelBase::User user);
   [[nodiscard]] Status saveDatabase(MsDatabaseBase* file);
 
   MsDatabaseBase* findByPath(const KyString& path) const;
@@ -69,9 +70,21 @@ class MsDatabaseList : public MsOpenFilesBase {
 };
 
 MsDatabaseList* getDatabaseList();  // null before the module is loaded and after it is gone
-// Whether an address that a host holds still names an open file or one of their models.
 // The file as the DGN library loads it; null for what is no design file.
 std::shared_ptr<DgnFile> loadDesign(const KyString& path, bool& isV8);
 
+// Whether an address that a host holds still names an open file or one of their models.
 bool isListedDatabase(const void* file);
 bool isOpenModel(const void* model);  // any model of any open file, hidden ones included
+
+// Keeps an item and its file open, whatever a host closes meanwhile. Holds nothing when the handle is no open model.
+class MsHeldItem {
+ public:
+  explicit MsHeldItem(void* item);
+  ~MsHeldItem();
+  MsHeldItem(const MsHeldItem&) = delete;
+  MsHeldItem& operator=(const MsHeldItem&) = delete;
+
+ private:
+  MsModelBase* m_model;
+};

@@ -66,8 +66,9 @@ void appendV8LineStyles(const MsDatabaseBase& file, KyArray<KyString>& names) {
 
 bool DGNIsDgnFile(const KyString& path) {
   const MsDatabaseList* list = getDatabaseList();
-  bool isV8 = false;
-  return list && list->probe(path, isV8);
+  bool isV8 = false, isDesign = false;
+  (void)guarded([&] { return isDesign = list && list->probe(path, isV8), Status::Ok; });
+  return isDesign;
 }
 
 DgnFileHandle DGNLoadFile(const KyString& path, const KyString& secondPath, std::uint32_t access, std::uint32_t share) {
@@ -76,6 +77,7 @@ DgnFileHandle DGNLoadFile(const KyString& path, const KyString& secondPath, std:
     MsDatabaseList* list = getDatabaseList();
     return list ? list->openDatabase(path, secondPath, access, share, file) : Status::InvalidInput;
   });
+  if (status == Status::OutOfMemory) setDgnError(DgnError::OutOfMemory);
   setLastError(getLastErrorCode());
   return succeeded(status) ? file : kInvalidDgnHandle;
 }
@@ -137,17 +139,14 @@ DgnItemHandle DGNGetItem(DgnFileHandle file, std::int32_t index) {
     setLastError(getLastErrorCode());
     return kInvalidDgnHandle;
   }
-  item->addUse();
+  item->addUse(MsModelBase::User::Host);
   return item;
 }
 
 Status DGNCloseItem(DgnItemHandle item) {
   MsModelBase* model = openItem(item);
   if (!model) return Status::InvalidInput;
-  const std::uint32_t ofFiler = DgnModule::instance()->filer.isReading(*model) ? 1 : 0;  // nobody else may give it back
-  if (model->getUseCount() <= ofFiler) return Status::InvalidInput;
-  getDatabaseList()->releaseModel(*model);
-  return Status::Ok;
+  return getDatabaseList()->releaseModel(*model, MsModelBase::User::Host) ? Status::Ok : Status::InvalidInput;
 }
 
 Status DGNGetItemName(DgnItemHandle item, KyString& name) {

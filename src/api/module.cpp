@@ -1,6 +1,7 @@
 #include "api/module.h"
 
 #include "api/dgnio.h"
+#include "core/session/guarded.h"
 #include "core/session/module_state.h"
 #include "core/values/line_style_bridge.h"
 #include "platform/host/runtime/file_io.h"
@@ -75,10 +76,10 @@ void DgnModule::unload() {
 }
 
 std::uint32_t kyrxEntryPoint(std::uint32_t message, void* applicationId) {
-  if (DgnModule* module = DgnModule::instance()) {
-    if (message == kInitialize) module->initialize(applicationId);
-    if (message == kUnload) module->unload();
-  }
+  DgnModule* module = DgnModule::instance();
+  if (!module) return 0;
+  if (message == kInitialize) (void)guarded([&] { return module->initialize(applicationId), Status::Ok; });
+  if (message == kUnload) cleanUp([&] { module->unload(); });
   return 0;
 }
 
@@ -88,6 +89,9 @@ std::uint32_t kyrxAttachModule(void* instance, std::uint32_t reason, void*) {
   if (reason == kDetach) setModuleInstance(nullptr);
   return 1;
 }
+
+void DGNCheckMemoryLeak(void*) {}
+void DGNSetDbgReportFunc(void*) {}
 
 // ---- The host's interface.
 

@@ -42,10 +42,14 @@ std::size_t FileIndex::add(const KyString& path) {
   return number;
 }
 
-void FileIndex::remove(std::size_t number) {
-  const auto named = m_byName.find(nameOf(m_paths[number]));
-  std::erase(named->second, number);
-  if (named->second.empty()) m_byName.erase(named);
+void FileIndex::remove(std::size_t number) noexcept {
+  for (auto& [name, numbers] : m_byName) std::erase(numbers, number);
   std::erase_if(m_byIdentity, [number](const auto& entry) { return entry.second == number; });
   m_paths[number].clear();
+}
+
+void FileIndex::clear() noexcept {
+  m_paths.clear();
+  m_byName.clear();
+  m_byIdentity.clear();
 }

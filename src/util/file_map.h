@@ -1,6 +1,7 @@
 // What is recorded for files, found again under any path that names the same file.
 #pragma once
 
+#include <algorithm>
 #include <deque>
 #include <initializer_list>
 #include <map>
@@ -17,7 +18,8 @@ class FileIndex {
  public:
   std::size_t add(const KyString& path);  // the number that the file has already, or the next one
   std::optional<std::size_t> find(const KyString& path) const;
-  void remove(std::size_t number);  // the numbers of the others stay
+  void remove(std::size_t number) noexcept;  // the numbers of the others stay
+  void clear() noexcept;
 
  private:
   using Identity = std::tuple<std::uint64_t, std::uint64_t, std::uint64_t, std::int64_t>;
@@ -55,8 +57,16 @@ class FileMap {
     if (number == m_values.size()) m_values.emplace_back();
     return m_values[number];
   }
-  void remove(const KyString& path) {
-    if (const std::optional<std::size_t> number = m_files.find(path)) m_files.remove(*number);
+  // Both without taking memory, for who cleans up.
+  void removeValue(const Value& value) noexcept {
+    const auto found = std::ranges::find(m_values, value);
+    if (found == m_values.end()) return;
+    m_files.remove(static_cast<std::size_t>(found - m_values.begin()));
+    *found = {};
+  }
+  void clear() noexcept {
+    m_files.clear();
+    m_values.clear();
   }
 
  private:

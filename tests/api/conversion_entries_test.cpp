@@ -1,5 +1,8 @@
 // The entries that convert one item, alone and inside another conversion; what they answer meanwhile; the module as
 // its host's database and loader see it.
+#include <sys/inotify.h>
+#include <unistd.h>
+
 #include "api/module.h"
 #include "core/session/posting.h"
 #include "platform/host/runtime/cm.h"
@@ -121,6 +124,27 @@ TEST_F(Entries, AUserWhoStopsAConversionKeepsTheTarget) {
     EXPECT_EQ(importFile(target(), stopped), Status::LimitReached);
     EXPECT_TRUE(entitiesOf(stopped.database.modelSpaceId()).empty());
   }
+}
+
+// Somebody else may be about to make a file of this name, or to read it.
+TEST_F(Entries, ANewDesignAppearsOnlyWhole) {
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  const int watch = ::inotify_init1(IN_NONBLOCK);
+  ASSERT_GE(::inotify_add_watch(watch, folder().c_str(), IN_CREATE | IN_MOVED_TO), 0);
+  for (const bool writeV8 : {false, true}) {
+    const KyString name = writeV8 ? L"new8.dgn" : L"new7.dgn";
+    ASSERT_EQ(DGNExport(path(name).c_str(), {}, &drawing.database, nullptr, writeV8), Status::Ok);
+    alignas(inotify_event) char events[4096];
+    const ssize_t size = ::read(watch, events, sizeof events);
+    std::vector<std::uint32_t> appearances;
+    for (ssize_t at = 0; at < size;) {
+      const auto* event = reinterpret_cast<const inotify_event*>(events + at);
+      if (event->name == name.toUtf8()) appearances.push_back(event->mask);
+      at += static_cast<ssize_t>(sizeof *event + event->len);
+    }
+    EXPECT_EQ(appearances, std::vector<std::uint32_t>{IN_MOVED_TO}) << name.toUtf8();
+  }
+  ::close(watch);
 }
 
 TEST_F(Entries, ACallbackThatThrowsGivesAStatus) {

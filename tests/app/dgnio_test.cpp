@@ -126,6 +126,30 @@ TEST_F(Dgnio, WritesNothingBesidesItsTarget) {
             std::pair(1, std::string("dgnio: /nowhere: no folder for temporary files can be made there\n")));
 }
 
+TEST_F(Dgnio, TakesBackWhatItHasBegunWhenItIsStopped) {
+  namespace fs = std::filesystem;
+  Drawing large;
+  for (int i = 0; i < 20'000; ++i) large.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1.0 + i, 0, 0}));
+  ASSERT_EQ(large.database.saveAs(path(L"large.dwg")), Status::Ok);
+  fs::create_directory(folder() + "/tmp");
+  constexpr int kStoppedByTimeout = 124;
+  int stopped = 0;
+  for (const std::string version : {" --v7", " --v8"}) {
+    for (const std::string seconds : {"0.2", "0.5", "0.9"}) {
+      writeFile(L"out.dgn", "old");
+      const auto [code, text] = runDgnio(folder(), "export large.dwg out.dgn" + version,
+                                         "TMPDIR=" + folder() + "/tmp timeout -s INT " + seconds + " ");
+      if (code != kStoppedByTimeout) continue;  // it was quicker
+      ++stopped;
+      EXPECT_EQ(text, "");
+      std::set<std::string> names;
+      for (const auto& entry : fs::recursive_directory_iterator(folder())) names.insert(entry.path().filename());
+      EXPECT_EQ(names, (std::set<std::string>{"large.dwg", "out.dgn", "plan.dgn", "tmp"})) << seconds << version;
+    }
+  }
+  EXPECT_GT(stopped, 0);
+}
+
 TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   writeFile(L"picture.png", std::string(4000, 'p'));
   writeFile(L"empty.dgn", "");

@@ -19,6 +19,7 @@
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
+#include "tests/support/table_records.h"
 
 namespace {
 
@@ -397,13 +398,19 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v8", drawing(addAlternateText),
        "Texts beside the values of dimensions were cut to one character: 1 (about )."},
       {"export plan.dwg plan.dgn --v8", drawing(addTurnedText),
-       "Dimensions show their text unturned once they are drawn anew: 1.\n"},
+       "Dimensions lose settings that design files lack once they are drawn anew: 1 (a turned text).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addSecondValueBeside),
-       "Dimensions show their alternate value below the main one once they are drawn anew: 1.\n"},
+       "Dimensions lose settings that design files lack once they are drawn anew: 1 (the place of the alternate "
+       "value).\n"},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addNest(plan, 110, 1); }),
        "Cells that nest more than 100 levels deep were left out: "},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addNest(plan, 18, 2); }),
        "Block references show too many attributes in nested blocks; some were left out: 1 (B17)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         const auto facade = addRecord<KyDbUCSTableRecord>(plan, SymbolTable::Ucs, L"Facade");
+         facade->setXAxis({1, 0, 0}), facade->setYAxis({0, 0, 1});
+       }),
+       "Tilted coordinate systems, which a flat design of version 7 cannot hold, were left out: 1 (Facade)."},
       {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
       {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
        "Entities have only the name of their linetype, since version 7 holds no dashes: 1 (3)."},
@@ -411,6 +418,15 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Layers that were locked or not plotted are so no more: 1 (L1)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { plan.addBlock(L"Door single 900"); }),
        "Names that version 7 cannot hold were changed: 1 (Door single 900)."},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
+         plan.addBlock(L"Door 1,5");
+         addLayers(plan, 1, L"A.WALL.");
+       }),
+       "Names with signs that design files have other uses for were changed: 2 ("},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
+         addDataOf(plan, addLine(plan), L"Tervix_E615D163-C9D7-11d3-839F-0060B0FB6B57", {1000, KyString(L"OWNER")});
+       }),
+       "Data of the mapping application that design files have no place for was left out: 1 (OWNER)."},
       {"import plan.dgn plan.dwg", design(addPatternOfManyLines),
        "Lines of hatch patterns with more than 400 were left out: 50.\n"},
       {"import plan.dgn plan.dwg", design(addPatternWithoutFile),

@@ -83,11 +83,6 @@ struct Drift {
   const char* what;  // the beginning of a kind and name, or of a note
 };
 constexpr Drift kDrifts[] = {
-    // Until solid fills come back as fills, not as blocks around them:
-    {"--v7", "KyDbBlockReference"},
-    {"--v7", "KyDbBlockTableRecord \""},
-    {"--v7", "KyDbPolyline"},
-    {"--v7", "Names that version 7 cannot hold"},
     // Until an import takes the text style that the last trip made:
     {"--v8", "KyDbTextStyleTableRecord \"Styletxt"},
 };

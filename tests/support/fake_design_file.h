@@ -58,9 +58,6 @@ struct FakeModel : MsModelBase {
   std::uint32_t uses = 0;
   std::int32_t treeIndex = -1, selfTreeIndex = -1;
 
-  std::uint32_t getUseCount() const override { return uses; }
-  std::uint32_t addUse() override { return ++uses; }
-  std::uint32_t releaseUse() override { return --uses; }
   MsDatabaseBase* getDatabase() const override { return file; }
   MsModelSettingsBase* getSettings() override { return hasSettings ? &settings : nullptr; }
   KyString getName() override { return settings.name; }

@@ -42,7 +42,7 @@ TEST_F(FileMapTest, KeepsTheOthersWhenOneIsRemovedAndAFileWhenItIsReplaced) {
     writeFile(name, "old");
     files[path(name)] = i;
   }
-  files.remove(path(L"2.dgn"));
+  files.removeValue(2);
   ASSERT_TRUE(deleteFile(path(L"3.dgn")));
   writeFile(L"3.dgn", "another file of the same name");
   EXPECT_EQ(*files.find(path(L"1.dgn")), 1);

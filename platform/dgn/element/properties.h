@@ -53,27 +53,44 @@ struct EachPropertyArg : EachPropertyBaseArg {
 };
 using EachLevelArg = EachPropertyArg<DgnLevelId>;
 using EachColorArg = EachPropertyArg<std::uint32_t>;
+using EachFontArg = EachPropertyArg<std::uint32_t>;
+using EachTextStyleArg = EachPropertyArg<std::uint32_t>;
+using EachDimStyleArg = EachPropertyArg<DgnElementId>;
+using EachMLineStyleArg = EachPropertyArg<DgnElementId>;
+using EachMaterialArg = EachPropertyArg<DgnElementId>;
 using EachWeightArg = EachPropertyArg<std::uint32_t>;
 using EachElementClassArg = EachPropertyArg<std::uint32_t>;
+using EachTransparencyArg = EachPropertyArg<double>;
 using EachThicknessArg = EachPropertyArg<double>;
 using EachDisplayPriorityArg = EachPropertyArg<std::int32_t>;
+using EachElementTemplateArg = EachPropertyArg<DgnElementId>;
 
 struct EachLineStyleArg : EachPropertyArg<std::int32_t> {
   LineStyleParams params;  // modifiers 0 when the element has none
   const LineStyleParams& GetParams() const { return params; }
 };
 
-// The properties that this library tells of.
+// This library tells of levels, colours, line styles, weights, classes, thicknesses and priorities only.
 class IQueryProperties {
  public:
   virtual ~IQueryProperties() = default;
   virtual void EachLevelCallback(const EachLevelArg&) {}
   virtual void EachColorCallback(const EachColorArg&) {}
   virtual void EachLineStyleCallback(const EachLineStyleArg&) {}
+  virtual void EachFontCallback(const EachFontArg&) {}
+  virtual void EachTextStyleCallback(const EachTextStyleArg&) {}
+  virtual void EachDimStyleCallback(const EachDimStyleArg&) {}
+  virtual void EachMLineStyleCallback(const EachMLineStyleArg&) {}
+  virtual void EachMaterialCallback(const EachMaterialArg&) {}
   virtual void EachWeightCallback(const EachWeightArg&) {}
   virtual void EachElementClassCallback(const EachElementClassArg&) {}
+  virtual void EachTransparencyCallback(const EachTransparencyArg&) {}
   virtual void EachThicknessCallback(const EachThicknessArg&) {}  // only when the element has one
   virtual void EachDisplayPriorityCallback(const EachDisplayPriorityArg&) {}
+  virtual void EachElementTemplateCallback(const EachElementTemplateArg&) {}
+  // Which kinds of property are wanted, of the element and of its components: a bit each.
+  virtual std::uint32_t GetElementPropertyMask() const = 0;
+  virtual std::uint32_t GetComponentPropertyMask() const = 0;
 };
 
 struct PropertyContext {

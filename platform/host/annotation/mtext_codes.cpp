@@ -82,8 +82,8 @@ std::size_t MTextLayout::interpretCode(std::wstring_view contents, std::size_t a
   if (at >= contents.size()) return at;  // a backslash at the very end shows nothing
   constexpr std::wstring_view kWithValue = L"ACFHQTWcfp";
   wchar_t letter = contents[at];
-  std::size_t end = contents.find(L';', at);
-  if (kWithValue.find(letter) != kWithValue.npos && end != contents.npos) {
+  const bool hasValue = kWithValue.find(letter) != kWithValue.npos;
+  if (const std::size_t end = hasValue ? contents.find(L';', at) : contents.npos; end != contents.npos) {
     std::wstring_view value = contents.substr(at + 1, end - at - 1);
     letter == L'p' ? setParagraph(value) : setFormat(letter, value);
     m_isPieceOpen = false;

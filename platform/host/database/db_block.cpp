@@ -35,9 +35,7 @@ Status KyDbBlockTableRecord::appendKyDbEntity(KyDbEntity* entity) {
 Status KyDbBlockTableRecord::appendKyDbEntity(KyDbObjectId& id, KyDbEntity* entity) {
   if (!isResident()) return Status::NotInDatabase;
   if (!isOpenForWrite()) return Status::NotOpenForWrite;
-  if (Status status = database()->addObject(entity, id, objectId()); failed(status)) return status;
-  m_entities.push_back(id);
-  return Status::Ok;
+  return database()->addObject(entity, id, objectId(), [&] { return m_entities.push_back(id), Status::Ok; });
 }
 
 Status KyDbBlockTableRecord::adopt(KyDbObject& object) {

@@ -25,6 +25,46 @@
 #include "platform/host/entities/db_spline.h"
 #include "platform/host/entities/db_underlay.h"
 
+// clang-format off
+#define KYDB_CLASSES(X)                                                                                       \
+  X(KyDbAttributeDefinition) X(KyDbAttribute)                                                                 \
+  X(KyDbBlockReference) X(KyDbTable) X(KyDbMInsertBlock) X(KyDbMLeader)                                       \
+  X(KyDbDictionary) X(KyDbXrecord) X(KyDbGroup) X(KyDbMlineStyle) X(KyDbSortentsTable)                        \
+  X(KyDbDimAssoc)                                                                                             \
+  X(KyDbRotatedDimension) X(KyDbAlignedDimension) X(KyDb3PointAngularDimension) X(KyDbArcDimension)           \
+  X(KyDb2LineAngularDimension) X(KyDbRadialDimension) X(KyDbRadialDimensionLarge) X(KyDbDiametricDimension)   \
+  X(KyDbOrdinateDimension)                                                                                    \
+  X(KyDbLine) X(KyDbRay) X(KyDbXline) X(KyDbPoint) X(KyDbCircle) X(KyDbArc) X(KyDbEllipse)                    \
+  X(KyDbFace) X(KyDbSolid) X(KyDbTrace)                                                                       \
+  X(KyDbField)                                                                                                \
+  X(KyDbSpatialFilter)                                                                                        \
+  X(KyDbHatch)                                                                                                \
+  X(KyDbRasterImageDef) X(KyDbRasterImageDefReactor) X(KyDbRasterImage) X(KyDbWipeout)                        \
+  X(KyDbLayout) X(KyDbViewport)                                                                               \
+  X(KyDbLeader) X(KyDbFcf)                                                                                    \
+  X(KyDbMline)                                                                                                \
+  X(KyDbOle2Frame)                                                                                            \
+  X(KyDbProxyEntity) X(KyDbShape) X(KyDbRegion) X(KyDbArcAlignedText) X(KyDb3dSolid) X(KyDbBody)              \
+  X(KyDbSurface) X(KyDbSweptSurface) X(KyDbRevolvedSurface) X(KyDbPlaneSurface) X(KyDbLoftedSurface)          \
+  X(KyDbExtrudedSurface)                                                                                      \
+  X(KyDbPolyFaceMesh) X(KyDbPolyFaceMeshVertex) X(KyDbPolygonMesh) X(KyDbPolygonMeshVertex) X(KyDbFaceRecord) \
+  X(KyDbDwfReference) X(KyDbLight) X(KyDbCamera)                                                              \
+  X(KyDbPolyline) X(KyDb2dVertex) X(KyDb3dPolylineVertex) X(KyDb2dPolyline) X(KyDb3dPolyline)                 \
+  X(KyDbSpline) X(KyDbHelix)                                                                                  \
+  X(KyDbBlockTable) X(KyDbLayerTable) X(KyDbLinetypeTable) X(KyDbTextStyleTable) X(KyDbDimStyleTable)         \
+  X(KyDbViewTable) X(KyDbUCSTable) X(KyDbRegAppTable) X(KyDbViewportTable)                                    \
+  X(KyDbLayerTableRecord) X(KyDbLinetypeTableRecord) X(KyDbTextStyleTableRecord) X(KyDbDimStyleTableRecord)   \
+  X(KyDbRegAppTableRecord) X(KyDbUCSTableRecord) X(KyDbViewTableRecord) X(KyDbViewportTableRecord)            \
+  X(KyDbBlockTableRecord)                                                                                     \
+  X(KyDbText) X(KyDbMText)                                                                                    \
+  X(KyDbDgnDefinition) X(KyDbDgnReference)
+// clang-format on
+
+#define KYDB_IS_A(Class) \
+  const KyRxClass* Class::isA() const { return &s_class; }
+KYDB_CLASSES(KYDB_IS_A)
+#undef KYDB_IS_A
+
 namespace {
 
 struct Makers {
@@ -36,54 +76,24 @@ struct ClassList {
   std::vector<const KyRxClass*> byName;
   std::unordered_map<const KyRxClass*, Makers> makers;
 
-  template <class... Classes>
-  static ClassList of() {
-    ClassList list;
-    (list.add(&Classes::s_class, {[]() -> KyDbObject* { return new Classes; },
-                                  [](const KyDbObject& object) -> KyDbObject* {
-                                    return new Classes(static_cast<const Classes&>(object));
-                                  }}),
-     ...);
-    std::ranges::sort(list.byName,
+  ClassList() {
+#define KYDB_ADD(Class) add<Class>();
+    KYDB_CLASSES(KYDB_ADD)
+#undef KYDB_ADD
+    std::ranges::sort(byName,
                       [](const KyRxClass* a, const KyRxClass* b) { return std::strcmp(a->name(), b->name()) < 0; });
-    return list;
   }
-  void add(const KyRxClass* described, const Makers& make) {
-    byName.push_back(described);
-    makers.emplace(described, make);
+  template <class Class>
+  void add() {
+    byName.push_back(&Class::s_class);
+    makers[&Class::s_class] = {
+        []() -> KyDbObject* { return new Class; },
+        [](const KyDbObject& object) -> KyDbObject* { return new Class(static_cast<const Class&>(object)); }};
   }
 };
 
 const ClassList& classList() {
-  static const ClassList list = ClassList::of<
-      // clang-format off
-    KyDbAttributeDefinition, KyDbAttribute,
-    KyDbBlockReference, KyDbTable, KyDbMInsertBlock, KyDbMLeader,
-    KyDbDictionary, KyDbXrecord, KyDbGroup, KyDbMlineStyle, KyDbSortentsTable,
-    KyDbDimAssoc,
-    KyDbRotatedDimension, KyDbAlignedDimension, KyDb3PointAngularDimension, KyDbArcDimension, KyDb2LineAngularDimension, KyDbRadialDimension, KyDbRadialDimensionLarge, KyDbDiametricDimension, KyDbOrdinateDimension,
-    KyDbLine, KyDbRay, KyDbXline, KyDbPoint, KyDbCircle, KyDbArc, KyDbEllipse,
-    KyDbFace, KyDbSolid, KyDbTrace,
-    KyDbField,
-    KyDbSpatialFilter,
-    KyDbHatch,
-    KyDbRasterImageDef, KyDbRasterImageDefReactor, KyDbRasterImage, KyDbWipeout,
-    KyDbLayout, KyDbViewport,
-    KyDbLeader, KyDbFcf,
-    KyDbMline,
-    KyDbOle2Frame,
-    KyDbProxyEntity, KyDbShape, KyDbRegion, KyDbArcAlignedText, KyDb3dSolid, KyDbBody,
-    KyDbSurface, KyDbSweptSurface, KyDbRevolvedSurface, KyDbPlaneSurface, KyDbLoftedSurface, KyDbExtrudedSurface,
-    KyDbPolyFaceMesh, KyDbPolyFaceMeshVertex, KyDbPolygonMesh, KyDbPolygonMeshVertex, KyDbFaceRecord,
-    KyDbDwfReference, KyDbLight, KyDbCamera,
-    KyDbPolyline, KyDb2dVertex, KyDb3dPolylineVertex, KyDb2dPolyline, KyDb3dPolyline,
-    KyDbSpline, KyDbHelix,
-    KyDbBlockTable, KyDbLayerTable, KyDbLinetypeTable, KyDbTextStyleTable, KyDbDimStyleTable, KyDbViewTable, KyDbUCSTable, KyDbRegAppTable, KyDbViewportTable,
-    KyDbLayerTableRecord, KyDbLinetypeTableRecord, KyDbTextStyleTableRecord, KyDbDimStyleTableRecord, KyDbRegAppTableRecord, KyDbUCSTableRecord, KyDbViewTableRecord, KyDbViewportTableRecord, KyDbBlockTableRecord,
-    KyDbText, KyDbMText,
-    KyDbDgnDefinition, KyDbDgnReference
-      // clang-format on
-      >();
+  static const ClassList list;
   return list;
 }
 

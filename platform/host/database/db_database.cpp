@@ -47,12 +47,18 @@ std::vector<KyDbObjectId> openObjects() {
   return ids;
 }
 
-KyDbDatabase::KyDbDatabase(Contents contents) : m_number(registerDatabase(this)) {
+KyDbDatabase::KyDbDatabase(Registered) : m_number(registerDatabase(this)) {}
+
+// It is made by then: when its contents fail, the destructor takes it off the list.
+KyDbDatabase::KyDbDatabase(Contents contents) : KyDbDatabase(Registered()) {
   if (contents == Contents::Default) makeContents();
 }
 
 KyDbDatabase::~KyDbDatabase() {
-  collectOpenObjects(abandonedObjects());
+  try {
+    collectOpenObjects(abandonedObjects());
+  } catch (const std::bad_alloc&) {  // they are only told of
+  }
   clear();
   kydbForgetXrefs(*this);
   unregisterDatabase(m_number);
@@ -80,8 +86,13 @@ Status KyDbDatabase::addObject(KyDbObject* object, KyDbObjectId& id, KyDbObjectI
   if (!object) return Status::InvalidInput;
   if (object->isResident()) return Status::AlreadyInDatabase;
   makeResident(object, m_nextHandle, owner);
-  makePartsResident(object);
-  object->becameResident();
+  try {
+    makePartsResident(object);
+    object->becameResident();
+  } catch (...) {
+    takeBack(object);
+    throw;
+  }
   id = object->objectId();
   return Status::Ok;
 }
@@ -102,8 +113,8 @@ void KyDbDatabase::makeResident(KyDbObject* object, std::uint64_t handle, KyDbOb
 void KyDbDatabase::makePartsResident(KyDbObject* owner) {
   auto takeIn = [this, owner](KyDbPart& part) {
     if (!part.object) return;
+    makeResident(part.object.get(), m_nextHandle, owner->objectId());
     KyDbObject* object = part.object.release();
-    makeResident(object, m_nextHandle, owner->objectId());
     part.id = object->objectId();
     makePartsResident(object);
     object->becameResident();
@@ -111,6 +122,24 @@ void KyDbDatabase::makePartsResident(KyDbObject* owner) {
   };
   owner->visitParts(takeIn);
   if (owner->m_extras) takeIn(owner->m_extras->field);
+}
+
+void KyDbDatabase::takeBack(KyDbObject* object) noexcept {
+  const auto takeOut = [this](KyDbPart& part) {
+    KyDbObject* resident = part.object ? nullptr : objectAt(part.id.handle());
+    if (!resident) return;
+    takeBack(resident);
+    part.object.reset(resident);
+    part.id = {};
+  };
+  object->visitParts(takeOut);
+  if (object->m_extras) takeOut(object->m_extras->field);
+  const std::uint64_t handle = object->m_id.handle();
+  (void)(*m_pages[handle / kPageSize])[handle % kPageSize].release();  // its maker has it
+  object->m_id = object->m_owner = {};
+  object->m_isWritten = false;
+  countLooseObject(1);
+  --m_objectCount;
 }
 
 Status KyDbDatabase::getKyDbObjectId(KyDbObjectId& id, bool /*create*/, const KyString& handleText) const {

@@ -42,6 +42,18 @@ class KyDbDatabase : public KyDbHeader {
   // Objects. addObject serves containers (which name themselves as owner) and objects that no container holds.
   // Ok: the object belongs to the database and is open for write; release() it and close it.
   Status addObject(KyDbObject* object, KyDbObjectId& id, KyDbObjectId owner = KyDbObjectId());
+  // The same for a container, which enters the object into its lists. When that throws, the object is its maker's
+  // again.
+  template <class Enter>
+  Status addObject(KyDbObject* object, KyDbObjectId& id, KyDbObjectId owner, Enter enter) {
+    if (Status status = addObject(object, id, owner); failed(status)) return status;
+    try {
+      return enter();
+    } catch (...) {
+      takeBack(object);
+      throw;
+    }
+  }
   Status getKyDbObjectId(KyDbObjectId& id, bool create, const KyString& handleText) const;  // UnknownObject
   KyDbObject* objectAt(std::uint64_t handle) const {  // without opening it, erased ones too; null for none
     std::size_t page = handle / kPageSize;
@@ -68,6 +80,8 @@ class KyDbDatabase : public KyDbHeader {
   const wchar_t* originalFileName() const;  // null without a file
 
  private:
+  struct Registered {};
+  explicit KyDbDatabase(Registered);
   friend class KyDbDrawingReader;
   friend class KyDbDrawingWriter;
   friend std::vector<KyDbObjectId> openObjects();
@@ -87,6 +101,7 @@ class KyDbDatabase : public KyDbHeader {
   }
   void makeResident(KyDbObject* object, std::uint64_t handle, KyDbObjectId owner);
   void makePartsResident(KyDbObject* object);
+  void takeBack(KyDbObject* object) noexcept;  // out of the database, with its parts
   void clear();
   void visitFile(KyDbFields& fields);  // the head of a drawing file
 

@@ -27,11 +27,11 @@ Status KyDbDictionary::setAt(const KyString& name, KyDbObject* object, KyDbObjec
   if (!object || name.isEmpty()) return Status::InvalidInput;
   if (!isResident()) return Status::NotInDatabase;
   if (find(name)) return Status::DuplicateKey;
-  if (Status status = database()->addObject(object, id, objectId()); failed(status)) return status;
-  m_byName[name] = m_entries.size();
-  m_byId[id] = m_entries.size();
-  m_entries.push_back({name, id});
-  return Status::Ok;
+  return database()->addObject(object, id, objectId(), [&] {
+    m_entries.push_back({name, id});
+    m_byName[name] = m_byId[id] = m_entries.size() - 1;
+    return Status::Ok;
+  });
 }
 
 Status KyDbDictionary::getAt(const KyString& name, KyDbObjectId& id) const {

@@ -1,7 +1,7 @@
 // How the host's classes declare their properties: once, for accessors, saving and loading (copying is the compiler's).
 //
 //   class KyDbLine : public KyDbCurve {
-//     KYRX_CLASS(KyDbLine, KyDbCurve)
+//     KYDB_OBJECT(KyDbLine, KyDbCurve)
 //     KYDB_PROPERTIES((KyGePoint3d, startPoint, setStartPoint), (double, thickness, setThickness, 0.0))
 //
 // makes startPoint(), setStartPoint(value), and a visit of both under these names. What is no plain property (lists of

@@ -48,10 +48,28 @@ void KyDbLayout::visitFields(KyDbFields& fields) {
 
 Status kydbEndPlotInitialize(KyDbLayout* layout) { return layout ? layout->initialize() : Status::InvalidInput; }
 
+namespace {
+
+// The limits are where the paper lies in drawing units: the plot origin and the margins say how far it reaches below
+// and left of (0, 0), which quarter turns exchange.
+Status layLimitsAlongPaper(KyDbLayout& layout) {
+  const double paperUnit = layout.paperUnits() == PaperUnits::Inches ? 25.4 : 1.0;  // in millimetres
+  const double scale = layout.printScaleDenominator() / layout.printScaleNumerator() / paperUnit;
+  KyGePoint2d beyond{layout.plotOrigin().x + layout.margin3(), layout.plotOrigin().y + layout.margin2()};
+  KyGeVector2d size{layout.paperWidth(), layout.paperHeight()};
+  if (layout.plotRotation() % 2 != 0) std::swap(beyond.x, beyond.y), std::swap(size.x, size.y);
+  const KyGePoint2d corner{-beyond.x * scale, -beyond.y * scale};
+  layout.setLimitsMin(corner);
+  return layout.setLimitsMax({corner.x + size.x * scale, corner.y + size.y * scale});
+}
+
+}  // namespace
+
 Status kydbSetPaperSize(KyDbLayout* layout, double width, double height) {
   if (!layout || !(width >= 0.0) || !(height >= 0.0)) return Status::InvalidInput;
   layout->setPaperWidth(width);
-  return layout->setPaperHeight(height);
+  layout->setPaperHeight(height);
+  return layLimitsAlongPaper(*layout);
 }
 
 Status kydbSetPaperMargins(KyDbLayout* layout, double margin3, double margin2, double margin1, double margin4) {
@@ -59,7 +77,8 @@ Status kydbSetPaperMargins(KyDbLayout* layout, double margin3, double margin2, d
   layout->setMargin1(margin1);
   layout->setMargin2(margin2);
   layout->setMargin3(margin3);
-  return layout->setMargin4(margin4);
+  layout->setMargin4(margin4);
+  return layLimitsAlongPaper(*layout);
 }
 
 void kydbDoSetupForLayouts(KyDbDatabase* database) { hostServices().layoutManager()->setDatabase(database); }
@@ -135,18 +154,22 @@ Status KyDbPlotSettingsValidator::refreshLists(KyDbLayout* layout) {
 }
 
 Status KyDbPlotSettingsValidator::setPlotRotation(KyDbLayout* layout, int quarterTurns) {
-  return layout && quarterTurns >= 0 && quarterTurns <= 3 ? layout->setPlotRotation(quarterTurns)
-                                                          : Status::InvalidInput;
+  if (!layout || quarterTurns < 0 || quarterTurns > 3) return Status::InvalidInput;
+  layout->setPlotRotation(quarterTurns);
+  return layLimitsAlongPaper(*layout);
 }
 
 Status KyDbPlotSettingsValidator::setCustomPrintScale(KyDbLayout* layout, double numerator, double denominator) {
   if (!layout || !(numerator > 0.0) || !(denominator > 0.0)) return Status::InvalidInput;
   layout->setPrintScaleNumerator(numerator);
-  return layout->setPrintScaleDenominator(denominator);
+  layout->setPrintScaleDenominator(denominator);
+  return layLimitsAlongPaper(*layout);
 }
 
 Status KyDbPlotSettingsValidator::setPlotOrigin(KyDbLayout* layout, double x, double y) {
-  return layout ? layout->setPlotOrigin({x, y}) : Status::InvalidInput;
+  if (!layout) return Status::InvalidInput;
+  layout->setPlotOrigin({x, y});
+  return layLimitsAlongPaper(*layout);
 }
 
 Status KyDbPlotSettingsValidator::setPlotType(KyDbLayout* layout, int type) {

@@ -209,8 +209,12 @@ class KyDbOpened {
 const std::vector<const KyRxClass*>& kydbClasses();
 const KyRxClass* kydbFindClass(std::string_view name);
 
-// The body of a class that stands in that list (db_classes.cpp): only those can be made by name and copied.
-#define KYDB_OBJECT(Class, Base) KYRX_CLASS(Class, Base)
+// The body of a class that stands in that list (db_classes.cpp): only those can be made by name and copied. Its first
+// virtual function is defined there, and so its table of them stands in this library: a drawing outlives the module
+// that made its objects.
+#define KYDB_OBJECT(Class, Base) \
+  KYRX_CASTS(Class, Base)        \
+  const KyRxClass* isA() const override;
 
 // What is still open, and what was open when its database went (that is told once); tests look for leaks.
 std::vector<KyDbObjectId> openObjects();

@@ -86,8 +86,7 @@ Status KyDbSymbolTable::add(KyDbSymbolTableRecord* record, KyDbObjectId& id) {
   if (!record || !record->isA()->isDerivedFrom(recordClass())) return Status::InvalidInput;
   if (!isResident()) return Status::NotInDatabase;
   if (!record->name().isEmpty() && !allowsDuplicates() && find(record->name())) return Status::DuplicateRecordName;
-  if (Status status = database()->addObject(record, id, objectId()); failed(status)) return status;
-  return adopt(*record);
+  return database()->addObject(record, id, objectId(), [&] { return adopt(*record); });
 }
 
 Status KyDbSymbolTable::adopt(KyDbObject& object) {

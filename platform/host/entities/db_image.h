@@ -10,7 +10,7 @@ bool kyismIsImageModulePresent();
   using BaseClass = Base;                                                                          \
   static inline constexpr KyRxClass s_class{#Class, &Base::s_class};                               \
   static const KyRxClass* desc() { return kyismIsImageModulePresent() ? &s_class : nullptr; }      \
-  const KyRxClass* isA() const override { return &s_class; }                                       \
+  const KyRxClass* isA() const override;                                                           \
   static Class* cast(KyRxObjectBase* object) {                                                     \
     return object && object->isA()->isDerivedFrom(desc()) ? static_cast<Class*>(object) : nullptr; \
   }                                                                                                \

@@ -9,10 +9,10 @@ Status KyDbPartList::append(KyDbObject& owner, std::unique_ptr<KyDbObject>& part
     return Status::Ok;
   }
   KyDbObjectId id;
-  if (Status status = owner.database()->addObject(part.get(), id, owner.objectId()); failed(status)) return status;
-  (void)part.release();  // the database has it
-  m_parts.emplace_back().id = id;
-  return Status::Ok;
+  const auto enter = [&] { return m_parts.emplace_back().id = id, Status::Ok; };
+  const Status status = owner.database()->addObject(part.get(), id, owner.objectId(), enter);
+  if (succeeded(status)) (void)part.release();  // the database has it
+  return status;
 }
 
 Status KyDbStoredEntity::appendPart(std::unique_ptr<KyDbEntity>& part) { return m_parts.append(*this, part); }

@@ -38,9 +38,8 @@ class RingBuilder {
   std::vector<HatchRing> build(bool& isClosed) {
     std::vector<HatchRing> rings;
     isClosed = !m_pieces.empty();
-    for (m_next = 0; m_next < m_pieces.size(); ++m_next) {
-      if (m_pieces[m_next].empty()) continue;
-      HatchRing ring = std::exchange(m_pieces[m_next], {});
+    while (moveToUnused()) {
+      HatchRing ring = std::exchange(m_pieces[m_unused], {});
       while (continues(ring)) {
       }
       const double gap = ring.front().distanceTo(ring.back());
@@ -52,14 +51,20 @@ class RingBuilder {
   }
 
  private:
+  bool moveToUnused() {
+    while (m_unused < m_pieces.size() && m_pieces[m_unused].empty()) ++m_unused;
+    return m_unused < m_pieces.size();
+  }
+
   // Adds the piece that begins or ends where the ring ends; false when the ring is done.
   bool continues(HatchRing& ring) {
+    if (!moveToUnused()) return false;
     const KyGePoint2d end = ring.back();
     const double toStart = ring.size() > 1 ? end.distanceTo(ring.front()) : 1e300;
     std::size_t best = m_pieces.size();
     double bestGap = toStart <= m_same ? m_same : std::min(m_near, toStart);
     bool bestReversed = false;
-    for (std::size_t i = m_next + 1; i < m_pieces.size(); ++i) {
+    for (std::size_t i = m_unused; i < m_pieces.size(); ++i) {
       const std::vector<KyGePoint2d>& piece = m_pieces[i];
       if (piece.empty()) continue;
       const double forward = end.distanceTo(piece.front()), backward = end.distanceTo(piece.back());
@@ -79,7 +84,7 @@ class RingBuilder {
   }
 
   std::vector<std::vector<KyGePoint2d>> m_pieces;
-  std::size_t m_next = 0;
+  std::size_t m_unused = 0;  // all before it are part of a ring
   double m_same;
   double m_near;
 };

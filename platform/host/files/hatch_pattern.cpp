@@ -54,7 +54,7 @@ void dashPart(const std::vector<double>& dashes, double period, double origin, d
     double at = origin + period * (first + round);
     for (double dash : dashes) {
       const double start = std::max(at, from), end = std::min(at + std::abs(dash), to);
-      if (dash >= 0.0 && end >= start) add(start, end);
+      if (dash == 0.0 ? end >= start : dash > 0.0 && end > start) add(start, end);  // dots have no length
       at += std::abs(dash);
     }
   }

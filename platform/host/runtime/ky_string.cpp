@@ -13,8 +13,14 @@ namespace {
 
 constexpr wchar_t kReplacement = 0xFFFD;
 
+locale_t makeUtf8Locale() {
+  const locale_t locale = newlocale(LC_ALL_MASK, "C.UTF-8", nullptr);
+  if (!locale) throw std::bad_alloc();
+  return locale;
+}
+
 locale_t utf8Locale() {
-  static const locale_t locale = newlocale(LC_ALL_MASK, "C.UTF-8", nullptr);
+  static const locale_t locale = makeUtf8Locale();
   return locale;
 }
 

@@ -38,12 +38,16 @@ class KyRxObjectBase {
 };
 
 // The body that every run-time class starts with.
-#define KYRX_CLASS(Class, Base)                                                                    \
+#define KYRX_CLASS(Class, Base) \
+  KYRX_CASTS(Class, Base)       \
+  const KyRxClass* isA() const override { return &s_class; }
+
+// The same with an isA that one source of this library defines.
+#define KYRX_CASTS(Class, Base)                                                                    \
  public:                                                                                           \
   using BaseClass = Base;                                                                          \
   static inline constexpr KyRxClass s_class{#Class, &Base::s_class};                               \
   static const KyRxClass* desc() { return &s_class; }                                              \
-  const KyRxClass* isA() const override { return &s_class; }                                       \
   static Class* cast(KyRxObjectBase* object) {                                                     \
     return object && object->isA()->isDerivedFrom(desc()) ? static_cast<Class*>(object) : nullptr; \
   }                                                                                                \

@@ -1,6 +1,7 @@
 // What the host application offers beside its database: system variables, folders, file search, unit factors.
 #pragma once
 
+#include <csignal>
 #include <map>
 #include <memory>
 #include <variant>
@@ -53,7 +54,7 @@ class KyDbHostApplicationServices {
   KyString m_author;
   KyDbDatabase* m_workingDatabase = nullptr;
   std::int16_t m_defaultLineWeight = 25;
-  int m_userBreak = 0;
+  volatile std::sig_atomic_t m_userBreak = 0;  // a signal may set it
   mutable std::shared_ptr<KnownHatchPatterns> m_knownHatchPatterns;
   mutable KyDbLayoutManager m_layoutManager;
   mutable KyDbPlotSettingsValidator m_plotSettings;

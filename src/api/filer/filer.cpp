@@ -1,6 +1,5 @@
 #include "api/filer/filer.h"
 
-#include "api/database_list.h"
 #include "api/dgnio.h"
 #include "api/module.h"
 #include "core/design/database_base.h"
@@ -16,7 +15,7 @@ bool CDgnFiler::initialize(MsModelBase* model, const MsDgnImportOptions& options
     return false;
   }
   m_model = model;
-  model->addUse();
+  m_held.emplace(model);
   m_session = MsFilerSession::create(*model, options);
   activeModelTree()->addRoot(model);
   const MsModelSettingsBase* settings = model->getSettings();
@@ -33,7 +32,8 @@ void CDgnFiler::endSession() {
   m_session.reset();
   m_origin.reset();
   m_setup.reset();
-  if (m_model) getDatabaseList()->releaseModel(*std::exchange(m_model, nullptr));
+  m_model = nullptr;
+  m_held.reset();
 }
 
 std::uint32_t CDgnFiler::getLevelCount() {
@@ -101,7 +101,9 @@ bool CDgnFiler::nextEntities(KyArray<KyDbObjectId>& ids, std::uint32_t& level, H
 
 DgnFiler* InitializeDgnFiler(DgnItemHandle item, const MsDgnImportOptions& options, KyDbDatabase** drawing) {
   DgnModule* module = DgnModule::instance();
-  if (!module || MsTransContext::root() || !isOpenModel(item)) return nullptr;
+  // An import is still running when its last notes reach the host, and an export has no depth.
+  const bool isBusy = getConversionDepth() != 0 || MsTransContext::root();
+  if (!module || isBusy || !isOpenModel(item)) return nullptr;
   bool started = false;
   Status status = guarded([&] {
     started = module->filer.initialize(static_cast<MsModelBase*>(item), options, drawing ? *drawing : nullptr);

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "api/database_list.h"
 #include "api/filer/filer_session.h"
 #include "api/settings/trans_setup.h"
 #include "core/session/scopes.h"
@@ -24,12 +25,11 @@ class CDgnFiler final : public DgnFiler {
   bool nextEntities(KyArray<KyDbObjectId>& ids, std::uint32_t& level, HSLAttributes*& attributes) override;
   bool isAvailable() override { return true; }
 
-  bool isReading(const MsModelBase& model) const { return m_model == &model; }
-
  private:
   MsDatabaseBase* file() const;
 
-  MsModelBase* m_model = nullptr;  // in use while there is a session, so that its file stays open
+  MsModelBase* m_model = nullptr;
+  std::optional<MsHeldItem> m_held;
   // Ended in reverse order: the session needs its settings to the last.
   std::optional<LoadedSetupScope> m_setup;
   std::optional<MsGlobalOriginGuard> m_origin;

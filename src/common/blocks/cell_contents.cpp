@@ -116,17 +116,6 @@ void forEachDrawnPart(const KyDbEntity& entity,
   for (const auto& part : drawn) visit(*part, capture.getCapturedTextStyle(*part));
 }
 
-bool isHatchLoopShown(const KyDbHatch& hatch, int loopType) {
-  switch (hatch.hatchStyle()) {
-    case HatchStyle::Outer:
-      return loopType & (hatchloop::kExternal | hatchloop::kOutermost);
-    case HatchStyle::Ignore:
-      return loopType & hatchloop::kExternal;
-    default:
-      return true;
-  }
-}
-
 KyDbOleRectangle oleRectangleOf(const KyGePoint3d& lowInDesign, const KyGePoint3d& highInDesign) {
   const KyGePoint3d low = convertPointDgn2Dwg(lowInDesign), high = convertPointDgn2Dwg(highInDesign);
   return {{low.x, high.y, low.z}, {high.x, high.y, low.z}, low, {high.x, low.y, low.z}};

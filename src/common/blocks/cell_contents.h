@@ -9,7 +9,6 @@
 class IStorage;
 class KyDbAttribute;
 class KyDbBlockTableRecord;
-class KyDbHatch;
 class KyDbMInsertBlock;
 class KyGiTextStyle;
 
@@ -37,9 +36,6 @@ using MsAttributeVisit = std::function<void(const KyDbAttribute& attribute, KyDb
 // Visits what the entity draws, texts with the style that they were drawn in. Nothing when it only shows itself.
 void forEachDrawnPart(const KyDbEntity& entity,
                       const std::function<void(const KyDbEntity& part, const KyGiTextStyle* style)>& visit);
-
-// Whether the hatch's style lets a loop of that type count.
-bool isHatchLoopShown(const KyDbHatch& hatch, int loopType);
 
 // The upright frame of an embedded object between two corners in UORs, at the height of the first.
 KyDbOleRectangle oleRectangleOf(const KyGePoint3d& low, const KyGePoint3d& high);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/curves/polylines.h"
+#include "core/geometry/geometry.h"
 #include "core/values/tolerance.h"
 
 MsLineKind lineKindOf(const KyDbEntity& entity) {
@@ -29,6 +30,21 @@ KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& nor
 KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points) {
   const auto distance = [&](const KyGePoint3d& point) { return point.distanceTo(points[0]); };
   return normalAcross(*std::ranges::max_element(points, {}, distance) - points[0], KyGeVector3d::kUnitZ);
+}
+
+bool lieOnOneLine(const std::vector<KyGePoint3d>& points) {
+  constexpr double kSlack = 1e-6;
+  const auto reach = [&](const KyGePoint3d& point) { return point.distanceTo(points[0]); };
+  const KyGeVector3d along = (*std::ranges::max_element(points, {}, reach) - points[0]).normal();
+  return std::ranges::all_of(
+      points, [&](const KyGePoint3d& point) { return along.crossProduct(point - points[0]).length() <= kSlack; });
+}
+
+bool findOutlinePlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
+  if (computePointsPlane(points, normal)) return true;
+  if (points.empty() || !lieOnOneLine(points)) return false;
+  normal = normalOfLine(points);
+  return true;
 }
 
 Status createWideLine(const KyGePoint3d& start, const KyGePoint3d& end, const KyGeVector3d& normal,

@@ -24,6 +24,10 @@ KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& nor
 // For one or more points on one line: as level as they allow.
 KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points);
 
+bool lieOnOneLine(const std::vector<KyGePoint3d>& points);
+// The plane in which a closed polyline through these points can lie; false when they lie in none.
+bool findOutlinePlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
+
 // Two vertices that both have the widths, as flat to the normal as the line allows.
 [[nodiscard]] Status createWideLine(const KyGePoint3d& start, const KyGePoint3d& end, const KyGeVector3d& normal,
                                     const MsWidths& widths, std::unique_ptr<KyDbPolyline>& polyline);

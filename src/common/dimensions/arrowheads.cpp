@@ -61,9 +61,9 @@ void applyArrowOrientation(KyDbDimension& dimension, std::uint8_t orientation) {
   if (orientation == arrowplace::kTurned || orientation == arrowplace::kTurnedToo) {
     dimension.setArrowFlip1(true);
     dimension.setArrowFlip2(true);
-  } else if (orientation == arrowplace::kTextInside) {
-    dimension.setDimtix(true);
   }
+  const bool isTextInside = orientation == arrowplace::kTextInside;
+  if (dimension.dimtix() != isTextInside) dimension.setDimtix(isTextInside);
 }
 
 DimPlace placeInChain(std::size_t segment, std::size_t count) {

@@ -34,6 +34,19 @@ double drawnTextWidth(const KyDbDimension& dimension) {
   return width.value_or(0.0);
 }
 
+double lineAngleOf(const KyDbLinearDimension& dimension) {
+  if (const auto* rotated = KyDbRotatedDimension::cast(&dimension)) return rotated->rotation();
+  return angleInPlane(dimension.secondExtensionPoint() - dimension.firstExtensionPoint(), dimension.normal());
+}
+
+bool turnsWithPoints(const DimLineEnds& measured, double rotation, const KyGeVector3d& normal) {
+  if (std::abs(std::sin(rotation) * std::cos(rotation)) < kTiny) return false;
+  const KyGeVector3d along = directionInPlane(normal, rotation), across = normal.crossProduct(along);
+  const KyGeVector3d between = measured.end - measured.start;
+  const double rounding = convertLengthDgn2Dwg(1.0);  // version 7 has its points in whole units
+  return std::abs(between.dotProduct(along)) > rounding && std::abs(between.dotProduct(across)) <= rounding;
+}
+
 // The two ends of the line that a dimension of a circle measures; false for other classes, derived ones too.
 bool getCircleLine(const KyDbDimension& dimension, KyGePoint3d& start, KyGePoint3d& end) {
   if (dimension.isA() == KyDbRadialDimension::desc()) {
@@ -70,6 +83,16 @@ void placeInPlane(KyDbDimension& dimension, const KyGeVector3d& normal, const Ky
 KyGePoint3d pointOnArc(const KyGePoint3d& centre, const KyGePoint3d& towards, double radius, double turn,
                        const KyGeVector3d& axis) {
   return centre + (towards - centre).normal().rotateBy(turn, axis) * radius;
+}
+
+std::unique_ptr<KyDbLinearDimension> makeLinearDimension(double rotation, const DimLineEnds& measured,
+                                                         const KyGePoint3d& linePoint, const KyGeVector3d& normal,
+                                                         DimPlace place, KyDbObjectId style) {
+  const auto& [first, second] = measured;
+  if (place == DimPlace::Alone && turnsWithPoints(measured, rotation, normal)) {
+    return std::make_unique<KyDbAlignedDimension>(first, second, linePoint, nullptr, style);
+  }
+  return std::make_unique<KyDbRotatedDimension>(rotation, first, second, linePoint, nullptr, style);
 }
 
 std::unique_ptr<KyDbCenteredArcDimension> makeArcDimension(DimArcMeasure measure, const DimArc& arc,
@@ -147,27 +170,27 @@ double computeDimensionTextSpace(const KyDbDimension& dimension, double textHeig
   const double offset = std::abs(convertLengthDgn2Dwg(textOffset));
   KyGePoint2d size;
   const bool isMeasured = succeeded(measureDimensionText(dimension, textHeight, size));
-  const auto* rotated = KyDbRotatedDimension::cast(&dimension);
-  if (!rotated) return isMeasured && size.y > 2.0 * height ? offset + size.y : 2.0 * height;
+  const auto* linear = KyDbLinearDimension::cast(&dimension);
+  if (!linear) return isMeasured && size.y > 2.0 * height ? offset + size.y : 2.0 * height;
   if (direction == DimTextDirection::AlongLine) {
     return isMeasured && size.y > 2.5 * height ? offset + size.y + height : 2.5 * height;
   }
-  const double slope = std::sin(rotated->rotation());
+  const double slope = std::sin(lineAngleOf(*linear));
   if (!isMeasured || std::abs(slope) < kTiny) return 3.0 * height;
-  const double across = std::sin(obliqueOf(*rotated));
+  const double across = std::sin(obliqueOf(*linear));
   if (2.5 * height > std::abs(slope * size.x) && std::abs(across) > kTiny) return std::abs(2.5 * height / across);
-  return std::abs(std::cos(obliqueOf(*rotated) + rotated->rotation()) * size.x);
+  return std::abs(std::cos(obliqueOf(*linear) + lineAngleOf(*linear)) * size.x);
 }
 
-Status computeRotatedTextPosition(const KyDbRotatedDimension& dimension, const KyGeVector3d& along,
+Status computeRotatedTextPosition(const KyDbLinearDimension& dimension, const KyGeVector3d& along,
                                   const KyGeVector3d& offset, KyGePoint3d& position) {
   KyGeMatrix3d toWorld;
   dimension.planeMatrix(toWorld);
   const KyGeMatrix3d toPlane = toWorld.inverse();
   const KyGePoint3d measured = dimension.firstExtensionPoint().transformBy(toPlane);
   const KyGePoint3d onLine = dimension.dimensionLinePoint().transformBy(toPlane);
-  const KyGeVector2d line = atAngle(dimension.rotation());
-  const KyGeVector2d extension = atAngle(dimension.rotation() + obliqueOf(dimension));
+  const KyGeVector2d line = atAngle(lineAngleOf(dimension));
+  const KyGeVector2d extension = atAngle(lineAngleOf(dimension) + obliqueOf(dimension));
   const double across = line.cross(extension);
   if (std::abs(across) < kTiny) return Status::InvalidInput;
   const double reach = line.cross({onLine.x - measured.x, onLine.y - measured.y}) / across;

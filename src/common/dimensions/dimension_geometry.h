@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "common/dimensions/arrowheads.h"
 #include "core/geometry/quaternion.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/annotation/text_frame.h"
@@ -13,7 +14,6 @@
 class KyDbCenteredArcDimension;
 class KyDbDimension;
 class KyDbLinearDimension;
-class KyDbRotatedDimension;
 
 // The direction or its opposite: the one along which a text is not upside down.
 KyGeVector3d readableInPlane(const KyGeVector3d& direction, const KyGeVector3d& normal);
@@ -23,6 +23,16 @@ void placeInPlane(KyDbDimension& dimension, const KyGeVector3d& normal, const Ky
 // The point at a distance from the centre towards another one, turned about the centre.
 KyGePoint3d pointOnArc(const KyGePoint3d& centre, const KyGePoint3d& towards, double radius, double turn,
                        const KyGeVector3d& axis);
+struct DimLineEnds {
+  KyGePoint3d start;
+  KyGePoint3d end;
+};
+// Design files don't tell whether the line turns when the measured points move. It does where it is theirs alone, runs
+// along them, and along neither axis of its plane; others keep their rotation.
+std::unique_ptr<KyDbLinearDimension> makeLinearDimension(double rotation, const DimLineEnds& measured,
+                                                         const KyGePoint3d& linePoint, const KyGeVector3d& normal,
+                                                         DimPlace place, KyDbObjectId style);
+
 // From the first point to the second, counter-clockwise about the axis.
 enum class DimArcMeasure : bool { Length, Angle };
 struct DimArc {
@@ -69,7 +79,7 @@ double computeDimensionTextSpace(const KyDbDimension& dimension, double textHeig
 
 // The centre of the value, when it begins at an offset from where the dimension line starts and runs along the given
 // unit vector. InvalidInput when the extension lines never meet the dimension line.
-[[nodiscard]] Status computeRotatedTextPosition(const KyDbRotatedDimension& dimension, const KyGeVector3d& along,
+[[nodiscard]] Status computeRotatedTextPosition(const KyDbLinearDimension& dimension, const KyGeVector3d& along,
                                                 const KyGeVector3d& offset, KyGePoint3d& position);
 // The centre of a text that is attached there with one end, as wide as the value is drawn.
 KyGePoint3d textCentreFromRecord(const KyDbDimension& dimension, const KyGePoint3d& location,
@@ -90,10 +100,6 @@ enum class DimTolerance : int { None = -1, Deviations = 0, Symmetric = 1, Limits
 [[nodiscard]] Status findToleranceMode(const KyDbDimension& dimension, DimTolerance& mode);
 
 // The measured points of the angle between two lines, on the arc of the dimension: counter-clockwise about the normal.
-struct DimLineEnds {
-  KyGePoint3d start;
-  KyGePoint3d end;
-};
 std::pair<KyGePoint3d, KyGePoint3d> computeAngularExtensionPoints(DimLineEnds first, DimLineEnds second,
                                                                   const KyGePoint3d& centre,
                                                                   const KyGePoint3d& arcPoint,

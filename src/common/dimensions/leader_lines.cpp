@@ -17,6 +17,10 @@ KyGeVector3d unitOrX(const KyGeVector3d& direction) {
   return direction.isZeroLength() ? KyGeVector3d{1.0, 0.0, 0.0} : direction / direction.length();
 }
 
+double leaderScale(const KyDbLeader& leader) {  // on all sizes; the host takes 0 for 1
+  return std::abs(leader.dimscale()) < kTiny ? 1.0 : std::abs(leader.dimscale());
+}
+
 }  // namespace
 
 bool findAttachedLeader(const KyDbEntity& entity, KyDbObjectId& leader) {
@@ -53,18 +57,19 @@ bool computeFrameSegment(const KyArray<KyGePoint3d>& box, double width, const Ky
   const bool endsBeforeText = angle > kPi / 2 - kTiny && angle < 3 * kPi / 2 + kTiny;
   const KyGeVector3d towardsText = unitOrX(endsBeforeText ? along : -along);
 
-  const double scale = std::abs(leader->dimscale()) < kTiny ? kTiny : leader->dimscale();
-  const double hook = leader->hasHookLine() ? leader->dimasz() * scale : 0.0;
+  const double hook = leader->hasHookLine() ? leader->dimasz() * leaderScale(*leader) : 0.0;
   const bool isUnderlined = leader->dimtad() == kTextAbove && width > kTiny && leader->dimgap() > kTiny;
   start = convertPointDwg2Dgn(last - towardsText * hook, GlobalOrigin::Add);
-  end = convertPointDwg2Dgn(last + towardsText * (isUnderlined ? leader->dimgap() + width : 0.0), GlobalOrigin::Add);
+  const double reach = isUnderlined ? leader->dimgap() * leaderScale(*leader) + width : 0.0;
+  end = convertPointDwg2Dgn(last + towardsText * reach, GlobalOrigin::Add);
   return true;
 }
 
 bool computeTextFramePoints(const KyDbMText* text, const KyDbLeader* leader, std::vector<KyGePoint3d>& points) {
   KyArray<KyGePoint3d> box;
   if (!text || !leader || failed(text->getBoundingPoints(box)) || box.length() < kBoxCorners) return false;
-  KyGeVector3d outwards = unitOrX(box[1] - box[0]) * (std::abs(leader->dimgap()) * std::numbers::sqrt2);
+  const double gap = std::abs(leader->dimgap()) * leaderScale(*leader);
+  KyGeVector3d outwards = unitOrX(box[1] - box[0]) * (gap * std::numbers::sqrt2);
   outwards.rotateBy(3 * kPi / 4, text->normal());
   const std::size_t first = points.size();
   for (int corner : {0, 1, 3, 2}) {

@@ -75,9 +75,12 @@ KyString describePlace(KyDbObjectId id) {
 Status rememberFailedEntity(KyDbObjectId entity, Status status) {
   MsTransSession* session = MsTransSession::outermost();
   if (!session) return status;
+  // No entity is to blame for these.
+  const bool isOfExport =
+      status == Status::LimitReached || status == Status::WriteFailed || status == Status::OutOfMemory;
   if (succeeded(status)) {
     session->failedEntity = {};
-  } else if (session->failedEntity.isEmpty() && status != Status::LimitReached) {
+  } else if (session->failedEntity.isEmpty() && !isOfExport) {
     session->failedEntity = describePlace(entity);
   }
   return status;

@@ -74,7 +74,12 @@ Status forEachEntityToExport(const KyDbLayout& layout, const KyDbObjectIdArray* 
   return Status::Ok;
 }
 
-void setDrawOrder(KyDbBlockTableRecord& block, const KyDbObjectIdArray& ids) {
+void setDrawOrder(KyDbBlockTableRecord& block, KyDbObjectIdArray ids) {
+  if (std::ranges::is_sorted(ids)) return;
+  std::erase_if(ids.items(), [](KyDbObjectId id) {  // such as the parts of a text that became one
+    const auto* entity = kydbPeek<KyDbEntity>(id);
+    return !entity || entity->isErased();
+  });
   if (std::ranges::is_sorted(ids)) return;
   KyDbSortentsTable* table = nullptr;
   // Without a table the entities are all there, in the order of appending.

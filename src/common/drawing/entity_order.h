@@ -20,4 +20,4 @@ using MsEntityVisitor = std::function<Status(KyDbOpened<KyDbEntity>& entity, std
 
 // The first of these new entities is drawn first, whether the block is a layout or the contents of a cell; the others
 // keep their places. While that is the order of appending the block needs no table for it.
-void setDrawOrder(KyDbBlockTableRecord& block, const KyDbObjectIdArray& ids);
+void setDrawOrder(KyDbBlockTableRecord& block, KyDbObjectIdArray ids);

@@ -10,7 +10,9 @@ using MsModelImport = std::function<Status(bool& attachedReferences)>;
 [[nodiscard]] Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                                     KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import);
 
-// The element limit, a user's break, a lack of memory. Any other failure costs only the element that it came from.
+// The element limit, a user's break, a lack of memory or of room on the disk. Any other failure costs only the element
+// that it came from.
 constexpr bool endsImport(Status status) {
-  return status == Status::LimitReached || status == Status::OutOfMemory || status == Status::Busy;
+  return status == Status::LimitReached || status == Status::OutOfMemory || status == Status::Busy ||
+         status == Status::WriteFailed;
 }

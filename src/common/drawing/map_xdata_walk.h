@@ -27,5 +27,5 @@ class MsMapXDataTarget {
   // False: the value does not suit the tag.
   virtual bool addTag(std::uint64_t setId, const MsExportedTagSet::Tag& tag, const KyDbXDataItem& value) = 0;
 
-  void mapTagValueXData(const KyDbXData& items, std::size_t& position, const MsExportedTagSets& tagSets);
+  bool mapTagValueXData(const KyDbXData& items, std::size_t& position, const MsExportedTagSets& tagSets);
 };

@@ -1,5 +1,8 @@
 #include "common/fills/hatch_edges.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "common/curves/points.h"
 #include "core/geometry/geometry.h"
 #include "platform/host/entities/db_hatch.h"
@@ -28,27 +31,54 @@ std::vector<KyGePoint2d> pointsAlong(const KyGeCurve2d* edge, HatchEdgeType type
   return points;
 }
 
+struct NextEdge {
+  int edge = 0;
+  double gap = 0.0;
+  bool isTurned = false;  // it ends where it should begin
+};
+
+// Of the edges from first to last, the one with the nearest end. One that meets the point is as good as any other.
+NextEdge findNextEdge(const KyGeCurveArray& edges, int first, int last, const KyGePoint2d& point, double same) {
+  NextEdge next{first, std::numeric_limits<double>::infinity()};
+  for (int i = first; i < last && next.gap > same; ++i) {
+    const double toStart = point.distanceTo(edges[i]->startPoint()), toEnd = point.distanceTo(edges[i]->endPoint());
+    if (std::min(toStart, toEnd) < next.gap) next = {i, std::min(toStart, toEnd), toEnd < toStart};
+  }
+  return next;
+}
+
+// The host shows a loop whose edges stand in any order and direction, with gaps that nobody sees. A ring has closed
+// when no edge is as near as its own start; then the next one begins.
+void putEndToEnd(KyGeCurveArray& edges, KyGeEdgeTypeArray& types) {
+  const int count = edges.length();
+  double size = 0.0;
+  for (int i = 0; i < count; ++i) size = std::max(size, edges[0]->startPoint().distanceTo(edges[i]->endPoint()));
+  const double same = KyGeContext::gTol.equalPoint + 1e-9 * size;
+  KyGePoint2d start, end;  // of the ring
+  for (int i = 0; i < count; ++i) {
+    const double toStart = end.distanceTo(start);
+    const bool hasClosed = i == 0 || toStart <= same;
+    NextEdge next = findNextEdge(edges, i, hasClosed ? i + 1 : count, end, same);
+    const bool beginsRing = i == 0 || (next.gap > same && (hasClosed || toStart < next.gap));
+    if (beginsRing) next = {i};
+    std::swap(edges[i], edges[next.edge]);
+    std::swap(types[i], types[next.edge]);
+    if (next.isTurned) edges[i]->reverseParam();
+    if (beginsRing) start = edges[i]->startPoint();
+    end = edges[i]->endPoint();
+  }
+}
+
 }  // namespace
 
-bool sortHatchLoopEdges(KyGeCurveArray& edges, KyGeEdgeTypeArray& types) {
-  const int count = edges.length();
-  if (count < 1 || count != types.length()) return false;
-  bool anyMeet = count == 1;
-  for (int i = 0; i + 1 < count; ++i) {
-    int next = i + 1;
-    for (; next < count; ++next) {
-      if (!edges[i] || !edges[next]) return false;
-      if (edges[next]->startPoint() == edges[i]->endPoint()) break;
-    }
-    if (next == count) {
-      if (!anyMeet) return false;
-      continue;
-    }
-    anyMeet = true;
-    std::swap(edges[i + 1], edges[next]);
-    std::swap(types[i + 1], types[next]);
-  }
-  return true;
+Status readHatchEdges(const KyDbHatch& hatch, int index, KyGeCurveArray& edges, KyGeEdgeTypeArray& types) {
+  int type;
+  if (Status status = hatch.getLoopAt(index, type, edges, types); failed(status)) return status;
+  const bool isWhole =
+      edges.length() == types.length() && std::ranges::all_of(edges, [](const auto& edge) { return edge != nullptr; });
+  if (!isWhole) return Status::MissingObject;
+  putEndToEnd(edges, types);
+  return Status::Ok;
 }
 
 bool isHatchLoopClockwise(const KyGeCurveArray& edges, const KyGeEdgeTypeArray& types) {

@@ -9,9 +9,8 @@
 
 class KyDbHatch;
 
-// Moves the edges so that each begins where the one before it ends. Edges that continue none stay in their place; false
-// when the first ones do already.
-bool sortHatchLoopEdges(KyGeCurveArray& edges, KyGeEdgeTypeArray& types);
+// The edges of a closed loop, put end to end: each begins where the one before it ends.
+[[nodiscard]] Status readHatchEdges(const KyDbHatch& hatch, int index, KyGeCurveArray& edges, KyGeEdgeTypeArray& types);
 // Of edges in that order.
 bool isHatchLoopClockwise(const KyGeCurveArray& edges, const KyGeEdgeTypeArray& types);
 

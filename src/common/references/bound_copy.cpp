@@ -1,5 +1,6 @@
 #include "common/references/bound_copy.h"
 
+#include "core/session/guarded.h"
 #include "core/session/options.h"
 #include "core/session/reference_files.h"
 #include "platform/host/database/db_database.h"
@@ -12,7 +13,7 @@ MsBoundCopy::MsBoundCopy() = default;
 
 MsBoundCopy::~MsBoundCopy() {
   m_copy.reset();
-  if (!m_folder.isEmpty()) deleteFolder(m_folder);
+  if (!m_folder.isEmpty()) cleanUp([&] { deleteFolder(m_folder); });
 }
 
 Status MsBoundCopy::make(KyDbDatabase& drawing) {

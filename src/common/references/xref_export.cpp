@@ -48,17 +48,17 @@ bool findRunningExport(const KyString& drawingPath, MsExportedReference& exporte
   return false;
 }
 
-// Both drivers put the new file in the place of an old one only when it is complete.
+// Both drivers make the file only when it is complete.
 Status writeDesign(KyDbDatabase& drawing, const KyString& path, const MsDgnExportOptions& options) {
   const bool isNew = !fileExists(path);
   if (isReadOnlyLocation(isNew ? getReferenceOutputFolder() : path)) return Status::FileNotFound;
   if (Status status = kydbResolveCurrentXRefs(&drawing); failed(status)) return status;
   MsTransSession session(MsTransSession::Kind::Export);
   const Status status = exportToDgn(session, &drawing, path, options, KyString());
-  if (failed(status) && isNew) deleteFile(path);
+  if (failed(status)) return status;
   // A V7 export that fails keeps what it has written so far, and so the files that this attaches.
-  if (isNew && getExportFormat() == DgnFormat::V8) MsTransSession::outermost()->temporaryFiles.push_back(path);
-  return status;
+  if (isNew && getExportFormat() == DgnFormat::V8) MsTransSession::outermost()->addTemporaryFile(path);
+  return Status::Ok;
 }
 
 Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& options, MsTransNameMaps& maps) {
@@ -74,7 +74,8 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   if (!writes) {
     maps.collectDrawingSymbolNumbers(path, drawingPath);
   } else if (Status status = writeDesign(drawing, path, options); failed(status)) {
-    return status;
+    if (status != Status::LimitReached) reportMessage(path + L": the design of this reference could not be written.");
+    return status == Status::FileNotFound ? Status::WriteFailed : status;
   } else {
     maps.addConvertedDrawingPath(path);
   }

@@ -129,6 +129,8 @@ class XrefImport {
     // Files that attach each other: the drawing is still in the making further up, and an empty one keeps its place.
     if (!fileExists(drawingPath)) {
       if (Status saved = KyDbDatabase().saveAs(drawingPath); failed(saved)) return saved;
+      // The whole one takes its place before the session ends.
+      if (MsTransSession* session = MsTransSession::outermost()) session->addTemporaryFile(drawingPath);
     }
     const Status inserted = attachAndInsert(base + L" - " + tail, drawingPath);
     m_maps.modelTree().setLogicalName(node, m_result.blockName);
@@ -136,6 +138,9 @@ class XrefImport {
   }
 
   void reportLeftOut(MsModelBase& model) const { reportSkippedReference(m_request.path, model.getName()); }
+  static void reportUnwritten(const KyString& drawingPath) {
+    reportMessage(drawingPath + L": the drawing of this reference could not be written.");
+  }
 
   // ---- The drawing of a model. Its path stays empty when the host does not want it.
 
@@ -156,6 +161,7 @@ class XrefImport {
         if (!shouldReconvertReference(path, operation, converts)) return Status::Ok;
       }
       if (converts && !isWritableFolder(folder)) continue;
+      if (isNameTooLong(path)) return reportUnwritten(path), Status::UnusableName;
 
       drawingPath = path;  // before the conversion, which can come back to this model
       m_maps.addUniqueName(path);
@@ -181,7 +187,6 @@ class XrefImport {
   }
 
   Status convert(MsModelBase& model, const KyString& path) {
-    const bool isNew = !fileExists(path);
     MsDgnImportOptions options = m_request.options;
     if (&model == &m_master) options.translationOption |= referencemode::kInsideSelfAttachment;
     KyDbDatabase drawing;
@@ -190,10 +195,9 @@ class XrefImport {
     Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
     if (succeeded(status)) {
       status = drawing.saveAs(path);
-      if (failed(status)) reportMessage(path + L": the drawing of this reference could not be written.");
+      if (failed(status)) reportUnwritten(path);
     }
     if (succeeded(status)) m_maps.addConvertedDrawingPath(path);
-    if (failed(status) && isNew) deleteFile(path);
     return status;
   }
 

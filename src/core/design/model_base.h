@@ -11,10 +11,15 @@ class MsModelBase {
  public:
   virtual ~MsModelBase() = default;
 
-  // While a model is in use its file stays open.
-  virtual std::uint32_t getUseCount() const = 0;
-  virtual std::uint32_t addUse() = 0;
-  virtual std::uint32_t releaseUse() = 0;
+  // While a model is in use its file stays open. A host can't give back the uses that the module itself has.
+  enum class User : std::uint8_t { Host, Module };
+  bool isInUse() const { return m_hostUses + m_moduleUses != 0; }
+  void addUse(User user) { ++usesOf(user); }
+  bool releaseUse(User user) {  // false: it had none
+    if (usesOf(user) == 0) return false;
+    --usesOf(user);
+    return true;
+  }
 
   virtual MsDatabaseBase* getDatabase() const = 0;
   virtual MsModelSettingsBase* getSettings() = 0;  // may load them; null when that fails
@@ -28,6 +33,12 @@ class MsModelBase {
   virtual std::int32_t getSelfRefTreeIndex() const = 0;
   virtual void setSelfRefTreeIndex(std::int32_t index) = 0;
   virtual void reset() = 0;  // forgets the nodes and whatever else a conversion left
+
+ private:
+  std::uint32_t& usesOf(User user) { return user == User::Host ? m_hostUses : m_moduleUses; }
+
+  std::uint32_t m_hostUses = 0;
+  std::uint32_t m_moduleUses = 0;
 };
 
 enum class HiddenModels : std::uint8_t { Included, Skipped };

@@ -143,6 +143,12 @@ bool extractUniformScale(KyGeMatrix3d& matrix, double& scale) {
   return true;
 }
 
+bool facesAway(const KyGeVector3d& normal) {
+  constexpr double kRounding = 1e-6;  // of a normal that was worked out from points
+  if (std::abs(normal.z) > kRounding) return normal.z < 0.0;
+  return std::abs(normal.y) > kRounding ? normal.y > 0.0 : normal.x < 0.0;
+}
+
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
   constexpr double kSlack = 1e-6;
   if (points.size() < 3) return false;

@@ -48,6 +48,9 @@ std::array<double, 4> quaternionFromMatrix(const KyGeMatrix3d& matrix);  // w, x
 
 KyGeMatrix3d planeToWorldWithElevation(const KyGeVector3d& normal, double elevation);
 
+// A design file keeps no side for an outline of points. What needs one is seen from above, and in an upright plane from
+// the front or else from the right.
+bool facesAway(const KyGeVector3d& normal);
 // True, with the normal of the outline, when the points lie in one plane and not all on one line.
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
 

@@ -89,4 +89,5 @@ enum class DgnError : std::int32_t {
   UnsupportedForm = -6,  // also: a 2D seed for a 3D drawing
   SeedUnreadable = -7,
   OpenFailed = -9,
+  OutOfMemory = 6,  // as the status
 };

@@ -28,6 +28,7 @@ enum class MsLoss : std::uint8_t {
   SolidElement,        // a solid or a surface of a design
   CutOffDesign,        // a file that ends before its end mark
   UnsizedLayout,       // it has entities, but no paper size
+  TiltedUcs,           // that a 2D design of version 7 cannot hold
   UndefinedCell,       // the file lacks its definition
   UnshownImage,        // of a kind that drawings have no images of
   FlatImage,           // without width or height
@@ -39,17 +40,20 @@ enum class MsLoss : std::uint8_t {
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
   PlainXData,       // one application's, of which version 7 takes short texts and numbers only
+  MapXData,         // of the mapping application, by a key that design files have no place for
   HatchLines,       // of one pattern
+  LongFill,         // of outlines that version 7 cuts into pieces
   SwitchedOffClip,  // of a block reference
   ThinnedClip,      // of an image or a reference, by its file
   // Changed
   CutDimensionText,  // beside a dimension's value
-  DimensionTurn,     // of its text; the graphics have it until the dimension is drawn anew
-  DimensionSecond,   // the place of its alternate value, likewise
+  DimensionSetting,  // by its name; the graphics have it until the dimension is drawn anew
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
   PatternAsSolid,    // of a hatch, by the pattern's name
   GradientFill,      // became a fill of one colour
+  HatchTie,          // it no longer follows its outline
   ChangedName,       // of a layer, a line style or a file
+  AdaptedName,       // of a layer, a block, a layout, a group, a view or a coordinate system in version 8
   SharedLevel,       // of a layer that has no level of its own
   LayerSetting,      // a lock, or that a layer isn't plotted
   LineStyleDashes,   // of an entity, whose line style is only a name
@@ -57,8 +61,10 @@ enum class MsLoss : std::uint8_t {
   FlattenedOrder,    // a reference or an image that lay between the entities of its drawing, by its file
   // In the file, but not all of its looks
   UnwrittenTable,
+  SolidLineStyle,   // a linetype that could not be written
   CutAffix,         // of a dimension style
   DashWidth,        // of a line in one of the standard dashes
+  TiltedThickness,  // of a line, which has one only along Z
   LineStyleSymbol,  // texts and shapes, which the translator does not draw
   // References
   SkippedReference,       // by the user's wish, or because nothing can show it

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "core/session/guarded.h"
+
 MsMappingScope::MsMappingScope(const KyString& setupName, TransDirection direction) {
   MsTransSetupBase* setup = currentTransSetup();
   if (!setup) return;
@@ -36,8 +38,10 @@ MsMappingScope::~MsMappingScope() {
   };
   root->mappingSetup(TransDirection::Import) = m_savedImport;
   root->mappingSetup(TransDirection::Export) = m_savedExport;
-  nameMappingSetup(TransDirection::Import, nameOf(m_savedImport));
-  nameMappingSetup(TransDirection::Export, nameOf(m_savedExport));
+  cleanUp([&] {
+    nameMappingSetup(TransDirection::Import, nameOf(m_savedImport));
+    nameMappingSetup(TransDirection::Export, nameOf(m_savedExport));
+  });
   root->mappingCaches() = std::move(m_savedCaches);
 }
 
@@ -94,6 +98,6 @@ MsImportOptionsGuard::MsImportOptionsGuard(MsDatabaseBase& file, const MsDgnImpo
 }
 
 MsImportOptionsGuard::~MsImportOptionsGuard() {
-  m_file.setSettingsRecord(m_options);
+  cleanUp([this] { m_file.setSettingsRecord(m_options); });
   m_file.setOptionWord(m_optionWord);
 }

@@ -4,6 +4,7 @@
 
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
+#include "core/session/guarded.h"
 #include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 
@@ -47,7 +48,17 @@ MsTransSession::~MsTransSession() {
   }
   driverState.reset();
   if (!state.outermostSession && !state.filerSession) closeOpenedFiles();
-  for (const KyString& path : temporaryFiles) deleteFile(path);
+  cleanUp([this] {
+    for (const auto& [path, made] : m_temporaryFiles) {
+      FileIdentity identity;
+      if (fileIdentity(path, identity) && identity == made) deleteFile(path);
+    }
+  });
+}
+
+void MsTransSession::addTemporaryFile(const KyString& path) {
+  FileIdentity identity;
+  if (fileIdentity(path, identity)) m_temporaryFiles.push_back({path, identity});
 }
 
 void resetConversionSessions() { moduleState().outermostSession = moduleState().innermostSession = nullptr; }

@@ -10,6 +10,7 @@
 #include "core/session/host_records.h"
 #include "core/session/module_state.h"
 #include "core/session/name_maps.h"
+#include "platform/system/files.h"
 
 class DgnTagSets;
 class MsDatabaseBase;
@@ -65,10 +66,18 @@ class MsTransSession : public MsSessionBase {
   KyString referenceOutputFolder;
   KyString exportSeedName;  // chosen by the first export, taken by those nested in it
   bool exportSeedIs3d = false;
-  KyString failedEntity;                 // the one that the export fails on, and where it lies
-  std::vector<KyString> temporaryFiles;  // deleted with the session; a driver that wants to keep them empties the list
+  KyString failedEntity;  // the one that the export fails on, and where it lies
+  // Deleted with the session, unless another program has put its own in their place. A driver that wants to keep them
+  // empties the list.
+  void addTemporaryFile(const KyString& path);
+  void keepTemporaryFiles() { m_temporaryFiles.clear(); }
 
  private:
+  struct TemporaryFile {
+    KyString path;
+    FileIdentity identity;
+  };
+  std::vector<TemporaryFile> m_temporaryFiles;
   MsTransSession* m_parent = nullptr;
   Kind m_kind;
 };

@@ -46,15 +46,16 @@ Status MsV7DimensionImport::createLinear() {
 Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Extension& first, const Extension& second,
                                                 const KyGePoint3d& linePoint, const LinearFrame& frame) {
   const double rotation = angleInPlane(frame.along, frame.normal);
-  auto made = std::make_unique<KyDbRotatedDimension>(rotation, first.point, second.point, linePoint, nullptr,
-                                                     m_file->getDimStyleId());
-  KyDbOpened<KyDbRotatedDimension> dimension = append(std::move(made));
+  KyDbOpened<KyDbLinearDimension> dimension = append(makeLinearDimension(
+      rotation, {first.point, second.point}, linePoint, frame.normal, segment.place, m_file->getDimStyleId()));
   if (!dimension) return dimension.status();
   const KyDbObjectId id = dimension->objectId();
   m_file->markDwgDimension(id, segment.point);
   applyDimensionText(*dimension, segment.point);
   placeInPlane(*dimension, frame.normal, frame.inPlane);
-  dimension->setTextRotation(rotation);  // plain values of an open dimension: nothing here can fail
+  // Plain values of an open dimension: nothing here can fail. A text that the host turns by itself goes on doing so.
+  const bool isTurnedByHost = readableInPlane(frame.along, frame.normal).isEqualTo(frame.along);
+  if (!KyDbAlignedDimension::cast(&*dimension) || !isTurnedByHost) dimension->setTextRotation(rotation);
   dimension->setOblique(frame.oblique);
   dimension->setDimse1(first.isSuppressed);
   dimension->setDimse2(second.isSuppressed);
@@ -65,7 +66,7 @@ Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Ex
 
   // Only what the dimension draws when it is closed tells how wide its text is.
   dimension.close();
-  dimension = KyDbOpened<KyDbRotatedDimension>(id, OpenMode::Write);
+  dimension = KyDbOpened<KyDbLinearDimension>(id, OpenMode::Write);
   if (!dimension) return dimension.status();
   KyGePoint3d position;
   const KyGeVector3d offset = axisX() * convertLengthDgn2Dwg(point.offset);

@@ -26,6 +26,11 @@ bool isOpen(const MsV7GrElement& element) {
 
 }  // namespace
 
+std::unique_ptr<MsV7Cell> MsV7Cell::create(bool is3D) {
+  if (is3D) return std::make_unique<MsV7Cell3D>();
+  return std::make_unique<MsV7Cell2D>();
+}
+
 template <class Io>
 void MsV7Cell::fields(Io& io) {
   auto point = [&](KyGePoint3d& p) {
@@ -90,8 +95,9 @@ void MsV7Cell::computeRange() {
   m_localHigh = getRangeHigh() - m_origin.toVector();
 }
 
-// Open components that follow each other make one loop, every closed one has its own.
+// Open components that follow each other make one loop, every closed one has its own. Those of a hatch stand in groups.
 Status MsV7Cell::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const {
+  const bool hasGroups = isSolidHatch();
   MsV7HatchLoop loop;
   auto finishLoop = [&] {
     if (!loop.isEmpty()) loops.append(std::exchange(loop, {}));
@@ -99,6 +105,10 @@ Status MsV7Cell::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) cons
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7GrElement* component = cast(getChild(i));
     if (!component) continue;
+    if (hasGroups && component->getType() == v7::type::kCell) {
+      if (Status status = component->collectHatchLoops(loops, hatch); failed(status)) return status;
+      continue;
+    }
     const bool isClosed = !isOpen(*component);
     if (isClosed) finishLoop();
     if (Status status = component->appendHatchBoundary(loop, hatch); failed(status)) return status;

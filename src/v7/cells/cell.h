@@ -8,6 +8,7 @@ struct MsV7BlockAttribute;
 
 class MsV7Cell : public MsV7GrElement {
  public:
+  static std::unique_ptr<MsV7Cell> create(bool is3D);
   bool is3D() const { return m_is3D; }
   const KyString& getName() const { return m_name; }
   void setName(KyString name) { m_name = std::move(name); }  // a file keeps six characters
@@ -56,7 +57,11 @@ class MsV7Cell : public MsV7GrElement {
   [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled, MsBlockStack blocks);
   [[nodiscard]] Status fromDwgHatch(const KyDbHatch& hatch, bool& handled);
   [[nodiscard]] Status takeGradientColor(const KyDbHatch& hatch);
+  [[nodiscard]] Status createFilledShape(const KyDbHatch& hatch, int loop, std::unique_ptr<MsV7GrElement>& made) const;
   [[nodiscard]] Status addSolidLoops(const KyDbHatch& hatch, bool& handled);
+  bool isSolidHatch() const;  // what an export made of one
+  [[nodiscard]] Status toDwgSolidHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
+  MsV7Elements cutHatch();
   [[nodiscard]] Status addPatternLines(const KyDbHatch& hatch, bool& handled);
   [[nodiscard]] Status fromDwgOleFrame(const KyDbObject& frame, bool& handled);
   [[nodiscard]] Status toDwgOleFrame(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);

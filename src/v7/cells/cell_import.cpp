@@ -52,6 +52,7 @@ Status MsV7Cell::importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& 
 
 Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (m_isOleFrame) return toDwgOleFrame(target, ids);
+  if (isSolidHatch()) return toDwgSolidHatch(target, ids);
   if (isReferenceBindMode()) return importAsPoint(target, ids);
   if (isEmpty()) return Status::Ok;
   if (blockTable.isNull()) return Status::NullObjectId;

@@ -1,6 +1,6 @@
 // Hatches, which design files do not have: a solid one becomes filled shapes, each with its holes in a cell of its own,
-// and a pattern becomes its lines.
-#include "common/blocks/cell_contents.h"
+// and comes back from them; a pattern becomes its lines.
+#include "common/fills/hatch_islands.h"
 #include "core/session/losses.h"
 #include "core/values/colors.h"
 #include "core/values/units.h"
@@ -12,10 +12,7 @@
 
 namespace {
 
-std::unique_ptr<MsV7Cell> createCell(bool is3D) {
-  if (is3D) return std::make_unique<MsV7Cell3D>();
-  return std::make_unique<MsV7Cell2D>();
-}
+constexpr const wchar_t* kHatchName = L"DWG Hatch: ";
 
 template <class Line>
 void addLine(MsV7Cell& cell, const KyGePoint3d& start, const KyGePoint3d& end) {
@@ -30,6 +27,35 @@ void addLine(MsV7Cell& cell, const KyGePoint3d& start, const KyGePoint3d& end) {
   }
   line->computeRange();
   cell.addChild(std::move(line));
+}
+
+bool isFilledShape(const MsV7Element* element) {
+  if (element->getType() != v7::type::kComplexShape) return false;
+  const MsV7Fills& fills = static_cast<const MsV7ComplexShape*>(element)->getFillLinkages();
+  return fills.size() == 1 && fills.front()->isSolidFill();
+}
+
+bool holdsOnlyFilledShapes(const MsV7Element& element) {
+  for (std::size_t i = 0; i < element.getChildCount(); ++i)
+    if (!isFilledShape(element.getChild(i))) return false;
+  return element.getChildCount() != 0;
+}
+
+// In pieces, an outline would fill its holes.
+void removeFills(const MsV7Cell& group) {
+  recordLoss(MsLoss::LongFill);
+  for (std::size_t i = 0; i < group.getChildCount(); ++i)
+    MsV7GrElement::cast(group.getChild(i))->fillLinkages().clear();
+}
+
+bool hasDots(const KyDbHatch& hatch) {
+  for (int i = 0; i < hatch.numPatternDefinitions(); ++i) {
+    double angle, baseX, baseY, offsetX, offsetY;
+    std::vector<double> dashes;
+    const Status status = hatch.getPatternDefinitionAt(i, angle, baseX, baseY, offsetX, offsetY, dashes);
+    if (succeeded(status) && std::ranges::count(dashes, 0.0) != 0) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -50,55 +76,46 @@ Status MsV7Cell::fromDwgHatch(const KyDbHatch& hatch, bool& handled) {
   if (hatch.isGradient()) {
     if (Status status = takeGradientColor(hatch); failed(status)) return status;
   }
-  const bool isSolid = hatch.isSolidFill() || hatch.isGradient();
-  if (!m_is3D || !isSolid) m_name = L"DWG Hatch: " + hatch.patternName();
-  return isSolid ? addSolidLoops(hatch, handled) : addPatternLines(hatch, handled);
+  m_name = kHatchName + hatch.patternName();
+  if (!hatch.isSolidFill() && !hatch.isGradient()) return addPatternLines(hatch, handled);
+  const bool isPart = hatch.objectId().isNull();  // such as an arrowhead
+  if (hatch.associative() && !isPart) recordLoss(MsLoss::HatchTie);
+  return addSolidLoops(hatch, handled);
 }
 
-// An external loop starts a group, the others are its holes. Outermost ones can stand before their external loop.
-Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
-  MsV7Cell* group = nullptr;
-  MsV7Elements waiting;
-  auto startGroup = [&](std::unique_ptr<MsV7Element> outline) {
-    std::unique_ptr<MsV7Cell> next = createCell(m_is3D);
-    next->copyHeaderProperties(*this);
-    next->setHole(true);
-    next->addChild(std::move(outline));
-    for (auto& hole : std::exchange(waiting, {})) next->addChild(std::move(hole));
-    next->computeRange();
-    group = next.get();
-    addChild(std::move(next));
-  };
-  for (int i = 0; i < hatch.numLoops(); ++i) {
-    const int type = hatch.loopTypeAt(i);
-    if (type & hatchloop::kNotClosed || !isHatchLoopShown(hatch, type)) continue;
-    auto shape = std::make_unique<MsV7ComplexShape>(m_is3D);
-    shape->copyHeaderProperties(*this);
-    bool reversed = false;
-    if (Status status = shape->addHatchLoop(hatch, i, reversed); failed(status)) return status;
-    shape->computeRange();
-    if (shape->getRangeLow() == shape->getRangeHigh()) continue;  // a point fills nothing
-    replaceFillsBySolid(*shape, getColor());
+// Null for a loop that is only a point, which fills nothing.
+Status MsV7Cell::createFilledShape(const KyDbHatch& hatch, int loop, std::unique_ptr<MsV7GrElement>& made) const {
+  auto shape = std::make_unique<MsV7ComplexShape>(m_is3D);
+  shape->copyHeaderProperties(*this);
+  if (Status status = shape->addHatchLoop(hatch, loop); failed(status)) return status;
+  shape->computeRange();
+  if (shape->getRangeLow() == shape->getRangeHigh()) return Status::Ok;
+  replaceFillsBySolid(*shape, getColor());
+  made = std::move(shape);
+  return Status::Ok;
+}
 
-    const bool waits = !group && type & hatchloop::kOutermost;
-    const bool isExternal = type & hatchloop::kExternal;
-    shape->setHole(waits || !isExternal);
-    if (waits) {
-      waiting.push_back(std::move(shape));
-    } else if (isExternal) {
-      startGroup(std::move(shape));
-    } else if (group) {
-      group->addChild(std::move(shape));
-      group->computeRange();
-    } else {
-      addChild(std::move(shape));
+// Each outline begins a group, which gets its holes.
+Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
+  std::unordered_map<int, MsV7Cell*> groupOfLoop;
+  for (const MsHatchIsland& island : findHatchIslands(hatch)) {
+    std::unique_ptr<MsV7GrElement> shape;
+    if (Status status = createFilledShape(hatch, island.loop, shape); failed(status)) return status;
+    if (!shape) continue;
+    shape->setHole(island.isHole());
+    MsV7Cell*& group = groupOfLoop[island.isHole() ? island.owner : island.loop];
+    if (!group) {
+      std::unique_ptr<MsV7Cell> next = create(m_is3D);
+      next->copyHeaderProperties(*this);
+      next->setHole(true);
+      group = next.get();
+      addChild(std::move(next));
     }
+    group->addChild(std::move(shape));
   }
-  if (!waiting.empty()) {  // no external loop came: the first one is the outline after all
-    std::unique_ptr<MsV7Element> outline = std::move(waiting.front());
-    waiting.erase(waiting.begin());
-    MsV7GrElement::cast(outline.get())->setHole(false);
-    startGroup(std::move(outline));
+  for (const auto& [loop, group] : groupOfLoop) {
+    group->computeRange();
+    if (group->getChildCount() > 1 && group->estimateWords() > v7::kElementWordLimit) removeFills(*group);
   }
   handled = getChildCount() != 0;
   return Status::Ok;
@@ -115,7 +132,42 @@ Status MsV7Cell::addPatternLines(const KyDbHatch& hatch, bool& handled) {
     return convertPointDwg2Dgn(KyGePoint3d{point.x, point.y, 0.0}.transformBy(toWorld), GlobalOrigin::Add);
   };
   const auto add = m_is3D ? addLine<MsV7Line3D> : addLine<MsV7Line2D>;
-  for (std::size_t i = 0; i < starts.size(); ++i) add(*this, toDesign(starts[i]), toDesign(ends[i]));
+  const bool showsDots = hasDots(hatch);
+  for (std::size_t i = 0; i < starts.size(); ++i) {
+    const KyGePoint3d start = toDesign(starts[i]), end = toDesign(ends[i]);
+    const bool isDot = showsDots && starts[i] == ends[i];
+    const bool isCutOff = !isDot && start.distanceTo(end) <= v7::kSmallestGap;  // by the edge of the area
+    if (!isCutOff) add(*this, start, end);
+  }
   handled = getChildCount() != 0;
   return Status::Ok;
+}
+
+// ---- Back into a drawing.
+
+// A file keeps so much of the name. A pattern's cell has it too, but holds lines.
+bool MsV7Cell::isSolidHatch() const {
+  if (m_name != L"DWG H" && !m_name.startsWith(kHatchName)) return false;
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsV7Element* component = getChild(i);
+    const bool isGroup = component->getType() == v7::type::kCell && holdsOnlyFilledShapes(*component);
+    if (!isGroup && !isFilledShape(component)) return false;
+  }
+  return getChildCount() != 0;
+}
+
+Status MsV7Cell::toDwgSolidHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  const MsV7Element* first = getChild(0);
+  if (first->getType() == v7::type::kCell) first = first->getChild(0);
+  const auto& outline = static_cast<const MsV7ComplexShape&>(*first);
+  MsV7FilledHatch fill(static_cast<const MsV7FilledHatch&>(*outline.getFillLinkages().front()).getFillColor());
+  fill.setOwner(this);
+  KyDbObjectIdArray made;
+  const Status filled = fill.toDwgHatch(target, made, outline.getFirstPoint());
+  if (failed(filled) || made.isEmpty()) return filled;
+  ids.append(made);
+  const KyDbOpened<KyDbEntity> hatch(made[0], OpenMode::Write);
+  if (!hatch) return hatch.status();
+  if (Status status = applySymbology(*hatch); failed(status)) return status;
+  return setDwgProperties(*hatch);
 }

@@ -54,7 +54,31 @@ MsV7Split MsV7SharedCellDef::splitIfOversized(MsV7Database& database, MsV7Elemen
   return MsV7Split::Preceded;
 }
 
+// Each piece is a hatch.
+MsV7Elements MsV7Cell::cutHatch() {
+  MsV7Elements pieces;
+  std::uint32_t left = 0;
+  for (std::unique_ptr<MsV7Element>& group : detachChildren()) {
+    const std::uint32_t words = group->estimateWords();
+    if (pieces.empty() || words > left) {
+      std::unique_ptr<MsV7Cell> piece = create(m_is3D);
+      piece->copyHeaderProperties(*this);
+      piece->m_name = m_name;
+      left = v7::kElementWordLimit - piece->estimateWords();
+      pieces.push_back(std::move(piece));
+    }
+    left -= std::min(words, left);
+    pieces.back()->addChild(std::move(group));
+  }
+  for (const auto& piece : pieces) piece->computeRange();
+  return pieces;
+}
+
 MsV7Split MsV7Cell::splitIfOversized(MsV7Database& database, MsV7Elements& replacements, MsV7Elements& before) {
+  if (estimateWords() > v7::kElementWordLimit && isSolidHatch()) {
+    replacements = cutHatch();
+    return MsV7Split::Replaced;
+  }
   splitChildren(database, before);
   splitOversized(database, before);
   if (before.empty()) return MsV7Split::Kept;

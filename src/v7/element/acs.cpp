@@ -1,6 +1,7 @@
 #include "v7/element/acs.h"
 
 #include "common/drawing/ucs.h"
+#include "core/session/losses.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "v7/element/fields.h"
@@ -32,6 +33,10 @@ Status MsV7Acs::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockSt
   const KyGePoint3d origin = convertPointDwg2Dgn(record.origin(), GlobalOrigin::Add);
   setRange(origin, origin);
   const KyGeVector3d x = record.xAxis().normal(), y = record.yAxis().normal(), z = x.crossProduct(y).normal();
+  if (!m_is3D && !z.isParallelTo(KyGeVector3d::kUnitZ)) {
+    recordLoss(MsLoss::TiltedUcs, record.name());
+    return Status::Ok;
+  }
   if (m_is3D) {
     m_axes = {x.x, x.y, x.z, y.x, y.y, y.z, z.x, z.y, z.z};
   } else {

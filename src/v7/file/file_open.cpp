@@ -54,7 +54,7 @@ MsV7Database::MsV7Database(MsOpenFilesBase* owner)
 
 MsV7Database::~MsV7Database() = default;
 
-bool MsV7Database::canRelease() const { return m_models.getAt(HiddenModels::Included, 0)->getUseCount() == 0; }
+bool MsV7Database::canRelease() const { return !m_models.getAt(HiddenModels::Included, 0)->isInUse(); }
 
 void MsV7Database::close() {
   if (m_owner) {

@@ -53,9 +53,6 @@ class MsV7Model final : public MsModelBase {
   explicit MsV7Model(MsV7Database& database);
   ~MsV7Model() override;
 
-  std::uint32_t getUseCount() const override { return m_useCount; }
-  std::uint32_t addUse() override { return ++m_useCount; }
-  std::uint32_t releaseUse() override { return m_useCount ? --m_useCount : 0; }
   MsDatabaseBase* getDatabase() const override;
   MsV7ModelSettings* getSettings() override { return &m_settings; }
   KyString getName() override { return L"Default"; }
@@ -83,7 +80,6 @@ class MsV7Model final : public MsModelBase {
   MsV7Database& m_database;
   MsV7ModelSettings m_settings;
   MsV7Elements m_elements;
-  std::uint32_t m_useCount = 0;
   std::int32_t m_refTreeIndex = -1;
   std::int32_t m_selfRefTreeIndex = -1;
 };

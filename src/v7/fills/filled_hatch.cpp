@@ -1,5 +1,6 @@
 #include "v7/fills/filled_hatch.h"
 
+#include "core/session/losses.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/element/fields.h"
 #include "v7/element/graphic_element.h"
@@ -25,11 +26,11 @@ Status MsV7FilledHatch::fillHatch(KyDbHatch& hatch, const KyGePoint3d&) const {
   return hatch.setPattern(HatchPatternType::PreDefined, L"SOLID");
 }
 
-// A fill of the outline's own colour cannot hide it.
+// A fill of the outline's own colour cannot hide it, but its pattern.
 bool MsV7FilledHatch::goesBelowOutline() const {
-  const MsV7GrElement* outline = getOwner();
-  if (outline->isGroupedHoleCell()) outline = MsV7GrElement::cast(outline->getChild(0));
-  return !outline || outline->getColor() != m_color;
+  const MsV7GrElement& outline = getOutline();
+  const auto isPattern = [](const auto& fill) { return !fill->isSolidFill(); };
+  return outline.getColor() != m_color || std::ranges::any_of(outline.getFillLinkages(), isPattern);
 }
 
 void replaceFillsBySolid(MsV7GrElement& element, std::uint8_t color) {
@@ -37,4 +38,5 @@ void replaceFillsBySolid(MsV7GrElement& element, std::uint8_t color) {
   fill->setOwner(&element);
   element.fillLinkages().clear();
   element.fillLinkages().push_back(std::move(fill));
+  if (element.estimateWords() > v7::kElementWordLimit) recordLoss(MsLoss::LongFill);
 }

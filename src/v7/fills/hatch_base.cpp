@@ -15,7 +15,7 @@ Status MsV7HatchBase::toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray
   if (!getHatchNormal(normal)) return Status::Ok;
 
   auto made = std::make_unique<KyDbHatch>();
-  if (Status status = made->setLayer(m_owner->getDwgLayer(*file)); failed(status)) return status;
+  if (Status status = made->setLayer(getOutline().getDwgLayer(*file)); failed(status)) return status;
   KyDbOpened<KyDbHatch> hatch = appendCountedEntityWithId(&target, std::move(made));
   if (!hatch) return hatch.status();
   if (Status status = buildHatch(*hatch, normal, reference); failed(status)) {
@@ -29,6 +29,12 @@ Status MsV7HatchBase::toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray
   ids.insertAt(goesBelowOutline() ? 0 : ids.length(), id);
   file->addObjectIdForElement(m_owner, id);
   return Status::Ok;
+}
+
+// The header of a grouped hole can lie on no level.
+const MsV7GrElement& MsV7HatchBase::getOutline() const {
+  const MsV7GrElement* first = m_owner->isGroupedHoleCell() ? MsV7GrElement::cast(m_owner->getChild(0)) : nullptr;
+  return first ? *first : *m_owner;
 }
 
 Status MsV7HatchBase::buildHatch(KyDbHatch& hatch, const KyGeVector3d& normal, const KyGePoint3d& reference) const {
@@ -57,12 +63,12 @@ bool MsV7HatchBase::associateBoundary(KyDbHatch& hatch) const {
   KyDbObjectIdArray sources;
   const MsV7Database* file = currentV7Database();
   if (!file || !file->getObjectIdsForElement(m_owner, sources)) return false;
-  // A component stands once in each block that was made of its cell.
-  const auto isElsewhere = [&](KyDbObjectId id) {
+  // A component stands once in each block that was made of its cell, and can have another hatch there.
+  const auto isNoOutline = [&](KyDbObjectId id) {
     const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
-    return !entity || entity->ownerId() != hatch.ownerId();
+    return !entity || entity->ownerId() != hatch.ownerId() || KyDbHatch::cast(entity.get());
   };
-  std::erase_if(sources.items(), isElsewhere);
+  std::erase_if(sources.items(), isNoOutline);
   if (failed(hatch.appendLoop(hatchloop::kDefault, sources))) return false;
   followBoundaryObjects(hatch);
   return true;

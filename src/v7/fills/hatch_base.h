@@ -24,6 +24,7 @@ class MsV7HatchBase {
   [[nodiscard]] Status toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids, const KyGePoint3d& reference);
 
  protected:
+  const MsV7GrElement& getOutline() const;                      // whose looks count: of a grouped hole the first member
   virtual bool getHatchNormal(KyGeVector3d& normal) const = 0;  // false: there is nothing to fill, or to fill it with
   // Colour and pattern; the plane is set.
   [[nodiscard]] virtual Status fillHatch(KyDbHatch& hatch, const KyGePoint3d& reference) const = 0;

@@ -2,6 +2,7 @@
 
 #include "common/fills/hatch_setup.h"
 #include "core/geometry/geometry.h"
+#include "core/session/losses.h"
 #include "core/values/hatch_patterns.h"
 #include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
@@ -59,8 +60,14 @@ Status MsV7PatternedHatch::read(std::uint32_t size, MsByteStream& stream) {
 
 bool MsV7PatternedHatch::getHatchNormal(KyGeVector3d& normal) const {
   const MsV7Database* file = currentV7Database();
-  if (has(kCellName) && !(file && file->findSharedCellDef(m_cellName))) return false;
-  normal = m_rotation.rotateVector(KyGeVector3d::kUnitZ);
+  if (has(kCellName) && !(file && file->findSharedCellDef(m_cellName))) {
+    recordLoss(MsLoss::UndefinedCell, m_cellName);
+    return false;
+  }
+  if (has(kRotation)) return normal = m_rotation.rotateVector(KyGeVector3d::kUnitZ), true;
+  // Seen from above, as its angle is; so is the pattern of an outline that lies in no plane.
+  if (!getOwner()->getNormal(normal)) normal = KyGeVector3d::kUnitZ;
+  if (facesAway(normal)) normal = -normal;
   return true;
 }
 

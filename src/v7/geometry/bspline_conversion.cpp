@@ -1,4 +1,5 @@
 // B-spline curves of design files as splines of a drawing, and as edges of its hatches.
+#include "core/geometry/geometry.h"
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_hatch.h"
@@ -72,6 +73,12 @@ bool MsV7BSplineCurve::getEndPoint(KyGePoint3d& point) const {
 bool MsV7BSplineCurve::appendVertices(std::vector<KyGePoint3d>& points) const {
   for (const KyGePoint3d& pole : poles()) points.push_back(toDwg(pole));
   return true;
+}
+
+bool MsV7BSplineCurve::getNormal(KyGeVector3d& normal) const {
+  normal = KyGeVector3d::kUnitZ;
+  std::vector<KyGePoint3d> points;
+  return !m_is3D || (appendVertices(points) && computePointsPlane(points, normal));
 }
 
 Status MsV7BSplineCurve::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const {

@@ -29,6 +29,7 @@ class MsV7BSplineCurve final : public MsV7GrElement {
   bool getStartPoint(KyGePoint3d& point) const override;  // on the curve
   bool getEndPoint(KyGePoint3d& point) const override;
   bool appendVertices(std::vector<KyGePoint3d>& points) const override;
+  bool getNormal(KyGeVector3d& normal) const override;
   [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;
 

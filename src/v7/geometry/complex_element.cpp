@@ -14,9 +14,6 @@ namespace {
 // names the zero words, which belong to no linkage.
 constexpr std::uint32_t kZeroWords = 4;
 
-// Components are apart when the file can tell it (fractions of coordinates have 15 bits) and the drawing too.
-constexpr double kSmallestGap = 1e-4;  // UORs
-
 // How far the ends of an arc lie from where they were before the file rounded its angles.
 double roundingOfEnds(const MsV7GrElement& component, bool is3D) {
   constexpr double kAngles = 4e-12;
@@ -86,7 +83,7 @@ std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getComponentGap(s
   if (!before || !behind || !before->getEndPoint(gap.start) || !behind->getStartPoint(gap.end)) return std::nullopt;
   const double width = gap.start.distanceTo(gap.end);
   const double rounding = roundingOfEnds(*before, m_is3D) + roundingOfEnds(*behind, m_is3D);
-  if (width < kSmallestGap + rounding || convertLengthDgn2Dwg(width) < kTiny) return std::nullopt;
+  if (width < v7::kSmallestGap + rounding || convertLengthDgn2Dwg(width) < kTiny) return std::nullopt;
   return gap;
 }
 

@@ -3,6 +3,11 @@
 
 #include "v7/element/graphic_element.h"
 
+namespace v7 {
+// Components are apart when the file can tell it (fractions of coordinates have 15 bits) and the drawing too.
+constexpr double kSmallestGap = 1e-4;  // UORs
+}  // namespace v7
+
 class MsV7ComplexGraphBase : public MsV7GrElement {
  public:
   virtual bool isClosed() const = 0;
@@ -31,6 +36,7 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
     KyGePoint3d start, end;
   };
   std::optional<Gap> getComponentGap(std::size_t component) const;
+  KyGePoint3d getFirstPoint() const;  // UORs
 
  protected:
   MsV7ComplexGraphBase(std::uint8_t type, bool is3D) : MsV7GrElement(type), m_is3D(is3D) {}
@@ -38,7 +44,6 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
  private:
   std::optional<KyGeLineSeg2d> componentGapSegment(std::size_t component, const KyGeVector3d& normal) const;
 
-  KyGePoint3d getFirstPoint() const;           // UORs
   bool findPlane(KyGeVector3d& normal) const;  // false: the components lie in none, or in many
   bool needsBlock() const;
   [[nodiscard]] Status toDwgPolyline(const KyGeVector3d& normal, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);

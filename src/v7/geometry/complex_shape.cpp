@@ -18,9 +18,8 @@ Status addWipeoutParts(MsV7ComplexShape& shape, const KyDbWipeout& wipeout) {
 }
 
 Status addHatchLoops(MsV7ComplexShape& shape, const KyDbHatch& hatch) {
-  bool reversed;
   for (int i = 0; i < hatch.numLoops(); ++i) {
-    if (Status status = shape.addHatchLoop(hatch, i, reversed); failed(status)) return status;
+    if (Status status = shape.addHatchLoop(hatch, i); failed(status)) return status;
   }
   return Status::Ok;
 }

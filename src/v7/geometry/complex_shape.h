@@ -14,7 +14,6 @@ class MsV7ComplexShape final : public MsV7ComplexGraphBase {
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   bool getNormal(KyGeVector3d& normal) const override;
 
-  // Adds the edges of one loop as components with the level and symbology of this element. They run counter-clockwise
-  // where the order of the edges tells their direction; reversed is set when they had to be turned for that.
-  [[nodiscard]] Status addHatchLoop(const KyDbHatch& hatch, int index, bool& reversed);
+  // Adds the edges of one closed loop as components with the level and symbology of this element, counter-clockwise.
+  [[nodiscard]] Status addHatchLoop(const KyDbHatch& hatch, int index);
 };

@@ -38,16 +38,46 @@ void addSpline(MsV7ComplexShape& shape, MsSplineShape edge) {
   shape.addChild(std::move(curve));
 }
 
-Status addEdge(MsV7ComplexShape& shape, const KyGeCurve2d& edge, HatchEdgeType type, const KyDbHatch& hatch) {
-  MsComponent component;
-  if (Status status = componentOfHatchEdge(edge, type, hatch, shape.is3D(), component); failed(status)) return status;
-  if (component.kind == MsComponent::Kind::Spline) {
-    addSpline(shape, splineOfHatchEdge(static_cast<const KyGeNurbCurve2d&>(edge), std::move(component.points)));
-  } else {
-    addPart(shape, component);
+// Straight edges that follow each other share a line string, which takes a tenth of the words.
+class EdgeParts {
+ public:
+  EdgeParts(MsV7ComplexShape& shape, const KyDbHatch& hatch) : m_shape(shape), m_hatch(hatch) {}
+
+  Status add(const KyGeCurve2d& edge, HatchEdgeType type) {
+    MsComponent part;
+    if (Status status = componentOfHatchEdge(edge, type, m_hatch, m_shape.is3D(), part); failed(status)) return status;
+    if (part.kind == MsComponent::Kind::Line) return addLine(part), Status::Ok;
+    finish();
+    if (part.kind == MsComponent::Kind::Spline) {
+      addSpline(m_shape, splineOfHatchEdge(static_cast<const KyGeNurbCurve2d&>(edge), std::move(part.points)));
+    } else {
+      addPart(m_shape, part);
+    }
+    return Status::Ok;
   }
-  return Status::Ok;
-}
+  void finish() {
+    if (m_straight.points.empty()) return;
+    m_straight.kind = m_straight.points.size() > 2 ? MsComponent::Kind::LineString : MsComponent::Kind::Line;
+    addPart(m_shape, m_straight);
+    m_straight.points.clear();
+  }
+
+ private:
+  void addLine(const MsComponent& line) {
+    std::vector<KyGePoint3d>& points = m_straight.points;
+    const bool goesOn = !points.empty() && points.size() < v7::vertexLimit(m_shape.is3D()) &&
+                        points.back().distanceTo(line.points[0]) < v7::kSmallestGap;
+    if (!goesOn) {
+      finish();
+      points.push_back(line.points[0]);
+    }
+    points.push_back(line.points[1]);
+  }
+
+  MsV7ComplexShape& m_shape;
+  const KyDbHatch& m_hatch;
+  MsComponent m_straight;  // as far as it goes
+};
 
 Status addPolylineLoop(MsV7ComplexShape& shape, const KyDbHatch& hatch, int index) {
   MsPolylineOutline outline;
@@ -58,22 +88,20 @@ Status addPolylineLoop(MsV7ComplexShape& shape, const KyDbHatch& hatch, int inde
 
 }  // namespace
 
-Status MsV7ComplexShape::addHatchLoop(const KyDbHatch& hatch, int index, bool& reversed) {
-  reversed = false;
+Status MsV7ComplexShape::addHatchLoop(const KyDbHatch& hatch, int index) {
   if (index < 0 || index >= hatch.numLoops()) return Status::InvalidInput;
   if (hatch.loopTypeAt(index) & hatchloop::kPolyline) return addPolylineLoop(*this, hatch, index);
 
-  int type;
   KyGeCurveArray edges;
   KyGeEdgeTypeArray types;
-  if (Status status = hatch.getLoopAt(index, type, edges, types); failed(status)) return status;
-  if (edges.length() != types.length()) return Status::MissingObject;
-  reversed = sortHatchLoopEdges(edges, types) && isHatchLoopClockwise(edges, types);
+  if (Status status = readHatchEdges(hatch, index, edges, types); failed(status)) return status;
+  const bool isReversed = isHatchLoopClockwise(edges, types);
+  EdgeParts parts(*this, hatch);
   for (int i = 0; i < edges.length(); ++i) {
-    const int at = reversed ? edges.length() - 1 - i : i;
-    if (!edges[at]) return Status::MissingObject;
-    orientHatchEdge(*edges[at], hatch, reversed, is3D());
-    if (Status status = addEdge(*this, *edges[at], types[at], hatch); failed(status)) return status;
+    const int at = isReversed ? edges.length() - 1 - i : i;
+    orientHatchEdge(*edges[at], hatch, isReversed, is3D());
+    if (Status status = parts.add(*edges[at], types[at]); failed(status)) return status;
   }
+  parts.finish();
   return Status::Ok;
 }

@@ -11,18 +11,6 @@
 #include "v7/geometry/design_cube.h"
 #include "v7/geometry/widths.h"
 
-namespace {
-
-bool lieOnOneLine(const std::vector<KyGePoint3d>& points) {
-  constexpr double kSlack = 1e-6;
-  const auto reach = [&](const KyGePoint3d& point) { return point.distanceTo(points[0]); };
-  const KyGeVector3d along = (*std::ranges::max_element(points, {}, reach) - points[0]).normal();
-  return std::ranges::all_of(
-      points, [&](const KyGePoint3d& point) { return along.crossProduct(point - points[0]).length() <= kSlack; });
-}
-
-}  // namespace
-
 template <class Point>
 MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Point> points, MsV7Cut cut,
                                 std::size_t limit) {

@@ -1,5 +1,6 @@
 #include "v7/geometry/shape.h"
 
+#include "common/curves/lines.h"
 #include "common/curves/polylines.h"
 #include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
@@ -66,7 +67,7 @@ Status MsV7Shape<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
   for (const Point& point : this->points()) points.push_back(toDwgPoint(point));
 
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  if (!getNormal(normal)) {
+  if (kAxes<Point> == 3 && !findOutlinePlane(points, normal)) {
     auto outline = std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, true);
     return this->postDwgEntity(std::move(outline), target, ids);
   }

@@ -35,12 +35,11 @@ struct ExportLayouts {
 };
 
 // Layouts may have names that one file name cannot tell apart.
-KyString layoutPath(const KyString& target, const KyString& layoutName, FileSet used,
-                    const std::vector<LayoutFile>& others) {
-  const KyString path = makeLayoutFileName(target, layoutName, false);
-  for (const LayoutFile& other : others) used.add(other.path);
-  const PathParts parts = splitPath(path);
-  return makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
+KyString layoutPath(const KyString& target, const KyString& layoutName, FileSet& used) {
+  const PathParts parts = splitPath(makeLayoutFileName(target, layoutName, false));
+  const KyString path = makeUniqueFileName(parts.drive + parts.folder, parts.name, parts.extension, used);
+  used.add(path);
+  return path;
 }
 
 bool hasPaperSize(const KyDbLayout& layout) {
@@ -61,6 +60,8 @@ bool showsSomething(const KyDbBlockTableRecord& block) {
 Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& target, const FileSet& readFiles,
                               ExportLayouts& layouts) {
   layouts = {};
+  FileSet used = readFiles;
+  used.add(target);
   MsDrawingLayouts found;
   const auto isWanted = [&layouts](const KyDbLayout& layout, const KyDbBlockTableRecord& block) {
     if (hasPaperSize(layout)) return true;
@@ -77,7 +78,7 @@ Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& targe
       layouts.files.push_back({id, target});
     } else {
       if (layout->name().isEmpty()) return Status::InvalidInput;
-      layouts.files.push_back({id, layoutPath(target, layout->name(), readFiles, layouts.files)});
+      layouts.files.push_back({id, layoutPath(target, layout->name(), used)});
     }
   }
   return Status::Ok;
@@ -109,7 +110,9 @@ class ReplacedFiles {
   ReplacedFiles(const ReplacedFiles&) = delete;
   ReplacedFiles& operator=(const ReplacedFiles&) = delete;
   ~ReplacedFiles() {
-    for (const auto& [path, copy] : m_copies) (void)replaceFile(copy, path);  // or the copy lies beside it
+    cleanUp([this] {
+      for (const auto& [path, copy] : m_copies) (void)replaceFile(copy, path);  // or the copy lies beside it
+    });
   }
 
   bool keep(const KyString& path) {
@@ -157,8 +160,8 @@ class Exporter {
     file->setTransOptions(m_options);
     const Status converted = convert(drawing, target.layout, *file);
     nameSkippedInSource();
-    // Half a layout is better than none, but not better than the file that was there.
-    if (failed(converted) && replacesFile) return converted;
+    // Half a layout is better than none, but not better than the file that was there, nor of use as a reference.
+    if (failed(converted) && (replacesFile || MsTransContext::current())) return converted;
     file->splitOversizedElements();
     const Status written = file->writeFile(target.path);
     return failed(converted) ? converted : written;

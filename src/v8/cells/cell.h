@@ -86,7 +86,8 @@ class MsCell final : public MsGrElement {
   bool isFilled() const;
   bool findFillPlane(MsFillPlace& place) const;
   [[nodiscard]] Status toDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
-  KyDbObjectId findDwgBoundary(KyDbObjectId block, const MsDatabase& file) const;
+  bool followsOneOutline() const;
+  KyDbObjectId findDwgBoundary(KyDbObjectId block, const MsDatabase& file) const;  // the entity that it became
   [[nodiscard]] Status createAssocRegionElement(EditElementHandle& handle, DgnModelRef& model);
 
   // ---- hatch_export.cpp

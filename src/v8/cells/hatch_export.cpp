@@ -1,6 +1,6 @@
 // Hatches as associative regions: the fill, the closed loops as complex shapes, and the edges of the open ones.
 
-#include "common/blocks/cell_contents.h"
+#include "common/fills/hatch_islands.h"
 #include "core/geometry/geometry.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -39,7 +39,10 @@ Status readHatchGradient(const KyDbHatch& hatch, MsGradient& gradient) {
   gradient.angle = hatch.gradientAngle();
   gradient.tint = hatch.getShadeTintValue();
   gradient.shift = hatch.gradientShift();
-  for (std::size_t i = 0; i < std::min(colors.size(), values.size()); ++i) {
+  // A single key says that the other colour is a tint of this one.
+  const std::size_t count =
+      std::min({colors.size(), values.size(), std::size_t{hatch.gradientOneColorMode() ? 1u : 2u}});
+  for (std::size_t i = 0; i < count; ++i) {
     MsGradientKey& key = gradient.keys.emplace_back();
     key.position = values[i];
     getDwgColorRgb(colors[i], key.red, key.green, key.blue);
@@ -114,11 +117,12 @@ Status MsCell::fromDwgHatch(const KyDbHatch& hatch) {
   setHole(true);
   removeAreaFill();
   if (Status status = readHatchFill(hatch, getOrCreateAreaFill()); failed(status)) return status;
-  for (int i = 0; i < hatch.numLoops(); ++i) {
-    const int type = hatch.loopTypeAt(i);
-    const bool isOpen = type & hatchloop::kNotClosed;
-    if (!isHatchLoopShown(hatch, type) || (isOpen && hatch.isSolidFill())) continue;
-    if (Status status = isOpen ? addOpenLoop(hatch, i) : addClosedLoop(hatch, i); failed(status)) return status;
+  for (const MsHatchIsland& island : findHatchIslands(hatch)) {
+    if (Status status = addClosedLoop(hatch, island.loop); failed(status)) return status;
+  }
+  for (int i = 0; !hatch.isSolidFill() && i < hatch.numLoops(); ++i) {
+    if (!isOpenHatchLoopShown(hatch, hatch.loopTypeAt(i))) continue;
+    if (Status status = addOpenLoop(hatch, i); failed(status)) return status;
   }
   return Status::Ok;
 }

@@ -1,5 +1,6 @@
 // Cells that stand for a filled area: a solid with its holes, a cell with a fill of its own, and the associative region
 // that follows other elements. In a drawing they are hatches.
+#include "core/session/losses.h"
 #include "core/values/units.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/host/database/db_tables.h"
@@ -163,17 +164,20 @@ Status MsCell::toDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
   MsFillPlace place;
   if (holdsMultiline(*this) || !findFillPlane(place)) return Status::Ok;
   place.origin = convertPointDgn2Dwg(range().lowPoint());
+  if (isAssociativeRegion() && !followsOneOutline()) recordLoss(MsLoss::HatchTie);
   // In the block of a cell the boundary has been moved already, and the hatch is yet to be.
   const KyDbObjectId boundary = findDwgBoundary(target.objectId(), *file);
   if (!boundary.isNull() && !file->hasCellForBlock(target.objectId())) place.boundary.append(boundary);
   return createFillHatches(target, ids, fill, place);
 }
 
-// The one entity that the region follows. Its outline takes the place of all loops, so a region with holes has none;
-// and it must lie in the block of the hatch, since any other has coordinates of its own.
+// The outline of what it follows takes the place of all loops, so a region with holes cannot.
+bool MsCell::followsOneOutline() const { return m_region && m_region->roots.size() == 1 && !holdsHoles(*this); }
+
+// It must lie in the block of the hatch, since any other has coordinates of its own.
 KyDbObjectId MsCell::findDwgBoundary(KyDbObjectId block, const MsDatabase& file) const {
   KyDbObjectIdArray made;
-  if (!m_region || m_region->roots.size() != 1 || holdsHoles(*this)) return {};
+  if (!followsOneOutline()) return {};
   if (!file.findDwgIdsForElement(file.findDependencyTarget(m_region->roots[0]), made) || made.length() != 1) return {};
   const KyDbOpened<KyDbEntity> entity(made[0], OpenMode::Read);
   return entity && entity->ownerId() == block && !KyDbBlockReference::cast(entity.get()) ? made[0] : KyDbObjectId();
@@ -249,6 +253,7 @@ Status MsCell::createAssocRegionElement(EditElementHandle& handle, DgnModelRef& 
   if (boundary.empty()) return Status::DgnLibraryFailed;
 
   const std::vector<dependencyRoot> roots = buildRegionRoots(m_region->roots);
+  if (isComponent() && isAssociativeRegion() && roots.empty()) recordLoss(MsLoss::HatchTie);
   RegionParams params;
   params.SetAssociative(!roots.empty());
   params.SetInvisibleBoundary(true);

@@ -83,6 +83,7 @@ Status MsDimension::fromElement(const ElementHandle& handle) {
   const auto style = handlerAs<IDimensionQuery>(handle) ? IDimensionQuery::GetDimensionStyle(handle) : nullptr;
   if (!style) return Status::FileNotFound;
   m_record.dimStyleId = style->GetID();
+  if (const auto textStyle = style->GetTextStyleProp()) m_record.textStyleId = textStyle->GetID();
   m_record.kind = static_cast<std::uint8_t>(IDimensionQuery::GetDimensionType(handle));
   if (Status status = readGeometry(handle); failed(status)) return status;
   if (Status status = readPoints(handle); failed(status)) return status;
@@ -189,7 +190,7 @@ Status MsDimension::createElement(EditElementHandle& handle, DgnModelRef& model)
     const auto all = DimStyleCollection(target);
     if (!all.empty()) style = all.front();
   }
-  const auto textStyle = findDgnTextStyle(file->getTextStyleHeader()->findByEntryId(m_textStyleId), target);
+  const auto textStyle = findDgnTextStyle(file->getTextStyleHeader()->findByEntryId(m_record.textStyleId), target);
   if (!style || !textStyle) return Status::NoDgnObject;
   const DimCreateData data(*style, *textStyle);
   const bool isMade = !failed(DimensionHandler::CreateDimensionElement(handle, data, m_record.kind, is3d(), &model));
@@ -207,6 +208,11 @@ Status MsDimension::toElement(EditElementHandle& handle) {
   if (!style) return kLibraryRefused;
   m_record.style.writeTo(*style, m_record.kind);
   if (MsFonts* fonts = file->getFontHeader()) style->SetFontProp(fonts->getNumberInFile(m_record.style.textFont), 307);
+  const MsTextStyles* textStyles = file->getTextStyleHeader();
+  const MsTextStyle* textStyle = textStyles ? textStyles->findByEntryId(m_record.textStyleId) : nullptr;
+  if (const auto inFile = textStyle ? findDgnTextStyle(textStyle, *handle.GetDgnFileP()) : nullptr) {
+    style->SetTextStyleProp(*inFile);
+  }
   if (failed(IDimensionEdit::ApplyDimensionStyle(handle, *style))) return kLibraryRefused;
   file->conversionData<WrittenDimensions>().push_back({handle, m_dependencies, m_record.proxyCell});
   return Status::Ok;

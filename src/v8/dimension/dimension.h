@@ -59,7 +59,6 @@ class MsDimension final : public MsGrElement {
   bool m_waitsForTargets = false;
 
   KyDbObjectId m_source;                     // the exported entity
-  std::uint64_t m_textStyleId = 0;           // the translator's
   std::unique_ptr<MsTextNode> m_exportText;  // in place of the value alone
 };
 

@@ -8,6 +8,8 @@
 
 #include "text/text_conversion.h"
 #include "v8/dimstyle/dim_style.h"
+#include "v8/dimstyle/dim_values.h"
+#include "v8/dimstyle/lost_settings.h"
 #include "v8/text/style_conversion.h"
 #include "v8/text/text_node.h"
 
@@ -55,19 +57,13 @@ KyString ownTextOf(const KyDbDimension& dimension) {
 }
 
 void takeFractionFormat(const KyDbDimension& dimension, DimElementStyle& style) {
-  if (dimension.dimlunit() != dimunits::kArchitectural && dimension.dimlunit() != dimunits::kFractional) return;
+  if (!showsFractions(dimension)) return;
   const int format = dimension.dimfrac();
+  style.hasUnstackedFractions = format == 2;
   style.fractionFormat = format == 0   ? dimfraction::kStacked
                          : format == 2 ? dimfraction::kOfFont
                                        : dimfraction::kDiagonal;
   if (format == 0) style.fractionAlignment = static_cast<std::uint8_t>(std::clamp(dimension.dimtolj(), 0, 2));
-}
-
-// The element has no place for these. Its graphics still show them.
-void recordLostArrangement(const KyDbDimension& dimension) {
-  if (std::abs(dimension.textRotation()) > kTiny) recordLoss(MsLoss::DimensionTurn);
-  const bool isBeside = dimension.dimalt() && dimension.dimpost().find(L"\\X") >= dimension.dimpost().length();
-  if (isBeside) recordLoss(MsLoss::DimensionSecond);
 }
 
 }  // namespace
@@ -113,7 +109,7 @@ Status MsDimensionExport::fromDwgDimensionSettings(const KyDbDimension& dimensio
   if (Status status = exportUnitSettings(dimension); failed(status)) return status;
   if (Status status = exportTerminators(dimension); failed(status)) return status;
   if (Status status = exportTolerance(dimension); failed(status)) return status;
-  recordLostArrangement(dimension);
+  recordLostSettings(dimension);
   exportTextMovement(dimension);
   computeRangeFromDwg(dimension);
   return exportProxyCell(dimension);
@@ -163,18 +159,20 @@ Status MsDimensionExport::exportTextSettings(const KyDbDimension& dimension) {
     MsDwgStyleRecord textStyle;
     if (Status status = readDwgTextStyle(dimension.dimtxsty(), textStyle); failed(status)) return status;
     m_style.textFont = textStyle.font;
-    if (textStyle.dgnStyle) m_element.m_textStyleId = textStyle.dgnStyle->getElementId();
+    m_style.textWidth = m_style.textHeight * textStyle.widthFactor;
+    if (textStyle.dgnStyle) m_record.textStyleId = textStyle.dgnStyle->getElementId();
   }
   m_style.hasTextColor = !dimension.dimclrt().isByBlock() || m_element.getColor() != m_entity.color;
-  m_style.hasTextWeight = false;
-  m_style.textWeight = kDgnByLevel;
+  m_style.hasTextWeight = m_element.getWeight() != m_entity.weight;
+  m_style.textWeight = m_style.hasTextWeight ? m_entity.weight : kDgnByLevel;
   if (Status status = takeColor(dimension.dimclrt(), m_entity.color, m_style.textColor); failed(status)) return status;
 
   const DimAffixes longAffixes = exportAffixes(dimension);
   KyString text = ownTextOf(dimension);
   if (text.isEmpty()) text = L"<>";
+  if (text == L".") text = L" ";  // that shows nothing either, and stays in a design
   text.replace(L"<>", longAffixes.prefix + L"<>" + longAffixes.suffix);
-  return text == L"." || text == L"<>" ? Status::Ok : exportTextOverride(text, dimension);
+  return text == L"<>" ? Status::Ok : exportTextOverride(text, dimension);
 }
 
 Status MsDimensionExport::exportTextOverride(const KyString& text, const KyDbDimension& dimension) {

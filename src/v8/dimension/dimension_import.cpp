@@ -20,6 +20,16 @@ KyString unescapeDimensionText(KyString text) {
   return text;
 }
 
+// One of blanks hides the value, for which the host has a full stop.
+bool showsNothing(const MsTextNode& text) {
+  for (std::size_t i = 0; i < text.getChildCount(); ++i) {
+    const MsText* run = text.getRun(i);
+    const bool isFraction = run && run->getParams().fractionBar != MsFractionBar::NoFraction;
+    if (!run || isFraction || run->getRare().field || !run->getText().trimmed().isEmpty()) return false;
+  }
+  return true;
+}
+
 MsSharedCellDef* findDefinitionNoCase(const MsDgnDictionary& dictionary, const KyString& name) {
   if (MsSharedCellDef* exact = dictionary.findSharedCellDefByName(name)) return exact;
   for (std::uint32_t index = 0; index < dictionary.getSharedCellDefCount(); ++index) {
@@ -81,12 +91,13 @@ Status MsDimensionImport::convertTextParts() {
 Status MsDimensionImport::convertTextPart(const TextBlock& block, std::size_t point) {
   MsTextNode3D node;
   if (Status status = node.readTextBlock(block, *m_file.getDgnFile()); failed(status)) return status;
+  node.setTextHeight(m_style.textHeight);
   std::unique_ptr<KyDbMText> text;
   if (Status status = node.toDwgMText(text); failed(status) && status != Status::NothingMade) return status;
   if (!text || text->contentsText().isEmpty()) return Status::Ok;  // the value stands alone
-  const bool hasValue = m_record.kind != dimkind::kNote;
-  m_texts.emplace(point, Text{hasValue ? starToValueMark(text->contentsText()) : text->contentsText(), text->location(),
-                              text->direction(), text->attachment()});
+  KyString contents = text->contentsText();
+  if (m_record.kind != dimkind::kNote) contents = showsNothing(node) ? KyString(L".") : starToValueMark(contents);
+  m_texts.emplace(point, Text{contents, text->location(), text->direction(), text->attachment()});
   return Status::Ok;
 }
 

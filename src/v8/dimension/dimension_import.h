@@ -82,6 +82,7 @@ class MsDimensionImport {
   // What a host dimension looks like and shows. What cannot be set stays as its style has it.
   void applyText(KyDbDimension& dimension, std::size_t point) const;
   void applyDimensionOverrides(KyDbDimension& dimension, const Segment& segment) const;
+  [[nodiscard]] Status applyDimensionLineOverrides(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyExtensionLineOverrides(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTextOverrides(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTextStyle(KyDbDimension& dimension) const;

@@ -100,6 +100,8 @@ void valueProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
   } else {
     io(kPrimaryAccuracy, s.primaryAccuracy);
     io(kSecondaryAccuracy, s.secondaryAccuracy);
+    io(kToleranceAccuracy, s.toleranceAccuracy);
+    io(kSecondaryToleranceAccuracy, s.secondaryToleranceAccuracy);
   }
   dimValueFormat(io, kPrimaryFormat, s.primaryFormat);
   dimValueFormat(io, kSecondaryFormat, s.secondaryFormat);
@@ -112,14 +114,17 @@ void valueProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
   io(kShowsTrailingZeros, s.primaryZeros.trailing);
   io(kShowsSecondaryLeadingZero, s.secondaryZeros.leading);
   io(kShowsSecondaryTrailingZeros, s.secondaryZeros.trailing);
+  io(kShowsAngleLeadingZero, s.angleZeros.leading);
+  io(kShowsAngleTrailingZeros, s.angleZeros.trailing);
   io(kHasDecimalComma, s.hasDecimalComma);
   std::int32_t decimals = DimStyleRecord::kDecimalOfSystem;
   if (Io::kReads || s.usesSystemDecimals) io(kDecimalFormat, decimals);
   s.usesSystemDecimals = decimals == DimStyleRecord::kDecimalOfSystem;
   io(kFractionFormat, s.fractionFormat, 2);
   io(kFractionAlignment, s.fractionAlignment, 2);
-  io(Io::kReads ? kHasStackedFractions : kHasUnstackedFractions, s.hasUnstackedFractions);
-  if constexpr (Io::kReads) s.hasUnstackedFractions = !s.hasUnstackedFractions;
+  bool leaveTheLine = !s.hasUnstackedFractions;
+  io(kHasStackedFractions, leaveTheLine);
+  s.hasUnstackedFractions = !leaveTheLine;
 }
 
 // The character counts only in the mode that stands two numbers on.

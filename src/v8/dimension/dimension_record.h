@@ -37,11 +37,6 @@ struct DimAffixBlock {  // characters around a value; 0 is none
   std::uint16_t suffix = 0;
 };
 
-struct DimUnitBlock {
-  DimUnit master;
-  DimUnit sub;
-};
-
 struct DimUnitFormatBlock {  // of the values below a threshold
   DimValueFormat format = DimValueFormat::Master;
   std::uint8_t display = 0;
@@ -113,6 +108,8 @@ struct DimElementStyle {
   std::uint8_t angleMode = dimangle::kDegrees;
   std::uint8_t primaryAccuracy = 0x88;  // of an angle: its decimal places
   std::uint8_t secondaryAccuracy = 0x88;
+  std::uint8_t toleranceAccuracy = 0x88;
+  std::uint8_t secondaryToleranceAccuracy = 0x88;
   DimValueFormat primaryFormat = DimValueFormat::Master;
   DimValueFormat secondaryFormat = DimValueFormat::Master;
   bool hasSecondaryUnits = false;
@@ -121,7 +118,8 @@ struct DimElementStyle {
   std::optional<DimUnitFormatBlock> primarySmallFormat;
   std::optional<DimUnitFormatBlock> secondarySmallFormat;
   DimZeros primaryZeros{true, false};
-  DimZeros secondaryZeros{false, false};  // those of an angle too
+  DimZeros secondaryZeros{false, false};
+  DimZeros angleZeros{false, false};
   bool hasDecimalComma = false;
   bool usesSystemDecimals = false;
   std::uint8_t fractionFormat = dimfraction::kOfFont;
@@ -167,7 +165,8 @@ struct DimRecord {
   KyGeMatrix3d dimRotation;  // its columns: along the dimension line, along the extension lines, the normal
   KyGeMatrix3d viewRotation;
   std::optional<double> textAngle;  // between the axes of the first text; it slants the extension lines in 3D
-  std::uint64_t dimStyleId = 0;     // read: the DGN id; exported: the translator's
+  std::uint64_t dimStyleId = 0;     // these two read: the DGN ids; exported: the translator's
+  std::uint64_t textStyleId = 0;
   DimElementStyle style;
   std::optional<DimProxyCell> proxyCell;
 

@@ -93,8 +93,9 @@ void MsDimensionExport::fromAngular(const KyDbDimension& dimension, DimArc arc) 
   const bool hasArms = arc.radius > kTiny && !arc.first.isEqualTo(arc.centre);
   m_record.height = hasArms ? convertLengthDwg2Dgn(arc.radius - arc.first.distanceTo(arc.centre)) : 0.0;
   addPoint(arc.centre);
-  addPoint(arc.first);
+  addPoint(arc.first).isWitnessHidden = dimension.dimse1();
   DimPoint& second = addPoint(arc.second);
+  second.isWitnessHidden = dimension.dimse2();
   second.justification = textJustification(dimension);
   const KyGeVector3d toText = dimension.textPosition() - arc.centre;
   second.textOffset = {convertLengthDwg2Dgn((arc.first - arc.centre).angleTo(toText, arc.axis) * arc.radius),
@@ -109,8 +110,10 @@ bool MsDimensionExport::areArmsExchanged(const KyDbCenteredArcDimension& dimensi
 void MsDimensionExport::fromCenteredArc(const KyDbCenteredArcDimension& dimension) {
   DimArc arc{dimension.center(), dimension.firstExtensionPoint(), dimension.secondExtensionPoint(),
              dimension.arcPoint().distanceTo(dimension.center()), planeNormal(dimension.normal())};
-  if (areArmsExchanged(dimension)) std::swap(arc.first, arc.second);
+  const bool areExchanged = areArmsExchanged(dimension);
+  if (areExchanged) std::swap(arc.first, arc.second);
   fromAngular(dimension, arc);
+  if (areExchanged) std::swap(m_record.points[1].isWitnessHidden, m_record.points[2].isWitnessHidden);
 }
 
 // Nothing for parallel lines.
@@ -172,6 +175,5 @@ void MsDimensionExport::fromOrdinate(const KyDbOrdinateDimension& dimension) {
   origin.isWitnessHidden = true;
   origin.textOffset = toTextOffset(leader);
   DimPoint& measured = addPoint(dimension.definingPoint());
-  measured.usesAltSymbology = false;
   measured.textOffset = toTextOffset(leader);
 }

@@ -5,6 +5,7 @@
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimension/dimension_export.h"
 #include "v8/dimstyle/arrowhead_cells.h"
+#include "v8/dimstyle/dim_values.h"
 #include "v8/file/dictionary.h"
 #include "v8/tables/level.h"
 
@@ -64,7 +65,7 @@ Status MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
                                         .upper = dimension.dimtp() * unit,
                                         .margin905 = factor * m_style.inlineMargin,
                                         .margin908 = factor * m_style.textLift};
-  if (mode == DimTolerance::Deviations) {
+  if (mode == DimTolerance::Deviations && !showsFractions(dimension)) {
     m_style.fractionFormat = dimfraction::kStacked;
     m_style.fractionAlignment = static_cast<std::uint8_t>(dimension.dimtolj() & 3);
   }

@@ -8,32 +8,12 @@ namespace {
 
 using namespace dimunits;
 
-std::uint8_t accuracyOf(int format, int places) {
-  return convertDimAccuracyDwg2Dgn({format == kSystem ? kDecimal : format, places}).value_or(0);
-}
-
-// The element has one accuracy for a value and its tolerance.
-int placesOf(const KyDbDimension& dimension, int ofValue, int ofTolerance) {
-  return dimension.dimtol() || dimension.dimlim() ? std::max(ofValue, ofTolerance) : ofValue;
-}
-
 // What stands behind a value is its unit, and can be longer than the place for a suffix.
 void exportUnitLabel(const KyString& suffix, DimUnit& unit, DimValueFormat& format) {
   if (isOneCharacter(suffix) || findDimSymbol(suffix)) return;
   if (format != DimValueFormat::Master) return recordLoss(MsLoss::CutDimensionText, suffix);
   unit.label = suffix;
   format = DimValueFormat::MasterLabel;
-}
-
-// The host's factor counts from the unit that it measures in, which for feet and inches is the inch.
-DimUnitBlock secondaryUnitsOf(const KyDbDimension& dimension, const DimUnitBlock& primary) {
-  const DimUnit& measured = isFeetAndInches(dimension.dimlunit()) ? primary.sub : primary.master;
-  const DimUnit unit = measured.dividedBy(dimension.dimaltf());
-  if (!isFeetAndInches(dimension.dimaltu())) return {unit, unit};
-  DimUnitBlock units{unit.dividedBy(1.0 / 12.0), unit};
-  units.master.label = DimUnit::foot().label;
-  units.sub.label = DimUnit::inch().label;
-  return units;
 }
 
 }  // namespace
@@ -49,7 +29,8 @@ Status MsDimensionExport::exportUnitSettings(const KyDbDimension& dimension) {
   m_style.hasSecondaryUnits = dimension.dimalt();
   m_style.hasDecimalComma = dimension.dimdsep() == L',';
   m_style.primaryZeros = DimZeros::ofLengths(dimension.dimzin());
-  m_style.secondaryZeros = DimZeros::ofLengths(dimension.dimalttz());
+  m_style.secondaryZeros = DimZeros::ofLengths(dimension.dimaltz());
+  m_style.angleZeros = DimZeros::ofAngles(dimension.dimazin());
   if (isAngle) {
     exportAngleFormats(dimension);
   } else {
@@ -57,10 +38,10 @@ Status MsDimensionExport::exportUnitSettings(const KyDbDimension& dimension) {
   }
   if (!dimension.dimalt()) return Status::Ok;
 
-  m_style.secondaryAccuracy =
-      accuracyOf(dimension.dimaltu(), placesOf(dimension, dimension.dimaltd(), dimension.dimalttd()));
+  m_style.secondaryAccuracy = accuracyCodeOf(dimension.dimaltu(), dimension.dimaltd());
+  m_style.secondaryToleranceAccuracy = accuracyCodeOf(dimension.dimaltu(), dimension.dimalttd());
   m_style.secondaryUnits = secondaryUnitsOf(dimension, m_style.primaryUnits);
-  if (isFeetAndInches(dimension.dimaltu())) m_style.secondaryFormat = DimValueFormat::MasterLabelDashSubLabel;
+  m_style.secondaryFormat = valueFormatOf(dimension.dimaltu());
   exportUnitLabel(splitDimAffixes(dimension.dimpost(), L"<>").suffix, m_style.primaryUnits.master,
                   m_style.primaryFormat);
   exportUnitLabel(splitDimAffixes(dimension.dimapost(), L"[]").suffix, m_style.secondaryUnits->master,
@@ -69,10 +50,10 @@ Status MsDimensionExport::exportUnitSettings(const KyDbDimension& dimension) {
 }
 
 void MsDimensionExport::exportLengthFormats(const KyDbDimension& dimension) {
-  m_style.primaryAccuracy =
-      accuracyOf(dimension.dimlunit(), placesOf(dimension, dimension.dimdec(), dimension.dimtdec()));
+  m_style.primaryAccuracy = accuracyCodeOf(dimension.dimlunit(), dimension.dimdec());
+  m_style.toleranceAccuracy = accuracyCodeOf(dimension.dimlunit(), dimension.dimtdec());
   m_style.usesSystemDecimals = dimension.dimlunit() == kSystem;
-  if (isFeetAndInches(dimension.dimlunit())) m_style.primaryFormat = DimValueFormat::MasterLabelDashSubLabel;
+  m_style.primaryFormat = valueFormatOf(dimension.dimlunit());
 }
 
 void MsDimensionExport::exportAngleFormats(const KyDbDimension& dimension) {
@@ -84,7 +65,6 @@ void MsDimensionExport::exportAngleFormats(const KyDbDimension& dimension) {
       static_cast<std::uint8_t>(hasMinutes ? std::max(places - kPlacesToSeconds, 0) : std::min(places, kMostPlaces));
   const bool isKnown = hasMinutes ? places > 0 : unit == dimangle::kGradians || unit == dimangle::kRadians;
   m_style.angleMode = isKnown ? static_cast<std::uint8_t>(unit) : dimangle::kDegrees;
-  m_style.secondaryZeros = DimZeros::ofAngles(dimension.dimazin());
 }
 
 // The element has room for a symbol or one character on each side of a value.

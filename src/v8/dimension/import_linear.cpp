@@ -35,8 +35,8 @@ Status MsDimensionImport::convertLinear() {
 Status MsDimensionImport::convertLinearSegment(const Segment& segment, std::size_t from, LinearFrame& frame) {
   const std::size_t first = segment.isExchanged ? segment.point : from;
   const std::size_t second = segment.isExchanged ? from : segment.point;
-  auto dimension = append(std::make_unique<KyDbRotatedDimension>(frame.rotation, hostPoint(first), hostPoint(second),
-                                                                 frame.linePoint, nullptr, m_dimStyle));
+  auto dimension = append(makeLinearDimension(frame.rotation, {hostPoint(first), hostPoint(second)}, frame.linePoint,
+                                              getNormal(), segment.place, m_dimStyle));
   if (!dimension) return dimension.status();
   recordSegment(*dimension, segment.point);
   placeInPlane(*dimension, hostPoint(first));
@@ -56,7 +56,7 @@ Status MsDimensionImport::convertLinearSegment(const Segment& segment, std::size
 
 // Where its own text stands; the value alone begins at an offset from the start of the dimension line.
 Status MsDimensionImport::placeLinearText(KyDbObjectId id, std::size_t point) const {
-  const KyDbOpened<KyDbRotatedDimension> dimension(id, OpenMode::Write);
+  const KyDbOpened<KyDbLinearDimension> dimension(id, OpenMode::Write);
   if (!dimension) return dimension.status();
   KyGePoint3d position;
   if (const auto found = m_texts.find(point); found != m_texts.end()) {

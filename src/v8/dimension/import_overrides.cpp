@@ -23,6 +23,7 @@ KyString labelOf(const DimUnitBlock& units, DimValueFormat format, int hostForma
 
 void MsDimensionImport::applyDimensionOverrides(KyDbDimension& dimension, const Segment& segment) const {
   // A colour, linetype or arrowhead that cannot be had is no reason to show another value.
+  (void)applyDimensionLineOverrides(dimension);
   (void)applyExtensionLineOverrides(dimension);
   (void)applyTextOverrides(dimension);
   const double toleranceFactor = applyUnitOverrides(dimension);
@@ -38,6 +39,27 @@ double MsDimensionImport::getDivisor() const {
 
 double MsDimensionImport::toHostSize(double length) const {
   return std::abs(convertLengthDgn2Dwg(length)) / getDivisor();
+}
+
+// The entity has the symbology of the element, which is that of the dimension line: a style of its own mind must not
+// hold over it. A text of another weight leaves the entity to that one.
+Status MsDimensionImport::applyDimensionLineOverrides(KyDbDimension& dimension) const {
+  KyCmColor color;
+  KyDbObjectId linetype;
+  if (Status status = convertColorDgn2Dwg(m_element.getColor(), color); failed(status)) return status;
+  if (Status status = getDwgLinetypeId(static_cast<std::uint32_t>(m_element.getLineStyle()), linetype); failed(status))
+    return status;
+  const auto weight = static_cast<std::int16_t>(convertLineWeightDgn2Dwg(m_element.getWeight()));
+  const bool hasTextWeight = m_style.hasTextWeight && m_style.textWeight != kDgnByCell;
+  if (hasTextWeight) {
+    const auto ofText = static_cast<std::int16_t>(convertLineWeightDgn2Dwg(m_style.textWeight));
+    if (Status status = dimension.setLineWeight(ofText); failed(status)) return status;
+  }
+  if (!dimension.dimclrd().isByBlock() && dimension.dimclrd() != color) dimension.setDimclrd(color);
+  const bool isOfEntity = dimension.dimlwd() == lineweight::kByBlock && !hasTextWeight;
+  if (!isOfEntity && dimension.dimlwd() != weight) dimension.setDimlwd(weight);
+  const bool isLineOfEntity = dimension.dimltype().isNull() || dimension.dimltype() == m_file.getByBlockLinetypeId();
+  return isLineOfEntity || dimension.dimltype() == linetype ? Status::Ok : dimension.setDimltype(linetype);
 }
 
 Status MsDimensionImport::applyExtensionLineOverrides(KyDbDimension& dimension) const {
@@ -89,12 +111,18 @@ Status MsDimensionImport::applyTextOverrides(KyDbDimension& dimension) const {
   return applyTextStyle(dimension);
 }
 
-// An element whose font is another than that of its style goes by its own.
+// An element whose letters are others than those of its style goes by its own.
 Status MsDimensionImport::applyTextStyle(KyDbDimension& dimension) const {
   MsDimStyleHeader* styles = m_file.getDimStyleHeader();
   if (!styles) return Status::MissingObject;
   const MsDimStyle* entry = styles->getTable().findByElementId(m_record.dimStyleId);
   const MsTextStyles* textStyles = m_file.getTextStyleHeader();
+  const MsTextStyle* own = textStyles ? textStyles->findByElementId(m_record.textStyleId) : nullptr;
+  if (own && own->getFontNumber() == m_style.textFont && hasLettersOf(*own, m_style.textHeight, m_style.textWidth)) {
+    KyDbObjectId id;
+    const bool isOther = m_file.findDwgIdForElement(own->getElementId(), id) && id != dimension.dimtxsty();
+    return isOther ? dimension.setDimtxsty(id) : Status::Ok;
+  }
   const MsTextStyle* ofStyle = entry && textStyles ? textStyles->findByStyleNumber(entry->textStyleNumber) : nullptr;
   const bool isFirst = !entry || entry->styleNumber == 1;
   if (!isFirst && (!ofStyle || entry->textFontOverride || m_style.textFont == 0)) return Status::Ok;
@@ -113,7 +141,9 @@ void MsDimensionImport::applyAffixes(KyDbDimension& dimension) const {
   const KyString label =
       isAngle ? KyString() : labelOf(m_style.primaryUnits, m_style.primaryFormat, dimension.dimlunit());
   const KyString value = prefix + surround(inner, L"<>" + label) + dimSymbolText(m_style.suffixSymbol);
-  if (m_style.hasSecondaryUnits) {
+  if (m_style.hasSecondaryUnits && isAngle) {  // it shows one value all the same
+    dimension.setDimpost(value);
+  } else if (m_style.hasSecondaryUnits) {
     // The secondary value goes below the line, unless the text has its own place for it.
     dimension.setDimpost(dimension.textOverride().contains(L"[]") ? value : value + L"\\X");
     const DimUnitBlock& units = m_style.secondaryUnits ? *m_style.secondaryUnits : m_style.primaryUnits;

@@ -27,13 +27,16 @@ Status MsDimensionImport::convertAngular() {
   double radius = convertLengthDgn2Dwg(m_points[1].point.distanceTo(m_points[0].point) + m_record.height);
   if (std::abs(radius) < kTiny) radius = 1.0;
   for (std::size_t i = 2; i < m_points.size(); ++i) {
-    const KyGePoint3d from = offCentre(hostPoint(m_style.isStacked ? 1 : i - 1), centre);
+    const std::size_t first = m_style.isStacked ? 1 : i - 1;
+    const KyGePoint3d from = offCentre(hostPoint(first), centre);
     const KyGePoint3d to = offCentre(hostPoint(i), centre);
     const auto dimension = append(makeArcDimension(measure, {centre, from, to, radius, axis}, m_dimStyle));
     if (!dimension) return dimension.status();
     recordSegment(*dimension, i);
     placeInPlane(*dimension, centre);
     const DimPoint& at = m_points[i];
+    dimension->setDimse1(m_points[first].isWitnessHidden);
+    dimension->setDimse2(at.isWitnessHidden);
     applyJustification(*dimension, at.justification);
     if (at.justification == DimJustification::Free) {
       const double turn = convertLengthDgn2Dwg(at.textOffset.x) / radius;

@@ -9,16 +9,9 @@ using namespace dimunits;
 
 constexpr double kSmallestFactor = 1e-10;
 
-// Nothing for a unit that was never set.
-std::optional<double> shownUnit(const DimUnitBlock& units, DimValueFormat format) {
-  const DimUnit& unit = showsSubUnitsOnly(format) ? units.sub : units.master;
-  return std::abs(unit.numerator) < kSmallestFactor ? std::nullopt : std::optional(unit.ratio());
-}
-
-// Feet and inches are told by their size, or by their marks where the host's own factor has made up the unit.
-bool hasFeetMarks(const DimUnitBlock& units, DimValueFormat format) {
-  return format == DimValueFormat::MasterLabelDashSubLabel && units.master.label == DimUnit::foot().label &&
-         units.sub.label == DimUnit::inch().label;
+// Not for a unit that was never set.
+bool areSet(const DimUnitBlock& units, DimValueFormat format) {
+  return std::abs((showsSubUnitsOnly(format) ? units.sub : units.master).numerator) >= kSmallestFactor;
 }
 
 // A dimension goes on following its style in what the two agree on.
@@ -29,15 +22,27 @@ void setIfOther(KyDbDimSettings& settings, Status (KyDbDimSettings::*set)(const 
 
 void applyFractionFormat(KyDbDimension& dimension, const DimElementStyle& style) {
   constexpr int kOverEachOther = 0, kWithSlash = 1, kOnTheLine = 2;
-  if (style.fractionFormat > dimfraction::kDiagonal) return;
+  if (style.fractionFormat > dimfraction::kDiagonal || !showsFractions(dimension)) return;
   if (std::isfinite(style.options().value832)) dimension.setDimtfac(style.options().value832);
-  if (style.fractionFormat == dimfraction::kStacked) {
-    dimension.setDimfrac(kOverEachOther);
-    if (style.fractionAlignment <= 2) dimension.setDimtolj(style.fractionAlignment);
-  } else {
-    const bool isOnTheLine = style.fractionFormat == dimfraction::kOfFont && style.hasUnstackedFractions;
-    dimension.setDimfrac(isOnTheLine ? kOnTheLine : kWithSlash);
-  }
+  const bool isStacked = style.fractionFormat == dimfraction::kStacked;
+  const bool isOnTheLine = style.fractionFormat == dimfraction::kOfFont && style.hasUnstackedFractions;
+  setIfOther(dimension, &KyDbDimSettings::setDimfrac, dimension.dimfrac(),
+             isStacked     ? kOverEachOther
+             : isOnTheLine ? kOnTheLine
+                           : kWithSlash);
+  if (isStacked && style.fractionAlignment <= 2) dimension.setDimtolj(style.fractionAlignment);
+}
+
+// The places of a value and of its tolerance. In files written before, the value has the finer of the two, and the
+// tolerance what the style had: only a finer one is sure to be the dimension's own.
+struct Places {
+  int ofValue;
+  int ofTolerance;
+  bool operator==(const Places&) const = default;
+};
+Places placesOf(const MsDimAccuracy& value, std::uint8_t toleranceCode, const Places& present) {
+  const Places own{value.precision, convertDimAccuracyDgn2Dwg(toleranceCode).precision};
+  return own == present ? own : Places{own.ofValue, std::max(own.ofValue, own.ofTolerance)};
 }
 
 }  // namespace
@@ -45,32 +50,29 @@ void applyFractionFormat(KyDbDimension& dimension, const DimElementStyle& style)
 double MsDimensionImport::applyUnitOverrides(KyDbDimension& dimension) const {
   dimension.setDimalt(m_style.hasSecondaryUnits);
   dimension.setDimscale(getDivisor());
-  applyFractionFormat(dimension, m_style);
   const MsModelSettingsBase* model = m_file.getActiveModel() ? m_file.getActiveModel()->getSettings() : nullptr;
   if (!model) return convertLengthDgn2Dwg(1.0);
 
-  const bool isInSubUnits = showsSubUnitsOnly(m_style.primaryFormat);
-  const double primary = shownUnit(m_style.primaryUnits, m_style.primaryFormat)
-                             .value_or(isInSubUnits ? model->getSubUnitRatio() : model->getMasterUnitRatio());
-  const DimUnitBlock secondaryUnits = m_style.secondaryUnits.value_or(m_style.primaryUnits);
-  const bool isSecondaryInFeet = hasFeetMarks(secondaryUnits, m_style.secondaryFormat);
-  const double secondary = isSecondaryInFeet ? secondaryUnits.sub.ratio()
-                                             : shownUnit(secondaryUnits, m_style.secondaryFormat).value_or(primary);
+  const DimUnitBlock ofModel{DimUnit::masterOf(*model), DimUnit::subOf(*model)};
+  const DimUnitBlock& primaryUnits =
+      areSet(m_style.primaryUnits, m_style.primaryFormat) ? m_style.primaryUnits : ofModel;
+  const DimUnitBlock secondaryUnits = m_style.secondaryUnits.value_or(primaryUnits);
+  const DimShownValue primary(primaryUnits, m_style.primaryFormat, m_style.primaryAccuracy);
+  const DimShownValue secondary(areSet(secondaryUnits, m_style.secondaryFormat) ? secondaryUnits : primaryUnits,
+                                m_style.secondaryFormat, m_style.secondaryAccuracy);
   const bool isAngle = KyDb3PointAngularDimension::cast(&dimension);
   if (isAngle) {
     applyAngleFormats(dimension);
   } else {
-    MsDimAccuracy accuracy = accuracyIn(secondary, m_style.secondaryAccuracy);
-    if (isSecondaryInFeet) accuracy.kind = accuracy.kind == kFractional ? kArchitectural : kEngineering;
-    applyLengthFormats(dimension, accuracyIn(primary, m_style.primaryAccuracy), accuracy);
+    applyLengthFormats(dimension, primary.accuracy, secondary.accuracy);
+    applyFractionFormat(dimension, m_style);
   }
   setIfOther(dimension, &KyDbDimSettings::setDimdsep, dimension.dimdsep(), m_style.hasDecimalComma ? L',' : L'.');
 
   // The host takes the first factor on what it measures in the drawing, and the second one on the result.
-  const double counted = countedUnit(primary, dimension.dimlunit());
-  const double unitFactor = factorBetween(drawingUnit(*model), counted);
+  const double unitFactor = factorBetween(drawingUnit(*model), primary.unit);
   dimension.setDimlfac(std::max(std::abs(unitFactor * m_style.linearScale), kSmallestFactor));
-  dimension.setDimaltf(std::max(factorBetween(counted, countedUnit(secondary, dimension.dimaltu())), kSmallestFactor));
+  dimension.setDimaltf(std::max(factorBetween(primary.unit, secondary.unit), kSmallestFactor));
   return isAngle ? 1.0 / uorsPerDegree(*model) : convertLengthDgn2Dwg(unitFactor);
 }
 
@@ -80,20 +82,18 @@ void MsDimensionImport::applyLengthFormats(KyDbDimension& dimension, const MsDim
   const int format = primary.kind == kDecimal && m_style.usesSystemDecimals ? kSystem : primary.kind;
   setIfOther(dimension, &Host::setDimlunit, dimension.dimlunit(), format);
   setIfOther(dimension, &Host::setDimzin, dimension.dimzin(), m_style.primaryZeros.forLengths());
-  // Beside a tolerance the element has the places of the finer of the two. The style tells them apart if it has these.
-  const auto isAsInStyle = [&](int ofValue, int ofTolerance, const MsDimAccuracy& own) {
-    return m_hasOwnDimStyle && m_style.tolerance && std::max(ofValue, ofTolerance) == own.precision;
-  };
-  if (!isAsInStyle(dimension.dimdec(), dimension.dimtdec(), primary)) {
-    setIfOther(dimension, &Host::setDimdec, dimension.dimdec(), primary.precision);
-    if (m_style.tolerance) setIfOther(dimension, &Host::setDimtdec, dimension.dimtdec(), primary.precision);
-  }
+  const Places places = placesOf(primary, m_style.toleranceAccuracy, {dimension.dimdec(), dimension.dimtdec()});
+  setIfOther(dimension, &Host::setDimdec, dimension.dimdec(), places.ofValue);
+  if (m_style.tolerance) setIfOther(dimension, &Host::setDimtdec, dimension.dimtdec(), places.ofTolerance);
   if (m_hasOwnDimStyle && !m_style.hasSecondaryUnits) return;
+  const Places second =
+      placesOf(secondary, m_style.secondaryToleranceAccuracy, {dimension.dimaltd(), dimension.dimalttd()});
   setIfOther(dimension, &Host::setDimaltu, dimension.dimaltu(), secondary.kind);
-  if (!isAsInStyle(dimension.dimaltd(), dimension.dimalttd(), secondary)) {
-    setIfOther(dimension, &Host::setDimaltd, dimension.dimaltd(), secondary.precision);
-  }
-  if (!m_hasOwnDimStyle) dimension.setDimalttz(m_style.secondaryZeros.forTolerances());
+  setIfOther(dimension, &Host::setDimaltz, dimension.dimaltz(), m_style.secondaryZeros.forTolerances());
+  setIfOther(dimension, &Host::setDimaltd, dimension.dimaltd(), second.ofValue);
+  if (!m_style.tolerance) return;
+  setIfOther(dimension, &Host::setDimalttd, dimension.dimalttd(), second.ofTolerance);
+  setIfOther(dimension, &Host::setDimalttz, dimension.dimalttz(), m_style.secondaryZeros.forTolerances());
 }
 
 void MsDimensionImport::applyAngleFormats(KyDbDimension& dimension) const {
@@ -103,7 +103,7 @@ void MsDimensionImport::applyAngleFormats(KyDbDimension& dimension) const {
   const int places = !isKnown ? 0 : m_style.angleMode == dimangle::kMinutes ? kPlacesWithMinutes[code] : code;
   setIfOther(dimension, &KyDbDimSettings::setDimaunit, dimension.dimaunit(), int{m_style.angleMode});
   if (isKnown || !m_hasOwnDimStyle) setIfOther(dimension, &KyDbDimSettings::setDimadec, dimension.dimadec(), places);
-  if (!m_hasOwnDimStyle) dimension.setDimazin(m_style.secondaryZeros.forAngles());
+  setIfOther(dimension, &KyDbDimSettings::setDimazin, dimension.dimazin(), m_style.angleZeros.forAngles());
 }
 
 // The host shows a tolerance as it is, without the factor on the value.

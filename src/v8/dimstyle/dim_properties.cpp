@@ -136,7 +136,7 @@ void valueProperties(Io& io, DimStyleRecord& s) {
   io(kHasSecondaryUnits, s.secondaryUnitsOn);
   io(kHasStackedFractions, s.archUnitsFlag830);
   io(kFractionFormat, s.fractionFormat, 2);
-  io(kHasUnstackedFractions, s.archUnitsFlag833);
+  io(833, s.archUnitsFlag833);
   io(kPrimaryAccuracy, s.primaryAccuracy);
   io(1002, s.accuracy1002);
   io(1003, s.valueFlag1003);
@@ -176,6 +176,8 @@ void toleranceProperties(Io& io, DimStyleRecord& s) {
   io(907, s.tolerance907);
   io(kToleranceLift, s.tolerance908);
   io(kToleranceUpper, s.toleranceUpper);
+  io(kToleranceAccuracy, s.toleranceAccuracy);
+  io(kSecondaryToleranceAccuracy, s.secondaryToleranceAccuracy);
   io(912, s.toleranceFlag912);
   dimValueFormat(io, kSmallPrimaryFormat, s.primaryToleranceFormat);
   dimValueFormat(io, kSmallSecondaryFormat, s.secondaryToleranceFormat);
@@ -262,7 +264,7 @@ void properties(Io& io, DimStyleRecord& s) {
 }
 
 // What the record has no field for.
-void writeFixedProperties(DimensionStyle& style, const DimStyleRecord& record) {
+void writeFixedProperties(DimensionStyle& style) {
   for (DimStyleProp number : {742, 743, 744, 745, 1042, 1043, 1044, 1061, 1062, 1063, 1078, 1079, 1080, 1081, 1085}) {
     style.SetBooleanProp(true, number);
   }
@@ -272,8 +274,6 @@ void writeFixedProperties(DimensionStyle& style, const DimStyleRecord& record) {
   style.SetBooleanProp(false, kIsOrdinate);
   style.SetDoubleProp(0.0, 107);
   style.SetIntegerProp(0, 1082);
-  style.SetAccuracyProp(record.primaryAccuracy, kToleranceAccuracy);  // tolerances are as accurate as their values
-  style.SetAccuracyProp(record.secondaryAccuracy, kSecondaryToleranceAccuracy);
 }
 
 }  // namespace
@@ -320,7 +320,7 @@ Status MsDimStyle::writeToDgn(DgnFile& target, const MsDatabase& file) {
   style->SetStringProp(getDwgName(), kDescription);
   DimPropertyWriter writer(*style);
   properties(writer, *this);
-  writeFixedProperties(*style, *this);
+  writeFixedProperties(*style);
   if (MsFonts* fonts = file.getFontHeader(); fonts && textFont)
     style->SetFontProp(fonts->getNumberInFile(textFont), kTextFont);
   if (failed(style->Replace())) return Status::DgnLibraryFailed;

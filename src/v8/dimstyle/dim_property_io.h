@@ -125,7 +125,6 @@ enum : DimStyleProp {
   kHasStackedFractions = 830,
   kFractionFormat = 831,
   kFractionScale = 832,
-  kHasUnstackedFractions = 833,
   kPrimaryAccuracy = 1001,
   kSecondaryThreshold = 1013,
   kPrimaryThreshold = 1021,

@@ -6,6 +6,7 @@
 #include "core/values/colors.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
+#include "v8/dimstyle/lost_settings.h"
 #include "v8/file/database.h"
 #include "v8/text/text_style.h"
 
@@ -34,7 +35,8 @@ MsDimStyleExport::MsDimStyleExport(MsDimStyle& style, const KyDbDimSettings& hos
       m_file(file),
       m_units(model, host.dimlunit()) {}
 
-Status MsDimStyleExport::readTextStyle(double& widthFactor) {
+// Of the letters that the dimensions show: a text style can have its own, which no scale changes.
+Status MsDimStyleExport::readTextStyle(double& height, double& widthFactor) {
   if (m_host.dimtxsty().isNull()) return Status::Ok;
   const MsTextStyles* textStyles = m_file.getTextStyleHeader();
   if (!textStyles) return Status::MissingObject;
@@ -46,15 +48,17 @@ Status MsDimStyleExport::readTextStyle(double& widthFactor) {
   }
   const KyDbOpened<KyDbTextStyleTableRecord> textStyle(m_host.dimtxsty(), OpenMode::Read);
   if (textStyle) widthFactor = textStyle->xScale();
+  const double scale = std::abs(m_host.dimscale()) >= kTiny ? std::abs(m_host.dimscale()) : 1.0;
+  if (textStyle && textStyle->textSize() >= kTiny) height = textStyle->textSize() / scale;
   return textStyle.status();
 }
 
 Status MsDimStyleExport::readText() {
-  double widthFactor = 1.0;
-  if (Status status = readTextStyle(widthFactor); failed(status)) return status;
+  double height = m_host.dimtxt(), widthFactor = 1.0;
+  if (Status status = readTextStyle(height, widthFactor); failed(status)) return status;
   if (Status status = convertColorDwg2Dgn(m_host.dimclrt(), m_style.textColor); failed(status)) return status;
   m_style.textWeight = kDgnByCell;
-  m_style.textHeight = convertLengthDwg2Dgn(m_host.dimtxt());
+  m_style.textHeight = convertLengthDwg2Dgn(height);
   m_style.textWidth = m_style.textHeight * widthFactor;
   m_style.textColorOverride = m_style.textWeightOverride = true;
   m_style.textHeightOverride = m_style.textWidthOverride = true;
@@ -154,10 +158,11 @@ Status MsDimStyle::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (Status status = style.readLines(); failed(status)) return status;
   style.readScale();
   if (Status status = style.readUnits(); failed(status)) return status;
-  if (Status status = style.readSecondaryUnits(); failed(status)) return status;
+  style.readSecondaryUnits();
   style.readAffixes();
   style.readTolerance();
   if (Status status = style.readTerminators(); failed(status)) return status;
   style.readNoteDefaults();
+  recordLostSettings(*host);
   return Status::Ok;
 }

@@ -23,7 +23,7 @@ class MsDimStyleExport {
   [[nodiscard]] Status readLines();
   void readScale();
   [[nodiscard]] Status readUnits();
-  [[nodiscard]] Status readSecondaryUnits();
+  void readSecondaryUnits();
   void readAffixes();
   void readTolerance();
   [[nodiscard]] Status readTerminators();
@@ -37,7 +37,7 @@ class MsDimStyleExport {
   };
   bool hasTextHeight() const { return std::abs(m_style.textHeight) >= kTiny; }
   double relative(double length) const { return convertLengthDwg2Dgn(length) / m_style.textHeight; }
-  [[nodiscard]] Status readTextStyle(double& widthFactor);
+  [[nodiscard]] Status readTextStyle(double& height, double& widthFactor);
   void readTextPlace();
   void chooseUnits();
   [[nodiscard]] Status readAngleFormat();
@@ -47,6 +47,7 @@ class MsDimStyleExport {
   void useBlocksAsCells(const ArrowNames& names);
   void readLeaderArrow(const KyString& name, bool isRestored);
   void refreshTemplates();
+  void readExtensionFlags();
 
   DimStyleRecord& m_style;
   const KyString& m_name;

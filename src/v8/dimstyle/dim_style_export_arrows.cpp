@@ -79,13 +79,24 @@ void MsDimStyleExport::refreshTemplates() {
   for (DimStyleTemplate& flags : m_style.templates) {
     if (&flags == &m_style.templates[kUntouchedTemplate]) continue;
     flags.flag316 = flags.flag801 = 0;
-    flags.leftExtensionLine = !m_host.dimse1();
-    flags.rightExtensionLine = !m_host.dimse2();
     if (flags.usesLayoutB) {
       flags.centerMark = std::abs(m_host.dimcen()) >= kTiny;
     } else {
       flags.flag710 = flags.flag712 = flags.flag213 = 0;
     }
+  }
+}
+
+void MsDimStyleExport::readExtensionFlags() {
+  const std::pair<bool, bool> areHidden(m_host.dimse1(), m_host.dimse2());
+  if (m_style.restoreRecordLoaded && m_style.areExtensionLinesHidden() == areHidden) return;
+  for (std::size_t index = 0; index < kDimTemplateCount; ++index) {
+    if (index == kUntouchedTemplate) continue;
+    DimStyleTemplate flags = m_style.getTemplate(index);
+    flags.leftExtensionLine = !areHidden.first;
+    flags.rightExtensionLine = !areHidden.second;
+    m_style.templates[index] = flags;
+    m_style.templateWords[index] = packDimTemplate(flags);
   }
 }
 
@@ -108,5 +119,6 @@ Status MsDimStyleExport::readTerminators() {
   if (!isRestored) useBlocksAsCells(names);
   readLeaderArrow(names.leader, isRestored);
   if (!m_style.restoreRecordLoaded) refreshTemplates();
+  readExtensionFlags();
   return Status::Ok;
 }

@@ -5,7 +5,7 @@
 #include "v8/dimstyle/dim_style_export.h"
 
 void MsDimStyleExport::chooseUnits() {
-  if (dimunits::isFeetAndInches(m_host.dimlunit())) m_style.primaryFormat = DimValueFormat::MasterLabelDashSubLabel;
+  m_style.primaryFormat = valueFormatOf(m_host.dimlunit());
   m_style.useStyleUnits = m_units.areOwn;
   m_style.primaryMasterUnit = m_units.master;
   m_style.primarySubUnit = m_units.sub;
@@ -31,11 +31,12 @@ Status MsDimStyleExport::readUnits() {
   const auto accuracy = convertDimAccuracyDwg2Dgn({isOfSystem ? dimunits::kDecimal : format, m_host.dimdec()});
   if (!accuracy) return Status::InvalidInput;
   m_style.primaryAccuracy = *accuracy;
+  m_style.toleranceAccuracy = accuracyCodeOf(format, m_host.dimtdec());
   chooseUnits();
   if (isOfSystem) m_style.decimalFormat = DimStyleRecord::kDecimalOfSystem;
   m_style.decimalComma = m_host.dimdsep() == L',';
-  m_style.archUnitsFlag830 = format == dimunits::kArchitectural || format == dimunits::kFractional;
-  m_style.archUnitsFlag833 = m_style.archUnitsFlag830;
+  m_style.archUnitsFlag833 = hasFractions(format);
+  m_style.archUnitsFlag830 = showsFractions(m_host) && m_host.dimfrac() != 2;
   m_style.fractionFormat = m_host.dimfrac() == 0 ? 1 : m_host.dimfrac() == 1 ? 2 : 0;
   if (m_host.dimfrac() == 0 && m_host.dimtolj() >= 0 && m_host.dimtolj() <= 2) {
     m_style.toleranceJust = static_cast<std::uint8_t>(m_host.dimtolj());
@@ -47,24 +48,19 @@ Status MsDimStyleExport::readUnits() {
   return readAngleFormat();
 }
 
-Status MsDimStyleExport::readSecondaryUnits() {
+void MsDimStyleExport::readSecondaryUnits() {
   const int format = m_host.dimaltu();
-  const auto accuracy = convertDimAccuracyDwg2Dgn({format, m_host.dimaltd()});
-  if (!accuracy) return Status::InvalidInput;
-  m_style.secondaryAccuracy = *accuracy;
+  m_style.secondaryAccuracy = accuracyCodeOf(format, m_host.dimaltd());
+  m_style.secondaryToleranceAccuracy = accuracyCodeOf(format, m_host.dimalttd());
   m_style.secondaryUnitsOn = m_host.dimalt();
 
-  const bool countsInches = dimunits::isFeetAndInches(m_host.dimlunit());
-  DimUnit unit = (countsInches ? m_style.primarySubUnit : m_style.primaryMasterUnit).dividedBy(m_host.dimaltf());
-  if (dimunits::isFeetAndInches(format) || format == dimunits::kSystem) {
-    m_style.secondaryFormat = DimValueFormat::MasterLabel;
-    unit.label = L"\"";
-  }
-  m_style.secondaryMasterUnit = m_style.secondarySubUnit = unit;
+  const DimUnitBlock units = secondaryUnitsOf(m_host, {m_style.primaryMasterUnit, m_style.primarySubUnit});
+  m_style.secondaryMasterUnit = units.master;
+  m_style.secondarySubUnit = units.sub;
+  m_style.secondaryFormat = valueFormatOf(format);
   const DimZeros zeros = DimZeros::ofLengths(m_host.dimaltz());
   m_style.secondaryShowLeadingZero = zeros.leading;
   m_style.secondaryShowTrailingZeros = zeros.trailing;
-  return Status::Ok;
 }
 
 // A design file holds one character on each side. A text that the restored characters spell already leaves them where

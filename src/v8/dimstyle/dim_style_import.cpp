@@ -50,22 +50,25 @@ Status MsDimStyleImport::applyExtensionLines() const {
     m_host.setDimltex2(linetype);
   }
   if (m_style.extensionLineWeightOverride) m_host.setDimlwe(convertLineWeightDgn2Dwg(m_style.extensionLineWeight));
-  m_host.setDimse1(!m_style.extensionLinesOn);
-  m_host.setDimse2(!m_style.extensionLinesOn);
+  const auto [isFirstHidden, isSecondHidden] = m_style.areExtensionLinesHidden();
+  m_host.setDimse1(isFirstHidden);
+  m_host.setDimse2(isSecondHidden);
   m_host.setDimtofl(m_style.joinWhenTextOutside);
   m_host.setDimexe(sizeOf(m_style.extensionExtend));
-  m_host.setDimexo(sizeOf(m_style.extensionOffset));
   if (m_style.extensionOffset < 0.0) {
     m_host.setDimfxlenOn(true);
     m_host.setDimfxlen(sizeOf(m_style.extensionOffset));
+  } else {
+    m_host.setDimexo(sizeOf(m_style.extensionOffset));
   }
   return Status::Ok;
 }
 
-// A host text style with a fixed height would overrule that of the dimension. One without takes it.
+// A host text style with a fixed height would overrule that of the dimension, whatever the scale. One without takes it.
 bool MsDimStyleImport::needsOwnTextStyle(const MsTextStyle* entry) const {
   const bool isFixed = entry && std::abs(entry->getHeight()) >= kTiny;
-  const double height = isFixed ? entry->getHeight() : entry ? m_style.textHeight : 0.0;
+  const double scale = m_style.extras && m_style.extras->useScale ? std::abs(m_style.extras->scale) : 1.0;
+  const double height = isFixed ? entry->getHeight() / std::max(scale, kTiny) : entry ? m_style.textHeight : 0.0;
   const double width = entry ? height * entry->getWidthFactor() : 0.0;
   const bool isScaledByModel = m_model.getUseAnnotationScale() && m_style.extras && !m_style.extras->useScale &&
                                differ(std::abs(m_model.getAnnotationScale()), 1.0);

@@ -8,14 +8,13 @@
 #include <cmath>
 
 #include "core/values/units.h"
-#include "v8/dimstyle/dim_style_record.h"
+#include "v8/dimstyle/dim_values.h"
 #include "v8/dimstyle/terminator_blocks.h"
 
 class KyDbDimSettings;
 class MsDatabase;
 class MsModelSettings;
 class MsTextStyle;
-struct MsDimAccuracy;
 
 class MsDimStyleImport {
  public:
@@ -38,9 +37,11 @@ class MsDimStyleImport {
   bool needsOwnTextStyle(const MsTextStyle* entry) const;
   std::uint32_t defaultFont() const;
   [[nodiscard]] Status applyTextStyle() const;
-  double primaryUnit() const;
+  DimShownValue primaryValue() const;
   double unitFactor() const;  // from a length of the drawing to the value that the host shows
   void applyNumberFormat(const MsDimAccuracy& accuracy) const;
+  void applyFractionFormat() const;
+  void applyAngleFormat() const;
   DimArrowhead findArrowhead(std::uint8_t terminator, const MsTerminatorBlocks& blocks) const;
   DimArrowhead findLeaderArrowhead(const MsTerminatorBlocks& blocks) const;
 

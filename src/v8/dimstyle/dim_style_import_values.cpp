@@ -3,7 +3,6 @@
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_dim_settings.h"
 #include "v8/dimstyle/dim_style_import.h"
-#include "v8/dimstyle/dim_values.h"
 #include "v8/file/model_settings.h"
 
 namespace {
@@ -20,32 +19,35 @@ MsDwgAngleFormat angleFormatOf(const DimStyleRecord& style) {
 
 }  // namespace
 
-double MsDimStyleImport::primaryUnit() const {
-  const bool showsSub = showsSubUnitsOnly(m_style.primaryFormat);
-  if (m_style.useStyleUnits) return (showsSub ? m_style.primarySubUnit : m_style.primaryMasterUnit).ratio();
-  return showsSub ? m_model.getSubUnitRatio() : m_model.getMasterUnitRatio();
+DimShownValue MsDimStyleImport::primaryValue() const {
+  const DimUnitBlock units = m_style.useStyleUnits ? DimUnitBlock{m_style.primaryMasterUnit, m_style.primarySubUnit}
+                                                   : DimUnitBlock{DimUnit::masterOf(m_model), DimUnit::subOf(m_model)};
+  return {units, m_style.primaryFormat, m_style.primaryAccuracy};
 }
 
-double MsDimStyleImport::unitFactor() const {
-  return factorBetween(drawingUnit(m_model), countedUnit(primaryUnit(), m_host.dimlunit()));
-}
+double MsDimStyleImport::unitFactor() const { return factorBetween(drawingUnit(m_model), primaryValue().unit); }
 
 void MsDimStyleImport::applyNumberFormat(const MsDimAccuracy& accuracy) const {
   m_host.setDimlunit(accuracy.kind);
   m_host.setDimdec(accuracy.precision);
-  m_host.setDimtdec(accuracy.precision);
+  m_host.setDimtdec(convertDimAccuracyDgn2Dwg(m_style.toleranceAccuracy).precision);
   m_host.setDimzin(zeros().forLengths());
-  if (accuracy.kind == dimunits::kDecimal) {
-    if (!m_style.decimalComma && m_style.decimalFormat == DimStyleRecord::kDecimalOfSystem) {
-      m_host.setDimlunit(dimunits::kSystem);
-    } else {
-      m_host.setDimdsep(m_style.decimalComma ? L',' : L'.');
-    }
-  } else if (accuracy.kind == dimunits::kFractional) {
-    const bool isStacked = m_style.fractionFormat & 1;
-    m_host.setDimfrac(isStacked ? 0 : m_style.fractionFormat != 0 || m_style.archUnitsFlag830 ? 1 : 2);
-    if (isStacked && m_style.toleranceJust <= 2) m_host.setDimtolj(m_style.toleranceJust);
+  if (accuracy.kind != dimunits::kDecimal) return;
+  if (!m_style.decimalComma && m_style.decimalFormat == DimStyleRecord::kDecimalOfSystem) {
+    m_host.setDimlunit(dimunits::kSystem);
+  } else {
+    m_host.setDimdsep(m_style.decimalComma ? L',' : L'.');
   }
+}
+
+void MsDimStyleImport::applyFractionFormat() const {
+  if (!hasFractions(m_host.dimlunit()) && !hasFractions(m_host.dimaltu())) return;
+  const bool isStacked = m_style.fractionFormat & 1;
+  m_host.setDimfrac(isStacked ? 0 : m_style.fractionFormat != 0 || m_style.archUnitsFlag830 ? 1 : 2);
+  if (isStacked && m_style.toleranceJust <= 2) m_host.setDimtolj(m_style.toleranceJust);
+}
+
+void MsDimStyleImport::applyAngleFormat() const {
   if (m_style.angleFormatOn) {
     const MsDwgAngleFormat angles = angleFormatOf(m_style);
     m_host.setDimaunit(angles.aunits);
@@ -58,18 +60,19 @@ Status MsDimStyleImport::applyUnits() const {
   if (std::abs(m_model.getMasterUnitNumerator()) < kTinyRatio || std::abs(m_model.getSubUnitNumerator()) < kTinyRatio) {
     return Status::InvalidInput;
   }
-  applyNumberFormat(accuracyIn(primaryUnit(), m_style.primaryAccuracy));
+  const DimShownValue primary = primaryValue();
+  applyNumberFormat(primary.accuracy);
+  applyAngleFormat();
   m_host.setDimlfac(std::max(std::abs(unitFactor() * m_style.scaleFactor), kTinyRatio));
 
   // The host takes the alternate value from the primary one, which has the scale factor in it already.
-  const DimUnit& unit =
-      showsSubUnitsOnly(m_style.secondaryFormat) ? m_style.secondarySubUnit : m_style.secondaryMasterUnit;
-  const MsDimAccuracy secondary = accuracyIn(unit.ratio(), m_style.secondaryAccuracy);
-  m_host.setDimaltu(secondary.kind);
-  m_host.setDimaltd(secondary.precision);
-  m_host.setDimalttd(secondary.precision);
-  const double counted = countedUnit(primaryUnit(), m_host.dimlunit());
-  m_host.setDimaltf(std::max(factorBetween(counted, countedUnit(unit.ratio(), secondary.kind)), kTiny));
+  const DimShownValue secondary({m_style.secondaryMasterUnit, m_style.secondarySubUnit}, m_style.secondaryFormat,
+                                m_style.secondaryAccuracy);
+  m_host.setDimaltu(secondary.accuracy.kind);
+  m_host.setDimaltd(secondary.accuracy.precision);
+  m_host.setDimalttd(convertDimAccuracyDgn2Dwg(m_style.secondaryToleranceAccuracy).precision);
+  m_host.setDimaltf(std::max(factorBetween(primary.unit, secondary.unit), kTiny));
+  applyFractionFormat();
   if (m_style.secondaryUnitsOn) {
     m_host.setDimalt(true);
     m_host.setDimaltrnd(0.0);

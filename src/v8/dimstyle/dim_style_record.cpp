@@ -72,6 +72,13 @@ const DimSymbol* DimStyleRecord::findTerminator(std::uint8_t number) const {
   return number < std::size(terminators) ? terminators[number] : nullptr;
 }
 
+std::pair<bool, bool> DimStyleRecord::areExtensionLinesHidden() const {
+  const DimStyleTemplate linear = getTemplate(0);
+  if (extensionLinesOn) return {false, false};
+  if (linear.leftExtensionLine && linear.rightExtensionLine) return {true, true};
+  return {!linear.leftExtensionLine, !linear.rightExtensionLine};
+}
+
 DimAffixes DimStyleRecord::getPrimaryAffixes() const {
   if (secondaryUnitsOn) return {textOf(primaryPrefixChar), textOf(primarySuffixChar)};
   return {textOf(prefixSymbol.character) + textOf(prefixChar), textOf(suffixChar) + textOf(suffixSymbol.character)};

@@ -61,6 +61,11 @@ struct DimUnit {
   UnitDefinition toDgn() const;
 };
 
+struct DimUnitBlock {
+  DimUnit master;
+  DimUnit sub;
+};
+
 // Which units a value shows, and whether with labels.
 enum class DimValueFormat : std::uint8_t {
   Master,
@@ -74,6 +79,7 @@ enum class DimValueFormat : std::uint8_t {
 constexpr bool showsSubUnitsOnly(DimValueFormat format) {
   return format == DimValueFormat::Sub || format == DimValueFormat::SubLabel;
 }
+constexpr bool showsBothUnits(DimValueFormat format) { return format >= DimValueFormat::MasterDashSub; }
 
 struct DimStyleRecord {
   static constexpr double kDefaultTextHeight = 2500.0;
@@ -191,6 +197,8 @@ struct DimStyleRecord {
   double toleranceLower = 0.0;
   double toleranceUpper = 0.0;
   double toleranceTextScale = 1.0;
+  std::uint8_t toleranceAccuracy = kFourPlaces;
+  std::uint8_t secondaryToleranceAccuracy = kFourPlaces;
   std::uint8_t toleranceJust = 0;
   DimValueFormat primaryToleranceFormat = DimValueFormat::Master;
   DimValueFormat secondaryToleranceFormat = DimValueFormat::Master;
@@ -238,6 +246,8 @@ struct DimStyleRecord {
 
   DimStyleTemplate getTemplate(std::size_t index) const;       // from the words where these count
   const DimSymbol* findTerminator(std::uint8_t number) const;  // null for none
+  // The first and the second extension line: both where lines are left out, and the template has them all the same.
+  std::pair<bool, bool> areExtensionLinesHidden() const;
   DimAffixes getPrimaryAffixes() const;
   DimAffixes getSecondaryAffixes() const;
   const DimStyleOptions* findNoteSettings() const;

@@ -3,7 +3,10 @@
 #include <cwchar>
 
 #include "core/session/trans_setup.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
+#include "platform/host/annotation/db_dim_settings.h"
+#include "v8/text/text_style.h"
 
 using namespace dimunits;
 
@@ -33,15 +36,19 @@ Character readCharacter(const KyString& text) {
 
 }  // namespace
 
-MsDimAccuracy accuracyIn(double unit, std::uint8_t code) {
-  MsDimAccuracy accuracy = convertDimAccuracyDgn2Dwg(code);
-  if (isFoot(unit) && accuracy.kind != kScientific) {
-    accuracy.kind = accuracy.kind == kFractional ? kArchitectural : kEngineering;
-  }
-  return accuracy;
+DimShownValue::DimShownValue(const DimUnitBlock& units, DimValueFormat format, std::uint8_t accuracyCode)
+    : accuracy(convertDimAccuracyDgn2Dwg(accuracyCode)),
+      unit((showsSubUnitsOnly(format) ? units.sub : units.master).ratio()) {
+  // Feet are told by their size, or by the marks where the host's own factor has made up the units.
+  const bool hasMarks = units.master.label == DimUnit::foot().label && units.sub.label == DimUnit::inch().label;
+  if (!showsBothUnits(format) || accuracy.kind == kScientific || !(isFoot(unit) || hasMarks)) return;
+  accuracy.kind = accuracy.kind == kFractional ? kArchitectural : kEngineering;
+  unit /= 12.0;
 }
 
-double countedUnit(double unit, int format) { return isFoot(unit) && isFeetAndInches(format) ? unit / 12.0 : unit; }
+bool showsFractions(const KyDbDimSettings& settings) {
+  return hasFractions(settings.dimlunit()) || (settings.dimalt() && hasFractions(settings.dimaltu()));
+}
 
 double factorBetween(double from, double to) {
   const double factor = from / to;
@@ -64,6 +71,30 @@ DimExportUnits::DimExportUnits(const MsModelSettingsBase& model, int format)
   } else {
     areOwn = !usesMasterUnits();
   }
+}
+
+bool hasLettersOf(const MsTextStyle& style, double height, double width) {
+  const auto isNear = [&](double a, double b) { return std::abs(a - b) <= 1e-6 * std::abs(height); };
+  const double own = std::abs(style.getHeight()) >= kTiny ? std::abs(style.getHeight()) : height;
+  return isNear(own, height) && isNear(own * style.getWidthFactor(), width);
+}
+
+DimUnitBlock secondaryUnitsOf(const KyDbDimSettings& settings, const DimUnitBlock& primary) {
+  const DimUnit& measured = isFeetAndInches(settings.dimlunit()) ? primary.sub : primary.master;
+  const DimUnit unit = measured.dividedBy(settings.dimaltf());
+  if (!isFeetAndInches(settings.dimaltu())) return {unit, unit};
+  DimUnitBlock units{unit.dividedBy(1.0 / 12.0), unit};
+  units.master.label = DimUnit::foot().label;
+  units.sub.label = DimUnit::inch().label;
+  return units;
+}
+
+DimValueFormat valueFormatOf(int format) {
+  return isFeetAndInches(format) ? DimValueFormat::MasterLabelDashSubLabel : DimValueFormat::Master;
+}
+
+std::uint8_t accuracyCodeOf(int format, int places) {
+  return convertDimAccuracyDwg2Dgn({format == kSystem ? kDecimal : format, places}).value_or(0);
 }
 
 std::uint16_t firstCharacter(const KyString& text) { return readCharacter(text).code; }

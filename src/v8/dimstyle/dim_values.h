@@ -5,12 +5,25 @@
 #include "core/values/formats.h"
 #include "v8/dimstyle/dim_style_record.h"
 
-// A value in feet is written as feet and inches.
-MsDimAccuracy accuracyIn(double unit, std::uint8_t code);
-// What the host counts as 1 in a value of that unit and format: it writes feet and inches from inches.
-double countedUnit(double unit, int format);
+class KyDbDimSettings;
+class MsTextStyle;
+
+// How the host shows a value of a design. It writes feet and inches, which a design shows side by side, from inches.
+struct DimShownValue {
+  DimShownValue(const DimUnitBlock& units, DimValueFormat format, std::uint8_t accuracyCode);
+  MsDimAccuracy accuracy;
+  double unit;  // that the host counts as 1
+};
 double factorBetween(double from, double to);          // exactly 1 between equal units
 double drawingUnit(const MsModelSettingsBase& model);  // in the running conversion
+
+constexpr bool hasFractions(int format) {
+  return format == dimunits::kArchitectural || format == dimunits::kFractional;
+}
+bool showsFractions(const KyDbDimSettings& settings);  // in one of its values
+
+// Whether a text style gives letters of that size. Its own height, if it has one, overrules that of a dimension.
+bool hasLettersOf(const MsTextStyle& style, double height, double width);
 
 struct DimExportUnits {
   DimExportUnits(const MsModelSettingsBase& model, int format);  // for a host value of that format
@@ -20,6 +33,11 @@ struct DimExportUnits {
   // On the host's scale factor and tolerances, which count inches for feet and inches whatever the drawing counts.
   double factor = 1.0;
 };
+
+// The host's factor counts from the unit that it measures in, which for feet and inches is the inch.
+DimUnitBlock secondaryUnitsOf(const KyDbDimSettings& settings, const DimUnitBlock& primary);
+DimValueFormat valueFormatOf(int format);  // without labels
+std::uint8_t accuracyCodeOf(int format, int places);
 
 // A design holds one character on each side of a value. A code of the host's texts counts as the one that it shows.
 // 0 for none, and for one that a design cannot hold.

@@ -6,6 +6,7 @@
 //   dim_properties     the record against the DGN library's numbered properties
 //   dim_property_io    reads or writes those, for styles and dimensions alike
 //   dim_values         units and characters around a value, for styles and dimensions alike
+//   lost_settings      what a design file has no place for
 //   restore_record     what a host style cannot hold, kept in the drawing for the way back
 //   terminator_blocks  cells as arrowheads of the host
 //   arrowhead_cells    arrowheads of the host as cells

@@ -94,27 +94,38 @@ bool boundsPattern(const MsElement& element, std::size_t index) {
          (index == 1 && !isHole(*element.getChild(0)));
 }
 
-// A colour fills what is closed, whatever curves lie beside it.
-bool passesOverOpenCurves(const MsElement& element, MsFillPass pass) {
-  for (std::size_t i = 0; pass == MsFillPass::Solid && i < element.getChildCount(); ++i) {
-    if (isClosedCurve(*element.getChild(i))) return true;
+bool holdsClosedCurve(const MsElement& element) {
+  for (std::size_t i = 0; i < element.getChildCount(); ++i) {
+    const MsElement& component = *element.getChild(i);
+    if (isClosedCurve(component) || (component.getType() == dgntype::kCell && holdsClosedCurve(component))) return true;
   }
   return false;
+}
+
+Status appendClosedCurves(KyDbHatch& hatch, const MsElement& component, MsHatchLoop& loop) {
+  if (isOpenCurve(component)) return Status::Ok;
+  if (component.getType() != dgntype::kCell) return component.getHatchLoopCurves(hatch, loop);
+  for (std::size_t i = 0; i < component.getChildCount(); ++i) {
+    if (Status status = appendClosedCurves(hatch, *component.getChild(i), loop); failed(status)) return status;
+  }
+  return Status::Ok;
 }
 
 Status appendOutline(KyDbHatch& hatch, const MsElement& element, MsFillPass pass) {
   // Splines bound a fill themselves, open ones too.
   const bool isOutline = isClosedCurve(element) || element.getType() == dgntype::kBSplineCurve;
+  // A colour fills what is closed, whatever curves lie beside it or in cells within.
+  const bool isColored = pass == MsFillPass::Solid && element.getType() == dgntype::kCell && holdsClosedCurve(element);
   MsHatchLoop loop;
   int loopType = isHole(element) ? hatchloop::kDefault : hatchloop::kExternal;
-  if (isOutline) {
-    if (Status status = element.getHatchLoopCurves(hatch, loop); failed(status)) return status;
+  if (isOutline || isColored) {
+    const Status status =
+        isOutline ? element.getHatchLoopCurves(hatch, loop) : appendClosedCurves(hatch, element, loop);
+    if (failed(status)) return status;
   }
-  const bool onlyClosed = element.getType() == dgntype::kCell && passesOverOpenCurves(element, pass);
-  for (std::size_t i = 0; !isOutline && i < element.getChildCount(); ++i) {
+  for (std::size_t i = 0; !isOutline && !isColored && i < element.getChildCount(); ++i) {
     const MsElement* component = element.getChild(i);
     if (!component) return Status::MissingObject;
-    if (onlyClosed && isOpenCurve(*component)) continue;
     if (isOpenCurve(*component)) loopType = hatchloop::kExternal | hatchloop::kNotClosed;
     if (pass == MsFillPass::Pattern && !boundsPattern(element, i)) continue;
     if (Status status = component->getHatchLoopCurves(hatch, loop); failed(status)) return status;

@@ -51,10 +51,12 @@ Status MsNamedGroupHeader::fromDwgEntity(const KyDbObject* object, bool& handled
   m_name = file->legalizeGroupName(group->name(), NameSide::Dgn);
   m_description = limitGroupDescription(group->description(), NameSide::Dgn);
   m_isSelectable = group->isSelectable();
+  std::vector<std::uint64_t> elements;  // a text in columns is several
   for (KyDbObjectId entity : group->members()) {
-    std::uint64_t element = 0;
-    const std::uint64_t written = file->findElementIdForDwgId(entity, element) ? file->findMappedId(element) : 0;
-    if (written) m_members.push_back(written);
+    file->findElementIdsForDwgId(entity, elements);
+    for (std::uint64_t element : elements) {
+      if (const std::uint64_t written = file->findMappedId(element)) m_members.push_back(written);
+    }
   }
   handled = true;
   return Status::Ok;

@@ -29,9 +29,10 @@ class MsCollectedValues {
 
 class ElementPropertiesQuery final : public IQueryProperties {
  public:
-  MsCollectedValues<std::uint32_t> levels, colors, weights, elementClasses;
+  MsCollectedValues<std::uint32_t> levels, colors, fonts, textStyles, weights, elementClasses;
+  MsCollectedValues<std::uint64_t> dimStyles, mlineStyles, materials, elementTemplates;
   MsCollectedValues<std::int32_t> lineStyles, displayPriorities;
-  MsCollectedValues<double> thicknesses;
+  MsCollectedValues<double> transparencies, thicknesses;
   MsCollectedValues<LineStyleParams> lineStyleParams;  // one for each line style that was reported
 
   void EachLevelCallback(const EachLevelArg& arg) override { collect(arg, levels); }
@@ -43,12 +44,22 @@ class ElementPropertiesQuery final : public IQueryProperties {
     if (counts(arg)) lineStyleParams.append(arg.GetParams());
     collect(arg, lineStyles);
   }
+  void EachFontCallback(const EachFontArg& arg) override { collect(arg, fonts); }
+  void EachTextStyleCallback(const EachTextStyleArg& arg) override { collect(arg, textStyles); }
+  void EachDimStyleCallback(const EachDimStyleArg& arg) override { collect(arg, dimStyles); }
+  void EachMLineStyleCallback(const EachMLineStyleArg& arg) override { collect(arg, mlineStyles); }
+  void EachMaterialCallback(const EachMaterialArg& arg) override { collect(arg, materials); }
   void EachWeightCallback(const EachWeightArg& arg) override { collect(arg, weights); }
   void EachElementClassCallback(const EachElementClassArg& arg) override { collect(arg, elementClasses); }
+  void EachTransparencyCallback(const EachTransparencyArg& arg) override { collect(arg, transparencies); }
   void EachThicknessCallback(const EachThicknessArg& arg) override { collect(arg, thicknesses); }
   void EachDisplayPriorityCallback(const EachDisplayPriorityArg& arg) override { collect(arg, displayPriorities); }
+  void EachElementTemplateCallback(const EachElementTemplateArg& arg) override { collect(arg, elementTemplates); }
+  std::uint32_t GetElementPropertyMask() const override { return kAll; }
+  std::uint32_t GetComponentPropertyMask() const override { return kAll; }
 
  private:
+  static constexpr std::uint32_t kAll = ~std::uint32_t{0};
   static bool counts(const EachPropertyBaseArg& arg) {
     constexpr std::uint32_t kIgnored = 0x1;
     return !(arg.GetPropertyFlags() & kIgnored);

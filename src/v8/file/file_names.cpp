@@ -1,5 +1,6 @@
 // Names that cross between the design file and the drawing: legal on the side that gets them, and unique there.
 #include "core/session/drawing_symbols.h"
+#include "core/session/losses.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "v8/file/trans_state.h"
@@ -14,24 +15,31 @@ MsNameRules trimmed(std::uint32_t maxLength, const wchar_t* forbidden = L"") {
 
 MsNameRules anyText(std::uint32_t maxLength) { return {.maxLength = maxLength, .allowEmpty = true}; }
 
-const MsNameRules& rulesOf(MsNameKind kind, NameSide side) {
+using SidedRules = std::pair<MsNameRules, MsNameRules>;  // the drawing's, the design file's
+
+// Entry by entry: from an initializer list that runs out of memory, GCC 12 destroys what was never made.
+std::vector<SidedRules> makeRules() {
   constexpr const wchar_t* kNotInDgnNames = L"<>/\\\"?*|,=:&";
-  static const MsNameRules rules[MsTransRecords::kNameKinds][2] = {
-      // the drawing's, the design file's
-      {hostNameRules(), levelNameRules()},                                  // layer
-      {hostNameRules(), anyText(63)},                                       // line style
-      {hostNameRules(), anyText(511)},                                      // text style
-      {hostNameRules(), anyText(511)},                                      // dimension style
-      {hostShortNameRules(), anyText(128)},                                 // multiline style
-      {hostNameRules(2040), trimmed(512, kNotInDgnNames)},                  // layout
-      {hostShortNameRules(), anyText(512)},                                 // group
-      {hostNameRules(), trimmed(511, kNotInDgnNames)},                      // block
-      {trimmed(255), {.maxLength = 32, .trim = true, .allowEmpty = true}},  // tag
-      {hostNameRules(256), trimmed(511)},                                   // view
-      {hostNameRules(2040), trimmed(511)},                                  // coordinate system
-      {hostNameRules(), {.maxLength = 95}},                                 // reference
-  };
-  return rules[static_cast<std::size_t>(kind)][static_cast<std::size_t>(side)];
+  std::vector<SidedRules> rules;
+  rules.emplace_back(hostNameRules(), levelNameRules());                                             // layer
+  rules.emplace_back(hostNameRules(), anyText(63));                                                  // line style
+  rules.emplace_back(hostNameRules(), anyText(511));                                                 // text style
+  rules.emplace_back(hostNameRules(), anyText(511));                                                 // dimension style
+  rules.emplace_back(hostShortNameRules(), anyText(128));                                            // multiline style
+  rules.emplace_back(hostNameRules(2040), trimmed(512, kNotInDgnNames));                             // layout
+  rules.emplace_back(hostShortNameRules(), anyText(512));                                            // group
+  rules.emplace_back(hostNameRules(), trimmed(511, kNotInDgnNames));                                 // block
+  rules.emplace_back(trimmed(255), MsNameRules{.maxLength = 32, .trim = true, .allowEmpty = true});  // tag
+  rules.emplace_back(hostNameRules(256), trimmed(511));                                              // view
+  rules.emplace_back(hostNameRules(2040), trimmed(511));              // coordinate system
+  rules.emplace_back(hostNameRules(), MsNameRules{.maxLength = 95});  // reference
+  return rules;
+}
+
+const MsNameRules& rulesOf(MsNameKind kind, NameSide side) {
+  static const std::vector<SidedRules> rules = makeRules();
+  const SidedRules& both = rules[static_cast<std::size_t>(kind)];
+  return side == NameSide::Host ? both.first : both.second;
 }
 
 // The names of applications need none.
@@ -65,6 +73,13 @@ std::optional<MsNameKind> kindOf(HostSymbol symbol) {
 
 KyString anonymousName(std::uint32_t number) { return KyString().format(L"Anonym%d", static_cast<int>(number)); }
 
+// Those that a user knows by name. "*" begins the names that the host gives.
+bool isUsersName(MsNameKind kind, const KyString& name) {
+  using enum MsNameKind;
+  const bool isKnown = kind == Layer || kind == Layout || kind == Group || kind == Block || kind == View || kind == Ucs;
+  return isKnown && !name.isEmpty() && name.view().front() != L'*';
+}
+
 KyString limited(const KyString& text, NameSide side, std::size_t inDgn, std::size_t inHost) {
   return text.left(side == NameSide::Dgn ? inDgn : inHost);
 }
@@ -78,7 +93,12 @@ MsNameRegistry& MsDatabase::namesOf(MsNameKind kind, NameSide side) {
 }
 
 KyString MsDatabase::legalize(MsNameKind kind, const KyString& name, NameSide side) {
-  return makeUniqueName(name, rulesOf(kind, side), namesOf(kind, side));
+  const KyString legal = makeUniqueName(name, rulesOf(kind, side), namesOf(kind, side));
+  if (side == NameSide::Dgn && legal != name && isUsersName(kind, name)) {
+    MsNameRegistry noOthers;  // a number behind a name that is taken is no loss
+    if (makeUniqueName(name, rulesOf(kind, side), noOthers) != name) recordLossOnce(MsLoss::AdaptedName, name);
+  }
+  return legal;
 }
 
 KyString MsDatabase::nextAnonymousName(MsNameKind kind) {

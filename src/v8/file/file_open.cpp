@@ -147,7 +147,7 @@ Status MsDatabase::save() {
 
 bool MsDatabase::canRelease() const {
   for (std::uint32_t i = 0; const MsModel* model = m_models.getAt(HiddenModels::Included, i); ++i) {
-    if (model->getUseCount() != 0) return false;
+    if (model->isInUse()) return false;
   }
   return true;
 }

@@ -34,9 +34,6 @@ class MsModel final : public MsModelBase {
   [[nodiscard]] Status fillSections(DgnModel& dgnModel, Origin origin);  // the library's file owns the model
   DgnModel* getDgnModel() const { return m_dgnModel; }
 
-  std::uint32_t getUseCount() const override { return m_useCount; }
-  std::uint32_t addUse() override { return ++m_useCount; }
-  std::uint32_t releaseUse() override { return m_useCount ? --m_useCount : 0; }
   MsDatabaseBase* getDatabase() const override;
   MsDatabase& file() const { return m_file; }
   MsModelSettings* getSettings() override;
@@ -112,7 +109,6 @@ class MsModel final : public MsModelBase {
   bool m_hasSettings = false;
   bool m_hasAttachments = false;
   bool m_hasAllElements = false;
-  std::uint32_t m_useCount = 0;
   std::int32_t m_index = -1;
   std::uint32_t m_dgnElementCount = 0;
 };

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/curves/lines.h"
 #include "common/curves/points.h"
 #include "core/geometry/geometry.h"
 #include "platform/dgn/element/curves.h"
@@ -114,8 +115,19 @@ void MsBSplineCurve::appendPlanePoints(std::vector<KyGePoint3d>& points) const {
   for (const KyGePoint3d& pole : m_shape.poles) points.push_back(toDwg(pole));
 }
 
+// Only a flat curve can be a polyline, and thus have widths.
 std::optional<MsWidths> MsBSplineCurve::getPolylineWidths() const {
-  return is3d() ? std::nullopt : getDwgWidths(LoneWidth::Even);
+  KyGeVector3d normal;
+  const std::optional<MsWidths> widths = getDwgWidths(LoneWidth::Even);
+  return widths && findPlane(normal) ? widths : std::nullopt;
+}
+
+bool MsBSplineCurve::findPlane(KyGeVector3d& normal) const {
+  normal = KyGeVector3d::kUnitZ;
+  if (!is3d()) return true;
+  std::vector<KyGePoint3d> poles;
+  appendPlanePoints(poles);
+  return findOutlinePlane(poles, normal);
 }
 
 Status MsBSplineCurve::createDwgEntity(std::unique_ptr<KyDbEntity>& entity) const {
@@ -138,12 +150,21 @@ std::unique_ptr<KyDbEntity> MsBSplineCurve::toDwgSpline(MsSplineShape shape) con
 
 // Such a polyline knows neither knots nor weights.
 Status MsBSplineCurve::toDwgWidthPolyline(const MsWidths& widths, std::unique_ptr<KyDbEntity>& entity) const {
+  std::vector<KyGePoint3d> poles;
+  appendPlanePoints(poles);
+  KyGeVector3d normal;
+  if (!findPlane(normal)) return Status::InvalidInput;
+  std::vector<KyGePoint2d> vertices;
+  if (Status status = wcsToEcsPoints2d(poles, vertices, normal); failed(status)) return status;
+
   auto polyline = std::make_unique<KyDb2dPolyline>();
+  polyline->setNormal(normal);
+  polyline->setElevation(normal.dotProduct(poles.front().toVector()));
   polyline->setPolyType(m_shape.degree == 2 ? Polyline2dType::Quadratic : Polyline2dType::Cubic);
   polyline->setClosed(m_shape.isClosed);
-  for (std::size_t i = 0; i < m_shape.poles.size(); ++i) {
-    const MsWidths own = widths.step(i, m_shape.poles.size());
-    auto vertex = std::make_unique<KyDb2dVertex>(toDwg(m_shape.poles[i]), 0.0, own.start, own.end);
+  for (std::size_t i = 0; i < vertices.size(); ++i) {
+    const MsWidths own = widths.step(i, vertices.size());
+    auto vertex = std::make_unique<KyDb2dVertex>(inSpace(vertices[i]), 0.0, own.start, own.end);
     if (Status status = polyline->appendVertex(vertex); failed(status)) return status;
   }
   if (Status status = polyline->splineFit(); failed(status)) return status;

@@ -47,6 +47,7 @@ class MsBSplineCurve final : public MsPathElement {
   std::optional<MsSplineShape> getShape() const;
   bool isClosed() const;
   std::optional<MsWidths> getPolylineWidths() const;
+  bool findPlane(KyGeVector3d& normal) const;
   [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbEntity>& entity) const;
   std::unique_ptr<KyDbEntity> toDwgSpline(MsSplineShape shape) const;
   [[nodiscard]] Status toDwgWidthPolyline(const MsWidths& widths, std::unique_ptr<KyDbEntity>& entity) const;

@@ -13,14 +13,11 @@ Status addPolylineLoop(MsComplexShape& shape, const KyDbHatch& hatch, int index)
 }
 
 Status addEdgeLoop(MsComplexShape& shape, const KyDbHatch& hatch, int index, bool& clockwise) {
-  int type;
   KyGeCurveArray edges;
   KyGeEdgeTypeArray types;
-  if (Status status = hatch.getLoopAt(index, type, edges, types); failed(status)) return status;
-  if (edges.length() != types.length()) return Status::MissingObject;
-  clockwise = hatch.isGradient() && sortHatchLoopEdges(edges, types) && isHatchLoopClockwise(edges, types);
+  if (Status status = readHatchEdges(hatch, index, edges, types); failed(status)) return status;
+  clockwise = hatch.isGradient() && isHatchLoopClockwise(edges, types);
   for (int i = 0; i < edges.length(); ++i) {
-    if (!edges[i]) return Status::MissingObject;
     const Status status = convertHatchEdgeDwg2Dgn(shape, *edges[i], types[i], hatch, clockwise, false);
     if (failed(status)) return status;
   }

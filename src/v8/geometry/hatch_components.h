@@ -5,8 +5,8 @@
 #include "platform/host/geometry/ge_curves.h"
 #include "v8/geometry/complex_shape.h"
 
-// One loop; the shape becomes invisible. The edges of a gradient's loop are put in order, and when they run clockwise
-// each is turned round: the caller then reverses their order.
+// One loop; the shape becomes invisible. When the edges of a gradient's loop run clockwise, each is turned round: the
+// caller then reverses their order.
 [[nodiscard]] Status convertHatchLoopsDwg2Dgn(MsComplexShape& shape, const KyDbHatch& hatch, int index,
                                               bool& clockwise);
 

@@ -5,6 +5,7 @@
 #include "common/fills/boundaries.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/quaternion.h"
+#include "core/session/losses.h"
 #include "core/values/byte_stream.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
@@ -12,11 +13,20 @@
 
 namespace {
 
-double thicknessOf(const KyDbEntity& entity) {
-  if (const auto* line = KyDbLine::cast(&entity)) return upwardThickness(line->thickness(), line->normal());
-  if (const auto* line = KyDbPolyline::cast(&entity)) return upwardThickness(line->thickness(), line->normal());
-  if (const auto* line = KyDb2dPolyline::cast(&entity)) return upwardThickness(line->thickness(), line->normal());
+template <class Entity>
+std::optional<double> thicknessOf(const KyDbEntity& entity) {
+  const Entity* line = Entity::cast(&entity);
+  if (!line) return std::nullopt;
+  if (std::abs(line->thickness()) <= kTiny) return 0.0;
+  if (line->normal().isParallelTo(KyGeVector3d::kUnitZ)) return upwardThickness(line->thickness(), line->normal());
+  recordLoss(MsLoss::TiltedThickness);
   return 0.0;
+}
+
+double thicknessOf(const KyDbEntity& entity) {
+  if (const auto thickness = thicknessOf<KyDbLine>(entity)) return *thickness;
+  if (const auto thickness = thicknessOf<KyDbPolyline>(entity)) return *thickness;
+  return thicknessOf<KyDb2dPolyline>(entity).value_or(0.0);
 }
 
 }  // namespace

@@ -93,12 +93,6 @@ Status MsPathElement::complete(std::unique_ptr<KyDbEntity> entity, std::unique_p
   return Status::Ok;
 }
 
-bool facesAway(const KyGeVector3d& normal) {
-  constexpr double kRounding = 1e-6;  // of a normal that was worked out from points
-  if (std::abs(normal.z) > kRounding) return normal.z < 0.0;
-  return std::abs(normal.y) > kRounding ? normal.y > 0.0 : normal.x < 0.0;
-}
-
 KyGeVector3d fillNormal(const MsAreaFill& fill, const KyGeVector3d& outlineNormal) {
   if (fill.hasPatternFlag(MsAreaFill::kRotation)) {
     const KyGeVector3d own = fill.rotation.rotateVector(KyGeVector3d::kUnitZ);

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "common/curves/widths.h"
+#include "core/geometry/geometry.h"
 #include "v8/element/graphic_element.h"
 
 class MsOutlineBuilder;
@@ -53,9 +54,6 @@ inline KyGePoint3d wholeUors(const KyGePoint3d& point) {
   return {std::trunc(point.x), std::trunc(point.y), std::trunc(point.z)};
 }
 
-// A file keeps no side for an outline of points. What needs one is seen from above, and in an upright plane from the
-// front or else from the right.
-bool facesAway(const KyGeVector3d& normal);
 // Takes a thickness along the normal to that side, and back.
 inline double upwardThickness(double thickness, const KyGeVector3d& normal) {
   return facesAway(normal) ? -thickness : thickness;

@@ -54,12 +54,10 @@ Status MsPointList::takePolylineLook(const KyDbEntity& entity) {
     }
     setDgnThickness(upwardThickness(polyline->thickness(), polyline->normal()));
     hasPlinegen = polyline->hasPlinegen();
-  } else if (const KyDb2dPolyline* polyline = KyDb2dPolyline::cast(&entity)) {
+  } else if (KyDb2dPolyline::cast(&entity)) {
     MsPolylineOutline outline;
     if (Status status = outline.read(entity); failed(status)) return status;
-    MsWidths widths{polyline->defaultStartWidth(), polyline->defaultEndWidth()};
-    if (!widths.isVisible() && outline.hasWidths) widths = outline.vertices.front().widths;
-    if (widths.isVisible()) setDgnWidths(widths);
+    if (outline.hasWidths) setDgnWidths(outline.vertices.front().widths);
     setDgnThickness(upwardThickness(outline.thickness, outline.normal));
     hasPlinegen = outline.hasPlinegen;
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/curves/lines.h"
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
 #include "common/drawing/entity_kinds.h"
@@ -64,7 +65,7 @@ Status MsShape::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& id
   if (points().empty()) return Status::Ok;
   std::vector<KyGePoint3d> corners = getDwgPoints();
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  const bool isPlanar = !is3d() || computePointsPlane(corners, normal);
+  const bool isPlanar = !is3d() || findOutlinePlane(corners, normal);
 
   const MsAreaFill* fill = getAreaFill();
   MsFillPlace place;

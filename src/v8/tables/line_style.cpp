@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "common/drawing/symbol_tables.h"
+#include "core/session/guarded.h"
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
 #include "platform/dgn/file/dgn_file.h"
@@ -93,7 +94,7 @@ Status MsLineStyle::finishDwgObject(KyDbObject& object) {
 
 MsLineStyles::~MsLineStyles() {
   m_resourceFileMap.reset();
-  if (!m_resourceFilePath.isEmpty()) deleteFile(m_resourceFilePath);
+  if (!m_resourceFilePath.isEmpty()) cleanUp([&] { deleteFile(m_resourceFilePath); });
 }
 
 Status MsLineStyles::collectStyleNumbers(DgnFile& file) {

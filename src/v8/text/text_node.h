@@ -32,6 +32,8 @@ class MsTextNode : public MsGrElement {
   // ---- From a file.
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status readTextBlock(const TextBlock& block, DgnFile& file);
+  // What the sizes in the contents count from, where the words are shown in a height of another's.
+  void setTextHeight(double height) { m_textHeight = height; }
   // Some fonts have fractions as single letters: those become "1/2".
   static KyString mapFractionChar(const KyString& text, const DgnFont& font);
 

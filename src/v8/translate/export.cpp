@@ -120,8 +120,8 @@ class FileExport {
 
   Status addSheet(const KyDbLayout& layout, MsModel*& model) {
     const MsTransSession& outermost = *MsTransSession::outermost();
-    bool is3d = outermost.exportSeedIs3d;
-    if (outermost.exportSeedName.isEmpty()) {
+    bool is3d = !outermost.exportSeedName.isEmpty() && outermost.exportSeedIs3d;
+    if (!is3d) {
       if (Status status = needs3d(m_drawing, layout.objectId(), FollowReferences::No, is3d); failed(status))
         return status;
     }
@@ -227,6 +227,6 @@ Status exportDwgToV8(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   const Status status = found.hasReferences && options.translationOption == exportmode::kBind
                             ? exportBoundCopy(*drawing, *file, request)
                             : FileExport(*drawing, *file, request).exportLayoutsToV8(found.layouts);
-  if (session.isOutermost() && keepsReferenceFiles(status)) session.temporaryFiles.clear();
+  if (session.isOutermost() && keepsReferenceFiles(status)) session.keepTemporaryFiles();
   return status;
 }

@@ -5,11 +5,13 @@
 #include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/references/reference_modes.h"
+#include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
+#include "core/values/tolerance.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "v8/file/dictionary.h"
@@ -37,6 +39,16 @@ bool cameFromLineStyle(const KyDbLinetypeTableRecord& linetype) {
   return extras && extras->has(L"DGNLSDEF");
 }
 
+bool haveSameDashes(const KyDbLinetypeTableRecord& one, const KyDbLinetypeTableRecord& other) {
+  if (one.numDashes() != other.numDashes()) return false;
+  for (int i = 0; i < one.numDashes(); ++i) {
+    if (std::abs(one.dashLengthAt(i) - other.dashLengthAt(i)) > kTiny || one.textAt(i) != other.textAt(i) ||
+        one.shapeNumberAt(i) != other.shapeNumberAt(i))
+      return false;
+  }
+  return true;
+}
+
 class LinetypeExport {
  public:
   LinetypeExport(MsDatabase& file, MsNameMap userMap)
@@ -45,7 +57,7 @@ class LinetypeExport {
   void add(const KyDbLinetypeTableRecord& linetype) {
     if (linetype.isDependent()) return;
     const KyString* target = userTarget(m_userMap, linetype.name());
-    const KyString name = target ? stripBoundXrefPrefix(*target) : nameBehind(L'$', linetype.name());
+    const KyString name = target ? stripBoundXrefPrefix(*target) : unboundName(linetype);
     std::optional<std::int32_t> number = inheritedLineStyle(name);
     if (!number) number = target ? standardLineStyle(name) : standardLineStyleOfImport(name);
     if (!number) {
@@ -79,17 +91,29 @@ class LinetypeExport {
   }
 
  private:
+  // What a bound drawing brought gets its name back, unless this drawing or another bound one has other dashes by it.
+  KyString unboundName(const KyDbLinetypeTableRecord& linetype) {
+    const KyString name = nameBehind(L'$', linetype.name());
+    if (name == linetype.name()) return name;
+    KyDbObjectId& bearer = m_bearers[toLowerCase(name)];
+    if (bearer.isNull()) bearer = findRecord(*linetype.database(), SymbolTable::Linetype, name);
+    if (bearer.isNull()) bearer = linetype.objectId();
+    return haveSameDashes(linetype, *kydbPeek<KyDbLinetypeTableRecord>(bearer)) ? name : linetype.name();
+  }
+
   MsLineStyle* keep(std::unique_ptr<MsLineStyle> made) {
     MsLineStyle* style = m_styles.addLineStyle(std::move(made));
     m_file.registerElement(*style);
     return style;
   }
 
-  // Null when it cannot be defined: what has the linetype is drawn solid.
+  // Null when it cannot be defined, for lack of room for its temporary file, say.
   MsLineStyle* define(const KyDbLinetypeTableRecord& linetype, const KyString& name) {
     auto style = std::make_unique<MsLineStyle>(name);
     bool handled = false;
-    return succeeded(style->fromDwgEntity(&linetype, handled)) && handled ? keep(std::move(style)) : nullptr;
+    const Status status = style->fromDwgEntity(&linetype, handled);
+    if (failed(status) && linetype.numDashes() != 0) recordLossOnce(MsLoss::SolidLineStyle, name);
+    return succeeded(status) && handled ? keep(std::move(style)) : nullptr;
   }
 
   // For the user's choice, and for what was a line style once: not a copy of the dashes, but the name, which whoever
@@ -103,6 +127,7 @@ class LinetypeExport {
   MsDatabase& m_file;
   MsLineStyles& m_styles;
   MsNameMap m_userMap;
+  std::unordered_map<KyString, KyDbObjectId> m_bearers;  // of the names of bound linetypes
 };
 
 class LayerExport {

@@ -82,15 +82,23 @@ Status findOrMakeLinetype(const MsLineStyle& style, const KyString& linetypeName
   return status;
 }
 
+// A model with another scale than its file is one whose dashes follow the annotation scale; those on paper keep the
+// file's.
 Status importLineStyleScale(MsDatabase& file, KyDbDatabase& drawing) {
   MsModel* model = file.getActiveModel();
   const MsModelSettings* settings = model ? model->getSettings() : nullptr;
   if (!settings || !file.getFileHeader()) return Status::InvalidInput;
+  const double ofFile = file.getFileHeader()->getLineStyleScale();
   double scale = settings->getLineStyleScale();
   if (settings->getLineStyleScaleIsAnnotationScale()) {
     scale = settings->getAnnotationScale();
   } else if (!(scale > kTiny)) {
-    scale = file.getFileHeader()->getLineStyleScale();
+    scale = ofFile;
+  } else if (ofFile > kTiny && std::abs(scale / ofFile - 1.0) > kTiny) {
+    const KyDbAnnotationScale annotationScale{ofFile / scale};
+    drawing.setAnnotationScale(&annotationScale);
+    (void)drawing.setMsltscale(true);
+    scale = ofFile;
   }
   if (scale > kTiny) (void)drawing.setLtscale(scale);  // one that is refused leaves the drawing its own
   return Status::Ok;

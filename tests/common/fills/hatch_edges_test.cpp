@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
@@ -19,20 +22,33 @@ struct Loop {
 
 }  // namespace
 
-TEST(HatchEdges, AreSortedIntoARing) {
-  const KyGePoint2d a{0, 0}, b{4, 0}, c{4, 3};
-  Loop loop;
-  loop.addLine(a, b);
-  loop.addLine(c, a);
-  loop.addLine(b, c);
-  EXPECT_TRUE(sortHatchLoopEdges(loop.edges, loop.types));
-  EXPECT_TRUE(loop.edges[1]->endPoint() == c);
-  EXPECT_FALSE(isHatchLoopClockwise(loop.edges, loop.types));
-
-  Loop apart;
-  apart.addLine(a, b);
-  apart.addLine(c, a);
-  EXPECT_FALSE(sortHatchLoopEdges(apart.edges, apart.types));
+// The host shows edges in any order and direction, with gaps that nobody sees; here in every one, beside a second ring.
+TEST(HatchEdges, ArePutEndToEnd) {
+  constexpr double kGap = 1e-8;
+  const KyGePoint2d corners[] = {{0, 0}, {4, 0}, {4, 3}, {0, 3}};
+  std::array<int, 4> order{0, 1, 2, 3};
+  do {
+    for (unsigned turned = 0; turned < 16; ++turned) {
+      Loop loop;
+      for (const int edge : order) {
+        KyGePoint2d start = corners[edge], end = corners[(edge + 1) % 4] + KyGeVector2d{0, kGap};
+        if (turned >> edge & 1) std::swap(start, end);
+        loop.addLine(start, end);
+      }
+      loop.edges.append(std::make_shared<KyGeCircArc2d>(KyGePoint2d{9, 9}, 2.0));
+      loop.types.append(HatchEdgeType::CircularArc);
+      KyDbHatch hatch;
+      ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, loop.edges, loop.types), Status::Ok);
+      KyGeCurveArray edges;
+      KyGeEdgeTypeArray types;
+      ASSERT_EQ(readHatchEdges(hatch, 0, edges, types), Status::Ok);
+      ASSERT_EQ(edges.length(), 5);
+      for (int i = 0; i < 4; ++i) {
+        EXPECT_LE(edges[i]->endPoint().distanceTo(edges[(i + 1) % 4]->startPoint()), 2 * kGap) << turned;
+      }
+      EXPECT_EQ(types[4], HatchEdgeType::CircularArc);
+    }
+  } while (std::ranges::next_permutation(order).found);
 }
 
 TEST(HatchEdges, TellTheDirectionOfALoopByItsBows) {

@@ -9,6 +9,7 @@
 #include "tests/support/attached_plans.h"
 #include "tests/support/conversion_fixture.h"
 #include "tests/support/images.h"
+#include "tests/support/notes.h"
 
 namespace fs = std::filesystem;
 
@@ -66,6 +67,25 @@ TEST_P(HostReferences, AnAttachedDrawingIsTakenAsItIs) {
   EXPECT_TRUE(showsTheSite());
 }
 
+TEST_P(HostReferences, AnImportEndsWhenADrawingFindsNoRoom) {
+  savePlan();
+  failWrites(path(L"site-Default.dwg"), 100);
+  const std::vector<KyString> notes =
+      notesOf([&] { EXPECT_EQ(importFile(path(L"plan.dgn"), drawing), Status::WriteFailed); });
+  EXPECT_EQ(notes, std::vector{path(L"site-Default.dwg") + L": the drawing of this reference could not be written."});
+  EXPECT_FALSE(fs::exists(folder() + "/site-Default.dwg"));
+}
+
+// No disk takes the name of its drawing, however much room there is.
+TEST_F(ConversionFixture, AReferenceWithTooLongANameCostsItselfAlone) {
+  const std::string name = std::string(246, 'n') + ".dgn";
+  Plan{.lines = {{{0, 0, 0}, {1, 0, 0}}}}.save(path(KyString::fromUtf8(name)), true);
+  Plan{.lines = {{{0, 5, 0}, {1, 5, 0}}}, .attachments = {{.file = name}}}.save(path(L"plan.dgn"), true);
+  const std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(importFile(path(L"plan.dgn"), drawing), Status::Ok); });
+  EXPECT_EQ(notes.size(), 2u);
+  EXPECT_EQ(visibleLines(drawing.database).size(), 1u);
+}
+
 // The second reference cannot be written, after the first was.
 TEST_P(HostReferences, AnExportThatFailsLeavesOldFilesWhole) {
   for (const wchar_t* name : {L"first", L"second"}) {
@@ -83,7 +103,10 @@ TEST_P(HostReferences, AnExportThatFailsLeavesOldFilesWhole) {
   }
   MsDgnExportOptions options;
   options.conversionMode = 1;
-  EXPECT_NE(DGNExport(target().c_str(), options, &drawing.database, nullptr, GetParam()), Status::Ok);
+  const std::vector<KyString> notes = notesOf([&] {
+    EXPECT_EQ(DGNExport(target().c_str(), options, &drawing.database, nullptr, GetParam()), Status::WriteFailed);
+  });
+  EXPECT_EQ(notes, std::vector{path(L"second.dgn") + L": the design of this reference could not be written."});
   EXPECT_EQ(readFile(L"second.dgn"), "old");
   EXPECT_EQ(readFile(L"out.dgn"), "old");
   std::set<std::string> names;

@@ -1,6 +1,7 @@
 #include "core/session/session.h"
 
 #include <gtest/gtest.h>
+#include <array>
 
 #include "core/session/report.h"
 #include "platform/host/database/db_database.h"
@@ -94,14 +95,17 @@ TEST_F(SessionTest, WhatANestedConversionLearnsIsKeptUntilTheOutermostEnds) {
   EXPECT_EQ(getReferenceFileLevels(design), nullptr);
 }
 
-TEST_F(SessionTest, EverySessionDeletesItsTemporaryFiles) {
+TEST_F(SessionTest, EverySessionDeletesItsTemporaryFilesAndNobodyElses) {
   KyString folder = temporarySubfolder(L"session");
   KyString nestedFile = folder + L"nested.dwg", kept = folder + L"kept.dwg";
   ASSERT_TRUE(createEmptyFile(nestedFile) && createEmptyFile(kept));
   MsTransSession outermost;
   {
     MsTransSession nested;
-    nested.temporaryFiles = {nestedFile, folder + L"never made.dwg"};
+    nested.addTemporaryFile(nestedFile);
+    nested.addTemporaryFile(folder + L"never made.dwg");
+    nested.addTemporaryFile(kept);
+    ASSERT_TRUE(writeWholeFile(kept, std::array<std::uint8_t, 1>{7}));  // as another program does
   }
   EXPECT_FALSE(fileExists(nestedFile));
   EXPECT_TRUE(fileExists(kept));

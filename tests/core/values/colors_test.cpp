@@ -142,7 +142,8 @@ TEST_F(ColorsTest, AV7ElementCarriesWhatItsLayerOrItsBlockReferenceGivesIt) {
                {onUnknown.get(), {}, 0},
                {ofBlock.get(), {}, 0},
                {onWalls.get(), {own.get()}, 9},
-               {onZero.get(), {own.get()}, 3},
+               {onZero.get(), {own.get()}, 9},  // which lies on the walls
+               {onZero.get(), {own.get(), onZero.get()}, 9},
                {ofBlock.get(), {own.get(), ofBlock.get()}, 3},
                {ofBlock.get(), {own.get(), onWalls.get()}, 9}};
 

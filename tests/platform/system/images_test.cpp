@@ -31,6 +31,9 @@ TEST_F(ImagesTest, SizesComeFromTheHeadersOfTheCommonForms) {
     EXPECT_EQ(imageFileSize(path(L"image")), c.size) << c.form;
   }
   EXPECT_EQ(imageFileSize(path(L"missing.png")), std::nullopt);
+  writeFile(L"image", cases[0].bytes);
+  failReads(path(L"image"));
+  EXPECT_EQ(imageFileSize(path(L"image")), std::nullopt);
 }
 
 TEST_F(ImagesTest, PackedBitmapsMustHoldWhatTheirHeaderSays) {

@@ -116,7 +116,7 @@ TEST_F(V7Dimensions, DimensionOfATurnedElementMeasuresAlongIt) {
     const double half = std::atan2(4, 3) / 2;
     written.rotation =
         is3D ? std::vector<double>{std::cos(half), 0, 0, -std::sin(half)} : std::vector<double>{0.6, -0.8, 0.8, 0.6};
-    const auto& dimension = convert<KyDbRotatedDimension>(written);
+    const auto& dimension = convert<KyDbLinearDimension>(written);
     EXPECT_NEAR(dimension.measurement(), 5.0, 1e-6);
     EXPECT_TRUE(isNear(dimension.dimensionLinePoint(), {-0.8, 0.6, 0}, 1e-6));
   }
@@ -268,6 +268,49 @@ TEST_F(V7Dimensions, MovingTheMeasuredLineMovesTheDimension) {
   EXPECT_NEAR(dimension.measurement(), 7.0, 1e-6);
 }
 
+namespace {
+
+Words withId(int id) { return v7words::linkage(0x7D2F, v7words::plainInteger(id)); }
+Words identified(int type, const Words& element, int id) {
+  return v7words::element(type, {}, Words(element.begin() + 18, element.end()), {withId(id)});
+}
+KyGePoint3d metres(double x, double y, double z = 0.0) { return {x * kMetre, y * kMetre, z * kMetre}; }
+Words atVertex(std::uint16_t vertex, std::uint16_t halves = 0) { return {77, 0, vertex, halves, 2, 0x0100}; }
+
+}  // namespace
+
+// A dimension along a slanted line turns with it, text and all; one along an axis, and a chain, go on measuring their
+// way.
+TEST_F(V7Dimensions, ADimensionAlongWhatItMeasuresTurnsWithIt) {
+  struct Case {
+    const char* what;
+    KyGePoint3d end;
+    bool isChain;
+    double measurement;  // once the end lies at (5, 0)
+  };
+  for (const Case& c : {Case{"along a slanted line", metres(4, 3), false, 5.0},
+                        Case{"a chain along it", metres(4, 3), true, 4.0}, Case{"upright", metres(0, 5), false, 0.0}}) {
+    const Words line = identified(3, v7words::line({}, {0, 0, 0}, c.end), 77);
+    const double reach = c.end.toVector().length(), x = c.end.x / reach, y = c.end.y / reach;
+    Dimension written{
+        .kind = 1, .points = {{{0, 0, 0}, kMetre}, {c.end, 0, kCentred}}, .rotation = {x, -y, y, x}, .look = 0x0020};
+    written.points[1].association = atVertex(1);
+    if (c.isChain) written.points.push_back({c.end + c.end.toVector(), 0, kCentred});
+    Drawing target;
+    ASSERT_EQ(import(V7Design().add(line).add(written.words()), target), Status::Ok) << c.what;
+    made = entitiesOf(target.database.modelSpaceId());
+    ASSERT_GE(made.size(), 2u) << c.what;
+    const KyDbDimension& dimension = *KyDbDimension::cast(made[1]);
+    EXPECT_NEAR(dimension.measurement(), 5.0, 1e-6) << c.what;
+    (void)Drawing::write<KyDbLine>(made[0]->objectId())->setEndPoint({5, 0, 0});
+    ASSERT_EQ(kydbUpdateDimension(dimension.objectId()), Status::Ok) << c.what;
+    EXPECT_NEAR(dimension.measurement(), c.measurement, 1e-6) << c.what;
+    if (c.measurement == 5.0) {
+      EXPECT_EQ(dimension.textRotation(), 0.0);
+    }
+  }
+}
+
 TEST_F(V7Dimensions, LineInACellIsFollowedThroughItsBlock) {
   const Words id = v7words::linkage(0x7D2F, v7words::plainInteger(78));
   const Words cell = v7words::cell({}, {.name = "BOX"}, {measuredLine()}, {id});
@@ -279,17 +322,6 @@ TEST_F(V7Dimensions, LineInACellIsFollowedThroughItsBlock) {
   EXPECT_TRUE(isNear(dimension.firstExtensionPoint(), {2, 3, 0}, 1e-6));
   EXPECT_TRUE(isNear(dimension.secondExtensionPoint(), {0, 3, 0}, 1e-6));
 }
-
-namespace {
-
-Words withId(int id) { return v7words::linkage(0x7D2F, v7words::plainInteger(id)); }
-Words identified(int type, const Words& element, int id) {
-  return v7words::element(type, {}, Words(element.begin() + 18, element.end()), {withId(id)});
-}
-KyGePoint3d metres(double x, double y, double z = 0.0) { return {x * kMetre, y * kMetre, z * kMetre}; }
-Words atVertex(std::uint16_t vertex, std::uint16_t halves = 0) { return {77, 0, vertex, halves, 2, 0x0100}; }
-
-}  // namespace
 
 TEST_F(V7Dimensions, TiesFollowTheirOwnPointOfTheObject) {
   const Words rectangle = v7words::shape({}, {metres(0, 0), metres(4, 0), metres(4, 2), metres(0, 2)});

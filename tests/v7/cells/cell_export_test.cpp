@@ -1,8 +1,10 @@
 // Blocks, block references and entities without an element of their own, from a drawing to a design file and back.
+#include <filesystem>
 #include <numbers>
 
 #include "common/blocks/block_references.h"
 #include "common/blocks/cell_contents.h"
+#include "common/fills/hatch_loop.h"
 #include "core/session/module_state.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/database/db_dictionary.h"
@@ -11,7 +13,9 @@
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
+#include "tests/support/hatch_area.h"
 #include "tests/support/images.h"
+#include "tests/support/notes.h"
 #include "tests/support/picture.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_cells.h"
@@ -251,45 +255,50 @@ TEST_F(V7CellExport, DimensionsComeApart) {
   for (const ShownLine& line : before) EXPECT_TRUE(shows(after, line.start, line.end)) << line.start.x;
 }
 
-// A solid hatch becomes filled shapes, the holes behind the outline that they lie in.
-TEST_F(V7CellExport, SolidHatchesKeepTheirHoles) {
-  constexpr int kOuter = hatchloop::kExternal, kHole = hatchloop::kDefault, kIsland = hatchloop::kOutermost;
+// The host fills by how many loops lie around a place, wherever they stand in the list and whatever their types say.
+TEST_F(V7CellExport, SolidHatchesComeBackAsTheyWere) {
+  constexpr int kOuter = hatchloop::kExternal, kPlain = hatchloop::kDefault;
+  struct Square {
+    int type;
+    double low, high;
+  };
   const struct {
-    std::vector<int> loops;
+    std::vector<Square> loops;
     HatchStyle style;
     std::vector<std::vector<bool>> groups;  // which shapes are holes
   } cases[] = {
-      {{kOuter, kHole, kHole}, HatchStyle::Normal, {{false, true, true}}},
-      {{kOuter, kHole, kOuter}, HatchStyle::Normal, {{false, true}, {false}}},
-      {{kIsland, kOuter}, HatchStyle::Normal, {{false, true}}},
-      {{kIsland}, HatchStyle::Normal, {{false}}},
-      {{kOuter, kHole}, HatchStyle::Ignore, {{false}}},
-      {{kOuter, kIsland, kHole}, HatchStyle::Outer, {{false, true}}},
+      {{{kOuter, 0, 20}, {kPlain, 1, 5}, {kPlain, 7, 9}}, HatchStyle::Normal, {{false, true, true}}},
+      {{{kOuter, 0, 20}, {kOuter, 30, 50}, {kPlain, 31, 36}, {kPlain, 1, 8}},
+       HatchStyle::Normal,
+       {{false, true}, {false, true}}},
+      {{{kPlain, 1, 8}, {kOuter, 0, 20}}, HatchStyle::Normal, {{false, true}}},
+      {{{kPlain, 0, 20}, {kPlain, 1, 8}, {kPlain, 2, 5}}, HatchStyle::Normal, {{false, true}, {false}}},
+      {{{kOuter, 3, 20}, {kPlain, 5, 11}, {kPlain, 7, 9}}, HatchStyle::Outer, {{false, true}}},
+      {{{kOuter, 3, 20}, {kOuter, 5, 11}, {kPlain, 12, 14}}, HatchStyle::Ignore, {{false}}},
   };
   for (const auto& one : cases) {
     auto hatch = std::make_unique<KyDbHatch>();
-    ASSERT_EQ(hatch->setPattern(HatchPatternType::PreDefined, L"SOLID"), Status::Ok);
+    ASSERT_EQ(hatch->setColorIndex(3), Status::Ok);
     ASSERT_EQ(hatch->setHatchStyle(one.style), Status::Ok);
-    double low = 0, high = 20;
-    for (const int type : one.loops) {
-      ASSERT_EQ(
-          hatch->appendLoop(type | hatchloop::kPolyline, {{low, low}, {high, low}, {high, high}, {low, high}}, {}),
-          Status::Ok);
-      ++low, --high;
+    for (const auto& [type, low, high] : one.loops) {
+      ASSERT_EQ(hatch->appendLoop(type, {{low, low}, {high, low}, {high, high}, {low, high}}, {}), Status::Ok);
     }
+    const double area = hatchArea(*hatch);
     const KyDbObjectId id = drawing.add(std::move(hatch));
-    ASSERT_EQ(exportDrawing(), Status::Ok);
-    const MsV7Cell& cell = only<MsV7Cell>(v7::type::kCell);
-    ASSERT_EQ(cell.getChildCount(), one.groups.size());
-    for (std::size_t i = 0; i < one.groups.size(); ++i) {
-      const auto* group = MsV7GrElement::cast(cell.getChild(i));
-      EXPECT_TRUE(group->isHole());
-      ASSERT_EQ(group->getChildCount(), one.groups[i].size());
-      for (std::size_t k = 0; k < one.groups[i].size(); ++k) {
-        const auto* shape = MsV7GrElement::cast(group->getChild(k));
-        EXPECT_EQ(shape->isHole(), one.groups[i][k]) << i << " " << k;
-        EXPECT_EQ(shape->getFillLinkages().size(), 1u);
+    for (const bool is3d : {false, true}) {
+      const auto& same = onlyOf<KyDbHatch>(goAndComeBack(Generation::V7, is3d, drawing));
+      EXPECT_NEAR(hatchArea(same), area, 0.01 * area);
+      EXPECT_EQ(same.color().colorIndex(), 3);
+      ASSERT_EQ(readDesign(target()), Status::Ok);
+      const MsV7Cell& cell = only<MsV7Cell>(v7::type::kCell);
+      std::vector<std::vector<bool>> groups(cell.getChildCount());
+      for (std::size_t i = 0; i < groups.size(); ++i) {
+        const MsV7Element& group = *cell.getChild(i);
+        for (std::size_t k = 0; k < group.getChildCount(); ++k) {
+          groups[i].push_back(MsV7GrElement::cast(group.getChild(k))->isHole());
+        }
       }
+      EXPECT_EQ(groups, one.groups);
     }
     ASSERT_EQ(Drawing::write<KyDbHatch>(id)->erase(), Status::Ok);
   }
@@ -311,6 +320,56 @@ TEST_F(V7CellExport, PatternsBecomeTheirLines) {
   ASSERT_EQ(lines.size(), starts.size());
   for (std::size_t i = 0; i < starts.size(); ++i) {
     EXPECT_TRUE(shows(lines, {starts[i].x, starts[i].y, 0}, {ends[i].x, ends[i].y, 0})) << i;
+  }
+}
+
+// A lake with a shore of many edges, picked in any order. A longer one loses its fill, and so does one of many islands,
+// which would be filled too.
+TEST_F(V7CellExport, SolidHatchesCanHaveLongOutlines) {
+  const auto addLake = [&](int edges, int islands) {
+    MsHatchLoop shore;
+    std::vector<KyGePoint2d> points;
+    for (int i = 0; i <= edges; ++i) {
+      const double angle = 2 * std::numbers::pi * i / edges;
+      points.emplace_back(60 * std::cos(angle), 60 * std::sin(angle));
+    }
+    for (int i = 0; i < edges; ++i) shore.appendSegment(points[i + i % 2], points[i + (i + 1) % 2]);
+    auto hatch = std::make_unique<KyDbHatch>();
+    EXPECT_EQ(hatch->appendLoop(hatchloop::kExternal, shore.curves(), shore.edgeTypes()), Status::Ok);
+    for (int i = 0; i < islands; ++i) {
+      const double x = i % 40, y = i / 40;
+      EXPECT_EQ(hatch->appendLoop(hatchloop::kDefault, {{x, y}, {x + 0.5, y}, {x + 0.5, y + 0.5}}, {}), Status::Ok);
+    }
+    return drawing.add(std::move(hatch));
+  };
+  const KyDbObjectId lake = addLake(4000, 100);
+  const double area = hatchArea(*Drawing::read<KyDbHatch>(lake));
+  EXPECT_NEAR(hatchArea(onlyOf<KyDbHatch>(goAndComeBack(Generation::V7, false, drawing))), area, 0.01 * area);
+  ASSERT_EQ(Drawing::write<KyDbHatch>(lake)->erase(), Status::Ok);
+
+  addLake(12000, 0);
+  addLake(100, 1200);
+  const std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); });
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes[0].startsWith(L"Fills whose outlines have too many vertices for version 7 were left out: 2."));
+}
+
+// A dash that begins where the area ends is no dot.
+TEST_F(V7CellExport, PatternsEndWithNoDots) {
+  std::filesystem::create_directory(folder() + "/support");
+  for (const wchar_t* name : {L"support/default.pat", L"support/defaultiso.pat"}) {
+    writeFile(name, "*WALL\n0, 0,0, 0,0.5, 0.5,-0.5\n");
+  }
+  hostServices().setRootFolders(path(L""), path(L""));
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->setPattern(HatchPatternType::PreDefined, L"WALL"), Status::Ok);
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {}), Status::Ok);
+  drawing.add(std::move(hatch));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const auto& cell = only<MsV7Cell>(v7::type::kCell);
+  ASSERT_GE(cell.getChildCount(), 28u);
+  for (std::size_t i = 0; i < cell.getChildCount(); ++i) {
+    EXPECT_NEAR(cell.getChild(i)->getRangeHigh().x - cell.getChild(i)->getRangeLow().x, 5000, 1);
   }
 }
 

@@ -93,7 +93,7 @@ TEST_F(V7Cells, WithoutContentsMakeNothing) {
 TEST_F(V7Cells, WithHolesAreFilledAroundThem) {
   const Words fill = v7words::linkage(0x41, {0x0802, 0, 3, 0, 0, 0});
   auto square = [&](double low, double high, int properties) {
-    const v7words::Header header{.properties = properties};
+    const v7words::Header header{.level = 5, .properties = properties};
     Words shape = v7words::shape(header, {{low, low, 0}, {high, low, 0}, {high, high, 0}, {low, high, 0}});
     const std::size_t body = shape.size() - 18;
     shape[15] = static_cast<std::uint16_t>(body + 2);
@@ -111,6 +111,7 @@ TEST_F(V7Cells, WithHolesAreFilledAroundThem) {
   for (const KyDbEntity* entity : entities()) hatch = hatch ? hatch : KyDbHatch::cast(entity);
   ASSERT_TRUE(hatch);
   EXPECT_EQ(hatch->numLoops(), 2);
+  EXPECT_EQ(hatch->layer(), record<KyDbLayerTableRecord>(SymbolTable::Layer, L"5")->objectId());  // not the header's
   for (const KyDbEntity* part : entitiesOf(block(L"RING")->objectId())) EXPECT_FALSE(KyDbHatch::cast(part));
 }
 

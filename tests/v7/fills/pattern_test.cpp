@@ -2,12 +2,15 @@
 #include <filesystem>
 #include <numbers>
 
+#include "core/session/module_state.h"
 #include "core/values/v7_numbers.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/fills/filled_hatch.h"
+#include "v7/geometry/bspline_curve.h"
 #include "v7/geometry/line.h"
 
 namespace {
@@ -25,16 +28,24 @@ class V7Pattern : public V7Conversion {
     writeFile(L"support/defaultiso.pat", "");
     hostServices().setRootFolders(path(L""), path(L""));
   }
-  // A square of 4 m at the height of 1 m, with that linkage.
-  std::unique_ptr<MsV7Element> square(std::uint32_t flags, const Words& fields, std::size_t missing = 0) {
+  // A shape of corners in metres.
+  std::unique_ptr<MsV7Element> shape(std::vector<KyGePoint3d> corners, const std::vector<Words>& linkages) {
     useFile(true, {0, 0, 1000});
+    corners.push_back(KyGePoint3d(corners.front()));
+    Words body{static_cast<std::uint16_t>(corners.size())};
+    for (const KyGePoint3d& p : corners) {
+      for (const double metres : {p.x, p.y, p.z + 1}) body = join({body, v7words::integer(int(1000 * metres))});
+    }
+    return elementOf(v7words::element(6, {.color = 3}, body, linkages));
+  }
+  static Words pattern(std::uint32_t flags, const Words& fields, std::size_t missing = 0) {
     Words data = join({v7words::plainInteger(flags), fields});
     data.resize(data.size() - missing);
-    Words body{5};
-    for (const KyGePoint3d& p : {KyGePoint3d{0, 0, 0}, {4000, 0, 0}, {4000, 4000, 0}, {0, 4000, 0}, {0, 0, 0}}) {
-      body = join({body, v7words::integer(int(p.x)), v7words::integer(int(p.y)), v7words::integer(2000)});
-    }
-    return elementOf(v7words::element(6, {.color = 3}, body, {v7words::linkage(0x7D28, data)}));
+    return v7words::linkage(0x7D28, data);
+  }
+  // A square of 4 m at the height of 1 m, with that linkage.
+  std::unique_ptr<MsV7Element> square(std::uint32_t flags, const Words& fields, std::size_t missing = 0) {
+    return shape({{0, 0, 1}, {4, 0, 1}, {4, 4, 1}, {0, 4, 1}}, {pattern(flags, fields, missing)});
   }
   KyDbOpened<KyDbHatch> hatchOf(MsV7Element& element) {
     const KyDbObjectIdArray& ids = importAll(element);
@@ -69,6 +80,59 @@ TEST_F(V7Pattern, LinesInOneOrTwoDirections) {
     }
     EXPECT_GT(hatch->numHatchLines(), 0);
   }
+}
+
+// Its angle is that of a viewer from above, whichever way the outline runs.
+TEST_F(V7Pattern, LiesInThePlaneOfItsOutline) {
+  const struct {
+    std::vector<KyGePoint3d> corners;
+    KyGeVector3d normal;
+  } cases[] = {{{{0, 0, 0}, {4, 0, 0}, {4, 3, 3}, {0, 3, 3}}, {0, -1, 1}},
+               {{{0, 3, 3}, {4, 3, 3}, {4, 0, 0}, {0, 0, 0}}, {0, -1, 1}},
+               {{{0, 5, 0}, {4, 5, 0}, {4, 5, 3}, {0, 5, 3}}, {0, -1, 0}},
+               {{{0, 4, 2}, {4, 4, 2}, {4, 0, 2}, {0, 0, 2}}, {0, 0, 1}}};
+  for (const auto& one : cases) {
+    const auto hatch = hatchOf(*shape(one.corners, {pattern(0x1, v7words::vax(500))}));
+    ASSERT_TRUE(hatch);
+    EXPECT_TRUE(isNear(hatch->normal(), one.normal.normal(), 1e-6));
+    KyDbExtents box;
+    ASSERT_EQ(hatch->getGeomExtents(box), Status::Ok);
+    EXPECT_TRUE(isNear(box.minPoint(),
+                       {0, std::min(one.corners[0].y, one.corners[2].y), std::min(one.corners[0].z, one.corners[2].z)},
+                       1e-6));
+    EXPECT_NEAR(box.maxPoint().z, std::max(one.corners[0].z, one.corners[2].z), 1e-6);
+    EXPECT_GT(hatch->numHatchLines(), 3);
+  }
+}
+
+TEST_F(V7Pattern, ShowsOnTheColourBelowIt) {
+  const Words solid = v7words::linkage(0x41, {0x0802, 0, 3, 0, 0, 0}), lines = pattern(0x1, v7words::vax(500));
+  for (const std::vector<Words>& linkages : {std::vector{solid, lines}, std::vector{lines, solid}}) {
+    const auto element = shape({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}, linkages);
+    const KyDbObjectIdArray& ids = importAll(*element);
+    ASSERT_EQ(ids.length(), 3);
+    for (const int i : {0, 2}) {
+      const auto hatch = Drawing::read<KyDbHatch>(ids[i]);
+      ASSERT_TRUE(hatch);
+      EXPECT_EQ(hatch->isSolidFill(), i == 0);
+      KyDbObjectIdArray followed;
+      ASSERT_EQ(hatch->getAssocObjIds(followed), Status::Ok);
+      EXPECT_EQ(followed.items(), std::vector{ids[1]});
+    }
+  }
+}
+
+TEST_F(V7Pattern, OrColourOfASplineLiesInItsPlane) {
+  useFile(true);
+  MsV7BSplineCurve curve(true);
+  curve.setShape({2, true, {{0, 0, 2000}, {4000, 0, 2000}, {4000, 3000, 5000}, {0, 3000, 5000}}, {}, {}});
+  replaceFillsBySolid(curve, 5);
+  const KyDbObjectIdArray& ids = importAll(curve);
+  ASSERT_EQ(ids.length(), 2);
+  KyDbExtents outline, fill;
+  ASSERT_EQ(Drawing::read<KyDbEntity>(ids[1])->getGeomExtents(outline), Status::Ok);
+  ASSERT_EQ(Drawing::read<KyDbHatch>(ids[0])->getGeomExtents(fill), Status::Ok);
+  EXPECT_TRUE(isNear(fill.minPoint(), outline.minPoint(), 0.02) && isNear(fill.maxPoint(), outline.maxPoint(), 0.02));
 }
 
 TEST_F(V7Pattern, ColourOfItsOwnCountsOnlyWhenTheFlagsSaySo) {
@@ -109,5 +173,6 @@ TEST_F(V7Pattern, OfAMissingCellOrCutShortIsLeftOut) {
   std::vector<std::uint16_t> name;
   encodeRadix50(L"BRICK ", name);
   EXPECT_EQ(importAll(*square(0x20, name)).length(), 1);
+  EXPECT_EQ(std::exchange(moduleState().losses, {}).takeNotes().size(), 1u);
   EXPECT_EQ(importAll(*square(0x3, join({v7words::vax(500), v7words::vax(0)}), 2)).length(), 1);
 }

@@ -86,14 +86,7 @@ TEST_F(V7StraightRoad, AHatchKeepsItsHole) {
     const double area = hatchArea(*hatch);
     source.add(std::move(hatch));
     ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
-    const auto after = entitiesOf(returned.database.modelSpaceId());
-    ASSERT_EQ(after.size(), 1u);
-    const auto* cell = KyDbBlockReference::cast(after[0]);
-    ASSERT_TRUE(cell);
-    double filled = 0;
-    for (const KyDbEntity* entity : entitiesOf(cell->block())) {
-      if (const KyDbHatch* fill = KyDbHatch::cast(entity)) filled += hatchArea(*fill);
-    }
-    EXPECT_NEAR(filled, area, 0.2);
+    const auto& fill = onlyOf<KyDbHatch>(entitiesOf(returned.database.modelSpaceId()));
+    EXPECT_NEAR(hatchArea(fill), area, 0.2);
   }
 }

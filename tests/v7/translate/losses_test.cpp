@@ -86,24 +86,15 @@ TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
   EXPECT_EQ(notesOfExport(), Notes{L"Gradients became fills of one colour: 1. Version 8 keeps them."});
   Drawing copy;
   ASSERT_EQ(importFile(target(), copy), Status::Ok);
-  const auto& cell = onlyOf<KyDbBlockReference>(entitiesOf(copy.database.modelSpaceId()));
-  std::vector<const KyDbHatch*> fills;
-  std::function<void(KyDbObjectId)> look = [&](KyDbObjectId block) {
-    for (const KyDbEntity* entity : entitiesOf(block)) {
-      if (const KyDbHatch* fill = KyDbHatch::cast(entity)) fills.push_back(fill);
-      if (const KyDbBlockReference* inner = KyDbBlockReference::cast(entity)) look(inner->block());
-    }
-  };
-  look(cell.block());
-  ASSERT_EQ(fills.size(), 1u);
-  EXPECT_TRUE(fills[0]->isSolidFill());
-  EXPECT_EQ(fills[0]->color().colorIndex(), 1);
+  const auto& fill = onlyOf<KyDbHatch>(entitiesOf(copy.database.modelSpaceId()));
+  EXPECT_TRUE(fill.isSolidFill());
+  EXPECT_EQ(fill.color().colorIndex(), 1);
 }
 
 TEST_F(V7Losses, NamesInOtherLettersStayApart) {
   for (const wchar_t* layer : {L"Стены", L"Двери", L"Wände"}) addLineOnLayer(layer);
   EXPECT_EQ(notesOfExport(),
-            Notes{L"Names that version 7 cannot hold were changed: 2 (Двери, Стены). Version 8 keeps them."});
+            Notes{L"Names that version 7 cannot hold were changed: 2 (Двери, Стены). Version 8 keeps most names."});
   Drawing copy;
   ASSERT_EQ(importFile(target(), copy), Status::Ok);
   std::set<KyString> layers;

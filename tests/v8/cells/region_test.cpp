@@ -5,6 +5,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/hatch_area.h"
+#include "tests/support/notes.h"
 #include "tests/v8/cells/cell_fixture.h"
 
 namespace {
@@ -52,6 +53,12 @@ TEST_F(V8Regions, HatchesOfEveryKindComeBackWithTheirHolesAndPlane) {
         return hatch.setGradientName(L"INVSPHERICAL");
       },
       [](KyDbHatch& hatch) {
+        (void)hatch.setGradientColors({KyCmColor::fromIndex(3), KyCmColor::fromIndex(7)}, {0.0f, 1.0f});
+        hatch.setGradientOneColorMode(true);
+        hatch.setShadeTintValue(0.3f);
+        return hatch.setGradientName(L"LINEAR");
+      },
+      [](KyDbHatch& hatch) {
         (void)hatch.setPatternSpace(0.7);
         hatch.setPatternAngle(0.3);
         hatch.setPatternDouble(true);
@@ -76,11 +83,13 @@ TEST_F(V8Regions, HatchesOfEveryKindComeBackWithTheirHolesAndPlane) {
       comeBack(dimension, source);
       const std::unique_ptr<Drawing> once = std::move(back);
       const auto& now = dynamic_cast<const KyDbHatch&>(*comeBack(dimension, *once).at(0));
-      EXPECT_NEAR(hatchArea(now), before.hatchStyle() == HatchStyle::Outer ? 32 : 31.21, 0.1);
+      EXPECT_NEAR(hatchArea(now), 31.21, 0.1);
       EXPECT_EQ(now.isSolidFill(), before.isSolidFill());
       EXPECT_EQ(now.color().colorIndex(), before.color().colorIndex());
       EXPECT_EQ(now.gradientName(), before.gradientName());
       EXPECT_EQ(now.gradientAngle(), before.gradientAngle());
+      EXPECT_EQ(now.gradientOneColorMode(), before.gradientOneColorMode());
+      EXPECT_EQ(now.getShadeTintValue(), before.getShadeTintValue());
       KyDbExtents was, is;
       ASSERT_EQ(before.getGeomExtents(was), Status::Ok);
       ASSERT_EQ(now.getGeomExtents(is), Status::Ok);
@@ -125,8 +134,36 @@ TEST_F(V8Regions, AnAssociativeHatchStillFollowsItsBoundary) {
   ASSERT_EQ(Drawing::write<KyDbHatch>(hatchId)->appendLoop(hatchloop::kDefault, square(4, 5), {0, 0, 0, 0}),
             Status::Ok);
   double area = 0;
-  for (const KyDbEntity* entity : comeBack()) area += KyDbHatch::cast(entity) ? hatchArea(*KyDbHatch::cast(entity)) : 0;
+  const std::vector<KyString> notes = notesOf([&] {
+    for (const KyDbEntity* entity : comeBack())
+      area += KyDbHatch::cast(entity) ? hatchArea(*KyDbHatch::cast(entity)) : 0;
+  });
   EXPECT_NEAR(area, 4 * 3.1416 - 1, 0.1);
+  EXPECT_EQ(notes, std::vector<KyString>{L"Hatches no longer follow their outlines: 1."});
+}
+
+TEST_F(V8Regions, AHatchInABlockNoLongerFollowsWhichIsTold) {
+  const KyDbObjectId block = drawing.addBlock(L"ROOM", {5, 6, 0});
+  KyDbObjectIdArray boundary;
+  boundary.append(drawing.add(std::make_unique<KyDbCircle>(KyGePoint3d{5, 5, 0}, KyGeVector3d::kUnitZ, 2.0), block));
+  auto hatch = std::make_unique<KyDbHatch>();
+  hatch->setAssociative(true);
+  const KyDbObjectId id = drawing.add(std::move(hatch), block);
+  ASSERT_EQ(Drawing::write<KyDbHatch>(id)->appendLoop(hatchloop::kExternal, boundary), Status::Ok);
+  EXPECT_EQ(notesOf([&] { (void)comeBack(); }), std::vector<KyString>{L"Hatches no longer follow their outlines: 1."});
+}
+
+// The host shows a rectangle whose sides were picked in this order.
+TEST_F(V8Regions, AHatchOfLinesInAnyOrderKeepsItsArea) {
+  MsHatchLoop sides;
+  sides.appendSegment({0, 0}, {5, 0});
+  sides.appendSegment({5, 3}, {0, 3});
+  sides.appendSegment({5, 0}, {5, 3});
+  sides.appendSegment({0, 0}, {0, 3});
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, sides.curves(), sides.edgeTypes()), Status::Ok);
+  drawing.add(std::move(hatch));
+  EXPECT_NEAR(hatchArea(onlyOf<KyDbHatch>(comeBack())), 15, 0.1);
 }
 
 TEST_F(V8Regions, AnAssociativeHatchKeepsItsPlaceInTheDrawOrder) {
@@ -204,10 +241,13 @@ TEST_F(V8Regions, AFilledCellKeepsWhatItsHatchDoesNotShow) {
   const EditElementHandle line = design.line(metres(5, 0), metres(9, 0));
   addFilled({outline(), line, design.text(L"hall", metres(1, 1), 1000)});
   addFilled({line, design.line(metres(9, 0), metres(9, 4))});
+  addFilled({outline(), design.cell(L"DOOR", {}, {design.line(metres(1, 1), metres(2, 1))})});
   ASSERT_EQ(import(design), Status::Ok);
-  ASSERT_EQ(entities().size(), 3u);
-  EXPECT_NEAR(hatchArea(dynamic_cast<const KyDbHatch&>(*entities()[0])), 8, 0.1);
+  ASSERT_EQ(entities().size(), 5u);
+  for (const std::size_t hatch : {0, 3}) {
+    EXPECT_NEAR(hatchArea(dynamic_cast<const KyDbHatch&>(*entities()[hatch])), 8, 0.1);
+  }
   EXPECT_EQ(shownTexts(drawing).size(), 1u);
   expectSameLines(shownLines(drawing.database),
-                  {{{5, 0, 0}, {9, 0, 0}}, {{5, 0, 0}, {9, 0, 0}}, {{9, 0, 0}, {9, 4, 0}}});
+                  {{{5, 0, 0}, {9, 0, 0}}, {{5, 0, 0}, {9, 0, 0}}, {{9, 0, 0}, {9, 4, 0}}, {{1, 1, 0}, {2, 1, 0}}});
 }

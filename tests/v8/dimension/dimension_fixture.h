@@ -9,9 +9,57 @@
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 
 constexpr double kMetre = 10000.0;  // UORs
+
+enum class Drawn : bool { AsItIs, Anew };
+
+// What a dimension shows, whatever the order and direction of the lines, with its colours; drawn anew, with linetypes
+// and weights too.
+inline ::testing::AssertionResult showSame(const KyDbDimension& one, const KyDbDimension& other, Drawn how,
+                                           const KyGeVector3d& moved = {}) {
+  struct Part {
+    KyDbExtents box;
+    KyCmColor color;
+    KyString look;
+  };
+  const auto partsOf = [&](const KyDbDimension& dimension, const KyGeVector3d& by) {
+    const auto copy = dimension.copy();
+    if (how == Drawn::Anew) KyDbDimension::cast(copy.get())->drawAnew();
+    std::vector<std::unique_ptr<KyDbObject>> parts;
+    EXPECT_EQ(KyDbDimension::cast(copy.get())->explode(parts), Status::Ok);
+    std::vector<Part> found;
+    for (const auto& part : parts) {
+      KyDbEntity* entity = KyDbEntity::cast(part.get());
+      EXPECT_EQ(entity->transformBy(KyGeMatrix3d::translation(by)), Status::Ok);
+      // In a picture the lines of a text can stand alone.
+      const bool isText = how == Drawn::Anew && KyDbMText::cast(entity);
+      if (!isText && !KyDbCurve::cast(entity)) continue;
+      KyString look;
+      if (how == Drawn::Anew) look.format(L"%ls, %d", ::nameOf(entity->linetype()).c_str(), int{entity->lineWeight()});
+      if (look.startsWith(L"By")) look.erase(0, look.find(L","));  // a null linetype is by block too
+      (void)entity->getGeomExtents(found.emplace_back(KyDbExtents(), entity->color(), look).box);
+    }
+    return found;
+  };
+  const auto wanted = partsOf(one, moved), found = partsOf(other, {});
+  const bool hasOutlines = how == Drawn::AsItIs && found.size() > wanted.size();  // which solid arrows have become
+  if (wanted.size() != found.size() && !hasOutlines)
+    return ::testing::AssertionFailure() << found.size() << " for " << wanted.size();
+  for (const Part& part : wanted) {
+    const auto isSame = [&](const Part& same) {
+      return static_cast<bool>(isNear(part.box, same.box, 1e-6)) && part.color == same.color &&
+             part.look.equalsNoCase(same.look);
+    };
+    if (std::ranges::none_of(found, isSame)) {
+      return ::testing::AssertionFailure() << "no part from " << part.box.minPoint().x << ", " << part.box.minPoint().y
+                                           << " to " << part.box.maxPoint().x << ", " << part.box.maxPoint().y;
+    }
+  }
+  return ::testing::AssertionSuccess();
+}
 
 // The parameter tells whether the figure lies in a tilted plane of a 3D design.
 class V8Dimensions : public V8RoundTrip, public ::testing::WithParamInterface<bool> {

@@ -116,7 +116,8 @@ TEST_P(V8Dimensions, TheStyleTellsHowTheValueIsWritten) {
            Case{[](auto& s) { s.SetBooleanProp(true, 1039), s.SetBooleanProp(true, 806); }, L"3,05"},
            Case{[](auto& s) { s.SetDoubleProp(10, 304); }, L"30.48"},
            Case{[&](auto& s) { s.SetUnitsProp(metre, millimetre, 1048), s.SetIntegerProp(2, 1066); }, L"3048"},
-           Case{[&](auto& s) { s.SetUnitsProp(foot, inch, 1048); }, L"10'-0\""},
+           Case{[&](auto& s) { s.SetUnitsProp(foot, inch, 1048); }, L"10"},
+           Case{[&](auto& s) { s.SetUnitsProp(foot, inch, 1048), s.SetIntegerProp(6, 1066); }, L"10'-0\""},
            Case{[](auto& s) { s.SetTemplateFlagProp(1, 1, 610), s.SetCharProp('m', 607); }, L"%%c3.05m"},
            Case{[](auto& s) { s.SetCharProp('~', 612), s.SetIntegerProp(1, 614), s.SetCharProp('x', 617); }, L"~3.05"},
            Case{
@@ -247,7 +248,7 @@ TEST_P(V8Dimensions, ADimensionOfAStyleOfTheFileShowsTheValueOfTheDesign) {
   style->SetAccuracyProp(0x81, 1001);
   ASSERT_FALSE(failed(style->Replace()));
   design.setGlobalOrigin({5 * kMetre, 0, 0});
-  const auto& made = onlyOf<KyDbRotatedDimension>(
+  const auto& made = onlyOf<KyDbLinearDimension>(
       arrive(element(1, {{0, 0}, {2.50025, 0}}, [&](DimensionStyle& own) { own = *style; })));
   EXPECT_EQ(kydbPeek<KyDbDimStyleTableRecord>(made.style())->name(), L"Millimetres");
   EXPECT_EQ(made.dimdec(), 1);

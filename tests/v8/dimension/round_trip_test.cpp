@@ -9,47 +9,6 @@ namespace {
 
 KyDbRotatedDimension length() { return {0.0, {0, 0, 0}, {40, 5, 0}, {12, 20, 0}}; }
 
-enum class Drawn : bool { AsItIs, Anew };
-
-// What a dimension shows, whatever the order and direction of the lines, with its colours.
-::testing::AssertionResult showSame(const KyDbDimension& one, const KyDbDimension& other, Drawn how,
-                                    const KyGeVector3d& moved = {}) {
-  struct Part {
-    KyDbExtents box;
-    KyCmColor color;
-  };
-  const auto partsOf = [&](const KyDbDimension& dimension, const KyGeVector3d& by) {
-    const auto copy = dimension.copy();
-    if (how == Drawn::Anew) KyDbDimension::cast(copy.get())->drawAnew();
-    std::vector<std::unique_ptr<KyDbObject>> parts;
-    EXPECT_EQ(KyDbDimension::cast(copy.get())->explode(parts), Status::Ok);
-    std::vector<Part> found;
-    for (const auto& part : parts) {
-      KyDbEntity* entity = KyDbEntity::cast(part.get());
-      EXPECT_EQ(entity->transformBy(KyGeMatrix3d::translation(by)), Status::Ok);
-      // In a picture the lines of a text can stand alone.
-      const bool isText = how == Drawn::Anew && KyDbMText::cast(entity);
-      if (!isText && !KyDbCurve::cast(entity)) continue;
-      (void)entity->getGeomExtents(found.emplace_back(KyDbExtents(), entity->color()).box);
-    }
-    return found;
-  };
-  const auto wanted = partsOf(one, moved), found = partsOf(other, {});
-  const bool hasOutlines = how == Drawn::AsItIs && found.size() > wanted.size();  // which solid arrows have become
-  if (wanted.size() != found.size() && !hasOutlines)
-    return ::testing::AssertionFailure() << found.size() << " for " << wanted.size();
-  for (const Part& part : wanted) {
-    const auto isSame = [&](const Part& same) {
-      return static_cast<bool>(isNear(part.box, same.box, 1e-6)) && part.color == same.color;
-    };
-    if (std::ranges::none_of(found, isSame)) {
-      return ::testing::AssertionFailure() << "no part from " << part.box.minPoint().x << ", " << part.box.minPoint().y
-                                           << " to " << part.box.maxPoint().x << ", " << part.box.maxPoint().y;
-    }
-  }
-  return ::testing::AssertionSuccess();
-}
-
 }  // namespace
 
 TEST_P(V8Dimensions, EveryClassComesBackWithItsLinesAndItsText) {
@@ -177,6 +136,24 @@ TEST_P(V8Dimensions, SettingsOfOneDimensionSurvive) {
     EXPECT_NEAR(after.dimtxt() * after.dimscale(), before.dimtxt() * before.dimscale(), 1e-9) << i;
     EXPECT_TRUE(isNear(after.textPosition(), before.textPosition(), 1e-6)) << i;
     for (Drawn how : {Drawn::AsItIs, Drawn::Anew}) EXPECT_TRUE(showSame(before, after, how)) << i;
+  }
+}
+
+TEST_P(V8Dimensions, ATextOfItsOwnLooksTheSameOnEveryTrip) {
+  for (const wchar_t* text : {L"<>{\\H0.7x;\\S+0.1^-0.2;}", L"<> {\\H0.5x;m}", L"{\\H0.5x;<>}", L"{\\H2x;A} <>",
+                              L"<>\\X{\\H0.5x;below}", L"{\\H3;<>}", L"."}) {
+    startOver();
+    KyDbRotatedDimension dimension = length();
+    dimension.setTextOverride(text);
+    dimension.setDimscale(1.5);
+    const KyDbObjectId id = add(dimension);
+    std::unique_ptr<Drawing> original;
+    for (int round = 1; round <= 2; ++round) {
+      const auto& after = onlyOf<KyDbDimension>(trip());
+      EXPECT_TRUE(showSame(*kydbPeek<KyDbDimension>(id), after, Drawn::Anew)) << KyString(text).toUtf8() << round;
+      if (!original) original = std::move(source);
+      source = std::move(back);
+    }
   }
 }
 

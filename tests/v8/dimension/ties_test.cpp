@@ -145,6 +145,23 @@ TEST_P(V8Dimensions, MovingTheObjectMovesTheDimensionAfterTheTrip) {
   }
 }
 
+// One along an axis goes on measuring along it.
+TEST_P(V8Dimensions, ADimensionAlongWhatItMeasuresTurnsWithIt) {
+  for (const auto& [end, measurement] : {std::pair{KyGePoint3d{4, 3, 0}, 5.0}, {{0, 5, 0}, 0.0}}) {
+    startOver();
+    const KyDbObjectId line = add(KyDbLine({0, 0, 0}, end));
+    const KyDbObjectId id = add(KyDbAlignedDimension({0, 0, 0}, end, {-2, 1, 0}));
+    tie(id, {{0, Snap{SnapType::Start, {{line}}}}, {1, Snap{SnapType::End, {{line}}}}});
+    const auto made = trip();
+    ASSERT_EQ(made.size(), 2u);
+    const KyDbDimension& dimension = *KyDbDimension::cast(made[1]);
+    EXPECT_NEAR(dimension.measurement(), 5.0, 1e-7);
+    ASSERT_EQ(Drawing::write<KyDbLine>(made[0]->objectId())->setEndPoint(at(5, 0)), Status::Ok);
+    ASSERT_EQ(kydbUpdateDimension(dimension.objectId()), Status::Ok);
+    EXPECT_NEAR(dimension.measurement(), measurement, 1e-7);
+  }
+}
+
 TEST_P(V8Dimensions, ADimensionInABlockIsTiedToLinesBeforeAndBehindIt) {
   const KyDbObjectId block = source->addBlock(L"Detail");
   ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setOrigin({7, 3, 0}), Status::Ok);

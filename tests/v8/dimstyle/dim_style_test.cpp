@@ -145,12 +145,12 @@ TEST_F(DimStyles, SettingsThatExcludeEachOtherComeBackTwiceToo) {
   }
 }
 
-TEST_F(DimStyles, TheTextStyleComesBackUnlessItsHeightIsAnother) {
+TEST_F(DimStyles, TheTextStyleComesBackWithTheHeightOfItsLetters) {
   const struct {
     const wchar_t* name;
     double height;
     const wchar_t* returned;
-  } cases[] = {{L"Free", 0.0, L"Free"}, {L"Same", 0.5, L"Same"}, {L"Other", 0.7, L"StyleArial"}};
+  } cases[] = {{L"Free", 0.0, L"Free"}, {L"Same", 0.5, L"Same"}, {L"Other", 0.7, L"Other"}};
   for (const auto& each : cases) {
     const auto text = addRecord<KyDbTextStyleTableRecord>(drawing, SymbolTable::TextStyle, each.name);
     text->setFont(L"Arial", true, false, 0, 0, 0);
@@ -244,6 +244,7 @@ TEST_F(DimStyles, AStyleWithoutArrowsAndWithSignsAroundItsValueComesBack) {
 TEST_F(DimStyles, FeetInAModelInMetresPassThroughADrawingWithTheirTolerance) {
   const auto was = addDgnStyle();
   was->SetBooleanProp(true, 1054), was->SetUnitsProp(DimUnit::foot().toDgn(), DimUnit::inch().toDgn(), 1048);
+  was->SetIntegerProp(static_cast<int>(DimValueFormat::MasterLabelDashSubLabel), 1066);
   was->SetBooleanProp(true, 903), was->SetDoubleProp(254.0, 909);
   EXPECT_NEAR(importStyle(*was).dimtp(), 1.0, 1e-9);  // an inch
   const DimensionStyle is = exportStyle();

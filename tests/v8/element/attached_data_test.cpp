@@ -186,6 +186,23 @@ TEST_F(AttachedData, AGroupComesBackWithItsMembersInOrder) {
   EXPECT_FALSE(groupOf(*back, L"Secret"));
 }
 
+TEST_F(AttachedData, AGroupHasAllTextsOfAMemberInColumns) {
+  auto text = std::make_unique<KyDbMText>();
+  text->setContents(L"one\\Ptwo\\Pthree\\Pfour");
+  text->setTextHeight(1);
+  text->setColumnType(1);
+  text->setColumnCount(2);
+  const KyDbObjectId circle = addLine(0), columns = drawing.add(std::move(text));
+  {
+    const auto group = Drawing::write<KyDbDictionary>(drawing.database.groupDictionaryId())
+                           ->setAt(L"Plate", std::make_unique<KyDbGroup>());
+    for (KyDbObjectId member : {circle, columns}) group->appendMember(member);
+  }
+  const std::size_t returned = comeBack().size();
+  EXPECT_GT(returned, 2u);
+  EXPECT_EQ(groupOf(*back, L"Plate")->members().size(), returned);
+}
+
 TEST_F(AttachedData, AGroupGoesToTheModelOfItsMembers) {
   const KyDbObjectId paper = record<KyDbBlockTableRecord>(SymbolTable::Block, L"*Paper_Space")->objectId();
   for (const auto& [name, line] : {std::pair(L"Drawn", addLine(0)), std::pair(L"Framed", addLine(1, paper))}) {

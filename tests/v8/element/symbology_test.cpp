@@ -109,6 +109,8 @@ TEST_F(Symbology, AQueryCollectsWhatTheComponentsUse) {
   for (const ElementHandle line : ChildElemIter(chain)) PropertyContext::QueryElementProperties(line, query);
   query.EachColorCallback({{0x4}, 7});
   query.EachThicknessCallback({{0x1}, 2.0});
+  for (const std::uint64_t style : {7, 9, 7}) query.EachDimStyleCallback({{}, style});
+  EXPECT_EQ(query.dimStyles.all(), (std::vector<std::uint64_t>{7, 9}));
   EXPECT_EQ(query.colors.all(), (std::vector<std::uint32_t>{3, 5}));
   EXPECT_EQ(query.lineStyles.all().size(), 1u);
   EXPECT_EQ(query.lineStyleParams.all().size(), 3u);

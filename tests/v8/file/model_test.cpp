@@ -189,6 +189,7 @@ TEST_F(V8Models, PaperComesBackInItsSizeWhateverItsUnitsAndThoseOfTheDrawing) {
         ASSERT_EQ(kydbSetPaperSize(layout.get(), 420, 297), Status::Ok);
         ASSERT_EQ(kydbSetPaperMargins(layout.get(), 3, 2, 1, 4), Status::Ok);
         layout->setPaperUnits(units);
+        layout->setLimitsMin({-1.5, -2.5});
       }
       ASSERT_EQ(DGNExport(target().c_str(), MsDgnExportOptions(), &sent.database, nullptr, true), Status::Ok);
       const auto file = open(target());
@@ -203,6 +204,10 @@ TEST_F(V8Models, PaperComesBackInItsSizeWhateverItsUnitsAndThoseOfTheDrawing) {
       EXPECT_NEAR(layout->paperWidth(), 420, 1e-6);
       EXPECT_NEAR(layout->paperHeight(), 297, 1e-6);
       EXPECT_NEAR(layout->margin1(), kydbPeek<KyDbLayout>(layoutId)->margin1(), 1e-6);
+      // Where the next export looks for the corner of the paper. Feet and inches became metres.
+      const double unit = lunits == kArchitectural ? 0.0254 : 1;
+      EXPECT_NEAR(layout->limitsMin().x, -1.5 * unit, 1e-6);
+      EXPECT_NEAR(layout->limitsMin().y, -2.5 * unit, 1e-6);
     }
   }
 }

@@ -11,6 +11,7 @@
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/images.h"
+#include "tests/support/notes.h"
 #include "tests/support/splines.h"
 #include "tests/support/v8_round_trip.h"
 #include "tests/v8/geometry/hatch_loops.h"
@@ -101,6 +102,45 @@ TEST_F(V8Curves, ComeBackAsTheyLeftInEveryPlane) {
       }
     }
   }
+}
+
+TEST_F(V8Curves, ClosedOnesOnOneLineKeepWidthAndThicknessInBothGenerations) {
+  for (const Generation generation : {Generation::V7, Generation::V8}) {
+    Drawing source;
+    source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 2, 3}));
+    source.add(polylineOf({{0, 0, 0, 0.5, 0.5}, {8, 6, 0, 0.5, 0.5}}, true));
+    const auto all = goAndComeBack(generation, true, source);
+    ASSERT_EQ(all.size(), 2u);
+    const auto* wide = KyDbPolyline::cast(all[1]);
+    double width = 0;
+    ASSERT_TRUE(wide);
+    EXPECT_EQ(wide->getConstantWidth(width), Status::Ok);
+    EXPECT_NEAR(width, 0.5, 1e-3);
+  }
+}
+
+TEST_F(V8Curves, OnlyTheWidthsOfVerticesCount) {
+  auto thin = vertexPolylineOf(kStraight, false);
+  thin->setDefaultStartWidth(0.6);
+  thin->setDefaultEndWidth(0.6);
+  drawing.add(std::move(thin));
+  EXPECT_FALSE(onlyOf<KyDbPolyline>(comeBack()).hasWidth());
+}
+
+TEST_F(V8Curves, LinesHaveAThicknessOnlyAlongZ) {
+  for (const KyGeVector3d& normal : {KyGeVector3d{0, 0, -1}, {0, -1, 0}}) {
+    auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5, 0, 2});
+    line->setNormal(normal);
+    line->setThickness(3);
+    drawing.add(std::move(line));
+  }
+  const std::vector<KyString> notes = notesOf([this] { comeBack(Dimension::In3D); });
+  const auto lines = entitiesOf(back->database.modelSpaceId());
+  ASSERT_GE(lines.size(), 2u);
+  EXPECT_EQ(KyDbLine::cast(lines[0])->thickness(), -3);
+  EXPECT_EQ(KyDbLine::cast(lines[1])->thickness(), 0);
+  EXPECT_EQ(notes,
+            std::vector<KyString>{L"Lines lost their thickness, which those of design files have only along Z: 1."});
 }
 
 TEST_F(V8Curves, KeepTheirPlaceInAFileWithAGlobalOrigin) {

@@ -171,9 +171,10 @@ TEST_F(V8Splines, FittedPolylinesComeBackAsSplinesOrWithTheirWidths) {
       ASSERT_EQ(spatial->splineFit(), Status::Ok);
       source.add(std::move(spatial));
 
-      const auto all = comeBack(Dimension::In2D, source), original = entitiesOf(source.database.modelSpaceId());
-      ASSERT_EQ(all.size(), 3u);
-      for (std::size_t i = 0; i < all.size(); ++i) {
+      if (closed) source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 2, 3}));  // makes the design 3D
+      const auto all = comeBack(Dimension{closed}, source), original = entitiesOf(source.database.modelSpaceId());
+      ASSERT_EQ(all.size(), original.size());
+      for (std::size_t i = 0; i < 3; ++i) {
         const KyDbCurve &returned = *KyDbCurve::cast(all[i]), &own = *KyDbCurve::cast(original[i]);
         EXPECT_EQ(returned.isA(), i == 1 ? KyDb2dPolyline::desc() : KyDbSpline::desc());
         EXPECT_EQ(returned.isClosed(), closed);

@@ -14,8 +14,10 @@
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
+#include "platform/system/folders.h"
 #include "tests/support/geometry.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 
@@ -53,6 +55,13 @@ TEST_F(V8Export, TheCallersSeedDecidesAboutTheDimensionAndKeepsItsModels) {
   EXPECT_TRUE(written().at(0).is3d());
   EXPECT_EQ(V8Design::open(target()).file().GetModelIndexCollection().size(), 3u);
 
+  const KyDbObjectId paper = record<KyDbBlockTableRecord>(SymbolTable::Block, L"*Paper_Space")->objectId();
+  addLine({1, 1, 5}, paper);  // a layout has a dimension of its own
+  ASSERT_EQ(exportWithSeed(path(L"2d.dgn")), Status::Ok);
+  EXPECT_FALSE(written().at(0).is3d());
+  const auto file = V8Design::open(target());
+  EXPECT_TRUE(file.file().LoadRootModelById(file.file().GetModelIndexCollection().back().id)->Is3d());
+
   addLine({1, 1, 0.001});
   const std::string before = readFile(L"out.dgn");
   EXPECT_EQ(exportWithSeed(path(L"2d.dgn")), Status::InvalidInput);
@@ -78,6 +87,14 @@ TEST_F(V8Export, AFullDiskLeavesTheOldTarget) {
   failWrites(target(), 100);
   EXPECT_EQ(exportDrawing(), Status::FileNotFound);
   EXPECT_EQ(readFile(L"out.dgn"), "old");
+}
+
+TEST_F(V8Export, TellsOfLinetypesThatFindNoRoomOnTheirWay) {
+  (void)Drawing::write<KyDbLine>(addLine({10, 0, 0}))->setLinetype(addLinetype(drawing, L"Fence", {0.5, -0.25}));
+  setFolder(SystemFolder::Temporary, path(L"nowhere"));
+  const std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); });
+  EXPECT_EQ(notes,
+            std::vector<KyString>{L"Linetypes that could not be written, so that lines in them are solid: 1 (Fence)."});
 }
 
 TEST_F(V8Export, TellsWhatItLeftOut) {
@@ -177,13 +194,20 @@ TEST_F(V8Export, ALeaderIsJoinedToItsTextAndFramesIt) {
     EXPECT_TRUE(isNear(start, {x - 2 * towardsText, 5, 0}));
     EXPECT_TRUE(isNear(end, {x + 4.5 * towardsText, 5, 0}));
   }
-  leader->setDimgap(-0.5);
-  std::vector<KyGePoint3d> frame;
-  ASSERT_TRUE(computeTextFramePoints(&text, leader.get(), frame));
-  ASSERT_EQ(frame.size(), 5u);
-  EXPECT_TRUE(isNear(frame[0], box[0] + KyGeVector3d{-0.5, 0.5, 0}));
-  EXPECT_TRUE(isNear(frame[2], box[3] + KyGeVector3d{0.5, -0.5, 0}));
-  EXPECT_EQ(frame[4], frame[0]);
+  for (const auto& [dimscale, gap] : {std::pair{1.0, 0.5}, {50.0, 25.0}, {0.0, 0.5}}) {
+    leader->setDimscale(dimscale);
+    leader->setDimgap(0.5);
+    KyGePoint3d start, end;
+    ASSERT_TRUE(computeFrameSegment(box, 4, {0, 0, 1}, leader.get(), start, end));
+    EXPECT_NEAR(std::abs(end.x - 30), 4 + gap, 1e-9) << dimscale;
+    leader->setDimgap(-0.5);
+    std::vector<KyGePoint3d> frame;
+    ASSERT_TRUE(computeTextFramePoints(&text, leader.get(), frame));
+    ASSERT_EQ(frame.size(), 5u);
+    EXPECT_TRUE(isNear(frame[0], box[0] + KyGeVector3d{-gap, gap, 0})) << dimscale;
+    EXPECT_TRUE(isNear(frame[2], box[3] + KyGeVector3d{gap, -gap, 0})) << dimscale;
+    EXPECT_EQ(frame[4], frame[0]);
+  }
 }
 
 TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
@@ -223,6 +247,24 @@ TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
     EXPECT_EQ(static_cast<std::uint32_t>(elements.at(i).display.lineStyle) < 8, c.isStandard) << i;
     EXPECT_EQ(nameOf(lines.at(i++)->linetype()), c.returned);
   }
+}
+
+TEST_F(V8Export, BoundLinetypesShareANameOnlyWithTheSameDashes) {
+  const std::vector<double> wide{12, -6}, fine{0.5, -0.25};
+  const std::pair<const wchar_t*, const std::vector<double>&> linetypes[] = {{L"plan$0$Fence", fine},
+                                                                             {L"Fence", wide},
+                                                                             {L"site$0$Fence", wide},
+                                                                             {L"plan$0$Hedge", fine},
+                                                                             {L"site$0$Hedge", wide}};
+  for (const auto& [name, dashes] : linetypes) {
+    (void)Drawing::write<KyDbLine>(addLine({10, 0, 0}))->setLinetype(addLinetype(drawing, name, dashes));
+  }
+  const WithLineStyleTranslator translator;
+  const auto lines = comeBack();
+  for (std::size_t i = 0; const auto& [name, dashes] : linetypes)
+    EXPECT_EQ(dashesOf(lines.at(i++)->linetype()), dashes) << i;
+  EXPECT_EQ(nameOf(lines[1]->linetype()), L"Fence");
+  EXPECT_EQ(lines[2]->linetype(), lines[1]->linetype());
 }
 
 TEST_F(V8Export, BlocksThatNestWithoutEndDoNotExhaustTheTestForFlatness) {

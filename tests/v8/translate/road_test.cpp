@@ -165,6 +165,18 @@ TEST_F(V8Road, SettingsComeBack) {
   EXPECT_EQ(nameOf(back->database.dimstyle()), L"Fine");
 }
 
+TEST_F(V8Road, DashesThatFollowTheAnnotationScaleStillDoSo) {
+  const KyDbAnnotationScale oneToFifty{0.02};
+  drawing.database.setAnnotationScale(&oneToFifty);
+  ASSERT_EQ(drawing.database.setMsltscale(true), Status::Ok);
+  ASSERT_EQ(drawing.database.setLtscale(1.5), Status::Ok);
+  comeBack();
+  EXPECT_EQ(back->database.ltscale(), 1.5);
+  EXPECT_TRUE(back->database.msltscale());
+  ASSERT_TRUE(back->database.annotationScale());
+  EXPECT_NEAR(back->database.annotationScale()->factor, 0.02, 1e-12);
+}
+
 TEST_F(V8Road, TheDrawOrderComesBack) {
   const KyDbObjectId first = addLine({3, 0, 0}), second = addLine({4, 0, 0});
   KyDbSortentsTable* table = nullptr;

@@ -1,4 +1,5 @@
 #include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/host_fixture.h"
 
 namespace {
@@ -119,6 +120,33 @@ TEST_F(DbObject, ExtensionDictionaryIsMadeWhenAskedFor) {
   EXPECT_EQ(dictionary->ownerId(), layer->objectId());
   EXPECT_EQ(layer->extensionDictionaryId(true), id);
   EXPECT_TRUE(KyDbLayerTableRecord().extensionDictionaryId(true).isNull());
+}
+
+// An object whose place in its drawing finds no memory, and one that a container can't enter into its lists.
+TEST_F(DbObject, IsItsMakersAgainWhenItsDrawingCannotKeepIt) {
+  struct Line final : KyDbLine {
+    void becameResident() override { throw std::bad_alloc(); }
+  };
+  {
+    const KyDbOpened<KyDbBlockTableRecord> space(database.modelSpaceId(), OpenMode::Write);
+    EXPECT_THROW((void)space->append(std::make_unique<Line>()), std::bad_alloc);
+  }
+  auto polyline = std::make_unique<KyDb3dPolyline>();
+  for (double x : {1.0, 2.0}) {
+    auto vertex = std::make_unique<KyDb3dPolylineVertex>(KyGePoint3d{x, 0, 0});
+    ASSERT_EQ(polyline->appendVertex(vertex), Status::Ok);
+  }
+  const int before = database.objectCount();
+  KyDbObjectId id;
+  const auto enter = []() -> Status { throw std::bad_alloc(); };
+  EXPECT_THROW((void)database.addObject(polyline.get(), id, database.modelSpaceId(), enter), std::bad_alloc);
+  EXPECT_EQ(database.objectCount(), before);
+  EXPECT_FALSE(polyline->isResident());
+
+  const KyDbOpened<KyDbBlockTableRecord> space(database.modelSpaceId(), OpenMode::Write);
+  const KyDbOpened<KyDb3dPolyline> added = space->append(std::move(polyline));
+  ASSERT_TRUE(added);
+  EXPECT_EQ(database.objectCount(), before + 3);
 }
 
 }  // namespace
