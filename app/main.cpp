@@ -1,11 +1,13 @@
 // dgnio, a small host for the command line. It loads the module as any host does and calls its exported functions.
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <string_view>
 
 #include "commands.h"
 #include "host.h"
 #include "platform/host/runtime/rx.h"
+#include "platform/system/code_pages.h"
 #include "stopping.h"
 
 namespace {
@@ -30,8 +32,17 @@ const Command& findCommand(const Arguments& arguments) {
   return *command;
 }
 
+// Version 7 designs hold their letters in the code page of the machine that they are made on.
+int codePageOfUser() {
+  for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"}) {
+    if (const char* locale = std::getenv(name); locale && *locale) return codePageOfLocale(locale);
+  }
+  return codePageOfLocale({});
+}
+
 void run(const Arguments& arguments) {
   const Command& command = findCommand(arguments);
+  setAnsiPage(codePageOfUser());
   setPrintToStandardError(false);  // told at the end, in the user's words
   try {
     const LoadedModule module;

@@ -1,6 +1,7 @@
 #include "stopping.h"
 
 #include <csignal>
+#include <ctime>
 
 #include "platform/host/runtime/services.h"
 #include "platform/system/system.h"
@@ -8,9 +9,17 @@
 namespace {
 
 volatile std::sig_atomic_t s_signal = 0;
+volatile std::time_t s_stoppedAt = 0;
 
 void stop(int signal) {
+  const std::time_t now = std::time(nullptr);
+  if (s_signal != 0) {
+    // Some tools send the first one twice; a later one is meant.
+    if (now - s_stoppedAt > 1) endBySignal();
+    return;
+  }
   s_signal = signal;
+  s_stoppedAt = now;
   hostServices().setUserBreak(1);
   stopWrites();
 }
@@ -20,7 +29,7 @@ void stop(int signal) {
 void stopInOrder() {
   struct sigaction action {};
   action.sa_handler = stop;
-  action.sa_flags = SA_RESETHAND | SA_RESTART;
+  action.sa_flags = SA_RESTART;
   for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
     struct sigaction before {};
     const bool isIgnored = ::sigaction(signal, nullptr, &before) == 0 && before.sa_handler == SIG_IGN;  // by nohup

@@ -1,5 +1,5 @@
 // Ctrl-C, a closed terminal and a polite kill end a run in order: conversions stop and no file can be written any more,
-// so that each part of the program takes back what it has begun. A second signal ends it at once.
+// so that each part of the program takes back what it has begun. Another one, seconds later, ends it at once.
 #pragma once
 
 void stopInOrder();  // from now on

@@ -104,6 +104,12 @@ Words element(int type, const Header& header, const Words& body, const std::vect
   return withLength(words);
 }
 
+Words withLinkages(Words element, const std::vector<Words>& linkages) {
+  element[16] |= 0x0800;
+  for (const Words& linkage : linkages) append(element, linkage);
+  return withLength(element);
+}
+
 Words plainElement(int type, int level, const Words& body) {
   return withLength(join({headerWords(type, {.level = level}), body}));
 }
@@ -259,8 +265,12 @@ V7Design::V7Design(bool is3D, const Units& units) : m_words(768, 0) {
                              v7words::ansi(units.master, 2), v7words::ansi(units.sub, 2)}));
   setHeaderWords(1206, {1, 0x38C1});  // active level 1, decimal readout
   setHeaderWords(1214, {static_cast<std::uint16_t>(is3D ? 0x40 : 0)});
+  setWholeRange();
+}
+
+V7Design& V7Design::setWholeRange() {
   constexpr double kLowest = -2147483648.0, kHighest = 2147483647.0;
-  setRange({kLowest, kLowest, kLowest}, {kHighest, kHighest, kHighest});
+  return setRange({kLowest, kLowest, kLowest}, {kHighest, kHighest, kHighest});
 }
 
 V7Design& V7Design::setRange(const KyGePoint3d& low, const KyGePoint3d& high) {

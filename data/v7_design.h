@@ -41,6 +41,8 @@ struct Header {  // what every element says about itself
 Words linkage(std::uint16_t id, const Words& data);
 // A graphic element: words 0 to 17, the body, the linkages.
 Words element(int type, const Header& header, const Words& body, const std::vector<Words>& linkages = {});
+// The same element, of a kind without components, with these linkages too.
+Words withLinkages(Words element, const std::vector<Words>& linkages);
 // An element without a display header: words 0 to 13, then all that follows.
 Words plainElement(int type, int level, const Words& body);
 // The same element as a component of the one before it, or marked as deleted.
@@ -83,10 +85,18 @@ class V7Design {
   V7Design& setRange(const KyGePoint3d& low, const KyGePoint3d& high);  // of all elements; the whole design plane
   V7Design& withoutEnd() { return m_hasEnd = false, *this; }            // no end mark
 
+  static V7Design read(const KyString& path);  // also one that the module wrote
+  // Rewrites all that is there as programs do that know nothing of this project: whole units of resolution, linkages of
+  // other applications first, looks on the headers of chains alone, tags before their targets, gaps between ids,
+  // deleted elements in between, and a header whose range and views nobody has set.
+  V7Design& likeOtherPrograms();
+
   std::vector<std::uint8_t> bytes() const;
   void save(const KyString& path) const;
 
  private:
+  V7Design& setWholeRange();
+
   v7words::Words m_words;
   bool m_hasEnd = true;
 };

@@ -220,6 +220,22 @@ bool fitsCodePage(std::wstring_view text, int page) {
   return !isLost;
 }
 
+int codePageOfLocale(std::string_view locale) {
+  constexpr std::pair<std::string_view, int> kPages[] = {
+      {"cs", 1250}, {"sk", 1250}, {"pl", 1250}, {"hu", 1250}, {"sl", 1250},   {"hr", 1250},   {"bs", 1250},
+      {"ro", 1250}, {"sq", 1250}, {"ru", 1251}, {"uk", 1251}, {"be", 1251},   {"bg", 1251},   {"mk", 1251},
+      {"sr", 1251}, {"mn", 1251}, {"kk", 1251}, {"ky", 1251}, {"el", 1253},   {"tr", 1254},   {"az", 1254},
+      {"uz", 1254}, {"he", 1255}, {"ar", 1256}, {"fa", 1256}, {"ur", 1256},   {"et", 1257},   {"lt", 1257},
+      {"lv", 1257}, {"vi", 1258}, {"th", 874},  {"ja", 932},  {"zh_TW", 950}, {"zh_HK", 950}, {"zh_MO", 950},
+      {"zh", 936},  {"ko", 949}};
+  const std::string_view place = locale.substr(0, locale.find_first_of(".@"));
+  const std::string_view language = place.substr(0, place.find('_'));
+  for (const auto& [name, page] : kPages) {
+    if (name == place || name == language) return page;
+  }
+  return kWestern;
+}
+
 KyString textFileToWide(std::span<const std::uint8_t> bytes) {
   std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   return text.starts_with("\xFF\xFE") ? bytesToWide(text.substr(2), kUtf16) : bytesToWide(text);

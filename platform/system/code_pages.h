@@ -11,6 +11,8 @@
 
 constexpr int kProcessPage = 0;  // what setAnsiPage says, 1252 unless a test changes it
 
+constexpr int kVersion8Page = 1252;  // of the bytes in version 8 designs, whatever the machine's
+
 // Up to the first 0 byte. Every byte of page 1252 decodes; a broken pair of a double-byte page becomes "?".
 KyString bytesToWide(std::string_view bytes, int page = kProcessPage);
 // What the page lacks becomes "?" and sets `lost`. A limit in bytes never cuts a character in two.
@@ -18,6 +20,7 @@ std::string wideToBytes(std::wstring_view text, int page = kProcessPage, std::si
                         bool* lost = nullptr);
 bool fitsCodePage(std::wstring_view text, int page = kProcessPage);  // without a letter lost
 bool isKnownCodePage(int page);
+int codePageOfLocale(std::string_view locale);  // of a machine that speaks "pl_PL.UTF-8": 1250; 1252 for most
 
 KyString textFileToWide(std::span<const std::uint8_t> bytes);  // UTF-16 behind FF FE, else the process page
 

@@ -1,5 +1,6 @@
 #include "text/format_codes.h"
 
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -67,6 +68,27 @@ MsPlainText convertDwgFormatCodes(const KyString& text) {
   remove(L"%<");
   remove(L">%");
   return plain;
+}
+
+bool isLinedInPart(const KyString& text) {
+  if (!text.contains(L"%%")) return false;
+  bool isUnderlined = false, isOverlined = false;
+  std::optional<std::pair<bool, bool>> first;
+  for (std::size_t at = 0; at < text.length();) {
+    const std::size_t length = text[at] == L'%' ? std::max<std::size_t>(textCodeAt(text, at).length, 1) : 1;
+    const KyString code = text.mid(at, length).toLower();
+    at += length;
+    if (code == L"%%u") {
+      isUnderlined = !isUnderlined;
+    } else if (code == L"%%o") {
+      isOverlined = !isOverlined;
+    } else if (first.value_or(std::pair{isUnderlined, isOverlined}) != std::pair{isUnderlined, isOverlined}) {
+      return true;
+    } else {
+      first = {isUnderlined, isOverlined};
+    }
+  }
+  return false;
 }
 
 KyString convertUnicodeCodes(const KyString& text) {

@@ -17,6 +17,8 @@ struct MsPlainText {
 };
 MsPlainText convertDwgFormatCodes(const KyString& text);
 
+bool isLinedInPart(const KyString& text);  // some letters of a single line have a line below or above, others don't
+
 // The letters themselves in place of codes like "\U+00B1".
 KyString convertUnicodeCodes(const KyString& text);
 

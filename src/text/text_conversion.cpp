@@ -70,6 +70,10 @@ bool dwgTextHasMultipleFonts(const KyDbText& text) {
   return several;
 }
 
+bool needsTextNode(const KyDbText& text) {
+  return text.hasFields() || isLinedInPart(text.textString()) || dwgTextHasMultipleFonts(text);
+}
+
 Status convertDwgTextToMText(const KyDbText& text, KyDbMText& mtext, bool isUpsideDown) {
   if (Status status = takeLine(text, TextAttachment::BottomLeft, mtext); failed(status)) return status;
   return mtext.setLocation(text.position() + fromFirstLetter(mtext) * (isUpsideDown ? -1.0 : 1.0));

@@ -8,6 +8,8 @@ KyDbOpened<KyDbField> openTextField(const KyDbObject& text);  // for reading; em
 
 // A single line has one style, but its letters can come from several fonts.
 bool dwgTextHasMultipleFonts(const KyDbText& text);
+// An element of one line cannot show it: it has fields, several fonts, or lines at some of its letters only.
+bool needsTextNode(const KyDbText& text);
 
 // Makes the paragraph text that shows the same at the same place, with the values of its fields. Paragraph texts cannot
 // be mirrored: their letters run the usual way. For V8 it hangs on its lower left corner, and the node that is made of

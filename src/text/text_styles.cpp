@@ -25,9 +25,13 @@ Status loadTextStyle(const KyDbObjectId& textStyle, KyGiTextStyle& style) {
   return style.fromKyDbTextStyle(textStyle.isNull() ? findStandardDwgTextStyle() : textStyle);
 }
 
+bool isDgnFontStyle(const KyGiTextStyle& style) {
+  return style.styleName().length() >= kFontStylePrefix.size() + 3 && style.styleName().startsWith(kFontStylePrefix);
+}
+
 std::uint8_t getDgnFontNumberFromDwgStyle(const KyGiTextStyle& style) {
+  if (!isDgnFontStyle(style)) return kUsualFont;
   const KyString& name = style.styleName();
-  if (name.length() < kFontStylePrefix.size() + 3 || !name.startsWith(kFontStylePrefix)) return kUsualFont;
   unsigned number = 0;
   for (std::size_t i = kFontStylePrefix.size(); i < kFontStylePrefix.size() + 3; ++i) {
     if (name[i] < L'0' || name[i] > L'9') break;

@@ -11,6 +11,7 @@ KyDbObjectId findStandardDwgTextStyle();  // of the current drawing; null when i
 
 // Styles that stand for a font of a design file are named after its number: "dgn042". Others have font 3.
 std::uint8_t getDgnFontNumberFromDwgStyle(const KyGiTextStyle& style);
+bool isDgnFontStyle(const KyGiTextStyle& style);
 
 // Width and height of a line. Vertical text is as wide as a letter and as high as its column.
 KyGePoint2d measureGiText(const KyString& text, const KyGiTextStyle& style);

@@ -8,6 +8,7 @@
 #include "data/drawing.h"
 #include "data/v7_design.h"
 #include "data/v8_design.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -39,6 +40,32 @@ TEST_F(Dgnio, TakesADesignToADrawingAndBack) {
   EXPECT_EQ(code, 0);
   EXPECT_NE(text.find("master unit 1 m, metres"), std::string::npos) << text;
   EXPECT_EQ(run("scan copy.dgn").second.find("elements to convert: yes"), 0u);
+}
+
+TEST_F(Dgnio, ReadsAndWritesVersion7LettersInTheUsersCodePage) {
+  struct Case {
+    const char* locale;
+    const wchar_t* text;
+    std::string bytes;
+  };
+  for (const Case& c : {Case{"pl_PL.UTF-8", L"\u0141\u00F3d\u017A",
+                             "\xA3\xF3"
+                             "d\x9F"},
+                        {"ru_RU.UTF-8", L"\u041F\u043B\u0430\u043D", "\xCF\xEB\xE0\xED"},
+                        {"el_GR", L"\u03A3\u03C7\u03AD\u03B4\u03B9\u03BF", "\xD3\xF7\xDD\xE4\xE9\xEF"},
+                        {"ja_JP.UTF-8", L"\u5E73\u9762", "\x95\xBD\x96\xCA"},
+                        {"C", L"Gr\u00F6\u00DFe",
+                         "Gr\xF6\xDF"
+                         "e"}}) {
+    const std::string variables = "LC_ALL=" + std::string(c.locale) + " ";
+    Drawing plan;
+    plan.add(std::make_unique<KyDbText>(KyGePoint3d(), c.text));
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    EXPECT_EQ(runDgnio(folder(), "export plan.dwg plan.dgn --v7", variables), std::pair(0, std::string())) << c.locale;
+    EXPECT_NE(readFile(L"plan.dgn").find(c.bytes), std::string::npos) << c.locale;
+    EXPECT_EQ(runDgnio(folder(), "import plan.dgn back.dwg", variables), std::pair(0, std::string())) << c.locale;
+    EXPECT_NE(readFile(L"back.dwg").find(KyString(c.text).toUtf8()), std::string::npos) << c.locale;
+  }
 }
 
 TEST_F(Dgnio, NeverReplacesWhatItReads) {

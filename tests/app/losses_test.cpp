@@ -15,6 +15,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_parts.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 #include "tests/app/references_fixture.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
@@ -286,6 +287,12 @@ void addWideDashes(Drawing& plan) {
   }
 }
 
+void addLongSpline(Drawing& plan) {
+  std::vector<KyGePoint3d> points;
+  for (int i = 0; i < 120; ++i) points.push_back({1.0 * i, std::sin(0.3 * i), 0});
+  plan.add(std::make_unique<KyDbSpline>(points));
+}
+
 void addLockedLayer(Drawing& plan) {
   addLayers(plan, 2, L"L");
   const auto table = Drawing::read<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer));
@@ -367,6 +374,18 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v7",
        drawing([](Drawing& plan) { plan.add(std::make_unique<KyDbText>(KyGePoint3d(), L"\x0421")); }),
        "Texts got question marks for letters that the code page of version 7 files lacks: 1 ("},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         auto text = std::make_unique<KyDbMText>();
+         text->setContents(L"\\Oplan\\o"), text->setTextHeight(1.0), text->setBackgroundFill(true);
+         plan.add(std::move(text));
+       }),
+       "Texts lost looks that version 7 lacks: 2 (overline, background mask)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         auto text = std::make_unique<KyDbMText>();
+         text->setContents(L"\\fArial|b0|i0;plan"), text->setTextHeight(1.0);
+         plan.add(std::move(text));
+       }),
+       "Fonts became the usual one of version 7: 1 (Arial)."},
       {"export plan.dwg plan.dgn --v8", drawing(addStarredDimension),
        "Texts of dimensions got another sign for *, which design files take for the value: 1"},
       {"export plan.dwg plan.dgn --v8", drawing(addSwitchedOffClip), "Clips that were switched off were left out: 1"},
@@ -418,6 +437,15 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Layers that were locked or not plotted are so no more: 1 (L1)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { plan.addBlock(L"Door single 900"); }),
        "Names that version 7 cannot hold were changed: 1 (Door single 900)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addLongSpline),
+       "Splines with more poles than version 7 holds became blocks of lines: 1 (KyDbSpline)."},
+      {"import plan.dgn plan.dwg",
+       [this] {
+         const v7words::Words link = v7words::linkage(0x5E62, {0x0F81, 7, 1234, 0, 0, 0});
+         const v7words::Words line = v7words::line({}, {0, 0, 0}, {1000, 0, 0});
+         V7Design().add(line).add(v7words::withLinkages(line, {link})).save(path(L"plan.dgn"));
+       },
+       "Elements lost their links to the rows of databases: 1.\n"},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
          plan.addBlock(L"Door 1,5");
          addLayers(plan, 1, L"A.WALL.");

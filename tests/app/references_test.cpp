@@ -1,5 +1,6 @@
 // Designs that attach each other and drawings with external references, through the program and files on disk.
 #include "tests/app/references_fixture.h"
+#include "tests/support/table_records.h"
 
 INSTANTIATE_TEST_SUITE_P(Generations, References, testing::Bool(), [](auto info) { return info.param ? "V8" : "V7"; });
 
@@ -304,6 +305,37 @@ TEST_P(References, AMissingFileCountsLikeThePlan) {
 }
 
 // The conversion of the inner copy works on the same open file as the one around it.
+// In version 7 the last of them share levels with the first.
+TEST_P(References, AHiddenLayerAmongManyHidesNoOther) {
+  constexpr int kLayers = 70;
+  const auto nameOf = [](int i) { return KyString().format(L"L%02d", i); };
+  Drawing part;
+  Lines all;
+  for (int i = 0; i < kLayers; ++i) {
+    all.push_back({{0, 1.0 * i, 0}, {1, 1.0 * i, 0}});
+    const KyDbObjectId line = part.add(std::make_unique<KyDbLine>(all.back().start, all.back().end));
+    const auto layer = addRecord<KyDbLayerTableRecord>(part, SymbolTable::Layer, nameOf(i));
+    ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLayer(layer->objectId()), Status::Ok);
+  }
+  ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  for (const int hidden : {3, 66}) {
+    Drawing plan;
+    KyDbObjectId block, layer;
+    ASSERT_EQ(attachXref(&plan.database, path(L"part.dwg"), L"part", block), Status::Ok);
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    const auto* layers = kydbPeek<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer));
+    ASSERT_EQ(layers->getAt(L"part|" + nameOf(hidden), layer), Status::Ok);
+    Drawing::write<KyDbLayerTableRecord>(layer)->setIsOff(true);
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    const std::string notes = exportAndImport("plan.dwg", "--overwrite");
+    EXPECT_EQ(notes.find("Hidden layers show") != std::string::npos, !isV8()) << notes;  // all the same
+    Lines expected = all;
+    if (isV8()) expected.erase(expected.begin() + hidden);
+    expectPicture(L"out\\back.dwg", expected);
+    std::filesystem::remove_all(folder() + "/out");
+  }
+}
+
 TEST_P(References, APlanThatShowsItselfKeepsItsOtherAttachments) {
   save({.lines = {{{0, 0, 0}, {1, 0, 0}}, {{5, 0, 0}, {6, 0, 0}}}}, L"site.dgn");
   save({.lines = {{{0, 0, 0}, {1, 0, 0}, 2}},

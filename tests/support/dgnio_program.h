@@ -8,12 +8,12 @@
 #include <string>
 #include <utility>
 
-// Its exit code and everything it prints.
+// Its exit code and everything it prints. The variables come last, so that they can name another language.
 inline std::pair<int, std::string> runDgnio(const std::string& folder, const std::string& arguments,
                                             const std::string& variables = {}) {
   static const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "dgnio";
   const std::string command =
-      "cd " + folder + " && HOME=" + folder + " " + variables + program + " " + arguments + " 2>&1";
+      "cd " + folder + " && LC_ALL=C HOME=" + folder + " " + variables + program + " " + arguments + " 2>&1";
   std::FILE* output = ::popen(command.c_str(), "r");
   std::string text;
   for (int character; (character = std::fgetc(output)) != EOF;) text += static_cast<char>(character);

@@ -16,6 +16,11 @@ TEST(FormatCodes, LinesAboveAndBelowComeAndGo) {
   EXPECT_TRUE(plain.isOverlined);
 }
 
+TEST(FormatCodes, LinesAtSomeLettersOnlyAreTold) {
+  for (const wchar_t* text : {L"%%uUnder%%u rest", L"a%%ob", L"%%d%%U%%o5"}) EXPECT_TRUE(isLinedInPart(text));
+  for (const wchar_t* text : {L"plain", L"%%uall%%u", L"%%o%%u%%c5", L"100%"}) EXPECT_FALSE(isLinedInPart(text));
+}
+
 TEST(FormatCodes, PlainTextStaysPlainInAParagraph) {
   const std::pair<const wchar_t*, const wchar_t*> cases[] = {
       {L"C:\\PLAN {1}", L"C:\\\\PLAN \\{1\\}"},

@@ -4,6 +4,7 @@
 #include "platform/dgn/element/bodies.h"
 #include "platform/dgn/file/contents.h"
 #include "platform/dgn/text/text_body.h"
+#include "platform/system/code_pages.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ KyString shownValue(const DgnTagValue& value) {
     case DgnTagValue::kDouble:
       return KyString().format(L"%f", value.real);
     default:
-      return KyString::fromAnsi(value.text);
+      return bytesToWide(value.text, kVersion8Page);
   }
 }
 

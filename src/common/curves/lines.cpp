@@ -20,13 +20,6 @@ std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint
   return line;
 }
 
-KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal) {
-  if (std::abs(direction.dotProduct(normal)) <= kTiny) return normal;
-  const KyGeVector3d along = direction.normal();
-  const KyGeVector3d across = along.crossProduct(normal).crossProduct(along);
-  return across.isZeroLength() ? along.perpendicularVector() : across.normal();
-}
-
 KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points) {
   const auto distance = [&](const KyGePoint3d& point) { return point.distanceTo(points[0]); };
   return normalAcross(*std::ranges::max_element(points, {}, distance) - points[0], KyGeVector3d::kUnitZ);
@@ -40,8 +33,8 @@ bool lieOnOneLine(const std::vector<KyGePoint3d>& points) {
       points, [&](const KyGePoint3d& point) { return along.crossProduct(point - points[0]).length() <= kSlack; });
 }
 
-bool findOutlinePlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
-  if (computePointsPlane(points, normal)) return true;
+bool findOutlinePlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack) {
+  if (computePointsPlane(points, normal, slack)) return true;
   if (points.empty() || !lieOnOneLine(points)) return false;
   normal = normalOfLine(points);
   return true;

@@ -19,14 +19,12 @@ MsLineKind lineKindOf(const KyDbEntity& entity);
 // A ray from the start, or a construction line with its base half-way. Null for other kinds, and without a direction.
 std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint3d& start, const KyGePoint3d& end);
 
-// The normal itself when the direction lies in its plane, else the nearest one whose plane holds it.
-KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal);
 // For one or more points on one line: as level as they allow.
 KyGeVector3d normalOfLine(const std::vector<KyGePoint3d>& points);
 
 bool lieOnOneLine(const std::vector<KyGePoint3d>& points);
-// The plane in which a closed polyline through these points can lie; false when they lie in none.
-bool findOutlinePlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
+// The plane in which a closed polyline through these points can lie; false when they lie further from any.
+bool findOutlinePlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack = 1e-6);
 
 // Two vertices that both have the widths, as flat to the normal as the line allows.
 [[nodiscard]] Status createWideLine(const KyGePoint3d& start, const KyGePoint3d& end, const KyGeVector3d& normal,

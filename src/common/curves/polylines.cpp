@@ -1,5 +1,7 @@
 #include "common/curves/polylines.h"
 
+#include <algorithm>
+
 #include "core/geometry/geometry.h"
 #include "core/geometry/polyline_vertices.h"
 #include "core/values/tolerance.h"
@@ -21,7 +23,11 @@ Status getEntityWidths(const KyDbEntity& entity, MsWidths& widths) {
   const Status status = visitVertices<KyDb2dVertex>(*polyline, [&](const KyDb2dVertex& vertex) {
     ofVertices.push_back({vertex.startWidth(), vertex.endWidth()});
   });
-  if (ofVertices.size() == 2) widths = ofVertices[0];
+  const auto isEven = [&](const MsWidths& one) {
+    return std::abs(one.start - ofVertices[0].start) < kTiny && std::abs(one.end - ofVertices[0].start) < kTiny;
+  };
+  if (ofVertices.size() == 2 || (!ofVertices.empty() && std::ranges::all_of(ofVertices, isEven)))
+    widths = ofVertices[0];
   return status;
 }
 

@@ -6,8 +6,8 @@
 
 class KyDbFilledCorners;
 
-// Of a polyline: where its first segment starts and its last one ends. Vertex polylines have them only when they are
-// one segment, all other entities none.
+// Of a polyline: where its first segment starts and its last one ends. Vertex polylines have them when they are one
+// segment or equally wide everywhere, all other entities none.
 [[nodiscard]] Status getEntityWidths(const KyDbEntity& entity, MsWidths& widths);
 // The world positions of all vertices of a polyline. Fitted ones, whose curve runs elsewhere, and other entities are
 // not taken.

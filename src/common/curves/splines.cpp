@@ -208,12 +208,32 @@ MsSplineShape splineOfHatchEdge(const KyGeNurbCurve2d& edge, std::vector<KyGePoi
   return shape;
 }
 
-Status polesInHatch(std::span<const KyGePoint3d> poles, bool is3D, KyDbHatch& hatch, std::vector<KyGePoint2d>& points) {
+Status createWideSpline(const MsSplineShape& shape, const KyGeVector3d& normal, const MsWidths& widths,
+                        std::unique_ptr<KyDbEntity>& entity) {
+  std::vector<KyGePoint2d> vertices;
+  if (Status status = wcsToEcsPoints2d(shape.poles, vertices, normal); failed(status)) return status;
+  auto polyline = std::make_unique<KyDb2dPolyline>();
+  polyline->setNormal(normal);
+  polyline->setElevation(normal.dotProduct(shape.poles.front().toVector()));
+  polyline->setPolyType(shape.degree == 2 ? Polyline2dType::Quadratic : Polyline2dType::Cubic);
+  polyline->setClosed(shape.isClosed);
+  for (std::size_t i = 0; i < vertices.size(); ++i) {
+    const MsWidths own = widths.step(i, vertices.size());
+    auto vertex = std::make_unique<KyDb2dVertex>(inSpace(vertices[i]), 0.0, own.start, own.end);
+    if (Status status = polyline->appendVertex(vertex); failed(status)) return status;
+  }
+  if (Status status = polyline->splineFit(); failed(status)) return status;
+  entity = std::move(polyline);
+  return Status::Ok;
+}
+
+Status polesInHatch(std::span<const KyGePoint3d> poles, bool is3D, KyDbHatch& hatch, std::vector<KyGePoint2d>& points,
+                    double slack) {
   if (is3D && !poles.empty()) {
     std::vector<KyGePoint3d> placed;
     appendDwgPoints(poles, placed);
     KyGeVector3d normal;
-    if (!computePointsPlane(placed, normal) && pointsPlanarity(placed) != Planarity::Linear) return Status::Ok;
+    if (!computePointsPlane(placed, normal, slack) && pointsPlanarity(placed) != Planarity::Linear) return Status::Ok;
     if (Status status = setHatchElevation(hatch, poles.front()); failed(status)) return status;
   }
   return toDwgPlane(poles, hatch.normal(), points, is3D);

@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "common/curves/widths.h"
 #include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/status.h"
 
@@ -43,9 +44,15 @@ struct MsSplineShape {
 [[nodiscard]] Status readDwgSpline(const KyDbEntity& entity, MsSplineShape& shape);
 MsSplineShape splineOfHatchEdge(const KyGeNurbCurve2d& edge, std::vector<KyGePoint3d> poles);  // with other poles
 
-// Poles in UORs as points of the hatch, which a 3D curve takes to its own height. None when they lie in no plane.
+// A spline-fitted polyline: the one smooth curve of a drawing that has widths. It lies in a plane and knows neither
+// knots nor weights. The poles are those of the drawing's world.
+[[nodiscard]] Status createWideSpline(const MsSplineShape& shape, const KyGeVector3d& normal, const MsWidths& widths,
+                                      std::unique_ptr<KyDbEntity>& entity);
+
+// Poles in UORs as points of the hatch, which a 3D curve takes to its own height. None when they lie further than the
+// slack (drawing units) from one plane.
 [[nodiscard]] Status polesInHatch(std::span<const KyGePoint3d> poles, bool is3D, KyDbHatch& hatch,
-                                  std::vector<KyGePoint2d>& points);
+                                  std::vector<KyGePoint2d>& points, double slack = 1e-6);
 std::shared_ptr<KyGeNurbCurve2d> createSplineEdge(const MsSplineShape& shape, const std::vector<KyGePoint2d>& poles);
 std::shared_ptr<KyGeNurbCurve2d> createFitEdge(int degree, const std::vector<KyGePoint2d>& through,
                                                const KyGeVector2d& startTangent, const KyGeVector2d& endTangent);

@@ -5,6 +5,7 @@
 
 #include "core/design/model_settings_base.h"
 #include "core/values/tolerance.h"
+#include "core/values/units.h"
 #include "platform/host/annotation/db_dim_settings.h"
 
 namespace {
@@ -28,6 +29,15 @@ std::wstring_view labelLayout(std::uint8_t format) {
 }
 
 }  // namespace
+
+double factorBetween(double from, double to) {
+  const double factor = from / to;
+  return std::abs(factor - 1.0) < 1e-12 ? 1.0 : factor;
+}
+
+double drawingUnit(const MsModelSettingsBase& model) {
+  return model.getStorageUnitRatio() / model.getUorPerStorage() / convertLengthDgn2Dwg(1.0);
+}
 
 void applyJustification(KyDbDimSettings& settings, DimJustification justification) {
   using enum DimJustification;

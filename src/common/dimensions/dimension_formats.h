@@ -15,6 +15,10 @@ constexpr int kScientific = 1, kDecimal = 2, kEngineering = 3, kArchitectural = 
 constexpr bool isFeetAndInches(int format) { return format == kEngineering || format == kArchitectural; }
 }  // namespace dimunits
 
+// Units are told by their size in metres.
+double factorBetween(double from, double to);          // exactly 1 between equal units
+double drawingUnit(const MsModelSettingsBase& model);  // what the drawing counts in, in the running conversion
+
 enum class DimJustification : std::uint8_t { Free = 0, AtFirst = 1, Centred = 2, AtSecond = 3 };
 void applyJustification(KyDbDimSettings& settings, DimJustification justification);  // nothing for a free text
 DimJustification justificationOf(const KyDbDimSettings& settings);                   // never free

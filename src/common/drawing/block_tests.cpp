@@ -1,6 +1,7 @@
 #include "common/drawing/block_tests.h"
 
 #include "common/drawing/entity_kinds.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
 
@@ -25,6 +26,19 @@ bool allEntitiesPass(KyDbObjectId blockId, MsBlockTests::Answers& known, Passes 
   return true;
 }
 
+// The codes of a paragraph text can give a colour of its own to its first letters, and with them to the whole element.
+bool beginsInOwnColor(const KyDbEntity& entity) {
+  const KyDbMText* text = KyDbMText::cast(&entity);
+  bool isOwn = false;
+  if (!text || !text->contentsText().contains(L"\\")) return isOwn;
+  text->explodeFragments([&](const KyDbMTextFragment& first) {
+    const ColorMethod method = first.color.colorMethod();
+    isOwn = method == ColorMethod::Index || method == ColorMethod::TrueColor;
+    return false;
+  });
+  return isOwn;
+}
+
 bool isOnLayerZero(const KyDbEntity& entity, const KyDbDatabase& drawing) {
   return entity.layer() == drawing.layerZeroId();
 }
@@ -44,7 +58,8 @@ bool MsBlockTests::isBlockOnLayer(KyDbObjectId block, KyDbObjectId layer) {
 
 bool MsBlockTests::isBlockColorByBlock(KyDbObjectId block) {
   return allEntitiesPass(block, m_color, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
-    return entity.color().isByBlock() || (entity.color().isByLayer() && isOnLayerZero(entity, drawing));
+    const bool isByBlock = entity.color().isByBlock() || (entity.color().isByLayer() && isOnLayerZero(entity, drawing));
+    return isByBlock && !beginsInOwnColor(entity);
   });
 }
 

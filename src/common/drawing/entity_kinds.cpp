@@ -61,7 +61,7 @@ std::uint8_t elementTypeOf(const KyDbEllipse& ellipse) {
 }
 
 std::uint8_t elementTypeOf(const KyDbText& text) {
-  return text.hasFields() || dwgTextHasMultipleFonts(text) ? dgntype::kTextNode : dgntype::kText;
+  return needsTextNode(text) ? dgntype::kTextNode : dgntype::kText;
 }
 
 std::uint8_t elementTypeOf(const KyDbBlockReference& reference) {

@@ -5,8 +5,6 @@
 #include <limits>
 
 #include "core/values/tolerance.h"
-#include "core/values/units.h"
-#include "platform/host/geometry/ge_curves.h"
 
 namespace {
 
@@ -86,14 +84,4 @@ void interpolateCurvePoints(const std::vector<KyGePoint3d>& points, std::vector<
     }
   }
   while (made() < wanted) curve.push_back(points[count - 3]);
-}
-
-void curvePointsToSegments2d(std::span<const KyGePoint2d> points, std::vector<KyGeLineSeg2d>& segments) {
-  std::vector<KyGePoint3d> placed, curve;
-  for (const KyGePoint2d& point : points) placed.push_back(convertPoint2dTo3dDgn2Dwg(point));
-  interpolateCurvePoints(placed, curve, kVerticesPerPoint);
-  for (std::size_t i = 1; i < curve.size(); ++i) {
-    const KyGePoint3d &start = curve[i - 1], &end = curve[i];
-    if (!(start == end)) segments.emplace_back(KyGePoint2d{start.x, start.y}, KyGePoint2d{end.x, end.y});
-  }
 }

@@ -149,7 +149,14 @@ bool facesAway(const KyGeVector3d& normal) {
   return std::abs(normal.y) > kRounding ? normal.y > 0.0 : normal.x < 0.0;
 }
 
-bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
+KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal) {
+  if (std::abs(direction.dotProduct(normal)) <= kTiny) return normal;
+  const KyGeVector3d along = direction.normal();
+  const KyGeVector3d across = along.crossProduct(normal).crossProduct(along);
+  return across.isZeroLength() ? along.perpendicularVector() : across.normal();
+}
+
+bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack) {
   constexpr double kSlack = 1e-6;
   if (points.size() < 3) return false;
   const KyGePoint3d& origin = points[0];
@@ -171,12 +178,14 @@ bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& no
   });
   const KyGeVector3d across = along.crossProduct(aside);
   if (across.length() <= kSlack) return false;
-  const KyGeVector3d found = across / across.length();
+  // Within the slack of one line any plane through it will do, and the most level one is likely.
+  const KyGeVector3d found =
+      across.length() > slack ? across / across.length() : normalAcross(along, KyGeVector3d::kUnitZ);
 
   KyGeVector3d turn;  // twice the area of the outline
   for (std::size_t i = 0; i < points.size(); ++i) {
     const KyGeVector3d a = points[i] - origin, b = points[(i + 1) % points.size()] - origin;
-    if (std::abs(a.dotProduct(found)) > kSlack) return false;
+    if (std::abs(a.dotProduct(found)) > slack) return false;
     turn += a.crossProduct(b);
   }
   const double side = turn.dotProduct(found);

@@ -51,8 +51,12 @@ KyGeMatrix3d planeToWorldWithElevation(const KyGeVector3d& normal, double elevat
 // A design file keeps no side for an outline of points. What needs one is seen from above, and in an upright plane from
 // the front or else from the right.
 bool facesAway(const KyGeVector3d& normal);
-// True, with the normal of the outline, when the points lie in one plane and not all on one line.
-bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
+// The normal itself when the direction lies in its plane, else the nearest one whose plane holds it.
+KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& normal);
+
+// True, with the normal of the outline, when the points lie in one plane and not all on one line. They may lie off the
+// plane by the slack: coordinates that a file has rounded do.
+bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack = 1e-6);
 
 // ---- No conversion calls these.
 double ellipseAngleToParam(double angle, double radiusX, double radiusY);

@@ -7,12 +7,14 @@
 
 #include "core/session/module_state.h"
 #include "platform/host/database/db_object.h"
+#include "platform/host/runtime/rx.h"
 #include "platform/system/code_pages.h"
 
 namespace {
 
 constexpr std::size_t kNamesTold = 5;
 constexpr std::size_t kLongestTextTold = 40;
+constexpr std::wstring_view kPage = L"%page";
 
 struct LossText {
   MsLoss kind;
@@ -51,6 +53,7 @@ constexpr LossText kTexts[] = {
      L"Block references show too many images and references in nested blocks; some were left out", nullptr},
     {MsLoss::ShearedAttachment, L"Images and references that their blocks shear or flatten were left out", nullptr},
     {MsLoss::Group, L"Groups were dissolved", L"Version 8 keeps them."},
+    {MsLoss::DatabaseLink, L"Elements lost their links to the rows of databases", nullptr},
     {MsLoss::LongXData, L"Extended data that is too long for a design file was left out", nullptr},
     {MsLoss::StrayXData, L"Extended data that names objects outside of the drawing was left out", nullptr},
     {MsLoss::PlainXData, L"Extended data that version 7 cannot hold was left out", L"Version 8 keeps it."},
@@ -75,8 +78,14 @@ constexpr LossText kTexts[] = {
     {MsLoss::LayerSetting, L"Layers that were locked or not plotted are so no more", L"Version 8 keeps that."},
     {MsLoss::LineStyleDashes, L"Entities have only the name of their linetype, since version 7 holds no dashes",
      L"Version 8 keeps them."},
+    {MsLoss::LongSpline, L"Splines with more poles than version 7 holds became blocks of lines",
+     L"Version 8 keeps them."},
+    {MsLoss::ShownLayer, L"Hidden layers show, since they share a level with one that does",
+     L"Version 8 keeps them apart."},
     {MsLoss::LostLetters, L"Texts got question marks for letters that the code page of version 7 files lacks",
-     L"Version 8 has room for all letters."},
+     L"These hold the letters of this machine's language, code page %page. Version 8 has room for all."},
+    {MsLoss::LostFont, L"Fonts became the usual one of version 7", L"Version 8 keeps them."},
+    {MsLoss::LostLook, L"Texts lost looks that version 7 lacks", L"Version 8 keeps them."},
     {MsLoss::FlattenedOrder, L"References and images that lay between other things lie above or below all of them",
      L"Version 8 keeps their place."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
@@ -159,6 +168,7 @@ std::vector<KyString> MsLosses::takeNotes() {
     else
       note += L".";
     if (row.wayOut) note += KyString(L" ") + row.wayOut;
+    note.replace(kPage, std::to_wstring(ansiPage()));
     notes.push_back(note);
   }
   return notes;

@@ -36,6 +36,7 @@ enum class MsLoss : std::uint8_t {
   NestedAttachments,   // images and references, more than any file can hold
   ShearedAttachment,   // an image or a reference whose block shears or flattens it
   Group,               // its members arrive
+  DatabaseLink,        // of an element
   // Parts of what arrives
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
@@ -57,7 +58,11 @@ enum class MsLoss : std::uint8_t {
   SharedLevel,       // of a layer that has no level of its own
   LayerSetting,      // a lock, or that a layer isn't plotted
   LineStyleDashes,   // of an entity, whose line style is only a name
+  LongSpline,        // became lines
+  ShownLayer,        // a hidden one, on a level that shows
   LostLetters,       // "?" in a text of a version 7 file, by the text
+  LostFont,          // of texts of version 7, by the font
+  LostLook,          // of a text of version 7, by what it was
   FlattenedOrder,    // a reference or an image that lay between the entities of its drawing, by its file
   // In the file, but not all of its looks
   UnwrittenTable,

@@ -33,6 +33,7 @@ struct MsLevelOfLayer {
   KyString layer;
   KyString level;
   std::uint32_t levelNumber = 0;
+  bool isShared = false;  // with a layer that has the better right to it
 };
 [[nodiscard]] Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap,
                                              MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels);

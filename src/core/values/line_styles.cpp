@@ -238,7 +238,11 @@ Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeNa
 double standardDashUnit(const MsModelSettingsBase& settings) {
   KyGePoint3d low, high;
   settings.getRange(low, high);
-  const double width = convertLengthDgn2Dwg(high.x - low.x);
+  return standardDashUnit(high.x - low.x);
+}
+
+double standardDashUnit(double modelWidth) {
+  const double width = convertLengthDgn2Dwg(modelWidth);
   return width < kTiny ? 1.0 : width;
 }
 

@@ -28,7 +28,9 @@ int getBuiltInIndex(const KyString& dgnName);
 [[nodiscard]] Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, KyDbObjectId& linetype);
 [[nodiscard]] Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, const KyString& name,
                                               KyDbObjectId& linetype);
-double standardDashUnit(const MsModelSettingsBase& settings);  // the dashes are fractions of the model's width
+// The dashes are fractions of the model's width, here in UORs.
+double standardDashUnit(const MsModelSettingsBase& settings);
+double standardDashUnit(double modelWidth);
 
 enum class LinetypeSearch : bool { CreateWhenMissing, LookUpOnly };
 // The definition is the name of the file's own table entry for the style, or null without one.

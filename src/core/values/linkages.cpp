@@ -36,7 +36,8 @@ std::optional<std::uint32_t> linkageDataLength(std::uint8_t key, std::uint8_t co
     default:
       break;
   }
-  if (key < 0x51 || key > 0x5F) return std::nullopt;
+  constexpr std::uint8_t kUserData = 0x10;
+  if (key < 0x51 || key > 0x5F) return key & kUserData ? std::optional(2u * count) : std::nullopt;
   const std::uint32_t smallest = key == 0x51 ? 5 : key == 0x52 ? 3 : key == 0x53 ? 2 : 1;
   if (count < smallest) return std::nullopt;
   return (std::uint32_t{2} << (key - 0x50)) * count - 2;

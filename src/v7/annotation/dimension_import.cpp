@@ -123,24 +123,43 @@ KyGePoint3d MsV7DimensionImport::toHost(const KyGePoint3d& point) const {
   return m_element.is3D() ? converted : KyGePoint3d{converted.x, converted.y, 0.0};
 }
 
+KyGeVector3d MsV7DimensionImport::elementNormal() const {
+  const KyGeVector3d normal = KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(m_matrix).normal();
+  return !m_element.is3D() || normal.isZeroLength() ? KyGeVector3d::kUnitZ : normal;
+}
+
+bool MsV7DimensionImport::isSeenFromView() const {
+  return !m_element.is3D() || viewAxis(KyGeVector3d::kUnitZ).isParallelTo(elementNormal());
+}
+
+// As the view shows it, unless that has been turned since the dimension was placed in it.
+KyGeVector3d MsV7DimensionImport::linearNormal() const {
+  if (!m_element.is3D()) return KyGeVector3d::kUnitZ;
+  return isSeenFromView() ? viewAxis(KyGeVector3d::kUnitZ).normal() : dimensionNormal(elementNormal());
+}
+
 KyGeVector3d MsV7DimensionImport::getNormal() const {
-  if (!m_element.is3D()) return KyGeVector3d::kUnitZ;
   const bool isViewed = m_record.planeSource == 0 || (m_record.planeSource == 1 && m_record.kind == dimkind::kOrdinate);
-  return isViewed ? viewAxis(KyGeVector3d::kUnitZ).normal()
-                  : KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(m_matrix).normal();
+  const bool isOwn = !m_element.is3D() || !isViewed || (!isSeenFromView() && holdsPoints(elementNormal()));
+  return isOwn ? elementNormal() : viewAxis(KyGeVector3d::kUnitZ).normal();
 }
 
-// The plane that holds the direction and faces the view as far as it can.
-KyGeVector3d MsV7DimensionImport::planeNormalAlong(const KyGeVector3d& direction) const {
-  if (!m_element.is3D()) return KyGeVector3d::kUnitZ;
-  const KyGeVector3d towardsViewer = viewAxis(KyGeVector3d::kUnitZ);
-  const KyGeVector3d across =
-      towardsViewer.isParallelTo(direction) ? viewAxis(KyGeVector3d::kUnitY) : towardsViewer.crossProduct(direction);
-  const KyGeVector3d normal = direction.crossProduct(across);
-  return normal.isZeroLength() ? KyGeVector3d::kUnitZ : normal.normal();
+bool MsV7DimensionImport::holdsPoints(const KyGeVector3d& normal) const {
+  constexpr double kRounding = 2.0;  // UORs; the rotation is rounded too
+  KyGePoint3d first;
+  KyGePoint3d point;
+  if (!getPoint(0, first)) return false;
+  for (std::size_t i = 1; i < m_points.size(); ++i) {
+    if (!getPoint(i, point)) return false;
+    const KyGeVector3d step = point - first;
+    if (std::abs(step.dotProduct(normal)) > kRounding + 1e-6 * step.length()) return false;
+  }
+  return true;
 }
 
-KyGeVector3d MsV7DimensionImport::readable(const KyGeVector3d& direction) const {
+// For who looks from the view where that shows the front of the plane, else in the plane itself.
+KyGeVector3d MsV7DimensionImport::readable(const KyGeVector3d& direction, const KyGeVector3d& normal) const {
+  if (!viewAxis(KyGeVector3d::kUnitZ).hasSameDirectionAs(normal)) return readableInPlane(direction, normal);
   const double angle = viewAxis(KyGeVector3d::kUnitX).angleTo(direction);
   return angle > kPi / 2 + kTiny ? -direction : direction;
 }

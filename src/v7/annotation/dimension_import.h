@@ -64,9 +64,12 @@ class MsV7DimensionImport {
   KyGeVector3d axisX() const { return KyGeVector3d(KyGeVector3d::kUnitX).transformBy(m_matrix); }  // the dimension's
   KyGeVector3d axisY() const { return KyGeVector3d(KyGeVector3d::kUnitY).transformBy(m_matrix); }
   KyGeVector3d viewAxis(const KyGeVector3d& axis) const { return KyGeVector3d(axis).transformBy(m_viewToDesign); }
-  KyGeVector3d getNormal() const;
-  KyGeVector3d planeNormalAlong(const KyGeVector3d& direction) const;
-  KyGeVector3d readable(const KyGeVector3d& direction) const;
+  KyGeVector3d elementNormal() const;  // of the plane that its own axes span
+  bool isSeenFromView() const;         // the view that it was placed in still shows that plane
+  bool holdsPoints(const KyGeVector3d& normal) const;
+  KyGeVector3d linearNormal() const;
+  KyGeVector3d getNormal() const;  // of the other kinds
+  KyGeVector3d readable(const KyGeVector3d& direction, const KyGeVector3d& normal) const;
 
   // What a host dimension looks like and shows.
   void applyDimensionText(KyDbDimension& dimension, std::size_t point) const;
@@ -82,7 +85,6 @@ class MsV7DimensionImport {
   int findUnitFormat() const;
   bool showsUnitLabel() const;
   KyString findUnitLabel() const;
-  double findAlternateFactor() const;
   double getDivisor() const;               // the scale, as sizes are divided by it
   double toHostSize(double length) const;  // a size that the host multiplies by the scale again
 

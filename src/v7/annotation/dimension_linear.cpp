@@ -21,8 +21,8 @@ Status MsV7DimensionImport::createLinear() {
 
   const KyGeVector3d toLine = axisY() * m_points[0].offset;
   const KyGeVector3d outwards = (toLine.isZeroLength() ? axisY() : toLine).normal();
-  const KyGeVector3d along = readable(axisX());
-  LinearFrame frame{along, planeNormalAlong(along), toHost(first)};
+  const KyGeVector3d normal = linearNormal();
+  LinearFrame frame{readable(axisX(), normal), normal, toHost(first)};
   if (!m_element.is3D()) frame.oblique = angleInPlane(outwards, frame.normal) - angleInPlane(axisX(), frame.normal);
 
   KyGePoint3d linePoint = toHost(first + toLine);
@@ -69,7 +69,7 @@ Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Ex
   dimension = KyDbOpened<KyDbLinearDimension>(id, OpenMode::Write);
   if (!dimension) return dimension.status();
   KyGePoint3d position;
-  const KyGeVector3d offset = axisX() * convertLengthDgn2Dwg(point.offset);
+  const KyGeVector3d offset = axisX() * convertLengthDgn2Dwg(point.offset) + computeTextLift(*dimension, axisX());
   if (failed(computeRotatedTextPosition(*dimension, axisX(), offset, position))) return dimension->setDimjust(0);
   return dimension->setTextPosition(position);
 }
@@ -82,8 +82,9 @@ Status MsV7DimensionImport::createDiameterLinear() {
 
   // Where the text stands decides which diameter is measured.
   const bool isOblique = m_record.planeSource >= 2;
-  const KyGeVector3d x = isOblique ? axisX() : viewAxis(KyGeVector3d::kUnitX);
-  const KyGeVector3d y = isOblique ? axisY() : viewAxis(KyGeVector3d::kUnitY);
+  const bool hasOwnAxes = isOblique || !isSeenFromView();
+  const KyGeVector3d x = hasOwnAxes ? axisX() : viewAxis(KyGeVector3d::kUnitX);
+  const KyGeVector3d y = hasOwnAxes ? axisY() : viewAxis(KyGeVector3d::kUnitY);
   const KyGeVector3d toText = text - centre;
   const double right = toText.dotProduct(x);
   const double up = toText.dotProduct(y);
@@ -99,13 +100,13 @@ Status MsV7DimensionImport::createDiameterLinear() {
 
   const KyGeVector3d radius = along * onCircle.distanceTo(centre);
   const KyGePoint3d first = toHost(centre + radius);
-  const KyGeVector3d normal = planeNormalAlong(along);
+  const KyGeVector3d normal = linearNormal();
   auto made = std::make_unique<KyDbRotatedDimension>(angleInPlane(along, normal), first, toHost(centre - radius),
                                                      toHost(text), nullptr, m_file->getDimStyleId());
   const KyDbOpened<KyDbRotatedDimension> dimension = append(std::move(made));
   if (!dimension) return dimension.status();
   placeInPlane(*dimension, normal, first);
-  if (m_element.is3D()) dimension->setTextRotation(angleInPlane(readable(along), normal));  // takes any angle
+  if (m_element.is3D()) dimension->setTextRotation(angleInPlane(readable(along, normal), normal));  // takes any angle
   applyJustification(*dimension, DimJustification::Centred);
   applyDimensionText(*dimension, 0);
   return applyDimensionStyle(*dimension, {});

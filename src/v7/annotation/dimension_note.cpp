@@ -63,8 +63,6 @@ Status MsV7DimensionImport::createLabelLine() {
   const double scale = std::abs(m_record.scale) > kTiny ? std::abs(m_record.scale) : 1.0;
   const double angle = KyGeVector3d::kUnitX.angleTo(along, KyGeVector3d::kUnitZ);
   const KyString length = lengthText(convertLengthDgn2Dwg(start.distanceTo(end)) * scale, m_record);
-  const KyString unit =
-      showsUnitLabel() && m_file->getFileHeader() ? m_file->getFileHeader()->getMasterUnitName() : L"";
   const KyString first = m_element.getText(0, MsV7Dimension::Units::Primary);
   const KyString second = m_element.getText(0, MsV7Dimension::Units::Secondary);
   const bool isUpsideDown = angle > kPi / 2 && angle <= 3 * kPi / 2;
@@ -78,7 +76,7 @@ Status MsV7DimensionImport::createLabelLine() {
   text->setTextHeight(std::abs(convertLengthDgn2Dwg(m_record.textHeight)));
   text->setAttachment(TextAttachment::MiddleCenter);
   text->setLocation(toHost(location));
-  text->setContents(replaceStarWithValue(first, length + unit) + L"\n" +
+  text->setContents(replaceStarWithValue(first, length + findUnitLabel()) + L"\n" +
                     replaceStarWithValue(second, angleText(angle, m_record)));
   return append(std::move(text)).status();
 }

@@ -33,15 +33,16 @@ Status MsV7DimensionImport::createAngular() {
     applyDimensionText(*dimension, i);
     const MsV7DimPoint& point = m_points[i];
     applyJustification(*dimension, point.text);
-    if (point.text == DimJustification::Free) {
-      const double turn = radius < kTiny ? 0.0 : convertLengthDgn2Dwg(point.offset) / radius;
-      dimension->setTextPosition(pointOnArc(hostCentre, to, radius, turn, normal));  // cannot fail, like the next
-    } else if (point.text == DimJustification::Centred) {
-      dimension->setDimtix(true);
-    }
+    if (point.text == DimJustification::Centred) dimension->setDimtix(true);
     const Segment segment{
         .point = i, .place = i == 2 ? DimPlace::First : DimPlace::Middle, .isAngle = m_record.measuresAngle};
     if (Status status = applyDimensionStyle(*dimension, segment); failed(status)) return status;
+    if (point.text == DimJustification::Free) {  // once it is known how high the text is
+      const double turn = radius < kTiny ? 0.0 : convertLengthDgn2Dwg(point.offset) / radius;
+      const KyGePoint3d onArc = pointOnArc(hostCentre, to, radius, turn, normal);
+      const KyGeVector3d along = normal.crossProduct(onArc - hostCentre).normal();
+      dimension->setTextPosition(onArc + computeTextLift(*dimension, along));
+    }
     if (!hasStep) {
       step = computeDimensionTextSpace(*dimension, m_record.textHeight, m_record.stackedTextOffset,
                                        DimTextDirection::AlongLine);

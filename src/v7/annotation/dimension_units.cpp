@@ -3,13 +3,9 @@
 #include <algorithm>
 #include <bit>
 
-#include "core/session/trans_context.h"
 #include "core/values/formats.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
-#include "platform/host/database/db_database.h"
-#include "platform/host/database/db_header.h"
-#include "platform/host/runtime/services.h"
 #include "v7/annotation/dimension_import.h"
 
 namespace {
@@ -22,6 +18,17 @@ KyString textOf(const std::array<std::uint8_t, N>& characters) {
   return KyString::fromAnsi(std::string(characters.begin(), std::find(characters.begin(), characters.end(), 0)));
 }
 KyString textOf(std::uint8_t character) { return textOf(std::array{character}); }
+
+struct SecondaryUnit {
+  double metres;
+  const wchar_t* label;
+};
+SecondaryUnit secondaryUnitOf(const MsV7DimRecord& record) {
+  constexpr SecondaryUnit kInches{0.0254, L"IN"}, kFeet{0.3048, L"FT"};
+  constexpr SecondaryUnit kOfEnglish[] = {{0.001, L"MM"}, {0.01, L"CM"}, kFeet, {1.0, L"M"}};
+  if (record.isMetricPrimary) return record.alternateConversion == 0 ? kInches : kFeet;
+  return kOfEnglish[record.alternateConversion & 3];
+}
 
 }  // namespace
 
@@ -49,7 +56,7 @@ void MsV7DimensionImport::applyDimensionText(KyDbDimension& dimension, std::size
   KyString label;
   if (m_record.showsSecondaryLabel) {
     label = textOf(m_record.secondaryLabel);
-    if (label.isEmpty()) label = m_record.isMetricPrimary ? L"IN" : L"MM";
+    if (label.isEmpty()) label = secondaryUnitOf(m_record).label;
   }
   dimension.setDimapost(secondary.left(star) + L"[]" + label + secondary.mid(star + 1));
 }
@@ -75,12 +82,13 @@ bool MsV7DimensionImport::showsUnitLabel() const {
   return m_record.showsSecondaryLabel && (mode == 2 || mode == 3 || mode == 7);
 }
 
+// Of the unit that a number of the drawing counts; nothing where the design has no name for that.
 KyString MsV7DimensionImport::findUnitLabel() const {
-  const MsV7DgnFileHeader* header = m_file->getFileHeader();
-  if (!header || !showsUnitLabel()) return {};
-  const bool isWrittenWithValue =  // the host puts the marks of feet and inches behind the numbers itself
-      m_record.unitLabelMode == 7 && isInFeetAndInches() && header->getSubUnitName() == L"\"";
-  return isWrittenWithValue ? KyString() : header->getMasterUnitName();
+  if (!showsUnitLabel()) return {};
+  const MsV7ModelSettings& model = *m_file->getActiveModel()->getSettings();
+  const double counted = drawingUnit(model);
+  if (factorBetween(counted, model.getMasterUnitRatio()) == 1.0) return model.getMasterUnitLabel();
+  return factorBetween(counted, model.getSubUnitRatio()) == 1.0 ? model.getSubUnitLabel() : KyString();
 }
 
 // Around the value, from the inside outwards: texts of the element, unit label, characters, symbols.
@@ -89,7 +97,9 @@ void MsV7DimensionImport::applySymbols(KyDbDimension& dimension) const {
   const std::size_t value = text.find(L"<>");
   if (!text.isEmpty() && value == KyString::npos) return;  // a text of its own in place of the value
   KyString prefix = text.left(value);
-  KyString suffix = findUnitLabel() + text.mid(text.isEmpty() ? 0 : value + 2);
+  // The host puts the signs of angles, and the marks of feet and inches, behind the numbers itself.
+  const bool isLabelled = !KyDb3PointAngularDimension::cast(&dimension) && !isFeetAndInches(findUnitFormat());
+  KyString suffix = (isLabelled ? findUnitLabel() : KyString()) + text.mid(text.isEmpty() ? 0 : value + 2);
   const MsV7DimBlocks& blocks = m_element.blocks();
   if (blocks.unitSymbols) {
     prefix = textOf(blocks.unitSymbols->primaryPrefix) + prefix;
@@ -126,11 +136,11 @@ void MsV7DimensionImport::applyUnits(KyDbDimension& dimension, bool isAngle) con
     dimension.setDimaltf(1.0);
     return;
   }
-  // The host writes feet and inches from a value in inches; a drawing that shows other units counts feet.
-  const KyDbDatabase* drawing = currentDwgDatabase();
-  const bool countsFeet = isFeetAndInches(format) && !(drawing && isFeetAndInches(drawing->lunits()));
+  // The host writes feet and inches from a value in inches.
+  const MsV7ModelSettings& model = *m_file->getActiveModel()->getSettings();
+  const double counted = isFeetAndInches(format) ? model.getSubUnitRatio() : drawingUnit(model);
   const MsDimAccuracy secondary = convertDimAccuracyDgn2Dwg(m_record.secondaryAccuracyCode());
-  dimension.setDimlfac(getDivisor() * (countsFeet ? 12.0 : 1.0));
+  dimension.setDimlfac(getDivisor() * factorBetween(drawingUnit(model), counted));
   dimension.setDimlunit(format);
   dimension.setDimdec(convertDimAccuracyDgn2Dwg(m_record.primaryAccuracyCode()).precision);
   dimension.setDimzin(m_record.zeros().forLengths());
@@ -138,18 +148,7 @@ void MsV7DimensionImport::applyUnits(KyDbDimension& dimension, bool isAngle) con
   dimension.setDimaltd(secondary.precision);
   dimension.setDimalttz(
       DimZeros{m_record.keepsAlternateLeadingZeros, m_record.keepsAlternateTrailingZeros}.forTolerances());
-  dimension.setDimaltf(dimension.dimalt() ? findAlternateFactor() / (countsFeet ? 12.0 : 1.0) : 1.0);
-}
-
-double MsV7DimensionImport::findAlternateFactor() const {
-  using namespace insunits;
-  constexpr int kFromEnglish[] = {kMillimetres, kCentimetres, kFeet, kMetres};
-  const bool isMetric = m_record.isMetricPrimary;
-  const int from = m_record.showsSecondaryLabel ? (isMetric ? kMetres : kFeet) : (isMetric ? kMillimetres : kInches);
-  const int fromMetric = m_record.alternateConversion == 0 ? kInches : kFeet;
-  double factor = 1.0;
-  (void)kydbGetUnitsConversion(from, isMetric ? fromMetric : kFromEnglish[m_record.alternateConversion & 3], factor);
-  return factor;  // the host knows all of these units
+  dimension.setDimaltf(dimension.dimalt() ? factorBetween(counted, secondaryUnitOf(m_record).metres) : 1.0);
 }
 
 void MsV7DimensionImport::applyTolerance(KyDbDimension& dimension) const {

@@ -120,7 +120,9 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   m_characterSpacing = style.trackingPercent() - 1.0;
   m_hasSpacing = m_characterSpacing != 0.0;
   m_hasSlant = std::abs(text.oblique()) > kTiny;
-  if (m_hasSlant) m_slant = text.oblique() + (italic ? kItalicSlant : 0.0);
+  if (m_hasSlant) m_slant = text.oblique();
+  recordLostFont(typeface.isEmpty() ? style.fileName() : typeface);
+  recordLostLooks({.bold = bold, .italic = italic, .overlined = plain.isOverlined});
   return Status::Ok;
 }
 

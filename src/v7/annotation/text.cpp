@@ -45,9 +45,12 @@ KyString withStorableSign(const KyString& text) {
 
 std::string encodeText(const KyString& text, std::size_t limit = std::string::npos) {
   std::string bytes = wideToBytes(withStorableSign(text), kProcessPage, limit);
-  // Two of these letters mean the sign as well. In a double-byte page they are one letter of another kind.
-  const bool isSingleByte = bytes.size() == std::min(text.length(), limit);
-  for (std::size_t at = 0; isSingleByte && (at = bytes.find("\xA8\xA8", at)) != std::string::npos;) {
+  // Two of these letters mean the sign as well. In a double-byte page they are one letter of another kind, as they are
+  // in one without the letter that stands for the sign.
+  constexpr std::string_view kTwice = "\xA8\xA8";
+  const bool hasSign = bytes.find(kTwice) != std::string::npos && bytes.size() == std::min(text.length(), limit) &&
+                       fitsCodePage(kPlusMinus);
+  for (std::size_t at = 0; hasSign && (at = bytes.find(kTwice, at)) != std::string::npos;) {
     bytes.replace(at, 2, "\xC8");
   }
   return bytes;
@@ -245,9 +248,11 @@ Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const
   m_font = getDgnFontNumberFromDwgStyle(style);
   m_justification = convertTextJustDwg2Dgn(textModesOf(text));
   m_attributes.isVertical |= style.isVertical();
-  if (std::abs(text.oblique()) > kTiny) m_attributes.setSlant(text.oblique() + (italic ? kItalicSlant : 0.0));
+  if (std::abs(text.oblique()) > kTiny) m_attributes.setSlant(text.oblique());
   if (style.obliquingAngle() > kTiny) m_attributes.setSlant(style.obliquingAngle());
   if (style.isUnderlined()) m_attributes.setUnderlineSpacing(height);
+  if (!isDgnFontStyle(style)) recordLostFont(typeface.isEmpty() ? style.fileName() : typeface);
+  recordLostLooks({.bold = bold, .italic = italic, .overlined = convertDwgFormatCodes(string).isOverlined});
 
   const MsV7TextPlace::Seen seen = m_place.setFromDwg(text.position(), text.normal(), text.rotation());
   const bool upsideDown = text.isMirroredInY() || style.isUpsideDown();

@@ -8,8 +8,6 @@
 class KyDbText;
 class KyGiTextStyle;
 
-inline constexpr double kItalicSlant = 30.0 * kDegree;  // of letters in an italic typeface
-
 // What texts of 2D and 3D files share, which is nearly everything.
 class MsV7Text : public MsV7GrElement {
  public:
@@ -47,6 +45,8 @@ class MsV7Text : public MsV7GrElement {
   void setTextSize(double length, double height, Mirrored mirrored);
   void setTextSize(double length, double height) { setTextSize(length, height, {}); }
 
+  KyGeVector3d getExtent() const;  // from the origin to the opposite corner, in the frame of the text
+
   const MsV7TextAttributes& getAttributes() const { return m_attributes; }
   MsV7TextAttributes& attributes() { return m_attributes; }
   void setOleItemNumber(std::uint16_t number) { m_oleItemNumber = number; }  // this is the text of an OLE frame
@@ -78,7 +78,6 @@ class MsV7Text : public MsV7GrElement {
  private:
   template <class Io>
   void fields(Io& io, std::uint8_t& byteCount);
-  KyGeVector3d getExtent() const;  // from the origin to the opposite corner, in the frame of the text
   [[nodiscard]] Status takeDwgText(const KyDbText& text, const KyString& string, const KyGiTextStyle& style,
                                    bool& handled);
   [[nodiscard]] Status alignDwgText(KyDbText& text) const;

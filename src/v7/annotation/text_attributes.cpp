@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/session/losses.h"
 #include "platform/host/geometry/ge.h"
 #include "v7/element/fields.h"
 
@@ -12,6 +13,18 @@ constexpr double kSteepest = 85.0 * kDegree;
 constexpr double kNoSlant = 89.0 * kDegree;
 
 }  // namespace
+
+void recordLostLooks(const MsV7LostLooks& looks) {
+  if (looks.bold) recordLoss(MsLoss::LostLook, L"bold");
+  if (looks.italic) recordLoss(MsLoss::LostLook, L"italic");
+  if (looks.overlined) recordLoss(MsLoss::LostLook, L"overline");
+  if (looks.masked) recordLoss(MsLoss::LostLook, L"background mask");
+}
+
+void recordLostFont(const KyString& font) {
+  const bool isPlain = font.isEmpty() || font.equalsNoCase(L"txt") || font.equalsNoCase(L"txt.shx");
+  if (!isPlain) recordLossOnce(MsLoss::LostFont, font);
+}
 
 Status readV7Letters(MsByteStream& stream, std::uint32_t bytes, KyString& letters) {
   letters.clear();

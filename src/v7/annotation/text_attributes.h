@@ -17,6 +17,16 @@ constexpr std::uint16_t kTextAttributes = 0x80D4;
 constexpr double kTextSizeUnit = 1000.0 / 6.0;
 }  // namespace v7
 
+// Of a text of the drawing: what no text of a version 7 file shows.
+struct MsV7LostLooks {
+  bool bold = false;
+  bool italic = false;
+  bool overlined = false;
+  bool masked = false;  // the background behind its letters
+};
+void recordLostLooks(const MsV7LostLooks& looks);
+void recordLostFont(const KyString& font);  // a file or a typeface; nothing for the host's plain one
+
 // Letters of the ANSI page, or wide ones behind a marker that counts among the bytes. Ends with the stream.
 [[nodiscard]] Status readV7Letters(MsByteStream& stream, std::uint32_t bytes, KyString& letters);
 

@@ -31,6 +31,7 @@ class MsV7TextNode : public MsV7GrElement {
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   // One paragraph text, or the texts one by one where it could not show them.
   [[nodiscard]] Status toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>& entities) override;
+  [[nodiscard]] Status applyToDwgEntities(const std::vector<KyDbEntity*>& entities) override;
 
  protected:
   explicit MsV7TextNode(bool is3D) : MsV7GrElement(v7::type::kTextNode), m_place(is3D) {
@@ -52,7 +53,8 @@ class MsV7TextNode : public MsV7GrElement {
   std::unique_ptr<MsV7Text> makeV7TextFromFragment(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const;
 
   bool fitsOneMText() const;
-  [[nodiscard]] Status toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities) const;
+  bool hangsFromOrigin() const;
+  [[nodiscard]] Status toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities);
   [[nodiscard]] Status toDwgMText(double spacingFactor, std::vector<std::unique_ptr<KyDbEntity>>& entities);
   KyString getDwgContents() const;
   int getColumn() const;                        // 0 left, 1 centre, 2 right

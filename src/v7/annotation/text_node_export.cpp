@@ -14,16 +14,10 @@
 namespace {
 
 constexpr std::uint8_t kMostLetters = 255;  // of one text
-constexpr double kNodeItalicSlant = 0.1 * kPi;
 
 void takeLook(const KyDbMTextFragment& fragment, double height, MsV7TextAttributes& attributes) {
   if (fragment.isUnderlined) attributes.setUnderlineSpacing(height);
-  const bool isOblique = std::abs(fragment.obliqueAngle) > kTiny;
-  if (isOblique) {
-    attributes.setSlant(fragment.obliqueAngle + (fragment.italic ? kNodeItalicSlant : 0.0));
-  } else if (fragment.italic) {
-    attributes.setSlant(0.0);
-  }
+  if (std::abs(fragment.obliqueAngle) > kTiny) attributes.setSlant(fragment.obliqueAngle);
 }
 
 // A fraction in one line of vertical text lies across it and takes the room of its longer half.
@@ -32,6 +26,19 @@ double fractionWidth(const KyString& text) {
   if (slash == KyString::npos || slash + 1 == text.length()) return 1.0;
   const std::size_t longerHalf = std::max(slash, text.length() - slash - 1);
   return static_cast<double>(longerHalf) / static_cast<double>(text.length() - 1);
+}
+
+void recordLosses(const KyDbMText& mtext, const MsTextFragments& fragments, const KyGiTextStyle& style) {
+  const KyString& kept = isDgnFontStyle(style) ? style.fileName() : KyString();
+  MsV7LostLooks looks{.masked = mtext.backgroundFillOn()};
+  for (const KyDbMTextFragment& fragment : fragments) {
+    looks.bold |= fragment.bold;
+    looks.italic |= fragment.italic;
+    looks.overlined |= fragment.isOverlined;
+    const KyString& font = fragment.typeface.isEmpty() ? fragment.fontName : fragment.typeface;
+    if (!font.equalsNoCase(kept)) recordLostFont(font);
+  }
+  recordLostLooks(looks);
 }
 
 }  // namespace
@@ -75,6 +82,7 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
       layoutFragmentsVertical(fragments, stacks.getAlignment(0));
     }
   }
+  recordLosses(mtext, fragments, style);
   if (Status status = makeV7TextsFromFragments(fragments, seen, entity, blocks); failed(status)) return status;
   if (getChildCount() == 0) return Status::Ok;
 

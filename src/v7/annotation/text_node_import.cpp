@@ -27,6 +27,21 @@ double letterAdvance(const MsV7Text& text) {
   return std::copysign(length + std::max(spacing, spacing * length / std::abs(text.getHeight())), text.getLength());
 }
 
+// One paragraph text shows them all in the height, width, slant and spacing of the first.
+bool haveSameLetters(const MsV7Text& a, const MsV7Text& b) {
+  constexpr double kRounding = 1e-3;
+  const auto slant = [](const MsV7TextAttributes& look) { return look.hasSlant ? look.slant : 0.0; };
+  const auto spacing = [](const MsV7TextAttributes& look) {
+    return look.hasCharacterSpacing ? look.characterSpacing : 0.0;
+  };
+  const MsV7TextAttributes &first = a.getAttributes(), &second = b.getAttributes();
+  const double height = std::abs(a.getHeight());
+  return a.getHeightMultiplier() == b.getHeightMultiplier() &&
+         std::abs(a.getLength() - b.getLength()) <= kRounding * height &&
+         std::abs(slant(first) - slant(second)) <= kRounding &&
+         std::abs(spacing(first) - spacing(second)) <= 1.0 + kRounding * height;  // whole UORs
+}
+
 KyString blanksFor(double letters) {
   return letters + 0.01 >= 1.0 ? KyString(static_cast<std::size_t>(std::min(letters + 0.01, kMost)), L' ') : KyString();
 }
@@ -47,23 +62,55 @@ Status MsV7TextNode::toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>& ent
 bool MsV7TextNode::fitsOneMText() const {
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7Text* line = text(i);
-    if (!line) return false;
-    if (m_attributes.isVertical ? !line->getAttributes().isVertical
-                                : line->getHeightMultiplier() != text(0)->getHeightMultiplier()) {
+    if (!line || line->getAttributes().isVertical != m_attributes.isVertical || !haveSameLetters(*line, *text(0))) {
       return false;
     }
   }
-  return true;
+  return hangsFromOrigin();
 }
 
-Status MsV7TextNode::toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities) const {
+// The drawing hangs a paragraph text from its own letters. Lines that end or are centred there can be wider than the
+// letters tell.
+bool MsV7TextNode::hangsFromOrigin() const {
+  if (m_attributes.isVertical) return true;
+  KyDbExtents letters;
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const KyGePoint3d start = KyGePoint3d() + m_place.toText(text(i)->getOrigin() - getOrigin());
+    letters.addPoint(start);
+    letters.addPoint(start + text(i)->getExtent());
+  }
+  const KyGeVector3d size = letters.maxPoint() - letters.minPoint();
+  const double height = std::abs(text(0)->getHeight());
+  const double slack = 0.5 * std::abs(text(0)->getLength()) + (getColumn() == 0 ? 0.0 : 0.5 * size.x);
+  return letters.minPoint().x <= slack && letters.maxPoint().x >= -slack &&  //
+         letters.minPoint().y <= height && letters.maxPoint().y >= -height;
+}
+
+// In their own colours, and with what the node takes from the reference of its block.
+Status MsV7TextNode::toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities) {
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     std::unique_ptr<KyDbObject> object;
-    if (Status status = getChild(i)->applyToDwgEntity(object); failed(status)) {
+    MsV7GrElement* line = MsV7GrElement::cast(getChild(i));
+    if (!line) continue;
+    const std::uint16_t saved = line->setSymbologyFlags(getSymbologyFlags());
+    Status status = line->applyToDwgEntity(object);
+    line->setSymbologyFlags(saved);
+    if (object && succeeded(status)) status = (line->getColor() == getColor() ? this : line)->applyColor(*object);
+    if (failed(status)) {
       entities.clear();
       return status;
     }
     if (auto entity = takeAs<KyDbEntity>(std::move(object))) entities.push_back(std::move(entity));
+  }
+  return Status::Ok;
+}
+
+Status MsV7TextNode::applyToDwgEntities(const std::vector<KyDbEntity*>& entities) {
+  for (KyDbEntity* entity : entities) {
+    const bool hasColor = KyDbText::cast(entity);
+    if (Status status = hasColor ? setDwgProperties(*entity) : applyColorAndConvertTo(*entity); failed(status)) {
+      return status;
+    }
   }
   return Status::Ok;
 }

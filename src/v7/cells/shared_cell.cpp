@@ -110,7 +110,8 @@ Status MsV7SharedCellBase::write(MsByteStream& stream) {
 Status MsV7SharedCellBase::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
                                        MsByteStream& stream) {
   if (id != v7::linkage::kWordList) return MsV7GrElement::readLinkage(size, header, id, stream);
-  return readV7Fractions<KyGePoint3d>(size, stream, {&m_origin, 1}, m_check);
+  bool haveFractions;
+  return readV7Fractions<KyGePoint3d>(size, stream, {&m_origin, 1}, m_check, haveFractions);
 }
 
 Status MsV7SharedCellBase::writeLinkages(MsByteStream& stream) {

@@ -58,7 +58,7 @@ std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
   if (kind == Polyline2dType::Quadratic || kind == Polyline2dType::Cubic)
     return splineType(survey->splineControls, is3D);
   const bool plain = kind == Polyline2dType::Simple && !survey->hasBulges && !survey->hasTaper &&
-                     fitsOneElement(survey->vertices, polyline.isClosed(), is3D);
+                     !survey->hasWidthStep && fitsOneElement(survey->vertices, polyline.isClosed(), is3D);
   if (polyline.isClosed()) return plain ? type::kShape : type::kComplexShape;
   return plain ? type::kLineString : type::kComplexChain;
 }
@@ -173,6 +173,8 @@ void recordLostV7Entity(const KyDbEntity& entity) {
 std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* object, bool is3D) {
   const std::uint8_t chosen = object ? elementTypeForEntity(*object, is3D) : kNone;
   if (chosen == kNone) return nullptr;
+  if (chosen == type::kCell && (KyDbSpline::cast(object) || KyDbVertexPolyline::cast(object)))
+    recordLoss(MsLoss::LongSpline, *object);
   MsV7ElementHeaderPeek peek;
   peek.type = chosen;
   if (chosen == kReference) peek.level = v7::application::kReference;

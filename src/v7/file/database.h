@@ -131,9 +131,11 @@ class MsV7Database final : public MsDatabaseBase {
   struct ReadLosses {                                                          // what the reader passed over
     std::uint32_t solids = 0;
     std::uint32_t unread = 0;
-    bool isCutOff = false;  // the file ends before its end mark
+    std::uint32_t linked = 0;  // elements with links to databases, which drawings have no place for
+    bool isCutOff = false;     // the file ends before its end mark
   };
   ReadLosses& readLosses() { return m_readLosses; }
+  const KyDbExtents& getDrawnRange() const { return m_drawnRange; }  // of the elements that the file held; UORs
   void recordComponentParent(const MsV7Element& component, const MsV7Element& parent);
   bool getReplacementId(std::uint32_t id, std::uint32_t& parentId) const;
   std::uint32_t allocateNameMapKey(const KyString& name);
@@ -256,7 +258,8 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Names across the two sides, from the user's mapping and the rules above.
   using NameMap = MsDatabaseBase::NameMap;
   NameMap fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const;  // level to layer
-  // In the order of the layer names. Levels end at 63, so that layers may share one.
+  // A layer that is named by a number gets that level, and the others follow the order of their names. Levels end at
+  // 63, so that layers may share one; then it is one whose layers are as visible.
   static std::vector<MsLevelOfLayer> fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,
                                                             MsNameRegistry& levelNames);
   // The numbers 0 to 7 are names of their own. "0" is always among them.
@@ -294,6 +297,7 @@ class MsV7Database final : public MsDatabaseBase {
   }
   void putBehindCells(const std::vector<const MsV7Tag*>& tags);
   void noteLevelsAndLineStyles(const MsV7Element& top, std::vector<const MsV7Element*>& visited);
+  void noteDrawnRange(const MsV7Element& element);
   void nameLevels();
   [[nodiscard]] Status makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D);
   [[nodiscard]] Status readSeed(const KyString& seedFolder, bool is3D);
@@ -327,6 +331,7 @@ class MsV7Database final : public MsDatabaseBase {
   std::vector<std::unique_ptr<MsV7Level>> m_levels;  // in the order in which elements use them
   std::array<MsV7Level*, 64> m_levelOfNumber{};
   MsV7LineStyleUse m_lineStyles;
+  KyDbExtents m_drawnRange;
 
   std::unordered_map<std::uint32_t, MsV7Element*> m_elementOfId;  // by the ids that the file keeps
   std::unordered_map<std::uint32_t, std::uint32_t> m_parentOfComponent;

@@ -36,44 +36,112 @@ MsNameRules shortLevelNameRules() {
   return rules;
 }
 
-std::vector<KyString> ownLayers(KyDbDatabase& drawing) {
-  std::vector<KyString> names;
+struct OwnLayer {
+  KyString name;
+  bool isShown = true;
+};
+
+std::vector<OwnLayer> ownLayers(KyDbDatabase& drawing) {
+  std::vector<OwnLayer> layers;
   const KyDbOpened<KyDbLayerTable> table(drawing.symbolTableId(SymbolTable::Layer), OpenMode::Read);
-  if (!table) return names;
+  if (!table) return layers;
   for (auto it = table->newIterator(); !it->done(); it->step()) {
     const KyDbOpened<KyDbLayerTableRecord> layer(it->recordId(), OpenMode::Read);
     if (!layer) return {};
-    if (!layer->isDependent() || !layer->isResolved()) names.push_back(layer->name());
+    if (!layer->isDependent() || !layer->isResolved())
+      layers.push_back({layer->name(), !layer->isOff() && !layer->isFrozen()});
   }
-  std::ranges::sort(names, {}, toLowerCase);
-  return names;
+  std::ranges::sort(layers, {}, [](const OwnLayer& layer) { return toLowerCase(layer.name); });
+  return layers;
 }
+
+// One level that is wanted, by a layer or by several that the user maps to it.
+struct LevelWish {
+  KyString name;
+  std::uint32_t usual;  // the number that its place among the layers gives
+  bool isShown = false;
+  std::uint32_t number = 0;
+  bool isShared = false;
+};
+
+// The number that a name says, as imports name levels without one. 0: none.
+std::uint32_t numberOfLevelName(const KyString& name) {
+  for (std::uint32_t number = 1; number <= kLevels; ++number)
+    if (name == std::to_wstring(number)) return number;
+  return 0;
+}
+
+class LevelNumbers {
+ public:
+  // Names that are numbers count first, then the usual numbers, then any free one, and levels are shared last.
+  void assign(std::vector<LevelWish>& wishes) {
+    for (LevelWish& wish : wishes) take(wish, numberOfLevelName(wish.name));
+    for (LevelWish& wish : wishes)
+      if (wish.name == L"0") take(wish, wish.usual);
+    for (LevelWish& wish : wishes) take(wish, wish.usual);
+    for (LevelWish& wish : wishes)
+      for (std::uint32_t number = 1; !wish.number && number <= kLevels; ++number) take(wish, number);
+    for (LevelWish& wish : wishes)
+      if (!wish.number) share(wish);
+  }
+
+ private:
+  void take(LevelWish& wish, std::uint32_t number) {
+    if (wish.number || !number || m_levels[number].isTaken) return;
+    wish.number = number;
+    m_levels[number] = {true, wish.isShown};
+  }
+  // With layers that show when this one does, where there are any.
+  void share(LevelWish& wish) {
+    const auto next = [](std::uint32_t number) { return number % kLevels + 1; };
+    wish.isShared = true;
+    wish.number = wish.usual;
+    for (std::uint32_t number = next(wish.usual); m_levels[wish.number].isShown != wish.isShown;
+         number = next(number)) {
+      wish.number = number;
+      if (number == wish.usual) break;  // there is none
+    }
+    m_levels[wish.number].isShown |= wish.isShown;
+  }
+
+  struct Level {
+    bool isTaken = false;
+    bool isShown = false;
+  };
+  std::array<Level, kLevels + 1> m_levels{};
+};
 
 }  // namespace
 
-// Levels are handed out in the order of the layer names; behind the last one they are shared.
 std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,
                                                                  MsNameRegistry& levelNames) {
-  std::vector<MsLevelOfLayer> result;
-  if (!drawing) return result;
+  if (!drawing) return {};
+  const std::vector<OwnLayer> layers = ownLayers(*drawing);
+  std::vector<LevelWish> wishes;
+  std::vector<std::size_t> wishOfLayer;
+  std::unordered_map<KyString, std::size_t> wishOfTarget;
+  for (const OwnLayer& layer : layers) {
+    const KyString* target = userTarget(userMap, layer.name);
+    const auto shared = target ? wishOfTarget.find(toLowerCase(*target)) : wishOfTarget.end();
+    wishOfLayer.push_back(shared == wishOfTarget.end() ? wishes.size() : shared->second);
+    if (shared == wishOfTarget.end()) {
+      const std::uint32_t usual =
+          layer.name == L"0" ? kLevels : static_cast<std::uint32_t>(wishes.size()) % kLevels + 1;
+      if (target) wishOfTarget[toLowerCase(*target)] = wishes.size();
+      wishes.push_back({target ? *target : layer.name, usual});
+    }
+    wishes[wishOfLayer.back()].isShown |= layer.isShown;
+  }
+  LevelNumbers().assign(wishes);
+
   const MsNameRules rules = shortLevelNameRules();
   std::array<KyString, kLevels + 1> nameOfLevel;
-  std::unordered_map<KyString, std::uint32_t> levelOfTarget;
-  std::uint32_t next = 0;
-  for (const KyString& layer : ownLayers(*drawing)) {
-    const KyString* target = userTarget(userMap, layer);
-    const auto shared = target ? levelOfTarget.find(toLowerCase(*target)) : levelOfTarget.end();
-    std::uint32_t level;
-    if (shared != levelOfTarget.end()) {
-      level = shared->second;
-    } else {
-      level = next++ % kLevels + 1;
-      if (layer == L"0") level = kLevels;
-      if (target) levelOfTarget[toLowerCase(*target)] = level;
-    }
-    KyString& name = nameOfLevel[level];
-    if (name.isEmpty()) name = makeUniqueName(toCodePageLetters(target ? *target : layer), rules, levelNames);
-    result.push_back({layer, name, level});
+  for (const LevelWish& wish : wishes)
+    if (!wish.isShared) nameOfLevel[wish.number] = makeUniqueName(toCodePageLetters(wish.name), rules, levelNames);
+  std::vector<MsLevelOfLayer> result;
+  for (std::size_t i = 0; i < layers.size(); ++i) {
+    const LevelWish& wish = wishes[wishOfLayer[i]];
+    result.push_back({layers[i].name, nameOfLevel[wish.number], wish.number, wish.isShared});
   }
   return result;
 }

@@ -41,7 +41,7 @@ constexpr std::uint32_t kEighths = 8;
 KyString unitName(const std::array<std::uint8_t, 2>& stored) {
   KyString name;
   for (std::uint8_t character : stored) {
-    if (!character) break;
+    if (!character || character == ' ') break;
     name += static_cast<wchar_t>(character);
   }
   return name;
@@ -124,7 +124,7 @@ const MsV7ViewBlock* MsV7DgnFileHeader::firstViewOn() const {
 }
 
 bool MsV7DgnFileHeader::isLevelOffInAllViews(unsigned level) const {
-  if (level < 1 || level > 63) return false;
+  if (level < 1 || level > 63 || !firstViewOn()) return false;  // without a view that is on, nobody has hidden it
   return std::none_of(m_views.begin(), m_views.end(),
                       [level](const MsV7ViewBlock& view) { return view.isOn() && view.levels.has(level); });
 }

@@ -1,4 +1,5 @@
 // Reading a design file, and its life in the list of open files.
+#include "common/drawing/entity_filters.h"
 #include "core/design/open_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/names.h"
@@ -106,6 +107,7 @@ Status MsV7Database::loadElements(std::span<const std::uint8_t> image, Load load
   while (MsV7Element* element = model().appendElement(reader.readNextElement(), MsV7Model::Ids::Keep)) {
     if (liesOnLevel(*element)) noteLevelsAndLineStyles(*element, visited);
     if (element->isDeleted()) continue;  // files keep these until they are compressed
+    noteDrawnRange(*element);
     if (Status status = element->registerWith(*this); failed(status)) return status;
     enterEntryListTags(*element, *this);
     const MsV7Tag* tag = MsV7Tag::cast(element);
@@ -141,11 +143,22 @@ void MsV7Database::noteLevelsAndLineStyles(const MsV7Element& top, std::vector<c
       m_levelOfNumber[number] = m_levels.emplace_back(std::make_unique<MsV7Level>(this, number)).get();
     }
     element.collectLineStyles(m_lineStyles, m_lineStyleSettings);
+    if (!element.isDeleted() && !element.getDatabaseLinkages().empty()) ++m_readLosses.linked;
     for (std::size_t i = 0; i < element.getChildCount(); ++i) {
       const MsV7Element* component = element.getChild(i);
       if (component && component->isGraphic()) visited.push_back(component);
     }
   }
+}
+
+void MsV7Database::noteDrawnRange(const MsV7Element& element) {
+  const bool isDrawn = isGraphicElementType(element.getType()) && element.getType() != v7::type::kSharedCellDef;
+  // Lines without an end reach the edge of the design plane, and so do ranges that nobody has set.
+  constexpr double kLowest = -2147483648.0, kHighest = 2147483647.0;
+  const KyGePoint3d low = element.getRangeLow(), high = element.getRangeHigh();
+  if (!isDrawn || std::min(low.x, low.y) <= kLowest || std::max(high.x, high.y) >= kHighest) return;
+  m_drawnRange.addPoint(low);
+  m_drawnRange.addPoint(high);
 }
 
 void MsV7Database::nameLevels() {

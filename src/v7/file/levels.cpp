@@ -1,5 +1,7 @@
 #include "v7/file/levels.h"
 
+#include "core/session/losses.h"
+#include "platform/host/database/db_tables.h"
 #include "v7/element/fields.h"
 #include "v7/file/database.h"
 
@@ -28,6 +30,19 @@ std::vector<std::uint32_t> MsV7LineStyleUse::numbers() const {
   }
   numbers.insert(numbers.end(), m_custom.begin(), m_custom.end());
   return numbers;
+}
+
+void MsV7LevelDisplay::add(std::uint32_t level, const KyDbLayerTableRecord& layer) {
+  if (!layer.isOff() && !layer.isFrozen())
+    m_shown.insert(level);
+  else
+    m_hidden[level].push_back(layer.name());
+}
+
+void MsV7LevelDisplay::recordShownLayers() const {
+  for (const auto& [level, layers] : m_hidden)
+    for (const KyString& layer : layers)
+      if (isShown(level)) recordLossOnce(MsLoss::ShownLayer, layer);
 }
 
 MsV7Level::MsV7Level(MsV7Database* database, std::uint32_t number)

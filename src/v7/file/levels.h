@@ -8,6 +8,8 @@
 #include "core/design/level_base.h"
 #include "v7/element/element.h"
 
+class KyDbLayerTableRecord;
+
 // A choice of levels: n is bit n - 1.
 struct MsV7LevelMask {
   std::array<std::uint8_t, 8> bytes{0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
@@ -36,6 +38,19 @@ class MsV7LineStyleUse {
  private:
   std::uint8_t m_standard = 0;
   std::set<std::uint32_t> m_custom;
+};
+
+// Which levels show when layers share them: those of which any layer does.
+class MsV7LevelDisplay {
+ public:
+  void add(std::uint32_t level, const KyDbLayerTableRecord& layer);
+  bool isHidden(std::uint32_t level) const { return m_hidden.contains(level) && !m_shown.contains(level); }
+  bool isShown(std::uint32_t level) const { return m_shown.contains(level); }
+  void recordShownLayers() const;  // the hidden ones that show all the same
+
+ private:
+  std::set<std::uint32_t> m_shown;
+  std::map<std::uint32_t, std::vector<KyString>> m_hidden;  // with the names of the layers
 };
 
 // One level that graphic elements of the file use.

@@ -1,13 +1,15 @@
 // B-spline curves of design files as splines of a drawing, and as edges of its hatches.
-#include "core/geometry/geometry.h"
+#include "common/curves/components.h"
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
 #include "v7/file/database.h"
 #include "v7/fills/hatch_loops.h"
 #include "v7/geometry/bspline_curve.h"
 #include "v7/geometry/coordinates.h"
+#include "v7/geometry/widths.h"
 
 std::optional<MsSplineShape> MsV7BSplineCurve::getShape() const {
   MsSplineShape shape{m_degree, m_isClosed, poles(), {}, valuesOf(v7::type::kBSplineWeight)};
@@ -35,10 +37,26 @@ std::unique_ptr<KyDbSpline> MsV7BSplineCurve::buildCurveGeometry(bool convert) c
                                       shape->weights, 0.0, KyGeKnotVector::globalKnotTolerance);
 }
 
+// Of a curve that can be a polyline in the drawing.
+std::optional<MsWidths> MsV7BSplineCurve::getPolylineWidths() const {
+  const bool isPlain = (m_degree == 2 || m_degree == 3) && valuesOf(v7::type::kBSplineKnot).empty() &&
+                       valuesOf(v7::type::kBSplineWeight).empty();
+  const std::optional<MsWidths> widths = isPlain ? getDwgWidths(*this) : std::nullopt;
+  KyGeVector3d normal;
+  return widths && widths->isVisible() && getNormal(normal) ? widths : std::nullopt;
+}
+
 Status MsV7BSplineCurve::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  std::unique_ptr<KyDbSpline> spline = buildCurveGeometry(true);
-  if (!spline) return Status::Ok;
-  if (Status status = postDwgEntity(std::move(spline), target, ids); failed(status)) return status;
+  std::unique_ptr<KyDbEntity> curve = buildCurveGeometry(true);
+  if (!curve) return Status::Ok;
+  if (const std::optional<MsWidths> widths = getPolylineWidths()) {
+    MsSplineShape shape{m_degree, m_isClosed, poles(), {}, {}};
+    for (KyGePoint3d& pole : shape.poles) pole = toDwg(pole);
+    KyGeVector3d normal;
+    if (!getNormal(normal)) return Status::InvalidInput;
+    if (Status status = createWideSpline(shape, normal, *widths, curve); failed(status)) return status;
+  }
+  if (Status status = postDwgEntity(std::move(curve), target, ids); failed(status)) return status;
   if (MsV7Database* file = currentV7Database()) file->countBSplineCurve(m_showsPoles);
   return createDwgHatches(target, ids, poles().front());
 }
@@ -55,6 +73,15 @@ Status MsV7BSplineCurve::fromDwgEntity(const KyDbObject* object, bool& handled, 
   const KyDbDatabase* drawing = currentDwgDatabase();
   m_showsPoles = drawing && drawing->splframe();
   setShape(std::move(shape));
+  return takeWidths(*entity);
+}
+
+// Those of a fitted polyline; other curves have none.
+Status MsV7BSplineCurve::takeWidths(const KyDbEntity& entity) {
+  MsPolylineOutline outline;
+  if (!KyDb2dPolyline::cast(&entity)) return Status::Ok;
+  if (Status status = outline.read(entity); failed(status) || !outline.hasWidths) return status;
+  setDgnWidths(*this, {outline.vertices.front().widths.start, outline.vertices.back().widths.end});
   return Status::Ok;
 }
 
@@ -70,6 +97,14 @@ bool MsV7BSplineCurve::getEndPoint(KyGePoint3d& point) const {
   return shape.has_value();
 }
 
+double MsV7BSplineCurve::getRoundingOfEnds() const {
+  double rounding = 0.0;
+  for (std::size_t i = 0; i < getChildCount(); ++i)  // only poles have any
+    if (const MsV7GrElement* component = cast(getChild(i)))
+      rounding = std::max(rounding, component->getRoundingOfEnds());
+  return rounding;
+}
+
 bool MsV7BSplineCurve::appendVertices(std::vector<KyGePoint3d>& points) const {
   for (const KyGePoint3d& pole : poles()) points.push_back(toDwg(pole));
   return true;
@@ -78,7 +113,7 @@ bool MsV7BSplineCurve::appendVertices(std::vector<KyGePoint3d>& points) const {
 bool MsV7BSplineCurve::getNormal(KyGeVector3d& normal) const {
   normal = KyGeVector3d::kUnitZ;
   std::vector<KyGePoint3d> points;
-  return !m_is3D || (appendVertices(points) && computePointsPlane(points, normal));
+  return !m_is3D || (appendVertices(points) && findV7Plane(points, normal));
 }
 
 Status MsV7BSplineCurve::collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const {
@@ -93,7 +128,8 @@ Status MsV7BSplineCurve::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hat
   const std::optional<MsSplineShape> shape = getShape();
   if (!shape) return Status::Ok;
   std::vector<KyGePoint2d> points;
-  if (Status status = polesInHatch(shape->poles, m_is3D, hatch, points); failed(status) || points.empty())
+  if (Status status = polesInHatch(shape->poles, m_is3D, hatch, points, getV7PlaneSlack());
+      failed(status) || points.empty())
     return status;
 
   std::shared_ptr<KyGeNurbCurve2d> curve;

@@ -28,6 +28,7 @@ class MsV7BSplineCurve final : public MsV7GrElement {
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   bool getStartPoint(KyGePoint3d& point) const override;  // on the curve
   bool getEndPoint(KyGePoint3d& point) const override;
+  double getRoundingOfEnds() const override;
   bool appendVertices(std::vector<KyGePoint3d>& points) const override;
   bool getNormal(KyGeVector3d& normal) const override;
   [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;
@@ -37,6 +38,8 @@ class MsV7BSplineCurve final : public MsV7GrElement {
   enum class Kind : std::uint8_t { Poles = 0, Interpolation = 1 };  // others are carried
 
   std::vector<KyGePoint3d> poles() const;  // UORs
+  std::optional<MsWidths> getPolylineWidths() const;
+  [[nodiscard]] Status takeWidths(const KyDbEntity& entity);
   std::vector<double> valuesOf(std::uint8_t componentType) const;
   KyGePoint3d toDwg(const KyGePoint3d& pole) const;
   template <class Io>

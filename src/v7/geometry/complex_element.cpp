@@ -4,33 +4,44 @@
 #include "core/values/tolerance.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/fills/hatch_loops.h"
-#include "v7/geometry/arc.h"
 #include "v7/geometry/complex_chain.h"
 #include "v7/geometry/coordinates.h"
+#include "v7/geometry/polyline_parts.h"
 
 namespace {
 
-// Behind the words that count words and components stand four zero words. When linkages follow, the attribute index
-// names the zero words, which belong to no linkage.
+// Behind the words that count words and components stand four zero words, which some programs leave out. When linkages
+// follow, the attribute index names the zero words, which belong to no linkage.
 constexpr std::uint32_t kZeroWords = 4;
-
-// How far the ends of an arc lie from where they were before the file rounded its angles.
-double roundingOfEnds(const MsV7GrElement& component, bool is3D) {
-  constexpr double kAngles = 4e-12;
-  if (component.getType() != v7::type::kArc) return 0.0;
-  const MsArcGeometry arc = is3D ? static_cast<const MsV7Arc<KyGePoint3d>&>(component).geometry()
-                                 : static_cast<const MsV7Arc<KyGePoint2d>&>(component).geometry();
-  return kAngles * std::max(arc.primary, arc.secondary);
-}
 
 }  // namespace
 
 Status MsV7ComplexGraphBase::read(MsByteStream& stream) {
+  const std::uint32_t start = stream.tell();
   if (Status status = MsV7GrElement::read(stream); failed(status)) return status;
   std::uint16_t words;
   if (Status status = stream.readUInt16(words); failed(status)) return status;
   setWordCount(v7::kCountWord + 1 + words);
-  if (getAttributeIndex()) setAttributeIndex(static_cast<std::uint16_t>(getAttributeIndex() + kZeroWords));
+  return passOverZeroWords(stream, start);
+}
+
+Status MsV7ComplexGraphBase::passOverZeroWords(MsByteStream& stream, std::uint32_t start) {
+  stream.seek(start + 2 * getLinkageStart());
+  if (getAttributeIndex() == 0 || stream.remaining() < 2 * kZeroWords) return Status::Ok;
+  std::uint64_t words;
+  if (Status status = stream.readUInt64(words); failed(status)) return status;
+  if (words == 0) setAttributeIndex(static_cast<std::uint16_t>(getAttributeIndex() + kZeroWords));
+  return Status::Ok;
+}
+
+Status MsV7ComplexGraphBase::readChild(MsByteStream& stream, bool is3D, MsV7Element*& child) {
+  if (Status status = MsV7GrElement::readChild(stream, is3D, child); failed(status)) return status;
+  MsV7GrElement* component = cast(child);
+  if (component && component->getLevel() == 0 && component->getColor() == 0 && component->getWeight() == 0 &&
+      component->getLineStyle() == 0) {
+    copyLevelAndSymbology(*component, *this);
+    component->setElementClass(getElementClass());
+  }
   return Status::Ok;
 }
 
@@ -82,7 +93,9 @@ std::optional<MsV7ComplexGraphBase::Gap> MsV7ComplexGraphBase::getComponentGap(s
   Gap gap;
   if (!before || !behind || !before->getEndPoint(gap.start) || !behind->getStartPoint(gap.end)) return std::nullopt;
   const double width = gap.start.distanceTo(gap.end);
-  const double rounding = roundingOfEnds(*before, m_is3D) + roundingOfEnds(*behind, m_is3D);
+  // Two lines round a common end alike; between a line and an arc the rounding shows.
+  const double ofBefore = before->getRoundingOfEnds(), ofBehind = behind->getRoundingOfEnds();
+  const double rounding = ofBefore == ofBehind ? ofBefore : ofBefore + ofBehind;
   if (width < v7::kSmallestGap + rounding || convertLengthDgn2Dwg(width) < kTiny) return std::nullopt;
   return gap;
 }

@@ -14,6 +14,8 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
   bool is3D() const { return m_is3D; }
 
   [[nodiscard]] Status read(MsByteStream& stream) override;
+  // A component that has no looks of its own takes those of the header: some programs write them there alone.
+  [[nodiscard]] Status readChild(MsByteStream& stream, bool is3D, MsV7Element*& child) override;
   [[nodiscard]] Status write(MsByteStream& stream) override;
   [[nodiscard]] Status fixWordCounts(MsByteStream& stream, std::uint32_t ownBytes, std::uint32_t linkageBytes,
                                      std::uint32_t componentBytes) override;
@@ -42,6 +44,7 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
   MsV7ComplexGraphBase(std::uint8_t type, bool is3D) : MsV7GrElement(type), m_is3D(is3D) {}
 
  private:
+  [[nodiscard]] Status passOverZeroWords(MsByteStream& stream, std::uint32_t start);
   std::optional<KyGeLineSeg2d> componentGapSegment(std::size_t component, const KyGeVector3d& normal) const;
 
   bool findPlane(KyGeVector3d& normal) const;  // false: the components lie in none, or in many

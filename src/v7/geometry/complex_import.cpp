@@ -2,7 +2,6 @@
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
 #include "common/drawing/symbol_tables.h"
-#include "core/geometry/curve_interpolation.h"
 #include "core/geometry/geometry.h"
 #include "core/session/options.h"
 #include "platform/host/database/db_tables.h"
@@ -94,8 +93,6 @@ class OutlineBuilder {
   }
 
  private:
-  static constexpr bool kIs3D = kAxes<Point> == 3;
-
   static KyGePoint3d place(const KyGePoint3d& point) { return toDwgPoint(fromSpace<Point>(point)); }
 
   Status addComponent(const MsV7GrElement& component, const MsWidths& widths) {
@@ -140,7 +137,7 @@ bool MsV7ComplexGraphBase::findPlane(KyGeVector3d& normal) const {
     // Components without vertices lie where the others do.
     if (const MsV7GrElement* component = cast(getChild(i))) (void)component->appendVertices(points);
   }
-  return computePointsPlane(points, normal);
+  return findV7Plane(points, normal);
 }
 
 bool MsV7ComplexGraphBase::needsBlock() const {

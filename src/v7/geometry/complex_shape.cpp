@@ -7,6 +7,7 @@
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_polyline.h"
 #include "v7/fills/filled_hatch.h"
+#include "v7/geometry/coordinates.h"
 #include "v7/geometry/polyline_parts.h"
 
 namespace {
@@ -51,5 +52,5 @@ bool MsV7ComplexShape::getNormal(KyGeVector3d& normal) const {
   normal = KyGeVector3d::kUnitZ;
   if (!is3D()) return true;
   std::vector<KyGePoint3d> points;
-  return appendVertices(points) && computePointsPlane(points, normal);
+  return appendVertices(points) && findV7Plane(points, normal);
 }

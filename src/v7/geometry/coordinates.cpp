@@ -1,5 +1,7 @@
 #include "v7/geometry/coordinates.h"
 
+#include "core/geometry/geometry.h"
+#include "core/values/units.h"
 #include "v7/element/element.h"
 #include "v7/element/fields.h"
 #include "v7/element/words.h"
@@ -58,12 +60,15 @@ Status writeV7Points(MsByteStream& stream, std::span<const Point> points, std::u
 }
 
 template <class Point>
-Status readV7Fractions(std::uint32_t size, MsByteStream& stream, std::span<Point> points, std::uint16_t check) {
+Status readV7Fractions(std::uint32_t size, MsByteStream& stream, std::span<Point> points, std::uint16_t check,
+                       bool& haveFractions) {
+  haveFractions = false;
   MsV7WordList fractions;
   if (Status status = MsV7Element::readWordList(size, stream, fractions); failed(status)) return status;
   const std::size_t count = std::min(fractions.size(), points.size() * kAxes<Point>);
   for (std::size_t i = 0; i < count; ++i) check ^= fractions[i];
   if (check != fractions.storedCheck()) return Status::Ok;
+  haveFractions = true;
   std::size_t next = 0;
   forEachCoordinate(points, [&](double& value) {
     if (next < count) value += static_cast<std::int16_t>(fractions[next++]) / 32767.0;
@@ -80,11 +85,20 @@ Status writeV7Fractions(MsByteStream& stream, std::span<const Point> points, std
   return MsV7Element::writeWordListLinkage(stream, fractions, check);
 }
 
-#define INSTANTIATE(Point)                                                                        \
-  template KyDbExtents rangeOfV7Points(std::span<const Point>);                                   \
-  template Status readV7Points(MsByteStream&, std::span<Point>, std::uint16_t&);                  \
-  template Status writeV7Points(MsByteStream&, std::span<const Point>, std::uint16_t&);           \
-  template Status readV7Fractions(std::uint32_t, MsByteStream&, std::span<Point>, std::uint16_t); \
+double getV7PlaneSlack() {
+  constexpr double kSlack = 3.0;  // UORs
+  return std::max(1e-6, convertLengthDgn2Dwg(kSlack));
+}
+
+bool findV7Plane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
+  return computePointsPlane(points, normal, getV7PlaneSlack());
+}
+
+#define INSTANTIATE(Point)                                                                               \
+  template KyDbExtents rangeOfV7Points(std::span<const Point>);                                          \
+  template Status readV7Points(MsByteStream&, std::span<Point>, std::uint16_t&);                         \
+  template Status writeV7Points(MsByteStream&, std::span<const Point>, std::uint16_t&);                  \
+  template Status readV7Fractions(std::uint32_t, MsByteStream&, std::span<Point>, std::uint16_t, bool&); \
   template Status writeV7Fractions(MsByteStream&, std::span<const Point>, std::uint16_t);
 INSTANTIATE(KyGePoint2d)
 INSTANTIATE(KyGePoint3d)

@@ -19,8 +19,15 @@ template <class Point>
 template <class Point>
 [[nodiscard]] Status writeV7Points(MsByteStream& stream, std::span<const Point> points, std::uint16_t& check);
 
+// Tells whether the fractions were those of these coordinates, and counted.
 template <class Point>
 [[nodiscard]] Status readV7Fractions(std::uint32_t size, MsByteStream& stream, std::span<Point> points,
-                                     std::uint16_t check);
+                                     std::uint16_t check, bool& haveFractions);
 template <class Point>
 [[nodiscard]] Status writeV7Fractions(MsByteStream& stream, std::span<const Point> points, std::uint16_t check);
+
+// How far a point can be from where it was drawn when its file holds whole units only. In UORs.
+constexpr double kRoundingOfV7Points = 0.87;  // half the diagonal of a cube
+// Of the drawing's points of one element; rounding takes the corners of a plane up to 2.4 UORs out of it.
+bool findV7Plane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal);
+double getV7PlaneSlack();  // drawing units

@@ -22,15 +22,19 @@ std::unique_ptr<KyDbSpline> MsV7Curve<Point>::createDwgSpline(bool convert) cons
 }
 
 template <class Point>
+std::vector<Point> MsV7Curve<Point>::pointsAlong() const {
+  std::vector<KyGePoint3d> points, curve;
+  for (const Point& point : this->points()) points.push_back(inSpace(point));
+  interpolateCurvePoints(points, curve, kVerticesPerPoint);
+  std::vector<Point> along;
+  for (const KyGePoint3d& point : curve) along.push_back(fromSpace<Point>(point));
+  return along;
+}
+
+template <class Point>
 std::vector<KyGePoint3d> MsV7Curve<Point>::getDwgVertices() const {
   std::vector<KyGePoint3d> vertices;
-  if constexpr (kAxes<Point> == 3) {
-    for (const Point& point : pointsOnCurve()) vertices.push_back(toDwgPoint(point));
-  } else if (constexpr std::size_t kFewestPoints = 4; this->getVertexCount() >= kFewestPoints) {
-    std::vector<KyGePoint3d> points;
-    for (const Point& point : this->points()) points.push_back(toDwgPoint(point));
-    interpolateCurvePoints(points, vertices, kVerticesPerPoint);
-  }
+  for (const Point& point : pointsAlong()) vertices.push_back(toDwgPoint(point));
   return vertices;
 }
 
@@ -61,29 +65,15 @@ bool MsV7Curve<Point>::appendVertices(std::vector<KyGePoint3d>& points) const {
   return true;
 }
 
-// A 2D curve is followed closely; of a 3D one the points on it are joined.
 template <class Point>
 Status MsV7Curve<Point>::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const {
-  if constexpr (kAxes<Point> == 3) {
-    return appendStraightEdges<Point>(loop, hatchloop::kExternal, pointsOnCurve(), hatch);
-  } else {
-    std::vector<KyGeLineSeg2d> pieces;
-    curvePointsToSegments2d(this->points(), pieces);
-    for (const KyGeLineSeg2d& piece : pieces) {
-      loop.appendSegment(hatchloop::kExternal, piece.startPoint(), piece.endPoint());
-    }
-    return Status::Ok;
-  }
+  return appendStraightEdges<Point>(loop, hatchloop::kExternal, pointsAlong(), hatch);
 }
 
 template <class Point>
 void MsV7Curve<Point>::appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
                                            double) const {
-  if constexpr (kAxes<Point> == 3) {
-    appendStraightPieces<Point>(pieces, pointsOnCurve(), normal);
-  } else {
-    curvePointsToSegments2d(this->points(), pieces);
-  }
+  appendStraightPieces<Point>(pieces, pointsAlong(), normal);
 }
 
 template class MsV7Curve<KyGePoint2d>;

@@ -13,8 +13,7 @@ class MsV7Curve : public MsV7PointList<Point> {
   // In drawing coordinates, or unconverted. Null when the points give no curve.
   std::unique_ptr<KyDbSpline> createDwgSpline(bool convert) const;
 
-  // In drawing coordinates. A 2D curve is followed closely, of a 3D one the points on it are joined.
-  std::vector<KyGePoint3d> getDwgVertices() const;
+  std::vector<KyGePoint3d> getDwgVertices() const;  // close enough to follow it
 
   void computeRange() override {}  // as the file has it: the curve can leave the box around its points
   [[nodiscard]] Status write(MsByteStream&) override { return Status::InvalidInput; }
@@ -30,6 +29,7 @@ class MsV7Curve : public MsV7PointList<Point> {
 
  private:
   std::span<const Point> pointsOnCurve() const;
+  std::vector<Point> pointsAlong() const;  // many more, in UORs
 };
 
 using MsV7Curve2D = MsV7Curve<KyGePoint2d>;

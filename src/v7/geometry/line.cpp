@@ -33,10 +33,7 @@ Status MsV7LineBase<Point>::write(MsByteStream& stream) {
 template <class Point>
 Status MsV7LineBase<Point>::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
                                         MsByteStream& stream) {
-  if (id == v7::linkage::kWordList) {
-    m_keepsFractions = true;
-    return readV7Fractions<Point>(size, stream, m_points, m_check);
-  }
+  if (id == v7::linkage::kWordList) return readV7Fractions<Point>(size, stream, m_points, m_check, m_keepsFractions);
   if (id != v7::linkage::kHostLineKind) return MsV7GrElement::readLinkage(size, header, id, stream);
   std::uint32_t kind;
   if (Status status = stream.readUInt32(kind); failed(status)) return status;

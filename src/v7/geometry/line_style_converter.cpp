@@ -4,11 +4,25 @@
 #include "core/values/line_styles.h"
 #include "v7/file/database.h"
 
+namespace {
+
+// As long as nobody has set the range of a design, it spans the whole plane, and what is drawn tells the size.
+double widthOfDesign(MsV7Database& file) {
+  constexpr double kWholePlane = 4294967295.0;
+  KyGePoint3d low, high;
+  file.getActiveModel()->getSettings()->getRange(low, high);
+  if (high.x - low.x < kWholePlane) return high.x - low.x;
+  const KyDbExtents& drawn = file.getDrawnRange();
+  return drawn.isEmpty() ? 0.0 : drawn.maxPoint().x - drawn.minPoint().x;
+}
+
+}  // namespace
+
 Status MsV7LineStyleConverter::getLinetypeId(std::uint32_t lineStyle, KyDbObjectId& linetype) {
   MsV7Database* file = currentV7Database();
   if (!currentDwgDatabase() || !file) return Status::InvalidInput;
   if (file->getLinetypeForLineStyle(lineStyle, linetype)) return Status::Ok;
-  const double dashUnit = standardDashUnit(*file->getActiveModel()->getSettings());
+  const double dashUnit = standardDashUnit(widthOfDesign(*file));
   if (Status status = generateStandardLinetype(dashUnit, lineStyle, linetype); failed(status)) return status;
   file->setIndexId(lineStyle, linetype);
   return Status::Ok;

@@ -1,7 +1,6 @@
 #include "v7/geometry/point_list.h"
 
 #include "core/values/byte_stream.h"
-#include "v7/geometry/coordinates.h"
 
 template <class Point>
 void MsV7PointList<Point>::computeRange() {
@@ -30,8 +29,7 @@ template <class Point>
 Status MsV7PointList<Point>::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
                                          MsByteStream& stream) {
   if (id != v7::linkage::kWordList) return MsV7GrElement::readLinkage(size, header, id, stream);
-  m_keepsFractions = true;
-  return readV7Fractions<Point>(size, stream, m_points, m_check);
+  return readV7Fractions<Point>(size, stream, m_points, m_check, m_keepsFractions);
 }
 
 template <class Point>

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "v7/element/graphic_element.h"
+#include "v7/geometry/coordinates.h"
 
 template <class Point>
 class MsV7PointList : public MsV7GrElement {
@@ -19,6 +20,7 @@ class MsV7PointList : public MsV7GrElement {
                                    MsByteStream& stream) override;
   [[nodiscard]] Status writeLinkages(MsByteStream& stream) override;
   std::uint32_t estimateWords() const override;
+  double getRoundingOfEnds() const override { return m_keepsFractions ? 0.0 : kRoundingOfV7Points; }
 
  protected:
   explicit MsV7PointList(std::uint8_t type) : MsV7GrElement(type) {}

@@ -41,8 +41,14 @@ template <class Point>
 Status MsV7RoundElement<Point>::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
                                             MsByteStream& stream) {
   if (id != v7::linkage::kWordList) return MsV7GrElement::readLinkage(size, header, id, stream);
-  m_keepsFractions = true;
-  return readRoundedFractions(size, stream, *this, m_check);
+  return readRoundedFractions(size, stream, *this, m_check, m_keepsFractions);
+}
+
+template <class Point>
+double MsV7RoundElement<Point>::getRoundingOfEnds() const {
+  // Radians, by the angles in steps of 1/360000 degree, or by what is left of them with their fractions.
+  constexpr double kAngles = 2e-7, kFractions = 8e-12;
+  return (m_keepsFractions ? kFractions : kAngles) * std::max(m_primary, m_secondary);
 }
 
 template <class Point>

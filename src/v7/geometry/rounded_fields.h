@@ -78,8 +78,9 @@ class MsV7FractionAdder : public MsV7RoundedOnly {
 
 // The linkage of a record. The check word is that of the body as last read or written.
 template <class Record>
-[[nodiscard]] Status readRoundedFractions(std::uint32_t size, MsByteStream& stream, Record& record,
-                                          std::uint16_t check) {
+[[nodiscard]] Status readRoundedFractions(std::uint32_t size, MsByteStream& stream, Record& record, std::uint16_t check,
+                                          bool& haveFractions) {
+  haveFractions = false;
   MsV7WordList fractions;
   if (Status status = MsV7Element::readWordList(size, stream, fractions); failed(status)) return status;
   MsV7FractionLister known;
@@ -87,6 +88,7 @@ template <class Record>
   const std::size_t count = std::min(fractions.size(), known.fractions().size());
   for (std::size_t i = 0; i < count; ++i) check ^= fractions[i];
   if (check != fractions.storedCheck()) return Status::Ok;  // another program has changed the element since
+  haveFractions = true;
   MsV7FractionAdder adder(fractions);
   record.fields(adder);
   return Status::Ok;

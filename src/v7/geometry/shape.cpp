@@ -52,7 +52,9 @@ Status MsV7Shape<Point>::takeWidths(const KyDbEntity& entity) {
     if (Status status = polyline->getConstantWidth(width); failed(status)) return status;
     setDgnWidths(*this, {width, width});
   } else if (const KyDb2dPolyline* polyline = KyDb2dPolyline::cast(&entity)) {
-    const MsWidths widths{polyline->defaultStartWidth(), polyline->defaultEndWidth()};
+    MsWidths widths;
+    if (Status status = getEntityWidths(entity, widths); failed(status)) return status;
+    if (!widths.isVisible()) widths = {polyline->defaultStartWidth(), polyline->defaultEndWidth()};
     if (widths.start > 0.0) this->setStartWidth(convertLengthDwg2Dgn(widths.start));
     if (widths.end > 0.0) this->setEndWidth(convertLengthDwg2Dgn(widths.end));
   }
@@ -67,7 +69,7 @@ Status MsV7Shape<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
   for (const Point& point : this->points()) points.push_back(toDwgPoint(point));
 
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  if (kAxes<Point> == 3 && !findOutlinePlane(points, normal)) {
+  if (kAxes<Point> == 3 && !findOutlinePlane(points, normal, getV7PlaneSlack())) {
     auto outline = std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, true);
     return this->postDwgEntity(std::move(outline), target, ids);
   }
@@ -100,7 +102,7 @@ template <class Point>
 bool MsV7Shape<Point>::getNormal(KyGeVector3d& normal) const {
   normal = KyGeVector3d::kUnitZ;
   std::vector<KyGePoint3d> points;
-  return !appendVertices(points) || computePointsPlane(points, normal);
+  return !appendVertices(points) || findV7Plane(points, normal);
 }
 
 template <class Point>

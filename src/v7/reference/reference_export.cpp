@@ -175,16 +175,19 @@ void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anch
 void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString& blockName) {
   const MsSymbolNumbers* numbers = findDrawingSymbolNumbers(drawingPath);
   if (!numbers) return;
+  MsV7LevelDisplay display;
   const auto take = [&](const KyDbLayerTableRecord& layer) {
     KyString reference, name = layer.name();
-    if (!layer.isOff() && !layer.isFrozen()) return Status::Ok;
     if (!blockName.isEmpty() && !(splitDependentName(layer.name(), reference, name) && reference == blockName))
       return Status::Ok;
     const auto level = numbers->levelCodes.find(name);
-    if (level != numbers->levelCodes.end()) m_levelsOn.set(level->second, false);
+    if (level != numbers->levelCodes.end()) display.add(level->second, layer);
     return Status::Ok;
   };
   (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*currentDwgDatabase(), take);  // the others stay on
+  for (unsigned level = 1; level <= 63; ++level)
+    if (display.isHidden(level)) m_levelsOn.set(level, false);
+  display.recordShownLayers();
 }
 
 Status MsV7Reference::takeClipOf(const KyDbEntity& reference) {

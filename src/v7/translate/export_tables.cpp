@@ -1,4 +1,6 @@
 // What the tables of a drawing become: numbers of line styles, levels with names, saved views, coordinate systems.
+#include <unordered_set>
+
 #include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
@@ -81,11 +83,13 @@ class LayerExport {
     m_file.setLayerOn(id, !layer.isOff());
     m_file.setLayerFrozen(id, layer.isFrozen());
     m_file.setLevelForLayer(id, static_cast<std::uint8_t>(level.levelNumber));
-    m_file.getFileHeader()->setLevelDisplay(level.levelNumber, !layer.isOff() && !layer.isFrozen());
+    m_display.add(level.levelNumber, layer);
+    m_file.getFileHeader()->setLevelDisplay(level.levelNumber, m_display.isShown(level.levelNumber));
     m_levelCodes[layer.name()] = level.levelNumber;
     return Status::Ok;
   }
 
+  const MsV7LevelDisplay& display() const { return m_display; }
   const std::unordered_map<KyString, std::uint32_t>& levelCodes() const { return m_levelCodes; }
 
  private:
@@ -99,18 +103,20 @@ class LayerExport {
   MsV7Database& m_file;
   std::unordered_map<KyString, MsLevelOfLayer> m_levels;
   std::unordered_map<KyString, std::uint32_t> m_levelCodes;
+  MsV7LevelDisplay m_display;
   MsV7NamedLevel* m_names = nullptr;  // the one that still takes names
 };
 
 // What becomes of the layers' names. Layers that the user maps to one level share it by his wish.
 void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap& userMap) {
-  std::unordered_map<std::uint32_t, KyString> nameOfLevel;
+  std::unordered_set<std::uint32_t> told;
   for (const MsLevelOfLayer& level : levels) {
     const KyString* target = userTarget(userMap, level.layer);
     const KyString& wanted = target ? *target : level.layer;
-    const auto [first, isNew] = nameOfLevel.try_emplace(level.levelNumber, wanted);
-    if (!isNew && !first->second.equalsNoCase(wanted)) recordLoss(MsLoss::SharedLevel, level.layer);
-    if (isNew && !level.level.equalsNoCase(wanted)) recordLoss(MsLoss::ChangedName, wanted);
+    if (level.isShared)
+      recordLoss(MsLoss::SharedLevel, level.layer);
+    else if (told.insert(level.levelNumber).second && !level.level.equalsNoCase(wanted))
+      recordLoss(MsLoss::ChangedName, wanted);
   }
 }
 
@@ -140,6 +146,7 @@ Status exportLayersToV7(bool isModelLayout) {
       *target.drawing, [&layers](const auto& layer) { return layers.add(layer); });
   if (failed(status)) return status;
 
+  if (isModelLayout) layers.display().recordShownLayers();
   if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes(), {});
   std::uint8_t active = 0;
   if (target.file->getLevelForLayer(target.drawing->clayer(), active))

@@ -33,6 +33,7 @@ void recordReadLosses(MsV7Database& file) {
   const MsV7Database::ReadLosses& losses = file.readLosses();
   recordLoss(MsLoss::SolidElement, {}, losses.solids);
   recordLoss(MsLoss::UnreadElement, {}, losses.unread);
+  recordLoss(MsLoss::DatabaseLink, {}, losses.linked);
   if (losses.isCutOff) recordLoss(MsLoss::CutOffDesign, file.getFileName());
 }
 

@@ -251,7 +251,8 @@ bool MsCell::connectLeader(const KyDbLeader& leader, const KyArray<KyGePoint3d>&
   line->setStartPoint(start);
   line->setEndPoint(end);
   m_origin = line->startPoint();
-  return addLeaderPart(std::move(line), leader);
+  const bool hasLine = start.distanceTo(end) > kTiny;  // a leader can end at the frame of its text
+  return !hasLine || addLeaderPart(std::move(line), leader);
 }
 
 Status MsCell::fromDwgMText(const KyDbMText& text, const KyDbLeader* leader) {

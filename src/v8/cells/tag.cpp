@@ -207,7 +207,8 @@ Status MsTag::createElement(EditElementHandle& handle, DgnModelRef& model) {
 
   auto data = ITagCreateData::Create(definition->name, set.getSetName(), *findDgnTextStyle(*dgnFile), *dgnFile);
   if (!data) return Status::DgnLibraryFailed;
-  data->SetAttributeValue({m_definition.type, wideToBytes(text.view()), getIntegerValue(), getDoubleValue()});
+  data->SetAttributeValue(
+      {m_definition.type, wideToBytes(text.view(), kVersion8Page), getIntegerValue(), getDoubleValue()});
 
   // A target is known only once it is in the file. Without one the tag stands by itself, at the same place.
   const ElementHandle target(file->findMappedId(m_targetId), &model);

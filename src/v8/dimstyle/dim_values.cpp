@@ -50,15 +50,6 @@ bool showsFractions(const KyDbDimSettings& settings) {
   return hasFractions(settings.dimlunit()) || (settings.dimalt() && hasFractions(settings.dimaltu()));
 }
 
-double factorBetween(double from, double to) {
-  const double factor = from / to;
-  return std::abs(factor - 1.0) < 1e-12 ? 1.0 : factor;
-}
-
-double drawingUnit(const MsModelSettingsBase& model) {
-  return model.getStorageUnitRatio() / model.getUorPerStorage() / convertLengthDgn2Dwg(1.0);
-}
-
 DimExportUnits::DimExportUnits(const MsModelSettingsBase& model, int format)
     : master(usesMasterUnits() ? DimUnit::masterOf(model) : DimUnit::subOf(model)), sub(DimUnit::subOf(model)) {
   const double toDrawing = factorBetween(DimUnit::inch().ratio(), drawingUnit(model));

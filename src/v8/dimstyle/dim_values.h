@@ -2,6 +2,7 @@
 // alike. Units are told by their size in metres.
 #pragma once
 
+#include "common/dimensions/dimension_formats.h"
 #include "core/values/formats.h"
 #include "v8/dimstyle/dim_style_record.h"
 
@@ -14,8 +15,6 @@ struct DimShownValue {
   MsDimAccuracy accuracy;
   double unit;  // that the host counts as 1
 };
-double factorBetween(double from, double to);          // exactly 1 between equal units
-double drawingUnit(const MsModelSettingsBase& model);  // in the running conversion
 
 constexpr bool hasFractions(int format) {
   return format == dimunits::kArchitectural || format == dimunits::kFractional;

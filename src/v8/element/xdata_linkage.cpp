@@ -7,6 +7,7 @@
 #include "core/session/trans_context.h"
 #include "platform/dgn/element/element.h"
 #include "platform/host/database/db_database.h"
+#include "platform/system/code_pages.h"
 #include "v8/element/element.h"
 #include "v8/element/linkage_fields.h"
 #include "v8/file/database.h"
@@ -16,6 +17,15 @@ namespace {
 
 constexpr std::uint32_t kRecordHeadBytes = 8;  // code, length, four bytes without a meaning
 constexpr std::size_t kLongestValue = 65535;
+
+Status readText(std::span<const std::uint8_t> bytes, KyString& text) {
+  const std::string_view letters(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  if (letters.starts_with(markedWideText({}))) {
+    return MsByteStream(MsByteStream::Read, bytes).readString(text, static_cast<std::uint32_t>(bytes.size()), true);
+  }
+  text = bytesToWide(letters, kVersion8Page);
+  return Status::Ok;
+}
 
 template <class Value>
 Status readPlain(MsByteStream& stream, MsXDataValue& item) {
@@ -28,10 +38,8 @@ Status readValue(std::span<const std::uint8_t> bytes, MsXDataValue& item) {
     case xdatacode::kText:
     case xdatacode::kBrace:
     case xdatacode::kLayerName:
-    case xdatacode::kHandle: {
-      KyString& text = item.value.emplace<KyString>();
-      return bytes.empty() ? Status::Ok : stream.readString(text, stream.length(), true);
-    }
+    case xdatacode::kHandle:
+      return readText(bytes, item.value.emplace<KyString>());
     case xdatacode::kApplication:
       return stream.readUInt64(item.value.emplace<std::uint64_t>(), true);
     case xdatacode::kChunk:
@@ -58,9 +66,9 @@ Status readValue(std::span<const std::uint8_t> bytes, MsXDataValue& item) {
 // The bytes of a value. Ids are already those of the file.
 struct ValueBytes {
   std::string operator()(const KyString& text) const {
-    std::string bytes = text.toAnsi();
+    std::string bytes = wideToBytes(text, kVersion8Page);
     const bool looksMarked = bytes.starts_with(markedWideText({}));
-    if (looksMarked || KyString::fromAnsi(bytes) != text) return markedWideText(text);
+    if (looksMarked || bytesToWide(bytes, kVersion8Page) != text) return markedWideText(text);
     if (bytes.size() % 2) bytes.push_back('\0');
     return bytes;
   }

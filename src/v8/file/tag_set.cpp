@@ -19,7 +19,7 @@ MsTagDefinition fromLibrary(const DgnTagDefinition& source) {
   definition.name = source.name;
   definition.prompt = source.prompt;
   definition.type = source.value.type;
-  if (definition.type == MsTagDefinition::Text) definition.defaultText = bytesToWide(source.value.text);
+  if (definition.type == MsTagDefinition::Text) definition.defaultText = bytesToWide(source.value.text, kVersion8Page);
   if (definition.type == MsTagDefinition::Short || definition.type == MsTagDefinition::Integer) {
     definition.defaultInteger = source.value.integer;
   }
@@ -31,7 +31,8 @@ DgnTagDefinition toLibrary(const MsTagDefinition& source) {
   DgnTagDefinition definition;
   definition.name = source.name;
   definition.prompt = source.prompt;
-  definition.value = {source.type, wideToBytes(source.defaultText.view()), source.defaultInteger, source.defaultDouble};
+  definition.value = {source.type, wideToBytes(source.defaultText.view(), kVersion8Page), source.defaultInteger,
+                      source.defaultDouble};
   return definition;
 }
 

@@ -134,7 +134,12 @@ Status MsBSplineCurve::createDwgEntity(std::unique_ptr<KyDbEntity>& entity) cons
   if (MsDatabase* file = currentV8Database()) file->countSplineFrame(m_params.polygonDisplay);
   std::optional<MsSplineShape> shape = getShape();
   if (!shape) return Status::Ok;
-  if (const std::optional<MsWidths> widths = getPolylineWidths()) return toDwgWidthPolyline(*widths, entity);
+  if (const std::optional<MsWidths> widths = getPolylineWidths()) {
+    MsSplineShape drawn = m_shape;
+    for (KyGePoint3d& pole : drawn.poles) pole = toDwg(pole);
+    KyGeVector3d normal;
+    return findPlane(normal) ? createWideSpline(drawn, normal, *widths, entity) : Status::InvalidInput;
+  }
   entity = toDwgSpline(std::move(*shape));
   return Status::Ok;
 }
@@ -146,30 +151,6 @@ std::unique_ptr<KyDbEntity> MsBSplineCurve::toDwgSpline(MsSplineShape shape) con
   }
   return std::make_unique<KyDbSpline>(shape.degree, !shape.weights.empty(), isClosed(), shape.isClosed, shape.poles,
                                       shape.knots, shape.weights);
-}
-
-// Such a polyline knows neither knots nor weights.
-Status MsBSplineCurve::toDwgWidthPolyline(const MsWidths& widths, std::unique_ptr<KyDbEntity>& entity) const {
-  std::vector<KyGePoint3d> poles;
-  appendPlanePoints(poles);
-  KyGeVector3d normal;
-  if (!findPlane(normal)) return Status::InvalidInput;
-  std::vector<KyGePoint2d> vertices;
-  if (Status status = wcsToEcsPoints2d(poles, vertices, normal); failed(status)) return status;
-
-  auto polyline = std::make_unique<KyDb2dPolyline>();
-  polyline->setNormal(normal);
-  polyline->setElevation(normal.dotProduct(poles.front().toVector()));
-  polyline->setPolyType(m_shape.degree == 2 ? Polyline2dType::Quadratic : Polyline2dType::Cubic);
-  polyline->setClosed(m_shape.isClosed);
-  for (std::size_t i = 0; i < vertices.size(); ++i) {
-    const MsWidths own = widths.step(i, vertices.size());
-    auto vertex = std::make_unique<KyDb2dVertex>(inSpace(vertices[i]), 0.0, own.start, own.end);
-    if (Status status = polyline->appendVertex(vertex); failed(status)) return status;
-  }
-  if (Status status = polyline->splineFit(); failed(status)) return status;
-  entity = std::move(polyline);
-  return Status::Ok;
 }
 
 Status MsBSplineCurve::toDwgEntity(std::unique_ptr<KyDbObject>& object) {

@@ -50,7 +50,6 @@ class MsBSplineCurve final : public MsPathElement {
   bool findPlane(KyGeVector3d& normal) const;
   [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbEntity>& entity) const;
   std::unique_ptr<KyDbEntity> toDwgSpline(MsSplineShape shape) const;
-  [[nodiscard]] Status toDwgWidthPolyline(const MsWidths& widths, std::unique_ptr<KyDbEntity>& entity) const;
 
   MsSplineShape m_shape;  // in UORs; its knots are none, fit its poles or go round
   MsBSplineCurveParams m_params;

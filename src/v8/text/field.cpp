@@ -36,7 +36,9 @@ bool appendDgnField(TextBlock& block, const KyString& dwgFieldCode, const KyStri
   KyString variable;
   std::vector<KyString> switches;
   if (!map || !MsFieldMap::parseDwgFieldCode(dwgFieldCode, variable, switches) || switches.empty()) return false;
-  const MsFieldFormat format = map->readSwitches(switches);
+  const std::optional<MsFieldFormat> known = map->readSwitches(switches);
+  if (!known || known->stringCase > kCapitals) return false;  // no field of the file shows that
+  const MsFieldFormat& format = *known;
   switch (std::ranges::find(kProperties, map->findDgnProperty(variable).view()) - kProperties + 1) {
     case DgnTextField::kAuthor:
       FieldWriterV0::AppendAuthorField(block, value, format.stringCase);

@@ -22,5 +22,5 @@ class MsFieldLink {
 
 std::shared_ptr<const MsFieldRecord> readDgnFieldRun(const DgnTextRun& run);  // null: none that a drawing knows
 
-// False, and nothing is appended, when the code is that of another field or has no format.
+// False, and nothing is appended, when the code is that of another field, or has no format or one that a file lacks.
 bool appendDgnField(TextBlock& block, const KyString& dwgFieldCode, const KyString& value);

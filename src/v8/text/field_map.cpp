@@ -1,5 +1,7 @@
 #include "v8/text/field_map.h"
 
+#include <algorithm>
+
 #include "core/session/trans_context.h"
 
 namespace {
@@ -24,6 +26,12 @@ KyString mapFormat(pugi::xml_node type, const char* from, const KyString& value,
     }
   }
   return {};
+}
+
+bool isPrefix(pugi::xml_node type, const KyString& code) {  // a switch that means nothing without the next
+  return std::ranges::any_of(type.children("Format"), [&](pugi::xml_node format) {
+    return format.attribute("KyPrefix") && textOf(format.attribute("KyPrefix")) == code;
+  });
 }
 
 }  // namespace
@@ -127,12 +135,14 @@ KyString MsFieldMap::findDgnProperty(const KyString& variable) const {
   return {};
 }
 
-MsFieldFormat MsFieldMap::readSwitches(const std::vector<KyString>& switches) const {
+std::optional<MsFieldFormat> MsFieldMap::readSwitches(const std::vector<KyString>& switches) const {
   MsFieldFormat format;
   for (KyString code : switches) {
     if (code.left(3) == getCodePrefix(kStringCase)) {  // a date follows it without a mark of its own
       format.stringCase = static_cast<std::uint8_t>(mapFormatToDgn(kStringCase, code.left(kSwitchLength)).asUDeci());
+      if (format.stringCase == 0) return std::nullopt;
       code = code.mid(kSwitchLength);
+      if (code.isEmpty()) continue;
     }
     if (const KyString size = mapFormatToDgn(kFileSize, code); !size.isEmpty()) {
       format.fileSizeFormat = size;
@@ -141,6 +151,8 @@ MsFieldFormat MsFieldMap::readSwitches(const std::vector<KyString>& switches) co
       format.withExtension = parts.asUDeci() & kExtensionBit;
     } else if (const KyString date = mapFormatToDgn(kDateTime, code); !date.isEmpty()) {
       format.dateFormat = date;
+    } else if (!isPrefix(m_formatTypes.child(kFileSize), code)) {
+      return std::nullopt;
     }
   }
   return format;

@@ -2,6 +2,7 @@
 // data/field_map.xml, which the build puts into the module.
 #pragma once
 
+#include <optional>
 #include <pugixml.hpp>
 #include <vector>
 
@@ -32,8 +33,8 @@ class MsFieldMap {
   [[nodiscard]] Status buildDwgFieldCode(const MsFieldRecord& field, KyString& code) const;
 
   static bool parseDwgFieldCode(const KyString& code, KyString& variable, std::vector<KyString>& switches);
-  KyString findDgnProperty(const KyString& variable) const;  // empty for an unknown one
-  MsFieldFormat readSwitches(const std::vector<KyString>& switches) const;
+  KyString findDgnProperty(const KyString& variable) const;                                // empty for an unknown one
+  std::optional<MsFieldFormat> readSwitches(const std::vector<KyString>& switches) const;  // none for an unknown one
 
  private:
   KyString findDwgFieldCode(const KyString& property) const;

@@ -22,10 +22,15 @@ KyString nameOf(const MsFont* font) {
   return font && !font->getAnyName().isEmpty() ? font->getAnyName() : KyString(L"txt");
 }
 
+bool isTypeface(const MsFont* font) { return font && font->getFontFileExtension() != L".shx"; }
+
+// A file says "italic" of all letters that lean. Those with an angle of their own stand in the upright face.
+bool isInItalicFace(const MsTextParams& params) { return params.italic && !differs(params.slant.value_or(0.0), 0.0); }
+
 bool haveSameFont(const MsText& a, const MsText& b) {
   const MsTextParams &first = a.getParams(), &second = b.getParams();
   return a.getFont() == b.getFont() && first.bigFont == second.bigFont && first.bold == second.bold &&
-         first.italic == second.italic;
+         isInItalicFace(first) == isInItalicFace(second);
 }
 
 }  // namespace
@@ -52,7 +57,7 @@ void MsMTextContents::addRun(const MsText& run, bool isLast) {
   if (rare.paragraph) addParagraph(*rare.paragraph);
   if (isFraction || rare.field || !run.getText().isEmpty()) {
     if (!m_before || !haveSameFont(run, *m_before)) addFont(run);
-    addSlant(run.getParams());
+    addSlant(run);
     addLines(run.getParams());
     addColor(run.getColor());
     addSizes(run);
@@ -86,9 +91,9 @@ void MsMTextContents::addFont(const MsText& run) {
   bool isBoldFace = false;
   const KyString face = MsFonts::fontToFaceName(nameOf(font), isBoldFace);
   const KyString charset = L"|c" + KyString(std::to_wstring(font ? font->getCharset() : kCharsetOfUnknownFonts));
-  if (font && font->getFontFileExtension() != L".shx") {
-    m_text += L"\\f" + face + (params.bold || isBoldFace ? L"|b1" : L"|b0") + (params.italic ? L"|i1" : L"|i0") +
-              charset + L"|p0;";
+  if (isTypeface(font)) {
+    m_text += L"\\f" + face + (params.bold || isBoldFace ? L"|b1" : L"|b0") +
+              (isInItalicFace(params) ? L"|i1" : L"|i0") + charset + L"|p0;";
     return;
   }
   m_text += L"\\F" + face;
@@ -96,8 +101,12 @@ void MsMTextContents::addFont(const MsText& run) {
   m_text += charset + L";";
 }
 
-void MsMTextContents::addSlant(const MsTextParams& params) {
-  const double slant = !params.slant ? 0.0 : differs(*params.slant, 0.0) ? *params.slant : kItalicSlant;
+// An italic typeface leans by itself, a font file needs an angle for it.
+void MsMTextContents::addSlant(const MsText& run) {
+  double slant = run.getParams().slant.value_or(0.0);
+  if (run.getParams().slant && !differs(slant, 0.0)) {
+    slant = isTypeface(m_fonts.findOrCreateByNumber(run.getFont())) ? 0.0 : kItalicSlant;
+  }
   if (differs(slant, m_slant)) addCode(KyDbMText::obliqueChange(), L"%.2f;", slant / kDegree);
   m_slant = slant;
 }

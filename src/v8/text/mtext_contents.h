@@ -21,7 +21,7 @@ class MsMTextContents {
   void addRun(const MsText& run, bool isLast);
   void addParagraph(const MsTextParagraph& paragraph);
   void addFont(const MsText& run);
-  void addSlant(const MsTextParams& params);
+  void addSlant(const MsText& run);
   void addLines(const MsTextParams& params);
   void addColor(std::uint32_t color);
   void addSizes(const MsText& run);

@@ -20,6 +20,16 @@ KyString derivedStyleKey(const KyString& name, const MsTextStyle& entry) {
   return KyString().format(L"%sxxx%d%d%d", name.c_str(), entry.isBackwards(), entry.isUpsideDown(), entry.isVertical());
 }
 
+// The one of that name that the file brings, where it looks alike: a trip through a drawing has left it there.
+bool findStyleOfFile(const MsTextStyle& entry, const KyString& name, const MsDatabase& file, KyDbObjectId& style) {
+  const MsTextStyles* table = file.getTextStyleHeader();
+  const auto* own = table ? static_cast<const MsTextStyle*>(table->findEntry(name)) : nullptr;
+  return own && own->getFontNumber() == entry.getFontNumber() && own->isBold() == entry.isBold() &&
+         own->isItalic() == entry.isItalic() && own->isVertical() == entry.isVertical() &&
+         own->isBackwards() == entry.isBackwards() && own->isUpsideDown() == entry.isUpsideDown() &&
+         file.findDwgIdForElement(own->getElementId(), style);
+}
+
 Status addDwgTextStyle(MsTextStyle& entry, const KyString& name, MsDatabase& file, KyDbObjectId& style) {
   KyDbOpened<KyDbTextStyleTable> table(currentDwgDatabase()->symbolTableId(SymbolTable::TextStyle), OpenMode::Write);
   if (!table) return table.status();
@@ -67,7 +77,8 @@ Status deriveDwgTextStyle(MsTextStyle& entry, KyDbObjectId& style, bool create) 
   const KyString name = L"Style" + fontName;
   const KyString key = derivedStyleKey(name, entry);
   if (file->findDerivedTextStyleId(key, style) || !create) return Status::Ok;
-  if (Status status = addDwgTextStyle(entry, name, *file, style); failed(status)) return status;
+  const bool isInFile = findStyleOfFile(entry, name, *file, style);
+  if (Status status = isInFile ? Status::Ok : addDwgTextStyle(entry, name, *file, style); failed(status)) return status;
   file->setDerivedTextStyleId(key, style);
   return Status::Ok;
 }

@@ -9,6 +9,7 @@
 class DgnFont;
 class KyDbMText;
 class MsDatabase;
+class MsShape;
 class MsTextRunRecord;
 struct DgnTextRun;
 
@@ -64,6 +65,8 @@ class MsTextNode : public MsGrElement {
     const MsTextStyle* style = nullptr;
     std::uint32_t color = 0;  // of the entity: runs that have it follow the node's
     bool isCell = false;
+    std::unique_ptr<MsShape> mask;     // behind the texts of a cell
+    MsElements piece;                  // the one text that a cell would hold; it is written in its place
     std::shared_ptr<TextBlock> block;  // from createElement to toElement
   };
 
@@ -79,8 +82,10 @@ class MsTextNode : public MsGrElement {
   [[nodiscard]] Status takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, const MsDwgStyleRecord& style,
                                     bool& handled);
   [[nodiscard]] Status takeBackground(const KyDbMText& mtext);
+  [[nodiscard]] Status maskCell(const KyDbMText& mtext, const MsTextBackground& background);
   void linkFields(MsDatabase& file);
   bool needsExportCell(const KyString& contents, const MsTextRunRecord& record) const;
+  void addPiece(std::unique_ptr<MsGrElement> piece);
   [[nodiscard]] Status exportAsCell(EditElementHandle& handle, DgnModelRef& model);
   void passOnColor();
   void setParagraphProperties(TextBlock& block, const MsTextParagraph& paragraph) const;

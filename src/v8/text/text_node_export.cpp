@@ -7,8 +7,10 @@
 #include "platform/dgn/text/text_element.h"
 #include "text/justification.h"
 #include "text/text_conversion.h"
+#include "v8/element/area_fill.h"
 #include "v8/file/database.h"
 #include "v8/file/link_tree.h"
+#include "v8/geometry/shape.h"
 #include "v8/text/field.h"
 #include "v8/text/fragment_texts.h"
 #include "v8/text/style_conversion.h"
@@ -107,8 +109,13 @@ Status MsTextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity
   m_export->style = style.dgnStyle;
   m_export->color = getColor();
   m_export->isCell = !isLine && !m_isForOneBlock && needsExportCell(contents, record);
+  std::optional<MsTextBackground> background;
+  if (m_export->isCell) background = std::exchange(m_params.background, std::nullopt);
   const auto use = m_export->isCell ? MsFragmentTexts::Use::Alone : MsFragmentTexts::Use::InBlock;
   m_export->runs = MsFragmentTexts(*this, *file->getFontHeader(), contents, use).convert(record, m_paragraph);
+  if (background) {
+    if (Status status = maskCell(mtext, *background); failed(status)) return status;
+  }
   if (m_paragraph.lineSpacingType == MsLineSpacingType::AtLeast && needsExactLines(m_export->runs, m_textHeight)) {
     m_paragraph.setLineSpacing(false, m_paragraph.lineSpacing, m_textHeight);
   }
@@ -129,6 +136,33 @@ Status MsTextNode::takeBackground(const KyDbMText& mtext) {
   const Status status = mtext.getBackgroundScaleFactor(background.scale);
   m_params.background = background;
   return status;
+}
+
+// One behind all texts of a cell: those of each would cover the letters of its neighbours. It has the form of a wipeout
+// where it shows the background.
+Status MsTextNode::maskCell(const KyDbMText& mtext, const MsTextBackground& background) {
+  const auto isText = [](const std::unique_ptr<MsText>& run) { return !run->getRare().breakCode; };
+  if (std::ranges::count_if(m_export->runs, isText) == 1) {
+    (*std::ranges::find_if(m_export->runs, isText))->params().background = background;
+    return Status::Ok;
+  }
+  KyArray<KyGePoint3d> box;  // its upper corners, then the lower ones
+  if (Status status = mtext.getBoundingPoints(box); failed(status)) return status;
+  const double gap = (background.scale - 1.0) * mtext.textHeight();
+  const KyGeVector3d along = mtext.direction() * gap, up = mtext.normal().crossProduct(mtext.direction()) * gap;
+  std::vector<KyGePoint3d> corners;
+  for (const KyGePoint3d& corner :
+       {box[0] - along + up, box[1] + along + up, box[3] + along - up, box[2] - along - up, box[0] - along + up}) {
+    corners.push_back(convertPointDwg2Dgn(corner, GlobalOrigin::Add));
+  }
+  m_export->mask = std::make_unique<MsShape>(is3d());
+  m_export->mask->setPoints(corners);
+  m_export->mask->setColor(background.color);
+  MsAreaFill& fill = m_export->mask->getOrCreateAreaFill();
+  fill.isSolid = true;
+  fill.fillColor = background.color;
+  m_export->mask->getRange();
+  return Status::Ok;
 }
 
 void MsTextNode::linkFields(MsDatabase& file) {
@@ -170,18 +204,27 @@ Status MsTextNode::createElement(EditElementHandle& handle, DgnModelRef& model) 
   return m_export->isCell ? exportAsCell(handle, model) : buildTextBlock(model, m_export->block);
 }
 
+void MsTextNode::addPiece(std::unique_ptr<MsGrElement> piece) {
+  piece->setLevelId(getLevelId());
+  piece->setLineStyle(getLineStyle());
+  piece->setWeight(getWeight());
+  piece->setPriority(getPriority());
+  piece->setElementClass(getElementClass());
+  piece->setInvisible(isInvisible());
+  addChild(std::move(piece));
+}
+
 Status MsTextNode::exportAsCell(EditElementHandle& handle, DgnModelRef& model) {
   passOnColor();
+  if (m_export->mask) addPiece(std::move(m_export->mask));
   for (std::unique_ptr<MsText>& run : std::exchange(m_export->runs, {})) {
     if (run->getRare().breakCode) continue;
     run->setTextStyle(m_export->style);
-    run->setLevelId(getLevelId());
-    run->setLineStyle(getLineStyle());
-    run->setWeight(getWeight());
-    run->setPriority(getPriority());
-    run->setElementClass(getElementClass());
-    run->setInvisible(isInvisible());
-    addChild(std::move(run));
+    addPiece(std::move(run));
+  }
+  if (getChildCount() == 1) {  // a cell would get another one around it on every further trip
+    m_export->piece = releaseChildren();
+    return m_export->piece.front()->createElement(handle, model);
   }
   MstnCellHeaderHandler::CreateCellElement(handle, {}, m_place.origin, {}, is3d(), &model);
   return handle.IsValid() ? Status::Ok : Status::InvalidInput;
@@ -189,7 +232,9 @@ Status MsTextNode::exportAsCell(EditElementHandle& handle, DgnModelRef& model) {
 
 Status MsTextNode::toElement(EditElementHandle& handle) {
   if (!m_export) return Status::InvalidInput;
-  if (!m_export->isCell) {
+  if (!m_export->piece.empty()) {
+    if (Status status = m_export->piece.front()->toElement(handle); failed(status)) return status;
+  } else if (!m_export->isCell) {
     const std::shared_ptr<TextBlock> block = std::exchange(m_export->block, nullptr);
     if (!block) return Status::InvalidInput;
     if (failed(TextHandlerBase::CreateElement(handle, *block))) return Status::DgnLibraryFailed;

@@ -30,9 +30,10 @@ TEST(Linkages, HeadCountsInUnitsThatGrowWithTheLength) {
 
 TEST(Linkages, UnknownKindsAndCountsTooSmallHaveNoLength) {
   for (auto [key, count] :
-       {std::pair{0x51, 4}, {0x52, 2}, {0x53, 1}, {0x54, 0}, {0x5F, 0}, {0x50, 9}, {0x60, 9}, {0, 1}}) {
+       {std::pair{0x51, 4}, {0x52, 2}, {0x53, 1}, {0x54, 0}, {0x5F, 0}, {0x40, 9}, {0x60, 9}, {0, 1}}) {
     EXPECT_EQ(linkageDataLength(static_cast<std::uint8_t>(key), static_cast<std::uint8_t>(count)), std::nullopt) << key;
   }
   EXPECT_EQ(linkageDataLength(0xB0, 3), 6u);
   EXPECT_EQ(linkageDataLength(0x54, 2), 62u);
+  for (const std::uint8_t userData : {0x12, 0x30, 0x50, 0xD0}) EXPECT_EQ(linkageDataLength(userData, 9), 18u);
 }

@@ -22,6 +22,7 @@ using v7words::Words;
 namespace {
 
 constexpr int kFree = 0x0800, kCentred = 0x0880, kMetre = 1000000;  // UORs
+constexpr double kLift = (100 + 250 / 2) / 1e6;                     // gap and half a text height
 
 class V7Dimensions : public V7Import {
  protected:
@@ -46,6 +47,8 @@ class V7Dimensions : public V7Import {
   std::unique_ptr<Drawing> fresh;
   std::vector<const KyDbEntity*> made;
 };
+
+KyGePoint3d metres(double x, double y, double z = 0.0) { return {x * kMetre, y * kMetre, z * kMetre}; }
 
 Dimension length(int metres) {
   return {.kind = 1, .points = {{{0, 0, 0}, kMetre}, {{1.0 * metres * kMetre, 0, 0}, 0, kCentred}}, .look = 0x0020};
@@ -100,10 +103,10 @@ TEST_F(V7Dimensions, ChainsAndStacksMakeOneDimensionForEachPoint) {
       EXPECT_NEAR(first.measurement(), 2.0, 1e-6);
       EXPECT_NEAR(second.measurement(), isStacked ? 5.0 : 3.0, 1e-6);
       EXPECT_TRUE(isNear(second.dimensionLinePoint(), {0, isStacked ? -1.5 : -1.0, 0}, 1e-6));
-      // A free text begins where the dimension line does.
+      // A free text begins where the dimension line does, and stands above it.
       EXPECT_TRUE(second.hasOwnTextPosition());
       EXPECT_GT(second.textPosition().x, isStacked ? 0.0 : 2.0);
-      EXPECT_NEAR(second.textPosition().y, second.dimensionLinePoint().y, 1e-6);
+      EXPECT_NEAR(second.textPosition().y, second.dimensionLinePoint().y + kLift, 1e-6);
     }
   }
 }
@@ -156,14 +159,14 @@ TEST_F(V7Dimensions, TextsAndSymbolsStandAroundTheValue) {
            Case{"symmetric tolerance", [&](Dimension& d) { tolerance(d, 0x0080, kMetre / 2, kMetre / 2); },
                 L"2\u00B1.5"},
            Case{"limits", [&](Dimension& d) { tolerance(d, 0x0180, kMetre / 4, kMetre / 2); }, L"{\\A1;\\S2.5^1.75;}"},
-           Case{"secondary units", [](Dimension& d) { d.look |= 0x0840; }, L"2\\P [609.600MM]"},
+           Case{"secondary units", [](Dimension& d) { d.look |= 0x0840; }, L"2\\P [2000.000MM]"},
            Case{"secondary text",
                 [&](Dimension& d) {
                   d.look |= 0x0040;
                   d.points[1].flags |= 0x0100;
                   text("* m\0(*)\0", 8)(d);
                 },
-                L"2 m\\P [(50.800)]"},
+                L"2 m\\P [(2000.000)]"},
        }) {
     Dimension written = length(2);
     written.look = 0;
@@ -197,12 +200,57 @@ TEST_F(V7Dimensions, ArrowheadsFollowTheTerminators) {
   EXPECT_NEAR(first.dimasz() * first.dimscale(), 0.0003, 1e-9);  // three terminators of 100 UORs
 }
 
-TEST_F(V7Dimensions, FeetAndInches) {
-  Dimension written = length(0);
-  written.points[1].position.x = 30000;  // 2.5 feet
-  written.accuracy = 0x0402;
-  written.look = 0;
-  EXPECT_EQ(shown(convert(written, {"'", "\"", 12, 1000})), L"2'-6\"");
+TEST_F(V7Dimensions, ValuesCountInTheUnitsThatTheyShow) {
+  constexpr std::uint16_t kMetric = 0x0020, kSecondary = 0x0040, kLabelled = 0x0800, kWithMaster = 2 << 5;
+  const V7Design::Units feet{"'", "\"", 12, 1000}, feetByName{"ft", "in", 12, 1000}, metric;
+  struct Case {
+    V7Design::Units units;
+    std::uint16_t look;
+    std::uint16_t format;
+    const wchar_t* shown;
+    const wchar_t* inSubUnits;
+  };
+  for (const Case& c : {
+           Case{feet, 0, 0, L"5'-6\"", L"5'-6\""},
+           Case{feet, kLabelled, kWithMaster, L"5'-6\"", L"5'-6\""},
+           Case{feetByName, kLabelled, 7 << 5, L"5'-6\"", L"5'-6\""},
+           Case{feet, kSecondary | kLabelled, 0, L"5'-6\"\\P [1676.400MM]", L"5'-6\"\\P [1676.400MM]"},
+           Case{metric, kLabelled, kWithMaster, L"5.5m", L"5500mm"},
+           Case{metric, kSecondary | kLabelled, 0, L"5.5\\P [5500.000MM]", L"5500\\P [5500.000MM]"},
+           Case{metric, kMetric | kSecondary, 0, L"5.5\\P [216.54]", L"5500\\P [216.54]"},
+           Case{metric, kMetric | kSecondary | kLabelled, 1 << 13, L"5.5\\P [18.04FT]", L"5500\\P [18.04FT]"},
+       }) {
+    Dimension written = length(0);
+    written.points[1].position.x = 5.5 * c.units.subPerMaster * c.units.uorPerSub;
+    written.look = c.look;
+    written.format = c.format;
+    EXPECT_EQ(shown(convert(written, c.units)), c.shown) << c.units.master << c.look;
+    Drawing inSubUnits;
+    ASSERT_EQ(importInSubUnits(path(L"design.dgn"), inSubUnits.database), Status::Ok);
+    EXPECT_EQ(shown(onlyOf<KyDbDimension>(entitiesOf(inSubUnits.database.modelSpaceId()))), c.inSubUnits)
+        << c.units.master << c.look;
+  }
+}
+
+TEST_F(V7Dimensions, LengthInAnUprightPlaneKeepsItWhateverTheViewShows) {
+  Dimension written = length(5);
+  written.is3D = true;
+  written.rotation = {std::sqrt(0.5), -std::sqrt(0.5), 0, 0};  // the line lies above what it measures; seen from above
+  const auto& dimension = convert<KyDbRotatedDimension>(written);
+  EXPECT_TRUE(isNear(dimension.normal(), {0, -1, 0}, 1e-6));
+  EXPECT_NEAR(dimension.measurement(), 5.0, 1e-6);
+  KyDbExtents drawn;
+  ASSERT_EQ(dimension.getGeomExtents(drawn), Status::Ok);
+  EXPECT_NEAR(drawn.minPoint().z, 0.0, 0.01);
+  EXPECT_NEAR(drawn.maxPoint().z, 1.0, 0.01);
+}
+
+TEST_F(V7Dimensions, FreeTextOfAnAngleStandsAboveItsArc) {
+  for (bool is3D : {false, true}) {
+    const Dimension written{
+        .kind = 5, .points = {{}, {metres(2, 0)}, {metres(0, 2), 0, kFree}}, .is3D = is3D, .format = 1};
+    EXPECT_TRUE(isNear(convert(written).textPosition(), {0, 2 + kLift, 0}, 1e-6));
+  }
 }
 
 TEST_F(V7Dimensions, CentreMarksAreLines) {
@@ -274,7 +322,6 @@ Words withId(int id) { return v7words::linkage(0x7D2F, v7words::plainInteger(id)
 Words identified(int type, const Words& element, int id) {
   return v7words::element(type, {}, Words(element.begin() + 18, element.end()), {withId(id)});
 }
-KyGePoint3d metres(double x, double y, double z = 0.0) { return {x * kMetre, y * kMetre, z * kMetre}; }
 Words atVertex(std::uint16_t vertex, std::uint16_t halves = 0) { return {77, 0, vertex, halves, 2, 0x0100}; }
 
 }  // namespace

@@ -185,6 +185,39 @@ TEST_F(V7TextNodes, SpacedWordsStayWhole) {
   }
 }
 
+TEST_F(V7TextNodes, TextsThatLookApartComeBackOneByOne) {
+  struct Text {
+    const wchar_t* string;
+    KyGePoint3d place;
+    int color = 7;
+    double widthFactor = 1.0;
+    double slant = 0.0;
+  };
+  const std::pair<const wchar_t*, std::vector<Text>> cases[] = {
+      {L"{\\H2x;\\C1;A}\\PB", {{L"A", {10, 16, 0}, 1}, {L"B", {10, 12.6666, 0}}}},
+      {L"{\\W0.7;A}\\PB", {{L"A", {10, 18, 0}, 7, 0.7}, {L"B", {10, 14.6666, 0}}}},
+      {L"{\\Q15;A}B", {{L"A", {10, 18, 0}, 7, 1.0, kPi / 12}, {L"B", {12, 18, 0}}}},
+      {L"\\P\\PA", {{L"A", {10, 11.3333, 0}}}},
+      {L"\\pi2,l0;A\\PB", {{L"A", {12, 18, 0}}, {L"B", {12, 14.6666, 0}}}}};
+  for (const auto& [contents, texts] : cases) {
+    Drawing one;
+    auto text = std::make_unique<KyDbMText>();
+    text->setContents(contents), text->setTextHeight(2.0), text->setLocation({10, 20, 0});
+    one.add(std::move(text));
+    const auto after = comeBack(Dimension::In2D, one);
+    ASSERT_EQ(after.size(), texts.size()) << KyString(contents).toUtf8();
+    for (std::size_t i = 0; i < after.size(); ++i) {
+      const KyDbText* line = KyDbText::cast(after[i]);
+      ASSERT_TRUE(line) << KyString(contents).toUtf8();
+      EXPECT_EQ(line->textString(), texts[i].string);
+      EXPECT_EQ(line->color().colorIndex(), texts[i].color) << KyString(contents).toUtf8();
+      EXPECT_TRUE(isNear(line->position(), texts[i].place, 1e-3)) << KyString(contents).toUtf8();
+      EXPECT_NEAR(line->widthFactor(), texts[i].widthFactor, 1e-6);
+      EXPECT_NEAR(line->oblique(), texts[i].slant, 1e-6);
+    }
+  }
+}
+
 TEST_F(V7TextNodes, TiltedParagraphsKeepTheirPlane) {
   for (const KyGeVector3d& normal : {KyGeVector3d{1, 0, 0}, {1, -2, 3}, {0, 0, -1}}) {
     KyDbOpened<KyDbMText> text = Drawing::write<KyDbMText>(paragraph(L"AB\\PCDE").objectId());

@@ -73,7 +73,7 @@ TEST(V7Element, LinkagesOfOtherProgramsAreReadInTheirFormsAndWrittenInOne) {
                                           v7words::linkage(0x1234, {1, 2, 3}),                 // unknown
                                           {0x0500, 7, 7, 7},                                   // no count
                                           v7words::linkage(0x7D2F, v7words::plainInteger(5)),  //
-                                          {0x7703, 0x7D2F, 6, 0},                              // length unknown
+                                          {0x6703, 0x7D2F, 6, 0},                              // length unknown
                                           v7words::linkage(0x7D2F, v7words::plainInteger(7))});
   AnyGraphic read;
   readWords(element, read);

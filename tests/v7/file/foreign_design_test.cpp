@@ -106,6 +106,67 @@ TEST_F(ForeignDesign, AFillOfAnotherColorIsDrawnBelowItsOutline) {
   }
 }
 
+TEST_F(ForeignDesign, LinkagesOfAnyApplicationLeaveThoseBehindThemInPlace) {
+  const Words fill = linkage(0x41, {0x0802, 0, 3, 0, 0, 0});
+  const Words triangle = shape({.color = 1}, {{0, 0, 0}, {kMetre, 0, 0}, {0, kMetre, 0}});
+  for (const std::uint16_t kind : {0x10, 0x12, 0x18, 0x30, 0x32, 0x50, 0x70, 0x90, 0xB0, 0xD0}) {
+    const Words other{static_cast<std::uint16_t>(kind << 8 | 3), 0x0ABC, 1, 2};
+    Drawing made;
+    ASSERT_EQ(import(V7Design().add(withLinkages(triangle, {other, fill})), made), Status::Ok);
+    EXPECT_EQ(entitiesOf(made.database.modelSpaceId()).size(), 2u) << std::hex << kind;
+  }
+  // Longer ones count in larger units.
+  Words other(40, 7);
+  other[0] = 0x5214;
+  ASSERT_EQ(import(V7Design().add(withLinkages(triangle, {other, fill}))), Status::Ok);
+  EXPECT_EQ(entities().size(), 1u) << "the fill lies within the linkage of 80 words";
+}
+
+TEST_F(ForeignDesign, AComplexShapeNeedsNoZeroWordsBeforeItsFill) {
+  const Words sides = lineString({}, {{0, 0, 0}, {kMetre, 0, 0}, {0, kMetre, 0}, {0, 0, 0}});
+  Words filled = complex(14, {.color = 1}, {sides}, {linkage(0x41, {0x0802, 0, 3, 0, 0, 0})});
+  filled.erase(filled.begin() + 20, filled.begin() + 24);
+  filled[1] -= 4, filled[18] -= 4;
+  ASSERT_EQ(import(V7Design().add(filled)), Status::Ok);
+  EXPECT_EQ(entities().size(), 2u);
+}
+
+TEST_F(ForeignDesign, ComponentsWithoutLooksTakeThoseOfTheHeader) {
+  const Header looks{.level = 5, .color = 3, .weight = 4, .style = 2}, none{.level = 0};
+  std::vector<KyGePoint3d> points;  // in no plane
+  for (int i = 0; i < 30; ++i) points.push_back({i * kMetre, i % 3 * kMetre, i % 5 * kMetre});
+  const Words elliptical = element(
+      16, none, join({integer(0), integer(90 * 360000), vax(kMetre), vax(2 * kMetre), integer(0), vax(0), vax(0)}));
+  for (const bool is3D : {true, false}) {
+    const Words own = line({.level = 7, .color = 9}, {0, 0, 0}, {kMetre, 0, 0}, Fractions::None, is3D);
+    const std::vector<Words> parts{is3D ? lineString(none, points, true) : elliptical, own};
+    Drawing made;
+    ASSERT_EQ(import(V7Design(is3D).add(complex(12, looks, parts)), made), Status::Ok);
+    std::vector<const KyDbEntity*> pieces = entitiesOf(made.database.modelSpaceId());
+    if (!is3D) pieces = entitiesOf(KyDbBlockReference::cast(pieces.at(0))->block());
+    ASSERT_GE(pieces.size(), 2u);
+    EXPECT_EQ(pieces[0]->layerName(), L"5");
+    EXPECT_EQ(pieces[0]->colorIndex(), 3);
+    EXPECT_EQ(pieces[0]->linetypeName(), L"DGN2");
+    EXPECT_GT(pieces[0]->lineWeight(), 0);
+    EXPECT_EQ(pieces[1]->layerName(), L"7");
+    EXPECT_EQ(pieces[1]->colorIndex(), 9);
+  }
+}
+
+TEST_F(ForeignDesign, UnitNamesCanBePaddedWithBlanks) {
+  const V7Design::Units units{.master = "' ", .sub = "\" ", .subPerMaster = 12, .uorPerSub = 1000};
+  ASSERT_EQ(import(V7Design(false, units).add(line({}, {0, 0, 0}, {60000, 0, 0}))), Status::Ok);
+  EXPECT_EQ(drawing.database.extmax().x, 60);  // inches
+}
+
+TEST_F(ForeignDesign, WithoutAViewThatIsOnAllLevelsShow) {
+  V7Design design;
+  design.setHeaderWords(46, Words(8 * 59, 0));
+  ASSERT_EQ(import(design.add(lineTo(1, {.level = 5}))), Status::Ok);
+  EXPECT_FALSE(record<KyDbLayerTableRecord>(SymbolTable::Layer, L"5")->isOff());
+}
+
 TEST_F(ForeignDesign, LineStyleModifiersBecomeTheLinetypeScaleAndExtendedData) {
   constexpr int kScaleAndDashScale = 3;
   const Words modifiers =

@@ -23,6 +23,16 @@ TEST_F(V7LineStyles, AreLinetypesWhoseDashesFollowTheWidthOfTheDesign) {
   }
   EXPECT_NEAR(kydbPeek<KyDbLinetypeTableRecord>(entities()[2]->linetype())->dashLengthAt(0), 0.4, 1e-9);
 
+  // A range that nobody has set says nothing; what is drawn does, but for a line without an end.
+  Drawing other;
+  V7Design unset(false, {.uorPerSub = 10});
+  unset.add(v7words::levelNames({{1, "ROADS"}}))
+      .add(v7words::line({.style = 2}, {-250000, 0, 0}, {250000, 40000, 0}))
+      .add(v7words::line({}, {0, 0, 0}, {2147483647.0, 5, 0}));
+  ASSERT_EQ(import(unset, other), Status::Ok);
+  const auto* dashed = recordOf<KyDbLinetypeTableRecord>(other, SymbolTable::Linetype, L"DGN2");
+  EXPECT_NEAR(dashed->dashLengthAt(0), 0.2, 1e-9);
+
   ASSERT_EQ(exportDrawing(), Status::Ok);
   const std::vector<MsV7Element*> exported = elements(v7::type::kLine);
   ASSERT_EQ(exported.size(), 8u);

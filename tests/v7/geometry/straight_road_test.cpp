@@ -6,6 +6,7 @@
 #include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
+#include "tests/support/shown_drawing.h"
 #include "tests/support/v7_export.h"
 
 class V7StraightRoad : public V7Export {
@@ -54,6 +55,42 @@ TEST_F(V7StraightRoad, EntitiesComeBackInPlaceOrderAndLook) {
       ASSERT_EQ(original->getGeomExtents(expected), Status::Ok);
       ASSERT_EQ(after[i]->getGeomExtents(box), Status::Ok);
       EXPECT_TRUE(isNear(box, expected, 1e-3)) << i;
+    }
+  }
+}
+
+TEST_F(V7StraightRoad, OldPolylinesKeepTheirWidths) {
+  const std::pair<const char*, std::vector<std::pair<double, double>>> widths[] = {
+      {"even", {{0.6, 0.6}, {0.6, 0.6}, {0.6, 0.6}, {0.6, 0.6}}},
+      {"in steps", {{0.6, 0.6}, {0.6, 0.6}, {0.3, 0.3}, {0.3, 0.3}}}};
+  for (const auto& [name, ofVertices] : widths) {
+    for (const bool isClosed : {false, true}) {
+      for (const Polyline2dType type : {Polyline2dType::Simple, Polyline2dType::Cubic}) {
+        if (type != Polyline2dType::Simple && &ofVertices != &widths[0].second) continue;
+        auto polyline = std::make_unique<KyDb2dPolyline>();
+        polyline->setPolyType(type);
+        ASSERT_EQ(polyline->setClosed(isClosed), Status::Ok);
+        const KyGePoint3d points[] = {{1, 2, 0}, {9, 3, 0}, {11, 12, 0}, {-3, 8, 0}};
+        for (std::size_t i = 0; i < 4; ++i) {
+          auto vertex = std::make_unique<KyDb2dVertex>(points[i], 0.0, ofVertices[i].first, ofVertices[i].second);
+          ASSERT_EQ(polyline->appendVertex(vertex), Status::Ok);
+        }
+        if (type != Polyline2dType::Simple) (void)polyline->splineFit();
+        Drawing source, returned;
+        if (isClosed) {  // in a 3D design
+          (void)polyline->transformBy(KyGeMatrix3d::rotation(0.7, KyGeVector3d{3, 1, 0}.normal(), {4, 5, 6}));
+          auto upright = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1});
+          (void)upright->setLineWeight(30);
+          source.add(std::move(upright));
+        }
+        source.add(std::move(polyline));
+        ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
+        const ShownDrawing before(source.database), after(returned.database);
+        for (const auto& marks : {before.missingFrom(after), after.missingFrom(before)})
+          EXPECT_TRUE(marks.empty()) << name << (isClosed ? ", closed" : "")
+                                     << (type == Polyline2dType::Simple ? "" : ", fitted") << ": " << marks[0].what
+                                     << " at " << marks[0].at.x << " " << marks[0].at.y << " " << marks[0].at.z;
+      }
     }
   }
 }

@@ -1,4 +1,5 @@
 #include "tests/support/geometry.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v7_export.h"
 
 #include "common/drawing/map_xdata.h"
@@ -91,6 +92,55 @@ TEST_F(ExportedDrawing, LevelsAreSharedBehindTheLastOne) {
   for (const auto& [index, level] : expected) {
     EXPECT_EQ(levels[index].level, level.first) << index;
     EXPECT_EQ(levels[index].levelNumber, level.second) << index;
+  }
+}
+
+TEST_F(ExportedDrawing, NumberedLayersTakeTheLevelsOfTheirNumbers) {
+  const struct {
+    std::vector<KyString> layers;
+    std::vector<std::uint32_t> levels;  // in the order of the names, "0" first
+  } cases[] = {
+      {{L"10", L"30", L"5", L"62"}, {63, 10, 30, 5, 62}},
+      {{L"3", L"A", L"B", L"C"}, {63, 3, 1, 4, 5}},
+      {{L"63", L"64", L"05"}, {1, 2, 63, 4}},
+  };
+  for (const auto& c : cases) {
+    Drawing plan;
+    for (const KyString& layer : c.layers) addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, layer);
+    MsNameRegistry names;
+    std::vector<std::uint32_t> levels;
+    for (const MsLevelOfLayer& level : MsV7Database::fillExportMappingSetup(&plan.database, {}, names))
+      levels.push_back(level.levelNumber);
+    EXPECT_EQ(levels, c.levels) << c.layers[0].toUtf8();
+  }
+}
+
+TEST_F(ExportedDrawing, NoLevelIsSharedWhileOneIsFree) {
+  for (int i = 1; i <= 62; ++i) addLayer(KyString().format(L"A%02d", i));
+  MsNameRegistry names;
+  std::set<std::uint32_t> levels;
+  for (const MsLevelOfLayer& level : MsV7Database::fillExportMappingSetup(&drawing.database, {}, names))
+    levels.insert(level.levelNumber);
+  EXPECT_EQ(levels.size(), 63u);
+}
+
+// With 70 layers L66 would share the level of L03.
+TEST_F(ExportedDrawing, AHiddenLayerHidesNoOther) {
+  for (const KyString hidden : {L"L03", L"L66"}) {
+    Drawing plan, copy;
+    for (int i = 0; i < 70; ++i) {
+      const auto layer = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, KyString().format(L"L%02d", i));
+      layer->setIsOff(layer->name() == hidden);
+      const KyDbObjectId id = plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1.0 + i, 0, 0}));
+      ASSERT_EQ(Drawing::write<KyDbLine>(id)->setLayer(layer->objectId()), Status::Ok);
+    }
+    ASSERT_EQ(takeOverTheRoad(plan, copy), Status::Ok);
+    const auto lines = entitiesOf(copy.database.modelSpaceId());
+    ASSERT_EQ(lines.size(), 70u);
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+      const bool isOff = kydbPeek<KyDbLayerTableRecord>(lines[i]->layer())->isOff();
+      EXPECT_EQ(isOff, i == 3 && hidden == L"L03") << hidden.toUtf8() << " hides " << i;
+    }
   }
 }
 

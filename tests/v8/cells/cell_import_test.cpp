@@ -70,11 +70,12 @@ TEST_F(V8Cells, ShrinkToPointsWhereReferencesAreBound) {
   EXPECT_EQ(places, (std::vector<double>{5, 6}));
 }
 
-TEST_F(V8Cells, ASkewedInstanceKeepsItsPlace) {
-  design.addDefinition(L"ARM", {line(0, 0, 1, 0)});
+TEST_F(V8Cells, ASkewedInstanceKeepsItsShape) {
+  design.addDefinition(L"ARM", {line(0, 0, 1, 0), line(0, 0, 0, 2)});
   design.add(design.sharedCell(L"ARM", metres(5, 6), rotMatrix::FromColumns({1, 0, 0}, {1, 1, 0}, {0, 0, 1})));
   ASSERT_EQ(import(design), Status::Ok);
   EXPECT_TRUE(shows({5, 6, 0}, {6, 6, 0}));
+  EXPECT_TRUE(shows({5, 6, 0}, {7, 8, 0}));
 }
 
 // The variant holds what its key says, whatever else the first instance had set.

@@ -162,6 +162,18 @@ TEST_F(V8Tags, AttributeDefinitionsComeBackAsTheyWere) {
   EXPECT_EQ(attributesOf(returned.at(0)), "NOTE=");
 }
 
+// Each line of a paragraph has a definition of its own, also where other definitions have such names.
+TEST_F(V8Tags, LinesOfAParagraphHaveNamesOfTheirOwn) {
+  const KyDbObjectId door = drawing.addBlock(L"DOOR");
+  addAttributeDefinition(drawing, door, L"NOTE", L"opens\\Pinwards\\Ponly", {1, 9, 0}, Attribute::MultiLine);
+  addAttributeDefinition(drawing, door, L"NOTE1", L"?", {1, 2, 0});
+  placeBlock(drawing, door, {}, {{L"NOTE1", L"steel"}});
+  std::vector<std::string> tags;
+  for (const KyDbEntity* entity : entitiesOf(dynamic_cast<const KyDbBlockReference&>(*comeBack().at(0)).block()))
+    if (const auto* made = KyDbAttributeDefinition::cast(entity)) tags.push_back(made->tag().toUtf8());
+  EXPECT_EQ(tags, (std::vector<std::string>{"NOTE", "NOTE2", "NOTE3", "NOTE1"}));
+}
+
 TEST_F(V8Tags, AnotherSetOfTheSameNameKeepsNoAttributeOut) {
   V8Design seed;
   const DgnTagDefinition ofSeed[] = {{.name = L"A", .prompt = {}, .value = text("")}};

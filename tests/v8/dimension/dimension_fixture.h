@@ -5,6 +5,7 @@
 
 #include "data/v8_design.h"
 #include "platform/dgn/element/dimension.h"
+#include "platform/dgn/file/model.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/geometry/ge.h"
@@ -137,8 +138,13 @@ class V8Dimensions : public V8RoundTrip, public ::testing::WithParamInterface<bo
     return source->add(std::make_unique<T>(std::move(entity)), block);
   }
   // Through a file that counts its points from elsewhere. -> what lies in model space
-  std::vector<const KyDbEntity*> trip() {
+  std::vector<const KyDbEntity*> trip(const std::function<void(ModelInfo&)>& change = {}) {
     V8Design seed(isTilted());
+    if (change) {
+      ModelInfo info = seed.model()->GetModelInfo();
+      change(info);
+      EXPECT_FALSE(failed(seed.model()->SetModelInfo(info)));
+    }
     seed.setGlobalOrigin({70 * kMetre, -20 * kMetre, isTilted() ? 9 * kMetre : 0});
     seed.save(path(L"seed.dgn"));
     EXPECT_EQ(DGNExport(target().c_str(), {}, &source->database, path(L"seed.dgn").c_str(), true), Status::Ok);

@@ -337,6 +337,28 @@ TEST_P(V8Dimensions, ADimensionShowsItsOwnFormatWhateverItsStyleAndTheDrawingCou
   }
 }
 
+TEST_P(V8Dimensions, LengthsInADesignInFeetAreWrittenAsBefore) {
+  const auto inFeet = [](ModelInfo& info) {
+    info.masterUnit = info.storageUnit = {1, 1, 10000, 3048, L"ft"};
+    info.subUnit = {1, 1, 10000, 254, L"in"};
+  };
+  for (const auto& [format, shown] : {std::pair{2, L"40.25"}, {3, L"3'-4.25\""}, {5, L"40\\S1/4;"}}) {
+    for (bool isOfStyle : {false, true}) {
+      startOver();
+      (void)source->database.setInsunits(2);
+      KyDbRotatedDimension dimension(0.0, {0, 0, 0}, {40.25, 5, 0}, {12, 20, 0});
+      dimension.setStyle(source->database.dimstyle());
+      (isOfStyle ? static_cast<KyDbDimSettings&>(*Drawing::write<KyDbDimStyleTableRecord>(source->database.dimstyle()))
+                 : dimension)
+          .setDimlunit(format);
+      const KyDbObjectId id = add(dimension);
+      ASSERT_EQ(value(*kydbPeek<KyDbDimension>(id)), shown);
+      const auto& after = onlyOf<KyDbDimension>(trip(inFeet));
+      EXPECT_EQ(value(after), shown) << isOfStyle;
+    }
+  }
+}
+
 TEST_P(V8Dimensions, TheFontOfOneDimensionStaysBesideThatOfItsStyle) {
   const auto addText = [&](const wchar_t* font) {
     const auto text = addRecord<KyDbTextStyleTableRecord>(*source, SymbolTable::TextStyle, font);

@@ -55,10 +55,14 @@ TEST_F(V8Fields, OneThatIsWrappedStaysOne) {
 }
 
 TEST_F(V8Fields, ThoseThatAFileLacksBecomeTheirValue) {
-  giveField(*paragraph(L"####"), L"a %<\\KyVar Weather \\f \"%tc1\">%");
-  const KyDbMText& text = onlyOf<KyDbMText>(comeBack());
-  EXPECT_FALSE(text.hasFields());
-  EXPECT_EQ(wordsOf(text), L"a####");
+  const wchar_t* fields[] = {L"Weather \\f \"%tc1\"", L"CreateDate \\f \"d. MMMM yyyy\"", L"Author \\f \"%tc4\""};
+  for (const wchar_t* field : fields) giveField(*paragraph(L"####"), L"a %<\\KyVar " + KyString(field) + L">%");
+  const auto after = comeBack();
+  ASSERT_EQ(after.size(), std::size(fields));
+  for (const KyDbEntity* text : after) {
+    EXPECT_FALSE(text->hasFields());
+    EXPECT_FALSE(wordsOf(*text).contains(L"/")) << wordsOf(*text).toUtf8();  // no date in another format
+  }
 }
 
 TEST_F(V8Fields, ALineWithOneKeepsItsPlaceAndItsBackslashes) {

@@ -1,7 +1,11 @@
 // Text blocks as other programs write them, and what only the file shows of an export.
+#include "core/session/module_state.h"
 #include "data/v8_design.h"
 #include "platform/dgn/text/text_element.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_image.h"
 #include "tests/support/geometry.h"
+#include "tests/support/images.h"
 #include "tests/v8/text/letters.h"
 
 namespace {
@@ -146,7 +150,7 @@ TEST_F(V8TextBlocks, WhatNoBlockCanPlaceIsExportedAsACell) {
   std::vector<int> types;
   const V8Design written = V8Design::open(target());
   for (const ElementHandle& element : written.elements()) types.push_back(element.GetElementType());
-  EXPECT_EQ(types, (std::vector{17, 7, 7, 2, 2, 7}));
+  EXPECT_EQ(types, (std::vector{17, 7, 7, 2, 17, 7}));
 }
 
 TEST_F(V8TextBlocks, FramesAndColumnsArriveAsTheirParts) {
@@ -158,6 +162,37 @@ TEST_F(V8TextBlocks, FramesAndColumnsArriveAsTheirParts) {
   EXPECT_EQ(wordsOf(*after[1]), L"right");
   EXPECT_EQ(wordsOf(*after[2]), L"framed");
   EXPECT_TRUE(KyDbCurve::cast(after[3]));
+}
+
+TEST_F(V8TextBlocks, OneMaskLiesBehindACellOfTexts) {
+  loadImageModule();
+  moduleState().imageModuleAvailable = true;
+  {
+    const KyDbOpened<KyDbMText> text = paragraph(L"Living\\P25 m2");
+    text->setAttachment(TextAttachment::MiddleCenter);
+    text->setBackgroundFill(true), text->setUseBackgroundColor(true), (void)text->setBackgroundScaleFactor(1.5);
+  }
+  const auto& block = onlyOf<KyDbBlockReference>(comeBack());
+  const auto parts = entitiesOf(block.block());
+  ASSERT_EQ(parts.size(), 3u);
+  ASSERT_TRUE(KyDbWipeout::cast(parts[0]));
+  for (int i : {1, 2}) EXPECT_FALSE(KyDbMText::cast(parts[i])->backgroundFillOn());
+  KyGePoint3d corner;
+  KyGeVector3d x, y;
+  KyDbWipeout::cast(parts[0])->getOrientation(corner, x, y);
+  EXPECT_NEAR(x.length(), 14.0, 1e-6);  // six letters of 2, and 1 on each side
+}
+
+TEST_F(V8TextBlocks, ItalicLettersLeanOnce) {
+  const std::pair<const wchar_t*, const wchar_t*> cases[] = {
+      {L"\\fArial|b0|i1|c0|p0;leans", L"\\fArial|b0|i1|c0|p0;leans"},
+      {L"\\fArial|b0|i0|c0|p0;\\Q15;turned", L"\\fArial|b0|i0|c0|p0;\\Q15.00;turned"}};
+  for (const auto& [before, after] : cases) paragraph(before);
+  const auto back = comeBack();
+  ASSERT_EQ(back.size(), std::size(cases));
+  for (std::size_t i = 0; i < back.size(); ++i) {
+    EXPECT_EQ(KyDbMText::cast(back[i])->contentsText(), cases[i].second);
+  }
 }
 
 TEST_F(V8TextBlocks, BackgroundsComeBack) {
