@@ -62,7 +62,8 @@ TEST_P(References, ThatAreSkippedInBlocksAreTold) {
 
 TEST_P(References, BecomeUnderlaysAndAttachmentsAgain) {
   savePlan();
-  EXPECT_EQ(run("import plan.dgn plan.dwg --references underlay"), "");
+  EXPECT_EQ(run("import plan.dgn plan.dwg --references underlay"),
+            "Levels that references hide show again: 4 (Two, Three).\n");
   EXPECT_EQ(files().size(), 4u);
   open(L"plan.dwg");
   const auto underlays = all<KyDbDgnReference>();

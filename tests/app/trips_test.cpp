@@ -77,29 +77,13 @@ class Trips : public HostFixture, public testing::WithParamInterface<std::tuple<
   }
 };
 
-// What further trips still change. Whoever ends one of these takes out its lines.
-struct Drift {
-  const char* version;
-  const char* what;  // the beginning of a kind and name, or of a note
-};
-constexpr Drift kDrifts[] = {
-    // Until an import takes the text style that the last trip made:
-    {"--v8", "KyDbTextStyleTableRecord \"Styletxt"},
-};
-
-bool isDrift(const std::string& version, const std::string& what) {
-  return std::ranges::any_of(kDrifts,
-                             [&](const Drift& one) { return version == one.version && what.starts_with(one.what); });
-}
-
-std::string differences(const Inventory& before, const Inventory& after, const std::string& version) {
+std::string differences(const Inventory& before, const Inventory& after) {
   std::ostringstream text;
   std::map<std::string, std::pair<int, int>> counts;
   for (const auto& [what, count] : before) counts[what].first = count;
   for (const auto& [what, count] : after) counts[what].second = count;
   for (const auto& [what, count] : counts) {
-    if (count.first != count.second && !isDrift(version, what))
-      text << what << ": " << count.first << " became " << count.second << "\n";
+    if (count.first != count.second) text << what << ": " << count.first << " became " << count.second << "\n";
   }
   return text.str();
 }
@@ -124,7 +108,7 @@ TEST_P(Trips, ChangeNothingAfterTheSecond) {
     notes.back() += run("import " + file + ".dgn " + file + ".dwg");
   }
   for (const auto& [earlier, later] : {std::pair(L"2.dwg", L"3.dwg"), {L"3.dwg", L"4.dwg"}}) {
-    EXPECT_EQ(differences(inventoryOf(earlier), inventoryOf(later), version), "") << KyString(later).toUtf8();
+    EXPECT_EQ(differences(inventoryOf(earlier), inventoryOf(later)), "") << KyString(later).toUtf8();
     KyDbDatabase before(KyDbDatabase::Contents::Empty), after(KyDbDatabase::Contents::Empty);
     ASSERT_EQ(before.readDwgFile(path(earlier)), Status::Ok);
     ASSERT_EQ(after.readDwgFile(path(later)), Status::Ok);
@@ -135,8 +119,7 @@ TEST_P(Trips, ChangeNothingAfterTheSecond) {
   }
   std::istringstream third(notes[3]);  // the file of one image is missing; everything else fits the design by now
   for (std::string note; std::getline(third, note);) {
-    const bool isExpected = note.starts_with("Images whose files were not found") || isDrift(version, note);
-    EXPECT_TRUE(isExpected) << note;
+    EXPECT_TRUE(note.starts_with("Images whose files were not found")) << note;
   }
 }
 

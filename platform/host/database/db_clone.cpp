@@ -21,43 +21,36 @@ std::vector<KyDbObjectId> drawOrderOf(const KyDbBlockTableRecord& block) {
   return ids.items();
 }
 
-KyString linetypeOf(const KyDbLayerTableRecord& layer) {
-  const auto* linetype = kydbPeek<KyDbLinetypeTableRecord>(layer.linetype());
-  return linetype ? linetype->name().mid(linetype->name().findLast(L"|") + 1) : KyString();
-}
-
-bool looksAlike(const KyDbLayerTableRecord& a, const KyDbLayerTableRecord& b) {
-  return a.isOff() == b.isOff() && a.isFrozen() == b.isFrozen() && a.isLocked() == b.isLocked() &&
-         a.isPlottable() == b.isPlottable() && a.color() == b.color() && a.lineWeight() == b.lineWeight() &&
-         linetypeOf(a) == linetypeOf(b);
-}
-
-// Layers of the drawing behind a reference, each with the one that gives it another look in the drawing around.
-using ChangedLayers = std::vector<std::pair<KyDbObjectId, const KyDbLayerTableRecord*>>;
-ChangedLayers changedLayers(const KyDbBlockTableRecord& reference) {
-  const auto layersOf = [](const KyDbDatabase& drawing) {
-    return kydbPeek<KyDbLayerTable>(drawing.symbolTableId(SymbolTable::Layer));
-  };
-  ChangedLayers changed;
-  for (KyDbObjectId id : layersOf(*reference.xrefDatabase())->recordIds()) {
-    const auto* own = kydbPeek<KyDbLayerTableRecord>(id);
-    KyDbObjectId around;
-    if (!own || failed(layersOf(*reference.database())->getAt(reference.name() + L"|" + own->name(), around))) continue;
-    const auto* shown = kydbPeek<KyDbLayerTableRecord>(around);
-    if (!looksAlike(*own, *shown)) changed.emplace_back(id, shown);
+// "block|layer", in the order of the table.
+std::vector<const KyDbLayerTableRecord*> dependentLayers(const KyDbBlockTableRecord& block) {
+  std::vector<const KyDbLayerTableRecord*> layers;
+  for (KyDbObjectId id : kydbPeek<KyDbLayerTable>(block.database()->symbolTableId(SymbolTable::Layer))->recordIds()) {
+    const auto* layer = kydbPeek<KyDbLayerTableRecord>(id);
+    if (layer && layer->xrefBlock() == block.objectId()) layers.push_back(layer);
   }
-  return changed;
+  return layers;
 }
 
-KyString describe(const ChangedLayers& layers) {  // equal for equal looks
-  KyString text;
-  for (const auto& [id, layer] : layers) {
-    const int flags = layer->isOff() | layer->isFrozen() << 1 | layer->isLocked() << 2 | layer->isPlottable() << 3;
-    text += KyString().format(L"%llu %d %d %x %d ", static_cast<unsigned long long>(id.handle()), flags,
-                              layer->lineWeight(), layer->color().color(), layer->color().colorIndex()) +
-            linetypeOf(*layer) + L"\n";
+KyString nameBehindBlock(const KyDbLayerTableRecord& layer, const KyDbBlockTableRecord& block) {
+  return layer.name().mid(block.name().length() + 1);
+}
+
+std::wstring looksOf(const KyDbBlockTableRecord& block) {
+  std::wstring looks;
+  for (const KyDbLayerTableRecord* layer : dependentLayers(block)) {
+    const auto* linetype = kydbPeek<KyDbSymbolTableRecord>(layer->linetype());
+    const bool isOwn = linetype && linetype->xrefBlock().isNull();
+    looks += nameBehindBlock(*layer, block).view();
+    for (const std::int64_t value :
+         {std::int64_t{layer->isOff()}, std::int64_t{layer->isFrozen()}, std::int64_t{layer->isPlottable()},
+          std::int64_t{layer->lineWeight()}, std::int64_t{layer->color().color()}}) {
+      looks += L'|' + std::to_wstring(value);
+    }
+    looks += L'|';
+    if (isOwn) looks += linetype->name().view();
+    looks += L'\n';
   }
-  return text;
+  return looks;
 }
 
 }  // namespace
@@ -99,7 +92,7 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   KyDbObjectId& known = m_copies[source.objectId()];
   const auto* shown = KyDbBlockTableRecord::cast(&source);
   const KyDbDatabase* drawing = shown && shown->origin() == KyGePoint3d() ? shown->xrefDatabase() : nullptr;
-  const KyDbCloner::Drawings::key_type look{drawing, drawing ? describe(changedLayers(*shown)) : KyString()};
+  const Drawings::key_type look{drawing, drawing ? looksOf(*shown) : std::wstring()};
   if (const auto copied = m_drawings->find(look); copied != m_drawings->end()) return known = copied->second;
   auto* table = kydbPeek<KyDbSymbolTable>(m_target.symbolTableId(kydbPeek<KyDbSymbolTable>(source.ownerId())->kind()));
   const bool canServe = isShared(source) || (m_names == CloneNames::Merged && !source.name().startsWith(L"*"));
@@ -116,9 +109,21 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   if (drawing) m_drawings->emplace(look, id);
   KyDbOpened<KyDbSymbolTableRecord> opened(static_cast<KyDbSymbolTableRecord*>(made.release()));
   copy->visitFields(*this);
+  if (const auto outside = m_layersOutside.find(source.objectId()); outside != m_layersOutside.end())
+    takeLooks(*outside->second, static_cast<KyDbLayerTableRecord&>(*copy));
   if (block) copyContents(static_cast<const KyDbBlockTableRecord&>(source), *block);
   copyExtension(source, *copy);
   return id;
+}
+
+void KyDbCloner::takeLooks(const KyDbLayerTableRecord& from, KyDbLayerTableRecord& copy) {
+  copy.setIsOff(from.isOff());
+  (void)copy.setIsFrozen(from.isFrozen());  // these take any value of another layer
+  copy.setIsPlottable(from.isPlottable());
+  copy.setColor(from.color());
+  copy.setLineWeight(from.lineWeight());
+  const auto* linetype = kydbPeek<KyDbSymbolTableRecord>(from.linetype());
+  if (linetype && linetype->xrefBlock().isNull()) (void)copy.setLinetype(m_outside->copyOf(from.linetype()));
 }
 
 // An external reference that is loaded becomes an ordinary block, any other stays what it is.
@@ -126,30 +131,16 @@ void KyDbCloner::copyContents(const KyDbBlockTableRecord& source, KyDbBlockTable
   if (const KyDbDatabase* external = source.xrefDatabase()) {
     KyDbCloner inner(m_target, source.name(), m_names, m_xrefBlock);
     inner.shareDrawings(m_drawings);
+    inner.m_outside = this;
+    const auto* layers = kydbPeek<KyDbSymbolTable>(external->symbolTableId(SymbolTable::Layer));
+    for (const KyDbLayerTableRecord* layer : dependentLayers(source)) {
+      if (KyDbObjectId id; succeeded(layers->getAt(nameBehindBlock(*layer, source), id)))
+        inner.m_layersOutside.emplace(id, layer);
+    }
     inner.copyEntities(*kydbPeek<KyDbBlockTableRecord>(external->modelSpaceId()), copy);
-    copyLayerLooks(source, inner);
     copy.clearXrefFlags();
   } else {
     copyEntities(source, copy);
-  }
-}
-
-// Merged names stand for layers that others use too.
-void KyDbCloner::copyLayerLooks(const KyDbBlockTableRecord& reference, const KyDbCloner& contents) {
-  if (m_names == CloneNames::Merged) return;
-  for (const auto& [id, look] : changedLayers(reference)) {
-    const auto copied = contents.m_copies.find(id);
-    if (copied == contents.m_copies.end()) continue;
-    const KyDbOpened<KyDbLayerTableRecord> layer(copied->second, OpenMode::Write);
-    if (!layer) continue;
-    layer->setIsOff(look->isOff());
-    (void)layer->setIsFrozen(look->isFrozen());  // no current layer
-    layer->setIsLocked(look->isLocked());
-    layer->setIsPlottable(look->isPlottable());
-    layer->setColor(look->color());
-    layer->setLineWeight(look->lineWeight());
-    const auto* linetype = kydbPeek<KyDbLinetypeTableRecord>(look->linetype());
-    if (linetype && !linetype->isDependent()) (void)layer->setLinetype(copyOf(look->linetype()));
   }
 }
 

@@ -22,8 +22,8 @@ class KyDbCloner : public KyDbFields {
   KyDbObjectId copyOf(KyDbObjectId source);
   void setCopy(KyDbObjectId source, KyDbObjectId copy) { m_copies[source] = copy; }
   // A drawing that shows behind several references within is copied once for all cloners that share this, and once more
-  // for each other look that the drawings around it give to its layers.
-  using Drawings = std::map<std::pair<const KyDbDatabase*, KyString>, KyDbObjectId>;
+  // for each way in which the drawing around it has changed its layers.
+  using Drawings = std::map<std::pair<const KyDbDatabase*, std::wstring>, KyDbObjectId>;
   void shareDrawings(std::shared_ptr<Drawings> drawings) { m_drawings = std::move(drawings); }
   // All entities of a block, in the order in which they are drawn, behind those that are in the other one already.
   void copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to);
@@ -54,11 +54,11 @@ class KyDbCloner : public KyDbFields {
  private:
   KyDbObjectId copyRecord(const KyDbSymbolTableRecord& source);
   void copyContents(const KyDbBlockTableRecord& source, KyDbBlockTableRecord& copy);
-  void copyLayerLooks(const KyDbBlockTableRecord& reference, const KyDbCloner& contents);
   KyDbObjectId copyEntry(const KyDbObject& source, const KyDbDictionary& from);
   void copyExtension(const KyDbObject& source, KyDbObject& copy);
   void copyEntries(const KyDbDictionary& from, KyDbDictionary& to);
   KyDbDictionary* dictionaryFor(const KyDbDictionary& source);
+  void takeLooks(const KyDbLayerTableRecord& from, KyDbLayerTableRecord& copy);
   KyString nameFor(const KyDbSymbolTableRecord& source, const KyDbSymbolTable& table);
 
   KyDbDatabase& m_target;
@@ -66,6 +66,10 @@ class KyDbCloner : public KyDbFields {
   CloneNames m_names;
   KyDbObjectId m_xrefBlock;
   std::unordered_map<KyDbObjectId, KyDbObjectId> m_copies;
+  // Of the layers in an external drawing: what stands for them in the drawing that refers to it, whose cloner is
+  // outside.
+  std::unordered_map<KyDbObjectId, const KyDbLayerTableRecord*> m_layersOutside;
+  KyDbCloner* m_outside = nullptr;
   std::shared_ptr<Drawings> m_drawings = std::make_shared<Drawings>();
   std::unordered_map<KyString, int> m_anonymous;  // the last number behind "*D" and the like
 };

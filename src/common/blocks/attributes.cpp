@@ -1,6 +1,7 @@
 #include "common/blocks/attributes.h"
 
 #include "common/blocks/block_references.h"
+#include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
 #include "core/session/posting.h"
 #include "core/values/tolerance.h"
@@ -107,9 +108,54 @@ constexpr std::ptrdiff_t kMostStepsForValues = 100'000;
 constexpr std::ptrdiff_t kMostStepsForDefinitions = 200;
 }  // namespace
 
-bool MsAttributeWalk::Place::isHidden() const {
-  return std::ranges::any_of(references,
-                             [](const KyDbEntity* shown) { return shown->visibility() == Visibility::Invisible; });
+namespace {
+
+bool isHiddenAt(const KyDbTaggedText& text, const MsAttributeWalk::Place& place) {
+  const auto isInvisible = [](const KyDbEntity* shown) { return shown->visibility() == Visibility::Invisible; };
+  if (std::ranges::any_of(place.references, isInvisible)) return true;
+  // The clip of a reference leaves its own attributes whole, but not the definitions in its block.
+  const std::size_t clips = place.references.size() - (KyDbAttribute::cast(&text) ? 1 : 0);
+  KyDbExtents box;
+  if (clips == 0 || failed(text.getGeomExtents(box))) return false;
+  const KyGePoint3d &low = box.minPoint(), &high = box.maxPoint();
+  std::vector<KyGePoint3d> outline{low, {high.x, low.y, low.z}, {high.x, high.y, low.z}, {low.x, high.y, low.z}};
+  for (KyGePoint3d& corner : outline) corner.transformBy(place.transform);
+  for (std::size_t i = 0; i < clips; ++i) {
+    const auto* reference = KyDbBlockReference::cast(place.references[i]);
+    if (reference && isBeyondClip(*reference, place.owners[i], outline)) return true;
+  }
+  return false;
+}
+
+// That of a reference within the outermost one, with which everything freezes anyway.
+KyDbObjectId frozenLayerAround(const MsAttributeWalk::Place& place) {
+  for (std::size_t i = 1; i < place.references.size(); ++i) {
+    const KyDbOpened<KyDbLayerTableRecord> layer(place.references[i]->layer(), OpenMode::Read);
+    if (layer && layer->isFrozen()) return layer->objectId();
+  }
+  return {};
+}
+
+// Looking as it does on its own layer. All of these take any value of another entity.
+std::unique_ptr<KyDbEntity> copyOnLayer(const KyDbTaggedText& text, KyDbObjectId layerId) {
+  std::unique_ptr<KyDbEntity> copy = looseCopy(text);
+  const KyDbOpened<KyDbLayerTableRecord> own(text.layer(), OpenMode::Read);
+  if (own && own->name() != L"0") {  // what lies there looks as the layer of its reference says
+    if (text.color().isByLayer()) copy->setColor(own->color());
+    if (text.lineWeight() == lineweight::kByLayer) (void)copy->setLineWeight(own->lineWeight());
+  }
+  (void)copy->setLayer(layerId);
+  return copy;
+}
+
+}  // namespace
+
+void MsAttributeWalk::show(const KyDbTaggedText& text, Place& place, const Visit& visit) const {
+  if (m_finds == Finds::Definitions) return visit(text, place);
+  place.isHidden = isHiddenAt(text, place);
+  const KyDbObjectId frozen = frozenLayerAround(place);
+  if (frozen.isNull()) return visit(text, place);
+  visit(static_cast<const KyDbTaggedText&>(*copyOnLayer(text, frozen)), place);
 }
 
 Status MsAttributeWalk::run(const KyDbBlockReference& reference, const Follows& follows, const Visit& visit) {
@@ -160,15 +206,16 @@ Status MsAttributeWalk::walk(const KyDbBlockReference& reference, Place place, c
   const auto step = [&] { return !isNested || --m_stepsLeft >= 0; };
 
   place.references.push_back(&reference);
+  place.owners.push_back(place.transform);
   for (int i = 0; m_finds != Finds::Definitions && i < reference.numAttributes() && step(); ++i) {
     const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
     place.index = i;
-    if (attribute) visit(*attribute, place);  // others were erased
+    if (attribute) show(*attribute, place, visit);  // others were erased
   }
   place.transform.postMultBy(reference.blockTransform());
   for (std::size_t i = 0; i < contents->definitions.size() && step(); ++i) {
     const KyDbOpened<KyDbAttributeDefinition> definition(contents->definitions[i], OpenMode::Read);
-    if (definition) visit(*definition, place);
+    if (definition) show(*definition, place, visit);
   }
   if (std::ssize(place.references) >= MsNesting::kDeepest) return Status::Ok;
   for (std::size_t i = 0; i < contents->references.size() && step(); ++i) {

@@ -42,16 +42,18 @@ bool showsConstant(KyDbObjectId block, const KyString& tag, const KyString& text
 [[nodiscard]] KyDbOpened<KyDbAttribute> appendCountedAttribute(KyDbBlockReference& reference,
                                                                std::unique_ptr<KyDbAttribute> attribute);
 
-// Finds what a reference and the references within its block show. One walk serves many references: it looks into each
+// Finds what a reference and the references within its block show. What a frozen layer of a nested reference hides is
+// handed over as a copy that lies on that layer. One walk serves many references: it looks into each
 // block once, and follows only those that lead to something.
 class MsAttributeWalk {
  public:
   enum class Finds { Values, ValuesAndConstants, Definitions };  // the last: those that are not constant
   struct Place {
     std::vector<const KyDbEntity*> references;  // from the outermost to the one that shows the text
-    KyGeMatrix3d transform;                     // from the text to the owner of the outermost
+    std::vector<KyGeMatrix3d> owners;           // of each of them, to the owner of the outermost
+    KyGeMatrix3d transform;                     // from the text to there
     int index = 0;                              // of an attribute among those of its reference
-    bool isHidden() const;                      // with one of the references
+    bool isHidden = false;                      // with one of the references, or beyond the clip of one around it
   };
   using Follows = std::function<bool(const KyDbBlockReference&)>;  // asked about nested references
   using Visit = std::function<void(const KyDbTaggedText&, const Place&)>;
@@ -69,6 +71,7 @@ class MsAttributeWalk {
   [[nodiscard]] Status contentsOf(KyDbObjectId block, const Contents*& contents);
   bool isWanted(const KyDbAttributeDefinition& definition) const;
   bool leadsToSomething(const KyDbBlockReference& reference);
+  void show(const KyDbTaggedText& text, Place& place, const Visit& visit) const;
   [[nodiscard]] Status walk(const KyDbBlockReference& reference, Place place, const Follows& follows,
                             const Visit& visit);
 

@@ -132,6 +132,23 @@ Status readClipFilterOfBlockReference(const KyDbBlockReference* reference, bool&
   return Status::Ok;
 }
 
+void moveClipBack(KyDbBlockReference& copy, const KyGeVector3d& offset) {
+  KyDbFilter* found = nullptr;
+  if (failed(KyDbIndexFilterManager::getFilter(&copy, KyDbSpatialFilter::desc(), OpenMode::Write, found))) return;
+  KyDbSpatialFilter& filter = static_cast<KyDbSpatialFilter&>(*found);
+  Definition clip;
+  KyGeMatrix3d toBlock, toWorld;
+  filter.getOriginalInverseBlockXform(toBlock);
+  filter.getClipSpaceToWCSMatrix(toWorld);
+  const KyGeMatrix3d fromClip = copy.blockTransform() * toBlock * toWorld;
+  if (failed(clip.readFrom(filter)) || !std::isnormal(fromClip.determinant())) return;
+  const KyGeVector3d back = KyGeVector3d(-offset).transformBy(fromClip.inverse());
+  for (KyGePoint2d& point : clip.points.items()) point = {point.x + back.x, point.y + back.y};
+  // It refuses only a clip of one point, which none is.
+  (void)filter.setDefinition(clip.points, clip.normal, clip.elevation, clip.frontDistance, clip.backDistance,
+                             clip.isEnabled);
+}
+
 void turnInvertedClip(const KyDbBlockReference& reference, MsBlockClip& clip) {
   KyDbExtents extents;
   if (failed(reference.getGeomExtents(extents))) extents.set({-50000, -50000, -50000}, {50000, 50000, 50000});
@@ -189,4 +206,17 @@ Status getClipPolygonOfBlockReference(const KyDbBlockReference* reference, const
     found = true;
   }
   return Status::Ok;
+}
+
+bool isBeyondClip(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
+                  const std::vector<KyGePoint3d>& outline) {
+  std::vector<KyGePoint3d> polygon;
+  bool found = false;
+  KyGeVector3d normal;
+  if (failed(getClipPolygonOfBlockReference(&reference, transform, found, polygon)) || !found) return false;
+  if (!computePointsPlane(polygon, normal)) return false;
+  std::vector<KyGePoint2d> shown, clip;
+  if (failed(wcsToEcsPoints2d(outline, shown, normal)) || failed(wcsToEcsPoints2d(polygon, clip, normal))) return false;
+  const KyDbOpened<KyDbSpatialFilter> filter = openSpatialFilter(reference);
+  return placeOfRing(shown, clip) == (filter && filter->isInverted() ? MsRingPlace::Within : MsRingPlace::Beside);
 }

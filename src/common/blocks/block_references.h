@@ -33,6 +33,12 @@ struct MsBlockClip {
 // Found is false for a reference that shows whole, as one does whose clip is switched off.
 [[nodiscard]] Status readClipFilterOfBlockReference(const KyDbBlockReference* reference, bool& found,
                                                     MsBlockClip& clip);
+// Whether the clip of the reference hides all of a flat outline. The transform is that of the reference's owner, and
+// leads to where the outline lies.
+bool isBeyondClip(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
+                  const std::vector<KyGePoint3d>& outline);
+// For a copy that was moved by the offset, in no drawing: its clip goes back to where it was.
+void moveClipBack(KyDbBlockReference& copy, const KyGeVector3d& offset);
 // Design files have no clips that hide what lies inside: such a clip becomes one around the whole reference with the
 // polygon as a hole.
 void turnInvertedClip(const KyDbBlockReference& reference, MsBlockClip& clip);

@@ -52,6 +52,7 @@ Status forEachPlace(const KyDbMInsertBlock& array, const std::function<Status(co
       offset.transformBy(toWorld);
       // The first one is the array itself, which has an owner in the drawing.
       const auto moved = row == 0 && column == 0 ? nullptr : movedCopy(array, KyGeMatrix3d::translation(offset));
+      if (moved) moveClipBack(static_cast<KyDbMInsertBlock&>(*moved), offset);
       if (Status status = visit(moved ? static_cast<KyDbMInsertBlock&>(*moved) : array); failed(status)) return status;
     }
   }

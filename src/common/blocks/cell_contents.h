@@ -21,7 +21,8 @@ std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity);
 // Where it stands when the matrix refuses it.
 std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix);
 
-// Visits the array itself for its first place and a moved copy, with moved attributes, for each of the others.
+// Visits the array itself for its first place and a moved copy, with moved attributes, for each of the others. The clip
+// of the array stays where it is.
 [[nodiscard]] Status forEachPlace(const KyDbMInsertBlock& array,
                                   const std::function<Status(const KyDbMInsertBlock&)>& visit);
 

@@ -40,6 +40,11 @@ Status updateExtents(KyDbDatabase& drawing) {
 
 }  // namespace
 
+bool fillsUsedDrawing(const MsDatabaseBase& file) {
+  return file.getSettingsRecord().firstWord == MsDgnImportOptions::kIntoUsedDrawing &&
+         MsTransContext::current() == MsTransContext::root();
+}
+
 Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                       KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import) {
   if (!currentTransSetup()) return Status::OutOfMemory;

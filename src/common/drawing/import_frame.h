@@ -7,6 +7,10 @@
 // Runs within the context of the model, and tells whether it attached external references.
 using MsModelImport = std::function<Status(bool& attachedReferences)>;
 
+// Whether the drawing was in use before, as the host says: what the user has set there stays. Those made for references
+// are new.
+bool fillsUsedDrawing(const MsDatabaseBase& file);
+
 [[nodiscard]] Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                                     KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "platform/host/database/db_database.h"
@@ -33,6 +34,18 @@ double extentOf(const Windows& windows, double KyGePoint2d::*axis) {
   return high - low;
 }
 
+// Sorts the windows along the axis, and tells how many lie before the first line that crosses none; 0 without a line.
+std::size_t countBeforeGap(Windows& windows, double KyGePoint2d::*axis) {
+  constexpr double kRounding = 0.005;  // version 7 files count in pixels
+  std::ranges::stable_sort(windows, {}, [axis](const MsViewWindow& window) { return window.minimum.*axis; });
+  double reach = windows.empty() ? 0.0 : windows.front().maximum.*axis;
+  for (std::size_t i = 1; i < windows.size(); ++i) {
+    if (windows[i].minimum.*axis >= reach - kRounding) return i;
+    reach = std::max(reach, windows[i].maximum.*axis);
+  }
+  return 0;
+}
+
 void takeDatabaseSettings(MsViewportSettings& settings) {
   const KyDbDatabase* drawing = currentDwgDatabase();
   if (!drawing) return;
@@ -59,6 +72,7 @@ MsViewportSettings MsViewportSettings::fromViewTableRecord(const KyDbAbstractVie
   settings.twist = record.viewTwist();
   settings.center = record.centerPoint();
   settings.frontClipDistance = record.frontClipDistance();
+  settings.backClipDistance = record.backClipDistance();
   return settings;
 }
 
@@ -76,6 +90,7 @@ MsViewportSettings MsViewportSettings::fromViewport(const KyDbViewport& viewport
   settings.twist = viewport.twistAngle();
   settings.center = viewport.viewCenter();
   settings.frontClipDistance = viewport.frontClipDistance();
+  settings.backClipDistance = viewport.backClipDistance();
   return settings;
 }
 
@@ -102,7 +117,6 @@ bool MsViewportLayout::liesBelow(const MsViewWindow& window, const MsViewWindow&
 
 void MsViewportLayout::removeHiddenWindows() {
   if (m_windows.size() < 2) return;
-  while (m_windows.size() > kMostTiles) m_windows.erase(std::ranges::max_element(m_windows, {}, &MsViewWindow::view));
   auto isHidden = [this, windows = m_windows](const MsViewWindow& window) {
     const double area = rectArea(window);
     return std::abs(area) < kTiny || std::ranges::any_of(windows, [&](const MsViewWindow& other) {
@@ -110,6 +124,19 @@ void MsViewportLayout::removeHiddenWindows() {
            });
   };
   std::erase_if(m_windows, isHidden);
+  if (m_windows.size() <= kMostTiles) return;
+  const bool isShown = MsTransContext::current() == MsTransContext::root();  // not the drawing of a reference
+  if (isShown) recordLoss(MsLoss::FurtherView, {}, static_cast<std::uint32_t>(m_windows.size() - kMostTiles));
+  while (m_windows.size() > kMostTiles) m_windows.erase(std::ranges::max_element(m_windows, {}, &MsViewWindow::view));
+}
+
+MsViewportLayout::Region MsViewportLayout::regionOf(const Windows& windows) {
+  const auto low = [&](double KyGePoint2d::*axis) {
+    return std::ranges::min(windows, {}, [axis](const MsViewWindow& one) { return one.minimum.*axis; }).minimum.*axis;
+  };
+  return {{low(&KyGePoint2d::x), low(&KyGePoint2d::y)},
+          extentOf(windows, &KyGePoint2d::x),
+          extentOf(windows, &KyGePoint2d::y)};
 }
 
 MsViewportLayout::Cut MsViewportLayout::chooseSplitDirection(const Windows& windows) {
@@ -136,29 +163,31 @@ void MsViewportLayout::addTile(const Region& region, std::uint8_t view) {
   m_tiles.push_back({{region.origin, {region.origin.x + region.width, region.origin.y + region.height}}, view});
 }
 
-// Halves the region of the windows and shares out that of the tiles after the extents of the windows in each half.
+// Parts the windows, between them where that can be done and else at the middle of their region, and shares out the
+// region of the tiles after the extents of the two parts.
 void MsViewportLayout::tile(Windows& windows, const Region& windowRegion, const Region& tileRegion, Cut cut,
                             int& calls) {
   if (++calls > kMostCalls) {
     if (!windows.empty()) windows.pop_back();
     calls = 0;
   }
+  std::size_t gap = countBeforeGap(windows, axisOf(cut));
+  if (gap == 0 && (gap = countBeforeGap(windows, axisOf(otherCut(cut)))) != 0) cut = otherCut(cut);
   const bool inX = cut == Cut::LeftRight;
-  double KyGePoint2d::*const axis = inX ? &KyGePoint2d::x : &KyGePoint2d::y;
+  double KyGePoint2d::*const axis = axisOf(cut);
   double Region::*const length = inX ? &Region::width : &Region::height;
-  const Cut nextCut = inX ? Cut::BottomTop : Cut::LeftRight;
-
   Region firstHalf = windowRegion;
   firstHalf.*length /= 2;
   Region secondHalf = firstHalf;
   secondHalf.origin.*axis += firstHalf.*length;
   Windows first, second;
-  for (const MsViewWindow& window : windows) {
-    const KyGePoint2d centre = centreOf(window);
-    const bool isInFirst = centre.x > firstHalf.origin.x && centre.x < firstHalf.origin.x + firstHalf.width &&
-                           centre.y > firstHalf.origin.y && centre.y < firstHalf.origin.y + firstHalf.height;
-    (isInFirst ? first : second).push_back(window);
+  for (std::size_t i = 0; i < windows.size(); ++i) {
+    const KyGePoint2d centre = centreOf(windows[i]);
+    const bool isInFirstHalf = centre.x > firstHalf.origin.x && centre.x < firstHalf.origin.x + firstHalf.width &&
+                               centre.y > firstHalf.origin.y && centre.y < firstHalf.origin.y + firstHalf.height;
+    ((gap != 0 ? i < gap : isInFirstHalf) ? first : second).push_back(windows[i]);
   }
+  if (gap != 0) firstHalf = regionOf(first), secondHalf = regionOf(second);
 
   // Worked out anew each time: the calls below may take windows away.
   auto shareOf = [&](const Windows& part) {
@@ -181,6 +210,6 @@ void MsViewportLayout::tile(Windows& windows, const Region& windowRegion, const 
   const std::size_t firstCount = first.size(), secondCount = second.size();
   if (firstCount == 1) addTile(firstTile(), first.front().view);
   if (secondCount == 1) addTile(secondTile(), second.front().view);
-  if (firstCount > 1) tile(first, firstHalf, firstTile(), nextCut, calls);
-  if (secondCount > 1) tile(second, secondHalf, secondTile(), nextCut, calls);
+  if (firstCount > 1) tile(first, firstHalf, firstTile(), otherCut(cut), calls);
+  if (secondCount > 1) tile(second, secondHalf, secondTile(), otherCut(cut), calls);
 }

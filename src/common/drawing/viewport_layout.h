@@ -28,7 +28,8 @@ struct MsViewportSettings {
   double width = 1.0;
   double height = 1.0;
   KyGePoint2d center;
-  double frontClipDistance = 0.0;
+  double frontClipDistance = 0.0;  // from the target towards the camera, both
+  double backClipDistance = 0.0;
   KyGeVector3d viewDirection;
   KyGePoint3d target;
   KyGePoint3d acsOrigin;
@@ -49,7 +50,7 @@ class MsViewportLayout {
   // higher.
   void setViewOrder(const std::vector<std::uint8_t>& order, std::size_t viewCount);
 
-  void computeLayout();  // at most four tiles; hidden views get none
+  void computeLayout();  // at most four tiles; hidden views get none, and the host is told of others without one
   const std::vector<MsViewWindow>& tiles() const { return m_tiles; }
 
  private:
@@ -59,10 +60,13 @@ class MsViewportLayout {
     double height = 1.0;
   };
   enum class Cut : std::uint8_t { LeftRight, BottomTop };
+  static double KyGePoint2d::*axisOf(Cut cut) { return cut == Cut::LeftRight ? &KyGePoint2d::x : &KyGePoint2d::y; }
+  static Cut otherCut(Cut cut) { return cut == Cut::LeftRight ? Cut::BottomTop : Cut::LeftRight; }
   using Windows = std::vector<MsViewWindow>;
 
   void removeHiddenWindows();
   bool liesBelow(const MsViewWindow& window, const MsViewWindow& other) const;
+  static Region regionOf(const Windows& windows);
   static Cut chooseSplitDirection(const Windows& windows);
   void tile(Windows& windows, const Region& windowRegion, const Region& tileRegion, Cut cut, int& calls);
   void addTile(const Region& region, std::uint8_t view);

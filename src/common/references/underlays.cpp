@@ -2,6 +2,7 @@
 
 #include "common/references/attached_files.h"
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/posting.h"
 #include "core/session/reference_files.h"
@@ -73,6 +74,14 @@ Status openReferenceTarget(const KyString& path, const KyString& modelName, cons
     tree->registerReference(currentDgnDatabase()->getActiveModel(), model, nestDepth, model->getName(), logicalName);
   }
   return Status::Ok;
+}
+
+void recordShownLevels(MsModelBase& attached, const std::function<bool(const MsLevelbase&)>& isHidden) {
+  const MsDatabaseBase& file = *attached.getDatabase();
+  for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) {
+    const MsLevelbase& level = *file.getLevel(i);
+    if (isHidden(level)) recordLoss(MsLoss::ShownLevel, level.getLevelName());
+  }
 }
 
 Status appendUnderlay(KyDbBlockTableRecord& owner, const MsUnderlayRequest& request, KyDbObjectId& id) {

@@ -8,6 +8,7 @@
 
 class KyDbBlockTableRecord;
 class KyDbDgnReference;
+class MsLevelbase;
 
 // ---- Import.
 
@@ -24,6 +25,8 @@ struct MsUnderlayRequest {
   bool showsRasters = true;
   std::function<KyString(const KyString&)> makeDefinitionName;  // legal and unique
 };
+// An underlay shows all levels that its file shows; the host is told of those that the attachment hides.
+void recordShownLevels(MsModelBase& attached, const std::function<bool(const MsLevelbase&)>& isHidden);
 [[nodiscard]] Status appendUnderlay(KyDbBlockTableRecord& owner, const MsUnderlayRequest& request, KyDbObjectId& id);
 
 // ---- Export.

@@ -1,5 +1,6 @@
 #include "common/references/xref_import.h"
 
+#include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
 #include "common/references/reference_modes.h"
 #include "core/session/drivers.h"
@@ -203,26 +204,64 @@ class XrefImport {
 
   // ---- Block and reference.
 
-  KyDbObjectId findBlockOf(const KyString& drawingPath) {
+  // One that shows the drawing with the same layers hidden.
+  KyDbObjectId findBlockOf(const KyString& drawingPath, const MsAttachedLayers& hidden) {
     const KyDbOpened<KyDbBlockTable> table(m_drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
     if (!table) return {};
     for (auto it = table->newIterator(); !it->done(); it->step()) {
       const KyDbOpened<KyDbBlockTableRecord> block(it->recordId(), OpenMode::Read);
-      if (!block || !block->path().equalsNoCase(drawingPath)) continue;
+      if (!block || !block->path().equalsNoCase(drawingPath) || !hidesOnly(hidden, *block)) continue;
       m_result.blockName = block->name();
       return it->recordId();
     }
     return {};
   }
 
+  // The layers of the block's drawing with those that stand for them here.
+  template <class Visit>
+  Status forEachAttachedLayer(const KyDbBlockTableRecord& block, OpenMode mode, Visit visit) const {
+    if (!block.xrefDatabase()) return Status::Ok;
+    return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*block.xrefDatabase(), [&](const auto& there) {
+      const KyDbObjectId id = findRecord(m_drawing, SymbolTable::Layer, block.name() + L"|" + there.name());
+      const KyDbOpened<KyDbLayerTableRecord> here(id, mode);
+      visit(there, here.get());
+      return Status::Ok;
+    });
+  }
+
+  static bool isHidden(const KyDbLayerTableRecord& layer) { return layer.isOff() || layer.isFrozen(); }
+
+  bool hidesOnly(const MsAttachedLayers& hidden, const KyDbBlockTableRecord& block) const {
+    bool isSame = true;
+    const auto compare = [&](const KyDbLayerTableRecord& there, const KyDbLayerTableRecord* here) {
+      const auto wanted = hidden.find(there.name());
+      isSame &= !here || isHidden(*here) == (wanted == hidden.end() ? isHidden(there) : wanted->second);
+    };
+    return succeeded(forEachAttachedLayer(block, OpenMode::Read, compare)) && isSame;
+  }
+
+  Status hideLayers(const MsAttachedLayers& hidden, KyDbObjectId blockId) const {
+    const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+    if (!block) return block.status();
+    return forEachAttachedLayer(*block, OpenMode::Write, [&](const KyDbLayerTableRecord& there, auto* here) {
+      const auto wanted = hidden.find(there.name());
+      if (wanted == hidden.end() || wanted->second == isHidden(here ? *here : there)) return;
+      if (!here) return recordLoss(MsLoss::ShownLevel, there.name());
+      here->setIsOff(wanted->second);
+      (void)here->setIsFrozen(false);  // only the current layer refuses to be frozen
+    });
+  }
+
   Status attachAndInsert(const KyString& name, const KyString& drawingPath) {
-    KyDbObjectId block = findBlockOf(drawingPath);
+    const MsAttachedLayers hidden = m_request.findHiddenLayers();
+    KyDbObjectId block = findBlockOf(drawingPath, hidden);
     if (block.isNull()) {
       m_result.blockName = m_request.makeBlockName(name);
       if (failed(
               (m_request.isOverlay ? overlayXref : attachXref)(&m_drawing, drawingPath, m_result.blockName, block))) {
         return reportUnreadableReference(drawingPath), Status::Ok;
       }
+      if (Status status = hideLayers(hidden, block); failed(status)) return status;
     }
     return insert(block);
   }
@@ -230,7 +269,7 @@ class XrefImport {
   Status insertPlaceholder(const KyString& name, const KyString& drawingPath) {
     m_result.isPlaceholder = true;
     if (m_request.options.firstWord == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
-    KyDbObjectId block = findBlockOf(drawingPath);
+    KyDbObjectId block = findBlockOf(drawingPath, {});
     if (block.isNull()) {
       m_result.blockName = m_request.makeBlockName(name);
       auto record = std::make_unique<KyDbBlockTableRecord>();

@@ -1,14 +1,20 @@
 // An attached model becomes a drawing of its own, by a conversion inside the running one, and that drawing an external
-// reference. Each model is converted once, however often and from wherever it is attached.
+// reference. Each model is converted once, however often and from wherever it is attached. Attachments that hide the
+// same layers share one block; others get a further block on the same drawing, and so layers of their own.
 #pragma once
 
 #include <functional>
+#include <unordered_map>
 
 #include "common/references/reference_units.h"
 #include "core/session/host_records.h"
 #include "platform/host/database/db_object.h"
 
 class KyDbBlockTableRecord;
+
+// By the names that layers have in the attached drawing: whether an attachment hides them. The others are as they are
+// there.
+using MsAttachedLayers = std::unordered_map<KyString, bool, KyStringNoCaseHash, KyStringNoCaseEqual>;
 
 struct MsXrefRequest {
   KyString path;       // of a design file or a drawing, where it lies or would lie
@@ -21,6 +27,7 @@ struct MsXrefRequest {
   bool isOverlay = false;
   std::int32_t nestDepth = -1;
   std::function<KyString(const KyString&)> makeBlockName;  // legal and unique, by the rules of the attaching file
+  std::function<MsAttachedLayers()> findHiddenLayers;      // asked when the drawing of the model is made
 };
 
 struct MsXrefResult {

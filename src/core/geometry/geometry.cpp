@@ -194,3 +194,42 @@ bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& no
   normal = (hasSide ? side : found.z) < 0.0 ? -found : found;
   return true;
 }
+
+namespace {
+
+using Ring = std::vector<KyGePoint2d>;
+
+double sideOf(const KyGePoint2d& point, const KyGePoint2d& from, const KyGePoint2d& to) {
+  return (to.x - from.x) * (point.y - from.y) - (to.y - from.y) * (point.x - from.x);
+}
+
+template <class Visit>
+void forEachEdge(const Ring& ring, Visit visit) {
+  for (std::size_t i = 0; i < ring.size(); ++i) visit(ring[i], ring[(i + 1) % ring.size()]);
+}
+
+bool holdsPoint(const Ring& ring, const KyGePoint2d& point) {
+  bool isInside = false;
+  forEachEdge(ring, [&](const KyGePoint2d& a, const KyGePoint2d& b) {
+    if ((a.y > point.y) != (b.y > point.y) && (sideOf(point, a, b) > 0.0) == (b.y > a.y)) isInside = !isInside;
+  });
+  return isInside;
+}
+
+bool doEdgesCross(const Ring& ring, const Ring& other) {
+  bool cross = false;
+  forEachEdge(ring, [&](const KyGePoint2d& a, const KyGePoint2d& b) {
+    forEachEdge(other, [&](const KyGePoint2d& c, const KyGePoint2d& d) {
+      cross |= sideOf(a, c, d) * sideOf(b, c, d) < 0.0 && sideOf(c, a, b) * sideOf(d, a, b) < 0.0;
+    });
+  });
+  return cross;
+}
+
+}  // namespace
+
+MsRingPlace placeOfRing(const Ring& ring, const Ring& other) {
+  if (ring.empty() || other.empty()) return MsRingPlace::Beside;
+  if (doEdgesCross(ring, other) || holdsPoint(ring, other.front())) return MsRingPlace::Across;
+  return holdsPoint(other, ring.front()) ? MsRingPlace::Within : MsRingPlace::Beside;
+}

@@ -48,6 +48,10 @@ std::array<double, 4> quaternionFromMatrix(const KyGeMatrix3d& matrix);  // w, x
 
 KyGeMatrix3d planeToWorldWithElevation(const KyGeVector3d& normal, double elevation);
 
+// How a ring lies to another one. Both are closed, whether they repeat their first point or not.
+enum class MsRingPlace : std::uint8_t { Beside, Across, Within };
+MsRingPlace placeOfRing(const std::vector<KyGePoint2d>& ring, const std::vector<KyGePoint2d>& other);
+
 // A design file keeps no side for an outline of points. What needs one is seen from above, and in an upright plane from
 // the front or else from the right.
 bool facesAway(const KyGeVector3d& normal);

@@ -30,6 +30,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::OutsideDesignPlane, L"Entities outside the design plane were left out",
      L"Version 8, or a seed of a coarser resolution, has room for them."},
     {MsLoss::EmptyViewport, L"Viewports without size or scale were left out", nullptr},
+    {MsLoss::FurtherView, L"Views of model space beyond the fourth were left out", nullptr},
     {MsLoss::LostInBlock, L"Entities that could not be converted were left out of their blocks", nullptr},
     {MsLoss::LostComponent, L"Components that could not be converted were left out of their cells", nullptr},
     {MsLoss::LostAttribute, L"Attributes that could not be converted were left out", nullptr},
@@ -93,6 +94,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::SolidLineStyle, L"Linetypes that could not be written, so that lines in them are solid", nullptr},
     {MsLoss::CutAffix, L"Prefixes and suffixes of dimension styles were cut to one character", nullptr},
     {MsLoss::DashWidth, L"Lines lost their width, since the standard dashes of version 8 have none", nullptr},
+    {MsLoss::ViewCategory, L"Saved views lost their category, which design files do not have", nullptr},
     {MsLoss::TiltedThickness, L"Lines lost their thickness, which those of design files have only along Z", nullptr},
     {MsLoss::LineStyleSymbol, L"Line styles became linetypes without their texts and shapes", nullptr},
     {MsLoss::SkippedReference, L"References were left out", nullptr},
@@ -109,6 +111,7 @@ constexpr LossText kTexts[] = {
      L"References that show the file of this name beside the design, not the one in their path", nullptr},
     {MsLoss::ProtectedReference, L"Write-protected drawings of references were used as they are", nullptr},
     {MsLoss::ThawedLayer, L"Layers of references that are frozen in a viewport only show there again", nullptr},
+    {MsLoss::ShownLevel, L"Levels that references hide show again", nullptr},
     {MsLoss::CutReferenceRing, L"Drawings that refer to each other were left out at deeper levels", nullptr},
     {MsLoss::MissingImage, L"Images whose files were not found", nullptr},
 };

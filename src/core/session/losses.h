@@ -18,6 +18,7 @@ enum class MsLoss : std::uint8_t {
   NoCounterpart,       // an entity of a kind that design files lack
   OutsideDesignPlane,  // an entity
   EmptyViewport,       // it has no size or scale
+  FurtherView,         // of model space, which a drawing divides among four at most
   LostInBlock,         // an entity that doesn't reach its block's cell
   LostComponent,       // a component that doesn't reach its cell's block
   LostAttribute,       // of a block reference
@@ -69,6 +70,7 @@ enum class MsLoss : std::uint8_t {
   SolidLineStyle,   // a linetype that could not be written
   CutAffix,         // of a dimension style
   DashWidth,        // of a line in one of the standard dashes
+  ViewCategory,     // of a saved view
   TiltedThickness,  // of a line, which has one only along Z
   LineStyleSymbol,  // texts and shapes, which the translator does not draw
   // References
@@ -82,6 +84,7 @@ enum class MsLoss : std::uint8_t {
   OtherReferenceFile,     // a file of the same name beside the design shows instead
   ProtectedReference,     // the drawing that was there may not be written, and was used
   ThawedLayer,            // of a reference, which a viewport freezes
+  ShownLevel,             // of a reference, which its attachment hides
   CutReferenceRing,       // drawings that attach each other at ever deeper levels
   MissingImage,
   Count

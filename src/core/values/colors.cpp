@@ -53,7 +53,11 @@ Status toFileColor(KyCmEntityColor color, std::uint32_t& dgnColor, FromBook from
     if (book && table->getColor(dgnColor) != rgb) fromBook(*book, rgb, dgnColor);
   } else if (color.colorMethod() == ColorMethod::Index) {
     const auto index = static_cast<std::uint8_t>(packed);
-    dgnColor = table->findColor(index == kForeground ? kWhite : hostColor(index));
+    const MsRgb rgb = index == kForeground ? kWhite : hostColor(index);
+    dgnColor = table->findColor(rgb);
+    // Where a colour of the seed has its place.
+    MsColorBookCacheBase* book = file->getColorBookCache();
+    if (book && table->getColor(dgnColor) != rgb) book->toElementColorRgb(rgb, dgnColor);
   } else if (color.colorMethod() == ColorMethod::Foreground) {
     dgnColor = table->findColor(kWhite);
   } else if (color.colorMethod() > ColorMethod::Index && color.colorMethod() <= ColorMethod::None) {

@@ -68,6 +68,8 @@ class MsV7Tag final : public MsV7GrElement {
                                         std::uint16_t definitionId, MsTagType definitionType,
                                         const KyDbXDataItem* value);
 
+  void setInvisible() { m_isInvisible = true; }
+
   // ---- To a drawing: an attribute of the target's block reference, else a text.
   [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
   // Of a tag within a cell or a shared cell definition. Null, with Ok, when the file has no definition for the tag.

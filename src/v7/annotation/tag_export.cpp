@@ -2,6 +2,7 @@
 
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
+#include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "core/values/xdata_value.h"
@@ -183,7 +184,7 @@ Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, const MsV
   const std::unique_ptr<KyDbEntity> placed = looseCopy(attribute);
   if (Status status = placed->transformBy(transform); failed(status)) return status;
   const KyGePoint3d anchor = anchorOf(target, is3D);
-  const KyDbDatabase* drawing = attribute.database();
+  const KyDbDatabase* drawing = currentDwgDatabase();
   const bool hidesInvisible = !drawing || drawing->attmode() == 1;
   const bool isInvisible = attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
   return makeTags(static_cast<const KyDbTaggedText&>(*placed), is3D, blocks, tags,

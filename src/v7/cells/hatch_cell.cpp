@@ -43,9 +43,13 @@ bool holdsOnlyFilledShapes(const MsV7Element& element) {
 
 // In pieces, an outline would fill its holes.
 void removeFills(const MsV7Cell& group) {
-  recordLoss(MsLoss::LongFill);
-  for (std::size_t i = 0; i < group.getChildCount(); ++i)
-    MsV7GrElement::cast(group.getChild(i))->fillLinkages().clear();
+  bool isTold = false;  // of a shape that is too long by itself
+  for (std::size_t i = 0; i < group.getChildCount(); ++i) {
+    MsV7GrElement* shape = MsV7GrElement::cast(group.getChild(i));
+    isTold = isTold || shape->estimateWords() > v7::kElementWordLimit;
+    shape->fillLinkages().clear();
+  }
+  if (!isTold) recordLoss(MsLoss::LongFill);
 }
 
 bool hasDots(const KyDbHatch& hatch) {
@@ -115,7 +119,7 @@ Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
   }
   for (const auto& [loop, group] : groupOfLoop) {
     group->computeRange();
-    if (group->getChildCount() > 1 && group->estimateWords() > v7::kElementWordLimit) removeFills(*group);
+    if (group->estimateWords() > v7::kElementWordLimit) removeFills(*group);
   }
   handled = getChildCount() != 0;
   return Status::Ok;

@@ -32,8 +32,8 @@ std::vector<std::uint32_t> MsV7LineStyleUse::numbers() const {
   return numbers;
 }
 
-void MsV7LevelDisplay::add(std::uint32_t level, const KyDbLayerTableRecord& layer) {
-  if (!layer.isOff() && !layer.isFrozen())
+void MsV7LevelDisplay::add(std::uint32_t level, const KyDbLayerTableRecord& layer, bool isFrozenHere) {
+  if (!isFrozenHere && !layer.isOff() && !layer.isFrozen())
     m_shown.insert(level);
   else
     m_hidden[level].push_back(layer.name());

@@ -43,7 +43,7 @@ class MsV7LineStyleUse {
 // Which levels show when layers share them: those of which any layer does.
 class MsV7LevelDisplay {
  public:
-  void add(std::uint32_t level, const KyDbLayerTableRecord& layer);
+  void add(std::uint32_t level, const KyDbLayerTableRecord& layer, bool isFrozenHere = false);  // in one viewport
   bool isHidden(std::uint32_t level) const { return m_hidden.contains(level) && !m_shown.contains(level); }
   bool isShown(std::uint32_t level) const { return m_shown.contains(level); }
   void recordShownLayers() const;  // the hidden ones that show all the same

@@ -57,7 +57,6 @@ class MsV7Reference final : public MsV7GrElement {
   [[nodiscard]] Status importAsUnderlay(KyDbBlockTableRecord& owner, const KyString& path, MsV7Database& file,
                                         KyDbObjectIdArray& ids);
   MsReferencePlacement computeTransform(const MsReferenceUnits& attached) const;
-  void switchLevelsOff(const KyString& blockName, MsDatabaseBase& attached) const;
   std::optional<MsReferenceClip> computeClipBoundary(const MsV7Database& file) const;
   [[nodiscard]] Status finishImport(KyDbObjectId id, MsV7Database& file, KyDbObjectIdArray& ids);
 
@@ -68,7 +67,7 @@ class MsV7Reference final : public MsV7GrElement {
   void setDisplay(bool isDisplayed, bool isFlat);
   void place(const KyGeMatrix3d& transform, const KyGePoint3d& anchor, const MsReferenceUnits& attached,
              const KyGeMatrix3d& attachedPlacement);
-  void takeHiddenLevels(const KyString& drawingPath, const KyString& blockName);
+  void takeHiddenLevels(const KyString& drawingPath, const KyString& blockName, const KyDbObjectIdArray& frozen = {});
   [[nodiscard]] Status takeClipOf(const KyDbEntity& reference);
   [[nodiscard]] Status setClipFromViewport(const KyDbViewport& viewport);
 

@@ -1,4 +1,6 @@
 // External references, underlays and the viewports of a layout as attachments.
+#include <unordered_set>
+
 #include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
 #include "common/references/clips.h"
@@ -111,7 +113,9 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
   handled = takeNames(model.path, KyString().format(L"Viewport %d", static_cast<int>(number)), file);
   if (!handled) return Status::Ok;
   setDisplay(viewport.isOn(), false);
-  takeHiddenLevels(model.drawingPath, {});
+  KyDbObjectIdArray frozen;
+  if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
+  takeHiddenLevels(model.drawingPath, {}, frozen);
   if (std::optional<KyString> shown = findReferenceOfModelSpace(*currentDwgDatabase())) {
     recordLoss(MsLoss::HiddenNestedReference, *shown);
   }
@@ -171,17 +175,20 @@ void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anch
   for (int i = 0; i < size * size; ++i) m_matrix[i] = matrix(i / size, i % size) / scale;
 }
 
-// The layers that are off or frozen, among those of an external reference or, without a name, the drawing's own.
-void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString& blockName) {
+// The layers that are off or frozen, in one viewport too, among those of an external reference or, without a name, the
+// drawing's own.
+void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString& blockName,
+                                     const KyDbObjectIdArray& frozenHere) {
   const MsSymbolNumbers* numbers = findDrawingSymbolNumbers(drawingPath);
   if (!numbers) return;
+  const std::unordered_set<KyDbObjectId> frozen(frozenHere.begin(), frozenHere.end());
   MsV7LevelDisplay display;
   const auto take = [&](const KyDbLayerTableRecord& layer) {
     KyString reference, name = layer.name();
     if (!blockName.isEmpty() && !(splitDependentName(layer.name(), reference, name) && reference == blockName))
       return Status::Ok;
     const auto level = numbers->levelCodes.find(name);
-    if (level != numbers->levelCodes.end()) display.add(level->second, layer);
+    if (level != numbers->levelCodes.end()) display.add(level->second, layer, frozen.contains(layer.objectId()));
     return Status::Ok;
   };
   (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*currentDwgDatabase(), take);  // the others stay on

@@ -40,6 +40,17 @@ MsReferenceClip splitClip(const std::vector<KyGePoint2d>& points) {
   return clip;
 }
 
+// The levels are known by their layers once the attached file is converted.
+MsAttachedLayers findHiddenLayers(const MsV7Reference& reference, const MsDatabaseBase* attached) {
+  MsAttachedLayers hidden;
+  const MsFileRecord* record = attached ? getReferenceFileLevels(attached->getFileName()) : nullptr;
+  if (!record) return hidden;
+  for (const auto& [level, layer] : record->levelNames) {
+    if (level >= 1 && level <= 63 && !reference.isLevelOn(level)) hidden[layer] = true;
+  }
+  return hidden;
+}
+
 }  // namespace
 
 KyString MsV7Reference::findFile(const MsV7Database& file) const {
@@ -104,26 +115,13 @@ Status MsV7Reference::importAsXref(KyDbBlockTableRecord& owner, const KyString& 
       .layer = file.getLayerZeroId(),
       .isDisplayed = isDisplayed(),
       .isOverlay = MsTransContext::current() != MsTransContext::root(),
-      .makeBlockName = [&](const KyString& name) { return file.makeV7Name(name, MsV7Database::NameSide::Host); }};
+      .makeBlockName = [&](const KyString& name) { return file.makeV7Name(name, MsV7Database::NameSide::Host); },
+      .findHiddenLayers = [&] { return findHiddenLayers(*this, attached); }};
   MsXrefResult result;
   if (Status status = convertReferenceToXref(owner, request, result); failed(status)) return status;
   if (result.reference.isNull()) return Status::Ok;
-  if (result.isPlaceholder) {
-    file.setReferencesAttached();
-  } else if (attached) {
-    switchLevelsOff(result.blockName, *attached);
-  }
+  if (result.isPlaceholder) file.setReferencesAttached();
   return finishImport(result.reference, file, ids);
-}
-
-void MsV7Reference::switchLevelsOff(const KyString& blockName, MsDatabaseBase& attached) const {
-  const MsFileRecord* record = getReferenceFileLevels(attached.getFileName());
-  if (!record) return;
-  for (const auto& [level, name] : record->levelNames) {
-    if (level < 1 || level > 63 || isLevelOn(level)) continue;
-    const KyDbObjectId id = findRecord(*currentDwgDatabase(), SymbolTable::Layer, blockName + L"|" + name);
-    if (const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Write); layer) layer->setIsOff(true);
-  }
 }
 
 Status MsV7Reference::importAsUnderlay(KyDbBlockTableRecord& owner, const KyString& path, MsV7Database& file,
@@ -137,6 +135,9 @@ Status MsV7Reference::importAsUnderlay(KyDbBlockTableRecord& owner, const KyStri
       .layer = file.getLayerZeroId(),
       .isOn = isDisplayed(),
       .makeDefinitionName = [&](const KyString& name) { return file.makeXrefBlockName(name); }};
+  recordShownLevels(*model, [this](const MsLevelbase& level) {
+    return level.getLevelCode() >= 1 && level.getLevelCode() <= 63 && !isLevelOn(level.getLevelCode());
+  });
   KyDbObjectId id;
   if (Status status = appendUnderlay(owner, request, id); failed(status)) return status;
   return finishImport(id, file, ids);

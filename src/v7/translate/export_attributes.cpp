@@ -30,6 +30,7 @@ Status MsV7AttributeExport::exportReferenceAttributesToV7(const KyDbBlockReferen
       return recordLoss(MsLoss::LostAttribute, text.tag());  // the others still get theirs
     }
     for (auto& tag : tags) {
+      if (place.isHidden) tag->setInvisible();
       m_file.storeElementId(*tag);
       tag->setTargetElementId(m_file.storeElementId(element));
       m_file.model().appendElement(std::move(tag), MsV7Model::Ids::Keep);

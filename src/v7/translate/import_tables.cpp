@@ -128,6 +128,7 @@ Status v7::createLayersForLevels() {
   if (!nameOfLevel.empty()) mergeReferenceFileLevelNames(file->getFileName(), nameOfLevel);
 
   KyDbObjectId current;
+  if (fillsUsedDrawing(*file)) return Status::Ok;
   if (!header || !file->getLayerIdForLevel(header->getActiveLevel(), current)) return Status::Ok;
   drawing->setClayer(current);
   if (turnOldCurrentOff.value_or(false) && current != oldCurrent) {

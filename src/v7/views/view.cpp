@@ -1,6 +1,7 @@
 #include "v7/views/view.h"
 
 #include "common/drawing/view_records.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -88,6 +89,7 @@ Status MsV7View::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockS
   const KyString& name = record->name();
   setName(file->makeViewName(name.isEmpty() ? L"AnonymousView" : name, MsV7Database::NameSide::V7));
   settingsToView(MsViewportSettings::fromViewTableRecord(*record), m_is3D, m_block, nullptr);
+  if (!record->categoryName().isEmpty()) recordLoss(MsLoss::ViewCategory, name);
   handled = true;
   return Status::Ok;
 }

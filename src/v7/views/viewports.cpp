@@ -1,5 +1,6 @@
 #include "v7/views/viewports.h"
 
+#include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
@@ -130,7 +131,23 @@ Status MsV7ViewportBuilder::exportActiveViewports(const KyDbViewportTable& table
   return Status::Ok;
 }
 
+void MsV7ViewportBuilder::hideOnPaper(const std::unordered_set<KyDbObjectId>& frozen, const KyDbDatabase& drawing) {
+  MsV7LevelDisplay display;
+  const auto add = [&](const KyDbLayerTableRecord& layer) {
+    std::uint8_t level = 0;
+    if (m_file->getLevelForLayer(layer.objectId(), level)) display.add(level, layer, frozen.contains(layer.objectId()));
+    return Status::Ok;
+  };
+  (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, add);  // the others stay on
+  for (unsigned level = 1; level <= 63; ++level)
+    if (display.isHidden(level)) m_header->setLevelDisplay(level, false);
+  display.recordShownLayers();
+}
+
 Status MsV7ViewportBuilder::exportPaperViewport(const KyDbViewport& viewport) {
   exportView(0, MsViewportSettings::fromViewport(viewport), kWholeScreen);
+  KyDbObjectIdArray frozen;
+  if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
+  if (!frozen.isEmpty()) hideOnPaper({frozen.begin(), frozen.end()}, *viewport.database());
   return exportGridAndUcs(viewport);
 }

@@ -2,9 +2,12 @@
 // switches and its coordinate system stand in three elements of their own, which a file may lack.
 #pragma once
 
+#include <unordered_set>
+
 #include "common/drawing/viewport_layout.h"
 #include "platform/host/database/db_object.h"
 
+class KyDbDatabase;
 class KyDbViewport;
 class KyDbViewportTable;
 class KyDbViewportTableRecord;
@@ -29,6 +32,7 @@ class MsV7ViewportBuilder {
   bool viewWindow(unsigned view, MsViewWindow& window) const;  // false: the screen has no size
   void fillViewportRecord(const MsViewportSettings& settings, KyDbViewportTableRecord& record) const;
   void exportView(unsigned number, const MsViewportSettings& settings, const MsCornerRect& window);
+  void hideOnPaper(const std::unordered_set<KyDbObjectId>& frozen, const KyDbDatabase& drawing);
   template <class Viewport>
   [[nodiscard]] Status exportGridAndUcs(const Viewport& viewport);
 

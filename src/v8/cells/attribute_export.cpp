@@ -64,7 +64,7 @@ Status forEachAttribute(const KyDbBlockReference& reference, bool is3d, MsDataba
     if (failed(MsTag::exportBlockAttributes(shown, owner.block(), place.index, place.transform, is3d, lines)))
       return recordLoss(MsLoss::LostAttribute, attribute.tag());
     for (const auto& tag : lines) {
-      if (place.isHidden()) tag->setInvisible(true);
+      if (place.isHidden) tag->setInvisible(true);
     }
     visit(attribute, lines);
   };
@@ -84,7 +84,8 @@ Status exportReferenceAttributesToV8(const KyDbBlockReference& reference, const 
     for (auto& tag : lines) {
       tag->setTargetId(element.getElementId());
       const MsElement* added = model->addElement(std::move(tag));
-      if (lines.size() == 1) file->setElementIdForDwgId(attribute.objectId(), added->getElementId());
+      if (lines.size() == 1 && !attribute.objectId().isNull())
+        file->setElementIdForDwgId(attribute.objectId(), added->getElementId());
     }
   });
 }

@@ -20,6 +20,13 @@ void MsFileColorTable::readFromFile(DgnFile& file) {
   m_loaded = true;
 }
 
+void MsFileColorTable::reset() {
+  const MsRgbTable before = m_colors;
+  MsColorTable::reset();
+  for (std::size_t i = 0; i < m_colors.size(); ++i)
+    if (m_kept[i]) m_colors[i] = before[i];
+}
+
 void MsFileColorTable::writeToFile(DgnFile& file) const {
   DgnColorMap map = DgnColorMap::GetForFile(file);
   for (std::size_t i = 0; i < m_colors.size(); ++i) map.GetColor(static_cast<std::uint8_t>(i)) = toLibrary(m_colors[i]);

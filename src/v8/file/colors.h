@@ -1,6 +1,7 @@
 // The colours of a V8 file: its table of 256, and the true colours and colour books above them.
 #pragma once
 
+#include <bitset>
 #include <map>
 #include <unordered_map>
 
@@ -15,6 +16,11 @@ class MsFileColorTable final : public MsElement, public MsColorTable {
   MsFileColorTable() : MsElement(dgntype::kGroupData, dgntable::kColorTable) {}
   void readFromFile(DgnFile& file);
   void writeToFile(DgnFile& file) const;
+  void keep(const std::bitset<256>& colors) { m_kept = colors; }  // whatever palette the others get
+  void reset() override;
+
+ private:
+  std::bitset<256> m_kept;
 };
 
 // Asks the library once for each colour.

@@ -94,6 +94,14 @@ Status MsDgnDictionary::load() {
   (void)m_fileHeader->readFromFile(file);
   m_file.registerElement(*m_fileHeader);
   m_colorTable->readFromFile(file);
+  if (m_file.isNewFile()) {
+    m_seedUse = findSeedUse(file);
+    m_colorTable->keep(m_seedUse.colors);
+    for (const std::uint32_t id : m_seedUse.levels) {
+      const LevelDefinition* level = file.GetLevelCacheR().GetLevel(id);
+      m_levelHeader->getLevels().reserve(id, level ? level->GetName() : KyString());
+    }
+  }
   if (!m_file.isNewFile()) {
     loadViewGroups();
     (void)m_levelHeader->readFromFile(file);
@@ -232,6 +240,7 @@ MsLevels* MsDgnDictionary::addReferenceLevelHeader(std::uint64_t attachmentId) {
 void MsDgnDictionary::removeSeedEntries() {
   LevelCache& levels = dgnFile().GetLevelCacheR();
   for (LevelDefinitionHandle level : levels.GetLevels()) {
+    if (m_seedUse.levels.contains(level->GetLevelId())) continue;
     if (failed(levels.RemoveLevel(level))) break;  // the default level, which comes last
   }
   ViewGroupCollection& groups = dgnFile().GetViewGroups();

@@ -10,6 +10,7 @@
 
 #include "platform/host/runtime/ky_string.h"
 #include "platform/host/runtime/status.h"
+#include "v8/file/seed_use.h"
 
 class DgnAttachment;
 class DgnFile;
@@ -65,6 +66,7 @@ class MsDgnDictionary {
   MsViewGroup* findViewGroupByName(const KyString& name) const;  // in any letter case
   MsViewGroup* findOrCreateViewGroup(const KyString& name);
   MsViewGroup* findViewGroupForModel(std::int32_t modelIndex) const;  // by its first view; the active group goes first
+  const MsViewGroup* findViewGroupOf(const MsModel* model) const;     // else the active one; null without either
   std::optional<bool> activeViewShowsConstructions() const;  // the first view of the active group; none without one
 
   // ---- Shared cell definitions.
@@ -118,6 +120,7 @@ class MsDgnDictionary {
 
   MsDatabase& m_file;
   std::vector<std::unique_ptr<MsElement>> m_ownedObjects;  // all that the plain pointers below point at
+  MsSeedUse m_seedUse;                                     // of a new file
   std::unique_ptr<MsFileColorTable> m_colorTable;
   std::unique_ptr<MsLineStyles> m_lineStyles;
   MsDgnFileHeader* m_fileHeader = nullptr;

@@ -55,6 +55,11 @@ MsViewGroup* MsDgnDictionary::findViewGroupForModel(std::int32_t modelIndex) con
   return firstOf(m_viewGroups, [&](const MsViewGroup& group) { return group.showsModel(modelIndex); });
 }
 
+const MsViewGroup* MsDgnDictionary::findViewGroupOf(const MsModel* model) const {
+  if (const MsViewGroup* group = model ? findViewGroupForModel(model->getIndex()) : nullptr) return group;
+  return m_fileHeader ? findViewGroupById(m_fileHeader->getActiveViewGroupId()) : nullptr;
+}
+
 std::optional<bool> MsDgnDictionary::activeViewShowsConstructions() const {
   const MsViewGroup* active = m_fileHeader ? findViewGroupById(m_fileHeader->getActiveViewGroupId()) : nullptr;
   if (!active || !active->getFirstView()) return std::nullopt;

@@ -77,9 +77,6 @@ class MsModelSettings final : public MsModelSettingsBase {
 
   const MsSheet& getSheet() const { return m_sheet; }  // all zero in a design model
 
-  // Export: the levels that are frozen in the sheet's own viewport.
-  void addLinkedId(std::uint64_t id) { m_linkedIds.push_back(id); }
-
   // ---- No conversion calls these.
   void setModelType(DgnModelType type);  // a sheet begins with a paper of its own size
   enum class Measurement : std::uint8_t { English = 1, Metric = 4 };
@@ -111,5 +108,4 @@ class MsModelSettings final : public MsModelSettingsBase {
   double m_lineStyleScale = 0.0;
   std::optional<double> m_lineStyleScaleToWrite;
   MsSheet m_sheet;
-  std::vector<std::uint64_t> m_linkedIds;
 };

@@ -13,6 +13,7 @@
 #include "core/values/units.h"
 #include "platform/system/files.h"
 #include "v8/file/database.h"
+#include "v8/reference/attached_levels.h"
 #include "v8/reference/reference_attachment.h"
 
 namespace {
@@ -154,7 +155,8 @@ Status MsReferenceAttachment::importAsXref(KyDbBlockTableRecord& owner, MsDataba
       .isDisplayed = m_flags.displayed,
       .isOverlay = m_flags.doNotDisplayAsNested,
       .nestDepth = m_nestDepth,
-      .makeBlockName = [&](const KyString& name) { return file.legalizeBlockName(name, NameSide::Host); }};
+      .makeBlockName = [&](const KyString& name) { return file.legalizeBlockName(name, NameSide::Host); },
+      .findHiddenLayers = [&] { return MsAttachedLevels(file, getElementId()).findHiddenLayers(); }};
   MsXrefResult result;
   if (Status status = convertReferenceToXref(owner, request, result); failed(status)) return status;
   if (result.isSheetView) return toSheetViewport(owner, file, ids);
@@ -180,6 +182,8 @@ Status MsReferenceAttachment::importAsUnderlay(KyDbBlockTableRecord& owner, MsDa
       .showsRasters = m_flags.showRasterReferences,
       .makeDefinitionName = [&](const KyString& name) { return file.legalizeModelSettingsName(name); }};
   if (!isUsable(request.placement)) return Status::InvalidInput;
+  const MsAttachedLevels levels(file, getElementId());
+  recordShownLevels(*model, [&](const MsLevelbase& level) { return levels.hides(level); });
   KyDbObjectId id;
   if (Status status = appendUnderlay(owner, request, id); failed(status)) return status;
   recordHostObject(id, file, ids);

@@ -135,9 +135,13 @@ MsLevel* MsLevels::addLevel(std::unique_ptr<MsLevel> level) {
   if (MsLevel* present = findByName(level->getName())) return present;
   level->setDatabase(getDatabase());
   if (level->getLevelId() == 0) {
-    while (m_lowestFreeId == v8::kDefaultLevel || findById(m_lowestFreeId)) ++m_lowestFreeId;
-    level->setLevelId(m_lowestFreeId);
-    level->setLevelCode(m_lowestFreeId);
+    const auto isTaken = [this](std::uint32_t id) {
+      return id == v8::kDefaultLevel || m_reserved.contains(id) || findById(id);
+    };
+    while (isTaken(m_lowestFreeId)) ++m_lowestFreeId;
+    const auto reserved = m_reservedOfName.find(level->getName());
+    level->setLevelId(reserved == m_reservedOfName.end() ? m_lowestFreeId : reserved->second);
+    level->setLevelCode(level->getLevelId());
   }
   MsLevel* added = take(std::move(level));
   if (!added) return nullptr;
@@ -145,6 +149,11 @@ MsLevel* MsLevels::addLevel(std::unique_ptr<MsLevel> level) {
   m_levelOfId[added->getLevelId()] = added;
   m_levels.push_back(added);
   return added;
+}
+
+void MsLevels::reserve(std::uint32_t levelId, const KyString& name) {
+  m_reserved.insert(levelId);
+  if (!name.isEmpty()) m_reservedOfName.try_emplace(name, levelId);
 }
 
 void MsLevels::addLevels(const LevelCache& cache) {

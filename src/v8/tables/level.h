@@ -3,6 +3,7 @@
 #pragma once
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "core/design/level_base.h"
 #include "v8/tables/entry_table.h"
@@ -19,9 +20,8 @@ struct MsLevelRecord {
   bool plotted = true;
   bool locked = false;
   bool frozen = false;
-  bool customStyleFlag = false;  // the line style of an attached file's level was set here; no file tells it
-  std::uint32_t levelId = 0;     // 0: its table gives it one
-  std::uint32_t overrideLineStyle = 0;
+  std::uint32_t levelId = 0;            // 0: its table gives it one
+  std::uint32_t overrideLineStyle = 0;  // of an attached file's level: the line style that it has here only
   std::uint32_t overrideWeight = 0;
   std::uint32_t overrideColor = 0;
   std::uint32_t lineStyle = 0;  // these three: by level
@@ -53,8 +53,8 @@ class MsLevel final : public MsTableEntry, public MsLevelbase {
   void setLevelCode(std::uint32_t code) { m_record.levelCode = code; }
   std::uint32_t getLineStyle() const override { return m_record.lineStyle; }
   void setLineStyle(std::uint32_t number) { m_record.lineStyle = number; }
-  bool getCustomStyleFlag() const { return m_record.customStyleFlag; }
-  void setCustomStyleFlag(bool isSet) { m_record.customStyleFlag = isSet; }
+  void overrideLineStyle(std::uint32_t number) { m_record.lineStyle = m_record.overrideLineStyle = number; }
+  bool isLineStyleOverridden() const { return m_record.overrideLineStyle != 0; }
   std::uint32_t getColor() const { return m_record.color; }
   std::uint32_t getWeight() const { return m_record.weight; }
   std::uint32_t getDisplayPriority() const override { return m_record.displayPriority; }
@@ -79,8 +79,9 @@ class MsLevel final : public MsTableEntry, public MsLevelbase {
 class MsLevels final : public MsEntryTable<MsLevel> {
  public:
   // -> the table's level of that name: when there is one already, the new one is destroyed. Null when its translator id
-  // is taken. A level without an id gets the lowest free one, also as its code.
+  // is taken. A level without an id gets that reserved for its name, else the lowest free one, also as its code.
   MsLevel* addLevel(std::unique_ptr<MsLevel> level);
+  void reserve(std::uint32_t levelId, const KyString& name);  // for a level of that name
   void addLevels(const LevelCache& cache);  // those without a name are called "anonymous", "anonymous_1" ...
 
   MsLevel* findById(std::uint32_t levelId) const;
@@ -92,6 +93,8 @@ class MsLevels final : public MsEntryTable<MsLevel> {
  private:
   std::vector<MsLevel*> m_levels;
   std::unordered_map<std::uint32_t, MsLevel*> m_levelOfId;
+  std::unordered_map<KyString, std::uint32_t, KyStringNoCaseHash, KyStringNoCaseEqual> m_reservedOfName;
+  std::unordered_set<std::uint32_t> m_reserved;
   std::uint32_t m_lowestFreeId = 1;  // none below it is free
 };
 

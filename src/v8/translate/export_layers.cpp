@@ -216,8 +216,7 @@ class AttachmentLevels {
       if (const std::uint32_t* number = m_attached ? findName(m_attached->lineStyles, name) : nullptr)
         level.setLineStyle(*number);
     } else if (const std::optional<std::uint32_t> number = m_file->getLineStyleForLinetype(id)) {
-      level.setLineStyle(*number);
-      level.setCustomStyleFlag(true);
+      level.overrideLineStyle(*number);
     }
   }
 

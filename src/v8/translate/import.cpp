@@ -46,8 +46,8 @@ Status convertV8Model(MsModel& model, KyDbDatabase& drawing) {
   if (Status status = file.collectDwgSymbolNames(drawing); failed(status)) return status;
 
   const KyDbObjectId currentLayer = drawing.clayer();
-  const bool keepsLayer = file.getSettingsRecord().firstWord == MsDgnImportOptions::kIntoUsedDrawing;
-  if (Status status = importTables(keepsLayer ? CurrentLayer::Kept : CurrentLayer::OfActiveLevel); failed(status))
+  if (Status status = importTables(fillsUsedDrawing(file) ? CurrentLayer::Kept : CurrentLayer::OfActiveLevel);
+      failed(status))
     return status;
   recordCurrentFileSymbols();
   if (Status status = deleteSpareLayout(drawing); failed(status)) return status;

@@ -1,5 +1,6 @@
 #include "v8/translate/import_sheets.h"
 
+#include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/first_failure.h"
 #include "core/session/losses.h"
@@ -82,6 +83,7 @@ Status showSheet(const KyDbBlockTableRecord& space, const MsSheetView& view) {
     setters.add(viewport->setViewDirection({0.0, 0.0, 1.0}));
     setters.add(viewport->setViewCenter(view.center));
     setters.add(viewport->setLayer(space.database()->layerZeroId()));
+    if (!view.frozenLayers.isEmpty()) setters.add(viewport->freezeLayers(view.frozenLayers));
     return setters.status();
   }
   return Status::Ok;
@@ -131,10 +133,9 @@ Status deleteSpareLayout(KyDbDatabase& drawing) {
 }
 
 bool isSheetImportEnabled(MsModel& model) {
-  const MsDgnImportOptions& options = model.file().getSettingsRecord();
-  if (options.firstWord == MsDgnImportOptions::kIntoUsedDrawing && MsTransContext::current() == MsTransContext::root())
-    return false;
-  return &model != currentDgnModel() || options.translationOption < referencemode::kFirstWithoutSheets;
+  if (fillsUsedDrawing(model.file())) return false;
+  const std::uint32_t option = model.file().getSettingsRecord().translationOption;
+  return &model != currentDgnModel() || option < referencemode::kFirstWithoutSheets;
 }
 
 bool sheetReferencesModel(MsModel& model, MsModel& sheet) {

@@ -181,10 +181,14 @@ class LevelImport {
     return isLevelHidden(m_views, 0, level.getLevelId()) == true ? layer->setIsOff(true) : Status::Ok;
   }
 
-  static Status update(MsLevel& level, KyDbObjectId id) {
+  // The user's layers keep their looks in a drawing that he works on, and their lock in any.
+  Status update(MsLevel& level, KyDbObjectId id) const {
+    if (fillsUsedDrawing(m_file)) return Status::Ok;
     const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Write);
     if (!layer) return layer.status();
+    const bool wasLocked = layer->isLocked();
     if (Status status = level.updateDwgRecord(*layer); failed(status)) return status;
+    if (wasLocked) layer->setIsLocked(true);
     return level.finishDwgObject(*layer);
   }
 

@@ -1,5 +1,6 @@
 #include "v8/translate/view_steps.h"
 
+#include "common/drawing/import_frame.h"
 #include "common/drawing/view_records.h"
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
@@ -7,6 +8,7 @@
 #include "platform/host/database/db_layout.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
+#include "v8/tables/level.h"
 #include "v8/tables/line_style.h"
 #include "v8/translate/conversion.h"
 #include "v8/translate/export_tables.h"
@@ -57,8 +59,7 @@ MsViewportLayout layoutOf(const MsViewGroup& group) {
 }
 
 void finishTile(const MsViewportSettings& view, KyDbViewportTableRecord& record) {
-  if (view.clipsBack) record.setBackClipDistance(-view.frontClipDistance);
-  if (view.clipsFront) record.setFrontClipDistance(view.frontClipDistance);
+  clipView(view, record);
   const bool hasAxes = !view.acsXAxis.isZeroLength();
   record.setUcs(view.acsOrigin, hasAxes ? view.acsXAxis : KyGeVector3d::kUnitX,
                 hasAxes ? view.acsYAxis : KyGeVector3d::kUnitY);  // it refuses only what are no axes
@@ -115,7 +116,8 @@ Status importActiveSettings(const MsViewGroup& group) {
   KyDbDatabase& drawing = *conversion.drawing;
   if (KyCmColor color; succeeded(convertColorDgn2Dwg(group.getActiveColour(), color))) drawing.setCecolor(color);
   KyDbObjectId id;
-  if (conversion.file->findDwgLayerIdForLevel(group.getActiveLevel(), id)) drawing.setClayer(id);
+  const bool keepsLayer = fillsUsedDrawing(*conversion.file);
+  if (!keepsLayer && conversion.file->findDwgLayerIdForLevel(group.getActiveLevel(), id)) drawing.setClayer(id);
   if (succeeded(getDwgLinetypeId(static_cast<std::uint32_t>(group.getActiveStyle()), id))) {
     drawing.setCeltype(id);
   }
@@ -131,7 +133,15 @@ MsSheetView findSheetView(MsModel& sheet) {
   const MsViewGroup* group = sheet.file().getDictionary().findViewGroupForModel(sheet.getIndex());
   if (!group) return {};
   const MsViewportSettings view = group->getFirstView()->toSettings({});  // paper has no other target
-  return {{view.center.x - view.width / 2, view.center.y - view.height / 2, 0.0}, view.width, view.height, view.center};
+  MsSheetView shown{
+      {view.center.x - view.width / 2, view.center.y - view.height / 2, 0.0}, view.width, view.height, view.center, {}};
+  for (const MsLevel* level : sheet.file().getLevelHeader()->levels()) {
+    const bool isHiddenHere = level->isDisplayed() && isLevelHidden(group, 0, level->getLevelId()) == true;
+    KyDbObjectId layer;
+    if (isHiddenHere && sheet.file().findDwgLayerIdForLevel(level->getLevelId(), layer))
+      shown.frozenLayers.append(layer);
+  }
+  return shown;
 }
 
 // ---- Export

@@ -21,6 +21,7 @@ struct MsSheetView {  // what the layout of a sheet shows first, in drawing unit
   double width = 1.0;
   double height = 1.0;
   KyGePoint2d center;
+  KyDbObjectIdArray frozenLayers;  // there only
 };
 MsSheetView findSheetView(MsModel& sheet);
 

@@ -4,6 +4,7 @@
 #include "common/drawing/ucs.h"
 #include "common/drawing/view_records.h"
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/dgn/file/attachment.h"
@@ -17,7 +18,6 @@ namespace {
 
 constexpr std::uint16_t kDirectionItem = 1011;  // of extended data
 constexpr double kHalfDepthInHeights = 10.0;
-constexpr double kDefaultLensLength = 50.0;
 
 double lengthOr(double uors, double otherwise) {
   const double length = convertLengthDgn2Dwg(uors);
@@ -42,9 +42,32 @@ ViewGeomInfo makeViewGeometry(const MsViewportSettings& view, const MsViewFlags&
                     convertLengthDwg2Dgn(2 * halfDepth)};
   geometry.rotation = rotMatrix::FromMatrix(viewRotation(view.twist, view.viewDirection));
   geometry.clipDistance = convertLengthDwg2Dgn(halfDepth);
+  if (view.clipsFront || view.clipsBack) {  // one that is off is as far away as the view is deep
+    const double front = view.clipsFront ? view.frontClipDistance : view.backClipDistance + 2 * halfDepth;
+    const double back = view.clipsBack ? view.backClipDistance : front - 2 * halfDepth;
+    geometry.clipDistance = convertLengthDwg2Dgn(-front);
+    geometry.further = convertLengthDwg2Dgn(-back);
+  }
   geometry.cameraDistance = convertLengthDwg2Dgn(view.viewDirection.length());
   geometry.cameraPosition = convertPointDwg2Dgn(camera, GlobalOrigin::Add);
   return geometry;
+}
+
+IAuxCoordSys makeAuxCoordSystem(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis) {
+  rotMatrix axes = rotMatrix::FromColumns(xAxis, yAxis, xAxis.crossProduct(yAxis));
+  axes.Transpose();
+  IAuxCoordSys system;
+  system.SetOrigin(convertPointDwg2Dgn(origin, GlobalOrigin::Add));
+  system.SetRotation(axes);
+  return system;
+}
+
+void clipView(const MsViewportSettings& view, KyDbAbstractViewTableRecord& record) {
+  if (!(view.frontClipDistance > view.backClipDistance)) return;
+  record.setFrontClipEnabled(view.clipsFront);
+  record.setBackClipEnabled(view.clipsBack);
+  if (view.clipsFront) record.setFrontClipDistance(view.frontClipDistance);
+  if (view.clipsBack) record.setBackClipDistance(view.backClipDistance);
 }
 
 void MsView::readFromViewGroup(const ViewGroup& group, std::uint8_t number) {
@@ -100,7 +123,15 @@ MsViewportSettings MsView::toSettings(const KyGePoint3d& target) const {
   view.twist = getTwist();
   view.width = lengthOr(getDelta().x, 1.0);
   view.height = lengthOr(getDelta().y, 1.0);
-  view.frontClipDistance = std::isfinite(getClipDistance()) ? -convertLengthDgn2Dwg(getClipDistance()) : 0.0;
+  const KyGePoint3d seen = getCameraPosition() - getViewDirection() * getCameraDistance();
+  const double shift =
+      getCameraDistance() > 0.0 ? (convertPointDgn2Dwg(seen) - target).dotProduct(view.viewDirection) : 0.0;
+  const auto fromTarget = [&](double stored) {
+    const double distance = shift - convertLengthDgn2Dwg(stored);
+    return std::isfinite(distance) ? distance : 0.0;
+  };
+  view.frontClipDistance = fromTarget(geometry().clipDistance);
+  view.backClipDistance = fromTarget(geometry().further);
   KyGeVector3d corner = convertPointDgn2Dwg(getOrigin()) - target;
   corner.transformBy(getRotation());
   if (!std::isfinite(corner.length())) corner = {};
@@ -146,12 +177,9 @@ Status MsView::finishDwgObject(KyDbObject& object) {
   if (!record) return Status::MissingObject;
   const MsViewportSettings view = toSettings({});
   showView(view, *record);
-  record->setLensLength(lengthOr(geometry().cameraDistance, kDefaultLensLength));
+  clipView(view, *record);
   if (!view.acsXAxis.isZeroLength()) {
     if (Status status = record->setUcs(view.acsOrigin, view.acsXAxis, view.acsYAxis); failed(status)) return status;
-  }
-  if (!m_category.isEmpty()) {
-    if (Status status = record->setCategoryName(m_category); failed(status)) return status;
   }
   if (const MsDatabase* file = currentV8Database()) restoreSight(*record, *file);
   return MsElement::finishDwgObject(object);
@@ -189,9 +217,14 @@ Status MsView::fromDwgEntity(const KyDbObject* object, bool& handled) {
   MsDatabase* file = currentV8Database();
   if (!record || record->name().isEmpty() || !file) return Status::MissingObject;
   setName(file->legalizeViewName(record->name(), NameSide::Dgn));
-  const MsViewFlags flags = MsViewFlags::with({2, 4, 6, 7, 8, 18, 31, 34, 35, 37, 46, 49, 50});
+  MsViewFlags flags = MsViewFlags::with({2, 4, 6, 7, 8, 18, 31, 34, 35, 37, 46});
+  flags.set(MsViewFlags::kNoFrontClip, !record->frontClipEnabled());
+  flags.set(MsViewFlags::kNoBackClip, !record->backClipEnabled());
   m_info.SetGeomInfo(makeViewGeometry(MsViewportSettings::fromViewTableRecord(*record), flags));
-  m_category = record->categoryName();
+  KyGePoint3d origin;
+  KyGeVector3d x, y;
+  if (succeeded(record->getUcs(origin, x, y))) m_info.SetAuxCoordinateSystem(makeAuxCoordSystem(origin, x, y));
+  if (!record->categoryName().isEmpty()) recordLoss(MsLoss::ViewCategory, record->name());
   return keepSight(*record, *file, handled);
 }
 

@@ -7,10 +7,14 @@
 #include "v8/tables/entry_table.h"
 #include "v8/views/view_flags.h"
 
+class KyDbAbstractViewTableRecord;
 class KyDbViewTableRecord;
 
 // The volume that a view of a drawing shows, in UORs.
 ViewGeomInfo makeViewGeometry(const MsViewportSettings& view, const MsViewFlags& flags);
+IAuxCoordSys makeAuxCoordSystem(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis);
+// Switches on the clips that the view has, unless the front lies behind the back, as in files that tell no distances.
+void clipView(const MsViewportSettings& view, KyDbAbstractViewTableRecord& record);
 
 class MsView final : public MsTableEntry {
  public:
@@ -35,7 +39,6 @@ class MsView final : public MsTableEntry {
   // ---- The volume, in UORs.
   KyGePoint3d getOrigin() const override { return geometry().origin; }
   KyGeVector3d getDelta() const { return geometry().delta; }
-  double getClipDistance() const { return geometry().clipDistance; }
   KyGePoint3d getCameraPosition() const;  // (0, 0, 0) without a camera
   double getCameraDistance() const;       // from there to the target, 0 without a camera
   KyGeMatrix3d getRotation() const;       // from the world to the screen; the identity for what is no rotation
@@ -61,7 +64,6 @@ class MsView final : public MsTableEntry {
   [[nodiscard]] Status keepSight(const KyDbViewTableRecord& record, const MsDatabase& file, bool& isKept);
   void restoreSight(KyDbViewTableRecord& record, const MsDatabase& file) const;
 
-  KyString m_category;
   ViewInfo m_info;  // levels are asked of it when needed, so that reading a view opens no attached file
   ViewPortInfo m_window;
   std::uint8_t m_number = 0;

@@ -35,7 +35,7 @@ Status MsViewGroup::writeToViewGroup(DgnModelRef& model) {
   group->SetActiveColor(m_activeColour);
   ViewGroup::ZOrder order{};
   for (std::size_t i = 0; i < std::min(getChildCount(), kMostViews); ++i) {
-    if (const auto* viewport = dynamic_cast<const MsViewport*>(getChild(i))) viewport->writeToViewGroup(*group);
+    if (const auto* viewport = dynamic_cast<const MsViewport*>(getChild(i))) viewport->writeToViewGroup(*group, model);
     order[i] = static_cast<std::uint8_t>(i + 1);
   }
   group->SetZOrder(order);

@@ -12,11 +12,10 @@
 #include "v8/reference/reference_attachment.h"
 #include "v8/tables/level.h"
 
-namespace {
-
-// The layers of external references have no level here: what hides them in one viewport cannot be said.
-std::vector<std::uint64_t> levelsOf(const KyDbObjectIdArray& layers, const MsDatabase& file) {
+std::vector<std::uint64_t> findFrozenLevels(const KyDbViewport& viewport, const MsDatabase& file) {
   std::vector<std::uint64_t> all;
+  KyDbObjectIdArray layers;
+  if (failed(viewport.getFrozenLayerList(layers))) return all;
   for (KyDbObjectId id : layers) {
     std::vector<std::uint64_t> levels;
     if (file.findElementIdsForDwgId(id, levels)) all.insert(all.end(), levels.begin(), levels.end());
@@ -26,14 +25,14 @@ std::vector<std::uint64_t> levelsOf(const KyDbObjectIdArray& layers, const MsDat
   return all;
 }
 
+namespace {
+
+// The levels of these layers are hidden in the view of the sheet, see MsViewport.
 Status freezeOnSheet(const KyDbViewport& sheet, MsDatabase& file) {
   KyDbObjectIdArray layers;
-  if (Status status = sheet.getFrozenLayerList(layers); failed(status)) return status;
-  file.setFrozenLayers(sheet.ownerId(), layers);
-  if (MsModel* model = file.getActiveModel()) {
-    for (std::uint64_t level : levelsOf(layers, file)) model->getSettings()->addLinkedId(level);
-  }
-  return Status::Ok;
+  const Status status = sheet.getFrozenLayerList(layers);
+  if (succeeded(status)) file.setFrozenLayers(sheet.ownerId(), layers);
+  return status;
 }
 
 bool isFrozenOnSheet(const KyDbViewport& viewport, const MsDatabase& file) {
@@ -128,9 +127,7 @@ Status MsViewToReference::resolveDependencies() {
   if (!file->findDwgIdForElement(m_attachment.getElementId(), id)) return Status::Ok;
   const KyDbOpened<KyDbViewport> viewport(id, OpenMode::Read);
   if (!viewport) return viewport.status() == Status::OtherClass ? Status::Ok : viewport.status();
-  KyDbObjectIdArray layers;
-  if (Status status = viewport->getFrozenLayerList(layers); failed(status)) return status;
-  for (std::uint64_t level : levelsOf(layers, *file)) m_attachment.addFrozenLevel(level);
+  for (std::uint64_t level : findFrozenLevels(*viewport, *file)) m_attachment.addFrozenLevel(level);
   if (std::uint64_t outline = 0;
       viewport->isClipEntityOn() && file->findElementIdForDwgId(viewport->clipEntityId(), outline)) {
     m_attachment.setClipElementId(outline);

@@ -6,7 +6,10 @@
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
+#include "v8/file/database.h"
+#include "v8/tables/level.h"
 #include "v8/views/view.h"
+#include "v8/views/view_to_reference.h"
 
 namespace {
 
@@ -47,10 +50,9 @@ Status MsViewport::takeUcs(const Viewport& viewport) {
   KyGePoint3d origin;
   KyGeVector3d x, y;
   if (Status status = viewport.getUcs(origin, x, y); failed(status)) return status;
-  rotMatrix axes = rotMatrix::FromColumns(x, y, x.crossProduct(y));
-  axes.Transpose();
-  m_acs.SetOrigin(convertPointDwg2Dgn(origin, GlobalOrigin::Add));
-  m_acs.SetRotation(axes);
+  const KyString name = m_acs.GetName();
+  m_acs = makeAuxCoordSystem(origin, x, y);
+  m_acs.SetName(name);
   return Status::Ok;
 }
 
@@ -60,6 +62,12 @@ Status MsViewport::fromDwgEntity(const KyDbObject* object, bool& handled) {
     MsViewportSettings view = MsViewportSettings::fromViewport(*sheet);
     view.center = {sheet->centerPoint().x, sheet->centerPoint().y};
     m_geometry = makeViewGeometry(view, flagsOfDrawing());
+    if (const MsDatabase* file = currentV8Database()) {
+      for (const std::uint64_t id : findFrozenLevels(*sheet, *file)) {
+        if (const MsLevel* level = file->getLevelHeader()->findByEntryId(id))
+          m_hiddenLevels.push_back(level->getLevelId());
+      }
+    }
     status = takeUcs(*sheet);
   } else if (const KyDbViewportTableRecord* tile = KyDbViewportTableRecord::cast(object)) {
     m_geometry = makeViewGeometry(MsViewportSettings::fromViewTableRecord(*tile), flagsOfTile(*tile));
@@ -73,9 +81,10 @@ Status MsViewport::fromDwgEntity(const KyDbObject* object, bool& handled) {
   return status;
 }
 
-void MsViewport::writeToViewGroup(ViewGroup& group) const {
+void MsViewport::writeToViewGroup(ViewGroup& group, DgnModelRef& model) const {
   ViewInfo& view = group.GetViewInfoR(m_number);
   view.SetGeomInfo(m_geometry);
   view.SetAuxCoordinateSystem(m_acs);
+  for (const std::uint32_t level : m_hiddenLevels) view.SetLevelDisplay(model, level, false);
   group.SetViewPortInfo(m_window, m_number);
 }

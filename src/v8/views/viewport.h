@@ -12,7 +12,7 @@ class MsViewport final : public MsElement {
   void setViewPortFlag() { m_window.flag = true; }
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* viewport, bool& handled) override;
-  void writeToViewGroup(ViewGroup& group) const;
+  void writeToViewGroup(ViewGroup& group, DgnModelRef& model) const;
 
  private:
   template <class Viewport>
@@ -21,5 +21,6 @@ class MsViewport final : public MsElement {
   ViewGeomInfo m_geometry;
   ViewPortInfo m_window;
   IAuxCoordSys m_acs;
+  std::vector<std::uint32_t> m_hiddenLevels;  // of the sheet that it shows, in this view only
   std::uint16_t m_number = 0;
 };

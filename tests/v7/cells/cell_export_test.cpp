@@ -352,6 +352,7 @@ TEST_F(V7CellExport, SolidHatchesCanHaveLongOutlines) {
   const std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); });
   ASSERT_EQ(notes.size(), 1u);
   EXPECT_TRUE(notes[0].startsWith(L"Fills whose outlines have too many vertices for version 7 were left out: 2."));
+  EXPECT_TRUE(notesOf([&] { EXPECT_EQ(importFile(target(), imported), Status::Ok); }).empty());  // all can be read
 }
 
 // A dash that begins where the area ends is no dot.

@@ -294,4 +294,18 @@ TEST_F(ExportedDrawing, ReadoutIsNoFinerThanTheFormat) {
   EXPECT_EQ(design->getFileHeader()->getLinearReadout(), 160u);
 }
 
+TEST_F(ExportedDrawing, ADrawingInUseKeepsItsCurrentLayer) {
+  const KyDbObjectId walls = addLayer(L"Walls");
+  addLine({5, 5, 0}, walls);
+  drawing.database.setClayer(walls);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  for (const bool isInUse : {true, false}) {
+    Drawing mine;
+    MsDgnImportOptions options;
+    if (isInUse) options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+    ASSERT_EQ(importFile(target(), mine, options), Status::Ok);
+    EXPECT_EQ(mine.database.clayer() == mine.database.layerZeroId(), isInUse);
+  }
+}
+
 }  // namespace

@@ -76,8 +76,7 @@ TEST_F(ReferenceLevels, KeepTheLooksThatTheReferencingDrawingGaveThem) {
   EXPECT_TRUE(returnedLayer(L"Roof Tiles").isOff());
   EXPECT_TRUE(returnedLayer(L"Trees").isFrozen());
   EXPECT_EQ(nameOf(returnedLayer(L"Paths").linetype()), L"DGN2");
-  // No file tells whose number that of a named style is, so the layer keeps the linetype of the attached file.
-  EXPECT_EQ(returnedLayer(L"Rails").linetype(), plain.linetype());
+  EXPECT_EQ(dashesOf(returnedLayer(L"Rails").linetype()), (std::vector{2.0, -1.0}));
 }
 
 }  // namespace

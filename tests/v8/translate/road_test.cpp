@@ -1,5 +1,7 @@
 // Drawings into V8 files on disk and back, through the functions that the module exports.
 #include "data/v8_design.h"
+#include "platform/dgn/tables/color_map.h"
+#include "platform/dgn/tables/levels.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_hyperlink.h"
 #include "platform/host/database/db_layout.h"
@@ -200,6 +202,55 @@ TEST_F(V8Road, ABlockKeepsItsContentsWhenTheSeedHasOneOfItsName) {
   ASSERT_EQ(importFile(target(), arrived), Status::Ok);
   const auto& reference = onlyOf<KyDbBlockReference>(entitiesOf(arrived.database.modelSpaceId()));
   EXPECT_NEAR(onlyOf<KyDbCircle>(entitiesOf(reference.block())).radius(), 2, 1e-6);
+}
+
+TEST_F(V8Road, TheSeedsElementsKeepTheirLevelsAndColours) {
+  V8Design seed;
+  seed.addLevel(1, L"Title").SetByLevelColor({5});
+  EditElementHandle frame = seed.line({0, 0, 0}, {1e4, 0, 0}), title = seed.line({0, 0, 0}, {2e4, 0, 0});
+  frame.GetElementDataP()->display.color = 3;
+  title.GetElementDataP()->display.color = 0xFFFFFFFF;
+  seed.add(std::move(frame), 1), seed.add(std::move(title), 1);
+  DgnColorMap colors = DgnColorMap::GetForFile(seed.file());
+  colors.GetColor(3) = {10, 120, 10}, colors.GetColor(5) = {90, 80, 70};
+  ASSERT_TRUE(succeeded(DgnColorMap::SetForFile(colors, seed.file())));
+  seed.save(path(L"seed.dgn"));
+
+  const KyDbObjectId old = addLayer(L"Walls-Old", 1);
+  ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(old)->setIsFrozen(true), Status::Ok);
+  addLine({9, 9, 0}, old);
+  ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, path(L"seed.dgn").c_str(), true), Status::Ok);
+  Drawing arrived;
+  ASSERT_EQ(importFile(target(), arrived), Status::Ok);
+  const auto all = entitiesOf(arrived.database.modelSpaceId());
+  ASSERT_EQ(all.size(), 3u);
+  EXPECT_EQ(all[0]->layerName(), L"Title");
+  EXPECT_EQ(all[0]->color().color() & 0xFFFFFF, 0x0A780Au);
+  const auto* layer = recordOf<KyDbLayerTableRecord>(arrived, SymbolTable::Layer, L"Title");
+  EXPECT_FALSE(layer->isFrozen());
+  EXPECT_EQ(layer->color().color() & 0xFFFFFF, 0x5A5046u);
+  EXPECT_EQ(all[2]->layerName(), L"Walls-Old");
+  const auto* walls = recordOf<KyDbLayerTableRecord>(arrived, SymbolTable::Layer, L"Walls-Old");
+  EXPECT_TRUE(walls->isFrozen());
+  EXPECT_EQ(walls->color().colorIndex(), 1);
+}
+
+TEST_F(V8Road, ADrawingInUseKeepsItsLayers) {
+  addLine({5, 5, 0}, addLayer(L"Walls", 3));
+  drawing.database.setClayer(record<KyDbLayerTableRecord>(SymbolTable::Layer, L"Walls")->objectId());
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  for (const bool isInUse : {true, false}) {
+    Drawing mine;
+    const KyDbObjectId zero = mine.database.layerZeroId();
+    Drawing::write<KyDbLayerTableRecord>(zero)->setColor(KyCmColor::fromIndex(5));
+    Drawing::write<KyDbLayerTableRecord>(zero)->setIsLocked(true);
+    MsDgnImportOptions options;
+    if (isInUse) options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+    ASSERT_EQ(importFile(target(), mine, options), Status::Ok);
+    EXPECT_EQ(kydbPeek<KyDbLayerTableRecord>(zero)->color().colorIndex(), isInUse ? 5 : 7);
+    EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(zero)->isLocked());
+    EXPECT_EQ(nameOf(mine.database.clayer()), isInUse ? L"0" : L"Walls");
+  }
 }
 
 TEST_F(V8Road, AnAttributeThatIsLostIsToldOf) {

@@ -87,6 +87,8 @@ TEST_F(V8Views, NamedViewsShowTheSameWhenTheyComeBack) {
     auto record = std::make_unique<KyDbViewTableRecord>();
     ASSERT_EQ(record->setName(name), Status::Ok);
     showView(view, *record);
+    record->setFrontClipEnabled(true), record->setFrontClipDistance(2);
+    ASSERT_EQ(record->setUcs({5, 6, 0}, {0, 1, 0}, {-1, 0, 0}), Status::Ok);
     ASSERT_TRUE(
         Drawing::write<KyDbViewTable>(drawing.database.symbolTableId(SymbolTable::View))->add(std::move(record)));
   }
@@ -95,6 +97,15 @@ TEST_F(V8Views, NamedViewsShowTheSameWhenTheyComeBack) {
     const auto* record = recordOf<KyDbViewTableRecord>(*back, SymbolTable::View, name);
     ASSERT_TRUE(record) << name;
     expectSameSight(*record, view);
+    EXPECT_EQ(record->lensLength(), 50);
+    const KyGeVector3d sight = KyGeVector3d(view.viewDirection).normal();
+    EXPECT_TRUE(record->frontClipEnabled());
+    EXPECT_NEAR(record->target().toVector().dotProduct(sight) + record->frontClipDistance(),
+                view.target.toVector().dotProduct(sight) + 2, 1e-6);
+    KyGePoint3d origin;
+    KyGeVector3d x, y;
+    ASSERT_EQ(record->getUcs(origin, x, y), Status::Ok);
+    EXPECT_TRUE(isNear(origin, {5, 6, 0}, 1e-6) && isNear(x, {0, 1, 0}, 1e-9));
   }
 }
 
@@ -140,6 +151,8 @@ TEST_F(V8Views, TilesComeBackWithTheirViewsAndTheActiveSettings) {
     showView(left, *first);
     first->setUpperRightCorner({0.25, 1});
     first->setGridEnabled(true);
+    first->setFrontClipEnabled(true), first->setFrontClipDistance(5);
+    first->setBackClipEnabled(true), first->setBackClipDistance(-4);
     ASSERT_EQ(first->setUcs({5, 6, 0}, {0, 1, 0}, {-1, 0, 0}), Status::Ok);
     for (const wchar_t* name : {kActiveViewports, L"Saved"}) {
       auto second = std::make_unique<KyDbViewportTableRecord>();
@@ -158,6 +171,10 @@ TEST_F(V8Views, TilesComeBackWithTheirViewsAndTheActiveSettings) {
   expectSameSight(*tiles[0], left);
   expectSameSight(*tiles[1], right);
   EXPECT_NEAR(tiles[1]->lowerLeftCorner().x, 0.25, 1e-4);
+  EXPECT_TRUE(tiles[0]->frontClipEnabled() && tiles[0]->backClipEnabled());
+  EXPECT_NEAR(tiles[0]->frontClipDistance(), 5, 1e-6);
+  EXPECT_NEAR(tiles[0]->backClipDistance(), -4, 1e-6);
+  EXPECT_FALSE(tiles[1]->frontClipEnabled() || tiles[1]->backClipEnabled());
   EXPECT_TRUE(tiles[0]->gridEnabled() && tiles[0]->iconEnabled());
   EXPECT_FALSE(tiles[1]->gridEnabled() || tiles[1]->iconEnabled());
   KyGePoint3d origin;

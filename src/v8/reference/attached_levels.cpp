@@ -1,0 +1,98 @@
+#include "v8/reference/attached_levels.h"
+
+#include "core/session/name_maps.h"
+#include "core/values/colors.h"
+#include "platform/host/database/db_tables.h"
+#include "v8/file/database.h"
+#include "v8/file/dictionary.h"
+#include "v8/tables/level.h"
+#include "v8/tables/line_style.h"
+#include "v8/views/view_group.h"
+
+namespace {
+bool isShown(const MsLevel& level) { return level.isDisplayed() && !level.isFrozen(); }
+}  // namespace
+
+MsAttachedLevels::MsAttachedLevels(MsDatabase& file, std::uint64_t attachment)
+    : m_file(file), m_attachment(attachment), m_views(file.getDictionary().findViewGroupOf(file.getActiveModel())) {
+  m_record = m_attachment ? m_file.getReferenceLevelRecord(m_attachment) : nullptr;
+  if (!m_record) return;
+  if (const MsLevels* table = m_file.getDictionary().findReferenceLevelTable(m_attachment)) {
+    collectLevels(*table);
+  } else {
+    collectLevelIds();
+  }
+}
+
+void MsAttachedLevels::collectLevels(const MsLevels& table) {
+  for (const MsLevel* level : table.levels()) {
+    const auto layer = m_record->levelNames.find(level->getLevelCode());
+    if (layer != m_record->levelNames.end()) m_levels.try_emplace(layer->second, level);
+  }
+}
+
+void MsAttachedLevels::collectLevelIds() {
+  for (const auto& [level, id] : m_record->levelIds) {
+    const auto layer = m_record->levelNameMap.find(level.toLower());
+    if (layer != m_record->levelNameMap.end()) m_levelIds.try_emplace(layer->second, id);
+  }
+}
+
+std::optional<bool> MsAttachedLevels::isHidden(std::uint32_t levelId) const {
+  return m_views ? m_views->isLevelOffInAllViews(m_file.findMappedId(m_attachment), levelId) : std::nullopt;
+}
+
+MsAttachedLayers MsAttachedLevels::findHiddenLayers() const {
+  MsAttachedLayers hidden;
+  for (const auto& [layer, level] : m_levels) {
+    const std::optional<bool> inViews = isHidden(level->getLevelId());
+    if (!isShown(*level)) {
+      hidden[layer] = true;
+    } else if (inViews) {
+      hidden[layer] = *inViews;
+    }
+  }
+  for (const auto& [layer, id] : m_levelIds) {
+    if (isHidden(id) == true) hidden[layer] = true;
+  }
+  return hidden;
+}
+
+bool MsAttachedLevels::hides(const MsLevelbase& levelOfFile) const {
+  const auto* own = dynamic_cast<const MsLevel*>(&levelOfFile);
+  if (own && !isShown(*own)) return false;
+  const MsLevels* table = m_file.getDictionary().findReferenceLevelTable(m_attachment);
+  const MsLevel* attached = table ? table->findById(levelOfFile.getLevelId()) : nullptr;
+  return (attached && !isShown(*attached)) || isHidden(levelOfFile.getLevelId()) == true;
+}
+
+Status MsAttachedLevels::applyTo(KyDbLayerTableRecord& layer, const KyString& name) const {
+  if (const auto level = m_levels.find(name); level != m_levels.end()) return applyLevel(*level->second, layer);
+  const auto id = m_levelIds.find(name);
+  return id != m_levelIds.end() && isHidden(id->second) == true ? layer.setIsOff(true) : Status::Ok;
+}
+
+// The number of a named style means something in this file only when the attachment has chosen it.
+bool MsAttachedLevels::overridesLineStyle(const MsLevel& level) const {
+  constexpr std::uint32_t kLastStandardStyle = 7;
+  if (level.getLineStyle() > kLastStandardStyle) return level.isLineStyleOverridden();
+  const auto own = m_record->levelLineStyles.find(level.getLevelCode());
+  return own == m_record->levelLineStyles.end() || own->second != level.getLineStyle();
+}
+
+Status MsAttachedLevels::applyLevel(const MsLevel& level, KyDbLayerTableRecord& layer) const {
+  if (!m_record->colorTable) return Status::Ok;
+  KyCmColor color;
+  const Status converted = level.getColor() > 255
+                               ? convertColorDgn2Dwg(level.getColor(), color)  // a true colour is in no table
+                               : colorTableToDwgColor(m_record->colorTable.get(), level.getColor(), color);
+  if (failed(converted)) return converted;
+  layer.setColor(color);
+  KyDbObjectId linetype;
+  if (overridesLineStyle(level) && succeeded(getDwgLinetypeId(level.getLineStyle(), linetype))) {
+    (void)layer.setLinetype(linetype);  // it refuses only a null id
+  }
+  layer.setLineWeight(static_cast<std::int16_t>(convertLineWeightDgn2Dwg(level.getWeight())));
+  layer.setIsOff(!level.isDisplayed() || isHidden(level.getLevelId()).value_or(layer.isOff()));
+  return layer.setIsFrozen(level.isFrozen());
+}
