@@ -57,9 +57,8 @@ bool isWithin(const KyDbExtents& box, const KyGePoint3d& point) {
 
 }  // namespace
 
-ShownDrawing::ShownDrawing(const KyDbDatabase& drawing, KyDbObjectId block, double scale) {
-  ShownShapes(drawing, *this)
-      .addBlock(block.isNull() ? drawing.modelSpaceId() : block, {KyGeMatrix3d::scaling(scale), {}, {}});
+ShownDrawing::ShownDrawing(const KyDbDatabase& drawing, KyDbObjectId block, double scale, int depth) {
+  ShownShapes(drawing, *this, depth).addSpace(block.isNull() ? drawing.modelSpaceId() : block, scale);
   cutEndlessLines();
   std::map<Place, std::vector<std::size_t>> places;
   for (std::size_t i = 0; i < m_shapes.size(); ++i) {

@@ -9,8 +9,9 @@
 
 class ShownDrawing {
  public:
-  // Model space, or that layout's block; scaled to the units of the drawing that it is compared with.
-  explicit ShownDrawing(const KyDbDatabase& drawing, KyDbObjectId block = {}, double scale = 1.0);
+  // Model space, or that layout's block; scaled to the units of the drawing that it is compared with. The depth counts
+  // what shows of other drawings and in viewports: with 1 a reference shows without its own references.
+  explicit ShownDrawing(const KyDbDatabase& drawing, KyDbObjectId block = {}, double scale = 1.0, int depth = 0);
 
   struct Mark {
     KyGePoint3d at;

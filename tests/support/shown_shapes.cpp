@@ -3,7 +3,6 @@
 #include "platform/host/annotation/text_codes.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/host/database/db_filter.h"
-#include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_image.h"
 
@@ -31,6 +30,12 @@ std::string penOf(const Looks& looks) {
   return " with weight " + std::to_string(looks.lineWeight) + (looks.isDashed ? ", dashed" : "");
 }
 
+// A reference puts its name in front, "site|Walls", and stays so when it is bound, "site$0$Walls".
+KyString ownLayerName(const KyString& name) {
+  const std::size_t end = std::max(name.findLast(L"|") + 1, name.findLast(L"$") + 1);  // 0 without one
+  return name.mid(end);
+}
+
 struct InsertPlacements : KyDbMInsertBlock {
   static std::vector<KyGeMatrix3d> of(const KyDbBlockReference& reference) {
     if (const auto* insert = KyDbMInsertBlock::cast(&reference)) return (insert->*(&InsertPlacements::placements))();
@@ -46,6 +51,16 @@ std::wstring symbolOf(std::wstring_view letter) {
 }
 
 }  // namespace
+
+void ShownShapes::addSpace(KyDbObjectId block, double scale) {
+  Scope scope{KyGeMatrix3d::scaling(scale), {}, {}};
+  for (const KyDbObjectId id : kydbPeek<KyDbBlockTableRecord>(block)->entityIds()) {
+    KyDbObjectIdArray frozen;
+    const auto* sheet = kydbPeek<KyDbViewport>(id);
+    if (sheet && sheet->number() < 2 && succeeded(sheet->getFrozenLayerList(frozen))) scope.frozen = frozen.items();
+  }
+  addBlock(block, scope);
+}
 
 void ShownShapes::addBlock(KyDbObjectId block, const Scope& scope) {
   auto* record = kydbPeek<KyDbBlockTableRecord>(block);
@@ -64,11 +79,22 @@ void ShownShapes::addBlock(KyDbObjectId block, const Scope& scope) {
   }
 }
 
+// The drawing around has a layer of its own for each of a reference, and that one counts.
+const KyDbLayerTableRecord* ShownShapes::layerOf(const KyDbEntity& entity) const {
+  KyDbObjectId id = entity.layer();
+  if (m_attached) {
+    const KyDbDatabase& around = *m_attached->database();
+    (void)kydbPeek<KyDbLayerTable>(around.symbolTableId(SymbolTable::Layer))
+        ->getAt(m_attached->name() + L"|" + entity.layerName(), id);
+  }
+  return kydbPeek<KyDbLayerTableRecord>(id.isNull() ? entity.layer() : id);
+}
+
 Looks ShownShapes::resolve(const KyDbEntity& entity, const Looks& owner) const {
   Looks looks = owner;
   if (const KyString layer = entity.layerName(); layer != L"0" || !owner.layerRecord) {
-    looks.layer = layer;
-    looks.layerRecord = kydbPeek<KyDbLayerTableRecord>(entity.layer());
+    looks.layer = ownLayerName(layer);
+    looks.layerRecord = layerOf(entity);
   }
   const KyDbLayerTableRecord* layer = looks.layerRecord;
   looks.color = entity.color().isByBlock() ? owner.color : entity.color();
@@ -87,7 +113,9 @@ void ShownShapes::add(const KyDbEntity& entity, const Scope& scope) {
   const auto* tagged = KyDbTaggedText::cast(&entity);
   if (entity.visibility() == Visibility::Invisible || (tagged && tagged->isInvisible())) return;
   const Looks looks = resolve(entity, scope.looks);
-  if (looks.layerRecord && (looks.layerRecord->isOff() || looks.layerRecord->isFrozen())) return;
+  if (looks.layerRecord && (looks.layerRecord->isOff() || looks.layerRecord->isFrozen() ||
+                            std::ranges::count(scope.frozen, looks.layerRecord->objectId())))
+    return;
   if (addSpecial(entity, scope, looks)) return;
   std::vector<std::unique_ptr<KyDbObject>> parts;
   if (failed(entity.explode(parts))) return;
@@ -131,11 +159,7 @@ bool ShownShapes::addSpecial(const KyDbEntity& entity, const Scope& scope, const
     if (const auto* tagged = KyDbTaggedText::cast(text); tagged && tagged->isMultiLine()) return false;
     addText(*text, scope, looks);
   } else if (const auto* viewport = KyDbViewport::cast(&entity)) {
-    if (viewport->number() < 2) return true;  // the sheet itself
-    const KyGeVector3d right{viewport->width() / 2, 0, 0}, up{0, viewport->height() / 2, 0};
-    const KyGePoint3d center = viewport->centerPoint();
-    addPoints({center - right - up, center + right - up, center + right + up, center - right + up, center - right - up},
-              "the frame of a view", "", scope);
+    addViewport(*viewport, scope);
   } else {
     return false;
   }
@@ -145,11 +169,40 @@ bool ShownShapes::addSpecial(const KyDbEntity& entity, const Scope& scope, const
 void ShownShapes::addReference(const KyDbBlockReference& reference, Scope scope) {
   const Scope outside = scope;
   addClip(reference, scope);
+  const auto* block = kydbPeek<KyDbBlockTableRecord>(reference.block());
+  const KyDbDatabase* external = block ? block->xrefDatabase() : nullptr;
   for (const KyGeMatrix3d& placement : InsertPlacements::of(reference)) {
     scope.toWorld = outside.toWorld * placement;
-    addBlock(reference.block(), scope);
+    if (!external) {
+      addBlock(reference.block(), scope);
+    } else if (m_depth > 0) {
+      ShownShapes(*external, m_drawing, m_depth - 1, block).addBlock(external->modelSpaceId(), scope);
+    }
   }
   for (const KyDbObjectId id : reference.attributeIds()) add(*kydbPeek<KyDbAttribute>(id), outside);
+}
+
+// Seen from above.
+void ShownShapes::addViewport(const KyDbViewport& viewport, const Scope& scope) {
+  if (viewport.number() < 2) return;  // the sheet itself
+  const KyGeVector3d right{viewport.width() / 2, 0, 0}, up{0, viewport.height() / 2, 0};
+  const KyGePoint3d center = viewport.centerPoint();
+  const std::vector<KyGePoint3d> frame{center - right - up, center + right - up, center + right + up,
+                                       center - right + up, center - right - up};
+  addPoints(frame, "the frame of a view", "", scope);
+  if (m_depth == 0 || !viewport.isOn()) return;
+  const KyGeVector3d middle{viewport.viewCenter().x, viewport.viewCenter().y, 0};
+  Scope inner = scope;
+  inner.toWorld = KyGeMatrix3d::translation(center.toVector()) * KyGeMatrix3d::scaling(viewport.customScale()) *
+                  KyGeMatrix3d::translation(-middle) * KyGeMatrix3d::rotation(viewport.twistAngle(), {0, 0, 1}) *
+                  KyGeMatrix3d::translation(-viewport.viewTarget().toVector());
+  KyDbObjectIdArray frozen;
+  (void)viewport.getFrozenLayerList(frozen);
+  inner.frozen = frozen.items();
+  inner.looks = {};
+  inner.clips.push_back(m_drawing.m_clips.size());
+  m_drawing.m_clips.push_back({frame, false});
+  ShownShapes(m_database, m_drawing, m_depth - 1).addBlock(m_database.modelSpaceId(), inner);
 }
 
 void ShownShapes::addClip(const KyDbBlockReference& reference, Scope& scope) {

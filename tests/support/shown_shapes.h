@@ -1,6 +1,7 @@
 // Takes the entities of a drawing apart into what they show.
 #pragma once
 
+#include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
@@ -8,7 +9,10 @@
 
 class ShownShapes {
  public:
-  ShownShapes(const KyDbDatabase& database, ShownDrawing& drawing) : m_database(database), m_drawing(drawing) {}
+  // The block is the one of the drawing around through which this one shows.
+  ShownShapes(const KyDbDatabase& database, ShownDrawing& drawing, int depth,
+              const KyDbBlockTableRecord* attached = nullptr)
+      : m_database(database), m_drawing(drawing), m_depth(depth), m_attached(attached) {}
 
   struct Looks {
     KyString layer = L"0";
@@ -21,7 +25,9 @@ class ShownShapes {
     KyGeMatrix3d toWorld;
     Looks looks;
     std::vector<std::size_t> clips;
+    std::vector<KyDbObjectId> frozen{};  // layers, in the viewport that it shows in
   };
+  void addSpace(KyDbObjectId block, double scale);  // on paper without what the sheet itself freezes
   void addBlock(KyDbObjectId block, const Scope& scope);
 
  private:
@@ -29,11 +35,13 @@ class ShownShapes {
   bool addSpecial(const KyDbEntity& entity, const Scope& scope, const Looks& looks);
   void addReference(const KyDbBlockReference& reference, Scope scope);
   void addClip(const KyDbBlockReference& reference, Scope& scope);
+  void addViewport(const KyDbViewport& viewport, const Scope& scope);
   void addCurve(const KyDbCurve& curve, const Scope& scope, const Looks& looks);
   void addPolyline(const KyDbPolyline& polyline, const Scope& scope, const Looks& looks);
   void addText(const KyDbText& text, const Scope& scope, const Looks& looks);
   void addHatch(const KyDbHatch& hatch, const Scope& scope, const Looks& looks);
   Looks resolve(const KyDbEntity& entity, const Looks& owner) const;
+  const KyDbLayerTableRecord* layerOf(const KyDbEntity& entity) const;
   ShownDrawing::Shape& addShape(ShownDrawing::Kind kind, const std::string& what, const std::string& paint,
                                 const Scope& scope);
   void addPoints(const std::vector<KyGePoint3d>& points, const std::string& what, const std::string& paint,
@@ -43,4 +51,6 @@ class ShownShapes {
 
   const KyDbDatabase& m_database;
   ShownDrawing& m_drawing;
+  int m_depth;
+  const KyDbBlockTableRecord* m_attached;
 };

@@ -12,6 +12,15 @@ bool isShared(const KyDbSymbolTableRecord& record) {
   return name.equalsNoCase(L"ByLayer") || name.equalsNoCase(L"ByBlock") || name.equalsNoCase(L"Continuous");
 }
 
+std::vector<KyDbObjectId> drawOrderOf(const KyDbBlockTableRecord& block) {
+  KyDbSortentsTable* table = nullptr;
+  if (failed(kydbPeek<KyDbBlockTableRecord>(block.objectId())->getSortentsTable(table, OpenMode::Read)))
+    return block.entityIds();
+  KyDbObjectIdArray ids;
+  (void)KyDbOpened<KyDbSortentsTable>(table)->getFullDrawOrder(ids);  // the block is there
+  return ids.items();
+}
+
 // "block|layer", in the order of the table.
 std::vector<const KyDbLayerTableRecord*> dependentLayers(const KyDbBlockTableRecord& block) {
   std::vector<const KyDbLayerTableRecord*> layers;
@@ -137,7 +146,7 @@ void KyDbCloner::copyContents(const KyDbBlockTableRecord& source, KyDbBlockTable
 
 void KyDbCloner::copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to) {
   std::vector<std::pair<const KyDbEntity*, KyDbOpened<KyDbEntity>>> copies;
-  for (KyDbObjectId id : from.entityIds()) {
+  for (KyDbObjectId id : drawOrderOf(from)) {
     const auto* entity = kydbPeek<KyDbEntity>(id);
     if (!entity) continue;
     std::unique_ptr<KyDbObject> made = entity->copy();

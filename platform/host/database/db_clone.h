@@ -25,7 +25,7 @@ class KyDbCloner : public KyDbFields {
   // for each way in which the drawing around it has changed its layers.
   using Drawings = std::map<std::pair<const KyDbDatabase*, std::wstring>, KyDbObjectId>;
   void shareDrawings(std::shared_ptr<Drawings> drawings) { m_drawings = std::move(drawings); }
-  // All entities of a block, in order, behind those that are in the other one already.
+  // All entities of a block, in the order in which they are drawn, behind those that are in the other one already.
   void copyEntities(const KyDbBlockTableRecord& from, KyDbBlockTableRecord& to);
 
   // Walks the copies and puts new ids in the place of old ones.

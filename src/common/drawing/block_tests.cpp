@@ -1,5 +1,6 @@
 #include "common/drawing/block_tests.h"
 
+#include "common/drawing/entity_kinds.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -74,6 +75,11 @@ bool MsBlockTests::isBlockWeightByBlock(KyDbObjectId block) {
     return entity.lineWeight() == lineweight::kByBlock ||
            (entity.lineWeight() == lineweight::kByLayer && isOnLayerZero(entity, drawing));
   });
+}
+
+bool MsBlockTests::isBlockWithoutFills(KyDbObjectId block) {
+  return allEntitiesPass(block, m_fills,
+                         [](const KyDbEntity& entity, const KyDbDatabase&) { return !hidesWhatLiesBelow(entity); });
 }
 
 bool MsBlockTests::isBlockColorOfLayer(KyDbObjectId block) {

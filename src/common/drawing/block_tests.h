@@ -1,5 +1,5 @@
-// Whether everything in a block takes its looks from the reference that shows it. A reference within the block passes
-// when it does so itself and its block passes too. Each answer is worked out once.
+// Whether everything in a block takes its looks from the reference that shows it, or lets what lies below show. A
+// reference within the block passes when it does so itself and its block passes too. Each answer is worked out once.
 #pragma once
 
 #include <unordered_map>
@@ -13,6 +13,7 @@ class MsBlockTests {
   bool isBlockColorByBlock(KyDbObjectId block);
   bool isBlockLinetypeByBlock(KyDbObjectId block);
   bool isBlockWeightByBlock(KyDbObjectId block);
+  bool isBlockWithoutFills(KyDbObjectId block);
   // By layer on layer "0", so that it comes from the layer of the reference.
   bool isBlockColorOfLayer(KyDbObjectId block);
   bool isBlockLinetypeOfLayer(KyDbObjectId block);
@@ -25,6 +26,7 @@ class MsBlockTests {
   Answers m_color;
   Answers m_linetype;
   Answers m_weight;
+  Answers m_fills;
   Answers m_colorOfLayer;
   Answers m_linetypeOfLayer;
   Answers m_weightOfLayer;

@@ -6,6 +6,9 @@
 #include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_image.h"
 #include "platform/host/geometry/ge.h"
 #include "text/text_conversion.h"
 
@@ -45,6 +48,11 @@ std::optional<MsPolylineSurvey> surveyPolyline(const KyDb3dPolyline& polyline) {
 bool hasEvenWidth(const KyDbPolyline& polyline) {
   double width = 0.0;
   return !polyline.hasWidth() || succeeded(polyline.getConstantWidth(width));
+}
+
+bool hidesWhatLiesBelow(const KyDbEntity& entity) {
+  if (const auto* hatch = KyDbHatch::cast(&entity)) return hatch->isSolidFill() || hatch->isGradient();
+  return KyDbFilledCorners::cast(&entity) || KyDbWipeout::cast(&entity);
 }
 
 std::uint8_t elementTypeOf(const KyDbEllipse& ellipse) {

@@ -9,6 +9,7 @@
 class KyDb2dPolyline;
 class KyDb3dPolyline;
 class KyDbBlockReference;
+class KyDbEntity;
 class KyDbEllipse;
 class KyDbMInsertBlock;
 class KyDbPolyline;
@@ -28,6 +29,8 @@ struct MsPolylineSurvey {
 std::optional<MsPolylineSurvey> surveyPolyline(const KyDb2dPolyline& polyline);
 std::optional<MsPolylineSurvey> surveyPolyline(const KyDb3dPolyline& polyline);
 bool hasEvenWidth(const KyDbPolyline& polyline);  // or none
+
+bool hidesWhatLiesBelow(const KyDbEntity& entity);  // a fill or a mask
 
 // The types of elements that these become in both versions, 0 for none. dgntype::kReference stands for an attachment,
 // which version 7 files number in another way.

@@ -7,6 +7,7 @@
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
+#include "platform/system/files.h"
 
 namespace {
 
@@ -85,6 +86,18 @@ Status appendImage(std::unique_ptr<KyDbRasterImage> image, KyDbObjectId layer, M
   if (!added) return added.status();
   id = added->objectId();
   return attachDefinitionReactor(*added);
+}
+
+KyString findImageFile(const KyDbRasterImageDef& definition, const KyDbDatabase& drawing) {
+  const KyString& source = definition.sourceFileName();
+  if (!isRelativePath(source) && fileExists(source)) return source;
+  const KyString active = definition.activeFileName();
+  if (fileExists(active)) return active;
+  const KyString& named = active.isEmpty() ? source : active;
+  KyString drawingFile;
+  if (named.isEmpty() || failed(drawing.getFilename(drawingFile))) return named;
+  const KyString besideDrawing = resolveRelativePath(named, drawingFile);
+  return fileExists(besideDrawing) ? besideDrawing : named;
 }
 
 void recordMissingImage(const KyDbRasterImageDef& definition) {

@@ -7,6 +7,7 @@
 #include "platform/host/entities/db_image.h"
 
 class KyDbBlockTableRecord;
+class KyDbDatabase;
 class MsDatabaseBase;
 
 // Null for a kind of file that the host makes no images of, which is reported. The name is kept although there is no
@@ -29,6 +30,8 @@ KyGeVector3d imageSide(const KyGeVector3d& direction, double extent);
 [[nodiscard]] Status appendImage(std::unique_ptr<KyDbRasterImage> image, KyDbObjectId layer, MsDatabaseBase& file,
                                  KyDbBlockTableRecord& target, KyDbObjectId& id);
 
+// Where the definition's image lies; the name that it holds when there is no such file.
+KyString findImageFile(const KyDbRasterImageDef& definition, const KyDbDatabase& drawing);
 void recordMissingImage(const KyDbRasterImageDef& definition);  // unless its file is there
 
 // Whether it has a width and a height. One that has not cannot be attached, which is reported.

@@ -3,9 +3,12 @@
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
 #include "common/blocks/cell_contents.h"
+#include "common/drawing/entity_kinds.h"
+#include "common/images/image_clip.h"
 #include "common/references/attached_files.h"
 #include "common/references/clips.h"
 #include "common/references/reference_modes.h"
+#include "core/geometry/polygon_clipper.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
@@ -49,23 +52,35 @@ class Collector {
     if (!block) return block.status();
     place.transform.postMultBy(reference.blockTransform());
     m_inside.push_back(blockId);
-    Status status = Status::Ok;
-    for (auto at = block->newIterator(); !at->done() && !failed(status); at->step()) {
-      const KyDbOpened<KyDbEntity> entity(at->entityId(), OpenMode::Read);
-      if (!entity) return entity.status();
-      if (isAttachment(*entity)) {
-        m_found.emplace_back(place).id = entity->objectId();
-      } else if (entity->isA() == KyDbBlockReference::desc()) {
-        status = collect(static_cast<const KyDbBlockReference&>(*entity), place);
-      } else if (entity->isA() == KyDbMInsertBlock::desc()) {
-        status = collectArray(static_cast<const KyDbMInsertBlock&>(*entity), place);
-      }
-    }
+    const Status status = forEachEntity(*block, [&](const KyDbEntity& entity) { return collectEntity(entity, place); });
     m_inside.pop_back();
     return status;
   }
 
  private:
+  // In the order of drawing.
+  Status collectEntity(const KyDbEntity& entity, const MsNestedAttachment& place) {
+    Status status = Status::Ok;
+    if (isAttachment(entity)) {
+      found(place).id = entity.objectId();
+    } else if (entity.isA() == KyDbBlockReference::desc()) {
+      status = collect(static_cast<const KyDbBlockReference&>(entity), place);
+    } else if (entity.isA() == KyDbMInsertBlock::desc()) {
+      status = collectArray(static_cast<const KyDbMInsertBlock&>(entity), place);
+    }
+    m_isAboveFill = m_isAboveFill || hasFill(entity);
+    return status;
+  }
+
+  MsNestedAttachment& found(const MsNestedAttachment& place) {
+    return (m_isAboveFill ? m_known.above : m_found).emplace_back(place);
+  }
+
+  bool hasFill(const KyDbEntity& entity) {
+    if (!isPlacedBlock(entity)) return hidesWhatLiesBelow(entity);
+    return !m_known.tests.isBlockWithoutFills(static_cast<const KyDbBlockReference&>(entity).block());
+  }
+
   static bool isPlacedBlock(const KyDbEntity& entity) {
     return entity.isA() == KyDbBlockReference::desc() || entity.isA() == KyDbMInsertBlock::desc();
   }
@@ -76,9 +91,9 @@ class Collector {
     if (!isAttached && !holdsAttachments(array.block())) return Status::Ok;
     return forEachPlace(array, [&](const KyDbMInsertBlock& placed) {
       if (!isAttached) return collect(placed, place);
-      MsNestedAttachment& found = m_found.emplace_back(place);
-      found.id = array.objectId();
-      found.place = std::make_shared<const KyDbBlockReference>(placed);
+      MsNestedAttachment& added = found(place);
+      added.id = array.objectId();
+      added.place = std::make_shared<const KyDbBlockReference>(placed);
       return Status::Ok;
     });
   }
@@ -113,14 +128,14 @@ class Collector {
       placed.pop_back();
       holds = search(inner, path);
     }
-    for (const SearchedBlock& around : path) m_known[around.id] = true;
+    for (const SearchedBlock& around : path) m_known.holdAttachments[around.id] = true;
     return holds;
   }
 
   // Whether the block is known to hold one, or has one among its own entities. A block that is new joins the path.
   bool search(KyDbObjectId blockId, std::vector<SearchedBlock>& path) {
     const auto [known, isNew] =
-        m_known.try_emplace(blockId, false);  // also the answer for a block that contains itself
+        m_known.holdAttachments.try_emplace(blockId, false);  // also the answer for a block that contains itself
     if (!isNew) return known->second;
     const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
     if (!block) return false;
@@ -148,6 +163,7 @@ class Collector {
   bool m_withUnderlays = true;
   bool m_withReferences = false;
   bool m_skipsReferences = false;
+  bool m_isAboveFill = false;  // what comes next in the order of drawing
   std::size_t m_placesSearched = 0;
   std::vector<KyDbObjectId> m_inside;  // blocks; a damaged one can contain itself
 };
@@ -172,30 +188,40 @@ std::vector<std::unique_ptr<KyDbBlockReference>> furtherPlacesOfReference(const 
   return places;
 }
 
-Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform, const std::vector<KyGePoint3d>& polygon) {
+namespace {
+
+// What the image's own clip and the one around leave of it.
+Status clipImage(KyDbRasterImage& image, const MsNestedAttachment& found) {
   KyGePoint3d origin;
   KyGeVector3d u, v;
   image.getOrientation(origin, u, v);
   const KyDbPixelSize size = image.imageSize();
-  const KyGeMatrix3d fromWorld = transform.inverse();
-  KyArray<KyGePoint2d> pixels;
-  for (const KyGePoint3d& point : polygon) {
+  const KyGeMatrix3d fromWorld = found.transform.inverse();
+  MsPolygonClipper around;
+  for (const KyGePoint3d& point : found.clipPolygon) {
     const KyGeVector3d inImage = KyGePoint3d(point).transformBy(fromWorld) - origin;
     const double right = inImage.dotProduct(u) / u.dotProduct(u);
     const double up = inImage.dotProduct(v) / v.dotProduct(v);
-    pixels.append({size.width * right, size.height * (1.0 - up)});
+    around.appendNode({size.width * right, size.height * (1.0 - up)});
   }
-  return image.setClipPolygon(KyDbRasterImage::kPolygon, pixels);
+  const bool isCut = image.isClipped() && image.displayOption(ImageOption::Clip);
+  const MsPolygonClipper own(isCut ? image.clipPolygon().items()
+                                   : MsPixelRing{{0, 0}, {size.width, 0}, {size.width, size.height}, {0, size.height}});
+  const MsPolygonClipper visible =
+      found.isMask ? MsPolygonClipper::subtract(own, around) : MsPolygonClipper::intersect(own, around);
+  if (visible.isEmpty()) return image.setDisplayOption(ImageOption::Show, false);
+  MsPixelRing ring = visible.points();
+  ring.push_back(KyGePoint2d(ring.front()));
+  if (Status status = image.setDisplayOption(ImageOption::Clip, true); failed(status)) return status;
+  return image.setClipPolygon(KyDbRasterImage::kPolygon, KyArray<KyGePoint2d>(ring));
 }
-
-namespace {
 
 // Takes the copy of a nested object to where it shows.
 Status placeAttachment(KyDbEntity& copy, const MsNestedAttachment& found) {
   const KyGeMatrix3d& transform = found.transform;
   if (KyDbRasterImage* image = KyDbRasterImage::cast(&copy)) {
     if (found.isClipped()) {
-      if (Status status = clipNestedImage(*image, transform, found.clipPolygon); failed(status)) return status;
+      if (Status status = clipImage(*image, found); failed(status)) return status;
     }
     return image->transformBy(transform);
   }

@@ -6,11 +6,10 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/host/database/db_object.h"
+#include "common/drawing/block_tests.h"
 
 class KyDbBlockReference;
 class KyDbEntity;
-class KyDbRasterImage;
 
 struct MsNestedAttachment {
   KyDbObjectId id;
@@ -23,11 +22,15 @@ struct MsNestedAttachment {
 };
 using MsNestedAttachments = std::vector<MsNestedAttachment>;
 
-// Which blocks hold attachments, themselves or within. Most do not, and a drawing can show them thousands of times: an
-// export keeps what it found out.
-using MsAttachmentBlocks = std::unordered_map<KyDbObjectId, bool>;
+// What an export has found out about blocks: a drawing can show one thousands of times.
+struct MsAttachmentBlocks {
+  std::unordered_map<KyDbObjectId, bool> holdAttachments;  // themselves or within; most do not
+  MsBlockTests tests;
+  MsNestedAttachments above;  // of the block reference that is being exported: to be attached behind it
+};
 
-// The transform places the owner of the reference in the world.
+// The transform places the owner of the reference in the world. Those that lie above a fill of their block go to the
+// list of the blocks.
 [[nodiscard]] Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                               MsAttachmentBlocks& known, MsNestedAttachments& attachments);
 
@@ -39,7 +42,3 @@ void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmen
 // An array of an external reference stands in a design file as an attachment for each place. Its first is the array
 // itself; these are the others, and none for any other entity.
 std::vector<std::unique_ptr<KyDbBlockReference>> furtherPlacesOfReference(const KyDbEntity& entity);
-
-// Clips an image by a polygon of world points; the transform is the one that will take the image there.
-[[nodiscard]] Status clipNestedImage(KyDbRasterImage& image, const KyGeMatrix3d& transform,
-                                     const std::vector<KyGePoint3d>& polygon);

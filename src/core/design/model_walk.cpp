@@ -44,13 +44,14 @@ Status MsModelWalk::convertModelElement(MsWalkedElement& element, Source source,
   }
   if (ids.isEmpty()) return Status::Ok;
 
-  bool isReference = type == dgntype::kReference;
-  const MsDrawOrderKey key{.position = isReference ? positionOfReference(element, *file) : positionOf(element),
-                           .referenceOrder = isReference ? element.getAttachmentOrdinal() : 0,
-                           .levelPriority = isReference ? 0 : m_file.getLevelAttribute(element.getLevelId()),
-                           .elementPriority = element.isGraphic() ? element.getDisplayPriority() : 0,
-                           .elementType = type,
-                           .sequence = place};
+  const bool isReference = type == dgntype::kReference && !element.getElementsBelow();
+  const MsDrawOrderKey key{
+      .position = isReference ? positionOfReference(element, *file) : positionOf(element),
+      .referenceOrder = isReference ? element.getAttachmentOrdinal() : 0,
+      .levelPriority = type == dgntype::kReference ? 0 : m_file.getLevelAttribute(element.getLevelId()),
+      .elementPriority = element.isGraphic() ? element.getDisplayPriority() : 0,
+      .isOnTop = isReference,
+      .sequence = place};
   m_keys.insert(m_keys.end(), static_cast<std::size_t>(ids.length()), key);
   m_ids.append(ids);
   return Status::Ok;

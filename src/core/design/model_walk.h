@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "core/session/posting.h"
@@ -19,6 +20,8 @@ class MsWalkedElement : public MsPostedElement {
   virtual std::uint32_t getLevelId() const = 0;
   virtual std::uint32_t getDisplayPriority() const = 0;    // of graphic elements
   virtual std::uint32_t getAttachmentOrdinal() const = 0;  // of reference attachments
+  // Of a reference attachment that has a place among the elements of its model.
+  virtual std::optional<std::uint64_t> getElementsBelow() const { return std::nullopt; }
   virtual bool dependenciesResolvable() = 0;
 };
 
@@ -51,7 +54,7 @@ struct MsDrawOrderKey {       // of one new entity
   std::uint32_t referenceOrder = 0;
   std::uint32_t levelPriority = 0;
   std::uint32_t elementPriority = 0;
-  std::uint32_t elementType = 0;
+  bool isOnTop = false;        // a reference that has no place among the elements
   std::uint64_t sequence = 0;  // the place of the element in its model
 };
 

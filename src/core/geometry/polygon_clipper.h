@@ -19,6 +19,7 @@ class MsPolygonClipper {
   // Without an overlap the parts are joined by a bridge, two edges that lie on each other.
   static MsPolygonClipper subtract(const MsPolygonClipper& from, const MsPolygonClipper& mask);
   static MsPolygonClipper unite(const MsPolygonClipper& first, const MsPolygonClipper& second);
+  static MsPolygonClipper intersect(const MsPolygonClipper& first, const MsPolygonClipper& second);
 
   void clean();  // as clip boundaries are kept: simple, and without needless points
   void clipToBox(const KyGePoint2d& minimum, const KyGePoint2d& maximum);

@@ -1,5 +1,5 @@
-// Subtraction and union of two polygons. The result is always one ring: parts that lie apart, and holes, hang together
-// by edges that lie on each other.
+// Subtraction, union and intersection of two polygons. The result is always one ring: parts that lie apart, and holes,
+// hang together by edges that lie on each other.
 #include <array>
 #include <numbers>
 #include <unordered_map>
@@ -12,7 +12,7 @@
 namespace polygon {
 namespace {
 
-enum class Operation { Subtract, Unite };
+enum class Operation { Subtract, Unite, Intersect };
 
 // The vertices of both polygons and the places where they meet, each once.
 class Nodes {
@@ -78,6 +78,7 @@ class Overlay {
     for (const Piece& piece : m_pieces) {
       const std::array<bool, 2> right = sidesRightOf(piece);
       const auto isKept = [&](bool inA, bool inB) {
+        if (operation == Operation::Intersect) return inA && inB;
         return operation == Operation::Subtract ? inA && !inB : inA || inB;
       };
       const bool keepsRight = isKept(right[0], right[1]);
@@ -292,4 +293,9 @@ MsPolygonClipper MsPolygonClipper::unite(const MsPolygonClipper& first, const Ms
   if (first.isEmpty()) return second;
   if (second.isEmpty()) return first;
   return polygon::combine(first, second, polygon::Operation::Unite);
+}
+
+MsPolygonClipper MsPolygonClipper::intersect(const MsPolygonClipper& first, const MsPolygonClipper& second) {
+  if (first.isEmpty() || second.isEmpty()) return {};
+  return polygon::combine(first, second, polygon::Operation::Intersect);
 }

@@ -87,6 +87,8 @@ constexpr LossText kTexts[] = {
      L"These hold the letters of this machine's language, code page %page. Version 8 has room for all."},
     {MsLoss::LostFont, L"Fonts became the usual one of version 7", L"Version 8 keeps them."},
     {MsLoss::LostLook, L"Texts lost looks that version 7 lacks", L"Version 8 keeps them."},
+    {MsLoss::FlattenedOrder, L"References and images that lay between other things lie above or below all of them",
+     L"Version 8 keeps their place."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
      nullptr},
     {MsLoss::SolidLineStyle, L"Linetypes that could not be written, so that lines in them are solid", nullptr},

@@ -64,6 +64,7 @@ enum class MsLoss : std::uint8_t {
   LostLetters,       // "?" in a text of a version 7 file, by the text
   LostFont,          // of texts of version 7, by the font
   LostLook,          // of a text of version 7, by what it was
+  FlattenedOrder,    // a reference or an image that lay between the entities of its drawing, by its file
   // In the file, but not all of its looks
   UnwrittenTable,
   SolidLineStyle,   // a linetype that could not be written

@@ -118,6 +118,20 @@ KyString resolveRelativePath(const KyString& path, const KyString& baseFile) {
   return folder + rest;
 }
 
+KyString makeRelativePath(const KyString& path, const KyString& baseFile) {
+  if (path.isEmpty() || baseFile.isEmpty() || isRelativePath(path) || isRelativePath(baseFile)) return path;
+  const KyString to = fullPath(path), from = fullPath(baseFile), toLowered = to.toLower(), fromLowered = from.toLower();
+  const auto isSeparator = [](wchar_t letter) { return letter == L'\\'; };
+  const std::wstring_view rest = fromLowered.view();
+  std::size_t common = std::ranges::mismatch(toLowered.view(), rest).in2 - rest.begin();
+  while (common > 0 && !isSeparator(rest[common - 1])) --common;
+  const std::ptrdiff_t ofRoot = to.startsWith(L"\\\\") ? 4 : 1;  // "\\server\share\" or "D:\"
+  if (std::ranges::count_if(rest.substr(0, common), isSeparator) <= ofRoot) return path;
+  KyString relative;
+  for (std::ptrdiff_t up = std::ranges::count_if(rest.substr(common), isSeparator); up > 0; --up) relative += L"..\\";
+  return relative + to.mid(common);
+}
+
 bool isSameFile(const KyString& first, const KyString& second) { return isSameFileW(first.c_str(), second.c_str()); }
 
 bool isReadOnlyLocation(const KyString& path) {

@@ -15,6 +15,9 @@ bool isLinetypeInHostLinFile(const KyString& linetype, bool metric);
 
 bool isRelativePath(const KyString& path);
 KyString resolveRelativePath(const KyString& path, const KyString& baseFile);
+// The way from the folder of the base file, which stays right when both are moved together. The path itself when they
+// have no folder in common.
+KyString makeRelativePath(const KyString& path, const KyString& baseFile);
 bool isSameFile(const KyString& first, const KyString& second);
 bool isReadOnlyLocation(const KyString& path);
 

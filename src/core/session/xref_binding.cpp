@@ -52,6 +52,38 @@ bool isReferencedFrom(const KyDbDatabase& drawing, const KyDbObjectIdArray& refe
   });
 }
 
+KyString findFrom(const KyDbDatabase& drawing, const KyString& path) {
+  KyString own;
+  return resolveReferenceFilePath(path, path, succeeded(drawing.getFilename(own)) ? own : KyString(), HostSearch::Yes);
+}
+
+// What is bound has references of its own. One to a drawing that shows elsewhere was left out because it leads back
+// there.
+void tellLostReferences(const KyDbDatabase& root, const KyDbObjectIdArray& bound) {
+  std::vector<const KyDbDatabase*> drawings{&root};
+  FileSet shown;
+  std::vector<std::pair<KyString, KyString>> unresolved;  // the path as it stands, and the file
+  for (std::size_t i = 0; i < drawings.size(); ++i) {
+    const KyDbDatabase& drawing = *drawings[i];
+    if (KyString path; succeeded(drawing.getFilename(path))) shown.add(path);
+    std::vector<KyDbObjectId> blocks(bound.begin(), bound.end());
+    if (&drawing != &root && failed(listBlocks(drawing, blocks = {}))) continue;
+    for (KyDbObjectId id : blocks) {
+      const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
+      if (!block || !isXref(*block) || !isReferencedFrom(drawing, referencesOf(*block))) continue;
+      if (const KyDbDatabase* inner = block->xrefDatabase()) {
+        if (!std::ranges::count(drawings, inner)) drawings.push_back(inner);
+      } else if (&drawing != &root && !block->isUnloaded() && !block->isOverlay()) {
+        unresolved.emplace_back(block->path(), findFrom(drawing, block->path()));
+      }
+    }
+  }
+  for (const auto& [path, found] : unresolved) {
+    if (found.isEmpty() || !shown.contains(found))
+      recordLossOnce(found.isEmpty() ? MsLoss::MissingReference : MsLoss::UnreadableReference, path);
+  }
+}
+
 void eraseObject(KyDbObjectId id) {
   if (KyDbOpened<KyDbObject> object(id, OpenMode::Write); object) (void)object->erase();
 }
@@ -88,5 +120,6 @@ Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction) {
   }
   if (bound.isEmpty()) return Status::Ok;
   if (lacksNestedXrefs(drawing)) recordLoss(MsLoss::CutReferenceRing);
+  if (direction == TransDirection::Export) tellLostReferences(drawing, bound);  // an import has told of them
   return bindXrefs(&drawing, bound);
 }

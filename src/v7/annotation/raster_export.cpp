@@ -26,19 +26,6 @@ std::uint8_t byteOf(int percent) {
   return static_cast<std::uint8_t>(std::clamp(value, 0, 255));
 }
 
-// Where the definition's image lies; the name that it holds when there is no such file.
-KyString findImageFile(const KyDbRasterImageDef& definition, const KyDbDatabase& drawing) {
-  const KyString& source = definition.sourceFileName();
-  if (fileExists(source)) return source;
-  const KyString active = definition.activeFileName();
-  if (fileExists(active)) return active;
-  const KyString& named = active.isEmpty() ? source : active;
-  KyString drawingFile;
-  if (named.isEmpty() || failed(drawing.getFilename(drawingFile))) return named;
-  const KyString besideDrawing = resolveRelativePath(named, drawingFile);
-  return fileExists(besideDrawing) ? besideDrawing : named;
-}
-
 }  // namespace
 
 Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
@@ -50,7 +37,7 @@ Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
     const KyDbOpened<KyDbRasterImageDef> definition(image.definition(), OpenMode::Read);
     if (!definition) return definition.status();
     recordMissingImage(*definition);
-    m_fileName = findImageFile(*definition, *drawing);
+    m_fileName = makeRelativePath(findImageFile(*definition, *drawing), currentV7Database()->getFileName());
     m_isLoaded = definition->isLoaded();
   }
   if (m_fileName.isEmpty()) return Status::NoFileName;

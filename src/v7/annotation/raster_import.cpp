@@ -5,9 +5,9 @@
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/geometry/ge.h"
-#include "v7/annotation/image_manager.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/database.h"
+#include "v7/reference/reference_path.h"
 
 namespace {
 
@@ -61,9 +61,9 @@ Status MsV7RasterRefAttachment::appendToDwg(KyDbBlockTableRecord& target, KyDbOb
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::MissingObject;
 
-  const KyString nearDesign = resolveImagePath(file->getFileName(), m_fileName);
-  std::unique_ptr<KyDbRasterImageDef> definition =
-      makeImageDefinition(nearDesign.isEmpty() ? m_fileName : nearDesign, m_fileName);
+  KyString path;
+  if (!resolveV7ReferencePath(file->getFileName(), m_fileName, path)) path = m_fileName;
+  std::unique_ptr<KyDbRasterImageDef> definition = makeImageDefinition(path, path);
   if (!definition) return Status::Ok;
   bool isFound = false;
   if (Status status = loadImageDefinition(*definition, *file, isFound); failed(status)) return status;

@@ -166,3 +166,4 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
 // A model holds the images and references that a block shows. Nothing for an owner that is a block itself.
 [[nodiscard]] Status exportNestedAttachmentsToV7(const KyDbBlockReference& reference, KyDbObjectId owner,
                                                  MsV7Database& file, MsBlockStack blocks);
+void exportAttachmentsAboveToV7(MsV7Database& file);  // those above a fill of the block, once its instance is there

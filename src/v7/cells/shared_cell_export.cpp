@@ -48,6 +48,7 @@ void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& fil
     if (MsV7Reference* reference = MsV7Reference::cast(element.get())) {
       if (original.isClipped()) reference->setClipFromHostPoints(original.clipPolygon, original.isMask);
     }
+    file.exportOrder().add(copy, *element, file);
     file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   });
 }
@@ -61,6 +62,11 @@ Status exportNestedAttachmentsToV7(const KyDbBlockReference& reference, KyDbObje
   const Status status = collectNestedAttachments(reference, {}, file.attachmentBlocks(), attachments);
   if (succeeded(status)) exportNestedAttachments(attachments, file, blocks);
   return status;
+}
+
+void exportAttachmentsAboveToV7(MsV7Database& file) {
+  MsNestedAttachments& above = file.attachmentBlocks().above;
+  if (!above.empty()) exportNestedAttachments(std::exchange(above, {}), file, {});
 }
 
 // ---- Definitions.

@@ -69,9 +69,13 @@ void MsV7UpdateSequence::append(std::uint32_t number) {
   m_numbers.push_back(number);
 }
 
+void MsV7UpdateSequence::putRastersFirst() {
+  if (m_numbers.empty() || m_numbers.front() != kRasters) m_numbers.insert(m_numbers.begin(), kRasters);
+}
+
 void MsV7UpdateSequence::normalize() {
-  auto rasters = std::find(m_numbers.begin(), m_numbers.end(), kRasters);
-  if (rasters != m_numbers.end()) m_rastersFirst = rasters != m_numbers.begin();
+  const auto rasters = std::ranges::find(m_numbers, kRasters), own = std::ranges::find(m_numbers, 0u);
+  if (rasters != m_numbers.end()) m_rastersFirst = rasters < own;
   if (std::find(m_numbers.begin(), m_numbers.end(), 0u) == m_numbers.end()) return;
   bool fileSeen = false;
   std::erase_if(m_numbers, [&](std::uint32_t number) {

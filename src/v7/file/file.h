@@ -13,6 +13,7 @@
 //   translate/  export.h           files for layouts, with their tables, entities and what is attached to those
 //               import.h, import_tables.h  a design into a drawing: its tables, then element by element
 //               draw_order.h       how the entities of an import lie above each other
+//               export_order.h     the places that this leaves to references and images in an export
 //   views/      view.h, viewports.h  views, and those of the drawing
 //
 // The elements that draw something live in geometry/, fills/, multilines/, cells/, annotation/ and reference/.

@@ -12,6 +12,7 @@
 #include "core/design/database_base.h"
 #include "core/values/names.h"
 #include "v7/element/element.h"
+#include "v7/translate/export_order.h"
 
 // The kinds of names that are kept apart, each for one side.
 enum class MsV7NameKind : std::uint8_t {
@@ -137,6 +138,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   MsV7FreeAttributes freeAttributes;
   MsDefinedTags definedTags;
   MsBlockTests blockTests;
+  MsV7ExportOrder exportOrder;
 
   // Counters and marks.
   ById<std::uint64_t> dimensionMarks;

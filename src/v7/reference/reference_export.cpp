@@ -135,7 +135,7 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
 
 // False, and the host is told, when the element cannot hold the name of the file.
 bool MsV7Reference::takeNames(const KyString& path, const KyString& logicalName, MsV7Database& file) {
-  m_fileName = path;
+  m_fileName = makeRelativePath(path, file.getFileName());
   if (!fitReferenceFileName(m_fileName)) {
     recordLoss(MsLoss::LongFileName, path);
     return false;

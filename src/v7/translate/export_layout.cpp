@@ -112,17 +112,12 @@ class EntityExport {
                                         isSetting ? MsV7Model::Ids::Keep : MsV7Model::Ids::Register);
   }
 
-  void placeInUpdateSequence(const MsV7Element& element) {
-    std::uint32_t number = 0;
-    if (element.getReferenceNumber(number)) m_file.getUpdateSequence()->append(number);
-  }
-
   Status addParts(const KyDbMText& text) {
     return forEachTextPart(text, [&](const KyDbEntity& part) {
       std::unique_ptr<MsV7Element> element;
       if (Status status = convert(part, element); failed(status)) return status;
       if (!element || !element->isGraphic()) return recordLostV7Entity(part), Status::Ok;
-      placeInUpdateSequence(*append(std::move(element)));
+      m_file.exportOrder().add(text, *append(std::move(element)), m_file);
       return Status::Ok;
     });
   }
@@ -134,13 +129,15 @@ class EntityExport {
       // An attribute definition that stands alone has added its text itself.
       const bool isText = entity.isA() == KyDbAttributeDefinition::desc() && entity.visibility() == Visibility::Visible;
       if (!isText) recordLostV7Entity(entity);
+      exportAttachmentsAboveToV7(m_file);
       return Status::Ok;
     }
     MsV7Element& element = *append(std::move(converted));
     m_file.mapElementToBlock(id, &element);
+    m_file.exportOrder().add(entity, element, m_file);
+    exportAttachmentsAboveToV7(m_file);
     if (failed(exportAttributes(entity, element))) return recordLoss(MsLoss::LostAttribute, entity), Status::Ok;
     exportXDataToV7(entity, element, nullptr, m_hasTagSets ? &m_tagSets : nullptr);
-    placeInUpdateSequence(element);
     return Status::Ok;
   }
 

@@ -8,6 +8,7 @@
 class KyDbBlockReference;
 class KyDbPoint;
 class MsDatabase;
+class MsModel;
 class MsSharedCellDef;
 struct MsCellClip;
 
@@ -32,8 +33,8 @@ class MsSharedCell final : public MsGrElement {
   [[nodiscard]] Status getDwgBlockTransform(KyDbObjectId blockTable, KyDbObjectId id) override;  // gives it the clip
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
-  // Images and references within the block go to the model when the owner is a layout. fromDwgEntity does this, except
-  // for a copy, which has no owner.
+  // Images and references within the block go to the model when the owner is a layout; those above a fill of the block
+  // wait for exportAttachmentsAbove. fromDwgEntity does this, except for a copy, which has no owner.
   [[nodiscard]] Status exportNestedAttachments(const KyDbBlockReference& reference, KyDbObjectId owner,
                                                MsDatabase& file) const;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
@@ -57,3 +58,5 @@ class MsSharedCell final : public MsGrElement {
   KyString m_description;
   std::unique_ptr<MsCellClip> m_clip;  // null: all of it shows
 };
+
+void exportAttachmentsAbove(MsModel& model);  // once the instance is in the model

@@ -9,32 +9,41 @@
 #include "v8/cells/shared_cell_def.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
-#include "v8/raster/raster.h"
 #include "v8/reference/reference_attachment.h"
 
+namespace {
+
 // One that cannot be attached costs only itself.
+void attach(const MsNestedAttachments& found, bool is3d, MsModel& model) {
+  forEachNestedAttachment(found, [&](const KyDbEntity& copy, const MsNestedAttachment& original) {
+    std::unique_ptr<MsElement> attachment = MsElement::createForEntity(&copy, is3d);
+    bool handled = false;
+    if (!attachment || failed(attachment->fromDwgEntity(&copy, handled)) || !handled) return;
+    if (MsReferenceAttachment* attached = MsReferenceAttachment::cast(attachment.get())) {
+      if (original.isClipped()) attached->setClipFromWorldPolygon(original.clipPolygon, original.isMask);
+      const MsElement& added = *model.addReferenceOnTop(std::move(attachment));
+      model.file().setElementIdForDwgId(original.id, added.getElementId());
+    } else {
+      model.addElement(std::move(attachment));
+    }
+  });
+}
+
+}  // namespace
+
 Status MsSharedCell::exportNestedAttachments(const KyDbBlockReference& reference, KyDbObjectId owner,
                                              MsDatabase& file) const {
   MsModel* model = file.getActiveModel();
   if (!model || owner.isNull() || isNonLayoutBlock(owner)) return Status::Ok;
   MsNestedAttachments found;
   const Status status = collectNestedAttachments(reference, {}, file.conversionData<MsAttachmentBlocks>(), found);
-  if (failed(status)) return status;
-  forEachNestedAttachment(found, [&](const KyDbEntity& copy, const MsNestedAttachment& original) {
-    std::unique_ptr<MsElement> attachment = MsElement::createForEntity(&copy, is3d());
-    if (auto* raster = dynamic_cast<MsRasterRefAttachment*>(attachment.get())) {
-      raster->setClipIsMask(original.isClipped() && original.isMask);  // else the clip is the image's own
-    }
-    bool handled = false;
-    if (!attachment || failed(attachment->fromDwgEntity(&copy, handled)) || !handled) return;
-    if (MsReferenceAttachment* attached = MsReferenceAttachment::cast(attachment.get())) {
-      if (original.isClipped()) attached->setClipFromWorldPolygon(original.clipPolygon, original.isMask);
-      file.setElementIdForDwgId(original.id, model->addReference(std::move(attachment))->getElementId());
-    } else {
-      model->addElement(std::move(attachment));
-    }
-  });
-  return Status::Ok;
+  if (succeeded(status)) attach(found, is3d(), *model);
+  return status;
+}
+
+void exportAttachmentsAbove(MsModel& model) {
+  MsNestedAttachments& above = model.file().conversionData<MsAttachmentBlocks>().above;
+  if (!above.empty()) attach(std::exchange(above, {}), model.getSettings()->is3D(), model);
 }
 
 Status MsSharedCell::fromDwgEntity(const KyDbObject* object, bool& handled) {

@@ -11,6 +11,7 @@
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/link_tree.h"
+#include "v8/reference/attachment_places.h"
 #include "v8/reference/reference_attachment.h"
 
 namespace {
@@ -31,6 +32,34 @@ template <class List>
 MsElement* elementAt(const List& list, std::uint32_t index) {
   return index < list.size() ? list[index].get() : nullptr;
 }
+
+// Finds the element above each attachment while the elements are written.
+class AttachmentPlaces {
+ public:
+  explicit AttachmentPlaces(const std::vector<std::unique_ptr<MsElement>>& attachments) {
+    for (const auto& attachment : attachments)
+      if (attachment->getElementsBelow()) m_places.push_back({*attachment, 0});
+  }
+  // In the order of the elements. One that did not reach the file has no id.
+  void addElement(std::uint64_t place, DgnElementId id) {
+    for (; id != 0 && m_next < m_places.size() && *m_places[m_next].attachment.getElementsBelow() <= place; ++m_next)
+      m_places[m_next].elementAbove = id;
+  }
+  Status write(DgnModel& model) const {
+    std::vector<MsAttachmentPlace> written;
+    for (const Place& place : m_places)
+      if (const DgnElementId id = place.attachment.getDgnElementId()) written.push_back({id, place.elementAbove});
+    return writeAttachmentPlaces(written, model);
+  }
+
+ private:
+  struct Place {
+    const MsElement& attachment;
+    DgnElementId elementAbove;
+  };
+  std::vector<Place> m_places;  // the lowest first, as they were added
+  std::size_t m_next = 0;
+};
 
 }  // namespace
 
@@ -86,8 +115,12 @@ Status MsModel::runElementCallback() {
 void MsModel::loadAttachments() {
   if (!m_dgnModel || std::exchange(m_hasAttachments, true)) return;
   for (auto& system : collectAuxCoordSystems(*m_dgnModel)) addReference(std::move(system));
+  const auto places = m_dgnModel->GetDgnAttachmentsP() ? readAttachmentPlaces(*m_dgnModel)
+                                                       : std::unordered_map<DgnElementId, std::uint64_t>();
   for (auto& attachment : MsReferenceAttachment::readAttachments(*m_dgnModel)) {
-    const MsElement& added = *addReference(std::move(attachment));
+    MsElement& added = *addReference(std::move(attachment));
+    if (const auto place = places.find(added.getDgnElementId()); place != places.end())
+      MsReferenceAttachment::cast(&added)->setElementsBelow(place->second);
     m_file.setMappedId(added.getElementId(), added.getDgnElementId());
     if (DgnAttachment* source = m_dgnModel->FindDgnAttachmentByElementId(added.getDgnElementId())) {
       m_file.getDictionary().loadReferenceLevels(*source);
@@ -101,10 +134,13 @@ void MsModel::forgetAttachments() {
   m_hasAttachments = false;
 }
 
-Status MsModel::handOverList(const Elements& list, std::uint64_t place, const MsElementCallback& callback) {
+Status MsModel::handOverList(const Elements& list, std::uint64_t place, const MsElementCallback& callback) const {
   for (std::size_t i = 0; callback && i < list.size(); ++i) {  // the list may grow meanwhile
     MsModelWalk::Fate fate = MsModelWalk::Fate::Keep;
-    if (Status status = callback(*list[i], MsModelWalk::Source::List, place + i, fate); failed(status)) return status;
+    // An attachment shares the place of the element above it, and is converted first.
+    const std::optional<std::uint64_t> below = list[i]->getElementsBelow();
+    const std::uint64_t own = below ? m_attachments.size() + *below : place + i;
+    if (Status status = callback(*list[i], MsModelWalk::Source::List, own, fate); failed(status)) return status;
   }
   return Status::Ok;
 }
@@ -122,14 +158,16 @@ Status MsModel::loadElements(const MsElementCallback& callback) {
   };
   std::vector<Region> regions;
   std::size_t count = 0;
+  std::uint64_t place = m_attachments.size() - 1;
   for (const ElementRefPtr& reference : *list) {
+    ++place;
     if (!reference || !reference->IsGraphics()) continue;
     std::unique_ptr<MsElement> element = MsElement::createFromElement(ElementHandle(reference, m_dgnModel));
     if (!element) {
       recordLoss(MsLoss::UnreadElement);
       continue;
     }
-    const std::uint64_t place = m_attachments.size() + count++;
+    ++count;
     if (isAssociativeRegion(*element)) {
       regions.push_back({std::move(element), place});
     } else if (Status status = handOver(std::move(element), place, callback); failed(status)) {
@@ -188,6 +226,11 @@ MsElement* MsModel::addReference(std::unique_ptr<MsElement> element) {
   return &added;
 }
 
+MsElement* MsModel::addReferenceOnTop(std::unique_ptr<MsElement> element) {
+  if (auto* attachment = MsReferenceAttachment::cast(element.get())) attachment->setElementsBelow(m_elements.size());
+  return addReference(std::move(element));
+}
+
 MsApplication* MsModel::findApplicationElement() const {
   const auto found = std::ranges::find_if(m_applicationElements, [](const MsApplication* element) {
     return element->getKind() == MsApplication::kDrawOrder && element->getSubKind() <= 1;
@@ -212,10 +255,13 @@ std::uint32_t MsModel::saveToDgnModel(Wrappers afterwards) {
     element.reset();
   };
   std::vector<MsCell*> untied;
-  for (auto& element : m_elements) {
+  AttachmentPlaces places(m_attachments);
+  for (std::size_t i = 0; i < m_elements.size(); ++i) {
+    std::unique_ptr<MsElement>& element = m_elements[i];
     MsCell* region = isAssociativeRegion(*element) ? MsCell::cast(element.get()) : nullptr;
     const bool isUntied = region && !region->findsBoundaries();
     failures += failed(writeElement(*element));
+    places.addElement(i, element->getDgnElementId());
     isUntied ? untied.push_back(region) : release(element);
   }
   for (MsCell* region : untied) failures += failed(writeTies(*region));
@@ -225,7 +271,7 @@ std::uint32_t MsModel::saveToDgnModel(Wrappers afterwards) {
     m_hasAllElements = false;  // who asks for them again gets them from the file
   }
   for (const auto& element : m_attachments) failures += failed(writeAttachment(*element));
-  return failures;
+  return failures + failed(places.write(*m_dgnModel));
 }
 
 // A region is written in its place, and lies below elements that it may follow. When those are in the file, it is made

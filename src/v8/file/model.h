@@ -71,6 +71,7 @@ class MsModel final : public MsModelBase {
   std::uint32_t getReferenceCount();  // reference attachments, coordinate systems and application elements
   MsElement* getReferenceAt(std::uint32_t index) const;
   MsElement* addReference(std::unique_ptr<MsElement> element);
+  MsElement* addReferenceOnTop(std::unique_ptr<MsElement> element);  // export: above the elements that are there so far
   void forgetAttachments();  // of an existing model: they are read again when they are next asked for
   MsApplication* findApplicationElement() const;  // the one with the draw order of the references, if any
 
@@ -89,8 +90,7 @@ class MsModel final : public MsModelBase {
 
   [[nodiscard]] Status loadSettings();
   void loadAttachments();
-  [[nodiscard]] static Status handOverList(const Elements& list, std::uint64_t place,
-                                           const MsElementCallback& callback);
+  [[nodiscard]] Status handOverList(const Elements& list, std::uint64_t place, const MsElementCallback& callback) const;
   [[nodiscard]] Status loadElements(const MsElementCallback& callback);
   [[nodiscard]] Status handOver(std::unique_ptr<MsElement> element, std::uint64_t place,
                                 const MsElementCallback& callback);

@@ -4,6 +4,7 @@
 #include "core/session/first_failure.h"
 #include "core/session/module_state.h"
 #include "core/session/reference_files.h"
+#include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/dgn/element/raster.h"
@@ -189,16 +190,6 @@ void MsRasterRefAttachment::takeDisplay(const KyDbRasterImage& image, const KyDb
   m_state.isDisplayed = image.displayOption(ImageOption::Show) && definition.isLoaded();
 }
 
-// The element has a boundary only, so a hole is written as what it leaves of the image.
-void MsRasterRefAttachment::takeClip(const KyDbRasterImage& image) {
-  const KyDbPixelSize size = image.imageSize(false);
-  m_state.clipPoints = toDgnBoundary(image.clipPolygon().items(), size.height);
-  if (!m_clipIsMask) return;
-  const std::optional<MsPixelRing> left = computeClipBoundary({{}, {m_state.clipPoints}}, size);
-  m_state.clipPoints = flipRing(left.value_or(MsPixelRing()), size.height);
-  if (left && left->empty()) m_state.isDisplayed = false;
-}
-
 Status MsRasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (Status status = MsGrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   handled = false;
@@ -206,14 +197,14 @@ Status MsRasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& hand
   if (!image || !checkImageSize(*image)) return Status::Ok;
   const KyDbOpened<KyDbRasterImageDef> definition(image->definition(), OpenMode::Read);
   if (!definition) return Status::Ok;
-  m_fileSpec = definition->sourceFileName();
-  m_fileName = definition->activeFileName();
   recordMissingImage(*definition);
-  if (m_fileSpec.isEmpty()) m_fileSpec = m_fileName;
-  if (m_fileName.isEmpty()) m_fileName = m_fileSpec;
+  m_fileSpec = findImageFile(*definition, *currentDwgDatabase());
+  m_fileName = makeRelativePath(m_fileSpec, currentV8Database()->getFileName());  // looked for first
   takePlace(*image);
   takeDisplay(*image, *definition);
-  if (image->isClipped()) takeClip(*image);
+  if (image->isClipped()) {
+    m_state.clipPoints = toDgnBoundary(image->clipPolygon().items(), image->imageSize(false).height);
+  }
   handled = true;
   return Status::Ok;
 }

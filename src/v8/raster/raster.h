@@ -31,9 +31,6 @@ class MsRasterRefAttachment final : public MsGrElement {
  public:
   explicit MsRasterRefAttachment(bool is3d) : MsGrElement(dgntype::kRasterFrame, is3d) {}
 
-  // Before fromDwgEntity: the clip of the image is a hole, not its boundary.
-  void setClipIsMask(bool isMask) { m_clipIsMask = isMask; }
-
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
   [[nodiscard]] Status toElement(EditElementHandle& handle) override;
@@ -46,11 +43,9 @@ class MsRasterRefAttachment final : public MsGrElement {
   [[nodiscard]] Status applyDisplay(KyDbRasterImage& image, bool isShown) const;
   void takePlace(const KyDbRasterImage& image);
   void takeDisplay(const KyDbRasterImage& image, const KyDbRasterImageDef& definition);
-  void takeClip(const KyDbRasterImage& image);
 
   KyString m_fileSpec;
   KyString m_fileName;
   std::uint32_t m_colorMode = 0;
   MsRasterState m_state;
-  bool m_clipIsMask = false;
 };

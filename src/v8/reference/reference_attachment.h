@@ -85,6 +85,10 @@ class MsReferenceAttachment final : public MsElement {
   }
   void addFrozenLevel(std::uint64_t id) { m_frozenLevels.push_back(id); }
 
+  // ---- Place among the elements of its model. An export counts them when it adds the attachment.
+  std::optional<std::uint64_t> getElementsBelow() const override { return m_elementsBelow; }
+  void setElementsBelow(std::uint64_t count) { m_elementsBelow = count; }
+
   // ---- The library's attachment.
   [[nodiscard]] Status readAttachment(const DgnAttachment* attachment);
   static MsElements readAttachments(const DgnModelRef& model);
@@ -143,6 +147,7 @@ class MsReferenceAttachment final : public MsElement {
   KyGePoint3d m_eyePoint;
   double m_viewDistance = 0.0;
   std::uint16_t m_nestDepth = 99;
+  std::optional<std::uint64_t> m_elementsBelow;
 
   Points m_clipPoints;
   std::vector<Points> m_clipMasks;

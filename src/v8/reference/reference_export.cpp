@@ -65,12 +65,8 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
 }
 
 void MsReferenceAttachment::setFile(const KyString& path) {
-  const PathParts parts = splitPath(path);
   m_fullFileSpec = path;
-  m_attachName = parts.name + parts.extension;
-  // That name is looked for beside the design first, and must not find another file there.
-  const KyString own = currentV8Database()->getFileName(), beside = resolveRelativePath(m_attachName, own);
-  if ((fileExists(beside) || beside.equalsNoCase(own)) && !isSameFile(beside, path)) m_attachName = path;
+  m_attachName = makeRelativePath(path, currentV8Database()->getFileName());  // looked for first
 }
 
 // The scale is the entity's along its x axis; what the others differ by stays in the rotation.

@@ -14,6 +14,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_image.h"
 #include "v8/cells/attribute_export.h"
+#include "v8/cells/shared_cell.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/element/xdata.h"
 #include "v8/tables/reg_app.h"
@@ -153,14 +154,16 @@ class EntityExport {
     if (Status status = convert(entity, converted); failed(status)) return status;
     if (!converted) {
       recordLostEntity(entity);
+      exportAttachmentsAbove(m_model);
       return Status::Ok;
     }
     const bool isReference = converted->getType() == dgntype::kReference;
     const bool isControl = isReference || converted->getType() == dgntype::kGroupData;
     MsElement& element =
-        *(isControl ? m_model.addReference(std::move(converted)) : m_model.addElement(std::move(converted)));
+        *(isControl ? m_model.addReferenceOnTop(std::move(converted)) : m_model.addElement(std::move(converted)));
     if (isReference) m_file.setEntityPosition(id, position);
     pair(id, element);
+    exportAttachmentsAbove(m_model);
 
     const KyRxClass* kind = entity.isA();
     if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {

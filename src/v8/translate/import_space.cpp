@@ -103,7 +103,7 @@ bool drawsAbove(const MsDrawOrderKey& a, const MsDrawOrderKey& b) {
   const auto rank = [](const MsDrawOrderKey& key) {
     return std::tuple(key.position, static_cast<std::int32_t>(key.referenceOrder),
                       static_cast<std::int32_t>(key.levelPriority), static_cast<std::int32_t>(key.elementPriority),
-                      key.elementType == dgntype::kReference, key.sequence);
+                      key.isOnTop, key.sequence);
   };
   return rank(a) > rank(b);
 }

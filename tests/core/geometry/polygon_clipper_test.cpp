@@ -65,6 +65,8 @@ TEST(PolygonClipper, SquaresCombineByWhereTheyLie) {
       const Ring united = MsPolygonClipper::unite(first, MsPolygonClipper(ring)).points();
       EXPECT_NEAR(area(difference), c.difference, 1e-9) << c.what;
       EXPECT_NEAR(area(united), c.unionArea, 1e-9) << c.what;
+      const Ring common = MsPolygonClipper::intersect(first, MsPolygonClipper(ring)).points();
+      EXPECT_NEAR(common.empty() ? 0 : area(common), 16 - c.difference, 1e-9) << c.what;
       EXPECT_EQ(difference.size(), c.differenceSize) << c.what;
       EXPECT_EQ(united.size(), c.unionSize) << c.what;
     }

@@ -144,7 +144,7 @@ TEST(V7UpdateSequence, MarksFindTheirPlace) {
     std::vector<std::uint32_t> appended, stored;
     bool flag;
   };
-  for (const Case& c : {Case{{rasters, 0, 3, 0}, {0, 3}, false}, Case{{0, 3, rasters, 0}, {0, 3}, true},
+  for (const Case& c : {Case{{rasters, 0, 3, 0}, {0, 3}, true}, Case{{0, 3, rasters, 0}, {0, 3}, false},
                         Case{{4, rasters, rasters}, {4, rasters}, true}}) {
     MsV7UpdateSequence sequence;
     for (std::uint32_t number : c.appended) sequence.append(number);

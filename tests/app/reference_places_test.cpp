@@ -1,0 +1,122 @@
+// Where references and images lie among the entities of their drawing, and where their files are when a project moves.
+#include "platform/host/annotation/db_text.h"
+#include "platform/host/entities/db_face.h"
+#include "tests/app/references_fixture.h"
+#include "tests/support/images.h"
+#include "tests/support/shown_drawing.h"
+
+namespace {
+
+class ReferencePlaces : public References {
+ protected:
+  ReferencePlaces() { loadImageModule(); }
+
+  static KyDbObjectId fill(Drawing& drawing, const std::vector<KyGePoint2d>& box, int color, KyDbObjectId block = {}) {
+    const auto corner = [&](std::size_t i) { return KyGePoint3d{box[i].x, box[i].y, 0}; };
+    auto solid = std::make_unique<KyDbSolid>(corner(0), corner(1), corner(3), corner(2));
+    EXPECT_EQ(solid->setColor(KyCmColor::fromIndex(static_cast<std::int16_t>(color))), Status::Ok);
+    return drawing.add(std::move(solid), block);
+  }
+
+  void expectTheSame(const KyString& name, const KyString& other) {
+    const ShownDrawing before(open(name), {}, 1, 9);
+    const ShownDrawing after(open(other), {}, 1, 9);
+    const auto tell = [](const std::vector<ShownDrawing::Mark>& marks, const char* how) {
+      if (marks.empty()) return;
+      ADD_FAILURE() << how << marks[0].what << " at " << marks[0].at.x << " " << marks[0].at.y << ", and "
+                    << marks.size();
+    };
+    tell(before.missingFrom(after), "lacks ");
+    tell(after.missingFrom(before), "has ");
+  }
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Generations, ReferencePlaces, testing::Bool(),
+                         [](auto info) { return info.param ? "V8" : "V7"; });
+
+// The second trip has references on top, below everything and, in version 8, in between.
+TEST_P(ReferencePlaces, ATitleLiesAboveTheFieldOfItsReference) {
+  Drawing field;
+  fill(field, box(0, 0, 20, 8), 3);
+  ASSERT_EQ(field.database.saveAs(path(L"field.dwg")), Status::Ok);
+  Drawing plan;
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan.database, path(L"field.dwg"), L"field", block), Status::Ok);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1, 2, 0}, block));
+  auto title = std::make_unique<KyDbText>();
+  title->setTextString(L"Title"), title->setPosition({3, 4, 0}), title->setHeight(2);
+  plan.add(std::move(title));
+  fill(plan, box(14, 0, 18, 30), 5);
+  if (isV8()) {
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{8, 15, 0}, block));
+    auto mask = std::make_unique<KyDbWipeout>();
+    (void)mask->setOrientation({10, 17, 0}, {3, 0, 0}, {0, 3, 0});
+    plan.add(std::move(mask));
+  }
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  expectTheSame(L"plan.dwg", L"out\\back.dwg");
+  std::filesystem::rename(folder() + "/out", folder() + "/first");
+  EXPECT_EQ(exportAndImport("first/back.dwg"), "");
+  expectTheSame(L"plan.dwg", L"out\\back.dwg");
+}
+
+// The right half of the triangle is cut off by the reference, and the left half where that shows what lies outside.
+TEST_P(ReferencePlaces, AnImageKeepsItsOwnClipWithinAClippedBlock) {
+  writeBitmap(path(L"logo.bmp"), 200, 100);
+  for (const bool isInverted : {false, true}) {
+    SCOPED_TRACE(isInverted);
+    Drawing plan;
+    const KyDbObjectId frame = plan.addBlock(L"frame", {1, 1, 0});
+    fill(plan, box(0, 0, 30, 20), 2, frame);
+    const KyDbObjectId drawn = addImage(plan, path(L"logo.bmp"))->objectId();
+    std::unique_ptr<KyDbRasterImage> image(
+        static_cast<KyDbRasterImage*>(kydbPeek<KyDbRasterImage>(drawn)->copy().release()));
+    ASSERT_EQ(Drawing::write<KyDbRasterImage>(drawn)->erase(), Status::Ok);
+    ASSERT_EQ(image->setOrientation({4, 4, 0}, {20, 0, 0}, {0, 10, 0}), Status::Ok);
+    ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon,
+                                    KyArray<KyGePoint2d>(std::vector<KyGePoint2d>{{0, 100}, {200, 100}, {100, 0}})),
+              Status::Ok);
+    plan.add(std::move(image), frame);
+    clip(plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 5, 0}, frame)), box(2, 2, 18, 26), isInverted);
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    EXPECT_EQ(exportAndImport("plan.dwg"), "");
+    expectTheSame(L"plan.dwg", L"out\\back.dwg");
+  }
+}
+
+TEST_P(ReferencePlaces, AnUnderlayIsFoundWhenTheWholeProjectMoves) {
+  for (const char* name : {"job", "job/plan", "job/survey"}) std::filesystem::create_directory(folder() + "/" + name);
+  save(kOneLine, L"job\\survey\\survey.dgn");
+  Drawing plan;
+  addUnderlay(plan, L"..\\survey\\survey.dgn");
+  ASSERT_EQ(plan.database.saveAs(path(L"job\\plan\\plan.dwg")), Status::Ok);
+  EXPECT_EQ(run("export job/plan/plan.dwg job/plan/plan.dgn " + std::string(isV8() ? "--v8" : "--v7")), "");
+  std::filesystem::rename(folder() + "/job", folder() + "/archive");
+  EXPECT_EQ(run("import archive/plan/plan.dgn archive/plan/back.dwg"), "");
+  expectPicture(L"archive\\plan\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
+TEST_P(ReferencePlaces, BindingTellsWhatItsReferencesLack) {
+  Drawing site, plan;
+  KyDbObjectId id;
+  for (const wchar_t* name : {L"gone", L"torn"}) {
+    ASSERT_EQ(KyDbDatabase().saveAs(path(KyString(name) + L".dwg")), Status::Ok);
+    ASSERT_EQ(attachXref(&site.database, path(KyString(name) + L".dwg"), name, id), Status::Ok);
+    site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), id));
+  }
+  site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  ASSERT_EQ(attachXref(&plan.database, path(L"site.dwg"), L"site", id), Status::Ok);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), id));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  std::filesystem::remove(folder() + "/gone.dwg");
+  writeFile(L"torn.dwg", "no drawing");
+  const std::string notes = exportAndImport("plan.dwg", "--references bind");
+  EXPECT_NE(notes.find("Referenced files that were not found: 1 (" + folder() + "/gone.dwg)"), std::string::npos)
+      << notes;
+  EXPECT_NE(notes.find("Referenced files that cannot be read: 1 (" + folder() + "/torn.dwg)"), std::string::npos)
+      << notes;
+}
