@@ -36,18 +36,6 @@ constexpr Check kChecks[] = {
 
 using Cases = std::vector<std::pair<std::string_view, std::string_view>>;  // the beginning of a road; a check
 
-// What still fails.
-const Cases kOpen = {
-    {"V7Converted", "a building below the grass"},
-    {"V7BoundByImport", "a building below the grass"},
-    {"V7Converted", "a building with other layers frozen"},
-    {"V7BoundByImport", "a building with other layers frozen"},
-    {"V8Converted", "a building with other layers frozen"},
-    {"V8BoundByImport", "a building with other layers frozen"},
-    {"V7", "a view on a background"},
-    {"", "attributes that a clip hides"},
-    {"", "what the paper freezes"},
-};
 // Version 7 draws the elements of a file at one go, so that references lie below or above all of them. This is told.
 const Cases kFlattened = {
     {"V7", "a building on a lawn and below a path, turned, scaled and clipped"},
@@ -286,12 +274,8 @@ TEST_P(SiteProject, ShowsWhatItShowed) {
   back.reset();
   const bool isFlattened = notes.find("lay between other things") != std::string::npos;
   for (const Check& check : kChecks) {
-    const bool isWrong = wrong.contains(check.name);
-    if (isAmong(kOpen, road.name, check.name)) {
-      EXPECT_TRUE(isWrong) << check.name << " is open no more: take it off the list";
-    } else if (!isAmong(kFlattened, road.name, check.name) || !isFlattened) {
-      EXPECT_FALSE(isWrong) << check.name << wrong[check.name];
-    }
+    if (isFlattened && isAmong(kFlattened, road.name, check.name)) continue;
+    EXPECT_FALSE(wrong.contains(check.name)) << check.name << wrong[check.name];
   }
   EXPECT_EQ(notes.find("not found"), std::string::npos);
   if (HasFailure()) std::printf("%s", notes.c_str());

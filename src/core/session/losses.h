@@ -39,6 +39,7 @@ enum class MsLoss : std::uint8_t {
   Group,               // its members arrive
   DatabaseLink,        // of an element
   // Parts of what arrives
+  Thickness,        // of an entity; version 7 has none
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
   PlainXData,       // one application's, of which version 7 takes short texts and numbers only
@@ -70,6 +71,7 @@ enum class MsLoss : std::uint8_t {
   SolidLineStyle,   // a linetype that could not be written
   CutAffix,         // of a dimension style
   DashWidth,        // of a line in one of the standard dashes
+  DashScale,        // likewise
   ViewCategory,     // of a saved view
   TiltedThickness,  // of a line, which has one only along Z
   LineStyleSymbol,  // texts and shapes, which the translator does not draw

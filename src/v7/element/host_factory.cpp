@@ -7,6 +7,7 @@
 #include "core/session/module_state.h"
 #include "core/session/options.h"
 #include "core/session/session.h"
+#include "core/values/tolerance.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
@@ -146,6 +147,11 @@ bool isStraightExport(const KyDbEntity& entity) {
   return !endless && isExportConversion() && isStraightLineEntity(&entity);
 }
 
+template <class... Kinds>
+bool hasThickness(const KyDbObject& object) {
+  return (... || (Kinds::cast(&object) && std::abs(static_cast<const Kinds&>(object).thickness()) > kTiny));
+}
+
 }  // namespace
 
 std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
@@ -175,6 +181,8 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* 
   if (chosen == kNone) return nullptr;
   if (chosen == type::kCell && (KyDbSpline::cast(object) || KyDbVertexPolyline::cast(object)))
     recordLoss(MsLoss::LongSpline, *object);
+  if (hasThickness<KyDbLine, KyDbCircle, KyDbArc, KyDbPolyline, KyDb2dPolyline, KyDbFilledCorners, KyDbText>(*object))
+    recordLoss(MsLoss::Thickness, *object);
   MsV7ElementHeaderPeek peek;
   peek.type = chosen;
   if (chosen == kReference) peek.level = v7::application::kReference;

@@ -51,10 +51,9 @@ Status MsV7Shape<Point>::takeWidths(const KyDbEntity& entity) {
     double width;
     if (Status status = polyline->getConstantWidth(width); failed(status)) return status;
     setDgnWidths(*this, {width, width});
-  } else if (const KyDb2dPolyline* polyline = KyDb2dPolyline::cast(&entity)) {
+  } else if (KyDb2dPolyline::cast(&entity)) {
     MsWidths widths;
     if (Status status = getEntityWidths(entity, widths); failed(status)) return status;
-    if (!widths.isVisible()) widths = {polyline->defaultStartWidth(), polyline->defaultEndWidth()};
     if (widths.start > 0.0) this->setStartWidth(convertLengthDwg2Dgn(widths.start));
     if (widths.end > 0.0) this->setEndWidth(convertLengthDwg2Dgn(widths.end));
   }

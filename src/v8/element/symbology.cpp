@@ -65,6 +65,8 @@ Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDa
   element.getEndWidth(endWidth);
   if (static_cast<std::uint32_t>(style) <= kLastStandardStyle) {
     if (style != 0 && std::max(startWidth, endWidth) > kTiny) recordLoss(MsLoss::DashWidth);
+    const bool isScaled = record->has(MsLineStyleModifiers::kScale) && std::abs(std::abs(record->scale) - 1) > kTiny;
+    if (style != 0 && isScaled) recordLoss(MsLoss::DashScale);
     return Status::Ok;
   }
   if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {

@@ -3,10 +3,30 @@
 #include <algorithm>
 
 #include "common/curves/components.h"
+#include "common/curves/lines.h"
+#include "common/curves/polylines.h"
 #include "common/fills/boundaries.h"
 #include "common/fills/hatch_loop.h"
+#include "core/session/losses.h"
+#include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
 #include "platform/host/entities/db_polyline.h"
+
+namespace {
+
+// Points on one line give the element no plane of its own, so that its thickness stands upright.
+double heldThickness(const KyDbEntity& entity, double thickness, const KyGeVector3d& normal) {
+  std::vector<KyGePoint3d> points;
+  bool taken = false;
+  const bool isKnown = std::abs(thickness) > kTiny && succeeded(getPolylineVertices(entity, taken, points));
+  if (isKnown && !points.empty() && lieOnOneLine(points) && !normalOfLine(points).isParallelTo(normal)) {
+    recordLoss(MsLoss::TiltedThickness);
+    return 0.0;
+  }
+  return upwardThickness(thickness, normal);
+}
+
+}  // namespace
 
 void MsPointList::setPoints(std::span<const KyGePoint3d> points) {
   m_points.clear();
@@ -52,13 +72,13 @@ Status MsPointList::takePolylineLook(const KyDbEntity& entity) {
       if (Status status = polyline->getConstantWidth(width); failed(status)) return status;
       setStartWidth(convertLengthDwg2Dgn(width));
     }
-    setDgnThickness(upwardThickness(polyline->thickness(), polyline->normal()));
+    setDgnThickness(heldThickness(entity, polyline->thickness(), polyline->normal()));
     hasPlinegen = polyline->hasPlinegen();
   } else if (KyDb2dPolyline::cast(&entity)) {
     MsPolylineOutline outline;
     if (Status status = outline.read(entity); failed(status)) return status;
     if (outline.hasWidths) setDgnWidths(outline.vertices.front().widths);
-    setDgnThickness(upwardThickness(outline.thickness, outline.normal));
+    setDgnThickness(heldThickness(entity, outline.thickness, outline.normal));
     hasPlinegen = outline.hasPlinegen;
   }
   if (hasPlinegen) setDashesRunOn();
