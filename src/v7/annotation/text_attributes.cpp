@@ -14,6 +14,11 @@ constexpr double kNoSlant = 89.0 * kDegree;
 
 }  // namespace
 
+KyString withoutShapeExtension(const KyString& font) {
+  constexpr std::size_t kLength = 4;
+  return font.right(kLength).equalsNoCase(L".shx") ? font.left(font.length() - kLength) : font;
+}
+
 void recordLostLooks(const MsV7LostLooks& looks) {
   if (looks.bold) recordLoss(MsLoss::LostLook, L"bold");
   if (looks.italic) recordLoss(MsLoss::LostLook, L"italic");
@@ -22,8 +27,9 @@ void recordLostLooks(const MsV7LostLooks& looks) {
 }
 
 void recordLostFont(const KyString& font) {
-  const bool isPlain = font.isEmpty() || font.equalsNoCase(L"txt") || font.equalsNoCase(L"txt.shx");
-  if (!isPlain) recordLossOnce(MsLoss::LostFont, font);
+  const KyString name = withoutShapeExtension(font);
+  const bool isUsual = name.isEmpty() || name.equalsNoCase(L"txt") || name.equalsNoCase(L"dgn003");
+  if (!isUsual) recordLossOnce(MsLoss::LostFont, font);
 }
 
 Status readV7Letters(MsByteStream& stream, std::uint32_t bytes, KyString& letters) {

@@ -25,7 +25,8 @@ struct MsV7LostLooks {
   bool masked = false;  // the background behind its letters
 };
 void recordLostLooks(const MsV7LostLooks& looks);
-void recordLostFont(const KyString& font);  // a file or a typeface; nothing for the host's plain one
+void recordLostFont(const KyString& font);  // a file or a typeface; nothing for what the usual one stands for
+KyString withoutShapeExtension(const KyString& font);  // a drawing may name a font file with or without it
 
 // Letters of the ANSI page, or wide ones behind a marker that counts among the bytes. Ends with the stream.
 [[nodiscard]] Status readV7Letters(MsByteStream& stream, std::uint32_t bytes, KyString& letters);

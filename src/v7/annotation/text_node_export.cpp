@@ -29,14 +29,14 @@ double fractionWidth(const KyString& text) {
 }
 
 void recordLosses(const KyDbMText& mtext, const MsTextFragments& fragments, const KyGiTextStyle& style) {
-  const KyString& kept = isDgnFontStyle(style) ? style.fileName() : KyString();
+  const KyString kept = isDgnFontStyle(style) ? withoutShapeExtension(style.fileName()) : KyString();
   MsV7LostLooks looks{.masked = mtext.backgroundFillOn()};
   for (const KyDbMTextFragment& fragment : fragments) {
     looks.bold |= fragment.bold;
     looks.italic |= fragment.italic;
     looks.overlined |= fragment.isOverlined;
     const KyString& font = fragment.typeface.isEmpty() ? fragment.fontName : fragment.typeface;
-    if (!font.equalsNoCase(kept)) recordLostFont(font);
+    if (!withoutShapeExtension(font).equalsNoCase(kept)) recordLostFont(font);
   }
   recordLostLooks(looks);
 }
