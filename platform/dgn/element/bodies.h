@@ -27,6 +27,7 @@ enum Type : std::uint16_t {
   kSharedCell = 35,
   kMultiline = 36,
   kTag = 37,
+  kStoreComponent = 38,
   kTagSet = 39,
   kRaster = 94,
 };

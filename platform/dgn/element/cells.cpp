@@ -96,6 +96,22 @@ DgnLibraryStatus readContent(const ElementHandle& handle, CellKind kind, Value C
   return refusedUnless(body);
 }
 
+constexpr std::size_t kMostStoreBytes = 130'870;  // of an object's bytes in one element
+
+// What doesn't fit into the cell itself follows in components that are not drawn.
+DgnLibraryStatus addStoreComponent(EditElementHandle& cell, std::span<const std::uint8_t> data) {
+  auto body = std::make_unique<CellBody>();
+  body->cellKind = CellKind::Ole;
+  body->content = std::make_shared<CellContent>();
+  body->content->oleData.assign(data.begin(), data.end());
+  EditElementHandle piece;
+  const bool is3d = cell.GetElementData()->is3d();
+  const DgnLibraryStatus status = createDgnElement(piece, kStoreComponent, std::move(body), is3d, cell.GetDgnModelP());
+  if (failed(status)) return status;
+  piece.GetElementDataP()->flags &= ~DgnElementData::kGraphic;
+  return Handler::AddChildElement(cell, piece);
+}
+
 void setHoleBit(EditElementHandle& element, bool hole) {
   std::uint16_t& properties = element.GetElementDataP()->display.properties;
   properties = hole ? properties | DgnDisplayHeader::kHole : properties & ~DgnDisplayHeader::kHole;
@@ -240,7 +256,12 @@ DgnLibraryStatus OleCellHeaderHandler::CreateOleElement(EditElementHandle& out, 
   EditElementHandle shape;
   DgnLibraryStatus status = ShapeHandler::CreateShapeElement(shape, outline, is3d, model);
   if (succeeded(status)) status = createCellOf(out, name, {&shape, 1});
-  if (succeeded(status)) giveContent(out, CellKind::Ole, {{}, {}, {}, info, {data.begin(), data.end()}});
+  if (failed(status)) return status;
+  const auto first = data.first(std::min(data.size(), kMostStoreBytes));
+  giveContent(out, CellKind::Ole, {{}, {}, {}, info, {first.begin(), first.end()}});
+  for (std::size_t at = first.size(); succeeded(status) && at < data.size(); at += kMostStoreBytes) {
+    status = addStoreComponent(out, data.subspan(at, std::min(data.size() - at, kMostStoreBytes)));
+  }
   return status;
 }
 
@@ -249,7 +270,14 @@ bool OleCellHeaderHandler::IsOleElement(const ElementHandle& handle, DgnOleInfo&
 }
 
 DgnLibraryStatus OleCellHeaderHandler::ExtractOleData(const ElementHandle& handle, std::vector<std::uint8_t>& data) {
-  return readContent(handle, CellKind::Ole, &CellContent::oleData, data);
+  const DgnLibraryStatus status = readContent(handle, CellKind::Ole, &CellContent::oleData, data);
+  if (failed(status)) return status;
+  for (const ElementRefPtr& child : handle.GetDescriptor()->GetComponents()) {
+    const CellBody* piece = child->data.type == kStoreComponent ? bodyOf<CellBody>(child.get()) : nullptr;
+    if (piece && piece->content)
+      data.insert(data.end(), piece->content->oleData.begin(), piece->content->oleData.end());
+  }
+  return status;
 }
 
 DgnLibraryStatus SharedCellDefHandler::CreateSharedCellDefElement(EditElementHandle& out, const KyString& name,

@@ -97,7 +97,7 @@ struct DgnOleInfo {
 };
 
 struct OleCellHeaderHandler : MstnCellHeaderHandler {
-  // The outline, five points, becomes its one child, a shape.
+  // The outline, five points, becomes its first child, a shape. Large objects are cut, and taken out whole.
   static DgnLibraryStatus CreateOleElement(EditElementHandle& out, const DgnOleInfo& info, const KyString& name,
                                            std::span<const KyGePoint3d> outline, std::span<const std::uint8_t> data,
                                            bool is3d, DgnModelRef* model);

@@ -1,6 +1,9 @@
 // Opening, closing and erasing objects; what any object can carry beside its own data.
 #include "platform/host/database/db_object.h"
 
+#include <span>
+#include <unordered_map>
+
 #include "platform/host/annotation/db_field.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/object_state.h"
@@ -179,11 +182,36 @@ KyDbXData::const_iterator groupEnd(KyDbXData::const_iterator group, KyDbXData::c
   return std::find_if(std::next(group), end, isApplicationName);
 }
 
+const KyString* applicationOf(const KyDbXDataItem& item) {  // null for another item than a name
+  return isApplicationName(item) ? std::get_if<KyString>(&item.value) : nullptr;
+}
+
 KyDbXData::const_iterator findGroup(const KyDbXData& data, const KyString& application) {
   return std::ranges::find_if(data, [&](const KyDbXDataItem& item) {
-    const KyString* name = std::get_if<KyString>(&item.value);
-    return isApplicationName(item) && name && name->equalsNoCase(application);
+    const KyString* name = applicationOf(item);
+    return name && name->equalsNoCase(application);
   });
+}
+
+// Each group takes the place of the one that its application had; a name alone only takes that away.
+void replaceGroups(KyDbXData& all, const KyDbXData& data) {
+  std::vector<std::span<const KyDbXDataItem>> groups;
+  std::unordered_map<KyString, std::size_t, KyStringNoCaseHash, KyStringNoCaseEqual> places;
+  const auto take = [&](const KyDbXData& from) {
+    for (auto group = from.begin(); group != from.end();) {
+      const auto end = groupEnd(group, from.end());
+      const KyString* name = applicationOf(*group);
+      const auto [place, isNew] = places.try_emplace(name ? *name : KyString(), groups.size());
+      if (isNew) groups.emplace_back();
+      groups[place->second] = std::next(group) == end ? std::span<const KyDbXDataItem>() : std::span(group, end);
+      group = end;
+    }
+  };
+  take(all);
+  take(data);
+  KyDbXData result;
+  for (const auto& group : groups) result.insert(result.end(), group.begin(), group.end());
+  all = std::move(result);
 }
 
 }  // namespace
@@ -229,14 +257,7 @@ Status KyDbObject::setExtendedData(const KyDbXData& data) {
     const auto* applications = kydbPeek<KyDbRegAppTable>(database()->symbolTableId(SymbolTable::RegApp));
     if (!applications || !applications->has(*name)) return Status::UnknownApplication;
   }
-  KyDbXData& all = extras().xdata;
-  for (auto group = data.begin(); group != data.end();) {
-    auto end = groupEnd(group, data.end());
-    auto old = findGroup(all, std::get<KyString>(group->value));
-    if (old != all.end()) old = all.erase(old, groupEnd(old, all.end()));
-    if (std::next(group) != end) all.insert(old, group, end);
-    group = end;
-  }
+  replaceGroups(extras().xdata, data);
   return Status::Ok;
 }
 

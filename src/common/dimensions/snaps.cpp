@@ -24,10 +24,31 @@ bool trySnap(KyDbOsnapPointRef& reference, SnapType type, int edge) {
 
 bool hasEdges(const KyDbEntity* entity) { return KyDbPolyline::cast(entity) || KyDbVertexPolyline::cast(entity); }
 
+// On the edge that the design names, counted from 1: long outlines need not be searched then.
+std::optional<double> parameterOnEdge(const KyDbPolyline& outline, int edge, const KyGePoint3d& point) {
+  const int count = outline.numVerts(), last = outline.isClosed() ? count : count - 1;
+  if (edge < 1 || edge > last) return std::nullopt;
+  KyDbPolyline single(2);
+  single.setNormal(outline.normal());
+  single.setElevation(outline.elevation());
+  KyGePoint2d start, end;
+  double bulge = 0.0, along = 0.0;
+  const bool isRead = succeeded(outline.getPointAt(edge - 1, start)) &&
+                      succeeded(outline.getBulgeAt(edge - 1, bulge)) &&
+                      succeeded(outline.getPointAt(edge % count, end)) &&
+                      succeeded(single.addVertexAt(0, start, bulge)) && succeeded(single.addVertexAt(1, end));
+  if (!isRead || failed(single.getParamAtPoint(point, along))) return std::nullopt;
+  const bool isBackAtStart = edge == count && along + kTiny >= 1.0;
+  return isBackAtStart ? 0.0 : edge - 1 + along;
+}
+
 // Of the reference's own point; nothing beside the curve.
-std::optional<double> parameterOn(const KyDbEntity* entity, const KyDbOsnapPointRef& reference) {
+std::optional<double> parameterOn(const KyDbEntity* entity, const KyDbOsnapPointRef& reference, int edge) {
   const KyDbCurve* curve = KyDbCurve::cast(entity);
   const KyGePoint3d point = KyGePoint3d(reference.point()).transformBy(pathTransform(reference.mainPath()).inverse());
+  if (const KyDbPolyline* outline = KyDbPolyline::cast(entity)) {
+    if (const std::optional<double> found = parameterOnEdge(*outline, edge, point)) return found;
+  }
   double parameter = 0.0;
   if (!curve || failed(curve->getParamAtPoint(point, parameter))) return std::nullopt;
   return parameter;
@@ -66,7 +87,7 @@ void snapToCentre(KyDbOsnapPointRef& reference, const KyDbEntity* entity) {
 }
 
 void snapToCurve(KyDbOsnapPointRef& reference, const DimSnap& snap, const KyDbEntity* entity) {
-  const std::optional<double> parameter = parameterOn(entity, reference);
+  const std::optional<double> parameter = parameterOn(entity, reference, snap.edge);
   std::optional<int> edge;
   if (hasEdges(entity)) edge = parameter ? edgeAt(*parameter) : snap.edge;
   const bool isCrossing = snap.kind == DimSnap::Kind::Intersection;

@@ -7,7 +7,7 @@
 
 namespace {
 
-Status restoreGroup(std::span<const KyDbXDataItem> items, KyDbObject& object, MsV7Database& file) {
+Status restoreGroup(std::span<const KyDbXDataItem> items, KyDbXData& restored, MsV7Database& file) {
   const auto* stored = std::get_if<KyString>(&items.front().value);
   KyString application = stored ? *stored : KyString();
   cleanBlockName(application);
@@ -22,7 +22,8 @@ Status restoreGroup(std::span<const KyDbXDataItem> items, KyDbObject& object, Ms
     if (failed(known)) return known == Status::UnusableName ? Status::Ok : known;
     file.addRegAppName(application);
   }
-  return object.setExtendedData(group);
+  restored.insert(restored.end(), group.begin(), group.end());
+  return Status::Ok;
 }
 
 }  // namespace
@@ -31,12 +32,13 @@ Status MsV7GrElement::setDwgProperties(KyDbObject& object) {
   MsV7Database* file = currentV7Database();
   std::uint32_t id = 0;
   if (!file || getLinkage7D2F(id) == MsV7IdState::None) return Status::Ok;
+  KyDbXData restored;
   for (const KyDbXData& items : file->collectTagXDataItems(id)) {
     const auto groups = splitXDataGroups(std::span(items));
-    if (groups.empty()) return Status::Ok;
+    if (groups.empty()) break;
     for (const std::span<const KyDbXDataItem> group : groups) {
-      if (Status status = restoreGroup(group, object, *file); failed(status)) return status;
+      if (Status status = restoreGroup(group, restored, *file); failed(status)) return status;
     }
   }
-  return Status::Ok;
+  return object.setExtendedData(restored);
 }

@@ -42,6 +42,33 @@ std::array<std::int64_t, 4> flatRange(const ElementHandle& element) {
 
 }  // namespace
 
+TEST_F(DgnDesign, LargeObjectsAreCutAndComeBackWhole) {
+  const std::vector<KyGePoint3d> outline{{10, 20, 0}, {40, 20, 0}, {40, 30, 0}, {10, 30, 0}, {10, 20, 0}};
+  const std::pair<std::size_t, std::size_t> cases[] = {{9, 1}, {130'870, 1}, {130'871, 2}, {261'740, 2}, {300'000, 3}};
+  std::vector<DgnElementId> ids;
+  const auto bytesOf = [](std::size_t size) {
+    Bytes bytes(size);
+    for (std::size_t i = 0; i < size; ++i) bytes[i] = static_cast<std::uint8_t>(i * i >> 7);
+    return bytes;
+  };
+  for (const auto& [size, pieces] : cases) {
+    EditElementHandle made;
+    ASSERT_TRUE(succeeded(OleCellHeaderHandler::CreateOleElement(made, {.drawAspect = 4}, L"Sheet", outline,
+                                                                 bytesOf(size), false, design.model())));
+    ids.push_back(design.add(made));
+  }
+  const V8Design back = reopened();
+  for (std::size_t i = 0; i < ids.size(); ++i) {
+    const auto& [size, pieces] = cases[i];
+    const ElementHandle found(ids[i], back.model());
+    Bytes bytes;
+    ASSERT_TRUE(succeeded(OleCellHeaderHandler::ExtractOleData(found, bytes))) << size;
+    EXPECT_TRUE(bytes == bytesOf(size)) << size;
+    EXPECT_EQ(found.GetDescriptor()->GetComponents().size(), pieces) << size;  // the outline is one of them
+    EXPECT_EQ(flatRange(found), (std::array<std::int64_t, 4>{10, 20, 40, 30})) << size;
+  }
+}
+
 TEST_F(DgnDesign, ElementsKeepIdsLinkagesAndTheirPlaceInCells) {
   EditElementHandle line = design.line({0, 0, 7}, {10, 20, 7});
   const Bytes body{1, 2, 3};

@@ -109,6 +109,15 @@ TEST_F(DbObject, ExtendedDataStandsByApplication) {
 
   EXPECT_EQ(layer->setExtendedData({{1001, KyString(L"FIRST")}}), Status::Ok);
   EXPECT_EQ(layer->extendedData(), group(L"SECOND", 2.0));
+
+  KyDbXData several;  // of one application twice: the last one counts
+  for (const KyDbXData& one : {group(L"Second", 3.0), group(L"FIRST", 4.0), group(L"SECOND", 5.0)}) {
+    several.insert(several.end(), one.begin(), one.end());
+  }
+  EXPECT_EQ(layer->setExtendedData(several), Status::Ok);
+  all = group(L"SECOND", 5.0);
+  for (const KyDbXDataItem& item : group(L"FIRST", 4.0)) all.push_back(item);
+  EXPECT_EQ(layer->extendedData(), all);
 }
 
 TEST_F(DbObject, ExtensionDictionaryIsMadeWhenAskedFor) {

@@ -1,0 +1,48 @@
+#include "common/dimensions/snaps.h"
+
+#include <gtest/gtest.h>
+
+#include "data/drawing.h"
+#include "platform/host/entities/db_polyline.h"
+#include "tests/support/module_fixture.h"
+
+namespace {
+
+struct DimensionTies : ModuleFixture {
+  Drawing drawing;
+};
+
+}  // namespace
+
+// The first edge of the outline and the third one cross in (3.6, 3.6).
+TEST_F(DimensionTies, APointOfTwoEdgesBelongsToTheOneThatTheDesignNames) {
+  auto outline = std::make_unique<KyDbPolyline>();
+  int index = 0;
+  for (const KyGePoint2d& point : {KyGePoint2d{0, 0}, {10, 10}, {10, 2}, {0, 4.5}}) {
+    ASSERT_EQ(outline->addVertexAt(index++, point), Status::Ok);
+  }
+  outline->setClosed(true);
+  outline->setElevation(7);
+  const KyDbObjectId id = drawing.add(std::move(outline));
+
+  const struct {
+    int edge;
+    double fraction;
+    KyGePoint3d point;
+    SnapType type;
+    int tiedEdge;
+  } cases[] = {
+      {1, 0.36, {3.6, 3.6, 7}, SnapType::Nearest, 1}, {3, 0.64, {3.6, 3.6, 7}, SnapType::Nearest, 3},
+      {2, 0.64, {3.6, 3.6, 7}, SnapType::Nearest, 1},  // the edge was another one
+      {9, 0.64, {3.6, 3.6, 7}, SnapType::Nearest, 1},  // or there is none of that number
+      {4, 0.00, {0.0, 0.0, 7}, SnapType::Start, 1},    // where the outline closes
+      {4, 1.00, {0.0, 0.0, 7}, SnapType::End, 4},     {4, 0.50, {0.0, 2.25, 7}, SnapType::Middle, 4},
+  };
+  for (const auto& c : cases) {
+    const DimSnap snap{DimSnap::Kind::OnCurve, c.edge, c.fraction};
+    const std::unique_ptr<KyDbOsnapPointRef> reference = makePointReference(c.point, snap, {{id}});
+    ASSERT_TRUE(reference) << c.edge;
+    EXPECT_EQ(reference->snapType(), c.type) << c.edge;
+    EXPECT_EQ(reference->mainPath().edge, c.tiedEdge) << c.edge;
+  }
+}
