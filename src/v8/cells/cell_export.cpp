@@ -94,7 +94,9 @@ Status MsCell::fillFrom(const KyDbEntity& entity, const KyDbLeader* leader, bool
   open.erase(block);
   if (failed(status)) return status;
   handled = getChildCount() != 0 || (m_region && !m_region->boundaries.empty());
-  if (handled) getRange();
+  if (!handled) return Status::Ok;
+  expectComponents(getComponentCount());
+  getRange();
   return Status::Ok;
 }
 

@@ -158,6 +158,7 @@ Status MsCell::addClosedLoop(const KyDbHatch& hatch, int index) {
   copyBaseSymbology(*shape, *this);
   bool isClockwise = false;
   if (Status status = convertHatchLoopsDwg2Dgn(*shape, hatch, index, isClockwise); failed(status)) return status;
+  shape->expectComponents(shape->getComponentCount());
   if (hatch.isGradient() && isClockwise) shape->reverseComponentOrder();
   m_region->boundaries.push_back(std::move(shape));
   return Status::Ok;

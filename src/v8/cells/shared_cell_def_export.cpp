@@ -123,6 +123,7 @@ Status MsSharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
   const MsNestingScope inside(m_nesting);
   const Status status = forEachEntity(*block, [&](KyDbEntity& entity) { return addEntity(entity, source); });
   if (failed(status)) return status;
+  expectComponents(getComponentCount());
   getRange();
   handled = true;
   return Status::Ok;

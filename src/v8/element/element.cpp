@@ -64,6 +64,17 @@ bool MsElement::allChildrenEmpty() const {
   return std::ranges::all_of(m_children, [](const auto& child) { return child->isEmpty(); });
 }
 
+void MsElement::expectComponents(std::size_t count) {
+  if (count != getExpectedComponentCount()) extras().expectedComponents = count;
+}
+
+std::size_t MsElement::getExpectedComponentCount() const { return m_extras ? m_extras->expectedComponents : 0; }
+
+std::size_t MsElement::decrementExpectedComponentCount() {
+  const std::size_t count = getExpectedComponentCount();
+  return count == 0 ? 0 : --m_extras->expectedComponents;
+}
+
 // ---- Reading
 
 namespace {

@@ -72,6 +72,7 @@ class MsElement : public MsWalkedElement, public Pooled {
   virtual void addChild(std::unique_ptr<MsElement> child);  // null is ignored
   bool removeChild(const MsElement& child);                 // deletes it; false when there is none
   MsElements releaseChildren();
+  void expectComponents(std::size_t count);  // by an export that filled the element, a table or a group of views
   virtual bool isEmpty() const { return false; }
   bool allChildrenEmpty() const;
 
@@ -150,6 +151,9 @@ class MsElement : public MsWalkedElement, public Pooled {
   std::unique_ptr<MsElement> removeChildAt(std::size_t index);  // null past the last
   bool removeChildById(std::uint64_t elementId);                // deletes the first that has it
   void reserveChildren(std::size_t count) { m_children.reserve(count); }
+  std::size_t getExpectedComponentCount() const;  // 0 for what was read from an element
+  std::size_t decrementExpectedComponentCount();  // answers what is left
+  bool isComplete() const { return getComponentCount() >= getExpectedComponentCount(); }
   // The header alone, as it stands in a file: there the id is the translator's. Of a graphic element also whether it
   // is 3D.
   [[nodiscard]] Status readHeader(MsByteStream& stream);

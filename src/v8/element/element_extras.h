@@ -17,4 +17,5 @@ struct MsElement::Extras : Pooled {
   std::optional<double> thickness;
   std::optional<MsLineStyleModifiers> modifiers;
   std::unique_ptr<MsAreaFill> fill;
+  std::size_t expectedComponents = 0;
 };

@@ -134,6 +134,7 @@ Status MsComplexElement::fromDwgEntity(const KyDbObject* object, bool& handled) 
   if (KyDb3dPolyline::cast(polyline)) outline.isOnlyLines = true;
   if (Status status = convertPolylineComponentsDwg2Dgn(outline, polyline); failed(status) || getChildCount() == 0)
     return status;
+  if (isClosed()) expectComponents(getComponentCount());
   getRange();
   return MsGrElement::fromDwgEntity(object, handled);
 }

@@ -11,6 +11,7 @@ bool MsEntryTableBase::adopt(std::unique_ptr<MsTableEntry> entry) {
   if (add(*entry) != Added::Yes) return false;
   if (getHeader()) {
     getHeader()->addChild(std::move(entry));
+    getHeader()->expectComponents(getHeader()->getChildCount());
   } else {
     keep(std::move(entry));
   }

@@ -12,7 +12,7 @@ struct ViewGroup;
 class MsViewGroup final : public MsElement {
  public:
   static constexpr std::size_t kMostViews = 8;
-  MsViewGroup() : MsElement(dgntype::kViewGroup, 1) {}
+  MsViewGroup() : MsElement(dgntype::kViewGroup, 1) { expectComponents(kMostViews); }
 
   void readFromViewGroup(const ViewGroup& group);
   [[nodiscard]] Status writeToViewGroup(DgnModelRef& model);

@@ -3,6 +3,7 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/module_fixture.h"
@@ -134,6 +135,33 @@ TEST_F(V8Components, AFaceBecomesItsOutline) {
     ASSERT_EQ(shape.getVertexCount(), isTriangle ? 4u : 5u);
     EXPECT_EQ(shape.getVertexAt(shape.getVertexCount() - 1), shape.getVertexAt(0));
   }
+}
+
+TEST_F(V8Components, AnExportedShapeKnowsHowManyComponentsItNeeds) {
+  KyDbDatabase drawing;
+  MsDatabase file;
+  const MsTransContext context(&drawing, &file, TransDirection::Export, nullptr);
+  KyDbPolyline outline;
+  int index = 0;
+  for (const KyGePoint2d& point : {KyGePoint2d{0, 0}, {40, 0}, {40, 20}}) {
+    ASSERT_EQ(outline.addVertexAt(index, point, index == 1 ? 0.5 : 0.0), Status::Ok);  // an arc between two lines
+    ++index;
+  }
+  outline.setClosed(true);
+  MsComplexShape shape(false);
+  bool handled = false;
+  ASSERT_EQ(shape.fromDwgEntity(&outline, handled), Status::Ok);
+  EXPECT_EQ(shape.getExpectedComponentCount(), 3u);
+  EXPECT_TRUE(shape.isComplete());
+  shape.removeChildAt(1);
+  EXPECT_FALSE(shape.isComplete());
+  EXPECT_EQ(shape.decrementExpectedComponentCount(), 2u);
+  EXPECT_TRUE(shape.isComplete());
+
+  MsComplexShape read(false);  // of which nobody said what it needs
+  read.addChild(line({0, 0, 0}, {4, 0, 0}));
+  EXPECT_EQ(read.decrementExpectedComponentCount(), 0u);
+  EXPECT_TRUE(read.isComplete());
 }
 
 TEST_F(V8Components, AShapeClosesItsLoopAndAChainSaysThatItDoesNot) {
