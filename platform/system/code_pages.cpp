@@ -228,6 +228,7 @@ int codePageOfLocale(std::string_view locale) {
       {"uz", 1254}, {"he", 1255}, {"ar", 1256}, {"fa", 1256}, {"ur", 1256},   {"et", 1257},   {"lt", 1257},
       {"lv", 1257}, {"vi", 1258}, {"th", 874},  {"ja", 932},  {"zh_TW", 950}, {"zh_HK", 950}, {"zh_MO", 950},
       {"zh", 936},  {"ko", 949}};
+  if (locale.starts_with("sr") && locale.ends_with("@latin")) return 1250;
   const std::string_view place = locale.substr(0, locale.find_first_of(".@"));
   const std::string_view language = place.substr(0, place.find('_'));
   for (const auto& [name, page] : kPages) {

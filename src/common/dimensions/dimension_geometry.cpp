@@ -224,11 +224,27 @@ double drawnTextHeight(const KyDbDimension& dimension) {
   return std::abs(isFixed ? style->textSize() : dimension.dimtxt() * scaleOf(dimension));
 }
 
-KyGeVector3d computeTextLift(const KyDbDimension& dimension, const KyGeVector3d& along) {
+namespace {
+
+KyGeVector3d liftFor(const KyDbDimension& dimension, const KyGeVector3d& along, double height) {
   if (dimension.dimtad() == 0) return {};
-  const double lift = std::abs(dimension.dimgap()) * scaleOf(dimension) + drawnTextHeight(dimension) / 2;
+  const double lift = std::abs(dimension.dimgap()) * scaleOf(dimension) + height / 2;
   const KyGeVector3d& normal = dimension.normal();
   return normal.crossProduct(readableInPlane(along, normal)) * lift;
+}
+
+}  // namespace
+
+KyGeVector3d computeTextLift(const KyDbDimension& dimension, const KyGeVector3d& along) {
+  return liftFor(dimension, along, drawnTextHeight(dimension));
+}
+
+KyGeVector3d computeDrawnTextLift(const KyDbDimension& dimension, const KyGeVector3d& along) {
+  double height = drawnTextHeight(dimension);
+  (void)forEachDrawnText(dimension, [&](const KyDbMText& text) {  // without a picture it is one line
+    if (text.contentsText().contains(L"\\P")) height = std::max(height, text.actualHeight());
+  });
+  return liftFor(dimension, along, height);
 }
 
 Status computeLinearTextPoint(const KyDbDimension& dimension, const KyGeVector3d& along, KyGePoint3d& point) {

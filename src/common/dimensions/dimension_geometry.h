@@ -89,6 +89,8 @@ KyGePoint3d findRadialTextPoint(const KyDbDimension& dimension);
 double drawnTextHeight(const KyDbDimension& dimension);  // the text style's own, if it has one
 // From a dimension line of that direction to the centre of a text that stands above it; nothing for one in the line.
 KyGeVector3d computeTextLift(const KyDbDimension& dimension, const KyGeVector3d& along);
+// The same for what the dimension has drawn, which can be several lines.
+KyGeVector3d computeDrawnTextLift(const KyDbDimension& dimension, const KyGeVector3d& along);
 // Where the value of a dimension along a line begins, seen along the unit vector, without its lift. NullObjectId for a
 // dimension that was never drawn.
 [[nodiscard]] Status computeLinearTextPoint(const KyDbDimension& dimension, const KyGeVector3d& along,

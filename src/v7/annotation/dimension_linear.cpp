@@ -69,7 +69,7 @@ Status MsV7DimensionImport::createLinearSegment(const Segment& segment, const Ex
   dimension = KyDbOpened<KyDbLinearDimension>(id, OpenMode::Write);
   if (!dimension) return dimension.status();
   KyGePoint3d position;
-  const KyGeVector3d offset = axisX() * convertLengthDgn2Dwg(point.offset) + computeTextLift(*dimension, axisX());
+  const KyGeVector3d offset = axisX() * convertLengthDgn2Dwg(point.offset) + computeDrawnTextLift(*dimension, axisX());
   if (failed(computeRotatedTextPosition(*dimension, axisX(), offset, position))) return dimension->setDimjust(0);
   return dimension->setTextPosition(position);
 }

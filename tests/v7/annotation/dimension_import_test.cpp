@@ -111,6 +111,13 @@ TEST_F(V7Dimensions, ChainsAndStacksMakeOneDimensionForEachPoint) {
   }
 }
 
+TEST_F(V7Dimensions, AFreeTextWithASecondUnitStandsAboveItsLineAsAWhole) {
+  const std::vector<Dimension::Point> points{{{0, 0, 0}, kMetre}, {{5 * kMetre, 0, 0}, 0, kFree}};
+  const auto& both = convert<KyDbRotatedDimension>({.kind = 4, .points = points, .look = 0x0860});
+  constexpr double kSecondLine = 5.0 / 3 * 250 / 1e6;
+  EXPECT_NEAR(both.textPosition().y, both.dimensionLinePoint().y + kLift + kSecondLine / 2, 1e-6);
+}
+
 TEST_F(V7Dimensions, DimensionOfATurnedElementMeasuresAlongIt) {
   for (bool is3D : {false, true}) {
     Dimension written = length(0);
