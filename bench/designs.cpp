@@ -10,8 +10,10 @@
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dim_assoc.h"
 #include "platform/host/annotation/db_dimension.h"
+#include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
 #include "platform/host/geometry/ge.h"
 #include "platform/system/paths.h"
 
@@ -132,16 +134,55 @@ bool exportV8(Drawing& drawing, const KyString& path) {
   return succeeded(DGNExport(path.c_str(), {}, &drawing.database, nullptr, true));
 }
 
-bool writeTags(const KyString& path, int count) {
-  Drawing drawing;
+bool addDoors(Drawing& drawing, int count, KyDbObjectId storey = {}) {
   const KyDbObjectId block = drawing.addBlock(L"Door");
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{900, 0, 0}), block);
   drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), L"", L"NUMBER", L""), block);
   for (int i = 0; i < count; ++i) {
-    const KyDbObjectId door = drawing.add(std::make_unique<KyDbBlockReference>(place(i), block));
+    const KyDbObjectId door = drawing.add(std::make_unique<KyDbBlockReference>(place(i), block), storey);
     const KyDbOpened<KyDbAttribute> attribute(new KyDbAttribute(place(i), numbered(L"D", i), L"NUMBER"));
     if (failed(Drawing::write<KyDbBlockReference>(door)->appendAttribute(attribute.get()))) return false;
   }
+  return true;
+}
+
+bool writeTags(const KyString& path, int count) {
+  Drawing drawing;
+  return addDoors(drawing, count) && exportV8(drawing, path);
+}
+
+// All doors of a storey in one block, whose reference gets all their tags.
+bool writeStorey(const KyString& path, int count) {
+  Drawing drawing;
+  const KyDbObjectId storey = drawing.addBlock(L"Storey");
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), storey));
+  return addDoors(drawing, count, storey) && succeeded(DGNExport(path.c_str(), {}, &drawing.database, nullptr, false));
+}
+
+bool writeSheets(const KyString& path, int count) {
+  Drawing drawing;
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{900, 0, 0}));
+  for (int i = 0; i < count; ++i) {
+    KyDbObjectId layout, sheet;
+    if (failed(KyDbLayoutManager().createLayout(numbered(L"Sheet ", i), layout, sheet, &drawing.database)) ||
+        failed(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297)))
+      return false;
+    for (int view = 0; view < 2; ++view) drawing.add(std::make_unique<KyDbViewport>(), sheet);  // the sheet's own first
+  }
+  return exportV8(drawing, path);
+}
+
+// One hatch with an outline of so many edges.
+bool writeLake(const KyString& path, int count) {
+  std::vector<KyGePoint2d> shore;
+  for (int i = 0; i < count; ++i) {
+    const double angle = 2 * kPi * i / count, radius = 900 + i % 2;
+    shore.push_back({radius * std::cos(angle), radius * std::sin(angle)});
+  }
+  auto lake = std::make_unique<KyDbHatch>();
+  if (failed(lake->appendLoop(hatchloop::kExternal, shore, std::vector<double>(shore.size())))) return false;
+  Drawing drawing;
+  drawing.add(std::move(lake));
   return exportV8(drawing, path);
 }
 
@@ -185,6 +226,9 @@ constexpr BenchDesign kDesigns[] = {{"v7", false, 100000, writeV7Mix},
                                     {"fills", true, 10000, writeV8<addFilledShape>},
                                     {"hatches", true, 1000, writeV8<addHatch>},
                                     {"patterns", true, 1000, writeV8<addPattern>},
+                                    {"v7 storey", false, 4000, writeStorey},
+                                    {"sheets", true, 40, writeSheets, false},
+                                    {"lake", true, 10000, writeLake},
                                     {"dimensions", true, 10000, writeDimensions},
                                     {"references", true, 100, writeReferences<true>},
                                     {"v7 refs", false, 100, writeReferences<false>}};

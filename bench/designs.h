@@ -12,6 +12,7 @@ struct BenchDesign {
   bool isV8;
   int count;  // the smaller of the two that are measured; the other is ten times as many
   bool (*write)(const KyString& path, int count);
+  bool returnsAsV8 = isV8;  // else the drawing is exported into version 7
 };
 
 std::span<const BenchDesign> benchDesigns();

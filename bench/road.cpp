@@ -66,8 +66,9 @@ class OwnSupportFolder {
   KyString m_root = temporarySubfolder(L"bench");
 };
 
-bool travel(const KyString& path, const KyString& copy, bool isV8, Costs& costs) {
+bool travel(const KyString& path, bool isV8, Costs& costs) {
   const OwnSupportFolder support;
+  const KyString folder = temporarySubfolder(L"bench"), copy = folder + L"copy.dgn";
   const double bytesBefore = peakBytes();
   Watch watch;
   const DgnFileHandle file = DGNLoadFile(path, KyString(), 0x80000000, 1);
@@ -84,7 +85,7 @@ bool travel(const KyString& path, const KyString& copy, bool isV8, Costs& costs)
   const Status exported = DGNExport(copy.c_str(), MsDgnExportOptions(), &drawing, nullptr, isV8);
   costs[Exporting] = watch.microseconds();
 
-  deleteFile(copy);
+  deleteFolder(folder);
   if (failed(imported)) std::fprintf(stderr, "the import failed with status %u\n", statusNumber(imported));
   if (failed(exported)) std::fprintf(stderr, "the export failed with status %u\n", statusNumber(exported));
   return succeeded(imported) && succeeded(exported);
@@ -104,9 +105,9 @@ bool measure(const BenchDesign& design, int count) {
   void* shared = ::mmap(nullptr, sizeof(Runs), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) return false;
   Runs& runs = *new (shared) Runs;
-  const KyString folder = temporarySubfolder(L"bench"), path = folder + L"design.dgn", copy = folder + L"copy.dgn";
+  const KyString folder = temporarySubfolder(L"bench"), path = folder + L"design.dgn";
   bool isDone = runApart([&] { return design.write(path, count); });
-  for (Costs& costs : runs) isDone = isDone && runApart([&] { return travel(path, copy, design.isV8, costs); });
+  for (Costs& costs : runs) isDone = isDone && runApart([&] { return travel(path, design.returnsAsV8, costs); });
   if (isDone) printMedians(runs, design, count);
   deleteFolder(folder);
   ::munmap(shared, sizeof(Runs));

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <ctime>
 #include <cwchar>
 #include <filesystem>
 
@@ -104,27 +105,41 @@ std::string startFolder(const ParsedPath& path) {
   return std::string();
 }
 
-bool isPlain(std::string_view name) {
-  return std::ranges::all_of(name, [](char letter) { return static_cast<unsigned char>(letter) < 0x80; });
+using FolderNames = SystemState::FolderNames;
+
+FolderNames readNames(const std::string& folder) {
+  FolderNames names;
+  std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
+  while (const dirent* entry = entries ? readdir(entries.get()) : nullptr) {
+    const std::string_view name = entry->d_name;
+    const auto [known, isNew] = names.entries.try_emplace(KyString::fromUtf8(name), name);
+    if (!isNew && name < known->second) known->second = name;
+  }
+  return names;
 }
-char plainLower(char letter) { return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter; }
+
+// A folder is read once for many questions, and again when its time has changed. Some disks count that in steps of two
+// seconds, so what is read sooner after a change may miss the next one, and serves only the question at hand.
+const FolderNames& namesIn(const std::string& folder) {
+  constexpr std::int64_t kSecond = 1'000'000'000, kCoarsestStep = 2 * kSecond;
+  const auto nanoseconds = [](const timespec& time) { return time.tv_sec * kSecond + time.tv_nsec; };
+  struct stat status {};
+  timespec now{};
+  FolderNames& known = systemState().folderNames[folder];
+  if (::stat(folder.c_str(), &status) != 0) return known = {};
+  const std::int64_t changed = nanoseconds(status.st_mtim);
+  if (known.changed == changed) return known;
+  clock_gettime(CLOCK_REALTIME, &now);
+  known = readNames(folder);
+  if (nanoseconds(now) - changed > kCoarsestStep) known.changed = changed;
+  return known;
+}
 
 // The entry that is equal without regard to letter case; of several the first in byte order. Empty: there is none.
 std::string findEntry(const std::string& folder, const KyString& name) {
-  std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
-  std::string found;
-  if (!entries) return found;
-  const std::string wanted = name.toUtf8();
-  const bool isWantedPlain = isPlain(wanted);
-  const auto isEqual = [&](std::string_view candidate) {  // large folders are full of plain names
-    if (!isWantedPlain || !isPlain(candidate)) return KyString::fromUtf8(candidate).equalsNoCase(name);
-    return std::ranges::equal(candidate, wanted, {}, plainLower, plainLower);
-  };
-  while (const dirent* entry = readdir(entries.get())) {
-    std::string_view candidate = entry->d_name;
-    if ((found.empty() || candidate < found) && isEqual(candidate)) found = candidate;
-  }
-  return found;
+  const FolderNames& names = namesIn(folder);
+  const auto found = names.entries.find(name);
+  return found == names.entries.end() ? std::string() : found->second;
 }
 
 bool existsExactly(const std::string& path) {

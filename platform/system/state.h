@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <unordered_map>
 
 #include "platform/system/folders.h"
 #include "platform/system/network.h"
@@ -25,6 +26,12 @@ struct SystemState {
     ShareListing listing;
   };
 
+  struct FolderNames {
+    std::optional<std::int64_t> changed;  // nanoseconds since 1970; without it the folder is to be read again
+    // Of names that differ only in letter case the first in byte order.
+    std::unordered_map<KyString, std::string, KyStringNoCaseHash, KyStringNoCaseEqual> entries;
+  };
+
   SystemState() { drives['Z' - 'A'].folder = "/"; }
 
   std::array<Drive, 26> drives;
@@ -40,6 +47,7 @@ struct SystemState {
   int writeError = 0;                        // of the last write that the system refused
   std::array<int, 6> failingStorageCalls{};  // by StorageCall
   std::vector<std::string> createdFiles;
+  std::unordered_map<std::string, FolderNames> folderNames;  // by Linux path
 
   Drive* drive(wchar_t letter);  // null for what is no letter
 };

@@ -450,7 +450,7 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          plan.addBlock(L"Door 1,5");
          addLayers(plan, 1, L"A.WALL.");
        }),
-       "Names with signs that design files have other uses for were changed: 2 ("},
+       "Names with signs that the other format has other uses for were changed: 2 ("},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
          addDataOf(plan, addLine(plan), L"Tervix_E615D163-C9D7-11d3-839F-0060B0FB6B57", {1000, KyString(L"OWNER")});
        }),

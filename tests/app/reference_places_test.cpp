@@ -88,6 +88,22 @@ TEST_P(ReferencePlaces, AnImageKeepsItsOwnClipWithinAClippedBlock) {
   }
 }
 
+TEST_P(ReferencePlaces, WhatIsBoundFindsItsFiles) {
+  for (const char* name : {"plan", "site", "survey"}) std::filesystem::create_directory(folder() + "/" + name);
+  save(kOneLine, L"survey\\survey.dgn");
+  writeBitmap(path(L"site\\photo.bmp"), 20, 10);
+  Drawing site, plan;
+  const KyDbObjectId definition = addImage(site, path(L"site\\photo.bmp"))->definition();
+  (void)Drawing::write<KyDbRasterImageDef>(definition)->setSourceFileName(L"photo.bmp");  // the site has no folder yet
+  ASSERT_EQ(site.database.saveAs(path(L"site\\site.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan.database, path(L"site\\site.dwg"), L"site", block), Status::Ok);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1, 2, 0}, block));
+  addUnderlay(plan, L"..\\survey\\survey.dgn");
+  ASSERT_EQ(plan.database.saveAs(path(L"plan\\plan.dwg")), Status::Ok);
+  EXPECT_EQ(run("export plan/plan.dwg plan/plan.dgn --references bind " + std::string(isV8() ? "--v8" : "--v7")), "");
+}
+
 TEST_P(ReferencePlaces, AnUnderlayIsFoundWhenTheWholeProjectMoves) {
   for (const char* name : {"job", "job/plan", "job/survey"}) std::filesystem::create_directory(folder() + "/" + name);
   save(kOneLine, L"job\\survey\\survey.dgn");

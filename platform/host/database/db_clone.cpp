@@ -1,6 +1,10 @@
 #include "platform/host/database/db_clone.h"
 
 #include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_underlay.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -51,6 +55,22 @@ std::wstring looksOf(const KyDbBlockTableRecord& block) {
     looks += L'\n';
   }
   return looks;
+}
+
+// A relative name counts from the folder of the drawing that it stands in. Empty when it leads nowhere.
+KyString fileBeside(const KyDbDatabase& drawing, const KyString& name) {
+  KyString own;
+  if (!splitPath(name).drive.isEmpty() || name.startsWith(L"\\") || failed(drawing.getFilename(own))) return {};
+  const PathParts place = splitPath(fullPath(own));
+  const KyString path = place.drive + place.folder + name;
+  return fileExists(path) ? fullPath(path) : KyString();
+}
+
+template <class Definition>
+void keepFile(const KyDbObject& source, KyDbObject& copy) {
+  Definition* definition = Definition::cast(&copy);
+  const KyString path = definition ? fileBeside(*source.database(), definition->sourceFileName()) : KyString();
+  if (!path.isEmpty()) (void)definition->setSourceFileName(path);
 }
 
 }  // namespace
@@ -212,6 +232,8 @@ KyDbObjectId KyDbCloner::copyEntry(const KyDbObject& source, const KyDbDictionar
   if (!copy) return KyDbObjectId();
   m_copies[source.objectId()] = copy->objectId();
   if (auto* style = KyDbMlineStyle::cast(copy.get())) style->setName(name);
+  keepFile<KyDbRasterImageDef>(source, *copy);
+  keepFile<KyDbUnderlayDefinition>(source, *copy);
   copy->visitFields(*this);
   copyExtension(source, *copy);
   return copy->objectId();

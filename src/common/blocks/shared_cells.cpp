@@ -11,7 +11,6 @@
 std::uint16_t variantKey(std::uint16_t passedDown, std::uint16_t ownFlags) {
   using namespace celloverride;
   constexpr std::uint16_t kOfVariants = kLevel | kColor | kWeight | kLineStyle;
-  if (passedDown & kLineStyle) return kOfVariants | kSymbology;
   return passedDown | (ownFlags & kOfVariants);
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/geometry/geometry.h"
 #include "core/values/tolerance.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/geometry/ge.h"
 
@@ -131,3 +132,8 @@ Status createEllipseEdge(const MsArcGeometry& ellipse, const KyDbHatch& hatch, H
   template void appendStraightPieces(std::vector<KyGeLineSeg2d>&, std::span<const Point>, const KyGeVector3d&, bool);
 INSTANTIATE(KyGePoint2d)
 INSTANTIATE(KyGePoint3d)
+
+bool followsOutline(const KyDbHatch& hatch) {
+  const auto* owner = kydbPeek<KyDbBlockTableRecord>(hatch.ownerId());
+  return hatch.associative() && owner && !owner->name().startsWith(L"*D");
+}

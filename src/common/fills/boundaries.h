@@ -30,3 +30,6 @@ void appendArcPieces(std::vector<KyGeLineSeg2d>& pieces, const MsArcGeometry& ar
 [[nodiscard]] Status createEllipseEdge(const MsArcGeometry& ellipse, const KyDbHatch& hatch, HatchEdge& edge);
 
 [[nodiscard]] Status setHatchElevation(KyDbHatch& hatch, const KyGePoint3d& point);  // through a point in UORs
+
+// False for the arrowheads in the picture of a dimension, which are drawn anew: nobody tied them to an outline.
+bool followsOutline(const KyDbHatch& hatch);

@@ -6,6 +6,7 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_underlay.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -52,25 +53,38 @@ Status fixReferencePaths(KyDbDatabase& copy, const KyString& sourceFileName) {
   return Status::Ok;
 }
 
-Status fixImagePaths(KyDbDatabase& copy, const KyString& sourceFileName) {
-  const KyDbObjectId images = KyDbRasterImageDef::imageDictionary(&copy);
-  if (images.isNull()) return Status::Ok;
-  const KyDbOpened<KyDbDictionary> dictionary(images, OpenMode::Read);
+// An image or an underlay that cannot be loaded is exported by its name alone.
+void load(KyDbRasterImageDef& image) { (void)image.loadImage(); }
+void load(KyDbDgnDefinition& underlay) { (void)underlay.load({}); }
+
+template <class Definition>
+Status fixDefinitionPaths(KyDbObjectId dictionaryId, const KyString& sourceFileName) {
+  if (dictionaryId.isNull()) return Status::Ok;
+  const KyDbOpened<KyDbDictionary> dictionary(dictionaryId, OpenMode::Read);
   if (!dictionary) return dictionary.status();
   for (const KyDbDictionary::Entry& entry : dictionary->entries()) {
-    const KyDbOpened<KyDbRasterImageDef> image(entry.id, OpenMode::Write);
-    if (!image) continue;
-    const KyString found = findFromSource(image->sourceFileName(), sourceFileName);
+    const KyDbOpened<Definition> definition(entry.id, OpenMode::Write);
+    if (!definition) continue;
+    const KyString found = findFromSource(definition->sourceFileName(), sourceFileName);
     if (found.isEmpty()) continue;
-    if (Status status = image->setSourceFileName(found); failed(status)) return status;
-    (void)image->loadImage();  // an image that cannot be read is exported by its name alone
+    if (Status status = definition->setSourceFileName(found); failed(status)) return status;
+    load(*definition);
   }
   return Status::Ok;
+}
+
+KyDbObjectId underlayDictionary(const KyDbDatabase& drawing) {
+  const KyDbOpened<KyDbDictionary> named(drawing.namedObjectsId(), OpenMode::Read);
+  KyDbObjectId id;
+  if (named) (void)named->getAt(KyDbUnderlayDefinition::dictionaryKey(KyDbDgnDefinition::desc()), id);  // or null
+  return id;
 }
 
 }  // namespace
 
 Status fixCopyReferencePaths(KyDbDatabase& copy, const KyString& sourceFileName) {
   if (Status status = fixReferencePaths(copy, sourceFileName); failed(status)) return status;
-  return fixImagePaths(copy, sourceFileName);
+  const Status status =
+      fixDefinitionPaths<KyDbRasterImageDef>(KyDbRasterImageDef::imageDictionary(&copy), sourceFileName);
+  return failed(status) ? status : fixDefinitionPaths<KyDbDgnDefinition>(underlayDictionary(copy), sourceFileName);
 }

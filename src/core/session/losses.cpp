@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/session/module_state.h"
+#include "core/values/names.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/runtime/rx.h"
 #include "platform/system/code_pages.h"
@@ -74,7 +75,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::GradientFill, L"Gradients became fills of one colour", L"Version 8 keeps them."},
     {MsLoss::HatchTie, L"Hatches no longer follow their outlines", nullptr},
     {MsLoss::ChangedName, L"Names that version 7 cannot hold were changed", L"Version 8 keeps most names."},
-    {MsLoss::AdaptedName, L"Names with signs that design files have other uses for were changed", nullptr},
+    {MsLoss::AdaptedName, L"Names with signs that the other format has other uses for were changed", nullptr},
     {MsLoss::SharedLevel, L"Layers share a level with another one, since version 7 has only 63",
      L"Version 8 keeps them apart."},
     {MsLoss::LayerSetting, L"Layers that were locked or not plotted are so no more", L"Version 8 keeps that."},
@@ -137,6 +138,12 @@ void recordLoss(MsLoss kind, const KyDbObject& object) {
 }
 
 void recordLossOnce(MsLoss kind, const KyString& name) { moduleState().losses.addOnce(kind, name); }
+
+void recordAdaptedName(const KyString& name, const MsNameRules& rules) {
+  MsNameRegistry noOthers;
+  const KyString wanted = name.trimmed();
+  if (!wanted.isEmpty() && makeUniqueName(wanted, rules, noOthers) != wanted) recordLossOnce(MsLoss::AdaptedName, name);
+}
 
 void recordLostLetters(const KyString& text) {
   if (!fitsCodePage(text)) recordLoss(MsLoss::LostLetters, text.left(kLongestTextTold));

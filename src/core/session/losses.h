@@ -8,6 +8,7 @@
 #include "platform/host/runtime/ky_string.h"
 
 class KyDbObject;
+struct MsNameRules;
 
 // Each has its text in losses.cpp, in the same order.
 enum class MsLoss : std::uint8_t {
@@ -56,7 +57,7 @@ enum class MsLoss : std::uint8_t {
   GradientFill,      // became a fill of one colour
   HatchTie,          // it no longer follows its outline
   ChangedName,       // of a layer, a line style or a file
-  AdaptedName,       // of a layer, a block, a layout, a group, a view or a coordinate system in version 8
+  AdaptedName,       // one that a user knows, with signs that the other format does not take
   SharedLevel,       // of a layer that has no level of its own
   LayerSetting,      // a lock, or that a layer isn't plotted
   LineStyleDashes,   // of an entity, whose line style is only a name
@@ -96,4 +97,6 @@ enum class MsLoss : std::uint8_t {
 void recordLoss(MsLoss kind, const KyString& name = {}, std::uint32_t count = 1);
 void recordLoss(MsLoss kind, const KyDbObject& object);  // by its class
 void recordLossOnce(MsLoss kind, const KyString& name);  // the name counts once, in any letter case
+// When the rules of the side that gets the name don't take it as it is; a number behind one that is taken is no loss.
+void recordAdaptedName(const KyString& name, const MsNameRules& rules);
 void recordLostLetters(const KyString& text);  // for what version 7 files hold; nothing when its code page has them all

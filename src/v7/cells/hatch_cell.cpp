@@ -1,5 +1,6 @@
 // Hatches, which design files do not have: a solid one becomes filled shapes, each with its holes in a cell of its own,
 // and comes back from them; a pattern becomes its lines.
+#include "common/fills/boundaries.h"
 #include "common/fills/hatch_islands.h"
 #include "core/session/losses.h"
 #include "core/values/colors.h"
@@ -82,8 +83,7 @@ Status MsV7Cell::fromDwgHatch(const KyDbHatch& hatch, bool& handled) {
   }
   m_name = kHatchName + hatch.patternName();
   if (!hatch.isSolidFill() && !hatch.isGradient()) return addPatternLines(hatch, handled);
-  const bool isPart = hatch.objectId().isNull();  // such as an arrowhead
-  if (hatch.associative() && !isPart) recordLoss(MsLoss::HatchTie);
+  if (followsOutline(hatch)) recordLoss(MsLoss::HatchTie);
   return addSolidLoops(hatch, handled);
 }
 

@@ -147,6 +147,11 @@ bool isStraightExport(const KyDbEntity& entity) {
   return !endless && isExportConversion() && isStraightLineEntity(&entity);
 }
 
+bool isHidden(const KyDbEntity& entity) {
+  const auto* image = KyDbRasterImage::cast(&entity);
+  return entity.visibility() == Visibility::Invisible || (image && !image->displayOption(ImageOption::Show));
+}
+
 template <class... Kinds>
 bool hasThickness(const KyDbObject& object) {
   return (... || (Kinds::cast(&object) && std::abs(static_cast<const Kinds&>(object).thickness()) > kTiny));
@@ -157,7 +162,7 @@ bool hasThickness(const KyDbObject& object) {
 std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
   if (const KyDbEntity* entity = KyDbEntity::cast(&object)) {
     if (!isExportableEntity(*entity)) return kNone;
-    if (entity->visibility() == Visibility::Invisible) {  // only an attachment can be there without showing
+    if (isHidden(*entity)) {  // only an attachment can be there without showing
       const auto* reference = KyDbBlockReference::cast(entity);
       return reference && elementTypeOf(*reference) == dgntype::kReference ? kReference : kNone;
     }
@@ -171,8 +176,8 @@ std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
 }
 
 void recordLostV7Entity(const KyDbEntity& entity) {
-  const bool isHidden = entity.visibility() == Visibility::Invisible && entity.isA() != KyDbViewport::desc();
-  if (isHidden && isExportableEntity(entity)) return recordLoss(MsLoss::InvisibleEntity, entity);
+  if (isHidden(entity) && entity.isA() != KyDbViewport::desc() && isExportableEntity(entity))
+    return recordLoss(MsLoss::InvisibleEntity, entity);
   recordLostEntity(entity);
 }
 

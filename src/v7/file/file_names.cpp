@@ -94,8 +94,9 @@ const KyString& MsV7Database::tagNameOf(const KyString& attributeTag) {
 
 KyString MsV7Database::makeLayerName(const KyString& name, NameSide side) {
   static const MsNameRules toHost = hostNameRules(255), toV7 = plainRules(16);
-  return side == NameSide::V7 ? makeUniqueName(toCodePageLetters(name), toV7, namesOf(MsV7NameKind::V7Level))
-                              : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostLayer));
+  if (side == NameSide::V7) return makeUniqueName(toCodePageLetters(name), toV7, namesOf(MsV7NameKind::V7Level));
+  recordAdaptedName(name, toHost);
+  return makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostLayer));
 }
 
 KyString MsV7Database::makeTextStyleName(const KyString& name, NameSide side) {  // V7 files have no such styles

@@ -1,5 +1,6 @@
 // Cells that stand for a filled area: a solid with its holes, a cell with a fill of its own, and the associative region
 // that follows other elements. In a drawing they are hatches.
+#include "common/fills/boundaries.h"
 #include "core/session/losses.h"
 #include "core/values/units.h"
 #include "platform/dgn/element/cells.h"
@@ -230,7 +231,7 @@ Status MsCell::resolveDependencies() {
   KyDbObjectId hatchId;
   if (!file->findDwgIdForElement(getElementId(), hatchId)) return Status::Ok;
   const KyDbOpened<KyDbHatch> hatch(hatchId, OpenMode::Read);
-  if (!hatch || !hatch->associative()) return Status::Ok;
+  if (!hatch || !followsOutline(*hatch)) return Status::Ok;
   KyDbObjectIdArray followed;
   if (Status status = hatch->getAssocObjIds(followed); failed(status)) return status;
   std::vector<std::uint64_t> roots;

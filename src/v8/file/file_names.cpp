@@ -73,10 +73,12 @@ std::optional<MsNameKind> kindOf(HostSymbol symbol) {
 
 KyString anonymousName(std::uint32_t number) { return KyString().format(L"Anonym%d", static_cast<int>(number)); }
 
-// Those that a user knows by name. "*" begins the names that the host gives.
-bool isUsersName(MsNameKind kind, const KyString& name) {
+// Those that a user knows by name. "*" begins the names that the host gives, and an import makes some for the blocks of
+// references.
+bool isUsersName(MsNameKind kind, NameSide side, const KyString& name) {
   using enum MsNameKind;
-  const bool isKnown = kind == Layer || kind == Layout || kind == Group || kind == Block || kind == View || kind == Ucs;
+  const bool isKnown = kind == Layer || kind == Layout || kind == Group || (kind == Block && side == NameSide::Dgn) ||
+                       kind == View || kind == Ucs || kind == DimStyle;
   return isKnown && !name.isEmpty() && name.view().front() != L'*';
 }
 
@@ -94,10 +96,7 @@ MsNameRegistry& MsDatabase::namesOf(MsNameKind kind, NameSide side) {
 
 KyString MsDatabase::legalize(MsNameKind kind, const KyString& name, NameSide side) {
   const KyString legal = makeUniqueName(name, rulesOf(kind, side), namesOf(kind, side));
-  if (side == NameSide::Dgn && legal != name && isUsersName(kind, name)) {
-    MsNameRegistry noOthers;  // a number behind a name that is taken is no loss
-    if (makeUniqueName(name, rulesOf(kind, side), noOthers) != name) recordLossOnce(MsLoss::AdaptedName, name);
-  }
+  if (legal != name && isUsersName(kind, side, name)) recordAdaptedName(name, rulesOf(kind, side));
   return legal;
 }
 

@@ -61,6 +61,27 @@ TEST_F(PathsTest, OfEqualNamesTheExactOneThenTheFirstCounts) {
   EXPECT_EQ(linux(L"D:\\site\\PLAN.DGN"), "/cad/site/Plan.dgn");
 }
 
+// Nobody sees a folder being read, but what appears in it without a change of its time is only found by reading again.
+TEST_F(PathsTest, AQuietFolderIsReadOnceUntilItsTimeChanges) {
+  const std::string site = folder() + "/cad/site";
+  const auto anHourAgo = fs::file_time_type::clock::now() - std::chrono::hours(1);
+  fs::last_write_time(site, anHourAgo);
+  EXPECT_EQ(linux(L"D:\\site\\ROAD.DGN"), "/cad/site/ROAD.DGN");  // there is none
+  writeFile(L"cad/site/Road.dgn", "");
+  fs::last_write_time(site, anHourAgo);
+  EXPECT_EQ(linux(L"D:\\site\\ROAD.DGN"), "/cad/site/ROAD.DGN");
+
+  fs::last_write_time(site, anHourAgo + std::chrono::seconds(1));
+  EXPECT_EQ(linux(L"D:\\site\\ROAD.DGN"), "/cad/site/Road.dgn");
+
+  const auto justNow = fs::file_time_type::clock::now();  // on a disk that counts in long steps
+  fs::last_write_time(site, justNow);
+  EXPECT_EQ(linux(L"D:\\site\\BRIDGE.DGN"), "/cad/site/BRIDGE.DGN");
+  writeFile(L"cad/site/Bridge.dgn", "");
+  fs::last_write_time(site, justNow);
+  EXPECT_EQ(linux(L"D:\\site\\BRIDGE.DGN"), "/cad/site/Bridge.dgn");
+}
+
 TEST_F(PathsTest, RelativePathsStartInTheWorkingFolder) {
   fs::path before = fs::current_path();
   fs::current_path(folder() + "/cad/site");

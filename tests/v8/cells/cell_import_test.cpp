@@ -99,7 +99,7 @@ TEST_F(V8Cells, ComponentsTakeFromTheInstanceWhatItsFlagsSay) {
     EXPECT_EQ(part.layerName(), (flag & 0x01) != 0 ? L"0" : L"Walls") << flag;
   };
   for (std::size_t i = 0; i < std::size(flags); ++i) expectOverrides(reference(i), flags[i]);
-  expectOverrides(onlyOf<KyDbBlockReference>(entitiesOf(reference(7).block())), 0x3B);
+  expectOverrides(onlyOf<KyDbBlockReference>(entitiesOf(reference(7).block())), 0x20);
 }
 
 TEST_F(V8Cells, AClipCountsOnlyWithAllItsPoints) {
