@@ -47,7 +47,10 @@ std::optional<double> parameterOn(const KyDbEntity* entity, const KyDbOsnapPoint
   const KyDbCurve* curve = KyDbCurve::cast(entity);
   const KyGePoint3d point = KyGePoint3d(reference.point()).transformBy(pathTransform(reference.mainPath()).inverse());
   if (const KyDbPolyline* outline = KyDbPolyline::cast(entity)) {
-    if (const std::optional<double> found = parameterOnEdge(*outline, edge, point)) return found;
+    constexpr int kNumbers = 256;  // a design keeps one byte of the edge's number
+    for (int named = edge; named <= outline->numVerts(); named += kNumbers) {
+      if (const std::optional<double> found = parameterOnEdge(*outline, named, point)) return found;
+    }
   }
   double parameter = 0.0;
   if (!curve || failed(curve->getParamAtPoint(point, parameter))) return std::nullopt;
