@@ -8,6 +8,7 @@
 #include "host.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/runtime/rx.h"
+#include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/paths.h"
 #include "settings.h"
@@ -173,6 +174,8 @@ void exportDrawing(const Arguments& arguments) {
     if (const std::string entity = printed.substr(printed.rfind('\n') + 1); !entity.empty())
       throw Failure(source + ": " + entity + " (status " + std::to_string(statusNumber(status)) + ")");
   }
-  require(status, target);
+  // Version 8 says of a full disk only that the file cannot be written; the system has said why.
+  const bool isRefused = status == Status::FileNotFound && !whyWriteFailed().empty();
+  require(isRefused ? Status::WriteFailed : status, target);
   std::fputs(unitNote.c_str(), stderr);
 }

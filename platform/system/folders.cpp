@@ -29,6 +29,11 @@ KyString folderPath(SystemFolder folder) {
 
 }  // namespace
 
+bool isFolder(const KyString& path) {
+  std::error_code error;
+  return fs::is_directory(toLinuxPath(path), error);
+}
+
 void setFolder(SystemFolder folder, const KyString& path) {
   systemState().folders[static_cast<std::size_t>(folder)] = path;
 }

@@ -1,9 +1,11 @@
-// Folders with a meaning.
+// Folders: what is one, and those with a meaning.
 #pragma once
 
 #include <cstdint>
 
 #include "platform/host/runtime/ky_string.h"
+
+bool isFolder(const KyString& path);  // links are followed
 
 enum class SystemFolder : std::uint8_t { Module, Temporary, Documents };
 void setFolder(SystemFolder folder, const KyString& path);  // empty: not available

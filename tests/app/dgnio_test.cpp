@@ -177,6 +177,18 @@ TEST_F(Dgnio, TakesBackWhatItHasBegunWhenItIsStopped) {
   EXPECT_GT(stopped, 0);
 }
 
+TEST_F(Dgnio, WritesWhereALinkLeadsAlsoWhenNoFileIsThereYet) {
+  namespace fs = std::filesystem;
+  ASSERT_EQ(run("import plan.dgn plan.dwg"), std::pair(0, std::string()));
+  fs::create_directory(folder() + "/real");
+  for (const std::string version : {"v7", "v8"}) {
+    fs::create_symlink("real/" + version + ".dgn", folder() + "/" + version + ".dgn");
+    EXPECT_EQ(run("export plan.dwg " + version + ".dgn --" + version), std::pair(0, std::string()));
+    EXPECT_TRUE(fs::is_symlink(folder() + "/" + version + ".dgn"));
+    EXPECT_EQ(run("scan real/" + version + ".dgn").second.find("elements to convert: yes"), 0u) << version;
+  }
+}
+
 TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   writeFile(L"picture.png", std::string(4000, 'p'));
   writeFile(L"picture.dwg", std::string(4000, '\0'));

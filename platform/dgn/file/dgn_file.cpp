@@ -7,6 +7,7 @@
 #include "platform/dgn/file/design_stream.h"
 #include "platform/dgn/file/library_host.h"
 #include "platform/system/compound_file.h"
+#include "platform/system/folders.h"
 #include "platform/system/paths.h"
 #include "platform/system/property_sets.h"
 
@@ -71,8 +72,7 @@ DgnLibraryStatus save(DgnFile& file, const std::shared_ptr<IStorage>& container,
 }  // namespace
 
 std::shared_ptr<DgnDocument> DgnDocument::CreateForLocalFile(const KyString& path) {
-  bool isFolder = !longPath(path).isEmpty() && !fileExists(path);
-  if (path.isEmpty() || isFolder) return nullptr;
+  if (path.isEmpty() || isFolder(path)) return nullptr;
   auto document = std::make_shared<DgnDocument>();
   document->m_path = path;
   return document;
