@@ -50,6 +50,11 @@ TEST(FragmentLayout, StackTableKnowsKindAndAlignment) {
   EXPECT_TRUE(stacks.stacks()[1].hasDenominator);
   EXPECT_EQ(stacks.stacks()[2].kind, MsTextStackTable::Kind::Bar);
   EXPECT_EQ(stacks.getAlignment(9), Alignment::Center);
+  for (auto [separators, kind] : {std::pair{MsTextStackTable::Separators::V7, MsTextStackTable::Kind::Bar},
+                                  {MsTextStackTable::Separators::V8, MsTextStackTable::Kind::NoBar}}) {
+    stacks.parse(L"\\S1~2;", separators);
+    EXPECT_TRUE(stacks.hasKind(kind));
+  }
 }
 
 TEST(FragmentLayout, WhatFollowsAFractionMovesAlongItsLine) {

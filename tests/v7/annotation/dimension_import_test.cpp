@@ -21,8 +21,9 @@ using v7words::Words;
 
 namespace {
 
-constexpr int kFree = 0x0800, kCentred = 0x0880, kMetre = 1000000;  // UORs
-constexpr double kLift = (100 + 250 / 2) / 1e6;                     // gap and half a text height
+constexpr int kFree = 0x0800, kCentred = 0x0880, kWithoutExtension = 0x0010;
+constexpr int kMetre = 1000000;                  // UORs
+constexpr double kLift = (100 + 250 / 2) / 1e6;  // gap and half a text height
 
 class V7Dimensions : public V7Import {
  protected:
@@ -91,10 +92,10 @@ TEST_F(V7Dimensions, EveryKindBecomesItsHostDimension) {
 
 TEST_F(V7Dimensions, ChainsAndStacksMakeOneDimensionForEachPoint) {
   const std::vector<Dimension::Point> points{
-      {{0, 0, 0}, -kMetre}, {{2 * kMetre, 0, 0}, 0, kCentred}, {{5 * kMetre, 0, 0}, 0, kFree}};
+      {{0, 0, 0}, -kMetre, kFree | kWithoutExtension}, {metres(2, 0), 0, kCentred}, {metres(5, 0), 0, kFree}};
   for (bool is3D : {false, true}) {
     for (bool isStacked : {false, true}) {
-      Dimension written{.kind = 4, .points = points, .is3D = is3D, .look = 0x0020};
+      Dimension written{.kind = 4, .points = points, .is3D = is3D, .look = 0x0022};
       written.sizes[7] = kMetre / 2;
       if (isStacked) written.terminators |= 0x8000;
       const auto& first = convert<KyDbRotatedDimension>(written);
@@ -103,6 +104,11 @@ TEST_F(V7Dimensions, ChainsAndStacksMakeOneDimensionForEachPoint) {
       EXPECT_NEAR(first.measurement(), 2.0, 1e-6);
       EXPECT_NEAR(second.measurement(), isStacked ? 5.0 : 3.0, 1e-6);
       EXPECT_TRUE(isNear(second.dimensionLinePoint(), {0, isStacked ? -1.5 : -1.0, 0}, 1e-6));
+      for (const KyDbRotatedDimension* dimension : {&first, &second}) {
+        EXPECT_EQ(dimension->dimse1(), isNear(dimension->firstExtensionPoint(), {0, 0, 0}));
+        EXPECT_EQ(dimension->dimse2(), isNear(dimension->secondExtensionPoint(), {0, 0, 0}));
+        EXPECT_LT(dimension->dimgap(), 0);  // a frame around the text
+      }
       // A free text begins where the dimension line does, and stands above it.
       EXPECT_TRUE(second.hasOwnTextPosition());
       EXPECT_GT(second.textPosition().x, isStacked ? 0.0 : 2.0);

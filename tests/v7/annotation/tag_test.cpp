@@ -359,6 +359,8 @@ TEST_F(V7Attributes, OfEveryKindStayAttributes) {
     ASSERT_GE(all.size(), 2u);
     EXPECT_EQ(attributesOf(all[1]), "KIND=steel (PRICE=120) NOTE=opens NOTE=inwards");
   }
+  ASSERT_EQ(drawing.database.setAttmode(2), Status::Ok);  // the drawing shows them all
+  EXPECT_EQ(attributesOf(comeBack(Dimension::In2D).at(1)), "KIND=steel PRICE=120 NOTE=opens NOTE=inwards");
 }
 
 TEST_F(V7Tags, LongNamesKeepTheEndThatTellsThemApart) {

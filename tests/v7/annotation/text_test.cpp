@@ -118,6 +118,27 @@ TEST_F(V7Texts, ComeBackWithEveryAlignmentAndMirror) {
   }
 }
 
+TEST_F(V7Texts, TextsInAMirroredStyleComeBackMirrored) {
+  for (int mirrored : {1, 2}) {
+    auto record = std::make_unique<KyDbTextStyleTableRecord>();
+    (void)record->setName(L"mirrored" + std::to_wstring(mirrored));
+    record->setIsBackward(mirrored & 1), record->setIsUpsideDown(mirrored & 2);
+    const KyDbObjectId style =
+        Drawing::write<KyDbTextStyleTable>(drawing.database.symbolTableId(SymbolTable::TextStyle))
+            ->add(std::move(record))
+            ->objectId();
+    drawing.add(std::make_unique<KyDbText>(KyGePoint3d{3, 4, 0}, L"ABCD", style));
+  }
+  for (Dimension dimension : kBoth) {
+    const auto texts = textsBack(dimension);
+    ASSERT_EQ(texts.size(), 2u);
+    for (std::size_t i : {0, 1}) {
+      EXPECT_EQ(texts[i]->isMirroredInX(), i == 0);
+      EXPECT_EQ(texts[i]->isMirroredInY(), i == 1);
+    }
+  }
+}
+
 TEST_F(V7Texts, TiltedTextsKeepTheirPlane) {
   for (const KyGeVector3d& normal : {KyGeVector3d{1, 0, 0}, {0, -1, 0}, {1, 2, 3}, {-1, 1, -0.5}, {0, 0, -1}}) {
     auto text = std::make_unique<KyDbText>(KyGePoint3d{1, 2, 3}, L"tilted", KyDbObjectId(), 1.5, 0.7);

@@ -127,12 +127,16 @@ TEST_F(V8Tags, AnAttributeTakesTheDefinitionOfItsTagElseThatOfItsPlace) {
   const KyDbObjectId id = placeBlock(drawing, door, {});
   for (const KyString tag : {L"B", L"RENAMED", L"STRAY"}) {
     auto attribute = std::make_unique<KyDbAttribute>(KyGePoint3d(), tag.toLower(), tag);
+    attribute->setInvisible(tag == L"B");
     ASSERT_EQ(Drawing::write<KyDbBlockReference>(id)->appendAttribute(attribute.get()), Status::Ok);
     (void)attribute.release()->close();
   }
-  EXPECT_EQ(attributesOf(comeBack().at(0)), "B=b B=renamed STRAY=stray");
-  ASSERT_EQ(drawing.database.setAttmode(0), Status::Ok);
-  EXPECT_EQ(attributesOf(comeBack().at(0)), "(B=b) (B=renamed) (STRAY=stray)");
+  for (const auto& [attmode, attributes] : {std::pair{0, "(B=b) (B=renamed) (STRAY=stray)"},
+                                            {1, "(B=b) B=renamed STRAY=stray"},
+                                            {2, "B=b B=renamed STRAY=stray"}}) {
+    ASSERT_EQ(drawing.database.setAttmode(attmode), Status::Ok);
+    EXPECT_EQ(attributesOf(comeBack().at(0)), attributes);
+  }
 }
 
 TEST_F(V8Tags, AttributeDefinitionsComeBackAsTheyWere) {

@@ -30,11 +30,13 @@ void addLetters(const KyDbMTextFragment& piece, bool isVertical, std::vector<Let
 }
 
 KyDbMTextFragment asFragment(const KyDbText& text, const KyGiTextStyle& style) {
+  const bool isBackward = text.isMirroredInX() || style.isBackward();
+  const bool isUpsideDown = text.isMirroredInY() || style.isUpsideDown();
   const MsPlainText plain = convertDwgFormatCodes(convertUnicodeCodes(text.textString()));
   KyDbMTextFragment piece;
   piece.location = text.position();
-  piece.normal = KyGeVector3d(text.normal()) * (text.isMirroredInX() != text.isMirroredInY() ? -1.0 : 1.0);
-  piece.direction = directionInPlane(text.normal(), text.rotation()) * (text.isMirroredInX() ? -1.0 : 1.0);
+  piece.normal = KyGeVector3d(text.normal()) * (isBackward != isUpsideDown ? -1.0 : 1.0);
+  piece.direction = directionInPlane(text.normal(), text.rotation()) * (isBackward ? -1.0 : 1.0);
   piece.text = plain.text;
   piece.fontName = style.fileName();
   int unused;
@@ -180,7 +182,10 @@ TEST_P(V8TextTrips, LinesSlantedAndMirrored) {
       text->setColor(KyCmColor::fromIndex(3));
     }
   }
-  if (GetParam()) (void)line(L"from behind")->setNormal({0, 0, -1});
+  for (bool isMirrored : {false, true}) {
+    const KyDbOpened<KyDbText> text = line(L"from behind");
+    text->setNormal({0, 0, -1}), (void)text->mirrorInX(isMirrored);
+  }
   secondWay = Dimension::In3D;  // what was mirrored is seen from behind by then
 }
 
@@ -197,6 +202,16 @@ TEST_P(V8TextTrips, LinesInStylesOfTheirOwn) {
     text->setFlowDirection(TextFlow::ByStyle);
     turn(*text, 0.4);
   }
+}
+
+TEST_P(V8TextTrips, LinesInMirroredStyles) {
+  for (int mirrored = 1; mirrored < 4; ++mirrored) {
+    const KyDbObjectId style = addStyle(L"Mirrored" + std::to_wstring(mirrored), [=](KyDbTextStyleTableRecord& made) {
+      made.setIsBackward(mirrored & 1), made.setIsUpsideDown(mirrored & 2);
+    });
+    for (const wchar_t* text : {L"Ab c", L"%%uAb%%u %%uc"}) turn(*line(text, style), 0.4);
+  }
+  secondWay = Dimension::In3D;
 }
 
 TEST_P(V8TextTrips, LettersArriveAsTyped) {

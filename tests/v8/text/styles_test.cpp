@@ -111,6 +111,8 @@ TEST_F(V8Styles, ComeBackAsTheyWere) {
   EXPECT_EQ(typefaceOf(*styleBack(L"Typeface")), L"ISOCPEUR");
   EXPECT_NEAR(styleBack(L"Typeface")->xScale(), 0.8, 1e-9);
   EXPECT_EQ(styleBack(L"Typeface")->textSize(), 0.0);
+  const auto inDesign = DgnTextStyle::GetByName(L"First", V8Design::open(target()).file());
+  EXPECT_TRUE(inDesign->GetBool(TextStyleProperty::Italic));  // there only italic letters lean
 }
 
 TEST_F(V8Styles, TextsWithoutOneShareThatOfTheirFontAndDirection) {
