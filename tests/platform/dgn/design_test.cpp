@@ -92,6 +92,20 @@ TEST_F(DgnDesign, ElementsKeepIdsLinkagesAndTheirPlaceInCells) {
   EXPECT_GT(more.add(more.line({}, {})), cell + 2);
 }
 
+TEST_F(DgnDesign, SplinesOfAFlatDesignLieInItsPlane) {
+  MSInterpolationCurve interpolated;
+  MSBsplineCurve spline;
+  interpolated.fitPoints = spline.poles = {{0, 0, 7}, {10, 20, 7}, {30, 0, -7}};
+  for (const bool is3d : {false, true}) {
+    EditElementHandle through, poles;
+    ASSERT_TRUE(succeeded(BSplineCurveHandler::CreateBSplineCurveElement(through, interpolated, is3d, design.model())));
+    ASSERT_TRUE(succeeded(BSplineCurveHandler::CreateBSplineCurveElement(poles, spline, is3d, design.model())));
+    const KyGePoint3d last{30, 0, is3d ? -7.0 : 0.0};
+    EXPECT_EQ(ICurvePathQuery::ElementToCurveVector(through)->front()->GetInterpolationCurveCP()->fitPoints[2], last);
+    EXPECT_EQ(ICurvePathQuery::ElementToCurveVector(poles)->front()->GetBsplineCurveCP()->poles[2], last);
+  }
+}
+
 TEST_F(DgnDesign, RangesFollowArcsAndDefinitionsThatComeLater) {
   design.add(design.arc({0, 0, 0}, 99.5, kPi * 3 / 4, -kPi / 2));
   design.add(design.sharedCell(L"Tree", {1000, 0, 0}, rotMatrix::FromColumns({0, 2, 0}, {-2, 0, 0}, {0, 0, 1})));
@@ -99,6 +113,35 @@ TEST_F(DgnDesign, RangesFollowArcsAndDefinitionsThatComeLater) {
   const V8Design back = reopened();
   EXPECT_EQ(flatRange(back.elements()[0]), (std::array<std::int64_t, 4>{-71, 70, 71, 100}));
   EXPECT_EQ(flatRange(back.elements()[1]), (std::array<std::int64_t, 4>{990, 0, 1000, 20}));
+}
+
+TEST_F(DgnDesign, TheRangeOfAModelLeavesOutDeletedElements) {
+  design.add(design.line({0, 0, 0}, {10, 5, 0}));
+  design.add(design.line({-700, 0, 0}, {900, 800, 0}));
+  KyGePoint3d low, high;
+  ASSERT_TRUE(design.model()->GetRange(low, high));
+  EXPECT_EQ(high, (KyGePoint3d{900, 800, 0}));
+  design.elements()[1].GetElementRef()->data.flags |= DgnElementData::kDeleted;
+  ASSERT_TRUE(design.model()->GetRange(low, high));
+  EXPECT_EQ(low, KyGePoint3d());
+  EXPECT_EQ(high, (KyGePoint3d{10, 5, 0}));
+}
+
+TEST_F(DgnDesign, ASheetCountsAsTheModelThatItIsMadeFrom) {
+  ModelInfo info = design.model()->GetModelInfo();
+  info.globalOrigin = {1, 2, 3};
+  info.uorPerStorage = 8000;
+  info.masterUnit = {1, 1, 10000, 3048, L"ft"};
+  info.subUnit = {1, 1, 10000, 254, L"in"};
+  info.storageUnit = info.subUnit;
+  ASSERT_EQ(design.model()->SetModelInfo(info), DgnLibraryStatus::Ok);
+  const ModelInfo& sheet = design.addModel(L"Sheet", DgnModelType::Sheet).GetModelInfo();
+  EXPECT_EQ(sheet.globalOrigin, info.globalOrigin);
+  EXPECT_EQ(sheet.uorPerStorage, info.uorPerStorage);
+  EXPECT_EQ(sheet.masterUnit, info.masterUnit);
+  EXPECT_EQ(sheet.subUnit, info.subUnit);
+  EXPECT_EQ(sheet.storageUnit, info.storageUnit);
+  EXPECT_EQ(sheet.sheet.value().units, info.masterUnit);
 }
 
 TEST_F(DgnDesign, AMirroredCellSplitsIntoARotationAndAScale) {

@@ -162,6 +162,21 @@ TEST(Dimension, ItsBlockHoldsWhatItShows) {
   EXPECT_EQ(BlockContents(block).text->contentsText(), L"12.00");
 }
 
+TEST(Dimension, ExtensionLinesOfFixedLengthReachNoFurtherDown) {
+  const std::unique_ptr<KyDbRotatedDimension> dimension = tenLong();
+  dimension->setDimfxlenOn(true);
+  dimension->setDimfxlen(2.0);
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  ASSERT_EQ(dimension->explode(parts), Status::Ok);
+  int extensions = 0;
+  for (const KyDbLine* line : partsOf<KyDbLine>(parts)) {
+    if (line->startPoint().y == line->endPoint().y) continue;
+    EXPECT_NEAR(line->startPoint().y, 18.0, 1e-12);
+    ++extensions;
+  }
+  EXPECT_EQ(extensions, 2);
+}
+
 TEST(Dimension, WhatOthersPutIntoItsBlockStays) {
   Drawing drawing;
   KyDbObjectId id = drawing.add(tenLong());
@@ -269,6 +284,11 @@ TEST(Leader, ReachesItsTextWithAHookLine) {
   ASSERT_EQ(lines.size(), 2u);
   EXPECT_TRUE(isNear(lines[1]->startPoint(), {9.0, 10.0, 0.0}));
   EXPECT_EQ(partsOf<KyDbSolid>(parts).size(), 1u);
+  leader.close();
+  for (double x : {10.0, -10.0}) {  // a level one reaches the text by itself, from either side
+    (void)Drawing::write<KyDbLeader>(id)->setVertexAt(1, {x, 0.0, 0.0});
+    EXPECT_FALSE(Drawing::read<KyDbLeader>(id)->hasHookLine()) << x;
+  }
 }
 
 TEST(ToleranceFrame, HasABoxForEachPartAndARowForEachLine) {

@@ -131,7 +131,7 @@ TEST(MText, AFractionIsTwoPiecesOneAboveTheOther) {
 }
 
 TEST(MText, BoundingPointsAndTransformationsAgree) {
-  KyDbMText text = paragraph(L"ABC\\PD");
+  KyDbMText text = paragraph(L"A C\\PD", 4.0);
   text.setLocation({5.0, 6.0, 0.0});
   text.setRotation(0.5 * kPi);
   KyArray<KyGePoint3d> corners;

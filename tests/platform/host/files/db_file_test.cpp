@@ -245,6 +245,29 @@ TEST_F(DbFile, KeepsTheParagraphInsideALeaderAndAnAttribute) {
                     kydbPeek<KyDbAttribute>(attributes[0])->multiLineText()});
 }
 
+TEST_F(DbFile, KeepsTheTextsOfALinetypeAsTheyStand) {
+  KyDbDatabase database;
+  auto gas = std::make_unique<KyDbLinetypeTableRecord>();
+  ASSERT_TRUE(succeeded(gas->setName(L"Gas")) && succeeded(gas->setNumDashes(2)));
+  ASSERT_TRUE(succeeded(gas->setDashLengthAt(1, -0.25)) && succeeded(gas->setTextAt(1, L"GAS")));
+  ASSERT_TRUE(succeeded(gas->setShapeOffsetAt(1, {-0.1, -0.05})) && succeeded(gas->setShapeScaleAt(1, 0.2)));
+  ASSERT_TRUE(succeeded(gas->setShapeRotationAt(1, 1.5)) && succeeded(gas->setShapeStyleAt(1, database.textstyle())));
+  const KyDbObjectId id = KyDbOpened<KyDbLinetypeTable>(database.symbolTableId(SymbolTable::Linetype), OpenMode::Write)
+                              ->add(std::move(gas))
+                              ->objectId();
+  save(database);
+  const auto again = load();
+  const auto& read = *kydbPeek<KyDbLinetypeTableRecord>(again->idOf(id.handle()));
+  EXPECT_EQ(read.numDashes(), 2);
+  EXPECT_EQ(read.dashLengthAt(1), -0.25);
+  EXPECT_EQ(read.textAt(1), L"GAS");
+  EXPECT_EQ(read.shapeOffsetAt(1).x, -0.1);
+  EXPECT_EQ(read.shapeOffsetAt(1).y, -0.05);
+  EXPECT_EQ(read.shapeScaleAt(1), 0.2);
+  EXPECT_EQ(read.shapeRotationAt(1), 1.5);
+  EXPECT_EQ(read.shapeStyleAt(1), again->textstyle());
+}
+
 TEST_F(DbFile, SomethingElseUnderTheNameOfAStandardDictionaryIsKeptBesideIt) {
   KyDbDatabase database;
   const std::string good = save(database);
