@@ -62,6 +62,7 @@ class MsV7MLine final : public MsV7GrElement {
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, const KyDbHatch& hatch, std::size_t firstLine,
                                            std::size_t secondLine) const;
   using MsV7GrElement::appendHatchBoundary;
+  bool getNormal(KyGeVector3d& out) const override { return out = normal(), true; }
 
  private:
   struct Counts;

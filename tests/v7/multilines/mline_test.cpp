@@ -38,8 +38,10 @@ struct MLineWords {
   std::vector<KyGePoint3d> vertices{{0, 0, 0}, {10000, 0, 0}};
   std::vector<Gap> gaps{};  // all on the first segment
   std::vector<Words> patterns{};
+  KyGeVector3d normal = KyGeVector3d::kUnitZ;
 
   operator Words() const {
+    const auto scaled = [](double part) { return plainInteger(static_cast<int>(part * 2147483647.0)); };
     auto pair = [](std::size_t low, std::size_t high) { return static_cast<std::uint16_t>(low | high << 8); };
     Words body = join({v7words::vax(startAngle),
                        v7words::vax(endAngle),
@@ -48,9 +50,9 @@ struct MLineWords {
                        Words(5, 0),
                        {0, startCap, 0, endCap, 0, joints},
                        Words(4, 0),
-                       plainInteger(0),
-                       plainInteger(0),
-                       plainInteger(2147483647),
+                       scaled(normal.x),
+                       scaled(normal.y),
+                       scaled(normal.z),
                        plainInteger(0)});
     for (const Profile& profile : profiles)
       body = join({body, plainInteger(profile.offset), {profile.looks, profile.flags}});
@@ -345,15 +347,20 @@ TEST_F(V7MLine, PatternsLieBetweenTheirOwnLinesAtTheirOwnHeight) {
   MLineWords words{.profiles = {{2000}, {1000}, {-1000}}, .vertices = {{0, 0, 3000}, {10000, 0, 3000}}};
   words.patterns = {pattern(0, 1, 0x21, join({spacing, v7words::radix50("NONE  ")})),  // of a cell that is missing
                     pattern(2, 1, 0x1, spacing), pattern(1, 1, 0x1, spacing), pattern(1, 9, 0x1, spacing)};
-  const KyDbObjectIdArray ids = importAll(*elementOf(words));
-  ASSERT_EQ(ids.length(), 3);
-  for (int i = 1; i < 3; ++i) {
-    auto hatch = Drawing::read<KyDbHatch>(ids[i]);
-    ASSERT_TRUE(hatch);
-    EXPECT_NEAR(hatch->elevation(), 2.0, 1e-9);
-    KyDbExtents box;
-    ASSERT_EQ(hatch->getGeomExtents(box), Status::Ok);
-    EXPECT_TRUE(isNear(box, KyDbExtents({0, -1, 2}, {10, i == 1 ? 1.0 : 2.0, 2}), 1e-6));
+  for (const KyGeVector3d& left : {KyGeVector3d{0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0.6, -0.8}}) {
+    words.normal = KyGeVector3d(KyGeVector3d::kUnitX).crossProduct(left);
+    const KyDbObjectIdArray ids = importAll(*elementOf(words));
+    ASSERT_EQ(ids.length(), 3);
+    for (int i = 1; i < 3; ++i) {
+      auto hatch = Drawing::read<KyDbHatch>(ids[i]);
+      ASSERT_TRUE(hatch);
+      KyDbExtents box, expected;
+      ASSERT_EQ(hatch->getGeomExtents(box), Status::Ok);
+      for (double side : {-1.0, i == 1 ? 1.0 : 2.0}) {
+        for (double x : {0, 10}) expected.addPoint(KyGePoint3d{x, 0, 2} + left * side);
+      }
+      EXPECT_TRUE(isNear(box, expected, 1e-6)) << left.y << " " << left.z;
+    }
   }
 }
 
