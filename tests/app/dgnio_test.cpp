@@ -162,7 +162,7 @@ TEST_F(Dgnio, TakesBackWhatItHasBegunWhenItIsStopped) {
   constexpr int kStoppedByTimeout = 124;
   int stopped = 0;
   for (const std::string version : {" --v7", " --v8"}) {
-    for (const std::string seconds : {"0.2", "0.5", "0.9"}) {
+    for (const std::string seconds : {"0.1", "0.2", "0.5", "0.9"}) {
       writeFile(L"out.dgn", "old");
       const auto [code, text] = runDgnio(folder(), "export large.dwg out.dgn" + version,
                                          "TMPDIR=" + folder() + "/tmp timeout -s INT " + seconds + " ");
