@@ -89,7 +89,13 @@ TEST_F(Entries, ANestedConversionLeavesTheOuterOneAsItWas) {
               EXPECT_EQ(DGNConvertLengthDgn2Dwg(1000000, false), 1);
               EXPECT_EQ(DGNConvertLengthDgn2Dwg(2, true), 2);
               double first = 0, second = 0;
-              EXPECT_TRUE(DGNUnitScaleDgn2Dwg(first, second) && first == 1 && std::abs(second - 1e-6) < 1e-18);
+              for (const bool inMetres : {false, true}) {
+                currentTransSetup()->setMasterUnits(TransDirection::Import, inMetres);
+                const double unit = inMetres ? 1 : 1000;
+                EXPECT_TRUE(DGNUnitScaleDgn2Dwg(first, second));
+                EXPECT_DOUBLE_EQ(first, unit);
+                EXPECT_DOUBLE_EQ(second, 1e-6 * unit);
+              }
               KyCmColor color;
               EXPECT_EQ(DGNConvertColorDgn2Dwg(3, color), Status::Ok);
               EXPECT_EQ(kydbiGetRGB(static_cast<std::uint8_t>(color.colorIndex())), DGNGetColorTableItem(file, 3));

@@ -36,7 +36,7 @@ inline void clip(KyDbObjectId reference, const std::vector<KyGePoint2d>& ring, b
   const KyDbOpened<KyDbSpatialFilter> closes(filter.release());
 }
 
-inline void addUnderlay(Drawing& drawing, const KyString& file) {
+inline KyDbObjectId addUnderlay(Drawing& drawing, const KyString& file) {
   KyDbOpened<KyDbDictionary> named(drawing.database.namedObjectsId(), OpenMode::Write);
   const KyString key = KyDbUnderlayDefinition::dictionaryKey(KyDbDgnDefinition::desc());
   KyDbObjectId dictionary;
@@ -50,7 +50,7 @@ inline void addUnderlay(Drawing& drawing, const KyString& file) {
       KyDbOpened<KyDbDictionary>(dictionary, OpenMode::Write)->setAt(name, std::move(definition))->objectId();
   auto underlay = std::make_unique<KyDbDgnReference>();
   underlay->setDefinition(id), underlay->setIsOn(true);
-  drawing.add(std::move(underlay));
+  return drawing.add(std::move(underlay));
 }
 
 class References : public HostFixture, public testing::WithParamInterface<bool> {

@@ -86,6 +86,21 @@ TEST_P(References, BecomeUnderlaysAndAttachmentsAgain) {
   expectPicture(L"out\\back.dwg", withAllLevels);
 }
 
+TEST_P(References, UnderlaysMayBeClippedByTwoCorners) {
+  save({.lines = {{{0, 0, 0}, {1, 0, 0}}, {{3, 0, 0}, {4, 0, 0}}}}, L"row.dgn");
+  Drawing main;
+  {
+    const auto underlay = Drawing::write<KyDbDgnReference>(addUnderlay(main, path(L"row.dgn")));
+    KyArray<KyGePoint2d> corners;
+    corners.items() = {{-1, -1}, {2, 1}};
+    ASSERT_EQ(underlay->setClipBoundary(corners), Status::Ok);
+    ASSERT_EQ(underlay->setIsClipped(true), Status::Ok);
+  }
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  exportAndImport("main.dwg");
+  expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
 TEST_P(References, MayBeOfTheOtherGeneration) {
   Plan{.lines = {{{1, 1, 0}, {3, 1, 0}}}, .isInFeet = true}.save(path(L"site.dgn"), !isV8());
   save({.lines = {}, .attachments = {{.file = "site.dgn", .at = {7, 0, 0}, .from = {1, 1, 0}, .isInFeet = true}}},
@@ -473,6 +488,21 @@ TEST_P(V8References, NamesOfModelsStayInTheFolderAndApart) {
   EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "plan-.._.._x.dwg", "plan-A_B.dwg", "plan1.dwg"}));
   expectPicture(L"plan.dwg", expected);
   EXPECT_NE(run("import plan.dgn plan.dwg").find("plan-A_B.dwg exists and was kept"), std::string::npos);
+}
+
+TEST_P(V8References, ModelsOfOneFileAreUnderlaysOfTheirOwn) {
+  V8Design site, plan;
+  site.addModel(L"Detail");
+  site.save(path(L"site.dgn"));
+  for (const wchar_t* model : {L"Default", L"Detail"}) attach(plan, L"site.dgn", model);
+  plan.save(path(L"plan.dgn"));
+  EXPECT_EQ(run("import plan.dgn plan.dwg --references underlay"), "");
+  open(L"plan.dwg");
+  std::vector<KyString> models;
+  for (const auto* underlay : all<KyDbDgnReference>()) {
+    models.push_back(kydbPeek<KyDbDgnDefinition>(underlay->definition())->itemName());
+  }
+  EXPECT_EQ(models, (std::vector<KyString>{L"Default", L"Detail"}));
 }
 
 TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {

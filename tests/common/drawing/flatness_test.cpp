@@ -56,6 +56,7 @@ TEST_F(Flatness, OfSingleEntities) {
       {"line", make<KyDbLine>(kOrigin, kEnd), false},
       {"line that rises", make<KyDbLine>(kOrigin, kHigh), true},
       {"thick line", thick(std::make_unique<KyDbLine>(kOrigin, kEnd)), true},
+      {"thick circle", thick(std::make_unique<KyDbCircle>(kOrigin, KyGeVector3d{0, 0, 1}, 1.0)), true},
       {"circle seen from below", make<KyDbCircle>(kOrigin, KyGeVector3d{0, 0, -1}, 1.0), false},
       {"tilted circle", make<KyDbCircle>(kOrigin, KyGeVector3d{0, 1, 1}, 1.0), true},
       {"flat 3D polyline", make<KyDb3dPolyline>(Polyline3dType::Simple, flat, false), false},

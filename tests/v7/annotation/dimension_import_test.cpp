@@ -213,6 +213,18 @@ TEST_F(V7Dimensions, ArrowheadsFollowTheTerminators) {
   EXPECT_NEAR(first.dimasz() * first.dimscale(), 0.0003, 1e-9);  // three terminators of 100 UORs
 }
 
+TEST_F(V7Dimensions, ArrowsStandOutsideWhereTheElementSaysSo) {
+  for (const auto& [orientation, areOutside, isTextInside] :
+       {std::tuple(0, false, false), {1, true, false}, {2, false, true}, {3, true, false}}) {
+    Dimension written = length(2);
+    written.arrows = static_cast<std::uint16_t>(orientation << 5);
+    const KyDbDimension& dimension = convert(written);
+    EXPECT_EQ(dimension.arrowFlip1(), areOutside) << orientation;
+    EXPECT_EQ(dimension.arrowFlip2(), areOutside) << orientation;
+    EXPECT_EQ(dimension.dimtix(), isTextInside) << orientation;
+  }
+}
+
 TEST_F(V7Dimensions, ValuesCountInTheUnitsThatTheyShow) {
   constexpr std::uint16_t kMetric = 0x0020, kSecondary = 0x0040, kLabelled = 0x0800, kWithMaster = 2 << 5;
   const V7Design::Units feet{"'", "\"", 12, 1000}, feetByName{"ft", "in", 12, 1000}, metric;

@@ -57,6 +57,8 @@ TEST(V7PatternCell, LinesMeetAllCopiesOfTheCell) {
     const double height = std::abs(one.end.y - one.start.y) + one.rows;
     const double length = one.start.distanceTo(one.end);
     EXPECT_NEAR(line.dashes[0], length, 0.1);
+    EXPECT_NEAR(line.baseX, std::max(one.start.x - one.end.x, 0.0), 0.1);  // counted from the corner of the cell
+    EXPECT_NEAR(line.baseY, std::max(one.start.y - one.end.y, 0.0), 0.1);
     double period = 0;
     for (const double dash : line.dashes) period += std::abs(dash);
     const double angle = line.angle * 3.14159265358979 / 180;

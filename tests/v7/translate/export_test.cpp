@@ -173,10 +173,8 @@ TEST_F(ExportedDrawing, PaperLayoutsBecomeFilesOfTheirOwn) {
 TEST_F(ExportedDrawing, OnlyWhatIsAskedForAndFitsIsWritten) {
   const KyDbObjectId wanted = addLine({1, 0, 0});
   addLine({2, 0, 0});
-  const KyDbObjectId far = addLine({1e12, 0, 0});
   KyDbObjectIdArray only;
-  only.append(wanted);
-  only.append(far);
+  for (KyDbObjectId id : {wanted, addLine({1e12, 0, 0}), addLine({-1e12, 0, 0})}) only.append(id);
   KyArray<MsDgnSkippedEntity> skipped;
   MsDgnExportOrigin origin;
   origin.automaticFit = false;
@@ -187,9 +185,11 @@ TEST_F(ExportedDrawing, OnlyWhatIsAskedForAndFitsIsWritten) {
             Status::Ok);
   ASSERT_EQ(readDesign(target()), Status::Ok);
   EXPECT_EQ(ends().size(), 1u);
-  ASSERT_EQ(skipped.length(), 1);
-  EXPECT_EQ(skipped[0].objectId, far.asU64());
-  EXPECT_EQ(skipped[0].reason, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
+  ASSERT_EQ(skipped.length(), 2);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(skipped[i].objectId, only[i + 1].asU64());
+    EXPECT_EQ(skipped[i].reason, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
+  }
 }
 
 // The outer block is converted before the others get their turn, and takes what it references along.

@@ -103,6 +103,8 @@ TEST_P(V8Dimensions, SettingsOfOneDimensionSurvive) {
       [](D& d) { d.setDimgap(-1); },
       [](D& d) { d.setDimjust(1), d.setDimse1(true); },
       [](D& d) { d.setDimjust(2), d.setDimse2(true); },
+      [](D& d) { d.setDimjust(3); },
+      [](D& d) { d.setDimjust(4); },
       [](D& d) { d.setDimscale(2), d.setDimtxt(1.5), d.setDimasz(1), d.setDimexe(3); },
       [](D& d) { d.setDimfxlenOn(true), d.setDimfxlen(4), d.setArrowFlip1(true), d.setArrowFlip2(true); },
       [](D& d) { d.setOblique(1.0); },
@@ -178,6 +180,23 @@ TEST_P(V8Dimensions, ArrowheadsStayAtTheirEnds) {
   }
   const auto shape = entitiesOf(KyDbDimension::cast(made.back())->dimblk2());  // not fitted, and without another tail
   EXPECT_TRUE(isNear(onlyOf<KyDbLine>(shape).endPoint(), {-1, 0.5, 0}));
+}
+
+TEST_P(V8Dimensions, ArrowheadsOfAnAngleStayOnTheirArms) {
+  const KyGePoint3d right{20, 0, 0}, up{0, 20, 0};
+  for (const auto& [first, second] : {std::pair{right, up}, {up, right}}) {
+    startOver();
+    {
+      const auto angle = Drawing::write<KyDbDimension>(add(KyDb3PointAngularDimension({}, first, second, {20, 20, 0})));
+      angle->setDimsah(true);
+      ASSERT_EQ(angle->setDimblk1(L"_OBLIQUE"), Status::Ok);
+      ASSERT_EQ(angle->setDimblk2(L"_DOTSMALL"), Status::Ok);
+    }
+    const auto& after = onlyOf<KyDb3PointAngularDimension>(trip());
+    const bool isSameWay = static_cast<bool>(isNear(after.firstExtensionPoint(), at(first.x, first.y), 1e-6));
+    EXPECT_EQ(nameOf(isSameWay ? after.dimblk1() : after.dimblk2()), L"_OBLIQUE") << first.x;
+    EXPECT_EQ(nameOf(isSameWay ? after.dimblk2() : after.dimblk1()), L"_DOTSMALL") << first.x;
+  }
 }
 
 TEST_P(V8Dimensions, WhatTheHostDrewIsShownAgain) {

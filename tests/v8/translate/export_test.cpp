@@ -199,7 +199,8 @@ TEST_F(V8Export, ALeaderIsJoinedToItsTextAndFramesIt) {
     leader->setDimgap(0.5);
     KyGePoint3d start, end;
     ASSERT_TRUE(computeFrameSegment(box, 4, {0, 0, 1}, leader.get(), start, end));
-    EXPECT_NEAR(std::abs(end.x - 30), 4 + gap, 1e-9) << dimscale;
+    EXPECT_NEAR(start.x - 30, 4 * gap, 1e-9) << dimscale;  // an arrow is four gaps long
+    EXPECT_NEAR(30 - end.x, 4 + gap, 1e-9) << dimscale;
     leader->setDimgap(-0.5);
     std::vector<KyGePoint3d> frame;
     ASSERT_TRUE(computeTextFramePoints(&text, leader.get(), frame));
