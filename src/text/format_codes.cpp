@@ -40,6 +40,26 @@ KyString withBackslashes(std::wstring_view text, std::wstring_view before) {
 
 constexpr std::wstring_view kCodeLetters = L"\\{}";
 
+struct Lines {
+  bool below = false;
+  bool above = false;
+  bool operator==(const Lines&) const = default;
+};
+// The lines at each letter that a single line shows.
+template <class Visit>
+void visitLetters(const KyString& text, Visit visit) {
+  Lines lines;
+  for (std::size_t at = 0; at < text.length();) {
+    const bool canBeCode = text[at] == L'%' || text[at] == L'>';
+    const TextCode code = canBeCode ? textCodeAt(text, at) : TextCode{};
+    const KyString letters = text.mid(at, code.length).toLower();
+    if (letters == L"%%u") lines.below = !lines.below;
+    if (letters == L"%%o") lines.above = !lines.above;
+    if (code.length == 0 || code.shown > 0) visit(lines);
+    at += std::max<std::size_t>(code.length, 1);
+  }
+}
+
 }  // namespace
 
 KyString applyUnderlineOverlineCodes(const KyString& text, bool underlined, bool overlined) {
@@ -53,42 +73,26 @@ KyString applyUnderlineOverlineCodes(const KyString& text, bool underlined, bool
 MsPlainText convertDwgFormatCodes(const KyString& text) {
   MsPlainText plain{text};
   if (!text.contains(L"%")) return plain;  // every code has one
-  const auto remove = [&](const wchar_t* code) {
-    bool found = false;
+  visitLetters(text, [&](const Lines& lines) {
+    plain.isUnderlined |= lines.below;
+    plain.isOverlined |= lines.above;
+  });
+  for (const KyString code : {L"%%u", L"%%U", L"%%o", L"%%O", L"%<", L">%"}) {
     // Again from the start: what is left can be a code in its turn.
-    for (std::size_t at; (at = plain.text.find(code)) != KyString::npos; found = true) {
-      plain.text.erase(at, KyString(code).length());
-    }
-    return found;
-  };
-  plain.isUnderlined = remove(L"%%u");
-  plain.isUnderlined |= remove(L"%%U");
-  plain.isOverlined = remove(L"%%o");
-  plain.isOverlined |= remove(L"%%O");
-  remove(L"%<");
-  remove(L">%");
+    for (std::size_t at; (at = plain.text.find(code)) != KyString::npos;) plain.text.erase(at, code.length());
+  }
   return plain;
 }
 
 bool isLinedInPart(const KyString& text) {
   if (!text.contains(L"%%")) return false;
-  bool isUnderlined = false, isOverlined = false;
-  std::optional<std::pair<bool, bool>> first;
-  for (std::size_t at = 0; at < text.length();) {
-    const std::size_t length = text[at] == L'%' ? std::max<std::size_t>(textCodeAt(text, at).length, 1) : 1;
-    const KyString code = text.mid(at, length).toLower();
-    at += length;
-    if (code == L"%%u") {
-      isUnderlined = !isUnderlined;
-    } else if (code == L"%%o") {
-      isOverlined = !isOverlined;
-    } else if (first.value_or(std::pair{isUnderlined, isOverlined}) != std::pair{isUnderlined, isOverlined}) {
-      return true;
-    } else {
-      first = {isUnderlined, isOverlined};
-    }
-  }
-  return false;
+  std::optional<Lines> first;
+  bool differ = false;
+  visitLetters(text, [&](const Lines& lines) {
+    if (!first) first = lines;
+    differ |= lines != *first;
+  });
+  return differ;
 }
 
 KyString convertUnicodeCodes(const KyString& text) {

@@ -11,9 +11,12 @@ TEST(FormatCodes, LinesAboveAndBelowComeAndGo) {
   EXPECT_EQ(plain.text, L"room 12");
   EXPECT_TRUE(plain.isUnderlined);
   EXPECT_FALSE(plain.isOverlined);
-  plain = convertDwgFormatCodes(L"5%%%o");
+  plain = convertDwgFormatCodes(L"%%o5%%%o");
   EXPECT_EQ(plain.text, L"5%");
   EXPECT_TRUE(plain.isOverlined);
+  plain = convertDwgFormatCodes(L"%%u%%U%%o%%oplain%%u%%o");  // no letter stands between two codes
+  EXPECT_EQ(plain.text, L"plain");
+  EXPECT_FALSE(plain.isUnderlined || plain.isOverlined);
 }
 
 TEST(FormatCodes, LinesAtSomeLettersOnlyAreTold) {

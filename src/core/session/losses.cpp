@@ -89,6 +89,8 @@ constexpr LossText kTexts[] = {
      L"These hold the letters of this machine's language, code page %page. Version 8 has room for all."},
     {MsLoss::LostFont, L"Fonts became the usual one of version 7", L"Version 8 keeps them."},
     {MsLoss::LostLook, L"Texts lost looks that version 7 lacks", L"Version 8 keeps them."},
+    {MsLoss::LetterSpacing,
+     L"Single lines of text lost the spacing of their letters, which drawings keep in paragraphs", nullptr},
     {MsLoss::FlattenedOrder, L"References and images that lay between other things lie above or below all of them",
      L"Version 8 keeps their place."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",
@@ -143,6 +145,12 @@ void recordAdaptedName(const KyString& name, const MsNameRules& rules) {
   MsNameRegistry noOthers;
   const KyString wanted = name.trimmed();
   if (!wanted.isEmpty() && makeUniqueName(wanted, rules, noOthers) != wanted) recordLossOnce(MsLoss::AdaptedName, name);
+}
+
+void recordLostSpacing(const KyString& text, double factor) {
+  constexpr double kVisible = 0.01;
+  const bool isSpaced = text.length() > 1 && std::abs(factor - 1.0) > kVisible;
+  if (isSpaced) recordLoss(MsLoss::LetterSpacing, text.left(kLongestTextTold));
 }
 
 void recordLostLetters(const KyString& text) {

@@ -66,6 +66,7 @@ enum class MsLoss : std::uint8_t {
   LostLetters,       // "?" in a text of a version 7 file, by the text
   LostFont,          // of texts of version 7, by the font
   LostLook,          // of a text of version 7, by what it was
+  LetterSpacing,     // of a line that a drawing holds as a single one, by the text
   FlattenedOrder,    // a reference or an image that lay between the entities of its drawing, by its file
   // In the file, but not all of its looks
   UnwrittenTable,
@@ -99,4 +100,6 @@ void recordLoss(MsLoss kind, const KyDbObject& object);  // by its class
 void recordLossOnce(MsLoss kind, const KyString& name);  // the name counts once, in any letter case
 // When the rules of the side that gets the name don't take it as it is; a number behind one that is taken is no loss.
 void recordAdaptedName(const KyString& name, const MsNameRules& rules);
+// For a single line of a drawing: by how much its letters were wider apart. Nothing for what can't be seen.
+void recordLostSpacing(const KyString& text, double factor);
 void recordLostLetters(const KyString& text);  // for what version 7 files hold; nothing when its code page has them all

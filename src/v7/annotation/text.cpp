@@ -223,7 +223,7 @@ Status MsV7Text::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockS
   if (Status status = loadTextStyle(text->textStyle(), style); failed(status)) return status;
   const KyDbAttributeDefinition* definition = KyDbAttributeDefinition::cast(text);
   const KyString& string = definition ? definition->tag() : text->textString();
-  style.setUnderlined(string.contains(L"%%u") || string.contains(L"%%U"));
+  if (convertDwgFormatCodes(string).isUnderlined) style.setUnderlined(true);
   style.setObliquingAngle(0.0);  // the text has its own
   return takeDwgText(*text, string, style, handled);
 }
@@ -252,7 +252,8 @@ Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const
   if (style.obliquingAngle() > kTiny) m_attributes.setSlant(style.obliquingAngle());
   if (style.isUnderlined()) m_attributes.setUnderlineSpacing(height);
   if (!isDgnFontStyle(style)) recordLostFont(typeface.isEmpty() ? style.fileName() : typeface);
-  recordLostLooks({.bold = bold, .italic = italic, .overlined = convertDwgFormatCodes(string).isOverlined});
+  const bool isOverlined = style.isOverlined() || convertDwgFormatCodes(string).isOverlined;
+  recordLostLooks({.bold = bold, .italic = italic, .overlined = isOverlined});
 
   const MsV7TextPlace::Seen seen = m_place.setFromDwg(text.position(), text.normal(), text.rotation());
   const bool upsideDown = text.isMirroredInY() || style.isUpsideDown();
@@ -290,6 +291,7 @@ Status MsV7Text::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
   result.add(text->mirrorInY(m_heightMultiplier < 0.0));
   result.add(alignDwgText(*text));
   if (failed(result.status())) return result.status();
+  recordLostSpacing(m_text, 1.0 + m_attributes.spacing() / height);
 
   std::unique_ptr<KyDbObject> made = std::move(text);
   if (Status status = MsV7GrElement::applyToDwgEntity(made); failed(status)) return status;

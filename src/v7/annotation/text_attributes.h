@@ -42,6 +42,7 @@ struct MsV7TextAttributes {
   double slant = 0.0;             // radians
   double underlineSpacing = 0.0;  // of the line below the letters, as stored
 
+  double spacing() const { return hasCharacterSpacing ? characterSpacing : 0.0; }
   void setCharacterSpacing(double spacing) { hasCharacterSpacing = true, characterSpacing = spacing; }
   void setSlant(double angle) { hasSlant = true, slant = angle; }
   void setUnderlineSpacing(double textHeight) {

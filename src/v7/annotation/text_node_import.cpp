@@ -17,29 +17,29 @@ namespace {
 
 constexpr double kMost = 100.0;  // lines and blanks in one place: a damaged text can lie anywhere
 constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines and of letters: the drawing's limits
+constexpr double kRounding = 1e-3;                          // of sizes, in parts of the height
 
 // From one letter to the next. Some programs widen the spacing with the letters and some don't: the longer way counts,
 // so that no word is taken for two.
 double letterAdvance(const MsV7Text& text) {
-  const MsV7TextAttributes& attributes = text.getAttributes();
   const double length = std::abs(text.getLength());
-  const double spacing = attributes.hasCharacterSpacing ? attributes.characterSpacing : 0.0;
+  const double spacing = text.getAttributes().spacing();
   return std::copysign(length + std::max(spacing, spacing * length / std::abs(text.getHeight())), text.getLength());
 }
 
-// One paragraph text shows them all in the height, width, slant and spacing of the first.
+// One paragraph text shows them all in the height, width and slant of the first.
 bool haveSameLetters(const MsV7Text& a, const MsV7Text& b) {
-  constexpr double kRounding = 1e-3;
-  const auto slant = [](const MsV7TextAttributes& look) { return look.hasSlant ? look.slant : 0.0; };
-  const auto spacing = [](const MsV7TextAttributes& look) {
-    return look.hasCharacterSpacing ? look.characterSpacing : 0.0;
+  const auto slant = [](const MsV7Text& text) {
+    return text.getAttributes().hasSlant ? text.getAttributes().slant : 0.0;
   };
-  const MsV7TextAttributes &first = a.getAttributes(), &second = b.getAttributes();
-  const double height = std::abs(a.getHeight());
   return a.getHeightMultiplier() == b.getHeightMultiplier() &&
-         std::abs(a.getLength() - b.getLength()) <= kRounding * height &&
-         std::abs(slant(first) - slant(second)) <= kRounding &&
-         std::abs(spacing(first) - spacing(second)) <= 1.0 + kRounding * height;  // whole UORs
+         std::abs(a.getLength() - b.getLength()) <= kRounding * std::abs(a.getHeight()) &&
+         std::abs(slant(a) - slant(b)) <= kRounding;
+}
+
+KyString spacingCode(const MsV7TextAttributes& look, double height) {
+  const double tracking = std::clamp(1.0 + look.spacing() / height, kLeastSpacing, kMostSpacing);
+  return KyDbMText::trackChange() + KyString().format(L"%f;", tracking);
 }
 
 KyString blanksFor(double letters) {
@@ -166,10 +166,7 @@ KyString MsV7TextNode::getDwgContents() const {
   if (m_attributes.hasSlant && std::abs(m_attributes.slant) > kTiny) {
     code(KyDbMText::obliqueChange(), L"%.2f;", m_attributes.slant * 180.0 / kPi);
   }
-  if (m_attributes.hasCharacterSpacing) {
-    const double tracking = 1.0 + m_attributes.characterSpacing / height;
-    code(KyDbMText::trackChange(), L"%f;", std::clamp(tracking, kLeastSpacing, kMostSpacing));
-  }
+  if (m_attributes.hasCharacterSpacing) contents += spacingCode(m_attributes, height);
   if (m_attributes.hasUnderline) contents += KyDbMText::underlineOn();
   // Lines that begin further right than others are indented. In other columns they begin anywhere.
   const bool hasIndents = getColumn() == 0 && !m_attributes.isVertical;
@@ -213,6 +210,9 @@ KyString MsV7TextNode::getDwgChange(const MsV7Text& before, const MsV7Text& next
   if (isUnderlined != before.getAttributes().hasUnderline) {
     codes += isUnderlined ? KyDbMText::underlineOn() : KyDbMText::underlineOff();
   }
+  const double height = std::abs(next.getHeight());
+  const double spread = next.getAttributes().spacing() - before.getAttributes().spacing();
+  if (std::abs(spread) > 1.0 + kRounding * height) codes += spacingCode(next.getAttributes(), height);  // whole UORs
   std::uint16_t color;
   if (next.getColor() != before.getColor() && succeeded(convertColorDgn2DwgIndex(next.getColor(), color))) {
     codes += KyDbMText::colorChange() + KyString().format(L"%d;", color);

@@ -1,5 +1,6 @@
 // Text nodes become paragraph texts, or, on request, a text for each piece that the drawing lays them out in.
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
@@ -64,6 +65,7 @@ Status runsToDwgTexts(const KyDbMText& mtext, bool isVertical, MsTextStyle* own,
     result.add(text->setWidthFactor(std::max(fragment.widthFactor, kLeastDwgWidthFactor)));
     result.add(text->setOblique(limitDwgOblique(fragment.obliqueAngle)));
     if (failed(result.status())) return result.status();
+    recordLostSpacing(fragment.text, fragment.trackingFactor);
     entities.push_back(std::move(text));
   }
   return Status::Ok;

@@ -5,6 +5,7 @@
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_entity.h"
 #include "tests/support/geometry.h"
+#include "tests/support/notes.h"
 #include "tests/support/v7_round_trip.h"
 #include "tests/support/v7_words.h"
 
@@ -141,6 +142,7 @@ TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
                                L"\\C1;red \\C3;green",
                                L"a \\{b\\} C:\\\\x\\P1",
                                L"\\Q15;\\T1.5;wide",
+                               L"ab\\T2;wide\\T0.8;narrow",
                                L"\\LAB\\l C"};
   for (int attachment = 1; attachment <= 9; ++attachment) {
     for (const wchar_t* text : contents) {
@@ -183,6 +185,10 @@ TEST_F(V7TextNodes, SpacedWordsStayWhole) {
     EXPECT_FALSE(KyDbMText::cast(after[i])->contentsText().contains(L" ")) << i;
     expectSamePicture(*KyDbMText::cast(after[i]), *KyDbMText::cast(entities()[i]));
   }
+  paragraph(L"{\\H2x;\\T1.5;AB}C");  // needs two single lines, which have no spacing
+  const std::vector<KyString> notes = notesOf([&] { (void)comeBack(Dimension::In2D); });
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes[0].contains(L"spacing of their letters"));
 }
 
 TEST_F(V7TextNodes, TextsThatLookApartComeBackOneByOne) {

@@ -118,11 +118,11 @@ TEST_F(V7Texts, ComeBackWithEveryAlignmentAndMirror) {
   }
 }
 
-TEST_F(V7Texts, TextsInAMirroredStyleComeBackMirrored) {
-  for (int mirrored : {1, 2}) {
+TEST_F(V7Texts, TakeTheLooksOfTheirStyle) {
+  for (int look : {0, 1, 2}) {
     auto record = std::make_unique<KyDbTextStyleTableRecord>();
-    (void)record->setName(L"mirrored" + std::to_wstring(mirrored));
-    record->setIsBackward(mirrored & 1), record->setIsUpsideDown(mirrored & 2);
+    (void)record->setName(L"look" + std::to_wstring(look));
+    record->setIsBackward(look == 0), record->setIsUpsideDown(look == 1), record->setIsUnderlined(look == 2);
     const KyDbObjectId style =
         Drawing::write<KyDbTextStyleTable>(drawing.database.symbolTableId(SymbolTable::TextStyle))
             ->add(std::move(record))
@@ -131,10 +131,11 @@ TEST_F(V7Texts, TextsInAMirroredStyleComeBackMirrored) {
   }
   for (Dimension dimension : kBoth) {
     const auto texts = textsBack(dimension);
-    ASSERT_EQ(texts.size(), 2u);
-    for (std::size_t i : {0, 1}) {
+    ASSERT_EQ(texts.size(), 3u);
+    for (std::size_t i = 0; i < texts.size(); ++i) {
       EXPECT_EQ(texts[i]->isMirroredInX(), i == 0);
       EXPECT_EQ(texts[i]->isMirroredInY(), i == 1);
+      EXPECT_EQ(texts[i]->textString(), i == 2 ? L"%%uABCD%%u" : L"ABCD");
     }
   }
 }
@@ -185,10 +186,13 @@ TEST_F(V7Texts, VerticalTextHangsWhereItHung) {
 }
 
 TEST_F(V7Texts, LettersArriveAsTheyWereTyped) {
-  const std::pair<const wchar_t*, const wchar_t*> cases[] = {
-      {L"C:\\PLAN {1}", L"C:\\PLAN {1}"}, {L"caf\xE9 \xC0 50%", L"caf\xE9 \xC0 50%"},
-      {L"%%uroom%%u", L"%%uroom%%u"},     {L"%%c20 %%D", L"~20 ^"},
-      {L"\x2205 \xB0", L"~ ^"},           {L"%<12>%", L"12"}};
+  const std::pair<const wchar_t*, const wchar_t*> cases[] = {{L"C:\\PLAN {1}", L"C:\\PLAN {1}"},
+                                                             {L"caf\xE9 \xC0 50%", L"caf\xE9 \xC0 50%"},
+                                                             {L"%%uroom%%u", L"%%uroom%%u"},
+                                                             {L"%%c20 %%D", L"~20 ^"},
+                                                             {L"%%u%%Uplain", L"plain"},
+                                                             {L"\x2205 \xB0", L"~ ^"},
+                                                             {L"%<12>%", L"12"}};
   for (auto [typed, shown] : cases) drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), typed));
   const auto texts = textsBack(Dimension::In2D);
   ASSERT_EQ(texts.size(), std::size(cases));

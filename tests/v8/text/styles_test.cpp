@@ -1,6 +1,7 @@
 // Fonts and text styles.
 #include "data/v8_design.h"
 #include "platform/dgn/text/text_element.h"
+#include "tests/support/notes.h"
 #include "tests/v8/text/letters.h"
 #include "text/text_styles.h"
 #include "v8/file/database.h"
@@ -149,14 +150,16 @@ TEST_F(V8Styles, ExplodedRunsHaveTheStyleOfTheirLetters) {
   addStyle(L"B other", look(false, false));
   const KyDbObjectId own = addStyle(L"C own", look(false, false));
   paragraph(L"x", own);
-  paragraph(L"\\fArial|b1|i0;bold\\fArial|b0|i1;italic", own);
+  paragraph(L"\\fArial|b1|i0;bold\\fArial|b0|i1;\\T1.5;italic", own);
   addStyle(L"D face", [](auto& style) { style.setFont(L"Some.face", false, false, 0, 0, 0); });
   paragraph(L"file", addStyle(L"E file", [](auto& style) { style.setFileName(L"Some.face.shx"); }));
   ASSERT_EQ(exportDrawing(), Status::Ok);
   MsDgnImportOptions options;
   options.explodeTextNode = 1;
   Drawing exploded;
-  ASSERT_EQ(importFile(target(), exploded, options), Status::Ok);
+  const std::vector<KyString> notes = notesOf([&] { ASSERT_EQ(importFile(target(), exploded, options), Status::Ok); });
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes[0].contains(L"spacing of their letters, which drawings keep in paragraphs: 1 (italic)"));
   std::vector<std::string> styles;
   for (const KyDbEntity* text : entitiesOf(exploded.database.modelSpaceId())) {
     const auto* style = kydbPeek<KyDbTextStyleTableRecord>(KyDbText::cast(text)->textStyle());
