@@ -218,6 +218,16 @@ void KyDbBlockReference::visitParts(const std::function<void(KyDbPart&)>& visit)
   m_filters.visitParts(visit);
 }
 
+// A mirror turns the insert's own axes round: the spacings then run backwards.
+Status KyDbMInsertBlock::transformBy(const KyGeMatrix3d& matrix) {
+  KyGeVector3d column = directionInPlane(normal(), rotation()), row = normal().crossProduct(column);
+  if (Status status = BaseClass::transformBy(matrix); failed(status)) return status;
+  const KyGeVector3d x = directionInPlane(normal(), rotation()), y = normal().crossProduct(x);
+  m_columnSpacing *= column.transformBy(matrix).dotProduct(x);
+  m_rowSpacing *= row.transformBy(matrix).dotProduct(y);
+  return Status::Ok;
+}
+
 std::vector<KyGeMatrix3d> KyDbMInsertBlock::placements() const {
   KyGeMatrix3d first = blockTransform();
   KyGeVector3d x = directionInPlane(normal(), rotation()), y = normal().crossProduct(x);

@@ -54,6 +54,7 @@ class KyDbMInsertBlock : public KyDbBlockReference {  // spacings run along the 
   KYDB_OBJECT(KyDbMInsertBlock, KyDbBlockReference)
   KYDB_ONLY_PROPERTIES((std::uint16_t, rows, setRows, 1), (std::uint16_t, columns, setColumns, 1),
                        (double, rowSpacing, setRowSpacing, 0.0), (double, columnSpacing, setColumnSpacing, 0.0))
+  Status transformBy(const KyGeMatrix3d& matrix) override;
 
  protected:
   std::vector<KyGeMatrix3d> placements() const override;

@@ -153,6 +153,18 @@ TEST(BlockReference, AnArrayRepeatsItsBlockAlongItsOwnAxes) {
   ASSERT_EQ(points.size(), 6u);
   EXPECT_TRUE(isNear(points[2]->position(), {10.0, 10.0, 0.0}));
   EXPECT_TRUE(isNear(points[3]->position(), {9.0, 0.0, 0.0}));
+
+  for (const KyGeMatrix3d& matrix : {KyGeMatrix3d::rotation(0.4, kZ) * scaled(2.0, 3.0, 1.0), scaled(-1.0, 1.0, 1.0),
+                                     scaled(1.0, -2.0, 1.0), scaled(1.0, 1.0, -1.0)}) {
+    KyDbMInsertBlock moved(posts);
+    ASSERT_EQ(moved.transformBy(matrix), Status::Ok);
+    std::vector<std::unique_ptr<KyDbObject>> movedParts;
+    ASSERT_EQ(moved.explode(movedParts), Status::Ok);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      KyGePoint3d place = points[i]->position();
+      EXPECT_TRUE(isNear(partsOf<KyDbPoint>(movedParts)[i]->position(), place.transformBy(matrix))) << i;
+    }
+  }
 }
 
 TEST(Attribute, TakesEverythingButTheValueFromItsDefinition) {
