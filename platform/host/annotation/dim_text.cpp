@@ -144,7 +144,8 @@ KyString formatPrimary(double value, bool isAngular, const KyDbDimSettings& sett
   if (settings.dimlim()) return stacked(L"", value + plus, L"", value - minus);
   KyString text = write(value, settings.dimlunit(), settings.dimdec(), settings.dimzin());
   if (!settings.dimtol()) return text;
-  return text + (plus == minus ? L"\u00B1" + tolerance(plus) : stacked(L"+", plus, L"-", minus));
+  if (plus == minus) return text + L"\u00B1" + tolerance(std::abs(plus));
+  return text + stacked(plus < 0.0 ? L"-" : L"+", std::abs(plus), minus < 0.0 ? L"+" : L"-", std::abs(minus));
 }
 
 KyString formatAlternate(double value, const KyDbDimSettings& settings) {

@@ -114,6 +114,10 @@ TEST(Dimension, WritesItsValueByTheSettings) {
       {10.0, [](KyDbDimension& d) { d.setDimtol(true), d.setDimtp(0.1), d.setDimtm(0.1); }, L"", L"10.00\u00B10.10"},
       {10.0, [](KyDbDimension& d) { d.setDimtol(true), d.setDimtp(0.2), d.setDimtm(0.1); }, L"",
        L"10.00{\\A1;\\S+0.20^-0.10;}"},
+      {10.0, [](KyDbDimension& d) { d.setDimtol(true), d.setDimtp(0.2), d.setDimtm(-0.1); }, L"",
+       L"10.00{\\A1;\\S+0.20^+0.10;}"},  // a hole that is larger in any case
+      {10.0, [](KyDbDimension& d) { d.setDimtol(true), d.setDimtp(-0.1), d.setDimtm(0.2); }, L"",
+       L"10.00{\\A1;\\S-0.10^-0.20;}"},
       {10.0, [](KyDbDimension& d) { d.setDimlim(true), d.setDimtp(0.2), d.setDimtm(0.1); }, L"",
        L"{\\A1;\\S10.20^9.90;}"},
       {25.4, [](KyDbDimension& d) { d.setDimalt(true), d.setDimaltf(1 / 25.4), d.setDimapost(L"[] in"); }, L"",
