@@ -98,7 +98,8 @@ void MsV7DimensionImport::applySymbols(KyDbDimension& dimension) const {
   if (!text.isEmpty() && value == KyString::npos) return;  // a text of its own in place of the value
   KyString prefix = text.left(value);
   // The host puts the signs of angles, and the marks of feet and inches, behind the numbers itself.
-  const bool isLabelled = !KyDb3PointAngularDimension::cast(&dimension) && !isFeetAndInches(findUnitFormat());
+  const bool isAngle = KyDb3PointAngularDimension::cast(&dimension);
+  const bool isLabelled = !isAngle && !isFeetAndInches(findUnitFormat());
   KyString suffix = (isLabelled ? findUnitLabel() : KyString()) + text.mid(text.isEmpty() ? 0 : value + 2);
   const MsV7DimBlocks& blocks = m_element.blocks();
   if (blocks.unitSymbols) {
@@ -108,7 +109,7 @@ void MsV7DimensionImport::applySymbols(KyDbDimension& dimension) const {
   prefix = dimSymbolText(m_record.prefixSymbol) + prefix;
   suffix += dimSymbolText(m_record.suffixSymbol);
   if (dimension.dimalt()) {
-    suffix += L"\\X";  // the secondary value goes below the line
+    if (!isAngle) suffix += L"\\X";  // the secondary value goes below the line; an angle has none
   } else {
     if (blocks.prefix) prefix = textOf(blocks.prefix->character) + prefix;
     if (blocks.suffix) suffix += textOf(blocks.suffix->character);

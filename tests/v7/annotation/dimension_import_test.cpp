@@ -188,6 +188,11 @@ TEST_F(V7Dimensions, TextsAndSymbolsStandAroundTheValue) {
   }
 }
 
+TEST_F(V7Dimensions, AnAngleShowsOneValueAlsoWithASecondUnit) {
+  const std::vector<Dimension::Point> points{{}, {metres(2, 0)}, {metres(0, 3)}};
+  EXPECT_EQ(shown(convert({.kind = 5, .points = points, .format = 1, .look = 0x0860})), L"90%%d");
+}
+
 TEST_F(V7Dimensions, TheToleranceOfAnAngleIsNoLength) {
   Dimension angle{.kind = 5, .points = {{}, {{2 * kMetre, 0, 0}}, {{0, 3 * kMetre, 0}}}, .format = 1, .look = 0x00A0};
   const Words twoMetres = v7words::plainInteger(2 * kMetre);
