@@ -19,6 +19,11 @@
 class KyDbLeader;
 class MsSharedCellDef;
 
+// Counter-clockwise, as the element measures: its first arm can be the host's second.
+struct DimArms : DimArc {
+  bool areExchanged = false;
+};
+
 class MsDimensionExport {
  public:
   // A copy may have been moved away from what the host drew, and from the annotation of its leader.
@@ -34,10 +39,8 @@ class MsDimensionExport {
   [[nodiscard]] Status takeDimStyle(KyDbObjectId style);
   bool buildGeometry(const KyDbDimension& dimension);
   void fromLinear(const KyDbLinearDimension& dimension, const KyGeVector3d& along);
-  void fromAngular(const KyDbDimension& dimension, DimArc arc);
-  void fromCenteredArc(const KyDbCenteredArcDimension& dimension);
-  bool areArmsExchanged(const KyDbCenteredArcDimension& dimension) const;
-  std::optional<DimArc> findArcBetweenLines(const KyDb2LineAngularDimension& dimension) const;
+  void fromAngular(const KyDbDimension& dimension, const DimArms& arc);
+  std::optional<DimArms> findArms(const KyDbDimension& dimension) const;  // of an angle or an arc
   void fromRadial(const KyDbDimension& dimension, const KyGePoint3d& centre, const KyGePoint3d& onCircle);
   void fromDiametric(const KyDbDiametricDimension& dimension);
   void addRoundPoints(const KyDbDimension& dimension, const KyGePoint3d& centre, const KyGePoint3d& onCircle,

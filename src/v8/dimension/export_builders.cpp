@@ -13,6 +13,31 @@ DimJustification textJustification(const KyDbDimension& dimension) {
   return dimension.hasOwnTextPosition() ? DimJustification::Free : justificationOf(dimension);
 }
 
+// An arm along a line begins where the line ends, or on the arc when that is nearer.
+KyGePoint3d startOfArm(const DimLineEnds& line, const KyGePoint3d& centre, const KyGePoint3d& onArc) {
+  constexpr double kLeast = 1e-4;  // of the radius: at the centre itself an arm has no direction
+  const KyGeVector3d arm = onArc - centre;
+  if (arm.isZeroLength()) return onArc;
+  const double reach = std::max((line.start - centre).dotProduct(arm), (line.end - centre).dotProduct(arm));
+  return centre + arm * std::clamp(reach / arm.dotProduct(arm), kLeast, 1.0);
+}
+
+// Nothing for parallel lines.
+std::optional<DimArms> findArmsAlongLines(const KyDb2LineAngularDimension& dimension, const KyGeVector3d& normal) {
+  DimLineEnds first{dimension.firstLineStart(), dimension.firstLineEnd()};
+  DimLineEnds second{dimension.secondLineStart(), dimension.secondLineEnd()};
+  const KyGeVector3d along = first.end - first.start, other = second.end - second.start;
+  KyGePoint3d centre;
+  if (!KyGeLine3d(first.start, along).intersectWith(KyGeLine3d(second.start, other), centre)) return std::nullopt;
+  const auto [from, to] = computeAngularExtensionPoints(first, second, centre, dimension.arcPoint(), normal);
+  const KyGeVector3d arm = from - centre;
+  const bool areExchanged = arm.crossProduct(along.normal()).length() > arm.crossProduct(other.normal()).length();
+  if (areExchanged) std::swap(first, second);
+  return DimArms{{centre, startOfArm(first, centre, from), startOfArm(second, centre, to),
+                  centre.distanceTo(dimension.arcPoint()), normal},
+                 areExchanged};
+}
+
 }  // namespace
 
 bool MsDimensionExport::buildGeometry(const KyDbDimension& dimension) {
@@ -22,10 +47,8 @@ bool MsDimensionExport::buildGeometry(const KyDbDimension& dimension) {
   } else if (const auto* aligned = KyDbAlignedDimension::cast(&dimension)) {
     const KyGeVector3d measured = aligned->secondExtensionPoint() - aligned->firstExtensionPoint();
     fromLinear(*aligned, directionInPlane(aligned->normal(), angleInPlane(measured, aligned->normal())));
-  } else if (const auto* twoLines = KyDb2LineAngularDimension::cast(&dimension)) {
-    if (const auto found = findArcBetweenLines(*twoLines)) fromAngular(*twoLines, *found);
-  } else if (const auto* arc = KyDbCenteredArcDimension::cast(&dimension)) {
-    fromCenteredArc(*arc);
+  } else if (const auto arms = findArms(dimension)) {
+    fromAngular(dimension, *arms);
   } else if (const auto* diametric = KyDbDiametricDimension::cast(&dimension)) {
     fromDiametric(*diametric);
   } else if (const auto* radial = KyDbRadialDimension::cast(&dimension)) {
@@ -87,45 +110,31 @@ void MsDimensionExport::fromLinear(const KyDbLinearDimension& dimension, const K
 }
 
 // The element measures counter-clockwise, and places its text along the arc and across it.
-void MsDimensionExport::fromAngular(const KyDbDimension& dimension, DimArc arc) {
+void MsDimensionExport::fromAngular(const KyDbDimension& dimension, const DimArms& arc) {
   m_record.kind = dimkind::kAngular;
   m_style.measuresAngle = !KyDbArcDimension::cast(&dimension);
   const bool hasArms = arc.radius > kTiny && !arc.first.isEqualTo(arc.centre);
   m_record.height = hasArms ? convertLengthDwg2Dgn(arc.radius - arc.first.distanceTo(arc.centre)) : 0.0;
   addPoint(arc.centre);
-  addPoint(arc.first).isWitnessHidden = dimension.dimse1();
+  addPoint(arc.first).isWitnessHidden = arc.areExchanged ? dimension.dimse2() : dimension.dimse1();
   DimPoint& second = addPoint(arc.second);
-  second.isWitnessHidden = dimension.dimse2();
+  second.isWitnessHidden = arc.areExchanged ? dimension.dimse1() : dimension.dimse2();
   second.justification = textJustification(dimension);
   const KyGeVector3d toText = dimension.textPosition() - arc.centre;
   second.textOffset = {convertLengthDwg2Dgn((arc.first - arc.centre).angleTo(toText, arc.axis) * arc.radius),
                        convertLengthDwg2Dgn(toText.length() - arc.radius)};
 }
 
-bool MsDimensionExport::areArmsExchanged(const KyDbCenteredArcDimension& dimension) const {
-  return angularPointsNeedSwap(dimension.center(), dimension.arcPoint(), dimension.firstExtensionPoint(),
-                               dimension.secondExtensionPoint(), planeNormal(dimension.normal()));
-}
-
-void MsDimensionExport::fromCenteredArc(const KyDbCenteredArcDimension& dimension) {
-  DimArc arc{dimension.center(), dimension.firstExtensionPoint(), dimension.secondExtensionPoint(),
-             dimension.arcPoint().distanceTo(dimension.center()), planeNormal(dimension.normal())};
-  const bool areExchanged = areArmsExchanged(dimension);
-  if (areExchanged) std::swap(arc.first, arc.second);
-  fromAngular(dimension, arc);
-  if (areExchanged) std::swap(m_record.points[1].isWitnessHidden, m_record.points[2].isWitnessHidden);
-}
-
-// Nothing for parallel lines.
-std::optional<DimArc> MsDimensionExport::findArcBetweenLines(const KyDb2LineAngularDimension& dimension) const {
-  const DimLineEnds first{dimension.firstLineStart(), dimension.firstLineEnd()};
-  const DimLineEnds second{dimension.secondLineStart(), dimension.secondLineEnd()};
-  KyGePoint3d centre;
-  const KyGeLine3d firstLine(first.start, first.end - first.start);
-  if (!firstLine.intersectWith(KyGeLine3d(second.start, second.end - second.start), centre)) return std::nullopt;
+std::optional<DimArms> MsDimensionExport::findArms(const KyDbDimension& dimension) const {
   const KyGeVector3d normal = planeNormal(dimension.normal());
-  const auto [from, to] = computeAngularExtensionPoints(first, second, centre, dimension.arcPoint(), normal);
-  return DimArc{centre, from, to, centre.distanceTo(dimension.arcPoint()), normal};
+  if (const auto* twoLines = KyDb2LineAngularDimension::cast(&dimension)) return findArmsAlongLines(*twoLines, normal);
+  const auto* arc = KyDbCenteredArcDimension::cast(&dimension);
+  if (!arc) return std::nullopt;
+  DimArms arms{{arc->center(), arc->firstExtensionPoint(), arc->secondExtensionPoint(),
+                arc->arcPoint().distanceTo(arc->center()), normal}};
+  arms.areExchanged = angularPointsNeedSwap(arms.centre, arc->arcPoint(), arms.first, arms.second, normal);
+  if (arms.areExchanged) std::swap(arms.first, arms.second);
+  return arms;
 }
 
 // The third point lies on the measured line, and the text at an offset from it.

@@ -24,8 +24,7 @@ Status MsDimensionExport::exportTerminators(const KyDbDimension& dimension) {
   }
   KyDbObjectId first = dimension.dimsah() ? dimension.dimblk1() : dimension.dimblk();
   KyDbObjectId second = dimension.dimsah() ? dimension.dimblk2() : dimension.dimblk();
-  const auto* arc = KyDbCenteredArcDimension::cast(&dimension);
-  if (arc && areArmsExchanged(*arc)) std::swap(first, second);
+  if (const auto arms = findArms(dimension); arms && arms->areExchanged) std::swap(first, second);
   if (Status status = exportArrowBlock(first, terminator::kStroke, ends.first); failed(status)) return status;
   return exportArrowBlock(second, second == first ? terminator::kStroke : terminator::kOrigin, ends.second);
 }

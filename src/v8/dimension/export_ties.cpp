@@ -73,7 +73,7 @@ void MsDimensionExport::addAssociations(const KyDbEntity& source) {
 }
 
 void MsDimensionExport::addArcAssociations(const KyDbCenteredArcDimension& dimension, const KyDbDimAssoc& association) {
-  const std::size_t first = areArmsExchanged(dimension) ? 2 : 1;
+  const std::size_t first = findArms(dimension)->areExchanged ? 2 : 1;
   addAssociation(association.pointRef(2), dimension.center(), 0);
   addAssociation(association.pointRef(0), dimension.firstExtensionPoint(), first);
   addAssociation(association.pointRef(1), dimension.secondExtensionPoint(), 3 - first);
@@ -82,7 +82,7 @@ void MsDimensionExport::addArcAssociations(const KyDbCenteredArcDimension& dimen
 // The centre is where the lines cross, and each of the other points lies on one of them.
 void MsDimensionExport::addTwoLineAssociations(const KyDb2LineAngularDimension& dimension,
                                                const KyDbDimAssoc& association) {
-  const std::optional<DimArc> arc = findArcBetweenLines(dimension);
+  const std::optional<DimArms> arc = findArms(dimension);
   if (!arc) return;
   const std::array lines{association.pointRef(0), association.pointRef(2)};
   if (lines[0] && lines[1]) {

@@ -85,6 +85,11 @@ struct LostArrangement {
 constexpr LostArrangement kArrangements[] = {
     {L"a turned text", [](const KyDbDimension& d) { return std::abs(d.textRotation()) > kTiny; }},
     {L"a single turned arrow", [](const KyDbDimension& d) { return d.arrowFlip1() != d.arrowFlip2(); }},
+    {L"an arc sign in front of its text",  // a design has it above or not at all
+     [](const KyDbDimension& d) {
+       const auto* arc = KyDbArcDimension::cast(&d);
+       return arc && arc->arcSymbol() == 0;
+     }},
     {L"a moved text of an ordinate",
      [](const KyDbDimension& d) { return KyDbOrdinateDimension::cast(&d) && d.hasOwnTextPosition(); }},
     {L"DIMTDEC", hasCoarserTolerance},

@@ -1,4 +1,5 @@
 // Host dimensions and leaders go through a V8 file and still measure.
+#include "common/dimensions/dimension_geometry.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/sub_unit_import.h"
@@ -80,6 +81,25 @@ TEST_P(V8Dimensions, ClassesThatADesignLacksComeBackAsTheirKin) {
   EXPECT_NEAR(KyDb3PointAngularDimension::cast(made[0])->measurement(), 0.75 * kPi, 1e-7);
   EXPECT_TRUE(isNear(KyDb3PointAngularDimension::cast(made[0])->center(), at(0, 0), 1e-7));
   EXPECT_NEAR(KyDbRadialDimension::cast(made[1])->measurement(), 100, 1e-7);
+}
+
+// Their extension lines begin where the measured lines end, and each keeps its own settings.
+TEST_P(V8Dimensions, AnglesBetweenLinesAreDrawnAnewAsTheyWere) {
+  const DimLineEnds level{{-3, 0, 0}, {8, 0, 0}}, upright{{0, 5, 0}, {0, -4, 0}};
+  std::vector<KyDbObjectId> ids;
+  for (const KyGePoint3d& arcPoint : {KyGePoint3d{20, 20, 0}, {-20, 20, 0}, {-20, -20, 0}}) {
+    for (const auto& [first, second] : {std::pair{level, upright}, {upright, level}}) {
+      ids.push_back(add(KyDb2LineAngularDimension(first.start, first.end, second.start, second.end, arcPoint)));
+      const auto angle = Drawing::write<KyDbDimension>(ids.back());
+      angle->setDimse1(true), angle->setDimexo(1), angle->setDimsah(true);
+      ASSERT_EQ(angle->setDimblk2(L"_OBLIQUE"), Status::Ok);
+    }
+  }
+  const auto made = trip();
+  ASSERT_EQ(made.size(), ids.size());
+  for (std::size_t i = 0; i < ids.size(); ++i) {
+    EXPECT_TRUE(showSame(*kydbPeek<KyDbDimension>(ids[i]), *KyDbDimension::cast(made[i]), Drawn::Anew)) << i;
+  }
 }
 
 TEST_P(V8Dimensions, SettingsOfOneDimensionSurvive) {

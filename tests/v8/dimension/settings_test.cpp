@@ -267,4 +267,7 @@ TEST_P(V8Dimensions, SettingsThatADesignLacksAreToldByName) {
   moved->setTextPosition({31, 47, 0});
   source->add(std::move(moved));
   EXPECT_TRUE(hasNote(L"a moved text of an ordinate"));
+  startOver();
+  add(KyDbArcDimension({0, 0, 0}, {20, 0, 0}, {-12, 16, 0}, {0, 30, 0}));
+  EXPECT_TRUE(hasNote(L"an arc sign in front of its text"));
 }

@@ -222,7 +222,7 @@ TEST_P(V8Dimensions, TwoLinesOfAnAngleAreTiedThroughATurnedBlock) {
   ASSERT_EQ(roots.size(), 3u);  // the file counts from elsewhere, and still each end lies on its own line
   EXPECT_EQ(roots[0].assocType, dimassoc::kIntersection);
   EXPECT_EQ(roots[1].assocPointIndex, 2u);
-  EXPECT_NEAR(roots[1].parameter(), 2.0, 1e-9);
+  EXPECT_NEAR(roots[1].parameter(), 1.0, 1e-9);  // where the arm ends, short of the arc
   EXPECT_EQ(roots[2].assocPointIndex, 1u);
   EXPECT_NEAR(roots[2].parameter(), 0.5, 1e-9);
 }
