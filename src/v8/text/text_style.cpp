@@ -144,7 +144,9 @@ double MsTextStyle::getWidthFactor() const {
 }
 
 Status MsTextStyle::toGiTextStyle(KyGiTextStyle& style) const {
-  if (Status status = applyDgnFontsToGiTextStyle(style, m_fonts, m_vertical); failed(status)) return status;
+  MsDgnFonts fonts = m_fonts;
+  if (std::abs(m_slant) > kTiny) fonts.italic = false;  // letters with an angle of their own stand in the upright face
+  if (Status status = applyDgnFontsToGiTextStyle(style, fonts, m_vertical); failed(status)) return status;
   const bool hasHeight = std::abs(m_height) >= kTiny;
   style.setTextSize(hasHeight ? convertLengthDgn2Dwg(std::abs(m_height)) : 0.0);
   style.setXScale(std::clamp(getWidthFactor(), kLeastWidthFactor, kMostWidthFactor));

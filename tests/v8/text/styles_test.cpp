@@ -84,6 +84,8 @@ TEST_F(V8Styles, ComeBackAsTheyWere) {
   for (const wchar_t* file : files) addStyle(file, [&](auto& style) { style.setFileName(file); });
   addStyle(L"Typeface",
            [](auto& style) { style.setFont(L"ISOCPEUR", false, false, 0, 0, 0), (void)style.setXScale(0.8); });
+  addStyle(L"Leaning",
+           [](auto& style) { style.setFont(L"Arial", false, false, 0, 0, 0), style.setObliquingAngle(0.2); });
   addStyle(L"Big font unknown", [](auto& style) { style.setBigFontFileName(L"dgn999"); });
   line(L"x", record<KyDbTextStyleTableRecord>(SymbolTable::TextStyle, L"Second")->objectId());
   const KyDbMText& text = onlyOf<KyDbMText>(comeBack());
@@ -112,7 +114,9 @@ TEST_F(V8Styles, ComeBackAsTheyWere) {
   EXPECT_EQ(typefaceOf(*styleBack(L"Typeface")), L"ISOCPEUR");
   EXPECT_NEAR(styleBack(L"Typeface")->xScale(), 0.8, 1e-9);
   EXPECT_EQ(styleBack(L"Typeface")->textSize(), 0.0);
-  const auto inDesign = DgnTextStyle::GetByName(L"First", V8Design::open(target()).file());
+  EXPECT_EQ(typefaceOf(*styleBack(L"Leaning")), L"Arial");
+  EXPECT_EQ(styleBack(L"Leaning")->obliquingAngle(), 0.2);
+  const auto inDesign = DgnTextStyle::GetByName(L"Leaning", V8Design::open(target()).file());
   EXPECT_TRUE(inDesign->GetBool(TextStyleProperty::Italic));  // there only italic letters lean
 }
 
