@@ -102,6 +102,7 @@ Status MsShape::postWipeout(const std::vector<KyGePoint3d>& points, const MsFill
     clip.append({side * (corner.x - base.x) / unit - 0.5, 0.5 - (corner.y - base.y) / unit});
   }
   auto wipeout = std::make_unique<KyDbWipeout>();
+  wipeout->setFrame(getColor() != kWipeoutColor);  // nobody would see it
   if (Status status = wipeout->setOrientation(origin, x * (side * unit), y * unit); failed(status)) return status;
   if (Status status = wipeout->setClipPolygon(KyDbWipeout::kPolygon, clip); failed(status)) return status;
   return postDwgEntity(std::move(wipeout), target, ids);

@@ -265,6 +265,12 @@ TEST_F(V8Curves, WallsStandOnTheSameSideWhicheverWayTheyRun) {
       const auto& returned = onlyOf<KyDbPolyline>(comeBack(Dimension::In3D, source));
       EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), normal * 3));
     }
+    auto pipe = std::make_unique<KyDbCircle>(KyGePoint3d{1, 2, 0}, normal, 0.5);
+    pipe->setThickness(3);
+    Drawing source;
+    source.add(std::move(pipe));
+    const auto& returned = onlyOf<KyDbCircle>(comeBack(Dimension::In3D, source));
+    EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), normal * 3));
   }
 }
 
@@ -337,6 +343,13 @@ TEST_F(V8Curves, ABlackAreaIsNoMaskAndAMaskIsNoBlackArea) {
       getDwgColorRgb(returned[i]->color(), found[0], found[1], found[2]);
       EXPECT_TRUE(std::ranges::equal(found, wanted));
     }
+  }
+  for (const bool hasFrame : {false, true}) {
+    auto mask = std::make_unique<KyDbWipeout>();
+    mask->setFrame(hasFrame);
+    Drawing source;
+    source.add(std::move(mask));
+    EXPECT_EQ(onlyOf<KyDbWipeout>(comeBack(Dimension::In2D, source)).frame(), hasFrame);
   }
 }
 
