@@ -143,7 +143,10 @@ Status MsModelSettings::save() {
   ModelInfo info = model->GetModelInfo();
   info.type = m_isSheet ? DgnModelType::Sheet : DgnModelType::Design;
   info.isoPlane = m_isoPlane.value_or(info.isoPlane);
-  info.lineStyleScale = m_lineStyleScaleToWrite.value_or(info.lineStyleScale);
+  if (m_lineStyleScaleToWrite) {
+    info.lineStyleScale = *m_lineStyleScaleToWrite;
+    info.lineStyleScaleIsAnnotationScale = false;
+  }
   info.globalOrigin = m_globalOrigin;
   info.annotationScaleFactor = m_annotationScale;
   if (m_isSheet) {

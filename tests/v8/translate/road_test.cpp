@@ -12,6 +12,7 @@
 #include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
+#include "v8/file/file_header.h"
 
 namespace {
 
@@ -150,6 +151,7 @@ TEST_F(V8Road, SettingsComeBack) {
   (void)settings.setLtscale(2.5);
   settings.setPsltscale(true);
   (void)settings.setAunits(2);
+  (void)settings.setCelweight(53);
   const struct { std::int16_t luprec, auprec, returnedLuprec; } cases[] = {{0, 0, 0}, {3, 4, 3}, {6, 7, 6}, {8, 8, 6}};
   for (const auto& c : cases) {
     (void)settings.setLuprec(c.luprec);
@@ -165,6 +167,9 @@ TEST_F(V8Road, SettingsComeBack) {
   EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(back->database.layerZeroId())->isFrozen());
   EXPECT_EQ(nameOf(back->database.textstyle()), L"Notes");
   EXPECT_EQ(nameOf(back->database.dimstyle()), L"Fine");
+  MsDgnFileHeader header;
+  ASSERT_EQ(header.readFromFile(V8Design::open(target()).file()), Status::Ok);
+  EXPECT_EQ(header.getActiveWeight(), 4u);  // the drawing takes it from the view
 }
 
 TEST_F(V8Road, DashesThatFollowTheAnnotationScaleStillDoSo) {
@@ -177,6 +182,22 @@ TEST_F(V8Road, DashesThatFollowTheAnnotationScaleStillDoSo) {
   EXPECT_TRUE(back->database.msltscale());
   ASSERT_TRUE(back->database.annotationScale());
   EXPECT_NEAR(back->database.annotationScale()->factor, 0.02, 1e-12);
+}
+
+TEST_F(V8Road, TheDashesOfAModelMayFollowItsAnnotationScaleButNotThoseOfADrawing) {
+  V8Design seed;
+  ModelInfo info = seed.model()->GetModelInfo();
+  info.lineStyleScaleIsAnnotationScale = true;
+  info.annotationScaleFactor = 50;
+  ASSERT_FALSE(failed(seed.model()->SetModelInfo(info)));
+  seed.save(path(L"seed.dgn"));
+  Drawing ofSeed, returned;
+  ASSERT_EQ(importFile(path(L"seed.dgn"), ofSeed), Status::Ok);
+  EXPECT_EQ(ofSeed.database.ltscale(), 50);
+  ASSERT_EQ(drawing.database.setLtscale(2.5), Status::Ok);
+  ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, path(L"seed.dgn").c_str(), true), Status::Ok);
+  ASSERT_EQ(importFile(target(), returned), Status::Ok);
+  EXPECT_EQ(returned.database.ltscale(), 2.5);
 }
 
 TEST_F(V8Road, TheDrawOrderComesBack) {
