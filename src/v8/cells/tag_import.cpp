@@ -138,8 +138,7 @@ Status MsTag::toDwgAttribute(KyDbObjectId referenceId, const KyGeMatrix3d& moved
   if (!reference) return reference.status();
   const MsTagDefinition* definition = findSet(file)->getTagDefinition(m_definition.id);
   if (definition) {
-    const Status status = defineInBlock(*definition, *reference, moved, file);
-    if (failed(status) || definition->isConstant) return status;
+    if (Status status = defineInBlock(*definition, *reference, moved, file); failed(status)) return status;
   }
   auto made = std::make_unique<KyDbAttribute>();
   FirstFailure result;
@@ -185,7 +184,6 @@ Status MsTag::defineInBlock(const MsTagDefinition& definition, const KyDbBlockRe
   result.add(applyToDwgText(*made, fromBlock.inverse() * moved));
   result.add(made->setVisibility(Visibility::Visible));
   result.add(made->setInvisible(isInvisible()));
-  result.add(made->setConstant(definition.isConstant));
   if (failed(result.status())) return result.status();
   const KyDbOpened<KyDbAttributeDefinition> added = appendCountedEntityWithId(block.get(), std::move(made));
   return added ? applyColorToEntity(*added) : added.status();

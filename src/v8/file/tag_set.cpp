@@ -53,7 +53,6 @@ void addDefinition(const KyDbAttributeDefinition& source, const KyDbText& line, 
   if (isFirst) definition.attribute = source.objectId();
   definition.id = static_cast<std::uint16_t>(set.getTagDefinitions().size() + 1);
   definition.prompt = source.prompt();
-  definition.isConstant = source.isConstant();
   definition.defaultText = line.textString();
   set.addTagDefinition(std::move(definition));
 }

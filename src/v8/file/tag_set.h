@@ -12,7 +12,6 @@ struct MsTagDefinition {
   KyDbObjectId attribute{};  // the definition in the block whose first line it is; null for its further lines
   KyString prompt;
   std::uint16_t type = Text;
-  bool isConstant = false;
   KyString defaultText;
   std::int32_t defaultInteger = 0;
   double defaultDouble = 0.0;
