@@ -515,12 +515,39 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   site.clipElementId = design.add(design.ellipse({2e4, 1e4, 0}, 1.5e4, 1.5e4));
   attach(design, L"site.dgn", L"Cellar");
   attach(design, L"site.dgn").scale = 0;
+  DgnAttachment& strip = attach(design, L"site.dgn");  // its clip stays level, whatever turns
+  strip.masterOrigin = {1e5, 0, 0}, strip.referenceOrigin = {5e5, -7e5, 0};
+  strip.clipPoints = {{0, 5e3}, {4e4, 5e3}, {4e4, 15e3}, {0, 15e3}};
+  strip.rotateClipping = false, strip.clipRotation = rotMatrix::FromAngle(kQuarter);
   design.save(path(L"plan.dgn"));
   const std::string notes = run("import plan.dgn plan.dwg");
   EXPECT_NE(notes.find("missing in the files of their references: 1 (Cellar in "), std::string::npos) << notes;
   EXPECT_NE(notes.find("left out: 1."), std::string::npos) << notes;
   EXPECT_FALSE(files().contains("tree-Default.dwg"));
-  expectPicture(L"plan.dwg", {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{3.5, 1, 0}, {3.5, 1, 0}}});
+  expectPicture(L"plan.dwg",
+                {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{3.5, 1, 0}, {3.5, 1, 0}}, {{11, 1, 0}, {13, 1, 0}}});
+  site.nestDepth = 1;  // now with the tree
+  design.save(path(L"plan.dgn"));
+  run("import plan.dgn plan.dwg --overwrite");
+  EXPECT_TRUE(files().contains("tree-Default.dwg"));
+}
+
+TEST_P(V8References, AnOverlaidDrawingBringsNoneOfItsOwn) {
+  Drawing plan;
+  KyDbObjectId block;
+  for (const auto attach : {attachXref, overlayXref}) {
+    const KyString name = attach == overlayXref ? L"overlaid" : L"attached";
+    ASSERT_EQ(KyDbDatabase().saveAs(path(name + L".dwg")), Status::Ok);
+    ASSERT_EQ(attach(&plan.database, path(name + L".dwg"), name, block), Status::Ok);
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  }
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(run("export plan.dwg plan.dgn --v8"), "");
+  const V8Design written = V8Design::open(path(L"plan.dgn"));
+  const auto& attachments = *written.model()->GetDgnAttachmentsP();
+  ASSERT_EQ(attachments.size(), 2u);
+  EXPECT_GT(attachments[0]->nestDepth, 0);
+  EXPECT_EQ(attachments[1]->nestDepth, 0);
 }
 
 TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {

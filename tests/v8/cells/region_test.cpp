@@ -7,6 +7,7 @@
 #include "tests/support/hatch_area.h"
 #include "tests/support/notes.h"
 #include "tests/v8/cells/cell_fixture.h"
+#include "tests/v8/geometry/polylines.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ class V8Regions : public V8CellFixture {
     std::filesystem::create_directory(folder() + "/support");
     hostServices().setRootFolders(path(L""), path(L""));
     for (const wchar_t* name : {L"support/default.pat", L"support/defaultiso.pat"}) {
-      writeFile(name, "*WALL\n0, 0,0, 0,0.5\n90, 0.25,0, 0.5,1, 0.5,-0.5\n");
+      writeFile(name, "*WALL\n0, 0,0, 0,0.5\n90, 0.25,0, 0.2,1, 0.5,-0.5\n");
     }
   }
   // 36 with a hole of 4 and a round one.
@@ -47,6 +48,7 @@ TEST_F(V8Regions, HatchesOfEveryKindComeBackWithTheirHolesAndPlane) {
   const std::function<Status(KyDbHatch&)> kinds[] = {
       [](KyDbHatch& hatch) { return hatch.setColorIndex(1); },
       [](KyDbHatch& hatch) { return hatch.setHatchStyle(HatchStyle::Outer); },
+      [](KyDbHatch& hatch) { return hatch.setVisibility(Visibility::Invisible); },
       [](KyDbHatch& hatch) {
         (void)hatch.setGradientColors({KyCmColor::fromIndex(1), KyCmColor::fromIndex(5)}, {0.0f, 1.0f});
         hatch.setGradientAngle(0.4);
@@ -70,24 +72,29 @@ TEST_F(V8Regions, HatchesOfEveryKindComeBackWithTheirHolesAndPlane) {
         hatch.setPatternAngle(0.2);
         return hatch.setPattern(HatchPatternType::PreDefined, L"WALL");
       }};
-  for (const KyGeMatrix3d& place :
-       {KyGeMatrix3d(), moved(0, 0, 3) * KyGeMatrix3d::rotation(0.5, KyGeVector3d::kUnitX)}) {
+  for (const KyGeMatrix3d& place : {KyGeMatrix3d(), KyGeMatrix3d::planeToWorld({0, 0, -1}),
+                                    moved(0, 0, 3) * KyGeMatrix3d::rotation(0.5, KyGeVector3d::kUnitX)}) {
+    const bool isFlat = std::abs(place(2, 2)) == 1;
     for (const auto& setKind : kinds) {
-      SCOPED_TRACE(testing::Message() << &setKind - kinds << (place.isIdentity() ? " flat" : " tilted"));
+      SCOPED_TRACE(testing::Message() << &setKind - kinds << (isFlat ? " flat " : " tilted ") << place(2, 2));
       Drawing source;
       std::unique_ptr<KyDbHatch> made = hatchWithHoles();
       ASSERT_EQ(setKind(*made), Status::Ok);
       ASSERT_EQ(made->transformBy(place), Status::Ok);
       const KyDbHatch& before = *kydbPeek<KyDbHatch>(source.add(std::move(made)));
-      const Dimension dimension = place.isIdentity() ? Dimension::In2D : Dimension::In3D;
+      const Dimension dimension = isFlat ? Dimension::In2D : Dimension::In3D;
       comeBack(dimension, source);
       const std::unique_ptr<Drawing> once = std::move(back);
       const auto& now = dynamic_cast<const KyDbHatch&>(*comeBack(dimension, *once).at(0));
       EXPECT_NEAR(hatchArea(now), 31.21, 0.1);
+      EXPECT_EQ(now.visibility(), before.visibility());
       EXPECT_EQ(now.isSolidFill(), before.isSolidFill());
       EXPECT_EQ(now.color().colorIndex(), before.color().colorIndex());
       EXPECT_EQ(now.gradientName(), before.gradientName());
-      EXPECT_EQ(now.gradientAngle(), before.gradientAngle());
+      if (before.isGradient()) {
+        EXPECT_TRUE(isNear(directionIn(now.normal(), now.gradientAngle()),
+                           directionIn(before.normal(), before.gradientAngle())));
+      }
       EXPECT_EQ(now.gradientOneColorMode(), before.gradientOneColorMode());
       EXPECT_EQ(now.getShadeTintValue(), before.getShadeTintValue());
       KyDbExtents was, is;

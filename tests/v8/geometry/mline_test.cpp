@@ -208,7 +208,7 @@ TEST_F(V8Multilines, GapsOfOtherProgramsCutEveryLineThatTheyName) {
   EditElementHandle road = multiline(styleOf({-1, 0, 1}));  // a style that the file lacks, its lines from the right
   const MultilineBreak gaps[] = {
       MultilineBreak::Create(6 * kM, 0, kM, 0xFFFF), MultilineBreak::Create(2 * kM, 0, kM, 0x0103),
-      MultilineBreak::Create(9 * kM, MultilineBreak::kToNextVertex, 0, 0x0004),
+      MultilineBreak::Create(9 * kM, MultilineBreak::kToNextVertex, kM / 2, 0x0004),
       MultilineBreak::Create(4 * kM, 0, kM, 0x0008), MultilineBreak::Create(NAN, 0, kM, 0x0001)};
   for (const MultilineBreak& gap : gaps) ASSERT_TRUE(succeeded(IMultilineEdit::InsertMlineBreak(road, gap, 0)));
   design.add(road);

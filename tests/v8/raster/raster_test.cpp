@@ -81,8 +81,14 @@ TEST_F(V8Rasters, ALongClipIsWrittenWhole) {
 }
 
 TEST_F(V8Rasters, AHiddenImageStaysHidden) {
-  (void)addImage(drawing, path(L"plan.bmp"))->setDisplayOption(ImageOption::Show, false);
-  EXPECT_FALSE(onlyOf<KyDbRasterImage>(comeBack()).displayOption(ImageOption::Show));
+  for (const bool isUnloaded : {false, true}) {
+    Drawing source;
+    KyDbOpened<KyDbRasterImage> image = addImage(source, path(L"plan.bmp"));
+    (void)image->setDisplayOption(ImageOption::Show, isUnloaded);
+    if (isUnloaded) (void)Drawing::write<KyDbRasterImageDef>(image->definition())->unloadImage();
+    image.close();
+    EXPECT_FALSE(onlyOf<KyDbRasterImage>(comeBack(Dimension::In2D, source)).displayOption(ImageOption::Show));
+  }
 }
 
 TEST_F(V8Rasters, FilesAreFoundOrKeepTheirName) {

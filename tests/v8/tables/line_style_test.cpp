@@ -81,6 +81,14 @@ TEST_F(LineStyles, DashesKeepTheirLengthInSubUnits) {
   const KyDbLine& line = onlyOf<KyDbLine>(entitiesOf(inMillimetres.database.modelSpaceId()));
   ASSERT_NEAR(line.endPoint().x, 10000.0, 1e-6);
   EXPECT_EQ(dashesOf(line.linetype()), (std::vector{500.0, -250.0}));
+
+  ASSERT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, nullptr, &inMillimetres.database, true, nullptr, nullptr,
+                              DgnUnitsChoice::Sub, {}, nullptr),
+            Status::Ok);
+  Drawing inMetres;
+  ASSERT_EQ(importFile(target(), inMetres), Status::Ok);
+  EXPECT_EQ(dashesOf(onlyOf<KyDbLine>(entitiesOf(inMetres.database.modelSpaceId())).linetype()),
+            (std::vector{0.5, -0.25}));
 }
 
 TEST_F(LineStyles, ALinetypeWithTextIsWrittenAsACompoundInMasterUnits) {

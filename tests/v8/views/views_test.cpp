@@ -87,7 +87,7 @@ TEST_F(V8Views, NamedViewsShowTheSameWhenTheyComeBack) {
     auto record = std::make_unique<KyDbViewTableRecord>();
     ASSERT_EQ(record->setName(name), Status::Ok);
     showView(view, *record);
-    record->setFrontClipEnabled(true), record->setFrontClipDistance(2);
+    record->setFrontClipEnabled(true), record->setFrontClipDistance(-2);
     ASSERT_EQ(record->setUcs({5, 6, 0}, {0, 1, 0}, {-1, 0, 0}), Status::Ok);
     ASSERT_TRUE(
         Drawing::write<KyDbViewTable>(drawing.database.symbolTableId(SymbolTable::View))->add(std::move(record)));
@@ -100,8 +100,9 @@ TEST_F(V8Views, NamedViewsShowTheSameWhenTheyComeBack) {
     EXPECT_EQ(record->lensLength(), 50);
     const KyGeVector3d sight = KyGeVector3d(view.viewDirection).normal();
     EXPECT_TRUE(record->frontClipEnabled());
+    EXPECT_EQ(record->backClipDistance(), 0.0);
     EXPECT_NEAR(record->target().toVector().dotProduct(sight) + record->frontClipDistance(),
-                view.target.toVector().dotProduct(sight) + 2, 1e-6);
+                view.target.toVector().dotProduct(sight) - 2, 1e-6);
     KyGePoint3d origin;
     KyGeVector3d x, y;
     ASSERT_EQ(record->getUcs(origin, x, y), Status::Ok);
