@@ -1,5 +1,6 @@
 #include "v8/dimension/association_entry.h"
 
+#include "common/curves/components.h"
 #include "common/dimensions/snaps.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/values/tolerance.h"
@@ -10,6 +11,7 @@
 #include "platform/host/geometry/ge.h"
 #include "v8/dimension/dimension_record.h"
 #include "v8/file/database.h"
+#include "v8/geometry/complex_element.h"
 #include "v8/geometry/point_list.h"
 #include "v8/geometry/round_element.h"
 
@@ -38,21 +40,44 @@ std::size_t segmentCount(const MsElement& component) {
   return list && list->getVertexCount() > 1 ? list->getVertexCount() - 1 : 1;
 }
 
-// Segments of no length make no part of a component.
-void getPolylineSegment(Piece& piece) {
+// What each edge of an outline has become. Many dimensions can be tied to a long one, so it is walked once.
+struct EdgePlace {
+  const MsElement* component;
+  std::size_t segment;
+};
+using EdgePlaces = std::vector<EdgePlace>;
+struct OutlineEdges {
+  std::unordered_map<std::uint64_t, EdgePlaces> ofElement;
+};
+
+EdgePlaces findEdgePlaces(const MsElement& element, const KyDbEntity& polyline) {
+  MsPolylineOutline outline;
+  if (failed(outline.read(polyline))) return {};
+  const auto& vertices = outline.vertices;
+  const auto* complex = dynamic_cast<const MsComplexElement*>(&element);
+  const auto isLeftOut = [&](std::size_t edge) {  // a closed element has no edges without length
+    return complex && complex->isClosed() && edge < vertices.size() &&
+           vertices[edge].point == vertices[(edge + 1) % vertices.size()].point;
+  };
+  EdgePlaces places;
+  for (std::size_t index = 0; const MsElement* component = element.getChild(index); ++index) {
+    for (std::size_t segment = 0, count = segmentCount(*component); segment < count; ++segment) {
+      do places.push_back({component, segment});
+      while (isLeftOut(places.size() - 1));
+    }
+  }
+  return places;
+}
+
+void getPolylineSegment(Piece& piece, MsDatabase& file) {
   std::size_t segment = static_cast<std::size_t>(piece.edge - 1);
   if (piece.element->getChildCount() > 0) {
-    for (int i = 0; piece.polyline() && i < piece.edge - 1; ++i) {
-      if (piece.polyline()->segType(i) == SegmentType::Coincident) --segment;
-    }
-    const MsElement* component = nullptr;
-    for (std::size_t index = 0; (component = piece.element->getChild(index)); ++index) {
-      if (segment < segmentCount(*component)) break;
-      segment -= segmentCount(*component);
-    }
-    if (!component) return;
-    piece.element = component;
-    piece.elementId = component->getElementId();
+    EdgePlaces& places = file.conversionData<OutlineEdges>().ofElement[piece.elementId];
+    if (places.empty()) places = findEdgePlaces(*piece.element, *piece.entity);
+    if (segment >= places.size()) return;
+    piece.element = places[segment].component;
+    piece.elementId = piece.element->getElementId();
+    segment = places[segment].segment;
   }
   piece.shape = piece.round() ? Piece::Shape::Round : Piece::Shape::Straight;
   piece.vertex = segment;
@@ -68,7 +93,7 @@ int findEdge(const KyDbCurve& polyline, const KyGePoint3d& point, SnapType type)
 }
 
 std::optional<Piece> resolveAssociationTarget(const KyDbObjectPath& path, const KyGePoint3d& point, SnapType type,
-                                              const MsDatabase& file) {
+                                              MsDatabase& file) {
   if (path.ids.empty() || path.ids.size() > 2) return std::nullopt;
   Piece piece{.entity = KyDbOpened<KyDbEntity>(path.ids.back(), OpenMode::Read), .edge = path.edge};
   if (path.ids.size() == 2) {
@@ -85,7 +110,7 @@ std::optional<Piece> resolveAssociationTarget(const KyDbObjectPath& path, const 
   if (piece.element && (piece.polyline() || KyDbVertexPolyline::cast(curve))) {
     if (piece.edge < 1)
       piece.edge = std::max(findEdge(*curve, KyGePoint3d(point).transformBy(pathTransform(path).inverse()), type), 1);
-    getPolylineSegment(piece);
+    getPolylineSegment(piece, file);
   }
   return piece;
 }
@@ -256,7 +281,7 @@ bool getStraightPiece(const KyDbEntity* entity, int edge, KyGePoint3d& start, Ky
 }
 
 std::optional<Entry> makeAssociationEntry(const KyDbOsnapPointRef& reference, const KyGePoint3d& point,
-                                          const MsDatabase& file) {
+                                          MsDatabase& file) {
   const SnapType type = reference.snapType();
   const std::optional<Piece> piece = resolveAssociationTarget(reference.mainPath(), point, type, file);
   if (!piece) return std::nullopt;

@@ -227,6 +227,34 @@ TEST_P(V8Dimensions, TwoLinesOfAnAngleAreTiedThroughATurnedBlock) {
   EXPECT_NEAR(roots[2].parameter(), 0.5, 1e-9);
 }
 
+// The second edge has no length, and the fifth is an arc between two line strings. A closed element leaves the second
+// out.
+TEST_P(V8Dimensions, EdgesOfAnOutlineAreNamedByTheirPlaceInItsElement) {
+  const struct {
+    bool isClosed;
+    int edge, place;
+    std::uint64_t vertexCount;  // of the line string
+  } cases[] = {{false, 1, 0, 2}, {false, 3, 0, 3}, {false, 4, 1, 3}, {false, 6, 0, 2}, {true, 1, 0, 4},
+               {true, 3, 1, 4},  {true, 4, 2, 4},  {true, 6, 0, 3},  {true, 7, 1, 3}};
+  for (const auto& c : cases) {
+    startOver();
+    KyDbPolyline outline;
+    int index = 0;
+    for (const KyGePoint2d& point : {KyGePoint2d{0, 0}, {40, 0}, {40, 0}, {40, 10}, {40, 20}, {0, 20}, {0, 30}}) {
+      ASSERT_EQ(outline.addVertexAt(index, point, index == 4 ? 1.0 : 0.0), Status::Ok);
+      ++index;
+    }
+    outline.setClosed(c.isClosed);
+    const KyDbObjectId id = add(outline);
+    tie(add(KyDbRotatedDimension(0.0, {-10, 0, 0}, {1, 1, 0}, {0, 50, 0})), {{1, {SnapType::End, {{id}, c.edge}}}});
+    (void)trip();
+    const Root root = writtenRoots(target()).at(0);
+    EXPECT_EQ(root.assocType, dimassoc::kLinear) << c.isClosed << c.edge;
+    EXPECT_EQ(root.assocKey, c.place) << c.isClosed << c.edge;
+    EXPECT_EQ(root.assocParameter, c.vertexCount) << c.isClosed << c.edge;
+  }
+}
+
 // Both of the crossings lie at (3, 4) and (3, -4).
 TEST_P(V8Dimensions, CrossingsAreToldApartByTheirRank) {
   using Ids = std::pair<KyDbObjectId, KyDbObjectId>;
