@@ -81,8 +81,9 @@ bool snapToVertex(KyDbOsnapPointRef& reference, const DimSnap& snap, std::option
   return false;
 }
 
-void snapToCentre(KyDbOsnapPointRef& reference, const KyDbEntity* entity) {
+void snapToCentre(KyDbOsnapPointRef& reference, int named, const KyDbEntity* entity) {
   const KyDbPolyline* polyline = KyDbPolyline::cast(entity);
+  if (polyline && trySnap(reference, SnapType::Center, named)) return;
   for (int edge = 1; polyline && edge <= polyline->numVerts(); ++edge) {
     if (trySnap(reference, SnapType::Center, edge)) return;
   }
@@ -130,7 +131,7 @@ std::unique_ptr<KyDbOsnapPointRef> makePointReference(const KyGePoint3d& point, 
   if (snap.kind == DimSnap::Kind::Insertion || snap.kind == DimSnap::Kind::Node) {
     trySnap(*reference, snap.kind == DimSnap::Kind::Node ? SnapType::Node : SnapType::Insertion, snap.edge);
   } else if (snap.kind == DimSnap::Kind::Centre) {
-    snapToCentre(*reference, entity.get());
+    snapToCentre(*reference, snap.edge, entity.get());
   } else {
     snapToCurve(*reference, snap, entity.get());
   }

@@ -46,3 +46,17 @@ TEST_F(DimensionTies, APointOfTwoEdgesBelongsToTheOneThatTheDesignNames) {
     EXPECT_EQ(reference->mainPath().edge, c.tiedEdge) << c.edge;
   }
 }
+
+TEST_F(DimensionTies, TheCentreOfTwoArcsBelongsToTheOneThatTheDesignNames) {
+  auto circle = std::make_unique<KyDbPolyline>();
+  ASSERT_EQ(circle->addVertexAt(0, {4, 5}, 1.0), Status::Ok);
+  ASSERT_EQ(circle->addVertexAt(1, {8, 5}, 1.0), Status::Ok);
+  circle->setClosed(true);
+  const KyDbObjectId id = drawing.add(std::move(circle));
+  for (const auto& [named, tied] : {std::pair{1, 1}, {2, 2}, {3, 1}}) {
+    const auto reference = makePointReference({6, 5, 0}, {DimSnap::Kind::Centre, named}, {{id}});
+    ASSERT_TRUE(reference) << named;
+    EXPECT_EQ(reference->snapType(), SnapType::Center) << named;
+    EXPECT_EQ(reference->mainPath().edge, tied) << named;
+  }
+}
