@@ -63,6 +63,7 @@ class KyDbPolyline : public KyDbCurve {
   Status startParam(double& parameter) const override;
   Status endParam(double& parameter) const override;
   Status getPointAtParam(double parameter, KyGePoint3d& point) const override;
+  Status getParamAtPoint(const KyGePoint3d& point, double& parameter) const override;
   bool worldDraw(KyGiWorldDraw* draw) const override;
   void visitFields(KyDbFields& fields) override;
 
@@ -71,6 +72,7 @@ class KyDbPolyline : public KyDbCurve {
   KyGeVector3d derivativeAt(double parameter) const override;
 
  private:
+  void appendStrokes(int index, std::vector<double>& parameters) const;  // those behind the segment's start
   struct Widths {
     double start = 0.0;
     double end = 0.0;

@@ -1,6 +1,7 @@
 // The lightweight polyline as a curve and as an entity.
 
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/geometry/curve_search.h"
 #include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/plane_move.h"
 
@@ -46,15 +47,44 @@ Status KyDbPolyline::getPointAtParam(double parameter, KyGePoint3d& point) const
   return Status::Ok;
 }
 
+// Only the few edges are searched that come near the point: no edge leaves the circle around the middle of its ends.
+Status KyDbPolyline::getParamAtPoint(const KyGePoint3d& point, double& parameter) const {
+  if (segmentCount() == 0) return KyDbCurve::getParamAtPoint(point, parameter);
+  const KyGePoint3d flat = KyGePoint3d(point).transformBy(KyGeMatrix3d::planeToWorld(m_normal).inverse());
+  const auto pointAt = [&](double t) {
+    KyGePoint3d at;
+    (void)getPointAtParam(t, at);  // the steps lie on the curve
+    return at;
+  };
+  const auto derivative = [&](double t) { return derivativeAt(t); };
+  double nearest = std::numeric_limits<double>::infinity(), found = 0.0;
+  for (int i = 0; i < segmentCount(); ++i) {
+    const Segment segment = segmentAt(i);
+    const KyGeVector2d half = (segment.end - segment.start) * 0.5;
+    const double radius = half.length() * std::max(1.0, std::abs(segment.bulge));
+    if (!isOnCurve(point, (segment.start + half).distanceTo({flat.x, flat.y}) - radius)) continue;
+    std::vector<double> steps{static_cast<double>(i)};
+    appendStrokes(i, steps);
+    double distance = 0.0;
+    const double here = nearestParameter(steps, point, pointAt, derivative, distance);
+    if (distance < nearest) nearest = distance, found = here;
+  }
+  if (!isOnCurve(point, nearest)) return Status::PointNotOnCurve;
+  parameter = found;
+  return Status::Ok;
+}
+
+void KyDbPolyline::appendStrokes(int index, std::vector<double>& parameters) const {
+  const double sweep = 4.0 * std::atan(std::abs(segmentAt(index).bulge));
+  const int pieces = std::max(1, static_cast<int>(std::ceil(sweep / (kPi / 16.0) - 1e-6)));
+  for (int piece = 1; piece < pieces; ++piece) parameters.push_back(index + static_cast<double>(piece) / pieces);
+  parameters.push_back(index + 1.0);
+}
+
 std::vector<double> KyDbPolyline::strokeParameters() const {
   if (m_points.empty()) return {};
   std::vector<double> result{0.0};
-  for (int i = 0; i < segmentCount(); ++i) {
-    const double sweep = 4.0 * std::atan(std::abs(segmentAt(i).bulge));
-    const int pieces = std::max(1, static_cast<int>(std::ceil(sweep / (kPi / 16.0) - 1e-6)));
-    for (int piece = 1; piece < pieces; ++piece) result.push_back(i + static_cast<double>(piece) / pieces);
-    result.push_back(i + 1.0);
-  }
+  for (int i = 0; i < segmentCount(); ++i) appendStrokes(i, result);
   return result;
 }
 
