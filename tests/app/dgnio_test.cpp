@@ -1,4 +1,5 @@
 // The program at the command line: what it prints, its exit code, and that it leaves a target alone when it fails.
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <map>
@@ -162,10 +163,15 @@ TEST_F(Dgnio, TakesBackWhatItHasBegunWhenItIsStopped) {
   constexpr int kStoppedByTimeout = 124;
   int stopped = 0;
   for (const std::string version : {" --v7", " --v8"}) {
-    for (const std::string seconds : {"0.1", "0.2", "0.5", "0.9"}) {
+    const std::string command = "export large.dwg out.dgn" + version;
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_EQ(run(command), std::pair(0, std::string()));
+    const std::chrono::duration<double> whole = std::chrono::steady_clock::now() - start;
+    for (const double part : {0.3, 0.6, 0.9}) {
       writeFile(L"out.dgn", "old");
-      const auto [code, text] = runDgnio(folder(), "export large.dwg out.dgn" + version,
-                                         "TMPDIR=" + folder() + "/tmp timeout -s INT " + seconds + " ");
+      const std::string seconds = std::to_string(part * whole.count());
+      const auto [code, text] =
+          runDgnio(folder(), command, "TMPDIR=" + folder() + "/tmp timeout -s INT " + seconds + " ");
       if (code != kStoppedByTimeout) continue;  // it was quicker
       ++stopped;
       EXPECT_EQ(text, "");
