@@ -117,9 +117,10 @@ void KyDbArcDimension::draw(DimDrawing& drawing) const {
   KyDbCenteredArcDimension::draw(drawing);
   if (m_arcSymbol == 2 || drawing.textWidth() <= 0.0) return;
   double size = 0.5 * drawing.textHeight();  // a small arc, in front of the text or above it
-  KyGePoint2d place = drawing.textPlace() + (m_arcSymbol == 1 ? KyGeVector2d{0.0, 1.5 * size}
-                                                              : KyGeVector2d{-0.5 * drawing.textWidth() - size, -size});
-  drawing.arc(place, size, 0.25 * kPi, 0.75 * kPi);
+  KyGeVector2d aside =
+      m_arcSymbol == 1 ? KyGeVector2d{0.0, 1.5 * size} : KyGeVector2d{-0.5 * drawing.textWidth() - size, -size};
+  double angle = drawing.textAngle();
+  drawing.arc(drawing.textPlace() + aside.rotateBy(angle), size, angle + 0.25 * kPi, angle + 0.75 * kPi);
 }
 
 KyDb2LineAngularDimension::KyDb2LineAngularDimension(const KyGePoint3d& firstLineStart, const KyGePoint3d& firstLineEnd,

@@ -36,6 +36,7 @@ class DimDrawing {
   // Where the text is centred: its own place, else this one.
   KyGePoint2d placeText(const KyGePoint2d& usual, double lineAngle);
   const KyGePoint2d& textPlace() const { return m_textPlace; }
+  double textAngle() const { return m_textAngle; }
 
   void line(const KyGePoint2d& from, const KyGePoint2d& to, DimLine kind = DimLine::Dimension);
   void lineAroundText(const KyGePoint2d& from, const KyGePoint2d& to);  // leaves out what the text covers

@@ -181,6 +181,25 @@ TEST(Dimension, ExtensionLinesOfFixedLengthReachNoFurtherDown) {
   EXPECT_EQ(extensions, 2);
 }
 
+TEST(Dimension, TheSignOfAnArcLengthTurnsWithItsText) {
+  const KyGePoint3d ends[] = {{1.0, 10.0, 0.0}, {-1.0, 10.0, 0.0}}, above{0.0, 12.0, 0.0};
+  const std::pair<int, KyGeVector3d> cases[] = {{0, {-1.0, 0.0, 0.0}}, {1, {0.0, 1.0, 0.0}}};  // in front, above
+  for (const auto& [symbol, towards] : cases) {
+    for (double angle : {0.0, 1.0, -1.2}) {
+      KyDbArcDimension dimension({}, ends[0], ends[1], above);
+      dimension.setArcSymbol(symbol);
+      ASSERT_EQ(dimension.transformBy(KyGeMatrix3d::rotation(angle, kZ)), Status::Ok);
+      std::vector<std::unique_ptr<KyDbObject>> parts;
+      ASSERT_EQ(dimension.explode(parts), Status::Ok);
+      const KyDbArc& sign = *partsOf<KyDbArc>(parts).back();
+      KyGePoint3d tip;
+      ASSERT_EQ(sign.getPointAtParam(0.5 * (sign.startAngle() + sign.endAngle()), tip), Status::Ok);
+      const KyGeVector3d fromText = tip - partsOf<KyDbMText>(parts).front()->location();
+      EXPECT_GT(fromText.normal().dotProduct(KyGeVector3d(towards).rotateBy(angle, kZ)), 0.999) << symbol << angle;
+    }
+  }
+}
+
 TEST(Dimension, WhatOthersPutIntoItsBlockStays) {
   Drawing drawing;
   KyDbObjectId id = drawing.add(tenLong());
