@@ -5,6 +5,7 @@
 #include "platform/host/geometry/ge.h"
 #include "text/format_codes.h"
 #include "text/text_placement.h"
+#include "text/text_styles.h"
 
 namespace {
 
@@ -83,7 +84,16 @@ Status convertDwgTextToMTextV7(const KyDbText& text, KyDbMText& mtext) {
   if (Status status = takeLine(text, convertTextModesToAttachment(textModesOf(text)), mtext); failed(status)) {
     return status;
   }
-  return mtext.setLocation(text.position() + fromFirstLetter(mtext));
+  KyGiTextStyle style;
+  if (Status status = loadTextStyle(text.textStyle(), style); failed(status)) return status;
+  const KyGeVector3d along = mtext.direction() * (text.isMirroredInX() || style.isBackward() ? -1.0 : 1.0);
+  const KyGeVector3d up =
+      mtext.normal().crossProduct(mtext.direction()) * (text.isMirroredInY() || style.isUpsideDown() ? -1.0 : 1.0);
+  FirstFailure result;
+  result.add(mtext.setNormal(along.crossProduct(up)));
+  result.add(mtext.setDirection(along));
+  result.add(mtext.setLocation(text.position() + fromFirstLetter(mtext)));
+  return result.status();
 }
 
 Status copyTextProperties(const KyDbText& source, KyDbText& destination) {

@@ -11,9 +11,9 @@ bool dwgTextHasMultipleFonts(const KyDbText& text);
 // An element of one line cannot show it: it has fields, several fonts, or lines at some of its letters only.
 bool needsTextNode(const KyDbText& text);
 
-// Makes the paragraph text that shows the same at the same place, with the values of its fields. Paragraph texts cannot
-// be mirrored: their letters run the usual way. For V8 it hangs on its lower left corner, and the node that is made of
-// it mirrors about that point; for V7 it keeps the text's alignment.
+// Makes the paragraph text that shows the same at the same place, with the values of its fields. For V8 it hangs on its
+// lower left corner, and the node that is made of it mirrors about that point; its letters run the usual way here. For
+// V7 it keeps the text's alignment, and one that is mirrored is seen from behind.
 [[nodiscard]] Status convertDwgTextToMText(const KyDbText& text, KyDbMText& mtext, bool isUpsideDown);
 [[nodiscard]] Status convertDwgTextToMTextV7(const KyDbText& text, KyDbMText& mtext);
 

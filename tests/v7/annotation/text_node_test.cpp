@@ -275,6 +275,30 @@ TEST_F(V7TextNodes, FractionsAreWrittenInOneLine) {
   EXPECT_EQ(all, L"a 1/2 b");
 }
 
+TEST_F(V7TextNodes, AMirroredLineThatIsUnderlinedInPartStaysMirrored) {
+  for (int mirrored = 0; mirrored < 4; ++mirrored) {
+    auto line = std::make_unique<KyDbText>(KyGePoint3d{1, 2, 0}, L"%%uab%%ucd");
+    line->setAlignmentPoint({1, 2, 0});
+    line->setHorizontalMode(TextHorizontalMode::Center);
+    (void)line->mirrorInX(mirrored & 1), (void)line->mirrorInY(mirrored & 2);
+    drawing.add(std::move(line));
+  }
+  for (Dimension dimension : {Dimension::In2D, Dimension::In3D}) {
+    const auto all = comeBack(dimension);
+    ASSERT_EQ(all.size(), 4u);
+    for (int mirrored = 0; mirrored < 4; ++mirrored) {
+      const KyDbMText& text = *KyDbMText::cast(all[static_cast<std::size_t>(mirrored)]);
+      const double right = mirrored & 1 ? -1 : 1, up = mirrored & 2 ? -1 : 1;
+      const auto shown = letters(text);
+      ASSERT_EQ(shown.size(), 4u);
+      EXPECT_TRUE(shown[0].isUnderlined && !shown[3].isUnderlined);
+      EXPECT_TRUE(isNear(shown[0].place, {1 - 2 * right, 2, 0}, 5e-4)) << mirrored;
+      EXPECT_TRUE(isNear(shown[3].place, {1 + right, 2, 0}, 5e-4)) << mirrored;
+      EXPECT_TRUE(isNear(text.normal(), {0, 0, right * up}, 1e-6)) << mirrored;
+    }
+  }
+}
+
 TEST_F(V7TextNodes, ALineWithAFieldShowsItsValue) {
   auto line = std::make_unique<KyDbText>(KyGePoint3d{1, 2, 0}, L"####", KyDbObjectId(), 2.0, 0.5);
   (void)line->setWidthFactor(0.5);
