@@ -326,6 +326,18 @@ void addSurface(V8Design& plan) {
   plan.add(surface);
 }
 
+void addAttachmentsWithoutDefinition(Drawing& plan) {
+  loadImageModule();
+  addUnderlay(plan, L"site.dgn");
+  const KyDbObjectId image = addImage(plan, L"air.bmp")->definition();
+  EXPECT_EQ(Drawing::write<KyDbObject>(image)->erase(), Status::Ok);
+  for (const KyDbObjectId id : kydbPeek<KyDbBlockTableRecord>(plan.database.modelSpaceId())->entityIds()) {
+    const auto* underlay = kydbPeek<KyDbDgnReference>(id);
+    if (!underlay) continue;
+    EXPECT_EQ(Drawing::write<KyDbObject>(underlay->definition())->erase(), Status::Ok);
+  }
+}
+
 void freezeInViewport(Drawing& plan, const KyString& layerName) {
   KyDbObjectId layout, sheet, layer;
   ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &plan.database), Status::Ok);
@@ -354,6 +366,10 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Entities that could not be converted were left out: 1"},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { addEmptyHatch(plan); }),
        "Entities that could not be converted were left out: 1 (KyDbHatch).\n"},
+      {"export plan.dwg plan.dgn --v7", drawing(addAttachmentsWithoutDefinition),
+       "Entities that could not be converted were left out: 2 (KyDbDgnReference, KyDbRasterImage).\n"},
+      {"export plan.dwg plan.dgn --v8", drawing(addAttachmentsWithoutDefinition),
+       "Entities that could not be converted were left out: 2 (KyDbDgnReference, KyDbRasterImage).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addHatchInBlock),
        "Entities that could not be converted were left out of their blocks: 1 (KyDbHatch).\n"},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {

@@ -11,6 +11,7 @@
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_spline.h"
 #include "platform/host/entities/db_underlay.h"
 
@@ -88,8 +89,10 @@ Status rememberFailedEntity(KyDbObjectId entity, Status status) {
 
 void recordLostEntity(const KyDbEntity& entity) {
   const KyDbBlockReference* reference = KyDbBlockReference::cast(&entity);
-  const bool isAttachment = reference && isExternalReferenceBlock(reference->block());  // told with its file
-  if (isAttachment || entity.isA() == KyDbViewport::desc()) return;
+  const bool tellsForItself = (reference && isExternalReferenceBlock(reference->block())) ||
+                              KyDbRasterImage::cast(&entity) || KyDbDgnReference::cast(&entity) ||
+                              entity.isA() == KyDbViewport::desc();
+  if (tellsForItself) return;
   recordLoss(isExportableEntity(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
 }
 

@@ -14,7 +14,7 @@ class KyDbMText;
 
 // False for the classes that the element factories leave alone: solids, surfaces, meshes, lights, cameras.
 bool isExportableEntity(const KyDbEntity& entity);
-// For an entity that gave no element. Viewports tell for themselves: that of the sheet itself has none.
+// For an entity that gave no element. Images, references and viewports tell for themselves, with their file.
 void recordLostEntity(const KyDbEntity& entity);
 // Hands on what the conversion of an entity answered, and remembers the entity whose failure ends the export. Of those
 // that lie within each other the innermost counts.

@@ -105,7 +105,7 @@ Status appendUnderlay(KyDbBlockTableRecord& owner, const MsUnderlayRequest& requ
 
 Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& source) {
   const KyDbOpened<KyDbDgnDefinition> definition(underlay.definition(), OpenMode::Read);
-  if (!definition) return definition.status();
+  if (!definition) return source = {}, recordLoss(MsLoss::FailedEntity, underlay), Status::Ok;
   KyDbDatabase* drawing = currentDwgDatabase();
   if (!drawing) return Status::NullObject;
   const KyString named = findHostFile(definition->sourceFileName(), 1);

@@ -83,7 +83,7 @@ class MsV7RasterRefAttachment final : public MsV7Element {
   [[nodiscard]] Status readClip(MsByteStream& stream);
   [[nodiscard]] Status writeClip(MsByteStream& stream) const;
 
-  [[nodiscard]] Status readImageName(const KyDbRasterImage& image);
+  bool takeNames(const KyDbRasterImage& image);
   void addClip(const KyDbRasterImage& image);
   void addDisplay(const KyDbRasterImage& image);
 

@@ -28,22 +28,20 @@ std::uint8_t byteOf(int percent) {
 
 }  // namespace
 
-Status MsV7RasterRefAttachment::readImageName(const KyDbRasterImage& image) {
+// False, and the host is told, when there is none that the element can hold.
+bool MsV7RasterRefAttachment::takeNames(const KyDbRasterImage& image) {
   const KyDbDatabase* drawing = image.isResident() ? image.database() : currentDwgDatabase();  // a moved copy
   const KyDbOpened<KyDbDictionary> dictionary(KyDbRasterImageDef::imageDictionary(drawing), OpenMode::Read);
-  if (!dictionary) return Status::NoDictionary;
-  if (KyString name; succeeded(dictionary->nameAt(image.definition(), name))) {
+  const KyDbOpened<KyDbRasterImageDef> definition(image.definition(), OpenMode::Read);
+  if (KyString name; dictionary && definition && succeeded(dictionary->nameAt(image.definition(), name))) {
     m_logicalName = name.left(23);  // a 0 byte ends the field
-    const KyDbOpened<KyDbRasterImageDef> definition(image.definition(), OpenMode::Read);
-    if (!definition) return definition.status();
-    recordMissingImage(*definition);
     m_fileName = makeRelativePath(findImageFile(*definition, *drawing), currentV7Database()->getFileName());
     m_isLoaded = definition->isLoaded();
   }
-  if (m_fileName.isEmpty()) return Status::NoFileName;
-  if (fitFileName(m_fileName, kLongestFileName)) return Status::Ok;
-  recordLoss(MsLoss::LongFileName, m_fileName);
-  return Status::UnusableName;
+  if (m_fileName.isEmpty()) return recordLoss(MsLoss::FailedEntity, image), false;
+  if (!fitFileName(m_fileName, kLongestFileName)) return recordLoss(MsLoss::LongFileName, m_fileName), false;
+  recordMissingImage(*definition);
+  return true;
 }
 
 void MsV7RasterRefAttachment::addClip(const KyDbRasterImage& image) {
@@ -96,7 +94,7 @@ Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& ha
   m_placement.pixelSizeX = image->scale().x * kMillimetresPerInch * size.width / m_placement.extentX;
   m_placement.pixelSizeY = image->scale().y * kMillimetresPerInch * size.height / m_placement.extentY;
 
-  if (Status status = readImageName(*image); failed(status)) return status;
+  if (!takeNames(*image)) return Status::Ok;
   if (image->isClipped()) addClip(*image);
   addDisplay(*image);
   return MsV7Element::fromDwgEntity(object, handled, blocks);

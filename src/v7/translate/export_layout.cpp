@@ -103,7 +103,7 @@ class EntityExport {
     bool handled = false;
     const Status status = element->fromDwgEntity(&entity, handled);
     if (failed(status) || !handled) element.reset();
-    return status == Status::UnusableName ? Status::Ok : status;  // of an image's file: it costs only the image
+    return status;
   }
 
   MsV7Element* append(std::unique_ptr<MsV7Element> element) {

@@ -2,6 +2,7 @@
 
 #include "common/images/images.h"
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/session/module_state.h"
 #include "core/session/reference_files.h"
 #include "core/session/support_files.h"
@@ -196,7 +197,7 @@ Status MsRasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& hand
   const KyDbRasterImage* image = KyDbRasterImage::cast(object);
   if (!image || !checkImageSize(*image)) return Status::Ok;
   const KyDbOpened<KyDbRasterImageDef> definition(image->definition(), OpenMode::Read);
-  if (!definition) return Status::Ok;
+  if (!definition) return recordLoss(MsLoss::FailedEntity, *image), Status::Ok;
   recordMissingImage(*definition);
   m_fileSpec = findImageFile(*definition, *currentDwgDatabase());
   m_fileName = makeRelativePath(m_fileSpec, currentV8Database()->getFileName());  // looked for first

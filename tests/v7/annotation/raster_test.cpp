@@ -105,7 +105,7 @@ TEST_F(V7Rasters, LongNamesGoOnBehindTheirField) {
   MsV7RasterRefAttachment tooLong;
   bool handled = false;
   MsTransContext context(&source.database, &file(), TransDirection::Export, file().getActiveModel());
-  EXPECT_EQ(tooLong.fromDwgEntity(imageOf(KyString(128, L'a')).get(), handled), Status::UnusableName);
+  EXPECT_EQ(tooLong.fromDwgEntity(imageOf(KyString(128, L'a')).get(), handled), Status::Ok);
   EXPECT_FALSE(handled);
 }
 

@@ -5,6 +5,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
+#include "tests/support/images.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_export.h"
 
@@ -68,9 +69,21 @@ TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
   drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
   (void)Drawing::write<KyDbEntity>(addLine())->setVisibility(Visibility::Invisible);
   addLine(addLayout(L"Draft", false));
-  EXPECT_EQ(notesOfExport(), (Notes{L"Entities of a kind that design files lack were left out: 1 (KyDbFace).",
-                                    L"Invisible entities were left out: 1 (KyDbLine). Version 8 keeps them.",
-                                    L"Layouts without a paper size were left out: 1 (Draft). Version 8 keeps them."}));
+  for (int i = 0; i < 6; ++i) {
+    const auto layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, KyString().format(L"L%d", i));
+    i == 0 ? layer->setIsPlottable(false) : layer->setIsLocked(true);
+  }
+  loadImageModule();
+  const KyString scan(230, L's');
+  (void)addImage(drawing, scan);
+  EXPECT_EQ(notesOfExport(),
+            (Notes{L"Entities of a kind that design files lack were left out: 1 (KyDbFace).",
+                   L"Invisible entities were left out: 1 (KyDbLine). Version 8 keeps them.",
+                   L"Layouts without a paper size were left out: 1 (Draft). Version 8 keeps them.",
+                   L"Images and references whose file names do not fit into version 7 were left out: 1 (" + scan +
+                       L"). Version 8 has room for them.",
+                   L"Layers that were locked or not plotted are so no more: 6 (L0, L1, L2, L3, L4, ...). "
+                   L"Version 8 keeps that."}));
 }
 
 TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
