@@ -78,7 +78,6 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   if (!reference) return reference.status();
   file->addObjectIdForElement(this, reference->objectId());
   ids.append(reference->objectId());
-  if (isComplex()) attributes.clear();
   for (const auto& [definition, value] : attributes) {
     if (Status status = appendAttribute(*definition, value, *reference); failed(status)) return status;
   }

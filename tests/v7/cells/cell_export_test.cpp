@@ -471,7 +471,7 @@ TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
   leader->setBlockContentId(block);
   leader->setBlockPosition({5, 5, 0});
   ASSERT_EQ(leader->setAttributeValue(number, L"17"), Status::Ok);
-  drawing.add(std::move(leader));
+  const KyDbObjectId id = drawing.add(std::move(leader));
   ASSERT_EQ(exportDrawing(), Status::Ok);
   ASSERT_EQ(importFile(target(), imported), Status::Ok);
   const std::vector<ShownLine> lines = shownLines(imported.database);
@@ -495,6 +495,15 @@ TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
   EXPECT_TRUE(std::any_of(parts.begin(), parts.end(), [](const KyDbEntity* part) {
     return part->isA() == KyDbText::desc() && static_cast<const KyDbText*>(part)->textString() == L"17";
   }));
+
+  const KyDbObjectId plan = drawing.addBlock(L"Plan");
+  drawing.add(looseCopy(*Drawing::read<KyDbEntity>(id)), plan);
+  ASSERT_EQ(Drawing::write<KyDbEntity>(id)->erase(), Status::Ok);
+  place(plan, {});
+  const auto& outer = onlyOf<KyDbBlockReference>(goAndComeBack(Generation::V7, false, drawing));
+  const auto& inner = onlyOf<KyDbBlockReference>(entitiesOf(outer.block()));
+  ASSERT_EQ(inner.attributeIds().size(), 1u);
+  EXPECT_EQ(kydbPeek<KyDbAttribute>(inner.attributeIds()[0])->textString(), L"17");
 }
 
 TEST_F(V7CellExport, WhatHasNoElementBecomesACellOfWhatItDraws) {
@@ -507,4 +516,14 @@ TEST_F(V7CellExport, WhatHasNoElementBecomesACellOfWhatItDraws) {
   const MsV7Cell& cell = only<MsV7Cell>(v7::type::kCell);
   EXPECT_GT(cell.getChildCount(), 100u);
   EXPECT_EQ(MsV7GrElement::cast(cell.getChild(0))->getColor(), cell.getColor());
+}
+
+TEST_F(V7CellExport, AShapeHasOneColor) {
+  auto shape = std::make_unique<KyDbShape>();
+  std::unique_ptr<KyDbEntity> part = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0});
+  ASSERT_EQ(shape->appendPart(part), Status::Ok);
+  ASSERT_EQ(shape->setColorIndex(3), Status::Ok);
+  drawing.add(std::move(shape));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(MsV7GrElement::cast(only<MsV7Cell>(v7::type::kCell).getChild(0))->getColor(), 3);
 }
