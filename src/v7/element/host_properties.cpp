@@ -73,10 +73,10 @@ Status MsV7GrElement::applySymbology(KyDbEntity& entity) const {
 }
 
 KyDbObjectId MsV7GrElement::getDwgLayer(MsV7Database& file) const {
-  KyDbObjectId layer;
   if (m_inherited & celloverride::kLevel) return file.getLayerZeroId();
   const bool isConstruction = getElementClass() == v7::kConstructionClass;
-  if (isConstruction && file.getConstructionLayerId(getLevel(), layer, MsV7Database::WhenMissing::Create)) return layer;
+  KyDbObjectId layer = isConstruction ? file.getConstructionLayerId(getLevel()) : KyDbObjectId();
+  if (!layer.isNull()) return layer;
   return succeeded(file.getOrCreateLayerForLevel(getLevel(), layer)) ? layer : file.getLayerZeroId();
 }
 

@@ -161,8 +161,7 @@ class MsV7Database final : public MsDatabaseBase {
   bool getLayerIdForLevel(std::uint32_t level, KyDbObjectId& layer) const;
   void setLayerForLevel(std::uint32_t level, KyDbObjectId layer);
   [[nodiscard]] Status getOrCreateLayerForLevel(std::uint32_t level, KyDbObjectId& layer);
-  enum class WhenMissing : std::uint8_t { Leave, Create };
-  bool getConstructionLayerId(std::uint32_t level, KyDbObjectId& layer, WhenMissing whenMissing);
+  KyDbObjectId getConstructionLayerId(std::uint32_t level);  // null where they lie on the layer of their level
   bool getLevelForLayer(KyDbObjectId layer, std::uint8_t& level) const;
   void setLevelForLayer(KyDbObjectId layer, std::uint8_t level);
   std::uint8_t getLayerColor(KyDbObjectId layer) const override;

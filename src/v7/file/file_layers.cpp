@@ -47,49 +47,34 @@ const MsV7NamedLevel::Entry* MsV7Database::findLevelEntry(std::uint32_t level) c
 
 // Elements of the construction class lie on layers of their own, so that a drawing too can hide them. A design whose
 // view shows them has them on the layer of their level.
-bool MsV7Database::getConstructionLayerId(std::uint32_t level, KyDbObjectId& layer, WhenMissing whenMissing) {
-  if (level > kLastLevel) return false;
+KyDbObjectId MsV7Database::getConstructionLayerId(std::uint32_t level) {
+  if (level > kLastLevel || (m_header && m_header->firstViewShowsConstructions())) return {};
   KyDbObjectId& known = m_state->constructionLayerOfLevel[level];
-  if (known.isNull() && whenMissing == WhenMissing::Create) known = makeConstructionLayer(level);
-  layer = known;
-  return !known.isNull();
+  if (known.isNull()) known = makeConstructionLayer(level);
+  return known;
 }
 
 KyDbObjectId MsV7Database::makeConstructionLayer(std::uint32_t level) {
   KyDbDatabase* drawing = currentDwgDatabase();
   if (!drawing) return {};
-  const bool shown = m_header && m_header->firstViewShowsConstructions();
-  KyString name, description;
+  KyString name = std::to_wstring(level), description;
   if (KyDbObjectId ofLevel; getLayerIdForLevel(level, ofLevel)) {
-    if (shown) return ofLevel;
-    if (KyDbOpened<KyDbLayerTableRecord> record(ofLevel, OpenMode::Read); record) {
+    if (const KyDbOpened<KyDbLayerTableRecord> record(ofLevel, OpenMode::Read); record) {
       name = record->name();
       description = record->description();
     }
   }
-  if (const MsV7NamedLevel::Entry* entry = name.isEmpty() ? findLevelEntry(level) : nullptr) {
-    name = entry->name;
-    description = entry->description;
-  }
-  if (name.isEmpty()) name = std::to_wstring(level);
-  if (!shown) name += L"(Construction)";
+  name = makeLayerName(name + L"(Construction)", NameSide::Host);
 
   KyDbOpened<KyDbLayerTable> table(drawing->symbolTableId(SymbolTable::Layer), OpenMode::Write);
   if (!table) return {};
   auto record = std::make_unique<KyDbLayerTableRecord>();
-  name = makeLayerName(name, NameSide::Host);
   if (failed(record->setName(name))) return {};
-  const MsV7ViewBlock* view = m_header ? m_header->firstViewOn() : nullptr;
-  record->setIsOff(view && (!shown || !view->levels.has(level)));
+  record->setIsOff(m_header && m_header->firstViewOn());
   record->setDescription(description);
+  if (const KyDbOpened<KyDbLayerTableRecord> added = table->add(std::move(record)); added) return added->objectId();
   KyDbObjectId layer;
-  if (KyDbOpened<KyDbLayerTableRecord> added = table->add(std::move(record)); added) {
-    layer = added->objectId();
-  } else if (added.status() != Status::DuplicateRecordName || failed(table->getAt(name, layer))) {
-    return {};
-  }
-  if (shown) setLayerForLevel(level, layer);
-  return layer;
+  return succeeded(table->getAt(name, layer)) ? layer : KyDbObjectId();
 }
 
 MsDatabaseBase::NameMap MsV7Database::fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const {
