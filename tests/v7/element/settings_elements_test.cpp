@@ -149,8 +149,10 @@ TEST(V7UpdateSequence, MarksFindTheirPlace) {
     MsV7UpdateSequence sequence;
     for (std::uint32_t number : c.appended) sequence.append(number);
     sequence.normalize();
+    MsV7UpdateSequence read;
+    readWords(writeWords(sequence), read);
     EXPECT_EQ(sequence.numbers(), c.stored);
-    EXPECT_EQ(sequence.getFlag(), c.flag);
+    EXPECT_EQ(read.getFlag(), c.flag);
   }
 }
 

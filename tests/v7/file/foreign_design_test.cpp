@@ -180,4 +180,16 @@ TEST_F(ForeignDesign, LineStyleModifiersBecomeTheLinetypeScaleAndExtendedData) {
             (KyDbXData{{1001, KyString(L"PEXO_DGNLS")}, {1071, kScaleAndDashScale}, {1040, 2.5}, {1040, 0.5}}));
 }
 
+TEST_F(ForeignDesign, WideLinesGrowWithTheScaleOfTheirStyle) {
+  constexpr int kScaleAndWidths = 0x19;
+  const Words modifiers =
+      linkage(0x79F9, join({plainInteger(0), plainInteger(kScaleAndWidths), vax(2.5), vax(100), vax(100)}));
+  ASSERT_EQ(
+      import(V7Design().add(element(3, {}, join({integer(0), integer(0), integer(1000), integer(0)}), {modifiers}))),
+      Status::Ok);
+  double width = 0.0;
+  ASSERT_EQ(only<KyDbPolyline>().getConstantWidth(width), Status::Ok);
+  EXPECT_EQ(width, 250);
+}
+
 }  // namespace

@@ -323,6 +323,11 @@ TEST_F(V7MLine, GapsThatCannotBeAreLeftOut) {
   EXPECT_EQ(parameters[1].size(), 6u);
   EXPECT_NEAR(parameters[1][4], 4.0, 1e-9);
 
+  words.gaps = {{0x2, 0x8000, 2000, 500}};  // from the start, wherever it says that it begins
+  ASSERT_EQ(imported<KyDbMline>(*elementOf(words))->getParametersAt(0, parameters), Status::Ok);
+  EXPECT_EQ(parameters, (KyDbMlineParameters{{1, 0}, {-1, 2.5}}));
+
+  words.gaps = {{0xFFFF, 0, 2000, 500}, {0x0003, 0, 4000, 500}};
   words.vertices = {{5, 5, 0}, {5, 5, 0}, {9000, 5, 0}};  // a segment without length
   auto mline = imported<KyDbMline>(*elementOf(words));
   for (int i = 0; i < 3; ++i) {

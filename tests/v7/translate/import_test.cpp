@@ -2,6 +2,8 @@
 #include "api/settings/trans_setup.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_import.h"
+#include "tests/support/v7_words.h"
+#include "v7/annotation/raster.h"
 #include "v7/geometry/line.h"
 #include "v7/translate/draw_order.h"
 
@@ -152,7 +154,7 @@ TEST_F(V7DesignImport, TheMappingSetupNamesLayersAndLinetypes) {
   EXPECT_EQ(layer(L"5"), nullptr);
 }
 
-// References lie as the update sequence has them, number 0 being the design itself.
+// References lie as the update sequence has them, number 0 being the design itself, and images by their order bytes.
 TEST_F(V7DesignImport, ReferencesLieInTheirOrder) {
   class Reference final : public MsV7GrElement {
    public:
@@ -166,18 +168,27 @@ TEST_F(V7DesignImport, ReferencesLieInTheirOrder) {
   auto sequence = std::make_unique<MsV7UpdateSequence>();
   for (std::uint32_t number : {2, 0, 1}) sequence->append(number);
   file.addElement(std::move(sequence));
+  const auto addImage = [](MsV7DrawOrder& to, std::uint16_t place, KyDbObjectId id) {
+    MsV7RasterRefAttachment image;
+    Words words = writeWords(image);
+    words[54] = place;
+    readWords(words, image);
+    to.add(image, KyDbObjectIdArray({id}));
+  };
   MsV7DrawOrder order(file);
   std::vector<KyDbObjectId> ids;
-  for (int i = 0; i < 4; ++i) ids.push_back(drawing.add(std::make_unique<KyDbLine>()));
+  for (int i = 0; i < 6; ++i) ids.push_back(drawing.add(std::make_unique<KyDbLine>()));
   order.add(MsV7Line2D(), KyDbObjectIdArray({ids[0]}));
   order.add(Reference(1), KyDbObjectIdArray({ids[1]}));
   order.add(Reference(2), KyDbObjectIdArray({ids[2]}));
   order.add(MsV7Line2D(), KyDbObjectIdArray({ids[3]}));
+  addImage(order, 2, ids[4]);
+  addImage(order, 1, ids[5]);
   KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.database.modelSpaceId(), OpenMode::Write);
   order.applyDrawOrder(*modelSpace);
   KyDbSortentsTable* table = nullptr;
   ASSERT_EQ(modelSpace->getSortentsTable(table, OpenMode::Read), Status::Ok);
   KyDbObjectIdArray drawn;
   EXPECT_EQ(KyDbOpened<KyDbSortentsTable>(table)->getFullDrawOrder(drawn), Status::Ok);
-  EXPECT_EQ(drawn.items(), (std::vector{ids[2], ids[0], ids[3], ids[1]}));
+  EXPECT_EQ(drawn.items(), (std::vector{ids[5], ids[4], ids[2], ids[0], ids[3], ids[1]}));
 }

@@ -3,9 +3,10 @@
 
 #include "core/session/trans_context.h"
 #include "tests/support/geometry.h"
-#include "tests/support/v7_import.h"
+#include "tests/support/v7_export.h"
 #include "tests/support/v7_words.h"
 #include "v7/element/acs.h"
+#include "v7/element/application.h"
 #include "v7/file/database.h"
 #include "v7/views/view.h"
 #include "v7/views/viewports.h"
@@ -63,9 +64,9 @@ Words acs(const KyGePoint3d& origin, const std::vector<double>& axes, const std:
 
 const std::vector<double> kPlan{1, 0, 0, 1};
 
-class V7Views : public V7Import {
+class V7Views : public V7Export {
  protected:
-  std::vector<const KyDbViewportTableRecord*> viewports() const {
+  static std::vector<const KyDbViewportTableRecord*> viewports(const Drawing& drawing) {
     std::vector<const KyDbViewportTableRecord*> found;
     const auto* table = kydbPeek<KyDbSymbolTable>(drawing.database.symbolTableId(SymbolTable::Viewport));
     for (KyDbObjectId id : table->recordIds()) found.push_back(kydbPeek<KyDbViewportTableRecord>(id));
@@ -144,7 +145,7 @@ TEST_F(V7Views, OpenViewsBecomeViewportsAndViewsAgain) {
   design.add(v7words::plainElement(66, 7, windows));
   ASSERT_EQ(import(design), Status::Ok);
 
-  const auto made = viewports();
+  const auto made = viewports(drawing);
   ASSERT_EQ(made.size(), 2u);
   for (const auto* viewport : made) EXPECT_EQ(viewport->name(), L"*Active");
   EXPECT_EQ(made[0]->upperRightCorner().x, 0.25);
@@ -152,6 +153,10 @@ TEST_F(V7Views, OpenViewsBecomeViewportsAndViewsAgain) {
   EXPECT_EQ(made[0]->width(), 2);
   EXPECT_TRUE(drawing.database.lineWeightDisplay());
   EXPECT_EQ(made[0]->gridIncrements().x, 0.001);
+  Drawing::write<KyDbViewportTableRecord>(made[0]->objectId())->setGridIncrements({0.001, 0.002});
+  Drawing back;
+  ASSERT_EQ(takeOverTheRoad(drawing, back), Status::Ok);
+  EXPECT_EQ(viewports(back).at(0)->gridIncrements(), (KyGePoint2d{0.001, 0.002}));
 
   MsV7Database file;
   auto header = std::make_unique<MsV7DgnFileHeader>();
@@ -164,13 +169,16 @@ TEST_F(V7Views, OpenViewsBecomeViewportsAndViewsAgain) {
   MsV7ViewportBuilder builder;
   ASSERT_EQ(builder.collect(), Status::Ok);
   const KyDbOpened<KyDbViewportTable> table(drawing.database.symbolTableId(SymbolTable::Viewport), OpenMode::Read);
+  drawing.database.setFillmode(false);
   ASSERT_EQ(builder.exportActiveViewports(*table), Status::Ok);
   const MsV7ViewBlock &first = *file.getFileHeader()->getView(0), &second = *file.getFileHeader()->getView(1);
   EXPECT_TRUE(first.isOn() && second.isOn());
+  EXPECT_FALSE(first.flags & 0x0010);  // patterns, which it shows when the drawing shows fills
   EXPECT_NEAR(first.extent.x, 2e6, 1e-3);
   EXPECT_NEAR(second.origin.x, 1e6, 1e-3);
   EXPECT_NEAR(second.origin.y, 1e6, 1e-3);
   EXPECT_NEAR(second.rotation[1], -1, 1e-9);
   EXPECT_NEAR(file.getFileHeader()->getGridUnit(), 1000, 1e-6);
+  EXPECT_NEAR(file.getApplicationTcb()->getGridRatio(), 2, 1e-9);
   EXPECT_NE(file.getFileSubHeader(), nullptr);
 }
