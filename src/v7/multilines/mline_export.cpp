@@ -15,11 +15,19 @@ namespace {
 
 constexpr std::size_t kMostBreaks = 255;  // their count is a byte
 
-void suppressCap(MsV7MLineSymbology& cap, double& angle) {
+void endWithoutCap(MsV7MLineSymbology& cap, double& angle, double newAngle = kPi / 2) {
   for (auto flag : {MsV7MLineSymbology::kInnerArcs, MsV7MLineSymbology::kRoundCap, MsV7MLineSymbology::kSquareCap}) {
     cap.set(flag, false);
   }
-  angle = kPi / 2;
+  angle = newAngle;
+}
+
+// The ends of a closed run meet in a joint like the others.
+void joinEnds(const KyDbMline& mline, MsV7MLineLook& look) {
+  const KyGeVector3d joint = mline.miterAt(0), behind = mline.axisAt(mline.numVertices() - 1);
+  endWithoutCap(look.startCap, look.startAngle, mline.axisAt(0).angleTo(joint, mline.normal()));
+  endWithoutCap(look.endCap, look.endAngle, behind.angleTo(joint, mline.normal()));
+  look.startCap.set(MsV7MLineSymbology::kSquareCap, look.joints.has(MsV7MLineSymbology::kShowsJoints));
 }
 
 void justify(std::vector<MsV7MLineProfile>& profiles, MlineJustification justification) {
@@ -52,8 +60,9 @@ Status MsV7MLine::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlock
     if (Status status = m_look.copyDwgStyle(*style, mline->scale(), mline, blocks); failed(status)) return status;
   }
   m_version = 2;
-  if (mline->supressStartCaps()) suppressCap(m_look.startCap, m_look.startAngle);
-  if (mline->supressEndCaps()) suppressCap(m_look.endCap, m_look.endAngle);
+  if (mline->supressStartCaps()) endWithoutCap(m_look.startCap, m_look.startAngle);
+  if (mline->supressEndCaps()) endWithoutCap(m_look.endCap, m_look.endAngle);
+  if (mline->closedMline()) joinEnds(*mline, m_look);
   justify(m_look.profiles, mline->justification());
   const KyGeVector3d& normal = mline->normal();
   m_normal = {convertDoubleToV7Scaled(normal.x), convertDoubleToV7Scaled(normal.y), convertDoubleToV7Scaled(normal.z)};

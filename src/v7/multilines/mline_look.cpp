@@ -1,8 +1,11 @@
 #include "v7/multilines/mline_look.h"
 
 #include "common/curves/mline_styles.h"
+#include "core/session/trans_context.h"
+#include "core/values/line_styles.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_dictionary.h"
+#include "platform/host/database/db_tables.h"
 #include "v7/file/database.h"
 #include "v7/geometry/line_style_converter.h"
 
@@ -17,6 +20,22 @@ Status linetypeOf(const MsV7MLineSymbology& symbology, MsV7Database& file, KyDbO
     }
   }
   if (linetype.isNull()) linetype = file.getContinuousLinetypeId();
+  return Status::Ok;
+}
+
+// Each line has one of the styles 0 to 7: for a linetype that only a name tells, the one that looks most like it.
+Status lineStyleOf(KyDbObjectId linetype, const KyDbEntity* entity, MsBlockStack blocks, std::uint8_t& lineStyle) {
+  constexpr std::uint8_t kDots = 1, kDashes = 3, kDashDot = 4, kDashDotDot = 6;
+  std::uint32_t style = 0;
+  if (Status status = convertLineStyleDwg2DgnV7(linetype, style, entity, blocks); failed(status)) return status;
+  lineStyle = style < 8 ? static_cast<std::uint8_t>(style) : 0;
+  KyString name;
+  if (style < 8 || !currentV7Database()->getLineStyleName(style, name)) return Status::Ok;
+  if (failed(findLinetype(*currentDwgDatabase(), name, linetype))) return Status::Ok;  // the user's name for it: solid
+  const KyDbOpened<KyDbLinetypeTableRecord> record(linetype, OpenMode::Read);
+  const int dashes = record ? record->numDashes() : 0;
+  if (dashes > 2) lineStyle = dashes > 4 ? kDashDotDot : kDashDot;
+  if (dashes == 2) lineStyle = record->dashLengthAt(0) == 0.0 ? kDots : kDashes;
   return Status::Ok;
 }
 
@@ -99,10 +118,14 @@ Status MsV7MLineLook::copyDwgStyle(const KyDbMlineStyle& style, double scale, co
   for (int i = 0; i < style.numElements(); ++i) {
     double offset = 0.0;
     KyCmColor color;
-    KyDbObjectId linetype;  // V7 profiles of this module have none
+    KyDbObjectId linetype;
     if (Status status = style.getElementAt(i, offset, color, linetype); failed(status)) return status;
     MsV7MLineProfile& profile = profiles.emplace_back();
     profile.offset = convertLengthDwg2Dgn(offset * scale);
+    profile.symbology.set(MsV7MLineSymbology::kLineStyle, true);
+    if (Status status = lineStyleOf(linetype, entity, blocks, profile.symbology.lineStyle); failed(status)) {
+      return status;
+    }
     if (color.colorIndex() == kForeground) continue;
     profile.symbology.set(MsV7MLineSymbology::kColor, true);
     if (Status status = toDgn(color, profile.symbology.color); failed(status)) return status;

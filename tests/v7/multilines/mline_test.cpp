@@ -9,6 +9,7 @@
 #include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/geometry.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v7_conversion.h"
 #include "tests/support/v7_export.h"
 
@@ -110,6 +111,29 @@ class V7MLine : public V7Conversion {
   }
   Drawing m_source;
 };
+
+void expectSameLines(const KyDbMline& before, const KyDbMline& after) {
+  const auto shown = [](const KyDbMline& mline) {
+    std::vector<std::unique_ptr<KyDbObject>> parts;
+    EXPECT_EQ(mline.explode(parts), Status::Ok);
+    std::vector<std::array<KyGePoint3d, 2>> lines;
+    for (const auto& part : parts) {
+      const auto& line = static_cast<const KyDbLine&>(*part);
+      if (line.startPoint().distanceTo(line.endPoint()) > 0.01) lines.push_back({line.startPoint(), line.endPoint()});
+    }
+    return lines;
+  };
+  const auto expected = shown(before), found = shown(after);
+  EXPECT_EQ(found.size(), expected.size());
+  for (const auto& line : expected) {
+    EXPECT_TRUE(std::ranges::any_of(found,
+                                    [&](const auto& other) {
+                                      return isNear(other[0], line[0], 3 * kOneUnit) &&
+                                             isNear(other[1], line[1], 3 * kOneUnit);
+                                    }))
+        << line[0].x << " " << line[0].y << " to " << line[1].x << " " << line[1].y;
+  }
+}
 
 // Several multilines in one design.
 class V7MLineStyles : public V7Export {
@@ -238,38 +262,59 @@ TEST_F(V7MLine, GapsComeBackWhereTheyWere) {
                                          {{std::sqrt(2.0)}, {-std::sqrt(2.0), 1, 2, 4, 5}}};
   for (int i = 0; i < 3; ++i) ASSERT_EQ(source.setParametersAt(i, corners[i]), Status::Ok);
 
-  auto drawn = [](const KyDbMline& mline) {  // what shows of the lines
-    std::vector<std::unique_ptr<KyDbObject>> parts;
-    EXPECT_EQ(mline.explode(parts), Status::Ok);
-    std::vector<std::pair<KyGePoint3d, KyGePoint3d>> lines;
-    for (const auto& part : parts) {
-      const auto& line = static_cast<const KyDbLine&>(*part);
-      if (line.startPoint().distanceTo(line.endPoint()) > 0.01) lines.emplace_back(line.startPoint(), line.endPoint());
-    }
-    return lines;
-  };
-  const auto expected = drawn(source);
-  const auto found = drawn(*imported<KyDbMline>(*reread(*exported(source))));
-  ASSERT_EQ(found.size(), expected.size());
-  for (std::size_t i = 0; i < expected.size(); ++i) {
-    EXPECT_TRUE(isNear(found[i].first, expected[i].first, 3 * kOneUnit)) << i;
-    EXPECT_TRUE(isNear(found[i].second, expected[i].second, 3 * kOneUnit)) << i;
+  expectSameLines(source, *imported<KyDbMline>(*reread(*exported(source))));
+}
+
+// They return open, with the same lines and joints.
+TEST_F(V7MLine, ClosedOnesMeetInTheCornerWhereTheyBegin) {
+  const KyDbObjectId id = addStyle(L"Two", [&](KyDbMlineStyle& style) {
+    for (double offset : {1.0, -0.5}) ASSERT_EQ(style.addElement(offset, KyCmColor(), continuous()), Status::Ok);
+    style.setShowMiters(true);
+    style.setStartRoundCap(true);
+    style.setEndSquareCap(true);
+  });
+  KyDbMline source = mlineOf(id);
+  source.setClosedMline(true);
+  for (const KyGePoint3d& point : {KyGePoint3d{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}) source.appendSeg(point);
+  for (const KyGeVector3d& normal : {KyGeVector3d{0, 0, 1}, KyGeVector3d{0, 0, -1}}) {
+    source.setNormal(normal);
+    expectSameLines(source, *imported<KyDbMline>(*reread(*exported(source))));
   }
 }
 
-TEST_F(V7MLine, ClosedOnesEndWhereTheyBegin) {
-  const KyDbObjectId id = addStyle(
-      L"One", [&](KyDbMlineStyle& style) { ASSERT_EQ(style.addElement(0.3, KyCmColor(), continuous()), Status::Ok); });
-  KyDbMline source = mlineOf(id);
-  source.setClosedMline(true);
-  source.setSupressStartCaps(true);
-  for (const KyGePoint3d& point : {KyGePoint3d{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}) source.appendSeg(point);
-  const std::unique_ptr<MsV7Element> element = exported(source);
-  const auto& mline = static_cast<const MsV7MLine&>(*element);
-  ASSERT_EQ(mline.getVertexCount(), 4u);
-  KyGePoint3d first, last;
-  EXPECT_TRUE(mline.getVertexPoint(0, first) && mline.getVertexPoint(3, last));
-  EXPECT_TRUE(isNear(first, last));
+TEST_F(V7MLineStyles, KeepTheDashesOfEachLine) {
+  const KyDbObjectId byLayer = drawing.database.byLayerLinetypeId(), standard = addLinetype(drawing, L"DGN2", {1, -1});
+  const auto layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls")->objectId();
+  ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layer)->setLinetype(standard), Status::Ok);
+  const std::pair<KyDbObjectId, int> cases[] = {{drawing.database.continuousLinetypeId(), 0},
+                                                {standard, 2},
+                                                {byLayer, 2},
+                                                {addLinetype(drawing, L"DOT", {0, -1}), 1},
+                                                {addLinetype(drawing, L"HIDDEN", {1, -1}), 3},
+                                                {addLinetype(drawing, L"CENTER", {2, -1, 1, -1}), 4},
+                                                {addLinetype(drawing, L"DIVIDE", {2, -1, 0, -1, 0, -1}), 6}};
+  KyDbObjectId id;
+  {
+    const KyDbOpened<KyDbDictionary> styles(drawing.database.mlineStyleDictionaryId(), OpenMode::Write);
+    auto style = std::make_unique<KyDbMlineStyle>();
+    style->setName(L"Wall");
+    for (double offset = 9; const auto& [linetype, number] : cases) {
+      ASSERT_EQ(style->addElement(--offset, KyCmColor(), linetype), Status::Ok);
+    }
+    id = styles->setAt(L"Wall", std::move(style))->objectId();
+  }
+  auto mline = std::make_unique<KyDbMline>();
+  mline->setStyle(id);
+  ASSERT_EQ(mline->setLayer(layer), Status::Ok);
+  for (double x : {0, 10}) mline->appendSeg({x, 0, 0});
+  drawing.add(std::move(mline));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const std::vector<MsV7MLineProfile>& lines = only<MsV7MLine>(v7::type::kMLine).getLook().profiles;
+  ASSERT_EQ(lines.size(), std::size(cases));
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    EXPECT_TRUE(lines[i].symbology.has(MsV7MLineSymbology::kLineStyle));
+    EXPECT_EQ(lines[i].symbology.lineStyle, cases[i].second) << i;
+  }
 }
 
 TEST_F(V7MLineStyles, AreSharedByMultilinesThatLookAlike) {
