@@ -83,11 +83,16 @@ class V8FilerSession final : public MsFilerSession {
   }
 
  private:
-  Status start(KyDbDatabase& drawing) override {
+  Status importLineStyleScale(KyDbDatabase& drawing) const {
+    if (fillsUsedDrawing(m_file)) return Status::Ok;
     const double scale = m_file.getFileHeader()->getLineStyleScale();
     const bool isScaled = scale > kTiny;
     if (Status status = drawing.setPsltscale(isScaled); failed(status)) return status;
-    if (Status status = isScaled ? drawing.setLtscale(scale) : Status::Ok; failed(status)) return status;
+    return isScaled ? drawing.setLtscale(scale) : Status::Ok;
+  }
+
+  Status start(KyDbDatabase& drawing) override {
+    if (Status status = importLineStyleScale(drawing); failed(status)) return status;
     DgnModel* model = static_cast<MsModel&>(m_model).getDgnModel();
     if (!model || !m_model.getSettings()) return Status::NoModelInformation;
     collectTagValues(*model);

@@ -1,4 +1,5 @@
 // Names that cross between the design file and the drawing: legal on the side that gets them, and unique there.
+#include "common/drawing/import_frame.h"
 #include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/values/line_style_mapping.h"
@@ -113,11 +114,14 @@ KyString MsDatabase::makeUniqueTextStyleName(const KyString& name) const {
   }
 }
 
-// What every drawing has stays free, so that a symbol of that name in the design file becomes it.
+// What every drawing has stays free, so that a symbol of that name in the design file becomes it. In a drawing that is in
+// use, the standard styles are the user's own like any other.
 Status MsDatabase::collectDwgSymbolNames(KyDbDatabase& drawing) {
-  return visitDrawingSymbols(drawing, [this](HostSymbol symbol, const KyString& name, KyDbObjectId id) {
+  const bool isInUse = fillsUsedDrawing(*this);
+  return visitDrawingSymbols(drawing, [&](HostSymbol symbol, const KyString& name, KyDbObjectId id) {
     const std::optional<MsNameKind> kind = kindOf(symbol);
-    if (!kind || isDefaultSymbol(symbol, name)) return;
+    const bool isUsersOwn = isInUse && symbol != HostSymbol::Layer;
+    if (!kind || (!isUsersOwn && isDefaultSymbol(symbol, name))) return;
     namesOf(*kind, NameSide::Host).reserve(name);
     if (symbol == HostSymbol::TextStyle) setDwgTextStyleIdForName(name, id);
   });

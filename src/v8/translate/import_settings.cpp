@@ -1,5 +1,6 @@
 #include "v8/translate/import_settings.h"
 
+#include "common/drawing/import_frame.h"
 #include "common/drawing/readout.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/name_maps.h"
@@ -59,7 +60,7 @@ Status applyReferenceLevelOverrides() {
 Status importHeaderVariables() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::InvalidInput;
-  if (!currentDgnModel()) return Status::Ok;
+  if (!currentDgnModel() || fillsUsedDrawing(*conversion.file)) return Status::Ok;
   const MsDgnFileHeader* header = conversion.file->getFileHeader();
   if (!header) return Status::InvalidInput;
   KyDbDatabase& drawing = *conversion.drawing;

@@ -85,6 +85,7 @@ Status findOrMakeLinetype(const MsLineStyle& style, const KyString& linetypeName
 // A model with another scale than its file is one whose dashes follow the annotation scale; those on paper keep the
 // file's.
 Status importLineStyleScale(MsDatabase& file, KyDbDatabase& drawing) {
+  if (fillsUsedDrawing(file)) return Status::Ok;
   MsModel* model = file.getActiveModel();
   const MsModelSettings* settings = model ? model->getSettings() : nullptr;
   if (!settings || !file.getFileHeader()) return Status::InvalidInput;
@@ -128,7 +129,7 @@ Status importLineStyles() {
     file.setDwgIdForElement(style->getElementId(), linetype);
     file.setIndexId(static_cast<std::uint32_t>(style->getStyleNumber()), linetype);
     file.setLineStyleNameMapping(style->getName(), name, TransDirection::Import);
-    conversion.drawing->setCeltype(linetype);
+    if (!fillsUsedDrawing(file)) conversion.drawing->setCeltype(linetype);
   }
   return importLineStyleScale(file, *conversion.drawing);
 }
@@ -266,6 +267,7 @@ Status importTextStyles() {
     if (isElementLimitReached()) return Status::LimitReached;
     if (Status status = importTextStyle(*style, *table, file); failed(status)) return status;
   }
+  if (fillsUsedDrawing(file)) return Status::Ok;
   const MsDgnFileHeader* header = file.getFileHeader();
   const MsTextStyle* active =
       header ? file.getTextStyleHeader()->findByElementId(header->getActiveTextStyleId()) : nullptr;
@@ -291,7 +293,7 @@ Status importMultilineStyles() {
     if (!added || (isTaken && failed(added->copyFrom(*style)))) return Status::Ok;
     if (!isTaken) addElementCount(1);
     conversion.file->setDwgIdForElement(entry.getElementId(), added->objectId());
-    const bool isActive = entry.getName() == styles->getActiveStyleName();
+    const bool isActive = entry.getName() == styles->getActiveStyleName() && !fillsUsedDrawing(*conversion.file);
     return isActive ? conversion.drawing->setCmlstyleID(added->objectId()) : Status::Ok;
   });
 }
@@ -316,7 +318,8 @@ Status importDimensionStyles(KyDbObjectId blockTable) {
       return endsImport(status) ? status : Status::Ok;
     }
     conversion.file->setDwgIdForElement(entry.getElementId(), style->objectId());
-    if (styles.getActiveStyleId() == 0 || styles.getActiveStyleId() != entry.getDgnElementId()) return Status::Ok;
+    const bool isActive = styles.getActiveStyleId() != 0 && styles.getActiveStyleId() == entry.getDgnElementId();
+    if (!isActive || fillsUsedDrawing(*conversion.file)) return Status::Ok;
     if (Status status = drawing.setDimstyle(style->objectId()); failed(status)) return status;
     return drawing.setDimstyleData(style.get());
   });

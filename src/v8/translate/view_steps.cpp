@@ -1,6 +1,5 @@
 #include "v8/translate/view_steps.h"
 
-#include "common/drawing/import_frame.h"
 #include "common/drawing/view_records.h"
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
@@ -116,8 +115,7 @@ Status importActiveSettings(const MsViewGroup& group) {
   KyDbDatabase& drawing = *conversion.drawing;
   if (KyCmColor color; succeeded(convertColorDgn2Dwg(group.getActiveColour(), color))) drawing.setCecolor(color);
   KyDbObjectId id;
-  const bool keepsLayer = fillsUsedDrawing(*conversion.file);
-  if (!keepsLayer && conversion.file->findDwgLayerIdForLevel(group.getActiveLevel(), id)) drawing.setClayer(id);
+  if (conversion.file->findDwgLayerIdForLevel(group.getActiveLevel(), id)) drawing.setClayer(id);
   if (succeeded(getDwgLinetypeId(static_cast<std::uint32_t>(group.getActiveStyle()), id))) {
     drawing.setCeltype(id);
   }

@@ -256,12 +256,16 @@ TEST_F(V8Road, TheSeedsElementsKeepTheirLevelsAndColours) {
   EXPECT_EQ(walls->color().colorIndex(), 1);
 }
 
-TEST_F(V8Road, ADrawingInUseKeepsItsLayers) {
+TEST_F(V8Road, ADrawingInUseKeepsItsLayersStylesAndSettings) {
   addLine({5, 5, 0}, addLayer(L"Walls", 3));
   drawing.database.setClayer(record<KyDbLayerTableRecord>(SymbolTable::Layer, L"Walls")->objectId());
+  ASSERT_EQ(drawing.database.setLtscale(3), Status::Ok);
   ASSERT_EQ(exportDrawing(), Status::Ok);
   for (const bool isInUse : {true, false}) {
     Drawing mine;
+    ASSERT_EQ(mine.database.setLtscale(7.5), Status::Ok);
+    const KyDbObjectId dimstyle = mine.database.dimstyle();
+    ASSERT_EQ(Drawing::write<KyDbDimStyleTableRecord>(dimstyle)->setDimtxt(9), Status::Ok);
     const KyDbObjectId zero = mine.database.layerZeroId();
     Drawing::write<KyDbLayerTableRecord>(zero)->setColor(KyCmColor::fromIndex(5));
     Drawing::write<KyDbLayerTableRecord>(zero)->setIsLocked(true);
@@ -271,6 +275,9 @@ TEST_F(V8Road, ADrawingInUseKeepsItsLayers) {
     EXPECT_EQ(kydbPeek<KyDbLayerTableRecord>(zero)->color().colorIndex(), isInUse ? 5 : 7);
     EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(zero)->isLocked());
     EXPECT_EQ(nameOf(mine.database.clayer()), isInUse ? L"0" : L"Walls");
+    EXPECT_EQ(mine.database.ltscale(), isInUse ? 7.5 : 3);
+    EXPECT_EQ(mine.database.dimstyle(), dimstyle);
+    EXPECT_EQ(kydbPeek<KyDbDimStyleTableRecord>(dimstyle)->dimtxt() == 9, isInUse);
   }
 }
 
