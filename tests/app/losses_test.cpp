@@ -148,16 +148,19 @@ void addStarredDimension(Drawing& plan) {
                                                   L"2*M8 <>"));
 }
 
+void addClip(KyDbObjectId reference, double frontDistance, bool isOn) {
+  auto filter = std::make_unique<KyDbSpatialFilter>();
+  const KyArray<KyGePoint2d> ring(std::vector<KyGePoint2d>{{0, 0}, {1, 0}, {1, 1}});
+  ASSERT_EQ(filter->setDefinition(ring, KyGeVector3d::kUnitZ, 0, frontDistance, 1e300, isOn), Status::Ok);
+  ASSERT_EQ(KyDbIndexFilterManager::addFilter(Drawing::write<KyDbBlockReference>(reference).get(), filter.get()),
+            Status::Ok);
+  (void)filter.release()->close();
+}
+
 void addSwitchedOffClip(Drawing& plan) {
   const KyDbObjectId block = plan.addBlock(L"TANK");
   plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), block);
-  const auto reference =
-      Drawing::write<KyDbBlockReference>(plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block)));
-  auto filter = std::make_unique<KyDbSpatialFilter>();
-  const KyArray<KyGePoint2d> ring(std::vector<KyGePoint2d>{{0, 0}, {1, 0}, {1, 1}});
-  ASSERT_EQ(filter->setDefinition(ring, KyGeVector3d::kUnitZ, 0, 1e300, 1e300, false), Status::Ok);
-  ASSERT_EQ(KyDbIndexFilterManager::addFilter(reference.get(), filter.get()), Status::Ok);
-  (void)filter.release()->close();
+  addClip(plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block)), 1e300, false);
 }
 
 void addLettersToLinetype(Drawing& plan) {
@@ -180,6 +183,29 @@ void addCoverSheet(Drawing& plan) {
   ASSERT_EQ(KyDbLayoutManager().createLayout(L"Cover", layout, sheet, &plan.database), Status::Ok);
   ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297), Status::Ok);
   plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), sheet);
+}
+
+void addSheetWithClippedView(Drawing& plan) {
+  KyDbObjectId layout, sheet;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &plan.database), Status::Ok);
+  ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297), Status::Ok);
+  addLine(plan);
+  for (const bool isClipped : {false, true}) {  // the first is the sheet's own
+    auto viewport = std::make_unique<KyDbViewport>();
+    viewport->setWidth(12), viewport->setHeight(8), viewport->setIsFrontClipOn(isClipped);
+    plan.add(std::move(viewport), sheet);
+  }
+}
+
+void addSheetWithoutALayerThatIsOff(Drawing& plan) {
+  addSheetWithClippedView(plan);
+  const auto hidden = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, L"Notes");
+  hidden->setIsOff(true);
+  const KyDbObjectId sheet =
+      kydbPeek<KyDbBlockTable>(plan.database.symbolTableId(SymbolTable::Block))->recordIds().back();
+  ASSERT_EQ(Drawing::write<KyDbViewport>(kydbPeek<KyDbBlockTableRecord>(sheet)->entityIds().at(0))
+                ->freezeLayers(KyDbObjectIdArray({hidden->objectId()})),
+            Status::Ok);
 }
 
 void addStyleWithLongUnit(Drawing& plan) {
@@ -405,6 +431,10 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v8", drawing(addStarredDimension),
        "Texts of dimensions got another sign for *, which design files take for the value: 1"},
       {"export plan.dwg plan.dgn --v8", drawing(addSwitchedOffClip), "Clips that were switched off were left out: 1"},
+      {"export plan.dwg plan.dgn --v7", drawing(addSheetWithClippedView),
+       "Clips in front of what shows and behind it were left out: 1.\n"},
+      {"export plan.dwg plan.dgn --v8", drawing(addSheetWithoutALayerThatIsOff),
+       "Layers that sheets freeze show there too once they are switched on: 1 (Notes).\n"},
       {"import plan.dgn plan.dwg", exported(drawing(addLettersToLinetype)),
        "Line styles became linetypes without their texts and shapes: 1"},
       {"import plan.dgn plan.dwg", exported(drawing(addCoverSheet)),
@@ -523,6 +553,14 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          savePlan(plan);
        },
        "Layers of references that are frozen in a viewport only show there again: 1 (part|Wall0)."},
+      {"export plan.dwg plan.dgn --v8 --overwrite",
+       [&] {
+         Drawing plan;
+         attach(plan, L"part");
+         addClip(kydbPeek<KyDbBlockTableRecord>(plan.database.modelSpaceId())->entityIds().back(), 5, true);
+         savePlan(plan);
+       },
+       "Clips in front of what shows and behind it were left out: 1.\n"},
       {"import plan.dgn plan.dwg", design([](V8Design& plan) { plan.add(plan.sharedCell(L"PUMP", {})); }),
        "Cells that their file does not define were left out: 1 (PUMP)."},
       {"export ring0.dwg plan.dgn --v8 --references bind",

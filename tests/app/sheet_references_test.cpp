@@ -1,6 +1,7 @@
 // What the viewports of a sheet show, hide and cut off on their way through version 8.
 #include "platform/host/entities/db_polyline.h"
 #include "tests/app/references_fixture.h"
+#include "tests/support/table_records.h"
 
 namespace {
 
@@ -103,4 +104,53 @@ TEST_P(SheetReferences, StayOffAndLookAtTheSameTarget) {
     return kydbPeek<KyDbViewportTableRecord>(table->recordIds().at(0))->target();
   };
   EXPECT_LT(targetOf(*opened).distanceTo({}), 1e-9);
+}
+
+// What is hidden everywhere shows again when its layer does, but not where a viewport hides it.
+TEST_P(SheetReferences, KeepWhatTheyFreezeOfHiddenLayersAndWhatTheyCutOff) {
+  Drawing main;
+  main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{4, 0, 3}));
+  KyDbObjectIdArray hidden;
+  for (const int how : {0, 1, 2, 3}) {
+    const auto layer = addRecord<KyDbLayerTableRecord>(main, SymbolTable::Layer, L"L" + std::to_wstring(how));
+    layer->setIsOff(how & 1);
+    ASSERT_EQ(layer->setIsFrozen(how & 2), Status::Ok);
+    hidden.append(layer->objectId());
+  }
+  KyDbObjectId paper;
+  ASSERT_EQ(kydbPeek<KyDbBlockTable>(main.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
+            Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout())->initialize(), Status::Ok);
+  const struct {
+    bool isFrozen, hasFront, hasBack;
+    double front, back;
+  } cases[] = {{true, true, true, 5, -4}, {false, true, false, 0, 0}, {false, false, true, 0, -3}, {}};
+  const KyGeVector3d direction = KyGeVector3d{1, -2, 2} / 3;
+  const KyGePoint3d target{10, 20, 3};
+  for (const auto& one : cases) {
+    auto viewport = std::make_unique<KyDbViewport>();
+    viewport->setWidth(12), viewport->setHeight(8), (void)viewport->setCustomScale(0.5);
+    viewport->setViewTarget(target), viewport->setViewDirection(direction);
+    viewport->setIsFrontClipOn(one.hasFront), viewport->setFrontClipDistance(one.front);
+    viewport->setIsBackClipOn(one.hasBack), viewport->setBackClipDistance(one.back);
+    const KyDbObjectId id = main.add(std::move(viewport), paper);
+    if (one.isFrozen) {
+      ASSERT_EQ(Drawing::write<KyDbViewport>(id)->freezeLayers(hidden), Status::Ok);
+    }
+  }
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("main.dwg"), "");
+  const auto viewports = viewportsIn(L"out\\back.dwg");
+  ASSERT_EQ(viewports.size(), 1 + std::size(cases));
+  for (std::size_t i = 0; i < std::size(cases); ++i) {
+    SCOPED_TRACE(i);
+    const KyDbViewport& viewport = *viewports[i + 1];
+    for (const wchar_t* name : {L"L0", L"L1", L"L2", L"L3"})
+      EXPECT_EQ(freezes(viewport, layer(name)), cases[i].isFrozen) << KyString(name).toUtf8();
+    EXPECT_EQ(viewport.isFrontClipOn(), cases[i].hasFront);
+    EXPECT_EQ(viewport.isBackClipOn(), cases[i].hasBack);
+    const double moved = (viewport.viewTarget() - target).dotProduct(direction);
+    EXPECT_NEAR(cases[i].hasFront ? viewport.frontClipDistance() + moved : 0, cases[i].front, 1e-6);
+    EXPECT_NEAR(cases[i].hasBack ? viewport.backClipDistance() + moved : 0, cases[i].back, 1e-6);
+  }
 }

@@ -3,6 +3,7 @@
 #include "common/blocks/block_references.h"
 #include "core/geometry/geometry.h"
 #include "core/geometry/polygon_clipper.h"
+#include "core/session/losses.h"
 #include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -118,6 +119,7 @@ Status readReferenceClip(const KyDbEntity& reference, Points& polygon, bool& isM
     if (Status status = readClipFilterOfBlockReference(block, found, clip); failed(status) || !found) return status;
     if (!(clip.inverseBlockTransform.scale() > 0.0)) return Status::InvalidInput;
     isMask = clip.isInverted;
+    if (std::min(clip.frontDistance, clip.backDistance) < kNoClipDistance) recordLoss(MsLoss::ClipDepth);
     const Status status = getClipPolygonOfBlockReference(block, {}, found, polygon);
     if (!found) polygon.clear();
     return status;

@@ -49,6 +49,7 @@ enum class MsLoss : std::uint8_t {
   LongFill,         // of outlines that version 7 cuts into pieces
   SwitchedOffClip,  // of a block reference
   ThinnedClip,      // of an image or a reference, by its file
+  ClipDepth,        // of a viewport or a reference
   // Changed
   CutDimensionText,  // beside a dimension's value
   DimensionSetting,  // by its name; the graphics have it until the dimension is drawn anew
@@ -88,6 +89,7 @@ enum class MsLoss : std::uint8_t {
   OtherReferenceFile,     // a file of the same name beside the design shows instead
   ProtectedReference,     // the drawing that was there may not be written, and was used
   ThawedLayer,            // of a reference, which a viewport freezes
+  ThawedOnPaper,          // a layer that is off, which a sheet freezes
   ShownLevel,             // of a reference, which its attachment hides
   CutReferenceRing,       // drawings that attach each other at ever deeper levels
   MissingImage,

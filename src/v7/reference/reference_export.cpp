@@ -113,6 +113,7 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
   handled = takeNames(model.path, KyString().format(L"Viewport %d", static_cast<int>(number)), file);
   if (!handled) return Status::Ok;
   setDisplay(viewport.isOn(), false);
+  if (viewport.isFrontClipOn() || viewport.isBackClipOn()) recordLoss(MsLoss::ClipDepth);
   KyDbObjectIdArray frozen;
   if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
   takeHiddenLevels(model.drawingPath, {}, frozen);

@@ -13,13 +13,17 @@ namespace {
 
 constexpr double kSeparator = std::numeric_limits<double>::max();  // between the boundary and each mask
 
-// The levels that a viewport freezes are frozen in the attachment's own copy of the file's levels.
+// The levels that a viewport freezes are frozen in the attachment's own copy of the file's levels. One that the file
+// freezes is so in every copy; that the viewport does too is told by its display, which then isn't that of the file.
 void freezeLevels(const std::vector<std::uint64_t>& translatorIds, const MsDatabase& file, DgnAttachment& attachment) {
   if (translatorIds.empty()) return;
   LevelCache& cache = attachment.GetFileLevelCacheR();
   for (std::uint64_t id : translatorIds) {
     const MsLevel* level = file.getLevelHeader()->findByEntryId(id);
-    if (LevelDefinition* own = level ? cache.GetLevel(level->getLevelId()) : nullptr) own->SetFrozen(true);
+    LevelDefinition* own = level ? cache.GetLevel(level->getLevelId()) : nullptr;
+    if (!own) continue;
+    if (level->isFrozen()) own->SetDisplay(!level->isDisplayed());
+    own->SetFrozen(true);
   }
   cache.Write();
 }
@@ -59,6 +63,8 @@ Status MsReferenceAttachment::readAttachment(const DgnAttachment* attachment) {
   m_flags.scale = attachment->scaleMode < 2 ? static_cast<Scale>(attachment->scaleMode) : Scale::Uors;
   m_nestDepth = static_cast<std::uint16_t>(attachment->nestDepth);
   m_clipRotation = attachment->clipRotation;
+  m_frontClipDepth = attachment->frontClipDepth;
+  m_backClipDepth = attachment->backClipDepth;
   m_clipElementId = attachment->clipElementId;
 
   m_clipPoints.clear();
@@ -124,6 +130,8 @@ Status MsReferenceAttachment::writeAttachment(DgnModelRef* model) {
   }
   attachment->rotateClipping = !attachment->clipPoints.empty();
   if (attachment->rotateClipping) attachment->clipRotation = m_clipRotation;
+  attachment->frontClipDepth = m_frontClipDepth;
+  attachment->backClipDepth = m_backClipDepth;
 
   if (failed(attachment->Write())) return Status::LinkageRefused;
   setDgnElementId(attachment->GetElementId());

@@ -68,6 +68,9 @@ class MsReferenceAttachment final : public MsElement {
   const Points& getClipPoints() const { return m_clipPoints; }
   void addClipPoint(const KyGePoint2d& point) { m_clipPoints.push_back(point); }
   void addClipMask(Points points) { m_clipMasks.push_back(std::move(points)); }
+  // Nothing shows above the front and below the back, counted like the points along the z axis; kNoClipDistance for one
+  // that there isn't. Both are 0 without either.
+  void setClipDepths(double front, double back) { m_frontClipDepth = front, m_backClipDepth = back; }
   void setClipRotation(const KyGeMatrix3d& matrix) { m_clipRotation = rotMatrix::FromMatrix(matrix); }
   // Read from a file it is a DGN id; an export gives the translator's, which is exchanged when it is written.
   void setClipElementId(std::uint64_t id) { m_clipElementId = id; }
@@ -126,6 +129,7 @@ class MsReferenceAttachment final : public MsElement {
 
   [[nodiscard]] Status toSheetViewport(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids);
   [[nodiscard]] Status computeSheetViewportView(KyDbViewport& viewport) const;
+  void clipDepthOfViewport(KyDbViewport& viewport, const MsReferencePlacement& placement) const;
   [[nodiscard]] Status clipViewport(KyDbViewport& viewport, KyDbBlockTableRecord* owner, MsDatabase& file) const;
   [[nodiscard]] Status applyReferenceClip(KyDbEntity& reference, MsDatabase& file) const;
   [[nodiscard]] Status clipFromElement(const MsDatabase& file, MsReferenceClip& clip) const;
@@ -153,6 +157,8 @@ class MsReferenceAttachment final : public MsElement {
   std::vector<Points> m_clipMasks;
   std::uint64_t m_clipElementId = 0;
   rotMatrix m_clipRotation;
+  double m_frontClipDepth = 0.0;
+  double m_backClipDepth = 0.0;
 
   MsReferenceFlags m_flags;
   bool m_snapLock = true;

@@ -1,6 +1,7 @@
 // A sheet that attaches the model which became model space shows it through a viewport.
 #include <unordered_set>
 
+#include "common/blocks/block_references.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
 #include "common/references/clips.h"
@@ -76,15 +77,16 @@ Status freezeNestedLayers(KyDbViewport& viewport, MsModelBase& shown) {
   return failed(status) || layers.isEmpty() ? status : viewport.freezeLayers(layers);
 }
 
-// The levels that the attachment freezes, though the file does not.
+// The levels that the attachment freezes, whether or not the file does too: see its writing.
 Status freezeOwnLevels(KyDbViewport& viewport, std::uint64_t attachmentId, const MsDatabase& file) {
   const MsLevels* levels = file.getDictionary().findReferenceLevelTable(attachmentId);
   if (!levels) return Status::Ok;
   KyDbObjectIdArray layers;
   for (const MsLevel* level : levels->levels()) {
     const MsLevel* ofFile = level->isFrozen() ? file.getLevelHeader()->findById(level->getLevelId()) : nullptr;
+    const bool isOwn = ofFile && (!ofFile->isFrozen() || ofFile->isDisplayed() != level->isDisplayed());
     KyDbObjectId layer;
-    if (ofFile && !ofFile->isFrozen() && file.findDwgLayerIdForLevel(level->getLevelId(), layer)) layers.append(layer);
+    if (isOwn && file.findDwgLayerIdForLevel(level->getLevelId(), layer)) layers.append(layer);
   }
   return layers.isEmpty() ? Status::Ok : viewport.freezeLayers(layers);
 }
@@ -120,7 +122,8 @@ Status MsReferenceAttachment::toSheetViewport(KyDbBlockTableRecord& owner, MsDat
 // A viewport is as large as the clip; without one it shows the whole model.
 Status MsReferenceAttachment::computeSheetViewportView(KyDbViewport& viewport) const {
   const MsReferenceUnits units = computeReferenceUnits(currentDgnModel());
-  const auto [toPaper, scale] = computePlacement(units, computeReferenceScale(units, getScaleMode()));
+  const MsReferencePlacement placement = computePlacement(units, computeReferenceScale(units, getScaleMode()));
+  const auto& [toPaper, scale] = placement;
   if (!std::isnormal(scale)) return Status::InvalidInput;
   KyDbExtents frame;
   for (const KyGePoint3d& point : onPaper(clipFromPoints())) frame.addPoint(point);
@@ -138,7 +141,22 @@ Status MsReferenceAttachment::computeSheetViewportView(KyDbViewport& viewport) c
   steps.add(viewport.setCustomScale(std::abs(scale)));
   steps.add(viewport.setViewDirection(viewDirectionOf(rotation)));
   steps.add(viewport.setTwistAngle(viewTwistOf(rotation)));
+  clipDepthOfViewport(viewport, placement);
   return steps.status();
+}
+
+// The target is the origin.
+void MsReferenceAttachment::clipDepthOfViewport(KyDbViewport& viewport, const MsReferencePlacement& placement) const {
+  if (m_frontClipDepth == 0.0 && m_backClipDepth == 0.0) return;
+  const double onPaper = convertPointDgn2Dwg(m_masterOrigin).z - placement.transform.translationPart().z;
+  const auto fromTarget = [&](double depth) {
+    return (onPaper + convertLengthDgn2Dwg(depth)) / std::abs(placement.scale);
+  };
+  const auto isClip = [](double depth) { return std::abs(depth) < kNoClipDistance; };
+  viewport.setIsFrontClipOn(isClip(m_frontClipDepth));
+  viewport.setIsBackClipOn(isClip(m_backClipDepth));
+  if (viewport.isFrontClipOn()) viewport.setFrontClipDistance(fromTarget(m_frontClipDepth));
+  if (viewport.isBackClipOn()) viewport.setBackClipDistance(fromTarget(m_backClipDepth));
 }
 
 // With the owner while the viewport is made; without it later, when a clip element has become an entity.

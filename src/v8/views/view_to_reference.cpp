@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/blocks/block_references.h"
 #include "common/drawing/view_records.h"
 #include "common/references/viewport_scale.h"
 #include "core/session/losses.h"
@@ -65,6 +66,14 @@ void MsViewToReference::place(const KyDbViewport& viewport) {
   m_attachment.setReferenceOrigin(convertPointDwg2Dgn(shown, GlobalOrigin::Add));
   m_attachment.setEyePoint(convertPointDwg2Dgn(viewport.viewTarget() + viewport.viewDirection(), GlobalOrigin::Add));
   m_attachment.setViewDistance(convertLengthDwg2Dgn(viewport.viewDirection().length()));
+
+  if (!viewport.isFrontClipOn() && !viewport.isBackClipOn()) return;
+  const double target = KyGePoint3d(viewport.viewTarget()).transformBy(toView).z;  // above the shown point
+  const auto depthOf = [&](bool isOn, double distance) {
+    return isOn ? convertLengthDwg2Dgn((target + distance) * getViewportScale(&viewport)) : kNoClipDistance;
+  };
+  m_attachment.setClipDepths(depthOf(viewport.isFrontClipOn(), viewport.frontClipDistance()),
+                             depthOf(viewport.isBackClipOn(), viewport.backClipDistance()));
 }
 
 void MsViewToReference::clip(const KyDbViewport& viewport, const MsDatabase& file) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -64,8 +65,10 @@ Status MsViewport::fromDwgEntity(const KyDbObject* object, bool& handled) {
     m_geometry = makeViewGeometry(view, flagsOfDrawing());
     if (const MsDatabase* file = currentV8Database()) {
       for (const std::uint64_t id : findFrozenLevels(*sheet, *file)) {
-        if (const MsLevel* level = file->getLevelHeader()->findByEntryId(id))
-          m_hiddenLevels.push_back(level->getLevelId());
+        const MsLevel* level = file->getLevelHeader()->findByEntryId(id);
+        if (!level) continue;
+        m_hiddenLevels.push_back(level->getLevelId());
+        if (!level->isDisplayed()) recordLoss(MsLoss::ThawedOnPaper, level->getName());  // the view tells no difference
       }
     }
     status = takeUcs(*sheet);
