@@ -1,6 +1,7 @@
 #include "v7/annotation/dimension_import.h"
 
 #include "common/dimensions/dimension_geometry.h"
+#include "core/session/losses.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
@@ -37,10 +38,19 @@ MsV7DimensionImport::MsV7DimensionImport(MsV7Dimension& element, KyDbBlockTableR
 Status MsV7DimensionImport::run() {
   if (!m_file) return Status::Busy;
   if (Status status = create(); failed(status)) return status;
+  if (!hasAllPoints()) recordLoss(MsLoss::FailedElement);  // what is measured there has not been made
   if (dimkind::measuresCircle(m_record.kind) && m_record.hasCentreMark) {
     if (Status status = createCentreMark(); failed(status)) return status;
   }
   return postProcessCreated();
+}
+
+bool MsV7DimensionImport::hasAllPoints() const {
+  KyGePoint3d point;
+  for (std::size_t i = 0; i < m_points.size(); ++i) {
+    if (!getPoint(i, point)) return false;
+  }
+  return true;
 }
 
 Status MsV7DimensionImport::create() {

@@ -34,6 +34,8 @@ class MsV7DimensionImport {
   };
   struct LinearFrame;
 
+  bool hasAllPoints() const;  // not those that are tied to a missing element
+
   // Builders. Too few points, and a point that cannot be found, end them without a failure.
   [[nodiscard]] Status create();
   [[nodiscard]] Status createLinear();

@@ -10,6 +10,7 @@
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/geometry/ge.h"
 #include "tests/support/geometry.h"
+#include "tests/support/notes.h"
 #include "tests/support/sub_unit_import.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_dimension.h"
@@ -334,6 +335,11 @@ Words measuredLine() {
   const Words line = v7words::line({}, {0, 0, 0}, {2 * kMetre, 0, 0});
   return v7words::element(3, {}, Words(line.begin() + 18, line.end()),
                           {v7words::linkage(0x7D2F, v7words::plainInteger(77))});
+}
+
+TEST_F(V7Dimensions, OneThatIsTiedToAMissingElementIsToldAsLost) {
+  const std::vector<KyString> notes = notesOf([&] { (void)import(V7Design().add(tiedLength().words())); });
+  EXPECT_EQ(notes, std::vector<KyString>{L"Elements that could not be converted were left out: 1."});
 }
 
 TEST_F(V7Dimensions, MovingTheMeasuredLineMovesTheDimension) {
