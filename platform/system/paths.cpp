@@ -105,41 +105,58 @@ std::string startFolder(const ParsedPath& path) {
   return std::string();
 }
 
-using FolderNames = SystemState::FolderNames;
-
-FolderNames readNames(const std::string& folder) {
-  FolderNames names;
+template <class Visit>
+void forEachEntry(const std::string& folder, Visit visit) {
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
-  while (const dirent* entry = entries ? readdir(entries.get()) : nullptr) {
-    const std::string_view name = entry->d_name;
-    const auto [known, isNew] = names.entries.try_emplace(KyString::fromUtf8(name), name);
-    if (!isNew && name < known->second) known->second = name;
-  }
-  return names;
+  while (const dirent* entry = entries ? readdir(entries.get()) : nullptr) visit(std::string_view(entry->d_name));
 }
 
+using FolderNames = SystemState::FolderNames;
+
 // A folder is read once for many questions, and again when its time has changed. Some disks count that in steps of two
-// seconds, so what is read sooner after a change may miss the next one, and serves only the question at hand.
-const FolderNames& namesIn(const std::string& folder) {
+// seconds, so what is read sooner after a change may miss the next one, and is not kept: null.
+const FolderNames* keptNames(const std::string& folder) {
   constexpr std::int64_t kSecond = 1'000'000'000, kCoarsestStep = 2 * kSecond;
   const auto nanoseconds = [](const timespec& time) { return time.tv_sec * kSecond + time.tv_nsec; };
   struct stat status {};
   timespec now{};
-  FolderNames& known = systemState().folderNames[folder];
-  if (::stat(folder.c_str(), &status) != 0) return known = {};
+  if (::stat(folder.c_str(), &status) != 0) return nullptr;
   const std::int64_t changed = nanoseconds(status.st_mtim);
-  if (known.changed == changed) return known;
+  FolderNames& known = systemState().folderNames[folder];
+  if (known.changed == changed) return &known;
+  known = {};
   clock_gettime(CLOCK_REALTIME, &now);
-  known = readNames(folder);
-  if (nanoseconds(now) - changed > kCoarsestStep) known.changed = changed;
-  return known;
+  if (nanoseconds(now) - changed <= kCoarsestStep) return nullptr;
+  forEachEntry(folder, [&](std::string_view name) {
+    const auto [entry, isNew] = known.entries.try_emplace(KyString::fromUtf8(name), name);
+    if (!isNew && name < entry->second) entry->second = name;
+  });
+  known.changed = changed;
+  return &known;
 }
+
+bool isPlain(std::string_view name) {
+  return std::ranges::all_of(name, [](char letter) { return static_cast<unsigned char>(letter) < 0x80; });
+}
+char plainLower(char letter) { return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter; }
 
 // The entry that is equal without regard to letter case; of several the first in byte order. Empty: there is none.
 std::string findEntry(const std::string& folder, const KyString& name) {
-  const FolderNames& names = namesIn(folder);
-  const auto found = names.entries.find(name);
-  return found == names.entries.end() ? std::string() : found->second;
+  if (const FolderNames* names = keptNames(folder)) {
+    const auto found = names->entries.find(name);
+    return found == names->entries.end() ? std::string() : found->second;
+  }
+  std::string found;
+  const std::string wanted = name.toUtf8();
+  const bool isWantedPlain = isPlain(wanted);
+  const auto isEqual = [&](std::string_view entry) {  // large folders are full of plain names
+    if (!isWantedPlain || !isPlain(entry)) return KyString::fromUtf8(entry).equalsNoCase(name);
+    return std::ranges::equal(entry, wanted, {}, plainLower, plainLower);
+  };
+  forEachEntry(folder, [&](std::string_view entry) {
+    if ((found.empty() || entry < found) && isEqual(entry)) found = entry;
+  });
+  return found;
 }
 
 bool existsExactly(const std::string& path) {

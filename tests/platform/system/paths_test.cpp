@@ -18,6 +18,11 @@ struct PathsTest : HostFixture {
     setDrive(L'D', folder() + "/cad/");
     setShare(L"\\\\SRV1\\plans", folder() + "/plans");
   }
+  // Nobody has changed anything for long: names are then looked up in another way.
+  void quieten() const {
+    const auto anHourAgo = fs::file_time_type::clock::now() - std::chrono::hours(1);
+    for (const char* name : {"", "/cad", "/cad/site", "/plans"}) fs::last_write_time(folder() + name, anHourAgo);
+  }
   std::string linux(const KyString& path) const {  // below the test's folder
     std::string found = toLinuxPath(path);
     return found.starts_with(folder()) ? found.substr(folder().size()) : found;
@@ -49,6 +54,8 @@ TEST_F(PathsTest, WindowsTextFindsTheLinuxFile) {
       {KyString(std::wstring(L"D:\\site\0x", 9)), ""},
   };
   for (const auto& c : cases) EXPECT_EQ(linux(c.path), c.file) << c.path.toUtf8();
+  quieten();
+  for (const auto& c : cases) EXPECT_EQ(linux(c.path), c.file) << c.path.toUtf8();
 
   KyString upper = path(L"PLANS\\B.DGN").toUpper();
   EXPECT_EQ(linux(upper), "/plans/b.dgn");
@@ -56,9 +63,12 @@ TEST_F(PathsTest, WindowsTextFindsTheLinuxFile) {
 }
 
 TEST_F(PathsTest, OfEqualNamesTheExactOneThenTheFirstCounts) {
-  writeFile(L"cad/site/plan.dgn", "");
-  EXPECT_EQ(linux(L"D:\\site\\plan.dgn"), "/cad/site/plan.dgn");
-  EXPECT_EQ(linux(L"D:\\site\\PLAN.DGN"), "/cad/site/Plan.dgn");
+  for (const wchar_t* name : {L"plan", L"plaN", L"PLan", L"plAn", L"pLan"})
+    writeFile(L"cad/site/" + KyString(name) + L".dgn", "");
+  for (int round = 0; round < 2; ++round, quieten()) {
+    EXPECT_EQ(linux(L"D:\\site\\plan.dgn"), "/cad/site/plan.dgn");
+    EXPECT_EQ(linux(L"D:\\site\\PLAN.DGN"), "/cad/site/PLan.dgn");
+  }
 }
 
 // Nobody sees a folder being read, but what appears in it without a change of its time is only found by reading again.
