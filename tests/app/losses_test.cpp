@@ -72,6 +72,12 @@ class Losses : public HostFixture {
 constexpr int kShares = 8;
 class ToldLosses : public Losses, public testing::WithParamInterface<int> {};
 
+void addGlass(Drawing& plan) {
+  auto pane = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{3, 0, 0});
+  ASSERT_EQ(pane->setTransparency(KyCmTransparency(100)), Status::Ok);
+  plan.add(std::move(pane));
+}
+
 void addRegion(Drawing& plan) { plan.add(std::make_unique<KyDbRegion>()); }
 
 void addEmptyHatch(Drawing& plan, KyDbObjectId block = {}) {
@@ -406,6 +412,8 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v8", drawing(addLongData),
        "Extended data that is too long for a design file was left out: 1 (SCAN).\n"},
       {"export plan.dwg plan.dgn --v7", drawing(addHidden), "Invisible entities were left out: 1 (KyDbLine)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addGlass), "Transparent entities became opaque, and cover"},
+      {"export plan.dwg plan.dgn --v8", drawing(addGlass), "Transparent entities became opaque, and cover"},
       {"export plan.dwg plan.dgn --v7", drawing(addGradient), "Gradients became fills of one colour: 1."},
       {"export plan.dwg plan.dgn --v7", drawing(addUnsizedLayouts),
        "Layouts without a paper size were left out: 2 (A, B)."},

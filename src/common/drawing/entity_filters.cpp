@@ -96,6 +96,14 @@ void recordLostEntity(const KyDbEntity& entity) {
   recordLoss(isExportableEntity(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
 }
 
+void recordLostTransparency(const KyDbObject& object) {
+  const KyDbEntity* entity = KyDbEntity::cast(&object);
+  if (!entity || KyDbRasterImage::cast(entity)) return;
+  const KyCmTransparency transparency = entity->transparency();
+  if (transparency.method() == TransparencyMethod::ByAlpha && transparency.alpha() != 255)
+    recordLoss(MsLoss::Transparency, object);
+}
+
 bool isExportableEntity(const KyDbEntity& entity) {
   static const std::unordered_set<const KyRxClass*> left{KyDb3dSolid::desc(),
                                                          KyDbSurface::desc(),

@@ -57,6 +57,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::Group, L"Groups were dissolved", L"Version 8 keeps them."},
     {MsLoss::DatabaseLink, L"Elements lost their links to the rows of databases", nullptr},
     {MsLoss::Thickness, L"Entities lost their thickness, which version 7 does not have", L"Version 8 keeps it."},
+    {MsLoss::Transparency, L"Transparent entities became opaque, and cover what lies below them", nullptr},
     {MsLoss::LongXData, L"Extended data that is too long for a design file was left out", nullptr},
     {MsLoss::StrayXData, L"Extended data that names objects outside of the drawing was left out", nullptr},
     {MsLoss::PlainXData, L"Extended data that version 7 cannot hold was left out", L"Version 8 keeps it."},

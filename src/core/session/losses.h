@@ -41,6 +41,7 @@ enum class MsLoss : std::uint8_t {
   DatabaseLink,        // of an element
   // Parts of what arrives
   Thickness,        // of an entity; version 7 has none
+  Transparency,     // an entity's own; images keep theirs
   LongXData,        // one application's extended data, longer than an element can hold
   StrayXData,       // one application's, with a handle to what isn't there
   PlainXData,       // one application's, of which version 7 takes short texts and numbers only

@@ -188,6 +188,7 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* 
     recordLoss(MsLoss::LongSpline, *object);
   if (hasThickness<KyDbLine, KyDbCircle, KyDbArc, KyDbPolyline, KyDb2dPolyline, KyDbFilledCorners, KyDbText>(*object))
     recordLoss(MsLoss::Thickness, *object);
+  recordLostTransparency(*object);
   MsV7ElementHeaderPeek peek;
   peek.type = chosen;
   if (chosen == kReference) peek.level = v7::application::kReference;

@@ -146,5 +146,6 @@ Type elementTypeFor(const KyDbObject& object) {
 
 std::unique_ptr<MsElement> MsElement::createForEntity(const KyDbObject* object, bool is3d) {
   const Type type = object ? elementTypeFor(*object) : kNone;
+  if (type != kNone) recordLostTransparency(*object);
   return type == kText ? createSingleLineText(is3d) : createForType(type, is3d);
 }
