@@ -93,7 +93,6 @@ void applyDimTolerance(KyDbDimSettings& settings, const std::optional<DimToleran
   settings.setDimtm(lowerDimTolerance(tolerance->upper, tolerance->lower, tolerance->areTwoValues));
   settings.setDimtzin(tolerance->zeros.forTolerances());
   settings.setDimtolj(1);
-  if (tolerance->areLimits) return;
   const double factor = tolerance->valueTextHeight == 0.0 ? 1.0 : tolerance->textSize / tolerance->valueTextHeight;
   settings.setDimtfac(factor < kTiny ? 1.0 : factor);
 }

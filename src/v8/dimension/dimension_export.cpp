@@ -162,7 +162,10 @@ Status MsDimensionExport::exportTextSettings(const KyDbDimension& dimension) {
     m_style.textWidth = m_style.textHeight * textStyle.widthFactor;
     if (textStyle.dgnStyle) m_record.textStyleId = textStyle.dgnStyle->getElementId();
   }
-  m_style.hasTextColor = !dimension.dimclrt().isByBlock() || m_element.getColor() != m_entity.color;
+  const KyDbDimStyleTableRecord* style = kydbPeek<KyDbDimStyleTableRecord>(dimension.style());
+  const bool hasStylesColor = !style || style->dimclrt() == dimension.dimclrt();
+  m_style.hasTextColor =
+      !dimension.dimclrt().isByBlock() || !hasStylesColor || m_element.getColor() != m_entity.color;
   m_style.hasTextWeight = m_element.getWeight() != m_entity.weight;
   m_style.textWeight = m_style.hasTextWeight ? m_entity.weight : kDgnByLevel;
   if (Status status = takeColor(dimension.dimclrt(), m_entity.color, m_style.textColor); failed(status)) return status;

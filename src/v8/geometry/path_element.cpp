@@ -64,6 +64,7 @@ std::optional<double> MsPathElement::getDwgThickness() const {
 int MsPathElement::loopType() const { return isHole() ? hatchloop::kDefault : hatchloop::kExternal; }
 
 bool MsPathElement::drawsWidths() const {
+  if (getLineStyle() == v8::kStyleByCell) return true;  // every instance has another
   const MsDatabase* file = currentV8Database();
   const MsLineStyles* styles = file ? file->getLineStyles() : nullptr;
   const MsLevels* levels = file ? file->getLevelHeader() : nullptr;

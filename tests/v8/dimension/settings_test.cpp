@@ -30,6 +30,7 @@ std::unique_ptr<KyDbDimension> ordinate() {
 void none(Settings&) {}
 void alternate(Settings& s) { s.setDimalt(true), s.setDimpost(L"<>\\X"); }
 void tolerance(Settings& s) { s.setDimtol(true), s.setDimtp(0.13), s.setDimtm(0.26); }
+void limits(Settings& s) { s.setDimlim(true), s.setDimtp(0.13), s.setDimtm(0.26); }
 void architectural(Settings& s) { s.setDimlunit(4), s.setDimdec(4), s.setDimlfac(0.6125), s.setDimzin(3); }
 void fractional(Settings& s) { s.setDimlunit(5), s.setDimdec(4), s.setDimlfac(0.6125); }
 void minutes(Settings& s) { s.setDimaunit(1), s.setDimadec(4); }
@@ -77,6 +78,8 @@ TEST_P(V8Dimensions, EverySettingHoldsWhateverTheStyleSays) {
       KEEPS(along, none, setDimclre, red, grey),
       KEEPS(ordinate, none, setDimclre, red, grey),
       KEEPS(along, none, setDimclrt, red, grey),
+      KEEPS(along, none, setDimclrt, KyCmColor::fromIndex(0), grey),
+      KEEPS(along, limits, setDimtfac, 0.6, 1.0),
       KEEPS(along, none, setDimlwd, 30, 50),
       KEEPS(along, none, setDimlwe, 30, 50),
       KEEPS(along, none, setDimltype, dashes, dots),

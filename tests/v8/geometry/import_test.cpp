@@ -142,12 +142,14 @@ TEST_F(V8Import, WidthsShowInAStyleOfTheTable) {
   design.add(wide(lineString(points), 2, 6, 0));
   design.add(wide(line({0, 0, 0}, {5, 0, 0}), 2, 6));
   design.add(wide(line({0, 0, 0}, {5, 0, 0}), 2, 6, 0));
+  design.add(wide(lineString(points), 2, 6, v8::kStyleByCell));
   const auto all = imported();
-  ASSERT_EQ(classesOf(all), "Polyline Polyline Polyline Polyline Line");
+  ASSERT_EQ(classesOf(all), "Polyline Polyline Polyline Polyline Line Polyline");
   expectCorners(all[0], {{0, 0, 0, 2, 3}, {10, 0, 0, 3, 4}, {10, 10, 0, 4, 5}, {0, 10}});
   expectCorners(all[1], {{0, 0, 0, 2, 2}, {10, 0, 0, 2, 2}, {10, 10, 0, 2, 2}, {0, 10}});
   expectCorners(all[2], {{0, 0}, {10, 0}, {10, 10}, {0, 10}});
   expectCorners(all[3], {{0, 0, 0, 2, 2}, {5, 0}});
+  expectCorners(all[5], {{0, 0, 0, 2, 3}, {10, 0, 0, 3, 4}, {10, 10, 0, 4, 5}, {0, 10}});
 }
 
 TEST_F(V8Import, StraightElementsInSpaceKeepTheirEnds) {
