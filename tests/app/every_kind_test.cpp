@@ -36,7 +36,6 @@ struct Exception {
 // What a design file has no place for, and what is made of it there.
 const std::vector<Exception> kChangedByDesign = {
     {"--v7", "the frame of a view", {Setting::OnLayout}},  // each layout goes into a file of its own
-    {"--v7", "a tapered polyline", {}},                    // one taper over the whole length
     {"--v7", "a mask between a line and a circle", {}},    // an area in the colour of the background
     {"--v7", "a gradient", {}},                            // a fill of its first colour, and told
     {"--v8", "a wide dashed polyline", {}},                // the standard dashes have no width

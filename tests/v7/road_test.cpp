@@ -57,9 +57,8 @@ TEST_F(V7Road, EveryKindLooksTheSameInEveryUnitAndPlace) {
     ASSERT_EQ(takeOverTheRoad(returned, again), Status::Ok);
     const ShownDrawing before(source.database, {}, one.scale), after(returned.database), last(again.database);
     ASSERT_FALSE(before.isEmpty());
-    // These change in such a file: to one taper, to areas of one colour; faces are left out.
-    const std::set<std::string> changed{"a tapered polyline", "a gradient", "KyDbFace",
-                                        "a mask between a line and a circle"};
+    // These change in such a file, to areas of one colour; faces are left out.
+    const std::set<std::string> changed{"a gradient", "KyDbFace", "a mask between a line and a circle"};
     const auto expectPart = [&](const ShownDrawing& part, const ShownDrawing& whole, bool isFirst) {
       for (const auto& [at, what] : part.missingFrom(whole)) {
         const std::string kind = richKindAt(kinds, KyGePoint3d(at).transformBy(toCells));

@@ -48,8 +48,9 @@ std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
 
 std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {
   const bool simple = !polyline.hasBulges() && fitsOneElement(polyline.numVerts(), polyline.isClosed(), is3D);
-  if (!polyline.isClosed()) return simple ? type::kLineString : type::kComplexChain;
-  return simple && hasEvenWidth(polyline) ? type::kShape : type::kComplexShape;
+  const bool hasOneTaper = hasEvenWidth(polyline) || (!polyline.isClosed() && polyline.numVerts() <= 2);
+  if (!polyline.isClosed()) return simple && hasOneTaper ? type::kLineString : type::kComplexChain;
+  return simple && hasOneTaper ? type::kShape : type::kComplexShape;
 }
 
 std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {

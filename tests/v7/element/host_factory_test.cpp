@@ -48,7 +48,7 @@ TEST(V7HostFactory, VertexLimitsDecideAboutPolylines) {
         Case{polyline(3, false, 0.5), 12, 12}, Case{polyline(64, true), 6, 6}, Case{polyline(65, true), 6, 14},
         Case{polyline(96, true), 6, 14}, Case{polyline(97, true), 14, 14}, Case{polyline(98, true), 14, 14},
         Case{polyline(4, true, 0.5), 14, 14}, Case{polyline(4, true, 0.0, 2.0), 14, 14},
-        Case{polyline(4, false, 0.0, 2.0), 4, 4}}) {
+        Case{polyline(4, false, 0.0, 2.0), 12, 12}, Case{polyline(2, false, 0.0, 2.0), 4, 4}}) {
     EXPECT_EQ(elementTypeForEntity(c.entity, false), c.in2D) << c.entity.numVerts();
     EXPECT_EQ(elementTypeForEntity(c.entity, true), c.in3D) << c.entity.numVerts();
   }

@@ -83,10 +83,11 @@ TEST_F(V7LineString, WidthsAreEvenOrSpreadAlongTheLength) {
   ASSERT_EQ(source.addVertexAt(0, {0, 0}, 0.0, 1.0, 2.0), Status::Ok);
   ASSERT_EQ(source.addVertexAt(1, {10, 0}, 0.0, 9.0, 5.0), Status::Ok);
   ASSERT_EQ(source.addVertexAt(2, {10, 30}), Status::Ok);
-  std::unique_ptr<MsV7Element> element = exported(source);
   double start, end;
   {
-    auto tapered = imported<KyDbPolyline>(*element);
+    MsV7LineString2D element;
+    ASSERT_TRUE(fill(element, source));
+    auto tapered = imported<KyDbPolyline>(element);
     ASSERT_EQ(tapered->getWidthsAt(0, start, end), Status::Ok);
     EXPECT_NEAR(start, 1, 1e-9);
     EXPECT_NEAR(end, 2, 1e-9);
