@@ -542,6 +542,16 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          savePlan(plan);
        },
        "References whose path is too long for version 7 keep only the file's name: 1 ("},
+      {"export plan.dwg plan.dgn --v7",
+       [&] {
+         V8Design().save(path(L"site.dgn"));
+         Drawing plan;
+         addLine(plan);
+         addUnderlay(plan, L"site.dgn");
+         addLine(plan);
+         savePlan(plan);
+       },
+       "References and images that lay between other things lie above or below all of them: 1 (site.dgn)."},
       {"import plan.dgn plan.dwg",
        [&] {
          V8Design plan;

@@ -8,11 +8,15 @@
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_underlay.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/database.h"
 #include "v7/reference/reference.h"
 
 namespace {
+
+// What an underlay shows is not known here: it may lie anywhere within its clip, and have fills.
+const KyDbExtents kEverywhere({-1e300, -1e300, -1e300}, {1e300, 1e300, 1e300});
 
 bool overlap(const KyDbExtents& a, const KyDbExtents& b) {
   return !a.isEmpty() && !b.isEmpty() && a.minPoint().x < b.maxPoint().x && b.minPoint().x < a.maxPoint().x &&
@@ -29,6 +33,10 @@ KyDbObjectId findExternalSpace(const KyDbEntity& entity) {
 
 KyDbExtents boxOf(const KyDbEntity& entity) {  // empty for what shows nothing
   KyDbExtents box;
+  if (const auto* underlay = KyDbDgnReference::cast(&entity)) {
+    if (underlay->isOn() && failed(underlay->getGeomExtents(box))) box = kEverywhere;
+    return box;
+  }
   const KyDbOpened<KyDbBlockTableRecord> external(findExternalSpace(entity), OpenMode::Read);
   if (!external) {
     (void)entity.getGeomExtents(box);
@@ -43,7 +51,7 @@ bool hidesOthers(const KyDbEntity& entity, MsBlockTests& tests) {
   const KyDbObjectId external = findExternalSpace(entity);
   if (!external.isNull()) return !tests.isBlockWithoutFills(external);
   if (const auto* reference = KyDbBlockReference::cast(&entity)) return !tests.isBlockWithoutFills(reference->block());
-  return KyDbRasterImage::cast(&entity) || hidesWhatLiesBelow(entity);
+  return KyDbRasterImage::cast(&entity) || KyDbDgnReference::cast(&entity) || hidesWhatLiesBelow(entity);
 }
 
 }  // namespace
