@@ -535,14 +535,19 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
 TEST_P(V8References, AnOverlaidDrawingBringsNoneOfItsOwn) {
   Drawing plan;
   KyDbObjectId block;
+  ASSERT_EQ(KyDbDatabase().saveAs(path(L"desk.dwg")), Status::Ok);
   for (const auto attach : {attachXref, overlayXref}) {
     const KyString name = attach == overlayXref ? L"overlaid" : L"attached";
-    ASSERT_EQ(KyDbDatabase().saveAs(path(name + L".dwg")), Status::Ok);
+    Drawing room;
+    ASSERT_EQ(attachXref(&room.database, path(L"desk.dwg"), L"desk", block), Status::Ok);
+    room.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    ASSERT_EQ(room.database.saveAs(path(name + L".dwg")), Status::Ok);
     ASSERT_EQ(attach(&plan.database, path(name + L".dwg"), name, block), Status::Ok);
     plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
   }
   ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
-  EXPECT_EQ(run("export plan.dwg plan.dgn --v8"), "");
+  EXPECT_EQ(run("export plan.dwg plan.dgn --v8"),
+            "References of overlaid drawings, which designs do not show: 1 (desk). Those of attached drawings show.\n");
   const V8Design written = V8Design::open(path(L"plan.dgn"));
   const auto& attachments = *written.model()->GetDgnAttachmentsP();
   ASSERT_EQ(attachments.size(), 2u);

@@ -1,6 +1,9 @@
 // External references, underlays and the viewports of layouts as attachments.
+#include "common/blocks/block_references.h"
+#include "common/blocks/cell_contents.h"
 #include "common/references/clips.h"
 #include "common/references/xref_export.h"
+#include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
@@ -21,6 +24,20 @@ namespace {
 bool isOnFrozenLayer(const KyDbEntity& entity) {
   const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
   return layer && layer->isFrozen();
+}
+
+// A design shows an overlaid drawing without the references that this one has itself.
+Status recordHiddenReferences(const KyDbBlockTableRecord& overlaid) {
+  const KyDbDatabase* drawing = overlaid.xrefDatabase();
+  const auto* space = drawing ? kydbPeek<KyDbBlockTableRecord>(drawing->modelSpaceId()) : nullptr;
+  if (!space) return Status::Ok;
+  return forEachEntity(*space, [](KyDbEntity& entity) {
+    const auto* reference = KyDbBlockReference::cast(&entity);
+    if (!reference || !isExternalReferenceBlock(reference->block())) return Status::Ok;
+    const auto* block = kydbPeek<KyDbBlockTableRecord>(reference->block());
+    if (!block->isFromOverlayReference()) recordLoss(MsLoss::HiddenByOverlay, block->name());
+    return Status::Ok;
+  });
 }
 
 }  // namespace
@@ -53,7 +70,10 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
   m_modelName = exported.modelName;
   m_logicalName = file.legalizeModelName(block->name());
   m_flags.doNotDisplayAsNested = block->isFromOverlayReference();
-  if (block->isFromOverlayReference()) m_nestDepth = 0;
+  if (block->isFromOverlayReference()) {
+    m_nestDepth = 0;
+    if (Status status = recordHiddenReferences(*block); failed(status)) return status;
+  }
   m_flags.displayed =
       !block->isUnloaded() && reference.visibility() == Visibility::Visible && !isOnFrozenLayer(reference);
   m_flags.clipFrameShown = currentDwgDatabase()->xclipFrame() != 0;
