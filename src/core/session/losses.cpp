@@ -68,6 +68,8 @@ constexpr LossText kTexts[] = {
     {MsLoss::SwitchedOffClip, L"Clips that were switched off were left out", nullptr},
     {MsLoss::ThinnedClip, L"Clips with too many points for version 7 lost some of them", L"Version 8 keeps them."},
     {MsLoss::ClipDepth, L"Clips in front of what shows and behind it were left out", nullptr},
+    {MsLoss::ShrunkText, L"Texts too large for version 7 became smaller",
+     L"Version 8, or a seed of a coarser resolution, has room for them."},
     {MsLoss::CutDimensionText, L"Texts beside the values of dimensions were cut to one character", nullptr},
     {MsLoss::DimensionSetting, L"Dimensions lose settings that design files lack once they are drawn anew", nullptr},
     {MsLoss::DimensionStar, L"Texts of dimensions got another sign for *, which design files take for the value",
@@ -155,11 +157,13 @@ void recordAdaptedName(const KyString& name, const MsNameRules& rules) {
 void recordLostSpacing(const KyString& text, double factor) {
   constexpr double kVisible = 0.01;
   const bool isSpaced = text.length() > 1 && std::abs(factor - 1.0) > kVisible;
-  if (isSpaced) recordLoss(MsLoss::LetterSpacing, text.left(kLongestTextTold));
+  if (isSpaced) recordTextLoss(MsLoss::LetterSpacing, text);
 }
 
+void recordTextLoss(MsLoss kind, const KyString& text) { recordLoss(kind, text.left(kLongestTextTold)); }
+
 void recordLostLetters(const KyString& text) {
-  if (!fitsCodePage(text)) recordLoss(MsLoss::LostLetters, text.left(kLongestTextTold));
+  if (!fitsCodePage(text)) recordTextLoss(MsLoss::LostLetters, text);
 }
 
 void MsLosses::add(MsLoss kind, const KyString& name, std::uint32_t count) {

@@ -52,6 +52,7 @@ enum class MsLoss : std::uint8_t {
   ThinnedClip,      // of an image or a reference, by its file
   ClipDepth,        // of a viewport or a reference
   // Changed
+  ShrunkText,        // too high or wide for version 7, by the text
   CutDimensionText,  // beside a dimension's value
   DimensionSetting,  // by its name; the graphics have it until the dimension is drawn anew
   DimensionStar,     // a sign of its own, where a design file has the mark of the value
@@ -106,4 +107,5 @@ void recordLossOnce(MsLoss kind, const KyString& name);  // the name counts once
 void recordAdaptedName(const KyString& name, const MsNameRules& rules);
 // For a single line of a drawing: by how much its letters were wider apart. Nothing for what can't be seen.
 void recordLostSpacing(const KyString& text, double factor);
+void recordTextLoss(MsLoss kind, const KyString& text);  // by the start of the text
 void recordLostLetters(const KyString& text);  // for what version 7 files hold; nothing when its code page has them all

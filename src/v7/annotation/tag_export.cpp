@@ -113,6 +113,7 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   const bool isUpsideDown = (text.isMirroredInY() || style.isUpsideDown()) != (seen == MsV7TextPlace::Seen::FromBehind);
   double height = convertLengthDwg2Dgn(text.height());
   if (m_place.is3D() && height < kTiny) height = 1.0;  // or the tag would be lost
+  height *= fitTextSize(height * text.widthFactor(), height, plain.text);
   m_heightMultiplier = height * v7::kTextSizeUnit * (isUpsideDown ? -1.0 : 1.0);
   m_lengthMultiplier = height * text.widthFactor() * v7::kTextSizeUnit * (isBackwards ? -1.0 : 1.0);
 

@@ -29,11 +29,6 @@ constexpr Symbol kSymbols[] = {{L"%%c", L"~"},    {L"%%C", L"~"},    {L"\x2205",
                                {L"%%d", L"^"},    {L"%%D", L"^"},    {L"\xB0", L"^"},   {L"%%p", L"\xC8"},
                                {L"%%P", L"\xC8"}, {L"\xB1", L"\xC8"}};
 
-double limitedMultiplier(double size) {
-  constexpr double kLargest = 2147483647.0;
-  return std::clamp(size * v7::kTextSizeUnit, -kLargest, kLargest);
-}
-
 // A page without the letter that stands for it has the sign itself.
 KyString withStorableSign(const KyString& text) {
   KyString stored = text;
@@ -75,9 +70,15 @@ void MsV7Text::setTextSize(double length, double height, Mirrored mirrored) {
     m_place.turnAround();
     mirrored = {};
   }
-  m_lengthMultiplier = limitedMultiplier(mirrored.inX ? -length : length);
-  m_heightMultiplier = limitedMultiplier(mirrored.inY ? -height : height);
+  m_lengthMultiplier = (mirrored.inX ? -length : length) * v7::kTextSizeUnit;
+  m_heightMultiplier = (mirrored.inY ? -height : height) * v7::kTextSizeUnit;
   if (m_attributes.isVertical) m_place.move({-0.5 * getLength(), 0.0, 0.0});
+  if (const double fit = fitTextSize(length, height, m_text); fit < 1.0) {
+    const KyGeVector3d before = getAlignmentOffset();
+    m_lengthMultiplier *= fit;
+    m_heightMultiplier *= fit;
+    m_place.move(before - getAlignmentOffset());
+  }
 }
 
 // ---- The file.
@@ -299,14 +300,19 @@ Status MsV7Text::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
   return Status::Ok;
 }
 
-Status MsV7Text::alignDwgText(KyDbText& text) const {
-  const MsTextModes modes = convertTextJustDgn2Dwg(m_justification);
+KyGeVector3d MsV7Text::getAlignmentOffset() const {
   // As many letters as the drawing will show.
   const auto letters = static_cast<double>(hostShownCharacters(m_text));
   const bool isVertical = m_attributes.isVertical;
-  const KyGeVector2d offset = computeAlignmentOffset(modes, isVertical, (isVertical ? 1.0 : letters) * getLength(),
-                                                     (isVertical ? letters : 1.0) * getHeight());
-  const KyGePoint3d point = m_place.toDwg(getOrigin() + m_place.toDesign({offset.x, offset.y, 0.0}));
+  const KyGeVector2d offset =
+      computeAlignmentOffset(convertTextJustDgn2Dwg(m_justification), isVertical,
+                             (isVertical ? 1.0 : letters) * getLength(), (isVertical ? letters : 1.0) * getHeight());
+  return {offset.x, offset.y, 0.0};
+}
+
+Status MsV7Text::alignDwgText(KyDbText& text) const {
+  const MsTextModes modes = convertTextJustDgn2Dwg(m_justification);
+  const KyGePoint3d point = m_place.toDwg(getOrigin() + m_place.toDesign(getAlignmentOffset()));
   FirstFailure result;
   result.add(text.setHorizontalMode(modes.horizontal));
   result.add(text.setVerticalMode(modes.vertical));

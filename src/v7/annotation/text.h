@@ -80,6 +80,7 @@ class MsV7Text : public MsV7GrElement {
   void fields(Io& io, std::uint8_t& byteCount);
   [[nodiscard]] Status takeDwgText(const KyDbText& text, const KyString& string, const KyGiTextStyle& style,
                                    bool& handled);
+  KyGeVector3d getAlignmentOffset() const;  // from the origin to the justified point, in the frame of the text
   [[nodiscard]] Status alignDwgText(KyDbText& text) const;
   std::unique_ptr<MsV7Text> copyWithText(const KyString& text) const;
 

@@ -32,6 +32,13 @@ void recordLostFont(const KyString& font) {
   if (!isUsual) recordLossOnce(MsLoss::LostFont, font);
 }
 
+double fitTextSize(double length, double height, const KyString& text) {
+  const double largest = std::max(std::abs(length), std::abs(height));
+  if (!(largest > v7::kLargestTextSize)) return 1.0;
+  recordTextLoss(MsLoss::ShrunkText, text);
+  return v7::kLargestTextSize / largest;
+}
+
 Status readV7Letters(MsByteStream& stream, std::uint32_t bytes, KyString& letters) {
   letters.clear();
   std::uint16_t first = 0;

@@ -15,6 +15,7 @@ constexpr std::uint16_t kTextAttributes = 0x80D4;
 
 // Sizes of texts stand in files as multiples of a line of six thousandths: a size in UORs times this.
 constexpr double kTextSizeUnit = 1000.0 / 6.0;
+constexpr double kLargestTextSize = 2147483647.0 / kTextSizeUnit;  // UORs
 }  // namespace v7
 
 // Of a text of the drawing: what no text of a version 7 file shows.
@@ -27,6 +28,9 @@ struct MsV7LostLooks {
 void recordLostLooks(const MsV7LostLooks& looks);
 void recordLostFont(const KyString& font);  // a file or a typeface; nothing for what the usual one stands for
 KyString withoutShapeExtension(const KyString& font);  // a drawing may name a font file with or without it
+
+// What the size of a letter has to shrink by to fit the file. Tells of the text when that is less than 1.
+double fitTextSize(double length, double height, const KyString& text);
 
 // Letters of the ANSI page, or wide ones behind a marker that counts among the bytes. Ends with the stream.
 [[nodiscard]] Status readV7Letters(MsByteStream& stream, std::uint32_t bytes, KyString& letters);

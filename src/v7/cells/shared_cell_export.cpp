@@ -7,10 +7,14 @@
 #include "core/session/trans_context.h"
 #include "core/values/placement.h"
 #include "core/values/units.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_image.h"
 #include "v7/annotation/tag.h"
+#include "v7/annotation/text_attributes.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/element/factories.h"
 #include "v7/file/database.h"
@@ -51,6 +55,36 @@ void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& fil
     file.exportOrder().add(copy, *element, file);
     file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   });
+}
+
+// Of all texts that the entity shows: how high or wide a letter is at most.
+double largestLetterOf(const KyDbEntity& entity) {
+  if (const KyDbText* text = KyDbText::cast(&entity)) return text->height() * std::max(text->widthFactor(), 1.0);
+  const bool hasTexts =
+      KyDbMText::cast(&entity) || KyDbDimension::cast(&entity) || KyDbMLeader::cast(&entity) || KyDbFcf::cast(&entity);
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  if (!hasTexts || failed(entity.explode(parts))) return 0.0;
+  double largest = 0.0;
+  for (const auto& part : parts) {
+    if (const KyDbEntity* shown = KyDbEntity::cast(part.get())) largest = std::max(largest, largestLetterOf(*shown));
+  }
+  return largest;
+}
+
+// A block in small units can have letters that are too large for the file, though its place is not: its cell is smaller
+// then, and the references are larger.
+KyGeMatrix3d placementOfBlock(const KyDbBlockTableRecord& block, MsV7Database& file) {
+  KyGeMatrix3d placement = computeBlockV7PlacementTransform(block, &file.model());
+  double largest = 0.0;
+  (void)forEachEntity(block, [&](const KyDbEntity& entity) {  // those that cannot be read tell when they convert
+    return largest = std::max(largest, largestLetterOf(entity)), Status::Ok;
+  });
+  const BlockCoordinates ownCoordinates(placement);
+  double size = convertLengthDwg2Dgn(largest);
+  for (; std::isfinite(size) && size > v7::kLargestTextSize; size /= 10.0) {
+    placement = KyGeMatrix3d::scaling(0.1) * placement;
+  }
+  return placement;
 }
 
 }  // namespace
@@ -101,7 +135,7 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled,
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
   if (block->name().startsWith(L"*D")) setClassMap(256);  // the drawing of a dimension
-  const KyGeMatrix3d placement = computeBlockV7PlacementTransform(*block, &file->model());
+  const KyGeMatrix3d placement = placementOfBlock(*block, *file);
   file->setBlockMatrix(block->objectId(), placement);
   setLinkage7D2F(MsV7IdState::Stored, file->nextSequenceNumber());
 

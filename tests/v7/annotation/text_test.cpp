@@ -293,6 +293,24 @@ TEST_F(V7Texts, SizesBeyondTheDrawingsLimitsAreBroughtWithinThem) {
   EXPECT_EQ(KyDbText::cast(entities()[1])->widthFactor(), 1e-5);
 }
 
+TEST_F(V7Texts, TooLargeForTheFileTheyShrinkAroundTheirPointAndAreTold) {
+  auto text = std::make_unique<KyDbText>(KyGePoint3d(), L"HALL", KyDbObjectId(), 5000.0);
+  (void)text->setWidthFactor(0.5);
+  text->setHorizontalMode(TextHorizontalMode::Right);
+  text->setAlignmentPoint({30000, 10, 0});
+  drawing.add(std::move(text));
+  for (Dimension dimension : kBoth) {
+    std::vector<const KyDbText*> back;
+    const std::vector<KyString> notes = notesOf([&] { back = textsBack(dimension); });
+    ASSERT_EQ(notes.size(), 1u);
+    EXPECT_TRUE(notes[0].contains(L"became smaller: 1 (HALL)"));
+    ASSERT_EQ(back.size(), 1u);
+    EXPECT_NEAR(back[0]->height(), 1288.49, 1e-3);
+    EXPECT_NEAR(back[0]->widthFactor(), 0.5, 1e-6);
+    EXPECT_TRUE(isNear(back[0]->alignmentPoint(), {30000, 10, 0}, 1e-3));
+  }
+}
+
 TEST_F(V7Texts, OutlinesFollowTheLettersInSpace) {
   MsV7Text3D text;
   text.setText(L"ABCD");

@@ -17,6 +17,7 @@
 #include "tests/support/images.h"
 #include "tests/support/notes.h"
 #include "tests/support/picture.h"
+#include "tests/support/shown_drawing.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_export.h"
@@ -109,6 +110,20 @@ TEST_F(V7CellExport, LargeBlocksFitTheDesignPlane) {
   addLine({4e9, 0, 0}, {4.1e9, 1e8, 0}, block);
   place(block, KyGeMatrix3d::scaling(1e-7));
   expectSamePicture(1);
+}
+
+TEST_F(V7CellExport, TextsOfABlockInSmallUnitsKeepTheirSize) {
+  const KyDbObjectId block = drawing.addBlock(L"Hall", {100, 0, 0});
+  drawing.add(std::make_unique<KyDbText>(KyGePoint3d{100, 20, 0}, L"Hall", KyDbObjectId(), 2500.0), block);
+  auto paragraph = std::make_unique<KyDbMText>();
+  paragraph->setContents(L"\\H40000;high\\P\\H1000;low"), paragraph->setTextHeight(1.0);
+  drawing.add(std::move(paragraph), block);
+  place(block, moved(3, 4) * turned(0.3) * KyGeMatrix3d::scaling(0.001));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ASSERT_EQ(importFile(target(), imported), Status::Ok);
+  const ShownDrawing before(drawing.database), after(imported.database);
+  EXPECT_TRUE(before.missingFrom(after).empty());
+  EXPECT_TRUE(after.missingFrom(before).empty());
 }
 
 TEST_F(V7CellExport, ComponentsTakeWhatEveryOneOfThemTakesFromTheReference) {
