@@ -225,7 +225,14 @@ Status KyDbHatch::getPatternDefinitionAt(int index, double& angle, double& baseX
 
 Status KyDbHatch::transformBy(const KyGeMatrix3d& matrix) {
   const FlatMove move(m_normal, m_elevation, matrix);
-  if (!move.isPossible(true)) return Status::CannotTransform;
+  if (!move.isPossible(false)) return Status::CannotTransform;
+  if (!move.plane.keepsShape) {  // a stretched circle is none, and no pattern can be stretched
+    if (!m_isGradient && !isSolidFill()) return Status::CannotTransform;
+    std::vector<HatchLoop> straight = m_loops;
+    for (HatchLoop& loop : straight)
+      if (!loop.straighten()) return Status::CannotTransform;
+    m_loops = std::move(straight);
+  }
   auto turned = [&](double angle) {
     const KyGeVector2d along = KyGeVector2d{1.0, 0.0}.rotateBy(angle);
     return (KyGePoint2d() + along).transformBy(move.matrix) - KyGePoint2d().transformBy(move.matrix);

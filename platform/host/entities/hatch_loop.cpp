@@ -116,6 +116,20 @@ std::vector<HatchRing> HatchLoop::rings(bool& isClosed) const {
   return RingBuilder(std::move(pieces)).build(isClosed);
 }
 
+bool HatchLoop::straighten() {
+  bool isClosed = false;
+  const std::vector<HatchRing> corners = rings(isClosed);
+  if (!isClosed) return false;
+  type &= ~hatchloop::kPolyline;
+  points.clear();
+  bulges.clear();
+  edges.clear();
+  for (const HatchRing& ring : corners)
+    for (std::size_t i = 0; i < ring.size(); ++i)
+      edges.push_back({HatchEdgeType::Line, std::make_shared<KyGeLineSeg2d>(ring[i], ring[(i + 1) % ring.size()])});
+  return true;
+}
+
 void HatchLoop::transformBy(const KyGeMatrix2d& matrix) {
   for (KyGePoint2d& point : points) point.transformBy(matrix);
   if (matrix.determinant() < 0.0)

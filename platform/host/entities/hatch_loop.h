@@ -33,6 +33,7 @@ struct HatchLoop {
   // isClosed tells whether all of them closed; gaps that nobody sees count as closed.
   std::vector<HatchRing> rings(bool& isClosed) const;
   void transformBy(const KyGeMatrix2d& matrix);
+  bool straighten();  // rings of lines in place of all edges; false, and nothing done, when it is open
   void visitFields(KyDbFields& fields);
 };
 

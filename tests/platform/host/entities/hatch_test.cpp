@@ -4,6 +4,7 @@
 
 #include "data/drawing.h"
 #include "platform/host/runtime/services.h"
+#include "tests/support/hatch_area.h"
 #include "tests/support/host_fixture.h"
 
 namespace {
@@ -26,5 +27,23 @@ TEST_F(Hatch, TakesItsPatternFromTheFileForTheMeasurementOfItsDrawing) {
     std::vector<double> dashes;
     ASSERT_EQ(hatch->getPatternDefinitionAt(0, angle, baseX, baseY, offsetX, offsetY, dashes), Status::Ok);
     EXPECT_EQ(offsetY, spacing);
+  }
+}
+
+TEST_F(Hatch, AFilledOneIsStretchedAPatternIsNot) {
+  KyGeMatrix3d stretched = KyGeMatrix3d::rotation(0.6, KyGeVector3d::kUnitZ);
+  stretched(0, 0) *= 2.0;
+  stretched(0, 1) *= 2.0;
+  const std::vector<KyGePoint2d> square{{1, 1}, {5, 1}, {5, 5}, {1, 5}};
+  for (const std::vector<double>& bulges : {std::vector<double>{}, {0, 1, 0, -0.4}}) {
+    KyDbHatch hatch;
+    ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, square, bulges), Status::Ok);
+    ASSERT_EQ(hatch.appendLoop(hatchloop::kOutermost, {{2, 2}, {3, 2}}, {1, 1}), Status::Ok);  // a round hole
+    ASSERT_EQ(hatch.setPattern(HatchPatternType::UserDefined, L"USER"), Status::Ok);
+    EXPECT_EQ(hatch.transformBy(stretched), Status::CannotTransform);
+    ASSERT_EQ(hatch.setPattern(HatchPatternType::PreDefined, L"SOLID"), Status::Ok);
+    const double area = hatchArea(hatch);
+    ASSERT_EQ(hatch.transformBy(stretched), Status::Ok);
+    EXPECT_NEAR(hatchArea(hatch), 2.0 * area, 0.005 * area);
   }
 }
