@@ -216,15 +216,23 @@ void KyDbMlineStyle::visitFields(KyDbFields& fields) {
 
 // Draw order ---------------------------------------------------------------------------------------------------------
 
+namespace {
+
+std::vector<KyDbObjectId> withoutErased(std::vector<KyDbObjectId> ids) {
+  std::erase_if(ids, [](KyDbObjectId id) { return !kydbPeek<KyDbEntity>(id); });
+  return ids;
+}
+
+}  // namespace
+
 std::vector<KyDbObjectId> KyDbSortentsTable::fullOrder() const {
   const auto* block = kydbPeek<KyDbBlockTableRecord>(m_block);
   if (!block) return {};
-  if (m_order.empty()) return block->entityIds();
   std::vector<KyDbObjectId> order = m_order;
   const std::unordered_set<KyDbObjectId> placed(order.begin(), order.end());
   std::ranges::copy_if(block->entityIds(), std::back_inserter(order),
                        [&](KyDbObjectId id) { return !placed.contains(id); });
-  return order;
+  return withoutErased(std::move(order));
 }
 
 Status KyDbSortentsTable::setRelativeDrawOrder(const KyDbObjectIdArray& ids) {
@@ -240,15 +248,14 @@ Status KyDbSortentsTable::setRelativeDrawOrder(const KyDbObjectIdArray& ids) {
   auto next = named.begin();
   for (KyDbObjectId& place : order)
     if (isNamed.contains(place)) place = *next++;
-  m_order = order == block->entityIds() ? std::vector<KyDbObjectId>() : std::move(order);
+  m_order = order == withoutErased(block->entityIds()) ? std::vector<KyDbObjectId>() : std::move(order);
   return Status::Ok;
 }
 
 Status KyDbSortentsTable::getFullDrawOrder(KyDbObjectIdArray& ids, std::uint8_t /*option*/) const {
   if (!kydbPeek<KyDbBlockTableRecord>(m_block)) return Status::UnknownObject;
   ids.setLength(0);
-  for (KyDbObjectId id : fullOrder())
-    if (kydbPeek<KyDbEntity>(id)) ids.append(id);
+  for (KyDbObjectId id : fullOrder()) ids.append(id);
   return Status::Ok;
 }
 
