@@ -320,11 +320,10 @@ TEST_P(References, AMissingFileCountsLikeThePlan) {
   }
 }
 
-// The conversion of the inner copy works on the same open file as the one around it.
-// In version 7 the last of them share levels with the first.
+// In version 7 the last of them share levels with the first, and L124 with layer "0".
 TEST_P(References, AHiddenLayerAmongManyHidesNoOther) {
-  constexpr int kLayers = 70;
-  const auto nameOf = [](int i) { return KyString().format(L"L%02d", i); };
+  constexpr int kLayers = 130;
+  const auto nameOf = [](int i) { return KyString().format(L"L%03d", i); };
   Drawing part;
   Lines all;
   for (int i = 0; i < kLayers; ++i) {
@@ -333,8 +332,10 @@ TEST_P(References, AHiddenLayerAmongManyHidesNoOther) {
     const auto layer = addRecord<KyDbLayerTableRecord>(part, SymbolTable::Layer, nameOf(i));
     ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLayer(layer->objectId()), Status::Ok);
   }
+  all.push_back({{2, 0, 0}, {3, 0, 0}});
+  part.add(std::make_unique<KyDbLine>(all.back().start, all.back().end));
   ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
-  for (const int hidden : {3, 66}) {
+  for (const int hidden : {3, 66, 124}) {
     Drawing plan;
     KyDbObjectId block, layer;
     ASSERT_EQ(attachXref(&plan.database, path(L"part.dwg"), L"part", block), Status::Ok);
@@ -352,6 +353,7 @@ TEST_P(References, AHiddenLayerAmongManyHidesNoOther) {
   }
 }
 
+// The conversion of the inner copy works on the same open file as the one around it.
 TEST_P(References, APlanThatShowsItselfKeepsItsOtherAttachments) {
   save({.lines = {{{0, 0, 0}, {1, 0, 0}}, {{5, 0, 0}, {6, 0, 0}}}}, L"site.dgn");
   save({.lines = {{{0, 0, 0}, {1, 0, 0}, 2}},

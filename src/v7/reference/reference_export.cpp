@@ -184,6 +184,8 @@ void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString
   if (!numbers) return;
   const std::unordered_set<KyDbObjectId> frozen(frozenHere.begin(), frozenHere.end());
   MsV7LevelDisplay display;
+  const auto ofLayerZero = numbers->levelCodes.find(L"0");  // which a reference cannot hide
+  if (!blockName.isEmpty() && ofLayerZero != numbers->levelCodes.end()) display.show(ofLayerZero->second);
   const auto take = [&](const KyDbLayerTableRecord& layer) {
     KyString reference, name = layer.name();
     if (!blockName.isEmpty() && !(splitDependentName(layer.name(), reference, name) && reference == blockName))
