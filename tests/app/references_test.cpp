@@ -320,10 +320,10 @@ TEST_P(References, AMissingFileCountsLikeThePlan) {
   }
 }
 
-// In version 7 the last of them share levels with the first, and L124 with layer "0".
+// In version 7 the last of them share levels with the first, and L61 with layer "0".
 TEST_P(References, AHiddenLayerAmongManyHidesNoOther) {
-  constexpr int kLayers = 130;
-  const auto nameOf = [](int i) { return KyString().format(L"L%03d", i); };
+  constexpr int kLayers = 70;
+  const auto nameOf = [](int i) { return KyString().format(L"L%02d", i); };
   Drawing part;
   Lines all;
   for (int i = 0; i < kLayers; ++i) {
@@ -335,7 +335,7 @@ TEST_P(References, AHiddenLayerAmongManyHidesNoOther) {
   all.push_back({{2, 0, 0}, {3, 0, 0}});
   part.add(std::make_unique<KyDbLine>(all.back().start, all.back().end));
   ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
-  for (const int hidden : {3, 66, 124}) {
+  for (const int hidden : {3, 61, 66}) {
     Drawing plan;
     KyDbObjectId block, layer;
     ASSERT_EQ(attachXref(&plan.database, path(L"part.dwg"), L"part", block), Status::Ok);
