@@ -51,9 +51,11 @@ Status MsV7SharedCellDef::buildPointDisplay(std::uint16_t mode, double size) {
   return Status::Ok;
 }
 
+bool MsV7SharedCellDef::isPointName(const KyString& name) { return name == kPointName || name == kOtherPointName; }
+
 bool MsV7SharedCellDef::isDot() const {
   const MsV7GrElement* line = getChildCount() == 1 ? cast(getChild(0)) : nullptr;
   KyGePoint3d start, end;
-  return getDefinitionName() == kPointName && line && line->getType() == v7::type::kLine &&
-         line->getStartPoint(start) && line->getEndPoint(end) && start == end;
+  return isPointName(getDefinitionName()) && line && line->getType() == v7::type::kLine && line->getStartPoint(start) &&
+         line->getEndPoint(end) && start == end;
 }

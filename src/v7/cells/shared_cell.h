@@ -76,6 +76,8 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   [[nodiscard]] Status registerWith(MsV7Database& database) override;
 
   static constexpr const wchar_t* kPointName = L"POINT";
+  static constexpr const wchar_t* kOtherPointName = L"POINT$";  // where a block has the first
+  static bool isPointName(const KyString& name);
   // Fills the definition from a block record, or with the figure that marks points in the drawing.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
   [[nodiscard]] Status buildPointDisplay(std::uint16_t mode, double size);

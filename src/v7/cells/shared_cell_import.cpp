@@ -78,7 +78,7 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
   if (!getOrigin(origin)) return Status::Ok;
   MsV7SharedCellDef* definition = findDefinition();
   // A drawing that hides its points makes a deleted definition of their figure.
-  const bool isDot = definition ? definition->isDot() : getDefinitionName() == MsV7SharedCellDef::kPointName;
+  const bool isDot = definition ? definition->isDot() : MsV7SharedCellDef::isPointName(getDefinitionName());
   const bool isPoint = isDot || (!isComplex() && isReferenceBindMode());
   if (isPoint) return makeV7CellPoint(*this, origin, getTransform(), result);
 

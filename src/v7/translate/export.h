@@ -23,8 +23,7 @@ class MsV7Element;
 // The tables of the drawing that is being converted.
 [[nodiscard]] Status exportLinetypesToV7();
 [[nodiscard]] Status exportLayersToV7(bool isModelLayout);
-[[nodiscard]] Status exportPointSymbolToV7();
-[[nodiscard]] Status exportBlocksToV7(bool isModelLayout);
+[[nodiscard]] Status exportBlocksToV7(bool isModelLayout);  // and the figure that marks points
 [[nodiscard]] Status exportViewsToV7();
 [[nodiscard]] Status exportViewportsToV7(const KyDbLayout& layout);
 [[nodiscard]] Status exportMLineStyleToV7();

@@ -12,9 +12,9 @@
 
 namespace {
 
-// Blocks that an import made of what no user has named: the export's hatches and points, and cells without a name.
+// Blocks that an import made of what no user has named: the export's hatches, and cells without a name.
 bool isNamedByImport(const KyString& name) {
-  constexpr std::wstring_view kNames[] = {L"DWG H", L"AnonymousCell", L"POINT"};
+  constexpr std::wstring_view kNames[] = {L"DWG H", L"AnonymousCell"};
   const KyString stem = name.left(name.view().find_last_not_of(L"0123456789") + 1);
   return std::ranges::find(kNames, stem.view()) != std::end(kNames);
 }
@@ -55,20 +55,24 @@ Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<K
   return Status::Ok;
 }
 
-}  // namespace
-
-Status exportPointSymbolToV7() {
+// After the blocks have their names: the user may have given one of them that of the figure.
+Status exportPointSymbol() {
   const KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::Busy;
   auto definition = std::make_unique<MsV7SharedCellDef>(file->is3D());
   const Status status = definition->buildPointDisplay(static_cast<std::uint16_t>(drawing->pdmode()), drawing->pdsize());
   if (failed(status)) return status;
-  definition->setDefinitionName(file->makeV7Name(definition->getDefinitionName(), MsV7Database::NameSide::V7));
+  KyString name = file->makeV7Name(MsV7SharedCellDef::kPointName, MsV7Database::NameSide::V7);
+  if (name != MsV7SharedCellDef::kPointName)
+    name = file->makeV7Name(MsV7SharedCellDef::kOtherPointName, MsV7Database::NameSide::V7);
+  definition->setDefinitionName(name);
   file->setPointCell(std::move(definition));
   file->model().getSettings()->setRange(drawing->extmin(), drawing->extmax());
   return Status::Ok;
 }
+
+}  // namespace
 
 Status exportBlocksToV7(bool isModelLayout) {
   KyDbDatabase* drawing = currentDwgDatabase();
@@ -78,6 +82,7 @@ Status exportBlocksToV7(bool isModelLayout) {
   if (!isModelLayout) told.emplace();  // every file has all blocks, and the model's has told their losses
   std::vector<KyDbObjectId> blocks;
   if (Status status = nameBlocks(*drawing, *file, blocks); failed(status)) return status;
+  if (Status status = exportPointSymbol(); failed(status)) return status;
   for (KyDbObjectId block : blocks) {
     if (checkUserBreak()) return Status::LimitReached;
     MsV7SharedCellDef* definition = nullptr;

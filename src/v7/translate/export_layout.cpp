@@ -45,7 +45,6 @@ Status exportTables(const KyDbLayout& layout) {
   if (isModel) recordLostGroups(*layout.database());
   if (Status status = exportLinetypesToV7(); failed(status)) return status;
   if (Status status = exportLayersToV7(isModel); failed(status)) return status;
-  if (Status status = exportPointSymbolToV7(); failed(status)) return status;
   if (Status status = exportBlocksToV7(isModel); failed(status)) return status;
   if (Status status = exportViewsToV7(); failed(status)) return status;
   if (Status status = exportViewportsToV7(layout); failed(status)) return status;

@@ -407,6 +407,9 @@ TEST_F(V7CellExport, PointsWithoutAFigureComeBackAsPoints) {
   drawing.add(std::make_unique<KyDbPoint>(KyGePoint3d{2, 1, 0}), socket);
   place(socket, moved(10, 0) * turned(0.5));
   drawing.add(std::make_unique<KyDbPoint>(KyGePoint3d{7, 8, 0}));
+  const KyDbObjectId own = drawing.addBlock(L"POINT");  // keeps its name
+  addLine({0, 0, 0}, {1, 0, 0}, own);
+  place(own, moved(30, 0));
   for (const std::int16_t mode : {0, 1}) {  // a dot, or nothing at all
     SCOPED_TRACE(mode);
     ASSERT_EQ(drawing.database.setPdmode(mode), Status::Ok);
@@ -414,7 +417,9 @@ TEST_F(V7CellExport, PointsWithoutAFigureComeBackAsPoints) {
     Drawing back;
     ASSERT_EQ(importFile(target(), back), Status::Ok);
     const auto all = entitiesOf(back.database.modelSpaceId());
-    ASSERT_EQ(all.size(), 2u);
+    ASSERT_EQ(all.size(), 3u);
+    const KyDbObjectId named = dynamic_cast<const KyDbBlockReference&>(*all[2]).block();
+    EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(named)->name(), L"POINT");
     const auto* inBlock = KyDbPoint::cast(entitiesOf(dynamic_cast<const KyDbBlockReference&>(*all[0]).block()).at(0));
     ASSERT_TRUE(inBlock);
     EXPECT_TRUE(isNear(inBlock->position(), {1, 0, 0}));  // from the base point
