@@ -160,7 +160,7 @@ void MsAttributeWalk::show(const KyDbTaggedText& text, Place& place, const Visit
 
 Status MsAttributeWalk::run(const KyDbBlockReference& reference, const Follows& follows, const Visit& visit) {
   m_stepsLeft = m_finds == Finds::Definitions ? kMostStepsForDefinitions : kMostStepsForValues;
-  const Status status = walk(reference, {}, follows, visit);
+  const Status status = walk(reference, {}, {}, follows, visit);
   if (m_stepsLeft < 0 && m_finds != Finds::Definitions) {
     const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
     recordLoss(MsLoss::NestedAttributes, block ? block->name() : KyString());
@@ -198,15 +198,16 @@ Status MsAttributeWalk::contentsOf(KyDbObjectId blockId, const Contents*& conten
   return Status::Ok;
 }
 
-Status MsAttributeWalk::walk(const KyDbBlockReference& reference, Place place, const Follows& follows,
-                             const Visit& visit) {
+Status MsAttributeWalk::walk(const KyDbBlockReference& reference, const KyGeVector3d& offset, Place place,
+                             const Follows& follows, const Visit& visit) {
   const Contents* contents = nullptr;
   if (Status status = contentsOf(reference.block(), contents); failed(status)) return status;
   const bool isNested = !place.references.empty();
   const auto step = [&] { return !isNested || --m_stepsLeft >= 0; };
 
   place.references.push_back(&reference);
-  place.owners.push_back(place.transform);
+  place.owners.push_back(place.transform);  // where the clip of an array stays
+  place.transform.postMultBy(KyGeMatrix3d::translation(offset));
   for (int i = 0; m_finds != Finds::Definitions && i < reference.numAttributes() && step(); ++i) {
     const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
     place.index = i;
@@ -221,7 +222,21 @@ Status MsAttributeWalk::walk(const KyDbBlockReference& reference, Place place, c
   for (std::size_t i = 0; i < contents->references.size() && step(); ++i) {
     const KyDbOpened<KyDbBlockReference> nested(contents->references[i], OpenMode::Read);
     if (!nested || isInsideBlock(place.references, nested->block()) || !follows(*nested)) continue;
-    (void)walk(*nested, place, follows, visit);  // the others still have their say
+    walkNested(*nested, place, follows, visit);
   }
   return Status::Ok;
+}
+
+// Each place of an array shows the same texts.
+void MsAttributeWalk::walkNested(const KyDbBlockReference& nested, const Place& place, const Follows& follows,
+                                 const Visit& visit) {
+  const auto* array = KyDbMInsertBlock::cast(&nested);
+  const int rows = array ? array->rows() : 1, columns = array ? array->columns() : 1;
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < columns; ++column) {
+      if (array && --m_stepsLeft < 0) return;
+      const KyGeVector3d offset = array ? offsetInArray(*array, row, column) : KyGeVector3d();
+      (void)walk(nested, offset, place, follows, visit);  // the others still have their say
+    }
+  }
 }

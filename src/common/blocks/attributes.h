@@ -72,8 +72,10 @@ class MsAttributeWalk {
   bool isWanted(const KyDbAttributeDefinition& definition) const;
   bool leadsToSomething(const KyDbBlockReference& reference);
   void show(const KyDbTaggedText& text, Place& place, const Visit& visit) const;
-  [[nodiscard]] Status walk(const KyDbBlockReference& reference, Place place, const Follows& follows,
-                            const Visit& visit);
+  // The offset is that of the place in an array.
+  [[nodiscard]] Status walk(const KyDbBlockReference& reference, const KyGeVector3d& offset, Place place,
+                            const Follows& follows, const Visit& visit);
+  void walkNested(const KyDbBlockReference& nested, const Place& place, const Follows& follows, const Visit& visit);
 
   Finds m_finds;
   std::unordered_map<KyDbObjectId, Contents> m_contents;  // by block

@@ -37,19 +37,40 @@ std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity) {
   return copy;
 }
 
+Status transformEntity(KyDbEntity& entity, const KyGeMatrix3d& matrix) {
+  KyDbText* text = KyDbText::cast(&entity);
+  const bool isJustified = text && !text->hasDefaultAlignment();
+  const auto along = [&] {
+    return KyGeVector3d{std::cos(text->rotation()), std::sin(text->rotation()), 0.0}.transformBy(
+        KyGeMatrix3d::planeToWorld(text->normal()));
+  };
+  KyGeVector3d up;
+  if (isJustified) {
+    up = text->alignmentPoint() - text->position();
+    up = up - along() * along().dotProduct(up);
+  }
+  if (Status status = entity.transformBy(matrix); failed(status) || !isJustified) return status;
+  up.transformBy(matrix);
+  text->setAlignmentPoint(text->alignmentPoint() - along() * along().dotProduct(up));
+  return Status::Ok;
+}
+
 std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix) {
   std::unique_ptr<KyDbEntity> copy = looseCopy(entity);
-  (void)copy->transformBy(matrix);  // refused: it stays where it is
+  (void)transformEntity(*copy, matrix);  // refused: it stays where it is
   return copy;
 }
 
+KyGeVector3d offsetInArray(const KyDbMInsertBlock& array, int row, int column) {
+  const KyGeVector3d offset{column * array.columnSpacing(), row * array.rowSpacing(), 0.0};
+  return KyGeVector3d(offset).transformBy(KyGeMatrix3d::planeToWorld(array.normal()) *
+                                          KyGeMatrix3d::rotation(array.rotation(), KyGeVector3d::kUnitZ));
+}
+
 Status forEachPlace(const KyDbMInsertBlock& array, const std::function<Status(const KyDbMInsertBlock&)>& visit) {
-  const KyGeMatrix3d toWorld =
-      KyGeMatrix3d::planeToWorld(array.normal()) * KyGeMatrix3d::rotation(array.rotation(), KyGeVector3d::kUnitZ);
   for (int row = 0; row < array.rows(); ++row) {
     for (int column = 0; column < array.columns(); ++column) {
-      KyGeVector3d offset{column * array.columnSpacing(), row * array.rowSpacing(), 0.0};
-      offset.transformBy(toWorld);
+      const KyGeVector3d offset = offsetInArray(array, row, column);
       // The first one is the array itself, which has an owner in the drawing.
       const auto moved = row == 0 && column == 0 ? nullptr : movedCopy(array, KyGeMatrix3d::translation(offset));
       if (moved) moveClipBack(static_cast<KyDbMInsertBlock&>(*moved), offset);

@@ -18,8 +18,14 @@ class KyGiTextStyle;
 // Outside of the drawing, but with the layer and the linetype that the entity has there.
 std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity);
 
+// As the entity transforms itself, but a text that is slanted by it keeps its justified point square to its baseline.
+[[nodiscard]] Status transformEntity(KyDbEntity& entity, const KyGeMatrix3d& matrix);
+
 // Where it stands when the matrix refuses it.
 std::unique_ptr<KyDbEntity> movedCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix);
+
+// From the first place of the array to this one, where the array stands.
+KyGeVector3d offsetInArray(const KyDbMInsertBlock& array, int row, int column);
 
 // Visits the array itself for its first place and a moved copy, with moved attributes, for each of the others. The clip
 // of the array stays where it is.

@@ -183,7 +183,7 @@ Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D
 Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, const MsV7Element& target,
                                       const KyGeMatrix3d& transform, bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
   const std::unique_ptr<KyDbEntity> placed = looseCopy(attribute);
-  if (Status status = placed->transformBy(transform); failed(status)) return status;
+  if (Status status = transformEntity(*placed, transform); failed(status)) return status;
   const KyGePoint3d anchor = anchorOf(target, is3D);
   const KyDbDatabase* drawing = currentDwgDatabase();
   const bool hidesInvisible = !drawing || drawing->attmode() == 1;

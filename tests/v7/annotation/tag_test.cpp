@@ -344,6 +344,23 @@ TEST_F(V7Attributes, OfBlocksWithinABlockStayWithTheirDoor) {
   expectSameTwice(Dimension::In2D);
 }
 
+TEST_F(V7Tags, OfAnArrayWithinABlockShowInEachOfItsPlaces) {
+  const KyDbObjectId seat = drawing.addBlock(L"SEAT"), hall = drawing.addBlock(L"HALL");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), seat);
+  auto array = std::make_unique<KyDbMInsertBlock>();
+  array->setBlock(seat);
+  array->setRotation(kPi / 2);
+  array->setRows(2), array->setRowSpacing(7);
+  array->setColumns(2), array->setColumnSpacing(5);
+  auto* row = new KyDbAttribute(KyGePoint3d{1, 2, 0}, L"seven", L"ROW");
+  (void)Drawing::write<KyDbMInsertBlock>(drawing.add(std::move(array), hall))->appendAttribute(row);
+  (void)row->close();  // the drawing's
+  placeBlock(drawing, hall, KyGeMatrix3d::translation({10, 0, 0}) * KyGeMatrix3d::scaling(2));
+  comeBack(Dimension::In2D);
+  expectSame(shownTexts(*back),
+             {{"seven", {-2, 4, 0}}, {"seven", {-2, 14, 0}}, {"seven", {12, 4, 0}}, {"seven", {12, 14, 0}}});
+}
+
 TEST_F(V7Attributes, OfEveryKindStayAttributes) {
   addDoor(L"D1", {10, 5, 0}, 0.2);  // its KIND is constant
   const KyDbObjectId window = drawing.addBlock(L"WINDOW");
