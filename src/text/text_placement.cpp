@@ -44,6 +44,12 @@ KyGePoint3d shiftBaselineOrigin(const KyGePoint3d& origin, int justification, co
   return origin + orientation.rotateVector({0.0, -kParagraphDescent * height, 0.0});
 }
 
+double getParagraphHang(TextAttachment attachment, double firstLine, double lastLine, double height) {
+  const int row = (static_cast<int>(attachment) - 1) / 3;
+  if (row == 2) return lastLine - kParagraphDescent * height;
+  return row == 0 ? firstLine + height : 0.5 * (firstLine + height + lastLine);
+}
+
 KyGePoint3d fixUpsideDownOrigin(const KyGePoint3d& origin, const MsQuaternion& orientation, double height) {
   return origin + orientation.rotateVector({0.0, height, 0.0});
 }

@@ -20,6 +20,9 @@ KyGePoint2d adjustBaselineOrigin2d(const KyGePoint2d& origin, int justification,
 KyGePoint3d shiftBaselineOrigin(const KyGePoint3d& origin, int justification, const MsQuaternion& orientation,
                                 double height);
 
+// How high the point lies that a paragraph text hangs from, with baselines given.
+double getParagraphHang(TextAttachment attachment, double firstLine, double lastLine, double height);
+
 // Upside-down texts have their origin a letter's height above their baseline; a negative height leads back.
 KyGePoint3d fixUpsideDownOrigin(const KyGePoint3d& origin, const MsQuaternion& orientation, double height);
 

@@ -30,6 +30,7 @@ class MsV7Text : public MsV7GrElement {
   // The origin is the lower-left corner whatever the justification; that of vertical text is left of its first letter.
   const KyGePoint3d& getOrigin() const { return m_place.getOrigin(); }  // UORs, z 0 in 2D
   void setOrigin(const KyGePoint3d& origin) { m_place.setOrigin(origin); }
+  const MsV7TextPlace& getPlace() const { return m_place; }
   void setPlace(const MsV7TextPlace& place) { m_place = place; }
   // Of a letter, UORs. Mirrored texts have negative sizes.
   double getLength() const { return m_lengthMultiplier / v7::kTextSizeUnit; }

@@ -52,14 +52,24 @@ class MsV7TextNode : public MsV7GrElement {
                                                 MsBlockStack blocks);
   std::unique_ptr<MsV7Text> makeV7TextFromFragment(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const;
 
+  struct Layout {
+    double step;         // from one baseline to the next, UORs
+    double spacing;      // the drawing's factor for it
+    KyGePoint3d origin;  // what the paragraph hangs from
+  };
+  struct Line;
   bool fitsOneMText() const;
-  bool hangsFromOrigin() const;
+  KyGePoint3d getParagraphOrigin() const;
+  std::vector<Line> getLines() const;
+  static double fitLineStep(const std::vector<Line>& lines, double step, double slack);
+  std::optional<Layout> findLayout() const;  // none when a paragraph text could not show the lines where they are
   [[nodiscard]] Status toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities);
-  [[nodiscard]] Status toDwgMText(double spacingFactor, std::vector<std::unique_ptr<KyDbEntity>>& entities);
-  KyString getDwgContents() const;
-  int getColumn() const;                        // 0 left, 1 centre, 2 right
-  double getStart(const MsV7Text& line) const;  // along the text, in letters
-  KyString getDwgGap(const MsV7Text& before, const MsV7Text& next) const;
+  [[nodiscard]] Status toDwgMText(const Layout& layout, std::vector<std::unique_ptr<KyDbEntity>>& entities);
+  KyString getDwgContents(double lineStep) const;
+  int getColumn() const;                              // 0 left, 1 centre, 2 right
+  KyGeVector3d mirrored(KyGeVector3d vector) const;   // between the frame of the text and what a reader sees
+  KyGeVector3d getStart(const MsV7Text& line) const;  // from the origin of the node, as a reader sees it
+  KyString getDwgGap(const MsV7Text& before, const MsV7Text& next, double lineStep) const;
   static KyString getDwgChange(const MsV7Text& before, const MsV7Text& next);
 
   std::uint16_t m_nodeNumber = 0;

@@ -17,6 +17,7 @@ namespace {
 
 constexpr double kMost = 100.0;  // lines and blanks in one place: a damaged text can lie anywhere
 constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines and of letters: the drawing's limits
+constexpr double kFactorOfStep = 0.6;                       // the drawing's factor for a step of one letter height
 constexpr double kRounding = 1e-3;                          // of sizes, in parts of the height
 
 // From one letter to the next. Some programs widen the spacing with the letters and some don't: the longer way counts,
@@ -37,6 +38,21 @@ bool haveSameLetters(const MsV7Text& a, const MsV7Text& b) {
          std::abs(slant(a) - slant(b)) <= kRounding;
 }
 
+// As the program has measured it that wrote the text, whose letters can be narrower or wider than their size tells.
+double shownWidthOf(const MsV7Text& text) {
+  const double counted = std::abs(letterAdvance(text)) * static_cast<double>(text.getText().length());
+  if (text.getAttributes().spacing() != 0.0) return counted;  // which some programs forget
+  const KyGeVector3d size = text.getRangeHigh() - text.getRangeLow();
+  const KyGeVector3d along = text.getPlace().toDesign(KyGeVector3d::kUnitX);
+  const KyGeVector3d up = text.getPlace().toDesign(KyGeVector3d::kUnitY);
+  const double height = std::abs(text.getHeight());
+  const double x = std::abs(along.x), y = std::abs(along.y), z = std::abs(along.z);
+  double width = (size.x - height * std::abs(up.x)) / x;
+  if (y > x && y >= z) width = (size.y - height * std::abs(up.y)) / y;
+  if (z > x && z > y) width = (size.z - height * std::abs(up.z)) / z;
+  return width > 0.0 ? width : counted;  // some programs leave the range empty
+}
+
 KyString spacingCode(const MsV7TextAttributes& look, double height) {
   const double tracking = std::clamp(1.0 + look.spacing() / height, kLeastSpacing, kMostSpacing);
   return KyDbMText::trackChange() + KyString().format(L"%f;", tracking);
@@ -53,37 +69,113 @@ Status MsV7TextNode::toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>& ent
   if (!currentV7Database()) return Status::Busy;
   if (getChildCount() == 0) return Status::Ok;
   if (isExplodeTextNodeOption() || !fitsOneMText()) return toDwgTexts(entities);
-  const double height = std::abs(text(0)->getHeight());
-  if (height < kTiny || std::abs(text(0)->getLength()) < kTiny) return Status::Ok;
-  const double spacing = getLineSpacingFactor(m_lineSpacing, height);
-  return spacing > kMostSpacing ? toDwgTexts(entities) : toDwgMText(std::max(spacing, kLeastSpacing), entities);
+  if (std::abs(text(0)->getHeight()) < kTiny || std::abs(text(0)->getLength()) < kTiny) return Status::Ok;
+  const std::optional<Layout> layout = findLayout();
+  return layout ? toDwgMText(*layout, entities) : toDwgTexts(entities);
 }
 
 bool MsV7TextNode::fitsOneMText() const {
+  const KyGeVector3d along = m_place.toDesign(KyGeVector3d::kUnitX);
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7Text* line = text(i);
-    if (!line || line->getAttributes().isVertical != m_attributes.isVertical || !haveSameLetters(*line, *text(0))) {
+    if (!line || line->getAttributes().isVertical != m_attributes.isVertical || !haveSameLetters(*line, *text(0)) ||
+        (line->getPlace().toDesign(KyGeVector3d::kUnitX) - along).length() > kRounding) {
       return false;
     }
   }
-  return hangsFromOrigin();
+  return true;
 }
 
-// The drawing hangs a paragraph text from its own letters. Lines that end or are centred there can be wider than the
-// letters tell.
-bool MsV7TextNode::hangsFromOrigin() const {
-  if (m_attributes.isVertical) return true;
-  KyDbExtents letters;
+KyGePoint3d MsV7TextNode::getParagraphOrigin() const {
+  const KyGePoint3d& origin = getOrigin();
+  const double height = m_heightMultiplier / v7::kTextSizeUnit;
+  if (is3D()) return shiftBaselineOrigin(origin, m_justification, m_place.getOrientation(), height);
+  const KyGePoint2d shifted =
+      adjustBaselineOrigin2d({origin.x, origin.y}, m_justification, m_place.getRotation(), height);
+  return {shifted.x, shifted.y, 0.0};
+}
+
+KyGeVector3d MsV7TextNode::mirrored(KyGeVector3d vector) const {
+  if (text(0)->getLength() < 0.0) vector.x = -vector.x;
+  if (text(0)->getHeight() < 0.0) vector.y = -vector.y;
+  return vector;
+}
+
+KyGeVector3d MsV7TextNode::getStart(const MsV7Text& line) const {
+  return mirrored(m_place.toText(line.getOrigin() - getOrigin()));
+}
+
+// What stands on one baseline: its height, and from where to where it reaches.
+struct MsV7TextNode::Line {
+  double y;
+  double start, end;
+};
+
+std::vector<MsV7TextNode::Line> MsV7TextNode::getLines() const {
+  std::vector<Line> lines;
   for (std::size_t i = 0; i < getChildCount(); ++i) {
-    const KyGePoint3d start = KyGePoint3d() + m_place.toText(text(i)->getOrigin() - getOrigin());
-    letters.addPoint(start);
-    letters.addPoint(start + text(i)->getExtent());
+    const KyGeVector3d start = getStart(*text(i));
+    const bool isNew = lines.empty() || std::abs(start.y - lines.back().y) > 0.5 * std::abs(text(i)->getHeight());
+    if (isNew) lines.push_back({start.y, start.x, start.x});
+    lines.back().start = std::min(lines.back().start, start.x);
+    lines.back().end = std::max(lines.back().end, start.x + shownWidthOf(*text(i)));
   }
-  const KyGeVector3d size = letters.maxPoint() - letters.minPoint();
-  const double height = std::abs(text(0)->getHeight());
-  const double slack = 0.5 * std::abs(text(0)->getLength()) + (getColumn() == 0 ? 0.0 : 0.5 * size.x);
-  return letters.minPoint().x <= slack && letters.maxPoint().x >= -slack &&  //
-         letters.minPoint().y <= height && letters.maxPoint().y >= -height;
+  return lines;
+}
+
+// The step between baselines that is near to the given one and leads to every line; 0 without one.
+double MsV7TextNode::fitLineStep(const std::vector<Line>& lines, double step, double slack) {
+  std::vector<double> steps{0.0};
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    const double more = std::round((lines[i - 1].y - lines[i].y) / step);
+    if (!(more >= 1.0 && more <= kMost)) return 0.0;
+    steps.push_back(steps.back() + more);
+  }
+  const double fitted = (lines.front().y - lines.back().y) / steps.back();
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    if (std::abs(lines.front().y - fitted * steps[i] - lines[i].y) > slack) return 0.0;
+  }
+  return fitted;
+}
+
+// The lines tell where they stand, whatever the node says: other programs move the one without the other.
+std::optional<MsV7TextNode::Layout> MsV7TextNode::findLayout() const {
+  const double height = std::abs(text(0)->getHeight()), letter = std::abs(text(0)->getLength());
+  Layout layout{.step = height + std::abs(m_lineSpacing),
+                .spacing = getLineSpacingFactor(m_lineSpacing, height),
+                .origin = getParagraphOrigin()};
+  if (m_attributes.isVertical) return layout.spacing > kMostSpacing ? std::nullopt : std::optional(layout);
+
+  constexpr double kUors = 2.0;  // what rounding makes of the smallest letters
+  const double slackAcross = 0.1 * height + kUors, slackAlong = 0.25 * letter + kUors;
+  const std::vector<Line> lines = getLines();
+  if (lines.size() > 1) {
+    double least = lines[0].y - lines[1].y;
+    for (std::size_t i = 2; i < lines.size(); ++i) least = std::min(least, lines[i - 1].y - lines[i].y);
+    const double usual = fitLineStep(lines, layout.step, slackAcross);
+    layout.step = usual > 0.0 ? usual : fitLineStep(lines, least, slackAcross);
+    if (!(layout.step > 0.0)) return std::nullopt;
+    layout.spacing = kFactorOfStep * layout.step / height;
+  }
+  if (layout.spacing > kMostSpacing) return std::nullopt;
+
+  const TextAttachment attachment = convertTextJustDgn2Attachment(m_justification);
+  const KyGeVector3d hung = mirrored(m_place.toText(layout.origin - getOrigin()));
+  KyGeVector3d shift{0.0, getParagraphHang(attachment, lines.front().y, lines.back().y, height) - hung.y, 0.0};
+  if (std::abs(shift.y) <= kRounding * height + kUors) shift.y = 0.0;
+  const double column = 0.5 * getColumn();
+  const auto anchor = [&](const Line& line) { return line.start + column * (line.end - line.start); };
+  const auto leads = [&](double x) {  // to every line
+    return std::ranges::all_of(lines, [&](const Line& line) { return std::abs(anchor(line) - x) <= slackAlong; });
+  };
+  if (column == 0.0) {
+    shift.x = std::ranges::min(lines, {}, &Line::start).start - hung.x;
+  } else if (!leads(hung.x)) {
+    shift.x = anchor(lines.front()) - hung.x;
+    if (!leads(anchor(lines.front()))) return std::nullopt;
+  }
+  layout.origin = layout.origin + m_place.toDesign(mirrored(shift));
+  return layout;
 }
 
 // In their own colours, and with what the node takes from the reference of its block.
@@ -115,7 +207,7 @@ Status MsV7TextNode::applyToDwgEntities(const std::vector<KyDbEntity*>& entities
   return Status::Ok;
 }
 
-Status MsV7TextNode::toDwgMText(double spacing, std::vector<std::unique_ptr<KyDbEntity>>& entities) {
+Status MsV7TextNode::toDwgMText(const Layout& layout, std::vector<std::unique_ptr<KyDbEntity>>& entities) {
   KyDbObjectId style;
   if (Status status = currentV7Database()->createTextStyleForFont(m_font, m_attributes.isVertical, style);
       failed(status)) {
@@ -123,17 +215,8 @@ Status MsV7TextNode::toDwgMText(double spacing, std::vector<std::unique_ptr<KyDb
   }
 
   // Mirrored texts are read from behind.
-  const KyGeVector3d along = m_place.toDesign(KyGeVector3d::kUnitX) * (m_lengthMultiplier < 0.0 ? -1.0 : 1.0);
-  const KyGeVector3d up = m_place.toDesign(KyGeVector3d::kUnitY) * (m_heightMultiplier < 0.0 ? -1.0 : 1.0);
-  const double nodeHeight = m_heightMultiplier / v7::kTextSizeUnit;
-  KyGePoint3d location = getOrigin();
-  if (is3D()) {
-    location = shiftBaselineOrigin(location, m_justification, m_place.getOrientation(), nodeHeight);
-  } else {
-    const KyGePoint2d shifted =
-        adjustBaselineOrigin2d({location.x, location.y}, m_justification, m_place.getRotation(), nodeHeight);
-    location = {shifted.x, shifted.y, 0.0};
-  }
+  const KyGeVector3d along = m_place.toDesign(mirrored(KyGeVector3d::kUnitX));
+  const KyGeVector3d up = m_place.toDesign(mirrored(KyGeVector3d::kUnitY));
 
   auto mtext = std::make_unique<KyDbMText>();
   FirstFailure result;
@@ -142,11 +225,11 @@ Status MsV7TextNode::toDwgMText(double spacing, std::vector<std::unique_ptr<KyDb
   result.add(mtext->setNormal(along.crossProduct(up)));
   result.add(mtext->setDirection(along));
   result.add(mtext->setAttachment(convertTextJustDgn2Attachment(m_justification)));
-  result.add(mtext->setLocation(m_place.toDwg(location)));
+  result.add(mtext->setLocation(m_place.toDwg(layout.origin)));
   result.add(mtext->setTextHeight(convertLengthDgn2Dwg(std::abs(text(0)->getHeight()))));
   result.add(mtext->setLineSpacingStyle(LineSpacing::Exactly));
-  result.add(mtext->setLineSpacingFactor(spacing));
-  result.add(mtext->setContents(getDwgContents()));
+  result.add(mtext->setLineSpacingFactor(std::max(layout.spacing, kLeastSpacing)));
+  result.add(mtext->setContents(getDwgContents(layout.step)));
   if (failed(result.status())) return result.status();
 
   if (Status status = applySymbology(*mtext); failed(status)) return status;
@@ -154,7 +237,7 @@ Status MsV7TextNode::toDwgMText(double spacing, std::vector<std::unique_ptr<KyDb
   return Status::Ok;
 }
 
-KyString MsV7TextNode::getDwgContents() const {
+KyString MsV7TextNode::getDwgContents(double lineStep) const {
   KyString contents;
   const auto code = [&](const wchar_t* letter, const wchar_t* format, double value) {
     contents += letter;
@@ -170,32 +253,31 @@ KyString MsV7TextNode::getDwgContents() const {
   if (m_attributes.hasUnderline) contents += KyDbMText::underlineOn();
   // Lines that begin further right than others are indented. In other columns they begin anywhere.
   const bool hasIndents = getColumn() == 0 && !m_attributes.isVertical;
-  double left = getStart(*text(0));
-  for (std::size_t i = 1; i < getChildCount(); ++i) left = std::min(left, getStart(*text(i)));
+  double left = getStart(*text(0)).x, indent = 0.0;
+  for (std::size_t i = 1; i < getChildCount(); ++i) left = std::min(left, getStart(*text(i)).x);
   for (std::size_t i = 0; i < getChildCount(); ++i) {
-    const KyString gap = i > 0 ? getDwgGap(*text(i - 1), *text(i)) : KyString();
+    const KyString gap = i > 0 ? getDwgGap(*text(i - 1), *text(i), lineStep) : KyString();
     contents += gap;
-    if (hasIndents && (i == 0 || gap.endsWith(L"\\P"))) contents += blanksFor(getStart(*text(i)) - left);
+    if (hasIndents && (i == 0 || gap.endsWith(L"\\P"))) {
+      const double wanted = std::round((getStart(*text(i)).x - left) / height / kRounding) * kRounding;
+      if (wanted != indent) code(L"\\pxi", L"%g,l0;", wanted);
+      indent = wanted;
+    }
     if (i > 0) contents += getDwgChange(*text(i - 1), *text(i));
     appendRunText(contents, text(i)->getText());
   }
   return contents;
 }
 
-double MsV7TextNode::getStart(const MsV7Text& line) const {
-  const double advance = letterAdvance(line);
-  return std::abs(advance) < kTiny ? 0.0 : m_place.toText(line.getOrigin() - getOrigin()).x / advance;
-}
-
 // What lies between two texts: ends of lines, or blanks where a tab was.
-KyString MsV7TextNode::getDwgGap(const MsV7Text& before, const MsV7Text& next) const {
+KyString MsV7TextNode::getDwgGap(const MsV7Text& before, const MsV7Text& next, double lineStep) const {
   const KyGeVector3d step = m_place.toText(next.getOrigin() - before.getOrigin());
   const bool isVertical = m_attributes.isVertical;
   const double height = std::abs(before.getHeight());
   const double across = std::abs(isVertical ? step.x : step.y);
   KyString gap;
   if (across > 0.5 * height) {
-    const double lines = std::clamp(std::round(across / (height + std::abs(m_lineSpacing))), 1.0, kMost);
+    const double lines = std::clamp(std::round(across / lineStep), 1.0, kMost);
     for (int i = 0; i < static_cast<int>(lines); ++i) gap += L"\\P";
     return gap;
   }

@@ -6,6 +6,7 @@
 #include "platform/host/entities/db_entity.h"
 #include "tests/support/geometry.h"
 #include "tests/support/notes.h"
+#include "tests/support/shown_texts.h"
 #include "tests/support/v7_round_trip.h"
 #include "tests/support/v7_words.h"
 
@@ -164,14 +165,50 @@ TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
 }
 
 TEST_F(V7TextNodes, LinesStayWhereTheyWere) {
-  for (const wchar_t* text :
-       {L"A\\P\\pi4,l2;B\\P\tC", L"\\pi4,l0;AB\\P\\pi0;C", L"\\H0.5x;small\\Plines", L"\\H2x;large\\Plines"}) {
+  for (const wchar_t* text : {L"A\\P\\pi4,l2;B\\P\tC", L"\\pi4,l0;AB\\P\\pi0;C", L"\\H0.5x;small\\Plines",
+                              L"\\H2x;large\\Plines", L"\\P\\PA", L"\\pi2.3,l0;A\\PB"}) {
     paragraph(text);
   }
   const auto after = comeBack(Dimension::In2D);
-  ASSERT_EQ(after.size(), 4u);
+  ASSERT_EQ(after.size(), 6u);
   for (std::size_t i = 0; i < after.size(); ++i) {
+    ASSERT_TRUE(KyDbMText::cast(after[i]));
     expectSamePicture(*KyDbMText::cast(after[i]), *KyDbMText::cast(entities()[i]));
+  }
+}
+
+// Other programs move lines without the node, and the node without its lines.
+TEST_F(V7TextNodes, LinesStandWhereTheDesignHasThemWhateverTheNodeSays) {
+  struct Case {
+    const char* what;
+    std::vector<Line> lines;
+    double spacing;
+    int justification;
+    std::size_t entities;
+  };
+  const Case cases[] = {{"narrow spacing", {{"A", 0, -6000}, {"B", 0, -16000}, {"C", 0, -46000}}, 1000, 0, 1},
+                        {"moved away", {{"A", 9000, 7000}, {"B", 12500, -3000}}, 4000, 0, 1},
+                        {"one line of two", {{"HALL", -12000, 2000}}, 4000, 7, 1},
+                        {"centred elsewhere", {{"HALL", 6000, 5000}, {"AB", 12000, -5000}}, 4000, 7, 1},
+                        {"not centred", {{"HALL", -12000, 5000}, {"AB", -12000, -5000}}, 4000, 7, 2},
+                        {"uneven", {{"A", 0, -6000}, {"B", 0, -16000}, {"C", 0, -31000}}, 4000, 0, 3},
+                        {"upwards", {{"A", 0, -6000}, {"B", 0, 4000}}, 4000, 0, 2}};
+  MsDgnImportOptions apart;
+  apart.explodeTextNode = 1;
+  for (const Case& c : cases) {
+    for (bool is3D : {false, true}) {
+      const V7Design design = V7Design(is3D).add(textNode(c.lines, is3D, c.spacing, c.justification));
+      Drawing whole, lines;
+      ASSERT_EQ(import(design, whole), Status::Ok);
+      ASSERT_EQ(import(design, lines, apart), Status::Ok);
+      SCOPED_TRACE(c.what);
+      EXPECT_EQ(entitiesOf(whole.database.modelSpaceId()).size(), c.entities);
+      const Shown shown = shownTexts(whole), wanted = shownTexts(lines);
+      ASSERT_EQ(shown.size(), wanted.size());
+      for (std::size_t i = 0; i < shown.size(); ++i) {
+        EXPECT_TRUE(isNear(shown[i].second, wanted[i].second, 1e-5)) << wanted[i].first;
+      }
+    }
   }
 }
 
@@ -202,9 +239,7 @@ TEST_F(V7TextNodes, TextsThatLookApartComeBackOneByOne) {
   const std::pair<const wchar_t*, std::vector<Text>> cases[] = {
       {L"{\\H2x;\\C1;A}\\PB", {{L"A", {10, 16, 0}, 1}, {L"B", {10, 12.6666, 0}}}},
       {L"{\\W0.7;A}\\PB", {{L"A", {10, 18, 0}, 7, 0.7}, {L"B", {10, 14.6666, 0}}}},
-      {L"{\\Q15;A}B", {{L"A", {10, 18, 0}, 7, 1.0, kPi / 12}, {L"B", {12, 18, 0}}}},
-      {L"\\P\\PA", {{L"A", {10, 11.3333, 0}}}},
-      {L"\\pi2,l0;A\\PB", {{L"A", {12, 18, 0}}, {L"B", {12, 14.6666, 0}}}}};
+      {L"{\\Q15;A}B", {{L"A", {10, 18, 0}, 7, 1.0, kPi / 12}, {L"B", {12, 18, 0}}}}};
   for (const auto& [contents, texts] : cases) {
     Drawing one;
     auto text = std::make_unique<KyDbMText>();
