@@ -68,6 +68,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::SwitchedOffClip, L"Clips that were switched off were left out", nullptr},
     {MsLoss::ThinnedClip, L"Clips with too many points for version 7 lost some of them", L"Version 8 keeps them."},
     {MsLoss::ClipDepth, L"Clips in front of what shows and behind it were left out", nullptr},
+    {MsLoss::NearColor, L"Colours became the nearest of the 256 that version 7 has", L"Version 8 keeps them."},
     {MsLoss::ShrunkText, L"Texts too large for version 7 became smaller",
      L"Version 8, or a seed of a coarser resolution, has room for them."},
     {MsLoss::CutDimensionText, L"Texts beside the values of dimensions were cut to one character", nullptr},

@@ -52,6 +52,7 @@ enum class MsLoss : std::uint8_t {
   ThinnedClip,      // of an image or a reference, by its file
   ClipDepth,        // of a viewport or a reference
   // Changed
+  NearColor,         // in its place: the nearest that version 7 has
   ShrunkText,        // too high or wide for version 7, by the text
   CutDimensionText,  // beside a dimension's value
   DimensionSetting,  // by its name; the graphics have it until the dimension is drawn anew

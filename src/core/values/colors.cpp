@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "platform/host/entities/db_entity.h"
 #include "platform/host/runtime/services.h"
@@ -34,6 +35,15 @@ MsRgb hostColor(std::uint8_t index) {
   return {static_cast<std::uint8_t>(rgb), static_cast<std::uint8_t>(rgb >> 8), static_cast<std::uint8_t>(rgb >> 16)};
 }
 
+// Of version 7, whose elements have the colours of the table and no others.
+void recordNearColor(MsRgb wanted, MsRgb taken) {
+  constexpr int kVisible = 16;
+  const int difference = std::max(
+      {std::abs(wanted.red - taken.red), std::abs(wanted.green - taken.green), std::abs(wanted.blue - taken.blue)});
+  if (difference < kVisible) return;
+  recordLossOnce(MsLoss::NearColor, KyString().format(L"%d/%d/%d", wanted.red, wanted.green, wanted.blue));
+}
+
 // The file's number for a host colour. What its table does not hold exactly may stand in a colour book.
 template <class FromBook>
 Status toFileColor(KyCmEntityColor color, std::uint32_t& dgnColor, FromBook fromBook) {
@@ -51,6 +61,7 @@ Status toFileColor(KyCmEntityColor color, std::uint32_t& dgnColor, FromBook from
     dgnColor = table->findColor(rgb);
     MsColorBookCacheBase* book = file->getColorBookCache();
     if (book && table->getColor(dgnColor) != rgb) fromBook(*book, rgb, dgnColor);
+    if (file->isV7()) recordNearColor(rgb, table->getColor(dgnColor));
   } else if (color.colorMethod() == ColorMethod::Index) {
     const auto index = static_cast<std::uint8_t>(packed);
     const MsRgb rgb = index == kForeground ? kWhite : hostColor(index);

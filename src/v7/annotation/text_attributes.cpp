@@ -24,6 +24,7 @@ void recordLostLooks(const MsV7LostLooks& looks) {
   if (looks.italic) recordLoss(MsLoss::LostLook, L"italic");
   if (looks.overlined) recordLoss(MsLoss::LostLook, L"overline");
   if (looks.masked) recordLoss(MsLoss::LostLook, L"background mask");
+  if (looks.stacked) recordLoss(MsLoss::LostLook, L"stacked fraction");
 }
 
 void recordLostFont(const KyString& font) {

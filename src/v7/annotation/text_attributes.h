@@ -23,7 +23,8 @@ struct MsV7LostLooks {
   bool bold = false;
   bool italic = false;
   bool overlined = false;
-  bool masked = false;  // the background behind its letters
+  bool masked = false;   // the background behind its letters
+  bool stacked = false;  // one half of a fraction above the other
 };
 void recordLostLooks(const MsV7LostLooks& looks);
 void recordLostFont(const KyString& font);  // a file or a typeface; nothing for what the usual one stands for

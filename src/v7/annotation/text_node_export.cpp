@@ -35,6 +35,7 @@ void recordLosses(const KyDbMText& mtext, const MsTextFragments& fragments, cons
     looks.bold |= fragment.bold;
     looks.italic |= fragment.italic;
     looks.overlined |= fragment.isOverlined;
+    looks.stacked |= fragment.isStackTop;
     const KyString& font = fragment.typeface.isEmpty() ? fragment.fontName : fragment.typeface;
     if (!withoutShapeExtension(font).equalsNoCase(kept)) recordLostFont(font);
   }

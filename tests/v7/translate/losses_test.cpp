@@ -86,6 +86,15 @@ TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
                    L"Version 8 keeps that."}));
 }
 
+TEST_F(V7Losses, ColoursThatLookDifferentAreToldOnce) {
+  for (const KyCmColor& color : {KyCmColor::fromRgb(184, 176, 240), KyCmColor::fromRgb(184, 176, 240),
+                                 KyCmColor::fromRgb(254, 2, 1), KyCmColor::fromRgb(0, 0, 255)}) {
+    Drawing::write<KyDbEntity>(addLine())->setColor(color);
+  }
+  EXPECT_EQ(notesOfExport(), Notes{L"Colours became the nearest of the 256 that version 7 has: 1 (184/176/240). "
+                                   L"Version 8 keeps them."});
+}
+
 TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
   auto hatch = std::make_unique<KyDbHatch>();
   ASSERT_EQ(hatch->setGradientName(L"LINEAR"), Status::Ok);
