@@ -79,11 +79,16 @@ DgnFileHandle DGNLoadFile(const KyString& path, const KyString& secondPath, std:
   });
   if (status == Status::OutOfMemory) setDgnError(DgnError::OutOfMemory);
   setLastError(getLastErrorCode());
-  return succeeded(status) ? file : kInvalidDgnHandle;
+  if (failed(status)) return kInvalidDgnHandle;
+  ++file->hostUses;
+  return file;
 }
 
 Status DGNCloseFile(DgnFileHandle file) {
-  if (MsDatabaseBase* open = openFile(file)) getDatabaseList()->releaseDatabase(open);
+  MsDatabaseBase* open = openFile(file);
+  if (!open || open->hostUses == 0) return Status::Ok;
+  --open->hostUses;
+  getDatabaseList()->releaseDatabase(open);
   return Status::Ok;
 }
 

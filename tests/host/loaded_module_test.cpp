@@ -117,19 +117,23 @@ TEST_F(LoadedModule, ConvertsToTheEndWhateverItsHostCloses) {
     Plan{.lines = {{{0, 0, 0}, {2, 0, 0}}}, .attachments = {{.file = "door.dgn"}}}.save(path(L"site.dgn"), isV8);
     Drawing first, second;
     MsDgnImportOptions options;
+    open(path(L"door.dgn"));
+    const std::pair door(file, item);
     open(path(L"site.dgn"));
+    const std::pair site(file, item);
     ASSERT_EQ(DGN(DGNConvertItemEx)(item, &options, &first.database), Status::Ok);  // door's drawing is there now
 
     int questions = 0;
     Listener host{[&](const MsReportRecord& record) {
       if (record.kind != MsReportRecord::Kind::Question) return;
       ++questions;
-      for (int i = 0; i < 3; ++i) close();  // more often than it opened
+      for (int i = 0; i < 3; ++i)  // more often than it opened
+        for (const auto& design : {door, site}) std::tie(file, item) = design, close();
     }};
     EXPECT_EQ(DGN(DGNConvertItemEx2)(item, &options, &second.database, Listener::answer, &host), Status::Ok);
     EXPECT_EQ(questions, 1);
     EXPECT_EQ(visibleLines(second.database).size(), 2u);
-    EXPECT_EQ(DGN(DGNGetVersion)(file), DgnVersion::NotOpen);
+    for (const auto& design : {door, site}) EXPECT_EQ(DGN(DGNGetVersion)(design.first), DgnVersion::NotOpen);
   }
 }
 

@@ -68,7 +68,8 @@ class MsDatabaseBase {
   virtual std::uint32_t release() = 0;  // lowers the use count, never deletes
   virtual bool canRelease() const = 0;  // no model is in use
   [[nodiscard]] virtual Status save() = 0;
-  virtual void close() = 0;  // gives one use back; afterwards the object may be gone
+  virtual void close() = 0;    // gives one use back; afterwards the object may be gone
+  std::uint32_t hostUses = 0;  // among all uses: a host can't give back those that the module itself has
 
   virtual MsModelsBase& getModels() = 0;
   virtual MsModelBase* getActiveModel() = 0;
