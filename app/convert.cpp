@@ -80,19 +80,47 @@ std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) 
   return toLinuxPath(moduleFolder() + (arguments.writeV8 ? L"\\seed2d.dgn" : L"\\v7\\seed2d.dgn"));
 }
 
-// Lengths go over as numbers. Whoever draws in another unit than the design has to know, and what to do.
-std::string noteOtherUnit(const Item& design, const KyDbDatabase& drawing, bool masterUnits, const char* wayOut) {
+std::uint32_t unitOf(const Item& design, bool masterUnits) {
+  std::uint32_t unit = 0;
+  require(DGN(DGNGetItemUnits)(design.handle(), masterUnits, unit), "units");
+  return unit;
+}
+
+// Where lengths go over as numbers, whoever draws in another unit than the design has to know. Empty: it is the same.
+std::string noteOtherUnit(std::uint32_t ofDesign, const KyDbDatabase& drawing) {
   constexpr std::int16_t kEngineering = 3, kArchitectural = 4;  // feet and inches, which are converted
   if (drawing.insunits() == 0 || drawing.lunits() == kEngineering || drawing.lunits() == kArchitectural) return {};
-  std::uint32_t unit = 0, other = 0;
-  require(DGN(DGNGetItemUnits)(design.handle(), masterUnits, unit), "units");
-  require(DGN(DGNGetItemUnits)(design.handle(), !masterUnits, other), "units");
   const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
-  if (unit == ofDrawing) return {};
-  const std::string ofDesign = unit ? unitName(unit) : "a unit of its own", name = unitName(ofDrawing);
-  std::string note = "The drawing counts in " + name + ", the design in " + ofDesign + "; the numbers are the same.";
-  if (masterUnits && other == ofDrawing) return note + " --sub-units takes them as " + name + ".\n";
-  return note + wayOut + '\n';
+  if (ofDesign == ofDrawing) return {};
+  return "The drawing counts in " + unitName(ofDrawing) + ", the design in " +
+         (ofDesign ? unitName(ofDesign) : "a unit of its own") + "; the numbers are the same.";
+}
+
+std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, bool masterUnits,
+                             const Arguments& arguments) {
+  const std::string note = noteOtherUnit(unitOf(seed, masterUnits), drawing);
+  if (note.empty()) return note;
+  const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
+  if (unitOf(seed, !masterUnits) == ofDrawing) {
+    const char* wayOut = masterUnits          ? " --sub-units takes them as "
+                         : arguments.subUnits ? " Without --sub-units they are taken as "
+                                              : " Without IsMasterUnits=0 in the settings they are taken as ";
+    return note + wayOut + unitName(ofDrawing) + ".\n";
+  }
+  return note + (arguments.writeV8
+                     ? " To keep its size, scale the drawing before: all seeds of version 8 count in metres.\n"
+                     : " To keep its size, name a --seed that counts in the drawing's unit.\n");
+}
+
+// Only version 8 designs can keep their numbers in a drawing that says another unit.
+std::string noteImportedUnit(const DesignFile& file, const Item& design, const KyDbDatabase& drawing,
+                             bool masterUnits) {
+  KyDbSystemVariable conversion;
+  (void)hostServices().systemVariable(L"DGNIMPORTUNITCONVERSION", conversion);  // each run sets it
+  const auto* isOn = std::get_if<std::int32_t>(&conversion.value);
+  if ((isOn && *isOn != 0) || DGN(DGNGetVersion)(file.handle()) != DgnVersion::V8) return {};
+  const std::string note = noteOtherUnit(unitOf(design, masterUnits), drawing);
+  return note.empty() ? note : note + " To keep its size, leave out DGNIMPORTUNITCONVERSION=0.\n";
 }
 
 // Drawings are text.
@@ -108,15 +136,18 @@ void readDrawing(const std::string& path, KyDbDatabase& drawing) {
   if (succeeded(status)) return;
   std::string place = takePrintedMessages().toUtf8();  // "...: line 12: ..." of a damaged one
   if (status == Status::NotADrawing && !isText(path)) {
-    throw Failure(path + ": it is a file of another program, which cannot be read (status " +
+    const bool isDesign = DGN(DGNIsDgnFile)(windowsPath(path));
+    throw Failure(path +
+                  (isDesign ? ": it is a design, which dgnio import turns into a drawing (status "
+                            : ": it is a file of another program, which cannot be read (status ") +
                   std::to_string(statusNumber(status)) + ")");
   }
   place = place.substr(std::min(place.find("line "), place.size()));
   throw Failure(path + ": " + describe(status) + (place.empty() ? "" : ": " + place.substr(0, place.find('\n'))));
 }
 
-// The design is closed again before the drawing is saved, as both can be large.
-void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, KyDbDatabase& drawing) {
+// The design is closed again before the drawing is saved, as both can be large. -> what to tell of the units.
+std::string convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, KyDbDatabase& drawing) {
   const std::string &source = arguments.files[0], &target = arguments.files[1];
   const DesignFile file(source);
   requireTarget(target);
@@ -133,6 +164,7 @@ void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, K
   const Status status = DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &printNote, nullptr);
   require(status, status == Status::WriteFailed ? target : source);
   if (binds) bindReferences(drawing, options.secondString, source);
+  return noteImportedUnit(file, *item, drawing, settings.isMasterUnits(TransDirection::Import));
 }
 
 }  // namespace
@@ -141,8 +173,9 @@ void importDesign(const Arguments& arguments) {
   const std::string& target = arguments.files[1];
   const Settings settings(arguments, TransDirection::Import);
   KyDbDatabase drawing;
-  convertDesign(arguments, *settings, drawing);
+  const std::string unitNote = convertDesign(arguments, *settings, drawing);
   require(drawing.saveAs(windowsPath(target)), target);
+  std::fputs(unitNote.c_str(), stderr);
 }
 
 void exportDrawing(const Arguments& arguments) {
@@ -158,11 +191,8 @@ void exportDrawing(const Arguments& arguments) {
   readDrawing(source, drawing);
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
-  const char* wayOut = arguments.writeV8
-                           ? " To keep its size, scale the drawing before: all seeds of version 8 count in metres."
-                           : " To keep its size, name a --seed that counts in the drawing's unit.";
   const std::string unitNote =
-      noteOtherUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export), wayOut);
+      noteExportedUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export), arguments);
   const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
                                         chosenSeed.c_str(), arguments.writeV8, &printNote, nullptr);

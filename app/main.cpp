@@ -76,6 +76,7 @@ int main(int count, char** texts) {
     std::fprintf(stderr, "dgnio: %s\n", describe(Status::OutOfMemory).c_str());
     return kFailed;
   } catch (const std::exception& error) {
+    deleteNewFiles();
     endBySignal();
     std::fprintf(stderr, "dgnio: %s\n", error.what());
     code = kFailed;

@@ -23,10 +23,13 @@ KyString namedFolder() {  // with --set; empty without
 // The named one, else dgnio's among the user's settings; empty without a home.
 KyString usersFolder() {
   if (const KyString folder = namedFolder(); !folder.isEmpty()) return windowsPath(folder.toUtf8());
-  const char* config = std::getenv("XDG_CONFIG_HOME");
-  const char* home = std::getenv("HOME");
-  if (!config && !home) return {};
-  return windowsPath(((config ? fs::path(config) : fs::path(home) / ".config") / "dgnio").string());
+  const auto folder = [](const char* variable) {
+    const char* value = std::getenv(variable);
+    return fs::path(value ? value : "");
+  };
+  const fs::path home = folder("HOME"), config = folder("XDG_CONFIG_HOME");  // an empty one counts as none
+  if (config.empty() && home.empty()) return {};
+  return windowsPath(((config.empty() ? home / ".config" : config) / "dgnio").string());
 }
 
 // An import converts what it is to bind.

@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <ctime>
+#include <filesystem>
 
 #include "platform/host/runtime/services.h"
 #include "platform/system/system.h"
@@ -38,6 +39,12 @@ void stopInOrder() {
 }
 
 bool isStopping() { return s_signal != 0; }
+
+void deleteNewFiles() {
+  if (!isStopping()) return;
+  std::error_code ignored;
+  for (const std::string& file : createdFiles()) std::filesystem::remove(file, ignored);
+}
 
 void endBySignal() {
   if (s_signal == 0) return;

@@ -4,4 +4,6 @@
 
 void stopInOrder();  // from now on
 bool isStopping();
+// Of a run that was stopped, those beside the target: the next one would keep them, out of date or not.
+void deleteNewFiles();
 void endBySignal();  // if there was one: the caller's shell sees which

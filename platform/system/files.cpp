@@ -120,8 +120,16 @@ std::optional<std::size_t> readUpTo(int descriptor, std::span<std::uint8_t> byte
 // systems can't be asked for that.
 bool reachesDisk(int descriptor) { return ::fsync(descriptor) == 0 || errno == EINVAL; }
 
-void rememberCreated(const std::string& path) { systemState().createdFiles.push_back(path); }
-void forgetCreated(const std::string& path) { std::erase(systemState().createdFiles, path); }
+void rememberCreated(const std::string& path) {
+  struct stat status;
+  if (::stat(path.c_str(), &status) != 0) return;
+  try {
+    systemState().createdFiles[path] = status.st_ino;
+  } catch (const std::bad_alloc&) {  // the file is there all the same
+  }
+}
+void forgetCreated(const std::string& path) { systemState().createdFiles.erase(path); }
+bool isCreated(const std::string& path) { return systemState().createdFiles.contains(path); }
 
 std::string randomName(const std::string& prefix) {
   static std::mt19937_64 random{std::random_device{}()};
@@ -224,7 +232,7 @@ bool NewFile::finish() {
     ::unlink(m_temporary.c_str());
     return false;
   }
-  if (!m_oldMode) rememberCreated(m_target);
+  if (!m_oldMode || isCreated(m_target)) rememberCreated(m_target);
   return true;
 }
 
@@ -280,7 +288,7 @@ bool replaceFile(const KyString& newFile, const KyString& oldFile) {
     ::unlink(from.c_str());
   }
   forgetCreated(from);
-  if (isNew) rememberCreated(to);
+  if (isNew || isCreated(to)) rememberCreated(to);
   return true;
 }
 
@@ -353,12 +361,12 @@ KyString temporarySubfolder(const KyString& prefix) {
 
 bool deleteFolder(const KyString& path) {
   std::string folder = toLinuxPath(path);
-  auto& created = systemState().createdFiles;
-  if (std::ranges::find(created, folder) == created.end()) return false;
+  if (!isCreated(folder)) return false;
   std::error_code error;
   fs::remove_all(folder, error);
   if (error) return false;
-  std::erase_if(created, [&](const std::string& name) { return name == folder || name.starts_with(folder + "/"); });
+  std::erase_if(systemState().createdFiles,
+                [&](const auto& made) { return made.first == folder || made.first.starts_with(folder + "/"); });
   return true;
 }
 

@@ -1,6 +1,6 @@
 #include "platform/system/state.h"
 
-#include <unistd.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 
@@ -39,7 +39,8 @@ bool storageCallFails(StorageCall call) {
 }
 
 std::vector<std::string> createdFiles() {
-  auto& created = systemState().createdFiles;
-  std::erase_if(created, [](const std::string& path) { return ::access(path.c_str(), F_OK) != 0; });
-  return created;
+  std::vector<std::string> there;
+  for (const auto& [path, number] : systemState().createdFiles)
+    if (struct stat found; ::stat(path.c_str(), &found) == 0 && found.st_ino == number) there.push_back(path);
+  return there;
 }

@@ -30,5 +30,6 @@ void failReads(const KyString& path);  // it can be opened, but not read
 enum class StorageCall : std::uint8_t { Open, CreateStream, CreateStorage, Write, Copy, Save };
 void failStorage(StorageCall call, int times = 1);  // the next calls of this kind, to any storage, fail
 
-// Files and folders that this room created and that are still there: Linux paths, in order.
+// Files and folders that this room created and that are still there, by their Linux paths. Not those that took the
+// place of older ones, nor what another program has put in their place.
 std::vector<std::string> createdFiles();

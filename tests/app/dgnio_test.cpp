@@ -16,6 +16,7 @@
 #include "platform/host/entities/db_parts.h"
 #include "platform/host/entities/db_underlay.h"
 #include "platform/system/storage.h"
+#include "tests/support/attached_plans.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
@@ -183,6 +184,21 @@ TEST_F(Dgnio, TakesBackWhatItHasBegunWhenItIsStopped) {
   EXPECT_GT(stopped, 0);
 }
 
+// The next run would keep it, although the design may have changed by then.
+TEST_F(Dgnio, LeavesNoDrawingOfAReferenceWhenItIsStopped) {
+  const std::string stopAfterReference =
+      "sh -c '\"$@\" & run=$!; while [ ! -e plan-Default.dwg ] && kill -0 $run; do :; done; kill $run; wait $run' - ";
+  constexpr int kTerminated = 128 + 15;
+  for (const bool isV8 : {false, true}) {
+    Plan site{.lines = std::vector<PlanLine>(60'000, {{0, 0, 0}, {1, 0, 0}}), .attachments = {{.file = "plan.dgn"}}};
+    site.save(path(L"site.dgn"), isV8);
+    writeFile(L"site.dwg", "old");
+    EXPECT_EQ(runDgnio(folder(), "import site.dgn site.dwg", stopAfterReference).first, kTerminated);
+    EXPECT_EQ(readFile(L"site.dwg"), "old");
+    EXPECT_FALSE(std::filesystem::exists(folder() + "/plan-Default.dwg"));
+  }
+}
+
 TEST_F(Dgnio, WritesWhereALinkLeadsAlsoWhenNoFileIsThereYet) {
   namespace fs = std::filesystem;
   ASSERT_EQ(run("import plan.dgn plan.dwg"), std::pair(0, std::string()));
@@ -201,7 +217,10 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   writeFile(L"empty.dgn", "");
   writeFile(L"old.dwg", "kept");
   ASSERT_TRUE(IStorage::create()->save(path(L"other.dgn")));
-  const std::pair<const char*, std::string> cases[] = {
+  ASSERT_EQ(run("import plan.dgn fine.dwg").first, 0);
+  const std::string longName = std::string(256, 'n') + ".dgn",
+                    tooLong = ": it could not be written to the end: File name too long (status 1012)";
+  const std::pair<std::string, std::string> cases[] = {
       {"import none.dgn old.dwg", "none.dgn: there is no such file (status 72)"},
       {"import picture.png old.dwg", "picture.png: it is no design file, or a damaged one (status -2)"},
       {"import other.dgn old.dwg",
@@ -219,6 +238,9 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
       {"import /dev/null old.dwg", "/dev/null: it is no file (status 72)"},
       {"export picture.dwg plan.dgn",
        "picture.dwg: it is a file of another program, which cannot be read (status 1013)"},
+      {"export plan.dgn new.dgn", "plan.dgn: it is a design, which dgnio import turns into a drawing (status 1013)"},
+      {"export fine.dwg " + longName, longName + tooLong},
+      {"export fine.dwg --v8 " + longName, longName + tooLong},
       {"export old.dwg plan.dgn", "old.dwg: it is no drawing (status 1013)"}};
   const std::string design = readFile(L"plan.dgn");
   for (const auto& [arguments, message] : cases) {
@@ -288,9 +310,30 @@ TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
         "The drawing counts in millimetres, the design in metres; the numbers are the same. --sub-units takes them "
         "as millimetres.\n");
     for (const std::int16_t unit : {kUnsaid, kMetres}) EXPECT_EQ(exportIn(unit, version), "") << unit;
+    EXPECT_EQ(exportIn(kMetres, version + " --sub-units"),
+              "The drawing counts in metres, the design in millimetres; the numbers are the same. Without --sub-units "
+              "they are taken as metres.\n");
     EXPECT_EQ(exportIn(kMillimetres, version + " --sub-units"), "");
     ASSERT_EQ(run("import house.dgn back.dwg --sub-units"), std::pair(0, std::string()));
     EXPECT_NE(readFile(L"back.dwg").find("  endPoint 12000 0 0\n"), std::string::npos);
+  }
+}
+
+TEST_F(Dgnio, TellsOfADesignThatChangesItsLengths) {
+  V8Design design;
+  design.add(design.line({0, 0, 0}, {30000, 0, 0}));
+  design.save(path(L"metres.dgn"));
+  const std::string changed =
+      "The drawing counts in millimetres, the design in metres; the numbers are the same. To keep its size, leave out "
+      "DGNIMPORTUNITCONVERSION=0.\n";
+  const std::tuple<std::string, std::string, std::string> cases[] = {
+      {"metres.dgn back.dwg", "", "3"},
+      {"metres.dgn back.dwg --set DGNIMPORTUNITCONVERSION=0", changed, "3"},
+      {"metres.dgn back.dwg --set DGNIMPORTUNITCONVERSION=0 --sub-units", "", "3000"},
+      {"plan.dgn back.dwg --set DGNIMPORTUNITCONVERSION=0", "", "1"}};
+  for (const auto& [arguments, note, length] : cases) {
+    EXPECT_EQ(run("import " + arguments), std::pair(0, note)) << arguments;
+    EXPECT_NE(readFile(L"back.dwg").find("  endPoint " + length + " 0 0\n"), std::string::npos) << arguments;
   }
 }
 
@@ -310,7 +353,8 @@ TEST_F(Dgnio, TakesSettingsFromAnyEditor) {
   std::filesystem::create_directories(folder() + "/.config/dgnio");
   for (const std::string& text : {settings, "\xEF\xBB\xBF" + settings}) {
     writeFile(L".config/dgnio/DgnSetups.ini", text);
-    ASSERT_EQ(run("import house.dgn house.dwg --mapping Office"), std::pair(0, std::string()));
+    ASSERT_EQ(runDgnio(folder(), "import house.dgn house.dwg --mapping Office", "XDG_CONFIG_HOME= "),
+              std::pair(0, std::string()));
     const std::string drawing = readFile(L"house.dwg");
     EXPECT_NE(drawing.find("\"A-Wände\""), std::string::npos);
     EXPECT_NE(drawing.find("  endPoint 1000 0 0\n"), std::string::npos);

@@ -1,4 +1,5 @@
 // Writing a design file.
+#include "core/session/guarded.h"
 #include "core/values/byte_stream.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
@@ -13,8 +14,10 @@ Status MsV7Database::writeFile(const KyString& path) {
   const PathParts parts = splitPath(path);
   const KyString unfinished = temporaryFile(parts.drive + parts.folder, L"DGN");
   if (unfinished.isEmpty()) return Status::InvalidInput;
-  Status status = writeElements(unfinished);
-  if (!failed(status) && !replaceFile(unfinished, path)) status = Status::InvalidInput;
+  const Status status = guarded([&] {
+    const Status written = writeElements(unfinished);
+    return failed(written) || replaceFile(unfinished, path) ? written : Status::WriteFailed;
+  });
   if (failed(status)) deleteFile(unfinished);
   return status;
 }
