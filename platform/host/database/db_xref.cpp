@@ -52,9 +52,11 @@ class KyDbXrefPool {
 
 namespace {
 
-// Never destroyed, as databases may outlive the end of main().
+// Never destroyed, as databases may outlive the end of main(), nor on the heap: they also end when memory is short.
 std::unordered_map<const KyDbDatabase*, KyDbXrefPool>& pools() {
-  static auto& byRoot = *new std::unordered_map<const KyDbDatabase*, KyDbXrefPool>;
+  using Pools = std::unordered_map<const KyDbDatabase*, KyDbXrefPool>;
+  alignas(Pools) static std::byte place[sizeof(Pools)];
+  static auto& byRoot = *new (place) Pools;
   return byRoot;
 }
 

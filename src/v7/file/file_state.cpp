@@ -4,7 +4,8 @@
 #include "util/maps.h"
 #include "v7/file/database.h"
 
-void MsV7Database::resetTransState() { m_state = std::make_unique<MsV7TransState>(); }
+// In its old place: a context that ends without memory resets it too.
+void MsV7Database::resetTransState() { *m_state = MsV7TransState(); }
 
 std::unique_ptr<MsTransStateSnapshot> MsV7Database::snapshotTransState() {
   return std::make_unique<MsV7TransState>(*m_state);

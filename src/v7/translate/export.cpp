@@ -115,19 +115,19 @@ class ReplacedFiles {
     });
   }
 
-  bool keep(const KyString& path) {
-    if (!fileExists(path)) return true;
+  [[nodiscard]] Status keep(const KyString& path) {
+    if (!fileExists(path)) return Status::Ok;
     const PathParts parts = splitPath(path);
     const KyString copy = temporaryFile(parts.drive + parts.folder, L"DGN");
-    if (copy.isEmpty()) return false;
-    Bytes bytes;
-    const bool isKept = readWholeFile(path, bytes) && writeWholeFile(copy, bytes);
-    if (isKept) {
+    if (copy.isEmpty()) return Status::WriteFailed;
+    const Status status = guarded([&] {
+      Bytes bytes;
+      if (!readWholeFile(path, bytes) || !writeWholeFile(copy, bytes)) return Status::WriteFailed;
       m_copies[path] = copy;
-    } else {
-      deleteFile(copy);
-    }
-    return isKept;
+      return Status::Ok;
+    });
+    if (failed(status)) deleteFile(copy);
+    return status;
   }
   void forget(const KyString& path) {
     if (const auto copy = m_copies.extract(path)) deleteFile(copy.mapped());
@@ -221,7 +221,7 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   ReplacedFiles replaced;
   for (const LayoutFile& file : layouts.files) {
     const bool isFirst = &file == &layouts.files.front();
-    Status status = layouts.files.size() == 1 || replaced.keep(file.path) ? Status::Ok : Status::WriteFailed;
+    Status status = layouts.files.size() == 1 ? Status::Ok : replaced.keep(file.path);
     if (succeeded(status)) status = exporter.write(*working, file);
     if (failed(status)) {
       replaced.forget(file.path);  // it stays when no complete one takes its place

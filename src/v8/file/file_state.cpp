@@ -20,7 +20,7 @@ std::size_t indexOf(TransDirection direction) { return static_cast<std::size_t>(
 
 void MsDatabase::resetTransState() {
   clearPendingElements();
-  m_state = std::make_unique<MsTransState>();
+  *m_state = MsTransState();  // in its old place: a context that ends without memory resets it too
   m_activeModel = nullptr;
 }
 
