@@ -153,7 +153,7 @@ class MsElement : public MsWalkedElement, public Pooled {
   void reserveChildren(std::size_t count) { m_children.reserve(count); }
   std::size_t getExpectedComponentCount() const;  // 0 for what was read from an element
   std::size_t decrementExpectedComponentCount();  // answers what is left
-  bool isComplete() const { return getComponentCount() >= getExpectedComponentCount(); }
+  virtual bool isComplete() const { return getComponentCount() == getExpectedComponentCount(); }
   // The header alone, as it stands in a file: there the id is the translator's. Of a graphic element also whether it
   // is 3D.
   [[nodiscard]] Status readHeader(MsByteStream& stream);

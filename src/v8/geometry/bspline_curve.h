@@ -30,6 +30,10 @@ class MsBSplineCurve final : public MsPathElement {
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
 
+  // The poles, and knots and weights where there are any: none of them is a child.
+  std::size_t getComponentCount() const override {
+    return std::size_t{!m_shape.poles.empty()} + !m_shape.knots.empty() + !m_shape.weights.empty();
+  }
   void getRange() override { setRange(MsElementRange::around(m_shape.poles)); }
   bool getStartPoint(KyGePoint3d& point) const override;  // on the curve
   bool getEndPoint(KyGePoint3d& point) const override;

@@ -10,6 +10,7 @@ void MsBSplineCurve::setShape(MsSplineShape shape) {
   shape.dropImpliedKnots();
   shape.unrollKnots();
   m_shape = std::move(shape);
+  expectComponents(getComponentCount());
 }
 
 Status MsBSplineCurve::takePolylineLook(const KyDb2dPolyline& polyline) {

@@ -13,6 +13,7 @@ class MsComplexChain final : public MsComplexElement {
   // else one by one.
   [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 
+  bool isComplete() const override { return true; }       // nobody counts its components
   bool getStartPoint(KyGePoint3d& point) const override;  // of its first component
   bool getEndPoint(KyGePoint3d& point) const override;    // of its last one
   // A loop of its own, which is marked when it does not close.

@@ -20,7 +20,8 @@ class MsTextNode : public MsGrElement {
   static const MsTextNode* cast(const MsElement* element) { return dynamic_cast<const MsTextNode*>(element); }
   ~MsTextNode() override;
 
-  std::uint32_t getFont() const { return m_font; }  // read: of the last run, its big font if it has one
+  bool isComplete() const override { return true; }  // nobody counts its runs
+  std::uint32_t getFont() const { return m_font; }   // read: of the last run, its big font if it has one
   std::uint16_t getJustification() const { return m_justification; }
   KyGePoint3d getOrigin() const override { return m_place.origin; }
   const MsTextParams& getParams() const { return m_params; }

@@ -4,6 +4,7 @@
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/module_fixture.h"
@@ -11,6 +12,7 @@
 #include "v8/element/area_fill.h"
 #include "v8/file/database.h"
 #include "v8/geometry/arc.h"
+#include "v8/geometry/bspline_curve.h"
 #include "v8/geometry/complex_chain.h"
 #include "v8/geometry/ellipse.h"
 #include "v8/geometry/hatch_components.h"
@@ -161,7 +163,23 @@ TEST_F(V8Components, AnExportedShapeKnowsHowManyComponentsItNeeds) {
   MsComplexShape read(false);  // of which nobody said what it needs
   read.addChild(line({0, 0, 0}, {4, 0, 0}));
   EXPECT_EQ(read.decrementExpectedComponentCount(), 0u);
-  EXPECT_TRUE(read.isComplete());
+  EXPECT_FALSE(read.isComplete());
+}
+
+TEST_F(V8Components, AnExportedSplineIsMadeOfPolesKnotsAndWeights) {
+  KyDbDatabase drawing;
+  MsDatabase file;
+  const MsTransContext context(&drawing, &file, TransDirection::Export, nullptr);
+  const std::vector<KyGePoint3d> poles{{0, 0, 0}, {2, 5, 0}, {4, -3, 0}, {7, 1, 0}, {9, 6, 0}};
+  const std::vector<double> knots{0, 0, 0, 0, 0.3, 1, 1, 1, 1}, weights{1, 2, 1, 3, 1};
+  for (const bool isRational : {false, true}) {
+    const KyDbSpline spline(3, isRational, false, false, poles, knots, isRational ? weights : std::vector<double>());
+    MsBSplineCurve curve(false);
+    bool handled = false;
+    ASSERT_EQ(curve.fromDwgEntity(&spline, handled), Status::Ok);
+    EXPECT_EQ(curve.getExpectedComponentCount(), isRational ? 3u : 2u);
+    EXPECT_TRUE(curve.isComplete());
+  }
 }
 
 TEST_F(V8Components, AShapeClosesItsLoopAndAChainSaysThatItDoesNot) {
