@@ -340,8 +340,13 @@ KyString temporaryFile(const KyString& folder, const KyString& prefix) {
   std::string name;
   Descriptor file(createUnique(place, safeFileName(prefix).toUtf8(), name));
   if (!file.isOpen()) return KyString();
-  rememberCreated(place + "/" + name);
-  return withSeparator(folder) + KyString::fromUtf8(name);
+  try {
+    rememberCreated(place + "/" + name);
+    return withSeparator(folder) + KyString::fromUtf8(name);
+  } catch (const std::bad_alloc&) {  // nobody else would delete it
+    ::unlink((place + "/" + name).c_str());
+    throw;
+  }
 }
 
 KyString temporarySubfolder(const KyString& prefix) {
