@@ -26,10 +26,9 @@ std::vector<ShownLine> shownLines(const KyDbDatabase& drawing) {
   return lines;
 }
 
-bool shows(const std::vector<ShownLine>& lines, const KyGePoint3d& start, const KyGePoint3d& end) {
-  constexpr double kTolerance = 1e-5;
+bool shows(const std::vector<ShownLine>& lines, const KyGePoint3d& start, const KyGePoint3d& end, double tolerance) {
   return std::any_of(lines.begin(), lines.end(), [&](const ShownLine& line) {
-    return (line.start.distanceTo(start) < kTolerance && line.end.distanceTo(end) < kTolerance) ||
-           (line.start.distanceTo(end) < kTolerance && line.end.distanceTo(start) < kTolerance);
+    return (line.start.distanceTo(start) < tolerance && line.end.distanceTo(end) < tolerance) ||
+           (line.start.distanceTo(end) < tolerance && line.end.distanceTo(start) < tolerance);
   });
 }

@@ -12,4 +12,5 @@ struct ShownLine {
 };
 std::vector<ShownLine> shownLines(const KyDbDatabase& drawing);  // of model space
 
-bool shows(const std::vector<ShownLine>& lines, const KyGePoint3d& start, const KyGePoint3d& end);
+bool shows(const std::vector<ShownLine>& lines, const KyGePoint3d& start, const KyGePoint3d& end,
+           double tolerance = 1e-5);

@@ -46,7 +46,7 @@ MsCellClip makeCellClip(const MsBlockClip& clip, const KyGePoint3d& blockOrigin,
   return made;
 }
 
-Status applyCellClip(const MsCellClip& clip, KyDbObjectId referenceId) {
+Status applyCellClip(const MsCellClip& clip, KyDbObjectId referenceId, double enlargement) {
   MsPolygonClipper polygon;
   for (std::size_t i = 0; i + 1 < clip.points.size(); ++i) {
     polygon.appendNode({convertLengthDgn2Dwg(clip.points[i].x), convertLengthDgn2Dwg(clip.points[i].y)});
@@ -63,7 +63,7 @@ Status applyCellClip(const MsCellClip& clip, KyDbObjectId referenceId) {
   KyGeMatrix3d inBlock = clip.matrix;
   inBlock.setTranslationPart(
       {convertLengthDgn2Dwg(clip.origin.x), convertLengthDgn2Dwg(clip.origin.y), convertLengthDgn2Dwg(clip.origin.z)});
-  const KyGeMatrix3d transform = reference->blockTransform() * inBlock;
+  const KyGeMatrix3d transform = reference->blockTransform() * KyGeMatrix3d::scaling(1.0 / enlargement) * inBlock;
   const KyGeVector3d normal = KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(transform);
   return addClipFilter(*reference, boundary, transform, normal, clip.frontDistance, clip.backDistance, false);
 }

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr double kDesignPlane = 2147483647.0;  // the largest coordinate on every axis
+constexpr double kMostEnlarged = 3.0;          // so that no more than one unit or two get lost
 
 // Metres in one drawing unit, as far as the model's units are known.
 double hostUnitFactor(const KyDbDatabase* drawing, const MsModelSettingsBase* settings, bool masterUnits) {
@@ -52,7 +53,7 @@ KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block) {
 }
 
 KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool masterUnits, KyDbDatabase* database,
-                                         MsModelBase* model) {
+                                         MsModelBase* model, double shownScale) {
   const MsTransContext* context = MsTransContext::current();
   if (extents.isEmpty() || ((!model || !database) && !context)) return {};
   const KyGePoint3d &low = extents.minPoint(), &high = extents.maxPoint();
@@ -64,11 +65,13 @@ KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool master
   if (!database) database = context->dwgDatabase();
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   double uors = reach * uorsPerHostUnit(settings, hostUnitFactor(database, settings, masterUnits), masterUnits);
-  if (!std::isfinite(uors) || !(uors > 0.0) || (uors >= 1.0 && uors <= kDesignPlane)) return {};
+  if (!std::isfinite(uors) || !(uors > 0.0)) return {};
 
   double scale = 1.0;
   for (; uors > kDesignPlane; uors /= 10.0) scale /= 10.0;
-  for (; uors < 1.0; uors *= 10.0) scale *= 10.0;
+  const auto isTooCoarse = [&] { return shownScale > kMostEnlarged * scale && uors < kDesignPlane / 100.0; };
+  for (; uors < 1.0 || isTooCoarse(); uors *= 10.0) scale *= 10.0;
+  if (scale == 1.0) return {};
   KyGeMatrix3d placement = KyGeMatrix3d::scaling(scale);
   const KyGeVector3d diagonal = high - low;
   const KyGePoint3d centre = low + diagonal / 2.0;
@@ -87,6 +90,9 @@ void reportPlacement(const KyGeMatrix3d& placement) {
   reportMessageOnce(note + L" It keeps its place in version 8, or with a seed of a coarser resolution.");
 }
 
-KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model) {
-  return computeV7PlacementTransform(computeBlockExtents(&block), usesMasterUnits(), block.database(), model);
+KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model,
+                                              double shownScale) {
+  KyDbExtents extents = computeBlockExtents(&block);
+  extents.transformBy(KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block.origin()));
+  return computeV7PlacementTransform(extents, usesMasterUnits(), block.database(), model, shownScale);
 }

@@ -10,7 +10,8 @@ namespace {
 
 constexpr std::uint16_t kSplitLinkage = 0x5237;
 constexpr std::uint32_t kSplitSignature = 0x65427270;
-constexpr std::size_t kNameBytes = 15;  // and a zero
+constexpr std::uint16_t kEnlargementLinkage = 0x56EB;  // a definition has it when it was scaled
+constexpr std::size_t kNameBytes = 15;                 // and a zero
 
 // A clip linkage counts its words in one byte: those before the points, two behind them, and eight for each point.
 constexpr std::uint32_t kClipWords = 63;
@@ -135,15 +136,28 @@ Status MsV7SharedCellDef::readLinkage(std::uint32_t size, std::uint8_t header, s
     m_isSplitPart |= signature == kSplitSignature;
     return Status::Ok;
   }
+  if (id == kEnlargementLinkage) {
+    double enlargement;
+    if (Status status = stream.readDouble(enlargement); failed(status)) return status;
+    if (enlargement > 1e-12 && enlargement < 1e12) m_enlargement = enlargement;  // else it is damaged
+    return Status::Ok;
+  }
   return MsV7SharedCellBase::readLinkage(size, header, id, stream);
 }
 
 Status MsV7SharedCellDef::writeLinkages(MsByteStream& stream) {
-  if (Status status = MsV7SharedCellBase::writeLinkages(stream); failed(status) || !m_isSplitPart) return status;
+  if (Status status = MsV7SharedCellBase::writeLinkages(stream); failed(status)) return status;
   MsV7FieldWriter writer(stream);
-  writer.word(0x1003);
-  writer.word(kSplitLinkage);
-  writer.plainInteger(kSplitSignature);
+  if (m_isSplitPart) {
+    writer.word(0x1003);
+    writer.word(kSplitLinkage);
+    writer.plainInteger(kSplitSignature);
+  }
+  if (m_enlargement != 1.0) {
+    writer.word(0x1005);
+    writer.word(kEnlargementLinkage);
+    writer.real(m_enlargement);
+  }
   return writer.status();
 }
 
@@ -153,7 +167,7 @@ Status MsV7SharedCellDef::fixWordCounts(MsByteStream& stream, std::uint32_t ownB
 }
 
 std::uint32_t MsV7SharedCellDef::estimateWords() const {
-  return MsV7SharedCellBase::estimateWords() + 100 + (m_isSplitPart ? 4 : 0);
+  return MsV7SharedCellBase::estimateWords() + 100 + (m_isSplitPart ? 4 : 0) + (m_enlargement != 1.0 ? 6 : 0);
 }
 
 void MsV7SharedCellDef::computeRange() {

@@ -74,7 +74,7 @@ double largestLetterOf(const KyDbEntity& entity) {
 // A block in small units can have letters that are too large for the file, though its place is not: its cell is smaller
 // then, and the references are larger.
 KyGeMatrix3d placementOfBlock(const KyDbBlockTableRecord& block, MsV7Database& file) {
-  KyGeMatrix3d placement = computeBlockV7PlacementTransform(block, &file.model());
+  KyGeMatrix3d placement = computeBlockV7PlacementTransform(block, &file.model(), file.shownScales().of(block));
   double largest = 0.0;
   (void)forEachEntity(block, [&](const KyDbEntity& entity) {  // those that cannot be read tell when they convert
     return largest = std::max(largest, largestLetterOf(entity)), Status::Ok;
@@ -136,6 +136,7 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled,
   if (!file) return Status::MissingObject;
   if (block->name().startsWith(L"*D")) setClassMap(256);  // the drawing of a dimension
   const KyGeMatrix3d placement = placementOfBlock(*block, *file);
+  m_enlargement = placement.scale();
   file->setBlockMatrix(block->objectId(), placement);
   setLinkage7D2F(MsV7IdState::Stored, file->nextSequenceNumber());
 

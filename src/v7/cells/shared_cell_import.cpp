@@ -45,7 +45,7 @@ Status MsV7SharedCellDef::applyColorAndConvert(KyDbObjectId blockTable, KyDbObje
   const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
   const std::uint16_t base = getViewIndependent() ? celloverride::kSymbology : 0;
   MsV7ComponentImport import(*this, *block, blockTable, *file);
-  import.setTransform(getDwgTransform(KyGePoint3d::kOrigin));
+  import.setTransform(KyGeMatrix3d::scaling(1.0 / m_enlargement) * getDwgTransform(KyGePoint3d::kOrigin));
   import.setSymbologyFlags(base | getSymbologyFlags());
   const Status status = import.convertChildrenToDwg();
   m_holdsTags = import.foundTags();
@@ -90,7 +90,7 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
   if (block.isNull() || !definition->nesting().place()) return Status::Ok;
 
   auto reference = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(origin), block);
-  const KyGeMatrix3d transform = getDwgTransform(origin);
+  const KyGeMatrix3d transform = getDwgTransform(origin) * KyGeMatrix3d::scaling(definition->getEnlargement());
   Status status = reference->setBlockTransform(transform);
   if (status == Status::InvalidInput) {
     const auto add = [&] { return definition->addEmptyBlock(blockTable, *file); };
@@ -114,5 +114,7 @@ Status MsV7SharedCell::finishDwgBlockReference(KyDbObjectId, KyDbObjectId id) {
   if (!reference) return Status::Ok;
   for (const KyDbObjectId attribute : reference->attributeIds()) file->addExportedId(attribute);
   object.close();
-  return m_clip ? applyCellClip(*m_clip, id) : Status::Ok;
+  if (!m_clip) return Status::Ok;
+  const MsV7SharedCellDef* definition = findDefinition();
+  return applyCellClip(*m_clip, id, definition ? definition->getEnlargement() : 1.0);
 }

@@ -216,6 +216,7 @@ class MsV7Database final : public MsDatabaseBase {
   std::unique_ptr<MsV7SharedCellDef> takePointCell();                     // null when the file has it
   const KyString& getPointSymbolName() const { return m_pointCellName; }  // empty when the export made none
   MsBlockTests& blockTests() { return m_state->blockTests; }
+  MsShownScales& shownScales() { return m_state->shownScales; }
   MsV7ExportOrder& exportOrder() { return m_state->exportOrder; }
 
   // ---- Counters and marks of a conversion.

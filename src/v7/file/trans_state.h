@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "common/blocks/attributes.h"
+#include "common/blocks/shown_scales.h"
 #include "common/blocks/skewed_blocks.h"
 #include "common/drawing/block_tests.h"
 #include "common/references/nested_attachments.h"
@@ -138,6 +139,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   MsV7FreeAttributes freeAttributes;
   MsDefinedTags definedTags;
   MsBlockTests blockTests;
+  MsShownScales shownScales;
   MsV7ExportOrder exportOrder;
 
   // Counters and marks.

@@ -93,6 +93,7 @@ TEST_F(DesignPlaneTest, WhatDoesNotFitIsScaledByTensAndMovedWhenItLiesFarOut) {
     KyGePoint3d low, high;
     double uorsPerUnit, scale;
     KyGeVector3d shift;
+    double shownScale = 1.0;
   } cases[] = {{{0, 0, 0}, {2147483647, 1, 0}, 1, 1, {}},
                {{-3e9, 0, 0}, {0, 1, 0}, 1, 0.1, {}},
                {{1e12, 1e12, 0}, {1e12 + 10, 1e12 + 10, 0}, 1, 1e-3, {-1e9 - 0.005, -1e9 - 0.005, 0}},
@@ -100,10 +101,13 @@ TEST_F(DesignPlaneTest, WhatDoesNotFitIsScaledByTensAndMovedWhenItLiesFarOut) {
                {{0, 0, 0}, {0.02, 0, 0}, 1, 100, {}},
                {{0, 0, 0}, {1e-11, 0, 0}, 1, 1, {}},
                {{0, 0, 0}, {kInfinity, 1, 0}, 1, 1, {}},
-               {{0, 0, 0}, {1e10, 1, 0}, 1e308, 1, {}}};  // no number holds the product
+               {{0, 0, 0}, {1e10, 1, 0}, 1e308, 1, {}},     // no number holds the product
+               {{0, 0, 0}, {1, 1, 0}, 10, 1000, {}, 1000},  // a block in unit size, in millimetres
+               {{0, 0, 0}, {1, 1, 0}, 10, 1, {}, 2}};
   for (const auto& c : cases) {
     model.settings.uorPerStorage = c.uorsPerUnit;
-    const KyGeMatrix3d placement = computeV7PlacementTransform({c.low, c.high}, true, &drawing.database, &model);
+    const KyGeMatrix3d placement =
+        computeV7PlacementTransform({c.low, c.high}, true, &drawing.database, &model, c.shownScale);
     EXPECT_DOUBLE_EQ(placement.scale(), c.scale) << c.high.x;
     EXPECT_TRUE(isNear(placement.translationPart(), c.shift, 1e-5)) << c.high.x;
   }

@@ -43,11 +43,15 @@ class V7CellExport : public V7Export {
   void expectSamePicture(std::size_t lineCount) {
     ASSERT_EQ(exportDrawing(), Status::Ok);
     ASSERT_EQ(importFile(target(), imported), Status::Ok);
-    const std::vector<ShownLine> before = shownLines(drawing.database), after = shownLines(imported.database);
+    expectSamePicture(lineCount, imported);
+  }
+  void expectSamePicture(std::size_t lineCount, const Drawing& other, double tolerance = 1e-5) {
+    const std::vector<ShownLine> before = shownLines(drawing.database), after = shownLines(other.database);
     EXPECT_EQ(before.size(), lineCount);
     ASSERT_EQ(after.size(), lineCount);
     for (const ShownLine& line : before) {
-      EXPECT_TRUE(shows(after, line.start, line.end)) << line.start.x << " " << line.start.y << " " << line.start.z;
+      EXPECT_TRUE(shows(after, line.start, line.end, tolerance))
+          << line.start.x << " " << line.start.y << " " << line.start.z;
     }
   }
 
@@ -126,6 +130,23 @@ TEST_F(V7CellExport, TextsOfABlockInSmallUnitsKeepTheirSize) {
   EXPECT_TRUE(after.missingFrom(before).empty());
 }
 
+// Other programs know whole units of resolution only.
+TEST_F(V7CellExport, BlocksInUnitSizeKeepTheirInnerPlacesAndTheirSize) {
+  const KyDbObjectId pane = drawing.addBlock(L"Pane", {0.5, 0, 0}), window = drawing.addBlock(L"Window");
+  addLine({0.5, 0, 0}, {0.6123456, 0.4321098, 0}, pane);
+  addLine({0.1234567, 0, 0}, {0.1234567, 1, 0}, window);
+  place(pane, moved(0.7654321, 0) * turned(0.3), window);
+  place(window, moved(50, 20) * KyGeMatrix3d::scaling(20));
+  place(window, moved(-500, 20) * KyGeMatrix3d::scaling(250));
+  expectSamePicture(4);
+  Drawing foreign;
+  ASSERT_EQ(import(V7Design::read(target()).likeOtherPrograms(), foreign), Status::Ok);
+  expectSamePicture(4, foreign, 3e-4);  // three units
+  for (std::size_t i = 0; const KyDbEntity* placed : entitiesOf(imported.database.modelSpaceId())) {
+    EXPECT_NEAR(static_cast<const KyDbBlockReference&>(*placed).scaleFactors().x, i++ ? 250 : 20, 1e-6);
+  }
+}
+
 TEST_F(V7CellExport, ComponentsTakeWhatEveryOneOfThemTakesFromTheReference) {
   const KyDbObjectId block = drawing.addBlock(L"Door");
   const KyDbObjectId line = addLine({}, {1, 0, 0}, block);
@@ -172,9 +193,9 @@ TEST_F(V7CellExport, AMaskInABlockKeepsTheColourOfTheBackground) {
 TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
   const KyDbObjectId block = drawing.addBlock(L"Map", {3, 0, 0});
   addLine({3, 0, 0}, {13, 0, 0}, block);
-  const KyDbObjectId id = place(block, moved(50, 20) * turned(0.5));
   const KyArray<KyGePoint2d> corners({{52, 20}, {55, 21}, {54, 25}});
-  for (const bool isInverted : {false, true}) {
+  for (const auto& [isInverted, scale] : {std::pair(false, 1.0), {true, 1.0}, {false, 100.0}}) {
+    const KyDbObjectId id = place(block, moved(50, 20) * turned(0.5) * KyGeMatrix3d::scaling(scale));
     ASSERT_EQ(addClipFilterToBlockReference(corners, {}, KyGeVector3d::kUnitZ, id, kNoClipDistance, kNoClipDistance,
                                             isInverted),
               Status::Ok);
@@ -195,6 +216,7 @@ TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
           << isInverted << " " << corner.x;
     }
     EXPECT_EQ(polygon.size() > 4, isInverted);  // a frame with the triangle as a hole
+    ASSERT_EQ(Drawing::write<KyDbEntity>(id)->erase(), Status::Ok);
   }
 }
 
