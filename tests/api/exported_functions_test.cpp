@@ -55,8 +55,11 @@ TEST_F(ExportedFunctions, TellWhatADesignHolds) {
   std::uint32_t unit = 0;
   EXPECT_EQ(DGNGetItemUnits(item, true, unit), Status::Ok);
   EXPECT_EQ(unit, 6u);  // metres
-  KyDbExtents extents;
+  KyDbExtents extents, inSubUnits;
   EXPECT_EQ(DGNGetItemExtents(item, true, extents), Status::Ok);
+  EXPECT_EQ(DGNGetItemExtents(item, false, inSubUnits), Status::Ok);
+  EXPECT_NE(extents.maxPoint().x, 0.0);
+  EXPECT_NEAR(inSubUnits.maxPoint().x, 1000 * extents.maxPoint().x, 1e-6);
 
   std::vector<KyString> levels;
   for (std::uint32_t i = 0; i < DGNGetLevelCount(file); ++i) {

@@ -1,8 +1,12 @@
 #include "common/blocks/block_references.h"
 
+#include "common/blocks/attributes.h"
+#include "common/blocks/shared_cells.h"
+#include "common/references/clips.h"
 #include "data/drawing.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/host_fixture.h"
 
@@ -102,4 +106,51 @@ TEST_F(BlockClips, ThatHideTheirInsideBecomeOnesWithAHole) {
   for (const KyGePoint2d& shown : {KyGePoint2d{100.5, 9}, {109.5, 1}, {103, 5}}) {
     EXPECT_TRUE(isInside(read.points, shown)) << shown.x;
   }
+}
+
+TEST(Points, StandTurnedAsTheDrawingSays) {
+  KyDbPoint point;
+  ASSERT_EQ(point.setEcsRotation(0.3), Status::Ok);
+  EXPECT_TRUE(isNear(KyGeVector3d(KyGeVector3d::kUnitX).transformBy(orientationOfPoint(point)),
+                     {std::cos(0.3), std::sin(0.3), 0}));
+}
+
+TEST(Attributes, AnInvisibleOneIsAnInvisibleText) {
+  KyDbAttributeDefinition definition({}, L"12", L"PRICE", L"");
+  for (const bool isInvisible : {false, true}) {
+    ASSERT_EQ(definition.setInvisible(isInvisible), Status::Ok);
+    EXPECT_EQ(textOfAttribute(definition)->visibility() == Visibility::Invisible, isInvisible);
+  }
+}
+
+TEST(ClipBoundaries, FollowArcsAndLinesThatRunBackwards) {
+  Drawing drawing;
+  KyDbPolyline round;
+  ASSERT_EQ(round.addVertexAt(0, {0, 0}, 1.0), Status::Ok);
+  ASSERT_EQ(round.addVertexAt(1, {4, 0}), Status::Ok);
+  std::vector<KyGePoint3d> points;
+  ASSERT_EQ(boundaryFromEntities(round, points), Status::Ok);
+  EXPECT_TRUE(std::ranges::any_of(points, [](const KyGePoint3d& point) { return point.y < -1.9; }));
+
+  const KyDbObjectId block = drawing.addBlock(L"FIELD");
+  const KyGePoint3d a{0, 0, 0}, b{4, 0, 0}, c{0, 3, 0};
+  for (const auto& [start, end] : {std::pair{a, b}, {a, c}, {b, c}}) {
+    drawing.add(std::make_unique<KyDbLine>(start, end), block);
+  }
+  const KyDbObjectId id = drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  points.clear();
+  ASSERT_EQ(boundaryFromEntities(*kydbPeek<KyDbBlockReference>(id), points), Status::Ok);
+  EXPECT_EQ(points, (std::vector<KyGePoint3d>{b, a, c, b}));
+}
+
+TEST(ClipBoundaries, HaveAFrontAndABack) {
+  KyDbBlockReference reference;
+  const KyArray<KyGePoint2d> square({{0, 0}, {4, 0}, {4, 4}, {0, 4}});
+  ASSERT_EQ(addClipFilter(reference, square, {}, KyGeVector3d::kUnitZ, 5.0, -2.0, false), Status::Ok);
+  bool isClipped = false;
+  MsBlockClip clip;
+  ASSERT_EQ(readClipFilterOfBlockReference(&reference, isClipped, clip), Status::Ok);
+  ASSERT_TRUE(isClipped);
+  EXPECT_EQ(clip.frontDistance, 5.0);
+  EXPECT_EQ(clip.backDistance, -2.0);
 }

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "common/dimensions/arrowheads.h"
 #include "core/session/trans_context.h"
 #include "data/drawing.h"
 #include "platform/host/annotation/db_dimension.h"
@@ -162,5 +163,28 @@ TEST_F(DimensionGeometry, OrientationHoldsPlaneAndDirection) {
     EXPECT_NEAR(angleInPlane(orientation.rotateVector(KyGeVector3d::kUnitX), normal), 0.3, 1e-6);
     EXPECT_TRUE(isNear(dimensionNormal(orientation.rotateVector(-KyGeVector3d::kUnitZ)),
                        normal.z > 0 ? normal : -normal, 1e-6));
+  }
+}
+
+TEST(DimensionParts, LieWhereTheTextAndTheMarkLeaveRoom) {
+  EXPECT_EQ(computeLeaderLength({}, {2, 0, 0}, {1, 0, 0}), 0.0);  // a text inside the circle
+  EXPECT_EQ(computeLeaderLength({}, {2, 0, 0}, {5, 0, 0}), 3.0);
+  const auto lines = computeCentreMarkLines({.centre = {},
+                                             .normal = KyGeVector3d::kUnitZ,
+                                             .size = 1.0,
+                                             .gap = 0.5,
+                                             .reach = 4.0,
+                                             .sides = centremark::kRight});
+  ASSERT_EQ(lines.size(), 3u);
+  EXPECT_TRUE(isNear(lines[2].start, {1.5, 0, 0}));
+  EXPECT_TRUE(isNear(lines[2].end, {4, 0, 0}));
+}
+
+TEST(DimensionParts, OneArrowheadStandsWhereDimensionsOfAChainMeet) {
+  const DimTerminatorChoice choice{.joint = terminator::kStroke};
+  for (const auto& [place, second] : {std::pair{DimPlace::First, terminator::kNone},
+                                      {DimPlace::Middle, terminator::kNone},
+                                      {DimPlace::Last, terminator::kArrow}}) {
+    EXPECT_EQ(chooseTerminators(choice, 1, false, place).second, second) << static_cast<int>(place);
   }
 }

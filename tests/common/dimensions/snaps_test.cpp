@@ -60,3 +60,13 @@ TEST_F(DimensionTies, TheCentreOfTwoArcsBelongsToTheOneThatTheDesignNames) {
     EXPECT_EQ(reference->mainPath().edge, tied) << named;
   }
 }
+
+TEST(DimensionTiesOf, StackedOnesAllBeginAtTheFirstPoint) {
+  const auto first = [](std::uint8_t kind, std::size_t segment, bool isStacked, std::size_t tie) {
+    return findDimTies(kind, segment, isStacked, false).at(tie).point;
+  };
+  EXPECT_EQ(first(1, 3, true, 0), 0u);
+  EXPECT_EQ(first(1, 3, false, 0), 2u);
+  EXPECT_EQ(first(5, 4, true, 1), 1u);
+  EXPECT_EQ(first(5, 4, false, 1), 3u);
+}

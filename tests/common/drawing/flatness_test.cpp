@@ -48,6 +48,8 @@ TEST_F(Flatness, OfSingleEntities) {
   auto text = std::make_unique<KyDbMText>();
   text->setContents(L"high");
   text->setLocation({0, 0, 1});
+  auto underlay = std::make_unique<KyDbDgnReference>();
+  (void)underlay->setPosition({0, 0, 5});
   struct Case {
     const char* name;
     std::unique_ptr<KyDbEntity> entity;
@@ -64,6 +66,7 @@ TEST_F(Flatness, OfSingleEntities) {
       {"ray that rises", std::move(ray), true},
       {"ray", make<KyDbRay>(), false},
       {"high text", std::move(text), true},
+      {"high underlay", std::move(underlay), true},
       {"high face, which is not exported", make<KyDbFace>(kOrigin, kHigh, kEnd, kOrigin), false},
   };
   for (Case& test : cases) EXPECT_EQ(needs3d(std::move(test.entity)), test.is3d) << test.name;

@@ -32,4 +32,10 @@ TEST_F(HostUnits, OnlyInchesMakeAFormatOfFeetAndInches) {
   }
 }
 
+TEST_F(HostUnits, AreMetricOrOfFeetAndInches) {
+  constexpr int kFeet = 2, kCentimetres = 5, kYards = 10, kDecimetres = 14, kHectometres = 16;
+  for (const int unit : {kCentimetres, kDecimetres, kHectometres}) EXPECT_TRUE(isMetricInsUnits(unit)) << unit;
+  for (const int unit : {kFeet, kYards}) EXPECT_FALSE(isMetricInsUnits(unit)) << unit;
+}
+
 }  // namespace

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "core/values/line_style_mapping.h"
+#include "data/drawing.h"
+#include "tests/support/table_records.h"
+
 namespace {
 
 TEST(Names, EverySymbolGetsANameOfItsOwn) {
@@ -65,6 +69,19 @@ TEST(Names, CleanersTakeCharactersOutAndKeepForeignLetters) {
   EXPECT_EQ(layer, L"abc\u0416");
   EXPECT_EQ(application, L"xy\u4E2D");
   EXPECT_EQ(trimName(L"  a b "), L"a b");
+}
+
+TEST(Names, LayerZeroIsNeverNumbered) {
+  MsNameRegistry names;
+  names.usedNames[L"0"] = 1;  // every drawing has it
+  const MsNameMap layers = buildImportLayerMapping({L"0", L"1"}, {}, names);
+  EXPECT_EQ(layers.at(L"0"), L"0");
+}
+
+TEST(Names, LinetypesOfABoundReferenceLoseItsName) {
+  Drawing drawing;
+  (void)addLinetype(drawing, L"part$0$WALL", {1, -1});
+  EXPECT_EQ(buildExportLineTypeMapping(drawing.database, {}).at(L"part$0$WALL"), L"WALL");
 }
 
 }  // namespace

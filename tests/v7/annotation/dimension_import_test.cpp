@@ -77,6 +77,7 @@ TEST_F(V7Dimensions, EveryKindBecomesItsHostDimension) {
           Case{5, {{centre}, {right}, {up}}, 1, "KyDb3PointAngularDimension", kPi / 2, L"90%%d"},
           Case{6, {{centre}, {right}, {up}}, 0, "KyDbArcDimension", kPi, L"3.142"},
           Case{11, {{centre}, {up}, {inside}}, 0, "KyDbRadialDimension", 3.0, L"3"},
+          Case{11, {{up}, {right, 0, 0x0802}, {inside, 0, 0x0802}}, 0, "KyDbRadialDimension", 2.0, L"2"},  // from there
           Case{12, {{centre}, {right}, {up}}, 0, "KyDbDiametricDimension", 4.0, L"4"},
           Case{13, {{centre}, {right}, {{5 * kMetre, kMetre, 0}}}, 0, "KyDbRotatedDimension", 4.0, L"4"},
           Case{14, {{centre}, {right}, {{0, -5 * kMetre, 0}}}, 0, "KyDbRotatedDimension", 4.0, L"4"},
@@ -281,6 +282,10 @@ TEST_F(V7Dimensions, FreeTextOfAnAngleStandsAboveItsArc) {
     const Dimension written{
         .kind = 5, .points = {{}, {metres(2, 0)}, {metres(0, 2), 0, kFree}}, .is3D = is3D, .format = 1};
     EXPECT_TRUE(isNear(convert(written).textPosition(), {0, 2 + kLift, 0}, 1e-6));
+    Dimension moved = written;
+    moved.points[2].offset = kMetre;  // along the arc, half a radian
+    const double reach = 2 + kLift;
+    EXPECT_TRUE(isNear(convert(moved).textPosition(), {-reach * std::sin(0.5), reach * std::cos(0.5), 0}, 1e-6));
   }
 }
 
@@ -306,6 +311,15 @@ TEST_F(V7Dimensions, LabelLinesAndNotesBecomeTexts) {
   const auto& text = convert<KyDbMText>(label);
   EXPECT_EQ(text.contentsText(), L"4.24\n45%%d");
   EXPECT_TRUE(isNear(text.direction(), KyGeVector3d{1, 1, 0}.normal()));
+  EXPECT_TRUE(isNear(convert<KyDbMText>({.kind = 52, .points = {{}, {metres(-3, -3)}}}).direction(),
+                     KyGeVector3d{1, 1, 0}.normal()));
+  label.scale = 2.0;
+  label.arrows = 0x1000;  // gradians
+  label.textColor = 0x0400;
+  label.textOptions = 0x0020;  // its colour counts
+  EXPECT_EQ(convert<KyDbMText>(label).contentsText(), L"8.49\n50%%d");
+  EXPECT_EQ(made[0]->colorIndex(), 4);
+  label.scale = 1.0;
   label.points = {{{0, 0, 0}}, {{-3 * kMetre, 0, 0}}};
   label.format = 0x0002;  // minutes and seconds
   EXPECT_EQ(convert<KyDbMText>(label).contentsText(), L"3\n180%%d0'0\"");
@@ -540,5 +554,15 @@ TEST_F(V7Dimensions, LeaderOfANoteReachesATextInItsLine) {
     note.texts = std::string("there\0", 6);
     EXPECT_NEAR(convert<KyDbLeader>(note).lastVertex().x, c.leaderEnd, 1e-9) << c.look;
     EXPECT_NEAR(KyDbMText::cast(made[1])->location().x, 2.25, 1e-9);
+    EXPECT_NEAR(KyDbMText::cast(made[1])->location().y, c.look == 0x0200 ? 0.0 : 0.25025, 1e-9);
+  }
+  for (const auto& [end, attachment] : {std::pair{metres(2, -2), TextAttachment::MiddleLeft},
+                                        {metres(-2, -2), TextAttachment::MiddleRight},
+                                        {metres(-2, 2), TextAttachment::MiddleRight}}) {
+    Dimension note{.kind = 53, .points = {{}, {end, 0, 0x0900, 0}}, .look = 0x0200};
+    note.texts = std::string("there\0", 6);
+    (void)convert<KyDbLeader>(note);
+    EXPECT_EQ(KyDbMText::cast(made[1])->attachment(), attachment) << end.x << ' ' << end.y;
+    EXPECT_GT(KyDbMText::cast(made[1])->direction().x, 0.7);
   }
 }

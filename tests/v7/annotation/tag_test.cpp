@@ -375,9 +375,31 @@ TEST_F(V7Attributes, OfEveryKindStayAttributes) {
     const auto all = entitiesOf(back->database.modelSpaceId());
     ASSERT_GE(all.size(), 2u);
     EXPECT_EQ(attributesOf(all[1]), "KIND=steel (PRICE=120) NOTE=opens NOTE=inwards");
+    for (const KyDbEntity* part : entitiesOf(static_cast<const KyDbBlockReference&>(*all[1]).block())) {
+      const auto* definition = KyDbAttributeDefinition::cast(part);
+      EXPECT_TRUE(!definition || definition->isInvisible() == (definition->tag() == L"PRICE"));
+    }
   }
   ASSERT_EQ(drawing.database.setAttmode(2), Status::Ok);  // the drawing shows them all
   EXPECT_EQ(attributesOf(comeBack(Dimension::In2D).at(1)), "KIND=steel PRICE=120 NOTE=opens NOTE=inwards");
+}
+
+TEST_F(V7Attributes, HiddenLeaningAndMirroredOnesStaySo) {
+  const KyDbObjectId window = drawing.addBlock(L"WINDOW");
+  for (const wchar_t* tag : {L"A", L"B"}) addAttributeDefinition(drawing, window, tag, L"?", {1, 0, 0});
+  const KyGeMatrix3d fromBehind = KyGeMatrix3d::rotation(kPi, KyGeVector3d::kUnitY);
+  const KyDbObjectId id = placeBlock(drawing, window, fromBehind, {{L"A", L"hidden"}, {L"B", L"leaning"}});
+  const std::vector<KyDbObjectId> values = kydbPeek<KyDbBlockReference>(id)->attributeIds();
+  ASSERT_EQ(values.size(), 2u);
+  ASSERT_EQ(Drawing::write<KyDbAttribute>(values[0])->setVisibility(Visibility::Invisible), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbAttribute>(values[1])->setOblique(-0.2), Status::Ok);
+  const auto& reference = onlyOf<KyDbBlockReference>(comeBack(Dimension::In2D));
+  ASSERT_EQ(reference.numAttributes(), 2);
+  EXPECT_TRUE(reference.openAttribute(0, OpenMode::Read)->isInvisible());
+  const auto leaning = reference.openAttribute(1, OpenMode::Read);
+  EXPECT_FALSE(leaning->isInvisible());
+  EXPECT_NEAR(std::remainder(leaning->oblique(), 2 * kPi), -0.2, 1e-6);
+  EXPECT_NE(leaning->isMirroredInX(), leaning->isMirroredInY());  // seen from behind
 }
 
 TEST_F(V7Tags, LongNamesKeepTheEndThatTellsThemApart) {

@@ -273,6 +273,24 @@ TEST_F(V7TextNodes, TiltedParagraphsKeepTheirPlane) {
   }
 }
 
+TEST_F(V7TextNodes, MirroredAndSlantedOnesStaySo) {
+  (void)paragraph(L"\\Q15;AB\\PCDE");
+  auto line = std::make_unique<KyDbText>(KyGePoint3d{1, 2, 0}, L"%%uAB%%uC");
+  line->setNormal({0, 0, -1});
+  drawing.add(std::move(line));
+  const auto flat = comeBack(Dimension::In2D);
+  ASSERT_EQ(flat.size(), 2u);
+  const auto &leaning = dynamic_cast<const KyDbMText&>(*flat[0]), &mirrored = dynamic_cast<const KyDbMText&>(*flat[1]);
+  EXPECT_TRUE(leaning.contentsText().contains(L"\\Q15")) << leaning.contentsText().toUtf8();
+  EXPECT_TRUE(isNear(mirrored.normal(), {0, 0, -1}));
+  EXPECT_TRUE(isNear(mirrored.direction(), {-1, 0, 0}));
+
+  Drawing made;
+  const std::vector<Line> lines{{.text = "AB", .length = -6000}, {.text = "C", .y = -10000, .length = -6000}};
+  ASSERT_EQ(import(V7Design().add(textNode(lines)), made), Status::Ok);
+  EXPECT_TRUE(isNear(onlyOf<KyDbMText>(entitiesOf(made.database.modelSpaceId())).direction(), {-1, 0, 0}));
+}
+
 TEST_F(V7TextNodes, OneThatIsTooLongIsSplitWithoutALoss) {
   KyString contents;
   for (int i = 0; i < 2000; ++i) contents += KyString().format(L"\\C%d;%04d\\P", 1 + i % 2, i);

@@ -78,6 +78,19 @@ TEST_F(V7Cells, ShareABlockOnlyWhenTheyAreAlike) {
   EXPECT_TRUE(block(L"DOOR")->entityIds().empty());
   EXPECT_TRUE(shows({1.234567, 7, 0}, {2.234567, 7, 0}));
   EXPECT_TRUE(shows({5, 5, 0}, {5, 6, 0}));
+
+  V7Design inSpace(true);
+  for (const double height : {0.0, 2.0}) {
+    const KyGePoint3d end{kMetre, 0, height * kMetre};
+    inSpace.add(v7words::cell({}, {.name = "LAMP", .is3D = true},
+                              {v7words::line({}, {}, end, v7words::Fractions::None, true)}));
+  }
+  Drawing lamps;
+  ASSERT_EQ(import(inSpace, lamps), Status::Ok);
+  const auto made = entitiesOf(lamps.database.modelSpaceId());
+  ASSERT_EQ(made.size(), 2u);
+  EXPECT_NE(dynamic_cast<const KyDbBlockReference&>(*made[0]).block(),
+            dynamic_cast<const KyDbBlockReference&>(*made[1]).block());
 }
 
 TEST_F(V7Cells, WithoutContentsMakeNothing) {

@@ -1,6 +1,7 @@
 // Pattern cells as hatch patterns: without a conversion, lengths are UORs on both sides.
 #include <gtest/gtest.h>
 
+#include "common/fills/pattern_lattice.h"
 #include "core/values/byte_stream.h"
 #include "core/values/hatch_patterns.h"
 #include "platform/host/entities/db_hatch.h"
@@ -76,4 +77,13 @@ TEST(V7PatternCell, LinesMeetAllCopiesOfTheCell) {
 TEST(V7PatternCell, OfNoSizeIsNone) {
   MsHatchPattern pattern;
   EXPECT_EQ(cellOf({0, 0}, {10, 0})->toDwgHatchPattern(spacing(0, 0), KyDbHatch(), pattern), Status::NothingMade);
+}
+
+TEST(PatternCell, SpacingCountsBeforeTheScale) {
+  const KyGePoint3d low, high{10, 10, 0};
+  const MsPatternCell cell{low, high, low, high, 20.0, 20.0, 2.0};
+  const KyGeLineSeg2d piece({0, 0}, {10, 0});
+  MsHatchPattern pattern;
+  ASSERT_EQ(addCellPatternLines(cell, {&piece, 1}, pattern), Status::Ok);
+  EXPECT_EQ(pattern.lines.at(0).dashes, (std::vector<double>{10.0, -10.0}));
 }

@@ -80,6 +80,9 @@ TEST_F(V7Pattern, LinesInOneOrTwoDirections) {
     }
     EXPECT_GT(hatch->numHatchLines(), 0);
   }
+  const Words offset = join({v7words::plainInteger(100), v7words::plainInteger(200), v7words::plainInteger(0)});
+  const auto moved = hatchOf(*square(0x1001, join({v7words::vax(500), offset})));
+  EXPECT_TRUE(isNear(inSpace(moved->originPoint()), {0.1, 0.2, 0}, 1e-6));
 }
 
 // Its angle is that of a viewer from above, whichever way the outline runs.

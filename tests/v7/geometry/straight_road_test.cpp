@@ -95,6 +95,34 @@ TEST_F(V7StraightRoad, OldPolylinesKeepTheirWidths) {
   }
 }
 
+TEST_F(V7StraightRoad, AFittedPolylineKeepsItsTaper) {
+  auto polyline = std::make_unique<KyDb2dPolyline>();
+  polyline->setPolyType(Polyline2dType::Cubic);
+  for (const double x : {0.0, 1.0, 2.0, 3.0}) {
+    auto vertex = std::make_unique<KyDb2dVertex>(KyGePoint3d{x, x * x, 0}, 0.0, 0.2 + 0.1 * x, 0.3 + 0.1 * x);
+    ASSERT_EQ(polyline->appendVertex(vertex), Status::Ok);
+  }
+  drawing.add(std::move(polyline));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  double start = 0.0, end = 0.0;
+  const auto& curve = only<MsV7GrElement>(v7::type::kBSplineCurve);
+  ASSERT_TRUE(curve.getStartWidth(start) && curve.getEndWidth(end));
+  EXPECT_NEAR(start, 0.2, 1e-9);  // in master units
+  EXPECT_NEAR(end, 0.6, 1e-9);
+}
+
+TEST_F(V7StraightRoad, AChainKeepsItsLinetypeGeneration) {
+  auto polyline = std::make_unique<KyDbPolyline>();
+  ASSERT_EQ(polyline->addVertexAt(0, {0, 0}, 0.5), Status::Ok);
+  ASSERT_EQ(polyline->addVertexAt(1, {3, 0}), Status::Ok);
+  ASSERT_EQ(polyline->addVertexAt(2, {3, 4}), Status::Ok);
+  polyline->setPlinegen(true);
+  drawing.add(std::move(polyline));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const MsLineStyleModifiers* modifiers = only<MsV7GrElement>(v7::type::kComplexChain).getModifiers();
+  EXPECT_TRUE(modifiers && modifiers->has(MsLineStyleModifiers::kModeOff));
+}
+
 TEST_F(V7StraightRoad, FilledAreasComeBackAsOutlineAndFill) {
   Drawing source, returned;
   source.add(std::make_unique<KyDbSolid>(KyGePoint3d{0, 0, 0}, KyGePoint3d{4, 0, 0}, KyGePoint3d{0, 3, 0},

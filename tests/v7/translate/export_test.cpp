@@ -126,11 +126,12 @@ TEST_F(ExportedDrawing, NoLevelIsSharedWhileOneIsFree) {
 
 // With 70 layers L66 would share the level of L03.
 TEST_F(ExportedDrawing, AHiddenLayerHidesNoOther) {
-  for (const KyString hidden : {L"L03", L"L66"}) {
+  for (const auto& [hidden, frozen] : {std::pair<KyString, KyString>{L"L03", L""}, {L"L66", L""}, {L"L03", L"L66"}}) {
     Drawing plan, copy;
     for (int i = 0; i < 70; ++i) {
       const auto layer = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, KyString().format(L"L%02d", i));
       layer->setIsOff(layer->name() == hidden);
+      ASSERT_EQ(layer->setIsFrozen(layer->name() == frozen), Status::Ok);
       const KyDbObjectId id = plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1.0 + i, 0, 0}));
       ASSERT_EQ(Drawing::write<KyDbLine>(id)->setLayer(layer->objectId()), Status::Ok);
     }
@@ -139,7 +140,8 @@ TEST_F(ExportedDrawing, AHiddenLayerHidesNoOther) {
     ASSERT_EQ(lines.size(), 70u);
     for (std::size_t i = 0; i < lines.size(); ++i) {
       const bool isOff = kydbPeek<KyDbLayerTableRecord>(lines[i]->layer())->isOff();
-      EXPECT_EQ(isOff, i == 3 && hidden == L"L03") << hidden.toUtf8() << " hides " << i;
+      const bool sharesHidden = i == 66 && !frozen.isEmpty();  // the level of the one that is off
+      EXPECT_EQ(isOff, (i == 3 && hidden == L"L03") || sharesHidden) << hidden.toUtf8() << " hides " << i;
     }
   }
 }

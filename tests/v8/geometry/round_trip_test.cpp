@@ -406,3 +406,18 @@ TEST_F(V8Curves, HatchesKeepTheirPlaceAndDirectionInEveryPlane) {
     }
   }
 }
+
+TEST_F(V8Curves, ThicknessOfPointsAndArcsKeepsItsSide) {
+  for (const double thickness : {3.0, -3.0}) {
+    Drawing plan;
+    auto point = std::make_unique<KyDbPoint>(KyGePoint3d{1, 2, 3});
+    ASSERT_EQ(point->setThickness(thickness), Status::Ok);
+    plan.add(std::move(point));
+    EXPECT_NEAR(onlyOf<KyDbPoint>(comeBack(Dimension::In3D, plan)).thickness(), thickness, 1e-3);
+    Drawing walls;
+    auto arc = std::make_unique<KyDbArc>(KyGePoint3d{1, 2, 3}, KyGeVector3d::kUnitZ, 5.0, 0.0, 1.0);
+    ASSERT_EQ(arc->setThickness(thickness), Status::Ok);
+    walls.add(std::move(arc));
+    EXPECT_NEAR(onlyOf<KyDbArc>(comeBack(Dimension::In3D, walls)).thickness(), thickness, 1e-3);
+  }
+}

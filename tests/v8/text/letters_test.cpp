@@ -304,3 +304,22 @@ TEST_P(V8TextTrips, ParagraphsWrapAndAreSeenFromBehind) {
     turn(*text, 1.0);
   }
 }
+
+TEST_F(V8Letters, OverlinedAndLeaningLinesStaySo) {
+  line(L"%%oABC%%o")->setPosition({0, 0, 0});
+  {
+    const auto leaning = line(L"%%uAB%%uC");  // underlined in part: a paragraph
+    ASSERT_EQ(leaning->setOblique(0.25), Status::Ok);
+  }
+  const auto all = comeBack(Dimension::In2D);
+  ASSERT_EQ(all.size(), 2u);
+  const auto* overlined = KyDbMText::cast(all[0]);
+  EXPECT_TRUE(overlined ? overlined->contentsText().contains(L"\\O")
+                        : dynamic_cast<const KyDbText&>(*all[0]).textString().contains(L"%%o"));
+  int letters = 0;
+  dynamic_cast<const KyDbMText&>(*all[1]).explodeFragments([&](const KyDbMTextFragment& fragment) {
+    EXPECT_NEAR(fragment.obliqueAngle, 0.25, 1e-3);
+    return letters += static_cast<int>(fragment.text.length()), true;
+  });
+  EXPECT_EQ(letters, 3);
+}

@@ -4,6 +4,7 @@
 #include "data/v8_design.h"
 #include "platform/dgn/tables/levels.h"
 #include "tests/support/geometry.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/views/view_flags.h"
 
@@ -218,6 +219,34 @@ TEST_F(V8Views, ALayerIsOffWhenNoOpenViewShowsItsLevel) {
   EXPECT_TRUE(record<KyDbLayerTableRecord>(SymbolTable::Layer, L"Nowhere")->isOff());
   EXPECT_FALSE(record<KyDbLayerTableRecord>(SymbolTable::Layer, L"In one")->isOff());
   EXPECT_EQ(drawing.database.clayer(), record<KyDbLayerTableRecord>(SymbolTable::Layer, L"Active")->objectId());
+}
+
+TEST_F(V8Views, WindowsKeepTheirPlaceOnTheScreen) {
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  const auto tiles = [](const KyDbDatabase& of) {
+    const auto* table = kydbPeek<KyDbViewportTable>(of.symbolTableId(SymbolTable::Viewport));
+    std::map<int, const KyDbViewportTableRecord*> byHeight;
+    for (const KyDbObjectId id : table->recordIds()) {
+      const auto* tile = kydbPeek<KyDbViewportTableRecord>(id);
+      if (tile) byHeight[static_cast<int>(std::lround(tile->height()))] = tile;
+    }
+    return byHeight;
+  };
+  {
+    const auto lower = Drawing::write<KyDbViewportTableRecord>(tiles(drawing.database).begin()->second->objectId());
+    (void)lower->setHeight(7);
+    ASSERT_EQ(lower->setUpperRightCorner({1, 0.3}), Status::Ok);
+    const auto upper = addRecord<KyDbViewportTableRecord>(drawing, SymbolTable::Viewport, lower->name());
+    (void)upper->setHeight(9);
+    ASSERT_EQ(upper->setLowerLeftCorner({0, 0.3}), Status::Ok);
+  }
+  comeBack();
+  const auto back = tiles(this->back->database);
+  ASSERT_TRUE(back.contains(7) && back.contains(9));
+  EXPECT_NEAR(back.at(7)->lowerLeftCorner().y, 0.0, 1e-6);
+  EXPECT_NEAR(back.at(7)->upperRightCorner().y, 0.3, 1e-6);
+  EXPECT_NEAR(back.at(9)->lowerLeftCorner().y, 0.3, 1e-6);
+  EXPECT_NEAR(back.at(9)->upperRightCorner().y, 1.0, 1e-6);
 }
 
 }  // namespace

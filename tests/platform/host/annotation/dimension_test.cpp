@@ -329,3 +329,35 @@ TEST(ToleranceFrame, HasABoxForEachPartAndARowForEachLine) {
   EXPECT_TRUE(isNear(corners[0], {0.0, 2.0, 0.0}));
   EXPECT_TRUE(isNear(corners[3], {4.0 + 12.0 + 4.0, -6.0, 0.0}));
 }
+
+TEST(Dimension, TextsAndHalfLinesKeepTheirSide) {
+  KyDbRotatedDimension length(0.0, {}, {100, 0, 0}, {0, 10, 0}, nullptr, {});
+  for (const int just : {2, 4}) {  // at the second extension line, and above it
+    ASSERT_EQ(length.setDimjust(just), Status::Ok);
+    EXPECT_GT(length.textPosition().x, 80) << just;
+  }
+  ASSERT_EQ(length.setDimsd1(true), Status::Ok);
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  ASSERT_EQ(length.explode(parts), Status::Ok);
+  for (const auto& part : parts) {
+    const auto* line = KyDbLine::cast(part.get());
+    const bool isAlong = line && line->startPoint().y == 10 && line->endPoint().y == 10;
+    EXPECT_TRUE(!isAlong || std::min(line->startPoint().x, line->endPoint().x) >= 50);
+  }
+}
+
+TEST(Dimension, AnglesAndLeadersFollowATransformation) {
+  KyDbRotatedDimension length(0.0, {}, {100, 0, 0}, {0, 10, 0}, nullptr, {});
+  ASSERT_EQ(length.setOblique(1.0), Status::Ok);
+  ASSERT_EQ(length.setTextRotation(0.3), Status::Ok);
+  ASSERT_EQ(length.transformBy(KyGeMatrix3d::rotation(0.5, KyGeVector3d::kUnitZ)), Status::Ok);
+  EXPECT_NEAR(length.textRotation(), 0.8, 1e-9);
+  KyGeMatrix3d mirror;
+  mirror(0, 0) = -1;
+  ASSERT_EQ(length.transformBy(mirror), Status::Ok);
+  EXPECT_NEAR(std::remainder(length.oblique(), kPi), -1.0, 1e-9);
+
+  KyDbRadialDimension radius({}, {2, 0, 0}, 3.0, nullptr, {});
+  ASSERT_EQ(radius.transformBy(KyGeMatrix3d::scaling(2.0)), Status::Ok);
+  EXPECT_NEAR(radius.leaderLength(), 6.0, 1e-9);
+}

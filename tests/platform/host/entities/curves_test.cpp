@@ -1,7 +1,9 @@
 // What holds for every curve, whatever its class, and the rules that single classes have.
 #include <gtest/gtest.h>
 
+#include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_mline.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
 #include "platform/host/geometry/ge.h"
@@ -278,4 +280,35 @@ TEST(Planarity, FollowsFromThePoints) {
     EXPECT_EQ(polyline.isPlanar(), test.kind != Planarity::NonPlanar);
     for (const KyGePoint3d& point : test.points) EXPECT_TRUE(kind == Planarity::NonPlanar || plane.isOnPlane(point));
   }
+}
+
+TEST(Curves, ThicknessWidthAndGapsGrowWithThem) {
+  const KyGeMatrix3d twice = KyGeMatrix3d::scaling(2.0);
+  KyDbCircle circle({}, KyGeVector3d::kUnitZ, 1.0);
+  ASSERT_EQ(circle.setThickness(3.0), Status::Ok);
+  ASSERT_EQ(circle.transformBy(twice), Status::Ok);
+  EXPECT_NEAR(circle.thickness(), 6.0, 1e-9);
+
+  KyDbPolyline polyline;
+  ASSERT_EQ(polyline.setConstantWidth(0.5), Status::Ok);
+  ASSERT_EQ(polyline.setThickness(3.0), Status::Ok);
+  for (const double x : {0.0, 1.0}) ASSERT_EQ(polyline.addVertexAt(polyline.numVerts(), {x, 0}), Status::Ok);
+  ASSERT_EQ(polyline.transformBy(twice), Status::Ok);
+  double width = 0.0;
+  ASSERT_EQ(polyline.getConstantWidth(width), Status::Ok);
+  EXPECT_NEAR(width, 1.0, 1e-9);
+  EXPECT_NEAR(polyline.thickness(), 6.0, 1e-9);
+
+  KyDbMline mline;
+  for (const double x : {0.0, 9.0}) ASSERT_EQ(mline.appendSeg({x, 0, 0}), Status::Ok);
+  ASSERT_EQ(mline.setParametersAt(0, {{0.5, 0.0, 3.0, 4.0}}), Status::Ok);
+  ASSERT_EQ(mline.transformBy(twice), Status::Ok);
+  KyDbMlineParameters parameters;
+  ASSERT_EQ(mline.getParametersAt(0, parameters), Status::Ok);
+  EXPECT_EQ(parameters, (KyDbMlineParameters{{1.0, 0.0, 6.0, 8.0}}));
+
+  KyDbViewport viewport;
+  ASSERT_EQ(viewport.setCustomScale(0.25), Status::Ok);
+  ASSERT_EQ(viewport.transformBy(twice), Status::Ok);
+  EXPECT_NEAR(viewport.customScale(), 0.5, 1e-9);
 }

@@ -129,3 +129,11 @@ TEST_F(Images, UnderlaysLoadWhenTheirFileIsThere) {
   EXPECT_EQ(reference.setTransform(sheared), Status::InvalidInput);
   EXPECT_TRUE(isNear(reference.position(), {5.0, 0.0, 0.0}));
 }
+
+TEST(Underlay, AMirroredOneSaysSo) {
+  KyDbDgnReference underlay;
+  KyGeMatrix3d mirror;
+  mirror(0, 0) = -2;
+  ASSERT_EQ(underlay.setTransform(mirror), Status::Ok);
+  EXPECT_NEAR(underlay.scaleFactors().x, -2.0, 1e-9);
+}
