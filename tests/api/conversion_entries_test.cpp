@@ -7,6 +7,7 @@
 #include "core/session/posting.h"
 #include "platform/host/runtime/cm.h"
 #include "platform/host/runtime/rx.h"
+#include "tests/support/picture.h"
 #include "tests/support/v7_import.h"
 
 namespace {
@@ -76,6 +77,18 @@ TEST_F(Entries, AnItemTakesTheCallersUnitsAndNoLimitWhateverWasExportedBefore) {
   EXPECT_TRUE(filer->nextEntities(ids, level, none));
   UninitializeDgnFiler(filer);
   EXPECT_EQ(lengthIn(streamed), 1000);
+}
+
+TEST_F(Entries, AnExportCountsInTheUnitThatTheCallerChooses) {
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1000, 0, 0}));
+  for (const auto& [units, metres] : {std::pair{DgnUnitsChoice::Master, 1000}, {DgnUnitsChoice::Sub, 1}}) {
+    ASSERT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, nullptr, &drawing.database, false, nullptr, nullptr, units,
+                                {}, nullptr),
+              Status::Ok);
+    Drawing returned;
+    ASSERT_EQ(importFile(target(), returned), Status::Ok);
+    EXPECT_NEAR(shownLines(returned.database).at(0).end.x, metres, 1e-9);
+  }
 }
 
 TEST_F(Entries, ANestedConversionLeavesTheOuterOneAsItWas) {

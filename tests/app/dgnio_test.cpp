@@ -41,6 +41,7 @@ TEST_F(Dgnio, TakesADesignToADrawingAndBack) {
   const auto [code, text] = run("info copy.dgn");
   EXPECT_EQ(code, 0);
   EXPECT_NE(text.find("master unit 1 m, metres"), std::string::npos) << text;
+  EXPECT_NE(text.find("sub unit 0.001 m"), std::string::npos) << text;
   EXPECT_EQ(run("scan copy.dgn").second.find("elements to convert: yes"), 0u);
 }
 
@@ -86,6 +87,14 @@ TEST_F(Dgnio, NeverReplacesWhatItReads) {
   KyDbObjectId block;
   ASSERT_EQ(attachXref(&attaching.database, path(L"plan.dwg"), L"plan", block), Status::Ok);
   ASSERT_EQ(attaching.database.saveAs(path(L"attaching.dwg")), Status::Ok);
+  fs::create_directory(folder() + "/house");
+  Drawing house, room;
+  ASSERT_EQ(KyDbDatabase().saveAs(path(L"house\\desk.dwg")), Status::Ok);
+  room.database.setFilename(path(L"house\\room.dwg"));
+  ASSERT_EQ(overlayXref(&room.database, L"desk.dwg", L"desk", block), Status::Ok);
+  ASSERT_EQ(room.database.saveAs(path(L"house\\room.dwg")), Status::Ok);
+  ASSERT_EQ(attachXref(&house.database, path(L"house\\room.dwg"), L"room", block), Status::Ok);
+  ASSERT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
 
   const auto files = [&] {
     std::map<std::string, std::string> contents;
@@ -98,7 +107,7 @@ TEST_F(Dgnio, NeverReplacesWhatItReads) {
   const std::vector<std::string> commands = {
       "import plan.dgn plan.dgn",         "import plan.dgn same.dgn",      "import plan.dgn " + roundabout,
       "export plan.dwg plan.dwg",         "export plan.dwg plan.dwg --v8", "export plan.dwg seed.dgn --seed seed.dgn",
-      "export showing.dwg plan.dgn --v8", "export attaching.dwg plan.dwg"};
+      "export showing.dwg plan.dgn --v8", "export attaching.dwg plan.dwg", "export house.dwg house/desk.dwg"};
   for (const std::string& command : commands) {
     const auto [code, text] = run(command);
     EXPECT_EQ(code, 1) << command;
@@ -258,6 +267,7 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
       {"info plan.dgn --model Default", "info has no option --model"},
       {"import plan.dgn a.dwg --v8", "import has no option --v8"},
       {"import plan.dgn a.dwg --set DGNIMPORTMAX=abc", "--set DGNIMPORTMAX=abc: a whole number is needed"},
+      {"import plan.dgn a.dwg --set DGNIMPORTMAX=-1", "--set DGNIMPORTMAX=-1: a whole number is needed"},
       {"import plan.dgn a.dwg --set DGNMAX=1", "--set DGNMAX=1: there is no such variable"}};
   for (const auto& [arguments, message] : kWrongUses) {
     EXPECT_EQ(run(arguments), std::pair(2, "dgnio: " + std::string(message) + "; dgnio --help tells how it is used\n"));
@@ -521,5 +531,18 @@ TEST_F(Dgnio, NamesTheEntityThatEndsAnExport) {
     EXPECT_EQ(run("export plan.dwg old.dgn --v8"),
               std::pair(1, "dgnio: plan.dwg: " + entity + place + " cannot be converted (status 1016)\n"));
     EXPECT_EQ(readFile(L"old.dgn"), "kept");
+  }
+}
+
+TEST_F(Dgnio, TakesParagraphsApartWhenAskedTo) {
+  Drawing plan;
+  auto text = std::make_unique<KyDbMText>();
+  text->setContents(L"one\\Ptwo");
+  plan.add(std::move(text));
+  ASSERT_EQ(plan.database.saveAs(path(L"notes.dwg")), Status::Ok);
+  ASSERT_EQ(run("export notes.dwg notes.dgn").first, 0);
+  for (const auto& [option, kind] : {std::pair{"", "\nKyDbMText "}, {" --explode-text", "\nKyDbText "}}) {
+    ASSERT_EQ(run(std::string("import notes.dgn back.dwg") + option).first, 0);
+    EXPECT_NE(readFile(L"back.dwg").find(kind), std::string::npos) << option;
   }
 }

@@ -211,6 +211,7 @@ TEST_P(ReferenceFiles, AnImageIsFoundBesideItsDrawing) {
   loadImageModule();
   fs::create_directory(folder() + "/src");
   writeBitmap(path(L"src\\a.bmp"), 200, 100);
+  writeBitmap(path(L"a.bmp"), 10, 10);  // another one, in the folder where the user works
   {
     Drawing drawing;
     drawing.database.setFilename(path(L"src\\p.dwg"));
@@ -233,6 +234,7 @@ TEST_P(ReferenceFiles, AnImageIsFoundBesideItsDrawing) {
   open(L"out\\back.dwg");
   ASSERT_EQ(all<KyDbRasterImage>().size(), 2u);
   EXPECT_TRUE(all<KyDbRasterImage>()[0]->isClipped());
+  EXPECT_EQ(all<KyDbRasterImage>()[0]->imageSize().width, 200);
   EXPECT_TRUE(all<KyDbRasterImage>()[0]->displayOption(ImageOption::Show));
 }
 

@@ -1,4 +1,5 @@
 // Designs that attach each other and drawings with external references, through the program and files on disk.
+#include "platform/dgn/views/views.h"
 #include "tests/app/references_fixture.h"
 #include "tests/support/table_records.h"
 
@@ -88,17 +89,57 @@ TEST_P(References, BecomeUnderlaysAndAttachmentsAgain) {
 
 TEST_P(References, UnderlaysMayBeClippedByTwoCorners) {
   save({.lines = {{{0, 0, 0}, {1, 0, 0}}, {{3, 0, 0}, {4, 0, 0}}}}, L"row.dgn");
-  Drawing main;
-  {
-    const auto underlay = Drawing::write<KyDbDgnReference>(addUnderlay(main, path(L"row.dgn")));
-    KyArray<KyGePoint2d> corners;
-    corners.items() = {{-1, -1}, {2, 1}};
-    ASSERT_EQ(underlay->setClipBoundary(corners), Status::Ok);
-    ASSERT_EQ(underlay->setIsClipped(true), Status::Ok);
+  for (const double tilt : {0.0, 1.2}) {
+    SCOPED_TRACE(tilt);
+    const KyGeMatrix3d tilted = KyGeMatrix3d::rotation(tilt, KyGeVector3d::kUnitY);
+    const auto at = [&](double x) { return KyGePoint3d{x, 0, 0}.transformBy(tilted); };
+    Drawing main;
+    {
+      const auto underlay = Drawing::write<KyDbDgnReference>(addUnderlay(main, path(L"row.dgn")));
+      KyArray<KyGePoint2d> corners;
+      corners.items() = {{-1, -1}, {2, 1}};
+      ASSERT_EQ(underlay->setTransform(tilted), Status::Ok);
+      ASSERT_EQ(underlay->setClipBoundary(corners), Status::Ok);
+      ASSERT_EQ(underlay->setIsClipped(true), Status::Ok);
+    }
+    ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+    exportAndImport("main.dwg", "--overwrite");
+    expectPicture(L"out\\back.dwg", {{at(0), at(1)}});
+    run("import out/main.dgn out/under.dwg --references underlay");
+    open(L"out\\under.dwg");
+    const KyDbDgnReference& back = *all<KyDbDgnReference>().at(0);
+    EXPECT_TRUE(clipShows(back, at(0.5)));
+    EXPECT_FALSE(clipShows(back, at(3.5)));
   }
-  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
-  exportAndImport("main.dwg");
-  expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
+TEST_P(References, HiddenOnesStayHidden) {
+  for (const std::string how : {"layer off", "layer frozen", "invisible", "unloaded"}) {
+    if (!isV8() && how.starts_with("layer")) continue;  // version 7 shows them
+    SCOPED_TRACE(how);
+    Drawing plan;
+    plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5, 0, 0}));
+    const KyDbObjectId block = attachPart(plan, {{1, 1, 0}, {2, 1, 0}});
+    const KyDbObjectId id = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 0, 0}, block));
+    {
+      const auto layer = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, L"Parts");
+      layer->setIsOff(how == "layer off");
+      ASSERT_EQ(layer->setIsFrozen(how == "layer frozen"), Status::Ok);
+      const auto reference = Drawing::write<KyDbBlockReference>(id);
+      ASSERT_EQ(reference->setLayer(layer->objectId()), Status::Ok);
+      if (how == "invisible") (void)reference->setVisibility(Visibility::Invisible);
+    }
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    if (how == "unloaded") {
+      std::string text = readFile(L"plan.dwg");
+      const std::size_t at = text.find("\n  path ");
+      ASSERT_NE(at, text.npos);
+      writeFile(L"plan.dwg", text.insert(at, "\n  isUnloaded yes"));
+    }
+    std::filesystem::remove_all(folder() + "/out");
+    (void)exportAndImport("plan.dwg");
+    expectPicture(L"out/back.dwg", {{{0, 0, 0}, {5, 0, 0}}});
+  }
 }
 
 TEST_P(References, MayBeOfTheOtherGeneration) {
@@ -272,6 +313,9 @@ TEST_P(References, KeepTheirPlaceHoweverTheyAreTurnedAndCounted) {
     const KyGePoint3d middle = shown.start + (shown.end - shown.start) / 2;
     clip(main.add(std::move(made)), box(middle.x - 0.3, middle.y - 0.3, middle.x + 0.3, middle.y + 0.3));
   }
+  for (const KyDbObjectId view :
+       kydbPeek<KyDbViewportTable>(main.database.symbolTableId(SymbolTable::Viewport))->recordIds())
+    Drawing::write<KyDbViewportTableRecord>(view)->setViewTwist(0.7);  // the clips of version 7 lie in it
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   for (const char* options : {"", "--sub-units", "--set DGNIMPORTUNITCONVERSION=1"}) {
     SCOPED_TRACE(options);
@@ -283,8 +327,9 @@ TEST_P(References, KeepTheirPlaceHoweverTheyAreTurnedAndCounted) {
 
 TEST_P(References, LieRightInEveryChoiceOfUnits) {
   save({.lines = {{{1, 1, 0}, {3, 1, 0}}}}, L"site.dgn");
+  const double height = isV8() ? 0 : 5;  // means nothing in a flat design
   save({.lines = kOneLine.lines,
-        .attachments = {{.file = "site.dgn", .at = {7, 2, 0}, .from = {1, 1, 0}, .clip = box(0.5, -1, 1.5, 1)}},
+        .attachments = {{.file = "site.dgn", .at = {7, 2, 0}, .from = {1, 1, height}, .clip = box(0.5, -1, 1.5, 1)}},
         .isInFeet = true},
        L"plan.dgn");
   save({.lines = {}, .isInFeet = true}, L"seed.dgn");
@@ -301,6 +346,14 @@ TEST_P(References, LieRightInEveryChoiceOfUnits) {
     EXPECT_EQ(exportAndImport("plan.dwg", "--seed seed.dgn " + options), "");
     expectBothLines(L"out\\back.dwg");
   }
+  if (!isV8()) return;  // version 7 knows no unit of a drawing
+  Drawing unused;
+  (void)attachPart(unused, {{0, 0, 0}, {100, 0, 0}}, 4);
+  save({.lines = {}, .attachments = {{.file = "part.dwg", .at = {7, 5, 0}}}}, L"metres.dgn");
+  EXPECT_EQ(run("import metres.dgn metres.dwg"), "");
+  expectPicture(L"metres.dwg", {{{7, 5, 0}, {9.54, 5, 0}}});
+  EXPECT_EQ(run("import metres.dgn metres.dwg --sub-units --overwrite"), "");
+  expectPicture(L"metres.dwg", {{{7, 5, 0}, {9.54, 5, 0}}}, 0.001);
 }
 
 // Nothing is known of its units, and the plan's own are the best guess.
@@ -424,38 +477,46 @@ TEST_P(References, OneInBlocksThatNestWithoutEndIsLeftOut) {
 
 // A V7 layout is a file that attaches the one of model space; a V8 sheet comes back as a layout.
 TEST_P(References, ViewportsShowWhatTheyShowed) {
-  Drawing main;
-  main.add(std::make_unique<KyDbLine>(KyGePoint3d{100, 50, 0}, KyGePoint3d{104, 50, 0}));
-  main.add(std::make_unique<KyDbLine>(KyGePoint3d{200, 50, 0}, KyGePoint3d{204, 50, 0}));
-  KyDbObjectId paper;
-  ASSERT_EQ(kydbPeek<KyDbBlockTable>(main.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
-            Status::Ok);
-  ASSERT_EQ(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout())->initialize(), Status::Ok);
-  ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout()).get(), 60, 40),
-            Status::Ok);
-  auto viewport = std::make_unique<KyDbViewport>();
-  viewport->setCenterPoint({30, 20, 0}), viewport->setWidth(12), viewport->setHeight(8);
-  viewport->setViewTarget({100, 50, 0}), viewport->setViewCenter({0, 2});
-  viewport->setTwistAngle(kQuarter), (void)viewport->setCustomScale(0.5);
-  main.add(std::move(viewport), paper);
-  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
-  exportAndImport("main.dwg");
-  if (!isV8()) {
-    EXPECT_EQ(run("import 'out/main - Layout1.dgn' out/sheet.dwg"), "");
-    return expectPicture(L"out\\sheet.dwg", {{{30, 19, 0}, {30, 21, 0}}});
+  for (const KyGeVector3d& direction : {KyGeVector3d{0, 0, 1}, {0, -1, 0}}) {
+    const bool isFromAbove = direction.z == 1;
+    SCOPED_TRACE(isFromAbove);
+    Drawing main;
+    main.add(std::make_unique<KyDbLine>(KyGePoint3d{100, 50, 0}, KyGePoint3d{104, 50, 0}));
+    main.add(std::make_unique<KyDbLine>(KyGePoint3d{200, 50, 0}, KyGePoint3d{204, 50, 0}));
+    KyDbObjectId paper;
+    ASSERT_EQ(kydbPeek<KyDbBlockTable>(main.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
+              Status::Ok);
+    const KyDbObjectId layout = kydbPeek<KyDbBlockTableRecord>(paper)->layout();
+    ASSERT_EQ(Drawing::write<KyDbLayout>(layout)->initialize(), Status::Ok);
+    ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 60, 40), Status::Ok);
+    auto viewport = std::make_unique<KyDbViewport>();
+    viewport->setCenterPoint({30, 20, 0}), viewport->setWidth(12), viewport->setHeight(8);
+    viewport->setViewTarget({100, 50, 0}), viewport->setViewCenter({0, 2});
+    viewport->setViewDirection(direction), viewport->setElevation(isFromAbove ? 0 : 5);
+    viewport->setTwistAngle(kQuarter), (void)viewport->setCustomScale(0.5);
+    main.add(std::move(viewport), paper);
+    ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+    exportAndImport("main.dwg", "--overwrite");
+    if (!isV8()) {
+      EXPECT_EQ(run("import 'out/main - Layout1.dgn' out/sheet.dwg --overwrite"), "");
+      const double height = isFromAbove ? 0 : 2.5;  // above the paper
+      expectPicture(L"out\\sheet.dwg", {{{30, 19, height}, {30, 21, height}}});
+      continue;
+    }
+    ASSERT_EQ(kydbPeek<KyDbBlockTable>(open(L"out\\back.dwg").symbolTableId(SymbolTable::Block))
+                  ->getAt(L"*Paper_Space", paper),
+              Status::Ok);
+    ASSERT_EQ(all<KyDbViewport>(paper).size(), 2u);
+    const KyDbViewport& back = *all<KyDbViewport>(paper)[1];
+    EXPECT_EQ(back.centerPoint(), (KyGePoint3d{30, 20, 0}));
+    EXPECT_NEAR(back.width(), 12, 1e-9);
+    EXPECT_NEAR(back.height(), 8, 1e-9);
+    EXPECT_NEAR(back.customScale(), 0.5, 1e-9);
+    EXPECT_LT((back.viewDirection() - direction).length(), 1e-9);
+    EXPECT_NEAR(back.twistAngle(), kQuarter, 1e-9);
+    EXPECT_LT(back.viewCenter().distanceTo({isFromAbove ? -50.0 : 0.0, 102}), 1e-9);  // from a target at the origin
+    EXPECT_FALSE(back.isClipEntityOn());
   }
-  ASSERT_EQ(
-      kydbPeek<KyDbBlockTable>(open(L"out\\back.dwg").symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
-      Status::Ok);
-  ASSERT_EQ(all<KyDbViewport>(paper).size(), 2u);
-  const KyDbViewport& back = *all<KyDbViewport>(paper)[1];
-  EXPECT_EQ(back.centerPoint(), (KyGePoint3d{30, 20, 0}));
-  EXPECT_NEAR(back.width(), 12, 1e-9);
-  EXPECT_NEAR(back.height(), 8, 1e-9);
-  EXPECT_NEAR(back.customScale(), 0.5, 1e-9);
-  EXPECT_NEAR(back.twistAngle(), kQuarter, 1e-9);
-  EXPECT_EQ(back.viewCenter(), (KyGePoint2d{-50, 102}));  // from a target at the origin
-  EXPECT_FALSE(back.isClipEntityOn());
 }
 
 namespace {
@@ -496,13 +557,16 @@ TEST_P(V8References, ModelsOfOneFileAreUnderlaysOfTheirOwn) {
   V8Design site, plan;
   site.addModel(L"Detail");
   site.save(path(L"site.dgn"));
-  for (const wchar_t* model : {L"Default", L"Detail"}) attach(plan, L"site.dgn", model);
+  for (const wchar_t* model : {L"Default", L"Detail"}) {
+    attach(plan, L"site.dgn", model).displayed = model == KyString(L"Detail");
+  }
   plan.save(path(L"plan.dgn"));
   EXPECT_EQ(run("import plan.dgn plan.dwg --references underlay"), "");
   open(L"plan.dwg");
   std::vector<KyString> models;
   for (const auto* underlay : all<KyDbDgnReference>()) {
     models.push_back(kydbPeek<KyDbDgnDefinition>(underlay->definition())->itemName());
+    EXPECT_EQ(underlay->isOn(), models.back() == L"Detail");
   }
   EXPECT_EQ(models, (std::vector<KyString>{L"Default", L"Detail"}));
 }
@@ -521,13 +585,22 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   strip.masterOrigin = {1e5, 0, 0}, strip.referenceOrigin = {5e5, -7e5, 0};
   strip.clipPoints = {{0, 5e3}, {4e4, 5e3}, {4e4, 15e3}, {0, 15e3}};
   strip.rotateClipping = false, strip.clipRotation = rotMatrix::FromAngle(kQuarter);
+  DgnAttachment& withoutTwo = attach(design, L"site.dgn");  // in the views alone
+  withoutTwo.masterOrigin = {2e5, 0, 0}, withoutTwo.referenceOrigin = {5e5, -7e5, 0};
+  ViewInfo& view = design.file().GetViewGroups().at(0)->GetViewInfoR(0);
+  view.geometry.flags[0] |= ViewGeomInfo::kOpen;
+  view.SetLevelDisplay(withoutTwo, 2, false);
   design.save(path(L"plan.dgn"));
   const std::string notes = run("import plan.dgn plan.dwg");
   EXPECT_NE(notes.find("missing in the files of their references: 1 (Cellar in "), std::string::npos) << notes;
   EXPECT_NE(notes.find("left out: 1."), std::string::npos) << notes;
   EXPECT_FALSE(files().contains("tree-Default.dwg"));
-  expectPicture(L"plan.dwg",
-                {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{3.5, 1, 0}, {3.5, 1, 0}}, {{11, 1, 0}, {13, 1, 0}}});
+  expectPicture(L"plan.dwg", {{{1, 1, 0}, {3, 1, 0}},
+                              {{1, 2, 0}, {3, 2, 0}},
+                              {{3.5, 1, 0}, {3.5, 1, 0}},
+                              {{11, 1, 0}, {13, 1, 0}},
+                              {{21, 1, 0}, {23, 1, 0}},
+                              {{21, 3, 0}, {23, 3, 0}}});
   site.nestDepth = 1;  // now with the tree
   design.save(path(L"plan.dgn"));
   run("import plan.dgn plan.dwg --overwrite");
@@ -564,8 +637,8 @@ TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {
   design.add(design.sharedCell(L"Post", {0, 1e4, 0}), 1);
   DgnAttachment& detail = attach(design, L"plan.dgn", L"Detail");
   detail.masterOrigin = {0, 1e5, 0};
-  const DgnElementId cell = design.add(
-      design.cell(L"Frame", {}, {design.shape({{-1e4, 9e4, 0}, {2e4, 9e4, 0}, {2e4, 11e4, 0}, {-1e4, 11e4, 0}})}));
+  const DgnElementId cell = design.add(design.cell(
+      L"Frame", {3e4, 2e4, 0}, {design.shape({{-1e4, 9e4, 0}, {2e4, 9e4, 0}, {2e4, 11e4, 0}, {-1e4, 11e4, 0}})}));
   detail.clipElementId = cell + 1;  // the shape in it
   design.addModel(L"Detail");
   design.add(design.sharedCell(L"Post", {0, 0, 0}), 1);

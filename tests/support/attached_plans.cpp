@@ -40,7 +40,7 @@ v7words::Words v7Attachment(const PlanAttachment& attachment, const Units& maste
   using namespace v7words;
   const Units own(attachment.isInFeet, false);
   const auto point = [](const KyGePoint3d& at) {
-    return join({integer(std::llround(at.x)), integer(std::llround(at.y)), integer(0)});
+    return join({integer(std::llround(at.x)), integer(std::llround(at.y)), integer(std::llround(at.z))});
   };
   std::uint16_t levels = 0xFFFF;
   for (int level : attachment.levelsOff) levels &= static_cast<std::uint16_t>(~(1 << (level - 1)));

@@ -157,6 +157,28 @@ TEST_F(V7CellExport, ComponentsTakeWhatEveryOneOfThemTakesFromTheReference) {
   ASSERT_EQ(Drawing::write<KyDbLine>(line)->setColorIndex(3), Status::Ok);
   ASSERT_EQ(exportDrawing(), Status::Ok);
   EXPECT_EQ(only<MsV7SharedCell>(v7::type::kSharedCell).getFlags(), 0x31);
+
+  const KyDbObjectId sign = drawing.addBlock(L"Sign");
+  auto text = std::make_unique<KyDbMText>();
+  text->setContents(L"\\C1;red");
+  ASSERT_EQ(text->setColorIndex(0), Status::Ok);
+  drawing.add(std::move(text), sign);
+  const KyDbObjectId placedSign = place(sign, {});
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const auto signs = elements(v7::type::kSharedCell);
+  ASSERT_EQ(signs.size(), 2u);
+  EXPECT_EQ(static_cast<const MsV7SharedCell&>(*signs[1]).getFlags() & celloverride::kColor, 0);
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(placedSign)->erase(), Status::Ok);
+
+  // A line by layer shows the layer's linetype, whatever that of the reference.
+  const KyDbObjectId reference = place(block, {});
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(reference)->setLinetype(addLinetype(drawing, L"WALL", {1, -1})),
+            Status::Ok);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const auto cells = elements(v7::type::kSharedCell);
+  ASSERT_EQ(cells.size(), 2u);
+  std::uint32_t style = 0;
+  EXPECT_FALSE(static_cast<const MsV7SharedCell&>(*cells[1]).getModifierStyle(style)) << style;
 }
 
 TEST_F(V7CellExport, AMaskInABlockKeepsTheColourOfTheBackground) {
@@ -191,32 +213,34 @@ TEST_F(V7CellExport, AMaskInABlockKeepsTheColourOfTheBackground) {
 }
 
 TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
-  const KyDbObjectId block = drawing.addBlock(L"Map", {3, 0, 0});
-  addLine({3, 0, 0}, {13, 0, 0}, block);
   const KyArray<KyGePoint2d> corners({{52, 20}, {55, 21}, {54, 25}});
-  for (const auto& [isInverted, scale] : {std::pair(false, 1.0), {true, 1.0}, {false, 100.0}}) {
-    const KyDbObjectId id = place(block, moved(50, 20) * turned(0.5) * KyGeMatrix3d::scaling(scale));
-    ASSERT_EQ(addClipFilterToBlockReference(corners, {}, KyGeVector3d::kUnitZ, id, kNoClipDistance, kNoClipDistance,
-                                            isInverted),
+  const struct {
+    double size, scale;
+    bool isInverted;
+  } cases[] = {{1, 1, false}, {1, 1, true}, {1, 100, false}, {1e5, 1e-5, false}};  // the last exceeds the design plane
+  for (const auto& [size, scale, isInverted] : cases) {
+    SCOPED_TRACE(testing::Message() << size << " x " << scale << (isInverted ? ", inverted" : ""));
+    Drawing source, returned;
+    const KyDbObjectId block = source.addBlock(L"Map", {3 * size, 0, 0});
+    source.add(std::make_unique<KyDbLine>(KyGePoint3d{3 * size, 0, 0}, KyGePoint3d{13 * size, 0, 0}), block);
+    auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d{50, 20, 0}, block);
+    reference->setRotation(0.5), reference->setScaleFactors({scale, scale, scale});
+    ASSERT_EQ(addClipFilterToBlockReference(corners, {}, KyGeVector3d::kUnitZ, source.add(std::move(reference)),
+                                            kNoClipDistance, kNoClipDistance, isInverted),
               Status::Ok);
-    ASSERT_EQ(exportDrawing(), Status::Ok);
-    Drawing target;
-    ASSERT_EQ(importFile(this->target(), target), Status::Ok);
-    const auto placed = entitiesOf(target.database.modelSpaceId());
+    ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
+    const auto placed = entitiesOf(returned.database.modelSpaceId());
     ASSERT_EQ(placed.size(), 1u);
     std::vector<KyGePoint3d> polygon;
     bool found = false;
     ASSERT_EQ(getClipPolygonOfBlockReference(KyDbBlockReference::cast(placed[0]), {}, found, polygon), Status::Ok);
     ASSERT_TRUE(found);
     for (const KyGePoint2d& corner : corners) {
-      EXPECT_TRUE(std::any_of(polygon.begin(), polygon.end(),
-                              [&](const KyGePoint3d& point) {
-                                return point.distanceTo({corner.x, corner.y, point.z}) < 1e-4;
-                              }))
-          << isInverted << " " << corner.x;
+      EXPECT_TRUE(std::ranges::any_of(polygon, [&](const KyGePoint3d& point) {
+        return point.distanceTo({corner.x, corner.y, point.z}) < 1e-4;
+      })) << corner.x;
     }
     EXPECT_EQ(polygon.size() > 4, isInverted);  // a frame with the triangle as a hole
-    ASSERT_EQ(Drawing::write<KyDbEntity>(id)->erase(), Status::Ok);
   }
 }
 
@@ -267,6 +291,23 @@ TEST_F(V7CellExport, ImagesWithinBlocksStandWhereTheReferencePutsThem) {
     });
     EXPECT_TRUE(isThere) << corner.x << " " << corner.y;
   }
+
+  Drawing returned;
+  auto array = std::make_unique<KyDbMInsertBlock>();
+  array->setBlock(inner);
+  ASSERT_EQ(array->setBlockTransform(moved(200, 0)), Status::Ok);
+  array->setColumns(3);
+  array->setColumnSpacing(30);
+  drawing.add(std::move(array));
+  ASSERT_EQ(takeOverTheRoad(drawing, returned), Status::Ok);
+  std::vector<double> places;
+  for (const KyDbEntity* entity : entitiesOf(returned.database.modelSpaceId())) {
+    if (!KyDbRasterImage::cast(entity)) continue;
+    KyDbRasterImage::cast(entity)->getOrientation(origin, u, v);
+    places.push_back(std::round(origin.x));
+  }
+  std::ranges::sort(places);
+  EXPECT_EQ(places, (std::vector<double>{95, 205, 235, 265}));
 }
 
 TEST_F(V7CellExport, ArraysPlaceTheirBlockInRowsAndColumns) {
@@ -411,6 +452,19 @@ TEST_F(V7CellExport, PatternsEndWithNoDots) {
   }
 }
 
+TEST_F(V7CellExport, PatternsOfDotsKeepThem) {
+  std::filesystem::create_directory(folder() + "/support");
+  for (const wchar_t* name : {L"support/default.pat", L"support/defaultiso.pat"})
+    writeFile(name, "*SAND\n0, 0.25,0.25, 0,0.5, 0,-0.5\n");
+  hostServices().setRootFolders(path(L""), path(L""));
+  auto hatch = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(hatch->setPattern(HatchPatternType::PreDefined, L"SAND"), Status::Ok);
+  ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal, {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {}), Status::Ok);
+  drawing.add(std::move(hatch));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(only<MsV7Cell>(v7::type::kCell).getChildCount(), 64u);
+}
+
 TEST_F(V7CellExport, PointsShowTheFigureOfTheDrawing) {
   ASSERT_EQ(drawing.database.setPdmode(34), Status::Ok);  // a cross in a circle
   ASSERT_EQ(drawing.database.setPdsize(2), Status::Ok);
@@ -422,6 +476,16 @@ TEST_F(V7CellExport, PointsShowTheFigureOfTheDrawing) {
   EXPECT_EQ(figure->getChildCount(), 3u);
   ASSERT_EQ(importFile(target(), imported), Status::Ok);
   EXPECT_TRUE(shows(shownLines(imported.database), {5, 8, 0}, {9, 8, 0}));
+
+  Drawing wide, returned;  // per cent count of its height
+  ASSERT_EQ(wide.database.setPdmode(34), Status::Ok);
+  ASSERT_EQ(wide.database.setPdsize(-10), Status::Ok);
+  wide.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{100, 20, 0}));
+  wide.add(std::make_unique<KyDbPoint>(KyGePoint3d{7, 8, 0}));
+  ASSERT_EQ(wide.database.setExtmin({0, 0, 0}), Status::Ok);
+  ASSERT_EQ(wide.database.setExtmax({100, 20, 0}), Status::Ok);
+  ASSERT_EQ(takeOverTheRoad(wide, returned), Status::Ok);
+  EXPECT_TRUE(shows(shownLines(returned.database), {5, 8, 0}, {9, 8, 0}));
 }
 
 TEST_F(V7CellExport, PointsWithoutAFigureComeBackAsPoints) {
