@@ -55,6 +55,18 @@ MsArcGeometry readFullTurn(const KyDbRoundCurve& curve, bool is3D, const KyGeVec
   return arc;
 }
 
+// What shows of a round curve that is seen from its edge. Null for one without any size.
+std::unique_ptr<KyDbEntity> createLineOfEdge(const MsArcGeometry& arc) {
+  if (std::max(arc.primary, arc.secondary) < kTiny) return nullptr;
+  const double tip = arc.primary >= arc.secondary ? 0.0 : kPi / 2;  // of the longer axis
+  std::vector<double> turns{arc.start, arc.start + arc.sweep};
+  for (double angle : {tip, tip + kPi})
+    if (arc.isAngleInSweep(angle)) turns.push_back(angle);
+  const auto [from, to] = std::ranges::minmax(turns, {}, [tip](double angle) { return -std::cos(angle - tip); });
+  return std::make_unique<KyDbLine>(toDwgPoint(arc.pointAtAngle(from), arc.is3D),
+                                    toDwgPoint(arc.pointAtAngle(to), arc.is3D));
+}
+
 }  // namespace
 
 void MsArcGeometry::setAxes(const KyGeVector3d& xAxis, const KyGeVector3d& normal) {
@@ -128,7 +140,7 @@ MsArcGeometry readDwgEllipse(const KyDbRoundCurve& curve, bool is3D) {
 }
 
 std::unique_ptr<KyDbEntity> createDwgArc(const MsArcGeometry& arc, double slack) {
-  if (!arc.hasRadii()) return nullptr;
+  if (!arc.hasRadii()) return createLineOfEdge(arc);
   const double primary = convertLengthDgn2Dwg(arc.primary), secondary = convertLengthDgn2Dwg(arc.secondary);
   const KyGePoint3d center = toDwgPoint(arc.center, arc.is3D);
   if (std::min(primary, secondary) <= kTiny) return std::make_unique<KyDbPoint>(center);
@@ -141,7 +153,7 @@ std::unique_ptr<KyDbEntity> createDwgArc(const MsArcGeometry& arc, double slack)
 
   const bool swapped = secondary > primary;
   const double ratio = swapped ? primary / secondary : secondary / primary;
-  if (!(ratio >= kSmallestRatio)) return nullptr;
+  if (!(ratio >= kSmallestRatio)) return createLineOfEdge(arc);
 
   const KyGeVector3d major = swapped ? normal.crossProduct(x) * secondary : x * primary;
   const double turn = swapped ? -kPi / 2 : 0.0;  // the host counts from the longer axis
@@ -151,14 +163,14 @@ std::unique_ptr<KyDbEntity> createDwgArc(const MsArcGeometry& arc, double slack)
 }
 
 std::unique_ptr<KyDbEntity> createDwgEllipse(const MsArcGeometry& ellipse) {
-  if (!ellipse.hasRadii()) return nullptr;
+  if (!ellipse.hasRadii()) return createLineOfEdge(ellipse);
   const KyGePoint3d center = toDwgPoint(ellipse.center, ellipse.is3D);
   const double primary = convertLengthDgn2Dwg(ellipse.primary), secondary = convertLengthDgn2Dwg(ellipse.secondary);
   if (ellipse.is3D && std::min(primary, secondary) <= kTiny) return std::make_unique<KyDbPoint>(center);
   if (std::abs(primary - secondary) < kTiny) return std::make_unique<KyDbCircle>(center, ellipse.normal(), primary);
 
   const double ratio = std::min(primary, secondary) / std::max(primary, secondary);
-  if (!(ratio >= kSmallestRatio)) return nullptr;
+  if (!(ratio >= kSmallestRatio)) return createLineOfEdge(ellipse);
   const KyGeVector3d major = secondary > primary ? ellipse.y * -secondary : ellipse.x * primary;
   return std::make_unique<KyDbEllipse>(center, ellipse.normal(), major, ratio);
 }

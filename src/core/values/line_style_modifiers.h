@@ -15,7 +15,7 @@ struct MsLineStyleModifiers {
     kPhaseDistance = 0x20,
     kPhaseFraction = 0x40,
     kRotation = 0x200,
-    kAbsoluteWidths = 0x2000,  // version 8 only: neither scaled nor converted
+    kAbsoluteWidths = 0x2000,  // in resolution units, and not scaled
     kModeOn = 0x40000000,
     kModeOff = 0x80000000,
   };

@@ -102,6 +102,7 @@ Status MsV7GrElement::applyLineStyle(KyDbEntity& entity, MsV7Database& file) con
 }
 
 double MsV7GrElement::widthInUors(const MsLineStyleModifiers& record, double stored) {
+  if (record.has(MsLineStyleModifiers::kAbsoluteWidths)) return stored;
   return convertWidthToMaster(record.has(MsLineStyleModifiers::kScale) ? stored * record.scale : stored);
 }
 
@@ -119,7 +120,7 @@ bool MsV7GrElement::widthOf(MsLineStyleModifiers::Flag flag, double MsLineStyleM
 
 void MsV7GrElement::setWidth(MsLineStyleModifiers::Flag flag, double MsLineStyleModifiers::*member, double width) {
   MsLineStyleModifiers& record = modifiers();
-  record.flags |= flag;
+  record.flags = (record.flags & ~MsLineStyleModifiers::kAbsoluteWidths) | flag;
   record.*member = convertWidthToStorage(width);
 }
 

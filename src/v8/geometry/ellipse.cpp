@@ -11,7 +11,7 @@ Status MsEllipse::fromElement(const ElementHandle& handle) { return readGeometry
 Status MsEllipse::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   std::unique_ptr<KyDbEntity> outline = createDwgEllipse(m_geometry);
   if (!outline) return Status::Ok;
-  const MsAreaFill* fill = KyDbCurve::cast(outline.get()) ? getAreaFill() : nullptr;
+  const MsAreaFill* fill = KyDbRoundCurve::cast(outline.get()) ? getAreaFill() : nullptr;
   const std::optional<double> thickness = getDwgThickness();
   if (KyDbCircle* circle = KyDbCircle::cast(outline.get()); circle && thickness) circle->setThickness(*thickness);
   if (Status status = postDwgEntity(std::move(outline), target, ids); failed(status) || !fill) return status;

@@ -234,7 +234,7 @@ TEST_F(V7Dimensions, ArrowsStandOutsideWhereTheElementSaysSo) {
 
 TEST_F(V7Dimensions, ValuesCountInTheUnitsThatTheyShow) {
   constexpr std::uint16_t kMetric = 0x0020, kSecondary = 0x0040, kLabelled = 0x0800, kWithMaster = 2 << 5;
-  const V7Design::Units feet{"'", "\"", 12, 1000}, feetByName{"ft", "in", 12, 1000}, metric;
+  const V7Design::Units feet{"'", "\"", 12, 1000}, feetByName{"FT", "in", 12, 1000}, metric;
   struct Case {
     V7Design::Units units;
     std::uint16_t look;

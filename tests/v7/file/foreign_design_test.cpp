@@ -181,15 +181,20 @@ TEST_F(ForeignDesign, LineStyleModifiersBecomeTheLinetypeScaleAndExtendedData) {
 }
 
 TEST_F(ForeignDesign, WideLinesGrowWithTheScaleOfTheirStyle) {
-  constexpr int kScaleAndWidths = 0x19;
-  const Words modifiers =
-      linkage(0x79F9, join({plainInteger(0), plainInteger(kScaleAndWidths), vax(2.5), vax(100), vax(100)}));
-  ASSERT_EQ(
-      import(V7Design().add(element(3, {}, join({integer(0), integer(0), integer(1000), integer(0)}), {modifiers}))),
-      Status::Ok);
-  double width = 0.0;
-  ASSERT_EQ(only<KyDbPolyline>().getConstantWidth(width), Status::Ok);
-  EXPECT_EQ(width, 250);
+  constexpr int kScaleAndWidths = 0x19, kInSteps = 0x2000;
+  const auto wide = [](int flags, double width) {
+    const Words modifiers =
+        linkage(0x79F9, join({plainInteger(0), plainInteger(flags), vax(2.5), vax(width), vax(width)}));
+    return element(3, {}, join({integer(0), integer(0), integer(1000), integer(0)}), {modifiers});
+  };
+  ASSERT_EQ(import(V7Design().add(wide(kScaleAndWidths, 100)).add(wide(kScaleAndWidths | kInSteps, 250000))),
+            Status::Ok);
+  ASSERT_EQ(entities().size(), 2u);
+  for (std::size_t i = 0; i < 2; ++i) {
+    double width = 0.0;
+    ASSERT_EQ(KyDbPolyline::cast(entities()[i])->getConstantWidth(width), Status::Ok);
+    EXPECT_EQ(width, i == 0 ? 250 : 0.25);
+  }
 }
 
 }  // namespace

@@ -58,8 +58,9 @@ TEST_F(V7Arc, SmallAndFullArcs) {
     const KyRxClass* becomes;
   };
   const Case cases[] = {
-      {5e-8, 1, 1, nullptr},
-      {1000, 5e-4, 1, nullptr},  // as good as a line
+      {5e-8, 5e-8, 1, nullptr},
+      {5e-8, 1000, 1, KyDbLine::desc()},  // seen from its edge
+      {1000, 5e-4, 1, KyDbLine::desc()},
       {1e-5, 1e-5, 1, KyDbPoint::desc()},
       {1000, 1000, -2 * kPi, KyDbArc::desc()},
       {1000, 2000, 2 * kPi, KyDbEllipse::desc()},
@@ -73,7 +74,7 @@ TEST_F(V7Arc, SmallAndFullArcs) {
     auto entity = Drawing::read<KyDbEntity>(ids[0]);
     EXPECT_EQ(entity->isA(), c.becomes);
     const KyDbCurve* curve = KyDbCurve::cast(entity.get());
-    EXPECT_TRUE(!curve || curve->isClosed());
+    EXPECT_EQ(curve && !curve->isClosed(), c.becomes == KyDbLine::desc());
   }
   // The smallest sweep that the format can tell, on a circle large enough to show it.
   MsV7Arc2D flat;

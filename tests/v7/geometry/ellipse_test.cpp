@@ -72,13 +72,18 @@ TEST_F(V7Ellipse, AWholeOneBoundsItsArea) {
   }
 }
 
-TEST_F(V7Ellipse, WhatIsTooFlatMakesNothing) {
+TEST_F(V7Ellipse, ASingleAxisIsALineAndNoneIsNothing) {
   MsV7Ellipse2D ellipse;
   for (double axis : {0.0, 0.0005}) {
     ellipse.setPrimaryAxis(1000);
     ellipse.setSecondaryAxis(axis);
-    EXPECT_TRUE(importAll(ellipse).isEmpty());
+    const KyDbObjectIdArray ids = importAll(ellipse);
+    ASSERT_EQ(ids.length(), 1);
+    EXPECT_TRUE(kydbPeek<KyDbLine>(ids[0]));
   }
+  ellipse.setPrimaryAxis(0);
+  ellipse.setSecondaryAxis(0);
+  EXPECT_TRUE(importAll(ellipse).isEmpty());
 }
 
 TEST_F(V7Ellipse, FractionsCountOnlyForTheRotationThatTheyWereWrittenFor) {

@@ -92,7 +92,6 @@ class V8Import : public V8RoundTrip {
 TEST_F(V8Import, ElementsThatDrawNothingDoNotStopTheOthers) {
   design.add(line({0, 0, 0}, {1, 0, 0}));
   design.add(arc({1, 1, 0}, 0, 0, 0, 1));
-  design.add(arc({1, 1, 0}, 1, 1e-7, 0, 1));
   design.add(design.ellipse({}, 0, 0));
   design.add(design.lineString({{0, 0, 0}, {1e308, 0, 0}}));
   design.add(line({0, 0, 0}, {std::nan(""), 0, 0}));
@@ -103,6 +102,20 @@ TEST_F(V8Import, ElementsThatDrawNothingDoNotStopTheOthers) {
   design.add(line({2, 2, 0}, {2, 2, 0}));
   design.add(line({0, 0, 0}, {0, 1, 0}));
   EXPECT_EQ(classesOf(imported()), "Line Point Line");
+}
+
+TEST_F(V8Import, RoundOnesSeenFromTheirEdgeAreLines) {
+  design.add(arc({1, 1, 0}, 0, 4, 0.5, 2));  // over the tip of its longer axis
+  design.add(arc({1, 1, 0}, 4, 1e-7, 0.5, 2));
+  const auto all = imported();
+  ASSERT_EQ(classesOf(all), "Line Line");
+  const std::pair<KyGePoint3d, KyGePoint3d> ends[] = {{{1, 1 + 4 * std::sin(0.5), 0}, {1, 5, 0}},
+                                                      {{1 + 4 * std::cos(0.5), 1, 0}, {1 + 4 * std::cos(2.5), 1, 0}}};
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    const auto& line = *KyDbLine::cast(all[i]);
+    EXPECT_TRUE(isNear(line.startPoint(), ends[i].first, 1e-6)) << i;
+    EXPECT_TRUE(isNear(line.endPoint(), ends[i].second, 1e-6)) << i;
+  }
 }
 
 TEST_F(V8Import, ArcsRunOverTheirOwnPoints) {
