@@ -113,21 +113,43 @@ TEST_P(References, UnderlaysMayBeClippedByTwoCorners) {
   }
 }
 
+// A layer that is off hides only what lies on layer "0" of a reference.
 TEST_P(References, HiddenOnesStayHidden) {
-  for (const std::string how : {"layer off", "layer frozen", "invisible", "unloaded"}) {
-    if (!isV8() && how.starts_with("layer")) continue;  // version 7 shows them
+  const Lines own{{{0, 0, 0}, {5, 0, 0}}};
+  const ShownLine onLayerZero{{1, 1, 0}, {2, 1, 0}}, onWalls{{1, 2, 0}, {2, 2, 0}};
+  {
+    Drawing part;
+    const auto walls = addRecord<KyDbLayerTableRecord>(part, SymbolTable::Layer, L"Walls");
+    part.add(std::make_unique<KyDbLine>(onLayerZero.start, onLayerZero.end));
+    const KyDbObjectId wall = part.add(std::make_unique<KyDbLine>(onWalls.start, onWalls.end));
+    ASSERT_EQ(Drawing::write<KyDbLine>(wall)->setLayer(walls->objectId()), Status::Ok);
+    ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  }
+  save({.lines = {{{1, 3, 0}, {2, 3, 0}}}}, L"under.dgn");
+  for (const std::string how :
+       {"off", "frozen", "off within a block", "frozen within a block", "invisible", "unloaded"}) {
     SCOPED_TRACE(how);
+    const bool isOff = how.starts_with("off"), isInBlock = how.ends_with("block");
     Drawing plan;
-    plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5, 0, 0}));
-    const KyDbObjectId block = attachPart(plan, {{1, 1, 0}, {2, 1, 0}});
-    const KyDbObjectId id = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 0, 0}, block));
+    plan.add(std::make_unique<KyDbLine>(own[0].start, own[0].end));
+    KyDbObjectId block, outer;
+    ASSERT_EQ(attachXref(&plan.database, path(L"part.dwg"), L"part", block), Status::Ok);
+    if (isInBlock) {
+      outer = plan.addBlock(L"outer");
+      plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), outer);
+    }
+    const KyDbObjectId id = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), isInBlock ? outer : block));
     {
       const auto layer = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, L"Parts");
-      layer->setIsOff(how == "layer off");
-      ASSERT_EQ(layer->setIsFrozen(how == "layer frozen"), Status::Ok);
+      layer->setIsOff(isOff);
+      ASSERT_EQ(layer->setIsFrozen(how.starts_with("frozen")), Status::Ok);
       const auto reference = Drawing::write<KyDbBlockReference>(id);
       ASSERT_EQ(reference->setLayer(layer->objectId()), Status::Ok);
       if (how == "invisible") (void)reference->setVisibility(Visibility::Invisible);
+      if (isOff || how == "frozen") {
+        const auto underlay = Drawing::write<KyDbEntity>(addUnderlay(plan, path(L"under.dgn")));
+        ASSERT_EQ(underlay->setLayer(layer->objectId()), Status::Ok);
+      }
     }
     ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
     if (how == "unloaded") {
@@ -137,8 +159,14 @@ TEST_P(References, HiddenOnesStayHidden) {
       writeFile(L"plan.dwg", text.insert(at, "\n  isUnloaded yes"));
     }
     std::filesystem::remove_all(folder() + "/out");
-    (void)exportAndImport("plan.dwg");
-    expectPicture(L"out/back.dwg", {{{0, 0, 0}, {5, 0, 0}}});
+    const std::string notes = exportAndImport("plan.dwg");
+    Lines expected = own;
+    if (isOff) expected.push_back(onWalls);
+    if (isOff && !isV8()) {  // the design hides it, which a drawing cannot
+      EXPECT_NE(notes.find("Levels that references hide show again: 1 (0)"), std::string::npos) << notes;
+      expected.push_back(onLayerZero);
+    }
+    expectPicture(L"out/back.dwg", expected);
   }
 }
 

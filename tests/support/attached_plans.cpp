@@ -122,20 +122,25 @@ bool isInside(const KyArray<KyGePoint2d>& ring, const KyGePoint3d& point) {
   return inside;
 }
 
-bool isLayerOff(const KyDbDatabase& drawing, const KyString& name) {
+const KyDbLayerTableRecord* layerNamed(const KyDbDatabase& drawing, const KyString& name) {
   KyDbObjectId id;
-  if (failed(kydbPeek<KyDbLayerTable>(drawing.symbolTableId(SymbolTable::Layer))->getAt(name, id))) return false;
-  return kydbPeek<KyDbLayerTableRecord>(id)->isOff();
+  (void)kydbPeek<KyDbLayerTable>(drawing.symbolTableId(SymbolTable::Layer))->getAt(name, id);
+  return kydbPeek<KyDbLayerTableRecord>(id);
 }
 
-// In the coordinates of the block. Layers are those of the outermost drawing, behind the prefix.
-std::vector<ShownLine> linesOf(const KyDbBlockTableRecord& block, const KyDbDatabase& drawing, const KyString& prefix) {
+// In the coordinates of the block. Layers are those of the outermost drawing, behind the prefix; layer "0" within a
+// reference is the one that this lies on. A reference shows on a layer that is off, but not on a frozen one.
+std::vector<ShownLine> linesOf(const KyDbBlockTableRecord& block, const KyDbDatabase& drawing, const KyString& prefix,
+                               const KyDbLayerTableRecord* ofReference = nullptr) {
   std::vector<ShownLine> lines;
   for (KyDbObjectId id : block.entityIds()) {
     const auto* entity = kydbPeek<KyDbEntity>(id);
-    if (!entity || entity->visibility() == Visibility::Invisible || isLayerOff(drawing, prefix + entity->layerName()))
-      continue;
-    if (const auto* curve = KyDbCurve::cast(entity)) {
+    if (!entity || entity->visibility() == Visibility::Invisible) continue;
+    const auto* layer =
+        ofReference && entity->layerName() == L"0" ? ofReference : layerNamed(drawing, prefix + entity->layerName());
+    if (layer && layer->isFrozen()) continue;
+    const auto* curve = KyDbCurve::cast(entity);
+    if (curve && !(layer && layer->isOff())) {
       ShownLine& line = lines.emplace_back();
       (void)curve->getStartPoint(line.start), (void)curve->getEndPoint(line.end);
     }
@@ -143,9 +148,9 @@ std::vector<ShownLine> linesOf(const KyDbBlockTableRecord& block, const KyDbData
     if (!reference) continue;
     const auto* inner = kydbPeek<KyDbBlockTableRecord>(reference->block());
     const KyDbDatabase* external = inner->xrefDatabase();
-    for (ShownLine line :
-         external ? linesOf(*kydbPeek<KyDbBlockTableRecord>(external->modelSpaceId()), drawing, inner->name() + L"|")
-                  : linesOf(*inner, drawing, prefix)) {
+    for (ShownLine line : external ? linesOf(*kydbPeek<KyDbBlockTableRecord>(external->modelSpaceId()), drawing,
+                                             inner->name() + L"|", layer)
+                                   : linesOf(*inner, drawing, prefix, layer)) {
       line.start.transformBy(reference->blockTransform());
       line.end.transformBy(reference->blockTransform());
       if (clipShows(*reference, line.start + (line.end - line.start) / 2)) lines.push_back(line);

@@ -19,6 +19,12 @@
 
 namespace {
 
+KyDbObjectId layerOf(const KyDbEntity& entity, const MsNestedAttachment& place) {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  const bool takesThatOfBlock = !place.layerOfBlock.isNull() && drawing && entity.layer() == drawing->layerZeroId();
+  return takesThatOfBlock ? place.layerOfBlock : entity.layer();
+}
+
 // Blocks that each place the next twice double what they show at every step.
 constexpr std::size_t kMostPlacesSearched = 100'000;
 
@@ -43,6 +49,9 @@ class Collector {
       if (Status status = readReferenceClip(reference, place.clipPolygon, place.isMask); failed(status)) return status;
       for (KyGePoint3d& point : place.clipPolygon) point.transformBy(place.transform);
     }
+    place.layerOfBlock = layerOf(reference, place);
+    const KyDbOpened<KyDbLayerTableRecord> layer(place.layerOfBlock, OpenMode::Read);
+    place.isHidden |= reference.visibility() == Visibility::Invisible || (layer && layer->isFrozen());
     const KyDbObjectId blockId = reference.block();
     if (std::find(m_inside.begin(), m_inside.end(), blockId) != m_inside.end()) return Status::Ok;
     MsNesting nesting;
@@ -173,7 +182,7 @@ class Collector {
 Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                 MsAttachmentBlocks& known, MsNestedAttachments& attachments) {
   return Collector(known, attachments)
-      .collect(reference, {.id = {}, .place = {}, .transform = transform, .clipPolygon = {}});
+      .collect(reference, {.id = {}, .place = {}, .transform = transform, .clipPolygon = {}, .layerOfBlock = {}});
 }
 
 std::vector<std::unique_ptr<KyDbBlockReference>> furtherPlacesOfReference(const KyDbEntity& entity) {
@@ -244,6 +253,8 @@ void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmen
     const KyDbEntity* source = item.place ? item.place.get() : object.get();
     const std::unique_ptr<KyDbEntity> copy = source ? looseCopy(*source) : nullptr;
     if (copy && succeeded(placeAttachment(*copy, item))) {
+      (void)copy->setLayer(layerOf(*source, item));  // one that the drawing has
+      if (item.isHidden) (void)copy->setVisibility(Visibility::Invisible);
       visit(*copy, item);
     } else if (source) {
       recordLoss(MsLoss::ShearedAttachment, *source);

@@ -17,6 +17,8 @@ struct MsNestedAttachment {
   KyGeMatrix3d transform;                   // from the block that holds it to the world
   std::vector<KyGePoint3d> clipPolygon;     // of the outermost clipped reference around it: world points, closed
   bool isMask = false;                      // that clip is inverted
+  KyDbObjectId layerOfBlock;                // where layer "0" of the block that holds it shows
+  bool isHidden = false;                    // by a reference around it
 
   bool isClipped() const { return !clipPolygon.empty(); }
 };

@@ -131,3 +131,9 @@ Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& so
   source.isFlat = !settings->is3D();
   return Status::Ok;
 }
+
+bool showsUnderlay(const KyDbDgnReference& underlay) {
+  const KyDbOpened<KyDbLayerTableRecord> layer(underlay.layer(), OpenMode::Read);
+  return underlay.isOn() && underlay.visibility() == Visibility::Visible &&
+         !(layer && (layer->isOff() || layer->isFrozen()));
+}

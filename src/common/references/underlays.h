@@ -42,3 +42,4 @@ struct MsUnderlaySource {
 };
 // A file that is missing is reported, and keeps its path. An underlay without a size gets none, and is left out.
 [[nodiscard]] Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& source);
+bool showsUnderlay(const KyDbDgnReference& underlay);  // on, visible, and on a layer that shows

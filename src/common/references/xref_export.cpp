@@ -86,6 +86,13 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
 
 }  // namespace
 
+bool showsReference(const KyDbBlockReference& reference) {
+  const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
+  const KyDbOpened<KyDbLayerTableRecord> layer(reference.layer(), OpenMode::Read);
+  return reference.visibility() == Visibility::Visible && !(block && block->isUnloaded()) &&
+         !(layer && layer->isFrozen());
+}
+
 bool findExportedReference(const KyString& drawingPath, MsExportedReference& exported) {
   exported = {.drawingPath = drawingPath, .path = {}, .modelName = modelLayoutName(), .units = unitsOfMaster()};
   if (findRunningExport(drawingPath, exported)) return true;

@@ -20,5 +20,7 @@ struct MsExportedReference {
 // Not handled: the options do not ask for it, it has no size, or the drawing cannot be read; the host is told.
 [[nodiscard]] Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDgnExportOptions& options,
                                                bool& handled, MsExportedReference& exported);
+// Not one that is unloaded, invisible or on a frozen layer. A layer that is off hides only what lies on its layer "0".
+bool showsReference(const KyDbBlockReference& reference);
 // What the running export has made of a drawing so far. False: nothing.
 bool findExportedReference(const KyString& drawingPath, MsExportedReference& exported);

@@ -34,7 +34,7 @@ std::vector<std::uint32_t> MsV7LineStyleUse::numbers() const {
 
 void MsV7LevelDisplay::add(std::uint32_t level, const KyDbLayerTableRecord& layer, bool isFrozenHere) {
   if (!isFrozenHere && !layer.isOff() && !layer.isFrozen())
-    show(level);
+    m_shown.insert(level);
   else
     m_hidden[level].push_back(layer.name());
 }

@@ -44,7 +44,6 @@ class MsV7LineStyleUse {
 class MsV7LevelDisplay {
  public:
   void add(std::uint32_t level, const KyDbLayerTableRecord& layer, bool isFrozenHere = false);  // in one viewport
-  void show(std::uint32_t level) { m_shown.insert(level); }
   bool isHidden(std::uint32_t level) const { return m_hidden.contains(level) && !m_shown.contains(level); }
   bool isShown(std::uint32_t level) const { return m_shown.contains(level); }
   void recordShownLayers() const;  // the hidden ones that show all the same

@@ -67,7 +67,8 @@ class MsV7Reference final : public MsV7GrElement {
   void setDisplay(bool isDisplayed, bool isFlat);
   void place(const KyGeMatrix3d& transform, const KyGePoint3d& anchor, const MsReferenceUnits& attached,
              const KyGeMatrix3d& attachedPlacement);
-  void takeHiddenLevels(const KyString& drawingPath, const KyString& blockName, const KyDbObjectIdArray& frozen = {});
+  void takeHiddenLevels(const KyString& drawingPath, const KyString& blockName, KyDbObjectId ownLayer,
+                        const KyDbObjectIdArray& frozenHere = {});
   [[nodiscard]] Status takeClipOf(const KyDbEntity& reference);
   [[nodiscard]] Status setClipFromViewport(const KyDbViewport& viewport);
 

@@ -83,9 +83,9 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   handled = takeNames(exported.path, block->name(), file);
   if (!handled) return Status::Ok;
   if (MsTransContext::current() != MsTransContext::root()) recordLoss(MsLoss::HiddenNestedReference, block->name());
-  setDisplay(!block->isUnloaded() && reference.visibility() == Visibility::Visible, exported.isFlat);
+  setDisplay(showsReference(reference), exported.isFlat);
   const bool isMissing = exported.drawingPath.isEmpty();
-  if (!isMissing) takeHiddenLevels(exported.drawingPath, block->name());
+  if (!isMissing) takeHiddenLevels(exported.drawingPath, block->name(), reference.layer());
   const KyGeMatrix3d placement = isMissing ? KyGeMatrix3d() : placementOf(exported);
   place(reference.blockTransform(), KyGePoint3d().transformBy(placement.inverse()), exported.units, placement);
   return takeClipOf(reference);
@@ -97,7 +97,7 @@ Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Data
   handled = !source.path.isEmpty() && takeNames(source.path, source.itemName, file);
   if (!handled) return Status::Ok;
   if (MsTransContext::current() != MsTransContext::root()) recordLoss(MsLoss::HiddenNestedReference, source.path);
-  setDisplay(underlay.isOn() && source.isLoaded, source.isFlat);
+  setDisplay(showsUnderlay(underlay) && source.isLoaded, source.isFlat);
   place(underlay.transform(), {}, source.units, {});
   return takeClipOf(underlay);
 }
@@ -116,7 +116,7 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
   if (viewport.isFrontClipOn() || viewport.isBackClipOn()) recordLoss(MsLoss::ClipDepth);
   KyDbObjectIdArray frozen;
   if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
-  takeHiddenLevels(model.drawingPath, {}, frozen);
+  takeHiddenLevels(model.drawingPath, {}, {}, frozen);
   if (std::optional<KyString> shown = findReferenceOfModelSpace(*currentDwgDatabase())) {
     recordLoss(MsLoss::HiddenNestedReference, *shown);
   }
@@ -177,15 +177,16 @@ void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anch
 }
 
 // The layers that are off or frozen, in one viewport too, among those of an external reference or, without a name, the
-// drawing's own.
-void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString& blockName,
+// drawing's own. What lies on layer "0" of an external reference shows and hides with the layer of the reference.
+void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString& blockName, KyDbObjectId ownLayer,
                                      const KyDbObjectIdArray& frozenHere) {
   const MsSymbolNumbers* numbers = findDrawingSymbolNumbers(drawingPath);
   if (!numbers) return;
   const std::unordered_set<KyDbObjectId> frozen(frozenHere.begin(), frozenHere.end());
   MsV7LevelDisplay display;
-  const auto ofLayerZero = numbers->levelCodes.find(L"0");  // which a reference cannot hide
-  if (!blockName.isEmpty() && ofLayerZero != numbers->levelCodes.end()) display.show(ofLayerZero->second);
+  const KyDbOpened<KyDbLayerTableRecord> own(ownLayer, OpenMode::Read);
+  const auto ofLayerZero = numbers->levelCodes.find(L"0");
+  if (own && ofLayerZero != numbers->levelCodes.end()) display.add(ofLayerZero->second, *own);
   const auto take = [&](const KyDbLayerTableRecord& layer) {
     KyString reference, name = layer.name();
     if (!blockName.isEmpty() && !(splitDependentName(layer.name(), reference, name) && reference == blockName))

@@ -21,11 +21,6 @@
 
 namespace {
 
-bool isOnFrozenLayer(const KyDbEntity& entity) {
-  const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
-  return layer && layer->isFrozen();
-}
-
 // A design shows an overlaid drawing without the references that this one has itself.
 Status recordHiddenReferences(const KyDbBlockTableRecord& overlaid) {
   const KyDbDatabase* drawing = overlaid.xrefDatabase();
@@ -74,8 +69,7 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
     m_nestDepth = 0;
     if (Status status = recordHiddenReferences(*block); failed(status)) return status;
   }
-  m_flags.displayed =
-      !block->isUnloaded() && reference.visibility() == Visibility::Visible && !isOnFrozenLayer(reference);
+  m_flags.displayed = showsReference(reference);
   m_flags.clipFrameShown = currentDwgDatabase()->xclipFrame() != 0;
   if (exported.drawingPath.isEmpty()) {  // the missing drawing itself is attached, and an import counts it anew
     exported.units.globalOrigin = {};

@@ -18,7 +18,7 @@ Status MsUnderlay::fromDwgEntity(const KyDbObject* object, bool& handled) {
   m_attachment.setModelName(source.modelName);
   if (source.nestDepth >= 0) m_attachment.setNestDepth(static_cast<std::uint16_t>(std::min(source.nestDepth, 0xFFFF)));
   MsReferenceFlags flags = m_attachment.getFlags();
-  flags.displayed = underlay->isOn();
+  flags.displayed = showsUnderlay(*underlay);
   flags.clipFrameShown = underlay->showsClipFrame();
   m_attachment.setFlags(flags);
   handled = true;
