@@ -62,6 +62,7 @@ class MsV7TextNode : public MsV7GrElement {
   KyGePoint3d getParagraphOrigin() const;
   std::vector<Line> getLines() const;
   static double fitLineStep(const std::vector<Line>& lines, double step, double slack);
+  static std::optional<double> findAnchor(const std::vector<Line>& lines, double column, double usual, double slack);
   std::optional<Layout> findLayout() const;  // none when a paragraph text could not show the lines where they are
   [[nodiscard]] Status toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities);
   [[nodiscard]] Status toDwgMText(const Layout& layout, std::vector<std::unique_ptr<KyDbEntity>>& entities);

@@ -19,6 +19,7 @@ constexpr double kMost = 100.0;  // lines and blanks in one place: a damaged tex
 constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines and of letters: the drawing's limits
 constexpr double kFactorOfStep = 0.6;                       // the drawing's factor for a step of one letter height
 constexpr double kRounding = 1e-3;                          // of sizes, in parts of the height
+constexpr double kNarrowestFont = 0.4, kWidestFont = 1.6;   // in parts of the size of its letters
 
 // From one letter to the next. Some programs widen the spacing with the letters and some don't: the longer way counts,
 // so that no word is taken for two.
@@ -38,9 +39,14 @@ bool haveSameLetters(const MsV7Text& a, const MsV7Text& b) {
          std::abs(slant(a) - slant(b)) <= kRounding;
 }
 
+double countedWidthOf(const MsV7Text& text) {
+  return std::abs(letterAdvance(text)) * static_cast<double>(text.getText().length());
+}
+
 // As the program has measured it that wrote the text, whose letters can be narrower or wider than their size tells.
-double shownWidthOf(const MsV7Text& text) {
-  const double counted = std::abs(letterAdvance(text)) * static_cast<double>(text.getText().length());
+// Many programs write a range that is empty or far too large.
+double measuredWidthOf(const MsV7Text& text) {
+  const double counted = countedWidthOf(text);
   if (text.getAttributes().spacing() != 0.0) return counted;  // which some programs forget
   const KyGeVector3d size = text.getRangeHigh() - text.getRangeLow();
   const KyGeVector3d along = text.getPlace().toDesign(KyGeVector3d::kUnitX);
@@ -50,7 +56,7 @@ double shownWidthOf(const MsV7Text& text) {
   double width = (size.x - height * std::abs(up.x)) / x;
   if (y > x && y >= z) width = (size.y - height * std::abs(up.y)) / y;
   if (z > x && z > y) width = (size.z - height * std::abs(up.z)) / z;
-  return width > 0.0 ? width : counted;  // some programs leave the range empty
+  return width > kNarrowestFont * counted && width < kWidestFont * counted ? width : counted;
 }
 
 KyString spacingCode(const MsV7TextAttributes& look, double height) {
@@ -109,6 +115,7 @@ KyGeVector3d MsV7TextNode::getStart(const MsV7Text& line) const {
 struct MsV7TextNode::Line {
   double y;
   double start, end;
+  double measuredEnd;  // in the font of the program that wrote it
 };
 
 std::vector<MsV7TextNode::Line> MsV7TextNode::getLines() const {
@@ -116,9 +123,10 @@ std::vector<MsV7TextNode::Line> MsV7TextNode::getLines() const {
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const KyGeVector3d start = getStart(*text(i));
     const bool isNew = lines.empty() || std::abs(start.y - lines.back().y) > 0.5 * std::abs(text(i)->getHeight());
-    if (isNew) lines.push_back({start.y, start.x, start.x});
+    if (isNew) lines.push_back({start.y, start.x, start.x, start.x});
     lines.back().start = std::min(lines.back().start, start.x);
-    lines.back().end = std::max(lines.back().end, start.x + shownWidthOf(*text(i)));
+    lines.back().end = std::max(lines.back().end, start.x + countedWidthOf(*text(i)));
+    lines.back().measuredEnd = std::max(lines.back().measuredEnd, start.x + measuredWidthOf(*text(i)));
   }
   return lines;
 }
@@ -136,6 +144,22 @@ double MsV7TextNode::fitLineStep(const std::vector<Line>& lines, double step, do
     if (std::abs(lines.front().y - fitted * steps[i] - lines[i].y) > slack) return 0.0;
   }
   return fitted;
+}
+
+// What all lines are centred on or end at: the usual place, or else that of the first line. None when they disagree.
+std::optional<double> MsV7TextNode::findAnchor(const std::vector<Line>& lines, double column, double usual,
+                                               double slack) {
+  const auto anchorOf = [&](const Line& line, double Line::*end) {
+    return line.start + column * (line.*end - line.start);
+  };
+  for (const bool isUsual : {true, false}) {
+    for (double Line::*end : {&Line::end, &Line::measuredEnd}) {
+      const double place = isUsual ? usual : anchorOf(lines.front(), end);
+      const auto leadsThere = [&](const Line& line) { return std::abs(anchorOf(line, end) - place) <= slack; };
+      if (std::ranges::all_of(lines, leadsThere)) return place;
+    }
+  }
+  return std::nullopt;
 }
 
 // The lines tell where they stand, whatever the node says: other programs move the one without the other.
@@ -164,15 +188,12 @@ std::optional<MsV7TextNode::Layout> MsV7TextNode::findLayout() const {
   KyGeVector3d shift{0.0, getParagraphHang(attachment, lines.front().y, lines.back().y, height) - hung.y, 0.0};
   if (std::abs(shift.y) <= kRounding * height + kUors) shift.y = 0.0;
   const double column = 0.5 * getColumn();
-  const auto anchor = [&](const Line& line) { return line.start + column * (line.end - line.start); };
-  const auto leads = [&](double x) {  // to every line
-    return std::ranges::all_of(lines, [&](const Line& line) { return std::abs(anchor(line) - x) <= slackAlong; });
-  };
   if (column == 0.0) {
     shift.x = std::ranges::min(lines, {}, &Line::start).start - hung.x;
-  } else if (!leads(hung.x)) {
-    shift.x = anchor(lines.front()) - hung.x;
-    if (!leads(anchor(lines.front()))) return std::nullopt;
+  } else {
+    const std::optional<double> anchor = findAnchor(lines, column, hung.x, slackAlong);
+    if (!anchor) return std::nullopt;
+    shift.x = *anchor - hung.x;
   }
   layout.origin = layout.origin + m_place.toDesign(mirrored(shift));
   return layout;

@@ -23,6 +23,7 @@ struct Line {
   double x = 0, y = 0;
   double height = 6000;
   double length = 6000;
+  double measured = 0;  // how wide its range is; 0 leaves it empty
 };
 
 Words multiplier(double size) { return integer(std::llround(size * kUnit)); }
@@ -47,7 +48,9 @@ Words textNode(const std::vector<Line>& lines, bool is3D = false, double spacing
                              place(line.x, line.y, is3D),
                              {static_cast<std::uint16_t>(line.text.size())},
                              v7words::ansi(line.text, line.text.size())});
-    node = join({node, v7words::component(v7words::element(17, {.level = 2}, body))});
+    v7words::Header header{.level = 2};
+    if (line.measured > 0) header.low = {line.x, line.y, 0}, header.high = {line.x + line.measured, line.y + 6000, 0};
+    node = join({node, v7words::component(v7words::element(17, header, body))});
   }
   node[18] = static_cast<std::uint16_t>(node.size() - 19);
   return node;
@@ -186,13 +189,21 @@ TEST_F(V7TextNodes, LinesStandWhereTheDesignHasThemWhateverTheNodeSays) {
     int justification;
     std::size_t entities;
   };
-  const Case cases[] = {{"narrow spacing", {{"A", 0, -6000}, {"B", 0, -16000}, {"C", 0, -46000}}, 1000, 0, 1},
-                        {"moved away", {{"A", 9000, 7000}, {"B", 12500, -3000}}, 4000, 0, 1},
-                        {"one line of two", {{"HALL", -12000, 2000}}, 4000, 7, 1},
-                        {"centred elsewhere", {{"HALL", 6000, 5000}, {"AB", 12000, -5000}}, 4000, 7, 1},
-                        {"not centred", {{"HALL", -12000, 5000}, {"AB", -12000, -5000}}, 4000, 7, 2},
-                        {"uneven", {{"A", 0, -6000}, {"B", 0, -16000}, {"C", 0, -31000}}, 4000, 0, 3},
-                        {"upwards", {{"A", 0, -6000}, {"B", 0, 4000}}, 4000, 0, 2}};
+  const Case cases[] = {
+      {"narrow spacing", {{"A", 0, -6000}, {"B", 0, -16000}, {"C", 0, -46000}}, 1000, 0, 1},
+      {"moved away", {{"A", 9000, 7000}, {"B", 12500, -3000}}, 4000, 0, 1},
+      {"one line of two", {{"HALL", -12000, 2000}}, 4000, 7, 1},
+      {"too large a range", {{.text = "HALL", .x = -12000, .y = 2000, .measured = 72000}}, 4000, 7, 1},
+      {"the plane as range",
+       {{.text = "HALL", .x = -12000, .y = 5000, .measured = 2e9},
+        {.text = "AB", .x = -12000, .y = -5000, .measured = 2e9}},
+       4000,
+       7,
+       2},
+      {"centred elsewhere", {{"HALL", 6000, 5000}, {"AB", 12000, -5000}}, 4000, 7, 1},
+      {"not centred", {{"HALL", -12000, 5000}, {"AB", -12000, -5000}}, 4000, 7, 2},
+      {"uneven", {{"A", 0, -6000}, {"B", 0, -16000}, {"C", 0, -31000}}, 4000, 0, 3},
+      {"upwards", {{"A", 0, -6000}, {"B", 0, 4000}}, 4000, 0, 2}};
   MsDgnImportOptions apart;
   apart.explodeTextNode = 1;
   for (const Case& c : cases) {
@@ -210,6 +221,14 @@ TEST_F(V7TextNodes, LinesStandWhereTheDesignHasThemWhateverTheNodeSays) {
       }
     }
   }
+}
+
+TEST_F(V7TextNodes, LinesCentredInANarrowFontStayCentred) {
+  const Words node = textNode({{.text = "HALL", .x = -8000, .y = 5000, .measured = 16000},
+                               {.text = "AB", .x = -4000, .y = -5000, .measured = 8000}},
+                              false, 4000, 7);
+  ASSERT_EQ(import(V7Design().add(node), drawing), Status::Ok);
+  EXPECT_NEAR(onlyOf<KyDbMText>(entities()).location().x, 0.0, 1e-9);
 }
 
 TEST_F(V7TextNodes, SpacedWordsStayWhole) {
