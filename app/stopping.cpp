@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "platform/host/runtime/services.h"
+#include "platform/system/folders.h"
 #include "platform/system/system.h"
 
 namespace {
@@ -28,6 +29,7 @@ void stop(int signal) {
 }  // namespace
 
 void stopInOrder() {
+  (void)moduleFolder();  // makes the state that the handler writes to, which must not allocate
   struct sigaction action {};
   action.sa_handler = stop;
   action.sa_flags = SA_RESTART;

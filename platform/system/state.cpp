@@ -6,8 +6,9 @@
 
 namespace {
 
+// Never destroyed: a signal can still come while the process ends.
 std::unique_ptr<SystemState>& statePointer() {
-  static auto state = std::make_unique<SystemState>();
+  static auto& state = *new std::unique_ptr<SystemState>(std::make_unique<SystemState>());
   return state;
 }
 

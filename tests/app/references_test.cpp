@@ -581,22 +581,27 @@ TEST_P(V8References, NamesOfModelsStayInTheFolderAndApart) {
   EXPECT_NE(run("import plan.dgn plan.dwg").find("plan-A_B.dwg exists and was kept"), std::string::npos);
 }
 
-TEST_P(V8References, ModelsOfOneFileAreUnderlaysOfTheirOwn) {
+TEST_P(V8References, EachModelOfEachFileIsAnUnderlayOfItsOwn) {
   V8Design site, plan;
   site.addModel(L"Detail");
   site.save(path(L"site.dgn"));
   for (const wchar_t* model : {L"Default", L"Detail"}) {
     attach(plan, L"site.dgn", model).displayed = model == KyString(L"Detail");
   }
+  V8Design().save(path(L"barn.dgn"));
+  attach(plan, L"barn.dgn", L"Default").displayed = false;
   plan.save(path(L"plan.dgn"));
   EXPECT_EQ(run("import plan.dgn plan.dwg --references underlay"), "");
   open(L"plan.dwg");
   std::vector<KyString> models;
+  std::set<KyDbObjectId> definitions;
   for (const auto* underlay : all<KyDbDgnReference>()) {
+    definitions.insert(underlay->definition());
     models.push_back(kydbPeek<KyDbDgnDefinition>(underlay->definition())->itemName());
     EXPECT_EQ(underlay->isOn(), models.back() == L"Detail");
   }
-  EXPECT_EQ(models, (std::vector<KyString>{L"Default", L"Detail"}));
+  EXPECT_EQ(models, (std::vector<KyString>{L"Default", L"Detail", L"Default"}));
+  EXPECT_EQ(definitions.size(), models.size());
 }
 
 TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {

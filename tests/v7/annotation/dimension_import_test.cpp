@@ -98,6 +98,7 @@ TEST_F(V7Dimensions, ChainsAndStacksMakeOneDimensionForEachPoint) {
   for (bool is3D : {false, true}) {
     for (bool isStacked : {false, true}) {
       Dimension written{.kind = 4, .points = points, .is3D = is3D, .look = 0x0022};
+      written.sizes[0] = isStacked ? -kMetre / 4 : kMetre / 4;  // below 0 the length of the extension lines, else a gap
       written.sizes[7] = kMetre / 2;
       if (isStacked) written.terminators |= 0x8000;
       const auto& first = convert<KyDbRotatedDimension>(written);
@@ -110,6 +111,8 @@ TEST_F(V7Dimensions, ChainsAndStacksMakeOneDimensionForEachPoint) {
         EXPECT_EQ(dimension->dimse1(), isNear(dimension->firstExtensionPoint(), {0, 0, 0}));
         EXPECT_EQ(dimension->dimse2(), isNear(dimension->secondExtensionPoint(), {0, 0, 0}));
         EXPECT_LT(dimension->dimgap(), 0);  // a frame around the text
+        EXPECT_EQ(dimension->dimfxlenOn(), isStacked);
+        EXPECT_NEAR(isStacked ? dimension->dimfxlen() : dimension->dimexo(), 0.25, 1e-6);
       }
       // A free text begins where the dimension line does, and stands above it.
       EXPECT_TRUE(second.hasOwnTextPosition());

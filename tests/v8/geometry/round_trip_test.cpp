@@ -266,11 +266,11 @@ TEST_F(V8Curves, WallsStandOnTheSameSideWhicheverWayTheyRun) {
       EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), normal * 3));
     }
     auto pipe = std::make_unique<KyDbCircle>(KyGePoint3d{1, 2, 0}, normal, 0.5);
-    pipe->setThickness(3);
+    pipe->setThickness(-3);
     Drawing source;
     source.add(std::move(pipe));
     const auto& returned = onlyOf<KyDbCircle>(comeBack(Dimension::In3D, source));
-    EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), normal * 3));
+    EXPECT_TRUE(isNear(returned.normal() * returned.thickness(), normal * -3));
   }
 }
 

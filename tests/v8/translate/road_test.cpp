@@ -170,6 +170,7 @@ TEST_F(V8Road, SettingsComeBack) {
   MsDgnFileHeader header;
   ASSERT_EQ(header.readFromFile(V8Design::open(target()).file()), Status::Ok);
   EXPECT_EQ(header.getActiveWeight(), 4u);  // the drawing takes it from the view
+  EXPECT_EQ(header.getActiveLevel(), 1u);   // "Work"
 }
 
 TEST_F(V8Road, DashesThatFollowTheAnnotationScaleStillDoSo) {

@@ -105,6 +105,7 @@ TEST(Dimension, WritesItsValueByTheSettings) {
       {0.001, [](KyDbDimension&) {}, L"", L"0.00"},
       {12.5, [](KyDbDimension&) {}, L".", L""},
       {12.5, [](KyDbDimension& d) { d.setDimpost(L"%%c<> H7\\X"); }, L"<>", L"%%c12.50 H7\\P"},
+      {12.5, [](KyDbDimension& d) { d.setDimpost(L" mm"); }, L"", L"12.50 mm"},
       {12.5, [](KyDbDimension& d) { d.setDimlfac(2.0), d.setDimdec(0); }, L"", L"25"},
       {12.5, [](KyDbDimension& d) { d.setDimlunit(1); }, L"", L"1.25E+01"},
       {41.5, [](KyDbDimension& d) { d.setDimlunit(3); }, L"", L"3'-5.50\""},
@@ -169,7 +170,8 @@ TEST(Dimension, ItsBlockHoldsWhatItShows) {
 TEST(Dimension, ExtensionLinesOfFixedLengthReachNoFurtherDown) {
   const std::unique_ptr<KyDbRotatedDimension> dimension = tenLong();
   dimension->setDimfxlenOn(true);
-  dimension->setDimfxlen(2.0);
+  dimension->setDimfxlen(0.5);
+  dimension->setDimscale(4.0);
   std::vector<std::unique_ptr<KyDbObject>> parts;
   ASSERT_EQ(dimension->explode(parts), Status::Ok);
   int extensions = 0;

@@ -134,6 +134,7 @@ TEST(MText, BoundingPointsAndTransformationsAgree) {
   KyDbMText text = paragraph(L"A C\\PD", 4.0);
   text.setLocation({5.0, 6.0, 0.0});
   text.setRotation(0.5 * kPi);
+  text.setHeight(7.0);
   KyArray<KyGePoint3d> corners;
   ASSERT_EQ(text.getBoundingPoints(corners), Status::Ok);
   double height = 1.0 + 5.0 / 3.0;
@@ -149,6 +150,7 @@ TEST(MText, BoundingPointsAndTransformationsAgree) {
   KyArray<KyGePoint3d> moved;
   (void)text.getBoundingPoints(moved);
   for (int i = 0; i < 4; ++i) EXPECT_TRUE(isNear(moved[i], corners[i].transformBy(matrix))) << i;
+  EXPECT_NEAR(text.height(), 21.0, 1e-12);
 }
 
 TEST(MText, ExplodesIntoLinesOfText) {
