@@ -67,6 +67,7 @@ KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool master
   double uors = reach * uorsPerHostUnit(settings, hostUnitFactor(database, settings, masterUnits), masterUnits);
   if (!std::isfinite(uors) || !(uors > 0.0)) return {};
 
+  const bool fits = uors >= 1.0 && uors <= kDesignPlane;
   double scale = 1.0;
   for (; uors > kDesignPlane; uors /= 10.0) scale /= 10.0;
   const auto isTooCoarse = [&] { return shownScale > kMostEnlarged * scale && uors < kDesignPlane / 100.0; };
@@ -75,7 +76,7 @@ KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool master
   KyGeMatrix3d placement = KyGeMatrix3d::scaling(scale);
   const KyGeVector3d diagonal = high - low;
   const KyGePoint3d centre = low + diagonal / 2.0;
-  if (centre.toVector().length() > 10.0 * diagonal.length()) {
+  if (!fits && centre.toVector().length() > 10.0 * diagonal.length()) {
     placement.setTranslationPart(-centre.toVector() * scale);
   }
   return placement;

@@ -90,7 +90,8 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
   if (block.isNull() || !definition->nesting().place()) return Status::Ok;
 
   auto reference = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(origin), block);
-  const KyGeMatrix3d transform = getDwgTransform(origin) * KyGeMatrix3d::scaling(definition->getEnlargement());
+  KyGeMatrix3d transform = getDwgTransform(origin) * KyGeMatrix3d::scaling(definition->getEnlargement());
+  if (!is3D()) transform(2, 2) = std::hypot(transform(0, 0), transform(1, 0));  // a flat design has no scale along Z
   Status status = reference->setBlockTransform(transform);
   if (status == Status::InvalidInput) {
     const auto add = [&] { return definition->addEmptyBlock(blockTable, *file); };

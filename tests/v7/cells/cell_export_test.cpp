@@ -143,7 +143,9 @@ TEST_F(V7CellExport, BlocksInUnitSizeKeepTheirInnerPlacesAndTheirSize) {
   ASSERT_EQ(import(V7Design::read(target()).likeOtherPrograms(), foreign), Status::Ok);
   expectSamePicture(4, foreign, 3e-4);  // three units
   for (std::size_t i = 0; const KyDbEntity* placed : entitiesOf(imported.database.modelSpaceId())) {
-    EXPECT_NEAR(static_cast<const KyDbBlockReference&>(*placed).scaleFactors().x, i++ ? 250 : 20, 1e-6);
+    const KyGeScale3d& scale = static_cast<const KyDbBlockReference&>(*placed).scaleFactors();
+    EXPECT_NEAR(scale.x, i++ ? 250 : 20, 1e-6);
+    EXPECT_NEAR(scale.z, scale.x, 1e-6);
   }
 }
 
