@@ -19,6 +19,7 @@ constexpr double kMost = 100.0;  // lines and blanks in one place: a damaged tex
 constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines and of letters: the drawing's limits
 constexpr double kFactorOfStep = 0.6;                       // the drawing's factor for a step of one letter height
 constexpr double kRounding = 1e-3;                          // of sizes, in parts of the height
+constexpr double kUors = 2.0;                               // how far rounding moves one text from another
 constexpr double kNarrowestFont = 0.4, kWidestFont = 1.6;   // in parts of the size of its letters
 
 // From one letter to the next. Some programs widen the spacing with the letters and some don't: the longer way counts,
@@ -143,7 +144,7 @@ double MsV7TextNode::fitLineStep(const std::vector<Line>& lines, double step, do
   for (std::size_t i = 1; i < lines.size(); ++i) {
     if (std::abs(lines.front().y - fitted * steps[i] - lines[i].y) > slack) return 0.0;
   }
-  return fitted;
+  return std::abs(fitted - step) * steps.back() <= kUors ? step : fitted;  // or it would wander from trip to trip
 }
 
 // What all lines are centred on or end at: the usual place, or else that of the first line. None when they disagree.
@@ -170,7 +171,6 @@ std::optional<MsV7TextNode::Layout> MsV7TextNode::findLayout() const {
                 .origin = getParagraphOrigin()};
   if (m_attributes.isVertical) return layout.spacing > kMostSpacing ? std::nullopt : std::optional(layout);
 
-  constexpr double kUors = 2.0;  // what rounding makes of the smallest letters
   const double slackAcross = 0.1 * height + kUors, slackAlong = 0.25 * letter + kUors;
   const std::vector<Line> lines = getLines();
   if (lines.size() > 1) {
@@ -186,7 +186,6 @@ std::optional<MsV7TextNode::Layout> MsV7TextNode::findLayout() const {
   const TextAttachment attachment = convertTextJustDgn2Attachment(m_justification);
   const KyGeVector3d hung = mirrored(m_place.toText(layout.origin - getOrigin()));
   KyGeVector3d shift{0.0, getParagraphHang(attachment, lines.front().y, lines.back().y, height) - hung.y, 0.0};
-  if (std::abs(shift.y) <= kRounding * height + kUors) shift.y = 0.0;
   const double column = 0.5 * getColumn();
   if (column == 0.0) {
     shift.x = std::ranges::min(lines, {}, &Line::start).start - hung.x;
@@ -194,6 +193,9 @@ std::optional<MsV7TextNode::Layout> MsV7TextNode::findLayout() const {
     const std::optional<double> anchor = findAnchor(lines, column, hung.x, slackAlong);
     if (!anchor) return std::nullopt;
     shift.x = *anchor - hung.x;
+  }
+  for (double KyGeVector3d::*way : {&KyGeVector3d::x, &KyGeVector3d::y}) {
+    if (std::abs(shift.*way) <= kRounding * height + kUors) shift.*way = 0.0;
   }
   layout.origin = layout.origin + m_place.toDesign(mirrored(shift));
   return layout;
@@ -280,7 +282,8 @@ KyString MsV7TextNode::getDwgContents(double lineStep) const {
     const KyString gap = i > 0 ? getDwgGap(*text(i - 1), *text(i), lineStep) : KyString();
     contents += gap;
     if (hasIndents && (i == 0 || gap.endsWith(L"\\P"))) {
-      const double wanted = std::round((getStart(*text(i)).x - left) / height / kRounding) * kRounding;
+      const double distance = getStart(*text(i)).x - left;
+      const double wanted = distance > kUors ? std::round(distance / height / kRounding) * kRounding : 0.0;
       if (wanted != indent) code(L"\\pxi", L"%g,l0;", wanted);
       indent = wanted;
     }

@@ -167,6 +167,33 @@ TEST_F(V7TextNodes, ParagraphTextsShowTheSameWhenTheyComeBack) {
   }
 }
 
+// Letters of 50 UORs, where rounding moves each line by itself.
+TEST_F(V7TextNodes, SmallTurnedLinesDoNotWanderFromTripToTrip) {
+  for (int attachment = 1; attachment <= 9; ++attachment) {
+    for (const wchar_t* text : {L"Abc\\PCde f\\PEg", L"\\pi2.3,l0;A\\PB\\PCd"}) {
+      for (double angle : {0.4, 2.0, 3.6, 5.2}) {
+        KyDbOpened<KyDbMText> added = Drawing::write<KyDbMText>(paragraph(text).objectId());
+        added->setTextHeight(0.005);
+        added->setAttachment(static_cast<TextAttachment>(attachment));
+        added->setRotation(angle + 0.01 * attachment);
+      }
+    }
+  }
+  auto last = std::make_unique<Drawing>();
+  ASSERT_EQ(takeOverTheRoad(drawing, *last), Status::Ok);
+  for (int trip = 2; trip <= 10; ++trip) {
+    auto next = std::make_unique<Drawing>();
+    ASSERT_EQ(takeOverTheRoad(*last, *next), Status::Ok);
+    last = std::move(next);
+  }
+  const auto after = entitiesOf(last->database.modelSpaceId()), before = entities();
+  ASSERT_EQ(after.size(), before.size());
+  for (std::size_t i = 0; i < after.size(); ++i) {
+    ASSERT_TRUE(KyDbMText::cast(after[i]));
+    expectSamePicture(*KyDbMText::cast(after[i]), *KyDbMText::cast(before[i]));
+  }
+}
+
 TEST_F(V7TextNodes, LinesStayWhereTheyWere) {
   for (const wchar_t* text : {L"A\\P\\pi4,l2;B\\P\tC", L"\\pi4,l0;AB\\P\\pi0;C", L"\\H0.5x;small\\Plines",
                               L"\\H2x;large\\Plines", L"\\P\\PA", L"\\pi2.3,l0;A\\PB"}) {
