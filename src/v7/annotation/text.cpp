@@ -65,7 +65,7 @@ void MsV7Text::convertSpecialCharacters(const KyString& text) {
   for (const Symbol& symbol : kSymbols) m_text.replace(symbol.dwg, symbol.dgn);
 }
 
-void MsV7Text::setTextSize(double length, double height, Mirrored mirrored) {
+void MsV7Text::setTextSize(double length, double height, Mirrored mirrored, Shrinks shrinks) {
   if (mirrored.inX && mirrored.inY) {
     m_place.turnAround();
     mirrored = {};
@@ -77,7 +77,9 @@ void MsV7Text::setTextSize(double length, double height, Mirrored mirrored) {
     const KyGeVector3d before = getAlignmentOffset();
     m_lengthMultiplier *= fit;
     m_heightMultiplier *= fit;
-    m_place.move(before - getAlignmentOffset());
+    KyGeVector3d shift = before - getAlignmentOffset();
+    if (shrinks == Shrinks::OnBaseline && !m_attributes.isVertical) shift.y = 0.0;
+    m_place.move(shift);
   }
 }
 
@@ -260,7 +262,8 @@ Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const
   const bool upsideDown = text.isMirroredInY() || style.isUpsideDown();
   setTextSize(height * text.widthFactor(), height,
               {.inX = text.isMirroredInX() || style.isBackward(),
-               .inY = upsideDown != (seen == MsV7TextPlace::Seen::FromBehind)});
+               .inY = upsideDown != (seen == MsV7TextPlace::Seen::FromBehind)},
+              Shrinks::AroundPoint);
   computeRange();
   handled = true;
   return Status::Ok;

@@ -42,8 +42,10 @@ class MsV7Text : public MsV7GrElement {
     bool inY = false;  // upside down
   };
   // With the place and the direction of the text set: it may have to turn, and vertical text moves its origin from
-  // above its letters to their side.
-  void setTextSize(double length, double height, Mirrored mirrored);
+  // above its letters to their side. Letters too large for the file shrink: a word among others stays on its baseline,
+  // a text by itself around the point that it hangs from.
+  enum class Shrinks : std::uint8_t { OnBaseline, AroundPoint };
+  void setTextSize(double length, double height, Mirrored mirrored, Shrinks shrinks = Shrinks::OnBaseline);
   void setTextSize(double length, double height) { setTextSize(length, height, {}); }
 
   KyGeVector3d getExtent() const;  // from the origin to the opposite corner, in the frame of the text

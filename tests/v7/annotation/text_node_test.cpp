@@ -367,6 +367,21 @@ TEST_F(V7TextNodes, FramesAndColumnsArriveAsTheirParts) {
   EXPECT_TRUE(KyDbCurve::cast(after[3]));
 }
 
+TEST_F(V7TextNodes, WordsTooLargeForTheFileStayOnTheirBaseline) {
+  for (int attachment = 1; attachment <= 9; ++attachment) {
+    KyDbOpened<KyDbMText> text = Drawing::write<KyDbMText>(paragraph(L"{\\H2x;Big}thin").objectId());
+    text->setTextHeight(800.0);
+    text->setAttachment(static_cast<TextAttachment>(attachment));
+  }
+  const auto after = comeBack(Dimension::In2D);
+  ASSERT_EQ(after.size(), 18u);
+  for (std::size_t i = 0; i < after.size(); i += 2) {
+    const auto &big = dynamic_cast<const KyDbText&>(*after[i]), &thin = dynamic_cast<const KyDbText&>(*after[i + 1]);
+    EXPECT_LT(big.height(), 1300.0);
+    EXPECT_NEAR(big.position().y, thin.position().y, 3e-4) << i / 2 + 1;
+  }
+}
+
 TEST_F(V7TextNodes, FractionsAreWrittenInOneLine) {
   paragraph(L"a\\S1/2;b");
   std::wstring all;

@@ -297,6 +297,7 @@ TEST_F(V7Texts, TooLargeForTheFileTheyShrinkAroundTheirPointAndAreTold) {
   auto text = std::make_unique<KyDbText>(KyGePoint3d(), L"HALL", KyDbObjectId(), 5000.0);
   (void)text->setWidthFactor(0.5);
   text->setHorizontalMode(TextHorizontalMode::Right);
+  text->setVerticalMode(TextVerticalMode::Top);
   text->setAlignmentPoint({30000, 10, 0});
   drawing.add(std::move(text));
   for (Dimension dimension : kBoth) {
