@@ -104,12 +104,7 @@ TEST_P(Hidden, EachViewportAndThePaperFreezeTheirOwnLayers) {
                      notes = addLayer(main, L"Notes");
   addLine(main, walls, {0, 0, 0});
   addLine(main, chairs, {0, 1, 0});
-  KyDbObjectId paper;
-  ASSERT_EQ(kydbPeek<KyDbBlockTable>(main.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
-            Status::Ok);
-  const KyDbObjectId layout = kydbPeek<KyDbBlockTableRecord>(paper)->layout();
-  ASSERT_EQ(Drawing::write<KyDbLayout>(layout)->initialize(), Status::Ok);
-  ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 60, 40), Status::Ok);
+  KyDbObjectId paper = layOutPaper(main, 60, 40);
   freeze(kydbPeek<KyDbBlockTableRecord>(paper)->entityIds().at(0), notes);
   for (const double x : {10, 40}) {
     auto viewport = std::make_unique<KyDbViewport>();

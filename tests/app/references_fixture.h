@@ -36,6 +36,17 @@ inline void clip(KyDbObjectId reference, const std::vector<KyGePoint2d>& ring, b
   const KyDbOpened<KyDbSpatialFilter> closes(filter.release());
 }
 
+// The first layout gets this size. -> the block of its paper
+inline KyDbObjectId layOutPaper(Drawing& drawing, double width, double height) {
+  KyDbObjectId paper;
+  const KyDbObjectId blocks = drawing.database.symbolTableId(SymbolTable::Block);
+  EXPECT_EQ(kydbPeek<KyDbBlockTable>(blocks)->getAt(L"*Paper_Space", paper), Status::Ok);
+  const auto layout = Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout());
+  EXPECT_EQ(layout->initialize(), Status::Ok);
+  EXPECT_EQ(kydbSetPaperSize(layout.get(), width, height), Status::Ok);
+  return paper;
+}
+
 inline KyDbObjectId addUnderlay(Drawing& drawing, const KyString& file) {
   KyDbOpened<KyDbDictionary> named(drawing.database.namedObjectsId(), OpenMode::Write);
   const KyString key = KyDbUnderlayDefinition::dictionaryKey(KyDbDgnDefinition::desc());

@@ -511,12 +511,7 @@ TEST_P(References, ViewportsShowWhatTheyShowed) {
     Drawing main;
     main.add(std::make_unique<KyDbLine>(KyGePoint3d{100, 50, 0}, KyGePoint3d{104, 50, 0}));
     main.add(std::make_unique<KyDbLine>(KyGePoint3d{200, 50, 0}, KyGePoint3d{204, 50, 0}));
-    KyDbObjectId paper;
-    ASSERT_EQ(kydbPeek<KyDbBlockTable>(main.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
-              Status::Ok);
-    const KyDbObjectId layout = kydbPeek<KyDbBlockTableRecord>(paper)->layout();
-    ASSERT_EQ(Drawing::write<KyDbLayout>(layout)->initialize(), Status::Ok);
-    ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 60, 40), Status::Ok);
+    KyDbObjectId paper = layOutPaper(main, 60, 40);
     auto viewport = std::make_unique<KyDbViewport>();
     viewport->setCenterPoint({30, 20, 0}), viewport->setWidth(12), viewport->setHeight(8);
     viewport->setViewTarget({100, 50, 0}), viewport->setViewCenter({0, 2});

@@ -166,12 +166,7 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
   }
 
   void addLayout(Plan& site) const {
-    KyDbObjectId paper;
-    ASSERT_EQ(kydbPeek<KyDbBlockTable>(site.database.symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
-              Status::Ok);
-    const KyDbObjectId layout = kydbPeek<KyDbBlockTableRecord>(paper)->layout();
-    ASSERT_EQ(Drawing::write<KyDbLayout>(layout)->initialize(), Status::Ok);
-    ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 60, 42), Status::Ok);
+    const KyDbObjectId paper = layOutPaper(site, 60, 42);
     const auto freeze = [&](KyDbObjectId viewport, const KyString& layer) {
       ASSERT_EQ(Drawing::write<KyDbViewport>(viewport)->freezeLayers(KyDbObjectIdArray({site.layer(layer)})),
                 Status::Ok);

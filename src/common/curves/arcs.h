@@ -45,8 +45,8 @@ struct MsArcGeometry {
 MsArcGeometry readDwgEllipse(const KyDbRoundCurve& curve, bool is3D);
 
 // An arc when the radii differ by less than the slack, in drawing units, else a part of an ellipse; either runs
-// counter-clockwise. A line for one that is seen from its edge, a point when the drawing can't tell a radius from 0, null
-// when there is none.
+// counter-clockwise. A line for one that is seen from its edge, a point when the drawing can't tell a radius from 0,
+// null when there is none.
 std::unique_ptr<KyDbEntity> createDwgArc(const MsArcGeometry& arc, double slack = kTiny);
 // The same for the whole ellipse or circle.
 std::unique_ptr<KyDbEntity> createDwgEllipse(const MsArcGeometry& ellipse);

@@ -39,8 +39,8 @@ struct MsDgnImportOptions {
   std::uint32_t optionWord = 0;      // kCellsAsPoints, or 0
   KyString secondString;             // the folder for the drawings of references; empty: beside the attached design
 
-  // The drawing is in use already, so its layers, styles and current settings stay, no sheets come along, and references
-  // and images that are missing leave nothing behind.
+  // The drawing is in use already, so its layers, styles and current settings stay, no sheets come along, and
+  // references and images that are missing leave nothing behind.
   static constexpr std::uint32_t kIntoUsedDrawing = 1;
   static constexpr std::uint32_t kCellsAsPoints = 2;  // for a host that binds the references itself
 };

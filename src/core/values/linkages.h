@@ -15,7 +15,8 @@ struct MsLinkageHead {
 };
 MsLinkageHead makeLinkageHead(std::uint32_t length);
 
-// Closes a linkage that was written from that position on, beginning with a placeholder for its head word.
+// Closes a linkage that was written from that position on: its first word becomes the head, now that the length is
+// known.
 [[nodiscard]] Status patchUserDataLinkageHead(MsByteStream& stream, std::uint32_t start);
 
 // The bytes behind the head word of a version 7 linkage, by the two bytes of that word. None: the length is not known.

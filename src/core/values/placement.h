@@ -12,8 +12,8 @@ class MsModelBase;
 KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block);
 
 // The identity when the extents fit the design plane, else a scaling by a power of ten; what lies far from the origin
-// compared with its size is then moved there too. What shows enlarged is scaled until its whole units of resolution are fine
-// enough for that, as far as it fits. Database and model are those of the current context when null.
+// compared with its size is then moved there too. What shows enlarged is scaled until its whole units of resolution are
+// fine enough for that, as far as it fits. Database and model are those of the current context when null.
 KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool masterUnits, KyDbDatabase* database,
                                          MsModelBase* model, double shownScale = 1.0);
 // For the block as it lies around its base point.

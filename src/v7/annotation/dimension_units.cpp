@@ -66,7 +66,8 @@ bool MsV7DimensionImport::isInFeetAndInches() const {
   if (!header || header->getSubUnitsPerMaster() != 12) return false;
   const KyString feet = header->getMasterUnitName();
   const KyString inches = header->getSubUnitName();
-  return (feet == L"'" && (inches == L"\"" || inches == L"''")) || (feet.equalsNoCase(L"ft") && inches.equalsNoCase(L"in"));
+  return (feet == L"'" && (inches == L"\"" || inches == L"''")) ||
+         (feet.equalsNoCase(L"ft") && inches.equalsNoCase(L"in"));
 }
 
 // Decimal, engineering or architectural.

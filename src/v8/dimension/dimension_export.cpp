@@ -164,8 +164,7 @@ Status MsDimensionExport::exportTextSettings(const KyDbDimension& dimension) {
   }
   const KyDbDimStyleTableRecord* style = kydbPeek<KyDbDimStyleTableRecord>(dimension.style());
   const bool hasStylesColor = !style || style->dimclrt() == dimension.dimclrt();
-  m_style.hasTextColor =
-      !dimension.dimclrt().isByBlock() || !hasStylesColor || m_element.getColor() != m_entity.color;
+  m_style.hasTextColor = !dimension.dimclrt().isByBlock() || !hasStylesColor || m_element.getColor() != m_entity.color;
   m_style.hasTextWeight = m_element.getWeight() != m_entity.weight;
   m_style.textWeight = m_style.hasTextWeight ? m_entity.weight : kDgnByLevel;
   if (Status status = takeColor(dimension.dimclrt(), m_entity.color, m_style.textColor); failed(status)) return status;

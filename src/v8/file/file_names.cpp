@@ -114,8 +114,8 @@ KyString MsDatabase::makeUniqueTextStyleName(const KyString& name) const {
   }
 }
 
-// What every drawing has stays free, so that a symbol of that name in the design file becomes it. In a drawing that is in
-// use, the standard styles are the user's own like any other.
+// What every drawing has stays free, so that a symbol of that name in the design file becomes it. In a drawing that is
+// in use, the standard styles are the user's own like any other.
 Status MsDatabase::collectDwgSymbolNames(KyDbDatabase& drawing) {
   const bool isInUse = fillsUsedDrawing(*this);
   return visitDrawingSymbols(drawing, [&](HostSymbol symbol, const KyString& name, KyDbObjectId id) {

@@ -101,8 +101,8 @@ TEST_F(DesignPlaneTest, WhatDoesNotFitIsScaledByTensAndMovedWhenItLiesFarOut) {
                {{0, 0, 0}, {0.02, 0, 0}, 1, 100, {}},
                {{0, 0, 0}, {1e-11, 0, 0}, 1, 1, {}},
                {{0, 0, 0}, {kInfinity, 1, 0}, 1, 1, {}},
-               {{0, 0, 0}, {1e10, 1, 0}, 1e308, 1, {}},     // no number holds the product
-               {{0, 0, 0}, {1, 1, 0}, 10, 1000, {}, 1000},  // a block in unit size, in millimetres
+               {{0, 0, 0}, {1e10, 1, 0}, 1e308, 1, {}},                 // no number holds the product
+               {{0, 0, 0}, {1, 1, 0}, 10, 1000, {}, 1000},              // a block in unit size, in millimetres
                {{1000, 1000, 0}, {1001, 1001, 0}, 10, 1000, {}, 1000},  // its base point stays
                {{0, 0, 0}, {1, 1, 0}, 10, 1, {}, 2}};
   for (const auto& c : cases) {
