@@ -8,6 +8,7 @@
 #include "host.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/runtime/rx.h"
+#include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/paths.h"

@@ -16,7 +16,7 @@ namespace {
 class Interlude final : public MsV7Element {
  public:
   explicit Interlude(std::function<void()> act) : MsV7Element(v7::type::kLine), m_act(std::move(act)) {}
-  Status applyToDwgEntity(std::unique_ptr<KyDbObject>&) override { return m_act(), Status::Ok; }
+  Status toDwgEntity(std::unique_ptr<KyDbObject>&) override { return m_act(), Status::Ok; }
 
  private:
   std::function<void()> m_act;

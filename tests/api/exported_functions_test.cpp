@@ -26,7 +26,7 @@ class ExportedFunctions : public V7Import {
 class Stubborn final : public MsV7Element {
  public:
   explicit Stubborn(bool throws) : MsV7Element(v7::type::kLine), m_throws(throws) {}
-  Status applyToDwgEntity(std::unique_ptr<KyDbObject>&) override {
+  Status toDwgEntity(std::unique_ptr<KyDbObject>&) override {
     if (m_throws) throw std::runtime_error("no more");
     return Status::LimitReached;
   }

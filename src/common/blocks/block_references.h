@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "core/values/colors.h"
+#include "core/session/trans_context.h"
 #include "platform/host/database/db_object.h"
 
 class KyDbBlockReference;

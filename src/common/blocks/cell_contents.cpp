@@ -5,6 +5,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/graphics_capture.h"
+#include "core/session/scopes.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -101,8 +102,9 @@ void visitAttributes(const KyDbBlockReference& reference, const MsAttributeVisit
 
 }  // namespace
 
-Status explodeWithAttributes(const KyDbEntity& entity, std::vector<const KyDbEntity*>& stack,
-                             std::vector<std::unique_ptr<KyDbEntity>>& parts, const MsAttributeVisit& visit) {
+Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_ptr<KyDbEntity>>& parts,
+                             const MsAttributeVisit& visit) {
+  const MsBlockStack around = MsTransContext::current()->blockReferences();
   std::vector<std::unique_ptr<KyDbObject>> pieces;
   if (Status status = entity.explode(pieces); failed(status)) return status;
   for (auto& piece : pieces) {
@@ -115,12 +117,11 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<const KyDbEnt
       piece.release();
       parts.emplace_back(part);
     } else if (const auto& reference = static_cast<const KyDbBlockReference&>(*piece);
-               !isInsideBlock(stack, reference.block()) && std::ssize(stack) < MsNesting::kDeepest) {
+               !isInsideBlock(around, reference.block()) && std::ssize(around) < MsNesting::kDeepest) {
       const std::size_t first = parts.size();
-      stack.push_back(&reference);
+      const MsBlockScope inside(reference);
       visitAttributes(reference, visit);
-      const Status status = explodeWithAttributes(reference, stack, parts, visit);
-      stack.pop_back();
+      const Status status = explodeWithAttributes(reference, parts, visit);
       if (failed(status)) return status;
       for (std::size_t i = first; i < parts.size(); ++i) takeSymbology(*parts[i], reference);
     }

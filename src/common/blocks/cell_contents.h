@@ -33,11 +33,9 @@ KyGeVector3d offsetInArray(const KyDbMInsertBlock& array, int row, int column);
                                   const std::function<Status(const KyDbMInsertBlock&)>& visit);
 
 // Takes a leader with contents apart, the blocks in it too. Their parts and attributes look like their reference; of
-// their attribute definitions only the constant ones are left, as texts. The references around the leader are on the
-// stack, and while an attribute is visited its own too.
+// their attribute definitions only the constant ones are left, as texts. An attribute is visited inside its reference.
 using MsAttributeVisit = std::function<void(const KyDbAttribute& attribute, KyDbObjectId block, int index)>;
-[[nodiscard]] Status explodeWithAttributes(const KyDbEntity& leader, std::vector<const KyDbEntity*>& stack,
-                                           std::vector<std::unique_ptr<KyDbEntity>>& parts,
+[[nodiscard]] Status explodeWithAttributes(const KyDbEntity& leader, std::vector<std::unique_ptr<KyDbEntity>>& parts,
                                            const MsAttributeVisit& visit);
 
 // Visits what the entity draws, texts with the style that they were drawn in. Nothing when it only shows itself.

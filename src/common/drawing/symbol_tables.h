@@ -23,12 +23,6 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
 // An empty block. The table is closed again, since what fills the block can need blocks of its own.
 KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name);
 
-// A new object as the class that it should be of; null, and the object is gone, when it is of another.
-template <class T, class Base>
-std::unique_ptr<T> takeAs(std::unique_ptr<Base> object) {
-  return std::unique_ptr<T>(T::cast(object.get()) ? static_cast<T*>(object.release()) : nullptr);
-}
-
 // "reference|name", as a symbol is called that came with an external reference. False without both halves.
 bool splitDependentName(const KyString& dependent, KyString& reference, KyString& name);
 

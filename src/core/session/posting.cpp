@@ -5,13 +5,15 @@
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 
-Status MsPostedElement::applyColorAndConvert(KyDbObjectId, KyDbObject&) { return Status::Ok; }
-Status MsPostedElement::applyToDwgEntitiesInBlock(KyDbObjectId, const std::vector<KyDbEntity*>&) { return Status::Ok; }
-Status MsPostedElement::applyToDwgEntities(const std::vector<KyDbEntity*>&) { return Status::Ok; }
-Status MsPostedElement::applyColorAndConvertTo(KyDbObject&) { return Status::Ok; }
+Status MsPostedElement::toDwgEntities(MsDwgEntities&) { return Status::Ok; }
+Status MsPostedElement::toDwgEntity(std::unique_ptr<KyDbObject>&) { return Status::Ok; }
+Status MsPostedElement::toDwgObject(KyDbObjectId, std::unique_ptr<KyDbObject>&) { return Status::Ok; }
+Status MsPostedElement::toDwgBlock(KyDbObjectId, KyDbBlockTableRecord&, KyDbObjectIdArray&) { return Status::Ok; }
+Status MsPostedElement::appendToDwg(KyDbBlockTableRecord&, KyDbObjectIdArray&) { return Status::Ok; }
+Status MsPostedElement::applyToDwgObjects(const MsOpenEntities&) { return Status::Ok; }
+Status MsPostedElement::applyToDwgObject(KyDbObjectId, KyDbObject&) { return Status::Ok; }
+Status MsPostedElement::finishDwgObject(KyDbObject&) { return Status::Ok; }
 Status MsPostedElement::finishDwgBlockReference(KyDbObjectId, KyDbObjectId) { return Status::Ok; }
-Status MsPostedElement::finishDwgEntityIdsInBlock(KyDbObjectId, const KyDbObjectIdArray&) { return Status::Ok; }
-Status MsPostedElement::finishDwgEntityIds(const KyDbObjectIdArray&) { return Status::Ok; }
 Status MsPostedElement::finishDwgEntityId(KyDbObjectId) { return Status::Ok; }
 
 std::uint64_t getImportElementLimit() { return moduleState().importElementLimit; }
@@ -56,10 +58,45 @@ void recordText(MsDatabaseBase& file, const KyDbEntity& entity) {
   if (entity.isA() == KyDbText::desc()) file.addExportedId(entity.objectId());
 }
 
+void moveEntities(const KyDbObjectIdArray& ids, const KyGeMatrix3d* transform) {
+  if (!moves(transform)) return;
+  for (const KyDbObjectId id : ids) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write);
+    if (entity) (void)entity->transformBy(*transform);  // refused: it stays as it was made
+  }
+}
+
 }  // namespace
 
+Status convertElement(MsPostedElement& element, const MsPostTarget& target, KyDbObjectIdArray& ids) {
+  if (!target.block) return Status::InvalidInput;
+  if (!ids.isEmpty()) {
+    KyDbObjectIdArray own;
+    const Status status = convertElement(element, target, own);
+    ids.append(own);
+    return status;
+  }
+  MsDwgEntities entities;
+  if (Status status = element.toDwgEntities(entities); failed(status)) return status;
+  if (!entities.empty()) return postConvertedEntities(&element, entities, target, ids);
+
+  std::unique_ptr<KyDbObject> object;
+  if (Status status = element.toDwgEntity(object); failed(status)) return status;
+  const MadeBy madeBy = object || target.blockTable.isNull() ? MadeBy::ToDwgEntity : MadeBy::ToDwgObject;
+  if (madeBy == MadeBy::ToDwgObject) {
+    if (Status status = element.toDwgObject(target.blockTable, object); failed(status)) return status;
+  }
+  if (auto entity = takeAs<KyDbEntity>(std::move(object))) {
+    return postConvertedEntity(&element, std::move(entity), target, ids, madeBy);
+  }
+  Status status = element.toDwgBlock(target.blockTable, *target.block, ids);
+  if (succeeded(status) && ids.isEmpty()) status = element.appendToDwg(*target.block, ids);
+  moveEntities(ids, target.transform);
+  return status;
+}
+
 Status postConvertedEntity(MsPostedElement* element, std::unique_ptr<KyDbEntity> entity, const MsPostTarget& target,
-                           KyDbObjectIdArray& ids) {
+                           KyDbObjectIdArray& ids, MadeBy madeBy) {
   if (!entity) return Status::Ok;
   if (!element || !target.block || !target.file) return Status::InvalidInput;
   KyDbOpened<KyDbEntity> posted = appendCountedEntityWithId(target.block, std::move(entity));
@@ -70,26 +107,27 @@ Status postConvertedEntity(MsPostedElement* element, std::unique_ptr<KyDbEntity>
   bool isV7 = target.file->isV7();
   if (isV7) target.file->recordPostedObject(*element, id, PostForm::Single);
   if (moves(target.transform)) (void)posted->transformBy(*target.transform);  // refused: it stays as it was made
-  Status status = target.intoBlock ? element->applyColorAndConvert(target.blockTable, *posted)
-                                   : element->applyColorAndConvertTo(*posted);
+  const bool throughTable = madeBy == MadeBy::ToDwgObject;
+  Status status =
+      throughTable ? element->applyToDwgObject(target.blockTable, *posted) : element->finishDwgObject(*posted);
   if (!isV7) target.file->recordPostedObject(*element, id, PostForm::Single);
   if (failed(status)) return status;
 
   recordText(*target.file, *posted);
   posted.close();
   ids.append(id);
-  return target.intoBlock ? element->finishDwgBlockReference(target.blockTable, id) : element->finishDwgEntityId(id);
+  return throughTable ? element->finishDwgBlockReference(target.blockTable, id) : element->finishDwgEntityId(id);
 }
 
-Status postConvertedEntities(MsPostedElement* element, std::vector<std::unique_ptr<KyDbEntity>>& entities,
-                             const MsPostTarget& target, KyDbObjectIdArray& ids) {
+Status postConvertedEntities(MsPostedElement* element, MsDwgEntities& entities, const MsPostTarget& target,
+                             KyDbObjectIdArray& ids) {
   if (!element || !target.block || !target.file) return Status::InvalidInput;
-  std::vector<std::unique_ptr<KyDbEntity>> rest = std::exchange(entities, {});
+  MsDwgEntities rest = std::exchange(entities, {});
   if (exceedsImportMax(target.file->getUserValue() + static_cast<std::uint64_t>(ids.length())))
     return Status::LimitReached;
 
   std::vector<KyDbOpened<KyDbEntity>> posted;  // closes them on every way out
-  std::vector<KyDbEntity*> appended;
+  MsOpenEntities appended;
   for (std::unique_ptr<KyDbEntity>& entity : rest) {
     if (!entity) return Status::InvalidInput;
     if (moves(target.transform)) (void)entity->transformBy(*target.transform);  // refused: it stays as it was made
@@ -100,10 +138,5 @@ Status postConvertedEntities(MsPostedElement* element, std::vector<std::unique_p
     target.file->recordPostedObject(*element, appended.back()->objectId(), PostForm::List);
     recordText(*target.file, *appended.back());
   }
-  Status status = target.intoBlock ? element->applyToDwgEntitiesInBlock(target.blockTable, appended)
-                                   : element->applyToDwgEntities(appended);
-  posted.clear();
-  if (failed(status)) return status;
-  return target.intoBlock ? element->finishDwgEntityIdsInBlock(target.blockTable, ids)
-                          : element->finishDwgEntityIds(ids);
+  return element->applyToDwgObjects(appended);
 }

@@ -11,41 +11,61 @@
 class KyDbBlockTableRecord;
 class MsDatabaseBase;
 
-// What posting asks of an element of any generation. The forms with a block table id serve entities that were made
-// through the block table. The base does nothing in all of them.
+using MsDwgEntities = std::vector<std::unique_ptr<KyDbEntity>>;
+using MsOpenEntities = std::vector<KyDbEntity*>;
+
+// What an import asks of an element of any generation: to make its entities, and to finish them once they are in the
+// drawing. The base does nothing in all of it. Forms with a block table serve what needs blocks of its own.
 class MsPostedElement {
  public:
   virtual ~MsPostedElement() = default;
 
-  // Before the entities are closed; they are in the drawing and open for write.
-  [[nodiscard]] virtual Status applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& object);
-  [[nodiscard]] virtual Status applyToDwgEntitiesInBlock(KyDbObjectId blockTable,
-                                                         const std::vector<KyDbEntity*>& entities);
-  [[nodiscard]] virtual Status applyToDwgEntities(const std::vector<KyDbEntity*>& entities);
-  [[nodiscard]] virtual Status applyColorAndConvertTo(KyDbObject& object);
+  // Asked in this order until something was made. New objects belong to the caller.
+  [[nodiscard]] virtual Status toDwgEntities(MsDwgEntities& entities);
+  [[nodiscard]] virtual Status toDwgEntity(std::unique_ptr<KyDbObject>& object);
+  [[nodiscard]] virtual Status toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& object);
+  // These two put what they make into the target themselves.
+  [[nodiscard]] virtual Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
+                                          KyDbObjectIdArray& ids);
+  [[nodiscard]] virtual Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
 
-  // After they were closed. The ids are all that the array of the caller holds.
+  // Before the new entities are closed; they are in the drawing and open for write. One of the three is called, as they
+  // were made: by toDwgEntities, by toDwgObject, or by toDwgEntity.
+  [[nodiscard]] virtual Status applyToDwgObjects(const MsOpenEntities& entities);
+  [[nodiscard]] virtual Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object);
+  [[nodiscard]] virtual Status finishDwgObject(KyDbObject& object);
+
+  // After a single one was closed: one made by toDwgObject, or by toDwgEntity.
   [[nodiscard]] virtual Status finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id);
-  [[nodiscard]] virtual Status finishDwgEntityIdsInBlock(KyDbObjectId blockTable, const KyDbObjectIdArray& ids);
-  [[nodiscard]] virtual Status finishDwgEntityIds(const KyDbObjectIdArray& ids);
   [[nodiscard]] virtual Status finishDwgEntityId(KyDbObjectId id);
 };
 
 // Where entities go and which element they come from.
 struct MsPostTarget {
-  KyDbBlockTableRecord* block = nullptr;  // open for write
-  MsDatabaseBase* file = nullptr;         // the element's
-  bool intoBlock = false;                 // made through the block table: the hooks with its id are called
-  KyDbObjectId blockTable;
+  KyDbBlockTableRecord* block = nullptr;    // open for write
+  MsDatabaseBase* file = nullptr;           // the element's
+  KyDbObjectId blockTable = {};             // null: the element makes no blocks of its own
   const KyGeMatrix3d* transform = nullptr;  // null: they lie where they belong
 };
 
-// New ids go behind those that the array holds. On success and on failure nothing stays with the caller: what could not
-// be appended is deleted.
+// The road of every element into the drawing: asks it for entities, and posts what it made. New ids go behind those
+// that the array holds.
+[[nodiscard]] Status convertElement(MsPostedElement& element, const MsPostTarget& target, KyDbObjectIdArray& ids);
+
+// For what was made already; the hook tells whose counterparts finish it. On success and on failure nothing stays with
+// the caller: what could not be appended is deleted.
+enum class MadeBy : std::uint8_t { ToDwgEntity, ToDwgObject };
 [[nodiscard]] Status postConvertedEntity(MsPostedElement* element, std::unique_ptr<KyDbEntity> entity,
-                                         const MsPostTarget& target, KyDbObjectIdArray& ids);
-[[nodiscard]] Status postConvertedEntities(MsPostedElement* element, std::vector<std::unique_ptr<KyDbEntity>>& entities,
+                                         const MsPostTarget& target, KyDbObjectIdArray& ids,
+                                         MadeBy madeBy = MadeBy::ToDwgEntity);
+[[nodiscard]] Status postConvertedEntities(MsPostedElement* element, MsDwgEntities& entities,
                                            const MsPostTarget& target, KyDbObjectIdArray& ids);
+
+// A new object as the class that it should be of; null, and the object is gone, when it is of another.
+template <class T, class Base>
+std::unique_ptr<T> takeAs(std::unique_ptr<Base> object) {
+  return std::unique_ptr<T>(T::cast(object.get()) ? static_cast<T*>(object.release()) : nullptr);
+}
 
 // Appends one entity without the hooks. On success it belongs to the drawing and is open for write; on a failure it
 // stays the caller's. LimitReached when the file has made as many objects as the host allows.

@@ -90,6 +90,19 @@ MsActiveModelScope::~MsActiveModelScope() {
   m_context->setUnitScale(m_unitScale);
 }
 
+MsBlockScope::MsBlockScope(const KyDbEntity& reference)
+    : m_context(*MsTransContext::current()), m_saved(m_context.m_blockReferences) {
+  m_saved.push_back(&reference);
+  m_saved.swap(m_context.m_blockReferences);  // the list so far stays where it is, for those who look at it
+}
+
+MsBlockScope::MsBlockScope(MsBlockStack references)
+    : m_context(*MsTransContext::current()), m_saved(references.begin(), references.end()) {
+  m_saved.swap(m_context.m_blockReferences);
+}
+
+MsBlockScope::~MsBlockScope() { m_context.m_blockReferences.swap(m_saved); }
+
 MsImportOptionsGuard::MsImportOptionsGuard(MsDatabaseBase& file, const MsDgnImportOptions& options,
                                            std::uint16_t optionWord)
     : m_file(file), m_options(file.getSettingsRecord()), m_optionWord(file.getOptionWord()) {

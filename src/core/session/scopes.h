@@ -63,6 +63,20 @@ class MsImportOptionsGuard {
   std::uint16_t m_optionWord;
 };
 
+// What is exported while this lives stands in the block of one more reference, or in those of others than before.
+class MsBlockScope {
+ public:
+  explicit MsBlockScope(const KyDbEntity& reference);
+  explicit MsBlockScope(MsBlockStack references);
+  ~MsBlockScope();
+  MsBlockScope(const MsBlockScope&) = delete;
+  MsBlockScope& operator=(const MsBlockScope&) = delete;
+
+ private:
+  MsTransContext& m_context;
+  std::vector<const KyDbEntity*> m_saved;
+};
+
 class MsGlobalOriginGuard {
  public:
   explicit MsGlobalOriginGuard(const KyGePoint3d& origin) : m_saved(moduleState().globalOrigin) {

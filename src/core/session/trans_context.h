@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -17,6 +18,7 @@
 #include "platform/host/runtime/cm.h"
 
 class KyDbDatabase;
+class KyDbEntity;
 class KyDbLayout;
 struct MsHatchPattern;
 
@@ -32,6 +34,9 @@ struct MsMappingCaches {
   std::unordered_map<std::int32_t, std::optional<std::uint32_t>> exportWeights;
   std::unordered_map<std::uint32_t, std::optional<std::int32_t>> importWeights;
 };
+
+// Block references, the outermost first.
+using MsBlockStack = std::span<const KyDbEntity* const>;
 
 class MsTransContext {
  public:
@@ -79,6 +84,10 @@ class MsTransContext {
 
   bool noGlobalOrigin = false;  // points of a definition are written without the model's origin
 
+  // Around what an export to version 7 converts: they tell what by block and layer "0" mean there. MsBlockScope sets
+  // them.
+  MsBlockStack blockReferences() const { return m_blockReferences; }
+
   // Unlocks the drawing's layers until the outermost context on the drawing ends.
   void unlockHostLayers();
   void addUnlockedLayer(KyDbObjectId layer);        // locked at the end like the others
@@ -93,6 +102,7 @@ class MsTransContext {
   }
 
  private:
+  friend class MsBlockScope;
   MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction);
   void placeInDesignPlane(KyDbLayout* layout);
   double computeUorScale();
@@ -110,6 +120,7 @@ class MsTransContext {
   std::int32_t m_nestDepth = 0;
   double m_referenceScale = 1.0;
   KyString m_referenceName;
+  std::vector<const KyDbEntity*> m_blockReferences;
   std::unique_ptr<MsTransStateSnapshot> m_snapshot;  // of the file's state, while a context inside uses the file
   std::optional<std::vector<KyDbObjectId>> m_unlockedLayers;
   IDgnMappingSetup* m_importSetup = nullptr;

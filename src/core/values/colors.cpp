@@ -14,6 +14,18 @@ constexpr std::uint16_t kForeground = 7;
 constexpr std::uint16_t kAciByBlock = 0;
 constexpr std::uint16_t kAciByLayer = 256;
 
+MsBlockStack referencesAround() {
+  const MsTransContext* context = MsTransContext::current();
+  return context ? context->blockReferences() : MsBlockStack();
+}
+
+KyDbObjectId layerWithin(MsBlockStack blocks, const KyDbEntity& entity, KyDbObjectId layerZero) {
+  KyDbObjectId layer = entity.layer();
+  if (layer.isNull()) layer = layerZero;  // a loose copy
+  for (std::size_t i = blocks.size(); i > 0 && layer == layerZero; --i) layer = blocks[i - 1]->layer();
+  return layer;
+}
+
 // What a version 7 element takes from its surroundings. By layer stands for the value of the layer that it shows on; by
 // block for that of the innermost block reference.
 template <class OfLayer, class OfReference>
@@ -22,7 +34,7 @@ Status resolveForV7(std::uint32_t& value, const KyDbEntity* entity, MsBlockStack
   MsDatabaseBase* file = currentDgnDatabase();
   if (!entity || !file || !file->isV7()) return Status::Ok;
   if (value == kDgnByLevel) {
-    value = ofLayer(*file, layerShownOn(*entity, blocks, file->getLayerZeroId()));
+    value = ofLayer(*file, layerWithin(blocks, *entity, file->getLayerZeroId()));
   } else if (value == kDgnByCell) {
     value = 0;
     if (!blocks.empty() && blocks.back()) return ofReference(*blocks.back(), blocks.first(blocks.size() - 1));
@@ -77,21 +89,68 @@ Status toFileColor(KyCmEntityColor color, std::uint32_t& dgnColor, FromBook from
   return Status::Ok;
 }
 
+Status colorWithin(MsBlockStack blocks, const KyCmColor& color, std::uint32_t& dgnColor, const KyDbEntity* entity);
+
 Status resolveColorForV7(std::uint32_t& dgnColor, const KyDbEntity* entity, MsBlockStack blocks) {
   return resolveForV7(
       dgnColor, entity, blocks, [](MsDatabaseBase& file, KyDbObjectId layer) { return file.getLayerColor(layer); },
       [&](const KyDbEntity& reference, MsBlockStack outer) {
-        return convertColorDwg2Dgn(reference.color(), dgnColor, &reference, outer);
+        return colorWithin(outer, reference.color(), dgnColor, &reference);
       });
 }
 
+Status colorWithin(MsBlockStack blocks, const KyCmColor& color, std::uint32_t& dgnColor, const KyDbEntity* entity) {
+  if (mapColorDwg2Dgn(color, dgnColor)) return Status::Ok;
+  const Status status = toFileColor(KyCmEntityColor(color.color()), dgnColor,
+                                    [&](MsColorBookCacheBase& book, MsRgb, std::uint32_t& elementColor) {
+                                      book.toElementColor(color, elementColor);
+                                    });
+  return failed(status) ? status : resolveColorForV7(dgnColor, entity, blocks);
+}
+
+Status weightWithin(MsBlockStack blocks, std::int32_t lineWeight, std::uint32_t& dgnWeight, const KyDbEntity* entity) {
+  if (mapLineWeightDwg2Dgn(lineWeight, dgnWeight)) return Status::Ok;
+  constexpr std::int16_t kWeights[][2] = {{0, 0},   {5, 0},   {9, 1},    {13, 1},   {15, 1},   {18, 1},
+                                          {20, 1},  {25, 2},  {30, 2},   {35, 2},   {40, 3},   {50, 4},
+                                          {53, 4},  {60, 4},  {70, 5},   {80, 6},   {90, 6},   {100, 7},
+                                          {106, 8}, {120, 9}, {140, 10}, {158, 11}, {200, 14}, {211, 15}};
+  if (lineWeight == lineweight::kDefault) {
+    const KyDbHostApplicationServices* services = kydbHostApplicationServices();
+    lineWeight = services ? services->defaultLineWeight() : 0;
+  }
+  dgnWeight = 0;
+  if (lineWeight == lineweight::kByLayer) dgnWeight = kDgnByLevel;
+  if (lineWeight == lineweight::kByBlock) dgnWeight = kDgnByCell;
+  for (const auto& [host, dgn] : kWeights) {
+    if (host == lineWeight) dgnWeight = static_cast<std::uint32_t>(dgn);
+  }
+  return resolveForV7(
+      dgnWeight, entity, blocks, [](MsDatabaseBase& file, KyDbObjectId layer) { return file.getLayerWeight(layer); },
+      [&](const KyDbEntity& reference, MsBlockStack outer) {
+        return weightWithin(outer, reference.lineWeight(), dgnWeight, &reference);
+      });
+}
+
+Status lineStyleWithin(MsBlockStack blocks, KyDbObjectId linetype, std::uint32_t& lineStyle, const KyDbEntity* entity) {
+  lineStyle = 0;
+  MsDatabaseBase* file = currentDgnDatabase();
+  if (!file || !file->isV7()) return Status::Busy;
+  const KyDbObjectId byLayer = file->getByLayerLinetypeId(), byBlock = file->getByBlockLinetypeId();
+  if (linetype == byBlock && !blocks.empty() && blocks.back()) {
+    return lineStyleWithin(blocks.first(blocks.size() - 1), blocks.back()->linetype(), lineStyle, blocks.back());
+  }
+  if (linetype == byLayer && entity) {
+    const KyDbObjectId layer = layerWithin(blocks, *entity, file->getLayerZeroId());
+    linetype = file->getStoredId(layer).value_or(file->getContinuousLinetypeId());
+  }
+  if (linetype == byLayer || linetype == byBlock) linetype = file->getContinuousLinetypeId();
+  lineStyle = file->getLineStyleForLinetype(linetype).value_or(0);
+  return Status::Ok;
+}
 }  // namespace
 
-KyDbObjectId layerShownOn(const KyDbEntity& entity, MsBlockStack blocks, KyDbObjectId layerZero) {
-  KyDbObjectId layer = entity.layer();
-  if (layer.isNull()) layer = layerZero;  // a loose copy
-  for (std::size_t i = blocks.size(); i > 0 && layer == layerZero; --i) layer = blocks[i - 1]->layer();
-  return layer;
+KyDbObjectId layerShownOn(const KyDbEntity& entity, KyDbObjectId layerZero) {
+  return layerWithin(referencesAround(), entity, layerZero);
 }
 
 Status convertColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color) {
@@ -124,24 +183,17 @@ Status convertColorDgn2DwgIndex(std::uint32_t dgnColor, std::uint16_t& index) {
   return table ? colorTableToAci(table, dgnColor, index) : Status::MissingObject;
 }
 
-Status convertColorDwg2Dgn(const KyCmColor& color, std::uint32_t& dgnColor, const KyDbEntity* entity,
-                           MsBlockStack blocks) {
-  if (mapColorDwg2Dgn(color, dgnColor)) return Status::Ok;
-  const Status status = toFileColor(KyCmEntityColor(color.color()), dgnColor,
-                                    [&](MsColorBookCacheBase& book, MsRgb, std::uint32_t& elementColor) {
-                                      book.toElementColor(color, elementColor);
-                                    });
-  return failed(status) ? status : resolveColorForV7(dgnColor, entity, blocks);
+Status convertColorDwg2Dgn(const KyCmColor& color, std::uint32_t& dgnColor, const KyDbEntity* entity) {
+  return colorWithin(referencesAround(), color, dgnColor, entity);
 }
 
-Status convertEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor, const KyDbEntity* entity,
-                                 MsBlockStack blocks) {
+Status convertEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor, const KyDbEntity* entity) {
   if (mapEntityColorDwg2Dgn(color, dgnColor)) return Status::Ok;
   const Status status =
       toFileColor(color, dgnColor, [](MsColorBookCacheBase& book, MsRgb rgb, std::uint32_t& elementColor) {
         book.toElementColorRgb(rgb, elementColor);
       });
-  return failed(status) ? status : resolveColorForV7(dgnColor, entity, blocks);
+  return failed(status) ? status : resolveColorForV7(dgnColor, entity, referencesAround());
 }
 
 Status colorTableToDwgColor(const MsColorTableBase* table, std::uint32_t index, KyCmColor& color) {
@@ -192,45 +244,10 @@ std::int32_t convertLineWeightDgn2Dwg(std::uint32_t dgnWeight) {
   return kWeights[std::min(dgnWeight, 15u)];
 }
 
-Status convertLineWeightDwg2Dgn(std::int32_t lineWeight, std::uint32_t& dgnWeight, const KyDbEntity* entity,
-                                MsBlockStack blocks) {
-  if (mapLineWeightDwg2Dgn(lineWeight, dgnWeight)) return Status::Ok;
-  constexpr std::int16_t kWeights[][2] = {{0, 0},   {5, 0},   {9, 1},    {13, 1},   {15, 1},   {18, 1},
-                                          {20, 1},  {25, 2},  {30, 2},   {35, 2},   {40, 3},   {50, 4},
-                                          {53, 4},  {60, 4},  {70, 5},   {80, 6},   {90, 6},   {100, 7},
-                                          {106, 8}, {120, 9}, {140, 10}, {158, 11}, {200, 14}, {211, 15}};
-  if (lineWeight == lineweight::kDefault) {
-    const KyDbHostApplicationServices* services = kydbHostApplicationServices();
-    lineWeight = services ? services->defaultLineWeight() : 0;
-  }
-  dgnWeight = 0;
-  if (lineWeight == lineweight::kByLayer) dgnWeight = kDgnByLevel;
-  if (lineWeight == lineweight::kByBlock) dgnWeight = kDgnByCell;
-  for (const auto& [host, dgn] : kWeights) {
-    if (host == lineWeight) dgnWeight = static_cast<std::uint32_t>(dgn);
-  }
-  return resolveForV7(
-      dgnWeight, entity, blocks, [](MsDatabaseBase& file, KyDbObjectId layer) { return file.getLayerWeight(layer); },
-      [&](const KyDbEntity& reference, MsBlockStack outer) {
-        return convertLineWeightDwg2Dgn(reference.lineWeight(), dgnWeight, &reference, outer);
-      });
+Status convertLineWeightDwg2Dgn(std::int32_t lineWeight, std::uint32_t& dgnWeight, const KyDbEntity* entity) {
+  return weightWithin(referencesAround(), lineWeight, dgnWeight, entity);
 }
 
-Status convertLineStyleDwg2DgnV7(KyDbObjectId linetype, std::uint32_t& lineStyle, const KyDbEntity* entity,
-                                 MsBlockStack blocks) {
-  lineStyle = 0;
-  MsDatabaseBase* file = currentDgnDatabase();
-  if (!file || !file->isV7()) return Status::Busy;
-  const KyDbObjectId byLayer = file->getByLayerLinetypeId(), byBlock = file->getByBlockLinetypeId();
-  if (linetype == byBlock && !blocks.empty() && blocks.back()) {
-    return convertLineStyleDwg2DgnV7(blocks.back()->linetype(), lineStyle, blocks.back(),
-                                     blocks.first(blocks.size() - 1));
-  }
-  if (linetype == byLayer && entity) {
-    const KyDbObjectId layer = layerShownOn(*entity, blocks, file->getLayerZeroId());
-    linetype = file->getStoredId(layer).value_or(file->getContinuousLinetypeId());
-  }
-  if (linetype == byLayer || linetype == byBlock) linetype = file->getContinuousLinetypeId();
-  lineStyle = file->getLineStyleForLinetype(linetype).value_or(0);
-  return Status::Ok;
+Status convertLineStyleDwg2DgnV7(KyDbObjectId linetype, std::uint32_t& lineStyle, const KyDbEntity* entity) {
+  return lineStyleWithin(referencesAround(), linetype, lineStyle, entity);
 }

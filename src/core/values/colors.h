@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
 #include "platform/host/database/db_object.h"
 #include "platform/host/runtime/cm.h"
@@ -17,17 +16,15 @@ inline constexpr std::uint32_t kDgnByLevel = 0xFFFFFFFFu;  // -1
 inline constexpr std::uint32_t kDgnByCell = 0xFFFFFFFEu;   // -2
 inline constexpr std::uint32_t kDgnDefaultWeight = 0xFFFFFFFDu;
 
-// The block references around an entity, the outermost first: what by block means on a version 7 export.
-using MsBlockStack = std::span<const KyDbEntity* const>;
 // What lies on layer "0" of a block shows on the layer of the reference to it.
-KyDbObjectId layerShownOn(const KyDbEntity& entity, MsBlockStack blocks, KyDbObjectId layerZero);
+KyDbObjectId layerShownOn(const KyDbEntity& entity, KyDbObjectId layerZero);
 
 [[nodiscard]] Status convertColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color);
 [[nodiscard]] Status convertColorDgn2DwgIndex(std::uint32_t dgnColor, std::uint16_t& index);
 [[nodiscard]] Status convertColorDwg2Dgn(const KyCmColor& color, std::uint32_t& dgnColor,
-                                         const KyDbEntity* entity = nullptr, MsBlockStack blocks = {});
+                                         const KyDbEntity* entity = nullptr);
 [[nodiscard]] Status convertEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor,
-                                               const KyDbEntity* entity = nullptr, MsBlockStack blocks = {});
+                                               const KyDbEntity* entity = nullptr);
 
 [[nodiscard]] Status colorTableToDwgColor(const MsColorTableBase* table, std::uint32_t index, KyCmColor& color);
 [[nodiscard]] Status colorTableToAci(const MsColorTableBase* table, std::uint32_t index, std::uint16_t& aci);
@@ -40,10 +37,10 @@ bool isByLayerEntityColor(KyCmEntityColor color);
 // Drawings count line weights in hundredths of a millimetre; -1 by layer, -2 by block, -3 default.
 std::int32_t convertLineWeightDgn2Dwg(std::uint32_t dgnWeight);
 [[nodiscard]] Status convertLineWeightDwg2Dgn(std::int32_t lineWeight, std::uint32_t& dgnWeight,
-                                              const KyDbEntity* entity = nullptr, MsBlockStack blocks = {});
+                                              const KyDbEntity* entity = nullptr);
 
 [[nodiscard]] Status convertLineStyleDwg2DgnV7(KyDbObjectId linetype, std::uint32_t& lineStyle,
-                                               const KyDbEntity* entity = nullptr, MsBlockStack blocks = {});
+                                               const KyDbEntity* entity = nullptr);
 
 // What the current mapping setup says; false, and nothing written, when it says nothing.
 bool mapColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color);

@@ -81,7 +81,7 @@ Status MsV7DimensionImport::postProcessCreated() {
   for (int i = m_firstId; i < m_ids.length(); ++i) {
     const KyDbOpened<KyDbEntity> entity(m_ids[i], OpenMode::Write);
     if (!entity) return entity.status();
-    if (Status status = m_element.applyColorAndConvertTo(*entity); failed(status)) return status;
+    if (Status status = m_element.finishDwgObject(*entity); failed(status)) return status;
     if (KyDbDimension* dimension = KyDbDimension::cast(entity.get())) {
       if (m_record.textPlace == MsV7DimRecord::TextPlace::Horizontal) alignTextToView(*dimension);
     } else if (KyDbMText::cast(entity.get()) && m_record.hasTextColor) {

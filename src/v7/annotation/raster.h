@@ -65,7 +65,7 @@ class MsV7RasterRefAttachment final : public MsV7Element {
                                      std::uint32_t componentBytes) override;
   bool getReferenceNumber(std::uint32_t& number) const override { return number = 0xFFFFFFFF, true; }
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 
  private:

@@ -72,13 +72,13 @@ void MsV7RasterRefAttachment::addDisplay(const KyDbRasterImage& image) {
   addChild(std::move(display));
 }
 
-Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbRasterImage* image = KyDbRasterImage::cast(object);
   if (!image || !checkImageSize(*image)) return Status::Ok;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
-  setLevel(findLevelOf(*image, blocks, *file));
+  setLevel(findLevelOf(*image, *file));
 
   KyGePoint3d origin;
   KyGeVector3d u;
@@ -97,5 +97,5 @@ Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& ha
   if (!takeNames(*image)) return Status::Ok;
   if (image->isClipped()) addClip(*image);
   addDisplay(*image);
-  return MsV7Element::fromDwgEntity(object, handled, blocks);
+  return MsV7Element::fromDwgEntity(object, handled);
 }

@@ -50,19 +50,16 @@ class MsV7Tag final : public MsV7GrElement {
   [[nodiscard]] Status registerWith(MsV7Database& file) override;
 
   // ---- From a drawing. An attribute of several lines becomes several tags. All of them have new sequence numbers.
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   // A definition inside a block, for the shared cell definition made of it.
   [[nodiscard]] static Status fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition,
-                                                         const MsV7SharedCellDef& owner, bool is3D, MsBlockStack blocks,
-                                                         MsV7Tags& tags);
+                                                         const MsV7SharedCellDef& owner, bool is3D, MsV7Tags& tags);
   // An attribute of a block reference that becomes a cell.
-  [[nodiscard]] static Status fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsBlockStack blocks,
-                                                     MsV7Tags& tags);
+  [[nodiscard]] static Status fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsV7Tags& tags);
   // An attribute of a block reference, or a constant definition of its block, which every reference shows. The target
   // is the cell that the reference, or the one around it, became; the transform carries the text into the drawing.
   [[nodiscard]] static Status exportBlockAttributes(const KyDbTaggedText& attribute, const MsV7Element& target,
-                                                    const KyGeMatrix3d& transform, bool is3D, MsBlockStack blocks,
-                                                    MsV7Tags& tags);
+                                                    const KyGeMatrix3d& transform, bool is3D, MsV7Tags& tags);
   // One value of the object data of a map entity.
   [[nodiscard]] Status fromMapXDataItem(const KyDbEntity* entity, const MsV7Element* target, std::uint32_t setId,
                                         std::uint16_t definitionId, MsTagType definitionType,
@@ -71,7 +68,7 @@ class MsV7Tag final : public MsV7GrElement {
   void setInvisible() { m_isInvisible = true; }
 
   // ---- To a drawing: an attribute of the target's block reference, else a text.
-  [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
   // Of a tag within a cell or a shared cell definition. Null, with Ok, when the file has no definition for the tag.
   [[nodiscard]] Status toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoint3d& basePoint,
                                                 std::unique_ptr<KyDbAttributeDefinition>& definition);
@@ -85,7 +82,7 @@ class MsV7Tag final : public MsV7GrElement {
 
   // From a drawing.
   using Complete = std::function<void(MsV7Tag& tag, const KyDbText& line)>;  // what differs: where the tag belongs
-  [[nodiscard]] static Status makeTags(const KyDbTaggedText& source, bool is3D, MsBlockStack blocks, MsV7Tags& tags,
+  [[nodiscard]] static Status makeTags(const KyDbTaggedText& source, bool is3D, MsV7Tags& tags,
                                        const Complete& complete);
   void takeDefinition(const KyDbTaggedText& source, MsV7Database& file);
   [[nodiscard]] Status takeDwgText(const KyDbText& text);

@@ -128,14 +128,13 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   return Status::Ok;
 }
 
-Status MsV7Tag::makeTags(const KyDbTaggedText& source, bool is3D, MsBlockStack blocks, MsV7Tags& tags,
-                         const Complete& complete) {
+Status MsV7Tag::makeTags(const KyDbTaggedText& source, bool is3D, MsV7Tags& tags, const Complete& complete) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
   return forEachLine(source, [&](const KyDbText& line) {
     auto tag = std::make_unique<MsV7Tag>(is3D);
     bool handled = false;
-    if (Status status = static_cast<MsV7GrElement&>(*tag).MsV7GrElement::fromDwgEntity(&source, handled, blocks);
+    if (Status status = static_cast<MsV7GrElement&>(*tag).MsV7GrElement::fromDwgEntity(&source, handled);
         failed(status) || !handled) {
       return status;
     }
@@ -149,21 +148,21 @@ Status MsV7Tag::makeTags(const KyDbTaggedText& source, bool is3D, MsBlockStack b
 }
 
 // A definition that stands alone in the drawing shows its tag.
-Status MsV7Tag::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7Tag::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
   if (!KyDbAttributeDefinition::cast(object)) return Status::NothingMade;
   std::unique_ptr<MsV7Text> text = MsV7Text::create(m_place.is3D());
   bool isText = false;
-  if (Status status = text->fromDwgEntity(object, isText, blocks); failed(status)) return status;
+  if (Status status = text->fromDwgEntity(object, isText); failed(status)) return status;
   if (isText) file->model().appendElement(std::move(text), MsV7Model::Ids::Register);
   return Status::Ok;
 }
 
 Status MsV7Tag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition, const MsV7SharedCellDef& owner,
-                                           bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
-  return makeTags(definition, is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+                                           bool is3D, MsV7Tags& tags) {
+  return makeTags(definition, is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
     tag.m_isInvisible = true;
     tag.m_isDefinitionInvisible = definition.isInvisible();
     tag.m_isRelativeToOrigin = true;
@@ -172,8 +171,8 @@ Status MsV7Tag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& defini
   });
 }
 
-Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
-  return makeTags(attribute, is3D, blocks, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsV7Tags& tags) {
+  return makeTags(attribute, is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
     tag.m_isInvisible = attribute.isInvisible();
     tag.m_isOffsetForm = true;
     tag.m_offset = toDesign(tagPoint(line));
@@ -181,19 +180,18 @@ Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D
 }
 
 Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, const MsV7Element& target,
-                                      const KyGeMatrix3d& transform, bool is3D, MsBlockStack blocks, MsV7Tags& tags) {
+                                      const KyGeMatrix3d& transform, bool is3D, MsV7Tags& tags) {
   const std::unique_ptr<KyDbEntity> placed = looseCopy(attribute);
   if (Status status = transformEntity(*placed, transform); failed(status)) return status;
   const KyGePoint3d anchor = anchorOf(target, is3D);
   const KyDbDatabase* drawing = currentDwgDatabase();
   const bool hidesInvisible = !drawing || drawing->attmode() == 1;
   const bool isInvisible = attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
-  return makeTags(static_cast<const KyDbTaggedText&>(*placed), is3D, blocks, tags,
-                  [&](MsV7Tag& tag, const KyDbText& line) {
-                    tag.m_isInvisible = hidesInvisible && isInvisible;
-                    tag.m_isRelativeToOrigin = true;
-                    tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
-                  });
+  return makeTags(static_cast<const KyDbTaggedText&>(*placed), is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+    tag.m_isInvisible = hidesInvisible && isInvisible;
+    tag.m_isRelativeToOrigin = true;
+    tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
+  });
 }
 
 Status MsV7Tag::fromMapXDataItem(const KyDbEntity* entity, const MsV7Element* target, std::uint32_t setId,

@@ -110,7 +110,7 @@ bool MsV7Tag::isShown() const {
 
 // ---- A text, or an attribute of the target.
 
-Status MsV7Tag::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+Status MsV7Tag::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   object.reset();
   MsV7Database* file = currentV7Database();
   if (!file || !isShown()) return Status::Ok;

@@ -215,10 +215,10 @@ Status MsV7Text::appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) cons
 
 // ---- From a drawing.
 
-Status MsV7Text::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7Text::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   if (!object) return Status::MissingObject;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   handled = false;
   const KyDbText* text = KyDbText::cast(object);
   if (!text) return Status::Ok;
@@ -231,9 +231,8 @@ Status MsV7Text::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockS
   return takeDwgText(*text, string, style, handled);
 }
 
-Status MsV7Text::fromDwgTextWithStyle(const KyDbText& text, const KyGiTextStyle& style, bool& handled,
-                                      MsBlockStack blocks) {
-  if (Status status = MsV7GrElement::fromDwgEntity(&text, handled, blocks); failed(status) || !handled) return status;
+Status MsV7Text::fromDwgTextWithStyle(const KyDbText& text, const KyGiTextStyle& style, bool& handled) {
+  if (Status status = MsV7GrElement::fromDwgEntity(&text, handled); failed(status) || !handled) return status;
   handled = false;
   return takeDwgText(text, text.textString(), style, handled);
 }
@@ -271,7 +270,7 @@ Status MsV7Text::takeDwgText(const KyDbText& text, const KyString& string, const
 
 // ---- To a drawing.
 
-Status MsV7Text::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+Status MsV7Text::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   object.reset();
   const double height = std::abs(getHeight());
   const double length = std::abs(getLength());
@@ -298,7 +297,7 @@ Status MsV7Text::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
   recordLostSpacing(m_text, 1.0 + m_attributes.spacing() / height);
 
   std::unique_ptr<KyDbObject> made = std::move(text);
-  if (Status status = MsV7GrElement::applyToDwgEntity(made); failed(status)) return status;
+  if (Status status = MsV7GrElement::toDwgEntity(made); failed(status)) return status;
   object = std::move(made);
   return Status::Ok;
 }

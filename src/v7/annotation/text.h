@@ -63,11 +63,10 @@ class MsV7Text : public MsV7GrElement {
   std::uint32_t estimateWords() const override;
   MsV7Split splitIfOversized(MsV7Database& file, MsV7Elements& replacements, MsV7Elements& before) override;
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   // From a host text that is drawn in a style of its own, such as a part of a tolerance frame.
-  [[nodiscard]] Status fromDwgTextWithStyle(const KyDbText& text, const KyGiTextStyle& style, bool& handled,
-                                            MsBlockStack blocks = {});
-  [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  [[nodiscard]] Status fromDwgTextWithStyle(const KyDbText& text, const KyGiTextStyle& style, bool& handled);
+  [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
   // The rectangle around the text.
   [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;

@@ -28,10 +28,10 @@ class MsV7TextNode : public MsV7GrElement {
   bool isEmpty() const override { return allChildrenEmpty(); }
 
   // From a paragraph text, or a single line that one element cannot show.
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   // One paragraph text, or the texts one by one where it could not show them.
-  [[nodiscard]] Status toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>& entities) override;
-  [[nodiscard]] Status applyToDwgEntities(const std::vector<KyDbEntity*>& entities) override;
+  [[nodiscard]] Status toDwgEntities(MsDwgEntities& entities) override;
+  [[nodiscard]] Status applyToDwgObjects(const MsOpenEntities& entities) override;
 
  protected:
   explicit MsV7TextNode(bool is3D) : MsV7GrElement(v7::type::kTextNode), m_place(is3D) {
@@ -45,11 +45,9 @@ class MsV7TextNode : public MsV7GrElement {
   std::unique_ptr<MsV7TextNode> copyWithoutTexts() const;
   void hangFrom(const MsV7Text& first);
 
-  [[nodiscard]] Status takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, MsBlockStack blocks,
-                                    bool& handled);
+  [[nodiscard]] Status takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, bool& handled);
   [[nodiscard]] Status makeV7TextsFromFragments(const std::vector<KyDbMTextFragment>& fragments,
-                                                MsV7TextPlace::Seen seen, const KyDbEntity& entity,
-                                                MsBlockStack blocks);
+                                                MsV7TextPlace::Seen seen, const KyDbEntity& entity);
   std::unique_ptr<MsV7Text> makeV7TextFromFragment(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const;
 
   struct Layout {
@@ -64,8 +62,8 @@ class MsV7TextNode : public MsV7GrElement {
   static double fitLineStep(const std::vector<Line>& lines, double step, double slack);
   static std::optional<double> findAnchor(const std::vector<Line>& lines, double column, double usual, double slack);
   std::optional<Layout> findLayout() const;  // none when a paragraph text could not show the lines where they are
-  [[nodiscard]] Status toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities);
-  [[nodiscard]] Status toDwgMText(const Layout& layout, std::vector<std::unique_ptr<KyDbEntity>>& entities);
+  [[nodiscard]] Status toDwgTexts(MsDwgEntities& entities);
+  [[nodiscard]] Status toDwgMText(const Layout& layout, MsDwgEntities& entities);
   KyString getDwgContents(double lineStep) const;
   int getColumn() const;                              // 0 left, 1 centre, 2 right
   KyGeVector3d mirrored(KyGeVector3d vector) const;   // between the frame of the text and what a reader sees

@@ -44,22 +44,21 @@ void recordLosses(const KyDbMText& mtext, const MsTextFragments& fragments, cons
 
 }  // namespace
 
-Status MsV7TextNode::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7TextNode::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   if (!object) return Status::MissingObject;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   handled = false;
   if (const KyDbText* line = KyDbText::cast(object)) {
     KyDbMText mtext;
     if (Status status = convertDwgTextToMTextV7(*line, mtext); failed(status)) return status;
-    return takeDwgMText(mtext, *line, blocks, handled);
+    return takeDwgMText(mtext, *line, handled);
   }
   const KyDbMText* mtext = KyDbMText::cast(object);
-  return mtext ? takeDwgMText(*mtext, *mtext, blocks, handled) : Status::Ok;
+  return mtext ? takeDwgMText(*mtext, *mtext, handled) : Status::Ok;
 }
 
-Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, MsBlockStack blocks,
-                                  bool& handled) {
+Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity, bool& handled) {
   const double height = convertLengthDwg2Dgn(mtext.textHeight());
   if (height < kTiny) return Status::Ok;
   MsV7Database* file = currentV7Database();
@@ -84,7 +83,7 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
     }
   }
   recordLosses(mtext, fragments, style);
-  if (Status status = makeV7TextsFromFragments(fragments, seen, entity, blocks); failed(status)) return status;
+  if (Status status = makeV7TextsFromFragments(fragments, seen, entity); failed(status)) return status;
   if (getChildCount() == 0) return Status::Ok;
 
   const MsV7Text& first = *text(0);
@@ -108,12 +107,11 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
 }
 
 Status MsV7TextNode::makeV7TextsFromFragments(const MsTextFragments& fragments, MsV7TextPlace::Seen seen,
-                                              const KyDbEntity& entity, MsBlockStack blocks) {
+                                              const KyDbEntity& entity) {
   for (const KyDbMTextFragment& fragment : fragments) {
     if (fragment.text.isEmpty()) continue;  // the half that a fraction lacks
     std::uint32_t color = 0;
-    if (Status status = convertEntityColorDwg2Dgn(fragment.color, color, &entity, blocks); failed(status))
-      return status;
+    if (Status status = convertEntityColorDwg2Dgn(fragment.color, color, &entity); failed(status)) return status;
     std::unique_ptr<MsV7Text> text = makeV7TextFromFragment(fragment, seen);
     text->setColor(static_cast<std::uint8_t>(color));
     m_maxUsed = static_cast<std::uint8_t>(std::clamp<std::size_t>(text->getText().length(), m_maxUsed, kMostLetters));

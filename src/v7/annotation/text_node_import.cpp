@@ -71,7 +71,7 @@ KyString blanksFor(double letters) {
 
 }  // namespace
 
-Status MsV7TextNode::toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>& entities) {
+Status MsV7TextNode::toDwgEntities(MsDwgEntities& entities) {
   entities.clear();
   if (!currentV7Database()) return Status::Busy;
   if (getChildCount() == 0) return Status::Ok;
@@ -202,13 +202,13 @@ std::optional<MsV7TextNode::Layout> MsV7TextNode::findLayout() const {
 }
 
 // In their own colours, and with what the node takes from the reference of its block.
-Status MsV7TextNode::toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entities) {
+Status MsV7TextNode::toDwgTexts(MsDwgEntities& entities) {
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     std::unique_ptr<KyDbObject> object;
     MsV7GrElement* line = MsV7GrElement::cast(getChild(i));
     if (!line) continue;
     const std::uint16_t saved = line->setSymbologyFlags(getSymbologyFlags());
-    Status status = line->applyToDwgEntity(object);
+    Status status = line->toDwgEntity(object);
     line->setSymbologyFlags(saved);
     if (object && succeeded(status)) status = (line->getColor() == getColor() ? this : line)->applyColor(*object);
     if (failed(status)) {
@@ -220,17 +220,17 @@ Status MsV7TextNode::toDwgTexts(std::vector<std::unique_ptr<KyDbEntity>>& entiti
   return Status::Ok;
 }
 
-Status MsV7TextNode::applyToDwgEntities(const std::vector<KyDbEntity*>& entities) {
+Status MsV7TextNode::applyToDwgObjects(const MsOpenEntities& entities) {
   for (KyDbEntity* entity : entities) {
     const bool hasColor = KyDbText::cast(entity);
-    if (Status status = hasColor ? setDwgProperties(*entity) : applyColorAndConvertTo(*entity); failed(status)) {
+    if (Status status = hasColor ? setDwgProperties(*entity) : finishDwgObject(*entity); failed(status)) {
       return status;
     }
   }
   return Status::Ok;
 }
 
-Status MsV7TextNode::toDwgMText(const Layout& layout, std::vector<std::unique_ptr<KyDbEntity>>& entities) {
+Status MsV7TextNode::toDwgMText(const Layout& layout, MsDwgEntities& entities) {
   KyDbObjectId style;
   if (Status status = currentV7Database()->createTextStyleForFont(m_font, m_attributes.isVertical, style);
       failed(status)) {

@@ -29,9 +29,8 @@ wchar_t symbolInDesign(wchar_t hostSymbol) {
   }
 }
 
-Status fillText(MsV7Text& element, const KyDbText& text, const KyGiTextStyle& style, bool& handled,
-                MsBlockStack blocks) {
-  if (Status status = element.fromDwgTextWithStyle(text, style, handled, blocks); failed(status)) return status;
+Status fillText(MsV7Text& element, const KyDbText& text, const KyGiTextStyle& style, bool& handled) {
+  if (Status status = element.fromDwgTextWithStyle(text, style, handled); failed(status)) return status;
   element.setFont(kTextFont);
   if (style.fileName().equalsNoCase(kHostSymbolFont) && text.textString().length() == 1) {
     element.setFont(kSymbolFont);
@@ -43,7 +42,7 @@ Status fillText(MsV7Text& element, const KyDbText& text, const KyGiTextStyle& st
 
 }  // namespace
 
-Status MsV7GrElement::explodeDwgEntity(const KyDbObject* object, bool& added, bool is3D, MsBlockStack blocks) {
+Status MsV7GrElement::explodeDwgEntity(const KyDbObject* object, bool& added, bool is3D) {
   const KyDbFcf* frame = KyDbFcf::cast(object);
   if (!frame) return Status::MissingObject;
   MsGiWorldDraw capture;
@@ -56,12 +55,12 @@ Status MsV7GrElement::explodeDwgEntity(const KyDbObject* object, bool& added, bo
     MsV7Text* text = MsV7Text::cast(element.get());
     const KyGiTextStyle* style = text ? capture.getCapturedTextStyle(*drawn) : nullptr;
     bool handled = false;
-    const Status status = style ? fillText(*text, static_cast<const KyDbText&>(*drawn), *style, handled, blocks)
-                                : element->fromDwgEntity(drawn.get(), handled, blocks);
+    const Status status = style ? fillText(*text, static_cast<const KyDbText&>(*drawn), *style, handled)
+                                : element->fromDwgEntity(drawn.get(), handled);
     if (failed(status) || !handled) continue;  // the rest of the frame still says something
     std::uint32_t color = 0;
-    if (MsV7GrElement* graphic = cast(element.get());
-        graphic && blocks.empty() && succeeded(convertColorDwg2Dgn(frame->color(), color, frame))) {
+    if (MsV7GrElement* graphic = cast(element.get()); graphic && MsTransContext::current()->blockReferences().empty() &&
+                                                      succeeded(convertColorDwg2Dgn(frame->color(), color, frame))) {
       graphic->setColor(static_cast<std::uint8_t>(color));
     }
     addChild(std::move(element));

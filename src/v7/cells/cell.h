@@ -38,9 +38,9 @@ class MsV7Cell : public MsV7GrElement {
   void appendCurvePieces2d(std::vector<KyGeLineSeg2d>& pieces, const KyGeVector3d& normal,
                            double elevation) const override;
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
-  [[nodiscard]] Status convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                    KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
+                                  KyDbObjectIdArray& ids) override;
 
  protected:
   explicit MsV7Cell(bool is3D) : MsV7GrElement(v7::type::kCell), m_is3D(is3D) {}
@@ -54,7 +54,7 @@ class MsV7Cell : public MsV7GrElement {
   [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block,
                                        std::vector<MsV7BlockAttribute>& attributes);
 
-  [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled, MsBlockStack blocks);
+  [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled);
   [[nodiscard]] Status fromDwgHatch(const KyDbHatch& hatch, bool& handled);
   [[nodiscard]] Status takeGradientColor(const KyDbHatch& hatch);
   [[nodiscard]] Status createFilledShape(const KyDbHatch& hatch, int loop, std::unique_ptr<MsV7GrElement>& made) const;

@@ -2,7 +2,7 @@
 #include "common/blocks/cell_contents.h"
 #include "common/drawing/entity_filters.h"
 #include "core/session/losses.h"
-#include "core/session/trans_context.h"
+#include "core/session/scopes.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_leader.h"
@@ -28,8 +28,7 @@ using Pieces = std::vector<std::unique_ptr<KyDbObject>>;
 
 class CellFiller {
  public:
-  CellFiller(MsV7Cell& cell, MsV7Database& file, MsBlockStack blocks)
-      : m_cell(cell), m_file(file), m_blocks(blocks.begin(), blocks.end()) {}
+  CellFiller(MsV7Cell& cell, MsV7Database& file) : m_cell(cell), m_file(file) {}
 
   Status convertDwgTableToV7Cell(const KyDbTable& table);
   Status convertDwgMInsertToV7Cell(const KyDbMInsertBlock& array);
@@ -44,7 +43,6 @@ class CellFiller {
 
   MsV7Cell& m_cell;
   MsV7Database& m_file;
-  std::vector<const KyDbEntity*> m_blocks;  // around what is being converted
 };
 
 std::unique_ptr<MsV7Element> CellFiller::makeElement(const KyDbEntity& entity) const {
@@ -59,9 +57,8 @@ MsV7Element* CellFiller::addPiece(const KyDbEntity& piece, const KyGiTextStyle* 
   if (!element) return recordLostV7Entity(piece), nullptr;
   MsV7Text* text = style ? MsV7Text::cast(element.get()) : nullptr;
   bool handled = false;
-  const Status status = text
-                            ? text->fromDwgTextWithStyle(static_cast<const KyDbText&>(piece), *style, handled, m_blocks)
-                            : element->fromDwgEntity(&piece, handled, m_blocks);
+  const Status status = text ? text->fromDwgTextWithStyle(static_cast<const KyDbText&>(piece), *style, handled)
+                             : element->fromDwgEntity(&piece, handled);
   if (failed(status) || !handled) return recordLostV7Entity(piece), nullptr;
   MsV7Element* added = element.get();
   m_cell.addChild(std::move(element));
@@ -73,7 +70,7 @@ MsV7Element* CellFiller::addPiece(const KyDbEntity& piece, const KyGiTextStyle* 
 Status CellFiller::convertDwgTableToV7Cell(const KyDbTable& table) {
   const KyDbOpened<KyDbBlockTableRecord> block(table.block(), OpenMode::Read);
   if (!block) return block.status();
-  m_blocks.push_back(&table);
+  const MsBlockScope inside(table);
   const Status status = forEachEntity(*block, [&](const KyDbEntity& entity) {
     return entity.isA() == KyDbAttributeDefinition::desc() ? Status::Ok
                                                            : addTableEntity(entity, table.blockTransform());
@@ -90,11 +87,11 @@ Status CellFiller::addTableEntity(const KyDbEntity& entity, const KyGeMatrix3d& 
   std::unique_ptr<MsV7Element> element = makeElement(entity);
   if (!element) return recordLostV7Entity(entity), Status::Ok;
   bool handled = false;
-  Status status = element->fromDwgEntity(placed.get(), handled, m_blocks);
+  Status status = element->fromDwgEntity(placed.get(), handled);
   if (failed(status)) return status;
   if (!handled) return recordLostV7Entity(entity), Status::Ok;
   if (MsV7GrElement* graphic = MsV7GrElement::cast(element.get())) {
-    status = graphic->MsV7GrElement::fromDwgEntity(&entity, handled, m_blocks);  // how it looks in the drawing
+    status = graphic->MsV7GrElement::fromDwgEntity(&entity, handled);  // how it looks in the drawing
     if (failed(status) || !handled) return status;
   }
   m_file.mapElementToBlock(entity.objectId(), element.get());
@@ -108,25 +105,25 @@ Status CellFiller::convertDwgMInsertToV7Cell(const KyDbMInsertBlock& array) {
   return forEachPlace(array, [&](const KyDbMInsertBlock& placed) {
     auto instance = std::make_unique<MsV7SharedCell>(m_cell.is3D());
     bool handled = false;
-    const Status status = instance->fromDwgEntity(&placed, handled, m_blocks);
+    const Status status = instance->fromDwgEntity(&placed, handled);
     if (succeeded(status) && handled) m_cell.addChild(std::move(instance));
     if (failed(status) || &placed == &array) return status;
-    return exportNestedAttachmentsToV7(placed, array.ownerId(), m_file, m_blocks);
+    return exportNestedAttachmentsToV7(placed, array.ownerId(), m_file);
   });
 }
 
 // ---- Leaders with contents: the attributes of their blocks become tags.
 
 Status CellFiller::convertDwgMLeaderToV7Cell(const KyDbMLeader& leader) {
-  m_blocks.push_back(&leader);
+  const MsBlockScope inside(leader);
   const auto addTags = [&](const KyDbAttribute& attribute, KyDbObjectId, int) {
     MsV7Tags tags;
-    if (failed(MsV7Tag::fromDwgAttributeInCell(attribute, m_cell.is3D(), m_blocks, tags)))
+    if (failed(MsV7Tag::fromDwgAttributeInCell(attribute, m_cell.is3D(), tags)))
       return recordLoss(MsLoss::LostAttribute, attribute.tag());
     for (auto& tag : tags) m_cell.addChild(std::move(tag));
   };
   std::vector<std::unique_ptr<KyDbEntity>> parts;
-  if (Status status = explodeWithAttributes(leader, m_blocks, parts, addTags); failed(status)) return status;
+  if (Status status = explodeWithAttributes(leader, parts, addTags); failed(status)) return status;
   for (const auto& whole : parts) {
     (void)forEachTextPart(*whole, [&](const KyDbEntity& part) { return (void)addPiece(part), Status::Ok; });
   }
@@ -169,26 +166,26 @@ bool comesApart(const KyDbEntity& entity) {
 
 }  // namespace
 
-Status MsV7Cell::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7Cell::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbEntity* entity = KyDbEntity::cast(object);
   if (!entity) return object ? Status::Ok : Status::NullObject;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
-  if (Status status = MsV7GrElement::fromDwgEntity(entity, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(entity, handled); failed(status) || !handled) return status;
   handled = false;
-  const Status status = fillFrom(*entity, *file, handled, blocks);
+  const Status status = fillFrom(*entity, *file, handled);
   if (!failed(status) && handled) computeRange();
   return status;
 }
 
-Status MsV7Cell::fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled, MsBlockStack blocks) {
+Status MsV7Cell::fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled) {
   const KyRxClass* kind = entity.isA();
   if (kind == KyDbHatch::desc()) return fromDwgHatch(static_cast<const KyDbHatch&>(entity), handled);
   if (kind == KyDbOle2Frame::desc()) return fromDwgOleFrame(entity, handled);
-  if (kind == KyDbFcf::desc()) return explodeDwgEntity(&entity, handled, m_is3D, blocks);
+  if (kind == KyDbFcf::desc()) return explodeDwgEntity(&entity, handled, m_is3D);
 
-  CellFiller filler(*this, file, blocks);
+  CellFiller filler(*this, file);
   const bool isTable = kind == KyDbTable::desc();
   const bool isArray = kind == KyDbMInsertBlock::desc();
   Status status;

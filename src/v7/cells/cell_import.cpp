@@ -47,10 +47,10 @@ Status MsV7Cell::importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& 
   if (Status status = makeV7CellPoint(*this, m_origin, m_is3D ? m_transform : KyGeMatrix3d(), made); failed(status)) {
     return status;
   }
-  return postConvertedEntity(this, takeAs<KyDbEntity>(std::move(made)), {&target, file, false, {}, nullptr}, ids);
+  return postConvertedEntity(this, takeAs<KyDbEntity>(std::move(made)), {.block = &target, .file = file}, ids);
 }
 
-Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsV7Cell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (m_isOleFrame) return toDwgOleFrame(target, ids);
   if (isSolidHatch()) return toDwgSolidHatch(target, ids);
   if (isReferenceBindMode()) return importAsPoint(target, ids);
@@ -81,7 +81,7 @@ Status MsV7Cell::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& tar
   for (const auto& [definition, value] : attributes) {
     if (Status status = appendAttribute(*definition, value, *reference); failed(status)) return status;
   }
-  if (Status status = applyColorAndConvertTo(*reference); failed(status)) return status;
+  if (Status status = finishDwgObject(*reference); failed(status)) return status;
 
   if (isFilledTogether) {
     for (const auto& fill : *getFirstComponentFills()) {

@@ -10,7 +10,7 @@ Status makeV7CellPoint(MsV7GrElement& element, const KyGePoint3d& origin, const 
   const KyGeVector3d normal = KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(transform);
   if (Status status = made->setNormal(normal); failed(status)) return status;
   point = std::move(made);
-  return element.applyToDwgEntity(point);
+  return element.toDwgEntity(point);
 }
 
 Status appendAttribute(const KyDbAttributeDefinition& definition, const KyString& value,

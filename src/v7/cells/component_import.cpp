@@ -31,64 +31,26 @@ Status MsV7ComponentImport::convertChildrenToDwg() {
 
 Status MsV7ComponentImport::convert(MsV7GrElement& component) {
   if (MsV7Tag* tag = MsV7Tag::cast(&component)) return convertTag(*tag);
-  std::vector<std::unique_ptr<KyDbEntity>> texts;
-  if (Status status = component.toDwgTextNode(texts); failed(status)) return status;
-  if (!texts.empty()) {
-    const MsPostTarget target{&m_block, &m_file, false, m_blockTable, &m_transform};
-    KyDbObjectIdArray ids;
-    const Status status = postConvertedEntities(&component, texts, target, ids);
-    m_drawn.append(ids);
-    return status;
+  if (component.getType() == v7::type::kSharedCellDef) {
+    return convertDefinition(static_cast<MsV7SharedCellDef&>(component));
   }
-  std::unique_ptr<KyDbObject> object;
-  if (Status status = component.applyToDwgEntity(object); failed(status)) return status;
-  const bool throughBlockTable = !object;
-  if (throughBlockTable) {
-    if (Status status = component.toDwgSharedCell(m_blockTable, object); failed(status)) return status;
-  }
-  if (!object) return convertDirectly(component);
-  if (KyDbBlockTableRecord::cast(object.get())) {
-    return convertDefinition(static_cast<MsV7SharedCellDef&>(component),
-                             takeAs<KyDbBlockTableRecord>(std::move(object)));
-  }
-  if (const KyDbBlockReference* instance = KyDbBlockReference::cast(object.get())) {
-    const MsV7SharedCellDef* placed =
-        component.getType() != v7::type::kSharedCell
-            ? nullptr
-            : m_file.findSharedCellDef(static_cast<MsV7SharedCell&>(component).getDefinitionName());
-    if (Status status = placed && placed->holdsTags() ? collectNestedTags(*instance) : Status::Ok; failed(status))
-      return status;
-  }
-  std::unique_ptr<KyDbEntity> entity = takeAs<KyDbEntity>(std::move(object));
-  return entity ? post(component, std::move(entity), throughBlockTable) : Status::Ok;
+  KyDbObjectIdArray made;
+  const Status status = convertElement(component, target(), made);
+  m_drawn.append(made);
+  return succeeded(status) && !made.isEmpty() && placesTags(component) ? collectNestedTags(made[0]) : status;
 }
 
-// Elements that append what they make themselves.
-Status MsV7ComponentImport::convertDirectly(MsV7GrElement& component) {
-  KyDbObjectIdArray ids;
-  if (Status status = component.convertToDwg(m_blockTable, m_block, ids); failed(status)) return status;
-  if (ids.isEmpty()) {
-    if (Status status = component.appendToDwg(m_block, ids); failed(status)) return status;
-  }
-  m_drawn.append(ids);
-  if (m_transform.isIdentity()) return Status::Ok;
-  for (const KyDbObjectId id : ids) {
-    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write);
-    if (!entity) return entity.status();
-    (void)entity->transformBy(m_transform);  // refused: it stays as it was made
-  }
-  return Status::Ok;
-}
-
-Status MsV7ComponentImport::post(MsV7GrElement& element, std::unique_ptr<KyDbEntity> entity, bool throughBlockTable) {
-  const MsPostTarget target{&m_block, &m_file, throughBlockTable, m_blockTable, &m_transform};
-  return postConvertedEntity(&element, std::move(entity), target, m_drawn);
+bool MsV7ComponentImport::placesTags(const MsV7GrElement& component) const {
+  if (component.getType() != v7::type::kSharedCell) return false;
+  const KyString& name = static_cast<const MsV7SharedCell&>(component).getDefinitionName();
+  const MsV7SharedCellDef* placed = m_file.findSharedCellDef(name);
+  return placed && placed->holdsTags();
 }
 
 // A definition that stands among the components instead of in front of them: its block, and one reference to it.
-Status MsV7ComponentImport::convertDefinition(MsV7SharedCellDef& definition,
-                                              std::unique_ptr<KyDbBlockTableRecord> record) {
-  if (!definition.nesting().fits()) return Status::Ok;
+Status MsV7ComponentImport::convertDefinition(MsV7SharedCellDef& definition) {
+  if (definition.isEmpty() || !definition.nesting().fits()) return Status::Ok;
+  auto record = std::make_unique<KyDbBlockTableRecord>();
   const KyString& name = definition.getDefinitionName();
   if (Status status = record->setName(m_file.makeV7Name(name, MsV7Database::NameSide::Host)); failed(status)) {
     return status;
@@ -98,7 +60,7 @@ Status MsV7ComponentImport::convertDefinition(MsV7SharedCellDef& definition,
   KyDbOpened<KyDbBlockTableRecord> block = table->add(std::move(record));
   if (!block) return block.status();
   table.close();
-  if (Status status = definition.applyColorAndConvert(m_blockTable, *block); failed(status)) return status;
+  if (Status status = definition.applyToDwgObject(m_blockTable, *block); failed(status)) return status;
   const KyDbObjectId id = block->objectId();
   block.close();
   m_file.setSharedCellBlockId(name, definition.getSymbologyFlags(), id);
@@ -121,8 +83,9 @@ Status MsV7ComponentImport::convertTag(MsV7Tag& tag) {
     return status;
   }
   if (!definition || !noteAttributeDefinition(*definition, definition->textString())) return Status::Ok;
-  if (getCellImportOption()) return post(tag, textOfAttribute(*definition));
-  return post(tag, std::move(definition));
+  std::unique_ptr<KyDbEntity> shown = std::move(definition);
+  if (getCellImportOption()) shown = textOfAttribute(static_cast<KyDbAttributeDefinition&>(*shown));
+  return postConvertedEntity(&tag, std::move(shown), target(), m_drawn);
 }
 
 // False when the block has it: an export writes the attribute definitions of nested blocks into the outer one too.
@@ -140,16 +103,19 @@ bool MsV7ComponentImport::noteAttributeDefinition(const KyDbAttributeDefinition&
 
 // The block of the instance holds those of the blocks within it already. Definitions that each place the next twice
 // would double them at every step, so there is an end to them; a tag that finds no attribute makes its own.
-Status MsV7ComponentImport::collectNestedTags(const KyDbBlockReference& instance) {
+Status MsV7ComponentImport::collectNestedTags(KyDbObjectId instance) {
   constexpr std::size_t kMostNestedTags = 200;
   if (m_nestedTags >= kMostNestedTags) return Status::Ok;
-  const KyDbOpened<KyDbBlockTableRecord> inner(instance.block(), OpenMode::Read);
+  const KyDbOpened<KyDbBlockReference> reference(instance, OpenMode::Read);
+  if (!reference) return reference.status();
+  const KyDbOpened<KyDbBlockTableRecord> inner(reference->block(), OpenMode::Read);
   if (!inner) return inner.status();
+  const KyGeMatrix3d asMade = m_transform.inverse() * reference->blockTransform();
   return forEachEntity(*inner, [&](const KyDbEntity& entity) {
     const auto* definition = KyDbAttributeDefinition::cast(&entity);
     // Constant ones show in their own block.
     if (!definition || definition->isConstant() || ++m_nestedTags > kMostNestedTags) return Status::Ok;
-    std::unique_ptr<KyDbEntity> moved = movedCopy(*definition, instance.blockTransform());
+    std::unique_ptr<KyDbEntity> moved = movedCopy(*definition, asMade);
     if (!noteAttributeDefinition(static_cast<KyDbAttributeDefinition&>(*moved), {})) return Status::Ok;
     if (!m_transform.isIdentity()) (void)moved->transformBy(m_transform);  // refused: it stays as it was made
     const KyDbOpened<KyDbEntity> added = appendCountedEntityWithId(&m_block, std::move(moved));

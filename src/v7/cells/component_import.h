@@ -7,7 +7,6 @@
 #include "v7/element/graphic_element.h"
 
 class KyDbBlockTableRecord;
-class KyDbBlockReference;
 class MsV7SharedCellDef;
 class MsV7Tag;
 
@@ -43,11 +42,11 @@ class MsV7ComponentImport {
 
  private:
   [[nodiscard]] Status convert(MsV7GrElement& component);
-  [[nodiscard]] Status convertDirectly(MsV7GrElement& component);
   [[nodiscard]] Status convertTag(MsV7Tag& tag);
-  [[nodiscard]] Status convertDefinition(MsV7SharedCellDef& definition, std::unique_ptr<KyDbBlockTableRecord> record);
-  [[nodiscard]] Status collectNestedTags(const KyDbBlockReference& instance);
-  [[nodiscard]] Status post(MsV7GrElement& element, std::unique_ptr<KyDbEntity> entity, bool throughBlockTable = false);
+  [[nodiscard]] Status convertDefinition(MsV7SharedCellDef& definition);
+  bool placesTags(const MsV7GrElement& component) const;  // it is an instance of a definition that holds some
+  [[nodiscard]] Status collectNestedTags(KyDbObjectId instance);
+  MsPostTarget target() const { return {&m_block, &m_file, m_blockTable, &m_transform}; }
   bool noteAttributeDefinition(const KyDbAttributeDefinition& definition, const KyString& value);
 
   const MsV7GrElement& m_owner;

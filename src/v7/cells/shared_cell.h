@@ -80,13 +80,12 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   static constexpr const wchar_t* kOtherPointName = L"POINT$";  // where a block has the first
   static bool isPointName(const KyString& name);
   // Fills the definition from a block record, or with the figure that marks points in the drawing.
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status buildPointDisplay(std::uint16_t mode, double size);
   bool isDot() const;  // that figure, where points have none: its instances are points again
   // The definition of a block, made when the file has none. Null, with Ok, when the block holds nothing for a design
   // file or is being converted right now.
-  [[nodiscard]] static Status findOrMake(KyDbObjectId block, MsV7Database& file, MsBlockStack blocks,
-                                         MsV7SharedCellDef*& definition);
+  [[nodiscard]] static Status findOrMake(KyDbObjectId block, MsV7Database& file, MsV7SharedCellDef*& definition);
   // Takes the definition over into the file, which finds it by its name.
   static MsV7SharedCellDef& addToFile(MsV7Database& file, std::unique_ptr<MsV7SharedCellDef> definition);
 
@@ -97,18 +96,16 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   // A further one, which the name tells to belong to this definition.
   [[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addEmptyBlock(KyDbObjectId blockTable, MsV7Database& file) const;
   // Makes the block record, without name and contents; nothing for an empty definition. When it is in the block table
-  // applyColorAndConvert fills it.
-  [[nodiscard]] Status toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& record) override;
-  [[nodiscard]] Status applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& record) override;
+  // applyToDwgObject fills it.
+  [[nodiscard]] Status toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& record) override;
+  [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& record) override;
   // NothingMade when the cell cannot be repeated as a pattern of lines.
   [[nodiscard]] Status toDwgHatchPattern(const MsV7PatternedHatch& fill, const KyDbHatch& hatch,
                                          MsHatchPattern& pattern) const;
 
  private:
-  [[nodiscard]] Status addEntity(const KyDbEntity& entity, const KyGeMatrix3d& toOrigin, MsV7Database& file,
-                                 MsBlockStack blocks);
-  [[nodiscard]] Status collectNestedAttributeTags(const KyDbBlockReference& reference, MsV7Database& file,
-                                                  MsBlockStack blocks);
+  [[nodiscard]] Status addEntity(const KyDbEntity& entity, const KyGeMatrix3d& toOrigin, MsV7Database& file);
+  [[nodiscard]] Status collectNestedAttributeTags(const KyDbBlockReference& reference, MsV7Database& file);
   void takeComponent(std::unique_ptr<MsV7Element> component, const KyDbEntity& entity, MsV7Database& file);
 
   std::uint16_t getFirstWord() const override { return 0; }
@@ -141,18 +138,16 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
   bool appendVertices(std::vector<KyGePoint3d>& points) const override { return collectComponentVertices(points); }
 
   // From a block reference or a point.
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
-  [[nodiscard]] Status toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& reference) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  [[nodiscard]] Status toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& reference) override;
   [[nodiscard]] Status finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id) override;
 
  private:
   static constexpr std::uint16_t kAssociated = 0x40;  // of the flags: another element gives the origin
 
-  [[nodiscard]] Status fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled, MsBlockStack blocks);
-  [[nodiscard]] Status takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
-                                 MsBlockStack blocks);
-  [[nodiscard]] Status fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
-                                          MsBlockStack blocks);
+  [[nodiscard]] Status fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled);
+  [[nodiscard]] Status takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
+  [[nodiscard]] Status fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
 
   std::uint16_t getFirstWord() const override { return m_flags; }
   void takeFirstWord(std::uint16_t flags) override { m_flags = flags; }
@@ -169,5 +164,5 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
 
 // A model holds the images and references that a block shows. Nothing for an owner that is a block itself.
 [[nodiscard]] Status exportNestedAttachmentsToV7(const KyDbBlockReference& reference, KyDbObjectId owner,
-                                                 MsV7Database& file, MsBlockStack blocks);
+                                                 MsV7Database& file);
 void exportAttachmentsAboveToV7(MsV7Database& file);  // those above a fill of the block, once its instance is there

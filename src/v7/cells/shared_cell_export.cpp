@@ -4,7 +4,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/references/nested_attachments.h"
 #include "core/session/first_failure.h"
-#include "core/session/trans_context.h"
+#include "core/session/scopes.h"
 #include "core/values/placement.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"
@@ -44,11 +44,11 @@ class BlockCoordinates {
 };
 
 // An image without a file, for one, costs itself: the reference and the other attachments do not suffer.
-void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& file, MsBlockStack blocks) {
+void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& file) {
   forEachNestedAttachment(found, [&](const KyDbEntity& copy, const MsNestedAttachment& original) {
     std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&copy, file.is3D());
     bool handled = false;
-    if (!element || failed(element->fromDwgEntity(&copy, handled, blocks)) || !handled) return recordLostV7Entity(copy);
+    if (!element || failed(element->fromDwgEntity(&copy, handled)) || !handled) return recordLostV7Entity(copy);
     if (MsV7Reference* reference = MsV7Reference::cast(element.get())) {
       if (original.isClipped()) reference->setClipFromHostPoints(original.clipPolygon, original.isMask);
     }
@@ -89,18 +89,17 @@ KyGeMatrix3d placementOfBlock(const KyDbBlockTableRecord& block, MsV7Database& f
 
 }  // namespace
 
-Status exportNestedAttachmentsToV7(const KyDbBlockReference& reference, KyDbObjectId owner, MsV7Database& file,
-                                   MsBlockStack blocks) {
+Status exportNestedAttachmentsToV7(const KyDbBlockReference& reference, KyDbObjectId owner, MsV7Database& file) {
   if (owner.isNull() || isNonLayoutBlock(owner)) return Status::Ok;
   MsNestedAttachments attachments;
   const Status status = collectNestedAttachments(reference, {}, file.attachmentBlocks(), attachments);
-  if (succeeded(status)) exportNestedAttachments(attachments, file, blocks);
+  if (succeeded(status)) exportNestedAttachments(attachments, file);
   return status;
 }
 
 void exportAttachmentsAboveToV7(MsV7Database& file) {
   MsNestedAttachments& above = file.attachmentBlocks().above;
-  if (!above.empty()) exportNestedAttachments(std::exchange(above, {}), file, {});
+  if (!above.empty()) exportNestedAttachments(std::exchange(above, {}), file);
 }
 
 // ---- Definitions.
@@ -112,8 +111,7 @@ MsV7SharedCellDef& MsV7SharedCellDef::addToFile(MsV7Database& file, std::unique_
   return added;
 }
 
-Status MsV7SharedCellDef::findOrMake(KyDbObjectId blockId, MsV7Database& file, MsBlockStack blocks,
-                                     MsV7SharedCellDef*& definition) {
+Status MsV7SharedCellDef::findOrMake(KyDbObjectId blockId, MsV7Database& file, MsV7SharedCellDef*& definition) {
   KyGeMatrix3d placement;
   definition = static_cast<MsV7SharedCellDef*>(file.getBlockElementId(blockId));
   if (definition || file.getBlockMatrix(blockId, placement) || !MsNesting().fits()) return Status::Ok;
@@ -121,14 +119,14 @@ Status MsV7SharedCellDef::findOrMake(KyDbObjectId blockId, MsV7Database& file, M
   if (!block) return block.status();
   auto made = std::make_unique<MsV7SharedCellDef>(file.is3D());
   bool handled = false;
-  if (Status status = made->fromDwgEntity(block.get(), handled, blocks); failed(status) || !handled) return status;
+  if (Status status = made->fromDwgEntity(block.get(), handled); failed(status) || !handled) return status;
   made->setDefinitionName(file.cellNameOf(*block));
   definition = &addToFile(file, std::move(made));
   file.setBlockElement(blockId, definition);
   return Status::Ok;
 }
 
-Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbBlockTableRecord* block = KyDbBlockTableRecord::cast(object);
   if (!block) return Status::Ok;
@@ -143,7 +141,7 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled,
   const BlockCoordinates ownCoordinates(placement);
   const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block->origin());
   const MsNestingScope inside(m_nesting);
-  const auto addPart = [&](const KyDbEntity& part) { return addEntity(part, toOrigin, *file, blocks); };
+  const auto addPart = [&](const KyDbEntity& part) { return addEntity(part, toOrigin, *file); };
   const auto add = [&](const KyDbEntity& entity) { return forEachTextPart(entity, addPart); };
   if (Status status = forEachEntity(*block, add); failed(status)) return status;
   computeRange();
@@ -151,8 +149,7 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled,
   return Status::Ok;
 }
 
-Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d& toOrigin, MsV7Database& file,
-                                    MsBlockStack blocks) {
+Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d& toOrigin, MsV7Database& file) {
   if (entity.isA() == KyDbRasterImage::desc()) return Status::Ok;  // attached to the model
   std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&entity, file.is3D());
   if (!element) return recordLostV7Entity(entity), Status::Ok;
@@ -163,7 +160,7 @@ Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d
   if (element->getType() == v7::type::kTag) {
     MsV7Tags tags;
     const auto& definition = static_cast<const KyDbAttributeDefinition&>(source);
-    if (Status status = MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), blocks, tags); failed(status)) {
+    if (Status status = MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), tags); failed(status)) {
       return status;
     }
     m_holdsTags |= !tags.empty();
@@ -173,11 +170,11 @@ Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d
   if (element->getType() == v7::type::kSharedCell) {
     element->setDefinition(&file);
     if (const KyDbBlockReference* reference = KyDbBlockReference::cast(&source)) {
-      if (Status status = collectNestedAttributeTags(*reference, file, blocks); failed(status)) return status;
+      if (Status status = collectNestedAttributeTags(*reference, file); failed(status)) return status;
     }
   }
   bool handled = false;
-  if (Status status = element->fromDwgEntity(&source, handled, blocks); failed(status)) return status;
+  if (Status status = element->fromDwgEntity(&source, handled); failed(status)) return status;
   if (!handled) return recordLostV7Entity(entity), Status::Ok;
   takeComponent(std::move(element), entity, file);
   return Status::Ok;
@@ -194,21 +191,22 @@ void MsV7SharedCellDef::takeComponent(std::unique_ptr<MsV7Element> component, co
 }
 
 // The attribute definitions of nested blocks show in the outer one, so it gets their tags.
-Status MsV7SharedCellDef::collectNestedAttributeTags(const KyDbBlockReference& reference, MsV7Database& file,
-                                                     MsBlockStack blocks) {
+Status MsV7SharedCellDef::collectNestedAttributeTags(const KyDbBlockReference& reference, MsV7Database& file) {
   MsV7SharedCellDef* nestedDefinition = nullptr;
-  if (Status status = findOrMake(reference.block(), file, blocks, nestedDefinition); failed(status)) return status;
-  if (!nestedDefinition || !nestedDefinition->holdsTags() || isInsideBlock(blocks, reference.block()))
+  if (Status status = findOrMake(reference.block(), file, nestedDefinition); failed(status)) return status;
+  const MsBlockStack around = MsTransContext::current()->blockReferences();
+  if (!nestedDefinition || !nestedDefinition->holdsTags() || isInsideBlock(around, reference.block()))
     return Status::Ok;
   FirstFailure result;
   const auto isPlain = [](const KyDbBlockReference& nested) { return nested.isA() == KyDbBlockReference::desc(); };
   const auto addTags = [&](const KyDbTaggedText& text, const MsAttributeWalk::Place& place) {
-    std::vector<const KyDbEntity*> path(blocks.begin(), blocks.end());
+    std::vector<const KyDbEntity*> path(around.begin(), around.end());
     path.insert(path.end(), place.references.begin(), place.references.end());
+    const MsBlockScope inside(path);
     const std::unique_ptr<KyDbEntity> moved = movedCopy(text, place.transform);
     const auto& definition = static_cast<const KyDbAttributeDefinition&>(*moved);
     MsV7Tags tags;
-    result.add(MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), path, tags));
+    result.add(MsV7Tag::fromDwgAttributeDefinition(definition, *this, is3D(), tags));
     m_holdsTags |= !tags.empty();
     for (auto& tag : tags) addChild(std::move(tag));
   };
@@ -218,23 +216,23 @@ Status MsV7SharedCellDef::collectNestedAttributeTags(const KyDbBlockReference& r
 
 // ---- Instances.
 
-Status MsV7SharedCell::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7SharedCell::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   if (!object) return Status::MissingObject;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
   m_file = file;
   if (object->isA() == KyDbPoint::desc()) {
-    return fromPoint(static_cast<const KyDbPoint&>(*object), *file, handled, blocks);
+    return fromPoint(static_cast<const KyDbPoint&>(*object), *file, handled);
   }
   const KyDbBlockReference* reference = KyDbBlockReference::cast(object);
-  return reference ? fromBlockReference(*reference, *file, handled, blocks) : Status::Ok;
+  return reference ? fromBlockReference(*reference, *file, handled) : Status::Ok;
 }
 
 // Points show as the figure that the drawing marks them with.
-Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled, MsBlockStack blocks) {
+Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled) {
   if (file.getPointSymbolName().isEmpty()) return Status::Ok;
-  if (Status status = MsV7GrElement::fromDwgEntity(&point, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(&point, handled); failed(status) || !handled) return status;
   if (auto figure = file.takePointCell()) MsV7SharedCellDef::addToFile(file, std::move(figure));
   setDefinitionName(file.getPointSymbolName());
   setStoredOrigin(convertPointDwg2Dgn(point.position(), GlobalOrigin::Add));
@@ -245,19 +243,17 @@ Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, boo
 }
 
 // What lies on layer "0" of the block takes from the reference what it should take from the layer of the reference.
-Status MsV7SharedCell::takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
-                                 MsBlockStack blocks) {
+Status MsV7SharedCell::takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled) {
   const KyDbObjectId block = reference.block();
   KyDbBlockReference shown(reference.position(), block);
   (void)shown.setPropertiesFrom(reference);                                       // takes any, and so do these
   if (file.blockTests().isBlockColorOfLayer(block)) shown.setColor(KyCmColor());  // by layer
   if (file.blockTests().isBlockLinetypeOfLayer(block)) (void)shown.setLinetype(file.getByLayerLinetypeId());
   if (file.blockTests().isBlockWeightOfLayer(block)) (void)shown.setLineWeight(lineweight::kByLayer);
-  return MsV7GrElement::fromDwgEntity(&shown, handled, blocks);
+  return MsV7GrElement::fromDwgEntity(&shown, handled);
 }
 
-Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled,
-                                          MsBlockStack blocks) {
+Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled) {
   MsBlockClip clip;
   bool isClipped = false;
   if (Status status = readClipFilterOfBlockReference(&reference, isClipped, clip); failed(status)) return status;
@@ -267,13 +263,13 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   const KyDbObjectId blockId = reference.block();
   if (blockId.isNull()) return Status::Ok;
   MsV7SharedCellDef* definition = nullptr;
-  if (Status status = MsV7SharedCellDef::findOrMake(blockId, file, blocks, definition); failed(status)) return status;
-  if (Status status = exportNestedAttachmentsToV7(reference, reference.ownerId(), file, blocks); failed(status)) {
+  if (Status status = MsV7SharedCellDef::findOrMake(blockId, file, definition); failed(status)) return status;
+  if (Status status = exportNestedAttachmentsToV7(reference, reference.ownerId(), file); failed(status)) {
     return status;
   }
   KyGeMatrix3d blockPlacement;
   if (!definition || !file.getBlockMatrix(blockId, blockPlacement)) return Status::Ok;
-  if (Status status = takeLooks(reference, file, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = takeLooks(reference, file, handled); failed(status) || !handled) return status;
   handled = false;
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
   if (!block) return block.status();

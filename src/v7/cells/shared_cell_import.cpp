@@ -27,13 +27,13 @@ KyGeMatrix3d MsV7SharedCellBase::getDwgTransform(const KyGePoint3d& origin) cons
 
 // ---- Definitions.
 
-Status MsV7SharedCellDef::toDwgSharedCell(KyDbObjectId, std::unique_ptr<KyDbObject>& record) {
+Status MsV7SharedCellDef::toDwgObject(KyDbObjectId, std::unique_ptr<KyDbObject>& record) {
   if (!currentV7Database()) return Status::Busy;
   if (!isEmpty()) record = std::make_unique<KyDbBlockTableRecord>();
   return Status::Ok;
 }
 
-Status MsV7SharedCellDef::applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& record) {
+Status MsV7SharedCellDef::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& record) {
   KyDbBlockTableRecord* block = KyDbBlockTableRecord::cast(&record);
   if (!block) return Status::MissingObject;
   if (blockTable.isNull()) return Status::NullObjectId;
@@ -66,12 +66,12 @@ Status MsV7SharedCellDef::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database&
   file.setSharedCellBlockId(getDefinitionName(), flags, block);
 
   const MsV7SymbologyScope inherited(*this, flags);
-  return applyColorAndConvert(blockTable, *added);
+  return applyToDwgObject(blockTable, *added);
 }
 
 // ---- Instances.
 
-Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& result) {
+Status MsV7SharedCell::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& result) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
   KyGePoint3d origin;
@@ -103,7 +103,7 @@ Status MsV7SharedCell::toDwgSharedCell(KyDbObjectId blockTable, std::unique_ptr<
     if (Status added = appendEmptyAttributes(block, *reference); failed(added)) return added;
   }
   result = std::move(reference);
-  return applyToDwgEntity(result);
+  return toDwgEntity(result);
 }
 
 Status MsV7SharedCell::finishDwgBlockReference(KyDbObjectId, KyDbObjectId id) {

@@ -22,8 +22,8 @@ void MsV7Acs::writeBody(MsV7FieldWriter& writer) {
 
 Status MsV7Acs::registerWith(MsV7Database& database) { return database.registerElement(*this); }
 
-Status MsV7Acs::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
-  if (Status status = MsV7Element::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+Status MsV7Acs::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  if (Status status = MsV7Element::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   handled = false;
   if (!object || object->isA() != KyDbUCSTableRecord::desc()) return Status::Ok;
   MsV7Database* file = currentV7Database();
@@ -46,7 +46,7 @@ Status MsV7Acs::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockSt
   return Status::Ok;
 }
 
-Status MsV7Acs::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+Status MsV7Acs::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
   const KyGeVector3d x = getXAxis(), y = getYAxis();

@@ -12,8 +12,8 @@ class MsV7Acs final : public MsV7NamedSetting {
   KyGeVector3d getYAxis() const;
 
   [[nodiscard]] Status registerWith(MsV7Database& database) override;
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
-  [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
 
  private:
   void readBody(MsV7FieldReader& reader) override;

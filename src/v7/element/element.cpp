@@ -266,7 +266,7 @@ Status MsV7Element::writeWordListLinkage(MsByteStream& stream, std::span<const s
   return patchUserDataLinkageHead(stream, start);
 }
 
-Status MsV7Element::fromDwgEntity(const KyDbObject*, bool& handled, MsBlockStack) {
+Status MsV7Element::fromDwgEntity(const KyDbObject*, bool& handled) {
   handled = true;
   return Status::Ok;
 }

@@ -210,24 +210,7 @@ class MsV7Element : public MsPostedElement, public Pooled {
   virtual bool getReferenceNumber(std::uint32_t&) const { return false; }  // false: no place in the update sequence
 
   // From a drawing: fills the element from a host object. It was taken when handled is set.
-  [[nodiscard]] virtual Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {});
-
-  // To a drawing. The import asks in this order until something was made; new objects belong to the caller. The names
-  // tell who needs a hook most, not who may have it: the README lists them beside those of version 8.
-  // Several entities:
-  [[nodiscard]] virtual Status toDwgTextNode(std::vector<std::unique_ptr<KyDbEntity>>&) { return Status::Ok; }
-  // Makes the host object, or completes one that an element class has put into the holder: layer, linetype, weight.
-  [[nodiscard]] virtual Status applyToDwgEntity(std::unique_ptr<KyDbObject>&) { return Status::Ok; }
-  // One that needs the block table:
-  [[nodiscard]] virtual Status toDwgSharedCell(KyDbObjectId /*blockTable*/, std::unique_ptr<KyDbObject>&) {
-    return Status::Ok;
-  }
-  // These two put what they make into the target themselves.
-  [[nodiscard]] virtual Status convertToDwg(KyDbObjectId /*blockTable*/, KyDbBlockTableRecord& /*target*/,
-                                            KyDbObjectIdArray&) {
-    return Status::Ok;
-  }
-  [[nodiscard]] virtual Status appendToDwg(KyDbBlockTableRecord& /*target*/, KyDbObjectIdArray&) { return Status::Ok; }
+  [[nodiscard]] virtual Status fromDwgEntity(const KyDbObject* object, bool& handled);
 
   // Packs the components of an element that is too large into new shared cell definitions, which go to the list, and
   // puts an instance of each in their place.

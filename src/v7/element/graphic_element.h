@@ -77,14 +77,15 @@ class MsV7GrElement : public MsV7Element {
   bool getReferenceNumber(std::uint32_t& number) const override;
   void collectLineStyles(MsV7LineStyleUse& used, MsV7LineStyleSettings* settings) const override;
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
-  [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  // Completes, too, what an element class has put into the holder: layer, linetype, weight.
+  [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
   [[nodiscard]] Status applySymbology(KyDbEntity& entity) const;  // layer, weight and line style, but not the colour
-  // For applyToDwgEntity with an empty holder: the geometry of the one entity that the element becomes, or nothing.
+  // For toDwgEntity with an empty holder: the geometry of the one entity that the element becomes, or nothing.
   [[nodiscard]] virtual Status createDwgEntity(std::unique_ptr<KyDbObject>&) const { return Status::Ok; }
-  [[nodiscard]] Status applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& object) override;
-  [[nodiscard]] Status applyToDwgEntities(const std::vector<KyDbEntity*>& entities) override;
-  [[nodiscard]] Status applyColorAndConvertTo(KyDbObject& object) override;
+  [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) override;
+  [[nodiscard]] Status applyToDwgObjects(const MsOpenEntities& entities) override;
+  [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
   [[nodiscard]] Status applyColor(KyDbObject& object) const { return applyColor(object, m_color); }
   [[nodiscard]] Status applyColor(KyDbObject& object, std::uint8_t color) const;  // one that only a part of it has
   KyDbObjectId getDwgLayer(MsV7Database& file) const;                             // made when missing
@@ -97,7 +98,7 @@ class MsV7GrElement : public MsV7Element {
   [[nodiscard]] Status createDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,
                                         const KyGePoint3d& reference);
   // Takes a host tolerance frame apart into texts and lines, which become components. Added is set when one did.
-  [[nodiscard]] Status explodeDwgEntity(const KyDbObject* object, bool& added, bool is3D, MsBlockStack blocks);
+  [[nodiscard]] Status explodeDwgEntity(const KyDbObject* object, bool& added, bool is3D);
 
   // The outline, for complex elements, cells and hatches. Points of the first two are in UORs, all others are host
   // coordinates. Only the classes that have such a thing answer true or add something.

@@ -14,13 +14,13 @@
 #include "v7/fills/filled_hatch.h"
 #include "v7/geometry/line_style_converter.h"
 
-std::uint8_t findLevelOf(const KyDbEntity& entity, MsBlockStack blocks, MsV7Database& file) {
+std::uint8_t findLevelOf(const KyDbEntity& entity, MsV7Database& file) {
   std::uint8_t level = 1;
-  (void)file.getLevelForLayer(layerShownOn(entity, blocks, file.getLayerZeroId()), level);
+  (void)file.getLevelForLayer(layerShownOn(entity, file.getLayerZeroId()), level);
   return std::min<std::uint8_t>(level, 63);
 }
 
-Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbEntity* entity = KyDbEntity::cast(object);
   if (!entity) return Status::Ok;
@@ -28,18 +28,18 @@ Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled, MsB
   if (!file) return Status::Busy;
 
   std::uint32_t color = 0;
-  if (Status status = convertColorDwg2Dgn(entity->color(), color, entity, blocks); failed(status)) return status;
+  if (Status status = convertColorDwg2Dgn(entity->color(), color, entity); failed(status)) return status;
   std::uint32_t weight = 0;
-  if (Status status = convertLineWeightDwg2Dgn(entity->lineWeight(), weight, entity, blocks); failed(status)) {
+  if (Status status = convertLineWeightDwg2Dgn(entity->lineWeight(), weight, entity); failed(status)) {
     return status;
   }
   setColor(static_cast<std::uint8_t>(color));
   setWeight(static_cast<std::uint8_t>(weight));
 
-  setLevel(findLevelOf(*entity, blocks, *file));
+  setLevel(findLevelOf(*entity, *file));
 
   std::uint32_t style = 0;
-  if (!failed(convertLineStyleDwg2DgnV7(entity->linetype(), style, entity, blocks))) {
+  if (!failed(convertLineStyleDwg2DgnV7(entity->linetype(), style, entity))) {
     if (style < 8) {
       setLineStyle(static_cast<std::uint8_t>(style));
     } else {
@@ -48,10 +48,10 @@ Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled, MsB
       if (file->getLineStyleName(style, name) && getBuiltInIndex(name) == 0) recordLoss(MsLoss::LineStyleDashes, name);
     }
   }
-  return MsV7Element::fromDwgEntity(object, handled, blocks);
+  return MsV7Element::fromDwgEntity(object, handled);
 }
 
-Status MsV7GrElement::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+Status MsV7GrElement::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   if (!object) {
     if (Status status = createDwgEntity(object); failed(status)) return status;
   }
@@ -158,16 +158,16 @@ Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) co
   return byBlock ? entity->setColorIndex(0) : Status::Ok;
 }
 
-Status MsV7GrElement::applyColorAndConvert(KyDbObjectId, KyDbObject& object) { return applyColorAndConvertTo(object); }
+Status MsV7GrElement::applyToDwgObject(KyDbObjectId, KyDbObject& object) { return finishDwgObject(object); }
 
-Status MsV7GrElement::applyColorAndConvertTo(KyDbObject& object) {
+Status MsV7GrElement::finishDwgObject(KyDbObject& object) {
   if (Status status = applyColor(object); failed(status)) return status;
   return setDwgProperties(object);
 }
 
-Status MsV7GrElement::applyToDwgEntities(const std::vector<KyDbEntity*>& entities) {
+Status MsV7GrElement::applyToDwgObjects(const MsOpenEntities& entities) {
   for (KyDbEntity* entity : entities) {
-    if (Status status = applyColorAndConvertTo(*entity); failed(status)) return status;
+    if (Status status = finishDwgObject(*entity); failed(status)) return status;
   }
   return Status::Ok;
 }
@@ -175,10 +175,7 @@ Status MsV7GrElement::applyToDwgEntities(const std::vector<KyDbEntity*>& entitie
 Status MsV7GrElement::postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockTableRecord& target,
                                     KyDbObjectIdArray& ids) {
   if (Status status = applySymbology(*entity); failed(status)) return status;
-  MsPostTarget place;
-  place.block = &target;
-  place.file = currentV7Database();
-  return postConvertedEntity(this, std::move(entity), place, ids);
+  return postConvertedEntity(this, std::move(entity), {.block = &target, .file = currentV7Database()}, ids);
 }
 
 Status MsV7GrElement::createDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,

@@ -41,12 +41,12 @@ bool MsV7Arc<Point>::isPointOnArc(const Point& point) const {
 }
 
 template <class Point>
-Status MsV7Arc<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7Arc<Point>::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbArc* arc = KyDbArc::cast(object);
   const KyDbEllipse* ellipse = KyDbEllipse::cast(object);
   if (!arc && !ellipse) return Status::Ok;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
 
   const KyDbRoundCurve& curve = arc ? static_cast<const KyDbRoundCurve&>(*arc) : *ellipse;
   MsArcGeometry geometry;

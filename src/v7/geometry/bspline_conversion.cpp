@@ -61,13 +61,13 @@ Status MsV7BSplineCurve::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
   return createDwgHatches(target, ids, poles().front());
 }
 
-Status MsV7BSplineCurve::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7BSplineCurve::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbEntity* entity = KyDbEntity::cast(object);
   MsSplineShape shape;
   Status status = entity ? readDwgSpline(*entity, shape) : Status::WrongObjectType;
   if (failed(status)) return status == Status::WrongObjectType ? Status::Ok : status;
-  if (status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
 
   for (KyGePoint3d& pole : shape.poles) pole = toDgnPoint<KyGePoint3d>(pole);
   const KyDbDatabase* drawing = currentDwgDatabase();

@@ -24,7 +24,7 @@ class MsV7BSplineCurve final : public MsV7GrElement {
                                      std::uint32_t componentBytes) override;
   std::uint32_t estimateWords() const override { return MsV7GrElement::estimateWords() + 5; }
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   bool getStartPoint(KyGePoint3d& point) const override;  // on the curve
   bool getEndPoint(KyGePoint3d& point) const override;

@@ -3,12 +3,12 @@
 #include "platform/host/entities/db_polyline.h"
 #include "v7/geometry/polyline_parts.h"
 
-Status MsV7ComplexChain::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7ComplexChain::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbEntity* polyline = KyDbPolyline::cast(object);
   if (!polyline) polyline = KyDb2dPolyline::cast(object);
   if (!polyline) return Status::Ok;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   if (Status status = buildFromPolyline(*this, *polyline); failed(status)) return status;
   computeRange();
   return Status::Ok;

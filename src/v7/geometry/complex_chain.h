@@ -8,5 +8,5 @@ class MsV7ComplexChain final : public MsV7ComplexGraphBase {
   explicit MsV7ComplexChain(bool is3D) : MsV7ComplexGraphBase(v7::type::kComplexChain, is3D) {}
   bool isClosed() const override { return false; }
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
 };

@@ -25,8 +25,8 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
   bool isEmpty() const override { return allChildrenEmpty(); }
 
   // One polyline where the components allow it, else a block of them with a reference, else one by one.
-  [[nodiscard]] Status convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                    KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
+                                  KyDbObjectIdArray& ids) override;
   bool appendVertices(std::vector<KyGePoint3d>& points) const override { return collectComponentVertices(points); }
   [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;  // one loop
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;

@@ -155,8 +155,7 @@ KyGePoint3d MsV7ComplexGraphBase::getFirstPoint() const {
   return point;
 }
 
-Status MsV7ComplexGraphBase::convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                          KyDbObjectIdArray& ids) {
+Status MsV7ComplexGraphBase::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (isEmpty()) return Status::Ok;
   KyGeVector3d normal;
   if (getChainImportOption() || !findPlane(normal)) return importComponents(blockTable, target, ids, Part::OfDrawing);

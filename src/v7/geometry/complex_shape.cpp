@@ -27,14 +27,14 @@ Status addHatchLoops(MsV7ComplexShape& shape, const KyDbHatch& hatch) {
 
 }  // namespace
 
-Status MsV7ComplexShape::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7ComplexShape::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbWipeout* wipeout = KyDbWipeout::cast(object);
   const KyDbHatch* hatch = KyDbHatch::cast(object);
   const KyDbEntity* polyline = KyDbPolyline::cast(object);
   if (!polyline) polyline = KyDbVertexPolyline::cast(object);
   if (!wipeout && !hatch && !polyline) return Status::Ok;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status)) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status)) return status;
 
   const Status status = wipeout ? addWipeoutParts(*this, *wipeout)
                         : hatch ? addHatchLoops(*this, *hatch)

@@ -11,7 +11,7 @@ class MsV7ComplexShape final : public MsV7ComplexGraphBase {
   bool isClosed() const override { return true; }
 
   // Of polylines, wipeouts and hatches; a hatch becomes a solid fill whatever its pattern.
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   bool getNormal(KyGeVector3d& normal) const override;
 
   // Adds the edges of one closed loop as components with the level and symbology of this element, counter-clockwise.

@@ -17,7 +17,7 @@ class MsV7Curve : public MsV7PointList<Point> {
 
   void computeRange() override {}  // as the file has it: the curve can leave the box around its points
   [[nodiscard]] Status write(MsByteStream&) override { return Status::InvalidInput; }
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject*, bool&, MsBlockStack) override { return Status::InvalidInput; }
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject*, bool&) override { return Status::InvalidInput; }
   [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbObject>& object) const override;
 
   bool getStartPoint(KyGePoint3d& point) const override;

@@ -10,10 +10,10 @@ std::uint32_t MsV7Ellipse<Point>::estimateWords() const {
 }
 
 template <class Point>
-Status MsV7Ellipse<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7Ellipse<Point>::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   if (!KyDbCircle::cast(object) && !KyDbEllipse::cast(object)) return Status::Ok;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
 
   this->setGeometry(readDwgEllipse(static_cast<const KyDbRoundCurve&>(*object), kAxes<Point> == 3));
   this->computeRange();

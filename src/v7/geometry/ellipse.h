@@ -9,7 +9,7 @@ class MsV7Ellipse : public MsV7RoundElement<Point> {
   MsV7Ellipse() : MsV7RoundElement<Point>(v7::type::kEllipse) {}
 
   std::uint32_t estimateWords() const override;
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   bool getNormal(KyGeVector3d& normal) const override;
   [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;

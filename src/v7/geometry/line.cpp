@@ -62,13 +62,13 @@ std::uint32_t MsV7LineBase<Point>::estimateWords() const {
 }
 
 template <class Point>
-Status MsV7LineBase<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7LineBase<Point>::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbEntity* entity = KyDbEntity::cast(object);
   if (!entity) return Status::MissingObject;
   KyGePoint3d ends[2];
   if (Status status = getLinearEntityEndPoints(entity, ends[0], ends[1]); failed(status)) return status;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
 
   for (KyGePoint3d& end : ends) end = inSpace(toDgnPoint<Point>(end));
   clipSegmentToDesignCube(ends[0], ends[1]);

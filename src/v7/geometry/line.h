@@ -23,7 +23,7 @@ class MsV7LineBase : public MsV7GrElement {
   [[nodiscard]] Status writeLinkages(MsByteStream& stream) override;
   std::uint32_t estimateWords() const override;
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbObject>& object) const override;
   bool getStartPoint(KyGePoint3d& point) const override;
   bool getEndPoint(KyGePoint3d& point) const override;

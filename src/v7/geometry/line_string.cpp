@@ -42,7 +42,7 @@ MsV7Split MsV7LineString<Point>::splitIfOversized(MsV7Database&, MsV7Elements& r
 }
 
 template <class Point>
-Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbEntity* entity = KyDbEntity::cast(object);
   if (!entity) return Status::MissingObject;
@@ -51,7 +51,7 @@ Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& hand
   bool isPolyline;
   if (Status status = getPolylineVertices(*entity, isPolyline, vertices); failed(status)) return status;
   if (!isPolyline && !isStraightLineEntity(entity)) return Status::Ok;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   if (!isPolyline) {
     vertices.resize(2);
     if (Status status = getLinearEntityEndPoints(entity, vertices[0], vertices[1]); failed(status)) return status;

@@ -14,7 +14,7 @@ class MsV7LineString : public MsV7PointList<Point> {
  public:
   MsV7LineString() : MsV7PointList<Point>(v7::type::kLineString) {}
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status createDwgEntity(std::unique_ptr<KyDbObject>& object) const override;
   MsV7Split splitIfOversized(MsV7Database& database, MsV7Elements& replacements, MsV7Elements& before) override;
 

@@ -14,7 +14,7 @@
 #include "v7/geometry/widths.h"
 
 template <class Point>
-Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbEntity* entity = KyDbEntity::cast(object);
   if (!entity) return Status::MissingObject;
@@ -28,7 +28,7 @@ Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled, 
                       : wipeout ? getImageOutline(wipeout, outline, normal)
                                 : getPolylineVertices(*entity, taken, outline);
   if (failed(read) || !taken || outline.empty()) return read;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
 
   closeOutline(outline);
   PooledVector<Point> points;

@@ -8,7 +8,7 @@ class MsV7Shape : public MsV7PointList<Point> {
  public:
   MsV7Shape() : MsV7PointList<Point>(v7::type::kShape) {}
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   MsV7Split splitIfOversized(MsV7Database& database, MsV7Elements& replacements, MsV7Elements& before) override;
 

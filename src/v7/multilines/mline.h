@@ -55,9 +55,9 @@ class MsV7MLine final : public MsV7GrElement {
   std::uint32_t estimateWords() const override;
   void collectLineStyles(MsV7LineStyleUse& used, MsV7LineStyleSettings* settings) const override;
 
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
-  [[nodiscard]] Status convertToDwg(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                    KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
+                                  KyDbObjectIdArray& ids) override;
   // The band between two lines as one loop, for the patterns.
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, const KyDbHatch& hatch, std::size_t firstLine,
                                            std::size_t secondLine) const;

@@ -50,14 +50,14 @@ void visitGaps(std::span<const double> distances, double length, Visit visit) {
 
 }  // namespace
 
-Status MsV7MLine::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+Status MsV7MLine::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   const KyDbMline* mline = KyDbMline::cast(object);
   if (!mline) return handled = false, Status::Ok;
   {
     const KyDbOpened<KyDbMlineStyle> style(mline->style(), OpenMode::Read);
     if (!style) return style.status();
-    if (Status status = m_look.copyDwgStyle(*style, mline->scale(), mline, blocks); failed(status)) return status;
+    if (Status status = m_look.copyDwgStyle(*style, mline->scale(), mline); failed(status)) return status;
   }
   m_version = 2;
   if (mline->supressStartCaps()) endWithoutCap(m_look.startCap, m_look.startAngle);

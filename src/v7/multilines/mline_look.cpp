@@ -24,10 +24,10 @@ Status linetypeOf(const MsV7MLineSymbology& symbology, MsV7Database& file, KyDbO
 }
 
 // Each line has one of the styles 0 to 7: for a linetype that only a name tells, the one that looks most like it.
-Status lineStyleOf(KyDbObjectId linetype, const KyDbEntity* entity, MsBlockStack blocks, std::uint8_t& lineStyle) {
+Status lineStyleOf(KyDbObjectId linetype, const KyDbEntity* entity, std::uint8_t& lineStyle) {
   constexpr std::uint8_t kDots = 1, kDashes = 3, kDashDot = 4, kDashDotDot = 6;
   std::uint32_t style = 0;
-  if (Status status = convertLineStyleDwg2DgnV7(linetype, style, entity, blocks); failed(status)) return status;
+  if (Status status = convertLineStyleDwg2DgnV7(linetype, style, entity); failed(status)) return status;
   lineStyle = style < 8 ? static_cast<std::uint8_t>(style) : 0;
   KyString name;
   if (style < 8 || !currentV7Database()->getLineStyleName(style, name)) return Status::Ok;
@@ -98,11 +98,10 @@ Status MsV7MLineLook::createDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& 
   return Status::Ok;
 }
 
-Status MsV7MLineLook::copyDwgStyle(const KyDbMlineStyle& style, double scale, const KyDbEntity* entity,
-                                   MsBlockStack blocks) {
+Status MsV7MLineLook::copyDwgStyle(const KyDbMlineStyle& style, double scale, const KyDbEntity* entity) {
   auto toDgn = [&](const KyCmColor& from, std::uint8_t& to) {
     std::uint32_t color = 0;
-    const Status status = convertColorDwg2Dgn(from, color, entity, blocks);
+    const Status status = convertColorDwg2Dgn(from, color, entity);
     to = static_cast<std::uint8_t>(color);
     return status;
   };
@@ -123,7 +122,7 @@ Status MsV7MLineLook::copyDwgStyle(const KyDbMlineStyle& style, double scale, co
     MsV7MLineProfile& profile = profiles.emplace_back();
     profile.offset = convertLengthDwg2Dgn(offset * scale);
     profile.symbology.set(MsV7MLineSymbology::kLineStyle, true);
-    if (Status status = lineStyleOf(linetype, entity, blocks, profile.symbology.lineStyle); failed(status)) {
+    if (Status status = lineStyleOf(linetype, entity, profile.symbology.lineStyle); failed(status)) {
       return status;
     }
     if (color.colorIndex() == kForeground) continue;

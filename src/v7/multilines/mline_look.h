@@ -61,8 +61,7 @@ struct MsV7MLineLook {
   // Everything but the name. Lines without a colour of their own get the given one.
   [[nodiscard]] Status createDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& style) const;
   // Offsets grow by the scale. The entity and its blocks tell what colours by layer and by block are.
-  [[nodiscard]] Status copyDwgStyle(const KyDbMlineStyle& style, double scale, const KyDbEntity* entity = nullptr,
-                                    MsBlockStack blocks = {});
+  [[nodiscard]] Status copyDwgStyle(const KyDbMlineStyle& style, double scale, const KyDbEntity* entity = nullptr);
   std::vector<double> getDwgOffsets() const;
   KyString buildStyleKey() const;  // the description of the host style
   // The settings give the custom line styles one after the other. Without them the standard ones in their place count.

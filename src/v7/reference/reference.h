@@ -42,7 +42,7 @@ class MsV7Reference final : public MsV7GrElement {
   KyString findFile(const MsV7Database& file) const;  // where it lies or would lie
   static bool isOtherFile(const KyString& path);      // than the design that is being converted
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) override;
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
 
  private:
   static constexpr std::uint16_t kFlatInSpace = 0x8000;  // of the file flags: a 2D file in a 3D one

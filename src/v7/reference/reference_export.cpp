@@ -57,10 +57,10 @@ bool liesInPlane(const KyGePoint3d& point) {
 
 }  // namespace
 
-Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
+Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   if (!object) return Status::InvalidInput;
-  if (Status status = MsV7GrElement::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+  if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   handled = false;
   setLevel(v7::application::kReference);
   MsV7Database* file = currentV7Database();

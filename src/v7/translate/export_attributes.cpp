@@ -1,6 +1,7 @@
 #include "v7/translate/export_attributes.h"
 
 #include "core/session/losses.h"
+#include "core/session/scopes.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v7/annotation/tag.h"
@@ -25,8 +26,9 @@ Status MsV7AttributeExport::exportReferenceAttributesToV7(const KyDbBlockReferen
   return m_walk.run(reference, wasExported, [&](const KyDbTaggedText& text, const MsAttributeWalk::Place& place) {
     const MsV7Element* owner = place.references.size() == 1 ? &element : cellOf(*place.references.back());
     if (KyDbAttributeDefinition::cast(&text) && owner->getType() != v7::type::kSharedCell) return;
+    const MsBlockScope inside(place.references);
     MsV7Tags tags;
-    if (failed(MsV7Tag::exportBlockAttributes(text, element, place.transform, m_file.is3D(), place.references, tags))) {
+    if (failed(MsV7Tag::exportBlockAttributes(text, element, place.transform, m_file.is3D(), tags))) {
       return recordLoss(MsLoss::LostAttribute, text.tag());  // the others still get theirs
     }
     for (auto& tag : tags) {

@@ -86,7 +86,7 @@ Status exportBlocksToV7(bool isModelLayout) {
   for (KyDbObjectId block : blocks) {
     if (checkUserBreak()) return Status::LimitReached;
     MsV7SharedCellDef* definition = nullptr;
-    if (Status status = MsV7SharedCellDef::findOrMake(block, *file, {}, definition); failed(status)) return status;
+    if (Status status = MsV7SharedCellDef::findOrMake(block, *file, definition); failed(status)) return status;
   }
   return Status::Ok;
 }

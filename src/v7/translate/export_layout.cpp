@@ -1,9 +1,8 @@
 // The export of one layout: settings and tables, then its entities in drawing order.
 #include "common/blocks/cell_contents.h"
-#include "common/drawing/entity_filters.h"
+#include "common/drawing/entity_export.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/readout.h"
-#include "common/references/nested_attachments.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
@@ -62,7 +61,7 @@ void exportReadout(const KyDbDatabase& drawing, MsV7Database& file) {
   file.getFileHeader()->setLinearReadout(linearReadoutOf(drawing));
 }
 
-class EntityExport {
+class EntityExport final : MsEntityExport<MsV7Element> {
  public:
   EntityExport(MsV7Database& file, const MsExportRequest& request)
       : m_file(file), m_request(request), m_attributes(file) {
@@ -72,18 +71,10 @@ class EntityExport {
     m_testsRange = origin && !origin->automaticFit;
   }
 
-  Status add(KyDbEntity* entity) {
-    if (!isExportableEntity(*entity)) return skip(*entity, MsDgnSkippedEntity::Reason::ClassNotExported);
-    if (m_testsRange && exceedsDgnRange(*entity)) return skip(*entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
-    if (entity->isA() == KyDbMText::desc()) {
-      const auto& text = static_cast<const KyDbMText&>(*entity);
-      if ((text.columnType() != 0 && text.columnCount() > 1) || text.showsBorders()) return addParts(text);
-    }
-    if (Status status = addWhole(*entity, entity->objectId()); failed(status)) return status;
-    for (const auto& place : furtherPlacesOfReference(*entity)) {
-      if (Status status = addWhole(*place, entity->objectId()); failed(status)) return status;
-    }
-    return Status::Ok;
+  Status add(const KyDbEntity& entity) {
+    if (!isExportableEntity(entity)) return skip(entity, MsDgnSkippedEntity::Reason::ClassNotExported);
+    if (m_testsRange && exceedsDgnRange(entity)) return skip(entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
+    return exportEntity(entity);
   }
 
  private:
@@ -94,8 +85,7 @@ class EntityExport {
     return Status::Ok;
   }
 
-  // Null, with Ok, for what has no place in a design file.
-  Status convert(const KyDbEntity& entity, std::unique_ptr<MsV7Element>& element) {
+  Status convert(const KyDbEntity& entity, std::unique_ptr<MsV7Element>& element) override {
     element = MsV7Element::createFromDwgEntity(&entity, m_file.is3D());
     if (!element) return Status::Ok;
     element->setDefinition(&m_file);
@@ -105,42 +95,30 @@ class EntityExport {
     return status;
   }
 
-  MsV7Element* append(std::unique_ptr<MsV7Element> element) {
+  MsV7Element& append(std::unique_ptr<MsV7Element> element) override {
     const bool isSetting = element->getType() == v7::type::kSettings;
-    return m_file.model().appendElement(std::move(element),
-                                        isSetting ? MsV7Model::Ids::Keep : MsV7Model::Ids::Register);
+    return *m_file.model().appendElement(std::move(element),
+                                         isSetting ? MsV7Model::Ids::Keep : MsV7Model::Ids::Register);
   }
 
-  Status addParts(const KyDbMText& text) {
-    return forEachTextPart(text, [&](const KyDbEntity& part) {
-      std::unique_ptr<MsV7Element> element;
-      if (Status status = convert(part, element); failed(status)) return status;
-      if (!element || !element->isGraphic()) return recordLostV7Entity(part), Status::Ok;
-      m_file.exportOrder().add(text, *append(std::move(element)), m_file);
-      return Status::Ok;
-    });
-  }
-
-  Status addWhole(const KyDbEntity& entity, KyDbObjectId id) {
-    std::unique_ptr<MsV7Element> converted;
-    if (Status status = convert(entity, converted); failed(status)) return status;
-    if (!converted) {
-      // An attribute definition that stands alone has added its text itself.
-      const bool isText = entity.isA() == KyDbAttributeDefinition::desc() && entity.visibility() == Visibility::Visible;
-      if (!isText) recordLostV7Entity(entity);
-      exportAttachmentsAboveToV7(m_file);
-      return Status::Ok;
-    }
-    MsV7Element& element = *append(std::move(converted));
+  void tie(const KyDbEntity& entity, KyDbObjectId id, MsV7Element& element) override {
     m_file.mapElementToBlock(id, &element);
     m_file.exportOrder().add(entity, element, m_file);
-    exportAttachmentsAboveToV7(m_file);
-    if (failed(exportAttributes(entity, element))) return recordLoss(MsLoss::LostAttribute, entity), Status::Ok;
-    exportXDataToV7(entity, element, nullptr, m_hasTagSets ? &m_tagSets : nullptr);
-    return Status::Ok;
   }
 
-  Status exportAttributes(const KyDbEntity& entity, MsV7Element& element) {
+  void exportAttachmentsAbove() override { exportAttachmentsAboveToV7(m_file); }
+
+  void exportData(const KyDbEntity& entity, MsV7Element& element) override {
+    exportXDataToV7(entity, element, nullptr, m_hasTagSets ? &m_tagSets : nullptr);
+  }
+
+  void recordLost(const KyDbEntity& entity) const override {
+    // An attribute definition that stands alone has added its text itself.
+    const bool isText = entity.isA() == KyDbAttributeDefinition::desc() && entity.visibility() == Visibility::Visible;
+    if (!isText) recordLostV7Entity(entity);
+  }
+
+  Status exportAttributes(const KyDbEntity& entity, MsV7Element& element) override {
     const auto add = [&](const KyDbBlockReference& reference) {
       return m_attributes.exportReferenceAttributesToV7(reference, element);
     };
@@ -159,9 +137,8 @@ class EntityExport {
 
 Status exportEntities(const KyDbLayout& layout, MsV7Database& file, const MsExportRequest& request) {
   EntityExport entities(file, request);
-  return forEachEntityToExport(layout, request.onlyThese, [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) {
-    return entities.add(entity.get());
-  });
+  return forEachEntityToExport(layout, request.onlyThese,
+                               [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) { return entities.add(*entity); });
 }
 
 }  // namespace

@@ -85,22 +85,5 @@ Status v7::importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyD
   if (!element || !target || !file) return Status::MissingObject;
   if (element->isDeleted()) return Status::Ok;
 
-  std::vector<std::unique_ptr<KyDbEntity>> entities;
-  std::unique_ptr<KyDbObject> object;
-  MsPostTarget place{.block = target, .file = file, .blockTable = blockTable};
-  if (Status status = element->toDwgTextNode(entities); failed(status)) return status;
-  if (!entities.empty()) return postConvertedEntities(element, entities, place, ids);
-
-  if (Status status = element->applyToDwgEntity(object); failed(status)) return status;
-  if (!object && !blockTable.isNull()) {
-    place.intoBlock = true;
-    if (Status status = element->toDwgSharedCell(blockTable, object); failed(status)) return status;
-  }
-  if (auto entity = takeAs<KyDbEntity>(std::move(object)))
-    return postConvertedEntity(element, std::move(entity), place, ids);
-  const int before = ids.length();
-  if (Status status = element->convertToDwg(blockTable, *target, ids); failed(status) || ids.length() > before) {
-    return status;
-  }
-  return element->appendToDwg(*target, ids);
+  return convertElement(*element, {.block = target, .file = file, .blockTable = blockTable}, ids);
 }

@@ -49,13 +49,13 @@ Status importRecords(SymbolTable kind, const std::vector<Element*>& elements, Ms
   for (Element* element : elements) {
     if (isElementLimitReached()) return Status::LimitReached;
     std::unique_ptr<KyDbObject> object;
-    if (failed(element->applyToDwgEntity(object))) continue;
+    if (failed(element->toDwgEntity(object))) continue;
     std::unique_ptr<Record> record = takeAs<Record>(std::move(object));
     if (!record) continue;
     const KyDbOpened<Record> added = table->add(std::move(record));
     if (!added) continue;
     addElementCount(1);
-    if (succeeded(element->applyColorAndConvertTo(*added))) file.addObjectIdForElement(element, added->objectId());
+    if (succeeded(element->finishDwgObject(*added))) file.addObjectIdForElement(element, added->objectId());
   }
   return Status::Ok;
 }

@@ -79,8 +79,8 @@ void MsV7View::writeBody(MsV7FieldWriter& writer) {
 
 Status MsV7View::registerWith(MsV7Database& database) { return database.registerElement(*this); }
 
-Status MsV7View::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks) {
-  if (Status status = MsV7Element::fromDwgEntity(object, handled, blocks); failed(status) || !handled) return status;
+Status MsV7View::fromDwgEntity(const KyDbObject* object, bool& handled) {
+  if (Status status = MsV7Element::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   handled = false;
   const auto* record = KyDbViewTableRecord::cast(object);
   if (!record) return Status::InvalidInput;
@@ -94,7 +94,7 @@ Status MsV7View::fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockS
   return Status::Ok;
 }
 
-Status MsV7View::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
+Status MsV7View::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
   auto record = std::make_unique<KyDbViewTableRecord>();
@@ -106,7 +106,7 @@ Status MsV7View::applyToDwgEntity(std::unique_ptr<KyDbObject>& object) {
   return Status::Ok;
 }
 
-Status MsV7View::applyColorAndConvertTo(KyDbObject& object) {
+Status MsV7View::finishDwgObject(KyDbObject& object) {
   auto* record = KyDbViewTableRecord::cast(&object);
   if (!record) return Status::MissingObject;
   showView(viewToSettings(m_block, std::nullopt, m_is3D), *record);

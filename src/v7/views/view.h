@@ -17,9 +17,9 @@ class MsV7View final : public MsV7NamedSetting {
   explicit MsV7View(bool is3D) : MsV7NamedSetting(0x4A01, 0), m_is3D(is3D) {}
 
   [[nodiscard]] Status registerWith(MsV7Database& database) override;
-  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled, MsBlockStack blocks = {}) override;
-  [[nodiscard]] Status applyToDwgEntity(std::unique_ptr<KyDbObject>& object) override;
-  [[nodiscard]] Status applyColorAndConvertTo(KyDbObject& object) override;
+  [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
+  [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
 
  private:
   void readBody(MsV7FieldReader& reader) override;

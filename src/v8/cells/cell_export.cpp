@@ -213,9 +213,8 @@ Status MsCell::fromDwgMLeader(const KyDbMLeader& leader) {
       addChild(std::move(tag));
     }
   };
-  std::vector<const KyDbEntity*> stack;
   MsDwgEntities parts;
-  if (Status status = explodeWithAttributes(leader, stack, parts, addTags); failed(status)) return status;
+  if (Status status = explodeWithAttributes(leader, parts, addTags); failed(status)) return status;
   if (KyGePoint3d tip; succeeded(leader.getFirstVertex(0, tip))) m_origin = toDesign(tip);
   for (const auto& whole : parts) {
     (void)forEachTextPart(*whole, [&](const KyDbEntity& part) { return (void)addPart(part, leader), Status::Ok; });

@@ -39,14 +39,14 @@ KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyStrin
 Status MsComponentImport::convert(MsElement& component, bool isByBlock) {
   if (MsSharedCellDef* definition = MsSharedCellDef::cast(&component)) return convertDefinition(*definition, isByBlock);
   KyDbObjectIdArray made;
-  const MsPostTarget place{&m_block, &m_file, false, m_blockTable, &m_matrix};
+  const MsPostTarget place{&m_block, &m_file, m_blockTable, &m_matrix};
   const Status status = convertWholeElement(component, place, made);
   return failed(status) ? status : take(component, made);
 }
 
 Status MsComponentImport::post(MsElement& component, std::unique_ptr<KyDbEntity> entity) {
   KyDbObjectIdArray made;
-  const MsPostTarget place{&m_block, &m_file, false, m_blockTable, &m_matrix};
+  const MsPostTarget place{&m_block, &m_file, m_blockTable, &m_matrix};
   const Status status = postConvertedEntity(&component, std::move(entity), place, made);
   return failed(status) ? status : take(component, made);
 }

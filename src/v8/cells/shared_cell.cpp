@@ -176,9 +176,10 @@ Status MsSharedCell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& t
   }
   if (failed(status)) return status;
   if (Status status = applySymbology(*reference); failed(status)) return status;
-  return postConvertedEntity(this, std::move(reference), {&target, file, true, blockTable, nullptr}, ids);
+  return postConvertedEntity(this, std::move(reference), {.block = &target, .file = file, .blockTable = blockTable},
+                             ids, MadeBy::ToDwgObject);
 }
 
-Status MsSharedCell::getDwgBlockTransform(KyDbObjectId, KyDbObjectId id) {
+Status MsSharedCell::finishDwgBlockReference(KyDbObjectId, KyDbObjectId id) {
   return m_clip ? applyCellClip(*m_clip, id) : Status::Ok;
 }

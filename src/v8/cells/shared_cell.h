@@ -30,7 +30,7 @@ class MsSharedCell final : public MsGrElement {
   [[nodiscard]] Status readExtraData(MsByteStream& stream, std::uint16_t linkageId) override;
   [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
                                   KyDbObjectIdArray& ids) override;
-  [[nodiscard]] Status getDwgBlockTransform(KyDbObjectId blockTable, KyDbObjectId id) override;  // gives it the clip
+  [[nodiscard]] Status finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id) override;  // gives it the clip
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   // Images and references within the block go to the model when the owner is a layout; those above a fill of the block

@@ -25,7 +25,7 @@ class MsDimension final : public MsGrElement {
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status readExtraData(MsByteStream& stream, std::uint16_t linkageId) override;
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   bool dependenciesResolvable() override;
   [[nodiscard]] Status postProcessDependencies() override;
 

@@ -45,7 +45,7 @@ struct ProxyCellState {
 
 }  // namespace
 
-Status MsDimension::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsDimension::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsDatabase* file = currentV8Database();
   return file ? MsDimensionImport(*this, *file, target).run(ids) : Status::MissingObject;
 }

@@ -217,29 +217,6 @@ Status MsElement::fromDwgEntity(const KyDbObject*, bool& handled) {
   return Status::Ok;
 }
 
-Status MsElement::toDwgBlock(KyDbObjectId, KyDbBlockTableRecord&, KyDbObjectIdArray& ids) {
-  ids = {};
-  return Status::Ok;
-}
-
-Status MsElement::toDwgEntities(MsDwgEntities&) { return Status::Ok; }
-Status MsElement::toDwgEntity(std::unique_ptr<KyDbObject>&) { return Status::Ok; }
-Status MsElement::toDwgObject(KyDbObjectId, std::unique_ptr<KyDbObject>&) { return Status::Ok; }
-Status MsElement::convertToDwg(KyDbBlockTableRecord&, KyDbObjectIdArray&) { return Status::Ok; }
 Status MsElement::updateDwgRecord(KyDbObject&) { return Status::Ok; }
-Status MsElement::applyToDwgObject(KyDbObjectId, KyDbObject&) { return Status::Ok; }
-Status MsElement::applyToDwgObjects(const std::vector<KyDbEntity*>&) { return Status::Ok; }
-Status MsElement::getDwgBlockTransform(KyDbObjectId, KyDbObjectId) { return Status::Ok; }
-Status MsElement::applyFontsToDwg(KyDbObjectId) { return Status::Ok; }
 Status MsElement::getHatchLoopCurves(KyDbHatch&, MsHatchLoop&) const { return Status::Ok; }
 void MsElement::strokeToSegments(std::vector<KyGeLineSeg2d>&, const KyGeVector3d&, double) const {}
-
-Status MsElement::applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& object) {
-  return applyToDwgObject(blockTable, object);
-}
-Status MsElement::applyToDwgEntities(const std::vector<KyDbEntity*>& entities) { return applyToDwgObjects(entities); }
-Status MsElement::applyColorAndConvertTo(KyDbObject& object) { return finishDwgObject(object); }
-Status MsElement::finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id) {
-  return getDwgBlockTransform(blockTable, id);
-}
-Status MsElement::finishDwgEntityId(KyDbObjectId id) { return applyFontsToDwg(id); }

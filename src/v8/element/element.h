@@ -25,7 +25,6 @@ struct MsFillPlace;
 struct MsXDataValue;
 
 using MsElements = PooledVector<std::unique_ptr<MsElement>>;
-using MsDwgEntities = std::vector<std::unique_ptr<KyDbEntity>>;
 
 struct MsDatabaseLinkage {
   std::uint16_t entityNumber = 0;
@@ -95,23 +94,9 @@ class MsElement : public MsWalkedElement, public Pooled {
   // Gets the body of every user-data linkage; what is not read is passed over.
   [[nodiscard]] virtual Status readExtraData(MsByteStream& stream, std::uint16_t linkageId);
 
-  // ---- To a drawing. The import asks in this order until something was made; new objects belong to the caller.
-  [[nodiscard]] virtual Status toDwgEntities(MsDwgEntities& entities);
-  [[nodiscard]] virtual Status toDwgEntity(std::unique_ptr<KyDbObject>& object);
-  [[nodiscard]] virtual Status toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& object);
-  [[nodiscard]] virtual Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                          KyDbObjectIdArray& ids);  // the base empties the ids
-  [[nodiscard]] virtual Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
-  [[nodiscard]] virtual Status updateDwgRecord(KyDbObject& record);  // one that the drawing had already
-
-  // What posting calls while the new objects are in the drawing and open for write,
-  [[nodiscard]] virtual Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object);
-  [[nodiscard]] virtual Status applyToDwgObjects(const std::vector<KyDbEntity*>& entities);
-  [[nodiscard]] virtual Status finishDwgObject(KyDbObject& object);  // extended data: now, or when its handles exist
-  // and after one was closed: whatever an element still has to do then. Shared cells use the first, text styles the
-  // last.
-  [[nodiscard]] virtual Status getDwgBlockTransform(KyDbObjectId blockTable, KyDbObjectId id);
-  [[nodiscard]] virtual Status applyFontsToDwg(KyDbObjectId id);
+  // ---- To a drawing, beside what posting asks of every element.
+  [[nodiscard]] virtual Status updateDwgRecord(KyDbObject& record);   // one that the drawing had already
+  [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;  // extended data: now, or when its handles exist
 
   // An element that answers false waits for others, and is post-processed at the end of the space.
   bool dependenciesResolvable() override;
@@ -163,13 +148,6 @@ class MsElement : public MsWalkedElement, public Pooled {
 
  private:
   friend class MsGrElement;
-
-  // Posting knows the steps by the names that they have in version 7; the README lists both.
-  Status applyColorAndConvert(KyDbObjectId blockTable, KyDbObject& object) final;
-  Status applyToDwgEntities(const std::vector<KyDbEntity*>& entities) final;
-  Status applyColorAndConvertTo(KyDbObject& object) final;
-  Status finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id) final;
-  Status finishDwgEntityId(KyDbObjectId id) final;
 
   [[nodiscard]] Status applyXDataOrWait(KyDbObject& object) const;
 

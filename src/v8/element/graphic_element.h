@@ -95,7 +95,7 @@ class MsGrElement : public MsElement {
   [[nodiscard]] Status applySymbology(KyDbEntity& entity) const;
   [[nodiscard]] Status applyColorToEntity(KyDbObject& object) const;
   [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) override;
-  [[nodiscard]] Status applyToDwgObjects(const std::vector<KyDbEntity*>& entities) override;
+  [[nodiscard]] Status applyToDwgObjects(const MsOpenEntities& entities) override;
   [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
   // Gives a new entity the symbology of the element and posts it.
   [[nodiscard]] Status postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockTableRecord& target,

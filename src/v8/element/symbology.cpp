@@ -163,7 +163,7 @@ Status MsGrElement::finishDwgObject(KyDbObject& object) {
 
 Status MsGrElement::applyToDwgObject(KyDbObjectId, KyDbObject& object) { return MsGrElement::finishDwgObject(object); }
 
-Status MsGrElement::applyToDwgObjects(const std::vector<KyDbEntity*>& entities) {
+Status MsGrElement::applyToDwgObjects(const MsOpenEntities& entities) {
   for (KyDbEntity* entity : entities) {
     if (Status status = MsGrElement::finishDwgObject(*entity); failed(status)) return status;
   }
@@ -174,8 +174,5 @@ Status MsGrElement::postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBlockT
                                   KyDbObjectIdArray& ids) {
   if (!entity) return Status::Ok;
   if (Status status = applySymbology(*entity); failed(status)) return status;
-  MsPostTarget place;
-  place.block = &target;
-  place.file = currentV8Database();
-  return postConvertedEntity(this, std::move(entity), place, ids);
+  return postConvertedEntity(this, std::move(entity), {.block = &target, .file = currentV8Database()}, ids);
 }

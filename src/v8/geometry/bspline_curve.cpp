@@ -159,7 +159,7 @@ Status MsBSplineCurve::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   return complete(std::move(entity), object);
 }
 
-Status MsBSplineCurve::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsBSplineCurve::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   std::unique_ptr<KyDbEntity> entity;
   if (Status status = createDwgEntity(entity); failed(status) || !entity) return status;
   if (Status status = postDwgEntity(std::move(entity), target, ids); failed(status)) return status;

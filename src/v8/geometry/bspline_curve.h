@@ -25,7 +25,7 @@ class MsBSplineCurve final : public MsPathElement {
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;  // nothing for a filled one
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   // Of a spline, a helix or a fitted polyline.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;

@@ -42,7 +42,7 @@ Status MsComplexChain::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& obj
   return Status::Ok;
 }
 
-Status MsComplexChain::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsComplexChain::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   return getChainImportOption() || !findPlane() ? convertSeparately(target, ids) : Status::Ok;
 }
 

@@ -11,7 +11,7 @@ class MsComplexChain final : public MsComplexElement {
   [[nodiscard]] Status toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& object) override;
   [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) override;
   // else one by one.
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 
   bool isComplete() const override { return true; }       // nobody counts its components
   bool getStartPoint(KyGePoint3d& point) const override;  // of its first component

@@ -33,7 +33,7 @@ Status MsComplexShape::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord&
   return MsGrElement::finishDwgObject(*added);  // dimensions find the components in the block
 }
 
-Status MsComplexShape::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsComplexShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (isEmpty()) return Status::Ok;
   const std::optional<Plane> plane = findPlane();
   if (!plane || getChainImportOption() || needsBlock()) return convertSeparately(target, ids);

@@ -14,7 +14,7 @@ class MsComplexShape final : public MsComplexElement {
   [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
                                   KyDbObjectIdArray& ids) override;
   // else the polyline, or the components one by one.
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
 
   [[nodiscard]] Status getHatchLoopCurves(KyDbHatch& hatch, MsHatchLoop& loop) const override;  // a loop of its own

@@ -8,7 +8,7 @@
 
 Status MsEllipse::fromElement(const ElementHandle& handle) { return readGeometry(handle, true); }
 
-Status MsEllipse::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsEllipse::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   std::unique_ptr<KyDbEntity> outline = createDwgEllipse(m_geometry);
   if (!outline) return Status::Ok;
   const MsAreaFill* fill = KyDbRoundCurve::cast(outline.get()) ? getAreaFill() : nullptr;

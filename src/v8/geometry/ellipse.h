@@ -8,7 +8,7 @@ class MsEllipse : public MsRoundElement {
   explicit MsEllipse(bool is3d) : MsRoundElement(dgntype::kEllipse, is3d) {}
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
 

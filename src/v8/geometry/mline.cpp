@@ -169,7 +169,7 @@ Status MsMLine::createVariantStyle(MsDatabase& file, MsMLineStyle*& style) const
 
 // ---- Into the drawing
 
-Status MsMLine::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsMLine::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsDatabase* file = currentV8Database();
   const std::size_t vertices = m_points.size() - (m_isClosed && !m_points.empty() ? 1 : 0);
   if (!file || !file->getMLineStyleHeader() || vertices == 0) return Status::Ok;

@@ -28,7 +28,7 @@ class MsMLine final : public MsGrElement {
   explicit MsMLine(bool is3d) : MsGrElement(dgntype::kMLine, is3d) {}
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   // The pattern of a cell's fill, between two lines of a multiline within it.
   [[nodiscard]] Status toDwgFillHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,
                                         const MsAreaFill& fill) const;

@@ -20,13 +20,10 @@ Status MsPathElement::toDwgEntities(MsDwgEntities& entities) {
   return Status::Ok;
 }
 
-Status MsPathElement::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsPathElement::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsDwgEntities entities;
   if (Status status = toDwgEntities(entities); failed(status) || entities.empty()) return status;
-  MsPostTarget place;
-  place.block = &target;
-  place.file = currentV8Database();
-  return postConvertedEntities(this, entities, place, ids);
+  return postConvertedEntities(this, entities, {.block = &target, .file = currentV8Database()}, ids);
 }
 
 std::optional<MsWidths> MsPathElement::getDwgWidths(LoneWidth lone) const {

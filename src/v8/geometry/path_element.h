@@ -26,7 +26,7 @@ class MsPathElement : public MsGrElement {
 
   // The one entity of toDwgEntity, and all those of toDwgEntities; without any they do nothing.
   [[nodiscard]] Status toDwgEntities(MsDwgEntities& entities) override;
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 
   // In drawing units; none when it has neither. A missing one is 0, or with Even the end takes the start's.
   enum class LoneWidth : std::uint8_t { Tapers, Even };

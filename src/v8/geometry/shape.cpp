@@ -61,7 +61,7 @@ bool MsShape::isWipeout() const {
   return fill && fill->isSolid && fill->fillColor == kWipeoutColor && isImageModuleAvailable();
 }
 
-Status MsShape::convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (points().empty()) return Status::Ok;
   std::vector<KyGePoint3d> corners = getDwgPoints();
   KyGeVector3d normal = KyGeVector3d::kUnitZ;

@@ -10,7 +10,7 @@ class MsShape : public MsPointList {
   bool isDegenerate() const;  // no two vertices lie apart
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
 

@@ -128,7 +128,7 @@ Status MsRasterRefAttachment::applyDisplay(KyDbRasterImage& image, bool isShown)
   return setters.status();
 }
 
-Status MsRasterRefAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) {
+Status MsRasterRefAttachment::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) {
   if (!isImageModuleLoaded()) return Status::Ok;
   KyDbDatabase* drawing = currentDwgDatabase();
   MsDatabase* file = currentV8Database();

@@ -35,7 +35,7 @@ class MsRasterRefAttachment final : public MsGrElement {
   [[nodiscard]] Status createElement(EditElementHandle& handle, DgnModelRef& model) override;
   [[nodiscard]] Status toElement(EditElementHandle& handle) override;
 
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
 
  private:

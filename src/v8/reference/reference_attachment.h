@@ -98,7 +98,7 @@ class MsReferenceAttachment final : public MsElement {
   [[nodiscard]] Status writeAttachment(DgnModelRef* model);
 
   // ---- To a drawing. The clip is applied when the space is complete, because it can be another element.
-  [[nodiscard]] Status convertToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) override;
   bool dependenciesResolvable() override;
   [[nodiscard]] Status postProcessDependencies() override;
   enum class Probe : bool { No, Yes };              // whether the disk is asked

@@ -29,7 +29,7 @@ bool isUsable(const MsReferencePlacement& placement) {
 
 }  // namespace
 
-Status MsReferenceAttachment::convertToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) {
+Status MsReferenceAttachment::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjectIdArray& ids) {
   ids = {};
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;

@@ -43,7 +43,7 @@ Status addDwgTextStyle(MsTextStyle& entry, const KyString& name, MsDatabase& fil
   style = record->objectId();
   file.setDwgTextStyleIdForName(record->name().toLower(), style);
   record.close();
-  (void)entry.applyFontsToDwg(style);  // plain letters are better than none
+  (void)entry.finishDwgEntityId(style);  // plain letters are better than none
   return Status::Ok;
 }
 

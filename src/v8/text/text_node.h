@@ -42,7 +42,7 @@ class MsTextNode : public MsGrElement {
   // ---- To a drawing.
   [[nodiscard]] Status toDwgEntities(MsDwgEntities& entities) override;
   [[nodiscard]] Status toDwgMText(std::unique_ptr<KyDbMText>& mtext);  // NothingMade without runs
-  [[nodiscard]] Status applyToDwgObjects(const std::vector<KyDbEntity*>& entities) override;
+  [[nodiscard]] Status applyToDwgObjects(const MsOpenEntities& entities) override;
 
   // ---- From a drawing.
   // Both before fromDwgEntity.

@@ -96,7 +96,7 @@ Status MsTextNode::toDwgEntities(MsDwgEntities& entities) {
 }
 
 // The texts of an exploded node have the colours of their runs.
-Status MsTextNode::applyToDwgObjects(const std::vector<KyDbEntity*>& entities) {
+Status MsTextNode::applyToDwgObjects(const MsOpenEntities& entities) {
   if (!m_isExploded) return MsGrElement::applyToDwgObjects(entities);
   std::vector<KyCmColor> colors;
   for (const KyDbEntity* entity : entities) colors.push_back(entity->color());

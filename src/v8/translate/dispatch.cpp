@@ -5,49 +5,12 @@
 #include "v8/file/database.h"
 #include "v8/geometry/complex_chain.h"
 
-namespace {
-
-void moveEntities(const KyDbObjectIdArray& ids, const KyGeMatrix3d* matrix) {
-  if (!matrix || matrix->isIdentity()) return;
-  for (const KyDbObjectId id : ids) {
-    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write);
-    if (entity) (void)entity->transformBy(*matrix);  // refused: it stays as it was made
-  }
-}
-
-// The ids are empty so far.
-Status askElement(MsElement& element, MsPostTarget place, KyDbObjectIdArray& ids) {
-  MsDwgEntities entities;
-  if (Status status = element.toDwgEntities(entities); failed(status)) return status;
-  if (!entities.empty()) return postConvertedEntities(&element, entities, place, ids);
-
-  std::unique_ptr<KyDbObject> object;
-  if (Status status = element.toDwgEntity(object); failed(status)) return status;
-  if (!object && !place.blockTable.isNull()) {
-    place.intoBlock = true;
-    if (Status status = element.toDwgObject(place.blockTable, object); failed(status)) return status;
-  }
-  if (auto entity = takeAs<KyDbEntity>(std::move(object))) {
-    return postConvertedEntity(&element, std::move(entity), place, ids);
-  }
-  Status status = element.toDwgBlock(place.blockTable, *place.block, ids);
-  if (succeeded(status) && ids.isEmpty()) status = element.convertToDwg(*place.block, ids);
-  moveEntities(ids, place.transform);
-  return status;
-}
-
-}  // namespace
-
 Status convertWholeElement(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
   if (const MsGrElement* graphic = MsGrElement::cast(&element); graphic && graphic->isSkipped()) {
     static_cast<MsDatabase*>(place.file)->markConverted(element);
     return Status::Ok;
   }
-  if (ids.isEmpty()) return askElement(element, place, ids);
-  KyDbObjectIdArray own;
-  const Status status = askElement(element, place, own);
-  ids.append(own);
-  return status;
+  return convertElement(element, place, ids);
 }
 
 namespace {

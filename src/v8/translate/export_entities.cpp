@@ -1,12 +1,10 @@
 #include "v8/translate/export_entities.h"
 
-#include "common/drawing/entity_filters.h"
+#include "common/drawing/entity_export.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/map_xdata_walk.h"
 #include "common/drawing/symbol_tables.h"
-#include "common/references/nested_attachments.h"
-#include "core/session/losses.h"
 #include "core/values/colors.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
@@ -79,7 +77,7 @@ class MapData final : public MsMapXDataTarget {
   MsModel& m_model;
 };
 
-class EntityExport {
+class EntityExport final : MsEntityExport<MsElement> {
  public:
   EntityExport(MsModel& model, DgnTagSets* tagSets)
       : m_model(model), m_file(model.file()), m_is3d(model.getSettings()->is3D()), m_hasTagSets(tagSets) {
@@ -87,22 +85,14 @@ class EntityExport {
   }
 
   Status add(KyDbOpened<KyDbEntity>& entity, std::uint32_t position) {
+    m_position = position;
     const KyRxClass* kind = entity->isA();
     if (kind == KyDbWipeout::desc()) m_file.setWipeoutPosition(entity->objectId(), position);
     if (!isOnExportedLayer(*entity)) return Status::Ok;
-    if (kind == KyDbMText::desc()) {
-      std::vector<MsTextPart> parts;
-      if (succeeded(explodeMTextColumns(KyDbMText::cast(entity.get()), parts)) && parts.size() > 1) {
-        return addParts(entity->objectId(), parts);
-      }
-    } else if (kind == KyDbLeader::desc()) {
+    if (kind == KyDbLeader::desc()) {
       if (Status status = refresh(entity); failed(status)) return status;
     }
-    if (Status status = addWhole(*entity, entity->objectId(), position); failed(status)) return status;
-    for (const auto& place : furtherPlacesOfReference(*entity)) {
-      if (Status status = addWhole(*place, entity->objectId(), position); failed(status)) return status;
-    }
-    return Status::Ok;
+    return exportEntity(*entity);
   }
 
  private:
@@ -120,8 +110,7 @@ class EntityExport {
     return leader ? leader->downgradeToRead() : leader.status();
   }
 
-  // Null, with Ok, for what has no place in a design file.
-  Status convert(const KyDbEntity& entity, std::unique_ptr<MsElement>& element) const {
+  Status convert(const KyDbEntity& entity, std::unique_ptr<MsElement>& element) override {
     element = MsElement::createForEntity(&entity, m_is3d);
     if (!element) return Status::Ok;
     bool handled = false;
@@ -131,54 +120,35 @@ class EntityExport {
     return status;
   }
 
-  void pair(KyDbObjectId entity, const MsElement& element) {
-    m_file.setElementIdForDwgId(entity, element.getElementId());
-    m_file.setDwgIdForElement(element.getElementId(), entity);
+  MsElement& append(std::unique_ptr<MsElement> element) override {
+    const bool isControl = element->getType() == dgntype::kReference || element->getType() == dgntype::kGroupData;
+    return *(isControl ? m_model.addReferenceOnTop(std::move(element)) : m_model.addElement(std::move(element)));
   }
 
-  Status addParts(KyDbObjectId text, const std::vector<MsTextPart>& parts) {
-    for (const MsTextPart& part : parts) {
-      std::unique_ptr<MsElement> element;
-      if (Status status = convert(*part.entity, element); failed(status)) return status;
-      if (!element) {
-        recordLostEntity(*part.entity);
-      } else if (element->isGraphic()) {
-        pair(text, *m_model.addElement(std::move(element)));
-      }
-    }
-    return Status::Ok;
+  void tie(const KyDbEntity&, KyDbObjectId id, MsElement& element) override {
+    if (element.getType() == dgntype::kReference) m_file.setEntityPosition(id, m_position);
+    m_file.setElementIdForDwgId(id, element.getElementId());
+    m_file.setDwgIdForElement(element.getElementId(), id);
   }
 
-  Status addWhole(const KyDbEntity& entity, KyDbObjectId id, std::uint32_t position) {
-    std::unique_ptr<MsElement> converted;
-    if (Status status = convert(entity, converted); failed(status)) return status;
-    if (!converted) {
-      recordLostEntity(entity);
-      exportAttachmentsAbove(m_model);
-      return Status::Ok;
-    }
-    const bool isReference = converted->getType() == dgntype::kReference;
-    const bool isControl = isReference || converted->getType() == dgntype::kGroupData;
-    MsElement& element =
-        *(isControl ? m_model.addReferenceOnTop(std::move(converted)) : m_model.addElement(std::move(converted)));
-    if (isReference) m_file.setEntityPosition(id, position);
-    pair(id, element);
-    exportAttachmentsAbove(m_model);
+  void exportAttachmentsAbove() override { ::exportAttachmentsAbove(m_model); }
 
+  Status exportAttributes(const KyDbEntity& entity, MsElement& element) override {
     const KyRxClass* kind = entity.isA();
-    if (kind == KyDbBlockReference::desc() || kind == KyDbTable::desc()) {
-      if (failed(exportReferenceAttributesToV8(static_cast<const KyDbBlockReference&>(entity), element)))
-        return recordLoss(MsLoss::LostAttribute, entity), Status::Ok;
-    }
+    if (kind != KyDbBlockReference::desc() && kind != KyDbTable::desc()) return Status::Ok;
+    return exportReferenceAttributesToV8(static_cast<const KyDbBlockReference&>(entity), element);
+  }
+
+  void exportData(const KyDbEntity& entity, MsElement& element) override {
     const KyDbXData mapData = entity.extendedData(m_mapApplication);
     if (!mapData.empty()) MapData(entity, element, m_model).applyMapXData(mapData, m_hasTagSets ? &m_tagSets : nullptr);
-    return Status::Ok;
   }
 
   MsModel& m_model;
   MsDatabase& m_file;
   bool m_is3d;
   bool m_hasTagSets;
+  std::uint32_t m_position = 0;  // of the entity, in the order of drawing
   MsExportedTagSets m_tagSets;
   std::unordered_map<KyDbObjectId, bool> m_isLayerExported;
   const KyString m_mapApplication = kMapApplication;

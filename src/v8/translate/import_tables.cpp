@@ -248,7 +248,7 @@ Status importTextStyle(MsTableEntry& style, KyDbTextStyleTable& table, MsDatabas
     addElementCount(1);
     if (Status status = style.finishDwgObject(*added); failed(status)) return status;
   }
-  if (Status status = style.applyFontsToDwg(id); failed(status)) return status;
+  if (Status status = style.finishDwgEntityId(id); failed(status)) return status;
   file.setDwgIdForElement(style.getElementId(), id);
   file.setDwgTextStyleIdForName(name, id);
   return Status::Ok;

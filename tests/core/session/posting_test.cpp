@@ -12,7 +12,13 @@
 
 namespace {
 
-using Entities = std::vector<std::unique_ptr<KyDbEntity>>;
+std::unique_ptr<KyDbEntity> line() { return std::make_unique<KyDbLine>(KyGePoint3d{0, 0, 0}, KyGePoint3d{1, 0, 0}); }
+
+MsDwgEntities lines(int count) {
+  MsDwgEntities entities;
+  while (count-- > 0) entities.push_back(line());
+  return entities;
+}
 
 // Tells which hooks ran, in order, and can refuse in one of them.
 struct Element : MsPostedElement {
@@ -22,21 +28,39 @@ struct Element : MsPostedElement {
     calls += calls.empty() ? name : std::string(" ") + name;
     return failing == name ? Status::InvalidIndex : Status::Ok;
   }
-  Status applyColorAndConvert(KyDbObjectId, KyDbObject&) override { return call("entityInBlock"); }
-  Status applyToDwgEntitiesInBlock(KyDbObjectId, const std::vector<KyDbEntity*>&) override {
-    return call("listInBlock");
+  // Makes lines in one of its hooks.
+  const char* maker = "";
+  Status make(const char* hook, std::unique_ptr<KyDbObject>& object) {
+    if (maker == std::string_view(hook)) object = line();
+    return call(hook);
   }
-  Status applyToDwgEntities(const std::vector<KyDbEntity*>& list) override {
+  Status append(const char* hook, KyDbBlockTableRecord& block, KyDbObjectIdArray& ids) {
+    if (maker == std::string_view(hook)) ids.append(appendCountedEntityWithId(&block, line())->objectId());
+    return call(hook);
+  }
+  Status toDwgEntities(MsDwgEntities& entities) override {
+    if (maker == std::string_view("entities")) entities = lines(2);
+    return call("entities");
+  }
+  Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override { return make("entity", object); }
+  Status toDwgObject(KyDbObjectId, std::unique_ptr<KyDbObject>& object) override { return make("object", object); }
+  Status toDwgBlock(KyDbObjectId, KyDbBlockTableRecord& block, KyDbObjectIdArray& ids) override {
+    return append("block", block, ids);
+  }
+  Status appendToDwg(KyDbBlockTableRecord& block, KyDbObjectIdArray& ids) override {
+    return append("append", block, ids);
+  }
+
+  Status applyToDwgObjects(const MsOpenEntities& list) override {
     EXPECT_FALSE(list.empty());
-    return call("list");
+    return call("openList");
   }
-  Status applyColorAndConvertTo(KyDbObject& object) override {
+  Status applyToDwgObject(KyDbObjectId, KyDbObject&) override { return call("openObject"); }
+  Status finishDwgObject(KyDbObject& object) override {
     EXPECT_TRUE(object.isResident());
-    return call("entity");
+    return call("open");
   }
-  Status finishDwgBlockReference(KyDbObjectId, KyDbObjectId) override { return call("closedInBlock"); }
-  Status finishDwgEntityIdsInBlock(KyDbObjectId, const KyDbObjectIdArray&) override { return call("idsInBlock"); }
-  Status finishDwgEntityIds(const KyDbObjectIdArray&) override { return call("ids"); }
+  Status finishDwgBlockReference(KyDbObjectId, KyDbObjectId) override { return call("closedObject"); }
   Status finishDwgEntityId(KyDbObjectId id) override {
     EXPECT_TRUE(KyDbOpened<KyDbEntity>(id, OpenMode::Write));  // closed by now
     return call("closed");
@@ -55,14 +79,6 @@ struct PostingTest : ModuleFixture {
     block.close();
     EXPECT_TRUE(openObjects().empty());
   }
-  static std::unique_ptr<KyDbEntity> line() {
-    return std::make_unique<KyDbLine>(KyGePoint3d{0, 0, 0}, KyGePoint3d{1, 0, 0});
-  }
-  static Entities lines(int count) {
-    Entities entities;
-    while (count-- > 0) entities.push_back(line());
-    return entities;
-  }
   int looseAtStart = 0;
   KyDbDatabase drawing;
   FakeDesignFile file;
@@ -73,25 +89,33 @@ struct PostingTest : ModuleFixture {
   KyDbObjectIdArray ids;
 };
 
-TEST_F(PostingTest, TheElementIsAskedBeforeAndAfterClosing) {
+TEST_F(PostingTest, AnElementIsAskedUntilItMadeSomething) {
+  const KyDbObjectId table = drawing.symbolTableId(SymbolTable::Block);
+  const KyGeMatrix3d move = KyGeMatrix3d::translation({10, 0, 0});
+  target.transform = &move;
   struct {
-    bool intoBlock, asList;
+    const char* maker;
+    bool hasTable;
+    int made;
     const char* calls;
-  } cases[] = {{false, false, "entity closed"},
-               {true, false, "entityInBlock closedInBlock"},
-               {false, true, "list ids"},
-               {true, true, "listInBlock idsInBlock"}};
+  } cases[] = {{"entities", true, 2, "entities openList"},
+               {"entity", true, 1, "entities entity open closed"},
+               {"object", true, 1, "entities entity object openObject closedObject"},
+               {"object", false, 0, "entities entity block append"},
+               {"block", true, 1, "entities entity object block"},
+               {"append", false, 1, "entities entity block append"}};
   for (const auto& c : cases) {
     element.calls.clear();
-    target.intoBlock = c.intoBlock;
-    Entities entities = lines(2);
-    EXPECT_EQ(c.asList ? postConvertedEntities(&element, entities, target, ids)
-                       : postConvertedEntity(&element, line(), target, ids),
-              Status::Ok);
+    element.maker = c.maker;
+    target.blockTable = c.hasTable ? table : KyDbObjectId();
+    const int before = ids.length();
+    EXPECT_EQ(convertElement(element, target, ids), Status::Ok);
+    EXPECT_EQ(ids.length(), before + c.made) << c.maker;
     EXPECT_EQ(element.calls, c.calls);
   }
-  EXPECT_EQ(ids.length(), 6);
-  EXPECT_EQ(file.state.posted.size(), 6u);
+  for (const KyDbObjectId id : ids) {  // each was moved, and moved once
+    EXPECT_EQ((KyDbOpened<KyDbLine>(id, OpenMode::Read)->startPoint()), (KyGePoint3d{10, 0, 0}));
+  }
   EXPECT_EQ(file.getUserValue(), 6u);
 }
 
@@ -99,25 +123,25 @@ TEST_F(PostingTest, TheTransformPlacesWhatIsPosted) {
   KyGeMatrix3d move = KyGeMatrix3d::translation({10, 0, 0});
   target.transform = &move;
   ASSERT_EQ(postConvertedEntity(&element, line(), target, ids), Status::Ok);
-  Entities entities = lines(1);
+  MsDwgEntities entities = lines(1);
   ASSERT_EQ(postConvertedEntities(&element, entities, target, ids), Status::Ok);
   for (KyDbObjectId id : ids)
     EXPECT_EQ((KyDbOpened<KyDbLine>(id, OpenMode::Read)->startPoint()), (KyGePoint3d{10, 0, 0}));
 }
 
 TEST_F(PostingTest, ARefusingHookKeepsTheEntityButNotItsId) {
-  element.failing = "entity";
+  element.failing = "open";
   EXPECT_EQ(postConvertedEntity(&element, line(), target, ids), Status::InvalidIndex);
   EXPECT_EQ(ids.length(), 0);
   EXPECT_EQ(block->entityIds().size(), 1u);
-  EXPECT_EQ(element.calls, "entity");
+  EXPECT_EQ(element.calls, "open");
   EXPECT_EQ(file.state.posted.size(), 1u);
 }
 
 TEST_F(PostingTest, MissingPartsAreRefusedAndNothingLeaks) {
   EXPECT_EQ(postConvertedEntity(&element, nullptr, target, ids), Status::Ok);
   EXPECT_EQ(postConvertedEntity(nullptr, line(), target, ids), Status::InvalidInput);
-  Entities entities = lines(3);
+  MsDwgEntities entities = lines(3);
   entities[1].reset();
   EXPECT_EQ(postConvertedEntities(&element, entities, target, ids), Status::InvalidInput);
   EXPECT_EQ(ids.length(), 1);
@@ -159,7 +183,7 @@ TEST_F(PostingTest, TheLimitStopsTheNextEntityAndTellsTheHostOnce) {
 
 TEST_F(PostingTest, AListStopsAtTheLimit) {
   setImportElementLimit(1);
-  Entities entities = lines(3);
+  MsDwgEntities entities = lines(3);
   EXPECT_EQ(postConvertedEntities(&element, entities, target, ids), Status::LimitReached);
   EXPECT_TRUE(entities.empty());
   EXPECT_EQ(ids.length(), 1);  // the first one stays

@@ -20,17 +20,17 @@ KyCmColor importColor(std::uint32_t dgnColor) {
 }
 
 // Texts go another way than entities, to the same end.
-std::uint32_t exportColor(const KyCmColor& color, const KyDbEntity* entity = nullptr, MsBlockStack blocks = {}) {
+std::uint32_t exportColor(const KyCmColor& color, const KyDbEntity* entity = nullptr) {
   std::uint32_t dgnColor = kUntouched, textColor = kUntouched;
-  EXPECT_EQ(convertColorDwg2Dgn(color, dgnColor, entity, blocks), Status::Ok);
-  EXPECT_EQ(convertEntityColorDwg2Dgn(KyCmEntityColor(color.color()), textColor, entity, blocks), Status::Ok);
+  EXPECT_EQ(convertColorDwg2Dgn(color, dgnColor, entity), Status::Ok);
+  EXPECT_EQ(convertEntityColorDwg2Dgn(KyCmEntityColor(color.color()), textColor, entity), Status::Ok);
   EXPECT_EQ(textColor, dgnColor);
   return dgnColor;
 }
 
-std::uint32_t exportWeight(std::int32_t weight, const KyDbEntity* entity = nullptr, MsBlockStack blocks = {}) {
+std::uint32_t exportWeight(std::int32_t weight, const KyDbEntity* entity = nullptr) {
   std::uint32_t dgnWeight = kUntouched;
-  EXPECT_EQ(convertLineWeightDwg2Dgn(weight, dgnWeight, entity, blocks), Status::Ok);
+  EXPECT_EQ(convertLineWeightDwg2Dgn(weight, dgnWeight, entity), Status::Ok);
   return dgnWeight;
 }
 
@@ -151,9 +151,10 @@ TEST_F(ColorsTest, AV7ElementCarriesWhatItsLayerOrItsBlockReferenceGivesIt) {
   std::uint32_t lineStyle = kUntouched;
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
-    EXPECT_EQ(exportColor(c.entity->color(), c.entity, c.blocks), c.expected);
-    EXPECT_EQ(exportWeight(c.entity->lineWeight(), c.entity, c.blocks), c.expected);
-    EXPECT_EQ(convertLineStyleDwg2DgnV7(c.entity->linetype(), lineStyle, c.entity, c.blocks), Status::Ok);
+    const MsBlockScope inside(c.blocks);
+    EXPECT_EQ(exportColor(c.entity->color(), c.entity), c.expected);
+    EXPECT_EQ(exportWeight(c.entity->lineWeight(), c.entity), c.expected);
+    EXPECT_EQ(convertLineStyleDwg2DgnV7(c.entity->linetype(), lineStyle, c.entity), Status::Ok);
     EXPECT_EQ(lineStyle, c.expected);
   }
   MsTransContext other(&drawing, &v8, TransDirection::Export, nullptr);

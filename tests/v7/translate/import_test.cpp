@@ -47,7 +47,7 @@ TEST_F(V7DesignImport, OneDamagedElementDoesNotEndTheImport) {
   class Damaged final : public MsV7Element {
    public:
     Damaged() : MsV7Element(v7::type::kLine) {}
-    Status applyToDwgEntity(std::unique_ptr<KyDbObject>&) override { return Status::IndexOutOfRange; }
+    Status toDwgEntity(std::unique_ptr<KyDbObject>&) override { return Status::IndexOutOfRange; }
   };
   V7Design design;
   design.add(v7words::element(50, {}, Words(9))).add(v7words::deleted(line({}))).add(line({}));
