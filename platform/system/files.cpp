@@ -37,11 +37,13 @@ class Descriptor {
 enum class Kind { Missing, File, Folder, Other };
 
 struct Look {  // what stands under a name; links are followed
+  std::string path;
   Kind kind = Kind::Missing;
   mode_t mode = 0;
-  bool isWritable() const { return (mode & kWriteBits) != 0; }
+  // The system refuses root nothing, and others what isn't theirs.
+  bool isWritable() const { return (mode & kWriteBits) != 0 && ::access(path.c_str(), W_OK) == 0; }
 
-  explicit Look(const std::string& path) {
+  explicit Look(std::string name) : path(std::move(name)) {
     struct stat status;
     if (path.empty() || ::stat(path.c_str(), &status) != 0) return;
     mode = status.st_mode;
@@ -59,7 +61,7 @@ bool mayCreateIn(const std::string& folder) {
   return look.kind == Kind::Folder && look.isWritable();
 }
 
-// Whether a file of that name may be written: an existing one by its own bits, a new one by those of its folder.
+// Whether a file of that name may be written: an existing one for itself, a new one by its folder.
 bool mayWrite(const std::string& path) {
   Look look(path);
   if (look.kind == Kind::Missing) return !path.empty() && mayCreateIn(folderOf(path));
@@ -119,6 +121,12 @@ std::optional<std::size_t> readUpTo(int descriptor, std::span<std::uint8_t> byte
 // A name must not reach the disk before the contents behind it, or a power cut leaves an empty file under it. Some file
 // systems can't be asked for that.
 bool reachesDisk(int descriptor) { return ::fsync(descriptor) == 0 || errno == EINVAL; }
+
+// Before a file takes the name of another, and its mode where that can be: on some shares nobody is a file's owner.
+bool readyToReplace(int descriptor, mode_t oldMode) {
+  (void)::fchmod(descriptor, oldMode & 07777);
+  return reachesDisk(descriptor);
+}
 
 void rememberCreated(const std::string& path) {
   struct stat status;
@@ -202,7 +210,7 @@ NewFile::NewFile(const KyString& path, Spelling spelling) {
   m_descriptor = createUnique(folderOf(m_target), "~", m_temporary);
   if (m_descriptor < 0) refusedWrite(errno);
   m_temporary = folderOf(m_target) + "/" + m_temporary;
-  if (old.kind == Kind::File) m_oldMode = old.mode & 07777;
+  if (old.kind == Kind::File) m_oldMode = old.mode;
   m_writesLeft = writesLeft(named);
   m_isSound = m_descriptor >= 0;
 }
@@ -225,7 +233,7 @@ void NewFile::rewrite(std::uint64_t position, std::span<const std::uint8_t> byte
 
 bool NewFile::finish() {
   if (!m_isSound) return false;
-  if (m_oldMode && (::fchmod(m_descriptor, *m_oldMode) != 0 || !reachesDisk(m_descriptor))) return false;
+  if (m_oldMode && !readyToReplace(m_descriptor, *m_oldMode)) return false;
   const bool isClosed = ::close(std::exchange(m_descriptor, -1)) == 0;
   if (!isClosed || ::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
     refusedWrite(errno);
@@ -279,7 +287,7 @@ bool replaceFile(const KyString& newFile, const KyString& oldFile) {
   const bool isNew = old.kind == Kind::Missing;
   if (!isNew) {
     const Descriptor file(::open(from.c_str(), O_RDONLY | O_CLOEXEC));
-    if (::fchmod(file.get(), old.mode & 07777) != 0 || !reachesDisk(file.get())) return false;
+    if (!readyToReplace(file.get(), old.mode)) return false;
   }
   if (::rename(from.c_str(), to.c_str()) != 0) {
     Bytes bytes;  // a link may lead to another file system

@@ -1,6 +1,7 @@
 #include "platform/system/files.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 
@@ -79,6 +80,22 @@ TEST_F(FilesTest, ReadOnlyIsDecidedByTheModeBits) {
   EXPECT_EQ(temporaryFile(path(L""), L"DGN"), L"");
   setMode("", 0755);
   EXPECT_EQ(fileCount(), 2u);
+}
+
+// As in a shared folder: only the owner of a file may change its mode.
+TEST_F(FilesTest, FilesOfOthersAreReplacedWhereAllMayWriteThem) {
+  constexpr uid_t kRoot = 0, kNobody = 65534;
+  if (::getuid() != kRoot) GTEST_SKIP() << "only root can act as somebody else";
+  for (const char* name : {"open.dgn", "shut.dgn", "new.tmp"}) writeFile(KyString::fromUtf8(name), name);
+  setMode("open.dgn", 0666);
+  for (const char* name : {"", ".."}) setMode(name, 0777);
+  ASSERT_EQ(::setresuid(kNobody, kNobody, kRoot), 0);
+  const bool isShut = isReadOnlyFile(path(L"shut.dgn")), isOpen = !isReadOnlyFile(path(L"open.dgn"));
+  const bool writesShut = writeWholeFile(path(L"shut.dgn"), bytesOf("new"));
+  const bool replacesOpen = replaceFile(path(L"new.tmp"), path(L"open.dgn"));
+  ASSERT_EQ(::setresuid(kRoot, kRoot, kRoot), 0);
+  EXPECT_TRUE(isShut && isOpen && replacesOpen && !writesShut);
+  EXPECT_EQ(readFile(L"open.dgn") + readFile(L"shut.dgn"), "new.tmpshut.dgn");
 }
 
 TEST_F(FilesTest, FilesAreMadeMovedAndDeleted) {
