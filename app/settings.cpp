@@ -51,7 +51,7 @@ std::uint32_t translationOption(References references, TransDirection direction)
 // Editors write UTF-8, line ends without CR, and blanks around "=".
 KyString textOf(const Bytes& bytes) {
   std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+  if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
   const KyString decoded = KyString::fromUtf8(text);
   return decoded.toUtf8() == text ? decoded : textFileToWide(bytes);
 }

@@ -3,6 +3,7 @@
 #include "platform/host/files/drawing_reader.h"
 #include "platform/host/files/drawing_writer.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 void KyDbDatabase::visitFile(KyDbFields& fields) {
   KyDbObjectId next = idOf(m_nextHandle);  // so that no handle is ever given out twice
@@ -25,7 +26,8 @@ Status KyDbDatabase::readDwgFile(const KyString& path, int /*openMode*/, bool /*
   if (!readWholeFile(path, bytes)) return Status::FileNotFound;
   KyDbDrawingReader reader(*this, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   if (Status status = reader.read(); failed(status)) {
-    kyutPrintf(L"\n%s: %s.", path.c_str(), KyString::fromUtf8(reader.problem()).c_str());
+    if (status == Status::DamagedFile)  // of what is no drawing the status says enough
+      kyutPrintf(L"\n%s: %s.", fullPath(path).c_str(), KyString::fromUtf8(reader.problem()).c_str());
     clear();
     return status;
   }

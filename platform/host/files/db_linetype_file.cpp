@@ -2,6 +2,7 @@
 #include <charconv>
 
 #include "platform/host/database/db_database.h"
+#include "platform/host/runtime/utf8.h"
 #include "platform/system/files.h"
 
 namespace {
@@ -13,7 +14,7 @@ KyString decode(const Bytes& bytes) {
     for (std::size_t i = 2; i + 1 < bytes.size(); i += 2) units += static_cast<char16_t>(bytes[i] | bytes[i + 1] << 8);
     return KyString::fromUtf16(units);
   }
-  return text.starts_with("\xEF\xBB\xBF") ? KyString::fromUtf8(text.substr(3)) : KyString::fromAnsi(text);
+  return text.starts_with(kUtf8Mark) ? KyString::fromUtf8(text.substr(kUtf8Mark.size())) : KyString::fromAnsi(text);
 }
 
 std::vector<KyString> splitLines(const KyString& text) {

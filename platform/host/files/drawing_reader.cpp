@@ -152,12 +152,15 @@ Status KyDbDrawingReader::read() {
   }
   readHeader();
   while (!hasFailed() && m_lines.nextObject()) readObject();
+  if (!m_isWhole) fail(m_lines.number(), "it breaks off here");
   if (!hasFailed()) connect();
   return hasFailed() ? Status::DamagedFile : Status::Ok;
 }
 
 void KyDbDrawingReader::readHeader() {
-  if (m_lines[0].value != std::to_string(drawing_form::kForm)) fail(1, "a form of drawing that is not known");
+  m_isWhole = m_lines[0].value == "1";  // the older form doesn't tell where it ends
+  if (!m_isWhole && m_lines[0].value != std::to_string(drawing_form::kForm))
+    fail(1, "a form of drawing that is not known");
   openScope(1, m_lines.count());
   m_database.visitFile(*this);
   closeScope();
@@ -165,6 +168,7 @@ void KyDbDrawingReader::readHeader() {
 
 void KyDbDrawingReader::readObject() {
   DrawingLine& head = m_lines[0];
+  if (head.name == drawing_form::kEnd) return readEnd();
   KyDbObjectId owner;
   std::uint32_t first = 1;
   if (first < m_lines.count() && m_lines[first].name == "owner") {
@@ -175,6 +179,11 @@ void KyDbDrawingReader::readObject() {
   if (!object) return;
   m_objects.emplace_back(object, head.number);
   readFields(*object, first, m_lines.count());
+}
+
+void KyDbDrawingReader::readEnd() {
+  m_isWhole = m_lines[0].value == std::to_string(m_objects.size());
+  if (!m_isWhole) fail(m_lines[0].number, "another number of objects than it says");
 }
 
 const KyRxClass* KyDbDrawingReader::findClass(const DrawingLine& line, std::string_view name) {

@@ -4,10 +4,12 @@
 
 #include "platform/host/files/drawing_lines.h"
 #include "platform/host/files/drawing_writer.h"
+#include "platform/host/runtime/utf8.h"
 
 class KyDbDrawingReader : public KyDbFields {
  public:
-  KyDbDrawingReader(KyDbDatabase& database, std::string_view text) : m_database(database), m_lines(text) {}
+  KyDbDrawingReader(KyDbDatabase& database, std::string_view text)
+      : m_database(database), m_lines(text.substr(text.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0)) {}
   Status read();  // into an empty database, which is left as it is then: the caller clears it after a failure
   const std::string& problem() const { return m_problem; }  // what is wrong, and in which line
 
@@ -43,6 +45,7 @@ class KyDbDrawingReader : public KyDbFields {
 
   void readHeader();
   void readObject();
+  void readEnd();
   const KyRxClass* findClass(const DrawingLine& line, std::string_view name);
   KyDbObject* makeObject(DrawingLine& line, std::string_view className, std::string_view handle, KyDbObjectId owner);
   void readFields(KyDbObject& object, std::uint32_t first, std::uint32_t end);
@@ -67,5 +70,6 @@ class KyDbDrawingReader : public KyDbFields {
   std::pair<std::string_view, const KyRxClass*> m_lastClass;
   std::uint32_t m_lastLine = 0;  // of the field read last
   char m_groupCode[8] = {};
+  bool m_isWhole = false;
   std::string m_problem;
 };

@@ -63,6 +63,9 @@ void KyDbDrawingWriter::write(NewFile& file) {
     if (owner.isContainer || KyDbDictionary::cast(&object)) writeObject(object);  // parts stand inside their owner
     if (m_text.size() >= kPieceBytes) passOn();
   });
+  m_text.append(drawing_form::kEnd) += ' ';
+  appendNumber(m_text, m_objectCount);
+  m_text += '\n';
   passOn();
 }
 
@@ -80,6 +83,7 @@ void KyDbDrawingWriter::writeHeader() {
 }
 
 void KyDbDrawingWriter::writeObject(KyDbObject& object) {
+  ++m_objectCount;
   m_text.append(object.isA()->name()) += ' ';
   putHandle(object.objectId().handle());
   m_text += '\n';

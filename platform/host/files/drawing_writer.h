@@ -1,6 +1,6 @@
 // Drawing files are text, so that a person can read, search and compare them:
 //
-//   KyDbDatabase 1                 the header, with the number of this form
+//   KyDbDatabase 2                 the header, with the number of this form
 //     nextHandle 31
 //     clayer 10 "Walls"
 //   KyDbLine 2F                    class and handle, in the order of the handles
@@ -17,6 +17,7 @@
 //     owner 1F
 //     text KyDbMText 0             an object inside another, which nobody else can name
 //       contents "Door"
+//   objects 3                      the last line, which a copy that broke off lacks; form 1 has none
 //
 // What equals a new object's is left out. Who is in a block or a table says the owner line, and the order there is that
 // of the handles.
@@ -27,7 +28,8 @@
 
 namespace drawing_form {
 constexpr std::string_view kHeaderClass = "KyDbDatabase";
-constexpr int kForm = 1;
+constexpr int kForm = 2;
+constexpr std::string_view kEnd = "objects";
 }  // namespace drawing_form
 
 class KyDbDrawingWriter : public KyDbFields {
@@ -107,6 +109,7 @@ class KyDbDrawingWriter : public KyDbFields {
 
   KyDbDatabase& m_database;
   std::string m_text;  // what the file does not have yet
+  std::size_t m_objectCount = 0;
   std::vector<Scope> m_scopes;
   Defaults* m_recording = nullptr;  // a new object is being visited
   bool m_isForced = false;          // the next field is written whatever it holds

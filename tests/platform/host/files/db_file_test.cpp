@@ -317,6 +317,18 @@ TEST_F(DbFile, ReadsWhatAPersonHasMoved) {
   EXPECT_TRUE(KyDbOpened<KyDbLine>(again->idOf(id.handle()), OpenMode::Read)->endPoint().isEqualTo({4, 5, 6}));
 }
 
+TEST_F(DbFile, ReadsOlderDrawingsAndThoseWithAMarkOfTheirLetters) {
+  KyDbDatabase database;
+  append(database, std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 3}, KyGePoint3d{4, 5, 6}));
+  const std::string text = save(database);
+  ASSERT_TRUE(text.starts_with("KyDbDatabase 2\n"));
+  const std::string older = "KyDbDatabase 1" + text.substr(14, text.rfind("objects") - 14);
+  for (const std::string& other : {older, "\xEF\xBB\xBF" + text}) {
+    writeFile(L"other.dwg", other);
+    EXPECT_EQ(save(*load(L"other.dwg"), L"b.dwg"), text);
+  }
+}
+
 TEST_F(DbFile, DamageIsToldWithItsLineAndLeavesNothing) {
   KyDbDatabase database;
   auto polyline = std::make_unique<KyDbPolyline>();
@@ -335,7 +347,8 @@ TEST_F(DbFile, DamageIsToldWithItsLineAndLeavesNothing) {
                                                           {"points 2", "points 3"},
                                                           {"points 2", "poinds 2"},
                                                           {"points 2", "points 2\n  points 0"},
-                                                          {"  clayer ", "  ltscale -1\n  clayer "}};
+                                                          {"  clayer ", "  ltscale -1\n  clayer "},
+                                                          {"objects ", "objects 1"}};
   for (const auto& [from, to] : kDamages) {
     const std::size_t at = good.find(from);
     ASSERT_NE(at, std::string::npos) << from;
@@ -357,7 +370,7 @@ TEST_F(DbFile, DamageIsToldWithItsLineAndLeavesNothing) {
   EXPECT_EQ(database.readDwgFile(path(L"a.dwg")), Status::Refused);  // it isn't empty
 }
 
-TEST_F(DbFile, NoCutOrFlippedByteDoesHarm) {
+TEST_F(DbFile, NoFlippedByteDoesHarmAndEveryCutIsNoticed) {
   KyDbDatabase database;
   append(database, std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 3}, KyGePoint3d{4, 5, 6}));
   const std::string good = save(database);
@@ -367,9 +380,9 @@ TEST_F(DbFile, NoCutOrFlippedByteDoesHarm) {
     for (const std::string& text : {good.substr(0, at), flipped}) {
       writeFile(L"bad.dwg", text);
       KyDbDatabase other(KyDbDatabase::Contents::Empty);
-      if (failed(other.readDwgFile(path(L"bad.dwg")))) {
-        EXPECT_EQ(other.objectCount(), 0);
-      }
+      const bool isRead = succeeded(other.readDwgFile(path(L"bad.dwg")));
+      EXPECT_EQ(isRead, other.objectCount() > 0);
+      EXPECT_FALSE(isRead && text.size() == at) << at;
     }
   }
 }
