@@ -47,6 +47,12 @@ KyDbExtents extentsOf(const KyDbBlockTableRecord& block) {
   return known[block.objectId()] = extents;
 }
 
+// An external reference keeps its own block empty.
+const std::vector<KyDbObjectId>& shownBy(const KyDbBlockTableRecord& block) {
+  const KyDbDatabase* drawing = block.xrefDatabase();
+  return (drawing ? *kydbPeek<KyDbBlockTableRecord>(drawing->modelSpaceId()) : block).entityIds();
+}
+
 // How many entities a block shows, up to the number from which it is not taken apart any more: blocks that each place
 // the next twice double it at every step.
 constexpr std::size_t kTooManyParts = 10'000;
@@ -56,7 +62,7 @@ std::size_t partsOf(const KyDbBlockTableRecord& block, std::size_t depth = 0) {
   const auto [found, isNew] = known.try_emplace(block.objectId(), 0);
   if (!isNew) return found->second;
   std::size_t count = 0;
-  for (KyDbObjectId id : block.entityIds()) {
+  for (KyDbObjectId id : shownBy(block)) {
     const auto* reference = kydbPeek<KyDbBlockReference>(id);
     const auto* inner = reference ? kydbPeek<KyDbBlockTableRecord>(reference->block()) : nullptr;
     count += 1 + (inner ? partsOf(*inner, depth + 1) : 0);
@@ -160,7 +166,7 @@ Status KyDbBlockReference::getGeomExtents(KyDbExtents& extents) const {
         if (!box.isEmpty()) box.transformBy(placement);
       } else {
         EntityList parts;
-        for (KyDbObjectId id : block->entityIds())
+        for (KyDbObjectId id : shownBy(*block))
           if (auto* entity = kydbPeek<KyDbEntity>(id)) appendMovedCopy(*entity, placement, parts);
         (void)extentsOfParts(parts, box);  // without any the box stays empty
       }

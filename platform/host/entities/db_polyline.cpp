@@ -89,9 +89,7 @@ bool KyDbPolyline::hasWidth() const {
   return std::any_of(m_widths.begin(), m_widths.end(), [](const Widths& w) { return w.start > 0.0 || w.end > 0.0; });
 }
 
-bool KyDbPolyline::hasBulges() const {
-  return std::any_of(m_bulges.begin(), m_bulges.end(), [](double bulge) { return bulge != 0.0; });
-}
+bool KyDbPolyline::hasBulges() const { return !std::ranges::all_of(m_bulges, KyGeCircArc2d::isStraight); }
 
 void KyDbPolyline::minimizeMemory() {
   m_points.shrink_to_fit();
@@ -104,7 +102,8 @@ int KyDbPolyline::segmentCount() const { return numVerts() < 2 ? 0 : m_closed ? 
 
 KyDbPolyline::Segment KyDbPolyline::segmentAt(int index) const {
   const auto i = static_cast<std::size_t>(index);
-  return {m_points[i], m_points[(i + 1) % m_points.size()], m_bulges.empty() ? 0.0 : m_bulges[i]};
+  const bool isLine = m_bulges.empty() || KyGeCircArc2d::isStraight(m_bulges[i]);
+  return {m_points[i], m_points[(i + 1) % m_points.size()], isLine ? 0.0 : m_bulges[i]};
 }
 
 SegmentType KyDbPolyline::segType(int index) const {

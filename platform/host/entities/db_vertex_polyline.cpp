@@ -128,7 +128,7 @@ Status KyDb2dPolyline::transformBy(const KyGeMatrix3d& matrix) {
   const FlatMove move(m_normal, m_elevation, matrix);
   bool hasBulges = false;
   (void)m_vertices.forEach<KyDb2dVertex>(
-      [&](const KyDb2dVertex& v) { return hasBulges |= v.bulge() != 0.0, Status::Ok; });
+      [&](const KyDb2dVertex& v) { return hasBulges |= !KyGeCircArc2d::isStraight(v.bulge()), Status::Ok; });
   if (!move.isPossible(hasBulges)) return Status::CannotTransform;
   m_normal = move.normal;
   m_elevation = move.elevation;

@@ -7,16 +7,20 @@
 
 namespace {
 
-constexpr double kStep = kPi / 60.0;  // between points on arcs
+// More than a turn shows nothing more, and a damaged drawing can say any number.
+template <class Arc>
+int piecesOf(const KyGeCurve2d& curve) {
+  constexpr double kStep = kPi / 60.0;
+  const auto& arc = static_cast<const Arc&>(curve);
+  return static_cast<int>(std::ceil(std::min(kTwoPi, std::abs(arc.endAng() - arc.startAng())) / kStep));
+}
 
 void samplePoints(const HatchEdge& edge, std::vector<KyGePoint2d>& points) {
   int pieces = 1;
   if (edge.type == HatchEdgeType::CircularArc) {
-    const auto& arc = static_cast<const KyGeCircArc2d&>(*edge.curve);
-    pieces = static_cast<int>(std::ceil(std::abs(arc.endAng() - arc.startAng()) / kStep));
+    pieces = piecesOf<KyGeCircArc2d>(*edge.curve);
   } else if (edge.type == HatchEdgeType::EllipticalArc) {
-    const auto& arc = static_cast<const KyGeEllipArc2d&>(*edge.curve);
-    pieces = static_cast<int>(std::ceil(std::abs(arc.endAng() - arc.startAng()) / kStep));
+    pieces = piecesOf<KyGeEllipArc2d>(*edge.curve);
   } else if (edge.type == HatchEdgeType::Spline) {
     pieces = 16 * static_cast<const KyGeNurbCurve2d&>(*edge.curve).numControlPoints();
   }
@@ -97,7 +101,7 @@ std::vector<HatchEdge> HatchLoop::allEdges() const {
   for (std::size_t i = 0; i < points.size(); ++i) {
     const KyGePoint2d &start = points[i], &end = points[(i + 1) % points.size()];
     const double bulge = bulges.empty() ? 0.0 : bulges[i];
-    if (bulge == 0.0 || start == end)
+    if (KyGeCircArc2d::isStraight(bulge) || start == end)
       result.push_back({HatchEdgeType::Line, std::make_shared<KyGeLineSeg2d>(start, end)});
     else
       result.push_back(

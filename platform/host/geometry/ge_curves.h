@@ -74,8 +74,10 @@ class KyGeCircArc2d : public KyGeCurve2d {
   KyGeCircArc2d(const KyGePoint2d& center, double radius);  // full circle
   KyGeCircArc2d(const KyGePoint2d& center, double radius, double startAngle, double endAngle,
                 const KyGeVector2d& refVec = {1.0, 0.0}, bool isClockWise = false);
-  // Bulge = tan(sweep / 4), positive counter-clockwise, not 0. The start angle lies in 0 to 2 pi.
+  // Bulge = tan(sweep / 4), positive counter-clockwise, not straight. The start angle lies in 0 to 2 pi.
   static KyGeCircArc2d fromBulge(const KyGePoint2d& start, const KyGePoint2d& end, double bulge);
+  // Mere rounding is no arc: its centre lies too far away to compute with, and its sweep passes for a full turn.
+  static bool isStraight(double bulge) { return std::abs(bulge) < 3e-8; }
   std::unique_ptr<KyGeCurve2d> clone() const override { return std::make_unique<KyGeCircArc2d>(*this); }
   void transformBy(const KyGeMatrix2d& matrix) override;
   void reverseParam() override;

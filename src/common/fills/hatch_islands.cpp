@@ -22,7 +22,7 @@ void appendPointsAlong(const KyGeCurve2d& edge, HatchEdgeType type, std::vector<
   constexpr double kArcPieces = 32.0;  // of half a turn
   int pieces = 1;
   if (const std::optional<MsHatchArc> arc = arcOfHatchEdge(edge, type)) {
-    pieces += static_cast<int>(kArcPieces * std::abs(arc->sweep) / kPi);
+    pieces += static_cast<int>(kArcPieces * std::min(kTwoPi, std::abs(arc->sweep)) / kPi);  // a damaged one says more
   } else if (type == HatchEdgeType::Spline) {
     pieces = 8 * static_cast<const KyGeNurbCurve2d&>(edge).numControlPoints();
   }

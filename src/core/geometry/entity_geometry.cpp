@@ -73,10 +73,7 @@ Status getLinearEntityEndPoints(const KyDbEntity* entity, KyGePoint3d& start, Ky
   }
   if (kind == KyDbPolyline::desc()) {
     const auto& polyline = static_cast<const KyDbPolyline&>(*entity);
-    double bulge = 0.0;
-    if (polyline.numVerts() != 2) return Status::InvalidInput;
-    if (Status status = polyline.getBulgeAt(0, bulge); failed(status)) return status;
-    if (bulge != 0.0) return Status::InvalidInput;
+    if (polyline.numVerts() != 2 || polyline.segType(0) == SegmentType::Arc) return Status::InvalidInput;
     const Status status = polyline.getPointAt(0, start);
     return failed(status) ? status : polyline.getPointAt(1, end);
   }

@@ -39,3 +39,16 @@ TEST(HatchIslands, LieInTheLoopsAroundThem) {
     }
   }
 }
+
+TEST(HatchIslands, AreFoundWhateverAngleADamagedDrawingSays) {
+  KyGeCurveArray edges;
+  edges.append(std::make_shared<KyGeCircArc2d>(KyGePoint2d{5, 5}, 2.0, 0.0, 1e301));
+  KyGeEdgeTypeArray types;
+  types.append(HatchEdgeType::CircularArc);
+  KyDbHatch hatch;
+  ASSERT_EQ(hatch.appendLoop(hatchloop::kDefault, {{0, 0}, {9, 0}, {9, 9}, {0, 9}}, {}), Status::Ok);
+  ASSERT_EQ(hatch.appendLoop(hatchloop::kDefault, edges, types), Status::Ok);
+  EXPECT_EQ(findHatchIslands(hatch).size(), 2u);
+  std::vector<KyGePoint2d> starts, ends;
+  EXPECT_EQ(hatch.getHatchLinesData(starts, ends), Status::Ok);
+}

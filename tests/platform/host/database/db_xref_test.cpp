@@ -1,5 +1,6 @@
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "tests/support/geometry.h"
 #include "tests/support/host_fixture.h"
 
 namespace {
@@ -56,6 +57,10 @@ TEST_F(DbXref, ShowsAnotherDrawingUntilItIsSavedAndReadAgain) {
     KyDbExtents extents;
     EXPECT_EQ(record->getGeomExtents(extents), Status::Ok);
     EXPECT_TRUE(extents.maxPoint().isEqualTo({10, 5, 0}));
+    KyDbBlockReference turned({100, 0, 0}, block);
+    turned.setRotation(std::atan2(-5, 10));  // its longest line lies along X
+    EXPECT_EQ(turned.getGeomExtents(extents), Status::Ok);
+    EXPECT_TRUE(isNear(extents, KyDbExtents({100, 0, 0}, {100 + std::sqrt(125), 15 / std::sqrt(125), 0})));
     KyDbOpened<KyDbLayerTableRecord> layer(find<KyDbLayerTable>(plan, L"site|Walls"), OpenMode::Read);
     ASSERT_TRUE(layer);
     EXPECT_TRUE(layer->isDependent() && layer->isResolved());

@@ -1,4 +1,5 @@
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/entities/hatch_loop.h"
 #include "platform/host/geometry/ge.h"
 
 #include <gtest/gtest.h>
@@ -64,6 +65,26 @@ TEST(Polyline, SegmentTypesCoverEveryVertex) {
   KyGeLineSeg3d closing;
   ASSERT_EQ(polyline.getLineSegAt(3, closing), Status::Ok);
   EXPECT_LE(closing.endPoint().distanceTo({0, 0, 0}), 0.0);
+}
+
+// Joined and converted polylines have it; as an arc it would be a circle of millions of kilometres.
+TEST(Polyline, ABulgeOfMereRoundingIsALine) {
+  for (double bulge : {2.4e-8, -1e-8, 1e-13}) {
+    SCOPED_TRACE(bulge);
+    KyDbPolyline polyline = polylineOf({{0, 0}, {128, 0}, {128, 30}}, true);
+    for (int i = 0; i < 3; ++i) ASSERT_EQ(polyline.setBulgeAt(i, bulge), Status::Ok);
+    KyDbExtents extents;
+    ASSERT_EQ(polyline.getGeomExtents(extents), Status::Ok);
+    EXPECT_LE(extents.minPoint().distanceTo({0, 0, 0}) + extents.maxPoint().distanceTo({128, 30, 0}), 1e-12);
+    KyGePoint3d middle;
+    ASSERT_EQ(polyline.getPointAtParam(1.5, middle), Status::Ok);
+    EXPECT_LE(middle.distanceTo({128, 15, 0}), 1e-12);
+    EXPECT_TRUE(polyline.isOnlyLines());
+    HatchLoop outline;
+    outline.points = pointsOf(polyline);
+    outline.bulges = {bulge, bulge, bulge};
+    for (const HatchEdge& edge : outline.allEdges()) EXPECT_EQ(edge.type, HatchEdgeType::Line);
+  }
 }
 
 TEST(Polyline, ArcSegmentsCountTheirAnglesInTheirRunningDirection) {
