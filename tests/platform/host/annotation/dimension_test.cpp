@@ -183,6 +183,19 @@ TEST(Dimension, ExtensionLinesOfFixedLengthReachNoFurtherDown) {
   EXPECT_EQ(extensions, 2);
 }
 
+TEST(Dimension, ACentreMarkCanHaveCentreLines) {
+  KyDbRadialDimension radius({0.0, 0.0, 0.0}, {10.0, 0.0, 0.0}, 3.0);  // with its text outside
+  const auto countLines = [&](double dimcen) {
+    radius.setDimcen(dimcen);
+    std::vector<std::unique_ptr<KyDbObject>> parts;
+    EXPECT_EQ(radius.explode(parts), Status::Ok);
+    return partsOf<KyDbLine>(parts).size();
+  };
+  const std::size_t without = countLines(0.0);
+  EXPECT_EQ(countLines(1.0), without + 2);
+  EXPECT_EQ(countLines(-1.0), without + 6);
+}
+
 TEST(Dimension, TheSignOfAnArcLengthTurnsWithItsText) {
   const KyGePoint3d ends[] = {{1.0, 10.0, 0.0}, {-1.0, 10.0, 0.0}}, above{0.0, 12.0, 0.0};
   const std::pair<int, KyGeVector3d> cases[] = {{0, {-1.0, 0.0, 0.0}}, {1, {0.0, 1.0, 0.0}}};  // in front, above

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "data/drawing.h"
+#include "platform/host/entities/db_polyline.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/hatch_area.h"
 #include "tests/support/host_fixture.h"
@@ -46,4 +47,23 @@ TEST_F(Hatch, AFilledOneIsStretchedAPatternIsNot) {
     ASSERT_EQ(hatch.transformBy(stretched), Status::Ok);
     EXPECT_NEAR(hatchArea(hatch), 2.0 * area, 0.005 * area);
   }
+}
+
+TEST_F(Hatch, FollowsAnOutlineSeenFromBothSides) {
+  Drawing drawing;
+  auto gate = std::make_unique<KyDbPolyline>();  // with a round top, and a round notch at its foot
+  for (const auto& [x, y, bulge] : {std::tuple{2, 0, 0.0}, {2, 3, 1.0}, {0, 3, 0.0}, {0, 0, -0.5}})
+    (void)gate->addVertexAt(gate->numVerts(), {1.0 * x, 1.0 * y}, bulge);
+  (void)gate->setClosed(true);
+  KyDbObjectIdArray outline;
+  outline.append(drawing.add(std::move(gate)));
+  std::vector<double> areas;
+  for (const double side : {1.0, -1.0}) {
+    KyDbHatch hatch;
+    hatch.setNormal({0, 0, side});
+    ASSERT_EQ(hatch.appendLoop(hatchloop::kExternal, outline), Status::Ok);
+    areas.push_back(hatchArea(hatch));
+  }
+  EXPECT_GT(areas[0], 6.5);  // a rectangle of 6, and more above it than is missing below
+  EXPECT_NEAR(areas[0], areas[1], 0.02);
 }
