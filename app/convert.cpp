@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
 
 #include "commands.h"
 #include "host.h"
@@ -97,8 +96,9 @@ std::string noteOtherUnit(std::uint32_t ofDesign, const KyDbDatabase& drawing) {
          (ofDesign ? unitName(ofDesign) : "a unit of its own") + "; the numbers are the same.";
 }
 
-std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, bool masterUnits,
+std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, const IDgnTransSetup& settings,
                              const Arguments& arguments) {
+  const bool masterUnits = settings.isMasterUnits(TransDirection::Export);
   const std::string note = noteOtherUnit(unitOf(seed, masterUnits), drawing);
   if (note.empty()) return note;
   const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
@@ -108,8 +108,9 @@ std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, bool
                                               : " Without IsMasterUnits=0 in the settings they are taken as ";
     return note + wayOut + unitName(ofDrawing) + ".\n";
   }
-  return note + (arguments.writeV8
-                     ? " To keep its size, scale the drawing before: all seeds of version 8 count in metres.\n"
+  const bool isOurSeed = arguments.seed.empty() && settings.getSeedFileName().isEmpty();
+  return note + (arguments.writeV8 && isOurSeed
+                     ? " To keep its size, scale the drawing before: our seeds of version 8 count in metres.\n"
                      : " To keep its size, name a --seed that counts in the drawing's unit.\n");
 }
 
@@ -124,14 +125,6 @@ std::string noteImportedUnit(const DesignFile& file, const Item& design, const K
   return note.empty() ? note : note + " To keep its size, leave out DGNIMPORTUNITCONVERSION=0.\n";
 }
 
-// Drawings are text.
-bool isText(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  std::array<char, 1024> start{};
-  file.read(start.data(), start.size());
-  return std::find(start.begin(), start.begin() + file.gcount(), '\0') == start.begin() + file.gcount();
-}
-
 void readDrawing(const std::string& path, KyDbDatabase& drawing) {
   const Status status = drawing.readDwgFile(windowsPath(path));
   if (succeeded(status)) return;
@@ -143,7 +136,7 @@ void readDrawing(const std::string& path, KyDbDatabase& drawing) {
                             : ": it is a file of another program, which cannot be read (status ") +
                   std::to_string(statusNumber(status)) + ")");
   }
-  place = place.substr(std::min(place.find("line "), place.size()));
+  place = place.substr(std::min(place.rfind("line "), place.size()));
   throw Failure(path + ": " + describe(status) + (place.empty() ? "" : ": " + place.substr(0, place.find('\n'))));
 }
 
@@ -192,8 +185,7 @@ void exportDrawing(const Arguments& arguments) {
   readDrawing(source, drawing);
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
-  const std::string unitNote =
-      noteExportedUnit(Item(DesignFile(seed), 0), drawing, settings->isMasterUnits(TransDirection::Export), arguments);
+  const std::string unitNote = noteExportedUnit(Item(DesignFile(seed), 0), drawing, *settings, arguments);
   const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
                                         chosenSeed.c_str(), arguments.writeV8, &printNote, nullptr);

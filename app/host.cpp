@@ -4,9 +4,12 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/dgn/companion/line_style_translator.h"
+#include "platform/host/files/drawing_writer.h"
 #include "platform/host/runtime/rx.h"
+#include "platform/host/runtime/utf8.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -24,15 +27,22 @@ std::string offerCompanionsAndFindModule() {
   return (fs::read_symlink("/proc/self/exe").parent_path() / DGNIO_MODULE).string();
 }
 
-bool isWriteProtected(const std::string& path) {  // for the superuser too
+bool isWriteProtected(const std::string& path) {
   std::error_code error;
-  const fs::file_status state = fs::status(path, error);
-  return fs::exists(state) && (state.permissions() & fs::perms::owner_write) == fs::perms::none;
+  return fs::exists(path, error) && isReadOnlyFile(windowsPath(path));
 }
 
 // The module finds names in any letter case, and would replace that file.
 bool isOtherLetterCase(const std::string& path) {
   return fs::path(toLinuxPath(windowsPath(path))).filename() != fs::path(path).filename();
+}
+
+std::string startOf(const std::string& path) {
+  std::string start(1024, '\0');
+  std::ifstream file(path, std::ios::binary);
+  file.read(start.data(), static_cast<std::streamsize>(start.size()));
+  start.resize(static_cast<std::size_t>(file.gcount()));
+  return start;
 }
 
 }  // namespace
@@ -74,12 +84,12 @@ void requireFile(const std::string& path) {
 void requireTarget(const std::string& path) {
   std::error_code error;
   const fs::path folder = fs::absolute(path).parent_path();
-  const char* wrong = fs::is_directory(path, error)                                     ? "it is a folder"
-                      : !fs::is_directory(folder, error)                                ? "its folder does not exist"
-                      : ::access(folder.c_str(), W_OK) != 0 || isWriteProtected(folder) ? "its folder cannot be written"
-                      : isWriteProtected(path)                                          ? "it is write-protected"
-                      : isOtherLetterCase(path) ? "a file of this name in other letter case is there"
-                                                : nullptr;
+  const char* wrong = fs::is_directory(path, error)      ? "it is a folder"
+                      : !fs::is_directory(folder, error) ? "its folder does not exist"
+                      : isWriteProtected(folder)         ? "its folder cannot be written"
+                      : isWriteProtected(path)           ? "it is write-protected"
+                      : isOtherLetterCase(path)          ? "a file of this name in other letter case is there"
+                                                         : nullptr;
   if (wrong) throw Failure(path + ": " + wrong + " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
 }
 
@@ -88,3 +98,7 @@ void requireRoomFor(const KyString& folder) {
   throw Failure(toLinuxPath(folder) + ": no file can be made there (status " +
                 std::to_string(statusNumber(Status::WriteFailed)) + ")");
 }
+
+bool isText(const std::string& path) { return startOf(path).find('\0') == std::string::npos; }
+
+bool isDrawing(const std::string& path) { return startOf(path).find(drawing_form::kHeaderClass) <= kUtf8Mark.size(); }

@@ -37,6 +37,8 @@ void require(Status status, const std::string& what);
 void requireFile(const std::string& path);
 void requireTarget(const std::string& path);
 void requireRoomFor(const KyString& folder);  // it takes a new file: on a full disk the module would look for another
+bool isText(const std::string& path);         // as drawings are
+bool isDrawing(const std::string& path);      // damaged or not
 
 class DesignFile {
  public:
@@ -44,7 +46,7 @@ class DesignFile {
     requireFile(path);
     m_file = DGN(DGNLoadFile)(windowsPath(path), KyString(), dgnaccess::kRead, dgnaccess::kShareAll);
     if (m_file != kInvalidDgnHandle) return;
-    throw Failure(path + ": " + describeLastError());
+    throw Failure(path + ": " + describeLastError(isDrawing(path)));
   }
   ~DesignFile() { DGN(DGNCloseFile)(m_file); }
   DesignFile(const DesignFile&) = delete;

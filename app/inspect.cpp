@@ -74,11 +74,10 @@ void printInfo(const Arguments& arguments) {
 
 void scanDesign(const Arguments& arguments) {
   const std::string& design = arguments.files[0];
-  requireFile(design);
-  if (!DGN(DGNIsDgnFile)(windowsPath(design))) throw Failure(design + ": " + describe(Status::NotADesignFile));
-  std::uint32_t findings = 0;
   // Without a name the module looks for a model "Default", which a V8 file need not have.
-  const KyString model = arguments.model.isEmpty() ? Item(DesignFile(design), 0).info().name : arguments.model;
+  const KyString first = Item(DesignFile(design), 0).info().name;
+  const KyString model = arguments.model.isEmpty() ? first : arguments.model;
+  std::uint32_t findings = 0;
   require(DGN(DGNScanDgn)(windowsPath(design), nullptr, model, 1, findings), design);
   if ((findings & dgnscan::kModelMissing) == dgnscan::kModelMissing)
     throw Failure(arguments.files[0] + ": there is no model " + arguments.model.toUtf8());

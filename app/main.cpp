@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <set>
+#include <sstream>
 #include <string_view>
 
 #include "commands.h"
@@ -53,7 +55,16 @@ void run(const Arguments& arguments) {
   } catch (const std::bad_alloc&) {
     throw Failure(arguments.files[0] + ": " + describe(Status::OutOfMemory));
   }
-  if (std::fflush(stdout) != 0 || std::ferror(stdout)) throw Failure("the output cannot be written");
+  const bool isPrinted = std::fflush(stdout) == 0 && !std::ferror(stdout);
+  if (!isPrinted && !isReaderGone()) throw Failure("the output cannot be written");
+}
+
+// The module tells some things each time that it meets them.
+void tellPrintedMessages() {
+  std::istringstream lines(takePrintedMessages().toUtf8());
+  std::set<std::string> told;
+  for (std::string line; std::getline(lines, line);)
+    if (!line.empty() && told.insert(line).second) printToUser(KyString::fromUtf8(line) + L"\n");
 }
 
 }  // namespace
@@ -81,6 +92,6 @@ int main(int count, char** texts) {
     std::fprintf(stderr, "dgnio: %s\n", error.what());
     code = kFailed;
   }
-  printToUser(takePrintedMessages());
+  tellPrintedMessages();
   return code;
 }

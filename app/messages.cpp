@@ -72,10 +72,11 @@ std::string withStatus(const char* text, std::int64_t status) {
 }
 }  // namespace
 
-std::string describeLastError() {
+std::string describeLastError(bool isDrawing) {
   const auto error = static_cast<DgnError>(getLastError());
   if (error == DgnError::OutOfMemory) return describe(Status::OutOfMemory);
-  const char* text = "it is no design file, or a damaged one";
+  const char* text =
+      isDrawing ? "it is a drawing, which dgnio export turns into a design" : "it is no design file, or a damaged one";
   if (error == DgnError::None) return withStatus(text, statusNumber(Status::InvalidInput));
   if (error == DgnError::CannotOpen) text = "the file cannot be opened";
   if (error == DgnError::UnsupportedForm) text = "it is a version 8 file of another program, which cannot be read";

@@ -14,8 +14,8 @@ struct WrongUse : Failure {  // of the command line
   using Failure::Failure;
 };
 
-void printToUser(const KyString& text);  // on standard error, with the names of files as this system writes them
-std::string describe(Status status);     // "the file was not found (status 72)"
-std::string describeLastError();         // why a design file was refused
+void printToUser(const KyString& text);         // on standard error, with the names of files as this system writes them
+std::string describe(Status status);            // "the file was not found (status 72)"
+std::string describeLastError(bool isDrawing);  // why a file was refused as a design
 std::string unitName(std::uint32_t insunitsCode);  // "metres"; empty for an unknown unit
 std::string describeSeedError();                   // after a failed export; empty when the seed was not the reason

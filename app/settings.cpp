@@ -2,6 +2,7 @@
 
 #include "host.h"
 #include "platform/host/runtime/services.h"
+#include "platform/host/runtime/utf8.h"
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"

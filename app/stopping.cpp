@@ -12,6 +12,7 @@ namespace {
 
 volatile std::sig_atomic_t s_signal = 0;
 volatile std::time_t s_stoppedAt = 0;
+volatile std::sig_atomic_t s_isReaderGone = 0;
 
 void stop(int signal) {
   const std::time_t now = std::time(nullptr);
@@ -29,6 +30,8 @@ void stop(int signal) {
 }  // namespace
 
 void stopInOrder() {
+  std::signal(SIGPIPE, [](int) { s_isReaderGone = 1; });
+  std::signal(SIGXFSZ, SIG_IGN);
   (void)moduleFolder();  // makes the state that the handler writes to, which must not allocate
   struct sigaction action {};
   action.sa_handler = stop;
@@ -41,6 +44,7 @@ void stopInOrder() {
 }
 
 bool isStopping() { return s_signal != 0; }
+bool isReaderGone() { return s_isReaderGone != 0; }
 
 void deleteNewFiles() {
   if (!isStopping()) return;

@@ -220,6 +220,24 @@ TEST_F(Dgnio, WritesWhereALinkLeadsAlsoWhenNoFileIsThereYet) {
   }
 }
 
+TEST_F(Dgnio, AFailingWriteDoesNotEndTheProgram) {
+  std::filesystem::create_directory(folder() + "/tmp");
+  const std::string temporary = "TMPDIR=" + folder() + "/tmp ";
+  ASSERT_EQ(run("import plan.dgn plan.dwg").first, 0);
+  EXPECT_EQ(runDgnio(folder(), "export plan.dwg large.dgn --v8", temporary + "sh -c 'ulimit -f 4; \"$@\"' - "),
+            std::pair(1, std::string("dgnio: large.dgn: it could not be written to the end: File too large (status "
+                                     "1012)\n")));
+  Drawing house;  // the note on its unit goes to a reader who has left
+  ASSERT_EQ(house.database.setInsunits(2), Status::Ok);
+  ASSERT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
+  const std::string withoutReader = "sh -c '(sleep 0.1; \"$@\" 2>&1; echo $? >code) | :' - ";
+  for (const char* command : {"info plan.dgn", "export house.dwg house.dgn"}) {
+    (void)runDgnio(folder(), command, temporary + withoutReader);
+    EXPECT_EQ(readFile(L"code"), "0\n") << command;
+  }
+  EXPECT_TRUE(std::filesystem::is_empty(folder() + "/tmp"));
+}
+
 TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   writeFile(L"picture.png", std::string(4000, 'p'));
   writeFile(L"picture.dwg", std::string(4000, '\0'));
@@ -232,6 +250,7 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   const std::pair<std::string, std::string> cases[] = {
       {"import none.dgn old.dwg", "none.dgn: there is no such file (status 72)"},
       {"import picture.png old.dwg", "picture.png: it is no design file, or a damaged one (status -2)"},
+      {"import fine.dwg new.dgn", "fine.dwg: it is a drawing, which dgnio export turns into a design (status -2)"},
       {"import other.dgn old.dwg",
        "other.dgn: it is a version 8 file of another program, which cannot be read (status -6)"},
       {"import plan.dgn old.dwg --mapping Mine", "--mapping Mine: the settings file has no such mapping setup"},
@@ -310,10 +329,14 @@ TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
   };
   constexpr std::int16_t kUnsaid = 0, kFeet = 2, kMillimetres = 4, kMetres = 6;
   for (const std::string version : {" --v7", " --v8"}) {
+    Plan{.lines = {}, .isInFeet = true}.save(path(L"feet.dgn"), version == " --v8");
+    EXPECT_EQ(exportIn(kMetres, version + " --seed feet.dgn"),
+              "The drawing counts in metres, the design in feet; the numbers are the same. To keep its size, name a "
+              "--seed that counts in the drawing's unit.\n");
     const std::string feet = "The drawing counts in feet, the design in metres; the numbers are the same.";
     const std::string wayOut =
         version == " --v7" ? " To keep its size, name a --seed that counts in the drawing's unit.\n"
-                           : " To keep its size, scale the drawing before: all seeds of version 8 count in metres.\n";
+                           : " To keep its size, scale the drawing before: our seeds of version 8 count in metres.\n";
     EXPECT_EQ(exportIn(kFeet, version), feet + wayOut);
     EXPECT_EQ(
         exportIn(kMillimetres, version),

@@ -131,9 +131,8 @@ TEST_P(ReferencePlaces, BindingTellsWhatItsReferencesLack) {
   ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
   std::filesystem::remove(folder() + "/gone.dwg");
   writeFile(L"torn.dwg", "no drawing");
-  const std::string notes = exportAndImport("plan.dwg", "--references bind");
-  EXPECT_NE(notes.find("Referenced files that were not found: 1 (" + folder() + "/gone.dwg)"), std::string::npos)
-      << notes;
-  EXPECT_NE(notes.find("Referenced files that cannot be read: 1 (" + folder() + "/torn.dwg)"), std::string::npos)
-      << notes;
+  EXPECT_EQ(exportAndImport("plan.dwg", "--references bind"), "Referenced files that were not found: 1 (" + folder() +
+                                                                  "/gone.dwg).\nReferenced files that cannot be read: "
+                                                                  "1 (" +
+                                                                  folder() + "/torn.dwg).\n");
 }
