@@ -218,8 +218,11 @@ class FakeDesignFile : public MsDatabaseBase, MsModelsBase {
     return index < models.size() ? models[index].get() : nullptr;
   }
 
+  MsConversionData& allConversionData() override { return m_conversionData; }
+
   KyString m_fileName;
   DgnFormat m_format;
+  MsConversionData m_conversionData;
   std::map<KyDbObjectId, std::uint32_t> m_lineStyles;
 };
 

@@ -1,101 +1,166 @@
 #include "common/drawing/block_tests.h"
 
+#include "common/blocks/cell_contents.h"
 #include "common/drawing/entity_kinds.h"
-#include "platform/host/annotation/db_text.h"
+#include "core/values/colors.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/annotation/db_dimension.h"
+#include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_mline.h"
+#include "platform/host/entities/db_underlay.h"
 
 namespace {
 
 constexpr int kDeepestNesting = 100;
+constexpr MsLookSources kOwn{.own = true}, kByBlock{.byBlock = true}, kOfLayer{.ofLayer = true};
 
-// What cannot be read, or lies deeper than anybody nests, says no. A block that holds itself is taken to pass while it
-// is looked into.
-template <class Passes>
-bool allEntitiesPass(KyDbObjectId blockId, MsBlockTests::Answers& known, Passes passes, int depth = 0) {
-  if (depth > kDeepestNesting) return false;
-  if (const auto [answer, isNew] = known.try_emplace(blockId, true); !isNew) return answer->second;
-  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
-  if (!block) return known[blockId] = false;
-  for (auto it = block->newIterator(); !it->done(); it->step()) {
-    const KyDbOpened<KyDbEntity> entity(it->entityId(), OpenMode::Read);
-    if (!entity || !passes(*entity, *block->database())) return known[blockId] = false;
-    const auto* reference = KyDbBlockReference::cast(entity.get());
-    if (reference && !allEntitiesPass(reference->block(), known, passes, depth + 1)) return known[blockId] = false;
+void addLayer(KyDbObjectId layer, MsBlockLooks& looks) {
+  looks.ownLayer = !looks.level.own || looks.ownLayer == layer ? layer : KyDbObjectId();
+  looks.level.own = true;
+}
+
+// What one entity says of itself.
+class Asked {
+ public:
+  Asked(const KyDbEntity& entity, const KyDbDatabase& drawing)
+      : m_entity(entity),
+        m_drawing(drawing),
+        m_isOnLayerZero(entity.layer().isNull() || entity.layer() == drawing.layerZeroId()),
+        m_byLayer(m_isOnLayerZero ? kOfLayer : kOwn) {}
+
+  bool isOnLayerZero() const { return m_isOnLayerZero; }
+  MsLookSources color(KyCmEntityColor color) const {
+    return isByBlockEntityColor(color) ? kByBlock : isByLayerEntityColor(color) ? m_byLayer : kOwn;
   }
-  return true;
+  MsLookSources color() const { return color(KyCmEntityColor(m_entity.color().color())); }
+  MsLookSources linetype() const {
+    const KyDbObjectId linetype = m_entity.linetype();
+    return linetype == m_drawing.byBlockLinetypeId()   ? kByBlock
+           : linetype == m_drawing.byLayerLinetypeId() ? m_byLayer
+                                                       : kOwn;
+  }
+  MsLookSources weight() const {
+    const int weight = m_entity.lineWeight();
+    return weight == lineweight::kByBlock ? kByBlock : weight == lineweight::kByLayer ? m_byLayer : kOwn;
+  }
+
+ private:
+  const KyDbEntity& m_entity;
+  const KyDbDatabase& m_drawing;
+  bool m_isOnLayerZero;
+  MsLookSources m_byLayer;
+};
+
+// Of a block within a block: what its parts have from their reference comes from where that has it from.
+MsLookSources through(const Asked& reference, MsLookSources ofReference, MsLookSources ofParts) {
+  MsLookSources found{.own = ofParts.own};
+  if (ofParts.byBlock) found |= ofReference;
+  if (ofParts.ofLayer) found |= reference.isOnLayerZero() ? kOfLayer : kOwn;
+  return found;
 }
 
-// The codes of a paragraph text can give a colour of its own to its first letters, and with them to the whole element.
-bool beginsInOwnColor(const KyDbEntity& entity) {
-  const KyDbMText* text = KyDbMText::cast(&entity);
-  bool isOwn = false;
-  if (!text || !text->contentsText().contains(L"\\")) return isOwn;
-  text->explodeFragments([&](const KyDbMTextFragment& first) {
-    const ColorMethod method = first.color.colorMethod();
-    isOwn = method == ColorMethod::Index || method == ColorMethod::TrueColor;
-    return false;
-  });
-  return isOwn;
+bool showsNothingOfItsOwn(const KyDbEntity& entity) {
+  if (entity.visibility() == Visibility::Invisible) return true;
+  if (const auto* definition = KyDbAttributeDefinition::cast(&entity)) return !definition->isConstant();
+  return KyDbRasterImage::cast(&entity) || KyDbUnderlayReference::cast(&entity);
 }
 
-bool isOnLayerZero(const KyDbEntity& entity, const KyDbDatabase& drawing) {
-  return entity.layer() == drawing.layerZeroId();
+// Their parts have looks of their own.
+bool hasParts(const KyDbEntity& entity) {
+  return KyDbDimension::cast(&entity) || KyDbLeader::cast(&entity) || KyDbMLeader::cast(&entity) ||
+         KyDbFcf::cast(&entity) || KyDbMline::cast(&entity);
+}
+
+void forEachPart(const KyDbEntity& entity, const std::function<void(const KyDbEntity&)>& visit) {
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  if (failed(entity.explode(parts)) || parts.empty()) {
+    return forEachDrawnPart(entity, [&](const KyDbEntity& part, const KyGiTextStyle*) { visit(part); });
+  }
+  for (const auto& part : parts) {
+    if (const KyDbEntity* shown = KyDbEntity::cast(part.get())) visit(*shown);
+  }
+}
+
+// The codes of a paragraph text can colour its pieces.
+MsLookSources colorsOf(const KyDbMText& text, const Asked& asked) {
+  if (!text.contentsText().contains(L"\\")) return asked.color();
+  MsLookSources found;
+  text.explodeFragments([&](const KyDbMTextFragment& piece) { return found |= asked.color(piece.color), true; });
+  return found;
 }
 
 }  // namespace
 
-bool MsBlockTests::isBlockOnLayerZero(KyDbObjectId block) {
-  return allEntitiesPass(block, m_onLayer[KyDbObjectId()], isOnLayerZero);
+MsLookSources& MsLookSources::operator|=(const MsLookSources& other) {
+  own |= other.own;
+  byBlock |= other.byBlock;
+  ofLayer |= other.ofLayer;
+  return *this;
 }
 
 bool MsBlockTests::isBlockOnLayer(KyDbObjectId block, KyDbObjectId layer) {
-  return isBlockOnLayerZero(block) ||
-         allEntitiesPass(block, m_onLayer[layer], [layer](const KyDbEntity& entity, const KyDbDatabase& drawing) {
-           return entity.layer() == layer || isOnLayerZero(entity, drawing);
-         });
+  const MsBlockLooks& looks = looksOf(block);
+  return !looks.level.own || looks.ownLayer == layer;
 }
 
-bool MsBlockTests::isBlockColorByBlock(KyDbObjectId block) {
-  return allEntitiesPass(block, m_color, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
-    const bool isByBlock = entity.color().isByBlock() || (entity.color().isByLayer() && isOnLayerZero(entity, drawing));
-    return isByBlock && !beginsInOwnColor(entity);
-  });
+// A block that holds itself adds nothing while it is looked into. What cannot be read, or lies deeper than anybody
+// nests, keeps its looks.
+const MsBlockLooks& MsBlockTests::looksOf(KyDbObjectId block, int depth) {
+  const auto [known, isNew] = m_looks.try_emplace(block);
+  MsBlockLooks& looks = known->second;
+  if (!isNew) return looks;
+  const MsBlockLooks unknown{kOwn, kOwn, kOwn, kOwn, {}, true};
+  const KyDbOpened<KyDbBlockTableRecord> record(block, OpenMode::Read);
+  if (!record || depth > kDeepestNesting) return looks = unknown;
+  Walk walk{*record->database(), depth, {}};
+  for (auto it = record->newIterator(); !it->done(); it->step()) {
+    const KyDbOpened<KyDbEntity> entity(it->entityId(), OpenMode::Read);
+    if (!entity) return looks = unknown;
+    add(*entity, walk);
+  }
+  return looks = walk.looks;
 }
 
-bool MsBlockTests::isBlockLinetypeByBlock(KyDbObjectId block) {
-  return allEntitiesPass(block, m_linetype, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
-    return entity.linetype() == drawing.byBlockLinetypeId() ||
-           (entity.linetype() == drawing.byLayerLinetypeId() && isOnLayerZero(entity, drawing));
-  });
+void MsBlockTests::add(const KyDbEntity& entity, Walk& walk) {
+  MsBlockLooks& looks = walk.looks;
+  const bool isFill = hidesWhatLiesBelow(entity);
+  looks.hasFill |= isFill;
+  if (const auto* reference = KyDbBlockReference::cast(&entity)) return addReference(*reference, walk);
+  if (showsNothingOfItsOwn(entity)) return;
+  if (hasParts(entity)) return forEachPart(entity, [&](const KyDbEntity& part) { add(part, walk); });
+
+  const Asked asked(entity, walk.drawing);
+  if (asked.isOnLayerZero()) {
+    looks.level |= kOfLayer;
+  } else {
+    addLayer(entity.layer(), looks);
+  }
+  const KyDbHatch* hatch = KyDbHatch::cast(&entity);
+  const KyDbMText* paragraph = KyDbMText::cast(&entity);
+  looks.color |= hatch && hatch->isGradient() ? kOwn : paragraph ? colorsOf(*paragraph, asked) : asked.color();
+  if (isFill) return;
+  looks.weight |= asked.weight();
+  if (!paragraph && !KyDbText::cast(&entity)) looks.linetype |= asked.linetype();
 }
 
-bool MsBlockTests::isBlockWeightByBlock(KyDbObjectId block) {
-  return allEntitiesPass(block, m_weight, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
-    return entity.lineWeight() == lineweight::kByBlock ||
-           (entity.lineWeight() == lineweight::kByLayer && isOnLayerZero(entity, drawing));
-  });
-}
-
-bool MsBlockTests::isBlockWithoutFills(KyDbObjectId block) {
-  return allEntitiesPass(block, m_fills,
-                         [](const KyDbEntity& entity, const KyDbDatabase&) { return !hidesWhatLiesBelow(entity); });
-}
-
-bool MsBlockTests::isBlockColorOfLayer(KyDbObjectId block) {
-  return allEntitiesPass(block, m_colorOfLayer, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
-    return entity.color().isByLayer() && isOnLayerZero(entity, drawing);
-  });
-}
-
-bool MsBlockTests::isBlockLinetypeOfLayer(KyDbObjectId block) {
-  return allEntitiesPass(block, m_linetypeOfLayer, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
-    return entity.linetype() == drawing.byLayerLinetypeId() && isOnLayerZero(entity, drawing);
-  });
-}
-
-bool MsBlockTests::isBlockWeightOfLayer(KyDbObjectId block) {
-  return allEntitiesPass(block, m_weightOfLayer, [](const KyDbEntity& entity, const KyDbDatabase& drawing) {
-    return entity.lineWeight() == lineweight::kByLayer && isOnLayerZero(entity, drawing);
-  });
+void MsBlockTests::addReference(const KyDbBlockReference& reference, Walk& walk) {
+  MsBlockLooks& looks = walk.looks;
+  const MsBlockLooks& inner = looksOf(reference.block(), walk.depth + 1);
+  looks.hasFill |= inner.hasFill;
+  if (reference.visibility() == Visibility::Invisible) return;
+  const Asked asked(reference, walk.drawing);
+  looks.color |= through(asked, asked.color(), inner.color);
+  looks.linetype |= through(asked, asked.linetype(), inner.linetype);
+  looks.weight |= through(asked, asked.weight(), inner.weight);
+  if (inner.level.own) addLayer(inner.ownLayer, looks);
+  if (!inner.level.ofLayer) return;
+  if (asked.isOnLayerZero()) {
+    looks.level |= kOfLayer;
+  } else {
+    addLayer(reference.layer(), looks);
+  }
 }

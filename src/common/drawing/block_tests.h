@@ -1,33 +1,52 @@
-// Whether everything in a block takes its looks from the reference that shows it, or lets what lies below show. A
-// reference within the block passes when it does so itself and its block passes too. Each answer is worked out once.
+// Where all that a block shows has its looks from, and whether it lets what lies below show. One walk through a block
+// and those within answers everything, once.
 #pragma once
 
 #include <unordered_map>
 
 #include "platform/host/database/db_object.h"
 
+class KyDbBlockReference;
+class KyDbDatabase;
+class KyDbEntity;
+
+// Several answers: the parts of the block mix them.
+struct MsLookSources {
+  bool own = false;
+  bool byBlock = false;  // the reference that shows the block
+  bool ofLayer = false;  // the layer of that reference, by layer on layer "0"
+
+  bool isMixed() const { return own + byBlock + ofLayer > 1; }
+  MsLookSources& operator|=(const MsLookSources& other);
+};
+
+struct MsBlockLooks {
+  MsLookSources color, linetype, weight;
+  MsLookSources level;    // own, or that of the reference (ofLayer)
+  KyDbObjectId ownLayer;  // with level.own: where all of that lies; null for several layers
+  bool hasFill = false;
+};
+
 class MsBlockTests {
  public:
-  bool isBlockOnLayerZero(KyDbObjectId block);
-  bool isBlockOnLayer(KyDbObjectId block, KyDbObjectId layer);  // or on layer "0"
-  bool isBlockColorByBlock(KyDbObjectId block);
-  bool isBlockLinetypeByBlock(KyDbObjectId block);
-  bool isBlockWeightByBlock(KyDbObjectId block);
-  bool isBlockWithoutFills(KyDbObjectId block);
-  // By layer on layer "0", so that it comes from the layer of the reference.
-  bool isBlockColorOfLayer(KyDbObjectId block);
-  bool isBlockLinetypeOfLayer(KyDbObjectId block);
-  bool isBlockWeightOfLayer(KyDbObjectId block);
+  const MsBlockLooks& looksOf(KyDbObjectId block) { return looksOf(block, 0); }
 
-  using Answers = std::unordered_map<KyDbObjectId, bool>;  // by block
+  bool isBlockOnLayerZero(KyDbObjectId block) { return !looksOf(block).level.own; }
+  bool isBlockOnLayer(KyDbObjectId block, KyDbObjectId layer);  // or on layer "0"
+  bool isBlockColorByBlock(KyDbObjectId block) { return !looksOf(block).color.own; }
+  bool isBlockLinetypeByBlock(KyDbObjectId block) { return !looksOf(block).linetype.own; }
+  bool isBlockWeightByBlock(KyDbObjectId block) { return !looksOf(block).weight.own; }
+  bool isBlockWithoutFills(KyDbObjectId block) { return !looksOf(block).hasFill; }
 
  private:
-  std::unordered_map<KyDbObjectId, Answers> m_onLayer;  // by layer
-  Answers m_color;
-  Answers m_linetype;
-  Answers m_weight;
-  Answers m_fills;
-  Answers m_colorOfLayer;
-  Answers m_linetypeOfLayer;
-  Answers m_weightOfLayer;
+  struct Walk {  // through one block
+    const KyDbDatabase& drawing;
+    int depth;
+    MsBlockLooks looks;
+  };
+  const MsBlockLooks& looksOf(KyDbObjectId block, int depth);
+  void add(const KyDbEntity& entity, Walk& walk);
+  void addReference(const KyDbBlockReference& reference, Walk& walk);
+
+  std::unordered_map<KyDbObjectId, MsBlockLooks> m_looks;
 };

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/design/color_table.h"
+#include "core/design/conversion_data.h"
 #include "core/design/level_base.h"
 #include "core/design/model_base.h"
 #include "core/session/host_records.h"
@@ -95,6 +96,10 @@ class MsDatabaseBase {
   virtual void setOptionWord(std::uint16_t word) = 0;
 
   // ---- What a conversion records in the translation state.
+  template <class T>
+  T& conversionData() {  // a cache of a single source
+    return allConversionData().of<T>();
+  }
   [[nodiscard]] virtual Status collectDwgSymbolNames(KyDbDatabase& drawing) = 0;  // the names that are taken there
   virtual std::uint64_t getUserValue() const = 0;  // host objects made so far, for the element limit
   virtual void setUserValue(std::uint64_t count) = 0;
@@ -126,4 +131,7 @@ class MsDatabaseBase {
   [[nodiscard]] virtual Status addTagSetDefinition(const MsTagSetDefinition&, std::uint64_t&) {
     return Status::MissingObject;
   }
+
+ private:
+  virtual MsConversionData& allConversionData() = 0;
 };

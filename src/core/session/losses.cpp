@@ -138,6 +138,9 @@ static_assert(areInOrder());
 
 }  // namespace
 
+MsToldLossesScope::MsToldLossesScope() : m_told(moduleState().losses) {}
+MsToldLossesScope::~MsToldLossesScope() { moduleState().losses = std::move(m_told); }
+
 void recordLoss(MsLoss kind, const KyString& name, std::uint32_t count) {
   if (count != 0) moduleState().losses.add(kind, name, count);
 }

@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-#include "platform/host/runtime/ky_string.h"
+#include "core/session/loss_record.h"
 
 class KyDbObject;
 struct MsNameRules;
@@ -98,6 +98,18 @@ enum class MsLoss : std::uint8_t {
   CutReferenceRing,       // drawings that attach each other at ever deeper levels
   MissingImage,
   Count
+};
+
+// What is lost while this lives was told before.
+class MsToldLossesScope {
+ public:
+  MsToldLossesScope();
+  ~MsToldLossesScope();
+  MsToldLossesScope(const MsToldLossesScope&) = delete;
+  MsToldLossesScope& operator=(const MsToldLossesScope&) = delete;
+
+ private:
+  MsLosses m_told;
 };
 
 // The name stands for what was lost: a class, a layer, a file. Empty: only the count is told.

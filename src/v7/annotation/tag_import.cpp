@@ -44,18 +44,25 @@ KyGePoint3d firstVertexOf(const MsV7Element& shape, bool is3D) {
   return {vertex.x, vertex.y, 0.0};
 }
 
+// The attributes of block references that no tag has filled yet, by reference and tag.
+struct FreeAttribute {
+  KyDbObjectId id;
+  KyGePoint3d position;
+};
+using FreeAttributes = std::unordered_map<KyDbObjectId, std::unordered_map<KyString, std::vector<FreeAttribute>>>;
+
 // The nearest attribute of that tag which no other tag has filled; null without one. The definitions of blocks within
 // the block can have given the reference several.
 KyDbObjectId takeAttribute(const KyDbBlockReference& reference, const KyString& tag, const KyGePoint3d& point,
-                           MsV7FreeAttributes& attributes) {
+                           FreeAttributes& attributes) {
   const auto [known, isNew] = attributes.try_emplace(reference.objectId());
   for (int i = 0; isNew && i < reference.numAttributes(); ++i) {
     const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
     if (attribute) known->second[attribute->tag()].push_back({attribute->objectId(), attribute->position()});
   }
-  std::vector<MsV7FreeAttribute>& free = known->second[tag];
+  std::vector<FreeAttribute>& free = known->second[tag];
   const auto nearest =
-      std::ranges::min_element(free, {}, [&](const MsV7FreeAttribute& one) { return one.position.distanceTo(point); });
+      std::ranges::min_element(free, {}, [&](const FreeAttribute& one) { return one.position.distanceTo(point); });
   if (nearest == free.end()) return {};
   const KyDbObjectId id = nearest->id;
   *nearest = free.back();
@@ -183,7 +190,8 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anc
   if (from.isConstant && showsConstant(reference->block(), from.name, shown)) return Status::Ok;
 
   KyDbOpened<KyDbAttribute> attribute;
-  const KyDbObjectId own = takeAttribute(*reference, from.name, m_place.toDwg(point), file->freeAttributes());
+  const KyDbObjectId own =
+      takeAttribute(*reference, from.name, m_place.toDwg(point), file->conversionData<FreeAttributes>());
   if (!own.isNull()) {
     attribute = {own, OpenMode::Write};
   } else {
@@ -210,7 +218,7 @@ Status MsV7Tag::addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3
                                  KyDbObjectId blockId) {
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Write);
   if (!block) return block.status();
-  if (!currentV7Database()->definedTags().add(*block, from.name)) return Status::Ok;
+  if (!currentV7Database()->conversionData<MsDefinedTags>().add(*block, from.name)) return Status::Ok;
   auto made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), m_displayText, from.name, from.prompt);
   if (Status status = applySymbology(*made); failed(status)) return status;
   if (Status status = applyToDwgText(*made, point); failed(status)) return status;

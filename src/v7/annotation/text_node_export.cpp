@@ -15,6 +15,15 @@ namespace {
 
 constexpr std::uint8_t kMostLetters = 255;  // of one text
 
+class TextNodeNumbers {
+ public:
+  std::uint16_t getTextNodeNumber() const { return m_next; }
+  void advanceTextNodeNumber() { ++m_next; }
+
+ private:
+  std::uint16_t m_next = 0;
+};
+
 void takeLook(const KyDbMTextFragment& fragment, double height, MsV7TextAttributes& attributes) {
   if (fragment.isUnderlined) attributes.setUnderlineSpacing(height);
   if (std::abs(fragment.obliqueAngle) > kTiny) attributes.setSlant(fragment.obliqueAngle);
@@ -97,8 +106,9 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
       mtext.lineSpacingStyle() == LineSpacing::AtLeast ? std::max(height, std::abs(first.getHeight())) : height;
   m_lineSpacing = std::max(mtext.lineSpacingFactor() * lineHeight * 5.0 / 3.0 - std::abs(first.getHeight()), 0.0);
   m_maxLength = kMostLetters;
-  m_nodeNumber = file->getTextNodeNumber();
-  file->advanceTextNodeNumber();
+  auto& numbers = file->conversionData<TextNodeNumbers>();
+  m_nodeNumber = numbers.getTextNodeNumber();
+  numbers.advanceTextNodeNumber();
   MsV7Elements before;  // texts put nothing there
   splitChildren(*file, before);
   computeRange();

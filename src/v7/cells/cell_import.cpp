@@ -6,6 +6,7 @@
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "util/maps.h"
 #include "v7/cells/block_contents.h"
 #include "v7/cells/cell.h"
 #include "v7/cells/cell_placement.h"
@@ -14,6 +15,18 @@
 #include "v7/fills/hatch_base.h"
 
 namespace {
+
+// Of the cells that were converted, so that those which are alike share one.
+class BlocksByContents {
+ public:
+  void setBlockIdNoCase(const KyString& contents, KyDbObjectId block) { m_blocks[toLowerCase(contents)] = block; }
+  KyDbObjectId findBlockIdNoCase(const KyString& contents) const {
+    return findValue(m_blocks, toLowerCase(contents)).value_or(KyDbObjectId());
+  }
+
+ private:
+  std::unordered_map<KyString, KyDbObjectId> m_blocks;
+};
 
 void skipSolidFills(const MsV7Cell& cell) {
   for (std::size_t i = 0; i < cell.getChildCount(); ++i) {
@@ -118,14 +131,14 @@ Status MsV7Cell::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, Ky
   }
   const KyString name = m_name.isEmpty() ? KyString(L"AnonymousCell") : m_name;
   const KyString contents = name + L"#" + describeBlockContents(*made);
-  block = file.findBlockIdNoCase(contents);
+  auto& blocks = file.conversionData<BlocksByContents>();
+  block = blocks.findBlockIdNoCase(contents);
   if (!block.isNull()) {
     file.forgetObjectsOfComponents(*this);
     file.setUserValue(posted);
     return eraseBlock(*made);
   }
   block = made->objectId();
-  file.setBlockIdNoCase(contents, block);
-  file.recordCellBlock(block, this);
+  blocks.setBlockIdNoCase(contents, block);
   return made->setName(file.makeV7Name(name, MsV7Database::NameSide::Host));
 }

@@ -63,7 +63,7 @@ Status MsV7ComponentImport::convertDefinition(MsV7SharedCellDef& definition) {
   if (Status status = definition.applyToDwgObject(m_blockTable, *block); failed(status)) return status;
   const KyDbObjectId id = block->objectId();
   block.close();
-  m_file.setSharedCellBlockId(name, definition.getSymbologyFlags(), id);
+  m_file.conversionData<MsV7SharedCellBlocks>().setSharedCellBlockId(name, definition.getSymbologyFlags(), id);
   if (!definition.nesting().place()) return Status::Ok;
 
   auto placed = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(definition.getStoredOrigin()), id);

@@ -4,6 +4,7 @@
 
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/shared_cells.h"
+#include "util/maps.h"
 #include "v7/element/graphic_element.h"
 
 class KyDbBlockReference;
@@ -83,9 +84,6 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status buildPointDisplay(std::uint16_t mode, double size);
   bool isDot() const;  // that figure, where points have none: its instances are points again
-  // The definition of a block, made when the file has none. Null, with Ok, when the block holds nothing for a design
-  // file or is being converted right now.
-  [[nodiscard]] static Status findOrMake(KyDbObjectId block, MsV7Database& file, MsV7SharedCellDef*& definition);
   // Takes the definition over into the file, which finds it by its name.
   static MsV7SharedCellDef& addToFile(MsV7Database& file, std::unique_ptr<MsV7SharedCellDef> definition);
 
@@ -115,6 +113,23 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
   double m_enlargement = 1.0;
   MsNesting m_nesting;
   bool m_holdsTags = false;
+};
+
+// The blocks that an import made of definitions: one for each way in which their entities take their looks from a
+// reference (celloverride).
+class MsV7SharedCellBlocks {
+ public:
+  void setSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId block) {
+    m_blocks[name][flags] = block;
+  }
+  bool getSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId& block) const {
+    const auto variants = m_blocks.find(name);
+    return variants != m_blocks.end() && lookUp(variants->second, flags, block);
+  }
+  bool hasSharedCellBlock(const KyString& name) const { return m_blocks.contains(name); }
+
+ private:
+  std::unordered_map<KyString, std::unordered_map<std::uint16_t, KyDbObjectId>> m_blocks;
 };
 
 class MsV7SharedCell final : public MsV7SharedCellBase {

@@ -1,6 +1,7 @@
 // Blocks as shared cell definitions, block references and points as instances.
-#include "common/blocks/attributes.h"
+#include "common/blocks/attribute_walk.h"
 #include "common/blocks/cell_contents.h"
+#include "common/blocks/shown_scales.h"
 #include "common/drawing/entity_filters.h"
 #include "common/references/nested_attachments.h"
 #include "core/session/first_failure.h"
@@ -15,11 +16,13 @@
 #include "platform/host/entities/db_image.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text_attributes.h"
+#include "v7/cells/exported_blocks.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/element/factories.h"
 #include "v7/file/database.h"
 #include "v7/reference/reference.h"
 #include "v7/translate/export.h"
+#include "v7/translate/export_order.h"
 
 namespace {
 
@@ -52,7 +55,7 @@ void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& fil
     if (MsV7Reference* reference = MsV7Reference::cast(element.get())) {
       if (original.isClipped()) reference->setClipFromHostPoints(original.clipPolygon, original.isMask);
     }
-    file.exportOrder().add(copy, *element, file);
+    file.conversionData<MsV7ExportOrder>().add(copy, *element, file);
     file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   });
 }
@@ -74,7 +77,8 @@ double largestLetterOf(const KyDbEntity& entity) {
 // A block in small units can have letters that are too large for the file, though its place is not: its cell is smaller
 // then, and the references are larger.
 KyGeMatrix3d placementOfBlock(const KyDbBlockTableRecord& block, MsV7Database& file) {
-  KyGeMatrix3d placement = computeBlockV7PlacementTransform(block, &file.model(), file.shownScales().of(block));
+  KyGeMatrix3d placement =
+      computeBlockV7PlacementTransform(block, &file.model(), file.conversionData<MsShownScales>().of(block));
   double largest = 0.0;
   (void)forEachEntity(block, [&](const KyDbEntity& entity) {  // those that cannot be read tell when they convert
     return largest = std::max(largest, largestLetterOf(entity)), Status::Ok;
@@ -92,13 +96,13 @@ KyGeMatrix3d placementOfBlock(const KyDbBlockTableRecord& block, MsV7Database& f
 Status exportNestedAttachmentsToV7(const KyDbBlockReference& reference, KyDbObjectId owner, MsV7Database& file) {
   if (owner.isNull() || isNonLayoutBlock(owner)) return Status::Ok;
   MsNestedAttachments attachments;
-  const Status status = collectNestedAttachments(reference, {}, file.attachmentBlocks(), attachments);
+  const Status status = collectNestedAttachments(reference, {}, file.conversionData<MsAttachmentBlocks>(), attachments);
   if (succeeded(status)) exportNestedAttachments(attachments, file);
   return status;
 }
 
 void exportAttachmentsAboveToV7(MsV7Database& file) {
-  MsNestedAttachments& above = file.attachmentBlocks().above;
+  MsNestedAttachments& above = file.conversionData<MsAttachmentBlocks>().above;
   if (!above.empty()) exportNestedAttachments(std::exchange(above, {}), file);
 }
 
@@ -111,21 +115,6 @@ MsV7SharedCellDef& MsV7SharedCellDef::addToFile(MsV7Database& file, std::unique_
   return added;
 }
 
-Status MsV7SharedCellDef::findOrMake(KyDbObjectId blockId, MsV7Database& file, MsV7SharedCellDef*& definition) {
-  KyGeMatrix3d placement;
-  definition = static_cast<MsV7SharedCellDef*>(file.getBlockElementId(blockId));
-  if (definition || file.getBlockMatrix(blockId, placement) || !MsNesting().fits()) return Status::Ok;
-  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
-  if (!block) return block.status();
-  auto made = std::make_unique<MsV7SharedCellDef>(file.is3D());
-  bool handled = false;
-  if (Status status = made->fromDwgEntity(block.get(), handled); failed(status) || !handled) return status;
-  made->setDefinitionName(file.cellNameOf(*block));
-  definition = &addToFile(file, std::move(made));
-  file.setBlockElement(blockId, definition);
-  return Status::Ok;
-}
-
 Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbBlockTableRecord* block = KyDbBlockTableRecord::cast(object);
@@ -133,9 +122,13 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled)
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
   if (block->name().startsWith(L"*D")) setClassMap(256);  // the drawing of a dimension
-  const KyGeMatrix3d placement = placementOfBlock(*block, *file);
+  auto& blocks = file->conversionData<MsV7ExportedBlocks>();
+  KyGeMatrix3d placement;
+  if (!blocks.getBlockMatrix(block->objectId(), placement)) {
+    placement = placementOfBlock(*block, *file);
+    blocks.setBlockMatrix(block->objectId(), placement);
+  }
   m_enlargement = placement.scale();
-  file->setBlockMatrix(block->objectId(), placement);
   setLinkage7D2F(MsV7IdState::Stored, file->nextSequenceNumber());
 
   const BlockCoordinates ownCoordinates(placement);
@@ -193,7 +186,10 @@ void MsV7SharedCellDef::takeComponent(std::unique_ptr<MsV7Element> component, co
 // The attribute definitions of nested blocks show in the outer one, so it gets their tags.
 Status MsV7SharedCellDef::collectNestedAttributeTags(const KyDbBlockReference& reference, MsV7Database& file) {
   MsV7SharedCellDef* nestedDefinition = nullptr;
-  if (Status status = findOrMake(reference.block(), file, nestedDefinition); failed(status)) return status;
+  const MsV7HandedLooks looks = MsV7HandedLooks::of(reference, file);
+  if (Status status = MsV7ExportedBlocks::findOrMake(reference, looks, file, nestedDefinition); failed(status)) {
+    return status;
+  }
   const MsBlockStack around = MsTransContext::current()->blockReferences();
   if (!nestedDefinition || !nestedDefinition->holdsTags() || isInsideBlock(around, reference.block()))
     return Status::Ok;
@@ -210,7 +206,7 @@ Status MsV7SharedCellDef::collectNestedAttributeTags(const KyDbBlockReference& r
     m_holdsTags |= !tags.empty();
     for (auto& tag : tags) addChild(std::move(tag));
   };
-  result.add(MsAttributeWalk(MsAttributeWalk::Finds::Definitions).run(reference, isPlain, addTags));
+  result.add(MsAttributeWalk(MsAttributeWalk::kDefinitions).run(reference, isPlain, addTags));
   return result.status();
 }
 
@@ -246,10 +242,12 @@ Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, boo
 Status MsV7SharedCell::takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled) {
   const KyDbObjectId block = reference.block();
   KyDbBlockReference shown(reference.position(), block);
-  (void)shown.setPropertiesFrom(reference);                                       // takes any, and so do these
-  if (file.blockTests().isBlockColorOfLayer(block)) shown.setColor(KyCmColor());  // by layer
-  if (file.blockTests().isBlockLinetypeOfLayer(block)) (void)shown.setLinetype(file.getByLayerLinetypeId());
-  if (file.blockTests().isBlockWeightOfLayer(block)) (void)shown.setLineWeight(lineweight::kByLayer);
+  (void)shown.setPropertiesFrom(reference);  // takes any, and so do these
+  const auto isOfLayer = [](const MsLookSources& from) { return from.ofLayer && !from.isMixed(); };
+  const MsBlockLooks& looks = file.conversionData<MsBlockTests>().looksOf(block);
+  if (isOfLayer(looks.color)) shown.setColor(KyCmColor());  // by layer
+  if (isOfLayer(looks.linetype)) (void)shown.setLinetype(file.getByLayerLinetypeId());
+  if (isOfLayer(looks.weight)) (void)shown.setLineWeight(lineweight::kByLayer);
   return MsV7GrElement::fromDwgEntity(&shown, handled);
 }
 
@@ -263,12 +261,14 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   const KyDbObjectId blockId = reference.block();
   if (blockId.isNull()) return Status::Ok;
   MsV7SharedCellDef* definition = nullptr;
-  if (Status status = MsV7SharedCellDef::findOrMake(blockId, file, definition); failed(status)) return status;
+  const MsV7HandedLooks looks = MsV7HandedLooks::of(reference, file);
+  if (Status status = MsV7ExportedBlocks::findOrMake(reference, looks, file, definition); failed(status)) return status;
   if (Status status = exportNestedAttachmentsToV7(reference, reference.ownerId(), file); failed(status)) {
     return status;
   }
   KyGeMatrix3d blockPlacement;
-  if (!definition || !file.getBlockMatrix(blockId, blockPlacement)) return Status::Ok;
+  if (!definition || !file.conversionData<MsV7ExportedBlocks>().getBlockMatrix(blockId, blockPlacement))
+    return Status::Ok;
   if (Status status = takeLooks(reference, file, handled); failed(status) || !handled) return status;
   handled = false;
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
@@ -286,14 +286,7 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
     m_clip = std::make_unique<MsCellClip>(makeCellClip(clip, block->origin(), blockPlacement));
   }
 
-  if (file.blockTests().isBlockColorByBlock(blockId)) m_flags |= celloverride::kSymbology | celloverride::kColor;
-  const KyDbObjectId layer = reference.layer();
-  if (file.getObjectFlag(layer) || file.blockTests().isBlockOnLayerZero(blockId) ||
-      file.blockTests().isBlockOnLayer(blockId, layer)) {
-    m_flags |= celloverride::kLevel;
-  }
-  if (file.blockTests().isBlockLinetypeByBlock(blockId)) m_flags |= celloverride::kLineStyle;
-  if (file.blockTests().isBlockWeightByBlock(blockId)) m_flags |= celloverride::kWeight;
+  m_flags |= looks.flags;
   computeRange();
   handled = true;
   return Status::Ok;

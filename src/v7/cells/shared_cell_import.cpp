@@ -1,5 +1,6 @@
 // Shared cells in drawings: a definition becomes a block, an instance a reference to it. Components can take their
 // level and symbology from the instance; such an instance gets a variant of the block.
+#include "common/blocks/skewed_blocks.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -58,12 +59,13 @@ KyDbOpened<KyDbBlockTableRecord> MsV7SharedCellDef::addEmptyBlock(KyDbObjectId b
 
 Status MsV7SharedCellDef::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags,
                                           KyDbObjectId& block) {
-  if (file.getSharedCellBlockId(getDefinitionName(), flags, block) || isEmpty()) return Status::Ok;
+  if (file.conversionData<MsV7SharedCellBlocks>().getSharedCellBlockId(getDefinitionName(), flags, block) || isEmpty())
+    return Status::Ok;
   const auto added = addEmptyBlock(blockTable, file);
   if (!added) return added.status();
   block = added->objectId();
   addElementCount(1);
-  file.setSharedCellBlockId(getDefinitionName(), flags, block);
+  file.conversionData<MsV7SharedCellBlocks>().setSharedCellBlockId(getDefinitionName(), flags, block);
 
   const MsV7SymbologyScope inherited(*this, flags);
   return applyToDwgObject(blockTable, *added);
@@ -95,7 +97,7 @@ Status MsV7SharedCell::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDb
   Status status = reference->setBlockTransform(transform);
   if (status == Status::InvalidInput) {
     const auto add = [&] { return definition->addEmptyBlock(blockTable, *file); };
-    status = file->skewedBlocks().place(transform, *file, add, *reference);
+    status = file->conversionData<MsSkewedBlocks>().place(transform, *file, add, *reference);
   }
   if (failed(status)) return status;
   if (Status colored = applyColor(*reference); failed(colored)) return colored;

@@ -168,7 +168,6 @@ class MsV7Database final : public MsDatabaseBase {
   void setLayerColor(KyDbObjectId layer, std::uint8_t color);
   std::uint8_t getLayerWeight(KyDbObjectId layer) const override;
   void setLayerWeight(KyDbObjectId layer, std::uint8_t weight);
-  void setLayerOn(KyDbObjectId layer, bool on);
   void setLayerFrozen(KyDbObjectId layer, bool frozen);
   bool getObjectFlag(KyDbObjectId layer) const;  // frozen; true for a layer without record
   std::optional<KyDbObjectId> getStoredId(KyDbObjectId layer) const override;  // its linetype
@@ -185,50 +184,24 @@ class MsV7Database final : public MsDatabaseBase {
   bool getLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const;
   bool findTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style) const;
   [[nodiscard]] Status createTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style);
-  // Multiline styles that the import made, by what they look like. A null id when there is none.
-  void setMLineStyle(const KyString& look, KyDbObjectId style) { m_state->mlineStyleOfLook[look] = style; }
-  KyDbObjectId findMLineStyle(const KyString& look) const;
   void addRegAppName(const KyString& name);
   bool hasRegAppName(const KyString& name) const;
 
   // ---- Blocks and cells.
-  void setBlockElement(KyDbObjectId block, MsV7Element* definition);  // export: the shared cell that it became
-  MsV7Element* getBlockElementId(KyDbObjectId block) const;           // the element itself; null for none
-  void recordCellBlock(KyDbObjectId block, MsV7Element* cell);
-  // One for each way in which its entities take their looks from a reference (v7::inherited).
-  void setSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId block);
-  bool getSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId& block) const;
-  bool hasSharedCellBlock(const KyString& name) const { return m_state->blocksOfSharedCell.contains(name); }
-  void setBlockIdNoCase(const KyString& name, KyDbObjectId block);
-  KyDbObjectId findBlockIdNoCase(const KyString& name) const;
-  void setNamedObjectId(const KyString& name, MsV7Element* tagSet);  // the first of a name wins
-  MsV7Element* getNamedObjectId(const KyString& name) const;         // the tag set itself; null for none
-  void setBlockMatrix(KyDbObjectId block, const KyGeMatrix3d& matrix);
-  bool getBlockMatrix(KyDbObjectId block, KyGeMatrix3d& matrix) const;
   const KyString& cellNameOf(const KyDbBlockTableRecord& block);  // of the shared cell that an export makes of it
-  const KyString& tagNameOf(const KyString& attributeTag);        // the same for attributes
-  MsV7FreeAttributes& freeAttributes() { return m_state->freeAttributes; }
-  MsDefinedTags& definedTags() { return m_state->definedTags; }
-  MsAttachmentBlocks& attachmentBlocks() { return m_state->attachmentBlocks; }
-  MsSkewedBlocks& skewedBlocks() { return m_state->skewedBlocks; }
+  // CHAIR$1, CHAIR$2 ... where it makes several; the last number counts on.
+  KyString makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber);
+  const KyString& tagNameOf(const KyString& attributeTag);  // the same for attributes
   // Export: the cell that marks points. It goes to the file with the first one, but its name is taken from the start.
   void setPointCell(std::unique_ptr<MsV7SharedCellDef> cell);
   std::unique_ptr<MsV7SharedCellDef> takePointCell();                     // null when the file has it
   const KyString& getPointSymbolName() const { return m_pointCellName; }  // empty when the export made none
-  MsBlockTests& blockTests() { return m_state->blockTests; }
-  MsShownScales& shownScales() { return m_state->shownScales; }
-  MsV7ExportOrder& exportOrder() { return m_state->exportOrder; }
 
   // ---- Counters and marks of a conversion.
   void markDwgDimension(KyDbObjectId dimension, std::uint64_t value);
   bool getDimensionMark(KyDbObjectId dimension, std::uint64_t& value) const;
-  void setOwnerCount(KyDbObjectId owner, std::uint32_t count);
-  std::uint32_t getOwnerCount(KyDbObjectId owner) const;  // viewports of a layout's block so far
   void countBSplineCurve(bool polygonDisplayed);
   bool hasFramedBSplines() const { return m_state->framedBSplines != 0; }
-  void advanceTextNodeNumber() { ++m_state->textNodeNumber; }
-  std::uint16_t getTextNodeNumber() const { return m_state->textNodeNumber; }
-  std::uint8_t nextReferenceNumber() { return m_state->referenceNumber++; }
   void setReferencesAttached() { m_state->referencesAttached = true; }
   bool areReferencesAttached() const { return m_state->referencesAttached; }
 
@@ -279,9 +252,12 @@ class MsV7Database final : public MsDatabaseBase {
   // -> the entity that the component became a part of, and which part.
   bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
   void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
-  std::uint8_t getReferenceCounter() const { return m_state->referenceNumber; }
 
  private:
+  static constexpr std::size_t kCellNameLetters = 6, kLongestCellName = 15;
+  // Of the name of a further definition: how long that of the first is.
+  static std::optional<std::size_t> stemOfFurtherName(std::wstring_view name);
+  MsConversionData& allConversionData() override { return m_state->conversionData; }
   KyDbObjectId makeConstructionLayer(std::uint32_t level);
   [[nodiscard]] static Status readImage(const KyString& path, std::vector<std::uint8_t>& image);
   [[nodiscard]] Status loadElements(std::span<const std::uint8_t> image, Load load);

@@ -8,6 +8,14 @@
 #include "platform/host/database/db_database.h"
 #include "v7/file/database.h"
 
+std::optional<std::size_t> MsV7Database::stemOfFurtherName(std::wstring_view name) {
+  const std::size_t mark = name.rfind(L'$');
+  const bool isNumbered = mark != name.npos && mark > 0 && mark <= kCellNameLetters && mark + 1 < name.size() &&
+                          name.size() <= kLongestCellName &&
+                          name.find_first_not_of(L"0123456789", mark + 1) == name.npos;
+  return isNumbered ? std::optional(mark) : std::nullopt;
+}
+
 bool MsV7Database::getLevelForLayer(KyDbObjectId layer, std::uint8_t& level) const {
   const auto found = m_state->layers.find(layer);
   if (found == m_state->layers.end() || !found->second.hasLevel) return false;
@@ -150,4 +158,13 @@ const KyString& MsV7Database::cellNameOf(const KyDbBlockTableRecord& block) {
   const auto [name, isNew] = m_state->cellNameOfBlock.try_emplace(block.objectId());
   if (isNew) name->second = makeV7Name(block.name(), NameSide::V7);
   return name->second;
+}
+
+KyString MsV7Database::makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber) {
+  const KyString& first = cellNameOf(block);
+  const KyString stem = first.left(stemOfFurtherName(first.view()).value_or(first.length()));
+  for (;;) {
+    const KyString name = stem + KyString().format(L"$%d", ++lastNumber);
+    if (namesOf(MsV7NameKind::V7Cell).usedNames.try_emplace(toLowerCase(name)).second) return name;
+  }
 }

@@ -89,7 +89,6 @@ void MsV7Database::setLevelForLayer(KyDbObjectId layer, std::uint8_t level) {
 }
 void MsV7Database::setLayerColor(KyDbObjectId layer, std::uint8_t color) { m_state->layers[layer].color = color; }
 void MsV7Database::setLayerWeight(KyDbObjectId layer, std::uint8_t weight) { m_state->layers[layer].weight = weight; }
-void MsV7Database::setLayerOn(KyDbObjectId layer, bool on) { m_state->layers[layer].isOn = on; }
 void MsV7Database::setLayerFrozen(KyDbObjectId layer, bool frozen) { m_state->layers[layer].isFrozen = frozen; }
 void MsV7Database::setLayerLinetype(KyDbObjectId layer, KyDbObjectId linetype) {
   m_state->layers[layer].linetype = linetype;

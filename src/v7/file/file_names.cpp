@@ -13,9 +13,9 @@ constexpr const wchar_t* kV7Characters = L"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789$
 constexpr const wchar_t* kV7ViewCharacters = L"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789$._ ";
 
 // Six characters, as two words of the file hold them. The name is upper-cased before.
-MsNameRules shortV7Rules(const wchar_t* allowed) {
+MsNameRules shortV7Rules(const wchar_t* allowed, std::uint32_t maxLength = 6) {
   MsNameRules rules;
-  rules.maxLength = 6;
+  rules.maxLength = maxLength;
   rules.trim = true;
   rules.useAllowedSet = true;
   rules.allowedChars = allowed;
@@ -64,9 +64,11 @@ MsNameRegistry& MsV7Database::namesOf(MsV7NameKind kind) const {
 }
 
 KyString MsV7Database::makeV7Name(const KyString& name, NameSide side) {
-  static const MsNameRules toHost = hostNameRules(255), toV7 = shortV7Rules(kV7Characters);
-  return side == NameSide::V7 ? makeUniqueName(toUpperCase(name), toV7, namesOf(MsV7NameKind::V7Cell))
-                              : makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostBlock));
+  static const MsNameRules toHost = hostNameRules(255), toV7 = shortV7Rules(kV7Characters, kCellNameLetters),
+                           furtherToV7 = shortV7Rules(kV7Characters, kLongestCellName);
+  if (side == NameSide::Host) return makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostBlock));
+  return makeUniqueName(toUpperCase(name), stemOfFurtherName(name.view()) ? furtherToV7 : toV7,
+                        namesOf(MsV7NameKind::V7Cell));
 }
 
 KyString MsV7Database::makeViewName(const KyString& name, NameSide side) {

@@ -98,47 +98,9 @@ void MsV7Database::setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) {
 bool MsV7Database::getLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const {
   return lookUp(m_state->linetypeOfStyle, lineStyle, linetype);
 }
-KyDbObjectId MsV7Database::findMLineStyle(const KyString& look) const {
-  KyDbObjectId style;
-  (void)lookUp(m_state->mlineStyleOfLook, look, style);  // null without one
-  return style;
-}
 
 void MsV7Database::addRegAppName(const KyString& name) { m_state->regApps.insert(toLowerCase(name)); }
 bool MsV7Database::hasRegAppName(const KyString& name) const { return m_state->regApps.contains(toLowerCase(name)); }
-
-void MsV7Database::setBlockElement(KyDbObjectId block, MsV7Element* definition) {
-  m_state->definitionOfBlock[block] = definition;
-}
-MsV7Element* MsV7Database::getBlockElementId(KyDbObjectId block) const {
-  return findValue(m_state->definitionOfBlock, block).value_or(nullptr);
-}
-void MsV7Database::recordCellBlock(KyDbObjectId block, MsV7Element* cell) { m_state->cellOfBlock[block] = cell; }
-void MsV7Database::setSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId block) {
-  m_state->blocksOfSharedCell[name][flags] = block;
-}
-bool MsV7Database::getSharedCellBlockId(const KyString& name, std::uint16_t flags, KyDbObjectId& block) const {
-  const auto variants = m_state->blocksOfSharedCell.find(name);
-  return variants != m_state->blocksOfSharedCell.end() && lookUp(variants->second, flags, block);
-}
-void MsV7Database::setBlockIdNoCase(const KyString& name, KyDbObjectId block) {
-  if (!name.isEmpty()) m_state->blockOfCell[toLowerCase(name)] = block;
-}
-KyDbObjectId MsV7Database::findBlockIdNoCase(const KyString& name) const {
-  return findValue(m_state->blockOfCell, toLowerCase(name)).value_or(KyDbObjectId());
-}
-void MsV7Database::setNamedObjectId(const KyString& name, MsV7Element* tagSet) {
-  if (!name.isEmpty() && tagSet) m_state->namedObjects.try_emplace(name, tagSet);
-}
-MsV7Element* MsV7Database::getNamedObjectId(const KyString& name) const {
-  return findValue(m_state->namedObjects, name).value_or(nullptr);
-}
-void MsV7Database::setBlockMatrix(KyDbObjectId block, const KyGeMatrix3d& matrix) {
-  m_state->blockMatrices[block] = matrix;
-}
-bool MsV7Database::getBlockMatrix(KyDbObjectId block, KyGeMatrix3d& matrix) const {
-  return lookUp(m_state->blockMatrices, block, matrix);
-}
 
 void MsV7Database::markDwgDimension(KyDbObjectId dimension, std::uint64_t value) {
   m_state->dimensionMarks[dimension] = value;
@@ -146,12 +108,8 @@ void MsV7Database::markDwgDimension(KyDbObjectId dimension, std::uint64_t value)
 bool MsV7Database::getDimensionMark(KyDbObjectId dimension, std::uint64_t& value) const {
   return lookUp(m_state->dimensionMarks, dimension, value);
 }
-void MsV7Database::setOwnerCount(KyDbObjectId owner, std::uint32_t count) { m_state->ownerCounts[owner] = count; }
-std::uint32_t MsV7Database::getOwnerCount(KyDbObjectId owner) const {
-  return findValue(m_state->ownerCounts, owner).value_or(0);
-}
 void MsV7Database::countBSplineCurve(bool polygonDisplayed) {
-  ++(polygonDisplayed ? m_state->framedBSplines : m_state->plainBSplines);
+  if (polygonDisplayed) ++m_state->framedBSplines;
 }
 
 KyGeMatrix3d MsV7Database::getActiveViewMatrix() const {

@@ -5,15 +5,9 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "common/blocks/attributes.h"
-#include "common/blocks/shown_scales.h"
-#include "common/blocks/skewed_blocks.h"
-#include "common/drawing/block_tests.h"
-#include "common/references/nested_attachments.h"
 #include "core/design/database_base.h"
 #include "core/values/names.h"
 #include "v7/element/element.h"
-#include "v7/translate/export_order.h"
 
 // The kinds of names that are kept apart, each for one side.
 enum class MsV7NameKind : std::uint8_t {
@@ -84,14 +78,6 @@ struct MsV7ComponentEntity {
   std::uint32_t index = 0;
 };
 
-// Import: the attributes of block references that no tag has filled yet, by reference and tag.
-struct MsV7FreeAttribute {
-  KyDbObjectId id;
-  KyGePoint3d position;
-};
-using MsV7FreeAttributes =
-    std::unordered_map<KyDbObjectId, std::unordered_map<KyString, std::vector<MsV7FreeAttribute>>>;
-
 struct MsV7TransState final : MsTransStateSnapshot {
   template <class Value>
   using ById = std::unordered_map<KyDbObjectId, Value>;
@@ -111,7 +97,6 @@ struct MsV7TransState final : MsTransStateSnapshot {
     std::uint8_t color = 0;
     std::uint8_t weight = 0;
     bool hasLevel = false;
-    bool isOn = true;
     bool isFrozen = false;
     KyDbObjectId linetype;
   };
@@ -121,35 +106,17 @@ struct MsV7TransState final : MsTransStateSnapshot {
   ById<std::uint32_t> styleOfLinetype;
   std::unordered_map<std::uint32_t, KyDbObjectId> linetypeOfStyle;
   std::unordered_map<std::uint32_t, KyDbObjectId> textStyles;  // by font and direction, see findTextStyleForFont
-  std::unordered_map<KyString, KyDbObjectId> mlineStyleOfLook;
-  std::unordered_set<KyString> regApps;  // lower-cased
+  std::unordered_set<KyString> regApps;                        // lower-cased
 
   // Blocks and cells.
-  ById<KyString> cellNameOfBlock;                                    // export
-  std::unordered_map<KyString, KyString> tagNames;                   // export: by the attribute's tag
-  ById<MsV7Element*> definitionOfBlock;                              // export
-  ById<MsV7Element*> cellOfBlock;                                    // import: the cell that the block was made from
-  using Variants = std::unordered_map<std::uint16_t, KyDbObjectId>;  // by what their entities take from a reference
-  std::unordered_map<KyString, Variants> blocksOfSharedCell;         // by its name
-  std::unordered_map<KyString, KyDbObjectId> blockOfCell;            // by lower-cased name and contents
-  std::unordered_map<KyString, MsV7Element*> namedObjects;           // tag sets
-  ById<KyGeMatrix3d> blockMatrices;
-  MsAttachmentBlocks attachmentBlocks;
-  MsSkewedBlocks skewedBlocks;
-  MsV7FreeAttributes freeAttributes;
-  MsDefinedTags definedTags;
-  MsBlockTests blockTests;
-  MsShownScales shownScales;
-  MsV7ExportOrder exportOrder;
+  ById<KyString> cellNameOfBlock;                   // export
+  std::unordered_map<KyString, KyString> tagNames;  // export: by the attribute's tag
 
   // Counters and marks.
   ById<std::uint64_t> dimensionMarks;
-  ById<std::uint32_t> ownerCounts;  // viewports met in a layout's block
   std::uint32_t framedBSplines = 0;
-  std::uint32_t plainBSplines = 0;
-  std::uint16_t textNodeNumber = 0;
-  std::uint8_t referenceNumber = 1;
   bool referencesAttached = false;
+  MsConversionData conversionData;
 
   std::array<MsNameRegistry, static_cast<std::size_t>(MsV7NameKind::Count)> names;
 

@@ -61,7 +61,8 @@ Status MsV7MLine::findOrCreateDwgStyle(KyDbObjectId& style) const {
   auto made = std::make_unique<KyDbMlineStyle>();
   if (Status status = m_look.createDwgStyle(ownColor, *made); failed(status)) return status;
   const KyString look = describeDwgLook(*made);
-  style = file->findMLineStyle(look);
+  auto& known = file->conversionData<MsV7ImportedMLineStyles>();
+  style = known.findMLineStyle(look);
   if (!style.isNull()) return Status::Ok;
 
   made->setName(file->makeMLineStyleName(L"Anonymous", MsV7Database::NameSide::Host));
@@ -71,7 +72,7 @@ Status MsV7MLine::findOrCreateDwgStyle(KyDbObjectId& style) const {
   const KyDbOpened<KyDbMlineStyle> added = styles->setAt(name, std::move(made));
   if (!added) return added.status();
   style = added->objectId();
-  file->setMLineStyle(look, style);
+  known.setMLineStyle(look, style);
   return Status::Ok;
 }
 

@@ -4,6 +4,7 @@
 
 #include "core/values/colors.h"
 #include "core/values/v7_numbers.h"
+#include "util/maps.h"
 #include "v7/element/element.h"
 
 class KyDbMlineStyle;
@@ -66,6 +67,18 @@ struct MsV7MLineLook {
   KyString buildStyleKey() const;  // the description of the host style
   // The settings give the custom line styles one after the other. Without them the standard ones in their place count.
   void collectLineStyles(MsV7LineStyleUse& used, MsV7LineStyleSettings* settings) const;
+};
+
+// The styles that an import made, by what they look like.
+class MsV7ImportedMLineStyles {
+ public:
+  void setMLineStyle(const KyString& look, KyDbObjectId style) { m_styles[look] = style; }
+  KyDbObjectId findMLineStyle(const KyString& look) const {  // null when there is none
+    return findValue(m_styles, look).value_or(KyDbObjectId());
+  }
+
+ private:
+  std::unordered_map<KyString, KyDbObjectId> m_styles;
 };
 
 KyString describeDwgLook(const KyDbMlineStyle& style);  // the same text for styles that differ in their names only

@@ -74,7 +74,7 @@ Status MsV7MLineStyle::toDwgStyle() const {
   const KyDbOpened<KyDbMlineStyle> standard(id, OpenMode::Write);
   if (!standard) return standard.status();
   if (Status status = standard->copyFrom(style); failed(status)) return status;
-  file->setMLineStyle(describeDwgLook(style), id);
+  file->conversionData<MsV7ImportedMLineStyles>().setMLineStyle(describeDwgLook(style), id);
   return Status::Ok;
 }
 

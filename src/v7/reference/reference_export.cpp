@@ -18,6 +18,7 @@
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_underlay.h"
+#include "util/maps.h"
 #include "v7/file/database.h"
 #include "v7/reference/reference.h"
 
@@ -25,6 +26,19 @@ namespace {
 
 // The element counts its words in 16 bits; this leaves room for linkages.
 constexpr std::size_t kMostClipPoints = 15000;
+
+class AttachmentNumbers {
+ public:
+  std::uint8_t nextReferenceNumber() { return m_nextReference++; }
+  void setOwnerCount(KyDbObjectId owner, std::uint32_t count) { m_viewports[owner] = count; }
+  std::uint32_t getOwnerCount(KyDbObjectId owner) const {  // viewports of a layout's block so far
+    return findValue(m_viewports, owner).value_or(0);
+  }
+
+ private:
+  std::uint8_t m_nextReference = 1;
+  std::unordered_map<KyDbObjectId, std::uint32_t> m_viewports;
+};
 
 // How the export has moved or scaled a drawing into its file. A move to the origin stands in the file's global origin
 // too, so that the units must not count it again.
@@ -104,8 +118,9 @@ Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Data
 
 // The layout has a file of its own, which attaches that of model space. Its first viewport is the paper itself.
 Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& file, bool& handled) {
-  const std::uint32_t number = file.getOwnerCount(viewport.ownerId());
-  file.setOwnerCount(viewport.ownerId(), number + 1);
+  auto& numbers = file.conversionData<AttachmentNumbers>();
+  const std::uint32_t number = numbers.getOwnerCount(viewport.ownerId());
+  numbers.setOwnerCount(viewport.ownerId(), number + 1);
   const double scale = getViewportScale(&viewport);
   MsExportedReference model;
   if (number == 0 || !std::isnormal(scale) || !findExportedReference(getDatabaseFileName(*currentDwgDatabase()), model))
@@ -145,7 +160,7 @@ bool MsV7Reference::takeNames(const KyString& path, const KyString& logicalName,
   if (!isBeside) recordLoss(MsLoss::LostReferenceFolder, path);
   const bool isAscii = std::ranges::all_of(logicalName.view(), [](wchar_t character) { return character < 128; });
   m_logicalName = file.makeReferenceName(isAscii ? logicalName : KyString());
-  m_number = file.nextReferenceNumber();
+  m_number = file.conversionData<AttachmentNumbers>().nextReferenceNumber();
   return true;
 }
 

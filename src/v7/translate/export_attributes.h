@@ -1,7 +1,7 @@
 // The attributes of block references on their way into a V7 file: tags that name the cell which the reference became.
 #pragma once
 
-#include "common/blocks/attributes.h"
+#include "common/blocks/attribute_walk.h"
 #include "v7/file/database.h"
 
 class MsV7AttributeExport {
@@ -15,5 +15,5 @@ class MsV7AttributeExport {
   MsV7Element* cellOf(const KyDbEntity& reference) const;  // null when it became something else, or nothing
 
   MsV7Database& m_file;
-  MsAttributeWalk m_walk{MsAttributeWalk::Finds::ValuesAndConstants};
+  MsAttributeWalk m_walk{MsAttributeWalk::kValuesAndConstants};
 };

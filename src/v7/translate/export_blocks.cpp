@@ -2,10 +2,11 @@
 #include <algorithm>
 
 #include "common/drawing/entity_filters.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
-#include "core/session/module_state.h"
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_database.h"
+#include "v7/cells/exported_blocks.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
 #include "v7/translate/export.h"
@@ -18,18 +19,6 @@ bool isNamedByImport(const KyString& name) {
   const KyString stem = name.left(name.view().find_last_not_of(L"0123456789") + 1);
   return std::ranges::find(kNames, stem.view()) != std::end(kNames);
 }
-
-// What is lost while this lives was told before.
-class ToldLossesScope {
- public:
-  ToldLossesScope() : m_told(moduleState().losses) {}
-  ~ToldLossesScope() { moduleState().losses = std::move(m_told); }
-  ToldLossesScope(const ToldLossesScope&) = delete;
-  ToldLossesScope& operator=(const ToldLossesScope&) = delete;
-
- private:
-  MsLosses m_told;
-};
 
 // Cell names have six characters. The shortest names choose first, so that those that fit stay as they are.
 Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<KyDbObjectId>& blocks) {
@@ -78,15 +67,29 @@ Status exportBlocksToV7(bool isModelLayout) {
   KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::InvalidInput;
-  std::optional<ToldLossesScope> told;
-  if (!isModelLayout) told.emplace();  // every file has all blocks, and the model's has told their losses
+  std::optional<MsToldLossesScope> told;
+  if (!isModelLayout) {  // every file has all blocks, and the model's has told their losses
+    told.emplace();
+    file->conversionData<MsV7ExportedBlocks>().setLossesTold();
+  }
   std::vector<KyDbObjectId> blocks;
   if (Status status = nameBlocks(*drawing, *file, blocks); failed(status)) return status;
   if (Status status = exportPointSymbol(); failed(status)) return status;
   for (KyDbObjectId block : blocks) {
     if (checkUserBreak()) return Status::LimitReached;
-    MsV7SharedCellDef* definition = nullptr;
-    if (Status status = MsV7SharedCellDef::findOrMake(block, *file, definition); failed(status)) return status;
+    const Status status = MsV7ExportedBlocks::makeForAll(block, MsV7ExportedBlocks::Mixed::Wait, *file);
+    if (failed(status)) return status;
   }
   return Status::Ok;
+}
+
+Status exportUnplacedBlocksToV7() {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  MsV7Database* file = currentV7Database();
+  if (!drawing || !file) return Status::InvalidInput;
+  return forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(*drawing, [&](const KyDbBlockTableRecord& block) {
+    if (checkUserBreak()) return Status::LimitReached;
+    if (!isExportableBlock(block) || block.isDependent()) return Status::Ok;
+    return MsV7ExportedBlocks::makeForAll(block.objectId(), MsV7ExportedBlocks::Mixed::Make, *file);
+  });
 }

@@ -16,6 +16,7 @@
 #include "v7/element/factories.h"
 #include "v7/translate/export.h"
 #include "v7/translate/export_attributes.h"
+#include "v7/translate/export_order.h"
 
 namespace {
 
@@ -103,7 +104,7 @@ class EntityExport final : MsEntityExport<MsV7Element> {
 
   void tie(const KyDbEntity& entity, KyDbObjectId id, MsV7Element& element) override {
     m_file.mapElementToBlock(id, &element);
-    m_file.exportOrder().add(entity, element, m_file);
+    m_file.conversionData<MsV7ExportOrder>().add(entity, element, m_file);
   }
 
   void exportAttachmentsAbove() override { exportAttachmentsAboveToV7(m_file); }
@@ -157,6 +158,7 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   if (Status status = exportTables(*layout); failed(status)) return status;
   file.createUpdateSequence();
   if (Status status = exportEntities(*layout, file, request); failed(status)) return status;
+  if (Status status = exportUnplacedBlocksToV7(); failed(status)) return status;
   exportReadout(drawing, file);
   if (Status status = file.writeOleStorageToDesign(); failed(status)) return status;
   file.getUpdateSequence()->normalize();

@@ -61,7 +61,7 @@ void MsV7ExportOrder::add(const KyDbEntity& entity, const MsV7Element& element, 
   if (!element.getReferenceNumber(number)) return;
   if (number != 0) return addAttachment(entity, element, number, file);
   file.getUpdateSequence()->append(number);
-  const bool hides = (!m_hasFill || !m_above.empty()) && hidesOthers(entity, file.blockTests());
+  const bool hides = (!m_hasFill || !m_above.empty()) && hidesOthers(entity, file.conversionData<MsBlockTests>());
   m_hasOwn = true;
   m_hasFill |= hides;
   if (!m_above.empty()) tellCovered(entity, hides);
@@ -89,5 +89,5 @@ void MsV7ExportOrder::addAttachment(const KyDbEntity& entity, const MsV7Element&
     return file.getUpdateSequence()->putRastersFirst();
   }
   file.getUpdateSequence()->append(number);
-  if (m_hasOwn) m_above.push_back({boxOf(entity), hidesOthers(entity, file.blockTests()), fileName});
+  if (m_hasOwn) m_above.push_back({boxOf(entity), hidesOthers(entity, file.conversionData<MsBlockTests>()), fileName});
 }

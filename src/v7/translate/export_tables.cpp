@@ -80,7 +80,6 @@ class LayerExport {
     if (Status status = convertLineWeightDwg2Dgn(layer.lineWeight(), weight); failed(status)) return status;
     m_file.setLayerColor(id, static_cast<std::uint8_t>(color));
     m_file.setLayerWeight(id, static_cast<std::uint8_t>(weight));
-    m_file.setLayerOn(id, !layer.isOff());
     m_file.setLayerFrozen(id, layer.isFrozen());
     m_file.setLevelForLayer(id, static_cast<std::uint8_t>(level.levelNumber));
     m_display.add(level.levelNumber, layer);

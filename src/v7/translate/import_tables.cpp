@@ -184,9 +184,10 @@ Status v7::importUnplacedCells() {
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::Busy;
   const KyDbObjectId blockTable = drawing->symbolTableId(SymbolTable::Block);
+  const auto& blocks = file->conversionData<MsV7SharedCellBlocks>();
   // What places a definition stands behind it, and can need no more than a variant.
   for (MsV7SharedCellDef* definition : std::views::reverse(file->getSharedCellDefs())) {
-    if (file->hasSharedCellBlock(definition->getDefinitionName()) || definition->isDot()) continue;
+    if (blocks.hasSharedCellBlock(definition->getDefinitionName()) || definition->isDot()) continue;
     if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
     KyDbObjectId block;
     const Status status = definition->findOrMakeBlock(blockTable, *file, 0, block);

@@ -2,7 +2,7 @@
 
 #include <ranges>
 
-#include "common/blocks/attributes.h"
+#include "common/blocks/attribute_walk.h"
 #include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
 #include "platform/host/database/db_tables.h"
@@ -12,7 +12,7 @@
 namespace {
 
 struct ValueWalk : MsAttributeWalk {  // constants show in their definition
-  ValueWalk() : MsAttributeWalk(Finds::Values) {}
+  ValueWalk() : MsAttributeWalk(kValues) {}
 };
 
 const MsElement* elementOf(const KyDbEntity& entity, const MsDatabase& file) {

@@ -7,6 +7,7 @@
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "util/maps.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/dimstyle/arrowhead_cells.h"
 #include "v8/dimstyle/dim_style_record.h"
@@ -18,6 +19,17 @@
 namespace {
 
 constexpr double kSameSize = 1e-9;
+
+class DimSymbolBlocks {  // by cell definition
+ public:
+  void setDimSymbolBlockId(std::uint64_t definitionId, KyDbObjectId block) { m_blocks[definitionId] = block; }
+  bool findDimSymbolBlockId(std::uint64_t definitionId, KyDbObjectId& block) const {
+    return lookUp(m_blocks, definitionId, block);
+  }
+
+ private:
+  std::unordered_map<std::uint64_t, KyDbObjectId> m_blocks;
+};
 
 // At the host's arrow size, which is three terminator heights, the cell has the size of the terminator.
 KyGeScale3d scaleToUnitSize(const MsSharedCellDef& definition, const MsTerminatorLook& look) {
@@ -46,14 +58,15 @@ Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& def
                              const MsTerminatorLook& look) {
   MsDatabase* file = currentV8Database();
   KyDbObjectId made;
-  if (!file || file->findDimSymbolBlockId(definition.getElementId(), made)) return Status::Ok;
+  if (!file || file->conversionData<DimSymbolBlocks>().findDimSymbolBlockId(definition.getElementId(), made))
+    return Status::Ok;
   const std::optional<double> arrowSize = findArrowSizeOfCell(definition, *file);
   const bool hasSize = look.height >= kTiny && look.width >= kTiny;
   if (!arrowSize && !hasSize) return Status::Ok;
 
   const auto block = addBlock(blockTable, file->legalizeBlockName(definition.getName(), NameSide::Host));
   if (!block) return block.status();
-  file->setDimSymbolBlockId(definition.getElementId(), block->objectId());
+  file->conversionData<DimSymbolBlocks>().setDimSymbolBlockId(definition.getElementId(), block->objectId());
 
   auto cell = std::make_unique<KyDbBlockReference>(KyGePoint3d::kOrigin, cellBlock);
   const double factor = arrowSize ? 1.0 / convertLengthDgn2Dwg(*arrowSize) : 1.0;
@@ -66,11 +79,12 @@ Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& def
 Status findOrMakeTerminatorBlock(KyDbObjectId blockTable, MsSharedCellDef& definition, const MsTerminatorLook& look,
                                  KyDbObjectId& block) {
   if (Status status = definition.findOrMakeBlock(blockTable, block); failed(status) || block.isNull()) return status;
-  const MsDatabase& file = *currentV8Database();
+  MsDatabase& file = *currentV8Database();
   const std::optional<double> arrowSize = findArrowSizeOfCell(definition, file);
   if (arrowSize && std::abs(convertLengthDgn2Dwg(*arrowSize) - 1.0) < kSameSize) return Status::Ok;
   if (Status status = createTerminatorBlock(blockTable, definition, block, look); failed(status)) return status;
-  if (KyDbObjectId made; file.findDimSymbolBlockId(definition.getElementId(), made)) block = made;
+  KyDbObjectId made;
+  if (file.conversionData<DimSymbolBlocks>().findDimSymbolBlockId(definition.getElementId(), made)) block = made;
   return Status::Ok;
 }
 

@@ -19,7 +19,7 @@ struct MsTerminatorLook {
   std::uint32_t color = kDgnByCell;
 };
 
-// One for each cell and conversion, which findDimSymbolBlockId tells afterwards; none for a terminator without size.
+// One for each cell and conversion; none for a terminator without size.
 [[nodiscard]] Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& definition,
                                            KyDbObjectId cellBlock, const MsTerminatorLook& look);
 

@@ -80,7 +80,11 @@ struct WaitingObjects {
     KyDbObjectId id;
     std::vector<MsXDataValue> items;
   };
+  void addUnresolvedHandleElement(std::uint64_t id) { unresolved.insert(id); }
+  bool hasUnresolvedHandle(std::uint64_t id) const { return unresolved.contains(id); }
+
   std::unordered_map<std::uint64_t, std::vector<Object>> ofElement;
+  std::unordered_set<std::uint64_t> unresolved;  // elements that had to wait, also when they no longer do
 };
 
 bool findObjectOfHandle(const MsXDataValue& item, const MsDatabase& file, KyDbObjectId& object) {
@@ -175,15 +179,16 @@ Status MsElement::applyXDataOrWait(KyDbObject& object) const {
     return status;  // they never wait
   MsDatabase* file = currentV8Database();
   if (!file || !hasUnresolvedHandle(getXDataItems(), *file)) return applyXDataToDwg(object);
-  file->addUnresolvedHandleElement(m_elementId);
-  file->conversionData<WaitingObjects>().ofElement[m_elementId].push_back({object.objectId(), m_extras->xdata});
+  auto& waiting = file->conversionData<WaitingObjects>();
+  waiting.addUnresolvedHandleElement(m_elementId);
+  waiting.ofElement[m_elementId].push_back({object.objectId(), m_extras->xdata});
   return Status::Ok;
 }
 
 bool MsElement::dependenciesResolvable() {
   if (!getXDataItems().empty()) {
-    const MsDatabase* file = currentV8Database();
-    if (file && file->hasUnresolvedHandle(m_elementId)) return false;
+    MsDatabase* file = currentV8Database();
+    if (file && file->conversionData<WaitingObjects>().hasUnresolvedHandle(m_elementId)) return false;
   }
   return std::ranges::all_of(m_children, [](const auto& child) { return child->dependenciesResolvable(); });
 }

@@ -5,9 +5,6 @@
 // called its DGN id.
 #pragma once
 
-#include <any>
-#include <typeindex>
-
 #include "core/design/database_base.h"
 #include "v8/file/model.h"
 
@@ -151,12 +148,6 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   void resetTransState() override;
   std::unique_ptr<MsTransStateSnapshot> snapshotTransState() override;
   void restoreTransState(std::unique_ptr<MsTransStateSnapshot> snapshot) override;
-  // A cache that one kind of element keeps for the length of a conversion. T can be copied.
-  template <class T>
-  T& conversionData() {
-    std::any& data = conversionData(typeid(T));
-    return data.has_value() ? *std::any_cast<T>(&data) : data.emplace<T>();
-  }
 
   // ---- Elements and host objects. The two directions are recorded apart; of several partners the lowest comes first.
   void recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm form) override;
@@ -179,8 +170,6 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   std::uint32_t getPendingElementCount() const;
   MsElement* getPendingElementAt(std::uint32_t index) const;
   void clearPendingElements();
-  void addUnresolvedHandleElement(std::uint64_t id);  // its extended data names an element without a host object
-  bool hasUnresolvedHandle(std::uint64_t id) const;
 
   // ---- Levels and layers.
   void setDwgLayerIdForLevel(std::uint32_t levelId, KyDbObjectId layer);
@@ -211,8 +200,6 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   void setDwgTextStyleIdForName(const KyString& name, KyDbObjectId style);
   bool hasDwgTextStyleName(const KyString& name) const;
   KyString makeUniqueTextStyleName(const KyString& name) const;
-  void setDerivedTextStyleId(const KyString& key, KyDbObjectId style);
-  bool findDerivedTextStyleId(const KyString& key, KyDbObjectId& style) const;
   bool findDwgDimStyleId(std::uint64_t dgnId, KyDbObjectId& style) const;
   void setDefaultDwgDimStyleId(KyDbObjectId style);
   KyDbObjectId getDefaultDwgDimStyleId() const;
@@ -226,17 +213,11 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   bool hasCellForBlock(KyDbObjectId block) const;
   void setCellOrigin(std::uint64_t cellId, const KyGePoint3d& origin);
   bool findCellOrigin(std::uint64_t cellId, KyGePoint3d& origin) const;
-  void setDimSymbolBlockId(std::uint64_t definitionId, KyDbObjectId block);
-  bool findDimSymbolBlockId(std::uint64_t definitionId, KyDbObjectId& block) const;
   void setDimensionSegment(const KyDbObject* dimension, std::uint32_t segment);  // it need not have an id yet
   bool findDimensionSegmentByObject(const KyDbObject* dimension, std::uint32_t& segment) const;
   bool findDimensionSegment(KyDbObjectId dimension, std::uint32_t& segment) const;
 
   // ---- Layouts and references.
-  void setViewportCount(KyDbObjectId layoutBlock, std::uint32_t count);
-  std::uint32_t getViewportCount(KyDbObjectId layoutBlock) const;
-  void setFrozenLayers(KyDbObjectId layoutBlock, const KyDbObjectIdArray& layers);
-  bool getFrozenLayers(KyDbObjectId layoutBlock, KyDbObjectIdArray& layers) const;
   void requestXrefResolve();
   bool isXrefResolveRequested() const;
   // What the running conversion knows of the file behind an attachment, and of the drawing behind a block reference.
@@ -311,7 +292,7 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   void registerOne(MsElement& element, Registry registry);
   KyDbObjectId makeConstructionLayer(KyDbObjectId layer);
   KyString legalize(MsNameKind kind, const KyString& name, NameSide side);
-  std::any& conversionData(std::type_index type);
+  MsConversionData& allConversionData() override;
 
   MsOpenFilesBase* m_owner;
   std::uint32_t m_useCount = 0;

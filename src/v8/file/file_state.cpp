@@ -42,7 +42,7 @@ void MsDatabase::restoreTransState(std::unique_ptr<MsTransStateSnapshot> snapsho
   if (m_activeModel) m_activeModel->restoreCallbackState(saved.modelState);
 }
 
-std::any& MsDatabase::conversionData(std::type_index type) { return m_state->conversionData[type]; }
+MsConversionData& MsDatabase::allConversionData() { return m_state->conversionData; }
 
 // ---- Elements and host objects.
 
@@ -126,9 +126,6 @@ void MsDatabase::clearPendingElements() {
   m_state->pending.clear();
 }
 
-void MsDatabase::addUnresolvedHandleElement(std::uint64_t id) { m_state->unresolvedHandles.insert(id); }
-bool MsDatabase::hasUnresolvedHandle(std::uint64_t id) const { return m_state->unresolvedHandles.contains(id); }
-
 // ---- Levels and layers.
 
 void MsDatabase::setDwgLayerIdForLevel(std::uint32_t levelId, KyDbObjectId layer) {
@@ -181,12 +178,6 @@ void MsDatabase::setDwgTextStyleIdForName(const KyString& name, KyDbObjectId sty
 bool MsDatabase::hasDwgTextStyleName(const KyString& name) const {
   return m_state->textStyles.contains(toLowerCase(name));
 }
-void MsDatabase::setDerivedTextStyleId(const KyString& key, KyDbObjectId style) {
-  if (!key.isEmpty()) m_state->derivedTextStyles[toLowerCase(key)] = style;
-}
-bool MsDatabase::findDerivedTextStyleId(const KyString& key, KyDbObjectId& style) const {
-  return lookUp(m_state->derivedTextStyles, toLowerCase(key), style);
-}
 void MsDatabase::setDefaultDwgDimStyleId(KyDbObjectId style) { m_state->defaultDimStyle = style; }
 KyDbObjectId MsDatabase::getDefaultDwgDimStyleId() const { return m_state->defaultDimStyle; }
 void MsDatabase::addRegAppName(const KyString& name) { m_state->regApps.insert(toLowerCase(name)); }
@@ -208,12 +199,6 @@ void MsDatabase::setCellOrigin(std::uint64_t cellId, const KyGePoint3d& origin) 
 bool MsDatabase::findCellOrigin(std::uint64_t cellId, KyGePoint3d& origin) const {
   return lookUp(m_state->cellOrigins, cellId, origin);
 }
-void MsDatabase::setDimSymbolBlockId(std::uint64_t definitionId, KyDbObjectId block) {
-  m_state->dimSymbolBlocks[definitionId] = block;
-}
-bool MsDatabase::findDimSymbolBlockId(std::uint64_t definitionId, KyDbObjectId& block) const {
-  return lookUp(m_state->dimSymbolBlocks, definitionId, block);
-}
 void MsDatabase::setDimensionSegment(const KyDbObject* dimension, std::uint32_t segment) {
   m_state->dimensionSegments[dimension] = segment;
 }
@@ -227,18 +212,6 @@ bool MsDatabase::findDimensionSegment(KyDbObjectId dimension, std::uint32_t& seg
 
 // ---- Layouts and references.
 
-void MsDatabase::setViewportCount(KyDbObjectId layoutBlock, std::uint32_t count) {
-  m_state->viewportCounts[layoutBlock] = count;
-}
-std::uint32_t MsDatabase::getViewportCount(KyDbObjectId layoutBlock) const {
-  return findValue(m_state->viewportCounts, layoutBlock).value_or(0);
-}
-void MsDatabase::setFrozenLayers(KyDbObjectId layoutBlock, const KyDbObjectIdArray& layers) {
-  m_state->frozenLayers[layoutBlock] = layers;
-}
-bool MsDatabase::getFrozenLayers(KyDbObjectId layoutBlock, KyDbObjectIdArray& layers) const {
-  return lookUp(m_state->frozenLayers, layoutBlock, layers);
-}
 void MsDatabase::requestXrefResolve() { m_state->isXrefResolveRequested = true; }
 bool MsDatabase::isXrefResolveRequested() const { return m_state->isXrefResolveRequested; }
 

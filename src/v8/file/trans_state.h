@@ -46,7 +46,6 @@ struct MsTransRecords {
   MsIdPairs objectsOfElement;
   MsIdPairs elementsOfObject;
   std::unordered_map<std::uint64_t, std::pair<KyDbObjectId, std::uint32_t>> chainComponents;
-  std::unordered_set<std::uint64_t> unresolvedHandles;
   std::uint64_t postedCount = 0;
   KyDbObjectIdArray exportedIds;
 
@@ -67,17 +66,13 @@ struct MsTransRecords {
   ByName<MappedLinetype> mappedLinetypes;
   ByName<KyDbObjectId> textStyles;
   ByName<std::uint32_t> textStyleNumbers;  // the lowest that may be free behind a name
-  ByName<KyDbObjectId> derivedTextStyles;
-  std::unordered_set<KyString> regApps;  // lower-cased
+  std::unordered_set<KyString> regApps;    // lower-cased
 
   // Blocks, cells, dimensions, layouts.
   ByName<KyDbObjectId> sharedCellBlocks;
   std::unordered_set<KyDbObjectId> cellBlocks;
   std::unordered_map<std::uint64_t, KyGePoint3d> cellOrigins;
-  std::unordered_map<std::uint64_t, KyDbObjectId> dimSymbolBlocks;
   std::unordered_map<const KyDbObject*, std::uint32_t> dimensionSegments;
-  ByObject<std::uint32_t> viewportCounts;
-  ByObject<KyDbObjectIdArray> frozenLayers;
 
   // Names, counters and marks.
   std::array<std::array<MsNameRegistry, kNameKinds>, 2> names;  // by side
@@ -86,7 +81,7 @@ struct MsTransRecords {
   std::uint32_t sequence = 0;
   bool hasSplineFrame = false;
   bool isXrefResolveRequested = false;
-  std::unordered_map<std::type_index, std::any> conversionData;
+  MsConversionData conversionData;
 
   // Of the drawing, each null until it is set or asked for.
   KyDbObjectId layerZero;

@@ -2,10 +2,12 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "core/session/trans_context.h"
+#include "core/values/names.h"
 #include "platform/dgn/tables/text_style.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
 #include "text/text_styles.h"
+#include "util/maps.h"
 #include "v8/file/database.h"
 #include "v8/text/font.h"
 
@@ -14,6 +16,18 @@ namespace {
 // What texts without a style were given, by font number and direction: it spares each of them the keys below.
 struct StylesOfFonts {
   std::unordered_map<std::uint32_t, KyDbObjectId> horizontal, vertical;
+};
+
+// By what the entries look like.
+class DerivedTextStyles {
+ public:
+  void setDerivedTextStyleId(const KyString& key, KyDbObjectId style) { m_styles[toLowerCase(key)] = style; }
+  bool findDerivedTextStyleId(const KyString& key, KyDbObjectId& style) const {
+    return lookUp(m_styles, toLowerCase(key), style);
+  }
+
+ private:
+  std::unordered_map<KyString, KyDbObjectId> m_styles;
 };
 
 KyString derivedStyleKey(const KyString& name, const MsTextStyle& entry) {
@@ -73,13 +87,14 @@ Status deriveDwgTextStyle(MsTextStyle& entry, KyDbObjectId& style, bool create) 
   KyString fontName = font && !font->getAnyName().isEmpty() ? font->getAnyName() : KyString(L"txt");
   if (entry.isBold()) fontName += L" Bold";
   if (entry.isItalic()) fontName += L" Italic";
-  if (file->findDerivedTextStyleId(derivedStyleKey(fontName, entry), style)) return Status::Ok;
+  auto& derived = file->conversionData<DerivedTextStyles>();
+  if (derived.findDerivedTextStyleId(derivedStyleKey(fontName, entry), style)) return Status::Ok;
   const KyString name = L"Style" + fontName;
   const KyString key = derivedStyleKey(name, entry);
-  if (file->findDerivedTextStyleId(key, style) || !create) return Status::Ok;
+  if (derived.findDerivedTextStyleId(key, style) || !create) return Status::Ok;
   const bool isInFile = findStyleOfFile(entry, name, *file, style);
   if (Status status = isInFile ? Status::Ok : addDwgTextStyle(entry, name, *file, style); failed(status)) return status;
-  file->setDerivedTextStyleId(key, style);
+  derived.setDerivedTextStyleId(key, style);
   return Status::Ok;
 }
 

@@ -9,6 +9,7 @@
 #include "core/values/colors.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_layout.h"
+#include "util/maps.h"
 #include "v8/file/database.h"
 #include "v8/reference/reference_attachment.h"
 #include "v8/tables/level.h"
@@ -28,17 +29,35 @@ std::vector<std::uint64_t> findFrozenLevels(const KyDbViewport& viewport, const 
 
 namespace {
 
+// What the viewports of a layout's block have told so far.
+class Sheets {
+ public:
+  void setViewportCount(KyDbObjectId layoutBlock, std::uint32_t count) { m_counts[layoutBlock] = count; }
+  std::uint32_t getViewportCount(KyDbObjectId layoutBlock) const {
+    return findValue(m_counts, layoutBlock).value_or(0);
+  }
+  void setFrozenLayers(KyDbObjectId layoutBlock, const KyDbObjectIdArray& layers) { m_frozen[layoutBlock] = layers; }
+  bool getFrozenLayers(KyDbObjectId layoutBlock, KyDbObjectIdArray& layers) const {
+    return lookUp(m_frozen, layoutBlock, layers);
+  }
+
+ private:
+  std::unordered_map<KyDbObjectId, std::uint32_t> m_counts;
+  std::unordered_map<KyDbObjectId, KyDbObjectIdArray> m_frozen;
+};
+
 // The levels of these layers are hidden in the view of the sheet, see MsViewport.
 Status freezeOnSheet(const KyDbViewport& sheet, MsDatabase& file) {
   KyDbObjectIdArray layers;
   const Status status = sheet.getFrozenLayerList(layers);
-  if (succeeded(status)) file.setFrozenLayers(sheet.ownerId(), layers);
+  if (succeeded(status)) file.conversionData<Sheets>().setFrozenLayers(sheet.ownerId(), layers);
   return status;
 }
 
-bool isFrozenOnSheet(const KyDbViewport& viewport, const MsDatabase& file) {
+bool isFrozenOnSheet(const KyDbViewport& viewport, MsDatabase& file) {
   KyDbObjectIdArray layers;
-  return file.getFrozenLayers(viewport.ownerId(), layers) && std::ranges::count(layers, viewport.layer()) > 0;
+  return file.conversionData<Sheets>().getFrozenLayers(viewport.ownerId(), layers) &&
+         std::ranges::count(layers, viewport.layer()) > 0;
 }
 
 bool showsAnything(const KyDbViewport& viewport) {
@@ -76,7 +95,7 @@ void MsViewToReference::place(const KyDbViewport& viewport) {
                              depthOf(viewport.isBackClipOn(), viewport.backClipDistance()));
 }
 
-void MsViewToReference::clip(const KyDbViewport& viewport, const MsDatabase& file) {
+void MsViewToReference::clip(const KyDbViewport& viewport, MsDatabase& file) {
   const double x = convertLengthDwg2Dgn(viewport.width() / 2), y = convertLengthDwg2Dgn(viewport.height() / 2);
   for (const KyGePoint2d& corner : {KyGePoint2d{-x, -y}, {-x, y}, {x, y}, {x, -y}, {-x, -y}}) {
     m_attachment.addClipPoint(corner);
@@ -108,8 +127,9 @@ Status MsViewToReference::fromDwgEntity(const KyDbObject* object, bool& handled)
   MsDatabase* file = currentV8Database();
   MsModel* shown = file ? file->getModels().getAt(HiddenModels::Skipped, 0) : nullptr;
   if (!shown) return Status::InvalidInput;
-  const std::uint32_t number = file->getViewportCount(viewport->ownerId());
-  file->setViewportCount(viewport->ownerId(), number + 1);
+  auto& sheets = file->conversionData<Sheets>();
+  const std::uint32_t number = sheets.getViewportCount(viewport->ownerId());
+  sheets.setViewportCount(viewport->ownerId(), number + 1);
   if (number == 0) return freezeOnSheet(*viewport, *file);
   if (!showsAnything(*viewport)) {
     recordLoss(MsLoss::EmptyViewport);

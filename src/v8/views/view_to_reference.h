@@ -21,7 +21,7 @@ class MsViewToReference final : public MsElement {
 
  private:
   void place(const KyDbViewport& viewport);
-  void clip(const KyDbViewport& viewport, const MsDatabase& file);
+  void clip(const KyDbViewport& viewport, MsDatabase& file);
   [[nodiscard]] Status takeSymbology(const KyDbViewport& viewport, MsDatabase& file);
 
   MsReferenceAttachment& m_attachment;
