@@ -47,8 +47,7 @@ TEST_P(BlockLooks, ComeFromTheRightReference) {
   place(byBlock, 10, 2, walls, plan);
   place(byBlock, 15, 256, walls, plan);  // the colour of a layer through a reference
   place(byLayer, 20, 2, walls, plan);
-  // On the layer of the outer reference, which version 7 can't say in a block that has other colours too.
-  if (isV8()) place(byLayer, 25, 2, drawing.database.layerZeroId(), plan);
+  place(byLayer, 25, 2, drawing.database.layerZeroId(), plan);  // on the layer of the outer reference
   place(plan, 30, 6, rooms);
   const ShownDrawing before(drawing.database);
   goAndComeBack(isV8() ? Generation::V8 : Generation::V7, false, drawing);
@@ -56,6 +55,47 @@ TEST_P(BlockLooks, ComeFromTheRightReference) {
   ASSERT_FALSE(before.isEmpty());
   for (const auto& [at, what] : before.missingFrom(after)) ADD_FAILURE() << "lost " << what << " at " << at.x;
   for (const auto& [at, what] : after.missingFrom(before)) ADD_FAILURE() << "new " << what << " at " << at.x;
+}
+
+TEST_P(BlockLooks, OfItsPartsComeFromSeveralPlaces) {
+  const KyDbObjectId walls = addLayer(L"Walls", 3), rooms = addLayer(L"Rooms", 5), texts = addLayer(L"Texts", 6);
+  const KyDbObjectId zero = drawing.database.layerZeroId();
+  const KyDbObjectId chair = drawing.addBlock(L"CHAIR", {1, 0, 0});
+  const struct {
+    std::uint16_t color;
+    KyDbObjectId layer;
+  } parts[] = {{256, zero}, {0, zero}, {4, zero}, {256, texts}, {0, texts}};
+  for (double y = 0; const auto& part : parts) {
+    const KyDbObjectId id = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{0, y, 0}, KyGePoint3d{2, y, 0}), chair);
+    (void)Drawing::write<KyDbEntity>(id)->setColorIndex(part.color);
+    (void)Drawing::write<KyDbEntity>(id)->setLayer(part.layer);
+    y += 0.5;
+  }
+  place(chair, 0, 1, walls);
+  place(chair, 5, 256, rooms);
+  place(chair, 10, 256, rooms);
+  const KyDbObjectId room = drawing.addBlock(L"ROOM");
+  place(chair, 0, 2, zero, room);
+  place(chair, 5, 0, walls, room);
+  place(chair, 10, 256, zero, room);
+  place(room, 20, 1, rooms);
+  place(room, 40, 256, walls);
+
+  const ShownDrawing before(drawing.database);
+  std::size_t blocks = 0;
+  for (int trip = 1; trip <= 3; ++trip) {
+    SCOPED_TRACE(trip);
+    const std::unique_ptr<Drawing> last = std::move(back);
+    goAndComeBack(isV8() ? Generation::V8 : Generation::V7, false, last ? *last : drawing);
+    const ShownDrawing after(back->database);
+    for (const auto& [at, what] : before.missingFrom(after)) ADD_FAILURE() << "lost " << what << " at " << at.x;
+    for (const auto& [at, what] : after.missingFrom(before)) ADD_FAILURE() << "new " << what << " at " << at.x;
+    std::size_t found = 0;
+    const KyDbOpened<KyDbBlockTable> table(back->database.symbolTableId(SymbolTable::Block), OpenMode::Read);
+    for (auto it = table->newIterator(); !it->done(); it->step()) ++found;
+    EXPECT_TRUE(trip == 1 || found == blocks) << found << " blocks, " << blocks << " before";
+    blocks = found;
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Versions, BlockLooks, testing::Bool(),
