@@ -55,9 +55,20 @@ bool isWithin(const KyDbExtents& box, const KyGePoint3d& point) {
          point.y > box.minPoint().y + kMargin && point.y < box.maxPoint().y - kMargin;
 }
 
+std::string described(const std::string& looks, const std::vector<double>& sizes) {
+  std::string text = looks;
+  for (const double size : sizes) {
+    char number[32];
+    std::snprintf(number, sizeof number, ", %.3g", size);
+    if (size != 0) text += number;
+  }
+  return text;
+}
+
 }  // namespace
 
-ShownDrawing::ShownDrawing(const KyDbDatabase& drawing, KyDbObjectId block, double scale, int depth) {
+ShownDrawing::ShownDrawing(const KyDbDatabase& drawing, KyDbObjectId block, double scale, int depth)
+    : m_dashScale(drawing.ltscale() * scale) {
   ShownShapes(drawing, *this, depth).addSpace(block.isNull() ? drawing.modelSpaceId() : block, scale);
   cutEndlessLines();
   std::map<Place, std::vector<std::size_t>> places;
@@ -93,6 +104,13 @@ void ShownDrawing::cutEndlessLines() {
     shape.box = KyDbExtents();
     for (const KyGePoint3d& point : shape.points) shape.box.addPoint(point);
   }
+}
+
+bool ShownDrawing::isAlike(const Shape& one, const Shape& other) {
+  const auto isNear = [](double a, double b) {
+    return std::abs(a - b) < 0.01 * std::max(std::abs(a), std::abs(b)) + 1e-3;
+  };
+  return one.looks == other.looks && std::ranges::equal(one.sizes, other.sizes, isNear);
 }
 
 ShownDrawing::Place ShownDrawing::placeOf(const KyGePoint3d& point) {
@@ -139,7 +157,7 @@ bool ShownDrawing::shows(const Shape& wanted, const KyGePoint3d& point, double t
     if (isClipped(shape, point) || isCovered(i, point)) continue;
     if (wanted.kind == Kind::Curve && shape.kind == Kind::Area && isNearEdge(shape.rings, point, tolerance))
       return true;
-    if (shape.looks != wanted.looks) continue;
+    if (!isAlike(shape, wanted)) continue;
     if (shape.kind == Kind::Letter) {
       const auto isNear = [&](const KyGePoint3d& a, const KyGePoint3d& b) { return a.distanceTo(b) < tolerance; };
       if (std::equal(shape.points.begin(), shape.points.end(), wanted.points.begin(), isNear)) return true;
@@ -162,7 +180,7 @@ void ShownDrawing::addSeenMarks(std::size_t index, const ShownDrawing& other, do
         const KyGePoint3d point{x, y, low.z};
         if (areaAt(point) != &shape || isNearEdge(shape.rings, point, 0.02 + tolerance)) continue;
         const Shape* there = other.areaAt(point);
-        if (!there || there->looks != shape.looks) missing.push_back({point, shape.looks});
+        if (!there || !isAlike(*there, shape)) missing.push_back({point, described(shape.looks, shape.sizes)});
       }
     }
     return;
@@ -170,7 +188,7 @@ void ShownDrawing::addSeenMarks(std::size_t index, const ShownDrawing& other, do
   const auto check = [&](const KyGePoint3d& point) {
     if (shape.isEndless && !(isWithin(m_box, point) && isWithin(other.m_box, point))) return;
     if (isClipped(shape, point) || isCovered(index, point) || other.shows(shape, point, tolerance)) return;
-    missing.push_back({point, shape.looks});
+    missing.push_back({point, described(shape.looks, shape.sizes)});
   };
   if (shape.kind == Kind::Letter) return check(shape.points[0]);
   double next = 0;  // the way to the next mark

@@ -28,6 +28,7 @@ class ShownDrawing {
     Kind kind = Kind::Curve;
     std::string paint;                            // colour and layer
     std::string looks;                            // that, and what it is
+    std::vector<double> sizes{};                  // of dashes, thickness and widths
     std::vector<KyGePoint3d> points;              // of a curve, or the corners of a letter
     std::vector<std::vector<KyGePoint3d>> rings;  // of an area
     KyDbExtents box;
@@ -44,6 +45,7 @@ class ShownDrawing {
   };
 
   void cutEndlessLines();
+  static bool isAlike(const Shape& one, const Shape& other);  // wherever they are
   static Place placeOf(const KyGePoint3d& point);
   const std::vector<std::size_t>& shapesAt(const KyGePoint3d& point) const;
   bool isClipped(const Shape& shape, const KyGePoint3d& point) const;
@@ -52,6 +54,7 @@ class ShownDrawing {
   bool shows(const Shape& wanted, const KyGePoint3d& point, double tolerance) const;
   void addSeenMarks(std::size_t shape, const ShownDrawing& other, double tolerance, std::vector<Mark>& missing) const;
 
+  double m_dashScale;           // of all linetypes
   std::vector<Shape> m_shapes;  // in the order of drawing
   std::vector<Clip> m_clips;
   KyDbExtents m_box;                                                 // of all that has an end

@@ -10,12 +10,6 @@ namespace {
 
 using Looks = ShownShapes::Looks;
 
-std::string rounded(double value) {
-  char text[32];
-  std::snprintf(text, sizeof text, "%.2f", value + 1e-6);
-  return text;
-}
-
 std::string nameOf(const Looks& looks) {
   const KyCmColor& color = looks.color;
   const std::uint32_t rgb = color.colorMethod() == ColorMethod::TrueColor
@@ -106,7 +100,21 @@ Looks ShownShapes::resolve(const KyDbEntity& entity, const Looks& owner) const {
   const KyDbObjectId linetype = isByLayer && layer ? layer->linetype() : entity.linetype();
   const auto* record = kydbPeek<KyDbLinetypeTableRecord>(linetype);
   looks.isDashed = record && record->numDashes() > 1;
+  looks.dashes = 0;
+  if (!looks.isDashed || record->name().startsWith(L"DGN")) return looks;  // standard styles go by the drawing's size
+  for (int i = 0; i < record->numDashes(); ++i) looks.dashes += std::abs(record->dashLengthAt(i));
   return looks;
+}
+
+// The length of its dashes, and how far it reaches up from where it lies.
+std::vector<double> ShownShapes::sizesOf(const KyDbEntity& entity, const Scope& scope, const Looks& looks) const {
+  KyGeVector3d up;
+  const auto measure = [&](const auto* one) {
+    if (one) up = one->normal() * one->thickness();
+  };
+  measure(KyDbLine::cast(&entity)), measure(KyDbCircle::cast(&entity)), measure(KyDbArc::cast(&entity));
+  measure(KyDbPolyline::cast(&entity)), measure(KyDbFilledCorners::cast(&entity)), measure(KyDbText::cast(&entity));
+  return {looks.dashes * entity.linetypeScale() * m_drawing.m_dashScale, up.transformBy(scope.toWorld).z};
 }
 
 void ShownShapes::add(const KyDbEntity& entity, const Scope& scope) {
@@ -144,11 +152,11 @@ bool ShownShapes::addSpecial(const KyDbEntity& entity, const Scope& scope, const
     std::vector<KyGePoint3d> corners(4);
     for (const int i : {0, 1, 2, 3}) (void)solid->getPointAt(i, corners[i]);
     std::swap(corners[2], corners[3]);
-    addArea({corners}, "an area", nameOf(looks), scope);
+    addArea({corners}, "an area", nameOf(looks), scope).sizes = {sizesOf(entity, scope, looks)[1]};
   } else if (const auto* face = KyDbFace::cast(&entity)) {
     std::vector<KyGePoint3d> corners(5);
     for (const int i : {0, 1, 2, 3, 4}) (void)face->getVertexAt(i % 4, corners[i]);
-    addPoints(corners, "a curve" + penOf(looks), nameOf(looks), scope);
+    addPoints(corners, "a curve" + penOf(looks), nameOf(looks), scope).sizes = sizesOf(entity, scope, looks);
   } else if (const auto* image = KyDbRasterImage::cast(&entity)) {
     KyArray<KyGePoint3d> outline;
     (void)image->outline(outline);
@@ -235,7 +243,8 @@ void ShownShapes::addCurve(const KyDbCurve& curve, const Scope& scope, const Loo
   if (const auto* endless = KyDbUnboundedLine::cast(&curve)) {
     const KyGeVector3d along = endless->unitDir() * 1e7;
     const KyGePoint3d start = KyDbRay::cast(&curve) ? endless->basePoint() : endless->basePoint() - along;
-    return addPoints({start, endless->basePoint() + along}, what, nameOf(looks), scope);
+    addPoints({start, endless->basePoint() + along}, what, nameOf(looks), scope).sizes = sizesOf(curve, scope, looks);
+    return;
   }
   double start, end;
   if (failed(curve.startParam(start)) || failed(curve.endParam(end))) return;
@@ -245,12 +254,13 @@ void ShownShapes::addCurve(const KyDbCurve& curve, const Scope& scope, const Loo
     KyGePoint3d point;
     if (succeeded(curve.getPointAtParam(start + (end - start) * i / count, point))) points.push_back(point);
   }
-  addPoints(points, what, nameOf(looks), scope);
+  addPoints(points, what, nameOf(looks), scope).sizes = sizesOf(curve, scope, looks);
 }
 
 void ShownShapes::addPolyline(const KyDbPolyline& polyline, const Scope& scope, const Looks& looks) {
   const int segments = polyline.numVerts() - (polyline.isClosed() ? 0 : 1);
   const double scale = KyGeVector3d{1, 0, 0}.transformBy(scope.toWorld).length();
+  const std::vector<double> sizes = sizesOf(polyline, scope, looks);
   for (int i = 0; i < segments; ++i) {
     double startWidth = 0, endWidth = 0, bulge = 0;
     (void)polyline.getWidthsAt(i, startWidth, endWidth);
@@ -261,10 +271,10 @@ void ShownShapes::addPolyline(const KyDbPolyline& polyline, const Scope& scope, 
       KyGePoint3d point;
       if (succeeded(polyline.getPointAtParam(i + static_cast<double>(step) / count, point))) points.push_back(point);
     }
-    const std::string width = startWidth == 0 && endWidth == 0 ? penOf(looks)
-                                                               : " from " + rounded(startWidth * scale) + " to " +
-                                                                     rounded(endWidth * scale) + " wide";
-    addPoints(points, "a curve" + width, nameOf(looks), scope);
+    const bool isWide = startWidth > 0 || endWidth > 0;
+    auto& segment = addPoints(points, "a curve" + (isWide ? ", wide" : penOf(looks)), nameOf(looks), scope);
+    segment.sizes = sizes;
+    if (isWide) segment.sizes = {sizes[1], startWidth * scale, endWidth * scale};
   }
 }
 
@@ -275,7 +285,9 @@ void ShownShapes::addText(const KyDbText& text, const Scope& scope, const Looks&
   };
   const double width = text.height() * text.widthFactor();
   const KyGeVector3d along = inPlane(text.rotation()) * (text.isMirroredInX() ? -width : width);
-  const KyGeVector3d up = inPlane(text.rotation() + kPi / 2) * (text.isMirroredInY() ? -text.height() : text.height());
+  const KyGeVector3d upright =
+      inPlane(text.rotation() + kPi / 2) * (text.isMirroredInY() ? -text.height() : text.height());
+  const KyGeVector3d up = upright + inPlane(text.rotation()) * (text.height() * std::tan(text.oblique()));
   const std::wstring_view letters = text.textString().view();
   KyGePoint3d at = text.position();
   for (std::size_t i = 0; i < letters.size();) {
@@ -304,7 +316,8 @@ void ShownShapes::addHatch(const KyDbHatch& hatch, const Scope& scope, const Loo
     std::vector<KyGePoint2d> starts, ends;
     (void)hatch.getHatchLinesData(starts, ends);
     for (std::size_t i = 0; i < starts.size(); ++i)
-      addPoints({lift(starts[i]), lift(ends[i])}, "a curve" + penOf(looks), nameOf(looks), scope);
+      addPoints({lift(starts[i]), lift(ends[i])}, "a curve" + penOf(looks), nameOf(looks), scope).sizes =
+          sizesOf(hatch, scope, looks);
     return;
   }
   std::vector<std::vector<KyGePoint3d>> rings;
@@ -324,7 +337,7 @@ void ShownShapes::addHatch(const KyDbHatch& hatch, const Scope& scope, const Loo
       for (const KyGePoint2d& point : ring) points.push_back(lift(point));
     }
   }
-  addArea(rings, hatch.isGradient() ? "a gradient" : "an area", nameOf(looks), scope);
+  addArea(rings, hatch.isGradient() ? "a gradient" : "an area", nameOf(looks), scope).sizes = {0};
 }
 
 ShownDrawing::Shape& ShownShapes::addShape(ShownDrawing::Kind kind, const std::string& what, const std::string& paint,
@@ -337,18 +350,20 @@ ShownDrawing::Shape& ShownShapes::addShape(ShownDrawing::Kind kind, const std::s
   return shape;
 }
 
-void ShownShapes::addPoints(const std::vector<KyGePoint3d>& points, const std::string& what, const std::string& paint,
-                            const Scope& scope) {
+ShownDrawing::Shape& ShownShapes::addPoints(const std::vector<KyGePoint3d>& points, const std::string& what,
+                                            const std::string& paint, const Scope& scope) {
   auto& shape = addShape(ShownDrawing::Kind::Curve, what, paint, scope);
   for (KyGePoint3d point : points) shape.points.push_back(point.transformBy(scope.toWorld));
   for (const KyGePoint3d& point : shape.points) shape.box.addPoint(point);
+  return shape;
 }
 
-void ShownShapes::addArea(std::vector<std::vector<KyGePoint3d>> rings, const std::string& what,
-                          const std::string& paint, const Scope& scope) {
+ShownDrawing::Shape& ShownShapes::addArea(std::vector<std::vector<KyGePoint3d>> rings, const std::string& what,
+                                          const std::string& paint, const Scope& scope) {
   auto& shape = addShape(ShownDrawing::Kind::Area, what, paint, scope);
   for (std::vector<KyGePoint3d>& ring : rings) {
     for (KyGePoint3d& point : ring) shape.box.addPoint(point.transformBy(scope.toWorld));
   }
   shape.rings = std::move(rings);
+  return shape;
 }

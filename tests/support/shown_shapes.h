@@ -20,6 +20,7 @@ class ShownShapes {
     KyCmColor color = KyCmColor::fromIndex(7);
     std::int16_t lineWeight = lineweight::kDefault;
     bool isDashed = false;
+    double dashes = 0;  // how long they are together, where the linetype says it
   };
   struct Scope {  // what an entity takes from the references that it stands in
     KyGeMatrix3d toWorld;
@@ -41,13 +42,14 @@ class ShownShapes {
   void addText(const KyDbText& text, const Scope& scope, const Looks& looks);
   void addHatch(const KyDbHatch& hatch, const Scope& scope, const Looks& looks);
   Looks resolve(const KyDbEntity& entity, const Looks& owner) const;
+  std::vector<double> sizesOf(const KyDbEntity& entity, const Scope& scope, const Looks& looks) const;
   const KyDbLayerTableRecord* layerOf(const KyDbEntity& entity) const;
   ShownDrawing::Shape& addShape(ShownDrawing::Kind kind, const std::string& what, const std::string& paint,
                                 const Scope& scope);
-  void addPoints(const std::vector<KyGePoint3d>& points, const std::string& what, const std::string& paint,
-                 const Scope& scope);
-  void addArea(std::vector<std::vector<KyGePoint3d>> rings, const std::string& what, const std::string& paint,
-               const Scope& scope);
+  ShownDrawing::Shape& addPoints(const std::vector<KyGePoint3d>& points, const std::string& what,
+                                 const std::string& paint, const Scope& scope);
+  ShownDrawing::Shape& addArea(std::vector<std::vector<KyGePoint3d>> rings, const std::string& what,
+                               const std::string& paint, const Scope& scope);
 
   const KyDbDatabase& m_database;
   ShownDrawing& m_drawing;

@@ -1,0 +1,40 @@
+// Takes an office's drawing through design files and back, as a user does with the program, and tells what shows no
+// longer, or anew.
+#pragma once
+
+#include <filesystem>
+
+#include "tests/support/chance/office_plan.h"
+
+struct Road {
+  bool isV8 = false;
+  int trips = 1;
+};
+
+struct Difference {
+  std::string what;  // "lost a curve ... of colour ... on Walls"
+  KyGePoint3d at;    // the first
+  int count = 1;
+};
+
+class PlanTrip {
+ public:
+  PlanTrip(const Road& road, std::filesystem::path folder) : m_road(road), m_folder(std::move(folder)) {}
+
+  // None when all shows as it did. The folder then holds the drawing, "plan.dwg", and that of each trip, "1/plan.dwg".
+  std::vector<Difference> differences(std::uint64_t seed, const Switches& switches);
+  const std::string& notes() const { return m_notes; }  // of the last one
+
+  // The fewest switches that still show a difference.
+  Switches reduce(std::uint64_t seed, Switches switches);
+
+ private:
+  bool isTold(const std::string& difference) const;
+  std::unique_ptr<OfficePlan> makePlan(std::uint64_t seed, const Switches& switches);  // saved in the folder
+  std::vector<Difference> compare(const OfficePlan& plan);
+  bool run(const std::string& arguments);  // false when the program fails
+
+  Road m_road;
+  std::filesystem::path m_folder;
+  std::string m_notes;
+};
