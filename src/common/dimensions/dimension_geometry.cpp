@@ -27,11 +27,24 @@ Status forEachDrawnText(const KyDbDimension& dimension, Visit visit) {
   return Status::Ok;
 }
 
+Status measureValue(const KyDbDimension& dimension, double textHeight, KyGePoint2d& size) {
+  KyString shown;
+  if (Status status = dimension.formatMeasurement(shown, dimension.textOverride()); failed(status)) return status;
+  KyDbMText text;
+  if (Status status = text.setContents(shown); failed(status)) return status;
+  if (Status status = text.setTextHeight(textHeight); failed(status)) return status;
+  if (Status status = text.setTextStyle(dimension.dimtxsty()); failed(status)) return status;
+  size = {text.actualWidth(), text.actualHeight()};
+  return Status::Ok;
+}
+
+// A picture that came from a design can show the value as lines of a block.
 double drawnTextWidth(const KyDbDimension& dimension) {
   std::optional<double> width;
-  // Without a drawing there is no width, and the text is centred where it begins.
-  (void)forEachDrawnText(dimension, [&](const KyDbMText& text) { width = width.value_or(text.actualWidth()); });
-  return width.value_or(0.0);
+  const auto take = [&](const KyDbMText& text) { width = width.value_or(text.actualWidth()); };
+  if (failed(forEachDrawnText(dimension, take)) || width) return width.value_or(0.0);
+  KyGePoint2d size;
+  return succeeded(measureValue(dimension, drawnTextHeight(dimension), size)) ? size.x : 0.0;
 }
 
 double lineAngleOf(const KyDbLinearDimension& dimension) {
@@ -153,15 +166,20 @@ std::vector<DimLineEnds> computeCentreMarkLines(const DimCentreMark& mark) {
   return lines;
 }
 
+double extensionOffsetBesideLength(double textHeight) {
+  static const double kUsual = KyDbDimSettings().dimexo();
+  return std::min(textHeight / 4, kUsual);
+}
+
+void applyExtensionOffset(KyDbDimSettings& settings, double offset, double textHeight) {
+  const bool hasLength = offset < 0.0;
+  settings.setDimfxlenOn(hasLength);
+  if (hasLength) settings.setDimfxlen(-offset);
+  settings.setDimexo(hasLength ? extensionOffsetBesideLength(textHeight) : offset);
+}
+
 Status measureDimensionText(const KyDbDimension& dimension, double textHeight, KyGePoint2d& size) {
-  KyString shown;
-  if (Status status = dimension.formatMeasurement(shown, dimension.textOverride()); failed(status)) return status;
-  KyDbMText text;
-  if (Status status = text.setContents(shown); failed(status)) return status;
-  if (Status status = text.setTextHeight(std::abs(convertLengthDgn2Dwg(textHeight))); failed(status)) return status;
-  if (Status status = text.setTextStyle(dimension.dimtxsty()); failed(status)) return status;
-  size = {text.actualWidth(), text.actualHeight()};
-  return Status::Ok;
+  return measureValue(dimension, std::abs(convertLengthDgn2Dwg(textHeight)), size);
 }
 
 double computeDimensionTextSpace(const KyDbDimension& dimension, double textHeight, double textOffset,
@@ -253,14 +271,10 @@ Status computeLinearTextPoint(const KyDbDimension& dimension, const KyGeVector3d
   return Status::Ok;
 }
 
-Status findToleranceMode(const KyDbDimension& dimension, DimTolerance& mode) {
-  mode = dimension.dimlim() ? DimTolerance::Limits : DimTolerance::None;
-  if (dimension.dimlim() || !dimension.dimtol()) return Status::Ok;
-  mode = DimTolerance::Deviations;
-  return forEachDrawnText(dimension, [&](const KyDbMText& text) {
-    const KyString& contents = text.contentsText();
-    if (contents.contains(L"\\U+00B1") || contents.contains(L"\u00B1")) mode = DimTolerance::Symmetric;
-  });
+DimTolerance findToleranceMode(const KyDbDimSettings& settings) {
+  if (settings.dimlim()) return DimTolerance::Limits;
+  if (!settings.dimtol()) return DimTolerance::None;
+  return settings.dimtp() == settings.dimtm() ? DimTolerance::Symmetric : DimTolerance::Deviations;
 }
 
 std::pair<KyGePoint3d, KyGePoint3d> computeAngularExtensionPoints(DimLineEnds first, DimLineEnds second,

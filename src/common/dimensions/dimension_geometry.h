@@ -12,6 +12,7 @@
 #include "platform/host/annotation/text_frame.h"
 
 class KyDbCenteredArcDimension;
+class KyDbDimSettings;
 class KyDbDimension;
 class KyDbLinearDimension;
 
@@ -68,6 +69,11 @@ class DimLeaderSpread {
   std::optional<std::size_t> m_lastFreeIndex;
 };
 
+// Extension lines of design files keep an offset from what is measured, or have one length, which is a negative offset.
+// The host has both, and beside a length takes its usual offset, or a smaller one that goes with small texts.
+double extensionOffsetBesideLength(double textHeight);
+void applyExtensionOffset(KyDbDimSettings& settings, double offset, double textHeight);  // sizes of the host
+
 // Width and height of the value in a text of that height (of the design file).
 [[nodiscard]] Status measureDimensionText(const KyDbDimension& dimension, double textHeight, KyGePoint2d& size);
 
@@ -99,7 +105,7 @@ KyGeVector3d computeDrawnTextLift(const KyDbDimension& dimension, const KyGeVect
 double obliqueOf(const KyDbLinearDimension& dimension);
 
 enum class DimTolerance : int { None = -1, Deviations = 0, Symmetric = 1, Limits = 2 };
-[[nodiscard]] Status findToleranceMode(const KyDbDimension& dimension, DimTolerance& mode);
+DimTolerance findToleranceMode(const KyDbDimSettings& settings);
 
 // The measured points of the angle between two lines, on the arc of the dimension: counter-clockwise about the normal.
 std::pair<KyGePoint3d, KyGePoint3d> computeAngularExtensionPoints(DimLineEnds first, DimLineEnds second,

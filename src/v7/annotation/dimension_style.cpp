@@ -41,12 +41,7 @@ Status MsV7DimensionImport::applyLinesAndColours(KyDbDimension& dimension) {
   const auto weightOf = [](std::uint8_t weight) { return static_cast<std::int16_t>(convertLineWeightDgn2Dwg(weight)); };
   dimension.setDimtofl(isRound ? m_record.terminators[0] != terminator::kNone : m_record.forcesDimensionLine);
   dimension.setDimexe(std::abs(toHostSize(m_record.extensionBeyond)));
-  if (m_record.extensionOffset < 0.0) {
-    dimension.setDimfxlenOn(true);
-    dimension.setDimfxlen(std::abs(toHostSize(m_record.extensionOffset)));
-  } else {
-    dimension.setDimexo(toHostSize(m_record.extensionOffset));
-  }
+  applyExtensionOffset(dimension, toHostSize(m_record.extensionOffset), std::abs(toHostSize(m_record.textHeight)));
   dimension.setDimltype(linetype);
   dimension.setDimltex1(extensionLinetype);
   dimension.setDimltex2(extensionLinetype);

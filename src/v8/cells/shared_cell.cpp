@@ -14,6 +14,7 @@
 #include "v8/cells/cell.h"
 #include "v8/cells/components.h"
 #include "v8/cells/shared_cell_def.h"
+#include "v8/dimstyle/arrowhead_cells.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
 
@@ -141,7 +142,7 @@ Status MsSharedCell::toDwgPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray&
 }
 
 // Null when there is nothing to place.
-Status MsSharedCell::findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbObjectId& block) const {
+Status MsSharedCell::findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbObjectId& block, double& scale) const {
   MsSharedCellDef* definition = findDefinition(file);
   if (!definition) return recordLoss(MsLoss::UndefinedCell, m_definitionName), Status::Ok;
   if (!definition->nesting().fits()) return Status::Ok;
@@ -155,6 +156,8 @@ Status MsSharedCell::findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbOb
       if (Status status = definition->makeVariantBlock(blockTable, key, block); failed(status)) return status;
       file.setSharedCellBlockId(name, block);
     }
+  } else {
+    scale = scaleOfCellBlock(*definition, file);
   }
   if (!definition->nesting().place()) block = {};
   return Status::Ok;
@@ -166,13 +169,15 @@ Status MsSharedCell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& t
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
   KyDbObjectId block;
-  if (Status status = findBlock(blockTable, *file, block); failed(status) || block.isNull()) return status;
+  double scale = 1.0;
+  if (Status status = findBlock(blockTable, *file, block, scale); failed(status) || block.isNull()) return status;
 
+  const KyGeMatrix3d place = getTransform() * KyGeMatrix3d::scaling(scale);
   auto reference = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(m_origin), block);
-  Status status = reference->setBlockTransform(getTransform());
+  Status status = reference->setBlockTransform(place);
   if (status == Status::InvalidInput) {
     const auto add = [&] { return addBlock(blockTable, m_definitionName, m_description, *file); };
-    status = file->conversionData<MsSkewedBlocks>().place(getTransform(), *file, add, *reference);
+    status = file->conversionData<MsSkewedBlocks>().place(place, *file, add, *reference);
   }
   if (failed(status)) return status;
   if (Status status = applySymbology(*reference); failed(status)) return status;

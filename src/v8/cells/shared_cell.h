@@ -45,7 +45,7 @@ class MsSharedCell final : public MsGrElement {
   [[nodiscard]] Status readClipData(MsByteStream& stream);
   [[nodiscard]] Status writeClipData(MsByteStream& stream) const;
   [[nodiscard]] Status toDwgPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
-  [[nodiscard]] Status findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbObjectId& block) const;
+  [[nodiscard]] Status findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbObjectId& block, double& scale) const;
   void fromDwgPoint(const KyDbPoint& point);
   [[nodiscard]] Status fromDwgBlockReference(const KyDbBlockReference& reference, MsDatabase& file);
 

@@ -108,7 +108,7 @@ Status MsDimensionExport::fromDwgDimensionSettings(const KyDbDimension& dimensio
   if (Status status = exportTextSettings(dimension); failed(status)) return status;
   if (Status status = exportUnitSettings(dimension); failed(status)) return status;
   if (Status status = exportTerminators(dimension); failed(status)) return status;
-  if (Status status = exportTolerance(dimension); failed(status)) return status;
+  exportTolerance(dimension);
   recordLostSettings(dimension);
   exportTextMovement(dimension);
   computeRangeFromDwg(dimension);
@@ -155,9 +155,9 @@ Status MsDimensionExport::exportTextSettings(const KyDbDimension& dimension) {
   takeFractionFormat(dimension, m_style);
   if (const auto* arc = KyDbArcDimension::cast(&dimension)) m_style.hasArcSymbol = arc->arcSymbol() != 2;
 
-  if (!dimension.dimtxsty().isNull()) {
+  if (const KyDbObjectId id = textStyleOf(dimension); !id.isNull()) {
     MsDwgStyleRecord textStyle;
-    if (Status status = readDwgTextStyle(dimension.dimtxsty(), textStyle); failed(status)) return status;
+    if (Status status = readDwgTextStyle(id, textStyle); failed(status)) return status;
     m_style.textFont = textStyle.font;
     m_style.textWidth = m_style.textHeight * textStyle.widthFactor;
     if (textStyle.dgnStyle) m_record.textStyleId = textStyle.dgnStyle->getElementId();

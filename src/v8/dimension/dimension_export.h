@@ -66,7 +66,7 @@ class MsDimensionExport {
   [[nodiscard]] Status findArrowCell(KyDbObjectId block, MsSharedCellDef*& cell);  // null for an empty block
   [[nodiscard]] Status writeOnce(MsSharedCellDef& cell);
   [[nodiscard]] Status exportLeaderArrowhead(const KyDbLeader& leader);
-  [[nodiscard]] Status exportTolerance(const KyDbDimension& dimension);
+  void exportTolerance(const KyDbDimension& dimension);
   void exportTextMovement(const KyDbDimension& dimension);
   [[nodiscard]] Status exportProxyCell(const KyDbDimension& dimension);
   void giveEntitySymbology(MsGrElement& part) const;

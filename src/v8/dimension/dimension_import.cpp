@@ -137,7 +137,10 @@ Status MsDimensionImport::finishDwgDimension() {
     const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write);
     if (!entity) return entity.status();
     if (Status status = m_element.finishDwgObject(*entity); failed(status)) return status;
-    if (KyDbDimension::cast(entity.get())) lastDimension = id;
+    if (KyDbDimension* dimension = KyDbDimension::cast(entity.get())) {
+      leaveLooksToBlock(*dimension);
+      lastDimension = id;
+    }
     if (!KyDbMText::cast(entity.get()) || !m_style.hasTextColor) continue;
     KyCmColor color;
     if (Status status = convertColorDgn2Dwg(m_style.textColor, color); failed(status)) return status;

@@ -84,6 +84,9 @@ class MsDimensionImport {
   void applyDimensionOverrides(KyDbDimension& dimension, const Segment& segment) const;
   [[nodiscard]] Status applyDimensionLineOverrides(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyExtensionLineOverrides(KyDbDimension& dimension) const;
+  bool goesByEntity(KyDbObjectId linetype) const;
+  bool hasOwnExtensionLooks(const KyDbDimension& dimension) const;
+  void leaveLooksToBlock(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTextOverrides(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTextStyle(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTerminatorOverrides(KyDbDimension& dimension, const Segment& segment) const;

@@ -50,9 +50,9 @@ Status MsDimensionExport::writeOnce(MsSharedCellDef& cell) {
   return cell.getDgnElementId() == 0 ? m_file.getDictionary().addToDictionaryModel(cell) : Status::Ok;
 }
 
-Status MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
-  DimTolerance mode = DimTolerance::None;
-  if (Status status = findToleranceMode(dimension, mode); failed(status) || mode == DimTolerance::None) return status;
+void MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
+  const DimTolerance mode = findToleranceMode(dimension);
+  if (mode == DimTolerance::None) return;
   const MsModelSettingsBase* model = m_file.getActiveModel() ? m_file.getActiveModel()->getSettings() : nullptr;
   const bool isAngle = model && m_style.measuresAngle && dimkind::isAngular(m_record.kind);
   const double unit = isAngle ? uorsPerDegree(*model) : convertLengthDwg2Dgn(m_unitFactor);
@@ -68,7 +68,6 @@ Status MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
     m_style.fractionFormat = dimfraction::kStacked;
     m_style.fractionAlignment = static_cast<std::uint8_t>(dimension.dimtolj() & 3);
   }
-  return Status::Ok;
 }
 
 void MsDimensionExport::exportTextMovement(const KyDbDimension& dimension) {

@@ -58,26 +58,46 @@ Status MsDimensionImport::applyDimensionLineOverrides(KyDbDimension& dimension) 
   if (!dimension.dimclrd().isByBlock() && dimension.dimclrd() != color) dimension.setDimclrd(color);
   const bool isOfEntity = dimension.dimlwd() == lineweight::kByBlock && !hasTextWeight;
   if (!isOfEntity && dimension.dimlwd() != weight) dimension.setDimlwd(weight);
-  const bool isLineOfEntity = dimension.dimltype().isNull() || dimension.dimltype() == m_file.getByBlockLinetypeId();
-  return isLineOfEntity || dimension.dimltype() == linetype ? Status::Ok : dimension.setDimltype(linetype);
+  return goesByEntity(dimension.dimltype()) || dimension.dimltype() == linetype ? Status::Ok
+                                                                                : dimension.setDimltype(linetype);
+}
+
+bool MsDimensionImport::goesByEntity(KyDbObjectId linetype) const {
+  return linetype.isNull() || linetype == m_file.getByBlockLinetypeId();
+}
+
+bool MsDimensionImport::hasOwnExtensionLooks(const KyDbDimension& dimension) const {
+  std::uint32_t point = 0;
+  return m_file.findDimensionSegmentByObject(&dimension, point) && point < m_points.size() &&
+         m_points[point].usesAltSymbology;
+}
+
+// A part that looks like the block around goes by the entity, which then has to do so too, beside a line of its own.
+void MsDimensionImport::leaveLooksToBlock(KyDbDimension& dimension) const {
+  const bool hasOwn = hasOwnExtensionLooks(dimension);
+  const bool isTextOfBlock = m_style.hasTextColor && m_style.textColor == kDgnByCell;
+  if (isTextOfBlock || (hasOwn && m_style.extLineColor == kDgnByCell)) {
+    if (dimension.dimclrd().isByBlock()) dimension.setDimclrd(dimension.color());
+    (void)dimension.setColorIndex(0);  // here and below: each can be by block
+  }
+  if (hasOwn && m_style.extLineWeight == kDgnByCell) {
+    if (dimension.dimlwd() == lineweight::kByBlock) dimension.setDimlwd(dimension.lineWeight());
+    (void)dimension.setLineWeight(lineweight::kByBlock);
+  }
+  if (hasOwn && m_style.extLineStyle == v8::kStyleByCell) {
+    if (goesByEntity(dimension.dimltype())) dimension.setDimltype(dimension.linetype());
+    (void)dimension.setLinetype(m_file.getByBlockLinetypeId());
+  }
 }
 
 Status MsDimensionImport::applyExtensionLineOverrides(KyDbDimension& dimension) const {
   const bool isRound = dimkind::isRound(m_record.kind);
   dimension.setDimtofl(isRound ? m_style.terminators.outer != terminator::kNone : m_style.joinsWhenTextOutside);
   dimension.setDimexe(toHostSize(m_style.extensionBeyond));
-  dimension.setDimfxlenOn(m_style.extensionOffset < 0.0);
-  if (m_style.extensionOffset < 0.0) {
-    dimension.setDimfxlen(toHostSize(m_style.extensionOffset));
-  } else {
-    dimension.setDimexo(toHostSize(m_style.extensionOffset));
-  }
+  applyExtensionOffset(dimension, std::copysign(toHostSize(m_style.extensionOffset), m_style.extensionOffset),
+                       toHostSize(m_style.textHeight));
 
-  std::uint32_t point = 0;
-  if (!m_file.findDimensionSegmentByObject(&dimension, point) || point >= m_points.size() ||
-      !m_points[point].usesAltSymbology) {
-    return Status::Ok;
-  }
+  if (!hasOwnExtensionLooks(dimension)) return Status::Ok;
   KyDbObjectId linetype;
   KyCmColor color;
   if (Status status = getDwgLinetypeId(static_cast<std::uint32_t>(m_style.extLineStyle), linetype); failed(status)) {

@@ -1,5 +1,6 @@
 #include "v8/dimstyle/arrowhead_cells.h"
 
+#include "common/dimensions/arrowheads.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/dgn/element/element.h"
@@ -89,4 +90,12 @@ std::optional<double> findArrowSizeOfCell(const MsSharedCellDef& definition, con
       return *size;
   }
   return std::nullopt;
+}
+
+bool isOwnArrowhead(const MsSharedCellDef& definition, const MsDatabase& file) {
+  return findArrowheadName(definition.getName()) && findArrowSizeOfCell(definition, file);
+}
+
+double scaleOfCellBlock(const MsSharedCellDef& definition, const MsDatabase& file) {
+  return isOwnArrowhead(definition, file) ? convertLengthDgn2Dwg(*findArrowSizeOfCell(definition, file)) : 1.0;
 }

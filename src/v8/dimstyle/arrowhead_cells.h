@@ -19,3 +19,6 @@ struct MsArrowheadCell {
 
 // Import: the length in UORs of an arrow size, for the cell of an arrowhead only.
 std::optional<double> findArrowSizeOfCell(const MsSharedCellDef& definition, const MsDatabase& file);
+// The host's own arrowheads are one arrow size long, and stand in a drawing for the cells that they were in the design.
+bool isOwnArrowhead(const MsSharedCellDef& definition, const MsDatabase& file);
+double scaleOfCellBlock(const MsSharedCellDef& definition, const MsDatabase& file);  // for a reference to it

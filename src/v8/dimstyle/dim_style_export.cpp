@@ -37,16 +37,18 @@ MsDimStyleExport::MsDimStyleExport(MsDimStyle& style, const KyDbDimSettings& hos
 
 // Of the letters that the dimensions show: a text style can have its own, which no scale changes.
 Status MsDimStyleExport::readTextStyle(double& height, double& widthFactor) {
-  if (m_host.dimtxsty().isNull()) return Status::Ok;
+  const KyDbObjectId id = textStyleOf(m_host);
+  if (id.isNull()) return Status::Ok;
   const MsTextStyles* textStyles = m_file.getTextStyleHeader();
   if (!textStyles) return Status::MissingObject;
   std::uint64_t entryId = 0;
-  if (!m_file.findElementIdForDwgId(m_host.dimtxsty(), entryId)) return Status::InvalidInput;
+  if (!m_file.findElementIdForDwgId(id, entryId)) return Status::InvalidInput;
   if (const MsTextStyle* entry = textStyles->findByEntryId(entryId)) {
     m_style.textStyleNumber = entry->getStyleNumber();
     m_style.textFont = entry->getFontNumber();
   }
-  const KyDbOpened<KyDbTextStyleTableRecord> textStyle(m_host.dimtxsty(), OpenMode::Read);
+  if (m_host.dimtxsty().isNull()) return Status::Ok;  // which gives it the font alone
+  const KyDbOpened<KyDbTextStyleTableRecord> textStyle(id, OpenMode::Read);
   if (textStyle) widthFactor = textStyle->xScale();
   const double scale = std::abs(m_host.dimscale()) >= kTiny ? std::abs(m_host.dimscale()) : 1.0;
   if (textStyle && textStyle->textSize() >= kTiny) height = textStyle->textSize() / scale;

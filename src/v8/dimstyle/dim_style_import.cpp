@@ -1,9 +1,11 @@
 // A dimension style of a design file becomes one of the drawing.
 #include "v8/dimstyle/dim_style_import.h"
 
+#include "common/dimensions/dimension_geometry.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
+#include "v8/dimstyle/arrowhead_cells.h"
 #include "v8/dimstyle/dim_style.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
@@ -55,12 +57,7 @@ Status MsDimStyleImport::applyExtensionLines() const {
   m_host.setDimse2(isSecondHidden);
   m_host.setDimtofl(m_style.joinWhenTextOutside);
   m_host.setDimexe(sizeOf(m_style.extensionExtend));
-  if (m_style.extensionOffset < 0.0) {
-    m_host.setDimfxlenOn(true);
-    m_host.setDimfxlen(sizeOf(m_style.extensionOffset));
-  } else {
-    m_host.setDimexo(sizeOf(m_style.extensionOffset));
-  }
+  applyExtensionOffset(m_host, std::copysign(sizeOf(m_style.extensionOffset), m_style.extensionOffset), sizeOf(1.0));
   return Status::Ok;
 }
 
@@ -141,10 +138,11 @@ namespace {
 
 // The host makes its own arrowheads one arrow size long when they are first named. Those of the file have the size that
 // they had in another drawing, and take the place of the host's when they come first.
-void makeOwnArrowheads(KyDbDimSettings& host, const MsDgnDictionary& dictionary) {
+void makeOwnArrowheads(KyDbDimSettings& host, const MsDatabase& file) {
   const KyDbObjectId present = host.dimblk();
   forEachArrowheadName([&](const wchar_t* name) {
-    if (!dictionary.findSharedCellDefByName(name)) return;
+    const MsSharedCellDef* cell = file.getDictionary().findSharedCellDefByName(name);
+    if (!cell || !isOwnArrowhead(*cell, file)) return;
     host.setDimblk(name);
     host.setDimblk(present);
   });
@@ -207,7 +205,7 @@ Status MsDimStyle::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object)
   const MsModelSettings* settings = model ? model->getSettings() : nullptr;
   if (!host || !settings) return Status::MissingObject;
 
-  makeOwnArrowheads(*host, file->getDictionary());
+  makeOwnArrowheads(*host, *file);
   MsTerminatorBlocks blocks;
   if (Status status = buildTerminatorBlocks(blockTable, *this, blocks); failed(status)) return status;
   if (!getName().isEmpty()) {

@@ -6,6 +6,7 @@
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_dim_settings.h"
+#include "text/text_styles.h"
 #include "v8/text/text_style.h"
 
 using namespace dimunits;
@@ -48,6 +49,10 @@ DimShownValue::DimShownValue(const DimUnitBlock& units, DimValueFormat format, s
 
 bool showsFractions(const KyDbDimSettings& settings) {
   return hasFractions(settings.dimlunit()) || (settings.dimalt() && hasFractions(settings.dimaltu()));
+}
+
+KyDbObjectId textStyleOf(const KyDbDimSettings& settings) {
+  return settings.dimtxsty().isNull() ? findStandardDwgTextStyle() : settings.dimtxsty();
 }
 
 DimExportUnits::DimExportUnits(const MsModelSettingsBase& model, int format)

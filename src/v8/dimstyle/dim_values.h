@@ -7,6 +7,7 @@
 #include "v8/dimstyle/dim_style_record.h"
 
 class KyDbDimSettings;
+class KyDbObjectId;
 class MsTextStyle;
 
 // How the host shows a value of a design. It writes feet and inches, which a design shows side by side, from inches.
@@ -20,6 +21,8 @@ constexpr bool hasFractions(int format) {
   return format == dimunits::kArchitectural || format == dimunits::kFractional;
 }
 bool showsFractions(const KyDbDimSettings& settings);  // in one of its values
+
+KyDbObjectId textStyleOf(const KyDbDimSettings& settings);  // the standard one for a dimension without, as for texts
 
 // Whether a text style gives letters of that size. Its own height, if it has one, overrules that of a dimension.
 bool hasLettersOf(const MsTextStyle& style, double height, double width);

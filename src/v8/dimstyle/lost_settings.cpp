@@ -1,5 +1,6 @@
 #include "v8/dimstyle/lost_settings.h"
 
+#include "common/dimensions/dimension_geometry.h"
 #include "core/session/losses.h"
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_dimension.h"
@@ -18,7 +19,9 @@ bool isAngle(const Settings& s) {  // which shows one value, whatever its settin
 }
 
 bool hasTolerance(const Settings& s) { return s.dimtol() || s.dimlim(); }
-bool hasStackedTolerance(const Settings& s) { return s.dimlim() || (s.dimtol() && s.dimtp() != s.dimtm()); }
+bool hasStackedTolerance(const Settings& s) {
+  return hasTolerance(s) && findToleranceMode(s) != DimTolerance::Symmetric;
+}
 
 // A design tells of leading and trailing zeros, for a tolerance those of its value, and not which feet and inches stay.
 bool showOtherZeros(int format, int zeros, int returned) {
@@ -46,7 +49,10 @@ constexpr LostSetting kSettings[] = {
     {L"DIMSD2", [](const Settings& s) { return s.dimsd2(); }},
     {L"DIMDLE", [](const Settings& s) { return std::abs(s.dimdle()) > kTiny; }},
     {L"DIMLTEX2", [](const Settings& s) { return s.dimltex1() != s.dimltex2(); }},
-    {L"DIMEXO", [](const Settings& s) { return s.dimfxlenOn() && s.dimexo() != kDefaults.dimexo(); }},
+    {L"DIMEXO",
+     [](const Settings& s) {
+       return s.dimfxlenOn() && std::abs(s.dimexo() - extensionOffsetBesideLength(s.dimtxt())) > kTiny;
+     }},
     {L"DIMTIH", [](const Settings& s) { return s.dimtih() != s.dimtoh(); }},
     {L"DIMTAD", [](const Settings& s) { return s.dimtad() > 2; }},
     {L"DIMJUST", [](const Settings& s) { return s.dimjust() > 2; }},
@@ -85,6 +91,9 @@ struct LostArrangement {
 constexpr LostArrangement kArrangements[] = {
     {L"a turned text", [](const KyDbDimension& d) { return std::abs(d.textRotation()) > kTiny; }},
     {L"a single turned arrow", [](const KyDbDimension& d) { return d.arrowFlip1() != d.arrowFlip2(); }},
+    {L"turned arrows beside DIMTIX",
+     [](const KyDbDimension& d) { return d.arrowFlip1() && d.arrowFlip2() && d.dimtix(); }},
+    {L"the jog of a radius", [](const KyDbDimension& d) { return KyDbRadialDimensionLarge::cast(&d) != nullptr; }},
     {L"an arc sign in front of its text",  // a design has it above or not at all
      [](const KyDbDimension& d) {
        const auto* arc = KyDbArcDimension::cast(&d);

@@ -72,7 +72,8 @@ Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& def
   const double factor = arrowSize ? 1.0 / convertLengthDgn2Dwg(*arrowSize) : 1.0;
   const KyGeScale3d scale = arrowSize ? KyGeScale3d{factor, factor, factor} : scaleToUnitSize(definition, look);
   if (Status status = cell->setScaleFactors(scale); failed(status)) return status;
-  if (Status status = appendWithLook(*block, std::move(cell), look); failed(status) || arrowSize) return status;
+  if (arrowSize) return appendWithLook(*block, std::move(cell), {});  // each style gives it its own looks
+  if (Status status = appendWithLook(*block, std::move(cell), look); failed(status)) return status;
   return appendWithLook(*block, std::make_unique<KyDbLine>(KyGePoint3d::kOrigin, KyGePoint3d{-1.0, 0.0, 0.0}), look);
 }
 

@@ -93,9 +93,7 @@ TEST_F(DimensionGeometry, ToleranceModesAreToldApart) {
     dimension.setDimlim(hasLimits);
     dimension.setDimtp(0.5);
     dimension.setDimtm(minus);
-    DimTolerance mode{};
-    EXPECT_EQ(findToleranceMode(*drawn(dimension), mode), Status::Ok);
-    return mode;
+    return findToleranceMode(dimension);
   };
   EXPECT_EQ(modeOf(false, false, 0.5), DimTolerance::None);
   EXPECT_EQ(modeOf(true, false, 0.5), DimTolerance::Symmetric);

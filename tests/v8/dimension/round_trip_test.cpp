@@ -2,6 +2,7 @@
 #include "common/dimensions/dimension_geometry.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "tests/support/line_style_translator.h"
 #include "tests/support/sub_unit_import.h"
 #include "tests/support/table_records.h"
 #include "tests/v8/dimension/dimension_fixture.h"
@@ -342,6 +343,55 @@ TEST_P(V8Dimensions, ALeaderKeepsTheHostsArrowheadInADrawingOfOtherUnits) {
   ASSERT_EQ(importInSubUnits(target(), inMillimetres.database), Status::Ok);
   const auto made = entitiesOf(inMillimetres.database.modelSpaceId());
   EXPECT_EQ(nameOf(onlyOf<KyDbLeader>(made).dimldrblk()), L"_SMALL");
+}
+
+// Feet and inches go into a design in metres, and stay such a drawing.
+TEST_P(V8Dimensions, AllPartsKeepTheirSizeWhenTheDrawingChangesItsUnit) {
+  (void)source->database.setLunits(4);
+  std::vector<KyDbObjectId> ids;
+  forEachArrowheadName([&](const wchar_t* name) {
+    ids.push_back(add(length()));
+    ASSERT_EQ(Drawing::write<KyDbDimension>(ids.back())->setDimblk(name), Status::Ok);
+  });
+  ids.push_back(add(length()));
+  Drawing::write<KyDbDimension>(ids.back())->setDimfxlenOn(true);
+  const auto made = trip();
+  ASSERT_EQ(made.size(), ids.size());
+  for (std::size_t i = 0; i < ids.size(); ++i) {
+    const std::unique_ptr<KyDbObject> before = kydbPeek<KyDbDimension>(ids[i])->copy(), after = made[i]->copy();
+    for (Drawn how : {Drawn::AsItIs, Drawn::Anew}) {
+      KyDbExtents was, is;
+      for (const auto& [dimension, box] : {std::pair{before.get(), &was}, {after.get(), &is}}) {
+        if (how == Drawn::Anew) KyDbDimension::cast(dimension)->drawAnew();
+        ASSERT_EQ(KyDbDimension::cast(dimension)->getGeomExtents(*box), Status::Ok);
+      }
+      was.transformBy(KyGeMatrix3d::scaling(0.0254));
+      EXPECT_TRUE(isNear(is, was, 1e-4)) << i << (how == Drawn::Anew);
+    }
+  }
+}
+
+TEST_P(V8Dimensions, PartsByBlockStaySoBesideOthers) {
+  const WithLineStyleTranslator translator;
+  using D = KyDbRotatedDimension;
+  const KyCmColor red = KyCmColor::fromIndex(1);
+  const KyDbObjectId dashes = addLinetype(*source, L"Long", {3, -1}), block = source->addBlock(L"Wall");
+  std::vector<KyDbObjectId> ids;
+  for (const std::function<void(D&)>& change : std::initializer_list<std::function<void(D&)>>{
+           [&](D& d) { d.setDimclrd(red); }, [&](D& d) { d.setDimclre(red); }, [&](D& d) { d.setDimclrt(red); },
+           [&](D& d) { d.setDimclrd(red), d.setDimclre(red); }, [&](D& d) { d.setDimlwd(30); },
+           [&](D& d) { d.setDimltype(dashes); }}) {
+    D dimension = length();
+    (void)dimension.setColorIndex(0), (void)dimension.setLineWeight(lineweight::kByBlock);
+    (void)dimension.setLinetype(source->database.byBlockLinetypeId());
+    change(dimension);
+    ids.push_back(add(dimension, block));
+  }
+  source->add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  const auto made = entitiesOf(onlyOf<KyDbBlockReference>(trip()).block());
+  ASSERT_EQ(made.size(), ids.size());
+  for (std::size_t i = 0; i < ids.size(); ++i)
+    EXPECT_TRUE(showSame(*kydbPeek<KyDbDimension>(ids[i]), *KyDbDimension::cast(made[i]), Drawn::Anew)) << i;
 }
 
 TEST_P(V8Dimensions, ADimensionShowsItsOwnFormatWhateverItsStyleAndTheDrawingCount) {

@@ -13,6 +13,11 @@ std::unique_ptr<KyDbDimension> along() {
   return std::make_unique<KyDbRotatedDimension>(0.0, KyGePoint3d{0, 0, 0}, KyGePoint3d{40, 5, 0},
                                                 KyGePoint3d{12, 20, 0});
 }
+std::unique_ptr<KyDbDimension> moved() {
+  auto dimension = along();
+  dimension->setTextPosition({70, 30, 0});
+  return dimension;
+}
 std::unique_ptr<KyDbDimension> tight() {
   return std::make_unique<KyDbRotatedDimension>(0.0, KyGePoint3d{0, 0, 0}, KyGePoint3d{4, 5, 0}, KyGePoint3d{2, 20, 0});
 }
@@ -157,6 +162,11 @@ TEST_P(V8Dimensions, EverySettingHoldsWhateverTheStyleSays) {
       KEEPS(along, tolerance, setDimtp, 0.5, 1.5),
       KEEPS(along, tolerance, setDimtm, 0.13, 1.5),
       KEEPS(along, tolerance, setDimtdec, 3, 1),
+      {"a symmetric tolerance beside a second value", along, alternate,
+       [](Settings& s) { tolerance(s), s.setDimtm(0.13); }, none},
+      {"a moved text of two heights", moved, none, tolerance, none},
+      {"a moved text of two lines", moved, none, alternate, none},
+      {"a moved text with a fraction", moved, inches, [](Settings& s) { fractional(s), s.setDimfrac(0); }, none},
       KEEPS(along, tolerance, setDimtfac, 0.5, 0.7),
       KEEPS(along, none, setDimasz, 1.5, 4),
       KEEPS(radius, none, setDimcen, 0, 1),
@@ -260,17 +270,29 @@ TEST_P(V8Dimensions, SettingsThatADesignLacksAreToldByName) {
       EXPECT_TRUE(hasNote(each.name)) << KyString(each.name).toUtf8() << isOfStyle;
     }
   }
-  startOver();
-  auto flipped = along();
-  flipped->setArrowFlip1(true);
-  source->add(std::move(flipped));
-  EXPECT_TRUE(hasNote(L"a single turned arrow"));
-  startOver();
-  auto moved = ordinate();
-  moved->setTextPosition({31, 47, 0});
-  source->add(std::move(moved));
-  EXPECT_TRUE(hasNote(L"a moved text of an ordinate"));
-  startOver();
-  add(KyDbArcDimension({0, 0, 0}, {20, 0, 0}, {-12, 16, 0}, {0, 30, 0}));
-  EXPECT_TRUE(hasNote(L"an arc sign in front of its text"));
+  struct Arranged {
+    const wchar_t* name;
+    std::unique_ptr<KyDbDimension> dimension;
+  };
+  const auto arranged = [](auto dimension, const auto& change) { return change(*dimension), std::move(dimension); };
+  Arranged all[] = {
+      {L"a single turned arrow", arranged(along(), [](auto& d) { d.setArrowFlip1(true); })},
+      {L"turned arrows beside DIMTIX",
+       arranged(along(), [](auto& d) { d.setArrowFlip1(true), d.setArrowFlip2(true), d.setDimtix(true); })},
+      {L"a moved text of an ordinate", arranged(ordinate(),
+                                                [](auto& d) {
+                                                  d.setTextPosition({31, 47, 0});
+                                                })},
+      {L"an arc sign in front of its text",
+       std::make_unique<KyDbArcDimension>(KyGePoint3d{0, 0, 0}, KyGePoint3d{20, 0, 0}, KyGePoint3d{-12, 16, 0},
+                                          KyGePoint3d{0, 30, 0})},
+      {L"the jog of a radius",
+       std::make_unique<KyDbRadialDimensionLarge>(KyGePoint3d{0, 0, 0}, KyGePoint3d{60, 80, 0}, KyGePoint3d{40, 50, 0},
+                                                  KyGePoint3d{50, 65, 0})},
+  };
+  for (Arranged& each : all) {
+    startOver();
+    source->add(std::move(each.dimension));
+    EXPECT_TRUE(hasNote(each.name)) << KyString(each.name).toUtf8();
+  }
 }

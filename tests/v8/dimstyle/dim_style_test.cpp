@@ -67,6 +67,7 @@ class DimStyles : public V8RoundTrip {
     drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{-0.5, -0.5, 0}, KyGePoint3d{0.5, 0.5, 0}), tick);
     const auto style = addHostStyle();
     style->setDimsah(true), style->setDimblk1(ring), style->setDimblk2(tick);
+    style->setDimclrd(KyCmColor::fromIndex(8));
     ASSERT_EQ(style->setDimldrblk(L"_SMALL"), Status::Ok);
     addLine();
   }
@@ -217,7 +218,10 @@ TEST_F(DimStyles, ArrowheadsKeepTheirSizeInADrawingOfOtherUnits) {
   Drawing inMillimetres;
   ASSERT_EQ(importInSubUnits(target(), inMillimetres.database), Status::Ok);
   const HostStyle& is = hostStyle(inMillimetres);
-  for (const KyDbObjectId arrow : {is.dimblk1(), is.dimblk2()}) EXPECT_TRUE(isNear(sizeOf(arrow), {1, 1, 0}));
+  for (const KyDbObjectId arrow : {is.dimblk1(), is.dimblk2()}) {
+    EXPECT_TRUE(isNear(sizeOf(arrow), {1, 1, 0}));
+    EXPECT_TRUE(entitiesOf(arrow).front()->color().isByBlock());  // other styles have it too
+  }
   EXPECT_TRUE(isNear(sizeOf(is.dimldrblk()), {0.25, 0.25, 0}));
 }
 
@@ -227,6 +231,13 @@ TEST_F(DimStyles, AFilledLeaderArrowStaysBesideOtherArrowheads) {
   comeBack();
   EXPECT_EQ(nameOf(hostStyle(*back).dimblk2()), L"_OBLIQUE");
   EXPECT_TRUE(hostStyle(*back).dimldrblk().isNull());
+}
+
+TEST_F(DimStyles, AStyleWithoutATextStyleIsLetteredInTheStandardOne) {
+  addHostStyle();
+  addLine();
+  comeBack();
+  EXPECT_EQ(::nameOf(hostStyle(*back).dimtxsty()), L"Standard");
 }
 
 TEST_F(DimStyles, AStyleWithoutArrowsAndWithSignsAroundItsValueComesBack) {
