@@ -251,6 +251,7 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
       {"import none.dgn old.dwg", "none.dgn: there is no such file (status 72)"},
       {"import picture.png old.dwg", "picture.png: it is no design file, or a damaged one (status -2)"},
       {"import fine.dwg new.dgn", "fine.dwg: it is a drawing, which dgnio export turns into a design (status -2)"},
+      {"scan fine.dwg", "fine.dwg: it is a drawing, which dgnio export turns into a design (status -2)"},
       {"import other.dgn old.dwg",
        "other.dgn: it is a version 8 file of another program, which cannot be read (status -6)"},
       {"import plan.dgn old.dwg --mapping Mine", "--mapping Mine: the settings file has no such mapping setup"},

@@ -74,7 +74,7 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   if (!writes) {
     maps.collectDrawingSymbolNumbers(path, drawingPath);
   } else if (Status status = writeDesign(drawing, path, options); failed(status)) {
-    if (status != Status::LimitReached) reportMessage(path + L": the design of this reference could not be written.");
+    if (status != Status::LimitReached) reportUnwritten(path, L"the design of this reference");
     return status == Status::FileNotFound ? Status::WriteFailed : status;
   } else {
     maps.addConvertedDrawingPath(path);

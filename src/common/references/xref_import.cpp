@@ -139,9 +139,6 @@ class XrefImport {
   }
 
   void reportLeftOut(MsModelBase& model) const { reportSkippedReference(m_request.path, model.getName()); }
-  static void reportUnwritten(const KyString& drawingPath) {
-    reportMessage(drawingPath + L": the drawing of this reference could not be written.");
-  }
 
   // ---- The drawing of a model. Its path stays empty when the host does not want it.
 
@@ -162,7 +159,7 @@ class XrefImport {
         if (!shouldReconvertReference(path, operation, converts)) return Status::Ok;
       }
       if (converts && !isWritableFolder(folder)) continue;
-      if (isNameTooLong(path)) return reportUnwritten(path), Status::UnusableName;
+      if (isNameTooLong(path)) return reportUnwritten(path, L"the drawing of this reference"), Status::UnusableName;
 
       drawingPath = path;  // before the conversion, which can come back to this model
       m_maps.addUniqueName(path);
@@ -196,7 +193,7 @@ class XrefImport {
     Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
     if (succeeded(status)) {
       status = drawing.saveAs(path);
-      if (failed(status)) reportUnwritten(path);
+      if (failed(status)) reportUnwritten(path, L"the drawing of this reference");
     }
     if (succeeded(status)) m_maps.addConvertedDrawingPath(path);
     return status;

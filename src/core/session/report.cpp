@@ -4,6 +4,7 @@
 #include "core/session/module_state.h"
 #include "core/session/name_maps.h"
 #include "platform/host/runtime/rx.h"
+#include "platform/system/files.h"
 
 MsReportScope::MsReportScope(MsReportCallback callback, void* data)
     : m_previous(moduleState().innermostReport), m_callback(callback), m_data(data) {
@@ -42,6 +43,11 @@ const MsReportScope* innermostListener() {
 
 void reportMessage(const KyString& text) {
   if (isReporting()) moduleState().reportQueue.push_back({MsReportRecord::Kind::Note, {}, text});
+}
+
+void reportUnwritten(const KyString& path, const KyString& what) {
+  const bool isProtected = fileExists(path) && isReadOnlyFile(path);
+  reportMessage(path + L": " + what + L" could not be written" + (isProtected ? L": it is write-protected." : L"."));
 }
 
 void reportMessageOnce(const KyString& text) {

@@ -24,6 +24,7 @@ class MsReportScope {  // one for each exported call that has a callback
 
 // Outside a report scope nothing is reported.
 void reportMessage(const KyString& text);
+void reportUnwritten(const KyString& path, const KyString& what);  // "the file of this layout"
 void reportMessageOnce(const KyString& text);  // unless a waiting note has this text, whatever its case
 void flushReportMessages();
 

@@ -225,7 +225,7 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
     if (succeeded(status)) status = exporter.write(*working, file);
     if (failed(status)) {
       replaced.forget(file.path);  // it stays when no complete one takes its place
-      if (!isFirst) reportMessage(file.path + L": the file of this layout could not be written.");
+      if (!isFirst) reportUnwritten(file.path, L"the file of this layout");
       return status;
     }
     if (!isFirst) continue;

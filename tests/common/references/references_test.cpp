@@ -106,7 +106,8 @@ TEST_P(HostReferences, AnExportThatFailsLeavesOldFilesWhole) {
   const std::vector<KyString> notes = notesOf([&] {
     EXPECT_EQ(DGNExport(target().c_str(), options, &drawing.database, nullptr, GetParam()), Status::WriteFailed);
   });
-  EXPECT_EQ(notes, std::vector{path(L"second.dgn") + L": the design of this reference could not be written."});
+  const KyString reason = GetParam() ? L"." : L": it is write-protected.";
+  EXPECT_EQ(notes, std::vector{path(L"second.dgn") + L": the design of this reference could not be written" + reason});
   EXPECT_EQ(readFile(L"second.dgn"), "old");
   EXPECT_EQ(readFile(L"out.dgn"), "old");
   std::set<std::string> names;
