@@ -9,4 +9,5 @@
 //                        mtext_contents_parser.h reads its codes
 //   text_stacks.h        the stacked fractions of a paragraph text
 //   fragment_layout.h    stacked fractions in one line, for texts that cannot show them
+//   paragraph_layout.h   where a paragraph text has to stand to show the lines of a text node
 #pragma once

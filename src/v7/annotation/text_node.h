@@ -5,6 +5,8 @@
 
 class KyDbMText;
 struct KyDbMTextFragment;
+struct MsNodeParagraph;
+struct MsParagraphLayout;
 
 // What text nodes of 2D and 3D files share, which is nearly everything. The components are the texts.
 class MsV7TextNode : public MsV7GrElement {
@@ -50,25 +52,14 @@ class MsV7TextNode : public MsV7GrElement {
                                                 MsV7TextPlace::Seen seen, const KyDbEntity& entity);
   std::unique_ptr<MsV7Text> makeV7TextFromFragment(const KyDbMTextFragment& fragment, MsV7TextPlace::Seen seen) const;
 
-  struct Layout {
-    double step;         // from one baseline to the next, UORs
-    double spacing;      // the drawing's factor for it
-    KyGePoint3d origin;  // what the paragraph hangs from
-  };
-  struct Line;
   bool fitsOneMText() const;
   KyGePoint3d getParagraphOrigin() const;
-  std::vector<Line> getLines() const;
-  static double fitLineStep(const std::vector<Line>& lines, double step, double slack);
-  static std::optional<double> findAnchor(const std::vector<Line>& lines, double column, double usual, double slack);
-  std::optional<Layout> findLayout() const;  // none when a paragraph text could not show the lines where they are
+  MsNodeParagraph getParagraph() const;
   [[nodiscard]] Status toDwgTexts(MsDwgEntities& entities);
-  [[nodiscard]] Status toDwgMText(const Layout& layout, MsDwgEntities& entities);
-  KyString getDwgContents(double lineStep) const;
-  int getColumn() const;                              // 0 left, 1 centre, 2 right
-  KyGeVector3d mirrored(KyGeVector3d vector) const;   // between the frame of the text and what a reader sees
-  KyGeVector3d getStart(const MsV7Text& line) const;  // from the origin of the node, as a reader sees it
-  KyString getDwgGap(const MsV7Text& before, const MsV7Text& next, double lineStep) const;
+  [[nodiscard]] Status toDwgMText(const MsParagraphLayout& layout, MsDwgEntities& entities);
+  KyString getDwgContents(const MsParagraphLayout& layout) const;
+  int getColumn() const;                             // 0 left, 1 centre, 2 right
+  KyGeVector3d mirrored(KyGeVector3d vector) const;  // between the frame of the text and what a reader sees
   static KyString getDwgChange(const MsV7Text& before, const MsV7Text& next);
 
   std::uint16_t m_nodeNumber = 0;

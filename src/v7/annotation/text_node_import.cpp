@@ -9,25 +9,23 @@
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/geometry/ge.h"
 #include "text/format_codes.h"
+#include "text/paragraph_layout.h"
 #include "text/text_placement.h"
 #include "v7/annotation/text_node.h"
 #include "v7/file/database.h"
 
 namespace {
 
-constexpr double kMost = 100.0;  // lines and blanks in one place: a damaged text can lie anywhere
-constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines and of letters: the drawing's limits
-constexpr double kFactorOfStep = 0.6;                       // the drawing's factor for a step of one letter height
-constexpr double kRounding = 1e-3;                          // of sizes, in parts of the height
-constexpr double kUors = 2.0;                               // how far rounding moves one text from another
-constexpr double kNarrowestFont = 0.4, kWidestFont = 1.6;   // in parts of the size of its letters
+constexpr double kLeastTracking = 0.25, kMostTracking = 4.0;  // the drawing's limits
+constexpr double kRounding = 1e-3;                            // of sizes, in parts of the height
+constexpr double kNarrowestFont = 0.4, kWidestFont = 1.6;     // in parts of the size of its letters
 
 // From one letter to the next. Some programs widen the spacing with the letters and some don't: the longer way counts,
 // so that no word is taken for two.
 double letterAdvance(const MsV7Text& text) {
   const double length = std::abs(text.getLength());
   const double spacing = text.getAttributes().spacing();
-  return std::copysign(length + std::max(spacing, spacing * length / std::abs(text.getHeight())), text.getLength());
+  return length + std::max(spacing, spacing * length / std::abs(text.getHeight()));
 }
 
 // One paragraph text shows them all in the height, width and slant of the first.
@@ -40,14 +38,9 @@ bool haveSameLetters(const MsV7Text& a, const MsV7Text& b) {
          std::abs(slant(a) - slant(b)) <= kRounding;
 }
 
-double countedWidthOf(const MsV7Text& text) {
-  return std::abs(letterAdvance(text)) * static_cast<double>(text.getText().length());
-}
-
 // As the program has measured it that wrote the text, whose letters can be narrower or wider than their size tells.
 // Many programs write a range that is empty or far too large.
-double measuredWidthOf(const MsV7Text& text) {
-  const double counted = countedWidthOf(text);
+double measuredWidthOf(const MsV7Text& text, double counted) {
   if (text.getAttributes().spacing() != 0.0) return counted;  // which some programs forget
   const KyGeVector3d size = text.getRangeHigh() - text.getRangeLow();
   const KyGeVector3d along = text.getPlace().toDesign(KyGeVector3d::kUnitX);
@@ -61,12 +54,8 @@ double measuredWidthOf(const MsV7Text& text) {
 }
 
 KyString spacingCode(const MsV7TextAttributes& look, double height) {
-  const double tracking = std::clamp(1.0 + look.spacing() / height, kLeastSpacing, kMostSpacing);
+  const double tracking = std::clamp(1.0 + look.spacing() / height, kLeastTracking, kMostTracking);
   return KyDbMText::trackChange() + KyString().format(L"%f;", tracking);
-}
-
-KyString blanksFor(double letters) {
-  return letters + 0.01 >= 1.0 ? KyString(static_cast<std::size_t>(std::min(letters + 0.01, kMost)), L' ') : KyString();
 }
 
 }  // namespace
@@ -77,7 +66,7 @@ Status MsV7TextNode::toDwgEntities(MsDwgEntities& entities) {
   if (getChildCount() == 0) return Status::Ok;
   if (isExplodeTextNodeOption() || !fitsOneMText()) return toDwgTexts(entities);
   if (std::abs(text(0)->getHeight()) < kTiny || std::abs(text(0)->getLength()) < kTiny) return Status::Ok;
-  const std::optional<Layout> layout = findLayout();
+  const std::optional<MsParagraphLayout> layout = layOutParagraph(getParagraph());
   return layout ? toDwgMText(*layout, entities) : toDwgTexts(entities);
 }
 
@@ -108,97 +97,26 @@ KyGeVector3d MsV7TextNode::mirrored(KyGeVector3d vector) const {
   return vector;
 }
 
-KyGeVector3d MsV7TextNode::getStart(const MsV7Text& line) const {
-  return mirrored(m_place.toText(line.getOrigin() - getOrigin()));
-}
-
-// What stands on one baseline: its height, and from where to where it reaches.
-struct MsV7TextNode::Line {
-  double y;
-  double start, end;
-  double measuredEnd;  // in the font of the program that wrote it
-};
-
-std::vector<MsV7TextNode::Line> MsV7TextNode::getLines() const {
-  std::vector<Line> lines;
-  for (std::size_t i = 0; i < getChildCount(); ++i) {
-    const KyGeVector3d start = getStart(*text(i));
-    const bool isNew = lines.empty() || std::abs(start.y - lines.back().y) > 0.5 * std::abs(text(i)->getHeight());
-    if (isNew) lines.push_back({start.y, start.x, start.x, start.x});
-    lines.back().start = std::min(lines.back().start, start.x);
-    lines.back().end = std::max(lines.back().end, start.x + countedWidthOf(*text(i)));
-    lines.back().measuredEnd = std::max(lines.back().measuredEnd, start.x + measuredWidthOf(*text(i)));
-  }
-  return lines;
-}
-
-// The step between baselines that is near to the given one and leads to every line; 0 without one.
-double MsV7TextNode::fitLineStep(const std::vector<Line>& lines, double step, double slack) {
-  std::vector<double> steps{0.0};
-  for (std::size_t i = 1; i < lines.size(); ++i) {
-    const double more = std::round((lines[i - 1].y - lines[i].y) / step);
-    if (!(more >= 1.0 && more <= kMost)) return 0.0;
-    steps.push_back(steps.back() + more);
-  }
-  const double fitted = (lines.front().y - lines.back().y) / steps.back();
-  for (std::size_t i = 1; i < lines.size(); ++i) {
-    if (std::abs(lines.front().y - fitted * steps[i] - lines[i].y) > slack) return 0.0;
-  }
-  return std::abs(fitted - step) * steps.back() <= kUors ? step : fitted;  // or it would wander from trip to trip
-}
-
-// What all lines are centred on or end at: the usual place, or else that of the first line. None when they disagree.
-std::optional<double> MsV7TextNode::findAnchor(const std::vector<Line>& lines, double column, double usual,
-                                               double slack) {
-  const auto anchorOf = [&](const Line& line, double Line::*end) {
-    return line.start + column * (line.*end - line.start);
+MsNodeParagraph MsV7TextNode::getParagraph() const {
+  const auto fromOrigin = [&](const KyGePoint3d& point) {
+    const KyGeVector3d way = mirrored(m_place.toText(point - getOrigin()));
+    return m_attributes.isVertical ? KyGePoint2d{-way.y, -way.x} : KyGePoint2d{way.x, way.y};
   };
-  for (const bool isUsual : {true, false}) {
-    for (double Line::*end : {&Line::end, &Line::measuredEnd}) {
-      const double place = isUsual ? usual : anchorOf(lines.front(), end);
-      const auto leadsThere = [&](const Line& line) { return std::abs(anchorOf(line, end) - place) <= slack; };
-      if (std::ranges::all_of(lines, leadsThere)) return place;
-    }
+  const double height = std::abs(text(0)->getHeight());
+  MsNodeParagraph paragraph{.texts = {},
+                            .letterHeight = height,
+                            .letterWidth = std::abs(text(0)->getLength()),
+                            .lineSpacing = m_lineSpacing,
+                            .attachment = convertTextJustDgn2Attachment(m_justification),
+                            .hook = fromOrigin(getParagraphOrigin()),
+                            .isVertical = m_attributes.isVertical};
+  for (std::size_t i = 0; i < getChildCount(); ++i) {
+    const MsV7Text& line = *text(i);
+    const double advance = m_attributes.isVertical ? height : letterAdvance(line);
+    const double width = advance * static_cast<double>(line.getText().length());
+    paragraph.texts.push_back({fromOrigin(line.getOrigin()), advance, width, measuredWidthOf(line, width)});
   }
-  return std::nullopt;
-}
-
-// The lines tell where they stand, whatever the node says: other programs move the one without the other.
-std::optional<MsV7TextNode::Layout> MsV7TextNode::findLayout() const {
-  const double height = std::abs(text(0)->getHeight()), letter = std::abs(text(0)->getLength());
-  Layout layout{.step = height + std::abs(m_lineSpacing),
-                .spacing = getLineSpacingFactor(m_lineSpacing, height),
-                .origin = getParagraphOrigin()};
-  if (m_attributes.isVertical) return layout.spacing > kMostSpacing ? std::nullopt : std::optional(layout);
-
-  const double slackAcross = 0.1 * height + kUors, slackAlong = 0.25 * letter + kUors;
-  const std::vector<Line> lines = getLines();
-  if (lines.size() > 1) {
-    double least = lines[0].y - lines[1].y;
-    for (std::size_t i = 2; i < lines.size(); ++i) least = std::min(least, lines[i - 1].y - lines[i].y);
-    const double usual = fitLineStep(lines, layout.step, slackAcross);
-    layout.step = usual > 0.0 ? usual : fitLineStep(lines, least, slackAcross);
-    if (!(layout.step > 0.0)) return std::nullopt;
-    layout.spacing = kFactorOfStep * layout.step / height;
-  }
-  if (layout.spacing > kMostSpacing) return std::nullopt;
-
-  const TextAttachment attachment = convertTextJustDgn2Attachment(m_justification);
-  const KyGeVector3d hung = mirrored(m_place.toText(layout.origin - getOrigin()));
-  KyGeVector3d shift{0.0, getParagraphHang(attachment, lines.front().y, lines.back().y, height) - hung.y, 0.0};
-  const double column = 0.5 * getColumn();
-  if (column == 0.0) {
-    shift.x = std::ranges::min(lines, {}, &Line::start).start - hung.x;
-  } else {
-    const std::optional<double> anchor = findAnchor(lines, column, hung.x, slackAlong);
-    if (!anchor) return std::nullopt;
-    shift.x = *anchor - hung.x;
-  }
-  for (double KyGeVector3d::*way : {&KyGeVector3d::x, &KyGeVector3d::y}) {
-    if (std::abs(shift.*way) <= kRounding * height + kUors) shift.*way = 0.0;
-  }
-  layout.origin = layout.origin + m_place.toDesign(mirrored(shift));
-  return layout;
+  return paragraph;
 }
 
 // In their own colours, and with what the node takes from the reference of its block.
@@ -230,7 +148,7 @@ Status MsV7TextNode::applyToDwgObjects(const MsOpenEntities& entities) {
   return Status::Ok;
 }
 
-Status MsV7TextNode::toDwgMText(const Layout& layout, MsDwgEntities& entities) {
+Status MsV7TextNode::toDwgMText(const MsParagraphLayout& layout, MsDwgEntities& entities) {
   KyDbObjectId style;
   if (Status status = currentV7Database()->createTextStyleForFont(m_font, m_attributes.isVertical, style);
       failed(status)) {
@@ -240,6 +158,7 @@ Status MsV7TextNode::toDwgMText(const Layout& layout, MsDwgEntities& entities) {
   // Mirrored texts are read from behind.
   const KyGeVector3d along = m_place.toDesign(mirrored(KyGeVector3d::kUnitX));
   const KyGeVector3d up = m_place.toDesign(mirrored(KyGeVector3d::kUnitY));
+  const KyGePoint3d origin = getParagraphOrigin() + along * layout.shift.x + up * layout.shift.y;
 
   auto mtext = std::make_unique<KyDbMText>();
   FirstFailure result;
@@ -248,11 +167,11 @@ Status MsV7TextNode::toDwgMText(const Layout& layout, MsDwgEntities& entities) {
   result.add(mtext->setNormal(along.crossProduct(up)));
   result.add(mtext->setDirection(along));
   result.add(mtext->setAttachment(convertTextJustDgn2Attachment(m_justification)));
-  result.add(mtext->setLocation(m_place.toDwg(layout.origin)));
+  result.add(mtext->setLocation(m_place.toDwg(origin)));
   result.add(mtext->setTextHeight(convertLengthDgn2Dwg(std::abs(text(0)->getHeight()))));
   result.add(mtext->setLineSpacingStyle(LineSpacing::Exactly));
-  result.add(mtext->setLineSpacingFactor(std::max(layout.spacing, kLeastSpacing)));
-  result.add(mtext->setContents(getDwgContents(layout.step)));
+  result.add(mtext->setLineSpacingFactor(layout.lineSpacingFactor));
+  result.add(mtext->setContents(getDwgContents(layout)));
   if (failed(result.status())) return result.status();
 
   if (Status status = applySymbology(*mtext); failed(status)) return status;
@@ -260,7 +179,7 @@ Status MsV7TextNode::toDwgMText(const Layout& layout, MsDwgEntities& entities) {
   return Status::Ok;
 }
 
-KyString MsV7TextNode::getDwgContents(double lineStep) const {
+KyString MsV7TextNode::getDwgContents(const MsParagraphLayout& layout) const {
   KyString contents;
   const auto code = [&](const wchar_t* letter, const wchar_t* format, double value) {
     contents += letter;
@@ -274,39 +193,17 @@ KyString MsV7TextNode::getDwgContents(double lineStep) const {
   }
   if (m_attributes.hasCharacterSpacing) contents += spacingCode(m_attributes, height);
   if (m_attributes.hasUnderline) contents += KyDbMText::underlineOn();
-  // Lines that begin further right than others are indented. In other columns they begin anywhere.
-  const bool hasIndents = getColumn() == 0 && !m_attributes.isVertical;
-  double left = getStart(*text(0)).x, indent = 0.0;
-  for (std::size_t i = 1; i < getChildCount(); ++i) left = std::min(left, getStart(*text(i)).x);
+  double indent = 0.0;
   for (std::size_t i = 0; i < getChildCount(); ++i) {
-    const KyString gap = i > 0 ? getDwgGap(*text(i - 1), *text(i), lineStep) : KyString();
-    contents += gap;
-    if (hasIndents && (i == 0 || gap.endsWith(L"\\P"))) {
-      const double distance = getStart(*text(i)).x - left;
-      const double wanted = distance > kUors ? std::round(distance / height / kRounding) * kRounding : 0.0;
-      if (wanted != indent) code(L"\\pxi", L"%g,l0;", wanted);
-      indent = wanted;
-    }
+    const MsParagraphLayout::Gap& gap = layout.gaps[i];
+    for (int line = 0; line < gap.lines; ++line) contents += L"\\P";
+    contents += KyString(static_cast<std::size_t>(gap.blanks), L' ');
+    if (gap.indent != indent) code(L"\\pxi", L"%g,l0;", gap.indent);
+    indent = gap.indent;
     if (i > 0) contents += getDwgChange(*text(i - 1), *text(i));
     appendRunText(contents, text(i)->getText());
   }
   return contents;
-}
-
-// What lies between two texts: ends of lines, or blanks where a tab was.
-KyString MsV7TextNode::getDwgGap(const MsV7Text& before, const MsV7Text& next, double lineStep) const {
-  const KyGeVector3d step = m_place.toText(next.getOrigin() - before.getOrigin());
-  const bool isVertical = m_attributes.isVertical;
-  const double height = std::abs(before.getHeight());
-  const double across = std::abs(isVertical ? step.x : step.y);
-  KyString gap;
-  if (across > 0.5 * height) {
-    const double lines = std::clamp(std::round(across / lineStep), 1.0, kMost);
-    for (int i = 0; i < static_cast<int>(lines); ++i) gap += L"\\P";
-    return gap;
-  }
-  const double letters = isVertical ? -step.y / before.getHeight() : step.x / letterAdvance(before);
-  return blanksFor(letters - static_cast<double>(before.getText().length()));
 }
 
 // Codes for what looks different from here on.
