@@ -10,6 +10,7 @@ constexpr double kMost = 100.0;  // lines and blanks in one place: a damaged tex
 constexpr double kLeastSpacing = 0.25, kMostSpacing = 4.0;  // of lines: the drawing's limits
 constexpr double kFactorOfStep = 0.6;                       // the drawing's factor for a step of one letter height
 constexpr double kRounding = 1e-3;                          // of sizes, in parts of the height
+constexpr double kWidestJoint = 0.2;                        // in letters
 constexpr double kUors = 2.0;                               // how far rounding moves one text from another
 
 // What stands on one baseline: its height, and from where to where it reaches.
@@ -30,7 +31,7 @@ std::vector<Line> linesOf(const MsNodeParagraph& node) {
     if (lines.empty() || isOnNewLine(text, lines.back().y, node)) lines.push_back({text.start.y, start, start, start});
     lines.back().start = std::min(lines.back().start, start);
     lines.back().end = std::max(lines.back().end, start + text.width);
-    lines.back().measuredEnd = std::max(lines.back().measuredEnd, start + text.measured);
+    lines.back().measuredEnd = std::max(lines.back().measuredEnd, start + text.measured.value_or(text.width));
   }
   return lines;
 }
@@ -88,15 +89,24 @@ std::optional<KyGeVector2d> findShift(const MsNodeParagraph& node, const std::ve
   return KyGeVector2d{visible(*x - node.hook.x), visible(y - node.hook.y)};
 }
 
-// Ends of lines, or blanks where a tab was.
+// How far behind the end of a text another one can begin that belongs to the same word. Whoever measures as we do
+// leaves no gap there.
+double widestJoint(const MsNodeText& text) {
+  const bool isCounted = text.measured && std::abs(*text.measured - text.width) <= 2.0 * kUors;
+  return isCounted ? 2.0 * kUors : kWidestJoint * text.advance;
+}
+
+// Ends of lines, or blanks where a tab was: at least one, or two numbers would become one.
 MsParagraphLayout::Gap gapBetween(const MsNodeText& before, const MsNodeText& next, double lineStep,
                                   const MsNodeParagraph& node) {
   if (isOnNewLine(next, before.start.y, node)) {
     const double lines = std::round(std::abs(next.start.y - before.start.y) / lineStep);
     return {.lines = static_cast<int>(std::clamp(lines, 1.0, kMost))};
   }
-  const double blanks = (next.start.x - before.start.x - before.width) / before.advance + 0.01;
-  return {.blanks = static_cast<int>(std::clamp(blanks, 0.0, kMost))};
+  const double distance = next.start.x - before.start.x;
+  if (distance - before.measured.value_or(before.width) <= widestJoint(before)) return {};
+  const double blanks = std::round((distance - before.width) / before.advance);
+  return {.blanks = static_cast<int>(std::clamp(blanks, 1.0, kMost))};
 }
 
 // Lines that begin further right than others are indented. In other columns they begin anywhere.

@@ -12,9 +12,9 @@
 // text, x runs down the columns and y back to the first.
 struct MsNodeText {
   KyGePoint2d start;
-  double advance;   // from one letter to the next
-  double width;     // as its letters count
-  double measured;  // in the font of the program that wrote it
+  double advance;                  // from one letter to the next
+  double width;                    // as its letters count
+  std::optional<double> measured;  // in the font of the program that wrote it, where that tells
 };
 
 struct MsNodeParagraph {

@@ -12,7 +12,7 @@ constexpr double kLetter = 1000.0;
 struct Piece {
   double x, y;
   int letters = 1;
-  double measured = 0.0;  // 0: as wide as its letters count
+  std::optional<double> measured = {};
 };
 
 std::optional<MsParagraphLayout> layOut(const std::vector<Piece>& pieces, TextAttachment attachment,
@@ -26,7 +26,7 @@ std::optional<MsParagraphLayout> layOut(const std::vector<Piece>& pieces, TextAt
                        .isVertical = isVertical};
   for (const Piece& piece : pieces) {
     const double width = piece.letters * kLetter;
-    node.texts.push_back({{piece.x, piece.y}, kLetter, width, piece.measured > 0.0 ? piece.measured : width});
+    node.texts.push_back({{piece.x, piece.y}, kLetter, width, piece.measured});
   }
   return layOutParagraph(node);
 }
@@ -60,6 +60,10 @@ TEST(ParagraphLayout, TextsTellWhereTheyStand) {
   const Case cases[] = {
       {"as the node says", {{0, -1000}, {0, -3000}, {0, -7000}}, TopLeft, "a|b||c", 1.2, {0, 0}},
       {"two on one line", {{0, -1000, 2}, {2000, -1000}, {5000, -1000}}, TopLeft, "ab__c", 1.2, {0, 0}},
+      {"behind a tab", {{0, -1000, 2, 2000}, {2100, -1000, 1, 1000}, {3000, -1000}}, TopLeft, "a_bc", 1.2, {0, 0}},
+      {"in a narrow font", {{0, -1000, 4, 2000}, {2050, -1000, 2, 1000}, {3400, -1000}}, TopLeft, "ab_c", 1.2, {0, 0}},
+      {"in a wide font", {{0, -1000, 4, 6000}, {6000, -1000}}, TopLeft, "ab", 1.2, {0, 0}},
+      {"unmeasured", {{0, -1000, 4}, {4100, -1000, 2}, {6400, -1000}}, TopLeft, "ab_c", 1.2, {0, 0}},
       {"moved away", {{9000, 700}, {9000, -1300}}, TopLeft, "a|b", 1.2, {9000, 1700}},
       {"moved by a rounding", {{1.5, -1001}, {0, -3001}}, TopLeft, "a|b", 1.2, {0, 0}},
       {"indented", {{700, -1000}, {0, -3000}, {700, -5000}}, TopLeft, "7a|0b|7c", 1.2, {0, 0}},

@@ -39,9 +39,11 @@ bool haveSameLetters(const MsV7Text& a, const MsV7Text& b) {
 }
 
 // As the program has measured it that wrote the text, whose letters can be narrower or wider than their size tells.
-// Many programs write a range that is empty or far too large.
-double measuredWidthOf(const MsV7Text& text, double counted) {
-  if (text.getAttributes().spacing() != 0.0) return counted;  // which some programs forget
+// Many programs write a range that is empty or far too large, forget the spacing, or leave out blanks at the end.
+std::optional<double> measuredWidthOf(const MsV7Text& text, double counted) {
+  if (text.getAttributes().spacing() != 0.0 || text.getAttributes().isVertical || text.getText().endsWith(L" ")) {
+    return std::nullopt;
+  }
   const KyGeVector3d size = text.getRangeHigh() - text.getRangeLow();
   const KyGeVector3d along = text.getPlace().toDesign(KyGeVector3d::kUnitX);
   const KyGeVector3d up = text.getPlace().toDesign(KyGeVector3d::kUnitY);
@@ -50,7 +52,8 @@ double measuredWidthOf(const MsV7Text& text, double counted) {
   double width = (size.x - height * std::abs(up.x)) / x;
   if (y > x && y >= z) width = (size.y - height * std::abs(up.y)) / y;
   if (z > x && z > y) width = (size.z - height * std::abs(up.z)) / z;
-  return width > kNarrowestFont * counted && width < kWidestFont * counted ? width : counted;
+  const bool isLikely = width > kNarrowestFont * counted && width < kWidestFont * counted;
+  return isLikely ? std::optional(width) : std::nullopt;
 }
 
 KyString spacingCode(const MsV7TextAttributes& look, double height) {
@@ -64,6 +67,7 @@ Status MsV7TextNode::toDwgEntities(MsDwgEntities& entities) {
   entities.clear();
   if (!currentV7Database()) return Status::Busy;
   if (getChildCount() == 0) return Status::Ok;
+  if (const MsV7Text* first = text(0)) setColor(first->getColor());  // the header shows nothing itself
   if (isExplodeTextNodeOption() || !fitsOneMText()) return toDwgTexts(entities);
   if (std::abs(text(0)->getHeight()) < kTiny || std::abs(text(0)->getLength()) < kTiny) return Status::Ok;
   const std::optional<MsParagraphLayout> layout = layOutParagraph(getParagraph());
@@ -188,11 +192,12 @@ KyString MsV7TextNode::getDwgContents(const MsParagraphLayout& layout) const {
   const double height = std::abs(text(0)->getHeight());
   const double width = std::abs(text(0)->getLength()) / height;
   if (std::abs(width - 1.0) > 1e-5) code(KyDbMText::widthChange(), L"%f;", width);
-  if (m_attributes.hasSlant && std::abs(m_attributes.slant) > kTiny) {
-    code(KyDbMText::obliqueChange(), L"%.2f;", m_attributes.slant * 180.0 / kPi);
+  const MsV7TextAttributes& look = text(0)->getAttributes();  // from which the codes behind it count
+  if (look.hasSlant && std::abs(look.slant) > kTiny) {
+    code(KyDbMText::obliqueChange(), L"%.2f;", look.slant * 180.0 / kPi);
   }
-  if (m_attributes.hasCharacterSpacing) contents += spacingCode(m_attributes, height);
-  if (m_attributes.hasUnderline) contents += KyDbMText::underlineOn();
+  if (look.hasCharacterSpacing) contents += spacingCode(look, height);
+  if (look.hasUnderline) contents += KyDbMText::underlineOn();
   double indent = 0.0;
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsParagraphLayout::Gap& gap = layout.gaps[i];

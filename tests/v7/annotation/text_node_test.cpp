@@ -37,7 +37,7 @@ Words place(double x, double y, bool is3D) {
 Words textNode(const std::vector<Line>& lines, bool is3D = false, double spacing = 4000, int justification = 0) {
   const auto sizes = [](const Line& line) { return join({multiplier(line.length), multiplier(line.height)}); };
   const auto style = static_cast<std::uint16_t>(3 | justification << 8);
-  Words node = v7words::element(7, {.level = 2},
+  Words node = v7words::element(7, {.level = 2, .color = 1},  // which shows nowhere
                                 join({{0, static_cast<std::uint16_t>(lines.size()), 1, 0xFFFF, style},
                                       integer(std::llround(spacing)),
                                       sizes(lines[0]),
@@ -48,7 +48,7 @@ Words textNode(const std::vector<Line>& lines, bool is3D = false, double spacing
                              place(line.x, line.y, is3D),
                              {static_cast<std::uint16_t>(line.text.size())},
                              v7words::ansi(line.text, line.text.size())});
-    v7words::Header header{.level = 2};
+    v7words::Header header{.level = 2, .color = 4};
     if (line.measured > 0) header.low = {line.x, line.y, 0}, header.high = {line.x + line.measured, line.y + 6000, 0};
     node = join({node, v7words::component(v7words::element(17, header, body))});
   }
@@ -117,6 +117,7 @@ TEST_F(V7TextNodes, LinesBecomeOneParagraphText) {
     const KyDbMText* text = KyDbMText::cast(all[0]);
     ASSERT_TRUE(text);
     EXPECT_EQ(text->contentsText(), L"C:\\\\PLAN\\PDE\\{F\\}G\\P\\PH");
+    EXPECT_EQ(text->color().colorIndex(), 4);
     EXPECT_NEAR(text->lineSpacingFactor(), 1.0, 1e-4);
     EXPECT_EQ(letters(*text)[0].place.y, -0.006);
   }
@@ -338,8 +339,8 @@ TEST_F(V7TextNodes, MirroredAndSlantedOnesStaySo) {
 }
 
 TEST_F(V7TextNodes, OneThatIsTooLongIsSplitWithoutALoss) {
-  KyString contents;
-  for (int i = 0; i < 2000; ++i) contents += KyString().format(L"\\C%d;%04d\\P", 1 + i % 2, i);
+  KyString contents = L"\\C1;\\LHEAD\\l";
+  for (int i = 0; i < 2000; ++i) contents += KyString().format(L"\\P\\C%d;%04d", 2 + i % 2, i);
   const KyDbObjectId id = paragraph(contents).objectId();
   for (TextAttachment attachment : {TextAttachment::TopLeft, TextAttachment::MiddleRight}) {
     (void)Drawing::write<KyDbMText>(id)->setAttachment(attachment);
@@ -351,6 +352,8 @@ TEST_F(V7TextNodes, OneThatIsTooLongIsSplitWithoutALoss) {
     ASSERT_EQ(after.size(), before.size());
     for (std::size_t i = 0; i < after.size(); ++i) {
       ASSERT_EQ(after[i].character, before[i].character);
+      ASSERT_EQ(after[i].rgb, before[i].rgb) << i;
+      ASSERT_EQ(after[i].isUnderlined, before[i].isUnderlined) << i;
       ASSERT_TRUE(isNear(after[i].place, before[i].place, 0.1)) << i;  // lines are 3.3 apart
     }
   }
