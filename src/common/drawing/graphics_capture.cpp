@@ -86,30 +86,38 @@ bool MsGiWorldGeometry::arc(const KyGePoint3d& center, double radius, const KyGe
 }
 
 bool MsGiWorldGeometry::polyline(int count, const KyGePoint3d* points) {
-  for (int i = 1; points && i < count; ++i) add(std::make_unique<KyDbLine>(points[i - 1], points[i]));
+  if (!points || count < 2) return false;
+  if (count == 2) {
+    add(std::make_unique<KyDbLine>(points[0], points[1]));
+  } else {
+    addOutline({points, points + count}, false);
+  }
   return false;
 }
 
 bool MsGiWorldGeometry::polygon(int count, const KyGePoint3d* points) {
-  if (!points || count <= 2) return false;
-  const std::vector<KyGePoint3d> corners(points, points + count);
+  if (points && count > 2) addOutline({points, points + count}, true);
+  return false;
+}
+
+// In one plane, else in space.
+void MsGiWorldGeometry::addOutline(const std::vector<KyGePoint3d>& corners, bool isClosed) {
   KyGeVector3d normal;
   if (!computePointsPlane(corners, normal)) {
     add(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, corners, false));
-    return false;
+    return;
   }
   normal.normalize();
-  auto outline = std::make_unique<KyDbPolyline>(count);
+  auto outline = std::make_unique<KyDbPolyline>(static_cast<int>(corners.size()));
   outline->setNormal(normal);
   outline->setElevation(corners.front().toVector().dotProduct(normal));
-  outline->setClosed(true);
+  outline->setClosed(isClosed);
   for (const KyGePoint3d& corner : corners) {
     KyGePoint2d inPlane;
-    if (failed(wcsToEcsPoint2d(corner, inPlane, normal))) return false;
+    if (failed(wcsToEcsPoint2d(corner, inPlane, normal))) return;
     (void)outline->addVertexAt(outline->numVerts(), inPlane);
   }
   add(std::move(outline));
-  return false;
 }
 
 bool MsGiWorldGeometry::styledText(const KyGePoint3d& position, const KyGeVector3d& normal,

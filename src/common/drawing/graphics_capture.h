@@ -79,6 +79,7 @@ class MsGiWorldGeometry final : public KyGiWorldGeometry {
   friend class MsGiWorldDraw;
 
   KyDbEntity& add(std::unique_ptr<KyDbEntity> entity);  // with the traits
+  void addOutline(const std::vector<KyGePoint3d>& corners, bool isClosed);
 
   const MsGiSubEntityTraits& m_traits;
   MsCapturedEntities m_captured;

@@ -18,15 +18,46 @@ MsV7ComponentImport::MsV7ComponentImport(const MsV7GrElement& owner, KyDbBlockTa
                                          KyDbObjectId blockTable, MsV7Database& file)
     : m_owner(owner), m_block(block), m_blockTable(blockTable), m_file(file) {}
 
+namespace {
+
+// Where the pieces stand of what was too large for one element. Each has one place, in which its components count as
+// those of the owner; a file that places one again gets blocks.
+class PlacedPieces {
+ public:
+  bool place(const MsV7SharedCellDef& piece, const MsV7GrElement& instance) {
+    return piece.isSplitPart() && m_instances.try_emplace(&piece, &instance).first->second == &instance;
+  }
+
+ private:
+  std::unordered_map<const MsV7SharedCellDef*, const MsV7GrElement*> m_instances;
+};
+
+}  // namespace
+
 Status MsV7ComponentImport::convertChildrenToDwg() {
-  for (std::size_t i = 0; i < m_owner.getChildCount(); ++i) {
-    MsV7GrElement* component = MsV7GrElement::cast(m_owner.getChild(i));
+  if (Status status = convertChildrenOf(m_owner); failed(status)) return status;
+  setDrawOrder(m_block, m_drawn);  // fills can go below their outlines
+  return Status::Ok;
+}
+
+Status MsV7ComponentImport::convertChildrenOf(const MsV7GrElement& parent) {
+  for (std::size_t i = 0; i < parent.getChildCount(); ++i) {
+    MsV7GrElement* component = MsV7GrElement::cast(parent.getChild(i));
     if (!component) continue;
+    const MsV7SharedCellDef* placed = definitionOf(*component);
+    if (placed && &parent == &m_owner && m_file.conversionData<PlacedPieces>().place(*placed, *component)) {
+      if (Status status = convertChildrenOf(*placed); failed(status)) return status;
+      continue;
+    }
     const MsV7SymbologyScope inherited(*component, m_inherited);
     if (Status status = convert(*component); endsImport(status)) return status;
   }
-  setDrawOrder(m_block, m_drawn);  // fills can go below their outlines
   return Status::Ok;
+}
+
+const MsV7SharedCellDef* MsV7ComponentImport::definitionOf(const MsV7GrElement& component) const {
+  if (component.getType() != v7::type::kSharedCell) return nullptr;
+  return m_file.findSharedCellDef(static_cast<const MsV7SharedCell&>(component).getDefinitionName());
 }
 
 Status MsV7ComponentImport::convert(MsV7GrElement& component) {
@@ -37,14 +68,10 @@ Status MsV7ComponentImport::convert(MsV7GrElement& component) {
   KyDbObjectIdArray made;
   const Status status = convertElement(component, target(), made);
   m_drawn.append(made);
-  return succeeded(status) && !made.isEmpty() && placesTags(component) ? collectNestedTags(made[0]) : status;
-}
-
-bool MsV7ComponentImport::placesTags(const MsV7GrElement& component) const {
-  if (component.getType() != v7::type::kSharedCell) return false;
-  const KyString& name = static_cast<const MsV7SharedCell&>(component).getDefinitionName();
-  const MsV7SharedCellDef* placed = m_file.findSharedCellDef(name);
-  return placed && placed->holdsTags();
+  // What a cell within a block shows has its values at the reference to that block.
+  const bool needsTags = !m_owner.isComplex() || m_owner.getType() != v7::type::kCell;
+  const MsV7SharedCellDef* placed = needsTags && !made.isEmpty() ? definitionOf(component) : nullptr;
+  return succeeded(status) && placed && placed->holdsTags() ? collectNestedTags(made[0]) : status;
 }
 
 // A definition that stands among the components instead of in front of them: its block, and one reference to it.

@@ -16,20 +16,6 @@ struct MsV7BlockAttribute {
   KyString value;
 };
 
-// While this lives, what the element draws takes from a reference what the flags say.
-class MsV7SymbologyScope {
- public:
-  MsV7SymbologyScope(MsV7GrElement& element, std::uint16_t flags)
-      : m_element(element), m_saved(element.setSymbologyFlags(flags)) {}
-  ~MsV7SymbologyScope() { m_element.setSymbologyFlags(m_saved); }
-  MsV7SymbologyScope(const MsV7SymbologyScope&) = delete;
-  MsV7SymbologyScope& operator=(const MsV7SymbologyScope&) = delete;
-
- private:
-  MsV7GrElement& m_element;
-  std::uint16_t m_saved;
-};
-
 class MsV7ComponentImport {
  public:
   MsV7ComponentImport(const MsV7GrElement& owner, KyDbBlockTableRecord& block, KyDbObjectId blockTable,
@@ -41,10 +27,11 @@ class MsV7ComponentImport {
   std::vector<MsV7BlockAttribute> takeAttributes() { return std::move(m_attributes); }
 
  private:
+  [[nodiscard]] Status convertChildrenOf(const MsV7GrElement& parent);
   [[nodiscard]] Status convert(MsV7GrElement& component);
   [[nodiscard]] Status convertTag(MsV7Tag& tag);
   [[nodiscard]] Status convertDefinition(MsV7SharedCellDef& definition);
-  bool placesTags(const MsV7GrElement& component) const;  // it is an instance of a definition that holds some
+  const MsV7SharedCellDef* definitionOf(const MsV7GrElement& component) const;  // null for what is no instance
   [[nodiscard]] Status collectNestedTags(KyDbObjectId instance);
   MsPostTarget target() const { return {&m_block, &m_file, m_blockTable, &m_transform}; }
   bool noteAttributeDefinition(const KyDbAttributeDefinition& definition, const KyString& value);

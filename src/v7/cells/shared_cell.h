@@ -61,7 +61,8 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
  public:
   explicit MsV7SharedCellDef(bool is3D) : MsV7SharedCellBase(v7::type::kSharedCellDef, is3D) {}
 
-  void setSplitMarker(bool set) { m_isSplitPart = set; }   // made of what was too large for one element
+  void setSplitMarker(bool set) { m_isSplitPart = set; }  // made of what was too large for one element
+  bool isSplitPart() const { return m_isSplitPart; }
   double getEnlargement() const { return m_enlargement; }  // against the block that an export made it from
   const MsNesting& nesting() const { return m_nesting; }
   bool holdsTags() const { return m_holdsTags; }  // or a definition within; known once it was converted

@@ -153,3 +153,17 @@ class MsV7GrElement : public MsV7Element {
   bool m_skipSolidFills = false;
   std::uint16_t m_inherited = 0;
 };
+
+// While this lives, what the element draws takes from a reference what the flags say.
+class MsV7SymbologyScope {
+ public:
+  MsV7SymbologyScope(MsV7GrElement& element, std::uint16_t flags)
+      : m_element(element), m_saved(element.setSymbologyFlags(flags)) {}
+  ~MsV7SymbologyScope() { m_element.setSymbologyFlags(m_saved); }
+  MsV7SymbologyScope(const MsV7SymbologyScope&) = delete;
+  MsV7SymbologyScope& operator=(const MsV7SymbologyScope&) = delete;
+
+ private:
+  MsV7GrElement& m_element;
+  std::uint16_t m_saved;
+};

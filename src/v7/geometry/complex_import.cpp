@@ -1,4 +1,6 @@
 // Complex chains and shapes on their way into a drawing.
+#include <deque>
+
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
 #include "common/drawing/symbol_tables.h"
@@ -210,7 +212,10 @@ Status MsV7ComplexGraphBase::importComponents(KyDbObjectId blockTable, KyDbBlock
   MsV7Database* file = currentV7Database();
   const std::size_t count = getChildCount();
   const int before = ids.length();
+  std::deque<MsV7SymbologyScope> inherited;  // what the whole takes from a reference, its components do too
   for (std::size_t i = 0; i < count; ++i) {
+    MsV7GrElement* component = getSymbologyFlags() != 0 ? cast(getChild(i)) : nullptr;
+    if (component) inherited.emplace_back(*component, getSymbologyFlags());
     const Status status = v7::importElement(getChild(i), &target, blockTable, file, ids);
     if (failed(status)) return status;
   }

@@ -47,6 +47,8 @@ Status MsV7MLine::toDwgBlock(KyDbObjectId, KyDbBlockTableRecord& target, KyDbObj
   KyDbOpened<KyDbMline> added = appendCountedEntityWithId(&target, std::move(mline));
   if (!added) return added.status();
   ids.append(added->objectId());
+  // Its lines have their colours from the style.
+  if (getSymbologyFlags() & (celloverride::kSymbology | celloverride::kColor)) (void)added->setColorIndex(0);
   if (Status status = setDwgProperties(*added); failed(status)) return status;
   added.close();
   return createDwgHatches(target, ids, vertices.front());
@@ -59,7 +61,7 @@ Status MsV7MLine::findOrCreateDwgStyle(KyDbObjectId& style) const {
   KyCmColor ownColor;
   if (Status status = convertColorDgn2Dwg(getColor(), ownColor); failed(status)) return status;
   auto made = std::make_unique<KyDbMlineStyle>();
-  if (Status status = m_look.createDwgStyle(ownColor, *made); failed(status)) return status;
+  if (Status status = m_look.createDwgStyle(ownColor, getSymbologyFlags(), *made); failed(status)) return status;
   const KyString look = describeDwgLook(*made);
   auto& known = file->conversionData<MsV7ImportedMLineStyles>();
   style = known.findMLineStyle(look);

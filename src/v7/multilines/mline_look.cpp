@@ -71,7 +71,7 @@ KyString MsV7MLineLook::buildStyleKey() const {
   return key + L"-Hline-" + std::to_wstring(profiles.size());
 }
 
-Status MsV7MLineLook::createDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& style) const {
+Status MsV7MLineLook::createDwgStyle(const KyCmColor& ownColor, std::uint16_t inherited, KyDbMlineStyle& style) const {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
   using Symbology = MsV7MLineSymbology;
@@ -85,13 +85,21 @@ Status MsV7MLineLook::createDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& 
   setDwgMLineOutline(style,
                      {capOf(startCap, startAngle), capOf(endCap, endAngle), joints.has(Symbology::kShowsJoints)});
   style.setDescription(buildStyleKey());
+  // A reference repaints all lines, also those with looks of their own.
+  const bool isColorByBlock = inherited & (celloverride::kSymbology | celloverride::kColor);
+  const bool isLinetypeByBlock = inherited & (celloverride::kSymbology | celloverride::kLineStyle);
   for (const MsV7MLineProfile& profile : profiles) {
     KyCmColor color = ownColor;
-    if (profile.symbology.has(Symbology::kColor)) {
+    if (isColorByBlock) {
+      (void)color.setColorMethod(ColorMethod::ByBlock);  // which any colour can be
+    } else if (profile.symbology.has(Symbology::kColor)) {
       if (Status status = convertColorDgn2Dwg(profile.symbology.color, color); failed(status)) return status;
     }
-    KyDbObjectId linetype;
-    if (Status status = linetypeOf(profile.symbology, *file, linetype); failed(status)) return status;
+    KyDbObjectId linetype = file->getByBlockLinetypeId();
+    if (Status status = isLinetypeByBlock ? Status::Ok : linetypeOf(profile.symbology, *file, linetype);
+        failed(status)) {
+      return status;
+    }
     const Status status = style.addElement(convertLengthDgn2Dwg(profile.offset), color, linetype);
     if (failed(status)) return status;
   }

@@ -59,8 +59,9 @@ struct MsV7MLineLook {
   MsV7MLineSymbology joints;
   std::vector<MsV7MLineProfile> profiles;
 
-  // Everything but the name. Lines without a colour of their own get the given one.
-  [[nodiscard]] Status createDwgStyle(const KyCmColor& ownColor, KyDbMlineStyle& style) const;
+  // Everything but the name. Lines without a colour of their own get the given one, and all of them those looks by
+  // block that a reference repaints (celloverride).
+  [[nodiscard]] Status createDwgStyle(const KyCmColor& ownColor, std::uint16_t inherited, KyDbMlineStyle& style) const;
   // Offsets grow by the scale. The entity and its blocks tell what colours by layer and by block are.
   [[nodiscard]] Status copyDwgStyle(const KyDbMlineStyle& style, double scale, const KyDbEntity* entity = nullptr);
   std::vector<double> getDwgOffsets() const;

@@ -66,7 +66,7 @@ Status MsV7MLineStyle::toDwgStyle() const {
   const KyDbDatabase* drawing = currentDwgDatabase();
   if (!file || !drawing) return Status::InvalidInput;
   KyDbMlineStyle style;
-  if (Status status = m_look.createDwgStyle(KyCmColor::fromIndex(7), style); failed(status)) return status;
+  if (Status status = m_look.createDwgStyle(KyCmColor::fromIndex(7), 0, style); failed(status)) return status;
   const KyDbOpened<KyDbDictionary> styles(drawing->mlineStyleDictionaryId(), OpenMode::Read);
   if (!styles) return styles.status();
   KyDbObjectId id;

@@ -187,7 +187,8 @@ Status v7::importUnplacedCells() {
   const auto& blocks = file->conversionData<MsV7SharedCellBlocks>();
   // What places a definition stands behind it, and can need no more than a variant.
   for (MsV7SharedCellDef* definition : std::views::reverse(file->getSharedCellDefs())) {
-    if (blocks.hasSharedCellBlock(definition->getDefinitionName()) || definition->isDot()) continue;
+    if (blocks.hasSharedCellBlock(definition->getDefinitionName()) || definition->isDot() || definition->isSplitPart())
+      continue;
     if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
     KyDbObjectId block;
     const Status status = definition->findOrMakeBlock(blockTable, *file, 0, block);
