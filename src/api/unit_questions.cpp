@@ -11,7 +11,6 @@
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
-#include "platform/host/runtime/services.h"
 
 namespace {
 
@@ -32,15 +31,14 @@ Status DGNGetItemExtents(DgnItemHandle item, bool masterUnits, KyDbExtents& exte
   double masterRatio = settings->getMasterUnitRatio(), subRatio = settings->getSubUnitRatio();
   double unit = masterUnits ? masterRatio : subRatio;
   if (countsInInches(computeLunitsForUnits(masterRatio, subRatio, masterUnits, file->getHeaderOption()))) {
-    double metresPerInch = 0.0;
-    if (succeeded(kydbGetUnitsConversion(insunits::kInches, insunits::kMetres, metresPerInch))) unit = metresPerInch;
+    unit = kMetresPerInch;
   }
   if (std::abs(unit) < kTiny) unit = 1.0;
-  double scale = settings->getStorageUnitRatio() / settings->getUorPerStorage() / unit;
-
+  const double scale = settings->getStorageUnitRatio() / settings->getUorPerStorage() / unit;
+  const KyGePoint3d origin = settings->getGlobalOrigin();
   KyGePoint3d low, high;
   settings->getRange(low, high);
-  extents.set({low.x * scale, low.y * scale, low.z * scale}, {high.x * scale, high.y * scale, high.z * scale});
+  extents.set(KyGePoint3d() + (low - origin) * scale, KyGePoint3d() + (high - origin) * scale);
   return Status::Ok;
 }
 
@@ -99,10 +97,7 @@ bool DGNUnitScaleDgn2Dwg(double& first, double& second) {
     }
   }
   const KyDbDatabase* drawing = context->dwgDatabase();
-  double metresPerInch = 0.0;
-  if (drawing && countsInInches(drawing->lunits()) &&
-      succeeded(kydbGetUnitsConversion(insunits::kInches, insunits::kMetres, metresPerInch)))
-    scaleBoth(divisor / metresPerInch);
+  if (drawing && countsInInches(drawing->lunits())) scaleBoth(divisor / kMetresPerInch);
   if (const MsTransContext* enclosing = context->previous()) scaleBoth(enclosing->getReferenceScale());
   return true;
 }

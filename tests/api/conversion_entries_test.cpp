@@ -167,7 +167,7 @@ TEST_F(Entries, ANewDesignAppearsOnlyWhole) {
 }
 
 TEST_F(Entries, ACallbackThatThrowsGivesAStatus) {
-  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{5e5, 5.4e6, 0}, KyGePoint3d{5e5 + 10, 5.4e6, 0}));
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5e5, 5.4e6, 0}));
   V7Design().save(path(L"seed.dgn"));
   EXPECT_TRUE(DGNNeedScale(&drawing.database, path(L"seed.dgn"), true));
   const auto throws = [](MsReportRecord*, void*) -> std::uint8_t { throw std::runtime_error("not now"); };

@@ -396,19 +396,13 @@ TEST_F(Dgnio, TakesSettingsFromAnyEditor) {
   }
 }
 
-TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceOrIsToldOf) {
+TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
   Drawing plan;
   plan.add(std::make_unique<KyDbLine>(KyGePoint3d{500000, 5400000, 0}, KyGePoint3d{500020, 5400010, 0}));
   ASSERT_EQ(plan.database.saveAs(path(L"grid.dwg")), Status::Ok);
-  const auto [code, note] = run("export grid.dwg grid.dgn");
-  EXPECT_EQ(code, 0);
-  EXPECT_EQ(note,
-            "The drawing does not fit the design plane of the seed: it was moved by -500010, -5400005, 0 and scaled by "
-            "0.01. It keeps its place in version 8, or with a seed of a coarser resolution.\n");
-
-  V7Design(false, {.subPerMaster = 100, .uorPerSub = 1}).save(path(L"coarse.dgn"));
-  for (const std::string way : {"--v8", "--seed coarse.dgn"}) {
+  for (const std::string way : {"", "--v8"}) {
     ASSERT_EQ(run("export grid.dwg grid.dgn " + way), std::pair(0, std::string())) << way;
+    EXPECT_NE(run("info grid.dgn").second.find("range 500000 5400000 0 to 500020 5400010 0"), std::string::npos) << way;
     ASSERT_EQ(run("import grid.dgn back.dwg").first, 0);
     KyDbDatabase back(KyDbDatabase::Contents::Empty);
     ASSERT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
@@ -416,6 +410,16 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceOrIsToldOf) {
     ASSERT_EQ(lines.size(), 1u) << way;
     EXPECT_LT(lines[0].end.distanceTo({500020, 5400010, 0}), 1e-6) << way;
   }
+
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d{500000, 5400000, 0}, KyGePoint3d{500000, 5400010, 0}));
+  const KyDbObjectId stray = plan.add(std::make_unique<KyDbPoint>(KyGePoint3d{1, 2, 0}));
+  ASSERT_EQ(plan.database.saveAs(path(L"wide.dwg")), Status::Ok);
+  EXPECT_EQ(run("export wide.dwg wide.dgn"),
+            std::pair(0,
+                      "The drawing does not fit the design plane of the seed: it was scaled by 0.01. Far from the rest "
+                      "lies KyDbPoint " +
+                          Drawing::read<KyDbPoint>(stray)->handleText().toUtf8() +
+                          " at 1, 2. It keeps its size in version 8, or with a seed of a coarser resolution.\n"));
 }
 
 TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {

@@ -88,7 +88,10 @@ class EveryKind : public HostFixture, public testing::WithParamInterface<std::tu
       drawing.add(std::move(viewport), layoutBlock);
       kinds = fillWithEveryKind(drawing, {}, layoutBlock);
     } else {
-      kinds = fillWithEveryKind(drawing, {});
+      const KyGeMatrix3d nationalGrid = KyGeMatrix3d::translation({457000, 5428000, 0});
+      const KyGeMatrix3d place = is(Setting::GlobalOrigin) ? nationalGrid : KyGeMatrix3d();
+      kinds = fillWithEveryKind(drawing, place);
+      toCells = place.inverse();
     }
   }
 
@@ -100,7 +103,7 @@ class EveryKind : public HostFixture, public testing::WithParamInterface<std::tu
         seed.save(path(L"seed.dgn"));
       } else {
         V7Design seed(false, {.uorPerSub = 10});
-        seed.setHeaderWords(1240, v7words::join({v7words::vax(1000000), v7words::vax(2000000)}));
+        seed.setHeaderWords(1240, v7words::join({v7words::vax(-4.57e9), v7words::vax(-5.428e10)}));
         seed.save(path(L"seed.dgn"));
       }
     } else if (is(Setting::UsedSeed)) {

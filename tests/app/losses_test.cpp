@@ -484,6 +484,10 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          facade->setXAxis({1, 0, 0}), facade->setYAxis({0, 0, 1});
        }),
        "Tilted coordinate systems, which a flat design of version 7 cannot hold, were left out: 1 (Facade)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         addRecord<KyDbUCSTableRecord>(plan, SymbolTable::Ucs, L"Grid")->setOrigin({5e5, 5.4e6, 0});
+       }),
+       "Coordinate systems that begin outside the design plane were left out: 1 (Grid)."},
       {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
       {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
        "Entities have only the name of their linetype, since version 7 holds no dashes: 1 (3)."},

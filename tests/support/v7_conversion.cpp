@@ -25,9 +25,12 @@ void V7Conversion::useFile(bool is3D, const KyGePoint3d& globalOrigin) {
 // What an export sets up around the conversion of single entities.
 struct V7Conversion::Export {
   explicit Export(V7Conversion& test)
-      : context(&source, &test.file(), TransDirection::Export, test.file().getActiveModel()) {
+      : origin(test.file().getActiveModel()->getSettings()->getGlobalOrigin()),
+        context(&source, &test.file(), TransDirection::Export, test.file().getActiveModel()) {
     session.exportOptions.emplace().optionByte = test.keepsLines;
+    test.file().getActiveModel()->getSettings()->setGlobalOrigin(origin);  // an empty drawing asks for none
   }
+  KyGePoint3d origin;
   MsTransSession session{MsTransSession::Kind::Export};
   KyDbDatabase source;
   MsTransContext context;

@@ -31,10 +31,7 @@ Status MsFilerSession::initialize(KyDbDatabase* drawing) {
   if (Status status = file->collectDwgSymbolNames(*drawing); failed(status)) return status;
   m_target = drawing->modelSpaceId();
   m_blockTable = drawing->symbolTableId(SymbolTable::Block);
-  if (Status status = drawing->setInsunits(drawing->measurement() ? insunits::kMillimetres : insunits::kInches);
-      failed(status)) {
-    return status;
-  }
+  if (Status status = drawing->setInsunits(smallUnitOf(*drawing)); failed(status)) return status;
   const Status status = start(*drawing);
   m_isStarted = succeeded(status);
   return status;

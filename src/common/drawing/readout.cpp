@@ -27,8 +27,7 @@ Status importLinearUnits(const MsModelSettingsBase& settings, DrawingUnit drawin
   int lunits = 2;
   if (Status status = computeLunitsForModel(&settings, lunits); failed(status)) return status;
   if (Status status = drawing.setLunits(static_cast<std::int16_t>(lunits)); failed(status)) return status;
-  if (drawingUnit == DrawingUnit::OfDrawing)
-    return drawing.setInsunits(drawing.measurement() ? insunits::kMillimetres : insunits::kInches);
+  if (drawingUnit == DrawingUnit::OfDrawing) return drawing.setInsunits(smallUnitOf(drawing));
 
   const double ratio = usesMasterUnits() ? settings.getMasterUnitRatio() : settings.getSubUnitRatio();
   int unit = 0;

@@ -46,6 +46,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::UnsizedLayout, L"Layouts without a paper size were left out", L"Version 8 keeps them."},
     {MsLoss::TiltedUcs, L"Tilted coordinate systems, which a flat design of version 7 cannot hold, were left out",
      L"Version 8 keeps them."},
+    {MsLoss::FarUcs, L"Coordinate systems that begin outside the design plane were left out", L"Version 8 keeps them."},
     {MsLoss::UndefinedCell, L"Cells that their file does not define were left out", nullptr},
     {MsLoss::UnshownImage, L"Images of a kind that drawings cannot show were left out", nullptr},
     {MsLoss::FlatImage, L"Images without width or height were left out", nullptr},

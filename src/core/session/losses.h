@@ -31,6 +31,7 @@ enum class MsLoss : std::uint8_t {
   CutOffDesign,        // a file that ends before its end mark
   UnsizedLayout,       // it has entities, but no paper size
   TiltedUcs,           // that a 2D design of version 7 cannot hold
+  FarUcs,              // whose origin lies outside the design plane
   UndefinedCell,       // the file lacks its definition
   UnshownImage,        // of a kind that drawings have no images of
   FlatImage,           // without width or height

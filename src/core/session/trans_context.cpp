@@ -12,12 +12,6 @@
 #include "platform/host/runtime/services.h"
 #include "platform/system/clock.h"
 
-namespace {
-
-Status inchesToMetres(double& factor) { return kydbGetUnitsConversion(insunits::kInches, insunits::kMetres, factor); }
-
-}  // namespace
-
 // Links the context first: when a later step of the public constructor throws, the destructor takes everything back.
 MsTransContext::MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction)
     : m_drawing(drawing),
@@ -71,7 +65,8 @@ Status MsTransContext::initUnitScale(MsModelBase* model, LinearUnits units) {
     if (units == LinearUnits::OfModel)
       if (Status status = computeLunitsForModel(settings, lunits); failed(status)) return status;
   }
-  return !model->isSheet() && countsInInches(lunits) ? inchesToMetres(m_unitScale) : Status::Ok;
+  if (!model->isSheet() && countsInInches(lunits)) m_unitScale = kMetresPerInch;
+  return Status::Ok;
 }
 
 double MsTransContext::unitScaleFor(MsModelBase& model) const {
@@ -89,8 +84,7 @@ double MsTransContext::unitScaleFor(MsModelBase& model) const {
   } else if (m_drawing) {
     lunits = m_drawing->lunits();
   }
-  if (countsInInches(lunits)) (void)inchesToMetres(scale);  // the host knows both units
-  return scale;
+  return countsInInches(lunits) ? kMetresPerInch : scale;
 }
 
 void MsTransContext::activateModel(MsModelBase* model) {
@@ -111,25 +105,26 @@ double MsTransContext::computeUorScale() {
   return m_uorScale = settings->getStorageUnitRatio() / settings->getUorPerStorage();
 }
 
-// The design plane of a V7 file is small: the drawing is moved or scaled into it.
-void MsTransContext::placeInDesignPlane(KyDbLayout* layout) {
-  if (!m_drawing) return;
-  KyDbExtents extents(m_drawing->extmin(), m_drawing->extmax());
-  KyDbObjectId block = layout ? layout->blockRecord() : m_drawing->modelSpaceId();
-  if (KyDbOpened<KyDbBlockTableRecord> record(block, OpenMode::Read); record)
-    extents = computeBlockExtents(record.get());
-
-  const MsDgnExportOrigin* origin = getExportOriginOption();
-  if (!origin || origin->automaticFit) {
-    const KyGeMatrix3d placement = computeV7PlacementTransform(extents, usesMasterUnits(), m_drawing, nullptr);
-    setPlacement(placement);
-    reportPlacement(placement);
-  } else if (origin->moveToOrigin) {
-    KyGePoint3d centre = extents.minPoint() + (extents.maxPoint() - extents.minPoint()) / 2.0;
-    setPlacement(KyGeMatrix3d::translation(-origin->basePoint.value_or(centre).toVector()));
+// The design plane of a V7 file is small: its global origin takes up the way to the drawing.
+void MsTransContext::placeInDesignPlane(const KyDbLayout* layout) {
+  MsModelBase* model = m_file->getActiveModel();
+  if (!m_drawing || !model || !model->getSettings()) return;
+  const KyDbOpened<KyDbBlockTableRecord> block(layout ? layout->blockRecord() : m_drawing->modelSpaceId(),
+                                               OpenMode::Read);
+  if (!block) return;
+  const bool isModelSpace = !layout || layout->modelType();
+  const MsDgnExportOrigin* asked = getExportOriginOption();
+  MsPlaceInPlane place;
+  if (!asked || asked->automaticFit) {
+    place = findPlaceInPlane(*block, usesMasterUnits(), *model);
+    reportPlacement(place.placement, *block);
+  } else if (asked->moveToOrigin) {
+    const KyGePoint3d* base = asked->basePoint && isModelSpace ? &*asked->basePoint : nullptr;
+    place = placeAroundPoint(*block, base, usesMasterUnits(), *model);
   }
-  if (layout && !layout->modelType()) return;
-  setPlacementMatrix(getDatabaseFileName(*m_drawing), m_placement);
+  setPlacement(place.placement);
+  model->getSettings()->setGlobalOrigin(place.globalOrigin);
+  if (isModelSpace) setPlacementMatrix(getDatabaseFileName(*m_drawing), m_placement);
 }
 
 void MsTransContext::unlockHostLayers() {

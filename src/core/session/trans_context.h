@@ -104,7 +104,7 @@ class MsTransContext {
  private:
   friend class MsBlockScope;
   MsTransContext(KyDbDatabase* drawing, MsDatabaseBase* file, TransDirection direction);
-  void placeInDesignPlane(KyDbLayout* layout);
+  void placeInDesignPlane(const KyDbLayout* layout);
   double computeUorScale();
   MsTransContext* enclosingContextOnSameFile(MsTransContext* from) const;
 

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "core/session/report.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
-#include "platform/host/runtime/services.h"
+#include "platform/host/entities/db_underlay.h"
 
 namespace {
 
@@ -17,10 +18,7 @@ constexpr double kMostEnlarged = 3.0;          // so that no more than one unit 
 
 // Metres in one drawing unit, as far as the model's units are known.
 double hostUnitFactor(const KyDbDatabase* drawing, const MsModelSettingsBase* settings, bool masterUnits) {
-  double factor = 1.0;
-  if (drawing && countsInInches(drawing->lunits())) {
-    return succeeded(kydbGetUnitsConversion(1, 6, factor)) ? factor : 1.0;
-  }
+  if (drawing && countsInInches(drawing->lunits())) return kMetresPerInch;
   if (!drawing || !settings) return 1.0;
   const std::uint32_t system = masterUnits ? settings->getMasterUnitCode() : settings->getSubUnitCode();
   if (!unitsystem::isKnown(system)) return 1.0;
@@ -35,9 +33,164 @@ double uorsPerHostUnit(const MsModelSettingsBase* settings, double hostUnit, boo
   return hostUnit / (masterUnits ? settings->getMasterUnitRatio() : settings->getSubUnitRatio()) * uors;
 }
 
+double reachOf(const KyDbExtents& extents) {
+  const KyGePoint3d &low = extents.minPoint(), &high = extents.maxPoint();
+  return std::max(std::abs(std::max({high.x, high.y, high.z})), std::abs(std::min({low.x, low.y, low.z})));
+}
+
+KyGePoint3d centreOf(const KyDbExtents& extents) {
+  return extents.minPoint() + (extents.maxPoint() - extents.minPoint()) / 2.0;
+}
+
+KyGePoint3d inWhole(double unit, const KyGePoint3d& point) {
+  const auto round = [unit](double value) { return std::round(value / unit) * unit + 0.0; };  // no "-0"
+  return {round(point.x), round(point.y), round(point.z)};
+}
+
+// The plane of a model, as the units of a drawing count in it.
+class DesignPlane {
+ public:
+  DesignPlane(const MsModelSettingsBase* settings, const KyDbDatabase* drawing, bool masterUnits)
+      : m_uorsPerUnit(uorsPerHostUnit(settings, hostUnitFactor(drawing, settings, masterUnits), masterUnits)),
+        m_uorsPerMaster(settings ? settings->getUorPerStorage() : 1.0),
+        m_isFlat(settings && !settings->is3D()) {}
+
+  KyGeMatrix3d fit(KyDbExtents extents, double shownScale = 1.0) const {
+    if (extents.isEmpty()) return {};
+    if (m_isFlat) flatten(extents);
+    double uors = reachOf(extents) * m_uorsPerUnit;
+    if (reachOf(extents) < 1e-10 || !std::isfinite(uors) || !(uors > 0.0)) return {};
+    KyGeVector3d shift;
+    if (uors > kDesignPlane) {
+      shift = -inWhole(m_uorsPerMaster / m_uorsPerUnit, centreOf(extents)).toVector();
+      extents.transformBy(KyGeMatrix3d::translation(shift));
+      uors = std::max(reachOf(extents) * m_uorsPerUnit, 1.0);
+    }
+    double scale = 1.0;
+    for (; uors > kDesignPlane; uors /= 10.0) scale /= 10.0;
+    const auto isTooCoarse = [&] { return shownScale > kMostEnlarged * scale && uors < kDesignPlane / 100.0; };
+    for (; uors < 1.0 || isTooCoarse(); uors *= 10.0) scale *= 10.0;
+    return KyGeMatrix3d::scaling(scale).setTranslationPart(shift * scale);
+  }
+
+  bool holds(const KyDbExtents& extents, const KyGePoint3d& origin) const {
+    KyDbExtents placed = extents;
+    placed.transformBy(KyGeMatrix3d::translation(origin.toVector()) * KyGeMatrix3d::scaling(m_uorsPerUnit));
+    if (m_isFlat) flatten(placed);
+    return reachOf(placed) <= kDesignPlane;
+  }
+
+  KyGePoint3d toDesign(const KyGeVector3d& way) const { return KyGePoint3d() + way * m_uorsPerUnit; }
+  KyGePoint3d inWholeMasterUnits(const KyGePoint3d& origin) const { return inWhole(m_uorsPerMaster, origin); }
+  double width() const { return 2.0 * kDesignPlane / m_uorsPerUnit; }  // in units of the drawing
+
+ private:
+  static void flatten(KyDbExtents& extents) {
+    const KyGePoint3d &low = extents.minPoint(), &high = extents.maxPoint();
+    extents.set({low.x, low.y, 0.0}, {high.x, high.y, 0.0});
+  }
+
+  double m_uorsPerUnit;
+  double m_uorsPerMaster;
+  bool m_isFlat;  // the file has no heights
+};
+
+// Without insertion points and what external references show, at any depth.
+class OwnExtents {
+ public:
+  KyDbExtents of(const KyDbBlockTableRecord& block) {
+    KyDbExtents extents;
+    for (const KyDbObjectId id : block.entityIds()) {
+      const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+      if (entity) extents.addExtents(of(*entity));
+    }
+    return extents;
+  }
+
+  KyDbExtents of(const KyDbEntity& entity) {
+    KyDbExtents extents;
+    if (KyDbUnderlayReference::cast(&entity)) return extents;
+    const auto* reference = KyDbBlockReference::cast(&entity);
+    if (!reference || !holdsReferences(reference->block())) {
+      (void)entity.getGeomExtents(extents);  // without any the box stays empty
+      return extents;
+    }
+    const KyDbOpened<KyDbBlockTableRecord> block(reference->block(), OpenMode::Read);
+    if (block && block->path().isEmpty()) extents = of(*block);
+    if (!extents.isEmpty()) extents.transformBy(reference->blockTransform());
+    return extents;
+  }
+
+ private:
+  bool holdsReferences(KyDbObjectId blockId) {
+    const auto [known, isNew] = m_holdsReferences.try_emplace(blockId, false);  // also of a block that shows itself
+    if (!isNew) return known->second;
+    const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
+    const auto leadsToReferences = [this](KyDbObjectId id) {
+      const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+      const auto* reference = KyDbBlockReference::cast(entity.get());
+      return KyDbUnderlayReference::cast(entity.get()) || (reference && holdsReferences(reference->block()));
+    };
+    const bool holds =
+        block && (!block->path().isEmpty() || std::ranges::any_of(block->entityIds(), leadsToReferences));
+    return m_holdsReferences[blockId] = holds;
+  }
+
+  std::unordered_map<KyDbObjectId, bool> m_holdsReferences;
+};
+
+// As much as fits: insertion points can lie outside, and what external references show too.
+KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane& plane) {
+  KyDbExtents extents;
+  for (const InsertionPoints points : {InsertionPoints::Count, InsertionPoints::LeaveOut}) {
+    extents = computeBlockExtents(&block, points);
+    if (!(plane.fit(extents).scale() < 1.0)) return extents;
+  }
+  const KyDbExtents own = OwnExtents().of(block);
+  return own.isEmpty() ? extents : own;
+}
+
+// "KyDbPoint 2F at 0, 0": the entities that a plane around the others doesn't hold.
+KyString nameFarEntities(const KyDbBlockTableRecord& layout, double planeWidth) {
+  constexpr std::size_t kNamesTold = 3;
+  struct Drawn {
+    KyDbObjectId id;
+    KyDbExtents extents;
+  };
+  std::vector<Drawn> drawn;
+  OwnExtents own;
+  for (const KyDbObjectId id : layout.entityIds()) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+    const KyDbExtents extents = entity ? own.of(*entity) : KyDbExtents();
+    if (!extents.isEmpty()) drawn.push_back({id, extents});
+  }
+  if (drawn.empty()) return {};
+  KyGePoint3d middle;
+  for (double KyGePoint3d::*axis : {&KyGePoint3d::x, &KyGePoint3d::y, &KyGePoint3d::z}) {
+    const auto median = drawn.begin() + static_cast<std::ptrdiff_t>(drawn.size() / 2);
+    std::ranges::nth_element(drawn, median, {}, [axis](const Drawn& one) { return centreOf(one.extents).*axis; });
+    middle.*axis = centreOf(median->extents).*axis;
+  }
+  KyString names;
+  std::size_t count = 0;
+  for (Drawn& one : drawn) {
+    one.extents.transformBy(KyGeMatrix3d::translation(-middle.toVector()));
+    if (reachOf(one.extents) <= planeWidth / 2.0) continue;
+    if (++count > kNamesTold) return names + L", ...";
+    const KyDbOpened<KyDbEntity> entity(one.id, OpenMode::Read);
+    const std::string_view kind = entity->isA()->name();
+    const KyGePoint3d place = centreOf(one.extents) + middle.toVector();
+    names += (count > 1 ? L", " : L"") + KyString(std::wstring(kind.begin(), kind.end())) + L" " +
+             entity->handleText() + KyString().format(L" at %.10g, %.10g", place.x, place.y);
+  }
+  return names;
+}
+
+const MsModelSettingsBase* settingsOf(MsModelBase* model) { return model ? model->getSettings() : nullptr; }
+
 }  // namespace
 
-KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block) {
+KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block, InsertionPoints points) {
   KyDbExtents extents;
   if (!block) return extents;
   for (auto it = block->newIterator(); !it->done(); it->step()) {
@@ -45,7 +198,7 @@ KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block) {
     KyDbExtents own;
     if (!entity || failed(entity->getGeomExtents(own))) continue;
     extents.addExtents(own);
-    if (entity->isA() == KyDbBlockReference::desc()) {
+    if (points == InsertionPoints::Count && entity->isA() == KyDbBlockReference::desc()) {
       extents.addPoint(static_cast<const KyDbBlockReference&>(*entity).position());
     }
   }
@@ -55,45 +208,47 @@ KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block) {
 KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool masterUnits, KyDbDatabase* database,
                                          MsModelBase* model, double shownScale) {
   const MsTransContext* context = MsTransContext::current();
-  if (extents.isEmpty() || ((!model || !database) && !context)) return {};
-  const KyGePoint3d &low = extents.minPoint(), &high = extents.maxPoint();
-  const double reach =
-      std::max(std::abs(std::max({high.x, high.y, high.z})), std::abs(std::min({low.x, low.y, low.z})));
-  if (reach < 1e-10) return {};
-
+  if ((!model || !database) && !context) return {};
   if (!model && context->dgnDatabase()) model = context->dgnDatabase()->getActiveModel();
   if (!database) database = context->dwgDatabase();
-  const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
-  double uors = reach * uorsPerHostUnit(settings, hostUnitFactor(database, settings, masterUnits), masterUnits);
-  if (!std::isfinite(uors) || !(uors > 0.0)) return {};
-
-  const bool fits = uors >= 1.0 && uors <= kDesignPlane;
-  double scale = 1.0;
-  for (; uors > kDesignPlane; uors /= 10.0) scale /= 10.0;
-  const auto isTooCoarse = [&] { return shownScale > kMostEnlarged * scale && uors < kDesignPlane / 100.0; };
-  for (; uors < 1.0 || isTooCoarse(); uors *= 10.0) scale *= 10.0;
-  if (scale == 1.0) return {};
-  KyGeMatrix3d placement = KyGeMatrix3d::scaling(scale);
-  const KyGeVector3d diagonal = high - low;
-  const KyGePoint3d centre = low + diagonal / 2.0;
-  if (!fits && centre.toVector().length() > 10.0 * diagonal.length()) {
-    placement.setTranslationPart(-centre.toVector() * scale);
-  }
-  return placement;
-}
-
-void reportPlacement(const KyGeMatrix3d& placement) {
-  if (placement.isIdentity()) return;
-  const KyGeVector3d shift = placement.translationPart() / placement.scale() + KyGeVector3d();  // no "-0"
-  KyString note = L"The drawing does not fit the design plane of the seed: it was ";
-  if (!shift.isZeroLength()) note += KyString().format(L"moved by %.10g, %.10g, %.10g and ", shift.x, shift.y, shift.z);
-  note += KyString().format(L"scaled by %g.", placement.scale());
-  reportMessageOnce(note + L" It keeps its place in version 8, or with a seed of a coarser resolution.");
+  return DesignPlane(settingsOf(model), database, masterUnits).fit(extents, shownScale);
 }
 
 KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model,
                                               double shownScale) {
-  KyDbExtents extents = computeBlockExtents(&block);
+  const DesignPlane plane(settingsOf(model), block.database(), usesMasterUnits());
+  KyDbExtents extents = extentsToPlace(block, plane);
   extents.transformBy(KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block.origin()));
-  return computeV7PlacementTransform(extents, usesMasterUnits(), block.database(), model, shownScale);
+  return plane.fit(extents, shownScale);
+}
+
+MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model) {
+  const DesignPlane plane(model.getSettings(), layout.database(), masterUnits);
+  const KyDbExtents extents = extentsToPlace(layout, plane);
+  const KyGeMatrix3d fitted = plane.fit(extents);
+  const KyGeVector3d way = fitted.translationPart();
+  if (way.isZeroLength()) return {fitted, {}};
+  const KyGePoint3d seedOrigin = model.getSettings()->getGlobalOrigin();
+  if (plane.holds(extents, seedOrigin)) return {{}, seedOrigin};
+  return {KyGeMatrix3d::scaling(fitted.scale()), plane.inWholeMasterUnits(plane.toDesign(way))};
+}
+
+MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,
+                                MsModelBase& model) {
+  const DesignPlane plane(model.getSettings(), layout.database(), masterUnits);
+  const KyGePoint3d middle = point ? *point : centreOf(extentsToPlace(layout, plane));
+  return {{}, plane.toDesign(-middle.toVector())};
+}
+
+void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& layout) {
+  if (placement.isIdentity()) return;
+  const MsTransContext& context = *MsTransContext::current();
+  const DesignPlane plane(settingsOf(context.dgnDatabase()->getActiveModel()), layout.database(), usesMasterUnits());
+  const bool isTooLarge = placement.scale() < 1.0;
+  const KyString far = isTooLarge ? nameFarEntities(layout, plane.width()) : KyString();
+  KyString note = KyString().format(L"The drawing does not fit the design plane of the seed: it was scaled by %g.",
+                                    placement.scale());
+  if (!far.isEmpty()) note += L" Far from the rest lies " + far + L".";
+  reportMessageOnce(note + L" It keeps its size in version 8, or with a seed of a " +
+                    (isTooLarge ? L"coarser" : L"finer") + L" resolution.");
 }

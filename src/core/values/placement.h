@@ -1,6 +1,8 @@
 // Where a drawing comes to lie in the design plane of a version 7 file, whose coordinates are 32-bit integers.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/host/geometry/ge.h"
 
 class KyDbBlockTableRecord;
@@ -9,15 +11,29 @@ class MsModelBase;
 
 // The box around the entities of a block and the insertion points of its references. Without an entity that has
 // extents it runs from 0 to 0; without a block it is empty.
-KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block);
+enum class InsertionPoints : std::uint8_t { Count, LeaveOut };
+KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block, InsertionPoints points = InsertionPoints::Count);
 
-// The identity when the extents fit the design plane, else a scaling by a power of ten; what lies far from the origin
-// compared with its size is then moved there too. What shows enlarged is scaled until its whole units of resolution are
-// fine enough for that, as far as it fits. Database and model are those of the current context when null.
+// The identity when the extents fit the design plane, else the way of their middle to its own, in whole master units;
+// what is too large in itself is scaled too, by a power of ten. What shows enlarged is scaled until its whole units of
+// resolution are fine enough for that, as far as it fits. Database and model are those of the current context when
+// null.
 KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool masterUnits, KyDbDatabase* database,
                                          MsModelBase* model, double shownScale = 1.0);
 // For the block as it lies around its base point.
 KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model,
                                               double shownScale = 1.0);
 
-void reportPlacement(const KyGeMatrix3d& placement);  // tells the host of one that changes the drawing
+// A drawing keeps its coordinates: the file's global origin takes up the way.
+struct MsPlaceInPlane {
+  KyGeMatrix3d placement;    // a scaling, or the identity
+  KyGePoint3d globalOrigin;  // UORs
+};
+// The model's own origin stays where the drawing fits with it, but not around zero.
+MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model);
+// With the point in the middle of the plane; null: the centre of the extents.
+MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,
+                                MsModelBase& model);
+
+// Tells the host of a drawing that is scaled, and what lies so far out.
+void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& layout);

@@ -23,14 +23,10 @@ KyGePoint3d toDwg(const KyGePoint3d& offset) {
   return point;
 }
 
-// What the file's points are counted from. The way to the origin that the user asked for is part of the placement.
+// What the file's points are counted from.
 KyGePoint3d fileOrigin(const MsTransContext& context, GlobalOrigin origin) {
   MsDatabaseBase* file = context.dgnDatabase();
   if (origin == GlobalOrigin::LeaveOut || context.noGlobalOrigin || !file) return {};
-  if (file->isV7()) {
-    const MsDgnExportOrigin* chosen = getExportOriginOption();
-    if (chosen && chosen->moveToOrigin) return {};
-  }
   MsModelBase* model = file->getActiveModel();
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   return settings ? settings->getGlobalOrigin() : KyGePoint3d();
@@ -109,6 +105,10 @@ void addGlobalOrigin2d(KyGePoint2d& point) {
   point.y += moduleState().globalOrigin.y;
 }
 
+std::int16_t smallUnitOf(const KyDbDatabase& drawing) {
+  return drawing.measurement() != 0 ? insunits::kMillimetres : insunits::kInches;
+}
+
 bool isMetricInsUnits(int unit) { return (unit >= 4 && unit <= 7) || (unit >= 11 && unit <= 19); }
 
 bool findUnitByScale(double metresPerUnit, int& unit, double tolerance) {
@@ -125,7 +125,7 @@ bool findUnitByScale(double metresPerUnit, int& unit, double tolerance) {
 bool findUnitByScaleOrDefault(double metresPerUnit, int lunits, int& unit, double tolerance) {
   if (!findUnitByScale(metresPerUnit, unit, tolerance)) {
     const KyDbDatabase* drawing = currentDwgDatabase();
-    unit = drawing && drawing->measurement() == 1 ? insunits::kMillimetres : insunits::kInches;
+    unit = drawing ? smallUnitOf(*drawing) : insunits::kInches;
     return false;
   }
   if (countsInInches(lunits)) unit = insunits::kInches;

@@ -7,6 +7,7 @@
 #include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/status.h"
 
+class KyDbDatabase;
 class MsModelSettingsBase;
 
 namespace insunits {  // what a drawing says that it counts in; the codes go up to 20
@@ -28,6 +29,7 @@ KyGePoint2d convertPoint3dTo2dDwg2Dgn(const KyGePoint3d& point, GlobalOrigin ori
 KyGePoint2d convertPoint2dDwg2Dgn(const KyGePoint2d& point, GlobalOrigin origin);
 
 // Units are those of insunits.
+std::int16_t smallUnitOf(const KyDbDatabase& drawing);  // millimetres or inches, as its MEASUREMENT says
 bool isMetricInsUnits(int unit);
 // The tolerance is relative; the host variable "DGNIMPORTUNITCONVERSION" widens it to 1e-5.
 bool findUnitByScale(double metresPerUnit, int& unit, double tolerance = 1e-9);

@@ -24,7 +24,7 @@ struct SecondaryUnit {
   const wchar_t* label;
 };
 SecondaryUnit secondaryUnitOf(const MsV7DimRecord& record) {
-  constexpr SecondaryUnit kInches{0.0254, L"IN"}, kFeet{0.3048, L"FT"};
+  constexpr SecondaryUnit kInches{kMetresPerInch, L"IN"}, kFeet{0.3048, L"FT"};
   constexpr SecondaryUnit kOfEnglish[] = {{0.001, L"MM"}, {0.01, L"CM"}, kFeet, {1.0, L"M"}};
   if (record.isMetricPrimary) return record.alternateConversion == 0 ? kInches : kFeet;
   return kOfEnglish[record.alternateConversion & 3];

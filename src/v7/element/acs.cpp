@@ -6,6 +6,7 @@
 #include "platform/host/database/db_tables.h"
 #include "v7/element/fields.h"
 #include "v7/file/database.h"
+#include "v7/geometry/design_cube.h"
 
 KyGeVector3d MsV7Acs::getXAxis() const { return {m_axes[0], m_axes[1], m_is3D ? m_axes[2] : 0.0}; }
 
@@ -32,6 +33,10 @@ Status MsV7Acs::fromDwgEntity(const KyDbObject* object, bool& handled) {
   setName(file->makeUcsName(record.name(), MsV7Database::NameSide::V7));
   const KyGePoint3d origin = convertPointDwg2Dgn(record.origin(), GlobalOrigin::Add);
   setRange(origin, origin);
+  if (!isInsideDesignPlane(origin, m_is3D)) {
+    recordLoss(MsLoss::FarUcs, record.name());
+    return Status::Ok;
+  }
   const KyGeVector3d x = record.xAxis().normal(), y = record.yAxis().normal(), z = x.crossProduct(y).normal();
   if (!m_is3D && !z.isParallelTo(KyGeVector3d::kUnitZ)) {
     recordLoss(MsLoss::TiltedUcs, record.name());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/drawing/entity_filters.h"
 #include "core/values/linkages.h"
 #include "v7/element/element_extras.h"
 #include "v7/element/fields.h"
@@ -37,6 +38,8 @@ std::uint32_t MsV7Element::getTotalWords() const {
   }
   return words;
 }
+
+bool MsV7Element::isDrawn() const { return isGraphicElementType(getType()) && getType() != v7::type::kSharedCellDef; }
 
 void MsV7Element::computeRange() {
   KyDbExtents box;

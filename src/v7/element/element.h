@@ -144,6 +144,7 @@ class MsV7Element : public MsPostedElement, public Pooled {
   bool isComplex() const { return m_complex; }  // a component of another element
   void setComplex(bool complex) { m_complex = complex; }
   bool isGraphic() const { return m_graphic; }
+  bool isDrawn() const;  // no setting and no definition
   bool isExtendedTcb() const { return m_type == v7::type::kApplication && m_level == v7::application::kExtendedTcb; }
 
   // Words to follow and word count tell the reader where the element and where its components end.

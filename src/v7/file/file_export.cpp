@@ -74,7 +74,7 @@ Status MsV7Database::fitResolutionToLayout(KyDbDatabase* drawing, KyDbObjectId l
   if (!layout) return layout.status();
   KyDbOpened<KyDbBlockTableRecord> block(layout->blockRecord(), OpenMode::Read);
   if (!block) return block.status();
-  const KyGeMatrix3d placement = computeV7PlacementTransform(computeBlockExtents(block.get()), true, drawing, &model());
+  const KyGeMatrix3d placement = findPlaceInPlane(*block, true, model()).placement;
   MsV7ModelSettings& settings = *model().getSettings();
   const double fitted = settings.getUorsPerSubUnit() * placement.scale();
   settings.setUorsPerSubUnit(static_cast<std::uint32_t>(std::clamp<double>(fitted, 1, kLargestResolution)));

@@ -1,5 +1,4 @@
 // Reading a design file, and its life in the list of open files.
-#include "common/drawing/entity_filters.h"
 #include "core/design/open_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/names.h"
@@ -152,11 +151,13 @@ void MsV7Database::noteLevelsAndLineStyles(const MsV7Element& top, std::vector<c
 }
 
 void MsV7Database::noteDrawnRange(const MsV7Element& element) {
-  const bool isDrawn = isGraphicElementType(element.getType()) && element.getType() != v7::type::kSharedCellDef;
-  // Lines without an end reach the edge of the design plane, and so do ranges that nobody has set.
+  // Lines without an end reach the edge of the design plane, and so do ranges that nobody has set. Others are left
+  // empty, and those of points may lie far from all that has dashes.
   constexpr double kLowest = -2147483648.0, kHighest = 2147483647.0;
   const KyGePoint3d low = element.getRangeLow(), high = element.getRangeHigh();
-  if (!isDrawn || std::min(low.x, low.y) <= kLowest || std::max(high.x, high.y) >= kHighest) return;
+  const bool isEmpty = low.x >= high.x && low.y >= high.y;
+  if (!element.isDrawn() || isEmpty || std::min(low.x, low.y) <= kLowest || std::max(high.x, high.y) >= kHighest)
+    return;
   m_drawnRange.addPoint(low);
   m_drawnRange.addPoint(high);
 }

@@ -85,6 +85,10 @@ void MsV7Model::registerIds(MsV7Element& element) {  // components first
   if (id == 0) element.setLinkage7D2F(MsV7IdState::InMemory, m_database.nextSequenceNumber());
 }
 
+bool MsV7Model::showsSomething() const {
+  return std::ranges::any_of(m_elements, [](const auto& element) { return element->isDrawn(); });
+}
+
 void MsV7Model::splitOversizedElements() {
   m_elements = MsV7Element::splitEach(std::exchange(m_elements, {}), m_database, nullptr);
 }

@@ -70,6 +70,8 @@ class MsV7Model final : public MsModelBase {
   MsV7Element* appendElement(std::unique_ptr<MsV7Element> element, Ids ids);
   void moveToEnd(const std::unordered_set<const MsV7Element*>& elements);  // in their order
 
+  bool showsSomething() const;  // more than settings and definitions
+
   // Before a file is written: elements above the size limit are taken apart.
   void splitOversizedElements();
   [[nodiscard]] static Status writeElement(MsByteStream& stream, MsV7Element& element);  // with its components

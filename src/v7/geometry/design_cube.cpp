@@ -12,6 +12,11 @@ constexpr double kHigh = 2147483647.0;
 
 }  // namespace
 
+bool isInsideDesignPlane(const KyGePoint3d& point, bool is3D) {
+  const KyGePoint3d counted{point.x, point.y, is3D ? point.z : 0.0};
+  return isSegmentInsideDesignCube(counted, counted);
+}
+
 bool isSegmentInsideDesignCube(const KyGePoint3d& start, const KyGePoint3d& end) {
   return std::all_of(std::begin(kLastAxisFirst), std::end(kLastAxisFirst), [&](Axis axis) {
     const auto [low, high] = std::minmax(start.*axis, end.*axis);

@@ -40,13 +40,9 @@ class AttachmentNumbers {
   std::unordered_map<KyDbObjectId, std::uint32_t> m_viewports;
 };
 
-// How the export has moved or scaled a drawing into its file. A move to the origin stands in the file's global origin
-// too, so that the units must not count it again.
-KyGeMatrix3d placementOf(MsExportedReference& exported) {
-  if (exported.isKept) return {};
-  const MsDgnExportOrigin* origin = getExportOriginOption();
-  if (origin && origin->moveToOrigin) exported.units.globalOrigin = {};
-  return getPlacementMatrix(exported.drawingPath);
+// How the export has scaled a drawing into its file.
+KyGeMatrix3d placementOf(const MsExportedReference& exported) {
+  return exported.isKept ? KyGeMatrix3d() : getPlacementMatrix(exported.drawingPath);
 }
 
 // One that shows in the viewports of the layouts.

@@ -161,7 +161,8 @@ class Exporter {
     const Status converted = convert(drawing, target.layout, *file);
     nameSkippedInSource();
     // Half a layout is better than none, but not better than the file that was there, nor of use as a reference.
-    if (failed(converted) && (replacesFile || MsTransContext::current())) return converted;
+    const bool isOfUse = !replacesFile && !MsTransContext::current() && file->model().showsSomething();
+    if (failed(converted) && !isOfUse) return converted;
     file->splitOversizedElements();
     const Status written = file->writeFile(target.path);
     return failed(converted) ? converted : written;

@@ -57,7 +57,6 @@ Status exportPointSymbol() {
     name = file->makeV7Name(MsV7SharedCellDef::kOtherPointName, MsV7Database::NameSide::V7);
   definition->setDefinitionName(name);
   file->setPointCell(std::move(definition));
-  file->model().getSettings()->setRange(drawing->extmin(), drawing->extmax());
   return Status::Ok;
 }
 

@@ -6,12 +6,13 @@
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
-#include "core/values/units.h"
+#include "core/values/placement.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "v7/cells/shared_cell.h"
 #include "v7/element/application.h"
 #include "v7/element/factories.h"
 #include "v7/translate/export.h"
@@ -20,17 +21,6 @@
 
 namespace {
 
-void setGlobalOrigin(MsV7ModelSettings& settings) {
-  const MsDgnExportOrigin* option = getExportOriginOption();
-  KyGePoint3d origin;
-  if (option && !option->automaticFit && option->moveToOrigin) {
-    const KyGeMatrix3d placement = exchangeCurrentTransform(KyGeMatrix3d());
-    origin = convertPointDwg2Dgn(KyGePoint3d() + placement.translationPart(), GlobalOrigin::Add);
-    setCurrentTransform(placement);
-  }
-  settings.setGlobalOrigin(origin);
-}
-
 void recordLostGroups(const KyDbDatabase& drawing) {
   const KyDbOpened<KyDbDictionary> groups(drawing.groupDictionaryId(), OpenMode::Read);
   if (!groups) return;  // an old drawing without any
@@ -38,6 +28,15 @@ void recordLostGroups(const KyDbDatabase& drawing) {
     const KyDbOpened<KyDbGroup> group(entry.id, OpenMode::Read);
     if (group && !group->members().empty()) recordLoss(MsLoss::Group, entry.name);
   }
+}
+
+// Dashes take their length from it.
+void setRange(const KyDbLayout& layout, MsV7ModelSettings& settings) {
+  const KyDbDatabase& drawing = *layout.database();
+  if (layout.modelType()) return settings.setRange(drawing.extmin(), drawing.extmax());
+  const KyDbOpened<KyDbBlockTableRecord> sheet(layout.blockRecord(), OpenMode::Read);
+  const KyDbExtents extents = computeBlockExtents(sheet.get());
+  if (!extents.isEmpty()) settings.setRange(extents.minPoint(), extents.maxPoint());
 }
 
 Status exportTables(const KyDbLayout& layout) {
@@ -70,6 +69,7 @@ class EntityExport final : MsEntityExport<MsV7Element> {
     m_hasTagSets = request.tagSets && succeeded(exportTagSetsToV7(*request.tagSets, m_tagSets));
     const MsDgnExportOrigin* origin = getExportOriginOption();
     m_testsRange = origin && !origin->automaticFit;
+    m_isMoved = origin && origin->moveToOrigin;
   }
 
   Status add(const KyDbEntity& entity) {
@@ -78,10 +78,16 @@ class EntityExport final : MsEntityExport<MsV7Element> {
     return exportEntity(entity);
   }
 
+  // A base point that takes everything out of the plane is a mistake.
+  Status finish() const {
+    return m_isMoved && m_leavesOut && !m_file.model().showsSomething() ? Status::NothingMade : Status::Ok;
+  }
+
  private:
   Status skip(const KyDbEntity& entity, MsDgnSkippedEntity::Reason reason) {
     if (m_request.skipped) m_request.skipped->append({entity.objectId().asU64(), reason});
     const bool isOutside = reason == MsDgnSkippedEntity::Reason::OutsideDesignPlane;
+    m_leavesOut |= isOutside;
     recordLoss(isOutside ? MsLoss::OutsideDesignPlane : MsLoss::NoCounterpart, entity);
     return Status::Ok;
   }
@@ -134,12 +140,15 @@ class EntityExport final : MsEntityExport<MsV7Element> {
   MsExportedTagSets m_tagSets;
   bool m_hasTagSets = false;
   bool m_testsRange = false;
+  bool m_isMoved = false;
+  bool m_leavesOut = false;  // what lies outside the plane
 };
 
 Status exportEntities(const KyDbLayout& layout, MsV7Database& file, const MsExportRequest& request) {
   EntityExport entities(file, request);
-  return forEachEntityToExport(layout, request.onlyThese,
-                               [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) { return entities.add(*entity); });
+  const auto add = [&](KyDbOpened<KyDbEntity>& entity, std::uint32_t) { return entities.add(*entity); };
+  const Status status = forEachEntityToExport(layout, request.onlyThese, add);
+  return succeeded(status) ? entities.finish() : status;
 }
 
 }  // namespace
@@ -154,7 +163,7 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   MsTransContext context(&drawing, &file, TransDirection::Export, nullptr, layout.get());
   context.setUnitScaleFromModel(&file.model());
   file.getColorTable()->reset();
-  setGlobalOrigin(*file.model().getSettings());
+  setRange(*layout, *file.model().getSettings());
   if (Status status = exportTables(*layout); failed(status)) return status;
   file.createUpdateSequence();
   if (Status status = exportEntities(*layout, file, request); failed(status)) return status;

@@ -2,6 +2,7 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -9,6 +10,7 @@
 #include "platform/host/database/db_layout.h"
 #include "v7/element/application.h"
 #include "v7/file/database.h"
+#include "v7/geometry/design_cube.h"
 #include "v7/views/view.h"
 
 namespace {
@@ -110,8 +112,15 @@ Status MsV7ViewportBuilder::exportGridAndUcs(const Viewport& viewport) {
   KyGePoint3d origin;
   KyGeVector3d x, y;
   if (Status status = viewport.getUcs(origin, x, y); failed(status)) return status;
+  const KyGePoint3d placed = convertPointDwg2Dgn(origin, GlobalOrigin::Add);
+  if (!isInsideDesignPlane(placed, m_header->is3D())) {
+    const bool isWorld =
+        origin == KyGePoint3d() && x.isEqualTo(KyGeVector3d::kUnitX) && y.isEqualTo(KyGeVector3d::kUnitY);
+    if (!isWorld) recordLoss(MsLoss::FarUcs);
+    return Status::Ok;  // without a system of its own a design shows the world's
+  }
   auto subHeader = std::make_unique<MsV7DgnFileSubHeader>(m_header->is3D());
-  subHeader->setOrigin(convertPointDwg2Dgn(origin, GlobalOrigin::Add));
+  subHeader->setOrigin(placed);
   subHeader->setAxes(x, y);
   m_file->addElement(std::move(subHeader));
   return Status::Ok;

@@ -87,17 +87,18 @@ struct DesignPlaneTest : UnitsTest {
   DesignPlaneTest() : UnitsTest(DgnFormat::V7) {}
 };
 
-TEST_F(DesignPlaneTest, WhatDoesNotFitIsScaledByTensAndMovedWhenItLiesFarOut) {
+TEST_F(DesignPlaneTest, WhatDoesNotFitIsMovedAndScaledByTensWhenItIsTooLargeInItself) {
   constexpr double kInfinity = std::numeric_limits<double>::infinity();
   const struct {
     KyGePoint3d low, high;
     double uorsPerUnit, scale;
     KyGeVector3d shift;
     double shownScale = 1.0;
-  } cases[] = {{{0, 0, 0}, {2147483647, 1, 0}, 1, 1, {}},
-               {{-3e9, 0, 0}, {0, 1, 0}, 1, 0.1, {}},
-               {{1e12, 1e12, 0}, {1e12 + 10, 1e12 + 10, 0}, 1, 1e-3, {-1e9 - 0.005, -1e9 - 0.005, 0}},
-               {{0, 0, 0}, {3000, 1, 0}, 1e6, 0.1, {}},
+  } cases[] = {{{0, 0, 0}, {2147483647, 2, 0}, 1, 1, {}},
+               {{-3e9, 0, 0}, {0, 2, 0}, 1, 1, {1.5e9, -1, 0}},
+               {{-5e9, 0, 0}, {0, 2, 0}, 1, 0.1, {2.5e8, -0.1, 0}},
+               {{1e12, 1e12, 0}, {1e12 + 10, 1e12 + 10, 0}, 1, 1, {-1e12 - 5, -1e12 - 5, 0}},
+               {{0, 0, 0}, {3001, 2, 0}, 1e6, 1, {-1501, -1, 0}},  // in whole units
                {{0, 0, 0}, {0.02, 0, 0}, 1, 100, {}},
                {{0, 0, 0}, {1e-11, 0, 0}, 1, 1, {}},
                {{0, 0, 0}, {kInfinity, 1, 0}, 1, 1, {}},
@@ -129,24 +130,33 @@ TEST_F(DesignPlaneTest, InsertionPointsCountOnlyOfReferencesThatShowSomething) {
   EXPECT_TRUE(isNear(extents(), KyDbExtents({10, 20, 0}, {16, 27, 0})));
 }
 
-TEST_F(DesignPlaneTest, TheHostChoosesThePlaceOfAnExportAndItsReferencesCanAskForIt) {
+TEST_F(DesignPlaneTest, TheGlobalOriginTakesUpTheWayAndReferencesCanAskForTheScale) {
   drawing.database.setFilename(L"C:\\plan.dwg");
-  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 0, 0}, KyGePoint3d{4000, 2000, 0}));
+  const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d()));
+  const MsDgnExportOrigin whereItLies{false, false, {}}, moved{false, true, {}};
   const struct {
-    std::optional<MsDgnExportOrigin> origin;
-    KyGeMatrix3d placement;
-  } cases[] = {{std::nullopt, KyGeMatrix3d::scaling(0.1)},
-               {MsDgnExportOrigin{true, false, {}}, KyGeMatrix3d::scaling(0.1)},
-               {MsDgnExportOrigin{false, false, {}}, {}},
-               {MsDgnExportOrigin{false, true, {}}, KyGeMatrix3d::translation({-2000, -1000, 0})},
-               {MsDgnExportOrigin{false, true, KyGePoint3d{1, 2, 3}}, KyGeMatrix3d::translation({-1, -2, -3})}};
+    std::optional<MsDgnExportOrigin> asked;
+    KyGePoint3d end, seedOrigin, origin;  // the origins in millions of UORs
+    double scale = 1.0;
+  } cases[] = {{std::nullopt, {2000, 2000, 0}, {7, 7, 0}, {}},
+               {std::nullopt, {4000, 2000, 0}, {7, 7, 0}, {-2000, -1000, 0}},
+               {std::nullopt, {4000, 2000, 0}, {-2100, 7, 0}, {-2100, 7, 0}},
+               {std::nullopt, {6000, 2000, 0}, {}, {-300, -100, 0}, 0.1},
+               {MsDgnExportOrigin(), {4000, 2000, 0}, {}, {-2000, -1000, 0}},
+               {whereItLies, {4000, 2000, 0}, {7, 7, 0}, {}},
+               {moved, {4000, 2000, 0}, {7, 7, 0}, {-2000, -1000, 0}},
+               {MsDgnExportOrigin{false, true, KyGePoint3d{1, 2, 3}}, {4000, 2000, 0}, {}, {-1, -2, -3}}};
   for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    (void)Drawing::write<KyDbLine>(line)->setEndPoint(c.end);
     MsTransSession session(MsTransSession::Kind::Export);
-    session.exportOrigin = c.origin;
+    session.exportOrigin = c.asked;
     file.setActiveModel(&model);
+    model.settings.origin = KyGePoint3d() + c.seedOrigin.toVector() * 1e6;
     MsTransContext context(&drawing.database, &file, TransDirection::Export, nullptr);
-    EXPECT_TRUE(context.placement().isEqualTo(c.placement)) << &c - cases;
-    EXPECT_TRUE(getPlacementMatrix(L"C:\\plan.dwg").isEqualTo(c.placement)) << &c - cases;
+    EXPECT_TRUE(isNear(model.settings.origin, KyGePoint3d() + c.origin.toVector() * 1e6));
+    EXPECT_TRUE(context.placement().isEqualTo(KyGeMatrix3d::scaling(c.scale)));
+    EXPECT_TRUE(getPlacementMatrix(L"C:\\plan.dwg").isEqualTo(KyGeMatrix3d::scaling(c.scale)));
   }
   EXPECT_TRUE(getPlacementMatrix(L"C:\\plan.dwg").isIdentity());  // gone with the session
 }

@@ -256,6 +256,15 @@ TEST_F(ExportedDrawing, MovedToTheOriginItStillComesBackToItsPlace) {
   }
 }
 
+TEST_F(ExportedDrawing, ADesignThatWouldBeEmptyIsNotWritten) {
+  addLine({1, 0, 0});
+  const MsDgnExportOrigin origin{.automaticFit = false, .moveToOrigin = true, .basePoint = KyGePoint3d{1e9, 0, 0}};
+  EXPECT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, &origin, &drawing.database, false, nullptr, nullptr,
+                              DgnUnitsChoice::Master, {}, nullptr),
+            Status::NothingMade);
+  EXPECT_FALSE(fileExists(target()));
+}
+
 // The copy that this takes must not get in the way of a drawing that lies in the temporary folder itself.
 TEST_F(ExportedDrawing, TakesReferencesAlongWhenAskedToAndLeavesNothingBehind) {
   Drawing part;
