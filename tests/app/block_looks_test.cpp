@@ -1,6 +1,8 @@
 // What entities take from the references around them, in both generations: by block from the innermost one, and on
 // layer "0" from the layer that it shows on.
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_mline.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/support/conversion_fixture.h"
 #include "tests/support/shown_drawing.h"
 #include "tests/support/shown_texts.h"
@@ -96,6 +98,29 @@ TEST_P(BlockLooks, OfItsPartsComeFromSeveralPlaces) {
     EXPECT_TRUE(trip == 1 || found == blocks) << found << " blocks, " << blocks << " before";
     blocks = found;
   }
+}
+
+TEST_P(BlockLooks, OfWallsAndChainsComeFromTheReferenceToo) {
+  const KyDbObjectId walls = addLayer(L"Walls", 3), house = drawing.addBlock(L"HOUSE");
+  auto wall = std::make_unique<KyDbMline>();
+  wall->setStyle(drawing.database.cmlstyleID());
+  for (const KyGePoint3d& corner : {KyGePoint3d{0, 0, 0}, KyGePoint3d{6, 0, 0}, KyGePoint3d{6, 4, 0}})
+    ASSERT_EQ(wall->appendSeg(corner), Status::Ok);
+  auto chain = std::make_unique<KyDbPolyline>();
+  (void)chain->addVertexAt(0, {1, 1});
+  (void)chain->addVertexAt(1, {3, 2}, 0.4);  // open, so that this bulge shows nothing
+  for (const KyDbObjectId id : {drawing.add(std::move(wall), house), drawing.add(std::move(chain), house)})
+    (void)Drawing::write<KyDbEntity>(id)->setColorIndex(0);
+  place(house, 0, 1, walls);
+  place(house, 20, 256, walls);
+  // The trip in space adds one like it.
+  const KyDbObjectId upright = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1}));
+  (void)Drawing::write<KyDbEntity>(upright)->setLineWeight(30);
+  const ShownDrawing before(drawing.database);
+  goAndComeBack(isV8() ? Generation::V8 : Generation::V7, true, drawing);
+  const ShownDrawing after(back->database);
+  for (const auto& [at, what] : before.missingFrom(after)) ADD_FAILURE() << "lost " << what << " at " << at.x;
+  for (const auto& [at, what] : after.missingFrom(before)) ADD_FAILURE() << "new " << what << " at " << at.x;
 }
 
 INSTANTIATE_TEST_SUITE_P(Versions, BlockLooks, testing::Bool(),

@@ -95,9 +95,10 @@ Status MsV7MLineLook::createDwgStyle(const KyCmColor& ownColor, std::uint16_t in
     } else if (profile.symbology.has(Symbology::kColor)) {
       if (Status status = convertColorDgn2Dwg(profile.symbology.color, color); failed(status)) return status;
     }
-    KyDbObjectId linetype = file->getByBlockLinetypeId();
-    if (Status status = isLinetypeByBlock ? Status::Ok : linetypeOf(profile.symbology, *file, linetype);
-        failed(status)) {
+    KyDbObjectId linetype;
+    if (isLinetypeByBlock) {
+      linetype = file->getByBlockLinetypeId();
+    } else if (Status status = linetypeOf(profile.symbology, *file, linetype); failed(status)) {
       return status;
     }
     const Status status = style.addElement(convertLengthDgn2Dwg(profile.offset), color, linetype);

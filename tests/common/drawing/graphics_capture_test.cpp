@@ -68,13 +68,15 @@ TEST_F(GraphicsCapture, ArcsStayInTheirPlace) {
   EXPECT_NEAR(at<KyDbCircle>(0).radius(), 2, 1e-12);
 }
 
-TEST_F(GraphicsCapture, PolygonsAreFlatOrNot) {
+TEST_F(GraphicsCapture, OutlinesAreFlatOrNot) {
   const KyGePoint3d upright[] = {{0, 5, 0}, {4, 5, 0}, {4, 5, 3}, {0, 5, 3}};
   const KyGePoint3d bent[] = {{0, 0, 0}, {4, 0, 0}, {4, 4, 1}, {0, 4, 0}};
   geometry().polygon(4, upright);
   geometry().polygon(4, bent);
   geometry().polygon(2, bent);
   geometry().polyline(4, bent);
+  geometry().polyline(3, upright);
+  geometry().polyline(2, bent);
   geometry().polyline(1, bent);
   ASSERT_EQ(take(), 5u);
   const auto& flat = at<KyDbPolyline>(0);
@@ -85,7 +87,10 @@ TEST_F(GraphicsCapture, PolygonsAreFlatOrNot) {
     EXPECT_EQ(corner, upright[i]);
   }
   EXPECT_FALSE(at<KyDb3dPolyline>(1).isClosed());
-  EXPECT_EQ(at<KyDbLine>(4).endPoint(), bent[3]);
+  EXPECT_FALSE(at<KyDb3dPolyline>(2).isClosed());
+  EXPECT_EQ(at<KyDbPolyline>(3).numVerts(), 3);
+  EXPECT_FALSE(at<KyDbPolyline>(3).isClosed());
+  EXPECT_EQ(at<KyDbLine>(4).endPoint(), bent[1]);
 }
 
 TEST_F(GraphicsCapture, PolylinesKeepTheirPlaneArcsAndWidths) {

@@ -18,6 +18,7 @@
 #include "tests/support/notes.h"
 #include "tests/support/picture.h"
 #include "tests/support/shown_drawing.h"
+#include "tests/support/shown_texts.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_export.h"
@@ -614,6 +615,54 @@ TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
   EXPECT_EQ(kydbPeek<KyDbAttribute>(inner.attributeIds()[0])->textString(), L"17");
 }
 
+// A block that is too large for one element comes back whole, and no trip adds attributes to what is there.
+TEST_F(V7CellExport, AttributesInNestedBlocksDoNotGrowInNumber) {
+  const KyDbObjectId seat = drawing.addBlock(L"Seat"), hall = drawing.addBlock(L"Hall");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0.4, 0, 0}), seat);
+  for (const wchar_t* tag : {L"ROW", L"NUMBER", L"PRICE"}) addAttributeDefinition(drawing, seat, tag, L"", {0, 0, 0});
+  for (int i = 0; i < 250; ++i) {
+    const KyGeMatrix3d at = KyGeMatrix3d::translation({i % 25 * 1.0, i / 25 * 1.0, 0});
+    placeBlock(drawing, seat, at, {{L"ROW", L"A"}, {L"NUMBER", std::to_wstring(i)}, {L"PRICE", L"9"}}, hall);
+  }
+  auto array = std::make_unique<KyDbMInsertBlock>();
+  array->setBlock(seat);
+  array->setPosition({40, 0, 0});
+  array->setRows(3);
+  array->setColumns(4);
+  array->setRowSpacing(1);
+  array->setColumnSpacing(1);
+  addAttributes(drawing.add(std::move(array), hall), {{L"ROW", L"B"}, {L"NUMBER", L"0"}, {L"PRICE", L"9"}});
+  place(hall, {});
+
+  struct Counts {
+    std::size_t blocks = 0, entities = 0, attributes = 0;
+    bool operator==(const Counts&) const = default;
+  };
+  const auto countIn = [](const KyDbDatabase& database) {
+    Counts counts;
+    const KyDbOpened<KyDbBlockTable> table(database.symbolTableId(SymbolTable::Block), OpenMode::Read);
+    for (auto it = table->newIterator(); !it->done(); it->step()) {
+      ++counts.blocks;
+      for (const KyDbEntity* entity : entitiesOf(it->recordId())) {
+        ++counts.entities;
+        if (const auto* reference = KyDbBlockReference::cast(entity))
+          counts.attributes += reference->attributeIds().size();
+      }
+    }
+    return counts;
+  };
+  (void)goAndComeBack(Generation::V7, false, drawing);
+  Counts last;
+  for (int trip = 1; trip <= 3; ++trip) {
+    const Counts counts = countIn(back->database);
+    EXPECT_EQ(counts.attributes, 3 * 250u + 3 * 12u) << trip;
+    EXPECT_TRUE(trip < 3 || counts == last) << counts.blocks << " " << counts.entities;
+    last = counts;
+    const std::unique_ptr<Drawing> from = std::move(back);
+    (void)goAndComeBack(Generation::V7, false, *from);
+  }
+}
+
 TEST_F(V7CellExport, WhatHasNoElementBecomesACellOfWhatItDraws) {
   std::vector<KyGePoint3d> points;
   for (int i = 0; i < 200; ++i) points.push_back({0.1 * i, std::sin(0.1 * i), 0});
@@ -622,8 +671,12 @@ TEST_F(V7CellExport, WhatHasNoElementBecomesACellOfWhatItDraws) {
   drawing.add(std::move(spline));
   ASSERT_EQ(exportDrawing(), Status::Ok);
   const MsV7Cell& cell = only<MsV7Cell>(v7::type::kCell);
-  EXPECT_GT(cell.getChildCount(), 100u);
-  EXPECT_EQ(MsV7GrElement::cast(cell.getChild(0))->getColor(), cell.getColor());
+  ASSERT_EQ(cell.getChildCount(), 1u);
+  const MsV7GrElement& drawn = *MsV7GrElement::cast(cell.getChild(0));
+  EXPECT_EQ(drawn.getColor(), cell.getColor());
+  std::vector<KyGePoint3d> vertices;
+  ASSERT_TRUE(drawn.appendVertices(vertices));
+  EXPECT_GT(vertices.size(), 100u);
 }
 
 TEST_F(V7CellExport, AShapeHasOneColor) {
