@@ -47,6 +47,29 @@ TEST_P(References, AreBoundOrSkipped) {
   EXPECT_EQ(files("out"), (Names{"main.dgn", "back.dwg"}));
 }
 
+// With what they attach themselves, but not what they overlay.
+TEST_P(References, OverlaysShowWhereNothingIsAttached) {
+  Drawing room, plan;
+  room.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  const KyDbObjectId attached = attachPart(room, {{2, 0, 0}, {3, 0, 0}});
+  KyDbObjectId overlaid, block;
+  ASSERT_EQ(overlayXref(&room.database, path(L"part.dwg"), L"stray", overlaid), Status::Ok);
+  room.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{0, 3, 0}, attached));
+  room.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{0, 6, 0}, overlaid));
+  ASSERT_EQ(room.database.saveAs(path(L"room.dwg")), Status::Ok);
+  ASSERT_EQ(overlayXref(&plan.database, path(L"room.dwg"), L"room", block), Status::Ok);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 10, 0}, block));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+
+  const Lines shown{{{10, 10, 0}, {11, 10, 0}}, {{12, 13, 0}, {13, 13, 0}}};
+  exportAndImport("plan.dwg", "--references bind");
+  expectPicture(L"out\\back.dwg", shown);
+  std::filesystem::remove_all(folder() + "/out");
+  EXPECT_EQ(exportAndImport("plan.dwg").empty(), isV8());
+  expectPicture(L"out\\back.dwg", isV8() ? shown : Lines{shown[0]});
+  EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(all<KyDbBlockReference>().at(0)->block())->isOverlay(), isV8());
+}
+
 TEST_P(References, ThatAreSkippedInBlocksAreTold) {
   Drawing nested;
   const KyDbObjectId part = attachPart(nested, {{0, 0, 0}, {1, 0, 0}}), group = nested.addBlock(L"group", {1, 0, 0});
@@ -633,29 +656,6 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   design.save(path(L"plan.dgn"));
   run("import plan.dgn plan.dwg --overwrite");
   EXPECT_TRUE(files().contains("tree-Default.dwg"));
-}
-
-TEST_P(V8References, AnOverlaidDrawingBringsNoneOfItsOwn) {
-  Drawing plan;
-  KyDbObjectId block;
-  ASSERT_EQ(KyDbDatabase().saveAs(path(L"desk.dwg")), Status::Ok);
-  for (const auto attach : {attachXref, overlayXref}) {
-    const KyString name = attach == overlayXref ? L"overlaid" : L"attached";
-    Drawing room;
-    ASSERT_EQ(attachXref(&room.database, path(L"desk.dwg"), L"desk", block), Status::Ok);
-    room.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
-    ASSERT_EQ(room.database.saveAs(path(name + L".dwg")), Status::Ok);
-    ASSERT_EQ(attach(&plan.database, path(name + L".dwg"), name, block), Status::Ok);
-    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
-  }
-  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
-  EXPECT_EQ(run("export plan.dwg plan.dgn --v8"),
-            "References of overlaid drawings, which designs do not show: 1 (desk). Those of attached drawings show.\n");
-  const V8Design written = V8Design::open(path(L"plan.dgn"));
-  const auto& attachments = *written.model()->GetDgnAttachmentsP();
-  ASSERT_EQ(attachments.size(), 2u);
-  EXPECT_GT(attachments[0]->nestDepth, 0);
-  EXPECT_EQ(attachments[1]->nestDepth, 0);
 }
 
 TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {

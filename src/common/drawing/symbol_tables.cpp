@@ -28,7 +28,7 @@ Status collectExportLayouts(const KyDbDatabase& drawing,
                             MsDrawingLayouts& found) {
   found = {};
   return forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
-    found.hasReferences |= block.isFromExternalReference();
+    found.hasReferences |= block.isFromExternalReference() || block.isFromOverlayReference();
     if (!block.isLayout()) return Status::Ok;
     const KyDbOpened<KyDbLayout> layout(block.layout(), OpenMode::Read);
     if (!layout) return layout.status() == Status::OtherClass ? Status::NullObject : layout.status();

@@ -201,13 +201,14 @@ class XrefImport {
 
   // ---- Block and reference.
 
-  // One that shows the drawing with the same layers hidden.
+  // One that shows the drawing with the same layers hidden, here alone or also where this drawing is attached.
   KyDbObjectId findBlockOf(const KyString& drawingPath, const MsAttachedLayers& hidden) {
     const KyDbOpened<KyDbBlockTable> table(m_drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
     if (!table) return {};
     for (auto it = table->newIterator(); !it->done(); it->step()) {
       const KyDbOpened<KyDbBlockTableRecord> block(it->recordId(), OpenMode::Read);
-      if (!block || !block->path().equalsNoCase(drawingPath) || !hidesOnly(hidden, *block)) continue;
+      if (!block || !block->path().equalsNoCase(drawingPath)) continue;
+      if (block->isOverlay() != m_request.isOverlay || !hidesOnly(hidden, *block)) continue;
       m_result.blockName = block->name();
       return it->recordId();
     }
@@ -272,6 +273,7 @@ class XrefImport {
       auto record = std::make_unique<KyDbBlockTableRecord>();
       if (Status status = record->setName(m_result.blockName); failed(status)) return status;
       if (Status status = record->setPathName(drawingPath); failed(status)) return status;
+      record->setIsOverlay(m_request.isOverlay);
       const KyDbOpened<KyDbBlockTable> table(m_drawing.symbolTableId(SymbolTable::Block), OpenMode::Write);
       if (!table) return table.status();
       const KyDbOpened<KyDbBlockTableRecord> added = table->add(std::move(record));

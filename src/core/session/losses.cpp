@@ -116,8 +116,6 @@ constexpr LossText kTexts[] = {
      L"Version 8, or a seed of a coarser resolution, has room for them."},
     {MsLoss::HiddenNestedReference, L"References of references, which version 7 does not show",
      L"Version 8 shows them, and so do references that are bound."},
-    {MsLoss::HiddenByOverlay, L"References of overlaid drawings, which designs do not show",
-     L"Those of attached drawings show."},
     {MsLoss::LostReferenceFolder, L"References whose path is too long for version 7 keep only the file's name",
      L"They are found when the files lie beside the design."},
     {MsLoss::OtherReferenceFile,

@@ -89,7 +89,6 @@ enum class MsLoss : std::uint8_t {
   MissingModel,           // that the file of the reference lacks
   MovedReference,         // its place lies outside the design plane
   HiddenNestedReference,  // a version 7 design doesn't show the references of its references
-  HiddenByOverlay,        // a design shows an overlaid drawing without its references
   LostReferenceFolder,    // the path is too long for the element
   OtherReferenceFile,     // a file of the same name beside the design shows instead
   ProtectedReference,     // the drawing that was there may not be written, and was used

@@ -1,9 +1,6 @@
 // External references, underlays and the viewports of layouts as attachments.
-#include "common/blocks/block_references.h"
-#include "common/blocks/cell_contents.h"
 #include "common/references/clips.h"
 #include "common/references/xref_export.h"
-#include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
@@ -18,24 +15,6 @@
 #include "v8/reference/underlay.h"
 #include "v8/tables/level.h"
 #include "v8/views/view_to_reference.h"
-
-namespace {
-
-// A design shows an overlaid drawing without the references that this one has itself.
-Status recordHiddenReferences(const KyDbBlockTableRecord& overlaid) {
-  const KyDbDatabase* drawing = overlaid.xrefDatabase();
-  const auto* space = drawing ? kydbPeek<KyDbBlockTableRecord>(drawing->modelSpaceId()) : nullptr;
-  if (!space) return Status::Ok;
-  return forEachEntity(*space, [](KyDbEntity& entity) {
-    const auto* reference = KyDbBlockReference::cast(&entity);
-    if (!reference || !isExternalReferenceBlock(reference->block())) return Status::Ok;
-    const auto* block = kydbPeek<KyDbBlockTableRecord>(reference->block());
-    if (!block->isFromOverlayReference()) recordLoss(MsLoss::HiddenByOverlay, block->name());
-    return Status::Ok;
-  });
-}
-
-}  // namespace
 
 Status MsReferenceAttachment::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
@@ -64,11 +43,7 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
   m_description = splitPath(exported.path).name;
   m_modelName = exported.modelName;
   m_logicalName = file.legalizeModelName(block->name());
-  m_flags.doNotDisplayAsNested = block->isFromOverlayReference();
-  if (block->isFromOverlayReference()) {
-    m_nestDepth = 0;
-    if (Status status = recordHiddenReferences(*block); failed(status)) return status;
-  }
+  m_flags.doNotDisplayAsNested = block->isFromOverlayReference();  // what it attaches itself shows
   m_flags.displayed = showsReference(reference);
   m_flags.clipFrameShown = currentDwgDatabase()->xclipFrame() != 0;
   if (exported.drawingPath.isEmpty()) {  // the missing drawing itself is attached, and an import counts it anew
