@@ -136,6 +136,17 @@ TEST_P(References, UnderlaysMayBeClippedByTwoCorners) {
   }
 }
 
+TEST_P(References, AnUnderlayShowsAgainWhenItsFileIsBack) {
+  Drawing main;
+  addUnderlay(main, path(L"lost.dgn"));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_NE(run("export main.dwg main.dgn " + std::string(isV8() ? "--v8" : "--v7")).find("not found: 1"),
+            std::string::npos);
+  save(kOneLine, L"lost.dgn");
+  EXPECT_EQ(run("import main.dgn back.dwg"), "");
+  EXPECT_EQ(visibleLines(open(L"back.dwg")).size(), 1u);
+}
+
 // A layer that is off hides only what lies on layer "0" of a reference.
 TEST_P(References, HiddenOnesStayHidden) {
   const Lines own{{{0, 0, 0}, {5, 0, 0}}};
@@ -190,6 +201,10 @@ TEST_P(References, HiddenOnesStayHidden) {
       expected.push_back(onLayerZero);
     }
     expectPicture(L"out/back.dwg", expected);
+    if (!isV8() || how != "frozen") continue;
+    for (KyDbObjectId id : kydbPeek<KyDbLayerTable>(opened->symbolTableId(SymbolTable::Layer))->recordIds())
+      ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(id)->setIsFrozen(false), Status::Ok);
+    EXPECT_EQ(visibleLines(*opened).size(), 4u) << "the part and the underlay show with their layer";
   }
 }
 

@@ -115,7 +115,6 @@ Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& so
             .itemName = definition->itemName(),
             .modelName = definition->itemName(),
             .units = unitsOfMaster(),
-            .isLoaded = definition->isLoaded() || !found.isEmpty(),
             .nestDepth = definition->xrefDepth()};
   if (found.isEmpty()) return reportMissingReference(named), Status::Ok;
 

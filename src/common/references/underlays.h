@@ -37,7 +37,6 @@ struct MsUnderlaySource {
   KyString modelName;      // as the file has it; empty for a V7 file
   MsReferenceUnits units;  // those of the master when the file cannot be read
   bool isFlat = false;     // known to be 2D
-  bool isLoaded = false;
   int nestDepth = -1;
 };
 // A file that is missing is reported, and keeps its path. An underlay without a size gets none, and is left out.

@@ -107,7 +107,7 @@ Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Data
   handled = !source.path.isEmpty() && takeNames(source.path, source.itemName, file);
   if (!handled) return Status::Ok;
   if (MsTransContext::current() != MsTransContext::root()) recordLoss(MsLoss::HiddenNestedReference, source.path);
-  setDisplay(showsUnderlay(underlay) && source.isLoaded, source.isFlat);
+  setDisplay(showsUnderlay(underlay), source.isFlat);
   place(underlay.transform(), {}, source.units, {});
   return takeClipOf(underlay);
 }

@@ -121,6 +121,8 @@ class MsReferenceAttachment final : public MsElement {
   bool isTooDeep(MsDatabase& file) const;
   void tellOtherFile(const MsDatabase& file) const;
   KyDbObjectId findLayer(MsDatabase& file) const;
+  enum class LayerHides : bool { WhenFrozen, WhenFrozenOrOff };  // an external reference; an underlay
+  bool isHiddenByLayer(MsDatabase& file, LayerHides when) const;
   MsReferencePlacement computePlacement(const MsReferenceUnits& attached, double unitFactor) const;
   ScaleMode getScaleMode() const;
   [[nodiscard]] Status importAsXref(KyDbBlockTableRecord& owner, MsDatabase& file, KyDbObjectIdArray& ids);

@@ -1,4 +1,5 @@
 // Whether an attachment becomes anything in the drawing, what it becomes, and where that lies.
+#include "common/drawing/import_frame.h"
 #include "common/references/attached_files.h"
 #include "common/references/reference_modes.h"
 #include "common/references/underlays.h"
@@ -15,6 +16,7 @@
 #include "v8/file/database.h"
 #include "v8/reference/attached_levels.h"
 #include "v8/reference/reference_attachment.h"
+#include "v8/tables/level.h"
 
 namespace {
 
@@ -25,6 +27,14 @@ bool isFinite(const KyGeMatrix3d& matrix) {
 // A file can hold any numbers; a reference that has no size or no place is left out.
 bool isUsable(const MsReferencePlacement& placement) {
   return isFinite(placement.transform) && placement.transform.determinant() != 0.0;
+}
+
+// Also the one that was current before, which is frozen when the import ends.
+bool isFrozen(const KyDbLayerTableRecord& layer, const MsDatabase& file) {
+  std::uint64_t id = 0;
+  const bool isNew = !fillsUsedDrawing(file) && file.findElementIdForDwgId(layer.objectId(), id);
+  const MsLevel* level = isNew ? file.getLevelHeader()->findByEntryId(id) : nullptr;
+  return layer.isFrozen() || (level && level->isFrozen());
 }
 
 }  // namespace
@@ -106,6 +116,12 @@ KyDbObjectId MsReferenceAttachment::findLayer(MsDatabase& file) const {
   return file.findDwgLayerIdForLevel(getLevelId(), layer) ? layer : file.getLayerZeroId();
 }
 
+// Then the file has it as not displayed, and it must show again with its layer.
+bool MsReferenceAttachment::isHiddenByLayer(MsDatabase& file, LayerHides when) const {
+  const KyDbOpened<KyDbLayerTableRecord> layer(findLayer(file), OpenMode::Read);
+  return layer && (isFrozen(*layer, file) || (when == LayerHides::WhenFrozenOrOff && layer->isOff()));
+}
+
 ScaleMode MsReferenceAttachment::getScaleMode() const {
   return m_flags.scale == MsReferenceFlags::Scale::True ? ScaleMode::TrueScale : ScaleMode::Uors;
 }
@@ -152,7 +168,7 @@ Status MsReferenceAttachment::importAsXref(KyDbBlockTableRecord& owner, MsDataba
       .optionWord = static_cast<std::uint16_t>((file.getOptionWord() & 0xFF00) | m_flags.showRasterReferences),
       .placement = placement,
       .layer = findLayer(file),
-      .isDisplayed = m_flags.displayed,
+      .isDisplayed = m_flags.displayed || isHiddenByLayer(file, LayerHides::WhenFrozen),
       .isOverlay = m_flags.doNotDisplayAsNested,
       .nestDepth = m_nestDepth,
       .makeBlockName = [&](const KyString& name) { return file.legalizeBlockName(name, NameSide::Host); },
@@ -178,7 +194,7 @@ Status MsReferenceAttachment::importAsUnderlay(KyDbBlockTableRecord& owner, MsDa
       .modelName = model->getName(),
       .placement = computePlacement(units, computeReferenceScale(units, getScaleMode())),
       .layer = findLayer(file),
-      .isOn = m_flags.displayed,
+      .isOn = m_flags.displayed || isHiddenByLayer(file, LayerHides::WhenFrozenOrOff),
       .showsRasters = m_flags.showRasterReferences,
       .makeDefinitionName = [&](const KyString& name) { return file.legalizeModelSettingsName(name); }};
   if (!isUsable(request.placement)) return Status::InvalidInput;
