@@ -445,8 +445,6 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Layers that sheets freeze show there too once they are switched on: 1 (Notes).\n"},
       {"import plan.dgn plan.dwg", exported(drawing(addLettersToLinetype)),
        "Line styles became linetypes without their texts and shapes: 1"},
-      {"import plan.dgn plan.dwg", exported(drawing(addCoverSheet)),
-       "Sheets that show no model of the file were left out: 1 (Cover)."},
       {"import plan.dgn plan.dwg",
        [this] {
          V7Design().add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).withoutEnd().save(path(L"plan.dgn"));

@@ -154,3 +154,35 @@ TEST_P(SheetReferences, KeepWhatTheyFreezeOfHiddenLayersAndWhatTheyCutOff) {
     EXPECT_NEAR(cases[i].hasBack ? viewport.backClipDistance() + moved : 0, cases[i].back, 1e-6);
   }
 }
+
+// A cover, a plan and a schedule, whose table is a drawing of its own.
+TEST_P(SheetReferences, SheetsWithoutAViewComeBackInTheirPlace) {
+  Drawing main;
+  main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{4, 0, 0}));
+  const KyDbObjectId table = attachPart(main, {{1, 1, 0}, {2, 1, 0}});
+  const std::vector<KyString> names{L"Cover", L"A-101", L"Schedule"};
+  for (const KyString& name : names) {
+    KyDbObjectId layout, paper;
+    ASSERT_EQ(KyDbLayoutManager().createLayout(name, layout, paper, &main.database), Status::Ok);
+    ASSERT_EQ(Drawing::write<KyDbLayout>(layout)->initialize(), Status::Ok);
+    if (name == L"Cover") main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{7, 0, 0}), paper);
+    if (name == L"A-101") main.add(std::make_unique<KyDbViewport>(), paper);
+    if (name == L"Schedule") main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), table), paper);
+  }
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("main.dwg"), "");
+  std::filesystem::rename(folder() + "/out", folder() + "/first");
+  EXPECT_EQ(exportAndImport("first/back.dwg"), "");
+
+  std::vector<KyString> found;
+  std::vector<std::size_t> entities;  // the first one is the sheet's own viewport
+  for (KyDbObjectId id :
+       kydbPeek<KyDbBlockTable>(open(L"out\\back.dwg").symbolTableId(SymbolTable::Block))->recordIds()) {
+    const auto* block = kydbPeek<KyDbBlockTableRecord>(id);
+    if (!block->isLayout() || id == opened->modelSpaceId()) continue;
+    found.push_back(kydbPeek<KyDbLayout>(block->layout())->name());
+    entities.push_back(block->entityIds().size());
+  }
+  EXPECT_EQ(found, names);
+  EXPECT_EQ(entities, std::vector<std::size_t>(3, 2));
+}

@@ -38,8 +38,6 @@ constexpr LossText kTexts[] = {
     {MsLoss::NestedAttributes, L"Block references show too many attributes in nested blocks; some were left out",
      nullptr},
     {MsLoss::DeepCell, L"Cells that nest more than 100 levels deep were left out", nullptr},
-    {MsLoss::SheetWithoutModel, L"Sheets that show no model of the file were left out",
-     L"A viewport onto a model brings its sheet along."},
     {MsLoss::InvisibleEntity, L"Invisible entities were left out", L"Version 8 keeps them."},
     {MsLoss::SolidElement, L"Solids and surfaces were left out", nullptr},
     {MsLoss::CutOffDesign, L"Design files that end too early were read as far as they go", nullptr},

@@ -25,7 +25,6 @@ enum class MsLoss : std::uint8_t {
   LostAttribute,       // of a block reference
   NestedAttributes,    // of a block reference that shows more in nested blocks than any file can hold
   DeepCell,            // a cell or a block
-  SheetWithoutModel,   // a layout for no model of its file
   InvisibleEntity,     // version 7 cannot hide one
   SolidElement,        // a solid or a surface of a design
   CutOffDesign,        // a file that ends before its end mark

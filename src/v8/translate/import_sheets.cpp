@@ -3,7 +3,6 @@
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/first_failure.h"
-#include "core/session/losses.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
 #include "core/session/support_files.h"
@@ -110,18 +109,40 @@ bool namesFile(const MsReferenceNames& reference, const KyString& path) {
   return named.name.equalsNoCase(own.name) && named.extension.equalsNoCase(own.extension);
 }
 
-bool isEmpty(MsModel& model) {
-  const DgnElementList* elements = model.getDgnModel()->GetGraphicElementsP();
-  return (!elements || elements->empty()) && model.getReferenceCount() == 0;
+// Of its own file, by their names; the default one may have none.
+std::vector<KyString> findShownModels(MsModel& sheet) {
+  std::vector<KyString> names;
+  MsDatabase& file = sheet.file();
+  for (std::uint32_t i = 0; i < sheet.getReferenceCount(); ++i) {
+    const std::optional<MsReferenceNames> reference = file.findReference(sheet.getReferenceAt(i)->getElementId());
+    if (reference && namesFile(*reference, file.getFileName())) names.push_back(reference->modelName);
+  }
+  return names;
 }
 
-// Such a sheet comes with the import of no model.
-bool showsNoModel(MsModel& sheet) {
-  const MsModels& models = sheet.file().getModels();
-  for (std::uint32_t i = 0; MsModel* model = models.getAt(HiddenModels::Skipped, i); ++i) {
-    if (!model->isSheet() && sheetReferencesModel(*model, sheet)) return false;
+// A cover or a schedule, which shows no model of its file, comes with the first one.
+bool comesWith(MsModel& model, MsModel& sheet) {
+  MsModels& models = model.file().getModels();
+  const std::vector<KyString> shown = findShownModels(sheet);
+  const auto isShown = [&](MsModel& one) {
+    const bool isDefault = models.getAt(HiddenModels::Skipped, 0) == &one;
+    return std::ranges::any_of(
+        shown, [&](const KyString& name) { return name.isEmpty() ? isDefault : name.equalsNoCase(one.getName()); });
+  };
+  if (isShown(model)) return true;
+  MsModel* first = nullptr;
+  for (std::uint32_t i = 0; MsModel* one = models.getAt(HiddenModels::Skipped, i); ++i) {
+    if (one->isSheet()) continue;
+    if (isShown(*one)) return false;
+    if (!first) first = one;
   }
-  return true;
+  return first == &model;
+}
+
+bool takesSheets(MsModel& model) {
+  if (fillsUsedDrawing(model.file())) return false;
+  const std::uint32_t option = model.file().getSettingsRecord().translationOption;
+  return &model != currentDgnModel() || option < referencemode::kFirstWithoutSheets;
 }
 
 }  // namespace
@@ -132,36 +153,15 @@ Status deleteSpareLayout(KyDbDatabase& drawing) {
   return LayoutManager(drawing)->deleteLayout(spare->name, &drawing);
 }
 
-bool isSheetImportEnabled(MsModel& model) {
-  if (fillsUsedDrawing(model.file())) return false;
-  const std::uint32_t option = model.file().getSettingsRecord().translationOption;
-  return &model != currentDgnModel() || option < referencemode::kFirstWithoutSheets;
-}
-
-bool sheetReferencesModel(MsModel& model, MsModel& sheet) {
-  MsDatabase& file = model.file();
-  const bool isDefault = file.getModels().getAt(HiddenModels::Skipped, 0) == &model;
-  for (std::uint32_t i = 0; i < sheet.getReferenceCount(); ++i) {
-    const std::optional<MsReferenceNames> reference = file.findReference(sheet.getReferenceAt(i)->getElementId());
-    if (!reference || !namesFile(*reference, file.getFileName())) continue;
-    if (reference->modelName.isEmpty() ? isDefault : reference->modelName.equalsNoCase(model.getName())) return true;
-  }
-  return false;
-}
-
 Status importSheets(MsModel& model, KyDbDatabase& drawing) {
-  if (!isSheetImportEnabled(model) || !LayoutManager::isAvailable()) return Status::Ok;
+  if (!takesSheets(model) || !LayoutManager::isAvailable()) return Status::Ok;
   MsDatabase& file = model.file();
   std::optional<UnusedLayout> unused = findUnusedLayout(drawing, L"*Paper_Space");
   if (Status status = reserveLayoutNames(drawing, unused ? unused->id : KyDbObjectId(), file); failed(status))
     return status;
   for (std::uint32_t i = 0; i < file.getModels().getCount(HiddenModels::Skipped); ++i) {
     MsModel* sheet = file.getModels().getAt(HiddenModels::Skipped, i);
-    if (sheet == &model || !sheet->isSheet()) continue;
-    if (!sheetReferencesModel(model, *sheet)) {
-      if (!isEmpty(*sheet) && showsNoModel(*sheet)) recordLoss(MsLoss::SheetWithoutModel, sheet->getName());
-      continue;
-    }
+    if (sheet == &model || !sheet->isSheet() || !comesWith(model, *sheet)) continue;
     const KyString name = file.legalizeExportName(sheet->getName(), NameSide::Host);
     KyDbObjectId block;
     if (Status status = makeLayout(name, std::exchange(unused, {}), drawing, block); failed(status)) return status;

@@ -11,7 +11,6 @@
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/runtime/services.h"
 #include "tests/support/geometry.h"
-#include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/file/database.h"
@@ -199,7 +198,7 @@ TEST_F(V8Import, ThePaperOfASheetIsThePageSetupOfItsLayout) {
   }
 }
 
-TEST_F(V8Import, SheetsThatShowTheModelBecomeLayouts) {
+TEST_F(V8Import, SheetsOfNoOtherModelBecomeLayouts) {
   const struct {
     const wchar_t *sheet, *file, *model;
   } sheets[] = {{L"North", L"design.dgn", L""},
@@ -215,10 +214,8 @@ TEST_F(V8Import, SheetsThatShowTheModelBecomeLayouts) {
         failed(sheet.CreateDgnAttachment(attachment, *DgnDocumentMoniker::CreateFromFileName(one.file), one.model)));
     ASSERT_FALSE(failed(attachment->Write()));
   }
-  EXPECT_EQ(notesOf([&] { EXPECT_EQ(import(design), Status::Ok); }),
-            std::vector<KyString>{L"Sheets that show no model of the file were left out: 1 (Of another file). "
-                                  L"A viewport onto a model brings its sheet along."});
-  EXPECT_EQ(layoutNames(), (std::vector<KyString>{L"Model", L"North", L"South"}));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(layoutNames(), (std::vector<KyString>{L"Model", L"North", L"Of another file", L"South"}));
   EXPECT_TRUE(entities().empty());
   const std::vector<const KyDbEntity*> north =
       entitiesOf(record<KyDbBlockTableRecord>(SymbolTable::Block, L"*Paper_Space")->objectId());
