@@ -186,3 +186,42 @@ TEST_P(SheetReferences, SheetsWithoutAViewComeBackInTheirPlace) {
   EXPECT_EQ(found, names);
   EXPECT_EQ(entities, std::vector<std::size_t>(3, 2));
 }
+
+// A line of paper is as long on the plotter, and lengths are read as before or as the design's unit wants it.
+TEST_P(SheetReferences, PlotInTheirSizeWhateverTheirDesignCountsIn) {
+  save({.lines = {}, .isInFeet = true}, L"feet.dgn");
+  const auto plottedLine = [this] {  // in millimetres
+    const std::vector<const KyDbViewport*> views = viewportsIn(L"back.dwg");
+    const auto* layout = kydbPeek<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(views.at(0)->ownerId())->layout());
+    const KyDbLine& line = *all<KyDbLine>(views.at(0)->ownerId()).at(0);
+    return line.startPoint().distanceTo(line.endPoint()) * layout->printScaleNumerator() /
+           layout->printScaleDenominator() * (layout->paperUnits() == PaperUnits::Inches ? 25.4 : 1);
+  };
+  struct Readout {
+    int sent, inMetres, inFeet;  // LUNITS
+  };
+  for (const Readout& readout : {Readout{2, 2, 3}, {4, 2, 4}, {5, 5, 4}}) {
+    for (const bool isMetric : {false, true}) {
+      for (const bool isInFeet : {false, true}) {
+        SCOPED_TRACE(testing::Message() << readout.sent << " " << isMetric << " " << isInFeet);
+        Drawing main;
+        ASSERT_EQ(main.database.setLunits(readout.sent), Status::Ok);
+        ASSERT_EQ(main.database.setMeasurement(isMetric), Status::Ok);
+        const KyDbObjectId paper = layOutPaper(main, 34 * 25.4, 22 * 25.4);
+        const auto layout = Drawing::write<KyDbLayout>(kydbPeek<KyDbBlockTableRecord>(paper)->layout());
+        layout->setPaperUnits(isMetric ? PaperUnits::Millimetres : PaperUnits::Inches);
+        layout->setPrintScaleDenominator(0.5);
+        main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{17, 0, 0}), paper);
+        main.add(std::make_unique<KyDbViewport>(), paper);
+        main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{4, 0, 0}));
+        ASSERT_EQ(main.database.saveAs(path(L"back.dwg")), Status::Ok);
+        for (int trip = 1; trip <= 3; ++trip) {
+          run("export back.dwg back.dgn --v8 " + std::string(isInFeet ? "--seed feet.dgn" : ""));
+          run("import back.dgn back.dwg");
+          EXPECT_NEAR(plottedLine(), isMetric ? 34 : 34 * 25.4, 1e-6) << trip;
+          EXPECT_EQ(opened->lunits(), isInFeet ? readout.inFeet : readout.inMetres) << trip;
+        }
+      }
+    }
+  }
+}

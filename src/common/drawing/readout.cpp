@@ -48,8 +48,11 @@ Status importReadout(std::uint32_t linearCode, MsDwgAngleFormat angles, KyDbData
   return drawing.setAuprec(static_cast<std::int16_t>(angles.auprec));
 }
 
-std::uint32_t linearReadoutOf(const KyDbDatabase& drawing) {
+std::uint32_t linearReadoutOf(const KyDbDatabase& drawing, const MsModelSettingsBase* design) {
+  constexpr int kArchitectural = 4, kFractional = 5;
   const int places = std::min<int>(drawing.luprec(), kFinest);
-  const bool isFraction = drawing.lunits() == 4 || drawing.lunits() == 5;
+  int lunits = 0;
+  const bool countsInInchesToo = succeeded(computeLunitsForModel(design, lunits)) && countsInInches(lunits);
+  const bool isFraction = drawing.lunits() == kFractional || (drawing.lunits() == kArchitectural && countsInInchesToo);
   return places > 0 ? (1u << (places - 1)) + (isFraction ? 0 : kDecimal) : 0;
 }

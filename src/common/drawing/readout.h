@@ -15,4 +15,5 @@ enum class DrawingUnit : bool { OfModel, OfDrawing };
 // The code of a readout: 0 whole units; 129, 130, 132 ... 160 one to six decimals; 1, 2, 4 ... 32 halves to
 // sixty-fourths. What is finer becomes the finest.
 [[nodiscard]] Status importReadout(std::uint32_t linearCode, MsDwgAngleFormat angles, KyDbDatabase& drawing);
-std::uint32_t linearReadoutOf(const KyDbDatabase& drawing);
+// Fractions of an inch become decimals in a design that counts in another unit.
+std::uint32_t linearReadoutOf(const KyDbDatabase& drawing, const MsModelSettingsBase* design);

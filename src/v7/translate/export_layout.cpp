@@ -58,7 +58,7 @@ void exportReadout(const KyDbDatabase& drawing, MsV7Database& file) {
     if (MsV7ApplicationTcb* settings = file.getApplicationTcb())
       settings->setAnglePrecisionCode(static_cast<std::uint8_t>(angles->precision));
   }
-  file.getFileHeader()->setLinearReadout(linearReadoutOf(drawing));
+  file.getFileHeader()->setLinearReadout(linearReadoutOf(drawing, file.getActiveModel()->getSettings()));
 }
 
 class EntityExport final : MsEntityExport<MsV7Element> {

@@ -126,14 +126,15 @@ Status exportCoordinateSystems(const KyDbDatabase& drawing, MsDatabase& file) {
   });
 }
 
-void exportReadout(const KyDbDatabase& drawing, MsDgnFileHeader& header) {
+void exportReadout(const KyDbDatabase& drawing, MsDatabase& file) {
   constexpr int kFinestCommonPrecision = 6;  // the header has codes for finer ones, which dimensions lack
+  MsDgnFileHeader& header = *file.getFileHeader();
   if (const auto angles = convertAngleFormatDwg2Dgn({drawing.aunits(), drawing.auprec()})) {
     const int precision = drawing.auprec() > kFinestCommonPrecision ? drawing.auprec() + 1 : angles->precision;
     header.setAnglePrecision(static_cast<std::uint16_t>(precision));
     header.setAngleMode(static_cast<std::uint16_t>(angles->mode));
   }
-  header.setReadoutPrecision(linearReadoutOf(drawing));
+  header.setReadoutPrecision(linearReadoutOf(drawing, file.getActiveModel()->getSettings()));
 }
 
 }  // namespace
@@ -173,7 +174,7 @@ Status exportTablesToV8(std::span<const MsLayoutModel> layouts) {
   recordCurrentFileSymbols();
   if (Status status = exportViewports(layouts); failed(status)) return status;
   if (Status status = exportCoordinateSystems(drawing, file); failed(status)) return status;
-  exportReadout(drawing, *file.getFileHeader());
+  exportReadout(drawing, file);
   return Status::Ok;
 }
 

@@ -1,4 +1,5 @@
-// The paper of a sheet model becomes the plot settings of its layout, which count in millimetres.
+// The paper of a sheet model becomes the plot settings of its layout. These count in millimetres, but for the scale,
+// which counts in the paper units.
 
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
@@ -66,6 +67,7 @@ Status setScaleAndOrigin(KyDbPlotSettingsValidator& validator, KyDbLayout& layou
 Status importPageSetup(KyDbLayout& layout, const MsModelSettings& settings) {
   const MsSheet& sheet = settings.getSheet();
   const MsPaperUnits units = paperUnitsOf(*layout.database());
+  layout.setPaperUnits(layout.database()->measurement() == 0 ? PaperUnits::Inches : PaperUnits::Millimetres);
   const KyDbHostApplicationServices* host = kydbHostApplicationServices();
   KyDbPlotSettingsValidator* validator = host ? host->plotSettingsService() : nullptr;
   if (!validator) return setPaper(layout, sheet, units);
