@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <map>
 
 #include "api/reference_listing.h"
@@ -21,24 +22,20 @@ std::unique_ptr<MsDgnReferenceRecord> makeRecord(const KyString& designPath, con
   return record;
 }
 
-DgnAttachmentList attachmentsOf(const DgnModel& model) {  // a copy: the model's own list changes on the way
+DgnAttachmentList attachmentsOf(const DgnModel& model) {
   return model.GetDgnAttachmentsP() ? *model.GetDgnAttachmentsP() : DgnAttachmentList();
 }
 
-// The old attachment goes only when the new one is there.
-void repoint(DgnModel& model, const DgnAttachment& old, const KyString& path) {
+// It shows the model that it has shown, or the default one where the new file has none of that name.
+void repoint(DgnAttachment& attachment, const KyString& path, const KyString& designPath) {
   const std::shared_ptr<DgnFile> target = readDgnFile(path);
-  const DgnModel* shown = target ? target->LoadRootModelById(target->GetDefaultModelId()) : nullptr;
-  if (!shown) return;
-  const DgnDocumentMoniker moniker = *DgnDocumentMoniker::CreateFromFileName(path);
-  std::shared_ptr<DgnAttachment> fresh;
-  if (failed(model.CreateDgnAttachment(fresh, moniker, shown->GetModelInfo().name))) return;
-  DgnAttachmentSettings settings = old;
-  settings.fullFileSpec = fresh->fullFileSpec;
-  settings.attachFileName = fresh->attachFileName;
-  settings.modelName = fresh->modelName;
-  static_cast<DgnAttachmentSettings&>(*fresh) = settings;
-  if (succeeded(fresh->Write())) (void)model.DeleteDgnAttachment(old);  // it is one of this model's
+  const auto models = target ? target->GetModelIndexCollection() : std::vector<DgnModelIndexEntry>();
+  if (models.empty()) return;
+  const auto isShown = [&](const auto& model) { return model.name.equalsNoCase(attachment.modelName); };
+  if (std::ranges::none_of(models, isShown)) attachment.modelName = models.front().name;
+  attachment.fullFileSpec = path;
+  attachment.attachFileName = makeRelativePath(path, designPath);  // looked for first
+  (void)attachment.Write();                                        // it is in its model
 }
 
 }  // namespace
@@ -75,7 +72,7 @@ Status changeV8ReferencePaths(MsDatabase& file, const KyArray<std::uint64_t>& id
     DgnModel& model = *design->LoadRootModelById(entry.id);
     for (const auto& attachment : attachmentsOf(model)) {
       const auto path = pathOfId.find(attachment->GetElementId());
-      if (path != pathOfId.end()) repoint(model, *attachment, path->second);
+      if (path != pathOfId.end()) repoint(*attachment, path->second, file.getFileName());
     }
     if (MsModel* wrapper = file.getModels().findByIndex(entry.id)) wrapper->forgetAttachments();
   }

@@ -154,12 +154,45 @@ TEST_F(V8Frame, ReferencesAreListedAndGetNewPaths) {
   const V8Design changed = V8Design::open(plan);
   const DgnAttachmentList& attachments = *changed.model()->GetDgnAttachmentsP();
   ASSERT_EQ(attachments.size(), 3u);
-  EXPECT_EQ(attachments[1]->fullFileSpec, L"base.DWG");
-  EXPECT_EQ(std::pair(attachments[2]->fullFileSpec, attachments[2]->scale), std::pair(path(L"new.dgn"), 2.5));
+  EXPECT_EQ(std::pair(attachments[1]->fullFileSpec, attachments[1]->scale), std::pair(path(L"new.dgn"), 2.5));
+  EXPECT_EQ(attachments[2]->fullFileSpec, L"base.DWG");
 
   const DgnFileHandle file = open(kRead | kWrite);
   failWrites(plan, 100);
   EXPECT_EQ(DGNChangeRefFilePaths(file, ids, paths), Status::FileNotFound);
+}
+
+// Though its old file, or another of that name, still lies beside the design.
+TEST_F(V8Frame, AReferenceToAMovedFileShowsWhatItShowed) {
+  V8Design site, roof;
+  site.addLevel(1, L"Walls");
+  site.addModel(L"Details");
+  site.save(path(L"site.dgn"));
+  std::filesystem::create_directory(folder() + "/moved");
+  site.save(path(L"moved\\site.dgn"));
+  ModelInfo info = roof.model()->GetModelInfo();
+  info.name = L"Roof";
+  ASSERT_EQ(roof.model()->SetModelInfo(info), DgnLibraryStatus::Ok);
+  roof.save(path(L"roof.dgn"));
+
+  const std::shared_ptr<DgnAttachment> details = attach(path(L"site.dgn"));
+  details->modelName = L"Details";
+  details->GetFileLevelCacheR().GetLevel(1)->SetDisplay(false);
+  details->GetFileLevelCacheR().Write();
+  const KyArray<std::uint64_t> ids({details->GetElementId()});
+  for (const auto& [file, model] : {std::pair(L"moved\\site.dgn", L"Details"), {L"roof.dgn", L"Roof"}}) {
+    const DgnFileHandle opened = open(kRead | kWrite);
+    ASSERT_EQ(DGNChangeRefFilePaths(opened, ids, KyArray<KyString>({path(file)})), Status::Ok);
+    KyArray<MsDgnReferenceRecord*> listed;
+    DGNGetReferenceFiles(opened, listed);
+    ASSERT_EQ(listed.length(), 1);
+    const std::unique_ptr<MsDgnReferenceRecord> record(listed[0]);
+    EXPECT_EQ(std::pair(record->path, record->id), std::pair(path(file), ids[0]));
+    const V8Design changed = V8Design::open(plan);
+    DgnAttachment& attachment = *changed.model()->GetDgnAttachmentsP()->at(0);
+    EXPECT_EQ(attachment.modelName, model);
+    EXPECT_FALSE(attachment.GetFileLevelCacheR().GetLevel(1)->GetDisplay());
+  }
 }
 
 TEST_F(V8Frame, ANewDesignIsOnTheDiskWhenItIsSaved) {

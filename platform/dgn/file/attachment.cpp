@@ -20,7 +20,8 @@ std::optional<DgnDocumentMoniker> DgnDocumentMoniker::CreateFromFileName(const K
 }
 
 DgnLibraryStatus DgnAttachment::Write() {
-  if (m_id != 0) return DgnLibraryStatus::Ok;  // the model holds this very object
+  if (!m_levels.isWritten()) m_levels = {}, m_levelsFilled = false;  // it may name another file now
+  if (m_id != 0) return DgnLibraryStatus::Ok;                        // the model holds this very object
   m_id = m_file->contents().newId();
   m_parent.m_attachments.push_back(shared_from_this());
   m_parent.m_attachmentsById.emplace(m_id, this);

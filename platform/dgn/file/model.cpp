@@ -25,13 +25,6 @@ DgnLibraryStatus DgnModelRef::CreateDgnAttachment(std::shared_ptr<DgnAttachment>
   return DgnLibraryStatus::Ok;
 }
 
-DgnLibraryStatus DgnModelRef::DeleteDgnAttachment(const DgnAttachment& attachment) {
-  if (FindDgnAttachmentByElementId(attachment.GetElementId()) != &attachment) return DgnLibraryStatus::Refused;
-  m_attachmentsById.erase(attachment.GetElementId());
-  std::erase_if(m_attachments, [deleted = &attachment](const auto& entry) { return entry.get() == deleted; });
-  return DgnLibraryStatus::Ok;
-}
-
 DgnLibraryStatus DgnModel::SetModelInfo(const ModelInfo& info) {
   m_info = info;
   return DgnLibraryStatus::Ok;

@@ -28,7 +28,6 @@ class DgnModelRef {
   // It is in the model, and has its id, once it is written. The file that it names need not exist.
   [[nodiscard]] DgnLibraryStatus CreateDgnAttachment(std::shared_ptr<DgnAttachment>& out,
                                                      const DgnDocumentMoniker& moniker, const KyString& modelName);
-  [[nodiscard]] DgnLibraryStatus DeleteDgnAttachment(const DgnAttachment& attachment);
 
  protected:
   friend DgnAttachment;
