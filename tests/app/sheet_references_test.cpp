@@ -93,11 +93,18 @@ TEST_P(SheetReferences, StayOffAndLookAtTheSameTarget) {
   }
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   const std::string notes = exportAndImport("main.dwg");
-  EXPECT_NE(notes.find("frozen in a viewport only show there again: 1 (part|Walls)"), std::string::npos) << notes;
+  EXPECT_NE(
+      notes.find("frozen in a viewport only show there again: 1 (part|Walls). Those of references that are bound"),
+      std::string::npos)
+      << notes;
   const auto viewports = viewportsIn(L"out\\back.dwg");
   ASSERT_EQ(viewports.size(), 3u);
   EXPECT_TRUE(viewports[1]->isOn());
   EXPECT_FALSE(viewports[2]->isOn());
+
+  exportAndImport("main.dwg", "--references bind --overwrite");
+  const KyDbViewport* bound = viewportsIn(L"out\\back.dwg").at(1);
+  EXPECT_TRUE(freezes(*bound, layer(L"part$0$Walls")));
 
   const auto targetOf = [](const KyDbDatabase& drawing) {
     const auto* table = kydbPeek<KyDbViewportTable>(drawing.symbolTableId(SymbolTable::Viewport));
