@@ -415,16 +415,24 @@ TEST_F(V7MLine, PatternsLieBetweenTheirOwnLinesAtTheirOwnHeight) {
 }
 
 TEST_F(V7MLine, APatternOfAClosedRunLeavesItsMiddleFree) {
-  MLineWords words{.profiles = {{1000}, {-1000}}};
-  words.vertices = {{0, 0, 0}, {10000, 0, 0}, {10000, 10000, 0}, {0, 10000, 0}, {0, 0, 0}};
-  words.patterns = {pattern(0, 1, 0x1, v7words::vax(500))};
-  const KyDbObjectIdArray ids = importAll(*elementOf(words));
-  ASSERT_EQ(ids.length(), 2);
-  auto hatch = Drawing::read<KyDbHatch>(ids[1]);
-  ASSERT_TRUE(hatch);
-  std::vector<KyGePoint2d> starts, ends;
-  ASSERT_EQ(hatch->getHatchLinesData(starts, ends), Status::Ok);
-  double covered = 0.0;
-  for (std::size_t i = 0; i < starts.size(); ++i) covered += 0.5 * starts[i].distanceTo(ends[i]);
-  EXPECT_NEAR(covered, 12.0 * 12 - 8 * 8, 8.0);
+  const struct {
+    decltype(MLineWords::vertices) vertices;
+    double covered;
+  } runs[] = {{{{0, 0, 0}, {10000, 0, 0}, {10000, 10000, 0}, {0, 10000, 0}, {0, 0, 0}}, 12.0 * 12 - 8 * 8},
+              // The side of a triangle grows by 3.414 times the offset.
+              {{{0, 0, 0}, {10000, 0, 0}, {0, 10000, 0}, {0, 0, 0}}, 0.5 * (13.414 * 13.414 - 6.586 * 6.586)}};
+  for (const auto& run : runs) {
+    MLineWords words{.profiles = {{1000}, {-1000}}};
+    words.vertices = run.vertices;
+    words.patterns = {pattern(0, 1, 0x1, v7words::vax(500))};
+    const KyDbObjectIdArray ids = importAll(*elementOf(words));
+    ASSERT_EQ(ids.length(), 2);
+    auto hatch = Drawing::read<KyDbHatch>(ids[1]);
+    ASSERT_TRUE(hatch);
+    std::vector<KyGePoint2d> starts, ends;
+    ASSERT_EQ(hatch->getHatchLinesData(starts, ends), Status::Ok);
+    double covered = 0.0;
+    for (std::size_t i = 0; i < starts.size(); ++i) covered += 0.5 * starts[i].distanceTo(ends[i]);
+    EXPECT_NEAR(covered, run.covered, 8.0);
+  }
 }

@@ -54,6 +54,31 @@ TEST_F(ExportedData, OfATextThatIsSplitStaysWithItsFirstPiece) {
   EXPECT_EQ(pieces[0]->extendedData(), notes);
 }
 
+TEST_F(ExportedData, OfFramedTextsAndOfColumnsComesBack) {
+  registerApplication(L"NOTES");
+  const KyDbXData notes{{1001, KyString(L"NOTES")}, text(L"oak")};
+  const struct {
+    int columnType, columnCount;
+    bool showsBorders;
+  } kinds[] = {{0, 1, false}, {0, 1, true}, {1, 2, false}};  // the last needs one of its columns
+  for (double y = 0; const auto& kind : kinds) {
+    auto paragraph = std::make_unique<KyDbMText>();
+    paragraph->setLocation({0, y += 10, 0});
+    paragraph->setContents(L"Parquet");
+    paragraph->setColumnType(kind.columnType);
+    paragraph->setColumnCount(kind.columnCount);
+    paragraph->setShowsBorders(kind.showsBorders);
+    const KyDbObjectId id = drawing.add(std::move(paragraph));
+    ASSERT_EQ(Drawing::write<KyDbMText>(id)->setExtendedData(notes), Status::Ok);
+  }
+  for (const Generation generation : {Generation::V7, Generation::V8}) {
+    const auto all = goAndComeBack(generation, false, drawing);
+    const auto isText = [](const KyDbEntity* one) { return KyDbMText::cast(one) || KyDbText::cast(one); };
+    EXPECT_EQ(std::ranges::count_if(all, isText), 3);
+    for (const KyDbEntity* one : all) EXPECT_TRUE(!isText(one) || one->extendedData() == notes);
+  }
+}
+
 TEST_F(ExportedData, OfMultilinesAndOfRingsInPiecesComesBack) {
   registerApplication(L"NOTES");
   const KyDbXData notes{{1001, KyString(L"NOTES")}, text(L"oak")};
