@@ -1,6 +1,7 @@
 #include "common/blocks/cell_contents.h"
 
 #include "common/blocks/attributes.h"
+#include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"

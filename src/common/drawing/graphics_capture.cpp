@@ -2,6 +2,7 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "core/geometry/geometry.h"
+#include "core/session/posting.h"
 #include "core/session/trans_context.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/annotation/text_frame.h"

@@ -58,11 +58,6 @@ Status MsV7GrElement::explodeDwgEntity(const KyDbObject* object, bool& added, bo
     const Status status = style ? fillText(*text, static_cast<const KyDbText&>(*drawn), *style, handled)
                                 : element->fromDwgEntity(drawn.get(), handled);
     if (failed(status) || !handled) continue;  // the rest of the frame still says something
-    std::uint32_t color = 0;
-    if (MsV7GrElement* graphic = cast(element.get()); graphic && MsTransContext::current()->blockReferences().empty() &&
-                                                      succeeded(convertColorDwg2Dgn(frame->color(), color, frame))) {
-      graphic->setColor(static_cast<std::uint8_t>(color));
-    }
     addChild(std::move(element));
     added = true;
   }

@@ -47,9 +47,8 @@ Status MsV7MLine::toDwgBlock(KyDbObjectId, KyDbBlockTableRecord& target, KyDbObj
   KyDbOpened<KyDbMline> added = appendCountedEntityWithId(&target, std::move(mline));
   if (!added) return added.status();
   ids.append(added->objectId());
-  // Its lines have their colours from the style.
-  if (getSymbologyFlags() & (celloverride::kSymbology | celloverride::kColor)) (void)added->setColorIndex(0);
-  if (Status status = setDwgProperties(*added); failed(status)) return status;
+  if (Status status = finishDwgObject(*added); failed(status))
+    return status;  // its caps and joints have its own colour
   added.close();
   return createDwgHatches(target, ids, vertices.front());
 }
