@@ -1,7 +1,8 @@
 # make demo   takes a sample site plan through both versions and shows what arrived
 # make test   builds with the sanitizers and runs all tests
+# make each   compiles every source by itself, as whoever edits one does
 # make bench  measures speed and memory of the release build
-.PHONY: all demo test bench bench_road packages release clean
+.PHONY: all demo test each bench bench_road packages release clean
 
 all: release
 
@@ -19,6 +20,10 @@ test: packages
 	@cmake -G Ninja -B build/test -DCMAKE_BUILD_TYPE=Debug -DDGN_SANITIZE=ON >/dev/null
 	@cmake --build build/test
 	@ctest --test-dir build/test --output-on-failure -j$$(nproc)
+
+each: packages
+	@cmake -G Ninja -B build/each -DCMAKE_BUILD_TYPE=Debug -DDGN_UNITS=OFF >/dev/null
+	@cmake --build build/each
 
 bench_road: release
 	@cmake --build build/release --target bench_road

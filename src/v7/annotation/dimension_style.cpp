@@ -1,5 +1,6 @@
 // How a host dimension looks: lines, colours, place of the text, arrowheads. Its settings take any value, so that their
 // setters cannot fail; only an arrowhead that is set by name can.
+#include "common/dimensions/dimension_geometry.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"

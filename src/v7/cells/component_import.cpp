@@ -34,6 +34,8 @@ class PlacedPieces {
 
 }  // namespace
 
+MsPostTarget MsV7ComponentImport::target() const { return {&m_block, &m_file, m_blockTable, &m_transform}; }
+
 Status MsV7ComponentImport::convertChildrenToDwg() {
   if (Status status = convertChildrenOf(m_owner); failed(status)) return status;
   setDrawOrder(m_block, m_drawn);  // fills can go below their outlines

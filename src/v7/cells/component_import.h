@@ -33,7 +33,7 @@ class MsV7ComponentImport {
   [[nodiscard]] Status convertDefinition(MsV7SharedCellDef& definition);
   const MsV7SharedCellDef* definitionOf(const MsV7GrElement& component) const;  // null for what is no instance
   [[nodiscard]] Status collectNestedTags(KyDbObjectId instance);
-  MsPostTarget target() const { return {&m_block, &m_file, m_blockTable, &m_transform}; }
+  MsPostTarget target() const;
   bool noteAttributeDefinition(const KyDbAttributeDefinition& definition, const KyString& value);
 
   const MsV7GrElement& m_owner;

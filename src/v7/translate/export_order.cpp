@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/drawing/block_tests.h"
 #include "common/drawing/entity_kinds.h"
 #include "core/session/losses.h"
 #include "platform/host/database/db_database.h"

@@ -2,6 +2,7 @@
 
 #include "common/fills/hatch_islands.h"
 #include "core/geometry/geometry.h"
+#include "core/values/colors.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"

@@ -2,6 +2,7 @@
 
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
+#include "core/values/name_rules.h"
 #include "platform/dgn/element/tags.h"
 #include "platform/dgn/file/model.h"
 #include "platform/host/annotation/db_attribute.h"

@@ -12,6 +12,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
+#include "core/values/units.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_polyline.h"
 #include "v8/file/database.h"

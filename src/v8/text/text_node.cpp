@@ -4,6 +4,7 @@
 #include "core/values/tolerance.h"
 #include "platform/dgn/text/text_element.h"
 #include "text/text_placement.h"
+#include "v8/geometry/shape.h"
 #include "v8/text/field.h"
 
 namespace {
