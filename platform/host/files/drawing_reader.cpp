@@ -182,8 +182,11 @@ void KyDbDrawingReader::readObject() {
 }
 
 void KyDbDrawingReader::readEnd() {
-  m_isWhole = m_lines[0].value == std::to_string(m_objects.size());
-  if (!m_isWhole) fail(m_lines[0].number, "another number of objects than it says");
+  std::size_t written = 0;
+  const std::string_view text = m_lines[0].value;
+  m_isWhole = std::from_chars(text.data(), text.data() + text.size(), written).ec == std::errc() &&
+              m_objects.size() >= written;  // somebody can have added some by hand
+  if (!m_isWhole) fail(m_lines[0].number, "fewer objects than it says");
 }
 
 const KyRxClass* KyDbDrawingReader::findClass(const DrawingLine& line, std::string_view name) {
