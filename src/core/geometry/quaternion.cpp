@@ -6,32 +6,35 @@
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"
 
+// Of four parts whose squares make 1. A smaller one is inexact, and so would be what is divided by it.
+constexpr double kLargeEnough = 0.5;
+
 void MsQuaternion::initFromMatrix(const KyGeMatrix3d& m) {
   auto& [q0, q1, q2, q3] = m_q;
   q0 = -0.5 * std::sqrt(m(0, 0) + m(1, 1) + m(2, 2) + 1.0);
-  if (std::abs(q0) > 1e-5) {
+  if (std::abs(q0) > kLargeEnough) {
     const double f = -0.25 / q0;
     q1 = (m(1, 2) - m(2, 1)) * f;
     q2 = (m(2, 0) - m(0, 2)) * f;
     q3 = (m(0, 1) - m(1, 0)) * f;
-  } else if (m(0, 0) > m(1, 1) && m(0, 0) > m(2, 2)) {  // near a half turn; also for a root of less than nothing
+  } else if (m(0, 0) > m(1, 1) && m(0, 0) > m(2, 2)) {  // also for a root of less than nothing
     q1 = 0.5 * std::sqrt(m(0, 0) + 1.0 - m(1, 1) - m(2, 2));
     const double f = 0.25 / q1;
     q2 = (m(0, 1) + m(1, 0)) * f;
     q3 = (m(0, 2) + m(2, 0)) * f;
-    q0 = (m(1, 2) - m(2, 1)) * f;
+    q0 = (m(2, 1) - m(1, 2)) * f;
   } else if (m(1, 1) <= m(2, 2)) {
     q3 = 0.5 * std::sqrt(m(2, 2) + 1.0 - m(0, 0) - m(1, 1));
     const double f = 0.25 / q3;
     q1 = (m(0, 2) + m(2, 0)) * f;
     q2 = (m(1, 2) + m(2, 1)) * f;
-    q0 = (m(0, 1) - m(1, 0)) * f;
+    q0 = (m(1, 0) - m(0, 1)) * f;
   } else {
     q2 = 0.5 * std::sqrt(m(1, 1) + 1.0 - m(0, 0) - m(2, 2));
     const double f = 0.25 / q2;
     q1 = (m(0, 1) + m(1, 0)) * f;
     q3 = (m(1, 2) + m(2, 1)) * f;
-    q0 = (m(2, 0) - m(0, 2)) * f;
+    q0 = (m(0, 2) - m(2, 0)) * f;
   }
 }
 

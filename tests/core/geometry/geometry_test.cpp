@@ -33,6 +33,13 @@ TEST(Quaternion, ReadsAndMakesMatricesTheWayElementsStoreThem) {
     expectQuaternion(quaternion, c.quaternion);
     EXPECT_TRUE(quaternion.toMatrix().isEqualTo(c.matrix.transpose()));
   }
+  for (const double angle : {3.0, kPi - 3e-5, kPi + 2e-5, 3.5}) {  // where the scalar part is small
+    for (const KyGeVector3d& axis : {KyGeVector3d{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0.6, 0, 0.8}}) {
+      const KyGeMatrix3d matrix = KyGeMatrix3d::rotation(angle, axis);
+      const KyGeMatrix3d back = MsQuaternion().setFromMatrix(matrix).toMatrix();
+      for (int i = 0; i < 9; ++i) EXPECT_NEAR(back(i % 3, i / 3), matrix(i / 3, i % 3), 1e-12) << angle;
+    }
+  }
   MsQuaternion back;
   back.setFromMatrix(MsQuaternion(0.1, 0.3, -0.5, std::sqrt(0.65)).toMatrix());
   expectQuaternion(back, {-0.1, 0.3, -0.5, std::sqrt(0.65)});

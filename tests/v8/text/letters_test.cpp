@@ -171,6 +171,13 @@ TEST_P(V8TextTrips, LinesOfEveryJustification) {
   }
 }
 
+TEST_P(V8TextTrips, LinesTurnedByNearlyHalfATurn) {
+  for (const double more : {2e-5, 2e-4, -4e-5, -3e-4}) {
+    turn(*line(L"Room 12"), kPi + more);
+    turn(*paragraph(L"Room\\P12"), kPi + more);
+  }
+}
+
 TEST_P(V8TextTrips, LinesSlantedAndMirrored) {
   for (int mirrored = 0; mirrored < 4; ++mirrored) {
     for (double slant : {0.0, 0.3, -0.3}) {
