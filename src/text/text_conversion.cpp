@@ -1,6 +1,7 @@
 #include "text/text_conversion.h"
 
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "platform/host/annotation/db_field.h"
 #include "platform/host/geometry/ge.h"
 #include "text/format_codes.h"
@@ -94,6 +95,24 @@ Status convertDwgTextToMTextV7(const KyDbText& text, KyDbMText& mtext) {
   result.add(mtext.setDirection(along));
   result.add(mtext.setLocation(text.position() + fromFirstLetter(mtext)));
   return result.status();
+}
+
+void recordFixedField(const KyDbObject& text) {
+  const KyDbOpened<KyDbField> field = openTextField(text);
+  if (!field) return;
+  KyString shown = field->getFieldCode(KyDbField::kValues);
+  for (const wchar_t* mark : {L"%<", L">%"}) shown.replace(mark, L"");
+  recordTextLoss(MsLoss::FixedField, shown);
+}
+
+void recordStruckOutWords(const KyString& contents) {
+  const std::wstring_view text = contents.view();
+  for (std::size_t at = text.find(L'\\'); at < text.size(); at = text.find(L'\\', at + 2)) {
+    const std::wstring_view code = text.substr(at + 1);
+    if (!code.starts_with(L'K')) continue;
+    const std::wstring_view words = code.substr(1, code.find_first_of(L"\\}") - 1);
+    recordTextLoss(MsLoss::StruckOutWords, KyString(words));
+  }
 }
 
 Status copyTextProperties(const KyDbText& source, KyDbText& destination) {

@@ -17,6 +17,10 @@ bool needsTextNode(const KyDbText& text);
 [[nodiscard]] Status convertDwgTextToMText(const KyDbText& text, KyDbMText& mtext, bool isUpsideDown);
 [[nodiscard]] Status convertDwgTextToMTextV7(const KyDbText& text, KyDbMText& mtext);
 
+// What no design file has: fields that follow anything else than its own properties, and a line through words.
+void recordFixedField(const KyDbObject& text);  // nothing for a text without one
+void recordStruckOutWords(const KyString& contents);
+
 // ---- No conversion calls these.
 // All that a text shows, and how: the destination may be an attribute or a definition.
 [[nodiscard]] Status copyTextProperties(const KyDbText& source, KyDbText& destination);

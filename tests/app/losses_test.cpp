@@ -8,6 +8,7 @@
 #include "platform/dgn/element/area_fill.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dimension.h"
+#include "platform/host/annotation/db_field.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/database/db_layout.h"
@@ -220,6 +221,25 @@ void addStyleWithLongUnit(Drawing& plan) {
   style->setDimapost(L"mm");
   Drawing::write<KyDbDimStyleTable>(plan.database.symbolTableId(SymbolTable::DimStyle))->add(std::move(style));
   addLine(plan);
+}
+
+void addItalicLine(Drawing& plan) {
+  const auto style = addRecord<KyDbTextStyleTableRecord>(plan, SymbolTable::TextStyle, L"Leaning");
+  ASSERT_EQ(style->setFont(L"", false, true, 0, 0, 0), Status::Ok);
+  plan.add(std::make_unique<KyDbText>(KyGePoint3d(), L"plan", style->objectId()));
+}
+
+void addParagraph(Drawing& plan, const KyString& contents, bool isMasked = false) {
+  auto text = std::make_unique<KyDbMText>();
+  text->setContents(contents), text->setBackgroundFill(isMasked);
+  plan.add(std::move(text));
+}
+
+void addFieldThatDesignsLack(Drawing& plan) {
+  auto text = std::make_unique<KyDbText>(KyGePoint3d(), L"####");
+  auto field = std::make_unique<KyDbField>(L"Weather: %<\\KyVar Weather>%");
+  ASSERT_EQ(text->setField(L"TEXT", field), Status::Ok);
+  plan.add(std::move(text));
 }
 
 void addMissingImage(Drawing& plan) {
@@ -436,6 +456,18 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          plan.add(std::move(text));
        }),
        "Fonts became the usual one of version 7: 1 (Arial)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addItalicLine), "Texts lost looks that version 7 lacks: 1 (italic)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { addParagraph(plan, L"a \\Kb c\\k d"); }),
+       "Struck-out words lost their line, which design files do not have: 1 (b c).\n"},
+      {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addParagraph(plan, L"C:\\\\K {\\Kb} d"); }),
+       "Struck-out words lost their line, which design files do not have: 1 (b).\n"},
+      {"export plan.dwg plan.dgn --v7", drawing(addFieldThatDesignsLack),
+       "Fields became fixed text, since design files have none that show this: 1 ("},
+      {"export plan.dwg plan.dgn --v8", drawing(addFieldThatDesignsLack),
+       "Fields became fixed text, since design files have none that show this: 1 ("},
+      {"import plan.dgn plan.dwg --explode-text",
+       exported(drawing([](Drawing& plan) { addParagraph(plan, L"Room 12", true); })),
+       "Single lines of text lost the mask behind them, which drawings keep in paragraphs: 1 (Room 12).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addStarredDimension),
        "Texts of dimensions got another sign for *, which design files take for the value: 1"},
       {"export plan.dwg plan.dgn --v8", drawing(addSwitchedOffClip), "Clips that were switched off were left out: 1"},
@@ -506,6 +538,12 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          plan.addBlock(L"Door 1,5");
          addLayers(plan, 1, L"A.WALL.");
        }),
+       "Names with signs that the other format has other uses for were changed: 2 ("},
+      {"import plan.dgn plan.dwg", exported(drawing([](Drawing& plan) {
+         const auto linetype = addRecord<KyDbLinetypeTableRecord>(plan, SymbolTable::Linetype, L"GAS, LOW");
+         ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLinetype(linetype->objectId()), Status::Ok);
+         (void)addRecord<KyDbTextStyleTableRecord>(plan, SymbolTable::TextStyle, L"Notes, small");
+       })),
        "Names with signs that the other format has other uses for were changed: 2 ("},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
          addDataOf(plan, addLine(plan), L"Tervix_E615D163-C9D7-11d3-839F-0060B0FB6B57", {1000, KyString(L"OWNER")});

@@ -71,6 +71,9 @@ enum class MsLoss : std::uint8_t {
   LostFont,          // of texts of version 7, by the font
   LostLook,          // of a text of version 7, by what it was
   LetterSpacing,     // of a line that a drawing holds as a single one, by the text
+  TextMask,          // likewise
+  StruckOutWords,    // no longer have their line, by the words
+  FixedField,        // of a text, by its value
   FlattenedOrder,    // a reference or an image that lay between the entities of its drawing, by its file
   // In the file, but not all of its looks
   UnwrittenTable,

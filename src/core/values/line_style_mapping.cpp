@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
@@ -46,6 +47,7 @@ class LinetypeNamer {
       m_names.sourceNames.erase(toLowerCase(wanted));
       m_names.usedNames.erase(toLowerCase(wanted));
     }
+    recordAdaptedName(wanted, m_rules);
     return makeUniqueName(wanted, m_rules, m_names);
   }
 

@@ -10,6 +10,7 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/geometry/ge.h"
 #include "text/format_codes.h"
+#include "text/text_conversion.h"
 #include "text/text_placement.h"
 #include "text/text_styles.h"
 #include "util/maps.h"
@@ -144,6 +145,7 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
 Status MsV7Tag::makeTags(const KyDbTaggedText& source, bool is3D, MsV7Tags& tags, const Complete& complete) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
+  recordFixedField(source);
   return forEachLine(source, [&](const KyDbText& line) {
     auto tag = std::make_unique<MsV7Tag>(is3D);
     bool handled = false;

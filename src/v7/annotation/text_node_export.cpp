@@ -38,6 +38,7 @@ double fractionWidth(const KyString& text) {
 }
 
 void recordLosses(const KyDbMText& mtext, const MsTextFragments& fragments, const KyGiTextStyle& style) {
+  recordStruckOutWords(mtext.contentsText());
   const KyString kept = isDgnFontStyle(style) ? withoutShapeExtension(style.fileName()) : KyString();
   MsV7LostLooks looks{.masked = mtext.backgroundFillOn()};
   for (const KyDbMTextFragment& fragment : fragments) {
@@ -92,6 +93,7 @@ Status MsV7TextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& enti
     }
   }
   recordLosses(mtext, fragments, style);
+  recordFixedField(entity);
   if (Status status = makeV7TextsFromFragments(fragments, seen, entity); failed(status)) return status;
   if (getChildCount() == 0) return Status::Ok;
 

@@ -7,6 +7,7 @@
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_database.h"
 #include "text/format_codes.h"
+#include "text/text_conversion.h"
 #include "text/text_placement.h"
 #include "v8/cells/tag.h"
 #include "v8/element/xdata.h"
@@ -123,6 +124,7 @@ Status MsTag::fromDwgText(const KyDbText& text, const KyString& value) {
 }
 
 Status MsTag::makeTags(const KyDbTaggedText& source, bool is3d, MsTags& tags) {
+  recordFixedField(source);
   return forEachLine(source, [&](const KyDbText& line) {
     auto tag = std::make_unique<MsTag>(is3d);
     bool handled = false;

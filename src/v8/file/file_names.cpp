@@ -78,8 +78,7 @@ KyString anonymousName(std::uint32_t number) { return KyString().format(L"Anonym
 // references.
 bool isUsersName(MsNameKind kind, NameSide side, const KyString& name) {
   using enum MsNameKind;
-  const bool isKnown = kind == Layer || kind == Layout || kind == Group || (kind == Block && side == NameSide::Dgn) ||
-                       kind == View || kind == Ucs || kind == DimStyle;
+  const bool isKnown = kind != Tag && kind != Reference && (kind != Block || side == NameSide::Dgn);
   return isKnown && !name.isEmpty() && name.view().front() != L'*';
 }
 

@@ -1,5 +1,6 @@
 #include "v8/text/fragment_texts.h"
 
+#include "core/session/losses.h"
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -99,6 +100,8 @@ void MsFragmentTexts::addField(const MsTextRun& run) {
   } else if (MsText& text = makeTextFromFragment(run.fragment, value);
              m_use == Use::InBlock || (run.startsField && run.endsField)) {
     text.rare().dwgFieldCode = run.fieldCode;
+  } else if (run.startsField) {
+    recordTextLoss(MsLoss::FixedField, value);  // each piece is a text by itself
   }
   if (run.endsField) addTrailingBlanks(run);
 }

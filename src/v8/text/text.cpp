@@ -1,6 +1,7 @@
 #include "v8/text/text.h"
 
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -258,7 +259,10 @@ void MsText::appendFragment(TextBlock& block) const {
   if (m_params.fractionBar != MsFractionBar::NoFraction) {
     block.AppendStackedFraction(m_text, rare.denominator, static_cast<std::uint32_t>(m_params.fractionBar),
                                 static_cast<std::uint32_t>(m_params.fractionAlignment));
-  } else if (rare.dwgFieldCode.isEmpty() || !appendDgnField(block, rare.dwgFieldCode, m_text)) {
+  } else if (rare.dwgFieldCode.isEmpty()) {
+    block.AppendText(m_text);
+  } else if (!appendDgnField(block, rare.dwgFieldCode, m_text)) {
+    recordTextLoss(MsLoss::FixedField, m_text);
     block.AppendText(m_text);
   }
 }

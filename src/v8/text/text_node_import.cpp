@@ -66,6 +66,7 @@ Status runsToDwgTexts(const KyDbMText& mtext, bool isVertical, MsTextStyle* own,
     result.add(text->setOblique(limitDwgOblique(fragment.obliqueAngle)));
     if (failed(result.status())) return result.status();
     recordLostSpacing(fragment.text, fragment.trackingFactor);
+    if (mtext.backgroundFillOn()) recordTextLoss(MsLoss::TextMask, fragment.text);
     entities.push_back(std::move(text));
   }
   return Status::Ok;
