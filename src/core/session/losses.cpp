@@ -98,6 +98,7 @@ constexpr LossText kTexts[] = {
     {MsLoss::TextMask, L"Single lines of text lost the mask behind them, which drawings keep in paragraphs", nullptr},
     {MsLoss::StruckOutWords, L"Struck-out words lost their line, which design files do not have", nullptr},
     {MsLoss::FixedField, L"Fields became fixed text, since design files have none that show this", nullptr},
+    {MsLoss::LoneDefinition, L"Attribute definitions outside of blocks became texts", L"Version 8 keeps them."},
     {MsLoss::FlattenedOrder, L"References and images that lay between other things lie above or below all of them",
      L"Version 8 keeps their place."},
     {MsLoss::UnwrittenTable, L"Tables that could not be written whole, so that elements lose some of their looks",

@@ -74,6 +74,7 @@ enum class MsLoss : std::uint8_t {
   TextMask,          // likewise
   StruckOutWords,    // no longer have their line, by the words
   FixedField,        // of a text, by its value
+  LoneDefinition,    // of an attribute, outside of blocks of version 7
   FlattenedOrder,    // a reference or an image that lay between the entities of its drawing, by its file
   // In the file, but not all of its looks
   UnwrittenTable,

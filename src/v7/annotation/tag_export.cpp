@@ -2,6 +2,7 @@
 
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -167,11 +168,14 @@ Status MsV7Tag::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
-  if (!KyDbAttributeDefinition::cast(object)) return Status::NothingMade;
+  const auto* definition = KyDbAttributeDefinition::cast(object);
+  if (!definition) return Status::NothingMade;
   std::unique_ptr<MsV7Text> text = MsV7Text::create(m_place.is3D());
   bool isText = false;
   if (Status status = text->fromDwgEntity(object, isText); failed(status)) return status;
-  if (isText) file->model().appendElement(std::move(text), MsV7Model::Ids::Register);
+  if (!isText) return Status::Ok;
+  recordLoss(MsLoss::LoneDefinition, definition->tag());
+  file->model().appendElement(std::move(text), MsV7Model::Ids::Register);
   return Status::Ok;
 }
 

@@ -73,23 +73,23 @@ std::span<const MsXDataValue> MsTag::findOwnXData(const KyString& name) const {
 
 bool MsTag::hasMapXDataMarker() const { return !findOwnXData(L"MapXData").empty(); }
 
-// ---- What only an attribute definition knows. For most of them it is enough whether the tag shows: constants do.
+// ---- What only an attribute definition knows. Most of them need no record: a reader takes them for constant or not by
+// the looks of their tag.
 
-void MsTag::keepDefinitionFlags(const KyDbAttributeDefinition& definition) {
-  setInvisible(!definition.isConstant() || definition.isInvisible());
+void MsTag::keepDefinitionFlags(const KyDbAttributeDefinition& definition, bool seemsConstant) {
   const MsDatabase* file = currentV8Database();
   const std::uint64_t application = file ? findOwnApplicationId(*file) : 0;
   const std::uint16_t flags = packBits16(1, definition.isInvisible(), 1, definition.isConstant(), 1,
                                          definition.isPreset(), 1, definition.isVerifiable());
-  const bool isPlain = !definition.isInvisible() && !definition.isPreset() && !definition.isVerifiable();
+  const bool isPlain = flags == packBits16(1, false, 1, seemsConstant);
   if (isPlain || application == 0) return;
   addXDataItem({xdatacode::kApplication, application});
   addXDataItem({xdatacode::kText, KyString(kDefinitionMark)});
   addXDataItem({xdatacode::kShort, static_cast<std::int16_t>(flags)});
 }
 
-Status MsTag::restoreDefinitionFlags(KyDbAttributeDefinition& definition) const {
-  bool invisible = false, constant = !isInvisible(), preset = false, verifiable = false;
+Status MsTag::restoreDefinitionFlags(KyDbAttributeDefinition& definition, bool seemsConstant) const {
+  bool invisible = false, constant = seemsConstant, preset = false, verifiable = false;
   const std::span<const MsXDataValue> kept = findOwnXData(kDefinitionMark);
   if (const auto* flags = kept.size() > 1 ? std::get_if<std::int16_t>(&kept[1].value) : nullptr) {
     unpackBits16(static_cast<std::uint16_t>(*flags), 1, &invisible, 1, &constant, 1, &preset, 1, &verifiable);

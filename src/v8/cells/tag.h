@@ -44,7 +44,8 @@ class MsTag final : public MsGrElement {
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status readExtraData(MsByteStream& stream, std::uint16_t linkageId) override;
 
-  // ---- To a drawing: an attribute of the reference that its target became, which leaves the object null, or a text.
+  // ---- To a drawing: an attribute of the reference that its target became, which leaves the object null, an attribute
+  // definition that stood alone in a drawing before, or a text.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
   // As a component of a cell: an attribute of the component that it hangs on, else of the cell's own reference; or a
   // text with its value.
@@ -96,15 +97,18 @@ class MsTag final : public MsGrElement {
   [[nodiscard]] Status writeTextBlock(EditElementHandle& handle) const;
   std::span<const MsXDataValue> findOwnXData(const KyString& name) const;
   bool hasMapXDataMarker() const;
-  void keepDefinitionFlags(const KyDbAttributeDefinition& definition);
-  [[nodiscard]] Status restoreDefinitionFlags(KyDbAttributeDefinition& definition) const;
+  void keepDefinitionFlags(const KyDbAttributeDefinition& definition, bool seemsConstant);
+  [[nodiscard]] Status restoreDefinitionFlags(KyDbAttributeDefinition& definition, bool seemsConstant) const;
 
   // ---- tag_import.cpp
   bool isShown() const;
   const MsDgnStoreHeader* findSet(const MsDatabase& file) const;
+  const MsTagDefinition* findLoneDefinition(const MsDatabase& file) const;
   KyDbObjectId findDwgTarget(const MsDatabase& file) const;
   [[nodiscard]] Status applyToDwgText(KyDbText& text, const KyGeMatrix3d& moved = {}) const;
   [[nodiscard]] Status toDwgText(const KyString& shown, std::unique_ptr<KyDbText>& text) const;
+  [[nodiscard]] Status makeDwgDefinition(const MsTagDefinition& definition, bool seemsConstant,
+                                         std::unique_ptr<KyDbAttributeDefinition>& made) const;
   [[nodiscard]] Status toDwgAttribute(KyDbObjectId reference, const KyGeMatrix3d& moved, MsDatabase& file);
   [[nodiscard]] Status defineInBlock(const MsTagDefinition& definition, const KyDbBlockReference& reference,
                                      const KyGeMatrix3d& moved, MsDatabase& file) const;

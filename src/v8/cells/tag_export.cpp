@@ -32,7 +32,7 @@ struct TagSets {
 
 const MsDgnStoreHeader* addSetOfOne(const KyString& tag, const KyString& prompt, const KyString& text,
                                     MsDatabase& file) {
-  const KyString stem = L"DgnStrHdr";
+  const KyString stem(MsDgnStoreHeader::kStemOfOne);
   const std::uint32_t number = file.getNameSuffixCounter(stem);
   file.setNameSuffixCounter(stem, number + 1);
   auto set = std::make_unique<MsDgnStoreHeader>();
@@ -144,8 +144,10 @@ Status MsTag::fromDwgEntity(const KyDbObject* object, bool& handled) {
   const KyDbAttributeDefinition* definition = KyDbAttributeDefinition::cast(object);
   if (!definition) return Status::NothingMade;
   if (Status status = fromDwgText(*definition, definition->tag()); failed(status)) return status;
+  recordFixedField(*definition);
   const MsDgnStoreHeader* set = addSetOfOne(definition->tag(), definition->prompt(), definition->textString(), *file);
   setDefinitionId(set->getElementId(), 1);
+  keepDefinitionFlags(*definition, false);
   handled = true;
   return Status::Ok;
 }
@@ -157,7 +159,8 @@ Status MsTag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definiti
   const Status status = makeTags(definition, is3d, tags);
   for (std::size_t i = first; i < tags.size(); ++i) {
     tags[i]->setDefinitionId(setId, ++counter);
-    tags[i]->keepDefinitionFlags(definition);
+    tags[i]->setInvisible(!definition.isConstant() || definition.isInvisible());
+    tags[i]->keepDefinitionFlags(definition, definition.isConstant());
   }
   return status;
 }

@@ -60,6 +60,13 @@ const MsDgnStoreHeader* MsTag::findSet(const MsDatabase& file) const {
   return set && set->getType() == dgntype::kStoreHeader ? static_cast<const MsDgnStoreHeader*>(set) : nullptr;
 }
 
+// Of an attribute definition that stood alone in a drawing. Null for every other tag.
+const MsTagDefinition* MsTag::findLoneDefinition(const MsDatabase& file) const {
+  const MsDgnStoreHeader* set = m_targetId == 0 && !getCellImportOption() ? findSet(file) : nullptr;
+  return set && set->getSetName().startsWith(MsDgnStoreHeader::kStemOfOne) ? set->getTagDefinition(m_definition.id)
+                                                                           : nullptr;
+}
+
 // Null unless it became a plain block reference. Within a definition it becomes one for each variant: the last is
 // meant.
 KyDbObjectId MsTag::findDwgTarget(const MsDatabase& file) const {
@@ -117,6 +124,13 @@ Status MsTag::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   if (!isShown() || file->isConverted(file->findDependencyTarget(m_targetId))) return Status::Ok;
   const KyDbObjectId reference = getCellImportOption() || !findSet(*file) ? KyDbObjectId() : findDwgTarget(*file);
   if (!reference.isNull()) return toDwgAttribute(reference, movementOf(reference, *file), *file);
+  if (const MsTagDefinition* definition = findLoneDefinition(*file)) {
+    std::unique_ptr<KyDbAttributeDefinition> made;
+    Status status = makeDwgDefinition(*definition, false, made);
+    if (succeeded(status)) status = made->setTextString(definition->defaultText);  // the tag shows its name
+    object = std::move(made);
+    return status;
+  }
   std::unique_ptr<KyDbText> text;
   const Status status = toDwgText(m_targetId ? getDisplayText() : m_definition.name, text);
   object = std::move(text);
@@ -197,11 +211,15 @@ Status MsTag::toDwgAttributeDefinition(std::unique_ptr<KyDbAttributeDefinition>&
   if (!file) return Status::MissingObject;
   const MsDgnStoreHeader* set = isShown() ? findSet(*file) : nullptr;
   const MsTagDefinition* definition = set ? set->getTagDefinition(m_definition.id) : nullptr;
-  if (!definition) return Status::Ok;
-  made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), KyString(), definition->name, definition->prompt);
+  return definition ? makeDwgDefinition(*definition, !isInvisible(), made) : Status::Ok;
+}
+
+Status MsTag::makeDwgDefinition(const MsTagDefinition& definition, bool seemsConstant,
+                                std::unique_ptr<KyDbAttributeDefinition>& made) const {
+  made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), KyString(), definition.name, definition.prompt);
   FirstFailure result;
   result.add(applyToDwgText(*made));
   result.add(made->setVisibility(Visibility::Visible));
-  result.add(restoreDefinitionFlags(*made));
+  result.add(restoreDefinitionFlags(*made, seemsConstant));
   return result.status();
 }

@@ -19,6 +19,8 @@ struct MsTagDefinition {
 
 class MsDgnStoreHeader final : public MsElement {
  public:
+  static constexpr const wchar_t* kStemOfOne = L"DgnStrHdr";  // names sets for one tag, which no block defines
+
   MsDgnStoreHeader();
 
   const KyString& getSetName() const { return m_setName; }

@@ -62,7 +62,9 @@ TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
   addLine();
   addLayout(L"Empty", false);
   drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 2, 0}, L"oak", L"KIND", L""));
-  EXPECT_EQ(notesOfExport(), Notes());
+  const KyString loneDefinition =
+      L"Attribute definitions outside of blocks became texts: 1 (KIND). Version 8 keeps them.";
+  EXPECT_EQ(notesOfExport(), Notes{loneDefinition});
 
   const KyDbObjectId block = drawing.addBlock(L"TANK");
   drawing.add(std::make_unique<KyDbFace>(), block);
@@ -83,7 +85,8 @@ TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
                    L"Images and references whose file names do not fit into version 7 were left out: 1 (" + scan +
                        L"). Version 8 has room for them.",
                    L"Layers that were locked or not plotted are so no more: 6 (L0, L1, L2, L3, L4, ...). "
-                   L"Version 8 keeps that."}));
+                   L"Version 8 keeps that.",
+                   loneDefinition}));
 }
 
 TEST_F(V7Losses, ColoursThatLookDifferentAreToldOnce) {

@@ -199,12 +199,25 @@ TEST_F(V8Tags, AnotherSetOfTheSameNameKeepsNoAttributeOut) {
   for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(attributesOf(all[i]), attributesOf(entities()[i])) << i;
 }
 
-TEST_F(V8Tags, ADefinitionOutsideOfBlocksShowsItsTag) {
-  addAttributeDefinition(drawing, {}, L"KIND", L"oak", {1, 2, 0});
-  addAttributeDefinition(drawing, {}, L"NAME", L"", {1, 5, 0});
-  comeBack();
-  expectSame(shownTexts(*back), {{"KIND", {1, 2, 0}}, {"NAME", {1, 5, 0}}});
-  EXPECT_TRUE(TagSetHandler::GetByName(L"DgnStrHdr_1", V8Design::open(target()).file()).IsValid());
+TEST_F(V8Tags, ADefinitionOutsideOfBlocksShowsItsTagAndComesBack) {
+  addAttributeDefinition(drawing, {}, L"KIND", L"%%uoak%%u", {1, 2, 0});
+  addAttributeDefinition(drawing, {}, L"FIRM", L"ACME", {1, 5, 0}, Attribute::Constant);
+  addAttributeDefinition(drawing, {}, L"SCALE", L"", {1, 8, 0}, Attribute::Invisible);
+  const auto returned = comeBackTwice();
+  ASSERT_EQ(returned.size(), 3u);
+  for (std::size_t i = 0; i < returned.size(); ++i) {
+    const auto* now = KyDbAttributeDefinition::cast(returned[i]);
+    const auto& before = dynamic_cast<const KyDbAttributeDefinition&>(*entities()[i]);
+    ASSERT_TRUE(now) << i;
+    EXPECT_EQ(now->tag(), before.tag());
+    EXPECT_EQ(now->prompt(), before.prompt());
+    EXPECT_EQ(now->textString(), before.textString());
+    EXPECT_EQ(now->isConstant(), before.isConstant()) << i;
+    EXPECT_EQ(now->isInvisible(), before.isInvisible()) << i;
+    EXPECT_TRUE(isNear(now->position(), before.position(), 1e-6)) << i;
+  }
+  V8Design file = V8Design::open(target());
+  EXPECT_TRUE(TagSetHandler::GetByName(L"DgnStrHdr_1", file.file()).IsValid());
 }
 
 TEST_F(V8Tags, TheObjectDataOfMapsHangsOnItsElementAndStaysOutOfDrawings) {
