@@ -66,9 +66,9 @@ class MsTextNode : public MsGrElement {
     const MsTextStyle* style = nullptr;
     std::uint32_t color = 0;  // of the entity: runs that have it follow the node's
     bool isCell = false;
-    std::unique_ptr<MsShape> mask;     // behind the texts of a cell
-    MsElements piece;                  // the one text that a cell would hold; it is written in its place
-    std::shared_ptr<TextBlock> block;  // from createElement to toElement
+    std::unique_ptr<MsGrElement> mask;  // behind the texts of a cell
+    MsElements piece;                   // the one text that a cell would hold; it is written in its place
+    std::shared_ptr<TextBlock> block;   // from createElement to toElement
   };
 
   [[nodiscard]] Status readTextElement(const ElementHandle& handle, DgnFile& file);
@@ -84,6 +84,8 @@ class MsTextNode : public MsGrElement {
                                     bool& handled);
   [[nodiscard]] Status takeBackground(const KyDbMText& mtext);
   [[nodiscard]] Status maskCell(const KyDbMText& mtext, const MsTextBackground& background);
+  [[nodiscard]] Status wipeBehind(const std::vector<KyGePoint3d>& corners);  // in the colour of the view
+  [[nodiscard]] Status fillBehind(const std::vector<KyGePoint3d>& corners, const KyDbMText& mtext);
   void linkFields(MsDatabase& file);
   bool needsExportCell(const KyString& contents, const MsTextRunRecord& record) const;
   void addPiece(std::unique_ptr<MsGrElement> piece);

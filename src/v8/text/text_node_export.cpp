@@ -1,12 +1,17 @@
 // Paragraph texts become text nodes. Where a text block cannot put the words where the drawing has them, they become a
 // cell of single lines, one for each piece of the drawing's layout.
+#include "common/fills/hatch_setup.h"
+#include "core/geometry/geometry.h"
+#include "core/session/first_failure.h"
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/dgn/text/text_element.h"
+#include "platform/host/entities/db_hatch.h"
 #include "text/justification.h"
 #include "text/text_conversion.h"
+#include "v8/cells/cell.h"
 #include "v8/element/area_fill.h"
 #include "v8/file/database.h"
 #include "v8/file/link_tree.h"
@@ -151,19 +156,45 @@ Status MsTextNode::maskCell(const KyDbMText& mtext, const MsTextBackground& back
   if (Status status = mtext.getBoundingPoints(box); failed(status)) return status;
   const double gap = (background.scale - 1.0) * mtext.textHeight();
   const KyGeVector3d along = mtext.direction() * gap, up = mtext.normal().crossProduct(mtext.direction()) * gap;
-  std::vector<KyGePoint3d> corners;
-  for (const KyGePoint3d& corner :
-       {box[0] - along + up, box[1] + along + up, box[3] + along - up, box[2] - along - up, box[0] - along + up}) {
-    corners.push_back(convertPointDwg2Dgn(corner, GlobalOrigin::Add));
-  }
-  m_export->mask = std::make_unique<MsShape>(is3d());
-  m_export->mask->setPoints(corners);
-  m_export->mask->setColor(background.color);
-  MsAreaFill& fill = m_export->mask->getOrCreateAreaFill();
+  const std::vector<KyGePoint3d> corners{box[0] - along + up, box[1] + along + up, box[3] + along - up,
+                                         box[2] - along - up, box[0] - along + up};
+  return background.color == MsTextBackground::kOfTheView ? wipeBehind(corners) : fillBehind(corners, mtext);
+}
+
+Status MsTextNode::wipeBehind(const std::vector<KyGePoint3d>& corners) {
+  std::vector<KyGePoint3d> outline;
+  for (const KyGePoint3d& corner : corners) outline.push_back(convertPointDwg2Dgn(corner, GlobalOrigin::Add));
+  auto shape = std::make_unique<MsShape>(is3d());
+  shape->setPoints(outline);
+  shape->setColor(MsTextBackground::kOfTheView);
+  MsAreaFill& fill = shape->getOrCreateAreaFill();
   fill.isSolid = true;
-  fill.fillColor = background.color;
-  m_export->mask->getRange();
+  fill.fillColor = MsTextBackground::kOfTheView;
+  shape->getRange();
+  m_export->mask = std::move(shape);
   return Status::Ok;
+}
+
+// As a hatch of the drawing: a filled shape would come back with an outline of its own, which the hatch follows.
+Status MsTextNode::fillBehind(const std::vector<KyGePoint3d>& corners, const KyDbMText& mtext) {
+  KyDbHatch hatch;
+  KyCmColor color;
+  std::vector<KyGePoint2d> outline;
+  FirstFailure result;
+  result.add(hatch.setPropertiesFrom(mtext));
+  result.add(mtext.getBackgroundFillColor(color));
+  result.add(hatch.setColor(color));
+  result.add(hatch.setNormal(mtext.normal()));
+  hatch.setElevation(mtext.normal().dotProduct(corners.front().toVector()));
+  result.add(setSolidPattern(hatch));
+  result.add(wcsToEcsPoints2d(corners, outline, mtext.normal()));
+  result.add(hatch.appendLoop(hatchloop::kExternal, outline, std::vector<double>(outline.size())));
+  if (failed(result.status())) return result.status();
+  auto area = std::make_unique<MsCell>(is3d());
+  bool handled = false;
+  const Status status = area->fromDwgEntity(&hatch, handled);
+  if (succeeded(status) && handled) m_export->mask = std::move(area);
+  return status;
 }
 
 void MsTextNode::linkFields(MsDatabase& file) {

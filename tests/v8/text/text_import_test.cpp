@@ -3,6 +3,7 @@
 #include "data/v8_design.h"
 #include "platform/dgn/text/text_element.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "tests/support/geometry.h"
 #include "tests/support/images.h"
@@ -181,6 +182,24 @@ TEST_F(V8TextBlocks, OneMaskLiesBehindACellOfTexts) {
   KyGeVector3d x, y;
   KyDbWipeout::cast(parts[0])->getOrientation(corner, x, y);
   EXPECT_NEAR(x.length(), 14.0, 1e-6);  // six letters of 2, and 1 on each side
+}
+
+TEST_F(V8TextBlocks, AColouredMaskBehindACellOfTextsIsAHatchByItself) {
+  {
+    const KyDbOpened<KyDbMText> text = paragraph(L"Living\\P25 m2");
+    text->setAttachment(TextAttachment::MiddleCenter);
+    text->setBackgroundFill(true), text->setBackgroundFillColor(KyCmColor::fromIndex(3));
+    (void)text->setBackgroundScaleFactor(1.5);
+  }
+  const auto parts = entitiesOf(onlyOf<KyDbBlockReference>(comeBack()).block());
+  ASSERT_EQ(parts.size(), 3u);
+  const auto* mask = KyDbHatch::cast(parts[0]);
+  ASSERT_TRUE(mask);
+  EXPECT_TRUE(mask->isSolidFill() && !mask->associative());
+  EXPECT_EQ(mask->color().colorIndex(), 3);
+  KyDbExtents box;
+  EXPECT_EQ(mask->getGeomExtents(box), Status::Ok);
+  EXPECT_NEAR(box.maxPoint().x - box.minPoint().x, 14.0, 1e-6);
 }
 
 TEST_F(V8TextBlocks, ItalicLettersLeanOnce) {
