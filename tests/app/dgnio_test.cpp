@@ -14,6 +14,7 @@
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_parts.h"
+#include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_underlay.h"
 #include "platform/system/storage.h"
 #include "tests/support/attached_plans.h"
@@ -21,6 +22,7 @@
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
 #include "tests/support/picture.h"
+#include "tests/support/table_records.h"
 
 namespace {
 
@@ -420,6 +422,58 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
                       "lies KyDbPoint " +
                           Drawing::read<KyDbPoint>(stray)->handleText().toUtf8() +
                           " at 1, 2. It keeps its size in version 8, or with a seed of a coarser resolution.\n"));
+}
+
+// What the program's own linetype of that name makes of them differs in length only.
+TEST_F(Dgnio, DashesKeepTheirLengthInVersion7) {
+  Drawing plan;
+  const KyDbObjectId linetype = addLinetype(plan, L"DASHED", {0.5, -0.25});  // says no pattern length, as many do
+  const KyDbObjectId leaf = plan.addBlock(L"LEAF");
+  const auto addWide = [&](KyDbObjectId owner, KyDbObjectId ofLine) {
+    auto line = std::make_unique<KyDbPolyline>();
+    for (const double x : {0, 5, 9}) EXPECT_EQ(line->addVertexAt(0, {x, x * x}, 0, 0.5, 0.5), Status::Ok);
+    EXPECT_EQ(line->setLinetype(ofLine), Status::Ok);
+    EXPECT_EQ(line->setLinetypeScale(3), Status::Ok);
+    plan.add(std::move(line), owner);
+  };
+  addWide(leaf, plan.database.byBlockLinetypeId());
+  addWide({}, linetype);
+  const KyDbObjectId door = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), leaf));
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(door)->setLinetype(linetype), Status::Ok);
+  ASSERT_EQ(plan.database.setLtscale(2), Status::Ok);
+
+  const struct {
+    std::int16_t lunits;
+    const char* options;
+    double unit;  // of the drawing, in that of what returns
+    const char* seed = "";
+  } cases[] = {
+      {2, "", 1}, {2, " --sub-units", 1}, {4, "", 0.0254}, {4, " --sub-units", 25.4}, {4, "", 1, " --seed feet.dgn"}};
+  V7Design(false, {"ft", "in", 12, 1000}).save(path(L"feet.dgn"));
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::to_string(c.lunits) + c.options);
+    ASSERT_EQ(plan.database.setLunits(c.lunits), Status::Ok);
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    for (int trip = 1; trip <= 2; ++trip) {
+      ASSERT_EQ(run("export plan.dwg plan.dgn" + std::string(c.options) + c.seed).first, 0);
+      ASSERT_EQ(run("import plan.dgn plan.dwg" + std::string(c.options)).first, 0);
+    }
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(back.readDwgFile(path(L"plan.dwg")), Status::Ok);
+    KyDbObjectId known, block;
+    ASSERT_EQ(kydbPeek<KyDbLinetypeTable>(back.symbolTableId(SymbolTable::Linetype))->getAt(L"DASHED", known),
+              Status::Ok);
+    ASSERT_EQ(kydbPeek<KyDbBlockTable>(back.symbolTableId(SymbolTable::Block))->getAt(L"LEAF", block), Status::Ok);
+    for (const KyDbObjectId owner : {back.modelSpaceId(), block}) {
+      const auto* line = kydbPeek<KyDbPolyline>(kydbPeek<KyDbBlockTableRecord>(owner)->entityIds().at(0));
+      ASSERT_TRUE(line);
+      const double length = kydbPeek<KyDbLinetypeTableRecord>(known)->dashLengthAt(0) * line->linetypeScale();
+      EXPECT_NEAR(length, 0.5 * 2 * 3 * c.unit, 1e-6 * c.unit);
+      double start = 0.0, end = 0.0;
+      ASSERT_EQ(line->getWidthsAt(0, start, end), Status::Ok);
+      EXPECT_NEAR(start, 0.5 * c.unit, 1e-3 * c.unit);
+    }
+  }
 }
 
 TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {

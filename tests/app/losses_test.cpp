@@ -494,6 +494,13 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Solids and surfaces were left out: 1."},
       {"import plan.dgn plan.dwg", exported(drawing(addWideDashes)),
        "Lines lost their width, since the standard dashes of version 8 have none: 1.\n"},
+      {"import plan.dgn plan.dwg", exported(drawing([](Drawing& plan) {
+         const KyDbObjectId dashes = addLinetype(plan, L"DGN3", {});
+         const auto line = Drawing::write<KyDbLine>(addLine(plan));
+         EXPECT_EQ(line->setLinetype(dashes), Status::Ok);
+         EXPECT_EQ(line->setLinetypeScale(2), Status::Ok);
+       })),
+       "Lines lost their linetype scale, since the standard dashes of version 8 have none: 1.\n"},
       {"import plan.dgn plan.dwg", exported(drawing(addStrayHandle)),
        "Extended data that names objects outside of the drawing was left out: 1 (LINKS).\n"},
       {"export plan.dwg plan.dgn --v7", drawing(addDataOfEveryKind),

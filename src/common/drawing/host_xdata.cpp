@@ -46,6 +46,15 @@ Status registerApplication(const KyString& name) {
   return succeeded(record->setName(name)) && table->add(std::move(record)) ? Status::Ok : Status::UnusableName;
 }
 
+bool saysOnlyScaleAndWidths(const KyDbXData& group) {
+  constexpr std::uint32_t kOfEntity = MsLineStyleModifiers::kScale | MsLineStyleModifiers::kStartWidth |
+                                      MsLineStyleModifiers::kEndWidth | MsLineStyleModifiers::kAbsoluteWidths;
+  const auto* application = group.empty() ? nullptr : std::get_if<KyString>(&group.front().value);
+  const auto* flags = group.size() > 1 ? std::get_if<std::int32_t>(&group[1].value) : nullptr;
+  return application && *application == kModifierApplication && flags &&
+         !(static_cast<std::uint32_t>(*flags) & ~kOfEntity);
+}
+
 Status keepModifiersAsXData(const MsLineStyleModifiers& record, double startWidth, double endWidth,
                             KyDbObject& entity) {
   if (!entity.extendedData(kModifierApplication).empty()) return Status::Ok;

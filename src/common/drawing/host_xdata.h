@@ -36,5 +36,6 @@ bool hasMatchingBraces(const KyDbXData& group);
 
 // So that an export of the drawing finds what a linetype cannot say. The widths are those of the record as DGN lengths.
 // An entity that has such data keeps it.
+bool saysOnlyScaleAndWidths(const KyDbXData& group);  // which the entity itself has too; false for other data
 [[nodiscard]] Status keepModifiersAsXData(const MsLineStyleModifiers& record, double startWidth, double endWidth,
                                           KyDbObject& entity);

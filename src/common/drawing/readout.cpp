@@ -48,6 +48,11 @@ Status importReadout(std::uint32_t linearCode, MsDwgAngleFormat angles, KyDbData
   return drawing.setAuprec(static_cast<std::int16_t>(angles.auprec));
 }
 
+double linetypeScaleOfModel(const KyDbDatabase& drawing) {
+  const KyDbAnnotationScale* scale = drawing.msltscale() ? drawing.annotationScale() : nullptr;
+  return drawing.ltscale() / (scale && scale->factor > 0.0 ? scale->factor : 1.0);
+}
+
 std::uint32_t linearReadoutOf(const KyDbDatabase& drawing, const MsModelSettingsBase* design) {
   constexpr int kArchitectural = 4, kFractional = 5;
   const int places = std::min<int>(drawing.luprec(), kFinest);

@@ -17,3 +17,4 @@ enum class DrawingUnit : bool { OfModel, OfDrawing };
 [[nodiscard]] Status importReadout(std::uint32_t linearCode, MsDwgAngleFormat angles, KyDbDatabase& drawing);
 // Fractions of an inch become decimals in a design that counts in another unit.
 std::uint32_t linearReadoutOf(const KyDbDatabase& drawing, const MsModelSettingsBase* design);
+double linetypeScaleOfModel(const KyDbDatabase& drawing);  // where dashes follow the annotation scale, with that

@@ -1,5 +1,6 @@
 #include "core/values/line_styles.h"
 
+#include <algorithm>
 #include <array>
 #include <span>
 #include <string>
@@ -153,7 +154,48 @@ Status addLinetype(KyDbDatabase& drawing, std::unique_ptr<KyDbLinetypeTableRecor
   return added.status();
 }
 
+std::vector<double> dashesOf(const KyDbLinetypeTableRecord& linetype) {
+  std::vector<double> dashes;
+  for (int i = 0; i < linetype.numDashes(); ++i) dashes.push_back(linetype.dashLengthAt(i));
+  return dashes;
+}
+
+std::vector<double> dashesOfHost(const KyString& linetypeName, bool isMetric) {
+  KyDbDatabase scratch;
+  KyDbObjectId id;
+  (void)scratch.loadLineTypeFile(linetypeName, findLinFile(isMetric));  // the table tells whether it worked
+  if (failed(findLinetype(scratch, linetypeName, id))) return {};
+  const KyDbOpened<KyDbLinetypeTableRecord> linetype(id, OpenMode::Read);
+  return linetype ? dashesOf(*linetype) : std::vector<double>();
+}
+
+// The pattern length that a linetype says may be 0.
+double lengthOf(std::span<const double> dashes) {
+  double length = 0.0;
+  for (const double dash : dashes) length += std::abs(dash);
+  return length;
+}
+
 }  // namespace
+
+MsKnownDashes compareWithKnownDashes(const KyDbLinetypeTableRecord& linetype, const KyString& name, bool isMetric,
+                                     double unitsPerMaster) {
+  constexpr double kVisible = 1e-3;  // of the whole pattern
+  const int builtIn = getBuiltInIndex(name);
+  const std::vector<double> own = dashesOf(linetype);
+  std::vector<double> known;
+  if (builtIn == 0) {
+    known = dashesOfHost(name, isMetric);
+  } else {
+    known.assign(kStyles[builtIn - 1].dashes.begin(), kStyles[builtIn - 1].dashes.end());
+  }
+  const double length = lengthOf(own), knownLength = lengthOf(known);
+  const bool isKnown = length > kTiny && knownLength > kTiny;
+  if (!isKnown && builtIn != 0) return {.isBuiltIn = true, .hasOtherPattern = false};  // the translator has them
+  const double scale = isKnown ? length / knownLength : 1.0;
+  const auto isAlike = [&](double dash, double ofHost) { return std::abs(dash - ofHost * scale) < kVisible * length; };
+  return {scale / unitsPerMaster, builtIn != 0, !isKnown || !std::ranges::equal(own, known, isAlike)};
+}
 
 Status findLinetype(const KyDbDatabase& drawing, const KyString& name, KyDbObjectId& linetype) {
   const KyDbOpened<KyDbLinetypeTable> table(drawing.symbolTableId(SymbolTable::Linetype), OpenMode::Read);
@@ -233,12 +275,6 @@ Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeNa
   // It replaces the dashes by the real pattern; without it they stay.
   (void)lsTransExtractPredefLS(number, linetypeName, drawing, linetype, unit, 0);
   return Status::Ok;
-}
-
-double standardDashUnit(const MsModelSettingsBase& settings) {
-  KyGePoint3d low, high;
-  settings.getRange(low, high);
-  return standardDashUnit(high.x - low.x);
 }
 
 double standardDashUnit(double modelWidth) {

@@ -4,7 +4,6 @@
 #include "platform/host/database/db_object.h"
 
 class KyDbLinetypeTableRecord;
-class MsModelSettingsBase;
 
 enum class DgnFileKind : int { V7 = 0, V8 = 1 };
 
@@ -18,6 +17,14 @@ enum class DgnFileKind : int { V7 = 0, V8 = 1 };
 
 // 1 to 26, or 0 for a name that is not built in.
 int getBuiltInIndex(const KyString& dgnName);
+// A linetype, beside the one that an import into a drawing in master units finds under that name.
+struct MsKnownDashes {
+  double scale = 1.0;  // how many times as long its dashes are
+  bool isBuiltIn = false;
+  bool hasOtherPattern = true;  // or there is none
+};
+MsKnownDashes compareWithKnownDashes(const KyDbLinetypeTableRecord& linetype, const KyString& name, bool isMetric,
+                                     double unitsPerMaster);
 // Pattern and description; number 0 is a solid line. The unit tells how long a master unit is in the drawing.
 [[nodiscard]] Status fillBuiltInLinetype(KyDbLinetypeTableRecord& record, int number, DgnFileKind kind, double& unit);
 [[nodiscard]] Status createBuiltInLinetype(const KyString& dgnName, const KyString& linetypeName,
@@ -29,7 +36,6 @@ int getBuiltInIndex(const KyString& dgnName);
 [[nodiscard]] Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, const KyString& name,
                                               KyDbObjectId& linetype);
 // The dashes are fractions of the model's width, here in UORs.
-double standardDashUnit(const MsModelSettingsBase& settings);
 double standardDashUnit(double modelWidth);
 
 enum class LinetypeSearch : bool { CreateWhenMissing, LookUpOnly };

@@ -5,6 +5,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/references/nested_attachments.h"
 #include "core/session/first_failure.h"
+#include "core/session/losses.h"
 #include "core/session/scopes.h"
 #include "core/values/placement.h"
 #include "core/values/units.h"
@@ -18,8 +19,10 @@
 #include "v7/annotation/text_attributes.h"
 #include "v7/cells/exported_blocks.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/element/dash_scales.h"
 #include "v7/element/factories.h"
 #include "v7/file/database.h"
+#include "v7/geometry/design_cube.h"
 #include "v7/reference/reference.h"
 #include "v7/translate/export.h"
 #include "v7/translate/export_order.h"
@@ -134,6 +137,7 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled)
   const BlockCoordinates ownCoordinates(placement);
   const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block->origin());
   const MsNestingScope inside(m_nesting);
+  const MsV7DashedPlace dashes(*block, *file);
   const auto addPart = [&](const KyDbEntity& part) { return addEntity(part, toOrigin, *file); };
   const auto add = [&](const KyDbEntity& entity) { return forEachTextPart(entity, addPart); };
   if (Status status = forEachEntity(*block, add); failed(status)) return status;
@@ -281,6 +285,7 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   const KyGePoint3d origin = block->origin() + toBlock.translationPart();
   const KyGeMatrix3d blockTransform = reference.blockTransform();
   setStoredOrigin(convertPointDwg2Dgn(KyGePoint3d(origin).transformBy(blockTransform), GlobalOrigin::Add));
+  if (!isInsideDesignPlane(getStoredOrigin(), is3D())) recordLoss(MsLoss::MovedReference, block->name());
   setTransform((toBlock * blockTransform * placement).setTranslationPart({}));
   if (isClipped && !clip.points.empty()) {
     m_clip = std::make_unique<MsCellClip>(makeCellClip(clip, block->origin(), blockPlacement));

@@ -8,6 +8,7 @@
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_polyline.h"
+#include "v7/element/dash_scales.h"
 #include "v7/element/graphic_element.h"
 #include "v7/element/host_level.h"
 #include "v7/file/database.h"
@@ -19,6 +20,24 @@ std::uint8_t findLevelOf(const KyDbEntity& entity, MsV7Database& file) {
   (void)file.getLevelForLayer(layerShownOn(entity, file.getLayerZeroId()), level);
   return std::min<std::uint8_t>(level, 63);
 }
+
+namespace {
+
+void takeLineStyle(const KyDbEntity& entity, MsV7Database& file, MsV7GrElement& element) {
+  auto& dashes = file.conversionData<MsV7DashScales>();
+  const std::uint32_t style = dashes.lineStyleOf(entity);
+  if (style < 8) {
+    element.setLineStyle(static_cast<std::uint8_t>(style));
+  } else {
+    element.setModifierStyle(style);
+    KyString name;
+    if (dashes.dashesOf(style, file).hasOtherPattern && file.getLineStyleName(style, name))
+      recordLoss(MsLoss::LineStyleDashes, name);
+  }
+  if (const std::optional<double> scale = dashes.scaleOf(entity, style, file)) setDashScale(element, *scale);
+}
+
+}  // namespace
 
 Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
@@ -38,16 +57,7 @@ Status MsV7GrElement::fromDwgEntity(const KyDbObject* object, bool& handled) {
 
   setLevel(findLevelOf(*entity, *file));
 
-  std::uint32_t style = 0;
-  if (!failed(convertLineStyleDwg2DgnV7(entity->linetype(), style, entity))) {
-    if (style < 8) {
-      setLineStyle(static_cast<std::uint8_t>(style));
-    } else {
-      setModifierStyle(style);
-      KyString name;
-      if (file->getLineStyleName(style, name) && getBuiltInIndex(name) == 0) recordLoss(MsLoss::LineStyleDashes, name);
-    }
-  }
+  takeLineStyle(*entity, *file, *this);
   return MsV7Element::fromDwgEntity(object, handled);
 }
 
@@ -85,7 +95,8 @@ Status MsV7GrElement::applyLineStyle(KyDbEntity& entity, MsV7Database& file) con
   if (const MsLineStyleModifiers* record = getModifiers()) {
     style = record->lineStyle;
     if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
-      if (Status status = entity.setLinetypeScale(record->scale); failed(status)) return status;
+      const Status status = entity.setLinetypeScale(record->scale * dashScaleToDwg(style, file));
+      if (failed(status)) return status;
     }
     const double start = widthInUors(*record, record->startWidth), end = widthInUors(*record, record->endWidth);
     if (Status status = keepModifiersAsXData(*record, start, end, entity); failed(status)) return status;
@@ -121,7 +132,7 @@ bool MsV7GrElement::widthOf(MsLineStyleModifiers::Flag flag, double MsLineStyleM
 void MsV7GrElement::setWidth(MsLineStyleModifiers::Flag flag, double MsLineStyleModifiers::*member, double width) {
   MsLineStyleModifiers& record = modifiers();
   record.flags = (record.flags & ~MsLineStyleModifiers::kAbsoluteWidths) | flag;
-  record.*member = convertWidthToStorage(width);
+  record.*member = convertWidthToStorage(width) / (record.has(MsLineStyleModifiers::kScale) ? record.scale : 1.0);
 }
 
 bool MsV7GrElement::getStartWidth(double& width) const {

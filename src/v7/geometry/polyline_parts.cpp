@@ -1,5 +1,6 @@
 #include "v7/geometry/polyline_parts.h"
 
+#include "v7/element/dash_scales.h"
 #include "v7/file/database.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/coordinates.h"
@@ -35,6 +36,8 @@ void copyLevelAndSymbology(MsV7GrElement& target, const MsV7GrElement& source) {
   target.setLineStyle(source.getLineStyle());
   target.setWeight(source.getWeight());
   if (std::uint32_t custom; source.getModifierStyle(custom) && custom > 7) target.setModifierStyle(custom);
+  const MsLineStyleModifiers* record = source.getModifiers();
+  if (record && record->has(MsLineStyleModifiers::kScale)) setDashScale(target, record->scale);
 }
 
 MsV7GrElement& addPart(MsV7ComplexGraphBase& element, const MsComponent& component) {

@@ -14,6 +14,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/element/application.h"
+#include "v7/element/dash_scales.h"
 #include "v7/element/factories.h"
 #include "v7/translate/export.h"
 #include "v7/translate/export_attributes.h"
@@ -164,6 +165,8 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   context.setUnitScaleFromModel(&file.model());
   file.getColorTable()->reset();
   setRange(*layout, *file.model().getSettings());
+  file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScaleOfModel(drawing)
+                                                                              : drawing.ltscale());
   if (Status status = exportTables(*layout); failed(status)) return status;
   file.createUpdateSequence();
   if (Status status = exportEntities(*layout, file, request); failed(status)) return status;

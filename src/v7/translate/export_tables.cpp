@@ -50,7 +50,9 @@ Status exportLinetypesToV7() {
                           : isMapped                                ? standardLineStyle(style->second)
                                                                     : standardLineStyleOfImport(style->second);
     MsV7Database& file = *target.file;
-    file.setKeyIndex(id, standard ? *standard : file.allocateNameMapKey(file.makeLineStyleName(style->second)));
+    const std::uint32_t number = standard ? *standard : file.allocateNameMapKey(file.makeLineStyleName(style->second));
+    file.setKeyIndex(id, number);
+    file.setIndexId(number, id);
     return Status::Ok;
   });
 }

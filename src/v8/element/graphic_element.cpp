@@ -61,14 +61,30 @@ LineStyleParams toLineStyleParams(const Modifiers& record) {
   return params;
 }
 
+template <class Io, class Record>
+void modifierFields(Io& io, Record& record) {
+  io(record.flags);
+  for (const Modifiers::Value& value : Modifiers::kValues) {
+    if (record.has(value.flag)) io(record.*value.member);
+  }
+  if (record.has(Modifiers::kRotation)) io(record.rotation);
+}
+
+bool holdsValues(const Modifiers* record) {
+  const auto isThere = [record](const Modifiers::Value& value) { return record->has(value.flag); };
+  return record && (record->has(Modifiers::kRotation) || std::ranges::any_of(Modifiers::kValues, isThere));
+}
+
+Status readModifierLinkage(MsByteStream& stream, Modifiers& record) {
+  MsLinkageReader reader(stream);
+  modifierFields(reader, record);
+  return reader.status();
+}
+
 Status appendModifierLinkage(EditElementHandle& handle, const Modifiers& record) {
   MsByteStream body(MsByteStream::Write);
   MsLinkageWriter writer(body);
-  writer(record.flags);
-  for (const Modifiers::Value& value : Modifiers::kValues) {
-    if (record.has(value.flag)) writer(record.*value.member);
-  }
-  if (record.has(Modifiers::kRotation)) writer(record.rotation);
+  modifierFields(writer, record);
   writer(std::uint64_t{0});
   if (failed(writer.status())) return writer.status();
   return MsElement::appendUserDataLinkage(handle, dgnlinkage::kLineStyleModifiers, body);
@@ -244,6 +260,11 @@ Status MsGrElement::fromElement(const ElementHandle& handle) {
 }
 
 Status MsGrElement::readExtraData(MsByteStream& stream, std::uint16_t linkageId) {
+  if (linkageId == dgnlinkage::kLineStyleModifiers && !holdsValues(getModifiers())) {  // a curve has them already
+    Modifiers record;
+    if (succeeded(readModifierLinkage(stream, record)) && holdsValues(&record)) setModifiers(record);
+    return Status::Ok;
+  }
   if (linkageId != dgnlinkage::kPatternName) return Status::Ok;
   KyString name;
   std::uint32_t code = 0;

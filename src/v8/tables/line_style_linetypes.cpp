@@ -2,13 +2,37 @@
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
+#include "platform/dgn/file/model.h"
 #include "platform/host/database/db_database.h"
+#include "v8/element/element_types.h"
 #include "v8/file/database.h"
 #include "v8/tables/line_style.h"
 
 namespace {
 
 constexpr std::uint32_t kLastStandardStyle = 7;
+
+bool isEndless(const ElementHandle& element) {
+  for (const DgnLinkage& linkage : element.BeginElementLinkages()) {
+    if (linkage.id == dgnlinkage::kHostLineKind) return true;  // other lines have none
+  }
+  return false;
+}
+
+// Lines without an end would make every dash too long, and so would points far from all that has dashes.
+double drawnWidth(DgnModel& model) {
+  KyDbExtents range;
+  for (const ElementRefPtr& element : *model.GetGraphicElementsP()) {
+    const ElementHandle handle(element, &model);
+    if (!handle.IsValid() || isEndless(handle)) continue;
+    const DgnDisplayHeader& header = handle.GetElementData()->display;
+    const auto &low = header.rangeLow, &high = header.rangeHigh;
+    if (low[0] >= high[0] && low[1] >= high[1]) continue;
+    range.addPoint({static_cast<double>(low[0]), 0.0, 0.0});
+    range.addPoint({static_cast<double>(high[0]), 0.0, 0.0});
+  }
+  return range.isEmpty() ? 0.0 : range.maxPoint().x - range.minPoint().x;
+}
 
 // These three answer a null id where there is no such linetype and none can be made, whatever the reason.
 
@@ -21,9 +45,9 @@ KyDbObjectId standardLinetype(std::uint32_t number, MsDatabase& file, KyDbDataba
     return succeeded(findOrLoadLinetype(drawing, name, DgnFileKind::V8, linetype)) ? linetype : KyDbObjectId();
   }
   if (name.isEmpty()) name = L"DGN" + key;
-  MsModelBase* model = currentDgnModel() ? currentDgnModel() : file.getActiveModel();
-  const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
-  const double dashUnit = settings ? standardDashUnit(*settings) : 1.0;
+  MsModelBase* current = currentDgnModel();
+  const MsModel* model = current ? static_cast<MsModel*>(current) : file.getActiveModel();
+  const double dashUnit = model && model->getDgnModel() ? standardDashUnit(drawnWidth(*model->getDgnModel())) : 1.0;
   return succeeded(generateStandardLinetype(dashUnit, number, name, linetype)) ? linetype : KyDbObjectId();
 }
 

@@ -1,6 +1,7 @@
 #include "v8/translate/export.h"
 
 #include "common/drawing/flatness.h"
+#include "common/drawing/readout.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
 #include "common/references/bound_copy.h"
@@ -138,8 +139,7 @@ class FileExport {
 
   // That of the seed's model would go before the one in the file's header.
   void exportLineStyleScale(MsModelSettings& settings) const {
-    const KyDbAnnotationScale* scale = m_drawing.msltscale() ? m_drawing.annotationScale() : nullptr;
-    settings.setLineStyleScaleToWrite(m_drawing.ltscale() / (scale && scale->factor > 0.0 ? scale->factor : 1.0));
+    settings.setLineStyleScaleToWrite(linetypeScaleOfModel(m_drawing));
   }
 
   // All that elements refer to.

@@ -23,12 +23,13 @@ TEST_F(V7LineStyles, AreLinetypesWhoseDashesFollowTheWidthOfTheDesign) {
   }
   EXPECT_NEAR(kydbPeek<KyDbLinetypeTableRecord>(entities()[2]->linetype())->dashLengthAt(0), 0.4, 1e-9);
 
-  // A range that nobody has set says nothing; what is drawn does, but for a line without an end.
+  // A range that nobody has set says nothing; what is drawn does, but for a line without an end and points.
   Drawing other;
   V7Design unset(false, {.uorPerSub = 10});
   unset.add(v7words::levelNames({{1, "ROADS"}}))
       .add(v7words::line({.style = 2}, {-250000, 0, 0}, {250000, 40000, 0}))
-      .add(v7words::line({}, {0, 0, 0}, {2147483647.0, 5, 0}));
+      .add(v7words::line({}, {0, 0, 0}, {2147483647.0, 5, 0}))
+      .add(v7words::line({}, {9e8, 0, 0}, {9e8, 0, 0}));
   ASSERT_EQ(import(unset, other), Status::Ok);
   const auto* dashed = recordOf<KyDbLinetypeTableRecord>(other, SymbolTable::Linetype, L"DGN2");
   EXPECT_NEAR(dashed->dashLengthAt(0), 0.2, 1e-9);

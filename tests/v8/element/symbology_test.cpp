@@ -1,6 +1,8 @@
 #include "data/v8_design.h"
 #include "platform/dgn/element/properties.h"
 #include "platform/dgn/tables/levels.h"
+#include "platform/host/annotation/db_leader.h"
+#include "platform/host/entities/db_mline.h"
 #include "platform/host/entities/db_polyline.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
@@ -57,6 +59,32 @@ TEST_F(Symbology, ComesBackAsItWas) {
   EXPECT_TRUE(nameOf(plain.linetype()).equalsNoCase(L"ByLayer"));
   EXPECT_EQ(plain.visibility(), Visibility::Visible);
   EXPECT_TRUE(plain.extendedData().empty());
+}
+
+TEST_F(Symbology, DashesKeepTheirLengthInLeadersAndMultilinesAndBesideEndlessLines) {
+  auto wall = std::make_unique<KyDbMline>();
+  auto leader = std::make_unique<KyDbLeader>();
+  for (const double x : {0.0, 50.0}) {
+    ASSERT_EQ(wall->appendSeg({x, 0, 0}), Status::Ok);
+    ASSERT_TRUE(leader->appendVertex({x, 5, 0}));
+  }
+  wall->setStyle(drawing.database.cmlstyleID());
+  const KyDbObjectId fence = addLinetype(drawing, L"Fence", {0.5, -0.25});
+  for (KyDbEntity* entity : std::initializer_list<KyDbEntity*>{wall.get(), leader.get()}) {
+    ASSERT_EQ(entity->setLinetype(fence), Status::Ok);
+    ASSERT_EQ(entity->setLinetypeScale(2.5), Status::Ok);
+  }
+  drawing.add(std::move(wall));
+  drawing.add(std::move(leader));
+  const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(50, 0, 0)));
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLinetype(addLinetype(drawing, L"DGN2", {0.2, -0.2})), Status::Ok);
+  drawing.add(std::make_unique<KyDbXline>());
+
+  const auto back = comeBack();
+  ASSERT_EQ(back.size(), 4u);
+  EXPECT_EQ(back[0]->linetypeScale(), 2.5);
+  EXPECT_EQ(back[1]->linetypeScale(), 2.5);
+  EXPECT_NEAR(dashesOf(back[2]->linetype()).at(0), 0.2, 0.01);
 }
 
 TEST_F(Symbology, TheClassOfAnElementMovesOrHidesIt) {
