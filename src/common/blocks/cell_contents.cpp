@@ -8,6 +8,7 @@
 #include "common/drawing/graphics_capture.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
+#include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
@@ -84,11 +85,11 @@ Status forEachPlace(const KyDbMInsertBlock& array, const std::function<Status(co
 
 namespace {
 
-void takeSymbology(KyDbEntity& entity, const KyDbEntity& from) {  // all of these take any value of another entity
-  (void)entity.setLinetype(from.linetype());
-  (void)entity.setLinetypeScale(from.linetypeScale());
-  (void)entity.setLineWeight(from.lineWeight());
-  entity.setColor(from.color());
+void takeLooksByBlock(KyDbEntity& entity, const KyDbEntity& from) {  // which take any value of another entity
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (entity.color().isByBlock()) entity.setColor(from.color());
+  if (entity.lineWeight() == lineweight::kByBlock) (void)entity.setLineWeight(from.lineWeight());
+  if (drawing && entity.linetype() == drawing->byBlockLinetypeId()) (void)entity.setLinetype(from.linetype());
 }
 
 void visitAttributes(const KyDbBlockReference& reference, const MsAttributeVisit& visit) {
@@ -96,7 +97,7 @@ void visitAttributes(const KyDbBlockReference& reference, const MsAttributeVisit
     const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
     if (!attribute) continue;
     const std::unique_ptr<KyDbAttribute> shown(static_cast<KyDbAttribute*>(attribute->clone()));
-    takeSymbology(*shown, reference);
+    takeLooksByBlock(*shown, reference);
     visit(*shown, reference.block(), i);
   }
 }
@@ -124,7 +125,7 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_p
       visitAttributes(reference, visit);
       const Status status = explodeWithAttributes(reference, parts, visit);
       if (failed(status)) return status;
-      for (std::size_t i = first; i < parts.size(); ++i) takeSymbology(*parts[i], reference);
+      for (std::size_t i = first; i < parts.size(); ++i) takeLooksByBlock(*parts[i], reference);
     }
   }
   return Status::Ok;

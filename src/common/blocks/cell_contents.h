@@ -32,8 +32,8 @@ KyGeVector3d offsetInArray(const KyDbMInsertBlock& array, int row, int column);
 [[nodiscard]] Status forEachPlace(const KyDbMInsertBlock& array,
                                   const std::function<Status(const KyDbMInsertBlock&)>& visit);
 
-// Takes a leader with contents apart, the blocks in it too. Their parts and attributes look like their reference; of
-// their attribute definitions only the constant ones are left, as texts. An attribute is visited inside its reference.
+// Takes a leader with contents apart, the blocks in it too. What is by block there looks like the reference; of the
+// attribute definitions only the constant ones are left, as texts. An attribute is visited inside its reference.
 using MsAttributeVisit = std::function<void(const KyDbAttribute& attribute, KyDbObjectId block, int index)>;
 [[nodiscard]] Status explodeWithAttributes(const KyDbEntity& leader, std::vector<std::unique_ptr<KyDbEntity>>& parts,
                                            const MsAttributeVisit& visit);

@@ -123,10 +123,23 @@ TEST_F(V7Dimensions, ChainsAndStacksMakeOneDimensionForEachPoint) {
 }
 
 TEST_F(V7Dimensions, AFreeTextWithASecondUnitStandsAboveItsLineAsAWhole) {
-  const std::vector<Dimension::Point> points{{{0, 0, 0}, kMetre}, {{5 * kMetre, 0, 0}, 0, kFree}};
-  const auto& both = convert<KyDbRotatedDimension>({.kind = 4, .points = points, .look = 0x0860});
-  constexpr double kSecondLine = 5.0 / 3 * 250 / 1e6;
-  EXPECT_NEAR(both.textPosition().y, both.dimensionLinePoint().y + kLift + kSecondLine / 2, 1e-6);
+  constexpr double kSecondLine = 5.0 / 3 * 250 / 1e6, kAbove = kLift + kSecondLine / 2;
+  struct Case {
+    double scale;
+    KyGePoint3d end;
+    std::vector<double> rotation;
+    KyGeVector3d above;
+  };
+  for (const Case& c : {Case{1, {5 * kMetre, 0, 0}, {}, {0, kAbove, 0}},
+                        {4, {5 * kMetre, 0, 0}, {}, {0, kAbove, 0}},
+                        {4, {0, -5 * kMetre, 0}, {0, 1, -1, 0}, {-kAbove, 0, 0}}}) {  // drawn downwards, read upwards
+    const std::vector<Dimension::Point> points{{{0, 0, 0}, kMetre}, {c.end, 0, kFree}};
+    const auto& both = convert<KyDbRotatedDimension>(
+        {.kind = 4, .points = points, .scale = c.scale, .rotation = c.rotation, .look = 0x0860});
+    const KyGeVector3d along = both.secondExtensionPoint() - both.firstExtensionPoint();
+    const KyGeVector3d lift = both.textPosition() - both.dimensionLinePoint();
+    EXPECT_TRUE(isNear(lift - along * (lift.dotProduct(along) / along.dotProduct(along)), c.above, 1e-6)) << c.scale;
+  }
 }
 
 TEST_F(V7Dimensions, DimensionOfATurnedElementMeasuresAlongIt) {
@@ -221,6 +234,12 @@ TEST_F(V7Dimensions, ArrowheadsFollowTheTerminators) {
   EXPECT_EQ(nameOf(last.dimblk1()), L"_SMALL");
   EXPECT_EQ(nameOf(last.dimblk2()), L"ORIGIN");
   EXPECT_NEAR(first.dimasz() * first.dimscale(), 0.0003, 1e-9);  // three terminators of 100 UORs
+
+  written.points = {{{0, 0, 0}}, {{2 * kMetre, 0, 0}, 0, kCentred}};  // which exchanges the ends
+  const auto& centred = convert<KyDbLinearDimension>(written);
+  ASSERT_TRUE(isNear(centred.secondExtensionPoint(), {0, 0, 0}));
+  EXPECT_EQ(nameOf(centred.dimblk2()), L"_OBLIQUE");
+  EXPECT_EQ(nameOf(centred.dimblk1()), L"ORIGIN");
 }
 
 TEST_F(V7Dimensions, ArrowsStandOutsideWhereTheElementSaysSo) {
