@@ -40,10 +40,10 @@ void MsV7DimRecord::fields(Io& io, std::uint8_t& pointCount, std::uint8_t& block
   io.bits(1, &carriedFlags110[0], 1, nullptr, 1, &carriedFlags110[1], 1, &carriedFlags110[2], 1, nullptr, 2,
           &arrowOrientation, 1, &keepsAlternateLeadingZeros, 1, &keepsAlternateTrailingZeros, 3, nullptr, 1,
           &isInGradians, 1, &carriedFlag111);
-  io.bits(3, &terminators[0], 3, &terminators[1], 3, &terminators[2], 3, &terminators[3], 3, &prefixSymbol, 1,
+  io.bits(3, &terminators[0], 3, &terminators[1], 3, &terminators[2], 3, &terminators[3], 3, &prefixSign, 1,
           &isStacked);
-  io.bits(3, &suffixSymbol, 1, &hasArcSymbolAbove, 2, nullptr, 1, &carriedFlags114[0], 1, &carriedFlags114[1], 2,
-          nullptr, 1, &hasCentreMark, 4, &centreMarkExtensions);
+  io.bits(3, &suffixSign, 1, &hasArcSymbolAbove, 2, nullptr, 1, &carriedFlags114[0], 1, &carriedFlags114[1], 2, nullptr,
+          1, &hasCentreMark, 4, &centreMarkExtensions);
   io.plainInteger(carried116);
   for (double& part : rotation) {
     std::int32_t stored = convertDoubleToV7Scaled(part);

@@ -84,9 +84,9 @@ struct MsV7DimRecord {
   bool isInGradians = false;
   bool carriedFlag111 = false;
   std::array<std::uint8_t, 4> terminators{0, 1, 1, 0};  // as in DimTerminatorChoice
-  std::uint8_t prefixSymbol = 0;
+  std::uint8_t prefixSign = 0;
   bool isStacked = true;  // each dimension starts at the first point, instead of where the last one ended
-  std::uint8_t suffixSymbol = 0;
+  std::uint8_t suffixSign = 0;
   bool hasArcSymbolAbove = false;
   std::array<bool, 2> carriedFlags114{true, true};
   bool hasCentreMark = true;

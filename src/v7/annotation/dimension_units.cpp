@@ -107,8 +107,8 @@ void MsV7DimensionImport::applySymbols(KyDbDimension& dimension) const {
     prefix = textOf(blocks.unitSymbols->primaryPrefix) + prefix;
     suffix += textOf(blocks.unitSymbols->primarySuffix);
   }
-  prefix = dimSymbolText(m_record.prefixSymbol) + prefix;
-  suffix += dimSymbolText(m_record.suffixSymbol);
+  prefix = dimSymbolText(m_record.prefixSign) + prefix;
+  suffix += dimSymbolText(m_record.suffixSign);
   if (dimension.dimalt()) {
     if (!isAngle) suffix += L"\\X";  // the secondary value goes below the line; an angle has none
   } else {

@@ -27,7 +27,7 @@ void lineProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
   io(kStackOffset, s.stackOffset);
   io.templateFlag(kCentreMark, s.hasCentreMark);
   io(kCentreSize, s.centreSize);
-  io(314, s.flag314);
+  io(314, s.generalFlag314);
 }
 
 template <class Io>
@@ -65,8 +65,8 @@ void textProperties(Io& io, DimElementStyle& s, std::uint8_t kind) {
   io(kIsTextHorizontal, s.isTextHorizontal);
   io(kTextLift, s.textLift, s.textHeight);
   io(kInlineMargin, s.inlineMargin, s.textHeight);
-  io(802, s.flag802);
-  io(822, s.flag822);
+  io(802, s.textFlag802);
+  io(822, s.textFlag822);
   if (auto* frame = io.block(s.noteFrame, kind == dimkind::kNote)) io(kNoteFrame, *frame);
 
   constexpr std::uint8_t kChained = 5;
@@ -137,8 +137,8 @@ void symbolCharacter(Io& io, DimStyleProp number, std::uint16_t& character) {
 
 template <class Io>
 void affixProperties(Io& io, DimElementStyle& s) {
-  io.templateFlag(kPrefixSign, s.prefixSymbol, 3);
-  io.templateFlag(kSuffixSign, s.suffixSymbol, 3);
+  io.templateFlag(kPrefixSign, s.prefixSign, 3);
+  io.templateFlag(kSuffixSign, s.suffixSign, 3);
   io.templateFlag(kHasArcSymbol, s.hasArcSymbol);
   symbolCharacter(io, kPrefixCharacter, s.symbolCharacters.prefix);
   symbolCharacter(io, kSuffixCharacter, s.symbolCharacters.suffix);
@@ -181,7 +181,7 @@ void properties(Io& io, DimElementStyle& s, std::uint8_t kind, double scale) {
 }
 
 // The file has the sizes before the scale.
-double sizeFactor(const DimStyleSettings& settings) {
+double sizeFactor(const DimStyleExtras& settings) {
   return settings.useScale && std::abs(settings.scale) >= kTiny ? std::abs(settings.scale) : 1.0;
 }
 

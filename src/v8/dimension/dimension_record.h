@@ -75,7 +75,7 @@ struct DimElementStyle {
   double stackOffset = 0.0;
   bool hasCentreMark = false;
   double centreSize = 1250.0;  // negative: with centre lines
-  bool flag314 = false;
+  bool generalFlag314 = false;
 
   // Terminators.
   DimTerminatorChoice terminators;
@@ -97,8 +97,8 @@ struct DimElementStyle {
   bool isTextHorizontal = false;
   double textLift = 1250.0;      // between the line and a text above it
   double inlineMargin = 1250.0;  // beside a text in the line
-  bool flag802 = false;
-  bool flag822 = false;
+  bool textFlag802 = false;
+  bool textFlag822 = false;
   std::optional<DimBallChainBlock> ballChainBlock;
   std::optional<std::int32_t> noteFrame;  // 401, of notes; without one the style's stays
 
@@ -127,8 +127,8 @@ struct DimElementStyle {
   bool hasUnstackedFractions = false;
 
   // Around the value.
-  std::uint8_t prefixSymbol = 0;  // see dimSymbolText
-  std::uint8_t suffixSymbol = 0;
+  std::uint8_t prefixSign = 0;  // see dimSymbolText
+  std::uint8_t suffixSign = 0;
   bool hasArcSymbol = false;
   DimAffixBlock symbolCharacters;
   std::uint16_t diameterCharacter = 0;
@@ -138,9 +138,9 @@ struct DimElementStyle {
   std::optional<DimToleranceBlock> tolerance;
   bool showsLimits = false;
 
-  DimStyleSettings settings{.noteSettings = DimStyleOptions()};
-  DimStyleOptions& options() { return *settings.noteSettings; }
-  const DimStyleOptions& options() const { return *settings.noteSettings; }
+  DimStyleExtras settings{.noteSettings = DimNoteSettings()};
+  DimNoteSettings& options() { return *settings.noteSettings; }
+  const DimNoteSettings& options() const { return *settings.noteSettings; }
   bool hasStartValue() const { return options().flag1056; }  // of ordinates: what they show at the first point
   bool isTextFramed() const { return options().textFrame() == 1 || options().textFrame() == 2; }
   double getDimensionScale() const { return settings.scale; }

@@ -150,13 +150,13 @@ void MsDimensionExport::addRoundPoints(const KyDbDimension& dimension, const KyG
 void MsDimensionExport::fromRadial(const KyDbDimension& dimension, const KyGePoint3d& centre,
                                    const KyGePoint3d& onCircle) {
   m_record.kind = dimkind::kRadius;
-  m_style.prefixSymbol = kRadiusSymbol;
+  m_style.prefixSign = kRadiusSymbol;
   addRoundPoints(dimension, centre, onCircle, findRadialTextPoint(dimension));
 }
 
 void MsDimensionExport::fromDiametric(const KyDbDiametricDimension& dimension) {
   m_record.kind = dimkind::kDiameter;
-  m_style.prefixSymbol = kDiameterSymbol;
+  m_style.prefixSign = kDiameterSymbol;
   const KyGePoint3d centre = *dimension.measuredCenter();
   const KyGePoint3d text = findRadialTextPoint(dimension);
   const bool isTextInside = text.distanceTo(centre) < dimension.chordPoint().distanceTo(centre);

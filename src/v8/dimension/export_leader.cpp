@@ -44,7 +44,7 @@ Status MsDimensionExport::fromLeader(const KyDbLeader& leader, bool& handled) {
   m_style.inlineMargin = m_style.textLift = std::abs(toDgnSize(leader.dimgap()));
   m_style.isTextInline = leader.dimtad() == 0;
 
-  DimStyleOptions& options = m_style.options();
+  DimNoteSettings& options = m_style.options();
   const bool hasText = leader.dimtxt() > kTiny;
   options.value410 = options.value411 = hasText ? std::abs(leader.dimgap()) / leader.dimtxt() : 0.5;
   options.value108 = hasText ? leader.dimasz() / leader.dimtxt() : 1.0;
@@ -53,7 +53,7 @@ Status MsDimensionExport::fromLeader(const KyDbLeader& leader, bool& handled) {
 }
 
 Status MsDimensionExport::exportLeaderArrowhead(const KyDbLeader& leader) {
-  DimStyleOptions& options = m_style.options();
+  DimNoteSettings& options = m_style.options();
   if (!leader.hasArrowhead()) return Status::Ok;
   if (leader.dimldrblk().isNull()) {
     options.noteTerminator = terminator::kArrow;

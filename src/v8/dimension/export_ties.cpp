@@ -116,7 +116,7 @@ void MsDimensionExport::associateLeaderAnnotation(const KyDbLeader& leader) {
   const MsCellNoteInfo* note = cell ? cell->getNoteInfo() : nullptr;
   if (!note) return;
   setNoteFrame(note->frame, m_style);  // an unknown one changes nothing
-  DimStyleOptions& options = m_style.options();
+  DimNoteSettings& options = m_style.options();
   options.value108 = note->arrowRatio;
   options.value410 = note->gapRatios[0];
   options.value411 = note->gapRatios[1];

@@ -71,8 +71,8 @@ void MsDimensionExport::exportAngleFormats(const KyDbDimension& dimension) {
 DimAffixes MsDimensionExport::exportAffixes(const KyDbDimension& dimension) {
   const DimAffixes primary = splitDimAffixes(dimension.dimpost(), L"<>");
   if (!dimension.dimpost().isEmpty()) {  // else the host shows the usual sign of a radius or diameter
-    m_style.prefixSymbol = findDimSymbol(primary.prefix);
-    m_style.suffixSymbol = findDimSymbol(primary.suffix);
+    m_style.prefixSign = findDimSymbol(primary.prefix);
+    m_style.suffixSign = findDimSymbol(primary.suffix);
   }
   const auto place = [](const KyString& affix, std::uint16_t& character) {
     if (findDimSymbol(affix)) return KyString();

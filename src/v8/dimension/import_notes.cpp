@@ -113,7 +113,7 @@ Status MsDimensionImport::convertNote() {
 
 Status MsDimensionImport::applyNoteArrowhead(KyDbLeader& leader) const {
   constexpr std::uint8_t kUsual = 0, kCharacter = 1;
-  const DimStyleOptions& options = m_style.options();
+  const DimNoteSettings& options = m_style.options();
   DimArrowhead head;
   std::uint64_t cell = 0;
   if (options.noteTerminatorMode == kUsual) {

@@ -155,12 +155,12 @@ Status MsDimensionImport::applyTextStyle(KyDbDimension& dimension) const {
 // Around the value, from the inside outwards. A text of the element's own stands around all of it.
 void MsDimensionImport::applyAffixes(KyDbDimension& dimension) const {
   const bool hasSignInText = dimkind::isDiameterLinear(m_record.kind);
-  const KyString prefix = hasSignInText ? L"" : dimSymbolText(m_style.prefixSymbol);
+  const KyString prefix = hasSignInText ? L"" : dimSymbolText(m_style.prefixSign);
   const DimAffixBlock& inner = m_style.hasSecondaryUnits ? m_style.upperAffixes : m_style.mainAffixes;
   const bool isAngle = KyDb3PointAngularDimension::cast(&dimension);
   const KyString label =
       isAngle ? KyString() : labelOf(m_style.primaryUnits, m_style.primaryFormat, dimension.dimlunit());
-  const KyString value = prefix + surround(inner, L"<>" + label) + dimSymbolText(m_style.suffixSymbol);
+  const KyString value = prefix + surround(inner, L"<>" + label) + dimSymbolText(m_style.suffixSign);
   if (m_style.hasSecondaryUnits && isAngle) {  // it shows one value all the same
     dimension.setDimpost(value);
   } else if (m_style.hasSecondaryUnits) {

@@ -45,7 +45,7 @@ void lineProperties(Io& io, DimStyleRecord& s) {
   io(kHasExtensionWeight, s.extensionLineWeightOverride);
   io(kHasExtensionLines, s.extensionLinesOn);
   io(kExtensionWeight, s.extensionLineWeight);
-  io(kAlignment, s.generalOption301, 2);
+  io(kAlignment, s.alignment, 2);
   io(kCentreSize, s.centerSize);
   io(kLineColor, s.dimLineColor);
   io(308, s.generalFlag308);
@@ -63,7 +63,7 @@ template <class Io>
 void symbolProperties(Io& io, DimStyleRecord& s) {
   io(kDiameterCharacter, s.symbolChar601);
   io(kDiameterFont, s.symbolFont602);
-  io(kDiameterKind, s.symbol603, 4);
+  io(kDiameterKind, s.diameterKind, 4);
   io(kSecondaryPrefix, s.secondaryPrefixChar);
   io(kSecondarySuffix, s.secondarySuffixChar);
   io(kPrefix, s.prefixChar);
@@ -84,7 +84,7 @@ void symbolProperties(Io& io, DimStyleRecord& s) {
   io(725, s.terminatorFlag725);
   io(726, s.terminatorFlag726);
   io(727, s.terminatorFlag727);
-  io(kArrowheadForm, s.arrowheadType, 2);
+  io(kArrowheadForm, s.arrowheadForm, 2);
   symbol(io, kStrokeSymbol, s.stroke, 2);
   io(kTerminatorWidth, s.terminatorWidth);
   io(kNoteTerminatorCell, s.noteTerminatorCellName);
@@ -99,13 +99,13 @@ void textProperties(Io& io, DimStyleRecord& s) {
   io(kMovedTextElbow, s.textMoveFlag105);
   io(kIsTextMoved, s.textMoveSet, isOne);
   io(kTextFont, s.textFont);
-  io(kNoteFrame, s.placement401, 4);
+  io(kNoteFrame, s.noteFrame, 4);
   io(402, s.placement402, 2);
   io(403, s.placementFlag403);
   io(503, s.placementFlag503);
   io(504, s.placementOption504, 2);
   io(505, s.placementFlag505);
-  io(kArrowOrientation, s.textInside, 2);
+  io(kArrowOrientation, s.arrowOrientation, 2);
   io(802, s.textFlag802);
   io(kIsTextBoxed, s.textBoxed);
   io(804, s.textFlag804);
@@ -159,14 +159,14 @@ void valueProperties(Io& io, DimStyleRecord& s) {
   io(kHasOwnUnits, s.useStyleUnits);
   dimValueFormat(io, kPrimaryFormat, s.primaryFormat);
   dimValueFormat(io, kSecondaryFormat, s.secondaryFormat);
-  io(kSmallPrimaryDisplay, s.value1070, 2);
-  io(kSmallSecondaryDisplay, s.value1071, 2);
+  io(kSmallPrimaryDisplay, s.smallPrimaryDisplay, 2);
+  io(kSmallSecondaryDisplay, s.smallSecondaryDisplay, 2);
   io(kDecimalFormat, s.decimalFormat, decimalFormat);
 }
 
 template <class Io>
 void toleranceProperties(Io& io, DimStyleRecord& s) {
-  io(kFractionAlignment, s.toleranceJust, 2);
+  io(kFractionAlignment, s.fractionAlignment, 2);
   io(kToleranceLower, s.toleranceLower);
   io(kShowsLimits, s.toleranceAsLimits);
   io(kHasTolerance, s.toleranceOn);
@@ -179,8 +179,8 @@ void toleranceProperties(Io& io, DimStyleRecord& s) {
   io(kToleranceAccuracy, s.toleranceAccuracy);
   io(kSecondaryToleranceAccuracy, s.secondaryToleranceAccuracy);
   io(912, s.toleranceFlag912);
-  dimValueFormat(io, kSmallPrimaryFormat, s.primaryToleranceFormat);
-  dimValueFormat(io, kSmallSecondaryFormat, s.secondaryToleranceFormat);
+  dimValueFormat(io, kSmallPrimaryFormat, s.smallPrimaryFormat);
+  dimValueFormat(io, kSmallSecondaryFormat, s.smallSecondaryFormat);
 }
 
 // A flag that the template's layout does not hold is not read, and is written as it was at first.
@@ -194,15 +194,15 @@ void dimTemplateFlags(Io& io, DimStyleTemplate& flags) {
   const auto isSet = [](std::uint16_t value) { return value != 0; };
   const auto oneOrTwo = [](std::uint16_t value) { return value <= 2 ? value : 0; };
   const bool isA = !flags.usesLayoutB;
-  io.templateFlag(kOuterTerminator, flags.flag710, isA ? 3 : 8);
-  ifHeld(isA, kFirstTerminator, flags.leftTerminator, 3);
-  ifHeld(isA, kSecondTerminator, flags.rightTerminator, 3);
-  ifHeld(isA, kJointTerminator, flags.flag712, 3);
+  io.templateFlag(kOuterTerminator, flags.outerTerminator, isA ? 3 : 8);
+  ifHeld(isA, kFirstTerminator, flags.firstTerminator, 3);
+  ifHeld(isA, kSecondTerminator, flags.secondTerminator, 3);
+  ifHeld(isA, kJointTerminator, flags.jointTerminator, 3);
   ifHeld(isA, 213, flags.flag213, isSet);
   ifHeld(!isA, kCentreMark, flags.centerMark, isSet);
-  io.templateFlag(kPrefixSign, flags.flag610, 3);
+  io.templateFlag(kPrefixSign, flags.prefixSign, 3);
   io.templateFlag(kIsStacked, flags.flag316, isSet);
-  io.templateFlag(kSuffixSign, flags.flag615, 3);
+  io.templateFlag(kSuffixSign, flags.suffixSign, 3);
   io.templateFlag(kHasArcSymbol, flags.flag801, 1);
   io.templateFlag(kFirstExtension, flags.leftExtensionLine, isSet);
   io.templateFlag(kSecondExtension, flags.rightExtensionLine, isSet);
@@ -210,7 +210,7 @@ void dimTemplateFlags(Io& io, DimStyleTemplate& flags) {
 }
 
 template <class Io>
-void noteProperties(Io& io, DimStyleOptions& notes, bool& textInline) {
+void noteProperties(Io& io, DimNoteSettings& notes, bool& textInline) {
   io(kNoteArrowRatio, notes.value108);
   io(404, notes.value404);
   io(kIsNoteCurved, notes.flag405);
@@ -238,7 +238,7 @@ void noteProperties(Io& io, DimStyleOptions& notes, bool& textInline) {
 }
 
 template <class Io>
-void extraProperties(Io& io, DimStyleSettings& extras, bool& textInline) {
+void extraProperties(Io& io, DimStyleExtras& extras, bool& textInline) {
   io(kHasScale, extras.useScale);
   io(kScale, extras.scale);
   io(kNoteTerminatorCharacter, extras.noteTerminatorChar);
@@ -278,12 +278,12 @@ void writeFixedProperties(DimensionStyle& style) {
 
 }  // namespace
 
-void copySettingsFromStyle(DimStyleSettings& settings, bool& textInline, const DimensionStyle& style) {
+void copySettingsFromStyle(DimStyleExtras& settings, bool& textInline, const DimensionStyle& style) {
   DimPropertyReader reader(style);
   extraProperties(reader, settings, textInline);
 }
 
-void copySettingsToStyle(DimStyleSettings settings, bool textInline, DimensionStyle& style) {
+void copySettingsToStyle(DimStyleExtras settings, bool textInline, DimensionStyle& style) {
   DimPropertyWriter writer(style);
   extraProperties(writer, settings, textInline);
 }

@@ -102,11 +102,12 @@ void MsDimStyleExport::readScale() {
     m_style.extras->useScale = m_notes.scaleFromHost = true;
     m_style.extras->scale = m_host.dimscale();
   }
-  const bool wasForced = m_style.textInside == arrowplace::kTextInside;
-  if (m_host.dimtix() != wasForced) m_style.textInside = m_host.dimtix() ? arrowplace::kTextInside : arrowplace::kUsual;
+  const bool wasForced = m_style.arrowOrientation == arrowplace::kTextInside;
+  if (m_host.dimtix() != wasForced)
+    m_style.arrowOrientation = m_host.dimtix() ? arrowplace::kTextInside : arrowplace::kUsual;
   if (m_host.dimtofl()) {
-    m_style.templates[kRadiusTemplate].flag710 = 1;
-    m_style.templates[kDiameterTemplate].flag710 = 2;
+    m_style.templates[kRadiusTemplate].outerTerminator = 1;
+    m_style.templates[kDiameterTemplate].outerTerminator = 2;
   }
 }
 
@@ -132,7 +133,7 @@ void MsDimStyleExport::readNoteDefaults() {
   m_notes.value408 = valueOf(64) == 1 ? kUnderlined : static_cast<std::uint8_t>(valueOf(63) + 1);
   m_notes.flag405 = valueOf(65) == 1;
   if (valueOf(69) != 1) m_style.placement402 |= 2;
-  if (valueOf(72) == 1) m_style.placement401 |= 8;
+  if (valueOf(72) == 1) m_style.noteFrame |= 8;
 }
 
 Status MsDimStyle::lineStyleForLinetype(KyDbObjectId linetype, std::int32_t& lineStyle) {

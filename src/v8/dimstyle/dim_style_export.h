@@ -51,7 +51,7 @@ class MsDimStyleExport {
 
   DimStyleRecord& m_style;
   const KyString& m_name;
-  DimStyleOptions& m_notes;
+  DimNoteSettings& m_notes;
   const KyDbDimSettings& m_host;
   MsDatabase& m_file;
   const DimExportUnits m_units;

@@ -33,9 +33,9 @@ bool MsDimStyleExport::keepRestoredTerminators(const ArrowNames& names) {
   if (!m_style.restoreRecordLoaded) return false;
   const DimStyleTemplate linear = m_style.getTemplate(0);
   for (std::uint8_t form : {terminator::kFilled, terminator::kOpen, terminator::kClosed}) {
-    if (isImportedAs(linear.leftTerminator, form, names.first) &&
-        isImportedAs(linear.rightTerminator, form, names.second)) {
-      m_style.arrowheadType = form;
+    if (isImportedAs(linear.firstTerminator, form, names.first) &&
+        isImportedAs(linear.secondTerminator, form, names.second)) {
+      m_style.arrowheadForm = form;
       return true;
     }
   }
@@ -55,8 +55,8 @@ void MsDimStyleExport::useBlocksAsCells(const ArrowNames& names) {
   for (std::size_t index = 0; index < kDimTemplateCount; ++index) {
     DimStyleTemplate flags = m_style.getTemplate(index);
     if (flags.usesLayoutB || index == kUntouchedTemplate) continue;
-    flags.leftTerminator = names.first.isEmpty() ? terminator::kArrow : terminator::kStroke;
-    flags.rightTerminator = names.second.isEmpty() ? terminator::kArrow : terminator::kOrigin;
+    flags.firstTerminator = names.first.isEmpty() ? terminator::kArrow : terminator::kStroke;
+    flags.secondTerminator = names.second.isEmpty() ? terminator::kArrow : terminator::kOrigin;
     m_style.templates[index] = flags;
     m_style.templateWords[index] = packDimTemplate(flags);
   }
@@ -68,7 +68,7 @@ void MsDimStyleExport::readLeaderArrow(const KyString& name, bool isRestored) {
   const std::uint8_t last = isRestored ? terminator::kDot : terminator::kArrow;
   for (std::uint8_t known = first; known <= last; ++known) {
     m_notes.noteTerminator = known;
-    if (isImportedAs(known, m_style.arrowheadType, name)) return;
+    if (isImportedAs(known, m_style.arrowheadForm, name)) return;
   }
   m_notes.noteTerminator = dimterminator::kNoteCell;
   m_notes.noteTerminatorMode = dimterminator::kKindCell;
@@ -82,7 +82,7 @@ void MsDimStyleExport::refreshTemplates() {
     if (flags.usesLayoutB) {
       flags.centerMark = std::abs(m_host.dimcen()) >= kTiny;
     } else {
-      flags.flag710 = flags.flag712 = flags.flag213 = 0;
+      flags.outerTerminator = flags.jointTerminator = flags.flag213 = 0;
     }
   }
 }

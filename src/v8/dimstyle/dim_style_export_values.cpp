@@ -39,7 +39,7 @@ Status MsDimStyleExport::readUnits() {
   m_style.archUnitsFlag830 = showsFractions(m_host) && m_host.dimfrac() != 2;
   m_style.fractionFormat = m_host.dimfrac() == 0 ? 1 : m_host.dimfrac() == 1 ? 2 : 0;
   if (m_host.dimfrac() == 0 && m_host.dimtolj() >= 0 && m_host.dimtolj() <= 2) {
-    m_style.toleranceJust = static_cast<std::uint8_t>(m_host.dimtolj());
+    m_style.fractionAlignment = static_cast<std::uint8_t>(m_host.dimtolj());
   }
   m_style.scaleFactor = m_host.dimlfac() * m_units.factor;
   const DimZeros zeros = DimZeros::ofLengths(m_host.dimzin());

@@ -14,7 +14,7 @@ constexpr std::uint8_t kKindCell = 2;  // of a terminator's kind: a cell draws i
 constexpr std::uint32_t kSymbolFont = 102;
 }  // namespace dimterminator
 
-struct DimStyleOptions {
+struct DimNoteSettings {
   bool flag1056 = false;  // ordinates count from value1057
   bool flag1055 = false;
   std::uint8_t value1077 = 0;  // what a label line shows, see labelLineContents
@@ -40,10 +40,10 @@ struct DimStyleOptions {
   std::uint8_t textFrame() const { return value837 & 3; }  // 0 none, 1 a box; 2 another
 };
 
-struct DimStyleSettings {
+struct DimStyleExtras {
   bool useScale = false;   // 506
   double value1057 = 0.0;  // what the first point of ordinates shows
-  std::optional<DimStyleOptions> noteSettings;
+  std::optional<DimNoteSettings> noteSettings;
   double scale = 1.0;                                             // 507
   std::uint16_t noteTerminatorChar = 0;                           // 739
   std::uint32_t noteTerminatorFont = dimterminator::kSymbolFont;  // 740
@@ -51,5 +51,5 @@ struct DimStyleSettings {
 
 // From and to the values of one dimension. The place of the text shares its property with the note settings.
 class DimensionStyle;
-void copySettingsFromStyle(DimStyleSettings& settings, bool& textInline, const DimensionStyle& style);
-void copySettingsToStyle(DimStyleSettings settings, bool textInline, DimensionStyle& style);
+void copySettingsFromStyle(DimStyleExtras& settings, bool& textInline, const DimensionStyle& style);
+void copySettingsToStyle(DimStyleExtras settings, bool textInline, DimensionStyle& style);

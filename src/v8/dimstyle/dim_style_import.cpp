@@ -115,7 +115,7 @@ Status MsDimStyleImport::applyText() const {
   m_host.setDimgap(m_style.textBoxed ? -sizeOf(m_style.textMargin) : sizeOf(m_style.textMargin));
   m_host.setDimtih(m_style.textHorizontal);
   m_host.setDimtoh(m_style.textHorizontal);
-  const DimStyleOptions* notes = m_style.findNoteSettings();
+  const DimNoteSettings* notes = m_style.findNoteSettings();
   const std::uint8_t aboveCode = notes ? notes->textAboveCode : 0;
   if (m_style.textInline) {
     m_host.setDimtad(0);
@@ -124,7 +124,7 @@ Status MsDimStyleImport::applyText() const {
   }
   applyJustification(m_host, static_cast<DimJustification>(m_style.textJustification));
   if (m_style.textMoveSet) m_host.setDimtmove(m_style.textMoveLeader ? 1 : 2);
-  if (m_style.textInside == arrowplace::kTextInside) m_host.setDimtix(true);
+  if (m_style.arrowOrientation == arrowplace::kTextInside) m_host.setDimtix(true);
   return Status::Ok;
 }
 
@@ -158,11 +158,11 @@ DimArrowhead arrowheadOfCell(const KyString& cell, const MsTerminatorBlocks& blo
 DimArrowhead MsDimStyleImport::findArrowhead(std::uint8_t terminator, const MsTerminatorBlocks& blocks) const {
   const DimSymbol* symbol = m_style.findTerminator(terminator);
   return symbol && symbol->isCell() ? arrowheadOfCell(symbol->cellName, blocks)
-                                    : DimArrowhead{.name = arrowheadName(terminator, m_style.arrowheadType)};
+                                    : DimArrowhead{.name = arrowheadName(terminator, m_style.arrowheadForm)};
 }
 
 DimArrowhead MsDimStyleImport::findLeaderArrowhead(const MsTerminatorBlocks& blocks) const {
-  const DimStyleOptions* notes = m_style.findNoteSettings();
+  const DimNoteSettings* notes = m_style.findNoteSettings();
   if (!notes) return findArrowhead(terminator::kArrow, blocks);
   if (notes->noteTerminator != dimterminator::kNoteCell) return findArrowhead(notes->noteTerminator, blocks);
   // A cell without a name is the filled arrow, beside terminators that are something else.
@@ -175,8 +175,8 @@ Status MsDimStyleImport::applyArrowheads(const MsTerminatorBlocks& blocks) const
   m_host.setDimcen(convertLengthDgn2Dwg(m_style.centerSize));
   m_host.setDimsah(true);
   const DimStyleTemplate linear = m_style.getTemplate(0);
-  for (const auto& [end, head] : {std::pair{DimArrowEnd::First, findArrowhead(linear.leftTerminator, blocks)},
-                                  {DimArrowEnd::Second, findArrowhead(linear.rightTerminator, blocks)},
+  for (const auto& [end, head] : {std::pair{DimArrowEnd::First, findArrowhead(linear.firstTerminator, blocks)},
+                                  {DimArrowEnd::Second, findArrowhead(linear.secondTerminator, blocks)},
                                   {DimArrowEnd::Leader, findLeaderArrowhead(blocks)}}) {
     if (Status status = setArrowhead(m_host, end, head); failed(status)) return status;
   }

@@ -13,18 +13,12 @@ struct WordField {
 
 // Flags 610 and 801 have two bits only: their third ones are those of 316 and of the left extension line.
 constexpr WordField kWordFields[] = {
-    {&DimStyleTemplate::flag710, 0, 7},
-    {&DimStyleTemplate::leftTerminator, 3, 7},
-    {&DimStyleTemplate::rightTerminator, 6, 7},
-    {&DimStyleTemplate::flag712, 9, 7},
-    {&DimStyleTemplate::flag610, 12, 3},
-    {&DimStyleTemplate::flag316, 14, 1},
-    {&DimStyleTemplate::flag615, 16, 7},
-    {&DimStyleTemplate::flag801, 19, 3},
-    {&DimStyleTemplate::leftExtensionLine, 21, 1},
-    {&DimStyleTemplate::rightExtensionLine, 22, 1},
-    {&DimStyleTemplate::flag836, 23, 3},
-    {&DimStyleTemplate::centerMark, 25, 1},
+    {&DimStyleTemplate::outerTerminator, 0, 7},    {&DimStyleTemplate::firstTerminator, 3, 7},
+    {&DimStyleTemplate::secondTerminator, 6, 7},   {&DimStyleTemplate::jointTerminator, 9, 7},
+    {&DimStyleTemplate::prefixSign, 12, 3},        {&DimStyleTemplate::flag316, 14, 1},
+    {&DimStyleTemplate::suffixSign, 16, 7},        {&DimStyleTemplate::flag801, 19, 3},
+    {&DimStyleTemplate::leftExtensionLine, 21, 1}, {&DimStyleTemplate::rightExtensionLine, 22, 1},
+    {&DimStyleTemplate::flag836, 23, 3},           {&DimStyleTemplate::centerMark, 25, 1},
     {&DimStyleTemplate::flag213, 30, 1},
 };
 
@@ -37,16 +31,16 @@ DimStyleTemplates defaultDimTemplates() {
   for (std::size_t number : {1, 2, 3, 4, 5, 6, 7, 8, 13, 14, 15}) {
     at(number).leftExtensionLine = at(number).rightExtensionLine = 1;
   }
-  at(2).leftTerminator = at(2).rightTerminator = kStroke;
-  at(3).flag710 = kOrigin;
-  at(3).leftTerminator = kNone;
+  at(2).firstTerminator = at(2).secondTerminator = kStroke;
+  at(3).outerTerminator = kOrigin;
+  at(3).firstTerminator = kNone;
   at(4).flag316 = at(7).flag316 = at(8).flag316 = 1;
-  at(13).flag610 = at(14).flag610 = 1;
-  at(16).leftTerminator = at(16).rightTerminator = kNone;
-  at(11) = {.flag610 = 2, .usesLayoutB = true};
-  at(12) = {.flag610 = 1, .usesLayoutB = true};
-  at(17) = {.flag710 = 2, .flag610 = 2, .usesLayoutB = true};
-  at(18) = {.flag710 = 3, .flag610 = 1, .usesLayoutB = true};
+  at(13).prefixSign = at(14).prefixSign = 1;
+  at(16).firstTerminator = at(16).secondTerminator = kNone;
+  at(11) = {.prefixSign = 2, .usesLayoutB = true};
+  at(12) = {.prefixSign = 1, .usesLayoutB = true};
+  at(17) = {.outerTerminator = 2, .prefixSign = 2, .usesLayoutB = true};
+  at(18) = {.outerTerminator = 3, .prefixSign = 1, .usesLayoutB = true};
   return templates;
 }
 
@@ -88,11 +82,11 @@ DimAffixes DimStyleRecord::getSecondaryAffixes() const {
   return {textOf(secondaryPrefixChar), textOf(secondarySuffixChar)};
 }
 
-const DimStyleOptions* DimStyleRecord::findNoteSettings() const {
+const DimNoteSettings* DimStyleRecord::findNoteSettings() const {
   return extras && extras->noteSettings ? &*extras->noteSettings : nullptr;
 }
 
-DimStyleOptions& DimStyleRecord::makeNoteSettings() {
+DimNoteSettings& DimStyleRecord::makeNoteSettings() {
   if (!extras) extras.emplace();
   if (!extras->noteSettings) extras->noteSettings.emplace();
   return *extras->noteSettings;

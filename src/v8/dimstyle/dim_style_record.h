@@ -1,6 +1,6 @@
 // Every setting of a dimension style, as a design file has it: lengths in UORs, "relative" ones in text heights;
-// colours, weights, line styles and fonts by their numbers. A number in a name is that of the DGN library's property;
-// one without a comment is only carried.
+// colours, weights, line styles and fonts by their numbers. A number in a name is that of the DGN library's property,
+// whose own name in dimprop tells what is known of it; one without a name there is only carried.
 #pragma once
 
 #include <array>
@@ -13,13 +13,13 @@
 // The flags of one kind of dimension. Radii and diameters (layout B) have no terminators of their own here, the other
 // kinds (layout A) no centre mark.
 struct DimStyleTemplate {
-  std::uint8_t flag710 = 0;  // the terminator where a chain begins; of layout B how the line runs through the circle
-  std::uint8_t leftTerminator = dimterminator::kArrow;
-  std::uint8_t rightTerminator = dimterminator::kArrow;
-  std::uint8_t flag712 = 0;  // the terminator where two dimensions of a chain meet
-  std::uint8_t flag610 = 0;  // the symbol before the value, see dimSymbolText
-  std::uint8_t flag316 = 0;  // stacked
-  std::uint8_t flag615 = 0;  // the symbol behind the value
+  std::uint8_t outerTerminator = 0;  // where a chain begins; of layout B how the line runs through the circle
+  std::uint8_t firstTerminator = dimterminator::kArrow;
+  std::uint8_t secondTerminator = dimterminator::kArrow;
+  std::uint8_t jointTerminator = 0;  // where two dimensions of a chain meet
+  std::uint8_t prefixSign = 0;       // see dimSymbolText
+  std::uint8_t flag316 = 0;          // stacked
+  std::uint8_t suffixSign = 0;
   std::uint8_t flag801 = 0;  // with the sign of an arc
   std::uint8_t leftExtensionLine = 0;
   std::uint8_t rightExtensionLine = 0;
@@ -100,7 +100,7 @@ struct DimStyleRecord {
   double stackOffset = 0.0;
   double centerSize = 0.0;
   bool joinWhenTextOutside = false;
-  std::uint8_t generalOption301 = 0;  // the plane: 0 that of the view, 2 its own
+  std::uint8_t alignment = 0;  // the plane: 0 that of the view, 2 its own
   std::uint8_t general313 = 3;
   bool generalFlag308 = false;
   bool generalFlag314 = false;
@@ -133,7 +133,7 @@ struct DimStyleRecord {
   bool textHorizontal = false;
   bool textBoxed = false;
   std::uint8_t textJustification = 2;  // 1 at the first extension line, 2 centred, 3 at the second, 0 none
-  std::uint8_t textInside = arrowplace::kUsual;
+  std::uint8_t arrowOrientation = arrowplace::kUsual;
   bool textMoveSet = false;  // the next four count
   std::uint8_t textMoveLeader = 0;
   std::uint8_t textMoveFlag101 = 0;  // the alignment of a moved text
@@ -144,7 +144,7 @@ struct DimStyleRecord {
   bool textFlag822 = false;
   bool textFlag834 = false;
   bool value839Nonzero = false;
-  std::uint8_t placement401 = 0;  // the frame of notes
+  std::uint8_t noteFrame = 0;
   std::uint8_t placement402 = 0;
   bool placementFlag403 = true;
   bool placementFlag503 = false;
@@ -163,12 +163,14 @@ struct DimStyleRecord {
   bool decimalComma = false;
   std::uint8_t decimalFormat = 0;  // 0, 1 or 2
   std::uint8_t fractionFormat = 0;
-  bool archUnitsFlag830 = false;  // fractions leave the line of the value
+  std::uint8_t fractionAlignment = 0;  // of stacked tolerances too
+  bool archUnitsFlag830 = false;       // fractions leave the line of the value
   bool archUnitsFlag833 = false;
   std::uint8_t accuracy1002 = 0;
   bool valueFlag1003 = false;
-  std::uint32_t value1021 = 0;  // values below it have a format of their own
-  std::uint8_t value1070 = 1;   // and this display
+  std::uint32_t value1021 = 0;  // values below it are small
+  std::uint8_t smallPrimaryDisplay = 1;
+  DimValueFormat smallPrimaryFormat = DimValueFormat::Master;
 
   // ---- The same value in other units.
   bool secondaryUnitsOn = false;
@@ -180,8 +182,9 @@ struct DimStyleRecord {
   bool secondaryShowTrailingZeros = false;
   std::uint8_t accuracy1004 = 0;
   bool valueFlag1005 = false;
-  std::uint32_t value1013 = 0;  // as 1021 and 1070
-  std::uint8_t value1071 = 1;
+  std::uint32_t value1013 = 0;  // as 1021
+  std::uint8_t smallSecondaryDisplay = 1;
+  DimValueFormat smallSecondaryFormat = DimValueFormat::Master;
 
   // ---- Angles.
   bool angleFormatOn = true;
@@ -199,9 +202,6 @@ struct DimStyleRecord {
   double toleranceTextScale = 1.0;
   std::uint8_t toleranceAccuracy = kFourPlaces;
   std::uint8_t secondaryToleranceAccuracy = kFourPlaces;
-  std::uint8_t toleranceJust = 0;
-  DimValueFormat primaryToleranceFormat = DimValueFormat::Master;
-  DimValueFormat secondaryToleranceFormat = DimValueFormat::Master;
   double tolerance905 = 0.5;  // relative; the margin in the line
   double tolerance907 = 0.5;
   double tolerance908 = 0.5;  // relative; the margin above the line
@@ -218,7 +218,7 @@ struct DimStyleRecord {
   std::uint16_t toleranceSuffixChar621 = 0;
   DimSymbol prefixSymbol;
   DimSymbol suffixSymbol;
-  std::uint8_t symbol603 = 0;  // the sign of diameters: its kind, character and font
+  std::uint8_t diameterKind = 0;  // the sign of diameters: its kind, character and font
   std::uint16_t symbolChar601 = 0;
   std::uint32_t symbolFont602 = dimterminator::kSymbolFont;
   std::uint8_t symbol609 = 0;
@@ -230,7 +230,7 @@ struct DimStyleRecord {
   DimSymbol origin{.font = dimterminator::kSymbolFont};
   DimSymbol dot;
   KyString noteTerminatorCellName;
-  std::uint8_t arrowheadType = 2;  // 0 open, 1 closed, 2 filled
+  std::uint8_t arrowheadForm = 2;  // 0 open, 1 closed, 2 filled
   double terminatorHeight = 0.5;   // relative
   double terminatorWidth = 1.0;    // relative
   double terminatorValue715 = 3.5;
@@ -242,7 +242,7 @@ struct DimStyleRecord {
   DimStyleTemplates templates = defaultDimTemplates();
   std::array<std::uint32_t, kDimTemplateCount> templateWords{};  // as the restore record had them
   bool restoreRecordLoaded = false;                              // the words count, not the templates
-  std::optional<DimStyleSettings> extras;
+  std::optional<DimStyleExtras> extras;
 
   DimStyleTemplate getTemplate(std::size_t index) const;       // from the words where these count
   const DimSymbol* findTerminator(std::uint8_t number) const;  // null for none
@@ -250,8 +250,8 @@ struct DimStyleRecord {
   std::pair<bool, bool> areExtensionLinesHidden() const;
   DimAffixes getPrimaryAffixes() const;
   DimAffixes getSecondaryAffixes() const;
-  const DimStyleOptions* findNoteSettings() const;
-  DimStyleOptions& makeNoteSettings();  // with the extras, where they are missing
+  const DimNoteSettings* findNoteSettings() const;
+  DimNoteSettings& makeNoteSettings();  // with the extras, where they are missing
 };
 
 std::uint32_t packDimTemplate(const DimStyleTemplate& flags);

@@ -61,7 +61,7 @@ void fields(Io& io, Style& style) {
   symbol(style.stroke, 2);
   symbol(style.origin, 2);
   symbol(style.dot, 2);
-  io.bits(style.textInside, 2);
+  io.bits(style.arrowOrientation, 2);
   io(style.prefixChar);
   io(style.suffixChar);
   io(style.tolerancePrefixChar620);
@@ -72,7 +72,7 @@ void fields(Io& io, Style& style) {
   io(style.secondarySuffixChar);
   symbol(style.prefixSymbol, 4);
   symbol(style.suffixSymbol, 4);
-  io.bits(style.symbol603, 4);
+  io.bits(style.diameterKind, 4);
   io(style.symbolChar601);
   io(style.symbolFont602);
   io.bits(style.symbol609, 4);

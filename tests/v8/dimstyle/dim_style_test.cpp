@@ -295,7 +295,7 @@ TEST_F(DimStyles, WhatWasChangedOrClearedInTheDrawingDoesNotReturn) {
 TEST_F(DimStyles, AStyleThatTheDrawingMustRenameKeepsItsTemplates) {
   MsDimStyle style;
   style.setName(L"1/4 scale");
-  style.templates[2].flag615 = 5;
+  style.templates[2].suffixSign = 5;
   ASSERT_EQ(style.writeToDgn(design.file(), MsDatabase()), Status::Ok);
   importStyle(*addDgnStyle());
   exportStyle();
