@@ -19,6 +19,18 @@ MsDgnImportOptions optionsFor(MsDgnImportOptions options, BindReferences bind) {
   return options;
 }
 
+struct ImportState final : MsDriverState {
+  ImportState(MsReferenceBlocks references, BindReferences binds)
+      : usersReferences(std::move(references)), bind(binds) {}
+  MsReferenceBlocks usersReferences;
+  BindReferences bind;
+};
+
+const ImportState* currentState() {
+  const MsTransSession* session = MsTransSession::innermost();
+  return session ? dynamic_cast<const ImportState*>(session->driverState.get()) : nullptr;
+}
+
 // Locked layers too.
 void adjustTexts(KyDbDatabase& drawing, const KyDbObjectIdArray& texts) {
   if (texts.isEmpty()) return;
@@ -45,10 +57,22 @@ bool fillsUsedDrawing(const MsDatabaseBase& file) {
          MsTransContext::current() == MsTransContext::root();
 }
 
+bool isUsersReference(KyDbObjectId block) {
+  const ImportState* state = currentState();
+  return state && state->usersReferences.contains(block);
+}
+
+bool mayShareReference(KyDbObjectId block) {
+  return !isUsersReference(block) || currentState()->bind == BindReferences::No;
+}
+
 Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                       KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import) {
   if (!currentTransSetup()) return Status::OutOfMemory;
   MsDatabaseBase& file = *model.getDatabase();
+  const MsReferenceBlocks usersReferences = findReferenceBlocks(drawing);
+  if (MsTransSession* session = MsTransSession::innermost())
+    session->driverState = std::make_unique<ImportState>(usersReferences, bind);
   FirstFailure steps;
   {
     const MsImportOptionsGuard optionsGuard(file, optionsFor(options, bind), optionWord);
@@ -65,7 +89,7 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
   }
   if (bind == BindReferences::Yes) {
     const MsReentryGuard guard(&model);
-    const Status bound = bindReferenceXrefs(drawing, TransDirection::Import);
+    const Status bound = bindReferenceXrefs(drawing, TransDirection::Import, usersReferences);
     steps.add(bound);
     if (failed(bound)) return steps.status();
   }

@@ -11,6 +11,11 @@ using MsModelImport = std::function<Status(bool& attachedReferences)>;
 // are new.
 bool fillsUsedDrawing(const MsDatabaseBase& file);
 
+// Whether the drawing had the external reference, by its block, before the running import: it stays as it is.
+bool isUsersReference(KyDbObjectId block);
+// Whether the import may show it in further places. What it binds afterwards gets blocks of its own.
+bool mayShareReference(KyDbObjectId block);
+
 [[nodiscard]] Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                                     KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import);
 

@@ -1,5 +1,6 @@
 #include "common/references/xref_import.h"
 
+#include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
 #include "common/references/reference_modes.h"
@@ -206,6 +207,7 @@ class XrefImport {
     const KyDbOpened<KyDbBlockTable> table(m_drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
     if (!table) return {};
     for (auto it = table->newIterator(); !it->done(); it->step()) {
+      if (!mayShareReference(it->recordId())) continue;
       const KyDbOpened<KyDbBlockTableRecord> block(it->recordId(), OpenMode::Read);
       if (!block || !block->path().equalsNoCase(drawingPath)) continue;
       if (block->isOverlay() != m_request.isOverlay || !hidesOnly(hidden, *block)) continue;

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "core/session/name_maps.h"
@@ -27,9 +28,12 @@ struct MsUnitsReading {
 enum class UnitsChoice : std::uint8_t { Sub, Master };
 MsUnitsReading readUnitsInfo(const MsUnitsInfo& info, UnitsChoice choice);
 
-// Turns the external references that are really used into blocks. An import erases those that would put the drawing
-// the user works on into itself.
-[[nodiscard]] Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction);
+using MsReferenceBlocks = std::unordered_set<KyDbObjectId>;  // of external references
+MsReferenceBlocks findReferenceBlocks(const KyDbDatabase& drawing);
+// Turns the external references that are really used into blocks, but for the user's own. An import leaves those out
+// that would put the drawing the user works on into itself.
+[[nodiscard]] Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction,
+                                        const MsReferenceBlocks& usersReferences = {});
 
 // ---- No conversion calls these.
 // Which of the names a mapping renames, by the lower-cased name.

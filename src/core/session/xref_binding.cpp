@@ -15,28 +15,22 @@ bool isXref(const KyDbBlockTableRecord& block) {
   return block.isFromExternalReference() || block.isFromOverlayReference();
 }
 
-// The ids, so that blocks can be opened for write and erased on the way.
-Status listBlocks(const KyDbDatabase& drawing, std::vector<KyDbObjectId>& blocks) {
-  KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
+// The ids, so that records can be opened for write and erased on the way.
+Status listRecords(const KyDbDatabase& drawing, SymbolTable kind, std::vector<KyDbObjectId>& records) {
+  const KyDbOpened<KyDbSymbolTable> table(drawing.symbolTableId(kind), OpenMode::Read);
   if (!table) return table.status();
-  for (auto it = table->newIterator(); !it->done(); it->step()) blocks.push_back(it->recordId());
+  for (auto it = table->newIterator(); !it->done(); it->step()) records.push_back(it->recordId());
   return Status::Ok;
 }
 
-// The drawing the user works on and what it references: bound into it, they would put it into itself.
-std::vector<KyString> protectedPaths() {
-  std::vector<KyString> paths;
+Status listBlocks(const KyDbDatabase& drawing, std::vector<KyDbObjectId>& blocks) {
+  return listRecords(drawing, SymbolTable::Block, blocks);
+}
+
+KyString workingFile() {
   const KyDbHostApplicationServices* services = kydbHostApplicationServices();
   KyDbDatabase* working = services ? services->workingDatabase() : nullptr;
-  if (!working) return paths;
-  paths.push_back(getDatabaseFileName(*working));
-  std::vector<KyDbObjectId> blocks;
-  (void)listBlocks(*working, blocks);  // without its blocks the drawing itself is still protected
-  for (KyDbObjectId id : blocks) {
-    KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
-    if (block && !block->isLayout() && isXref(*block)) paths.push_back(findHostFile(block->path(), 1));
-  }
-  return paths;
+  return working ? getDatabaseFileName(*working) : KyString();
 }
 
 KyDbObjectIdArray referencesOf(const KyDbBlockTableRecord& block) {
@@ -57,27 +51,48 @@ KyString findFrom(const KyDbDatabase& drawing, const KyString& path) {
   return resolveReferenceFilePath(path, path, succeeded(drawing.getFilename(own)) ? own : KyString(), HostSearch::Yes);
 }
 
-// What is bound has references of its own. One to a drawing that shows elsewhere was left out because it leads back
-// there.
-void tellLostReferences(const KyDbDatabase& root, const KyDbObjectIdArray& bound) {
+// Visits the references of the root that are named, and those that show within them, with the drawing of each.
+template <class Visit>
+void forEachShownReference(const KyDbDatabase& root, std::vector<KyDbObjectId> blocks, Visit visit) {
   std::vector<const KyDbDatabase*> drawings{&root};
-  FileSet shown;
-  std::vector<std::pair<KyString, KyString>> unresolved;  // the path as it stands, and the file
   for (std::size_t i = 0; i < drawings.size(); ++i) {
     const KyDbDatabase& drawing = *drawings[i];
-    if (KyString path; succeeded(drawing.getFilename(path))) shown.add(path);
-    std::vector<KyDbObjectId> blocks(bound.begin(), bound.end());
     if (&drawing != &root && failed(listBlocks(drawing, blocks = {}))) continue;
     for (KyDbObjectId id : blocks) {
       const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
       if (!block || !isXref(*block) || !isReferencedFrom(drawing, referencesOf(*block))) continue;
-      if (const KyDbDatabase* inner = block->xrefDatabase()) {
-        if (!std::ranges::count(drawings, inner)) drawings.push_back(inner);
-      } else if (&drawing != &root && !block->isUnloaded() && !block->isOverlay()) {
-        unresolved.emplace_back(block->path(), findFrom(drawing, block->path()));
-      }
+      if (&drawing != &root && (block->isUnloaded() || block->isOverlay())) continue;
+      const KyDbDatabase* inner = block->xrefDatabase();
+      if (inner && !std::ranges::count(drawings, inner)) drawings.push_back(inner);
+      visit(*block, drawing);
     }
   }
+}
+
+bool leadsTo(const KyString& file, const KyDbDatabase& root, KyDbObjectId reference) {
+  bool leads = false;
+  forEachShownReference(root, {reference}, [&](const KyDbBlockTableRecord& block, const KyDbDatabase& drawing) {
+    leads = leads || isSameFile(findFrom(drawing, block.path()), file);
+  });
+  return leads;
+}
+
+// What is bound has references of its own. One to a drawing that shows elsewhere was left out because it leads back
+// there.
+void tellLostReferences(const KyDbDatabase& root, const KyDbObjectIdArray& bound) {
+  FileSet shown;
+  const auto addFileOf = [&](const KyDbDatabase& drawing) {
+    if (KyString path; succeeded(drawing.getFilename(path))) shown.add(path);
+  };
+  addFileOf(root);
+  std::vector<std::pair<KyString, KyString>> unresolved;  // the path as it stands, and the file
+  forEachShownReference(root, {bound.begin(), bound.end()}, [&](const auto& block, const KyDbDatabase& drawing) {
+    if (const KyDbDatabase* inner = block.xrefDatabase()) {
+      addFileOf(*inner);
+    } else if (&drawing != &root) {
+      unresolved.emplace_back(block.path(), findFrom(drawing, block.path()));
+    }
+  });
   for (const auto& [path, found] : unresolved) {
     if (found.isEmpty() || !shown.contains(found))
       recordLossOnce(found.isEmpty() ? MsLoss::MissingReference : MsLoss::UnreadableReference, path);
@@ -88,12 +103,36 @@ void eraseObject(KyDbObjectId id) {
   if (KyDbOpened<KyDbObject> object(id, OpenMode::Write); object) (void)object->erase();
 }
 
+// With its inserts, and with the symbols that it brought along.
+void eraseReference(const KyDbDatabase& drawing, KyDbObjectId block, const KyDbObjectIdArray& inserts) {
+  for (KyDbObjectId insert : inserts) eraseObject(insert);
+  eraseObject(block);
+  for (SymbolTable kind : {SymbolTable::Layer, SymbolTable::Linetype}) {
+    std::vector<KyDbObjectId> records;
+    (void)listRecords(drawing, kind, records);  // what stays is in nobody's way
+    for (KyDbObjectId id : records) {
+      const KyDbOpened<KyDbSymbolTableRecord> record(id, OpenMode::Write);
+      if (record && record->xrefBlock() == block) (void)record->erase();
+    }
+  }
+}
+
 }  // namespace
 
-Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction) {
-  std::vector<KyString> excluded;
+MsReferenceBlocks findReferenceBlocks(const KyDbDatabase& drawing) {
+  std::vector<KyDbObjectId> blocks;
+  (void)listBlocks(drawing, blocks);  // a drawing that cannot be read takes no references either
+  std::erase_if(blocks, [](KyDbObjectId id) {
+    const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
+    return !block || !isXref(*block);
+  });
+  return {blocks.begin(), blocks.end()};
+}
+
+Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction, const MsReferenceBlocks& usersReferences) {
+  KyString working;
   if (direction == TransDirection::Import) {
-    excluded = protectedPaths();
+    working = workingFile();
   } else if (Status status = kydbResolveCurrentXRefs(&drawing); failed(status)) {
     return status;
   }
@@ -102,21 +141,19 @@ Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction) {
   if (Status status = listBlocks(drawing, blocks); failed(status)) return status;
   KyDbObjectIdArray bound;
   for (KyDbObjectId id : blocks) {
+    if (usersReferences.contains(id)) continue;
     KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
     if (!block) return block.status();
     if (!isXref(*block)) continue;
-    KyDbObjectIdArray references = referencesOf(*block);
+    const KyDbObjectIdArray references = referencesOf(*block);
     if (!isReferencedFrom(drawing, references)) continue;
-    KyString path;
-    if (Status status = block->pathName(path); failed(status)) return status;
-    if (std::none_of(excluded.begin(), excluded.end(),
-                     [&](const KyString& other) { return isSameFile(other, path); })) {
+    if (working.isEmpty() || !leadsTo(working, drawing, id)) {
       bound.append(id);
       continue;
     }
+    recordLoss(MsLoss::SkippedReference, block->path());
     block.close();
-    for (KyDbObjectId reference : references) eraseObject(reference);
-    eraseObject(id);
+    eraseReference(drawing, id, references);
   }
   if (bound.isEmpty()) return Status::Ok;
   if (lacksNestedXrefs(drawing)) recordLoss(MsLoss::CutReferenceRing);

@@ -62,7 +62,7 @@ Status v7::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
   const KyDbObjectId blockTable = drawing.symbolTableId(SymbolTable::Block);
   if (Status status = importElements(file, *modelSpace, blockTable); failed(status)) return status;
   if (Status status = importUnplacedCells(); failed(status)) return status;
-  drawing.setSplframe(file.hasFramedBSplines());
+  if (!fillsUsedDrawing(file)) drawing.setSplframe(file.hasFramedBSplines());
   return Status::Ok;
 }
 

@@ -150,7 +150,9 @@ Status v7::importUcsTable() {
 }
 
 Status v7::importViewports() {
-  if (!currentV7Database()) return Status::MissingObject;
+  const MsV7Database* file = currentV7Database();
+  if (!file) return Status::MissingObject;
+  if (fillsUsedDrawing(*file)) return Status::Ok;
   MsV7ViewportBuilder builder;
   if (failed(builder.collect())) return Status::Ok;  // without a header there are no views
   KyDbDatabase* drawing = currentDwgDatabase();
@@ -166,7 +168,7 @@ Status v7::importMLineStyle() {
   if (isElementLimitReached()) return Status::LimitReached;
   const MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
-  const MsV7MLineStyle* style = file->getMLineStyleElement();
+  const MsV7MLineStyle* style = fillsUsedDrawing(*file) ? nullptr : file->getMLineStyleElement();
   const Status status = style ? style->toDwgStyle() : Status::Ok;
   return endsImport(status) ? status : Status::Ok;  // a damaged one costs itself
 }

@@ -1,6 +1,7 @@
 // Definitions between a file and the blocks of a drawing.
 #include "v8/cells/shared_cell_def.h"
 
+#include "common/drawing/import_frame.h"
 #include "core/session/scopes.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/host/annotation/db_attribute.h"
@@ -39,6 +40,7 @@ Status MsSharedCellDef::toElement(EditElementHandle& handle) {
 Status MsSharedCellDef::applyPointDisplay(const MsDatabase& file) const {
   KyDbDatabase* drawing = currentDwgDatabase();
   if (!drawing || !file.getRegAppHeader()) return Status::MissingObject;
+  if (fillsUsedDrawing(file)) return Status::Ok;
   const std::span<const MsXDataValue> items = getXDataItems();
   for (std::size_t i = 0; i + 2 < items.size(); ++i) {
     const auto* mode = std::get_if<std::int16_t>(&items[i + 1].value);

@@ -45,12 +45,14 @@ Status convertV8Model(MsModel& model, KyDbDatabase& drawing) {
   MsTransContext::current()->activateModel(&model);
   if (Status status = file.collectDwgSymbolNames(drawing); failed(status)) return status;
 
+  const bool isInUse = fillsUsedDrawing(file);
   const KyDbObjectId currentLayer = drawing.clayer();
-  if (Status status = importTables(fillsUsedDrawing(file) ? CurrentLayer::Kept : CurrentLayer::OfActiveLevel);
-      failed(status))
+  if (Status status = importTables(isInUse ? CurrentLayer::Kept : CurrentLayer::OfActiveLevel); failed(status))
     return status;
   recordCurrentFileSymbols();
-  if (Status status = deleteSpareLayout(drawing); failed(status)) return status;
+  if (!isInUse) {
+    if (Status status = deleteSpareLayout(drawing); failed(status)) return status;
+  }
   if (Status status = importModelSpace(model, drawing); failed(status)) return status;
   if (Status status = importSheets(model, drawing); failed(status)) return status;
   if (Status status = finishWaitingXData(file); endsImport(status)) return status;

@@ -45,9 +45,11 @@ Status applyReferenceLevelOverrides() {
   const MsV8Conversion conversion;
   if (!conversion || !conversion.file->getFileHeader()) return Status::InvalidInput;
   std::unordered_map<KyString, MsAttachedLevels, KyStringNoCaseHash, KyStringNoCaseEqual> attachments;
+  const bool isInUse = fillsUsedDrawing(*conversion.file);
   const auto apply = [&](KyDbLayerTableRecord& layer) {
     KyString reference, name;
-    if (!layer.isDependent() || !layer.isResolved() || !splitDependentName(layer.name(), reference, name)) {
+    if (!layer.isDependent() || !layer.isResolved() || !splitDependentName(layer.name(), reference, name) ||
+        (isInUse && isUsersReference(layer.xrefBlock()))) {
       return Status::Ok;
     }
     auto known = attachments.find(reference);
@@ -77,6 +79,7 @@ Status importHeaderVariables() {
 Status importSummaryInfo() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::MissingObject;
+  if (fillsUsedDrawing(*conversion.file)) return Status::Ok;
   KyDbDatabase& drawing = *conversion.drawing;
   KyDbSummaryInfo info;
   if (Status status = kydbGetSummaryInfo(&drawing, info); failed(status)) return status;

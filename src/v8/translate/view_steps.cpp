@@ -1,5 +1,6 @@
 #include "v8/translate/view_steps.h"
 
+#include "common/drawing/import_frame.h"
 #include "common/drawing/view_records.h"
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
@@ -96,7 +97,7 @@ Status importViewports() {
   const MsV8Conversion conversion;
   const MsModel* model = conversion && conversion.file->getFileHeader() ? conversion.file->getActiveModel() : nullptr;
   const MsViewGroup* group = model ? findGroupToShow(*conversion.file, model->getIndex()) : nullptr;
-  if (!group) return Status::Ok;
+  if (!group || fillsUsedDrawing(*conversion.file)) return Status::Ok;
   if (isElementLimitReached()) return Status::LimitReached;
   const KyDbOpened<KyDbViewportTable> table(conversion.drawing->symbolTableId(SymbolTable::Viewport), OpenMode::Write);
   if (!table) return table.status();

@@ -14,6 +14,7 @@
 #include "platform/system/files.h"
 #include "tests/support/fake_design_file.h"
 #include "tests/support/module_fixture.h"
+#include "tests/support/notes.h"
 
 namespace {
 
@@ -216,17 +217,28 @@ TEST_F(BindingTest, ABindThatFailsIsReported) {
 }
 
 TEST_F(BindingTest, AnImportNeverBindsTheWorkingDrawingIntoItself) {
-  KyString workingPath = saveDrawing(L"working.dwg");
-  KyDbDatabase working, converted;
+  const KyString workingPath = saveDrawing(L"working.dwg"), ringPath = folder + L"ring.dwg";
+  KyDbDatabase working, ring, converted;
   working.setFilename(workingPath);
   hostServices().setWorkingDatabase(&working);
-  KyDbObjectId back = attach(converted, workingPath, L"working", true);
-  KyDbObjectId other = attach(converted, saveDrawing(L"other.dwg"), L"other", true);
-  EXPECT_EQ(bindReferenceXrefs(converted, TransDirection::Import), Status::Ok);
-  EXPECT_FALSE(KyDbOpened<KyDbBlockTableRecord>(back, OpenMode::Read));
+  attach(ring, workingPath, L"working", true);
+  ASSERT_EQ(ring.saveAs(ringPath), Status::Ok);
+  const KyDbObjectId shownInBoth = attach(working, saveDrawing(L"other.dwg"), L"other", true);
+
+  const KyDbObjectId back = attach(converted, workingPath, L"working", true);
+  const KyDbObjectId around = attach(converted, ringPath, L"ring", true);
+  const KyDbObjectId other = attach(converted, folder + L"other.dwg", L"other", true);
+  EXPECT_EQ(notesOf([&] { EXPECT_EQ(bindReferenceXrefs(converted, TransDirection::Import), Status::Ok); }),
+            (std::vector<KyString>{L"References were left out: 2 (" + workingPath + L", " + ringPath + L")."}));
   EXPECT_FALSE(isXref(other));
-  KyDbOpened<KyDbBlockTableRecord> space(converted.modelSpaceId(), OpenMode::Read);
-  EXPECT_FALSE(KyDbOpened<KyDbEntity>(space->entityIds()[0], OpenMode::Read));
+  EXPECT_TRUE(isXref(shownInBoth));
+  for (const KyDbObjectId leftOut : {back, around}) {
+    EXPECT_FALSE(KyDbOpened<KyDbBlockTableRecord>(leftOut, OpenMode::Read));
+    EXPECT_TRUE(converted.referencesTo(leftOut).empty());
+  }
+  KyDbObjectId layer;
+  const KyDbOpened<KyDbLayerTable> layers(converted.symbolTableId(SymbolTable::Layer), OpenMode::Read);
+  EXPECT_TRUE(failed(layers->getAt(L"working|0", layer)));
 }
 
 }  // namespace

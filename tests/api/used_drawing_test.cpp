@@ -1,0 +1,194 @@
+// Imports into the drawing that the host's user works on: all that is his stays as it was, with its handle. Only the
+// extents, the next free handle, and the units with their readout follow the design.
+#include <set>
+#include <sstream>
+
+#include "common/drawing/symbol_tables.h"
+#include "core/session/reference_files.h"
+#include "platform/host/database/db_xref.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_mline.h"
+#include "platform/host/runtime/services.h"
+#include "tests/support/attached_plans.h"
+#include "tests/support/conversion_fixture.h"
+#include "tests/support/own_support_folder.h"
+#include "tests/support/rich_drawing.h"
+#include "tests/support/table_records.h"
+
+namespace {
+
+class UsedDrawing : public ConversionFixture, public testing::WithParamInterface<bool> {
+ protected:
+  UsedDrawing() { useOwnSupportFolder(folder()); }
+
+  KyDbObjectId attach(Drawing& to, const KyString& file, const KyString& name) const {
+    KyDbObjectId block;
+    EXPECT_EQ(attachXref(&to.database, path(file), name, block), Status::Ok);
+    return to.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{2, 0, 0}, block));
+  }
+  static void addWall(Drawing& to) {
+    auto wall = std::make_unique<KyDbMline>();
+    wall->setStyle(to.database.cmlstyleID());
+    for (const double x : {0.0, 7.0}) (void)wall->appendSeg({x, 3, 0});
+    to.add(std::move(wall));
+  }
+  static void setTitle(Drawing& of, const KyString& title, std::uint8_t picture) {
+    KyDbSummaryInfo info;
+    info.setTitle(title);
+    info.setAuthor(title + L"'s author");
+    info.setComments(title + L"!");
+    of.database.setSummaryInfo(info);
+    std::vector<std::uint8_t> bitmap(44);  // one pixel without a palette
+    bitmap[0] = 40, bitmap[4] = bitmap[8] = bitmap[12] = 1, bitmap[14] = 32, bitmap[40] = picture;
+    (void)of.database.setThumbnailBitmap(bitmap);
+  }
+
+  // Every kind of entity, two views, and all settings otherwise than the user has them.
+  void makeDesign() {
+    Drawing gate, site;
+    gate.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+    addRecord<KyDbLayerTableRecord>(gate, SymbolTable::Layer, L"Leaf");
+    ASSERT_EQ(gate.database.saveAs(path(L"gate.dwg")), Status::Ok);
+    attach(site, L"gate.dwg", L"gate");
+    setTitle(site, L"Site", 9);
+    ASSERT_EQ(site.database.setPdmode(3), Status::Ok);
+    site.add(std::make_unique<KyDbPoint>(KyGePoint3d{5, 5, 0}));
+    const auto standard = Drawing::write<KyDbMlineStyle>(site.database.cmlstyleID());
+    ASSERT_EQ(standard->addElement(2, KyCmColor::fromIndex(1), site.database.continuousLinetypeId()), Status::Ok);
+    standard->close();
+    fillWithEveryKind(site, {});
+    addWall(site);
+    site.database.setLineWeightDisplay(true);
+    const auto* tiles = kydbPeek<KyDbViewportTable>(site.database.symbolTableId(SymbolTable::Viewport));
+    Drawing::write<KyDbViewportTableRecord>(tiles->recordIds()[0])->setUpperRightCorner({0.5, 1});
+    addRecord<KyDbViewportTableRecord>(site, SymbolTable::Viewport, L"*Active")->setLowerLeftCorner({0.5, 0});
+    addRecord<KyDbViewTableRecord>(site, SymbolTable::View, L"Garden");
+    ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+  }
+
+  void makeUsersDrawing() {
+    KyDbDatabase& mine = drawing.database;
+    ASSERT_EQ(KyDbDatabase().saveAs(path(L"garden.dwg")), Status::Ok);
+    attach(drawing, L"garden.dwg", L"garden");
+    fillWithEveryKind(drawing, {});
+    setTitle(drawing, L"House Miller", 7);
+    ASSERT_TRUE(succeeded(mine.setPdmode(34)) && succeeded(mine.setPdsize(1.5)));
+    drawing.add(std::make_unique<KyDbPoint>(KyGePoint3d{1, 1, 0}));
+    addWall(drawing);
+    ASSERT_EQ(hostServices().layoutManager()->renameLayout(L"Layout2", L"A1 quer", &mine), Status::Ok);
+    const KyDbObjectId sheet = kydbPeek<KyDbBlockTableRecord>(sheetBlock(drawing))->layout();
+    ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(sheet).get(), 841, 594), Status::Ok);
+    const auto* tiles = kydbPeek<KyDbViewportTable>(mine.symbolTableId(SymbolTable::Viewport));
+    Drawing::write<KyDbViewportTableRecord>(tiles->recordIds()[0])->setCenterPoint({11, 12});
+    addRecord<KyDbViewTableRecord>(drawing, SymbolTable::View, L"Kitchen")->setCenterPoint({3, 4});
+    mine.setFillmode(false);
+    mine.setSplframe(true);
+    mine.setFilename(path(L"house.dwg"));
+    hostServices().setWorkingDatabase(&mine);
+  }
+  static KyDbObjectId sheetBlock(const Drawing& in) {
+    return recordOf<KyDbBlockTableRecord>(in, SymbolTable::Block, L"*Paper_Space0")->objectId();
+  }
+
+  // By class and handle; without what may follow the design.
+  std::map<std::string, std::string> savedObjects() {
+    static const std::set<std::string> kFollowing{"nextHandle",
+                                                  "extmin",
+                                                  "extmax",
+                                                  "lunits",
+                                                  "luprec",
+                                                  "aunits",
+                                                  "auprec",
+                                                  "insunits",
+                                                  "measurement",
+                                                  "entries",
+                                                  "order",
+                                                  "objects",
+                                                  "extensionDictionary"};
+    EXPECT_EQ(drawing.database.saveAs(path(L"saved.dwg")), Status::Ok);
+    std::istringstream lines(readFile(L"saved.dwg"));
+    std::map<std::string, std::string> objects;
+    std::string* object = nullptr;
+    for (std::string line; std::getline(lines, line);) {
+      if (line.starts_with("Ky")) {
+        object = &objects[line];
+      } else if (const std::size_t start = line.find_first_not_of(' ');
+                 !kFollowing.contains(line.substr(start, line.find(' ', start) - start))) {
+        *object += line + "\n";
+      }
+    }
+    return objects;
+  }
+
+  // Dictionaries and the draw order grow; whatever else was there stays to the letter.
+  void expectAllIsLeft(const std::map<std::string, std::string>& before) {
+    const auto after = savedObjects();
+    for (const auto& [object, lines] : before) {
+      const auto left = after.find(object);
+      if (left == after.end()) {
+        ADD_FAILURE() << object << " is gone:\n" << lines;
+      } else {
+        const bool grows = object.starts_with("KyDbDictionary") || object.starts_with("KyDbSortentsTable");
+        EXPECT_EQ(grows ? left->second.substr(0, lines.size()) : left->second, lines) << object;
+      }
+    }
+  }
+
+  static std::size_t insertsOf(const MsReferenceBlocks& blocks, const Drawing& in) {
+    std::size_t count = 0;
+    for (KyDbObjectId block : blocks) count += in.database.referencesTo(block).size();
+    return count;
+  }
+  static std::ptrdiff_t gatesIn(const Drawing& in) {
+    return std::ranges::count_if(visibleLines(in.database), [](const ShownLine& line) {
+      return shows({line}, {2, 0, 0}, {3, 0, 0});
+    });
+  }
+
+  Status convertItem(std::uint32_t option, Drawing& into) const {
+    const DgnFileHandle file = DGNLoadFile(path(L"site.dgn"), {}, dgnaccess::kRead, 1);
+    const DgnItemHandle item = DGNGetItem(file, 0);
+    const Status status = DGNConvertItem(item, option, &into.database);
+    EXPECT_TRUE(succeeded(DGNCloseItem(item)) && succeeded(DGNCloseFile(file)));
+    return status;
+  }
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Generations, UsedDrawing, testing::Bool());
+
+TEST_P(UsedDrawing, KeepsAllThatWasThere) {
+  makeDesign();
+  makeUsersDrawing();
+  MsDgnImportOptions options;
+  options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+  for (int time = 0; time < 3; ++time) {
+    const auto before = savedObjects();
+    ASSERT_EQ(importFile(path(L"site.dgn"), drawing, options), Status::Ok);
+    expectAllIsLeft(before);
+    (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(
+        drawing.database, [](auto& layer) { return layer.setColor(KyCmColor::fromIndex(5)), Status::Ok; },
+        OpenMode::Write);
+    const auto colored = savedObjects();
+    ASSERT_EQ(convertItem(options.firstWord, drawing), Status::Ok);
+    expectAllIsLeft(colored);
+  }
+}
+
+TEST_P(UsedDrawing, KeepsItsReferencesBesideTheDesignsThatAreBoundWhateverTheOption) {
+  makeDesign();
+  makeUsersDrawing();
+  ASSERT_EQ(importFile(path(L"site.dgn"), drawing), Status::Ok);  // from now on it shows the gate that designs attach
+  Drawing other;
+  attach(other, L"garden.dwg", L"garden");
+  for (Drawing* into : {&drawing, &other}) {
+    const MsReferenceBlocks before = findReferenceBlocks(into->database);
+    const std::size_t inserts = insertsOf(before, *into);
+    const std::ptrdiff_t gates = gatesIn(*into);
+    EXPECT_EQ(convertItem(0, *into), Status::Ok);
+    EXPECT_EQ(findReferenceBlocks(into->database), before);
+    EXPECT_EQ(insertsOf(before, *into), inserts);
+    EXPECT_EQ(gatesIn(*into), gates + 1);
+  }
+}
