@@ -94,6 +94,8 @@ Status MsV7MLineLook::createDwgStyle(const KyCmColor& ownColor, std::uint16_t in
       (void)color.setColorMethod(ColorMethod::ByBlock);  // which any colour can be
     } else if (profile.symbology.has(Symbology::kColor)) {
       if (Status status = convertColorDgn2Dwg(profile.symbology.color, color); failed(status)) return status;
+      // A style has no white: it would be the colour of the multiline. The layers of an import are white.
+      if (color.colorIndex() == kForeground) color = KyCmColor();
     }
     KyDbObjectId linetype;
     if (isLinetypeByBlock) {
