@@ -72,9 +72,9 @@ bool parse(int count, char** texts, Arguments& all) {
   return true;
 }
 
-void report(std::uint64_t seed, const Road& road, const Switches& switches, const std::vector<Difference>& found,
+void report(std::uint64_t seed, bool isV8, const Switches& switches, const std::vector<Difference>& found,
             const std::string& notes) {
-  std::string text = "--" + std::string(road.isV8 ? "v8" : "v7") + " --from " + std::to_string(seed) +
+  std::string text = "--" + std::string(isV8 ? "v8" : "v7") + " --from " + std::to_string(seed) +
                      " --count 1 --only \"" + join(switches) + "\"\n";
   constexpr std::size_t kShown = 4;
   for (std::size_t i = 0; i < std::min(found.size(), kShown); ++i) {
@@ -88,23 +88,23 @@ void report(std::uint64_t seed, const Road& road, const Switches& switches, cons
 }
 
 // Each cause by itself: what is left of the plan without the things that showed the last one is tried again.
-bool findCauses(std::uint64_t seed, const Road& road, Switches switches, const std::filesystem::path& folder) {
-  PlanTrip trip(road, folder);
+bool findCauses(std::uint64_t seed, bool isV8, Switches switches, const std::filesystem::path& folder) {
+  PlanTrip trip(isV8, folder);
   constexpr int kCauses = 3;
   for (int cause = 0; cause < kCauses; ++cause) {
     if (trip.differences(seed, switches).empty()) return cause == 0;
     const Switches fewest = trip.reduce(seed, switches);
-    report(seed, road, fewest, trip.differences(seed, fewest), trip.notes());
-    for (const std::string& name : fewest)
-      if (OfficePlan::isThing(name)) switches.erase(name);
+    report(seed, isV8, fewest, trip.differences(seed, fewest), trip.notes());
+    const auto isShown = [&](const std::string& name) { return fewest.contains(name) && OfficePlan::isThing(name); };
+    if (std::erase_if(switches, isShown) == 0) break;
   }
   return false;
 }
 
-bool tryOnly(std::uint64_t seed, const Road& road, const Switches& switches, const std::filesystem::path& folder) {
-  PlanTrip trip(road, folder);
+bool tryOnly(std::uint64_t seed, bool isV8, const Switches& switches, const std::filesystem::path& folder) {
+  PlanTrip trip(isV8, folder);
   const std::vector<Difference> found = trip.differences(seed, switches);
-  if (!found.empty()) report(seed, road, switches, found, trip.notes());
+  if (!found.empty()) report(seed, isV8, switches, found, trip.notes());
   return found.empty();
 }
 
@@ -119,9 +119,8 @@ int tryPlans(const Arguments& arguments, int job) {
       Switches switches = OfficePlan::allSwitches(isV8);
       for (const std::string& name : arguments.without) switches.erase(name);
       const std::uint64_t seed = arguments.first + i;
-      const Road road{isV8, 1 + static_cast<int>(seed % 2)};
-      const bool isSame = arguments.only.empty() ? findCauses(seed, road, switches, folder)
-                                                 : tryOnly(seed, road, arguments.only, folder);
+      const bool isSame = arguments.only.empty() ? findCauses(seed, isV8, switches, folder)
+                                                 : tryOnly(seed, isV8, arguments.only, folder);
       if (!isSame) ++different;
     }
   }

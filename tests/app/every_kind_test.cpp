@@ -6,6 +6,7 @@
 #include "data/v8_design.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
 #include "tests/support/dgnio_program.h"
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
@@ -18,6 +19,8 @@ enum class Setting {
   Plain,
   InBlock,
   InNestedBlock,
+  InRaisedBlock,
+  BesideThickSolid,
   OnLayout,
   GlobalOrigin,
   UsedSeed,
@@ -25,8 +28,9 @@ enum class Setting {
   Renamed,
   AfterOtherVersion
 };
-constexpr const char* kSettings[] = {"Plain",    "InBlock",  "InNestedBlock", "OnLayout",         "GlobalOrigin",
-                                     "UsedSeed", "SubUnits", "Renamed",       "AfterOtherVersion"};
+constexpr const char* kSettings[] = {
+    "Plain",        "InBlock",  "InNestedBlock", "InRaisedBlock", "BesideThickSolid", "OnLayout",
+    "GlobalOrigin", "UsedSeed", "SubUnits",      "Renamed",       "AfterOtherVersion"};
 
 struct Exception {
   const char* version;
@@ -58,8 +62,9 @@ class EveryKind : public HostFixture, public testing::WithParamInterface<std::tu
   void fill(Drawing& drawing) {
     KyGeMatrix3d mirror;
     mirror(0, 0) = -1;
-    const KyGeMatrix3d turn = KyGeMatrix3d::translation({40, 60, 0}) * KyGeMatrix3d::rotation(0.6, {0, 0, 1}) * mirror;
-    if (is(Setting::InBlock) || is(Setting::InNestedBlock)) {
+    const KyGeVector3d corner{40, 60, is(Setting::InRaisedBlock) ? 3.0 : 0.0};  // where all else is flat
+    const KyGeMatrix3d turn = KyGeMatrix3d::translation(corner) * KyGeMatrix3d::rotation(0.6, {0, 0, 1}) * mirror;
+    if (is(Setting::InBlock) || is(Setting::InNestedBlock) || is(Setting::InRaisedBlock)) {
       const KyDbObjectId storey = drawing.addBlock(L"Storey", {7, 3, 0});
       kinds = fillWithEveryKind(drawing, {}, storey);
       KyDbObjectId owner;
@@ -93,6 +98,11 @@ class EveryKind : public HostFixture, public testing::WithParamInterface<std::tu
       kinds = fillWithEveryKind(drawing, place);
       toCells = place.inverse();
     }
+    if (!is(Setting::BesideThickSolid)) return;
+    auto column = std::make_unique<KyDbSolid>(KyGePoint3d{-9, 0, 0}, KyGePoint3d{-5, 0, 0}, KyGePoint3d{-9, 4, 0},
+                                              KyGePoint3d{-5, 4, 0});
+    column->setThickness(3);
+    drawing.add(std::move(column));
   }
 
   std::string seedOption() {
@@ -180,6 +190,10 @@ TEST_P(EveryKind, ShowsTheSame) {
   const double tolerance = is(Setting::SubUnits) && !isV8() ? 0.2 : 4e-3;  // that of whole units of resolution
   count(before.missingFrom(after, tolerance), "lost ");
   count(after.missingFrom(before, tolerance), "new ");
+  if (notes.find("lost their thickness") == std::string::npos) {
+    EXPECT_NEAR(after.bottom(), before.bottom(), tolerance);
+    EXPECT_NEAR(after.top(), before.top(), tolerance);
+  }
   std::erase_if(wrong, [&](const auto& one) { return isChangedByDesign(one.first); });
   for (const auto& [kind, what] : wrong) ADD_FAILURE() << kind << ": " << what;
 }
@@ -187,6 +201,7 @@ TEST_P(EveryKind, ShowsTheSame) {
 INSTANTIATE_TEST_SUITE_P(Versions, EveryKind,
                          testing::Combine(testing::Values("--v7", "--v8"),
                                           testing::Values(Setting::Plain, Setting::InBlock, Setting::InNestedBlock,
+                                                          Setting::InRaisedBlock, Setting::BesideThickSolid,
                                                           Setting::OnLayout, Setting::GlobalOrigin, Setting::UsedSeed,
                                                           Setting::SubUnits, Setting::Renamed,
                                                           Setting::AfterOtherVersion)),

@@ -95,8 +95,8 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
       EXPECT_EQ(made->setScaleFactors({scale, scale, scale}), Status::Ok);
       return draw(std::move(made), L"0", 7, block);
     }
-    void sendToBack(KyDbObjectId entity) {
-      const KyDbOpened<KyDbBlockTableRecord> space(database.modelSpaceId(), OpenMode::Write);
+    static void sendToBack(KyDbObjectId entity) {
+      const KyDbOpened<KyDbBlockTableRecord> space(kydbPeek<KyDbEntity>(entity)->blockId(), OpenMode::Write);
       KyDbSortentsTable* table = nullptr;
       ASSERT_EQ(space->getSortentsTable(table, OpenMode::Write, true), Status::Ok);
       const KyDbOpened<KyDbSortentsTable> order(table);
@@ -172,15 +172,17 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
                 Status::Ok);
     };
     freeze(kydbPeek<KyDbBlockTableRecord>(paper)->entityIds().at(0), L"Notes");
-    const auto addView = [&](double x, const KyGePoint2d& middle, double scale, const KyString& frozen) {
+    const auto addView = [&](const KyGePoint3d& at, const KyGePoint2d& middle, double scale, const KyString& frozen) {
       auto view = std::make_unique<KyDbViewport>();
-      view->setCenterPoint({x, 10, 0}), view->setWidth(24), view->setHeight(18);
+      view->setCenterPoint(at), view->setWidth(24), view->setHeight(18);
       view->setViewCenter(middle), (void)view->setCustomScale(scale);
-      freeze(site.draw(std::move(view), L"0", 7, paper), frozen);
+      const KyDbObjectId id = site.draw(std::move(view), L"0", 7, paper);
+      return freeze(id, frozen), id;
     };
     site.fill(29, 0, 58, 21, L"Sheet", 4, paper);
-    addView(13, {6, 5}, 1.5, L"Grass");
-    addView(43, {32, 8}, 0.7, L"Lawn");
+    const KyDbObjectId lowest = addView({13, 10, 0}, {6, 5}, 1.5, L"Grass");
+    addView({43, 10, 0}, {32, 8}, 0.7, L"Lawn");
+    Drawing::write<KyDbViewport>(addView({43, 33, 0}, {6, 5}, 1.5, L"Grass"))->setIsOn(false);
     site.fill(15, 2, 24, 8, L"Sheet", 50, paper);  // the legend
     site.write(L"Legend", 16, 4, L"Sheet", 5, paper);
     site.draw(std::make_unique<KyDbLine>(KyGePoint3d{30, 30, 0}, KyGePoint3d{50, 35, 0}), L"Notes", 1, paper);
@@ -199,6 +201,7 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
     site.draw(std::unique_ptr<KyDbRasterImage>(image), L"Sheet", 7, title);
     site.write(L"Site", 2, 5, L"Sheet", 5, title);
     site.insert(title, {2, 26, 0}, 0, 1.1, paper);
+    Plan::sendToBack(lowest);
   }
 
   void run(const std::string& arguments) {

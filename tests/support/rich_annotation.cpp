@@ -6,6 +6,7 @@
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_polyline.h"
 #include "platform/host/geometry/ge.h"
 #include "tests/support/rich_filler.h"
 
@@ -77,6 +78,13 @@ void addTexts(Drawing& drawing, Filler& filler) {
       filler.add(std::move(text));
     }
   }
+  for (const double lean : {0.3, -0.3}) {
+    filler.beginCell(lean > 0 ? "letters that lean to the right" : "letters that lean to the left");
+    auto text = std::make_unique<KyDbText>(KyGePoint3d{2, 2, 0}, L"Door 7", KyDbObjectId(), 1.5);
+    (void)text->setOblique(lean);
+    filler.add(std::move(text));
+    filler.endCell();
+  }
   for (int attachment = 1; attachment <= 9; ++attachment) {
     auto text = std::make_unique<KyDbMText>();
     text->setContents(L"Door \\{7\\}\\Pnot wide");
@@ -105,6 +113,17 @@ void addBlocks(Drawing& drawing, Filler& filler) {
     (void)reference->setBlockTransform(place);
     filler.add(std::move(reference));
   }
+  filler.beginCell("a block that is drawn small and placed large");
+  const KyDbObjectId desk = drawing.addBlock(L"Desk");
+  auto outline = std::make_unique<KyDbPolyline>();
+  for (const KyGePoint2d& corner : {KyGePoint2d{0, 0}, {0.01, 0}, {0.01, 0.004}, {0, 0.004}})
+    (void)outline->addVertexAt(outline->numVerts(), corner);
+  outline->setClosed(true);
+  filler.add(std::move(outline), desk);
+  auto large = std::make_unique<KyDbBlockReference>(KyGePoint3d{2, 2, 0}, desk);
+  (void)large->setScaleFactors({900, 900, 900});
+  filler.add(std::move(large));
+  filler.endCell();
   auto rows = std::make_unique<KyDbMInsertBlock>();
   rows->setBlock(door);
   rows->setRows(2);

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr double kPlaceSize = 20;
+constexpr double kStep = 0.43;       // from one compared point to the next
 constexpr double kTolerance = 4e-3;  // of curves as chords
 
 double distanceToSegment(const KyGePoint3d& point, const KyGePoint3d& start, const KyGePoint3d& end) {
@@ -169,22 +170,41 @@ bool ShownDrawing::shows(const Shape& wanted, const KyGePoint3d& point, double t
   return false;
 }
 
+bool ShownDrawing::hasEdgeAt(const Shape& wanted, const KyGePoint3d& point, double tolerance) const {
+  return std::ranges::any_of(shapesAt(point), [&](std::size_t i) {
+    const Shape& area = m_shapes[i];
+    return area.kind == Kind::Area && isAlike(area, wanted) && !isClipped(area, point) &&
+           isNearEdge(area.rings, point, tolerance);
+  });
+}
+
+// On a grid, and at the corners of what is so small that this may miss it, such as an arrowhead.
+void ShownDrawing::addAreaMarks(std::size_t index, const ShownDrawing& other, double tolerance,
+                                std::vector<Mark>& missing) const {
+  const Shape& shape = m_shapes[index];
+  const KyGePoint3d low = shape.box.minPoint(), high = shape.box.maxPoint();
+  const auto tell = [&](const KyGePoint3d& point) { missing.push_back({point, described(shape.looks, shape.sizes)}); };
+  for (double x = std::ceil(low.x / kStep) * kStep; x <= high.x; x += kStep) {
+    for (double y = std::ceil(low.y / kStep) * kStep; y <= high.y; y += kStep) {
+      const KyGePoint3d point{x, y, low.z};
+      if (areaAt(point) != &shape || isNearEdge(shape.rings, point, 0.02 + tolerance)) continue;
+      const Shape* there = other.areaAt(point);
+      if (!there || !isAlike(*there, shape)) tell(point);
+    }
+  }
+  if (high.x - low.x > 2 * kStep && high.y - low.y > 2 * kStep) return;
+  for (const Ring& ring : shape.rings) {
+    for (const KyGePoint3d& corner : ring) {
+      if (!isClipped(shape, corner) && !isCovered(index, corner) && !other.hasEdgeAt(shape, corner, tolerance))
+        tell(corner);
+    }
+  }
+}
+
 void ShownDrawing::addSeenMarks(std::size_t index, const ShownDrawing& other, double tolerance,
                                 std::vector<Mark>& missing) const {
-  constexpr double kStep = 0.43;
   const Shape& shape = m_shapes[index];
-  if (shape.kind == Kind::Area) {
-    const KyGePoint3d low = shape.box.minPoint(), high = shape.box.maxPoint();
-    for (double x = std::ceil(low.x / kStep) * kStep; x <= high.x; x += kStep) {
-      for (double y = std::ceil(low.y / kStep) * kStep; y <= high.y; y += kStep) {
-        const KyGePoint3d point{x, y, low.z};
-        if (areaAt(point) != &shape || isNearEdge(shape.rings, point, 0.02 + tolerance)) continue;
-        const Shape* there = other.areaAt(point);
-        if (!there || !isAlike(*there, shape)) missing.push_back({point, described(shape.looks, shape.sizes)});
-      }
-    }
-    return;
-  }
+  if (shape.kind == Kind::Area) return addAreaMarks(index, other, tolerance, missing);
   const auto check = [&](const KyGePoint3d& point) {
     if (shape.isEndless && !(isWithin(m_box, point) && isWithin(other.m_box, point))) return;
     if (isClipped(shape, point) || isCovered(index, point) || other.shows(shape, point, tolerance)) return;

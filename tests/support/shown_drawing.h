@@ -20,6 +20,9 @@ class ShownDrawing {
   // Seen here, but not there. An area shows the outline of its own colour.
   std::vector<Mark> missingFrom(const ShownDrawing& other, double tolerance = 4e-3) const;
   bool isEmpty() const { return m_shapes.empty(); }
+  // Between these heights lies all that has an end.
+  double bottom() const { return m_box.minPoint().z; }
+  double top() const { return m_box.maxPoint().z; }
 
  private:
   friend class ShownShapes;
@@ -28,7 +31,7 @@ class ShownDrawing {
     Kind kind = Kind::Curve;
     std::string paint;                            // colour and layer
     std::string looks;                            // that, and what it is
-    std::vector<double> sizes{};                  // of dashes, thickness and widths
+    std::vector<double> sizes{};                  // dashes, thickness and widths, or the height of an area
     std::vector<KyGePoint3d> points;              // of a curve, or the corners of a letter
     std::vector<std::vector<KyGePoint3d>> rings;  // of an area
     KyDbExtents box;
@@ -52,6 +55,8 @@ class ShownDrawing {
   bool isCovered(std::size_t shape, const KyGePoint3d& point) const;
   const Shape* areaAt(const KyGePoint3d& point) const;
   bool shows(const Shape& wanted, const KyGePoint3d& point, double tolerance) const;
+  bool hasEdgeAt(const Shape& area, const KyGePoint3d& point, double tolerance) const;
+  void addAreaMarks(std::size_t area, const ShownDrawing& other, double tolerance, std::vector<Mark>& missing) const;
   void addSeenMarks(std::size_t shape, const ShownDrawing& other, double tolerance, std::vector<Mark>& missing) const;
 
   double m_dashScale;           // of all linetypes

@@ -106,15 +106,24 @@ Looks ShownShapes::resolve(const KyDbEntity& entity, const Looks& owner) const {
   return looks;
 }
 
-// The length of its dashes, and how far it reaches up from where it lies.
-std::vector<double> ShownShapes::sizesOf(const KyDbEntity& entity, const Scope& scope, const Looks& looks) const {
+// How long its dashes are, and how far it reaches up from where it lies; of a level
+// area how high it lies.
+void ShownShapes::measure(ShownDrawing::Shape& shape, const KyDbEntity& entity, const Scope& scope,
+                          const Looks& looks) {
   KyGeVector3d up;
-  const auto measure = [&](const auto* one) {
+  const auto addThickness = [&](const auto* one) {
     if (one) up = one->normal() * one->thickness();
   };
-  measure(KyDbLine::cast(&entity)), measure(KyDbCircle::cast(&entity)), measure(KyDbArc::cast(&entity));
-  measure(KyDbPolyline::cast(&entity)), measure(KyDbFilledCorners::cast(&entity)), measure(KyDbText::cast(&entity));
-  return {looks.dashes * entity.linetypeScale() * m_drawing.m_dashScale, up.transformBy(scope.toWorld).z};
+  addThickness(KyDbLine::cast(&entity)), addThickness(KyDbCircle::cast(&entity));
+  addThickness(KyDbArc::cast(&entity)), addThickness(KyDbPolyline::cast(&entity));
+  addThickness(KyDbFilledCorners::cast(&entity));
+  const double rise = up.transformBy(scope.toWorld).z;
+  const KyGePoint3d low = shape.box.minPoint(), high = shape.box.maxPoint();
+  if (shape.kind == ShownDrawing::Kind::Area)
+    shape.sizes = {high.z - low.z < 1e-6 ? low.z : 0};
+  else
+    shape.sizes = {looks.dashes * entity.linetypeScale() * m_drawing.m_dashScale, rise};
+  if (rise != 0 && !shape.box.isEmpty()) shape.box.addPoint({low.x, low.y, (rise > 0 ? high.z : low.z) + rise});
 }
 
 void ShownShapes::add(const KyDbEntity& entity, const Scope& scope) {
@@ -152,11 +161,11 @@ bool ShownShapes::addSpecial(const KyDbEntity& entity, const Scope& scope, const
     std::vector<KyGePoint3d> corners(4);
     for (const int i : {0, 1, 2, 3}) (void)solid->getPointAt(i, corners[i]);
     std::swap(corners[2], corners[3]);
-    addArea({corners}, "an area", nameOf(looks), scope).sizes = {sizesOf(entity, scope, looks)[1]};
+    measure(addArea({corners}, "an area", nameOf(looks), scope), entity, scope, looks);
   } else if (const auto* face = KyDbFace::cast(&entity)) {
     std::vector<KyGePoint3d> corners(5);
     for (const int i : {0, 1, 2, 3, 4}) (void)face->getVertexAt(i % 4, corners[i]);
-    addPoints(corners, "a curve" + penOf(looks), nameOf(looks), scope).sizes = sizesOf(entity, scope, looks);
+    measure(addPoints(corners, "a curve" + penOf(looks), nameOf(looks), scope), entity, scope, looks);
   } else if (const auto* image = KyDbRasterImage::cast(&entity)) {
     KyArray<KyGePoint3d> outline;
     (void)image->outline(outline);
@@ -179,7 +188,8 @@ void ShownShapes::addReference(const KyDbBlockReference& reference, Scope scope)
   addClip(reference, scope);
   const auto* block = kydbPeek<KyDbBlockTableRecord>(reference.block());
   const KyDbDatabase* external = block ? block->xrefDatabase() : nullptr;
-  for (const KyGeMatrix3d& placement : InsertPlacements::of(reference)) {
+  const std::vector<KyGeMatrix3d> placements = InsertPlacements::of(reference);
+  for (const KyGeMatrix3d& placement : placements) {
     scope.toWorld = outside.toWorld * placement;
     if (!external) {
       addBlock(reference.block(), scope);
@@ -187,7 +197,11 @@ void ShownShapes::addReference(const KyDbBlockReference& reference, Scope scope)
       ShownShapes(*external, m_drawing, m_depth - 1, block).addBlock(external->modelSpaceId(), scope);
     }
   }
-  for (const KyDbObjectId id : reference.attributeIds()) add(*kydbPeek<KyDbAttribute>(id), outside);
+  for (const KyGeMatrix3d& placement : placements) {  // an array shows its attributes in each of its places
+    Scope beside = outside;
+    beside.toWorld = outside.toWorld * placement * placements[0].inverse();
+    for (const KyDbObjectId id : reference.attributeIds()) add(*kydbPeek<KyDbAttribute>(id), beside);
+  }
 }
 
 // Seen from above.
@@ -201,8 +215,9 @@ void ShownShapes::addViewport(const KyDbViewport& viewport, const Scope& scope) 
   if (m_depth == 0 || !viewport.isOn()) return;
   const KyGeVector3d middle{viewport.viewCenter().x, viewport.viewCenter().y, 0};
   Scope inner = scope;
-  inner.toWorld = KyGeMatrix3d::translation(center.toVector()) * KyGeMatrix3d::scaling(viewport.customScale()) *
-                  KyGeMatrix3d::translation(-middle) * KyGeMatrix3d::rotation(viewport.twistAngle(), {0, 0, 1}) *
+  inner.toWorld = scope.toWorld * KyGeMatrix3d::translation(center.toVector()) *
+                  KyGeMatrix3d::scaling(viewport.customScale()) * KyGeMatrix3d::translation(-middle) *
+                  KyGeMatrix3d::rotation(viewport.twistAngle(), {0, 0, 1}) *
                   KyGeMatrix3d::translation(-viewport.viewTarget().toVector());
   KyDbObjectIdArray frozen;
   (void)viewport.getFrozenLayerList(frozen);
@@ -243,8 +258,8 @@ void ShownShapes::addCurve(const KyDbCurve& curve, const Scope& scope, const Loo
   if (const auto* endless = KyDbUnboundedLine::cast(&curve)) {
     const KyGeVector3d along = endless->unitDir() * 1e7;
     const KyGePoint3d start = KyDbRay::cast(&curve) ? endless->basePoint() : endless->basePoint() - along;
-    addPoints({start, endless->basePoint() + along}, what, nameOf(looks), scope).sizes = sizesOf(curve, scope, looks);
-    return;
+    const KyGePoint3d end = endless->basePoint() + along;
+    return measure(addPoints({start, end}, what, nameOf(looks), scope), curve, scope, looks);
   }
   double start, end;
   if (failed(curve.startParam(start)) || failed(curve.endParam(end))) return;
@@ -254,13 +269,12 @@ void ShownShapes::addCurve(const KyDbCurve& curve, const Scope& scope, const Loo
     KyGePoint3d point;
     if (succeeded(curve.getPointAtParam(start + (end - start) * i / count, point))) points.push_back(point);
   }
-  addPoints(points, what, nameOf(looks), scope).sizes = sizesOf(curve, scope, looks);
+  measure(addPoints(points, what, nameOf(looks), scope), curve, scope, looks);
 }
 
 void ShownShapes::addPolyline(const KyDbPolyline& polyline, const Scope& scope, const Looks& looks) {
   const int segments = polyline.numVerts() - (polyline.isClosed() ? 0 : 1);
   const double scale = KyGeVector3d{1, 0, 0}.transformBy(scope.toWorld).length();
-  const std::vector<double> sizes = sizesOf(polyline, scope, looks);
   for (int i = 0; i < segments; ++i) {
     double startWidth = 0, endWidth = 0, bulge = 0;
     (void)polyline.getWidthsAt(i, startWidth, endWidth);
@@ -273,8 +287,8 @@ void ShownShapes::addPolyline(const KyDbPolyline& polyline, const Scope& scope, 
     }
     const bool isWide = startWidth > 0 || endWidth > 0;
     auto& segment = addPoints(points, "a curve" + (isWide ? ", wide" : penOf(looks)), nameOf(looks), scope);
-    segment.sizes = sizes;
-    if (isWide) segment.sizes = {sizes[1], startWidth * scale, endWidth * scale};
+    measure(segment, polyline, scope, looks);
+    if (isWide) segment.sizes = {segment.sizes[1], startWidth * scale, endWidth * scale};
   }
 }
 
@@ -316,8 +330,8 @@ void ShownShapes::addHatch(const KyDbHatch& hatch, const Scope& scope, const Loo
     std::vector<KyGePoint2d> starts, ends;
     (void)hatch.getHatchLinesData(starts, ends);
     for (std::size_t i = 0; i < starts.size(); ++i)
-      addPoints({lift(starts[i]), lift(ends[i])}, "a curve" + penOf(looks), nameOf(looks), scope).sizes =
-          sizesOf(hatch, scope, looks);
+      measure(addPoints({lift(starts[i]), lift(ends[i])}, "a curve" + penOf(looks), nameOf(looks), scope), hatch, scope,
+              looks);
     return;
   }
   std::vector<std::vector<KyGePoint3d>> rings;
@@ -337,7 +351,7 @@ void ShownShapes::addHatch(const KyDbHatch& hatch, const Scope& scope, const Loo
       for (const KyGePoint2d& point : ring) points.push_back(lift(point));
     }
   }
-  addArea(rings, hatch.isGradient() ? "a gradient" : "an area", nameOf(looks), scope).sizes = {0};
+  measure(addArea(rings, hatch.isGradient() ? "a gradient" : "an area", nameOf(looks), scope), hatch, scope, looks);
 }
 
 ShownDrawing::Shape& ShownShapes::addShape(ShownDrawing::Kind kind, const std::string& what, const std::string& paint,

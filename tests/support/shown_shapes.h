@@ -42,7 +42,7 @@ class ShownShapes {
   void addText(const KyDbText& text, const Scope& scope, const Looks& looks);
   void addHatch(const KyDbHatch& hatch, const Scope& scope, const Looks& looks);
   Looks resolve(const KyDbEntity& entity, const Looks& owner) const;
-  std::vector<double> sizesOf(const KyDbEntity& entity, const Scope& scope, const Looks& looks) const;
+  void measure(ShownDrawing::Shape& shape, const KyDbEntity& entity, const Scope& scope, const Looks& looks);
   const KyDbLayerTableRecord* layerOf(const KyDbEntity& entity) const;
   ShownDrawing::Shape& addShape(ShownDrawing::Kind kind, const std::string& what, const std::string& paint,
                                 const Scope& scope);

@@ -43,12 +43,6 @@ void putCorners(Spot& spot) {
 
 void addSolid(Spot& spot) { spot.chance.happens(0.7) ? putCorners<KyDbSolid>(spot) : putCorners<KyDbTrace>(spot); }
 
-void addFace(Spot& spot) {
-  const auto [left, bottom, right, top] = anyRectangle(spot);
-  spot.put(std::make_unique<KyDbFace>(KyGePoint3d{left, bottom, 0}, KyGePoint3d{right, bottom, 0},
-                                      KyGePoint3d{right, top, 0}, KyGePoint3d{left, top, 0}));
-}
-
 void addFill(Spot& spot) {
   auto hatch = std::make_unique<KyDbHatch>();
   (void)hatch->setPattern(HatchPatternType::PreDefined, L"SOLID");

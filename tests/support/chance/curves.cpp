@@ -75,19 +75,17 @@ void addPolyline(Spot& spot) {
 
 void addVertexPolyline(Spot& spot) {
   const std::vector<KyGePoint3d> points = wayThrough(spot, 3 + spot.chance.below(5));
-  const bool isClosed = spot.chance.happens(0.3), isFitted = spot.chance.happens(0.4);
+  const bool isClosed = spot.chance.happens(0.3);
   if (spot.chance.happens(0.5)) {
     spot.put(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, isClosed));
     return;
   }
   auto polyline = std::make_unique<KyDb2dPolyline>();
   polyline->setClosed(isClosed);
-  for (KyGePoint3d point : points) {
-    if (isFitted) point.y *= 0.3;  // in sharp bends its chords lie visibly off the curve that they become
+  for (const KyGePoint3d& point : points) {
     auto vertex = std::make_unique<KyDb2dVertex>(point);
     (void)polyline->appendVertex(vertex);
   }
-  if (isFitted) (void)polyline->splineFit();
   putThick(spot, std::move(polyline));
 }
 

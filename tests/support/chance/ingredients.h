@@ -15,7 +15,6 @@ void addPoint(Spot& spot);
 void addMultiline(Spot& spot);
 
 void addSolid(Spot& spot);
-void addFace(Spot& spot);
 void addFill(Spot& spot);
 void addPattern(Spot& spot);
 void addGradient(Spot& spot);

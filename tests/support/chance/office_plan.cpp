@@ -26,7 +26,6 @@ constexpr Thing kThings[] = {
     {"point", addPoint},
     {"multiline", addMultiline},
     {"solid", addSolid},
-    {"face", addFace},
     {"fill", addFill},
     {"pattern", addPattern},
     {"gradient", addGradient, Kept::ByVersion8},

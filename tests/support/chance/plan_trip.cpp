@@ -12,6 +12,8 @@
 namespace {
 
 constexpr int kNestedReferences = 9;
+constexpr double kTolerance = 4e-3;
+int tripsOf(std::uint64_t seed) { return 1 + static_cast<int>(seed % 2); }
 
 // What the user is told of, by the beginning of the note, and the difference that it makes.
 constexpr std::pair<const char*, const char*> kTold[] = {
@@ -45,6 +47,8 @@ void addDifferences(std::vector<Difference>& found, const std::string& where, co
                     const ShownDrawing& after) {
   count(found, where + "lost ", before.missingFrom(after));
   count(found, where + "new ", after.missingFrom(before));
+  if (std::abs(before.bottom() - after.bottom()) > kTolerance || std::abs(before.top() - after.top()) > kTolerance)
+    found.push_back({where + "other heights", {0, 0, after.top()}});
 }
 
 std::string contentOf(const std::filesystem::path& folder) {  // of all drawings in it
@@ -67,7 +71,7 @@ bool PlanTrip::run(const std::string& arguments) {
 }
 
 std::vector<Difference> PlanTrip::differences(std::uint64_t seed, const Switches& switches) {
-  return compare(*makePlan(seed, switches));
+  return compare(*makePlan(seed, switches), tripsOf(seed));
 }
 
 std::unique_ptr<OfficePlan> PlanTrip::makePlan(std::uint64_t seed, const Switches& switches) {
@@ -78,14 +82,14 @@ std::unique_ptr<OfficePlan> PlanTrip::makePlan(std::uint64_t seed, const Switche
   return plan;
 }
 
-std::vector<Difference> PlanTrip::compare(const OfficePlan& plan) {
+std::vector<Difference> PlanTrip::compare(const OfficePlan& plan, int trips) {
   m_notes.clear();
   const std::string units = plan.isInSubUnits() ? " --sub-units" : "";
   std::string file = "plan";
-  for (int trip = 1; trip <= m_road.trips; ++trip) {
+  for (int trip = 1; trip <= trips; ++trip) {
     const std::string next = std::to_string(trip) + "/plan";
     std::filesystem::create_directory(m_folder / std::to_string(trip));
-    if (!run("export " + file + ".dwg " + next + ".dgn " + (m_road.isV8 ? "--v8" : "--v7") + units) ||
+    if (!run("export " + file + ".dwg " + next + ".dgn " + (m_isV8 ? "--v8" : "--v7") + units) ||
         !run("import " + next + ".dgn " + next + ".dwg" + units))
       return {{"failed: " + m_notes, {}}};
     file = next;
@@ -93,11 +97,11 @@ std::vector<Difference> PlanTrip::compare(const OfficePlan& plan) {
   const std::unique_ptr<KyDbDatabase> source = open(m_folder / "plan.dwg"), back = open(m_folder / (file + ".dwg"));
   const double metre = 1 / plan.unitsPerMetre(), metreBack = plan.isInSubUnits() ? metre : 1;
   std::vector<Difference> found;
-  addDifferences(found, "", ShownDrawing(*source, {}, metre, m_road.isV8 ? kNestedReferences : 1),
+  addDifferences(found, "", ShownDrawing(*source, {}, metre, m_isV8 ? kNestedReferences : 1),
                  ShownDrawing(*back, {}, metreBack, kNestedReferences));
-  if (m_road.isV8 && plan.has("sheet")) {
+  if (m_isV8 && plan.has("sheet")) {
     addDifferences(found, "on the sheet ", ShownDrawing(*source, paperOf(*source), 1, kNestedReferences),
-                   ShownDrawing(*back, paperOf(*back), 1, kNestedReferences));
+                   ShownDrawing(*back, paperOf(*back), metreBack / metre, kNestedReferences));
   }
   std::erase_if(found, [&](const Difference& one) { return isTold(one.what); });
   return found;
@@ -116,7 +120,7 @@ Switches PlanTrip::reduce(std::uint64_t seed, Switches switches) {
   const auto isDifferent = [&](const Switches& fewer) {
     const std::unique_ptr<OfficePlan> plan = makePlan(seed, fewer);
     const auto [result, isNew] = known.try_emplace(contentOf(m_folder));
-    if (isNew) result->second = !compare(*plan).empty();
+    if (isNew) result->second = !compare(*plan, tripsOf(seed)).empty();
     return result->second;
   };
   for (std::size_t size = switches.size() / 2; size > 0; size = size > 1 ? (size + 1) / 2 : 0) {

@@ -6,11 +6,6 @@
 
 #include "tests/support/chance/office_plan.h"
 
-struct Road {
-  bool isV8 = false;
-  int trips = 1;
-};
-
 struct Difference {
   std::string what;  // "lost a curve ... of colour ... on Walls"
   KyGePoint3d at;    // the first
@@ -19,9 +14,10 @@ struct Difference {
 
 class PlanTrip {
  public:
-  PlanTrip(const Road& road, std::filesystem::path folder) : m_road(road), m_folder(std::move(folder)) {}
+  PlanTrip(bool isV8, std::filesystem::path folder) : m_isV8(isV8), m_folder(std::move(folder)) {}
 
-  // None when all shows as it did. The folder then holds the drawing, "plan.dwg", and that of each trip, "1/plan.dwg".
+  // None when all shows as it did. Odd seeds make two trips. The folder then holds the drawing, "plan.dwg", and what
+  // became of it, "1/plan.dgn" and "1/plan.dwg".
   std::vector<Difference> differences(std::uint64_t seed, const Switches& switches);
   const std::string& notes() const { return m_notes; }  // of the last one
 
@@ -31,10 +27,10 @@ class PlanTrip {
  private:
   bool isTold(const std::string& difference) const;
   std::unique_ptr<OfficePlan> makePlan(std::uint64_t seed, const Switches& switches);  // saved in the folder
-  std::vector<Difference> compare(const OfficePlan& plan);
+  std::vector<Difference> compare(const OfficePlan& plan, int trips);
   bool run(const std::string& arguments);  // false when the program fails
 
-  Road m_road;
+  bool m_isV8;
   std::filesystem::path m_folder;
   std::string m_notes;
 };
