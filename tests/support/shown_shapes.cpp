@@ -37,10 +37,11 @@ struct InsertPlacements : KyDbMInsertBlock {
   }
 };
 
-// The fonts of version 7 have these symbols in place of two rare letters.
+// The fonts of version 7 have these symbols in place of three rare letters.
 std::wstring symbolOf(std::wstring_view letter) {
   if (letter == L"%%d" || letter == L"%%D" || letter == L"\x00b0") return L"^";
   if (letter == L"%%c" || letter == L"%%C" || letter == L"\x2205") return L"~";
+  if (letter == L"%%p" || letter == L"%%P" || letter == L"\x00b1") return L"\x00c8";
   return std::wstring(letter);
 }
 
@@ -209,8 +210,8 @@ void ShownShapes::addViewport(const KyDbViewport& viewport, const Scope& scope) 
   if (viewport.number() < 2) return;  // the sheet itself
   const KyGeVector3d right{viewport.width() / 2, 0, 0}, up{0, viewport.height() / 2, 0};
   const KyGePoint3d center = viewport.centerPoint();
-  const std::vector<KyGePoint3d> frame{center - right - up, center + right - up, center + right + up,
-                                       center - right + up, center - right - up};
+  std::vector<KyGePoint3d> frame{center - right - up, center + right - up, center + right + up, center - right + up,
+                                 center - right - up};
   addPoints(frame, "the frame of a view", "", scope);
   if (m_depth == 0 || !viewport.isOn()) return;
   const KyGeVector3d middle{viewport.viewCenter().x, viewport.viewCenter().y, 0};
@@ -224,6 +225,7 @@ void ShownShapes::addViewport(const KyDbViewport& viewport, const Scope& scope) 
   inner.frozen = frozen.items();
   inner.looks = {};
   inner.clips.push_back(m_drawing.m_clips.size());
+  for (KyGePoint3d& corner : frame) corner.transformBy(scope.toWorld);
   m_drawing.m_clips.push_back({frame, false});
   ShownShapes(m_database, m_drawing, m_depth - 1).addBlock(m_database.modelSpaceId(), inner);
 }

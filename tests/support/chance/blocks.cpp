@@ -69,7 +69,9 @@ void insert(Spot& spot, KyDbObjectId block, double unitsPerMetre) {
   spot.dress(*reference);
   const bool isClipped = spot.may("clips", 0.2);
   const KyDbObjectId id = spot.plan.drawing.add(std::move(reference), spot.block);
-  addAttributes(*Drawing::write<KyDbBlockReference>(id), spot.chance.pick({L"7", L"A 12", L"103"}));
+  const KyString value = spot.chance.pick({L"7", L"A 12", L"103"});
+  if (std::is_same_v<Reference, KyDbBlockReference> || spot.plan.has("attributes in arrays"))
+    addAttributes(*Drawing::write<KyDbBlockReference>(id), value);
   if (isClipped) clip(spot, id);
 }
 
@@ -87,6 +89,15 @@ double makeBlock(Spot& spot, KyDbObjectId& block) {
     if (part.may("attributes", 0.2)) addDefinition(part);
   }
   return units;
+}
+
+void freezeLayers(Spot& spot, const KyString& reference) {
+  const KyDbObjectId table = spot.plan.drawing.database.symbolTableId(SymbolTable::Layer);
+  for (const KyDbObjectId id : kydbPeek<KyDbLayerTable>(table)->recordIds()) {
+    const bool isFrozen = spot.may("layers frozen in references", 0.2);
+    const auto layer = Drawing::write<KyDbLayerTableRecord>(id);
+    if (isFrozen && layer->name().startsWith(reference + L"|")) (void)layer->setIsFrozen(true);
+  }
 }
 
 }  // namespace
@@ -119,5 +130,6 @@ void addReference(Spot& spot) {
   KyDbObjectId block;
   const auto attach = spot.chance.happens(0.8) ? attachXref : overlayXref;
   if (failed(attach(&spot.plan.drawing.database, spot.plan.folder() + L"\\" + name + L".dwg", name, block))) return;
+  freezeLayers(spot, name);
   insert<KyDbBlockReference>(spot, block, spot.plan.unitsPerMetre());
 }

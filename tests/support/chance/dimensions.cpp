@@ -66,13 +66,13 @@ void addLinearDimension(Spot& spot) {
     putDimension(spot, std::make_unique<KyDbRotatedDimension>(angle, a, b, line));
 }
 
-void addAngularDimension(Spot& spot) {
+void addAngularDimension(Spot& spot) {  // or the length of an arc
   const KyGePoint3d corner{1, 1, 0}, a{spot.chance.between(4, 9), 1, 0}, b{spot.chance.between(1, 6), 7, 0},
       arc{5, 4, 0};
-  if (spot.chance.happens(0.5))
-    putDimension(spot, std::make_unique<KyDb3PointAngularDimension>(corner, a, b, arc));
-  else
-    putDimension(spot, std::make_unique<KyDb2LineAngularDimension>(corner, a, corner, b, arc));
+  const int kind = spot.chance.below(3);
+  if (kind == 0) putDimension(spot, std::make_unique<KyDb3PointAngularDimension>(corner, a, b, arc));
+  if (kind == 1) putDimension(spot, std::make_unique<KyDb2LineAngularDimension>(corner, a, corner, b, arc));
+  if (kind == 2) putDimension(spot, std::make_unique<KyDbArcDimension>(corner, a, b, arc));
 }
 
 void addRadialDimension(Spot& spot) {

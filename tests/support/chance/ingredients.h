@@ -31,6 +31,7 @@ void addRadialDimension(Spot& spot);
 void addOrdinateDimension(Spot& spot);
 void addLeader(Spot& spot);
 void addTextLeader(Spot& spot);
+void addBlockLeader(Spot& spot);
 void addTolerance(Spot& spot);
 void addDimensionStyles(OfficePlan& plan, Chance chance);
 

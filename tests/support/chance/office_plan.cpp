@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "platform/host/entities/db_hatch.h"
 #include "tests/support/chance/ingredients.h"
 #include "tests/support/table_records.h"
 
 namespace {
 
-enum class Kept { ByBoth, ByVersion7, ByVersion8 };  // as the README's table says
+// As the README's table says. What is a known fault waits here too, until it is mended.
+enum class Kept { ByBoth, ByVersion7, ByVersion8, ByNone };
 
 struct Thing {
   const char* name;
@@ -40,6 +42,7 @@ constexpr Thing kThings[] = {
     {"ordinate dimension", addOrdinateDimension},
     {"leader", addLeader},
     {"text leader", addTextLeader},
+    {"block leader", addBlockLeader},
     {"tolerance", addTolerance},
     {"block", addBlock},
     {"block again", addBlockAgain},
@@ -63,7 +66,10 @@ constexpr Trait kTraits[] = {
     {"own weights"},
     {"own linetypes"},
     {"own dashes", Kept::ByVersion8},
+    {"dashed patterns", Kept::ByVersion8},            // a fault of version 7
+    {"dashes in feet and inches", Kept::ByVersion8},  // a fault of version 7
     {"linetype scales"},
+    {"linetype scales of others", Kept::ByNone},  // than curves; a fault of version 8
     {"ltscale"},
     {"layers off"},
     {"layers frozen"},
@@ -81,6 +87,8 @@ constexpr Trait kTraits[] = {
     {"stretched"},
     {"small units"},
     {"attributes"},
+    {"attributes in arrays", Kept::ByVersion7},  // a fault of version 8
+    {"looks in block leaders", Kept::ByNone},    // a fault of both
     {"clips"},
     {"islands"},
     {"dimension looks"},
@@ -89,6 +97,8 @@ constexpr Trait kTraits[] = {
     {"draw order"},
     {"sheet"},
     {"frozen in views"},
+    {"layers frozen in references"},
+    {"layer 0 in references", Kept::ByVersion8},  // a fault of version 7
 };
 
 const std::vector<std::int16_t> kWeights{0, 13, 30, 40, 53, 70, 100};  // that designs have too
@@ -96,7 +106,9 @@ const std::vector<std::int16_t> kWeights{0, 13, 30, 40, 53, 70, 100};  // that d
 constexpr int kSpots = 12;
 std::string spotName(int spot) { return "spot " + std::to_string(spot); }
 
-bool keeps(bool isV8, Kept kept) { return kept == Kept::ByBoth || (kept == Kept::ByVersion8) == isV8; }
+bool keeps(bool isV8, Kept kept) {
+  return kept == Kept::ByBoth || kept == (isV8 ? Kept::ByVersion8 : Kept::ByVersion7);
+}
 
 void reorder(OfficePlan& plan, Chance chance) {
   const KyDbOpened<KyDbBlockTableRecord> space(plan.drawing.database.modelSpaceId(), OpenMode::Write);
@@ -143,6 +155,7 @@ OfficePlan::OfficePlan(const OfficePlan& around, const Chance& chance)
   m_switches.erase("reference");
   setUnits();
   addTables(chance);
+  if (!has("layer 0 in references")) layers.erase(layers.begin());
   addThings(chance, 2);
 }
 
@@ -191,7 +204,11 @@ void OfficePlan::addLinetypes(Chance chance) {
   const double length = chance.between(0.3, 1.5) * m_unitsPerMetre;
   linetypes = {drawing.database.continuousLinetypeId(), addLinetype(drawing, L"DASHED", {12.7, -6.35}),
                addLinetype(drawing, L"CENTER", {31.75, -6.35, 6.35, -6.35})};
-  if (has("own dashes")) linetypes[1] = addLinetype(drawing, L"Fence", {length, -length / 3, 0, -length / 3});
+  const bool isInInches = m_unitsPerMetre > 1 && !m_isInSubUnits;
+  if (isInInches && !has("dashes in feet and inches"))
+    linetypes.resize(1);
+  else if (has("own dashes"))
+    linetypes[1] = addLinetype(drawing, L"Fence", {length, -length / 3, 0, -length / 3});
 }
 
 void OfficePlan::addLayers(Chance chance) {
@@ -229,7 +246,9 @@ void Spot::dress(KyDbEntity& entity) {
   if (may("true colours", 0.1)) (void)entity.setColor(KyCmColor::fromRgb(color & 0xFF, 77, 201));
   if (may("own weights", 0.4)) (void)entity.setLineWeight(weight);
   if (may("own linetypes", 0.4)) (void)entity.setLinetype(linetype);
-  if (may("linetype scales", 0.3)) (void)entity.setLinetypeScale(scale);
+  if (KyDbHatch::cast(&entity) && !plan.has("dashed patterns")) (void)entity.setLinetype(plan.linetypes[0]);
+  const bool takesScale = KyDbCurve::cast(&entity) || plan.has("linetype scales of others");
+  if (may("linetype scales", 0.3) && takesScale) (void)entity.setLinetypeScale(scale);
   if (may("parts by block", isPart ? 0.3 : 0.0)) {
     (void)entity.setColorIndex(0);
     (void)entity.setLineWeight(lineweight::kByBlock);

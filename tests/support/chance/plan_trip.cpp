@@ -44,10 +44,10 @@ void count(std::vector<Difference>& found, const std::string& how, const std::ve
 }
 
 void addDifferences(std::vector<Difference>& found, const std::string& where, const ShownDrawing& before,
-                    const ShownDrawing& after) {
-  count(found, where + "lost ", before.missingFrom(after));
-  count(found, where + "new ", after.missingFrom(before));
-  if (std::abs(before.bottom() - after.bottom()) > kTolerance || std::abs(before.top() - after.top()) > kTolerance)
+                    const ShownDrawing& after, double tolerance = kTolerance) {
+  count(found, where + "lost ", before.missingFrom(after, tolerance));
+  count(found, where + "new ", after.missingFrom(before, tolerance));
+  if (std::abs(before.bottom() - after.bottom()) > tolerance || std::abs(before.top() - after.top()) > tolerance)
     found.push_back({where + "other heights", {0, 0, after.top()}});
 }
 
@@ -101,7 +101,8 @@ std::vector<Difference> PlanTrip::compare(const OfficePlan& plan, int trips) {
                  ShownDrawing(*back, {}, metreBack, kNestedReferences));
   if (m_isV8 && plan.has("sheet")) {
     addDifferences(found, "on the sheet ", ShownDrawing(*source, paperOf(*source), 1, kNestedReferences),
-                   ShownDrawing(*back, paperOf(*back), metreBack / metre, kNestedReferences));
+                   ShownDrawing(*back, paperOf(*back), metreBack / metre, kNestedReferences),
+                   kTolerance * metreBack / metre);
   }
   std::erase_if(found, [&](const Difference& one) { return isTold(one.what); });
   return found;

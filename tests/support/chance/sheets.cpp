@@ -4,12 +4,13 @@
 
 namespace {
 
-void addView(Spot& spot, double x, const KyGeVector3d& corner) {
+void addView(Spot& spot, double center, const KyGeVector3d& corner) {
   auto view = std::make_unique<KyDbViewport>();
-  view->setCenterPoint({x, 60, 0}), view->setWidth(90), view->setHeight(100);
+  view->setCenterPoint({center, 60, 0}), view->setWidth(90), view->setHeight(100);
   const double scale = spot.chance.pick({0.5, 1.0, 2.0});
-  view->setViewCenter({corner.x + spot.chance.between(20, 100), corner.y + spot.chance.between(20, 80)});
-  (void)view->setCustomScale(scale / spot.plan.unitsPerMetre());
+  const double unit = spot.plan.unitsPerMetre(), x = spot.chance.between(20, 100), y = spot.chance.between(20, 80);
+  view->setViewCenter({(corner.x + x) * unit, (corner.y + y) * unit});
+  (void)view->setCustomScale(scale / unit);
   if (spot.chance.happens(0.2)) view->setTwistAngle(0.3);
   view->setIsOn(spot.chance.happens(0.9));
   KyDbObjectIdArray frozen;
@@ -31,7 +32,9 @@ void addSheet(OfficePlan& plan, Chance chance) {
     (void)layout->initialize();
     (void)kydbSetPaperSize(layout.get(), 210, 148);
   }
-  plan.drawing.add(std::make_unique<KyDbLine>(KyGePoint3d() + plan.corner(), KyGePoint3d{9, 0, 0} + plan.corner()));
+  const KyGePoint3d corner =
+      KyGePoint3d() + plan.corner() * plan.unitsPerMetre();  // so that there is something to view
+  plan.drawing.add(std::make_unique<KyDbLine>(corner, corner + KyGeVector3d{9, 0, 0} * plan.unitsPerMetre()));
   Spot spot(plan, chance, paper, {}, 0);
   if (plan.has("solid")) addSolid(spot);
   addView(spot, 50, plan.corner());
