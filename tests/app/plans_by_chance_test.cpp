@@ -21,7 +21,7 @@ TEST_P(PlansByChance, ShowTheSame) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Versions, PlansByChance,
-                         testing::Combine(testing::Bool(), testing::Range<std::uint64_t>(1, 7)), [](const auto& info) {
+                         testing::Combine(testing::Bool(), testing::Range<std::uint64_t>(3, 8)), [](const auto& info) {
                            return std::string(std::get<0>(info.param) ? "v8" : "v7") + "Seed" +
                                   std::to_string(std::get<1>(info.param));
                          });

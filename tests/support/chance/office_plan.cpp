@@ -9,7 +9,7 @@
 namespace {
 
 // As the README's table says. What is a known fault waits here too, until it is mended.
-enum class Kept { ByBoth, ByVersion7, ByVersion8, ByNone };
+enum class Kept { ByBoth, ByVersion7, ByVersion8 };
 
 struct Thing {
   const char* name;
@@ -66,10 +66,8 @@ constexpr Trait kTraits[] = {
     {"own weights"},
     {"own linetypes"},
     {"own dashes", Kept::ByVersion8},
-    {"dashed patterns", Kept::ByVersion8},            // a fault of version 7
-    {"dashes in feet and inches", Kept::ByVersion8},  // a fault of version 7
     {"linetype scales"},
-    {"linetype scales of others", Kept::ByNone},  // than curves; a fault of version 8
+    {"linetype scales of patterns", Kept::ByVersion7},  // a fault of version 8
     {"ltscale"},
     {"layers off"},
     {"layers frozen"},
@@ -88,7 +86,6 @@ constexpr Trait kTraits[] = {
     {"small units"},
     {"attributes"},
     {"attributes in arrays", Kept::ByVersion7},  // a fault of version 8
-    {"looks in block leaders", Kept::ByNone},    // a fault of both
     {"clips"},
     {"islands"},
     {"dimension looks"},
@@ -155,6 +152,7 @@ OfficePlan::OfficePlan(const OfficePlan& around, const Chance& chance)
   m_switches.erase("reference");
   setUnits();
   addTables(chance);
+  (void)drawing.database.setLtscale(around.drawing.database.ltscale());
   if (!has("layer 0 in references")) layers.erase(layers.begin());
   addThings(chance, 2);
 }
@@ -204,11 +202,7 @@ void OfficePlan::addLinetypes(Chance chance) {
   const double length = chance.between(0.3, 1.5) * m_unitsPerMetre;
   linetypes = {drawing.database.continuousLinetypeId(), addLinetype(drawing, L"DASHED", {12.7, -6.35}),
                addLinetype(drawing, L"CENTER", {31.75, -6.35, 6.35, -6.35})};
-  const bool isInInches = m_unitsPerMetre > 1 && !m_isInSubUnits;
-  if (isInInches && !has("dashes in feet and inches"))
-    linetypes.resize(1);
-  else if (has("own dashes"))
-    linetypes[1] = addLinetype(drawing, L"Fence", {length, -length / 3, 0, -length / 3});
+  if (has("own dashes")) linetypes[1] = addLinetype(drawing, L"Fence", {length, -length / 3, 0, -length / 3});
 }
 
 void OfficePlan::addLayers(Chance chance) {
@@ -246,8 +240,7 @@ void Spot::dress(KyDbEntity& entity) {
   if (may("true colours", 0.1)) (void)entity.setColor(KyCmColor::fromRgb(color & 0xFF, 77, 201));
   if (may("own weights", 0.4)) (void)entity.setLineWeight(weight);
   if (may("own linetypes", 0.4)) (void)entity.setLinetype(linetype);
-  if (KyDbHatch::cast(&entity) && !plan.has("dashed patterns")) (void)entity.setLinetype(plan.linetypes[0]);
-  const bool takesScale = KyDbCurve::cast(&entity) || plan.has("linetype scales of others");
+  const bool takesScale = !KyDbHatch::cast(&entity) || plan.has("linetype scales of patterns");
   if (may("linetype scales", 0.3) && takesScale) (void)entity.setLinetypeScale(scale);
   if (may("parts by block", isPart ? 0.3 : 0.0)) {
     (void)entity.setColorIndex(0);

@@ -46,10 +46,7 @@ void addParagraph(Spot& spot) {
 void addBlockLeader(Spot& spot) {
   const KyDbObjectId balloon = spot.plan.drawing.addBlock(spot.plan.newName(L"Balloon"));
   auto circle = std::make_unique<KyDbCircle>(KyGePoint3d(), KyGeVector3d{0, 0, 1}, spot.scale());
-  (void)circle->setColorIndex(0);
-  (void)circle->setLineWeight(lineweight::kByBlock);
-  (void)circle->setLinetype(spot.plan.drawing.database.byBlockLinetypeId());
-  if (spot.plan.has("looks in block leaders")) spot.dress(*circle);
+  spot.dress(*circle);
   spot.plan.drawing.add(std::move(circle), balloon);
   auto leader = std::make_unique<KyDbMLeader>();
   leader->appendLeaderLine({{spot.chance.between(0, 2), 0, 0}, {3, 5, 0}, {7, 5, 0}});
