@@ -338,7 +338,7 @@ TEST_P(References, InsideBlocksAreAttachedWhereTheyShow) {
   expectPicture(L"back.dwg", {{{10, 10, 0}, {10, 4, 0}}});
 }
 
-TEST_P(References, InsideBlocksTakeOnlyTheClipsAroundThem) {
+TEST_P(References, InsideBlocksTakeAllTheClipsAroundThemAndNoOthers) {
   Drawing main;
   const KyDbObjectId part = attachPart(main, {{0, 0, 0}, {1, 0, 0}});
   const KyDbObjectId inner = main.addBlock(L"inner"), outer = main.addBlock(L"outer");
@@ -353,12 +353,17 @@ TEST_P(References, InsideBlocksTakeOnlyTheClipsAroundThem) {
   clip(insert(part, 40, 0, outer), box(39, 3, 42, 4));
   clip(insert(part, 50, 0, outer), box(49, -1, 52, 1));
   insert(outer, 0, 100, {});
+  for (const bool isInverted : {false, true}) {  // twice as large, up to x = 70 and from there on
+    const KyDbObjectId large = insert(outer, 0, isInverted ? 300 : 200, {});
+    Drawing::write<KyDbBlockReference>(large)->setScaleFactors({2, 2, 2});
+    clip(large, box(-5, 190, 70, 350), isInverted);
+  }
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
-  exportAndImport("main.dwg");
-  expectPicture(L"out\\back.dwg", {{{10, 100, 0}, {11, 100, 0}},
-                                   {{20, 105, 0}, {21, 105, 0}},
-                                   {{30, 100, 0}, {31, 100, 0}},
-                                   {{50, 100, 0}, {51, 100, 0}}});
+  const Lines expected{{{10, 100, 0}, {11, 100, 0}}, {{20, 105, 0}, {21, 105, 0}},  {{30, 100, 0}, {31, 100, 0}},
+                       {{50, 100, 0}, {51, 100, 0}}, {{20, 200, 0}, {22, 200, 0}},  {{40, 210, 0}, {42, 210, 0}},
+                       {{60, 200, 0}, {62, 200, 0}}, {{100, 300, 0}, {102, 300, 0}}};
+  EXPECT_EQ(exportAndImport("main.dwg"), "");
+  expectPicture(L"out\\back.dwg", expected);
 }
 
 TEST_P(References, KeepTheirPlaceHoweverTheyAreTurnedAndCounted) {

@@ -135,6 +135,34 @@ Status readReferenceClip(const KyDbEntity& reference, Points& polygon, bool& isM
   return Status::Ok;
 }
 
+bool MsWorldClip::narrow(const MsWorldClip& other) {
+  if (other.polygon.empty()) return true;
+  if (polygon.empty()) return *this = other, true;
+  const KyGeMatrix3d toWorld = planeOfOutline(polygon), toPlane = toWorld.inverse();
+  const double elevation = KyGePoint3d(polygon.front()).transformBy(toPlane).z;
+  const auto inPlane = [&](const Points& outline) {
+    MsClipRing ring;
+    for (const KyGePoint3d& point : outline) {
+      const KyGePoint3d moved = KyGePoint3d(point).transformBy(toPlane);
+      ring.push_back({moved.x, moved.y});
+    }
+    return MsPolygonClipper(openRing(ring));
+  };
+  const MsPolygonClipper own = inPlane(polygon), others = inPlane(other.polygon);
+  const MsPolygonClipper both = isMask && other.isMask ? MsPolygonClipper::unite(own, others)
+                                : isMask               ? MsPolygonClipper::subtract(others, own)
+                                : other.isMask         ? MsPolygonClipper::subtract(own, others)
+                                                       : MsPolygonClipper::intersect(own, others);
+  isMask &= other.isMask;
+  polygon.clear();
+  for (const KyGePoint2d& point : both.points()) {
+    polygon.push_back(KyGePoint3d{point.x, point.y, elevation}.transformBy(toWorld));
+  }
+  if (polygon.empty()) return false;
+  polygon.push_back(KyGePoint3d(polygon.front()));
+  return true;
+}
+
 KyGeMatrix3d planeOfOutline(const Points& outline) {
   KyGeVector3d normal;
   if (!computePointsPlane(outline, normal)) return {};

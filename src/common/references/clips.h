@@ -22,6 +22,15 @@ struct MsReferenceClip {  // in drawing units
 // One that shows nothing of it.
 [[nodiscard]] Status hideByClip(KyDbEntity& reference, const KyGeMatrix3d& toWorld = {});
 
+// A clip in the world, as a closed polygon; empty for what shows whole.
+struct MsWorldClip {
+  std::vector<KyGePoint3d> polygon;
+  bool isMask = false;  // it hides what lies inside
+
+  // To what another clip, seen along the axis of this one, leaves too. False when that is nothing.
+  [[nodiscard]] bool narrow(const MsWorldClip& other);
+};
+
 // The clip of a block reference or an underlay as a closed polygon in the world; empty when it shows whole.
 [[nodiscard]] Status readReferenceClip(const KyDbEntity& reference, std::vector<KyGePoint3d>& polygon, bool& isMask);
 KyGeMatrix3d planeOfOutline(const std::vector<KyGePoint3d>& outline);  // to the world; a rotation only

@@ -21,8 +21,13 @@ namespace {
 
 KyDbObjectId layerOf(const KyDbEntity& entity, const MsNestedAttachment& place) {
   const KyDbDatabase* drawing = currentDwgDatabase();
-  const bool takesThatOfBlock = !place.layerOfBlock.isNull() && drawing && entity.layer() == drawing->layerZeroId();
-  return takesThatOfBlock ? place.layerOfBlock : entity.layer();
+  const bool takesThatOfBlock = !place.layersAround.empty() && drawing && entity.layer() == drawing->layerZeroId();
+  return takesThatOfBlock ? place.layersAround.back() : entity.layer();
+}
+
+bool isFrozen(KyDbObjectId layer) {
+  const KyDbOpened<KyDbLayerTableRecord> record(layer, OpenMode::Read);
+  return record && record->isFrozen();
 }
 
 // Blocks that each place the next twice double what they show at every step.
@@ -45,13 +50,11 @@ class Collector {
       if (m_placesSearched == kMostPlacesSearched + 1) recordLoss(MsLoss::NestedAttachments);
       return Status::Ok;
     }
-    if (!place.isClipped()) {
-      if (Status status = readReferenceClip(reference, place.clipPolygon, place.isMask); failed(status)) return status;
-      for (KyGePoint3d& point : place.clipPolygon) point.transformBy(place.transform);
-    }
-    place.layerOfBlock = layerOf(reference, place);
-    const KyDbOpened<KyDbLayerTableRecord> layer(place.layerOfBlock, OpenMode::Read);
-    place.isHidden |= reference.visibility() == Visibility::Invisible || (layer && layer->isFrozen());
+    MsWorldClip clip;
+    if (Status status = readReferenceClip(reference, clip.polygon, clip.isMask); failed(status)) return status;
+    for (KyGePoint3d& point : clip.polygon) point.transformBy(place.transform);
+    place.isHidden |= reference.visibility() == Visibility::Invisible || !place.clip.narrow(clip);
+    place.layersAround.push_back(layerOf(reference, place));
     const KyDbObjectId blockId = reference.block();
     if (std::find(m_inside.begin(), m_inside.end(), blockId) != m_inside.end()) return Status::Ok;
     MsNesting nesting;
@@ -182,7 +185,7 @@ class Collector {
 Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                 MsAttachmentBlocks& known, MsNestedAttachments& attachments) {
   return Collector(known, attachments)
-      .collect(reference, {.id = {}, .place = {}, .transform = transform, .clipPolygon = {}, .layerOfBlock = {}});
+      .collect(reference, {.id = {}, .place = {}, .transform = transform, .clip = {}, .layersAround = {}});
 }
 
 std::vector<std::unique_ptr<KyDbBlockReference>> furtherPlacesOfReference(const KyDbEntity& entity) {
@@ -207,7 +210,7 @@ Status clipImage(KyDbRasterImage& image, const MsNestedAttachment& found) {
   const KyDbPixelSize size = image.imageSize();
   const KyGeMatrix3d fromWorld = found.transform.inverse();
   MsPolygonClipper around;
-  for (const KyGePoint3d& point : found.clipPolygon) {
+  for (const KyGePoint3d& point : found.clip.polygon) {
     const KyGeVector3d inImage = KyGePoint3d(point).transformBy(fromWorld) - origin;
     const double right = inImage.dotProduct(u) / u.dotProduct(u);
     const double up = inImage.dotProduct(v) / v.dotProduct(v);
@@ -217,7 +220,7 @@ Status clipImage(KyDbRasterImage& image, const MsNestedAttachment& found) {
   const MsPolygonClipper own(isCut ? image.clipPolygon().items()
                                    : MsPixelRing{{0, 0}, {size.width, 0}, {size.width, size.height}, {0, size.height}});
   const MsPolygonClipper visible =
-      found.isMask ? MsPolygonClipper::subtract(own, around) : MsPolygonClipper::intersect(own, around);
+      found.clip.isMask ? MsPolygonClipper::subtract(own, around) : MsPolygonClipper::intersect(own, around);
   if (visible.isEmpty()) return image.setDisplayOption(ImageOption::Show, false);
   MsPixelRing ring = visible.points();
   ring.push_back(KyGePoint2d(ring.front()));
@@ -239,10 +242,25 @@ Status placeAttachment(KyDbEntity& copy, const MsNestedAttachment& found) {
   }
   KyDbDgnReference* underlay = KyDbDgnReference::cast(&copy);
   if (!underlay) return Status::Ok;
-  if (found.isClipped()) {
-    if (Status status = underlay->setIsClipped(false); failed(status)) return status;
-  }
   return underlay->setTransform(transform * underlay->transform());
+}
+
+}  // namespace
+
+namespace {
+
+// A layer that is frozen hides it by itself, and shows it again once it is thawed.
+bool isHiddenOutside(const MsNestedAttachment& found, KyDbObjectId ownLayer) {
+  return found.isHidden || std::ranges::any_of(found.layersAround, [&](KyDbObjectId layer) {
+           return layer != ownLayer && isFrozen(layer);
+         });
+}
+
+// Of a copy that stands where it shows. False when nothing of it is left.
+bool takeClip(const KyDbEntity& copy, const MsNestedAttachment& found, MsWorldClip& clip) {
+  if (!found.isClipped() || KyDbRasterImage::cast(&copy)) return true;
+  if (failed(readReferenceClip(copy, clip.polygon, clip.isMask))) clip = {};
+  return clip.narrow(found.clip);
 }
 
 }  // namespace
@@ -253,9 +271,12 @@ void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmen
     const KyDbEntity* source = item.place ? item.place.get() : object.get();
     const std::unique_ptr<KyDbEntity> copy = source ? looseCopy(*source) : nullptr;
     if (copy && succeeded(placeAttachment(*copy, item))) {
-      (void)copy->setLayer(layerOf(*source, item));  // one that the drawing has
-      if (item.isHidden) (void)copy->setVisibility(Visibility::Invisible);
-      visit(*copy, item);
+      const KyDbObjectId layer = layerOf(*source, item);
+      (void)copy->setLayer(layer);  // one that the drawing has
+      MsWorldClip clip;
+      const bool isLeft = takeClip(*copy, item, clip);
+      if (!isLeft || isHiddenOutside(item, layer)) (void)copy->setVisibility(Visibility::Invisible);
+      visit(*copy, item.id, clip);
     } else if (source) {
       recordLoss(MsLoss::ShearedAttachment, *source);
     }

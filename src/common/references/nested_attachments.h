@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "common/drawing/block_tests.h"
+#include "common/references/clips.h"
 
 class KyDbBlockReference;
 class KyDbEntity;
@@ -15,12 +16,11 @@ struct MsNestedAttachment {
   KyDbObjectId id;
   std::shared_ptr<const KyDbEntity> place;  // for an array of references: one of them
   KyGeMatrix3d transform;                   // from the block that holds it to the world
-  std::vector<KyGePoint3d> clipPolygon;     // of the outermost clipped reference around it: world points, closed
-  bool isMask = false;                      // that clip is inverted
-  KyDbObjectId layerOfBlock;                // where layer "0" of the block that holds it shows
-  bool isHidden = false;                    // by a reference around it
+  MsWorldClip clip;                         // what those of the references around it leave
+  std::vector<KyDbObjectId> layersAround;   // of these references; layer "0" in a block is that of the last one
+  bool isHidden = false;                    // by one of them, or by their clips
 
-  bool isClipped() const { return !clipPolygon.empty(); }
+  bool isClipped() const { return !clip.polygon.empty(); }
 };
 using MsNestedAttachments = std::vector<MsNestedAttachment>;
 
@@ -37,8 +37,8 @@ struct MsAttachmentBlocks {
                                               MsAttachmentBlocks& known, MsNestedAttachments& attachments);
 
 // Visits a copy of each, moved to where it shows; of one that cannot be the host is told. An image is clipped as the
-// reference is; the attachment of a reference or an underlay takes the polygon itself.
-using MsAttachmentVisit = std::function<void(const KyDbEntity& copy, const MsNestedAttachment& original)>;
+// reference is; the attachment of a reference or an underlay takes the clip itself, when there is one around.
+using MsAttachmentVisit = std::function<void(const KyDbEntity& copy, KyDbObjectId original, const MsWorldClip& clip)>;
 void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmentVisit& visit);
 
 // An array of an external reference stands in a design file as an attachment for each place. Its first is the array

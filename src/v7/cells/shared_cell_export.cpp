@@ -51,12 +51,12 @@ class BlockCoordinates {
 
 // An image without a file, for one, costs itself: the reference and the other attachments do not suffer.
 void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& file) {
-  forEachNestedAttachment(found, [&](const KyDbEntity& copy, const MsNestedAttachment& original) {
+  forEachNestedAttachment(found, [&](const KyDbEntity& copy, KyDbObjectId, const MsWorldClip& clip) {
     std::unique_ptr<MsV7Element> element = MsV7Element::createFromDwgEntity(&copy, file.is3D());
     bool handled = false;
     if (!element || failed(element->fromDwgEntity(&copy, handled)) || !handled) return recordLostV7Entity(copy);
     if (MsV7Reference* reference = MsV7Reference::cast(element.get())) {
-      if (original.isClipped()) reference->setClipFromHostPoints(original.clipPolygon, original.isMask);
+      if (!clip.polygon.empty()) reference->setClipFromHostPoints(clip.polygon, clip.isMask);
     }
     file.conversionData<MsV7ExportOrder>().add(copy, *element, file);
     file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);

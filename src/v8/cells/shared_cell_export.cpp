@@ -15,14 +15,14 @@ namespace {
 
 // One that cannot be attached costs only itself.
 void attach(const MsNestedAttachments& found, bool is3d, MsModel& model) {
-  forEachNestedAttachment(found, [&](const KyDbEntity& copy, const MsNestedAttachment& original) {
+  forEachNestedAttachment(found, [&](const KyDbEntity& copy, KyDbObjectId original, const MsWorldClip& clip) {
     std::unique_ptr<MsElement> attachment = MsElement::createForEntity(&copy, is3d);
     bool handled = false;
     if (!attachment || failed(attachment->fromDwgEntity(&copy, handled)) || !handled) return;
     if (MsReferenceAttachment* attached = MsReferenceAttachment::cast(attachment.get())) {
-      if (original.isClipped()) attached->setClipFromWorldPolygon(original.clipPolygon, original.isMask);
+      if (!clip.polygon.empty()) attached->setClipFromWorldPolygon(clip.polygon, clip.isMask);
       const MsElement& added = *model.addReferenceOnTop(std::move(attachment));
-      model.file().setElementIdForDwgId(original.id, added.getElementId());
+      model.file().setElementIdForDwgId(original, added.getElementId());
     } else {
       model.addElement(std::move(attachment));
     }
