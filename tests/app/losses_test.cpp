@@ -48,7 +48,7 @@ class Losses : public HostFixture {
       EXPECT_TRUE(text.starts_with(note) && std::ranges::count(text, '\n') == 1) << command << ": " << text;
     }
   }
-  Make drawing(void (*fill)(Drawing& plan)) const {
+  Make drawing(const std::function<void(Drawing& plan)>& fill) const {
     return [this, fill] {
       Drawing plan;
       fill(plan);
@@ -245,6 +245,16 @@ void addFieldThatDesignsLack(Drawing& plan) {
 void addMissingImage(Drawing& plan) {
   loadImageModule();
   (void)addImage(plan, L"D:\\none.bmp");
+}
+
+// 4 units wide, with a file that no other test needs.
+template <class Change>
+auto withImage(const KyString& file, Change change) {
+  return [file, change](Drawing& plan) {
+    loadImageModule();
+    writeBitmap(file, 200, 100);
+    change(*addImage(plan, file));
+  };
 }
 
 void addDataOf(Drawing& plan, KyDbObjectId line, const KyString& application, const KyDbXDataItem& item) {
@@ -486,6 +496,33 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Prefixes and suffixes of dimension styles were cut to one character: 1 (Rooms)."},
       {"export plan.dwg plan.dgn --v8", drawing(addMissingImage),
        "Images whose files were not found: 1 (D:\\none.bmp)."},
+      {"export plan.dwg plan.dgn --v8",
+       drawing(withImage(path(L"scan.bmp"),
+                         [](KyDbRasterImage& image) { (void)image.setTransparency(KyCmTransparency(178)); })),
+       "Transparent entities became opaque, and cover what lies below them: 1 (KyDbRasterImage)."},
+      {"export plan.dwg plan.dgn --v7",
+       drawing(withImage(path(L"scan.bmp"), [](KyDbRasterImage& image) { image.setFade(40); })),
+       "Images lost their fade, which version 7 does not have: 1 (scan.bmp)."},
+      {"export plan.dwg plan.dgn --v7",
+       drawing(withImage(path(L"scan.bmp"),
+                         [](KyDbRasterImage& image) {
+                           ASSERT_EQ(image.setOrientation({}, {11, 0, 0}, {0, 0, -11}), Status::Ok);
+                         })),
+       "Images that slope lie flat, and upright ones were left out, since version 7 has only flat ones: 1 (scan.bmp)."},
+      {"export plan.dwg plan.dgn --v7",
+       drawing(withImage(path(L"scan.bmp"),
+                         [](KyDbRasterImage& image) {
+                           ASSERT_EQ(image.setClipPolygon(KyDbRasterImage::kPolygon, roundClip(9)), Status::Ok);
+                           (void)image.setDisplayOption(ImageOption::Clip, false);
+                         })),
+       "Clips that were switched off were left out: 1 (scan.bmp)."},
+      {"import plan.dgn plan.dwg",
+       [this] {
+         const auto scan = v7words::element(87, {}, v7words::Words(20)),
+                    pixels = v7words::element(88, {}, v7words::Words(20));
+         V7Design().add(scan).add(pixels).save(path(L"plan.dgn"));
+       },
+       "Images that lie in the design itself were left out: 1."},
       {"import plan.dgn plan.dwg",
        [this] {
          const auto solid = v7words::element(19, {}, v7words::Words(20));

@@ -96,12 +96,21 @@ TEST_P(ReferencePlaces, WhatIsBoundFindsItsFiles) {
   const KyDbObjectId definition = addImage(site, path(L"site\\photo.bmp"))->definition();
   (void)Drawing::write<KyDbRasterImageDef>(definition)->setSourceFileName(L"photo.bmp");  // the site has no folder yet
   ASSERT_EQ(site.database.saveAs(path(L"site\\site.dwg")), Status::Ok);
+  std::string text = readFile(L"site/site.dwg");
+  const std::string height = "\n  height 10\n";
+  ASSERT_NE(text.find(height), text.npos);
+  writeFile(L"site/site.dwg", text.insert(text.find(height) + height.size(), "  isLoaded yes\n"));
   KyDbObjectId block;
   ASSERT_EQ(attachXref(&plan.database, path(L"site\\site.dwg"), L"site", block), Status::Ok);
   plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1, 2, 0}, block));
   addUnderlay(plan, L"..\\survey\\survey.dgn");
   ASSERT_EQ(plan.database.saveAs(path(L"plan\\plan.dwg")), Status::Ok);
   EXPECT_EQ(run("export plan/plan.dwg plan/plan.dgn --references bind " + std::string(isV8() ? "--v8" : "--v7")), "");
+  EXPECT_EQ(run("import plan/plan.dgn back.dwg"), "");
+  open(L"back.dwg");
+  const auto images = all<KyDbRasterImage>();
+  ASSERT_EQ(images.size(), 1u);
+  EXPECT_TRUE(images[0]->displayOption(ImageOption::Show));
 }
 
 TEST_P(ReferencePlaces, AnUnderlayIsFoundWhenTheWholeProjectMoves) {

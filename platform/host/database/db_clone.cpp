@@ -70,7 +70,12 @@ template <class Definition>
 void keepFile(const KyDbObject& source, KyDbObject& copy) {
   Definition* definition = Definition::cast(&copy);
   const KyString path = definition ? fileBeside(*source.database(), definition->sourceFileName()) : KyString();
-  if (!path.isEmpty()) (void)definition->setSourceFileName(path);
+  if (path.isEmpty()) return;
+  const bool wasLoaded = definition->isLoaded();
+  (void)definition->setSourceFileName(path);  // unloads an image
+  if constexpr (requires { definition->loadImage(); }) {
+    if (wasLoaded) (void)definition->loadImage();
+  }
 }
 
 }  // namespace

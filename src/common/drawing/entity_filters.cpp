@@ -96,12 +96,14 @@ void recordLostEntity(const KyDbEntity& entity) {
   recordLoss(isExportableEntity(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
 }
 
+bool isSeenThrough(const KyDbEntity& entity) {
+  const KyCmTransparency transparency = entity.transparency();
+  return transparency.method() == TransparencyMethod::ByAlpha && transparency.alpha() != 255;
+}
+
 void recordLostTransparency(const KyDbObject& object) {
   const KyDbEntity* entity = KyDbEntity::cast(&object);
-  if (!entity || KyDbRasterImage::cast(entity)) return;
-  const KyCmTransparency transparency = entity->transparency();
-  if (transparency.method() == TransparencyMethod::ByAlpha && transparency.alpha() != 255)
-    recordLoss(MsLoss::Transparency, object);
+  if (entity && !KyDbRasterImage::cast(entity) && isSeenThrough(*entity)) recordLoss(MsLoss::Transparency, object);
 }
 
 bool isExportableEntity(const KyDbEntity& entity) {

@@ -16,6 +16,7 @@ class KyDbMText;
 bool isExportableEntity(const KyDbEntity& entity);
 // For an entity that gave no element. Images, references and viewports tell for themselves, with their file.
 void recordLostEntity(const KyDbEntity& entity);
+bool isSeenThrough(const KyDbEntity& entity);  // by a transparency of its own
 // For every entity that gets an element.
 void recordLostTransparency(const KyDbObject& object);
 // Hands on what the conversion of an entity answered, and remembers the entity whose failure ends the export. Of those

@@ -33,6 +33,7 @@ enum class MsLoss : std::uint8_t {
   FarUcs,              // whose origin lies outside the design plane
   UndefinedCell,       // the file lacks its definition
   UnshownImage,        // of a kind that drawings have no images of
+  EmbeddedImage,       // that lies in the design itself
   FlatImage,           // without width or height
   LongFileName,        // of an image or a reference
   NestedAttachments,   // images and references, more than any file can hold
@@ -52,6 +53,8 @@ enum class MsLoss : std::uint8_t {
   ThinnedClip,      // of an image or a reference, by its file
   ClipDepth,        // of a viewport or a reference
   // Changed
+  TiltedImage,       // in version 7, by its file
+  ImageFade,         // likewise
   NearColor,         // in its place: the nearest that version 7 has
   ShrunkText,        // too high or wide for version 7, by the text
   CutDimensionText,  // beside a dimension's value

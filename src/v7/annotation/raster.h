@@ -6,9 +6,10 @@
 
 class KyDbRasterImage;
 
-class MsV7RasterHeader final : public MsV7Element {  // carried only
+class MsV7RasterHeader final : public MsV7Element {  // of an image whose pixels follow it in the design
  public:
   MsV7RasterHeader() : MsV7Element(v7::type::kRasterHeader) {}
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 };
 
 class MsV7RasterRefAttachment final : public MsV7Element {

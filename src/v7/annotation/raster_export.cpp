@@ -5,6 +5,7 @@
 #include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
@@ -61,6 +62,7 @@ void MsV7RasterRefAttachment::addClip(const KyDbRasterImage& image) {
 }
 
 void MsV7RasterRefAttachment::addDisplay(const KyDbRasterImage& image) {
+  if (image.fade() > 0) recordLoss(MsLoss::ImageFade, m_fileName);
   auto display = std::make_unique<MsV7RasterRefAttachment>(Part::Display);
   display->m_display.brightness = byteOf(image.brightness());
   display->m_display.contrast = byteOf(image.contrast());
@@ -68,6 +70,9 @@ void MsV7RasterRefAttachment::addDisplay(const KyDbRasterImage& image) {
       transparency.method() == TransparencyMethod::ByAlpha) {
     display->m_display.isTransparent = true;
     display->m_display.alpha = transparency.alpha();
+  } else if (image.displayOption(ImageOption::Transparent)) {  // only its background
+    display->m_display.isTransparent = true;
+    display->m_display.alpha = 255;
   }
   addChild(std::move(display));
 }
@@ -84,6 +89,8 @@ Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& ha
   KyGeVector3d u;
   KyGeVector3d v;
   image->getOrientation(origin, u, v);
+  const bool isFlat = std::abs(u.z) <= kTiny * u.length() && std::abs(v.z) <= kTiny * v.length();
+  u.z = v.z = 0.0;  // as it looks from above
   m_placement.origin = convertPointDwg2Dgn(origin, GlobalOrigin::Add);
   m_placement.extentX = convertLengthDwg2Dgn(u.length());
   m_placement.extentY = convertLengthDwg2Dgn(v.length());
@@ -95,7 +102,13 @@ Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& ha
   m_placement.pixelSizeY = image->scale().y * kMillimetresPerInch * size.height / m_placement.extentY;
 
   if (!takeNames(*image)) return Status::Ok;
-  if (image->isClipped()) addClip(*image);
+  if (!isFlat) recordLoss(MsLoss::TiltedImage, m_fileName);
+  if (u.crossProduct(v).length() <= kTiny * u.length() * v.length()) return Status::Ok;  // it stands upright
+  if (image->isClipped() && image->displayOption(ImageOption::Clip)) {
+    addClip(*image);
+  } else if (image->isClipped()) {
+    recordLoss(MsLoss::SwitchedOffClip, m_fileName);
+  }
   addDisplay(*image);
   return MsV7Element::fromDwgEntity(object, handled);
 }

@@ -2,6 +2,7 @@
 
 #include "common/images/image_clip.h"
 #include "common/images/images.h"
+#include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/geometry/ge.h"
@@ -18,6 +19,11 @@ int percentOf(std::uint8_t value) {
 }
 
 }  // namespace
+
+Status MsV7RasterHeader::appendToDwg(KyDbBlockTableRecord&, KyDbObjectIdArray&) {
+  recordLoss(MsLoss::EmbeddedImage);  // drawings only show image files
+  return Status::Ok;
+}
 
 Status MsV7RasterRefAttachment::placeImage(KyDbRasterImage& image) const {
   const auto side = [](double angle, double extent) {

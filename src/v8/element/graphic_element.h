@@ -35,6 +35,7 @@ class MsGrElement : public MsElement {
   void setElementClass(std::uint8_t value) { m_properties = (m_properties & ~kClass) | (value & kClass); }
   bool isInvisible() const { return m_properties & kInvisible; }
   void setInvisible(bool invisible) { setProperty(kInvisible, invisible); }
+  bool isUnseen() const;  // by itself or by its class
   bool is3d() const { return m_properties & k3d; }
   void set3d(bool is3d) { setProperty(k3d, is3d); }
   bool getPropertyFlag12() const { return m_properties & kFlag12; }  // of cells: their components are by block

@@ -131,10 +131,12 @@ Status MsGrElement::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   return entity ? applySymbology(*entity) : Status::Ok;
 }
 
+bool MsGrElement::isUnseen() const { return isInvisible() || getElementClass() == v8::kHiddenClass; }
+
 Status MsGrElement::applySymbology(KyDbEntity& entity) const {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
-  if (isInvisible() || getElementClass() == v8::kHiddenClass) {
+  if (isUnseen()) {
     if (Status status = entity.setVisibility(Visibility::Invisible); failed(status)) return status;
   }
   const Status onLayer = m_overrides & celloverride::kLevel

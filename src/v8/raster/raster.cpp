@@ -1,5 +1,6 @@
 #include "v8/raster/raster.h"
 
+#include "common/drawing/entity_filters.h"
 #include "common/images/images.h"
 #include "core/session/first_failure.h"
 #include "core/session/losses.h"
@@ -25,6 +26,7 @@ void MsRasterState::readFromElement(const DgnRasterFrame& frame) {
   brightness = frame.GetBrightness();
   transparencyLevel = frame.GetImageTransparencyLevel();
   isTransparent = frame.GetTransparencyState();
+  hasNativeTransparency = frame.GetNativeTransparencyState();
   isInverted = frame.GetInvertState();
   isClipEnabled = frame.GetClipState();
   if (const RasterClip& clip = frame.GetClipProperties(); clip.IsValid() && areNumbers(clip.ComputeStrokePoints())) {
@@ -82,6 +84,12 @@ Status MsRasterRefAttachment::toElement(EditElementHandle& handle) {
   return Status::Ok;
 }
 
+namespace {
+
+const KyCmTransparency kHalfOpaque(128);
+
+}  // namespace
+
 // ---- Import
 
 namespace {
@@ -115,16 +123,19 @@ Status MsRasterRefAttachment::placeImage(KyDbRasterImage& image) const {
                               imageSide(v, m_state.extent.y));
 }
 
+// An image that only says that it is transparent is so half.
 Status MsRasterRefAttachment::applyDisplay(KyDbRasterImage& image, bool isShown) const {
-  constexpr std::uint8_t kHalfOpaque = 128;
+  const bool isFaded = m_state.transparencyLevel > 0;
+  const bool isHalf = m_state.isTransparent && !m_state.hasNativeTransparency && !isFaded;
   FirstFailure setters;
   setters.add(image.setContrast(percentOf(m_state.contrast)));
   setters.add(image.setBrightness(percentOf(m_state.brightness)));
   setters.add(image.setFade(m_state.transparencyLevel * 100 / 255));
   setters.add(image.setDisplayOption(ImageOption::Clip, m_state.isClipEnabled));
   setters.add(image.setDisplayOption(ImageOption::Show, isShown));
-  setters.add(image.setDisplayOption(ImageOption::Transparent, m_state.isTransparent));
-  if (m_state.isTransparent) setters.add(image.setTransparency(KyCmTransparency(kHalfOpaque)));
+  setters.add(image.setDisplayOption(ImageOption::Transparent, m_state.hasNativeTransparency || isHalf));
+  if (isHalf) setters.add(image.setTransparency(kHalfOpaque));
+  if (isUnseen()) setters.add(image.setVisibility(Visibility::Invisible));
   return setters.status();
 }
 
@@ -183,8 +194,11 @@ void MsRasterRefAttachment::takeDisplay(const KyDbRasterImage& image, const KyDb
   m_state.contrast = levelOf(image.contrast());
   m_state.brightness = levelOf(image.brightness());
   m_state.isClipEnabled = image.displayOption(ImageOption::Clip);
-  m_state.hasNativeTransparency = image.displayOption(ImageOption::Transparent);
-  m_state.isTransparent = m_state.hasNativeTransparency || image.fade() > 0;
+  const bool hasTransparentColor = image.displayOption(ImageOption::Transparent);
+  const bool isHalf = hasTransparentColor && image.fade() == 0 && image.transparency() == kHalfOpaque;
+  if (isSeenThrough(image) && !isHalf) recordLoss(MsLoss::Transparency, image);
+  m_state.hasNativeTransparency = hasTransparentColor && !isHalf;
+  m_state.isTransparent = hasTransparentColor || image.fade() > 0;
   m_state.transparencyLevel = static_cast<std::uint8_t>(std::clamp(image.fade() * 2.56 + 0.5, 0.0, 255.0));
   m_state.isInverted = definition.organization() == kBitonal;
   m_colorMode = m_state.isInverted ? kMonochromeMode : kColorMode;

@@ -79,6 +79,14 @@ TEST_F(V7Rasters, ImageByLayerHasNoTransparencyOfItsOwn) {
   EXPECT_FALSE(back->displayOption(ImageOption::Transparent));
 }
 
+TEST_F(V7Rasters, ATransparentBackgroundLeavesTheRestOpaque) {
+  KyDbOpened<KyDbRasterImage> image = imageOf(bitmap());
+  (void)image->setDisplayOption(ImageOption::Transparent, true);
+  const auto back = imported<KyDbRasterImage>(*reread(*exported(*image)));
+  EXPECT_TRUE(back->displayOption(ImageOption::Transparent));
+  EXPECT_EQ(back->transparency().alpha(), 255);
+}
+
 TEST_F(V7Rasters, MissingImageKeepsPlaceAndName) {
   KyDbOpened<KyDbRasterImage> image = imageOf(L"D:\\scans\\gone.tif");
   ASSERT_EQ(image->setClipPolygon(KyDbRasterImage::kPolygon, polygon({{0, 0}, {50, 0}, {50, 50}})), Status::Ok);

@@ -8,6 +8,7 @@
 #include "platform/dgn/views/views.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/images.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 
 namespace {
@@ -88,6 +89,51 @@ TEST_F(V8Rasters, AHiddenImageStaysHidden) {
     if (isUnloaded) (void)Drawing::write<KyDbRasterImageDef>(image->definition())->unloadImage();
     image.close();
     EXPECT_FALSE(onlyOf<KyDbRasterImage>(comeBack(Dimension::In2D, source)).displayOption(ImageOption::Show));
+  }
+}
+
+// On a frozen layer it needs nothing else to be hidden, and shows again once that is thawed.
+TEST_F(V8Rasters, AnImageInAHiddenBlockStaysHidden) {
+  for (const bool isFrozen : {false, true}) {
+    Drawing from;
+    const KyDbObjectId block = from.addBlock(L"Scan");
+    KyDbOpened<KyDbRasterImage> loose = addImage(from, path(L"plan.bmp"));
+    from.add(std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(loose->clone())), block);
+    (void)loose->erase();
+    loose.close();
+    const KyDbObjectId layer = addRecord<KyDbLayerTableRecord>(from, SymbolTable::Layer, L"Aerial")->objectId();
+    ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layer)->setIsFrozen(isFrozen), Status::Ok);
+    const KyDbObjectId reference = from.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    ASSERT_EQ(Drawing::write<KyDbEntity>(reference)->setLayer(layer), Status::Ok);
+    if (!isFrozen) (void)Drawing::write<KyDbEntity>(reference)->setVisibility(Visibility::Invisible);
+    std::vector<const KyDbEntity*> made = comeBack(Dimension::In2D, from);
+    std::erase_if(made, [](const KyDbEntity* entity) { return !KyDbRasterImage::cast(entity); });
+    const auto& image = onlyOf<KyDbRasterImage>(made);
+    EXPECT_EQ(image.visibility(), isFrozen ? Visibility::Visible : Visibility::Invisible);
+    EXPECT_EQ(image.layerName(), L"Aerial");
+  }
+}
+
+// Half transparent is what a design says by default.
+TEST_F(V8Rasters, FadeAndTransparentBackgroundLeaveTheRestOpaque) {
+  const KyCmTransparency none, half(128);
+  const struct {
+    int fade;
+    bool hasTransparentBackground;
+    KyCmTransparency own, returned;
+  } cases[] = {{40, false, none, none}, {0, true, none, none},  {30, true, none, none},
+               {0, true, half, half},   {20, true, half, none}, {0, false, KyCmTransparency(178), none}};
+  for (const auto& one : cases) {
+    Drawing source;
+    KyDbOpened<KyDbRasterImage> image = addImage(source, path(L"plan.bmp"));
+    image->setFade(one.fade);
+    (void)image->setDisplayOption(ImageOption::Transparent, one.hasTransparentBackground);
+    (void)image->setTransparency(one.own);
+    image.close();
+    const auto& back = onlyOf<KyDbRasterImage>(comeBack(Dimension::In2D, source));
+    EXPECT_EQ(back.fade(), one.fade);
+    EXPECT_EQ(back.displayOption(ImageOption::Transparent), one.hasTransparentBackground) << one.fade;
+    EXPECT_EQ(back.transparency(), one.returned) << one.fade;
   }
 }
 
