@@ -57,6 +57,19 @@ bool isRectangle(const KyArray<KyGePoint2d>& points) { return points.length() ==
 
 }  // namespace
 
+bool hasArea(const KyDbBlockReference& reference) {
+  return reference.scaleFactors().x != 0.0 && reference.scaleFactors().y != 0.0;
+}
+
+KyGeMatrix3d transformOfBlock(const KyDbBlockReference& reference) {
+  const KyGeScale3d& scale = reference.scaleFactors();
+  if (scale.z != 0.0) return reference.blockTransform();
+  KyDbBlockReference raised(reference.position(), reference.block());
+  raised.setNormal(reference.normal()), raised.setRotation(reference.rotation());
+  raised.setScaleFactors({scale.x, scale.y, 1.0});
+  return raised.blockTransform();
+}
+
 bool isInsideBlock(MsBlockStack references, KyDbObjectId block) {
   return std::any_of(references.begin(), references.end(), [&](const KyDbEntity* entity) {
     const KyDbBlockReference* reference = KyDbBlockReference::cast(entity);

@@ -14,6 +14,10 @@ bool isInsideBlock(MsBlockStack references, KyDbObjectId block);  // a damaged d
 bool isNonLayoutBlock(KyDbObjectId block);
 bool isExternalReferenceBlock(KyDbObjectId block);  // attached or overlaid
 
+bool hasArea(const KyDbBlockReference& reference);  // none with a scale of 0 along X or Y
+// As its own, but a scale of 0 along Z counts as 1: what is flat looks the same, and the host can move it.
+KyGeMatrix3d transformOfBlock(const KyDbBlockReference& reference);
+
 inline constexpr double kNoClipDistance = 1e300;  // nothing is clipped in front or behind
 
 struct MsBlockClip {

@@ -32,9 +32,13 @@ std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity) {
   std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
   copy->setPropertiesFrom(entity);  // a copy takes any: what the entity doesn't name, only a drawing can tell
   const auto* reference = KyDbBlockReference::cast(&entity);
-  for (int i = 0; reference && i < reference->numAttributes(); ++i) {
+  if (!reference) return copy;
+  auto& placed = static_cast<KyDbBlockReference&>(*copy);
+  const KyGeScale3d& scale = reference->scaleFactors();
+  if (scale.z == 0.0) placed.setScaleFactors({scale.x, scale.y, 1.0});  // or the host could not move it
+  for (int i = 0; i < reference->numAttributes(); ++i) {
     const auto from = reference->openAttribute(i, OpenMode::Read);
-    const auto to = static_cast<KyDbBlockReference&>(*copy).openAttribute(i, OpenMode::Write);
+    const auto to = placed.openAttribute(i, OpenMode::Write);
     if (from && to) to->setPropertiesFrom(*from);
   }
   return copy;

@@ -1,5 +1,6 @@
 #include "common/drawing/entity_kinds.h"
 
+#include "common/blocks/block_references.h"
 #include "core/geometry/polyline_vertices.h"
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"
@@ -60,17 +61,17 @@ std::uint8_t elementTypeOf(const KyDbEllipse& ellipse) {
   return std::abs(sweep - kTwoPi) <= 1e-5 ? dgntype::kEllipse : dgntype::kArc;
 }
 
-std::uint8_t elementTypeOf(const KyDbText& text) {
-  return needsTextNode(text) ? dgntype::kTextNode : dgntype::kText;
-}
+std::uint8_t elementTypeOf(const KyDbText& text) { return needsTextNode(text) ? dgntype::kTextNode : dgntype::kText; }
 
 std::uint8_t elementTypeOf(const KyDbBlockReference& reference) {
+  if (!hasArea(reference)) return kNoElement;
   KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
   if (!block) return kNoElement;
   return isExternal(*block) ? dgntype::kReference : dgntype::kSharedCell;
 }
 
 std::uint8_t elementTypeOf(const KyDbMInsertBlock& array) {
+  if (!hasArea(array)) return kNoElement;
   KyDbOpened<KyDbBlockTableRecord> block(array.block(), OpenMode::Read);
   return block && isExternal(*block) ? dgntype::kReference : dgntype::kCell;
 }

@@ -283,7 +283,7 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   const KyGeMatrix3d toBlock = blockPlacement.inverse();
   const KyGeMatrix3d& placement = MsTransContext::current()->placement();
   const KyGePoint3d origin = block->origin() + toBlock.translationPart();
-  const KyGeMatrix3d blockTransform = reference.blockTransform();
+  const KyGeMatrix3d blockTransform = transformOfBlock(reference);
   setStoredOrigin(convertPointDwg2Dgn(KyGePoint3d(origin).transformBy(blockTransform), GlobalOrigin::Add));
   if (!isInsideDesignPlane(getStoredOrigin(), is3D())) recordLoss(MsLoss::MovedReference, block->name());
   setTransform((toBlock * blockTransform * placement).setTranslationPart({}));

@@ -151,7 +151,7 @@ Status MsSharedCellDef::addComponent(const KyDbEntity& part, KyDbObjectId id, co
   const bool isDefiningPoint = source.isOfDimension && KyDbPoint::cast(&part);
   std::unique_ptr<MsElement> component =
       isDefiningPoint ? createForType(dgntype::kLine, source.is3d) : createForEntity(&part, source.is3d);
-  if (!component && !isExportableEntity(part)) recordLoss(MsLoss::NoCounterpart, part);
+  if (!component) recordLostEntity(part);
   // The links of fields belong to a model.
   if (MsTextNode* node = MsTextNode::cast(component.get()); node && part.hasFields()) node->setFieldLinks(false);
   const Status status = fillComponent(component, part, source.toOrigin ? &*source.toOrigin : nullptr);

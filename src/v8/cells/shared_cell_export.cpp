@@ -85,7 +85,7 @@ Status MsSharedCell::fromDwgBlockReference(const KyDbBlockReference& reference, 
   m_definitionId = definition->getElementId();
   m_definitionName = definition->getName();
   m_description = definition->getDescription();
-  m_matrix = rotMatrix::FromMatrix(reference.blockTransform());
+  m_matrix = rotMatrix::FromMatrix(transformOfBlock(reference));
   m_origin = convertPointDwg2Dgn(reference.position(), GlobalOrigin::Add);
 
   MsBlockClip clip;
