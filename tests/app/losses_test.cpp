@@ -415,6 +415,30 @@ void freezeInViewport(Drawing& plan, const KyString& layerName) {
   }
 }
 
+// A block on layer "Text0" holds a reference on "Text1", which the viewport doesn't freeze.
+void freezeAround(Drawing& plan, KyDbObjectId held, bool hasAttribute) {
+  addLayers(plan, 2, L"Text");
+  const auto layer = [&](const wchar_t* name) {
+    KyDbObjectId id;
+    EXPECT_EQ(kydbPeek<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer))->getAt(name, id), Status::Ok);
+    return id;
+  };
+  const auto insert = [&](KyDbObjectId block, const wchar_t* on, KyDbObjectId into) {
+    const KyDbObjectId id = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), into);
+    EXPECT_EQ(Drawing::write<KyDbEntity>(id)->setLayer(layer(on)), Status::Ok);
+    return id;
+  };
+  const KyDbObjectId block = plan.addBlock(L"HOLD");
+  const KyDbObjectId inner = insert(held, hasAttribute ? L"Text0" : L"Text1", block);
+  if (hasAttribute) {
+    const KyDbOpened<KyDbAttribute> attribute(new KyDbAttribute({}, L"7", L"ROOM"));
+    ASSERT_EQ(Drawing::write<KyDbBlockReference>(inner)->appendAttribute(attribute.get()), Status::Ok);
+    ASSERT_EQ(attribute->setLayer(layer(L"Text1")), Status::Ok);
+  }
+  insert(block, hasAttribute ? L"0" : L"Text0", {});
+  freezeInViewport(plan, L"Text0");
+}
+
 }  // namespace
 
 TEST_P(ToldLosses, HaveTheirNumber) {
@@ -655,6 +679,26 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          savePlan(plan);
        },
        "Layers of references that are frozen in a viewport only show there again: 1 (part|Wall0)."},
+      {"export plan.dwg plan.dgn --v8 --overwrite",
+       [&] {
+         Drawing plan;
+         KyDbObjectId block;
+         ASSERT_EQ(attachXref(&plan.database, path(L"part.dwg"), L"part", block), Status::Ok);
+         freezeAround(plan, block, false);
+         savePlan(plan);
+       },
+       "Images, references and attributes within blocks show in viewports that freeze only the layer of the block: 1 "
+       "(Text0)."},
+      {"export plan.dwg plan.dgn --v7 --overwrite",
+       [&] {
+         Drawing plan;
+         const KyDbObjectId door = plan.addBlock(L"DOOR");
+         plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), door);
+         freezeAround(plan, door, true);
+         savePlan(plan);
+       },
+       "Images, references and attributes within blocks show in viewports that freeze only the layer of the block: 1 "
+       "(Text0)."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;

@@ -1,6 +1,7 @@
 // Where references and images lie among the entities of their drawing, and where their files are when a project moves.
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_polyline.h"
 #include "tests/app/references_fixture.h"
 #include "tests/support/images.h"
 #include "tests/support/shown_drawing.h"
@@ -85,6 +86,70 @@ TEST_P(ReferencePlaces, AnImageKeepsItsOwnClipWithinAClippedBlock) {
     ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
     EXPECT_EQ(exportAndImport("plan.dwg"), "");
     expectTheSame(L"plan.dwg", L"out\\back.dwg");
+  }
+}
+
+// A design attaches it below the whole block or above it, which is told where neither is right. The frames lead around.
+TEST_P(ReferencePlaces, AnImageInABlockCoversWhatItCovered) {
+  writeBitmap(path(L"photo.bmp"), 200, 100);
+  const struct {
+    std::vector<KyGePoint2d> fill;
+    bool isLineBelow, isLineAbove, isTold;
+  } cases[] = {{box(60, 0, 80, 10), false, true, false},
+               {box(-1, -1, 21, 11), false, false, false},
+               {box(-1, -1, 21, 11), false, true, true},
+               {box(60, 0, 80, 10), true, false, false},
+               {box(60, 0, 80, 10), true, true, true}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(&one - cases);
+    Drawing plan;
+    const KyDbObjectId block = plan.addBlock(L"garden", {1, 1, 0});
+    const auto add = [&](std::unique_ptr<KyDbEntity> entity) { plan.add(std::move(entity), block); };
+    const auto addFrame = [&](double margin) {
+      auto frame = std::make_unique<KyDbPolyline>();
+      for (const KyGePoint2d& corner : box(-margin, -margin, 90, 30))
+        (void)frame->addVertexAt(frame->numVerts(), corner);
+      (void)frame->setClosed(true);
+      add(std::move(frame));
+    };
+    addFrame(2);
+    fill(plan, one.fill, 3, block);
+    if (one.isLineBelow) add(std::make_unique<KyDbLine>(KyGePoint3d{2, 4, 0}, KyGePoint3d{18, 4, 0}));
+    const KyDbObjectId drawn = addImage(plan, path(L"photo.bmp"))->objectId();
+    std::unique_ptr<KyDbRasterImage> image(
+        static_cast<KyDbRasterImage*>(kydbPeek<KyDbRasterImage>(drawn)->copy().release()));
+    ASSERT_EQ(Drawing::write<KyDbRasterImage>(drawn)->erase(), Status::Ok);
+    ASSERT_EQ(image->setOrientation({}, {20, 0, 0}, {0, 10, 0}), Status::Ok);
+    add(std::move(image));
+    if (one.isLineAbove) add(std::make_unique<KyDbLine>(KyGePoint3d{2, 6, 0}, KyGePoint3d{18, 6, 0}));
+    addFrame(3);
+    auto placed = std::make_unique<KyDbBlockReference>(KyGePoint3d{50, 40, 0}, block);
+    placed->setRotation(0.7), placed->setScaleFactors({2, 2, 2});
+    plan.add(std::move(placed));
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    const std::string notes = exportAndImport("plan.dwg");
+    EXPECT_EQ(notes.find("between other things of their block") != notes.npos, one.isTold) << notes;
+    const bool isBelowAll = !isV8() && one.isLineBelow;  // as all images of a file without a fill below them
+    if (!one.isTold && !isBelowAll) expectTheSame(L"plan.dwg", L"out\\back.dwg");
+  }
+}
+
+// The host can't move such a reference, as the base point asks for. One without a width shows a line at most.
+TEST_P(ReferencePlaces, ABlockWithoutHeightKeepsItsSize) {
+  for (const KyGePoint3d& base : {KyGePoint3d{}, KyGePoint3d{2, 3, 0}}) {
+    Drawing plan;
+    const KyDbObjectId inner = plan.addBlock(L"inner"), outer = plan.addBlock(L"outer", base);
+    plan.add(std::make_unique<KyDbLine>(KyGePoint3d{1, 1, 0}, KyGePoint3d{2, 1, 0}), inner);
+    for (const KyGeScale3d& scale : {KyGeScale3d{3, 2, 0}, KyGeScale3d{0, 2, 2}}) {
+      auto placed = std::make_unique<KyDbBlockReference>(KyGePoint3d{7, 7, 0}, inner);
+      placed->setScaleFactors(scale);
+      plan.add(std::move(placed), outer);
+    }
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{100, 0, 0} + base.toVector(), outer));
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    EXPECT_EQ(exportAndImport("plan.dwg"),
+              "Entities that could not be converted were left out: 1 (KyDbBlockReference).\n");
+    expectPicture(L"out\\back.dwg", {{{110, 9, 0}, {113, 9, 0}}});
   }
 }
 

@@ -1,5 +1,7 @@
 #include "common/blocks/attribute_walk.h"
 
+#include <ranges>
+
 #include "common/blocks/block_references.h"
 #include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
@@ -48,11 +50,18 @@ std::unique_ptr<KyDbEntity> copyOnLayer(const KyDbTaggedText& text, KyDbObjectId
 
 }  // namespace
 
-void MsAttributeWalk::show(const KyDbTaggedText& text, Place& place, const Visit& visit) const {
+void MsAttributeWalk::show(const KyDbTaggedText& text, Place& place, const Visit& visit) {
   if (!m_search.values) return visit(text, place);
   place.isHidden = isHiddenAt(text, place);
   const KyDbObjectId frozen = frozenLayerAround(place);
-  if (frozen.isNull()) return visit(text, place);
+  if (frozen.isNull()) {
+    // It goes to the outermost reference, and freezes with that.
+    std::vector<KyDbObjectId> around;
+    for (const KyDbEntity* reference : place.references | std::views::drop(1)) around.push_back(reference->layer());
+    if (!around.empty() && !place.isHidden)
+      m_freezes.tellShown(*place.references[0], around, {text.layer(), place.references[0]->layer()});
+    return visit(text, place);
+  }
   visit(static_cast<const KyDbTaggedText&>(*copyOnLayer(text, frozen)), place);
 }
 
@@ -111,7 +120,7 @@ Status MsAttributeWalk::walk(const KyDbBlockReference& reference, const KyGeVect
     place.index = i;
     if (attribute) show(*attribute, place, visit);  // others were erased
   }
-  place.transform.postMultBy(reference.blockTransform());
+  place.transform.postMultBy(transformOfBlock(reference));
   for (std::size_t i = 0; i < contents->definitions.size() && step(); ++i) {
     const KyDbOpened<KyDbAttributeDefinition> definition(contents->definitions[i], OpenMode::Read);
     if (definition) show(*definition, place, visit);

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "common/blocks/block_nesting.h"
+#include "common/drawing/viewport_freezes.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/geometry/ge.h"
 
@@ -50,7 +51,7 @@ class MsAttributeWalk {
   [[nodiscard]] Status contentsOf(KyDbObjectId block, const Contents*& contents);
   bool isWanted(const KyDbAttributeDefinition& definition) const;
   bool leadsToSomething(const KyDbBlockReference& reference);
-  void show(const KyDbTaggedText& text, Place& place, const Visit& visit) const;
+  void show(const KyDbTaggedText& text, Place& place, const Visit& visit);
   // The offset is that of the place in an array.
   [[nodiscard]] Status walk(const KyDbBlockReference& reference, const KyGeVector3d& offset, Place place,
                             const Follows& follows, const Visit& visit);
@@ -58,5 +59,6 @@ class MsAttributeWalk {
 
   Search m_search;
   std::unordered_map<KyDbObjectId, Contents> m_contents;  // by block
+  MsViewportFreezes m_freezes;
   std::ptrdiff_t m_stepsLeft = 0;
 };

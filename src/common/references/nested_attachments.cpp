@@ -3,7 +3,6 @@
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
 #include "common/blocks/cell_contents.h"
-#include "common/drawing/entity_kinds.h"
 #include "common/images/image_clip.h"
 #include "common/references/attached_files.h"
 #include "common/references/clips.h"
@@ -35,7 +34,8 @@ constexpr std::size_t kMostPlacesSearched = 100'000;
 
 class Collector {
  public:
-  Collector(MsAttachmentBlocks& known, MsNestedAttachments& found) : m_known(known), m_found(found) {
+  Collector(const KyDbBlockReference& outermost, MsAttachmentBlocks& known, MsNestedAttachments& found)
+      : m_outermost(outermost), m_known(known), m_found(found), m_order(known.drawn, known.tests) {
     const MsTransSetupBase* setup = currentTransSetup();
     const MsDatabaseBase* file = currentDgnDatabase();
     m_withUnderlays = !setup || setup->getExportDgnUnderlay();
@@ -45,7 +45,7 @@ class Collector {
 
   // The place is that of the reference's owner, and becomes that of its block.
   Status collect(const KyDbBlockReference& reference, MsNestedAttachment place) {
-    if (!holdsAttachments(reference.block())) return Status::Ok;
+    if (!hasArea(reference) || !holdsAttachments(reference.block())) return Status::Ok;
     if (++m_placesSearched > kMostPlacesSearched) {
       if (m_placesSearched == kMostPlacesSearched + 1) recordLoss(MsLoss::NestedAttachments);
       return Status::Ok;
@@ -62,9 +62,11 @@ class Collector {
     const MsNestingScope scope(nesting);
     const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
     if (!block) return block.status();
-    place.transform.postMultBy(reference.blockTransform());
+    place.transform.postMultBy(transformOfBlock(reference));
     m_inside.push_back(blockId);
+    m_order.enter(*block, place.transform);
     const Status status = forEachEntity(*block, [&](const KyDbEntity& entity) { return collectEntity(entity, place); });
+    m_order.leave();
     m_inside.pop_back();
     return status;
   }
@@ -74,23 +76,19 @@ class Collector {
   Status collectEntity(const KyDbEntity& entity, const MsNestedAttachment& place) {
     Status status = Status::Ok;
     if (isAttachment(entity)) {
-      found(place).id = entity.objectId();
+      found(entity, place).id = entity.objectId();
     } else if (entity.isA() == KyDbBlockReference::desc()) {
       status = collect(static_cast<const KyDbBlockReference&>(entity), place);
     } else if (entity.isA() == KyDbMInsertBlock::desc()) {
       status = collectArray(static_cast<const KyDbMInsertBlock&>(entity), place);
     }
-    m_isAboveFill = m_isAboveFill || hasFill(entity);
+    m_order.next();
     return status;
   }
 
-  MsNestedAttachment& found(const MsNestedAttachment& place) {
-    return (m_isAboveFill ? m_known.above : m_found).emplace_back(place);
-  }
-
-  bool hasFill(const KyDbEntity& entity) {
-    if (!isPlacedBlock(entity)) return hidesWhatLiesBelow(entity);
-    return !m_known.tests.isBlockWithoutFills(static_cast<const KyDbBlockReference&>(entity).block());
+  MsNestedAttachment& found(const KyDbEntity& entity, const MsNestedAttachment& place) {
+    m_known.freezes.tellShown(m_outermost, place.layersAround, {layerOf(entity, place)});
+    return (m_order.goesAbove(entity) ? m_known.above : m_found).emplace_back(place);
   }
 
   static bool isPlacedBlock(const KyDbEntity& entity) {
@@ -103,7 +101,7 @@ class Collector {
     if (!isAttached && !holdsAttachments(array.block())) return Status::Ok;
     return forEachPlace(array, [&](const KyDbMInsertBlock& placed) {
       if (!isAttached) return collect(placed, place);
-      MsNestedAttachment& added = found(place);
+      MsNestedAttachment& added = found(placed, place);
       added.id = array.objectId();
       added.place = std::make_shared<const KyDbBlockReference>(placed);
       return Status::Ok;
@@ -170,12 +168,13 @@ class Collector {
     return kind == KyDbBlockReference::desc() && showsDrawing(entity);
   }
 
+  const KyDbBlockReference& m_outermost;
   MsAttachmentBlocks& m_known;
   MsNestedAttachments& m_found;
+  MsNestedOrder m_order;
   bool m_withUnderlays = true;
   bool m_withReferences = false;
   bool m_skipsReferences = false;
-  bool m_isAboveFill = false;  // what comes next in the order of drawing
   std::size_t m_placesSearched = 0;
   std::vector<KyDbObjectId> m_inside;  // blocks; a damaged one can contain itself
 };
@@ -184,7 +183,7 @@ class Collector {
 
 Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                 MsAttachmentBlocks& known, MsNestedAttachments& attachments) {
-  return Collector(known, attachments)
+  return Collector(reference, known, attachments)
       .collect(reference, {.id = {}, .place = {}, .transform = transform, .clip = {}, .layersAround = {}});
 }
 

@@ -6,8 +6,9 @@
 #include <unordered_map>
 #include <vector>
 
-#include "common/drawing/block_tests.h"
+#include "common/drawing/viewport_freezes.h"
 #include "common/references/clips.h"
+#include "common/references/nested_order.h"
 
 class KyDbBlockReference;
 class KyDbEntity;
@@ -28,11 +29,13 @@ using MsNestedAttachments = std::vector<MsNestedAttachment>;
 struct MsAttachmentBlocks {
   std::unordered_map<KyDbObjectId, bool> holdAttachments;  // themselves or within; most do not
   MsBlockTests tests;
+  MsNestedOrder::KnownBlocks drawn;
+  MsViewportFreezes freezes;
   MsNestedAttachments above;  // of the block reference that is being exported: to be attached behind it
 };
 
-// The transform places the owner of the reference in the world. Those that lie above a fill of their block go to the
-// list of the blocks.
+// The transform places the owner of the reference in the world. Those that go above their block come to the list of the
+// blocks.
 [[nodiscard]] Status collectNestedAttachments(const KyDbBlockReference& reference, const KyGeMatrix3d& transform,
                                               MsAttachmentBlocks& known, MsNestedAttachments& attachments);
 

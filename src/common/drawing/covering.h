@@ -1,0 +1,13 @@
+// What covers what in the order of drawing: by boxes, as it looks from above.
+#pragma once
+
+#include "platform/host/geometry/ge.h"
+
+class KyDbEntity;
+class MsBlockTests;
+
+KyDbExtents shownBoxOf(const KyDbEntity& entity);                  // empty for what shows nothing
+bool coversOthers(const KyDbEntity& entity, MsBlockTests& tests);  // a fill, an image, or what holds a fill
+bool overlap(const KyDbExtents& a, const KyDbExtents& b);
+// The line of a curve can lead around the box, though theirs overlap; of anything else the boxes count.
+bool reachesInto(const KyDbEntity& entity, const KyDbExtents& box);
