@@ -689,7 +689,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
        },
        "Images, references and attributes within blocks show in viewports that freeze only the layer of the block: 1 "
        "(Text0)."},
-      {"export plan.dwg plan.dgn --v7 --overwrite",
+      {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;
          const KyDbObjectId door = plan.addBlock(L"DOOR");

@@ -104,7 +104,10 @@ TEST_P(ReferencePlaces, AnImageInABlockCoversWhatItCovered) {
     SCOPED_TRACE(&one - cases);
     Drawing plan;
     const KyDbObjectId block = plan.addBlock(L"garden", {1, 1, 0});
-    const auto add = [&](std::unique_ptr<KyDbEntity> entity) { plan.add(std::move(entity), block); };
+    const auto add = [&](std::unique_ptr<KyDbEntity> entity) {
+      (void)entity->setLineWeight(30);  // the default would come back as what it is
+      plan.add(std::move(entity), block);
+    };
     const auto addFrame = [&](double margin) {
       auto frame = std::make_unique<KyDbPolyline>();
       for (const KyGePoint2d& corner : box(-margin, -margin, 90, 30))
