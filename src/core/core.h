@@ -10,7 +10,7 @@
 //              guarded.h                      no exception reaches the host
 //              reference_files.h              referenced files, their names, levels and units
 //              module_state.h                 everything module-wide, in one object
-//   design/    an open design file, its models, levels and colours; the list of open files; the walk over a model
+//   design/    an open design file, its models, levels and colours; the list of open files
 //   values/    units, placement, colours, formats, names, line styles, patterns; the bytes and numbers of a file
 //   geometry/  quaternion, polygon clipper, curve interpolation, the geometry of single entities
 #pragma once

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "core/design/model_walk.h"
+#include "core/values/element_numbers.h"
 
 class KyDb2dPolyline;
 class KyDb3dPolyline;

@@ -9,7 +9,8 @@ constexpr std::uint8_t kCell = 2, kLine = 3, kLineString = 4, kShape = 6, kTextN
                        kComplexChain = 12, kComplexShape = 14, kEllipse = 15, kArc = 16, kText = 17, kSurface = 18,
                        kSolid = 19, kBSplinePole = 21, kPointString = 22, kCone = 23, kBSplineSurface = 24,
                        kBSplineKnot = 26, kBSplineCurve = 27, kBSplineWeight = 28, kDimension = 33, kSharedCellDef = 34,
-                       kSharedCell = 35, kMLine = 36, kTag = 37, kApplication = 66, kRasterReference = 90;
+                       kSharedCell = 35, kMLine = 36, kTag = 37, kApplication = 66, kRasterReference = 90,
+                       kReference = 100;
 constexpr bool isSolidOrSurface(std::uint32_t type) {  // these are told of but never converted
   return type == kSurface || type == kSolid || type == kCone || type == kBSplineSurface;
 }

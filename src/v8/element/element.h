@@ -9,6 +9,7 @@
 
 #include "platform/system/memory.h"
 #include "v8/element/element_types.h"
+#include "v8/translate/model_walk.h"
 
 class DgnModelRef;
 struct DgnElementData;

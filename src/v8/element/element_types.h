@@ -3,12 +3,11 @@
 
 #include <cstdint>
 
-#include "core/design/model_walk.h"
 #include "core/values/element_numbers.h"
 
-namespace dgntype {  // beside those that both versions have and those that the walk over a model knows
+namespace dgntype {  // beside those that both versions have
 constexpr std::uint8_t kGroupData = 5, kStoreComponent = 38, kStoreHeader = 39, kFacility = 68, kRasterFrame = 94,
-                       kTableEntry = 95, kTableHeader = 96, kViewGroup = 97, kView = 98;
+                       kTableEntry = 95, kTableHeader = 96, kViewGroup = 97, kView = 98, kNamedGroup = 110;
 }
 
 namespace dgntable {  // what table entries and headers have in the place of a level

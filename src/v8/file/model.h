@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "core/design/model_base.h"
-#include "core/design/model_walk.h"
 #include "v8/file/model_settings.h"
+#include "v8/translate/model_walk.h"
 
 class DgnFile;
 class DgnModel;

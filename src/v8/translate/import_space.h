@@ -2,7 +2,7 @@
 // others, coordinate systems, groups, the draw order, and the extents or the paper.
 #pragma once
 
-#include "core/design/model_walk.h"
+#include "v8/translate/model_walk.h"
 
 class KyDbLayout;
 class MsDatabase;

@@ -1,4 +1,4 @@
-#include "core/design/model_walk.h"
+#include "v8/translate/model_walk.h"
 
 #include <gtest/gtest.h>
 
@@ -6,6 +6,7 @@
 #include "platform/host/database/db_database.h"
 #include "tests/support/fake_design_file.h"
 #include "tests/support/module_fixture.h"
+#include "v8/element/element_types.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// What the import of a V8 model does with each element that the walk over the model hands it: convert it now, keep it
+// What the import of a model does with each element that the walk over the model hands it: convert it now, keep it
 // for later or pass it over; and how the new entities are to lie above each other.
 #pragma once
 
@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/session/posting.h"
-#include "core/values/element_numbers.h"
 
 class MsDatabaseBase;
 
@@ -24,10 +23,6 @@ class MsWalkedElement : public MsPostedElement {
   virtual std::optional<std::uint64_t> getElementsBelow() const { return std::nullopt; }
   virtual bool dependenciesResolvable() = 0;
 };
-
-namespace dgntype {  // beside those that both versions have
-constexpr std::uint8_t kReference = 100, kNamedGroup = 110;
-}
 
 struct MsModelDrawOrder {  // as the model itself keeps it; the element id 0 stands for the model's own elements
   bool rastersFirst = false;

@@ -1,10 +1,11 @@
-#include "core/design/model_walk.h"
+#include "v8/translate/model_walk.h"
 
 #include <algorithm>
 
 #include "core/session/name_maps.h"
 #include "core/session/trans_context.h"
 #include "platform/system/memory.h"
+#include "v8/element/element_types.h"
 
 bool isPassedOver(const MsWalkedElement& element, const MsWalkedFile& file) {
   const bool isOnLostLevel = element.isGraphic() && element.getType() != dgntype::kCell && !file.isCellLibrary() &&
