@@ -120,6 +120,7 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_p
       KyDbEntity* part = KyDbEntity::cast(piece.get());
       if (!part) continue;
       if (part->layer().isNull()) (void)part->setLayer(entity.layer());  // the text of a leader has none of its own
+      if (part->linetype().isNull()) (void)part->setLinetype(currentDwgDatabase()->byLayerLinetypeId());
       piece.release();
       parts.emplace_back(part);
     } else if (const auto& reference = static_cast<const KyDbBlockReference&>(*piece);

@@ -41,6 +41,7 @@ void MsGiSubEntityTraits::applyTo(KyDbEntity& entity) const {
   }
   (void)entity.setLinetype(m_linetype);
   (void)entity.setLineWeight(m_lineWeight);
+  if (m_linetypeScale > 0.0) (void)entity.setLinetypeScale(m_linetypeScale);
   (void)entity.setLayer(m_layer);
 }
 
@@ -202,6 +203,7 @@ void MsGiWorldDraw::seedTraitsFromEntity(const KyDbEntity* entity) {
   m_traits.setColorIndex(entity->colorIndex());
   m_traits.setLinetype(entity->linetype());
   m_traits.setLineWeight(entity->lineWeight());
+  m_traits.setLinetypeScale(entity->linetypeScale());
 }
 
 MsCapturedEntities MsGiWorldDraw::takeCapturedEntities() { return std::exchange(m_geometry.m_captured, {}); }

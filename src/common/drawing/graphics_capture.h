@@ -95,7 +95,7 @@ class MsGiWorldDraw final : public KyGiWorldDraw {
  public:
   MsGiWorldDraw() : m_geometry(m_traits) {}
 
-  void seedTraitsFromEntity(const KyDbEntity* entity);  // layer, colour, linetype and weight
+  void seedTraitsFromEntity(const KyDbEntity* entity);  // layer, colour, linetype with its scale, weight
   MsCapturedEntities takeCapturedEntities();
   // The style that a captured text was drawn with, also after the text was taken; null when it had none.
   const KyGiTextStyle* getCapturedTextStyle(const KyDbEntity& text) const;
