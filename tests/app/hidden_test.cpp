@@ -154,8 +154,8 @@ TEST_P(Hidden, AttributesWithinAClippedOrFrozenReference) {
   const KyDbObjectId furniture = addLayer(drawing, L"Furniture"), notes = addLayer(drawing, L"Notes");
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), door);
   drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), L"", L"NUMBER", L""), door);
-  const auto addDoor = [&](double x, const wchar_t* number, KyDbObjectId layer) {
-    const KyDbObjectId id = drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{x, 0, 0}, door), plan);
+  const auto addDoor = [&](double x, const wchar_t* number, KyDbObjectId layer, KyDbObjectId owner) {
+    const KyDbObjectId id = drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{x, 0, 0}, door), owner);
     const auto reference = Drawing::write<KyDbBlockReference>(id);
     const KyDbOpened<KyDbAttribute> attribute(new KyDbAttribute({x, 1, 0}, number, L"NUMBER"));
     attribute->setHeight(1);
@@ -164,8 +164,8 @@ TEST_P(Hidden, AttributesWithinAClippedOrFrozenReference) {
     ASSERT_EQ(reference->setLayer(layer), Status::Ok);
   };
   const KyDbObjectId zero = drawing.database.layerZeroId();
-  addDoor(1, L"A", zero), addDoor(6, L"B", zero), addDoor(12, L"C", zero), addDoor(25, L"D", zero);
-  addDoor(9, L"F", furniture);
+  addDoor(1, L"A", zero, plan), addDoor(6, L"B", zero, plan), addDoor(12, L"C", zero, plan);
+  addDoor(25, L"D", zero, plan), addDoor(9, L"F", furniture, plan), addDoor(40, L"G", furniture, {});
   ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(furniture)->setIsFrozen(true), Status::Ok);
   clip(drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{100, 0, 0}, plan)), box(104, -2, 118, 5));
   store(drawing, L"doors.dwg");
@@ -176,11 +176,13 @@ TEST_P(Hidden, AttributesWithinAClippedOrFrozenReference) {
     for (const KyDbObjectId id : reference->attributeIds()) {
       const auto* attribute = kydbPeek<KyDbAttribute>(id);
       shown += attribute->textString().toUtf8() + (attribute->isInvisible() ? "- " : " ");
-      const KyString wanted = attribute->textString() == L"F" ? L"Furniture" : L"Notes";  // thawed, it shows again
-      EXPECT_EQ(nameOf(attribute->layer()), wanted);
+      const KyString text = attribute->textString();
+      const bool isFrozen = text == L"F" || (text == L"G" && !isV8());  // thawed, it shows again
+      EXPECT_EQ(nameOf(attribute->layer()), isFrozen ? L"Furniture" : L"Notes") << text.toUtf8();
     }
   }
-  for (const char* wanted : {"A- ", "B ", "C ", "D- ", "F "}) EXPECT_NE(shown.find(wanted), std::string::npos) << shown;
+  for (const char* wanted : {"A- ", "B ", "C ", "D- ", "F ", "G "})
+    EXPECT_NE(shown.find(wanted), std::string::npos) << shown;
 }
 
 }  // namespace

@@ -23,6 +23,7 @@ MsV7Element* MsV7AttributeExport::cellOf(const KyDbEntity& reference) const {
 Status MsV7AttributeExport::exportReferenceAttributesToV7(const KyDbBlockReference& reference, MsV7Element& element) {
   if (!isCell(element)) return Status::Ok;
   const auto wasExported = [&](const KyDbBlockReference& nested) { return cellOf(nested) != nullptr; };
+  const bool isFrozen = m_file.getObjectFlag(reference.layer());
   return m_walk.run(reference, wasExported, [&](const KyDbTaggedText& text, const MsAttributeWalk::Place& place) {
     const MsV7Element* owner = place.references.size() == 1 ? &element : cellOf(*place.references.back());
     if (KyDbAttributeDefinition::cast(&text) && owner->getType() != v7::type::kSharedCell) return;
@@ -33,6 +34,7 @@ Status MsV7AttributeExport::exportReferenceAttributesToV7(const KyDbBlockReferen
     }
     for (auto& tag : tags) {
       if (place.isHidden) tag->setInvisible();
+      if (isFrozen) tag->setLevel(element.getLevel());  // a design hides each element by its own level
       m_file.storeElementId(*tag);
       tag->setTargetElementId(m_file.storeElementId(element));
       m_file.model().appendElement(std::move(tag), MsV7Model::Ids::Keep);
