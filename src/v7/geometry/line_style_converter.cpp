@@ -1,19 +1,23 @@
 #include "v7/geometry/line_style_converter.h"
 
+#include <algorithm>
+
 #include "core/session/trans_context.h"
 #include "core/values/line_styles.h"
 #include "v7/file/database.h"
 
 namespace {
 
-// As long as nobody has set the range of a design, it spans the whole plane, and what is drawn tells the size.
+// As long as nobody has set the range of a design, it spans the whole plane; one that was set reaches to points far
+// from all that has dashes. What is drawn tells the size then.
 double widthOfDesign(MsV7Database& file) {
   constexpr double kWholePlane = 4294967295.0;
   KyGePoint3d low, high;
   file.getActiveModel()->getSettings()->getRange(low, high);
-  if (high.x - low.x < kWholePlane) return high.x - low.x;
+  const double width = high.x - low.x;
   const KyDbExtents& drawn = file.getDrawnRange();
-  return drawn.isEmpty() ? 0.0 : drawn.maxPoint().x - drawn.minPoint().x;
+  if (drawn.isEmpty()) return width < kWholePlane ? width : 0.0;
+  return std::min(width, drawn.maxPoint().x - drawn.minPoint().x);
 }
 
 }  // namespace

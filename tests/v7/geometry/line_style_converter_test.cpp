@@ -34,6 +34,12 @@ TEST_F(V7LineStyles, AreLinetypesWhoseDashesFollowTheWidthOfTheDesign) {
   const auto* dashed = recordOf<KyDbLinetypeTableRecord>(other, SymbolTable::Linetype, L"DGN2");
   EXPECT_NEAR(dashed->dashLengthAt(0), 0.2, 1e-9);
 
+  // One that was set reaches to points far away.
+  Drawing wide;
+  ASSERT_EQ(import(unset.setRange({-250000, 0, 0}, {9e8, 40000, 0}), wide), Status::Ok);
+  dashed = recordOf<KyDbLinetypeTableRecord>(wide, SymbolTable::Linetype, L"DGN2");
+  EXPECT_NEAR(dashed->dashLengthAt(0), 0.2, 1e-9);
+
   ASSERT_EQ(exportDrawing(), Status::Ok);
   const std::vector<MsV7Element*> exported = elements(v7::type::kLine);
   ASSERT_EQ(exported.size(), 8u);
