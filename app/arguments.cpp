@@ -17,7 +17,8 @@ dgnio export DRAWING DESIGN    turns a drawing into a design file; with version 
   --v7 | --v8                  its version; 7 unless you say 8
   --references convert|bind|skip
                                external references become designs of their own, cells, or nothing
-  --seed DESIGN                the design that the new one begins as, with its units; with its origin in version 8 only
+  --seed DESIGN                the design that the new one begins as, with its units and its origin; in version 7 this
+                               origin serves only drawings that lie too far from 0,0
 for both:
   --sub-units                  lengths in sub units instead of master units
   --mapping NAME               a mapping setup of the settings file
