@@ -9,8 +9,22 @@
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/element/dash_scales.h"
 #include "v7/element/host_level.h"
 #include "v7/file/database.h"
+
+namespace {
+
+// Nothing places it but dimensions and leaders, and their pictures.
+bool isArrowhead(KyDbObjectId block, const KyDbDatabase& drawing) {
+  return std::ranges::all_of(drawing.referencesTo(block), [](KyDbObjectId id) {
+    const KyDbOpened<KyDbEntity> reference(id, OpenMode::Read);
+    const KyDbOpened<KyDbBlockTableRecord> owner(reference ? reference->ownerId() : KyDbObjectId(), OpenMode::Read);
+    return owner && owner->name().startsWith(L"*D");
+  });
+}
+
+}  // namespace
 
 MsV7HandedLooks MsV7HandedLooks::of(const KyDbBlockReference& reference, MsV7Database& file) {
   const MsBlockLooks& looks = file.conversionData<MsBlockTests>().looksOf(reference.block());
@@ -83,27 +97,29 @@ Status MsV7ExportedBlocks::findOrMake(const KyDbBlockReference& reference, const
     around.push_back(&reference);
   }
   const MsBlockScope inside(around);
-  if (Status status = make(block, file, definition); failed(status)) return status;
+  if (Status status = make(block, &reference, file, definition); failed(status)) return status;
   blocks.setBlockElement(block, looks.mixed, definition);
   return Status::Ok;
 }
 
-Status MsV7ExportedBlocks::makeForAll(KyDbObjectId block, Mixed mixed, MsV7Database& file) {
+Status MsV7ExportedBlocks::makeForAll(KyDbObjectId block, Dependent dependent, MsV7Database& file) {
   auto& blocks = file.conversionData<MsV7ExportedBlocks>();
   if (!blocks.m_blocks[block].definitions.empty()) return Status::Ok;
   const MsBlockLooks& looks = file.conversionData<MsBlockTests>().looksOf(block);
   const bool isMixed =
       looks.color.isMixed() || looks.weight.isMixed() || looks.linetype.isMixed() || looks.level.isMixed();
-  if (isMixed && mixed == Mixed::Wait) return Status::Ok;
+  const bool isDependent = isMixed || (!looks.linetype.own && isArrowhead(block, *currentDwgDatabase()));
+  if (isDependent && dependent == Dependent::Wait) return Status::Ok;
   MsV7SharedCellDef* definition = nullptr;
   blocks.setBlockElement(block, {}, nullptr);
-  const Status status = make(block, file, definition);
+  const Status status = make(block, nullptr, file, definition);
   if (succeeded(status)) blocks.setBlockElement(block, {}, definition);
   return status;
 }
 
 // The first definition keeps the name of the block, and tells its losses.
-Status MsV7ExportedBlocks::make(KyDbObjectId blockId, MsV7Database& file, MsV7SharedCellDef*& definition) {
+Status MsV7ExportedBlocks::make(KyDbObjectId blockId, const KyDbBlockReference* reference, MsV7Database& file,
+                                MsV7SharedCellDef*& definition) {
   const KyDbOpened<KyDbBlockTableRecord> record(blockId, OpenMode::Read);
   if (!record) return record.status();
   auto& blocks = file.conversionData<MsV7ExportedBlocks>();
@@ -114,6 +130,7 @@ Status MsV7ExportedBlocks::make(KyDbObjectId blockId, MsV7Database& file, MsV7Sh
 
   auto made = std::make_unique<MsV7SharedCellDef>(file.is3D());
   bool handled = false;
+  const MsV7DashedPlace dashes(*record, reference, file);
   if (Status status = made->fromDwgEntity(record.get(), handled); failed(status) || !handled) return status;
   made->setDefinitionName(isFurther ? file.makeFurtherCellName(*record, block.lastNumber) : file.cellNameOf(*record));
   definition = &MsV7SharedCellDef::addToFile(file, std::move(made));

@@ -31,10 +31,10 @@ class MsV7ExportedBlocks {
   // converted right now.
   [[nodiscard]] static Status findOrMake(const KyDbBlockReference& reference, const MsV7HandedLooks& looks,
                                          MsV7Database& file, MsV7SharedCellDef*& definition);
-  // The definition that serves all references, unless the block has one already. Blocks that mix looks wait for their
-  // references at first, and get it at the end when there was none.
-  enum class Mixed : std::uint8_t { Wait, Make };
-  [[nodiscard]] static Status makeForAll(KyDbObjectId block, Mixed mixed, MsV7Database& file);
+  // The definition that serves all references, unless the block has one already. At first, blocks wait for references
+  // that they take looks from: those that mix them, and arrowheads. At the end they get it when there was none.
+  enum class Dependent : std::uint8_t { Wait, Make };
+  [[nodiscard]] static Status makeForAll(KyDbObjectId block, Dependent dependent, MsV7Database& file);
   void setLossesTold() { m_areLossesTold = true; }  // by the file of another layout, which has the same blocks
 
   // Where the contents of the block lie in its definitions.
@@ -50,7 +50,8 @@ class MsV7ExportedBlocks {
   // False when nobody has asked for it.
   bool getBlockElementId(KyDbObjectId block, const MsV7HandedLooks::Values& looks, MsV7SharedCellDef*& found) const;
   void setBlockElement(KyDbObjectId block, const MsV7HandedLooks::Values& looks, MsV7SharedCellDef* definition);
-  [[nodiscard]] static Status make(KyDbObjectId block, MsV7Database& file, MsV7SharedCellDef*& definition);
+  [[nodiscard]] static Status make(KyDbObjectId block, const KyDbBlockReference* reference, MsV7Database& file,
+                                   MsV7SharedCellDef*& definition);
 
   std::unordered_map<KyDbObjectId, Block> m_blocks;
   bool m_areLossesTold = false;

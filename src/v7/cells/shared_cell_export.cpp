@@ -19,7 +19,6 @@
 #include "v7/annotation/text_attributes.h"
 #include "v7/cells/exported_blocks.h"
 #include "v7/cells/shared_cell.h"
-#include "v7/element/dash_scales.h"
 #include "v7/element/factories.h"
 #include "v7/file/database.h"
 #include "v7/geometry/design_cube.h"
@@ -137,7 +136,6 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled)
   const BlockCoordinates ownCoordinates(placement);
   const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block->origin());
   const MsNestingScope inside(m_nesting);
-  const MsV7DashedPlace dashes(*block, *file);
   const auto addPart = [&](const KyDbEntity& part) { return addEntity(part, toOrigin, *file); };
   const auto add = [&](const KyDbEntity& entity) { return forEachTextPart(entity, addPart); };
   if (Status status = forEachEntity(*block, add); failed(status)) return status;

@@ -70,7 +70,7 @@ KyDbObjectId MsV7DashScales::findDashedReference(KyDbObjectId block, const KyDbD
   return {};
 }
 
-MsV7DashedPlace::MsV7DashedPlace(const KyDbBlockTableRecord& block, MsV7Database& file)
+MsV7DashedPlace::MsV7DashedPlace(const KyDbBlockTableRecord& block, const KyDbEntity* converted, MsV7Database& file)
     : m_scales(file.conversionData<MsV7DashScales>()), m_saved(std::exchange(m_scales.m_place, {})) {
   const KyDbDatabase& drawing = *block.database();
   KyDbObjectId next = m_scales.findDashedReference(block.objectId(), drawing);
@@ -80,6 +80,7 @@ MsV7DashedPlace::MsV7DashedPlace(const KyDbBlockTableRecord& block, MsV7Database
     m_scales.m_place.insert(m_scales.m_place.begin(), reference.get());
     next = m_scales.findDashedReference(reference->ownerId(), drawing);
   }
+  if (converted && m_scales.m_place.empty()) m_scales.m_place = {converted};
 }
 
 void setDashScale(MsV7GrElement& element, double scale) {

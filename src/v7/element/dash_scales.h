@@ -30,11 +30,12 @@ class MsV7DashScales {
   std::vector<const KyDbEntity*> m_place;
 };
 
-// Parts of a block that take their linetype from its references have the dashes of the first one that shows any. For as
-// long as this lives, the parts of the block are converted.
+// Parts of a block that take their linetype from its references have the dashes of the first one that shows any; where
+// the drawing has none, of the one that is being converted, as of an arrowhead. For as long as this lives, the parts of
+// the block are converted.
 class MsV7DashedPlace {
  public:
-  MsV7DashedPlace(const KyDbBlockTableRecord& block, MsV7Database& file);
+  MsV7DashedPlace(const KyDbBlockTableRecord& block, const KyDbEntity* converted, MsV7Database& file);
   ~MsV7DashedPlace() { m_scales.m_place = std::move(m_saved); }
   MsV7DashedPlace(const MsV7DashedPlace&) = delete;
   MsV7DashedPlace& operator=(const MsV7DashedPlace&) = delete;

@@ -76,7 +76,7 @@ Status exportBlocksToV7(bool isModelLayout) {
   if (Status status = exportPointSymbol(); failed(status)) return status;
   for (KyDbObjectId block : blocks) {
     if (checkUserBreak()) return Status::LimitReached;
-    const Status status = MsV7ExportedBlocks::makeForAll(block, MsV7ExportedBlocks::Mixed::Wait, *file);
+    const Status status = MsV7ExportedBlocks::makeForAll(block, MsV7ExportedBlocks::Dependent::Wait, *file);
     if (failed(status)) return status;
   }
   return Status::Ok;
@@ -89,6 +89,6 @@ Status exportUnplacedBlocksToV7() {
   return forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(*drawing, [&](const KyDbBlockTableRecord& block) {
     if (checkUserBreak()) return Status::LimitReached;
     if (!isExportableBlock(block) || block.isDependent()) return Status::Ok;
-    return MsV7ExportedBlocks::makeForAll(block.objectId(), MsV7ExportedBlocks::Mixed::Make, *file);
+    return MsV7ExportedBlocks::makeForAll(block.objectId(), MsV7ExportedBlocks::Dependent::Make, *file);
   });
 }
