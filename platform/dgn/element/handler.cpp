@@ -10,6 +10,8 @@
 
 using namespace dgnelement;
 
+// Neither switch has a default: the compiler names the kind that lacks its case.
+
 std::unique_ptr<DgnElementBody> makeDgnBody(DgnBodyKind kind) {
   switch (kind) {
     case DgnBodyKind::Cell:
@@ -26,13 +28,19 @@ std::unique_ptr<DgnElementBody> makeDgnBody(DgnBodyKind kind) {
       return makeDimensionBody();
     case DgnBodyKind::Raster:
       return makeRasterBody();
-    default:
+    case DgnBodyKind::Points:
+    case DgnBodyKind::Arc:
+    case DgnBodyKind::Spline:
+    case DgnBodyKind::Interpolation:
       return makeCurveBody(kind);
+    case DgnBodyKind::None:
+      break;
   }
+  return nullptr;
 }
 
 const Handler& ElementHandle::GetHandler() const {
-  switch (GetElementType()) {
+  switch (static_cast<Type>(GetElementType())) {
     case kCell:
       return cellHandlerOf(*m_element);
     case kLine:
@@ -72,9 +80,10 @@ const Handler& ElementHandle::GetHandler() const {
       return theHandler<TagSetHandler>;
     case kRaster:
       return theHandler<RasterFrameHandler>;
-    default:
-      return theHandler<Handler>;
+    case kStoreComponent:
+      break;
   }
+  return theHandler<Handler>;
 }
 
 bool Handler::ExposeChildren(const ElementHandle& handle) {
