@@ -7,21 +7,11 @@
 namespace {
 
 bool isOpen(const MsV7GrElement& element) {
-  switch (element.getType()) {
-    case v7::type::kLine:
-    case v7::type::kLineString:
-    case v7::type::kArc:
-    case v7::type::kComplexChain:
-      return true;
-    case v7::type::kBSplineCurve: {
-      KyGePoint3d start, end;
-      if (!element.getStartPoint(start) || !element.getEndPoint(end)) return false;
-      const KyGeVector3d gap = end - start;
-      return std::max({std::abs(gap.x), std::abs(gap.y), std::abs(gap.z)}) > kTiny;
-    }
-    default:
-      return false;
-  }
+  if (element.getType() != v7::type::kBSplineCurve) return dgntype::isOpenCurve(element.getType());
+  KyGePoint3d start, end;
+  if (!element.getStartPoint(start) || !element.getEndPoint(end)) return false;
+  const KyGeVector3d gap = end - start;
+  return std::max({std::abs(gap.x), std::abs(gap.y), std::abs(gap.z)}) > kTiny;
 }
 
 }  // namespace

@@ -168,11 +168,6 @@ Status MsElement::buildElement(EditElementHandle& handle, DgnModelRef& model) {
 
 namespace {
 
-bool takesChildren(std::uint32_t type) {
-  return type == dgntype::kCell || type == dgntype::kComplexChain || type == dgntype::kComplexShape ||
-         type == dgntype::kSharedCellDef;
-}
-
 void recordLostChild(const MsElement& child) {
   const MsDatabase* file = currentV8Database();
   KyDbObjectId id;
@@ -186,7 +181,7 @@ void recordLostChild(const MsElement& child) {
 Status MsElement::addChildElements(EditElementHandle& handle) {
   DgnModelRef* model = handle.GetDgnModelP();
   if (!handle.IsValid() || !model) return Status::MissingObject;
-  if (!takesChildren(handle.GetElementType())) return Status::Ok;
+  if (!Handler::ExposeChildren(handle)) return Status::Ok;
   bool hasAny = false;
   for (const auto& child : m_children) {
     EditElementHandle built;

@@ -186,20 +186,10 @@ Status setUpHatch(KyDbHatch& hatch, const MsAreaFill& fill, const MsElement& ele
 }  // namespace
 
 bool isOpenCurve(const MsElement& element) {
-  switch (element.getType()) {
-    case dgntype::kArc:
-    case dgntype::kLine:
-    case dgntype::kLineString:
-    case dgntype::kComplexChain:
-      return true;
-    case dgntype::kBSplineCurve: {
-      const MsGrElement* spline = MsGrElement::cast(&element);
-      KyGePoint3d start, end;
-      return spline && spline->getStartPoint(start) && spline->getEndPoint(end) && start.distanceTo(end) > kTiny;
-    }
-    default:
-      return false;
-  }
+  if (element.getType() != dgntype::kBSplineCurve) return dgntype::isOpenCurve(element.getType());
+  const MsGrElement* spline = MsGrElement::cast(&element);
+  KyGePoint3d start, end;
+  return spline && spline->getStartPoint(start) && spline->getEndPoint(end) && start.distanceTo(end) > kTiny;
 }
 
 bool isClosedCurve(const MsElement& element) {
