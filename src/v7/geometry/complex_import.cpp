@@ -25,14 +25,20 @@ namespace {
 template <class Point>
 bool fitsPolyline(const MsV7GrElement& component) {
   switch (component.getType()) {
+    case v7::type::kLine:
+    case v7::type::kLineString:
+    case v7::type::kCurve:
+      return true;
+    case v7::type::kArc:
+      return static_cast<const MsV7Arc<Point>&>(component).geometry().isCircular();
     case v7::type::kBSplineCurve:
     case v7::type::kComplexChain:
     case v7::type::kEllipse:
       return false;
-    case v7::type::kArc:
-      return static_cast<const MsV7Arc<Point>&>(component).geometry().isCircular();
-    default:
-      return true;
+    default: {  // a curve that the builder below doesn't know; what is none has no place in a chain
+      KyGePoint3d start;
+      return !component.getStartPoint(start);
+    }
   }
 }
 
