@@ -16,7 +16,7 @@ class V7Road : public V7Export {
     std::vector<const MsV7GrElement*> found;
     for (std::size_t i = 0; i < file.model().getElementCount(); ++i) {
       const MsV7GrElement* element = MsV7GrElement::cast(file.model().getElementAt(i));
-      if (element && element->getLevel() != 0 && isGraphicElementType(element->getType())) found.push_back(element);
+      if (element && element->getLevel() != 0 && v7::isDrawnElement(element->getType())) found.push_back(element);
     }
     return found;
   }

@@ -144,11 +144,6 @@ Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags
   return status;
 }
 
-bool isGraphicElementType(int v7ElementType) {
-  const auto within = [v7ElementType](int first, int last) { return v7ElementType >= first && v7ElementType <= last; };
-  return within(1, 4) || within(6, 7) || within(11, 19) || within(22, 25) || within(33, 37);
-}
-
 bool exceedsDgnRange(const KyDbEntity& entity) {
   KyDbExtents extents;
   if (failed(entity.getGeomExtents(extents))) return false;

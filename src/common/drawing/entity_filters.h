@@ -33,7 +33,6 @@ struct MsBlockScan {
 };
 [[nodiscard]] Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsBlockScan& scan);
 
-bool isGraphicElementType(int v7ElementType);
 bool exceedsDgnRange(const KyDbEntity& entity);  // the 32-bit design plane
 
 // A text as it converts: whole, or as its parts when it has columns or a frame. The parts are new entities of the

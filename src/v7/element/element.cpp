@@ -39,7 +39,7 @@ std::uint32_t MsV7Element::getTotalWords() const {
   return words;
 }
 
-bool MsV7Element::isDrawn() const { return isGraphicElementType(getType()) && getType() != v7::type::kSharedCellDef; }
+bool MsV7Element::isDrawn() const { return v7::isDrawnElement(getType()) && getType() != v7::type::kSharedCellDef; }
 
 void MsV7Element::computeRange() {
   KyDbExtents box;

@@ -48,6 +48,12 @@ namespace fileheader {
 constexpr std::uint8_t kSubHeader = 1, kHeader = 8;
 }
 
+// Elements that count for the size of a design, and that the user misses when they can't be read.
+constexpr bool isDrawnElement(std::uint8_t type) {
+  const auto within = [type](int first, int last) { return type >= first && type <= last; };
+  return within(1, 4) || within(6, 7) || within(11, 19) || within(22, 25) || within(33, 37);
+}
+
 // Solids and surfaces, which drawings do not get.
 constexpr bool isSolidElement(std::uint8_t type) { return dgntype::isSolidOrSurface(type) || type == 105; }
 

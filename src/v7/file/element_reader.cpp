@@ -1,6 +1,5 @@
 #include "v7/file/element_reader.h"
 
-#include "common/drawing/entity_filters.h"
 #include "core/values/byte_stream.h"
 #include "core/values/linkages.h"
 #include "v7/element/words.h"
@@ -41,7 +40,7 @@ MsV7ElementReader::Next MsV7ElementReader::peek() {
 }
 
 bool MsV7ElementReader::isWanted() const {
-  if (isGraphicElementType(m_peek.type) && !m_peek.longEnough) return false;
+  if (v7::isDrawnElement(m_peek.type) && !m_peek.longEnough) return false;
   return m_load == MsV7Database::Load::Everything || m_peek.type == v7::type::kDigitizer ||
          m_peek.type == v7::type::kLevelSymbology ||
          (m_peek.type == v7::type::kFileHeader && m_peek.level == v7::fileheader::kHeader);
@@ -80,7 +79,7 @@ void MsV7ElementReader::noteLoss() {
   if (isCut || m_peek.deleted || m_load != MsV7Database::Load::Everything) return;
   if (v7::isSolidElement(m_peek.type)) {
     ++m_database.readLosses().solids;
-  } else if (isGraphicElementType(m_peek.type)) {
+  } else if (v7::isDrawnElement(m_peek.type)) {
     ++m_database.readLosses().unread;
   }
 }
