@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdio>
 
-#include "core/session/host_records.h"
+#include "api/dgnio.h"
 #include "platform/system/clock.h"
 #include "platform/system/files.h"
 

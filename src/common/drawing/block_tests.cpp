@@ -102,11 +102,6 @@ MsLookSources& MsLookSources::operator|=(const MsLookSources& other) {
   return *this;
 }
 
-bool MsBlockTests::isBlockOnLayer(KyDbObjectId block, KyDbObjectId layer) {
-  const MsBlockLooks& looks = looksOf(block);
-  return !looks.level.own || looks.ownLayer == layer;
-}
-
 // A block that holds itself adds nothing while it is looked into. What cannot be read, or lies deeper than anybody
 // nests, keeps its looks.
 const MsBlockLooks& MsBlockTests::looksOf(KyDbObjectId block, int depth) {

@@ -30,12 +30,6 @@ struct MsBlockLooks {
 class MsBlockTests {
  public:
   const MsBlockLooks& looksOf(KyDbObjectId block) { return looksOf(block, 0); }
-
-  bool isBlockOnLayerZero(KyDbObjectId block) { return !looksOf(block).level.own; }
-  bool isBlockOnLayer(KyDbObjectId block, KyDbObjectId layer);  // or on layer "0"
-  bool isBlockColorByBlock(KyDbObjectId block) { return !looksOf(block).color.own; }
-  bool isBlockLinetypeByBlock(KyDbObjectId block) { return !looksOf(block).linetype.own; }
-  bool isBlockWeightByBlock(KyDbObjectId block) { return !looksOf(block).weight.own; }
   bool isBlockWithoutFills(KyDbObjectId block) { return !looksOf(block).hasFill; }
 
  private:

@@ -71,14 +71,14 @@ bool MsV7ExportedBlocks::getBlockMatrix(KyDbObjectId block, KyGeMatrix3d& matrix
   return true;
 }
 
-bool MsV7ExportedBlocks::getBlockElementId(KyDbObjectId block, const MsV7HandedLooks::Values& looks,
-                                           MsV7SharedCellDef*& found) const {
+bool MsV7ExportedBlocks::findDefinition(KyDbObjectId block, const MsV7HandedLooks::Values& looks,
+                                        MsV7SharedCellDef*& found) const {
   const auto known = m_blocks.find(block);
   return known != m_blocks.end() && lookUp(known->second.definitions, looks, found);
 }
 
-void MsV7ExportedBlocks::setBlockElement(KyDbObjectId block, const MsV7HandedLooks::Values& looks,
-                                         MsV7SharedCellDef* definition) {
+void MsV7ExportedBlocks::setDefinition(KyDbObjectId block, const MsV7HandedLooks::Values& looks,
+                                       MsV7SharedCellDef* definition) {
   m_blocks[block].definitions[looks] = definition;
 }
 
@@ -87,8 +87,8 @@ Status MsV7ExportedBlocks::findOrMake(const KyDbBlockReference& reference, const
   definition = nullptr;
   const KyDbObjectId block = reference.block();
   auto& blocks = file.conversionData<MsV7ExportedBlocks>();
-  if (blocks.getBlockElementId(block, looks.mixed, definition) || !MsNesting().fits()) return Status::Ok;
-  blocks.setBlockElement(block, looks.mixed, nullptr);  // a block can hold itself
+  if (blocks.findDefinition(block, looks.mixed, definition) || !MsNesting().fits()) return Status::Ok;
+  blocks.setDefinition(block, looks.mixed, nullptr);  // a block can hold itself
 
   std::vector<const KyDbEntity*> around;
   if (looks.mixed != MsV7HandedLooks::Values()) {
@@ -98,7 +98,7 @@ Status MsV7ExportedBlocks::findOrMake(const KyDbBlockReference& reference, const
   }
   const MsBlockScope inside(around);
   if (Status status = make(block, &reference, file, definition); failed(status)) return status;
-  blocks.setBlockElement(block, looks.mixed, definition);
+  blocks.setDefinition(block, looks.mixed, definition);
   return Status::Ok;
 }
 
@@ -111,9 +111,9 @@ Status MsV7ExportedBlocks::makeForAll(KyDbObjectId block, Dependent dependent, M
   const bool isDependent = isMixed || (!looks.linetype.own && isArrowhead(block, *currentDwgDatabase()));
   if (isDependent && dependent == Dependent::Wait) return Status::Ok;
   MsV7SharedCellDef* definition = nullptr;
-  blocks.setBlockElement(block, {}, nullptr);
+  blocks.setDefinition(block, {}, nullptr);
   const Status status = make(block, nullptr, file, definition);
-  if (succeeded(status)) blocks.setBlockElement(block, {}, definition);
+  if (succeeded(status)) blocks.setDefinition(block, {}, definition);
   return status;
 }
 

@@ -48,8 +48,8 @@ class MsV7ExportedBlocks {
     int lastNumber = 0;                                                 // behind the names of further ones
   };
   // False when nobody has asked for it.
-  bool getBlockElementId(KyDbObjectId block, const MsV7HandedLooks::Values& looks, MsV7SharedCellDef*& found) const;
-  void setBlockElement(KyDbObjectId block, const MsV7HandedLooks::Values& looks, MsV7SharedCellDef* definition);
+  bool findDefinition(KyDbObjectId block, const MsV7HandedLooks::Values& looks, MsV7SharedCellDef*& found) const;
+  void setDefinition(KyDbObjectId block, const MsV7HandedLooks::Values& looks, MsV7SharedCellDef* definition);
   [[nodiscard]] static Status make(KyDbObjectId block, const KyDbBlockReference* reference, MsV7Database& file,
                                    MsV7SharedCellDef*& definition);
 

@@ -1,5 +1,5 @@
-// The tables of the drawing that an import fills before it converts elements, so that these find their layers,
-// linetypes. All work on the current context, and are called in the order of this file.
+// The tables of the drawing that an import fills before it converts elements, so that these find their layers
+// and linetypes. All work on the current context, and are called in the order of this file.
 #pragma once
 
 #include "platform/host/runtime/status.h"
