@@ -3,7 +3,6 @@
 #include <cstdlib>
 #include <random>
 
-#include "common/drawing/entity_filters.h"
 #include "platform/system/files.h"
 #include "tests/support/images.h"
 #include "tests/support/own_support_folder.h"

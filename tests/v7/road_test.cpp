@@ -2,7 +2,6 @@
 // look the same, whatever its units are and wherever it lies.
 #include <algorithm>
 
-#include "common/drawing/entity_filters.h"
 #include "tests/support/geometry.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/shown_drawing.h"
