@@ -586,6 +586,12 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          addRecord<KyDbUCSTableRecord>(plan, SymbolTable::Ucs, L"Grid")->setOrigin({5e5, 5.4e6, 0});
        }),
        "Coordinate systems that begin outside the design plane were left out: 1 (Grid)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         auto ray = std::make_unique<KyDbRay>();
+         ray->setBasePoint({5e5, 5.4e6, 0});
+         plan.add(std::move(ray));
+       }),
+       "Entities that could not be converted were left out: 1 (KyDbRay)."},
       {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
       {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
        "Entities have only the name of their linetype, since version 7 holds no dashes: 1 (3)."},

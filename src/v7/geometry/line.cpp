@@ -71,9 +71,14 @@ Status MsV7LineBase<Point>::fromDwgEntity(const KyDbObject* object, bool& handle
   if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
 
   for (KyGePoint3d& end : ends) end = inSpace(toDgnPoint<Point>(end));
+  m_hostKind = lineKindOf(*entity);
+  // The design plane is fitted to what has extents, so lines without an end can lie outside.
+  if (m_hostKind != MsLineKind::Line && isSegmentOutsideDesignCube(ends[0], ends[1])) {
+    handled = false;
+    return Status::Ok;
+  }
   clipSegmentToDesignCube(ends[0], ends[1]);
   m_points = {fromSpace<Point>(ends[0]), fromSpace<Point>(ends[1])};
-  m_hostKind = lineKindOf(*entity);
   computeRange();
   MsWidths widths;
   if (Status status = getEntityWidths(*entity, widths); failed(status)) return status;
