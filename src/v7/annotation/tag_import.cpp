@@ -245,7 +245,8 @@ Status MsV7Tag::toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoi
   if (m_isRelativeToOrigin) point = point + (m_origin - KyGePoint3d());
   if (Status status = applySymbology(*made); failed(status)) return status;
   if (Status status = applyToDwgText(*made, point); failed(status)) return status;
-  if (m_isDefinitionInvisible) made->setInvisible(true);  // a new definition takes any
+  if (Status status = applyColor(*made); failed(status)) return status;  // references copy it before it is posted
+  if (m_isDefinitionInvisible) made->setInvisible(true);                 // a new definition takes any
   definition = std::move(made);
   return Status::Ok;
 }

@@ -435,10 +435,11 @@ TEST_F(V7Tags, AnArrayShowsItsValuesAndNoDefaults) {
   EXPECT_EQ(attributesOf(comeBack(Dimension::In2D).at(0)), "ROW=seven ROW=seven ROW=seven");
 }
 
-TEST_F(V7Tags, OfALeadersBlockKeepTheirTurn) {
+TEST_F(V7Tags, OfALeadersBlockKeepTheirTurnAndColour) {
   const KyDbObjectId bubble = drawing.addBlock(L"BUBBLE");
   const KyDbObjectId number = addAttributeDefinition(drawing, bubble, L"NUMBER", L"?", {0, 1, 0});
   (void)Drawing::write<KyDbText>(number)->setRotation(0.5);
+  (void)Drawing::write<KyDbText>(number)->setColorIndex(2);
   auto leader = std::make_unique<KyDbMLeader>();
   leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
   leader->setBlockContentId(bubble);
@@ -446,7 +447,9 @@ TEST_F(V7Tags, OfALeadersBlockKeepTheirTurn) {
   drawing.add(std::move(leader));
   for (Dimension dimension : kBoth) {
     const auto* reference = KyDbBlockReference::cast(comeBack(dimension).at(0));
-    EXPECT_NEAR(kydbPeek<KyDbAttribute>(reference->attributeIds().at(0))->rotation(), 0.5, 1e-5);
+    const auto* attribute = kydbPeek<KyDbAttribute>(reference->attributeIds().at(0));
+    EXPECT_NEAR(attribute->rotation(), 0.5, 1e-5);
+    EXPECT_EQ(attribute->colorIndex(), 2);
   }
 }
 
