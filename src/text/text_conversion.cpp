@@ -43,6 +43,11 @@ KyGeVector3d fromFirstLetter(const KyDbMText& mtext) {
   return way;
 }
 
+KyString withoutFieldMarks(KyString values) {
+  for (const wchar_t* mark : {L"%<", L">%"}) values.replace(mark, L"");
+  return values;
+}
+
 }  // namespace
 
 KyDbOpened<KyDbField> openTextField(const KyDbObject& text) {
@@ -99,19 +104,21 @@ Status convertDwgTextToMTextV7(const KyDbText& text, KyDbMText& mtext) {
 
 void recordFixedField(const KyDbObject& text) {
   const KyDbOpened<KyDbField> field = openTextField(text);
-  if (!field) return;
-  KyString shown = field->getFieldCode(KyDbField::kValues);
-  for (const wchar_t* mark : {L"%<", L">%"}) shown.replace(mark, L"");
-  recordTextLoss(MsLoss::FixedField, shown);
+  if (field) recordTextLoss(MsLoss::FixedField, withoutFieldMarks(field->getFieldCode(KyDbField::kValues)));
 }
 
-void recordStruckOutWords(const KyString& contents) {
+void recordStruckOutWords(const KyDbMText& paragraph) {
+  const KyDbOpened<KyDbField> field = openTextField(paragraph);
+  const KyString contents = field ? KyString(field->getFieldCode(KyDbField::kValues)) : paragraph.contentsText();
   const std::wstring_view text = contents.view();
-  for (std::size_t at = text.find(L'\\'); at < text.size(); at = text.find(L'\\', at + 2)) {
-    const std::wstring_view code = text.substr(at + 1);
-    if (!code.starts_with(L'K')) continue;
-    const std::wstring_view words = code.substr(1, code.find_first_of(L"\\}") - 1);
-    recordTextLoss(MsLoss::StruckOutWords, KyString(words));
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    const std::wstring_view code = text.substr(at, 2);
+    if (code == L"%<") at = std::min(text.find(L">%", at), text.size());  // a value, which can hold "C:\Kitchen"
+    if (!code.starts_with(L'\\')) continue;
+    ++at;
+    if (code != L"\\K") continue;
+    const std::wstring_view words = text.substr(at + 1);
+    recordTextLoss(MsLoss::StruckOutWords, withoutFieldMarks(KyString(words.substr(0, words.find_first_of(L"\\}")))));
   }
 }
 

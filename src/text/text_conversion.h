@@ -19,7 +19,7 @@ bool needsTextNode(const KyDbText& text);
 
 // What no design file has: fields that follow anything else than its own properties, and a line through words.
 void recordFixedField(const KyDbObject& text);  // nothing for a text without one
-void recordStruckOutWords(const KyString& contents);
+void recordStruckOutWords(const KyDbMText& paragraph);
 
 // ---- No conversion calls these.
 // All that a text shows, and how: the destination may be an attribute or a definition.

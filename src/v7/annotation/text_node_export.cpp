@@ -38,7 +38,7 @@ double fractionWidth(const KyString& text) {
 }
 
 void recordLosses(const KyDbMText& mtext, const MsTextFragments& fragments, const KyGiTextStyle& style) {
-  recordStruckOutWords(mtext.contentsText());
+  recordStruckOutWords(mtext);
   const KyString kept = isDgnFontStyle(style) ? withoutShapeExtension(style.fileName()) : KyString();
   MsV7LostLooks looks{.masked = mtext.backgroundFillOn()};
   for (const KyDbMTextFragment& fragment : fragments) {

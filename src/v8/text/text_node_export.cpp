@@ -91,7 +91,7 @@ Status MsTextNode::takeDwgMText(const KyDbMText& mtext, const KyDbEntity& entity
   const KyDbOpened<KyDbField> field = openTextField(entity);
   const KyString contents = field ? KyString(field->getFieldCode(KyDbField::kValues)) : mtext.contentsText();
   if (contents.isEmpty() || !file->getActiveModel()) return Status::Ok;
-  recordStruckOutWords(contents);
+  recordStruckOutWords(mtext);
 
   m_font = style.font;
   m_justification = convertAttachmentDwg2Dgn(mtext.attachment());
