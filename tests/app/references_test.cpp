@@ -19,7 +19,7 @@ TEST_P(References, BecomeDrawingsAndDesignsAgain) {
   run("import plan.dgn again.dwg");  // with the drawings that are there
   expectPicture(L"again.dwg", planPicture());
 
-  EXPECT_EQ(exportAndImport("plan.dwg").empty(), isV8());  // the tree no longer shows in version 7
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
   EXPECT_NE(run("info out/main.dgn").find("site-Default"), std::string::npos);
   EXPECT_TRUE(files("out").contains("site-Default.dgn") && files("out").contains("tree-Default.dgn"));
   expectPicture(L"out\\back.dwg", planPicture());
@@ -65,7 +65,11 @@ TEST_P(References, OverlaysShowWhereNothingIsAttached) {
   exportAndImport("plan.dwg", "--references bind");
   expectPicture(L"out\\back.dwg", shown);
   std::filesystem::remove_all(folder() + "/out");
-  EXPECT_EQ(exportAndImport("plan.dwg").empty(), isV8());
+  EXPECT_EQ(exportAndImport("plan.dwg"),
+            isV8()
+                ? ""
+                : "References of references, which version 7 does not show: 1 (part). Version 8 shows them, and so do "
+                  "references that are bound.\n");
   expectPicture(L"out\\back.dwg", isV8() ? shown : Lines{shown[0]});
   EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(all<KyDbBlockReference>().at(0)->block())->isOverlay(), isV8());
 }
@@ -269,7 +273,7 @@ TEST_P(References, RingsComeToAnEnd) {
   }
   EXPECT_EQ(files(), (Names{"self.dgn", "self.dwg", "self-Default-Mirror.dwg", "a.dgn", "b.dgn", "a.dwg",
                             "a-Default.dwg", "b-Default.dwg"}));
-  EXPECT_EQ(exportAndImport("b-Default.dwg").empty(), isV8());
+  EXPECT_EQ(exportAndImport("b-Default.dwg"), "");
   EXPECT_FALSE(files("out").contains("b-Default.dgn"));
   EXPECT_EQ(visibleLines(open(L"out\\back.dwg")).size(), isV8() ? 3u : 2u);
 }

@@ -92,7 +92,8 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   if (!block) return block.status();
   handled = takeNames(exported.path, block->name(), file);
   if (!handled) return Status::Ok;
-  if (MsTransContext::current() != MsTransContext::root()) recordLoss(MsLoss::HiddenNestedReference, block->name());
+  const bool isNested = MsTransContext::current() != MsTransContext::root();
+  if (isNested && !block->isOverlay()) recordLoss(MsLoss::HiddenNestedReference, block->name());
   setDisplay(showsReference(reference), exported.isFlat);
   const bool isMissing = exported.drawingPath.isEmpty();
   if (!isMissing) takeHiddenLevels(exported.drawingPath, block->name(), reference.layer());
