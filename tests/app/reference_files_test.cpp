@@ -50,6 +50,16 @@ TEST_P(ReferenceFiles, AnExportReplacesNoUnderlaySource) {
   EXPECT_EQ(readFile(L"out/site.dgn"), source);
 }
 
+TEST_P(ReferenceFiles, ADrawingInSpaceComesAlongWithAFlatOne) {
+  Drawing main;
+  main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5, 0, 0}));
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"roof", {{1, 2, 0}, {4, 2, 2.5}})));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(run("export main.dwg out/main.dgn" + version()), "");
+  EXPECT_EQ(run("import out/main.dgn out/back.dwg"), "");
+  expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {5, 0, 0}}, {{1, 2, 0}, {4, 2, 2.5}}});
+}
+
 // Three files named "site", and none is taken for another or replaced.
 TEST_P(ReferenceFiles, OfOneNameStayApart) {
   fs::create_directories(folder() + "/src/old");

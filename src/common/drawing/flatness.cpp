@@ -189,7 +189,10 @@ class FlatnessTest {
     const bool isExternal = block->isFromExternalReference() || block->isFromOverlayReference();
     if (isExternal && m_follow == FollowReferences::No) return Status::Ok;
     needs3d = ++m_depth > MsNesting::kDeepest;  // a 3D file holds whatever lies down there
-    const Status status = needs3d ? Status::Ok : test(*block, needs3d);
+    // What an external reference shows stands in a drawing of its own.
+    const KyDbDatabase* shown = isExternal ? block->xrefDatabase() : nullptr;
+    const KyDbOpened<KyDbBlockTableRecord> external(shown ? shown->modelSpaceId() : KyDbObjectId(), OpenMode::Read);
+    const Status status = needs3d ? Status::Ok : test(external ? *external : *block, needs3d);
     --m_depth;
     m_blocks[reference.block()] = needs3d;
     return status;

@@ -72,7 +72,7 @@ constexpr Trait kTraits[] = {
     {"layers off"},
     {"layers frozen"},
     {"parts on layer 0"},
-    {"parts by block", Kept::ByVersion8},
+    {"parts by block"},
     {"thickness", Kept::ByVersion8},
     {"heights"},
     {"widths"},
@@ -85,7 +85,7 @@ constexpr Trait kTraits[] = {
     {"stretched"},
     {"small units"},
     {"attributes"},
-    {"attributes in arrays", Kept::ByVersion7},  // a fault of version 8
+    {"attributes in arrays"},
     {"clips"},
     {"islands"},
     {"dimension looks"},
