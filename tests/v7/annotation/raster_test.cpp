@@ -1,5 +1,7 @@
 #include "v7/annotation/raster.h"
 
+#include <filesystem>
+
 #include "core/values/byte_stream.h"
 #include "tests/support/images.h"
 #include "tests/support/v7_conversion.h"
