@@ -87,14 +87,24 @@ Status forEachPlace(const KyDbMInsertBlock& array, const std::function<Status(co
   return Status::Ok;
 }
 
-namespace {
-
-void takeLooksByBlock(KyDbEntity& entity, const KyDbEntity& from) {  // which take any value of another entity
-  const KyDbDatabase* drawing = currentDwgDatabase();
-  if (entity.color().isByBlock()) entity.setColor(from.color());
-  if (entity.lineWeight() == lineweight::kByBlock) (void)entity.setLineWeight(from.lineWeight());
-  if (drawing && entity.linetype() == drawing->byBlockLinetypeId()) (void)entity.setLinetype(from.linetype());
+void takeLooksByBlock(KyDbEntity& part, const KyDbEntity& reference) {  // all of it fits any entity
+  const KyDbDatabase& drawing = *currentDwgDatabase();
+  const bool isOnOther = part.layer() != reference.layer() && part.layer() != drawing.layerZeroId();
+  const KyDbOpened<KyDbLayerTableRecord> other(isOnOther ? reference.layer() : KyDbObjectId(), OpenMode::Read);
+  if (part.color().isByBlock()) {
+    part.setColor(other && reference.color().isByLayer() ? other->color() : reference.color());
+  }
+  if (part.lineWeight() == lineweight::kByBlock) {
+    const bool isOther = other && reference.lineWeight() == lineweight::kByLayer;
+    (void)part.setLineWeight(isOther ? other->lineWeight() : reference.lineWeight());
+  }
+  if (part.linetype() == drawing.byBlockLinetypeId()) {
+    const bool isOther = other && reference.linetype() == drawing.byLayerLinetypeId();
+    (void)part.setLinetype(isOther ? other->linetype() : reference.linetype());
+  }
 }
+
+namespace {
 
 void visitAttributes(const KyDbBlockReference& reference, const MsAttributeVisit& visit) {
   for (int i = 0; i < reference.numAttributes(); ++i) {

@@ -21,24 +21,9 @@ const MsElement* elementOf(const KyDbEntity& entity, const MsDatabase& file) {
 }
 
 // The file keeps only the outermost reference around a text. What the text takes from one within, it gets as its own.
-void takeLooksOf(const KyDbBlockReference& reference, KyDbEntity& text,
-                 MsDatabase& file) {  // all of it fits any entity
-  const KyDbObjectId ofReference = reference.layer();
-  if (text.layer() == file.getLayerZeroId()) (void)text.setLayer(ofReference);
-  // By layer would mean another layer's looks.
-  const KyDbOpened<KyDbLayerTableRecord> other(text.layer() == ofReference ? KyDbObjectId() : ofReference,
-                                               OpenMode::Read);
-  if (text.color().isByBlock()) {
-    text.setColor(other && reference.color().isByLayer() ? other->color() : reference.color());
-  }
-  if (text.lineWeight() == lineweight::kByBlock) {
-    const bool isOther = other && reference.lineWeight() == lineweight::kByLayer;
-    (void)text.setLineWeight(isOther ? other->lineWeight() : reference.lineWeight());
-  }
-  if (text.linetype() == file.getByBlockLinetypeId()) {
-    const bool isOther = other && reference.linetype() == file.getByLayerLinetypeId();
-    (void)text.setLinetype(isOther ? other->linetype() : reference.linetype());
-  }
+void takeLooksOf(const KyDbBlockReference& reference, KyDbEntity& text, MsDatabase& file) {
+  if (text.layer() == file.getLayerZeroId()) (void)text.setLayer(reference.layer());
+  takeLooksByBlock(text, reference);
 }
 
 std::unique_ptr<KyDbEntity> resolvedCopy(const KyDbTaggedText& text, std::span<const KyDbEntity* const> references,
