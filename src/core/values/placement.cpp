@@ -98,45 +98,57 @@ class DesignPlane {
 // Without insertion points and what external references show, at any depth.
 class OwnExtents {
  public:
-  KyDbExtents of(const KyDbBlockTableRecord& block) {
-    KyDbExtents extents;
-    for (const KyDbObjectId id : block.entityIds()) {
-      const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
-      if (entity) extents.addExtents(of(*entity));
-    }
-    return extents;
-  }
+  KyDbExtents of(const KyDbBlockTableRecord& block) { return look(block).extents; }
 
   KyDbExtents of(const KyDbEntity& entity) {
     KyDbExtents extents;
     if (KyDbUnderlayReference::cast(&entity)) return extents;
     const auto* reference = KyDbBlockReference::cast(&entity);
-    if (!reference || !holdsReferences(reference->block())) {
+    const Contents* shown = reference ? &contentsOf(reference->block()) : nullptr;
+    if (!shown || !shown->holdsReferences) {
       (void)entity.getGeomExtents(extents);  // without any the box stays empty
       return extents;
     }
-    const KyDbOpened<KyDbBlockTableRecord> block(reference->block(), OpenMode::Read);
-    if (block && block->path().isEmpty()) extents = of(*block);
+    extents = shown->extents;
     if (!extents.isEmpty()) extents.transformBy(reference->blockTransform());
     return extents;
   }
 
  private:
-  bool holdsReferences(KyDbObjectId blockId) {
-    const auto [known, isNew] = m_holdsReferences.try_emplace(blockId, false);  // also of a block that shows itself
-    if (!isNew) return known->second;
-    const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
-    const auto leadsToReferences = [this](KyDbObjectId id) {
-      const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
-      const auto* reference = KyDbBlockReference::cast(entity.get());
-      return KyDbUnderlayReference::cast(entity.get()) || (reference && holdsReferences(reference->block()));
-    };
-    const bool holds =
-        block && (!block->path().isEmpty() || std::ranges::any_of(block->entityIds(), leadsToReferences));
-    return m_holdsReferences[blockId] = holds;
+  struct Contents {
+    bool holdsReferences = true;
+    KyDbExtents extents;
+  };
+
+  // Drawings can show a block thousands of times. One that shows itself, or lies too deep, counts as empty there.
+  const Contents& contentsOf(KyDbObjectId id) {
+    constexpr int kDeepest = 256;
+    const auto [known, isNew] = m_contents.try_emplace(id);
+    Contents& contents = known->second;
+    if (!isNew || m_depth == kDeepest) return contents;
+    ++m_depth;
+    const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
+    contents = block ? look(*block) : Contents();
+    --m_depth;
+    return contents;
   }
 
-  std::unordered_map<KyDbObjectId, bool> m_holdsReferences;
+  Contents look(const KyDbBlockTableRecord& block) {
+    Contents contents{.holdsReferences = !block.path().isEmpty(), .extents = {}};
+    if (contents.holdsReferences) return contents;
+    for (const KyDbObjectId id : block.entityIds()) {
+      const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+      if (!entity) continue;
+      const auto* reference = KyDbBlockReference::cast(entity.get());
+      contents.holdsReferences |=
+          KyDbUnderlayReference::cast(entity.get()) || (reference && contentsOf(reference->block()).holdsReferences);
+      contents.extents.addExtents(of(*entity));
+    }
+    return contents;
+  }
+
+  std::unordered_map<KyDbObjectId, Contents> m_contents;
+  int m_depth = 0;
 };
 
 // As much as fits: insertion points can lie outside, and what external references show too.

@@ -9,6 +9,7 @@
 #include "core/values/placement.h"
 #include "data/drawing.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_underlay.h"
 #include "tests/support/fake_design_file.h"
 #include "tests/support/geometry.h"
 #include "tests/support/module_fixture.h"
@@ -128,6 +129,21 @@ TEST_F(DesignPlaneTest, InsertionPointsCountOnlyOfReferencesThatShowSomething) {
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{5, 5, 0}, KyGePoint3d{6, 7, 0}), block);
   drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 20, 0}, block));
   EXPECT_TRUE(isNear(extents(), KyDbExtents({10, 20, 0}, {16, 27, 0})));
+}
+
+// The innermost block shows itself, and each of the others the next one twice.
+TEST_F(DesignPlaneTest, BlocksWithUnderlaysAreMeasuredOnceHoweverOftenTheyShow) {
+  KyDbObjectId block = drawing.addBlock(L"INNERMOST");
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), block);
+  drawing.add(std::make_unique<KyDbDgnReference>(), block);
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{6000, 2000, 0}), block);
+  for (int i = 0; i < 40; ++i) {
+    const KyDbObjectId inner = std::exchange(block, drawing.addBlock(KyString().format(L"LEVEL %d", i)));
+    for (const double x : {0, 1}) drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{x, 0, 0}, inner), block);
+  }
+  const MsPlaceInPlane place = findPlaceInPlane(*Drawing::read<KyDbBlockTableRecord>(block), true, model);
+  EXPECT_DOUBLE_EQ(place.placement.scale(), 0.1);
+  EXPECT_TRUE(isNear(place.globalOrigin, {-302e6, -100e6, 0}));
 }
 
 TEST_F(DesignPlaneTest, TheGlobalOriginTakesUpTheWayAndReferencesCanAskForTheScale) {
