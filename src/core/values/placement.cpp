@@ -176,7 +176,7 @@ KyString nameFarEntities(const KyDbBlockTableRecord& layout, double planeWidth) 
     const KyDbExtents extents = entity ? own.of(*entity) : KyDbExtents();
     if (!extents.isEmpty()) drawn.push_back({id, extents});
   }
-  if (drawn.empty()) return {};
+  if (drawn.size() < 2) return {};
   KyGePoint3d middle;
   for (double KyGePoint3d::*axis : {&KyGePoint3d::x, &KyGePoint3d::y, &KyGePoint3d::z}) {
     const auto median = drawn.begin() + static_cast<std::ptrdiff_t>(drawn.size() / 2);
