@@ -1,12 +1,12 @@
 #include "common/blocks/cell_contents.h"
 
 #include "common/blocks/attributes.h"
-#include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/graphics_capture.h"
 #include "core/session/scopes.h"
+#include "core/values/nesting.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
@@ -134,7 +134,7 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_p
       piece.release();
       parts.emplace_back(part);
     } else if (const auto& reference = static_cast<const KyDbBlockReference&>(*piece);
-               !isInsideBlock(around, reference.block()) && std::ssize(around) < MsNesting::kDeepest) {
+               !isInsideBlock(around, reference.block()) && std::ssize(around) < kDeepestNesting) {
       const std::size_t first = parts.size();
       const MsBlockScope inside(reference);
       visitAttributes(reference, visit);

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "common/blocks/block_nesting.h"
 #include "core/session/scopes.h"
 #include "core/values/colors.h"
+#include "core/values/nesting.h"
 #include "core/values/tolerance.h"
 #include "platform/host/database/db_database.h"
 #include "v7/element/graphic_element.h"
@@ -59,7 +59,7 @@ const MsKnownDashes& MsV7DashScales::dashesOf(std::uint32_t lineStyle, MsV7Datab
 
 KyDbObjectId MsV7DashScales::findDashedReference(KyDbObjectId block, const KyDbDatabase& drawing, int depth) {
   const auto [known, isNew] = m_dashedReferences.try_emplace(block);  // also while a block that shows itself leads here
-  if (!isNew || depth > MsNesting::kDeepest) return known->second;
+  if (!isNew || depth > kDeepestNesting) return known->second;
   for (const KyDbObjectId id : drawing.referencesTo(block)) {
     const KyDbOpened<KyDbEntity> reference(id, OpenMode::Read);
     if (!reference) continue;
@@ -74,7 +74,7 @@ MsV7DashedPlace::MsV7DashedPlace(const KyDbBlockTableRecord& block, const KyDbEn
     : m_scales(file.conversionData<MsV7DashScales>()), m_saved(std::exchange(m_scales.m_place, {})) {
   const KyDbDatabase& drawing = *block.database();
   KyDbObjectId next = m_scales.findDashedReference(block.objectId(), drawing);
-  while (!next.isNull() && std::ssize(m_references) <= MsNesting::kDeepest) {
+  while (!next.isNull() && std::ssize(m_references) <= kDeepestNesting) {
     const KyDbOpened<KyDbEntity>& reference = m_references.emplace_back(next, OpenMode::Read);
     if (!reference) break;
     m_scales.m_place.insert(m_scales.m_place.begin(), reference.get());
