@@ -35,7 +35,7 @@ Status DGNGetItemExtents(DgnItemHandle item, bool masterUnits, KyDbExtents& exte
     unit = kMetresPerInch;
   }
   if (std::abs(unit) < kTiny) unit = 1.0;
-  const double scale = settings->getStorageUnitRatio() / settings->getUorPerStorage() / unit;
+  const double scale = settings->getUorRatio() / unit;
   const KyGePoint3d origin = settings->getGlobalOrigin();
   KyGePoint3d low, high;
   settings->getRange(low, high);

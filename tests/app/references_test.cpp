@@ -320,7 +320,8 @@ TEST_P(References, ReplaceFilesOnlyWithLeave) {
   expectPicture(L"out\\back.dwg", {{{0, 7, 0}, {1, 7, 0}}});
   std::filesystem::remove(folder() + "/out/site-Default-Default.dwg");
   std::filesystem::remove(folder() + "/out/site-Default-Model.dwg");
-  EXPECT_EQ(exportAndImport("plan.dwg", "--overwrite"), "");
+  const std::string notes = exportAndImport("plan.dwg", "--overwrite");
+  EXPECT_EQ(notes.find("another origin or resolution") != notes.npos, !isV8()) << notes;  // 1000 UORs to the millimetre
   expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 }
 

@@ -35,9 +35,7 @@ double factorBetween(double from, double to) {
   return std::abs(factor - 1.0) < 1e-12 ? 1.0 : factor;
 }
 
-double drawingUnit(const MsModelSettingsBase& model) {
-  return model.getStorageUnitRatio() / model.getUorPerStorage() / convertLengthDgn2Dwg(1.0);
-}
+double drawingUnit(const MsModelSettingsBase& model) { return model.getUorRatio() / convertLengthDgn2Dwg(1.0); }
 
 void applyJustification(KyDbDimSettings& settings, DimJustification justification) {
   using enum DimJustification;

@@ -5,6 +5,7 @@
 #include "common/blocks/block_references.h"
 #include "core/session/losses.h"
 #include "core/session/session.h"
+#include "core/values/design_plane.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
@@ -16,8 +17,6 @@
 #include "platform/host/entities/db_underlay.h"
 
 namespace {
-
-constexpr double kDesignPlane = 2147483647.0;
 
 // The records that a block reference or the walk itself opens, and what was found in them.
 class BlockScanner {
@@ -152,7 +151,8 @@ bool exceedsDgnRange(const KyDbEntity& entity) {
   }
   const KyGePoint3d low = convertPointDwg2Dgn(extents.minPoint(), GlobalOrigin::Add);
   const KyGePoint3d high = convertPointDwg2Dgn(extents.maxPoint(), GlobalOrigin::Add);
-  return std::max({high.x, high.y, high.z}) > kDesignPlane || std::min({low.x, low.y, low.z}) < -kDesignPlane - 1.0;
+  return std::max({high.x, high.y, high.z}) > DesignPlane::kHighest ||
+         std::min({low.x, low.y, low.z}) < DesignPlane::kLowest;
 }
 
 Status explodeMTextColumns(const KyDbMText* text, std::vector<MsTextPart>& parts) {

@@ -15,7 +15,7 @@ int hostUnitOf(double metres) {
 }
 
 MsReferenceUnits unitsOf(const MsModelSettingsBase& settings, double unit) {
-  return {.uor = settings.getStorageUnitRatio() / settings.getUorPerStorage(),
+  return {.uor = settings.getUorRatio(),
           .unit = unit,
           .globalOrigin = settings.getGlobalOrigin(),
           .isUnknownSystem = !unitsystem::isKnown(settings.getSubUnitCode())};

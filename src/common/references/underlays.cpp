@@ -1,6 +1,7 @@
 #include "common/references/underlays.h"
 
 #include "common/references/attached_files.h"
+#include "core/geometry/geometry.h"
 #include "core/session/first_failure.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -127,6 +128,9 @@ Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& so
   if (!settings) return Status::Ok;
   source.modelName = file->isV7() ? KyString() : model->getName();
   source.units = computeUnderlayUnits(*settings, definition->useMasterUnits());
+  KyGePoint3d low, high;
+  settings->getRange(low, high);
+  source.middle = source.units.toDrawing(centreOf({low, high}));
   source.isFlat = !settings->is3D();
   return Status::Ok;
 }

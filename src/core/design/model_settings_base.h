@@ -52,6 +52,7 @@ class MsModelSettingsBase {
   double getStorageUnitRatio() const { return unitRatio(getStorageUnitNumerator(), getStorageUnitDenominator()); }
 
   virtual double getUorPerStorage() const = 0;  // see usableUorPerStorage; of a V7 file: UORs per master unit
+  double getUorRatio() const { return getStorageUnitRatio() / getUorPerStorage(); }
   virtual std::int32_t getSubUnitsPerMaster() const = 0;
   virtual std::int32_t getUorsPerSubUnit() const = 0;
 

@@ -121,6 +121,8 @@ constexpr LossText kTexts[] = {
     {MsLoss::MissingModel, L"Models that are missing in the files of their references", nullptr},
     {MsLoss::MovedReference, L"References that no longer lie where they were, but at the edge of the design plane",
      L"Version 8, or a seed of a coarser resolution, has room for them."},
+    {MsLoss::MovedPlane, L"Designs with another origin or resolution than the files that they replace",
+     L"Designs that attach them show them elsewhere until these are exported again as well."},
     {MsLoss::NestedOrder,
      L"References and images that lay between other things of their block lie above or below all of it",
      L"Outside of the block they keep their place."},

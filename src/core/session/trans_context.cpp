@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/session/options.h"
 #include "core/session/placement_note.h"
@@ -103,7 +104,7 @@ double MsTransContext::computeUorScale() {
   MsModelBase* model = m_file ? m_file->getActiveModel() : nullptr;
   MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   if (!settings) return 1.0;
-  return m_uorScale = settings->getStorageUnitRatio() / settings->getUorPerStorage();
+  return m_uorScale = settings->getUorRatio();
 }
 
 // The design plane of a V7 file is small: its global origin takes up the way to the drawing.
@@ -125,6 +126,8 @@ void MsTransContext::placeInDesignPlane(const KyDbLayout* layout) {
   }
   setPlacement(place.placement);
   model->getSettings()->setGlobalOrigin(place.globalOrigin);
+  const auto& replaced = m_file->conversionData<MsReplacedDesign>();
+  if (replaced.uor != 0.0 && !replaced.liesLike(*model)) recordLoss(MsLoss::MovedPlane, m_file->getFileName());
   if (isModelSpace) setPlacementMatrix(getDatabaseFileName(*m_drawing), m_placement);
 }
 

@@ -25,6 +25,12 @@ double uorsPerHostUnit(const MsModelSettingsBase* settings, double hostUnit, boo
   return hostUnit / (masterUnits ? settings->getMasterUnitRatio() : settings->getSubUnitRatio()) * uors;
 }
 
+// Without insertion points and what external references show, unless there is nothing else.
+KyDbExtents ownExtents(const KyDbBlockTableRecord& block, const KyDbExtents& all) {
+  const KyDbExtents own = MsOwnExtents().of(block);
+  return own.isEmpty() ? all : own;
+}
+
 // As much as fits: insertion points can lie outside, and what external references show too.
 KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane& plane) {
   KyDbExtents extents;
@@ -32,13 +38,36 @@ KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane&
     extents = computeBlockExtents(&block, points);
     if (!(plane.fit(extents).scale() < 1.0)) return extents;
   }
-  const KyDbExtents own = MsOwnExtents().of(block);
-  return own.isEmpty() ? extents : own;
+  return ownExtents(block, extents);
+}
+
+// Designs attach each other by their planes, and so keep the origins that they have. That of a seed is meant for
+// drawings that lie far out.
+KyGePoint3d chooseOrigin(const KyDbBlockTableRecord& layout, const KyDbExtents& extents, const DesignPlane& plane,
+                         MsModelBase& model) {
+  const bool isNear = plane.holds(extents, {});
+  const KyGePoint3d ofSeed = model.getSettings()->getGlobalOrigin();
+  if (!isNear && plane.holds(extents, ofSeed)) return ofSeed;
+  const auto& replaced = model.getDatabase()->conversionData<MsReplacedDesign>();
+  const auto holds = [&](const KyDbExtents& drawn) { return plane.holds(drawn, replaced.globalOrigin); };
+  if (replaced.hasResolutionOf(model) && (holds(extents) || holds(ownExtents(layout, extents)))) {
+    return replaced.globalOrigin;
+  }
+  return isNear ? KyGePoint3d() : plane.originFor(extents);
 }
 
 const MsModelSettingsBase* settingsOf(MsModelBase* model) { return model ? model->getSettings() : nullptr; }
 
 }  // namespace
+
+bool MsReplacedDesign::hasResolutionOf(MsModelBase& model) const {
+  const double ofModel = model.getSettings()->getUorRatio();
+  return std::abs(uor - ofModel) <= 1e-9 * ofModel;
+}
+
+bool MsReplacedDesign::liesLike(MsModelBase& model) const {
+  return hasResolutionOf(model) && globalOrigin.distanceTo(model.getSettings()->getGlobalOrigin()) < 1.0;
+}
 
 DesignPlane designPlaneOf(const MsModelSettingsBase* settings, const KyDbDatabase* drawing, bool masterUnits) {
   return {uorsPerHostUnit(settings, hostUnitFactor(drawing, settings, masterUnits), masterUnits),
@@ -46,12 +75,12 @@ DesignPlane designPlaneOf(const MsModelSettingsBase* settings, const KyDbDatabas
 }
 
 KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool masterUnits, KyDbDatabase* database,
-                                         MsModelBase* model, double shownScale) {
+                                         MsModelBase* model) {
   const MsTransContext* context = MsTransContext::current();
   if ((!model || !database) && !context) return {};
   if (!model && context->dgnDatabase()) model = context->dgnDatabase()->getActiveModel();
   if (!database) database = context->dwgDatabase();
-  return designPlaneOf(settingsOf(model), database, masterUnits).fit(extents, shownScale);
+  return designPlaneOf(settingsOf(model), database, masterUnits).fit(extents);
 }
 
 KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model,
@@ -63,14 +92,10 @@ KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block,
 }
 
 MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model) {
-  const DesignPlane plane = designPlaneOf(model.getSettings(), layout.database(), masterUnits);
-  const KyDbExtents extents = extentsToPlace(layout, plane);
-  const KyGeMatrix3d fitted = plane.fit(extents);
-  const KyGeVector3d way = fitted.translationPart();
-  if (way.isZeroLength()) return {fitted, {}};
-  const KyGePoint3d seedOrigin = model.getSettings()->getGlobalOrigin();
-  if (plane.holds(extents, seedOrigin)) return {{}, seedOrigin};
-  return {KyGeMatrix3d::scaling(fitted.scale()), plane.inWholeMasterUnits(plane.toDesign(way))};
+  const DesignPlane whole = designPlaneOf(model.getSettings(), layout.database(), masterUnits);
+  const KyDbExtents extents = extentsToPlace(layout, whole);
+  const double scale = whole.fit(extents).scale();
+  return {KyGeMatrix3d::scaling(scale), chooseOrigin(layout, extents, whole.scaledBy(scale), model)};
 }
 
 MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,

@@ -11,22 +11,29 @@ class MsModelSettingsBase;
 // Without settings a unit of the drawing is one of resolution.
 DesignPlane designPlaneOf(const MsModelSettingsBase* settings, const KyDbDatabase* drawing, bool masterUnits);
 
-// The identity when the extents fit the design plane, else the way of their middle to its own, in whole master units;
-// what is too large in itself is scaled too, by a power of ten. What shows enlarged is scaled until its whole units of
-// resolution are fine enough for that, as far as it fits. Database and model are those of the current context when
-// null.
+// See DesignPlane::fit. Database and model are those of the current context when null.
 KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool masterUnits, KyDbDatabase* database,
-                                         MsModelBase* model, double shownScale = 1.0);
+                                         MsModelBase* model);
 // For the block as it lies around its base point.
 KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model,
                                               double shownScale = 1.0);
+
+// The design whose file an export replaces, as far as there is one. Others may attach it, which they do by its plane.
+struct MsReplacedDesign {
+  double uor = 0.0;  // metres in a unit of resolution; 0: no design
+  KyGePoint3d globalOrigin;
+
+  bool hasResolutionOf(MsModelBase& model) const;
+  bool liesLike(MsModelBase& model) const;
+};
 
 // A drawing keeps its coordinates: the file's global origin takes up the way.
 struct MsPlaceInPlane {
   KyGeMatrix3d placement;    // a scaling, or the identity
   KyGePoint3d globalOrigin;  // UORs
 };
-// The model's own origin stays where the drawing fits with it, but not around zero.
+// The origin is that of the design which the model replaces, where the drawing fits with it, or else zero; for drawings
+// that don't fit around zero the model's own comes first, which is that of its seed, and a new one last.
 MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model);
 // With the point in the middle of the plane; null: the centre of the extents.
 MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,

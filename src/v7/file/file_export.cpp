@@ -12,6 +12,13 @@ namespace {
 
 constexpr std::uint32_t kLargestResolution = 1000000000;  // UORs in a sub unit
 
+MsReplacedDesign readReplacedDesign(const KyString& path) {
+  MsV7Database file;
+  if (failed(file.readHeaderOnly(path)) || failed(file.model().getElementAt(0)->registerWith(file))) return {};
+  const MsV7ModelSettings& settings = *file.model().getSettings();
+  return {settings.getUorRatio(), settings.getGlobalOrigin()};
+}
+
 }  // namespace
 
 Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path, const KyString& seedFolder,
@@ -22,6 +29,7 @@ Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path
   if (failed(status)) return status;
   m_path = path;
   if (Status bound = model().getSettings()->initFromHeader(m_header); failed(bound)) return bound;
+  conversionData<MsReplacedDesign>() = readReplacedDesign(path);
   return ownUnits && !MsTransContext::root() ? fitResolutionToLayout(drawing, layout) : Status::Ok;
 }
 

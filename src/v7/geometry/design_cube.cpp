@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/values/design_plane.h"
+
 namespace {
 
 using Axis = double KyGePoint3d::*;
 constexpr Axis kLastAxisFirst[] = {&KyGePoint3d::z, &KyGePoint3d::y, &KyGePoint3d::x};
-constexpr double kLow = -2147483648.0;
-constexpr double kHigh = 2147483647.0;
+constexpr double kLow = DesignPlane::kLowest, kHigh = DesignPlane::kHighest;
 
 }  // namespace
 

@@ -3,6 +3,8 @@
 //   master point = master origin + scale x matrix x (reference point - reference origin), each in its file's UORs
 #pragma once
 
+#include <functional>
+
 #include "v7/element/graphic_element.h"
 #include "v7/file/levels.h"
 
@@ -56,6 +58,7 @@ class MsV7Reference final : public MsV7GrElement {
                                     KyDbObjectIdArray& ids);
   [[nodiscard]] Status importAsUnderlay(KyDbBlockTableRecord& owner, const KyString& path, MsV7Database& file,
                                         KyDbObjectIdArray& ids);
+  KyGeMatrix3d getMatrix() const;  // without the scale
   MsReferencePlacement computeTransform(const MsReferenceUnits& attached) const;
   std::optional<MsReferenceClip> computeClipBoundary(const MsV7Database& file) const;
   [[nodiscard]] Status finishImport(KyDbObjectId id, MsV7Database& file, KyDbObjectIdArray& ids);
@@ -66,7 +69,9 @@ class MsV7Reference final : public MsV7GrElement {
   bool takeNames(const KyString& path, const KyString& logicalName, MsV7Database& file);
   void setDisplay(bool isDisplayed, bool isFlat);
   void place(const KyGeMatrix3d& transform, const KyGePoint3d& anchor, const MsReferenceUnits& attached,
-             const KyGeMatrix3d& attachedPlacement);
+             const KyGeMatrix3d& attachedPlacement, const std::function<KyGePoint3d()>& findMiddleOfShown);
+  bool moveOrigins(const KyGePoint3d& master);
+  bool hasOriginsInPlane() const;
   void takeHiddenLevels(const KyString& drawingPath, const KyString& blockName, KyDbObjectId ownLayer,
                         const KyDbObjectIdArray& frozenHere = {});
   [[nodiscard]] Status takeClipOf(const KyDbEntity& reference);

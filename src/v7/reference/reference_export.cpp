@@ -20,6 +20,7 @@
 #include "platform/host/entities/db_underlay.h"
 #include "util/maps.h"
 #include "v7/file/database.h"
+#include "v7/geometry/design_cube.h"
 #include "v7/reference/reference.h"
 
 namespace {
@@ -61,10 +62,6 @@ std::optional<KyString> findReferenceOfModelSpace(const KyDbDatabase& drawing) {
   return found;
 }
 
-bool liesInPlane(const KyGePoint3d& point) {
-  return std::max({std::abs(point.x), std::abs(point.y), std::abs(point.z)}) <= -MsV7Reference::kSeparator;
-}
-
 }  // namespace
 
 Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled) {
@@ -98,7 +95,10 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   const bool isMissing = exported.drawingPath.isEmpty();
   if (!isMissing) takeHiddenLevels(exported.drawingPath, block->name(), reference.layer());
   const KyGeMatrix3d placement = isMissing ? KyGeMatrix3d() : placementOf(exported);
-  place(reference.blockTransform(), KyGePoint3d().transformBy(placement.inverse()), exported.units, placement);
+  place(reference.blockTransform(), KyGePoint3d().transformBy(placement.inverse()), exported.units, placement, [&] {
+    KyDbExtents extents;
+    return succeeded(reference.getGeomExtents(extents)) ? centreOf(extents) : reference.position();
+  });
   return takeClipOf(reference);
 }
 
@@ -109,7 +109,8 @@ Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Data
   if (!handled) return Status::Ok;
   if (MsTransContext::current() != MsTransContext::root()) recordLoss(MsLoss::HiddenNestedReference, source.path);
   setDisplay(showsUnderlay(underlay), source.isFlat);
-  place(underlay.transform(), {}, source.units, {});
+  place(underlay.transform(), {}, source.units, {},
+        [&] { return KyGePoint3d(source.middle).transformBy(underlay.transform()); });
   return takeClipOf(underlay);
 }
 
@@ -141,7 +142,7 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
   const KyGeMatrix3d toPaper = KyGeMatrix3d::translation(viewport.centerPoint().toVector()) *
                                KyGeMatrix3d::scaling(scale) * toView * KyGeMatrix3d::translation(-shown.toVector());
   const KyGeMatrix3d placement = placementOf(model);
-  place(toPaper, shown, model.units, placement);
+  place(toPaper, shown, model.units, placement, [&] { return viewport.centerPoint(); });
   if (failed(setClipFromViewport(viewport))) setFullPlaneClip();
   return Status::Ok;
 }
@@ -167,25 +168,40 @@ void MsV7Reference::setDisplay(bool isDisplayed, bool isFlat) {
 }
 
 // The transform leads from the attached drawing into this one. The anchor, a point of the former, becomes both origins;
-// where 32 bits cannot name it, as with survey coordinates, the middle of one of the two design planes does.
+// where 32 bits cannot name it, as with survey coordinates, the middle of what shows does, or of a design plane.
 void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anchor, const MsReferenceUnits& attached,
-                          const KyGeMatrix3d& attachedPlacement) {
+                          const KyGeMatrix3d& attachedPlacement,
+                          const std::function<KyGePoint3d()>& findMiddleOfShown) {
   const KyGeMatrix3d matrix = MsTransContext::current()->placement() * transform * attachedPlacement.inverse();
-  const auto takeOrigins = [&](const KyGePoint3d& placed) {
-    m_referenceOrigin = attached.toDesign(placed);
-    m_masterOrigin = convertPointDwg2Dgn(KyGePoint3d(placed).transformBy(transform * attachedPlacement.inverse()),
-                                         GlobalOrigin::Add);
-    return liesInPlane(m_referenceOrigin) && liesInPlane(m_masterOrigin);
-  };
-  if (!takeOrigins(KyGePoint3d(anchor).transformBy(attachedPlacement)) && !takeOrigins(attached.toDrawing({})) &&
-      !takeOrigins(unitsOfMaster().toDrawing({}).transformBy(matrix.inverse()))) {
-    recordLoss(MsLoss::MovedReference, m_fileName);
-  }
-
   const double scale = KyGeVector3d(KyGeVector3d::kUnitX).transformBy(matrix).length();
   m_scale = scale / computeReferenceScale(attached, ScaleMode::Uors);
   const int size = m_is3D ? 3 : 2;
   for (int i = 0; i < size * size; ++i) m_matrix[i] = matrix(i / size, i % size) / scale;
+
+  m_referenceOrigin = attached.toDesign(KyGePoint3d(anchor).transformBy(attachedPlacement));
+  m_masterOrigin = convertPointDwg2Dgn(KyGePoint3d(anchor).transformBy(transform), GlobalOrigin::Add);
+  if (hasOriginsInPlane()) return;
+  const KyGePoint3d middleOfAttached =
+      m_masterOrigin + (KyGePoint3d() - m_referenceOrigin).transformBy(getMatrix()) * m_scale;
+  const KyGePoint3d shown = convertPointDwg2Dgn(findMiddleOfShown(), GlobalOrigin::Add);
+  if (moveOrigins(shown) || moveOrigins(middleOfAttached) || moveOrigins({})) return;
+  recordLoss(MsLoss::MovedReference, m_fileName);
+  (void)moveOrigins(shown);  // it moves least
+}
+
+// The reference stays where it is, and its origins come to lie at this point of the master. False when 32 bits cannot
+// name them.
+bool MsV7Reference::moveOrigins(const KyGePoint3d& master) {
+  const KyGeMatrix3d matrix = getMatrix();
+  KyGePoint3d from = m_referenceOrigin + (master - m_masterOrigin).transformBy(matrix.inverse()) / m_scale;
+  from = {std::round(from.x), std::round(from.y), std::round(from.z)};
+  m_masterOrigin = m_masterOrigin + (from - m_referenceOrigin).transformBy(matrix) * m_scale;
+  m_referenceOrigin = from;
+  return hasOriginsInPlane();
+}
+
+bool MsV7Reference::hasOriginsInPlane() const {
+  return isInsideDesignPlane(m_referenceOrigin, m_is3D) && isInsideDesignPlane(m_masterOrigin, m_is3D);
 }
 
 // The layers that are off or frozen, in one viewport too, among those of an external reference or, without a name, the
@@ -243,6 +259,14 @@ void MsV7Reference::setClipFromHostPoints(const std::vector<KyGePoint3d>& polygo
   if (polygon.size() < 2) return setFullPlaneClip();
   const std::size_t count = std::min(polygon.size(), kMostClipPoints);
   if (count < polygon.size()) recordLoss(MsLoss::ThinnedClip, m_fileName);
+  const auto isFar = [this](const KyGePoint3d& corner) {
+    const KyGeVector3d way = convertPointDwg2Dgn(corner, GlobalOrigin::Add) - m_masterOrigin;
+    return std::max(std::abs(way.x), std::abs(way.y)) > kPlaneEdge;
+  };
+  const KyGePoint3d before = m_masterOrigin;
+  if (std::ranges::any_of(polygon, isFar) && !moveOrigins(convertPointDwg2Dgn(polygon.front(), GlobalOrigin::Add))) {
+    (void)moveOrigins(before);
+  }
   const KyGeMatrix3d fromMaster = clipToMaster(*currentV7Database()).inverse();
   m_clipPoints.clear();
   for (std::size_t i = 0; i < count; ++i) {

@@ -85,10 +85,15 @@ bool MsV7Reference::isOtherFile(const KyString& path) {
   return !path.isEmpty() && (!file || !isSameFile(path, file->getFileName()));
 }
 
-MsReferencePlacement MsV7Reference::computeTransform(const MsReferenceUnits& attached) const {
+KyGeMatrix3d MsV7Reference::getMatrix() const {
   const int size = m_is3D ? 3 : 2;
   KyGeMatrix3d matrix;
   for (int i = 0; i < size * size; ++i) matrix(i / size, i % size) = m_matrix[i];
+  return matrix;
+}
+
+MsReferencePlacement MsV7Reference::computeTransform(const MsReferenceUnits& attached) const {
+  KyGeMatrix3d matrix = getMatrix();
   if (!std::isnormal(matrix.determinant())) matrix = {};
   const double scale = (std::abs(m_scale) < kTiny ? 1.0 : m_scale) * computeReferenceScale(attached, ScaleMode::Uors);
   matrix.postMultBy(KyGeMatrix3d::scaling(scale));

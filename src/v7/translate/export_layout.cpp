@@ -49,6 +49,8 @@ Status exportTables(const KyDbLayout& layout) {
   if (Status status = exportViewsToV7(); failed(status)) return status;
   if (Status status = exportViewportsToV7(layout); failed(status)) return status;
   if (Status status = exportMLineStyleToV7(); failed(status)) return status;
+  if (isModel) return exportUcsToV7();
+  const MsToldLossesScope told;  // the design of model space holds what a sheet has no room for, or has told of it
   return exportUcsToV7();
 }
 

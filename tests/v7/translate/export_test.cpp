@@ -1,4 +1,7 @@
+#include <filesystem>
+
 #include "tests/support/geometry.h"
+#include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_export.h"
 
@@ -9,6 +12,7 @@
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/element/acs.h"
 #include "v7/geometry/line.h"
 
 namespace {
@@ -152,6 +156,62 @@ TEST_F(ExportedDrawing, AnExistingFileStaysUntilTheNewOneIsComplete) {
   setFolder(SystemFolder::Module, path(L"no seeds here"));
   EXPECT_EQ(DGNExport(target().c_str(), {}, &drawing.database, nullptr, false), Status::NotADesignFile);
   EXPECT_EQ(readFile(L"out.dgn"), "an old drawing");
+}
+
+// Others may attach the design that was there, by its plane.
+TEST_F(ExportedDrawing, OnlyTheHeaderOfADesignThatItReplacesCounts) {
+  addLine({1, 0, 0});
+  const auto designWith = [](int uorPerSub) {
+    V7Design old(false, {.uorPerSub = uorPerSub});
+    const std::vector<std::uint8_t> bytes =
+        old.setHeaderWords(1240, v7words::join({v7words::vax(7e6), v7words::vax(-3e6)})).withoutEnd().bytes();
+    return std::string(bytes.begin(), bytes.end());
+  };
+  const std::string old = designWith(10);
+  const struct {
+    const char* name;
+    std::string content;
+    bool staysInPlace = false, isTold = false;
+    std::uint64_t size = 0;
+  } cases[] = {{"a design", old, true},
+               {"a design with garbage behind its header", old + std::string(5000, 'x'), true},
+               {"a design of another resolution", designWith(1000), false, true},
+               {"an empty file", ""},
+               {"a cut one", old.substr(0, old.size() - 1)},
+               {"another program's", std::string(5000, 'x')},
+               {"a huge one", old, false, false, 5'000'000'000}};  // takes no room on the disk
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    writeFile(L"out.dgn", c.content);
+    if (c.size != 0) std::filesystem::resize_file(folder() + "/out.dgn", c.size);
+    const std::vector<KyString> notes = notesOf([this] { ASSERT_EQ(exportDrawing(), Status::Ok); });
+    EXPECT_TRUE(isNear(design->model().getSettings()->getGlobalOrigin(),
+                       c.staysInPlace ? KyGePoint3d{7e6, -3e6, 0} : KyGePoint3d()));
+    EXPECT_EQ(notes.size(), c.isTold ? 1u : 0u);
+  }
+}
+
+// The design of model space holds them all.
+TEST_F(ExportedDrawing, SheetsKeepTheCoordinateSystemsThatFit) {
+  const KyGePoint3d survey{3500000, 5800000, 0};
+  drawing.add(std::make_unique<KyDbLine>(survey, survey + KyGeVector3d{5, 0, 0}));
+  for (const KyGePoint3d& origin : {survey, KyGePoint3d{}}) {
+    const auto systems = Drawing::write<KyDbUCSTable>(drawing.database.symbolTableId(SymbolTable::Ucs));
+    auto ucs = std::make_unique<KyDbUCSTableRecord>();
+    (void)ucs->setName(origin.x > 0 ? L"SITE" : L"PAPER");
+    ucs->setOrigin(origin);
+    ASSERT_TRUE(systems->add(std::move(ucs)));
+  }
+  KyDbObjectId layout, block;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"Sheet", layout, block, &drawing.database), Status::Ok);
+  (void)kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297);
+  const std::vector<KyString> notes = notesOf([this] { ASSERT_EQ(exportDrawing(), Status::Ok); });
+  ASSERT_EQ(notes.size(), 1u);  // of the one that a survey has no room for
+  EXPECT_TRUE(notes[0].contains(L"(PAPER)")) << notes[0].toUtf8();
+  EXPECT_EQ(design->getAcsElements().size(), 1u);
+  ASSERT_EQ(readDesign(path(L"out - Sheet.dgn")), Status::Ok);
+  ASSERT_EQ(design->getAcsElements().size(), 1u);
+  EXPECT_EQ(design->getAcsElements()[0]->getName().toUtf8(), "PAPER");
 }
 
 TEST_F(ExportedDrawing, PaperLayoutsBecomeFilesOfTheirOwn) {

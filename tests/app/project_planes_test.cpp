@@ -1,0 +1,82 @@
+// Version 7 designs of one project attach each other by their design planes: each must show the others in their place,
+// also when one of them is exported again by itself.
+#include "data/v7_design.h"
+#include "tests/app/references_fixture.h"
+
+namespace {
+
+class ProjectPlanes : public References {
+ protected:
+  // Lines of 5 from these points on.
+  void savePlot(const KyGePoint3d& at, const std::vector<double>& sheds) const {
+    Drawing plot;
+    for (const double x : sheds) {
+      const KyGePoint3d start = at + KyGeVector3d{x, 0, 0};
+      plot.add(std::make_unique<KyDbLine>(start, start + KyGeVector3d{5, 0, 0}));
+    }
+    ASSERT_EQ(plot.database.saveAs(path(L"plot.dwg")), Status::Ok);
+  }
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(V7, ProjectPlanes, testing::Values(false));
+
+// Once as it lies, once turned about its first line and twice as large. The sheet shows the site's own line.
+TEST_P(ProjectPlanes, ASiteShowsWhatWasAddedToItsPlotInItsPlace) {
+  for (const KyGePoint3d& at : {KyGePoint3d{0, 0, 0}, {200000, 150000, 0}, {3549990, -214000, 431}}) {
+    SCOPED_TRACE(at.x);
+    savePlot(at, {0});
+    Drawing site;
+    site.add(std::make_unique<KyDbLine>(at, at + KyGeVector3d{0, 9, 0}));
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&site.database, path(L"plot.dwg"), L"plot", block), Status::Ok);
+    site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    auto turned = std::make_unique<KyDbBlockReference>(KyGePoint3d{at.x + 2 * at.y, at.y - 2 * at.x, -at.z}, block);
+    turned->setRotation(kQuarter), turned->setScaleFactors({2, 2, 2});
+    site.add(std::move(turned));
+    const KyDbObjectId paper = layOutPaper(site, 420, 297);
+    auto view = std::make_unique<KyDbViewport>();
+    view->setCenterPoint({100, 100, 0}), view->setWidth(50), view->setHeight(50);
+    view->setViewCenter({at.x, at.y});
+    site.add(std::move(view), paper);
+    ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+    EXPECT_EQ(run("export site.dwg site.dgn").find("edge"), std::string::npos);
+
+    savePlot(at, {0, 60});
+    EXPECT_EQ(run("export plot.dwg plot.dgn"), "");
+    EXPECT_EQ(run("import site.dgn back.dwg --references bind"), "");
+    Lines expected{{at, at + KyGeVector3d{0, 9, 0}}};
+    for (const double x : {0.0, 60.0}) {
+      expected.push_back({at + KyGeVector3d{x, 0, 0}, at + KyGeVector3d{x + 5, 0, 0}});
+      expected.push_back({at + KyGeVector3d{0, 2 * x, 0}, at + KyGeVector3d{0, 2 * x + 10, 0}});
+    }
+    expectPicture(L"back.dwg", expected);
+    run("import site.dgn shown.dwg --references underlay");
+    EXPECT_EQ(run("export shown.dwg again.dgn"), "");
+    EXPECT_EQ(run("import again.dgn back.dwg --references bind"), "");
+    expectPicture(L"back.dwg", expected);
+    run("import \"site - Layout1.dgn\" sheet.dwg --references bind");
+    expectPicture(L"sheet.dwg", {{{100, 100, at.z}, {100, 109, at.z}}});
+    for (const char* name : {"/site.dgn", "/plot.dgn", "/again.dgn", "/site - Layout1.dgn"}) {
+      std::filesystem::remove(folder() + name);
+    }
+  }
+}
+
+// The plane reaches 2147 m from its middle to each side.
+TEST_P(ProjectPlanes, AClipFarFromWhereItsReferenceBeginsStaysWhole) {
+  V7Design(false).save(path(L"fine.dgn"));
+  Drawing main;
+  const KyDbObjectId id = main.add(
+      std::make_unique<KyDbBlockReference>(KyGePoint3d{-2100, 0, 0}, attachPart(main, {{2000, 0, 0}, {2010, 0, 0}})));
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(id)->setScaleFactors({2, 2, 2}), Status::Ok);
+  clip(id, box(1898, -1, 1904, 1));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("main.dwg", "--seed fine.dgn"), "");
+  open(L"out\\back.dwg");
+  const auto references = all<KyDbBlockReference>();
+  ASSERT_EQ(references.size(), 1u);
+  EXPECT_TRUE(clipShows(*references[0], {1901, 0, 0}));
+  EXPECT_FALSE(clipShows(*references[0], {1905, 0, 0}));
+}
