@@ -1,6 +1,7 @@
 // What entities take from the references around them, in both generations: by block from the innermost one, and on
 // layer "0" from the layer that it shows on.
 #include "platform/host/annotation/db_dimension.h"
+#include "platform/host/entities/db_arc.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_mline.h"
@@ -173,6 +174,28 @@ TEST_P(BlockLooks, KeepFillsInTheColourOfEachReference) {
     place(column, x, 256, layer);
     x += 20;
   }
+  comeBackTheSame();
+}
+
+// By block, and on a layer that looks otherwise.
+TEST_P(BlockLooks, OfABalloonComeFromTheLayerOfItsLeader) {
+  const WithLineStyleTranslator translator;
+  const KyDbObjectId notes = addLayer(L"Notes", 5), texts = addLayer(L"Texts", 2);
+  (void)Drawing::write<KyDbLayerTableRecord>(notes)->setLinetype(addLinetype(drawing, L"DASHED", {12.7, -6.35}));
+  Drawing::write<KyDbLayerTableRecord>(notes)->setLineWeight(53);
+  const KyDbObjectId balloon = drawing.addBlock(L"BALLOON");
+  auto ring = std::make_unique<KyDbCircle>(KyGePoint3d(), KyGeVector3d::kUnitZ, 1);
+  (void)ring->setColorIndex(0);
+  (void)ring->setLineWeight(lineweight::kByBlock);
+  (void)ring->setLinetype(drawing.database.byBlockLinetypeId());
+  (void)ring->setLayer(texts);
+  drawing.add(std::move(ring), balloon);
+  auto leader = std::make_unique<KyDbMLeader>();
+  leader->appendLeaderLine({{0, 0, 0}, {3, 5, 0}, {7, 5, 0}});
+  leader->setBlockContentId(balloon);
+  leader->setBlockPosition({8, 5, 0});
+  (void)leader->setLayer(notes);
+  drawing.add(std::move(leader));
   comeBackTheSame();
 }
 
