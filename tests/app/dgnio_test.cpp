@@ -476,6 +476,39 @@ TEST_F(Dgnio, DashesKeepTheirLengthInVersion7) {
   }
 }
 
+// The support files beside the program know them, in millimetres and in inches.
+TEST_F(Dgnio, LinetypesOfEveryOfficeComeBackFromVersion7) {
+  const std::pair<const wchar_t*, std::vector<double>> linetypes[] = {
+      {L"HIDDEN", {0.25, -0.125}},
+      {L"DASHDOT", {0.5, -0.25, 0, -0.25}},
+      {L"PHANTOM", {1.25, -0.25, 0.25, -0.25, 0.25, -0.25}},
+      {L"DOT", {0, -0.25}}};
+  Drawing plan;
+  for (const auto& [name, dashes] : linetypes) {
+    auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 5, 0});
+    ASSERT_EQ(line->setLinetype(addLinetype(plan, name, dashes)), Status::Ok);
+    plan.add(std::move(line));
+  }
+  V7Design(false, {"ft", "in", 12, 1000}).save(path(L"feet.dgn"));
+  for (const auto& [lunits, seed] : {std::pair(2, ""), {4, " --seed feet.dgn"}}) {
+    ASSERT_EQ(plan.database.setLunits(static_cast<std::int16_t>(lunits)), Status::Ok);
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    ASSERT_EQ(run("export plan.dwg plan.dgn" + std::string(seed)), std::pair(0, std::string()));
+    ASSERT_EQ(run("import plan.dgn back.dwg"), std::pair(0, std::string()));
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
+    const std::vector<KyDbObjectId>& lines = kydbPeek<KyDbBlockTableRecord>(back.modelSpaceId())->entityIds();
+    ASSERT_EQ(lines.size(), std::size(linetypes));
+    for (std::size_t i = 0; i < std::size(linetypes); ++i) {
+      const auto* line = kydbPeek<KyDbLine>(lines.at(i));
+      EXPECT_EQ(nameOf(line->linetype()), linetypes[i].first);
+      std::vector<double> dashes = dashesOf(line->linetype());
+      for (double& dash : dashes) dash = std::round(dash * line->linetypeScale() * 1e6) / 1e6;
+      EXPECT_EQ(dashes, linetypes[i].second) << nameOf(line->linetype()).toUtf8();
+    }
+  }
+}
+
 TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {
   writeFile(L"images.ini", "[ImageManager]\nImages=\nheading\n1,scan.bmp,1,0,\n");
   const v7words::Words list = v7words::join({{0x5642}, v7words::Words(6), v7words::ansi("images.ini", 12)});
