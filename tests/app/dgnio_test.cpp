@@ -298,6 +298,22 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   EXPECT_EQ(run("info plan.dgn > /dev/full").first, 1);
 }
 
+TEST_F(Dgnio, NamesAMissingSeed) {
+  namespace fs = std::filesystem;
+  ASSERT_EQ(run("import plan.dgn plan.dwg").first, 0);
+  const fs::path installed = fs::path(dgnioProgram()).parent_path(), bare = fs::path(folder()) / "bare";
+  fs::create_directory(bare);
+  fs::copy_file(installed / "dgnio", bare / "dgnio");
+  for (const char* library : {"libplatform.so", "KyDGNIO.qmx"}) fs::create_symlink(installed / library, bare / library);
+  const std::string missing = "/v7/seed2d.dgn: there is no such file (status 72)\n";
+  EXPECT_EQ(runDgnio(folder(), "export plan.dwg new.dgn", "", bare / "dgnio"),
+            std::pair(1, "dgnio: " + bare.string() + missing));
+
+  fs::create_directories(folder() + "/.config/dgnio");
+  writeFile(L".config/dgnio/DgnSetups.ini", "[EXPORTSECTION]\nSeedFileName=/none/v7/seed2d.dgn\n");
+  EXPECT_EQ(run("export plan.dwg new.dgn"), std::pair(1, "dgnio: /none" + missing));
+}
+
 TEST_F(Dgnio, TakesUnitsAndAMappingSetupOfTheUsersSettings) {
   ASSERT_EQ(run("import plan.dgn fine.dwg --sub-units").first, 0);
   EXPECT_NE(readFile(L"fine.dwg").find("  endPoint 1000 0 0\n"), std::string::npos);
