@@ -3,6 +3,7 @@
 #include <set>
 #include <sstream>
 
+#include "common/blocks/block_references.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/reference_files.h"
 #include "platform/host/database/db_xref.h"
@@ -49,7 +50,10 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     gate.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
     addRecord<KyDbLayerTableRecord>(gate, SymbolTable::Layer, L"Leaf");
     ASSERT_EQ(gate.database.saveAs(path(L"gate.dwg")), Status::Ok);
-    attach(site, L"gate.dwg", L"gate");
+    const KyDbObjectId gateway = attach(site, L"gate.dwg", L"gate");
+    ASSERT_EQ(addClipFilterToBlockReference(KyArray<KyGePoint2d>({{1, -1}, {4, -1}, {4, 1}, {1, 1}}), {},
+                                            KyGeVector3d::kUnitZ, gateway, kNoClipDistance, kNoClipDistance, false),
+              Status::Ok);
     setTitle(site, L"Site", 9);
     ASSERT_EQ(site.database.setPdmode(3), Status::Ok);
     site.add(std::make_unique<KyDbPoint>(KyGePoint3d{5, 5, 0}));
@@ -83,6 +87,7 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     addRecord<KyDbViewTableRecord>(drawing, SymbolTable::View, L"Kitchen")->setCenterPoint({3, 4});
     mine.setFillmode(false);
     mine.setSplframe(true);
+    ASSERT_EQ(mine.setXclipFrame(1), Status::Ok);
     mine.setFilename(path(L"house.dwg"));
     hostServices().setWorkingDatabase(&mine);
   }
