@@ -12,6 +12,7 @@
 #include "platform/host/runtime/services.h"
 #include "tests/support/attached_plans.h"
 #include "tests/support/conversion_fixture.h"
+#include "tests/support/notes.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/table_records.h"
@@ -150,6 +151,11 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     });
   }
 
+  static MsDgnImportOptions intoUsedDrawing() {
+    MsDgnImportOptions options;
+    options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+    return options;
+  }
   Status convertItem(std::uint32_t option, Drawing& into) const {
     const DgnFileHandle file = DGNLoadFile(path(L"site.dgn"), {}, dgnaccess::kRead, 1);
     const DgnItemHandle item = DGNGetItem(file, 0);
@@ -166,8 +172,7 @@ INSTANTIATE_TEST_SUITE_P(Generations, UsedDrawing, testing::Bool());
 TEST_P(UsedDrawing, KeepsAllThatWasThere) {
   makeDesign();
   makeUsersDrawing();
-  MsDgnImportOptions options;
-  options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+  const MsDgnImportOptions options = intoUsedDrawing();
   for (int time = 0; time < 3; ++time) {
     const auto before = savedObjects();
     ASSERT_EQ(importFile(path(L"site.dgn"), drawing, options), Status::Ok);
@@ -196,4 +201,18 @@ TEST_P(UsedDrawing, KeepsItsReferencesBesideTheDesignsThatAreBoundWhateverTheOpt
     EXPECT_EQ(insertsOf(before, *into), inserts);
     EXPECT_EQ(gatesIn(*into), gates + 1);
   }
+}
+
+TEST_P(UsedDrawing, GetsTheOverlaysOfADesignOrANoteOfThem) {
+  Drawing fence, site;
+  fence.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  ASSERT_EQ(fence.database.saveAs(path(L"fence.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(overlayXref(&site.database, path(L"fence.dwg"), L"fence", block), Status::Ok);
+  site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{2, 0, 0}, block));
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+  const auto notes = notesOf([&] { EXPECT_EQ(importFile(path(L"site.dgn"), drawing, intoUsedDrawing()), Status::Ok); });
+  EXPECT_EQ(gatesIn(drawing), GetParam() ? 0 : 1);
+  EXPECT_EQ(notes, GetParam() ? std::vector{L"References were left out: 1 (" + path(L"fence.dgn") + L")."}
+                              : std::vector<KyString>());
 }
