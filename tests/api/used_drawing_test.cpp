@@ -216,3 +216,19 @@ TEST_P(UsedDrawing, GetsTheOverlaysOfADesignOrANoteOfThem) {
   EXPECT_EQ(notes, GetParam() ? std::vector{L"References were left out: 1 (" + path(L"fence.dgn") + L")."}
                               : std::vector<KyString>());
 }
+
+TEST_P(UsedDrawing, GetsNoLayersFromADesignThatShowsIt) {
+  makeUsersDrawing();
+  ASSERT_EQ(drawing.database.saveAs(path(L"house.dwg")), Status::Ok);
+  Plan{.lines = {{{0, 0, 0}, {1, 0, 0}}}, .attachments = {{.file = "house.dwg"}}}.save(path(L"site.dgn"), GetParam());
+  Drawing other;
+  for (Drawing* into : {&drawing, &other}) {
+    const std::size_t before = entitiesOf(into->database.modelSpaceId()).size();
+    ASSERT_EQ(convertItem(MsDgnImportOptions::kIntoUsedDrawing, *into), Status::Ok);
+    EXPECT_EQ(entitiesOf(into->database.modelSpaceId()).size(), before + 1);
+    (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(into->database, [](const auto& layer) {
+      EXPECT_FALSE(layer.name().startsWith(L"house")) << layer.name().toUtf8();
+      return Status::Ok;
+    });
+  }
+}
