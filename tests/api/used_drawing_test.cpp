@@ -3,6 +3,7 @@
 #include <set>
 #include <sstream>
 
+#include "api/settings/trans_setup.h"
 #include "common/blocks/block_references.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/reference_files.h"
@@ -231,4 +232,28 @@ TEST_P(UsedDrawing, GetsNoLayersFromADesignThatShowsIt) {
       return Status::Ok;
     });
   }
+}
+
+// Where a mapping setup names them; levels without an entry get layers of their own.
+TEST_P(UsedDrawing, TakesLevelsOnItsLayers) {
+  TransSetup settings;
+  DgnOwned<IDgnMappingSetup> office = settings.createMappingSetup();
+  office->setName(L"Office");
+  for (const auto& [level, layer] : {std::pair(L"One", L"a-walls"), {L"Two", L"Two"}}) {
+    DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
+    item->setDgnName(level);
+    item->setDwgName(layer);
+    office->addLayerItem(std::move(item));
+  }
+  ASSERT_TRUE(settings.getMappingSetups().add(office) && settings.save(settings.getMappingPath()));
+  Plan{.lines = {{{0, 0, 0}, {1, 0, 0}, 1}, {{0, 1, 0}, {1, 1, 0}, 2}, {{0, 2, 0}, {1, 2, 0}, 3}}}.save(
+      path(L"site.dgn"), GetParam());
+  for (const KyString name : {L"A-Walls", L"Two", L"Three"})
+    addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name);
+  MsDgnImportOptions options = intoUsedDrawing();
+  options.mappingSetupName = L"Office";
+  ASSERT_EQ(importFile(path(L"site.dgn"), drawing, options), Status::Ok);
+  std::vector<KyString> layers;
+  for (const KyDbEntity* line : entities()) layers.push_back(line->layerName());
+  EXPECT_EQ(layers, (std::vector<KyString>{L"A-Walls", L"Two_1", L"Three_1"}));
 }
