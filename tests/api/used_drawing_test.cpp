@@ -65,6 +65,7 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     fillWithEveryKind(site, {});
     addWall(site);
     site.database.setLineWeightDisplay(true);
+    ASSERT_EQ(site.database.setLtscale(2.5), Status::Ok);
     const auto* tiles = kydbPeek<KyDbViewportTable>(site.database.symbolTableId(SymbolTable::Viewport));
     Drawing::write<KyDbViewportTableRecord>(tiles->recordIds()[0])->setUpperRightCorner({0.5, 1});
     addRecord<KyDbViewportTableRecord>(site, SymbolTable::Viewport, L"*Active")->setLowerLeftCorner({0.5, 0});
@@ -157,12 +158,28 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
     return options;
   }
-  Status convertItem(std::uint32_t option, Drawing& into) const {
+  using Convert = std::function<Status(DgnItemHandle, KyDbDatabase&)>;
+  Status convertItem(const Convert& convert, Drawing& into) const {
     const DgnFileHandle file = DGNLoadFile(path(L"site.dgn"), {}, dgnaccess::kRead, 1);
     const DgnItemHandle item = DGNGetItem(file, 0);
-    const Status status = DGNConvertItem(item, option, &into.database);
+    const Status status = convert(item, into.database);
     EXPECT_TRUE(succeeded(DGNCloseItem(item)) && succeeded(DGNCloseFile(file)));
     return status;
+  }
+  Status convertItem(std::uint32_t option, Drawing& into) const {
+    return convertItem([&](DgnItemHandle item, KyDbDatabase& target) { return DGNConvertItem(item, option, &target); },
+                       into);
+  }
+
+  // How long a linetype shows on each entity from this handle on.
+  static std::string dashScales(const KyDbDatabase& in, std::uint64_t from) {
+    std::ostringstream scales;
+    for (std::uint64_t handle = from; handle < in.nextHandle(); ++handle) {
+      const auto* entity = kydbPeek<KyDbEntity>(in.idOf(handle));
+      if (entity && !KyDbViewport::cast(entity))
+        scales << entity->isA()->name() << ' ' << entity->linetypeScale() * in.ltscale() << '\n';
+    }
+    return scales.str();
   }
 };
 
@@ -201,6 +218,40 @@ TEST_P(UsedDrawing, KeepsItsReferencesBesideTheDesignsThatAreBoundWhateverTheOpt
     EXPECT_EQ(findReferenceBlocks(into->database), before);
     EXPECT_EQ(insertsOf(before, *into), inserts);
     EXPECT_EQ(gatesIn(*into), gates + 1);
+  }
+}
+
+// In blocks, in what is bound, and in what the host draws itself, such as dimensions, as well.
+TEST_P(UsedDrawing, KeepsItsLinetypeScaleAndTheDesignItsDashes) {
+  makeDesign();
+  const auto byFiler = [](DgnItemHandle item, const MsDgnImportOptions& options, KyDbDatabase* into) {
+    DgnFiler* filer = InitializeDgnFiler(item, options, &into);
+    KyArray<KyDbObjectId> ids;
+    std::uint32_t level = 0;
+    for (HSLAttributes* attributes = nullptr; filer && filer->nextEntities(ids, level, attributes);) continue;
+    UninitializeDgnFiler(filer);
+    return filer ? Status::Ok : Status::Busy;
+  };
+  using Road = std::function<Status(DgnItemHandle, const MsDgnImportOptions&, KyDbDatabase*)>;
+  const std::pair<const char*, Road> kRoads[] = {
+      {"attached", [](auto item, const auto& options, auto* into) { return DGNConvertItemEx(item, &options, into); }},
+      {"bound",
+       [](auto item, const auto& options, auto* into) { return DGNConvertItem(item, options.firstWord, into); }},
+      {"element by element", byFiler}};
+  for (const auto& [name, road] : kRoads) {
+    SCOPED_TRACE(name);
+    std::string scales[2];
+    for (const bool isInUse : {false, true}) {
+      constexpr double kUsers = 0.05;
+      Drawing into;
+      ASSERT_EQ(into.database.setLtscale(isInUse ? kUsers : 1), Status::Ok);
+      const std::uint64_t from = into.database.nextHandle();
+      const MsDgnImportOptions options = isInUse ? intoUsedDrawing() : MsDgnImportOptions();
+      ASSERT_EQ(convertItem([&](auto item, auto& drawing) { return road(item, options, &drawing); }, into), Status::Ok);
+      EXPECT_EQ(into.database.ltscale() == kUsers, isInUse);
+      scales[isInUse] = dashScales(into.database, from);
+    }
+    EXPECT_EQ(scales[0], scales[1]);
   }
 }
 
