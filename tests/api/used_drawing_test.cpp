@@ -13,6 +13,7 @@
 #include "platform/host/runtime/services.h"
 #include "tests/support/attached_plans.h"
 #include "tests/support/conversion_fixture.h"
+#include "tests/support/line_style_translator.h"
 #include "tests/support/notes.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
@@ -252,6 +253,37 @@ TEST_P(UsedDrawing, KeepsItsLinetypeScaleAndTheDesignItsDashes) {
       scales[isInUse] = dashScales(into.database, from);
     }
     EXPECT_EQ(scales[0], scales[1]);
+  }
+}
+
+TEST_P(UsedDrawing, ShowsDashesAsLongAsTheDesignHasThemBesideItsOwnOfTheSameName) {
+  const WithLineStyleTranslator translator;
+  for (const std::string name : {"/support/default.lin", "/support/defaultiso.lin"})
+    std::filesystem::copy_file(toLinuxPath(moduleFolder()) + name, folder() + name);
+  Drawing site;
+  ASSERT_EQ(site.database.setLtscale(2), Status::Ok);
+  const KyDbObjectId dashed = addLinetype(site, L"DASHED", {0.5, -0.25});
+  auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 1, 0});
+  ASSERT_TRUE(succeeded(line->setLinetype(dashed)) && succeeded(line->setLinetypeScale(3)));
+  site.add(std::move(line));
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+
+  for (const bool isInMetres : {true, false}) {
+    Drawing mine;
+    ASSERT_EQ(mine.database.setLtscale(0.05), Status::Ok);
+    if (isInMetres) addLinetype(mine, L"DASHED", {7, -7});
+    const MsDgnConvertItemOptions options{.masterUnits = isInMetres};
+    const auto convert = [&](DgnItemHandle item, KyDbDatabase& into) {
+      return DGNConvertItem2(item, MsDgnImportOptions::kIntoUsedDrawing, &into, &options, nullptr, nullptr);
+    };
+    for (int time = 0; time < 2; ++time) ASSERT_EQ(convertItem(convert, mine), Status::Ok);
+    const std::vector<const KyDbEntity*> lines = entitiesOf(mine.database.modelSpaceId());
+    EXPECT_EQ(lines.size(), 2u);
+    for (const KyDbEntity* one : lines) {
+      ASSERT_EQ(kydbPeek<KyDbLinetypeTableRecord>(one->linetype())->numDashes(), 2);
+      const double length = dashesOf(one->linetype())[0] * one->linetypeScale() * mine.database.ltscale();
+      EXPECT_NEAR(length, 0.5 * 3 * 2 * (isInMetres ? 1 : 1000), 1e-6) << isInMetres;
+    }
   }
 }
 
