@@ -81,12 +81,18 @@ MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsN
   rules.numberFormat = L"_%d";
 
   MsNameMap layers, layerOfTarget;
-  for (const KyString& level : levels) {
-    const KyString* target = userTarget(userMap, level);
-    if (!target) continue;
-    auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
-    if (isNew) shared->second = makeUniqueName(*target, rules, layerNames);
-    layers[level] = shared->second;
+  // A layer that is there serves whoever names it for a level of another name. Setups that were made from a design name
+  // each level for itself.
+  for (const bool isRenamed : {true, false}) {
+    for (const KyString& level : levels) {
+      const KyString* target = userTarget(userMap, level);
+      if (!target || target->equalsNoCase(level) == isRenamed) continue;
+      auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
+      const bool isOfReference = target->find(L"|") != KyString::npos;
+      const bool isThere = isRenamed && !isOfReference && layerNames.usedNames.contains(shared->first);
+      if (isNew) shared->second = isThere ? *target : makeUniqueName(*target, rules, layerNames);
+      layers[level] = shared->second;
+    }
   }
   for (const KyString& level : levels) {
     if (userTarget(userMap, level)) continue;
