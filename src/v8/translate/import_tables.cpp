@@ -2,11 +2,11 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/import_frame.h"
-#include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/line_styles.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/tables/line_styles.h"
