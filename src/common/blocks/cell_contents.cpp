@@ -44,6 +44,15 @@ std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity) {
   return copy;
 }
 
+void moveToLayer(KyDbEntity& copy, KyDbObjectId layer) {  // all of it fits any entity
+  const KyDbOpened<KyDbLayerTableRecord> own(copy.layer(), OpenMode::Read);
+  if (own && own->name() != L"0") {  // what lies there looks as the layer of its reference says
+    if (copy.color().isByLayer()) copy.setColor(own->color());
+    if (copy.lineWeight() == lineweight::kByLayer) (void)copy.setLineWeight(own->lineWeight());
+  }
+  (void)copy.setLayer(layer);
+}
+
 Status transformEntity(KyDbEntity& entity, const KyGeMatrix3d& matrix) {
   KyDbText* text = KyDbText::cast(&entity);
   const bool isJustified = text && !text->hasDefaultAlignment();
