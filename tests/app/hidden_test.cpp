@@ -194,12 +194,7 @@ TEST_P(Hidden, AnImageInABlockFreezesWithTheLayerThatHidesIt) {
   const KyDbObjectId photos = addLayer(drawing, L"Photos"), survey = addLayer(drawing, L"Survey"),
                      roads = addLayer(drawing, L"Roads"), inner = drawing.addBlock(L"INNER"),
                      outer = drawing.addBlock(L"OUTER");
-  {
-    const KyDbOpened<KyDbRasterImage> loose = addImage(drawing, path(L"photo.bmp"));
-    ASSERT_EQ(loose->setLayer(photos), Status::Ok);
-    drawing.add(std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(loose->clone())), inner);
-    ASSERT_EQ(loose->erase(), Status::Ok);
-  }
+  ASSERT_EQ(addImage(drawing, path(L"photo.bmp"), inner)->setLayer(photos), Status::Ok);
   const auto place = [&](double x, KyDbObjectId block, KyDbObjectId layer, KyDbObjectId owner = {}) {
     const KyDbObjectId id = drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{x, 0, 0}, block), owner);
     ASSERT_EQ(Drawing::write<KyDbBlockReference>(id)->setLayer(layer), Status::Ok);

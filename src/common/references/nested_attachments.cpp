@@ -77,7 +77,7 @@ class Collector {
     Status status = Status::Ok;
     if (isAttachment(entity)) {
       found(entity, place).id = entity.objectId();
-    } else if (entity.isA() == KyDbBlockReference::desc()) {
+    } else if (entity.isA() == KyDbBlockReference::desc() || entity.isA() == KyDbTable::desc()) {
       status = collect(static_cast<const KyDbBlockReference&>(entity), place);
     } else if (entity.isA() == KyDbMInsertBlock::desc()) {
       status = collectArray(static_cast<const KyDbMInsertBlock&>(entity), place);
@@ -92,7 +92,8 @@ class Collector {
   }
 
   static bool isPlacedBlock(const KyDbEntity& entity) {
-    return entity.isA() == KyDbBlockReference::desc() || entity.isA() == KyDbMInsertBlock::desc();
+    return entity.isA() == KyDbBlockReference::desc() || entity.isA() == KyDbMInsertBlock::desc() ||
+           entity.isA() == KyDbTable::desc();
   }
 
   // Each place counts as a reference of its own.
