@@ -6,6 +6,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/graphics_capture.h"
+#include "core/session/losses.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -133,7 +134,10 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_p
   std::vector<std::unique_ptr<KyDbObject>> pieces;
   if (Status status = entity.explode(pieces); failed(status)) return status;
   for (auto& piece : pieces) {
-    if (const auto* definition = KyDbAttributeDefinition::cast(piece.get())) {
+    const KyDbEntity* shown = KyDbEntity::cast(piece.get());
+    if (shown && isAttached(*shown)) {
+      recordLoss(MsLoss::AttachedToLeader, fileOfAttached(*shown));
+    } else if (const auto* definition = KyDbAttributeDefinition::cast(piece.get())) {
       if (definition->isConstant() && !definition->isInvisible()) parts.push_back(textOfAttribute(*definition));
     } else if (piece->isA() != KyDbBlockReference::desc()) {
       KyDbEntity* part = KyDbEntity::cast(piece.get());
