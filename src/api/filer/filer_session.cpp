@@ -30,7 +30,6 @@ Status MsFilerSession::initialize(KyDbDatabase* drawing) {
   file->setActiveModel(&m_model);
   if (Status status = file->collectDwgSymbolNames(*drawing); failed(status)) return status;
   m_target = drawing->modelSpaceId();
-  m_blockTable = drawing->symbolTableId(SymbolTable::Block);
   if (Status status = drawing->setInsunits(smallUnitOf(*drawing)); failed(status)) return status;
   const Status status = start(*drawing);
   m_isStarted = succeeded(status);

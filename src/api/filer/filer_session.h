@@ -26,7 +26,6 @@ class MsFilerSession : public MsSessionBase {
   CDgnTagSets m_tagSets;
   MsFilerTagValues m_tagValues;
   KyDbObjectId m_target;  // the block that everything is converted into
-  KyDbObjectId m_blockTable;
 
  private:
   [[nodiscard]] virtual Status start(KyDbDatabase& drawing) = 0;  // collects the tag values

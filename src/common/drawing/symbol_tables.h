@@ -20,8 +20,9 @@ template <class Table, class Record, class Visit>
 
 KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyString& name);  // null without one
 
-// An empty block. The table is closed again, since what fills the block can need blocks of its own.
-KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name);
+// That of the current drawing, for write. Close it before the block is filled, which can need blocks of its own.
+KyDbOpened<KyDbBlockTable> openBlockTable();
+KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name);  // an empty one
 
 // "reference|name", as a symbol is called that came with an external reference. False without both halves.
 bool splitDependentName(const KyString& dependent, KyString& reference, KyString& name);

@@ -83,7 +83,6 @@ class MsV7GrElement : public MsV7Element {
   [[nodiscard]] Status applySymbology(KyDbEntity& entity) const;  // layer, weight and line style, but not the colour
   // For toDwgEntity with an empty holder: the geometry of the one entity that the element becomes, or nothing.
   [[nodiscard]] virtual Status createDwgEntity(std::unique_ptr<KyDbObject>&) const { return Status::Ok; }
-  [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) override;
   [[nodiscard]] Status applyToDwgObjects(const MsOpenEntities& entities) override;
   [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
   [[nodiscard]] Status applyColor(KyDbObject& object) const { return applyColor(object, m_color); }

@@ -169,8 +169,6 @@ Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) co
   return byBlock ? entity->setColorIndex(0) : Status::Ok;
 }
 
-Status MsV7GrElement::applyToDwgObject(KyDbObjectId, KyDbObject& object) { return finishDwgObject(object); }
-
 Status MsV7GrElement::finishDwgObject(KyDbObject& object) {
   if (Status status = applyColor(object); failed(status)) return status;
   return setDwgProperties(object);

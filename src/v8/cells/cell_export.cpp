@@ -18,6 +18,7 @@
 #include "v8/cells/components.h"
 #include "v8/cells/shared_cell.h"
 #include "v8/cells/store_component.h"
+#include "v8/element/factories.h"
 #include "v8/file/database.h"
 #include "v8/geometry/line.h"
 #include "v8/geometry/shape.h"
@@ -175,7 +176,7 @@ Status MsCell::fromDwgMInsert(const KyDbMInsertBlock& array, MsDatabase& file) {
 Status MsCell::addPart(const KyDbEntity& part, const KyDbEntity& owner) {
   std::unique_ptr<MsElement> component = createForEntity(&part, is3d());
   const Status status = fillComponent(component, part);
-  if (!component) recordLostEntity(part);
+  if (!component) recordLostEntity(part, v8::takes);
   if (MsGrElement* graphic = MsGrElement::cast(component.get())) graphic->inheritLevelFromOwner(part, owner);
   addChild(std::move(component));
   return status;

@@ -95,7 +95,6 @@ class MsGrElement : public MsElement {
   // Visibility, layer, linetype and weight. The colour follows when the entity is in the drawing.
   [[nodiscard]] Status applySymbology(KyDbEntity& entity) const;
   [[nodiscard]] Status applyColorToEntity(KyDbObject& object) const;
-  [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) override;
   [[nodiscard]] Status applyToDwgObjects(const MsOpenEntities& entities) override;
   [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
   // Gives a new entity the symbology of the element and posts it.

@@ -163,8 +163,6 @@ Status MsGrElement::finishDwgObject(KyDbObject& object) {
   return MsElement::finishDwgObject(object);
 }
 
-Status MsGrElement::applyToDwgObject(KyDbObjectId, KyDbObject& object) { return MsGrElement::finishDwgObject(object); }
-
 Status MsGrElement::applyToDwgObjects(const MsOpenEntities& entities) {
   for (KyDbEntity* entity : entities) {
     if (Status status = MsGrElement::finishDwgObject(*entity); failed(status)) return status;

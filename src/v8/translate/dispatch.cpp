@@ -60,8 +60,8 @@ Status convert(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray&
 
 }  // namespace
 
-Status convertElementDgn2Dwg(MsElement* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
-                             MsDatabase* file, KyDbObjectIdArray& ids) {
+Status convertElementDgn2Dwg(MsElement* element, KyDbBlockTableRecord* target, MsDatabase* file,
+                             KyDbObjectIdArray& ids) {
   if (!element || !target || !file) return Status::InvalidInput;
-  return convert(*element, {.block = target, .file = file, .blockTable = blockTable}, ids);
+  return convert(*element, {.block = target, .file = file}, ids);
 }

@@ -30,8 +30,7 @@ Status MsSpaceImport::importElements() {
 
 Status MsSpaceImport::convertElement(MsWalkedElement& element, KyDbObjectIdArray& ids) {
   if (element.getType() == dgntype::kGroupData) return Status::Ok;  // coordinate systems come at the end
-  const Status status = convertElementDgn2Dwg(static_cast<MsElement*>(&element), &m_space,
-                                              m_drawing.symbolTableId(SymbolTable::Block), &m_database, ids);
+  const Status status = convertElementDgn2Dwg(static_cast<MsElement*>(&element), &m_space, &m_database, ids);
   if (endsImport(status)) return status;
   if (failed(status)) recordLoss(MsLoss::FailedElement);
   return Status::Ok;

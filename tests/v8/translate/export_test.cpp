@@ -20,6 +20,7 @@
 #include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
+#include "v8/element/factories.h"
 
 namespace {
 
@@ -276,7 +277,7 @@ TEST_F(V8Export, BlocksThatNestWithoutEndDoNotExhaustTheTestForFlatness) {
     drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), std::exchange(inner, outer)), outer);
   }
   bool is3d = false;
-  EXPECT_EQ(blockNeeds3d(kydbPeek<KyDbBlockTableRecord>(inner), FollowReferences::No, is3d), Status::Ok);
+  EXPECT_EQ(blockNeeds3d(kydbPeek<KyDbBlockTableRecord>(inner), FollowReferences::No, v8::takes, is3d), Status::Ok);
   EXPECT_TRUE(is3d);
 }
 
