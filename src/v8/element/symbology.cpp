@@ -51,12 +51,12 @@ Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, 
 
 // Modifiers count for named styles only. Every element has a record, and most hold no value: on all that is solid, by
 // level or by cell they would say nothing.
-Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDatabase& file) {
+Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, MsDatabase& file) {
   const MsLineStyleModifiers* record = element.getModifiers();
   if (!record) return Status::Ok;
   const std::int32_t own = element.getLineStyle();
   const bool hasPattern =
-      own != v8::kStyleByLevel && own != v8::kStyleByCell && !entity.linetypeName().equalsNoCase(L"Continuous");
+      own != v8::kStyleByLevel && own != v8::kStyleByCell && entity.linetype() != file.getContinuousLinetypeId();
   if (!hasPattern && !(record->flags & ~MsLineStyleModifiers::kAbsoluteWidths)) return Status::Ok;
   const MsLevels* levels = file.getLevelHeader();
   const std::int32_t style = levels ? levels->resolveLineStyle(own, element.getLevelId()) : own;
