@@ -706,6 +706,30 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          savePlan(plan);
        },
        "Layers of references that are frozen in a viewport only show there again: 1 (part|Wall0)."},
+      {"export plan.dwg plan.dgn --v7",
+       [&] {
+         Drawing plan;
+         const KyDbObjectId linetype = addLinetype(plan, L"DASHED", {12.7, -6.35});
+         const std::pair<const wchar_t*, std::function<void(KyDbLayerTableRecord&)>> looks[] = {
+             {L"same", [](auto&) {}},
+             {L"grey", [](auto& layer) { layer.setColor(KyCmColor::fromIndex(8)); }},
+             {L"thin", [](auto& layer) { layer.setLineWeight(0); }},
+             {L"dashed", [&](auto& layer) { EXPECT_EQ(layer.setLinetype(linetype), Status::Ok); }},
+             {L"hidden", [](auto& layer) { layer.setColor(KyCmColor::fromIndex(8)), layer.setIsOff(true); }},
+         };
+         for (const auto& [name, change] : looks) {
+           ASSERT_EQ(part.database.saveAs(path(name + KyString(L".dwg"))), Status::Ok);
+           attach(plan, name);
+           KyDbObjectId layer;
+           ASSERT_EQ(kydbPeek<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer))
+                         ->getAt(name + KyString(L"|Wall0"), layer),
+                     Status::Ok);
+           change(*Drawing::write<KyDbLayerTableRecord>(layer));
+         }
+         savePlan(plan);
+       },
+       "References whose layers have other colours, weights or linetypes here show those of their own drawing: 3 "
+       "(grey, thin, dashed). Those that are bound keep what they have here."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;

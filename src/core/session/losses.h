@@ -98,6 +98,7 @@ enum class MsLoss : std::uint8_t {
   NestedOrder,            // of an image or a reference in a block, by its file
   ThawedInBlock,          // a layer with blocks that hold images, references or attributes
   HiddenNestedReference,  // a version 7 design doesn't show the references of its references
+  ReferenceLooks,         // of its layers, in version 7: those of its own drawing
   LostReferenceFolder,    // the path is too long for the element
   OtherReferenceFile,     // a file of the same name beside the design shows instead
   ProtectedReference,     // the drawing that was there may not be written, and was used

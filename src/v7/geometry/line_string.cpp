@@ -24,7 +24,7 @@ MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Po
     auto piece = std::make_unique<MsV7LineString<Point>>();
     const auto first = points.begin() + static_cast<std::ptrdiff_t>(start);
     piece->setPoints({first, first + static_cast<std::ptrdiff_t>(count)});
-    piece->copyHeaderProperties(element);
+    piece->takeLooks(element);
     piece->computeRange();
     pieces.push_back(std::move(piece));
     start += count;
