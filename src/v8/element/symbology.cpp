@@ -17,8 +17,7 @@ constexpr std::uint32_t kLastStandardStyle = 7;
 const MsLevel* findLevelOfLayer(KyDbObjectId layer, const MsDatabase& file) {
   std::uint64_t id = 0;
   const MsElement* entry = file.findElementIdForDwgId(layer, id) ? file.findElement(id) : nullptr;
-  const bool isLevel =
-      entry && entry->getType() == dgntype::kTableEntry && entry->MsElement::getLevelId() == dgntable::kLevels;
+  const bool isLevel = entry && entry->getType() == dgntype::kTableEntry && entry->getLevelId() == dgntable::kLevels;
   return isLevel ? static_cast<const MsLevel*>(entry) : nullptr;
 }
 
