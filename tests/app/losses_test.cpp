@@ -9,6 +9,7 @@
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_field.h"
+#include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/database/db_layout.h"
@@ -646,10 +647,29 @@ TEST_F(Losses, OfReferencesAreToldToo) {
   Drawing part;
   addLayers(part, 1, L"Wall");
   ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  loadImageModule();
+  writeBitmap(path(L"scan.bmp"), 200, 100);
+  const auto saveLeader = [&] {  // to a block that shows an image and a drawing
+    Drawing plan;
+    const KyDbObjectId bubble = plan.addBlock(L"BUBBLE");
+    plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), bubble);
+    addImage(plan, path(L"scan.bmp"), bubble);
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&plan.database, path(L"part.dwg"), L"part", block), Status::Ok);
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), bubble);
+    auto leader = std::make_unique<KyDbMLeader>();
+    leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
+    leader->setBlockContentId(bubble);
+    plan.add(std::move(leader));
+    savePlan(plan);
+  };
+  const char* leftOut = "Images and references in the blocks of leaders were left out: 2 (";
   constexpr int kDrawings = 6;
   const auto ringName = [](int i) { return KyString().format(L"ring%d", i); };
 
   expectNotes({
+      {"export plan.dwg plan.dgn --v7", saveLeader, leftOut},
+      {"export plan.dwg plan.dgn --v8", saveLeader, leftOut},
       {"export plan.dwg plan.dgn --v7",
        [&] {
          Drawing plan;

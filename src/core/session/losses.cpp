@@ -54,6 +54,8 @@ constexpr LossText kTexts[] = {
     {MsLoss::NestedAttachments,
      L"Block references show too many images and references in nested blocks; some were left out", nullptr},
     {MsLoss::ShearedAttachment, L"Images and references that their blocks shear or flatten were left out", nullptr},
+    {MsLoss::AttachedToLeader, L"Images and references in the blocks of leaders were left out",
+     L"Outside of the leader they stay."},
     {MsLoss::Group, L"Groups were dissolved", L"Version 8 keeps them."},
     {MsLoss::DatabaseLink, L"Elements lost their links to the rows of databases", nullptr},
     {MsLoss::Thickness, L"Entities lost their thickness, which version 7 does not have", L"Version 8 keeps it."},

@@ -38,6 +38,7 @@ enum class MsLoss : std::uint8_t {
   LongFileName,        // of an image or a reference
   NestedAttachments,   // images and references, more than any file can hold
   ShearedAttachment,   // an image or a reference whose block shears or flattens it
+  AttachedToLeader,    // an image or a reference in the block that a leader points from, by its file
   Group,               // its members arrive
   DatabaseLink,        // of an element
   // Parts of what arrives

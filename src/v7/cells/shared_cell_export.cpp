@@ -182,7 +182,6 @@ void MsV7SharedCellDef::takeComponent(std::unique_ptr<MsV7Element> component, co
   addChild(std::move(component));
   exportXDataToV7(entity, added, this);
   file.mapElementToBlock(entity.objectId(), &added);
-  file.addObjectIdForElement(&added, entity.objectId());
 }
 
 // The attribute definitions of nested blocks show in the outer one, so it gets their tags.

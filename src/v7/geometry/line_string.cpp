@@ -76,6 +76,7 @@ Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& hand
 template <class Point>
 Status MsV7LineString<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& object) const {
   std::vector<KyGePoint3d> points;
+  points.reserve(this->getVertexCount());
   appendVertices(points);
   if (points.size() < 2) return Status::Ok;
 

@@ -30,7 +30,6 @@ class MsGrElement : public MsElement {
   void setGraphicGroup(std::uint32_t group) { m_graphicGroup = group; }
   std::int32_t getPriority() const { return m_priority; }
   void setPriority(std::int32_t priority) { m_priority = priority; }
-  std::uint32_t getDisplayPriority() const final { return static_cast<std::uint32_t>(m_priority); }
   std::uint8_t getElementClass() const { return m_properties & kClass; }
   void setElementClass(std::uint8_t value) { m_properties = (m_properties & ~kClass) | (value & kClass); }
   bool isInvisible() const { return m_properties & kInvisible; }

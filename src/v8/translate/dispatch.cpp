@@ -5,6 +5,12 @@
 #include "v8/file/database.h"
 #include "v8/geometry/complex_chain.h"
 
+bool isPassedOver(const MsElement& element, const MsDatabase& file) {
+  const bool isOnLostLevel = element.isGraphic() && element.getType() != dgntype::kCell && !file.isCellLibrary() &&
+                             !file.isLevelConvertible(element.getLevelId());
+  return element.getHeaderFlag31() || isOnLostLevel;
+}
+
 Status convertWholeElement(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
   if (const MsGrElement* graphic = MsGrElement::cast(&element); graphic && graphic->isSkipped()) {
     static_cast<MsDatabase*>(place.file)->markConverted(element);
