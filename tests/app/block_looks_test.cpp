@@ -1,7 +1,6 @@
 // What entities take from the references around them, in both generations: by block from the innermost one, and on
 // layer "0" from the layer that it shows on.
 #include "platform/host/annotation/db_dimension.h"
-#include "platform/host/entities/db_arc.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_mline.h"
