@@ -201,6 +201,10 @@ TEST_P(Hidden, AnImageInABlockFreezesWithTheLayerThatHidesIt) {
   };
   place(0, inner, survey, outer);
   place(100, inner, photos), place(200, inner, survey), place(300, outer, photos), place(400, outer, roads);
+  const KyDbObjectId attic = addLayer(drawing, L"Attic"), dark = drawing.addBlock(L"DARK");
+  ASSERT_EQ(addImage(drawing, path(L"photo.bmp"), dark)->setLayer(attic), Status::Ok);
+  place(500, dark, survey);
+  (void)Drawing::write<KyDbLayerTableRecord>(attic)->setIsOff(true);
   for (const KyDbObjectId layer : {survey, roads})
     ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layer)->setIsFrozen(true), Status::Ok);
   store(drawing, L"photos.dwg");
@@ -217,7 +221,7 @@ TEST_P(Hidden, AnImageInABlockFreezesWithTheLayerThatHidesIt) {
                  (image->visibility() == Visibility::Invisible ? ", invisible" : ""));
   }
   Names wanted{"1 Photos", "2 Survey, frozen", "3 Survey, frozen"};
-  if (isV8()) wanted.insert("4 Photos, invisible");  // two layers hide it
+  if (isV8()) wanted.insert({"4 Photos, invisible", "5 Attic, frozen, invisible"});  // two layers hide them
   EXPECT_EQ(found, wanted);
 }
 

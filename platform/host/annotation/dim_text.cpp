@@ -38,17 +38,18 @@ KyString fixed(double value, int places, int zeros, wchar_t separator) {
   return KyString::fromUtf8(digits);
 }
 
-// Whole number and a fraction over a power of 2: "3 1/2".
-KyString fractional(double value, const DimNumberFormat& format) {
+// Whole number and a fraction over a power of 2: "3 1/2". Behind feet a whole 0 is written too: "3'-0 1/2".
+KyString fractional(double value, const DimNumberFormat& format, bool isBehindFeet = false) {
   long long under = 1LL << std::clamp(format.places, 0, 8);
   long long parts = std::llround(raised(value * static_cast<double>(under), 1.0));
   long long whole = parts / under, over = parts % under;
   while (over != 0 && over % 2 == 0) over /= 2, under /= 2;
   KyString text;
-  if (whole != 0 || over == 0) text += std::to_wstring(whole);
+  const bool showsWhole = whole != 0 || over == 0 || isBehindFeet;
+  if (showsWhole) text += std::to_wstring(whole);
   if (over == 0) return text;
   std::wstring top = std::to_wstring(over), bottom = std::to_wstring(under);
-  if (format.fractions == 2) return text += (whole != 0 ? L" " : L"") + top + L"/" + bottom;
+  if (format.fractions == 2) return text += (showsWhole ? L" " : L"") + top + L"/" + bottom;
   return text += L"\\S" + top + (format.fractions == 1 ? L"#" : L"/") + bottom + L";";
 }
 
@@ -66,9 +67,9 @@ KyString feetAndInches(double value, const DimNumberFormat& format) {
   if (showsFeet) text += fixed(feet, 0, 0, L'.') + L"'";
   if (showsFeet && showsInches) text += L'-';
   if (showsInches)
-    text +=
-        (isArchitectural ? fractional(inches, format) : fixed(inches, format.places, format.zeros, format.separator)) +
-        L"\"";
+    text += (isArchitectural ? fractional(inches, format, showsFeet)
+                             : fixed(inches, format.places, format.zeros, format.separator)) +
+            L"\"";
   return text;
 }
 

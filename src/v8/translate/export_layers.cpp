@@ -84,9 +84,9 @@ class LinetypeExport {
       const KyDbOpened<KyDbLinetypeTableRecord> linetype(layer.linetype(), OpenMode::Read);
       if (!linetype) return linetype.status();
       const KyString name = withoutReference(linetype->name());
-      if (const MsLineStyle* style = m_styles.findByName(name) ? nullptr : define(*linetype, name)) {
-        m_file.setLineStyleNameMapping(name, style->getName(), TransDirection::Export);
-      }
+      const MsLineStyle* style = m_styles.findByName(name);
+      if (!style) style = define(*linetype, name);
+      if (style) m_file.setLineStyleNameMapping(name, style->getName(), TransDirection::Export);
       return Status::Ok;
     });
   }

@@ -111,6 +111,8 @@ TEST(Dimension, WritesItsValueByTheSettings) {
       {12.5, [](KyDbDimension& d) { d.setDimlunit(1); }, L"", L"1.25E+01"},
       {41.5, [](KyDbDimension& d) { d.setDimlunit(3); }, L"", L"3'-5.50\""},
       {41.25, [](KyDbDimension& d) { d.setDimlunit(4), d.setDimfrac(2); }, L"", L"3'-5 1/4\""},
+      {36.25, [](KyDbDimension& d) { d.setDimlunit(4), d.setDimfrac(2); }, L"", L"3'-0 1/4\""},
+      {0.25, [](KyDbDimension& d) { d.setDimlunit(4), d.setDimfrac(2); }, L"", L"1/4\""},
       {35.999, [](KyDbDimension& d) { d.setDimlunit(4); }, L"", L"3'"},
       {5.75, [](KyDbDimension& d) { d.setDimlunit(5); }, L"", L"5\\S3/4;"},
       {40.25 * kMetre,
