@@ -166,7 +166,7 @@ class V8FilerSession final : public MsFilerSession {
       const KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
       status = target ? convertElementDgn2Dwg(element.get(), target.get(), &m_file, ids) : target.status();
       if (succeeded(status) && (!element->dependenciesResolvable() || element->getType() == dgntype::kNamedGroup)) {
-        m_file.addPendingElement(*element.release(), MsWalkedFile::Ownership::Taken);
+        m_file.addPendingElement(*element.release(), MsDatabase::Ownership::Taken);
         return status;
       }
     }

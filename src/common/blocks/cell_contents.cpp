@@ -6,6 +6,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/graphics_capture.h"
+#include "core/session/losses.h"
 #include "core/session/scopes.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -42,6 +43,15 @@ std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity) {
     if (from && to) to->setPropertiesFrom(*from);
   }
   return copy;
+}
+
+void moveToLayer(KyDbEntity& copy, KyDbObjectId layer) {  // all of it fits any entity
+  const KyDbOpened<KyDbLayerTableRecord> own(copy.layer(), OpenMode::Read);
+  if (own && own->name() != L"0") {  // what lies there looks as the layer of its reference says
+    if (copy.color().isByLayer()) copy.setColor(own->color());
+    if (copy.lineWeight() == lineweight::kByLayer) (void)copy.setLineWeight(own->lineWeight());
+  }
+  (void)copy.setLayer(layer);
 }
 
 Status transformEntity(KyDbEntity& entity, const KyGeMatrix3d& matrix) {
@@ -124,7 +134,10 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_p
   std::vector<std::unique_ptr<KyDbObject>> pieces;
   if (Status status = entity.explode(pieces); failed(status)) return status;
   for (auto& piece : pieces) {
-    if (const auto* definition = KyDbAttributeDefinition::cast(piece.get())) {
+    const KyDbEntity* shown = KyDbEntity::cast(piece.get());
+    if (shown && isAttached(*shown)) {
+      recordLoss(MsLoss::AttachedToLeader, fileOfAttached(*shown));
+    } else if (const auto* definition = KyDbAttributeDefinition::cast(piece.get())) {
       if (definition->isConstant() && !definition->isInvisible()) parts.push_back(textOfAttribute(*definition));
     } else if (piece->isA() != KyDbBlockReference::desc()) {
       KyDbEntity* part = KyDbEntity::cast(piece.get());

@@ -8,6 +8,7 @@
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
 #include "core/values/name_rules.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/services.h"
@@ -121,8 +122,9 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
     } else if (style == L"0") {
       linetype = kContinuous;
       fixed.insert(style);
-    } else if (isStandardStyle(style)) {
-      linetype = L"DGN" + style;
+    } else if (isStandardStyle(style) || standardLineStyleOfImport(style)) {  // the second holds the first one's dashes
+      linetype = isStandardStyle(style) ? L"DGN" + style : style;
+      fixed.insert(style);
     } else {
       bool known = getBuiltInIndex(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
       linetype = known ? style : reportUnresolvedLineStyle(style);

@@ -17,8 +17,7 @@ constexpr std::uint32_t kLastStandardStyle = 7;
 const MsLevel* findLevelOfLayer(KyDbObjectId layer, const MsDatabase& file) {
   std::uint64_t id = 0;
   const MsElement* entry = file.findElementIdForDwgId(layer, id) ? file.findElement(id) : nullptr;
-  const bool isLevel =
-      entry && entry->getType() == dgntype::kTableEntry && entry->MsElement::getLevelId() == dgntable::kLevels;
+  const bool isLevel = entry && entry->getType() == dgntype::kTableEntry && entry->getLevelId() == dgntable::kLevels;
   return isLevel ? static_cast<const MsLevel*>(entry) : nullptr;
 }
 
@@ -51,12 +50,12 @@ Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, 
 
 // Modifiers count for named styles only. Every element has a record, and most hold no value: on all that is solid, by
 // level or by cell they would say nothing.
-Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDatabase& file) {
+Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, MsDatabase& file) {
   const MsLineStyleModifiers* record = element.getModifiers();
   if (!record) return Status::Ok;
   const std::int32_t own = element.getLineStyle();
   const bool hasPattern =
-      own != v8::kStyleByLevel && own != v8::kStyleByCell && !entity.linetypeName().equalsNoCase(L"Continuous");
+      own != v8::kStyleByLevel && own != v8::kStyleByCell && entity.linetype() != file.getContinuousLinetypeId();
   if (!hasPattern && !(record->flags & ~MsLineStyleModifiers::kAbsoluteWidths)) return Status::Ok;
   const MsLevels* levels = file.getLevelHeader();
   const std::int32_t style = levels ? levels->resolveLineStyle(own, element.getLevelId()) : own;
