@@ -136,7 +136,8 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
   for (auto& [style, linetype] : linetypes) {
     if (!fixed.contains(style)) continue;
     auto [shared, isNew] = nameOfTarget.try_emplace(toLowerCase(linetype));
-    if (isNew) shared->second = isInDrawing(linetype) ? linetype : namer.name(linetype);
+    const bool isUsers = userTarget(userMap, style) && isInDrawing(linetype);
+    if (isNew) shared->second = isUsers ? linetype : namer.name(linetype);
     linetype = shared->second;
   }
   for (auto& [style, linetype] : linetypes)
