@@ -176,5 +176,27 @@ TEST_P(BlockLooks, KeepFillsInTheColourOfEachReference) {
   comeBackTheSame();
 }
 
+// By block, and on a layer that looks otherwise.
+TEST_P(BlockLooks, OfABalloonComeFromTheLayerOfItsLeader) {
+  const WithLineStyleTranslator translator;
+  const KyDbObjectId notes = addLayer(L"Notes", 5), texts = addLayer(L"Texts", 2);
+  (void)Drawing::write<KyDbLayerTableRecord>(notes)->setLinetype(addLinetype(drawing, L"DASHED", {12.7, -6.35}));
+  Drawing::write<KyDbLayerTableRecord>(notes)->setLineWeight(53);
+  const KyDbObjectId balloon = drawing.addBlock(L"BALLOON");
+  auto ring = std::make_unique<KyDbCircle>(KyGePoint3d(), KyGeVector3d::kUnitZ, 1);
+  (void)ring->setColorIndex(0);
+  (void)ring->setLineWeight(lineweight::kByBlock);
+  (void)ring->setLinetype(drawing.database.byBlockLinetypeId());
+  (void)ring->setLayer(texts);
+  drawing.add(std::move(ring), balloon);
+  auto leader = std::make_unique<KyDbMLeader>();
+  leader->appendLeaderLine({{0, 0, 0}, {3, 5, 0}, {7, 5, 0}});
+  leader->setBlockContentId(balloon);
+  leader->setBlockPosition({8, 5, 0});
+  (void)leader->setLayer(notes);
+  drawing.add(std::move(leader));
+  comeBackTheSame();
+}
+
 INSTANTIATE_TEST_SUITE_P(Versions, BlockLooks, testing::Bool(),
                          [](const auto& info) { return info.param ? "v8" : "v7"; });

@@ -126,13 +126,27 @@ void visitAttributes(const KyDbBlockReference& reference, const MsAttributeVisit
   }
 }
 
+// The host hands by layer down to parts on other layers too. By block they can still be told, and get the right looks.
+Status explodeWithItsLooks(const KyDbBlockReference& reference, std::vector<std::unique_ptr<KyDbObject>>& pieces) {
+  const std::unique_ptr<KyDbEntity> bare = looseCopy(reference);
+  (void)bare->setColorIndex(0);
+  (void)bare->setLineWeight(lineweight::kByBlock);
+  (void)bare->setLinetype(currentDwgDatabase()->byBlockLinetypeId());
+  const Status status = bare->explode(pieces);
+  for (const auto& piece : pieces)
+    if (KyDbEntity* part = KyDbEntity::cast(piece.get())) takeLooksByBlock(*part, reference);
+  return status;
+}
+
 }  // namespace
 
 Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_ptr<KyDbEntity>>& parts,
                              const MsAttributeVisit& visit) {
   const MsBlockStack around = MsTransContext::current()->blockReferences();
   std::vector<std::unique_ptr<KyDbObject>> pieces;
-  if (Status status = entity.explode(pieces); failed(status)) return status;
+  const auto* whole = KyDbBlockReference::cast(&entity);
+  if (Status status = whole ? explodeWithItsLooks(*whole, pieces) : entity.explode(pieces); failed(status))
+    return status;
   for (auto& piece : pieces) {
     const KyDbEntity* shown = KyDbEntity::cast(piece.get());
     if (shown && isAttached(*shown)) {
@@ -148,12 +162,9 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_p
       parts.emplace_back(part);
     } else if (const auto& reference = static_cast<const KyDbBlockReference&>(*piece);
                !isInsideBlock(around, reference.block()) && std::ssize(around) < MsNesting::kDeepest) {
-      const std::size_t first = parts.size();
       const MsBlockScope inside(reference);
       visitAttributes(reference, visit);
-      const Status status = explodeWithAttributes(reference, parts, visit);
-      if (failed(status)) return status;
-      for (std::size_t i = first; i < parts.size(); ++i) takeLooksByBlock(*parts[i], reference);
+      if (Status status = explodeWithAttributes(reference, parts, visit); failed(status)) return status;
     }
   }
   return Status::Ok;
