@@ -317,8 +317,8 @@ TEST_P(UsedDrawing, GetsNoLayersFromADesignThatShowsIt) {
   }
 }
 
-// Where a mapping setup names them; levels without an entry get layers of their own.
-TEST_P(UsedDrawing, TakesLevelsOnItsLayers) {
+// Where a mapping setup names them; what has no entry gets its own.
+TEST_P(UsedDrawing, TakesLevelsOnItsLayersAndLineStylesAsItsLinetypes) {
   TransSetup settings;
   DgnOwned<IDgnMappingSetup> office = settings.createMappingSetup();
   office->setName(L"Office");
@@ -328,15 +328,31 @@ TEST_P(UsedDrawing, TakesLevelsOnItsLayers) {
     item->setDwgName(layer);
     office->addLayerItem(std::move(item));
   }
+  DgnOwned<IDgnMappingItemLineType> hidden = settings.createMappingItemLineType();
+  hidden->setDgnName(L"3");
+  hidden->setDwgName(L"Hidden edge");
+  office->addLineTypeItem(std::move(hidden));
   ASSERT_TRUE(settings.getMappingSetups().add(office) && settings.save(settings.getMappingPath()));
-  Plan{.lines = {{{0, 0, 0}, {1, 0, 0}, 1}, {{0, 1, 0}, {1, 1, 0}, 2}, {{0, 2, 0}, {1, 2, 0}, 3}}}.save(
-      path(L"site.dgn"), GetParam());
+  Drawing site;
+  const KyDbObjectId dashed = addLinetype(site, L"DGN3", {1, -1});
+  for (const KyString name : {L"One", L"Two", L"Three"}) {
+    const KyDbObjectId layer = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, name)->objectId();
+    const auto line =
+        Drawing::write<KyDbLine>(site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})));
+    ASSERT_TRUE(succeeded(line->setLayer(layer)) && succeeded(line->setLinetype(dashed)));
+  }
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+
   for (const KyString name : {L"A-Walls", L"Two", L"Three"})
     addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name);
+  const KyDbObjectId own = addLinetype(drawing, L"Hidden edge", {2, -2});
   MsDgnImportOptions options = intoUsedDrawing();
   options.mappingSetupName = L"Office";
   ASSERT_EQ(importFile(path(L"site.dgn"), drawing, options), Status::Ok);
   std::vector<KyString> layers;
-  for (const KyDbEntity* line : entities()) layers.push_back(line->layerName());
+  for (const KyDbEntity* line : entities()) {
+    layers.push_back(line->layerName());
+    EXPECT_EQ(line->linetype(), own) << line->linetypeName().toUtf8();
+  }
   EXPECT_EQ(layers, (std::vector<KyString>{L"A-Walls", L"Two_1", L"Three_1"}));
 }

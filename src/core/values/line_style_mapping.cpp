@@ -107,6 +107,9 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
                                       const MsNameMap& userMap, MsNameRegistry& linetypeNames) {
   bool metric = isMetricDrawing();
   auto isDefined = [&](const KyString& linetype) { return isLinetypeInHostLinFile(linetype, metric); };
+  const auto isInDrawing = [&](const KyString& linetype) {
+    return linetypeNames.usedNames.contains(toLowerCase(linetype));
+  };
 
   MsNameMap linetypes;
   std::set<KyString> decided, fixed;  // fixed: one linetype may serve several of these
@@ -114,7 +117,7 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
     if (!decided.insert(toLowerCase(style)).second) continue;
     KyString& linetype = linetypes[style];
     if (const KyString* target = userTarget(userMap, style)) {
-      linetype = isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
+      linetype = isInDrawing(*target) || isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
       fixed.insert(style);
     } else if (style == L"0") {
       linetype = kContinuous;
@@ -133,7 +136,8 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
   for (auto& [style, linetype] : linetypes) {
     if (!fixed.contains(style)) continue;
     auto [shared, isNew] = nameOfTarget.try_emplace(toLowerCase(linetype));
-    if (isNew) shared->second = namer.name(linetype);
+    const bool isUsers = userTarget(userMap, style) && isInDrawing(linetype);
+    if (isNew) shared->second = isUsers ? linetype : namer.name(linetype);
     linetype = shared->second;
   }
   for (auto& [style, linetype] : linetypes)
