@@ -48,6 +48,12 @@ Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, 
   return entity.setLayer(isConstruction && file.getOrCreateDwgLayer(layer, twin) ? twin : layer);
 }
 
+// Then it tells the dashes of the linetype, and a scale means those.
+bool isStandardStyleDefined(std::int32_t style, const MsDatabase& file) {
+  const MsLineStyles* styles = file.getLineStyles();
+  return styles && styles->findByName(KyString().format(L"DGN%d", style));
+}
+
 // Modifiers count for named styles only. Every element has a record, and most hold no value: on all that is solid, by
 // level or by cell they would say nothing.
 Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, MsDatabase& file) {
@@ -65,8 +71,9 @@ Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, MsDatabase
   if (static_cast<std::uint32_t>(style) <= kLastStandardStyle) {
     if (style != 0 && std::max(startWidth, endWidth) > kTiny) recordLoss(MsLoss::DashWidth);
     const bool isScaled = record->has(MsLineStyleModifiers::kScale) && std::abs(std::abs(record->scale) - 1) > kTiny;
-    if (style != 0 && isScaled) recordLoss(MsLoss::DashScale);
-    return Status::Ok;
+    if (style == 0 || !isScaled) return Status::Ok;
+    if (isStandardStyleDefined(style, file)) return entity.setLinetypeScale(std::abs(record->scale));
+    return recordLoss(MsLoss::DashScale), Status::Ok;
   }
   if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
     if (Status status = entity.setLinetypeScale(std::abs(record->scale)); failed(status)) return status;
