@@ -5,6 +5,7 @@
 #include "common/blocks/block_references.h"
 #include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
+#include "core/values/nesting.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 
@@ -115,7 +116,7 @@ Status MsAttributeWalk::walk(const KyDbBlockReference& reference, const KyGeVect
     const KyDbOpened<KyDbAttributeDefinition> definition(contents->definitions[i], OpenMode::Read);
     if (definition) show(*definition, place, visit);
   }
-  if (std::ssize(place.references) >= MsNesting::kDeepest) return Status::Ok;
+  if (std::ssize(place.references) >= kDeepestNesting) return Status::Ok;
   for (std::size_t i = 0; i < contents->references.size() && step(); ++i) {
     const KyDbOpened<KyDbBlockReference> nested(contents->references[i], OpenMode::Read);
     if (!nested || isInsideBlock(place.references, nested->block()) || !follows(*nested)) continue;

@@ -1,13 +1,13 @@
 #include "common/blocks/cell_contents.h"
 
 #include "common/blocks/attributes.h"
-#include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/graphics_capture.h"
 #include "core/session/losses.h"
 #include "core/session/scopes.h"
+#include "core/values/nesting.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_tables.h"
@@ -161,7 +161,7 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_p
       piece.release();
       parts.emplace_back(part);
     } else if (const auto& reference = static_cast<const KyDbBlockReference&>(*piece);
-               !isInsideBlock(around, reference.block()) && std::ssize(around) < MsNesting::kDeepest) {
+               !isInsideBlock(around, reference.block()) && std::ssize(around) < kDeepestNesting) {
       const MsBlockScope inside(reference);
       visitAttributes(reference, visit);
       if (Status status = explodeWithAttributes(reference, parts, visit); failed(status)) return status;
