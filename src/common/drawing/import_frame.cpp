@@ -70,7 +70,7 @@ bool mayShareReference(KyDbObjectId block) {
 
 void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, double designLinetypeScale) {
   const double factor = designLinetypeScale / linetypeScaleOfModel(drawing);
-  if (std::abs(factor - 1.0) <= kTiny) return;
+  if (!std::isfinite(factor) || std::abs(factor - 1.0) <= kTiny) return;
   const std::uint64_t end = drawing.nextHandle();  // dimensions draw themselves anew
   for (std::uint64_t handle = firstNew; handle < end; ++handle) {
     const KyDbOpened<KyDbEntity> entity(drawing.idOf(handle), OpenMode::Write);

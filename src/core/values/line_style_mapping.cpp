@@ -40,6 +40,11 @@ KyString reportUnresolvedLineStyle(const KyString& lineStyle) {
 
 bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0] >= L'0' && name[0] <= L'7'; }
 
+// The drawing has it already, and no reference brought it along.
+bool isOwnName(const MsNameRegistry& names, const KyString& name) {
+  return !name.contains(L"|") && names.usedNames.contains(toLowerCase(name));
+}
+
 class LinetypeNamer {
  public:
   explicit LinetypeNamer(MsNameRegistry& names) : m_names(names), m_rules(hostNameRules()) {}
@@ -89,8 +94,7 @@ MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsN
       const KyString* target = userTarget(userMap, level);
       if (!target || target->equalsNoCase(level) == isRenamed) continue;
       auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
-      const bool isOfReference = target->find(L"|") != KyString::npos;
-      const bool isThere = isRenamed && !isOfReference && layerNames.usedNames.contains(shared->first);
+      const bool isThere = isRenamed && isOwnName(layerNames, *target);
       if (isNew) shared->second = isThere ? *target : makeUniqueName(*target, rules, layerNames);
       layers[level] = shared->second;
     }
@@ -107,9 +111,6 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
                                       const MsNameMap& userMap, MsNameRegistry& linetypeNames) {
   bool metric = isMetricDrawing();
   auto isDefined = [&](const KyString& linetype) { return isLinetypeInHostLinFile(linetype, metric); };
-  const auto isInDrawing = [&](const KyString& linetype) {
-    return linetypeNames.usedNames.contains(toLowerCase(linetype));
-  };
 
   MsNameMap linetypes;
   std::set<KyString> decided, fixed;  // fixed: one linetype may serve several of these
@@ -117,7 +118,7 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
     if (!decided.insert(toLowerCase(style)).second) continue;
     KyString& linetype = linetypes[style];
     if (const KyString* target = userTarget(userMap, style)) {
-      linetype = isInDrawing(*target) || isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
+      linetype = isOwnName(linetypeNames, *target) || isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
       fixed.insert(style);
     } else if (style == L"0") {
       linetype = kContinuous;
@@ -136,7 +137,7 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
   for (auto& [style, linetype] : linetypes) {
     if (!fixed.contains(style)) continue;
     auto [shared, isNew] = nameOfTarget.try_emplace(toLowerCase(linetype));
-    const bool isUsers = userTarget(userMap, style) && isInDrawing(linetype);
+    const bool isUsers = userTarget(userMap, style) && isOwnName(linetypeNames, linetype);
     if (isNew) shared->second = isUsers ? linetype : namer.name(linetype);
     linetype = shared->second;
   }
