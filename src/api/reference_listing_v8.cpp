@@ -2,10 +2,12 @@
 #include <map>
 
 #include "api/reference_listing.h"
+#include "common/references/attached_files.h"
 #include "core/session/reference_files.h"
 #include "core/session/support_files.h"
 #include "platform/dgn/element/raster.h"
 #include "platform/dgn/file/attachment.h"
+#include "platform/system/files.h"
 #include "v8/file/database.h"
 
 namespace {
@@ -30,9 +32,10 @@ DgnAttachmentList attachmentsOf(const DgnModel& model) {
 void repoint(DgnAttachment& attachment, const KyString& path, const KyString& designPath) {
   const std::shared_ptr<DgnFile> target = readDgnFile(path);
   const auto models = target ? target->GetModelIndexCollection() : std::vector<DgnModelIndexEntry>();
-  if (models.empty()) return;
+  const bool isDrawing = !target && hasExtension(path, L".dwg") && fileExists(path);
+  if (models.empty() && !isDrawing) return;
   const auto isShown = [&](const auto& model) { return model.name.equalsNoCase(attachment.modelName); };
-  if (std::ranges::none_of(models, isShown)) attachment.modelName = models.front().name;
+  if (!isDrawing && std::ranges::none_of(models, isShown)) attachment.modelName = models.front().name;
   attachment.fullFileSpec = path;
   attachment.attachFileName = makeRelativePath(path, designPath);  // looked for first
   (void)attachment.Write();                                        // it is in its model

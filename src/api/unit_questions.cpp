@@ -1,6 +1,7 @@
 // Exported functions that turn lengths, scales and colours of a design into those of a drawing.
 #include "api/database_list.h"
 #include "api/dgnio.h"
+#include "core/geometry/block_extents.h"
 #include "core/session/guarded.h"
 #include "core/session/name_maps.h"
 #include "core/session/support_files.h"

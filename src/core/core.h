@@ -7,12 +7,13 @@
 //              trans_setup.h, host_records.h  settings and options
 //              posting.h                      how entities get into the drawing
 //              report.h, losses.h             notes and questions to the host; what a conversion loses
+//              placement_note.h               a drawing that version 7 holds only scaled
 //              guarded.h                      no exception reaches the host
 //              reference_files.h              referenced files, their names, levels and units
 //              module_state.h                 everything module-wide, in one object
 //   design/    an open design file, its models, levels and colours; the list of open files
-//   values/    units, placement, colours, formats, names, line styles, patterns; the bytes and numbers of a file
-//   geometry/  quaternion, polygon clipper, curve interpolation, the geometry of single entities
+//   values/    units, the design plane, colours, formats, names, line styles, patterns; the bytes and numbers of a file
+//   geometry/  quaternion, polygon clipper, curve interpolation, the geometry of single entities and of blocks
 #pragma once
 
 #include "core/session/scopes.h"

@@ -157,6 +157,15 @@ TEST_F(V8Frame, ReferencesAreListedAndGetNewPaths) {
   EXPECT_EQ(std::pair(attachments[1]->fullFileSpec, attachments[1]->scale), std::pair(path(L"new.dgn"), 2.5));
   EXPECT_EQ(attachments[2]->fullFileSpec, L"base.DWG");
 
+  for (const auto& [file, expected] :
+       {std::pair(L"gone.dwg", KyString(L"base.DWG")), {L"door.DWG", path(L"door.DWG")}}) {
+    ASSERT_EQ(KyDbDatabase().saveAs(path(L"door.DWG")), Status::Ok);
+    ASSERT_EQ(DGNChangeRefFilePaths(open(kRead | kWrite), KyArray<std::uint64_t>({records[1]->id}),
+                                    KyArray<KyString>({path(file)})),
+              Status::Ok);
+    EXPECT_EQ(V8Design::open(plan).model()->GetDgnAttachmentsP()->at(2)->fullFileSpec, expected);
+  }
+
   const DgnFileHandle file = open(kRead | kWrite);
   failWrites(plan, 100);
   EXPECT_EQ(DGNChangeRefFilePaths(file, ids, paths), Status::FileNotFound);

@@ -1,5 +1,6 @@
 #include "api/filer/filer_session.h"
 
+#include "common/drawing/import_frame.h"
 #include "core/design/database_base.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -48,6 +49,10 @@ Status MsFilerSession::importLinearUnits() {
 
 std::optional<MsFilerElement> MsFilerSession::nextElement(KyDbObjectIdArray& ids) {
   if (!m_isStarted) return std::nullopt;
+  KyDbDatabase& drawing = *m_context->dwgDatabase();
+  const std::uint64_t firstNew = drawing.nextHandle();
   m_tablesImported = m_tablesImported || (succeeded(importTables()) && succeeded(importLinearUnits()));
-  return m_tablesImported ? convertNext(ids) : std::nullopt;
+  std::optional<MsFilerElement> element = m_tablesImported ? convertNext(ids) : std::nullopt;
+  fitNewDashes(drawing, firstNew, m_context->designLinetypeScale);
+  return element;
 }

@@ -5,11 +5,12 @@
 
 #include "core/session/losses.h"
 #include "core/session/module_state.h"
+#include "core/values/nesting.h"
 
 bool MsNesting::fits() const {
   if (m_isOpen) return false;
   const MsNestingScope* innermost = moduleState().innermostNesting;
-  if (!innermost || innermost->m_depth + m_levels <= kDeepest) return true;
+  if (!innermost || innermost->m_depth + m_levels <= kDeepestNesting) return true;
   recordLoss(MsLoss::DeepCell);
   return false;
 }

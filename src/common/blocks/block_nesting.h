@@ -1,12 +1,9 @@
-// How deeply blocks nest. A damaged or hostile file can hold a definition that places itself, or thousands that each
-// place the next; converting, measuring and drawing them all take a call for each level.
+// Keeps definitions from being placed within themselves, or deeper than kDeepestNesting.
 #pragma once
 
 // What is known of one definition.
 class MsNesting {
  public:
-  static constexpr int kDeepest = 100;
-
   // Whether the definition can be placed in what is being filled now: it is not around it, and does not make it too
   // deep. The user hears of the latter.
   bool fits() const;

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
-#include "common/blocks/block_nesting.h"
 #include "common/drawing/symbol_tables.h"
+#include "core/values/nesting.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/entities/db_block_reference.h"
 
@@ -38,7 +38,7 @@ void MsShownScales::findPlaces() {
 double MsShownScales::scaleOf(KyDbObjectId block, int depth) {
   const auto [known, isNew] = m_scales.try_emplace(block, 1.0);  // also while a damaged drawing leads here again
   const auto places = m_places.find(block);
-  if (!isNew || places == m_places.end() || depth > MsNesting::kDeepest) return known->second;
+  if (!isNew || places == m_places.end() || depth > kDeepestNesting) return known->second;
   double largest = 0.0;
   for (const Place& place : places->second) largest = std::max(largest, place.scale * scaleOf(place.owner, depth + 1));
   return m_scales[block] = largest;

@@ -3,6 +3,7 @@
 #include "common/blocks/cell_contents.h"
 #include "common/drawing/entity_kinds.h"
 #include "core/values/colors.h"
+#include "core/values/nesting.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_leader.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr int kDeepestNesting = 100;
 constexpr MsLookSources kOwn{.own = true}, kByBlock{.byBlock = true}, kOfLayer{.ofLayer = true};
 
 void addLayer(KyDbObjectId layer, MsBlockLooks& looks) {

@@ -4,12 +4,12 @@
 #include <optional>
 #include <unordered_map>
 
-#include "common/blocks/block_nesting.h"
 #include "common/drawing/entity_filters.h"
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
 #include "core/session/session.h"
 #include "core/session/trans_setup.h"
+#include "core/values/nesting.h"
 #include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_dimension.h"
@@ -187,7 +187,7 @@ class FlatnessTest {
     if (!block) return block.status();
     const bool isExternal = block->isFromExternalReference() || block->isFromOverlayReference();
     if (isExternal && m_follow == FollowReferences::No) return Status::Ok;
-    needs3d = ++m_depth > MsNesting::kDeepest;  // a 3D file holds whatever lies down there
+    needs3d = ++m_depth > kDeepestNesting;  // a 3D file holds whatever lies down there
     // What an external reference shows stands in a drawing of its own.
     const KyDbDatabase* shown = isExternal ? block->xrefDatabase() : nullptr;
     const KyDbOpened<KyDbBlockTableRecord> external(shown ? shown->modelSpaceId() : KyDbObjectId(), OpenMode::Read);

@@ -1,10 +1,12 @@
 #include "common/drawing/import_frame.h"
 
+#include "common/drawing/readout.h"
 #include "common/references/read_files.h"
 #include "common/references/reference_modes.h"
 #include "core/session/first_failure.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
+#include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_xref.h"
@@ -66,6 +68,16 @@ bool mayShareReference(KyDbObjectId block) {
   return !isUsersReference(block) || currentState()->bind == BindReferences::No;
 }
 
+void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, double designLinetypeScale) {
+  const double factor = designLinetypeScale / linetypeScaleOfModel(drawing);
+  if (std::abs(factor - 1.0) <= kTiny) return;
+  const std::uint64_t end = drawing.nextHandle();  // dimensions draw themselves anew
+  for (std::uint64_t handle = firstNew; handle < end; ++handle) {
+    const KyDbOpened<KyDbEntity> entity(drawing.idOf(handle), OpenMode::Write);
+    if (entity) (void)entity->setLinetypeScale(entity->linetypeScale() * factor);  // one that is refused stays as it is
+  }
+}
+
 Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                       KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import) {
   if (!currentTransSetup()) return Status::OutOfMemory;
@@ -73,6 +85,8 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
   const MsReferenceBlocks usersReferences = findReferenceBlocks(drawing);
   if (MsTransSession* session = MsTransSession::innermost())
     session->driverState = std::make_unique<ImportState>(usersReferences, bind);
+  const std::uint64_t firstNew = drawing.nextHandle();
+  double linetypeScale = 1.0;
   FirstFailure steps;
   {
     const MsImportOptionsGuard optionsGuard(file, optionsFor(options, bind), optionWord);
@@ -84,15 +98,18 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     }
     bool attachedReferences = false;
     steps.add(import(attachedReferences));
+    linetypeScale = context.designLinetypeScale;
     adjustTexts(drawing, file.getExportedIds());
     if (bind == BindReferences::No && attachedReferences) steps.add(kydbResolveCurrentXRefs(&drawing, false, true));
   }
+  Status bound = Status::Ok;
   if (bind == BindReferences::Yes) {
     const MsReentryGuard guard(&model);
-    const Status bound = bindReferenceXrefs(drawing, TransDirection::Import, usersReferences);
+    bound = bindReferenceXrefs(drawing, TransDirection::Import, usersReferences);
     steps.add(bound);
-    if (failed(bound)) return steps.status();
   }
+  fitNewDashes(drawing, firstNew, linetypeScale);
+  if (failed(bound)) return steps.status();
   steps.add(updateExtents(drawing));
   const KyDbHostApplicationServices* services = kydbHostApplicationServices();
   if (!MsTransContext::current() && services && services->workingDatabase() == &drawing) applyCurDwgLayerTableChanges();

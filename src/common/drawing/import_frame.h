@@ -16,6 +16,10 @@ bool isUsersReference(KyDbObjectId block);
 // Whether the import may show it in further places. What it binds afterwards gets blocks of its own.
 bool mayShareReference(KyDbObjectId block);
 
+// Entities come with dashes for the linetype scale of their design, and a drawing can keep its own: those from this
+// handle on get dashes as long as the design shows them.
+void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, double designLinetypeScale);
+
 [[nodiscard]] Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                                     KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import);
 

@@ -27,6 +27,18 @@ KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name);  // an empty on
 // "reference|name", as a symbol is called that came with an external reference. False without both halves.
 bool splitDependentName(const KyString& dependent, KyString& reference, KyString& name);
 
+// The layers of an external reference's drawing, each with the one that stands for it where that is attached, or null.
+template <class Visit>
+[[nodiscard]] Status forEachAttachedLayer(const KyDbBlockTableRecord& reference, OpenMode mode, Visit visit) {
+  if (!reference.xrefDatabase()) return Status::Ok;
+  return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*reference.xrefDatabase(), [&](const auto& there) {
+    const KyString name = reference.name() + L"|" + there.name();
+    const KyDbOpened<KyDbLayerTableRecord> here(findRecord(*reference.database(), SymbolTable::Layer, name), mode);
+    visit(there, here.get());
+    return Status::Ok;
+  });
+}
+
 struct MsDrawingLayouts {
   std::vector<KyDbObjectId> layouts;  // that of model space first, the others in the order of their blocks
   bool hasReferences = false;         // external ones

@@ -17,6 +17,10 @@ inline bool isNotEqualPoint2d(const KyGePoint2d& a, const KyGePoint2d& b) {
   return std::abs(a.x - b.x) > kTiny || std::abs(a.y - b.y) > kTiny;
 }
 
+inline KyGePoint3d centreOf(const KyDbExtents& extents) {
+  return extents.minPoint() + (extents.maxPoint() - extents.minPoint()) / 2.0;
+}
+
 struct MsCornerRect {
   KyGePoint2d minimum;
   KyGePoint2d maximum;

@@ -91,14 +91,10 @@ Status postConvertedEntity(MsPostedElement* element, std::unique_ptr<KyDbEntity>
   if (!element || !target.block || !target.file) return Status::InvalidInput;
   KyDbOpened<KyDbEntity> posted = appendCountedEntityWithId(target.block, std::move(entity));
   if (!posted) return posted.status();
-  KyDbObjectId id = posted->objectId();
-
-  // The hooks of V7 elements look for what was made from them, those of V8 elements record pairs of their own first.
-  bool isV7 = target.file->isV7();
-  if (isV7) target.file->recordPostedObject(*element, id, PostForm::Single);
+  const KyDbObjectId id = posted->objectId();
   if (moves(target.transform)) (void)posted->transformBy(*target.transform);  // refused: it stays as it was made
   const Status status = element->finishDwgObject(*posted);
-  if (!isV7) target.file->recordPostedObject(*element, id, PostForm::Single);
+  target.file->recordPostedObject(*element, id, PostForm::Single);  // behind the pairs that the hook records
   if (failed(status)) return status;
 
   recordText(*target.file, *posted);

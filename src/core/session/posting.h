@@ -1,5 +1,5 @@
 // How converted entities get into the drawing: counted against the host's element limit, placed, tied to the element
-// they came from, and handed to that element once more before and after they are closed. Runs for every element.
+// they came from, and handed to that element once more before they are closed. Runs for every element.
 #pragma once
 
 #include <cstdint>

@@ -4,6 +4,7 @@
 
 #include "core/session/name_maps.h"
 #include "core/session/options.h"
+#include "core/session/placement_note.h"
 #include "core/session/session.h"
 #include "core/values/hatch_patterns.h"
 #include "core/values/placement.h"

@@ -8,6 +8,7 @@
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
 #include "core/values/name_rules.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/services.h"
@@ -81,12 +82,18 @@ MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsN
   rules.numberFormat = L"_%d";
 
   MsNameMap layers, layerOfTarget;
-  for (const KyString& level : levels) {
-    const KyString* target = userTarget(userMap, level);
-    if (!target) continue;
-    auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
-    if (isNew) shared->second = makeUniqueName(*target, rules, layerNames);
-    layers[level] = shared->second;
+  // A layer that is there serves whoever names it for a level of another name. Setups that were made from a design name
+  // each level for itself.
+  for (const bool isRenamed : {true, false}) {
+    for (const KyString& level : levels) {
+      const KyString* target = userTarget(userMap, level);
+      if (!target || target->equalsNoCase(level) == isRenamed) continue;
+      auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
+      const bool isOfReference = target->find(L"|") != KyString::npos;
+      const bool isThere = isRenamed && !isOfReference && layerNames.usedNames.contains(shared->first);
+      if (isNew) shared->second = isThere ? *target : makeUniqueName(*target, rules, layerNames);
+      layers[level] = shared->second;
+    }
   }
   for (const KyString& level : levels) {
     if (userTarget(userMap, level)) continue;
@@ -100,6 +107,9 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
                                       const MsNameMap& userMap, MsNameRegistry& linetypeNames) {
   bool metric = isMetricDrawing();
   auto isDefined = [&](const KyString& linetype) { return isLinetypeInHostLinFile(linetype, metric); };
+  const auto isInDrawing = [&](const KyString& linetype) {
+    return linetypeNames.usedNames.contains(toLowerCase(linetype));
+  };
 
   MsNameMap linetypes;
   std::set<KyString> decided, fixed;  // fixed: one linetype may serve several of these
@@ -107,13 +117,14 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
     if (!decided.insert(toLowerCase(style)).second) continue;
     KyString& linetype = linetypes[style];
     if (const KyString* target = userTarget(userMap, style)) {
-      linetype = isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
+      linetype = isInDrawing(*target) || isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
       fixed.insert(style);
     } else if (style == L"0") {
       linetype = kContinuous;
       fixed.insert(style);
-    } else if (isStandardStyle(style)) {
-      linetype = L"DGN" + style;
+    } else if (isStandardStyle(style) || standardLineStyleOfImport(style)) {  // the second holds the first one's dashes
+      linetype = isStandardStyle(style) ? L"DGN" + style : style;
+      fixed.insert(style);
     } else {
       bool known = getBuiltInIndex(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
       linetype = known ? style : reportUnresolvedLineStyle(style);
@@ -125,7 +136,8 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
   for (auto& [style, linetype] : linetypes) {
     if (!fixed.contains(style)) continue;
     auto [shared, isNew] = nameOfTarget.try_emplace(toLowerCase(linetype));
-    if (isNew) shared->second = namer.name(linetype);
+    const bool isUsers = userTarget(userMap, style) && isInDrawing(linetype);
+    if (isNew) shared->second = isUsers ? linetype : namer.name(linetype);
     linetype = shared->second;
   }
   for (auto& [style, linetype] : linetypes)

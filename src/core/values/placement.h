@@ -1,18 +1,15 @@
 // Where a drawing comes to lie in the design plane of a version 7 file, whose coordinates are 32-bit integers.
 #pragma once
 
-#include <cstdint>
-
-#include "platform/host/geometry/ge.h"
+#include "core/values/design_plane.h"
 
 class KyDbBlockTableRecord;
 class KyDbDatabase;
 class MsModelBase;
+class MsModelSettingsBase;
 
-// The box around the entities of a block and the insertion points of its references. Without an entity that has
-// extents it runs from 0 to 0; without a block it is empty.
-enum class InsertionPoints : std::uint8_t { Count, LeaveOut };
-KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block, InsertionPoints points = InsertionPoints::Count);
+// Without settings a unit of the drawing is one of resolution.
+DesignPlane designPlaneOf(const MsModelSettingsBase* settings, const KyDbDatabase* drawing, bool masterUnits);
 
 // The identity when the extents fit the design plane, else the way of their middle to its own, in whole master units;
 // what is too large in itself is scaled too, by a power of ten. What shows enlarged is scaled until its whole units of
@@ -34,6 +31,3 @@ MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterU
 // With the point in the middle of the plane; null: the centre of the extents.
 MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,
                                 MsModelBase& model);
-
-// Tells the host of a drawing that is scaled, and what lies so far out.
-void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& layout);

@@ -158,7 +158,7 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
   static constexpr std::uint16_t kAssociated = 0x40;  // of the flags: another element gives the origin
 
   [[nodiscard]] Status fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled);
-  [[nodiscard]] Status takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
+  [[nodiscard]] Status takeLooksOf(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
   [[nodiscard]] Status fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
 
   std::uint16_t getFirstWord() const override { return m_flags; }

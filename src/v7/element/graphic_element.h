@@ -43,6 +43,7 @@ class MsV7GrElement : public MsV7Element {
   void setColor(std::uint8_t color) { m_color = color; }
   // Level, class, group, properties and symbology; no linkages and no modifiers.
   void copyHeaderProperties(const MsV7GrElement& from);
+  void takeLooks(const MsV7GrElement& from);  // all that, and the line style and how long its dashes are; no widths
 
   std::uint16_t getSymbologyFlags() const { return m_inherited; }                                     // of celloverride
   std::uint16_t setSymbologyFlags(std::uint16_t flags) { return std::exchange(m_inherited, flags); }  // -> the old ones

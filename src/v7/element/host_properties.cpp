@@ -25,7 +25,8 @@ namespace {
 
 void takeLineStyle(const KyDbEntity& entity, MsV7Database& file, MsV7GrElement& element) {
   auto& dashes = file.conversionData<MsV7DashScales>();
-  const std::uint32_t style = dashes.lineStyleOf(entity);
+  std::uint32_t style = 0;
+  (void)convertLineStyleDwg2DgnV7(entity.linetype(), style, &entity);  // there is a file
   if (style < 8) {
     element.setLineStyle(static_cast<std::uint8_t>(style));
   } else {

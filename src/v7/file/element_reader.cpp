@@ -2,12 +2,11 @@
 
 #include "core/values/byte_stream.h"
 #include "core/values/linkages.h"
+#include "core/values/nesting.h"
 #include "v7/element/factories.h"
 #include "v7/element/words.h"
 
 namespace {
-// Deeper components are left out: whoever nests them like that wants to see a program run out of stack.
-constexpr std::size_t kDeepestNesting = 100;
 
 bool hasComponents(std::uint8_t type) { return v7::is(type, MsElementTrait::HasComponents); }
 
@@ -131,9 +130,9 @@ bool MsV7ElementReader::readComponents(MsV7Element& top, std::size_t start) {
     m_database.recordComponentParent(*component, *frame.parent);
     if (component->getWordCount() <= m_peek.totalWords) continue;
     const Frame inner{component, componentStart};
-    if (m_frames.size() < kDeepestNesting) {
+    if (std::ssize(m_frames) < kDeepestNesting) {
       m_frames.push_back(inner);
-    } else {
+    } else {  // deeper ones are left out
       m_position = std::max(m_position, inner.end());
     }
   }

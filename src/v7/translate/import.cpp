@@ -58,7 +58,6 @@ Status v7::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
   if (!modelSpace) return modelSpace.status();
 
   if (Status status = importTables(); failed(status)) return status;
-  file.expectObjects();
   if (Status status = importElements(file, *modelSpace); failed(status)) return status;
   if (Status status = importUnplacedCells(); failed(status)) return status;
   if (!fillsUsedDrawing(file)) drawing.setSplframe(file.hasFramedBSplines());

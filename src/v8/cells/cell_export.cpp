@@ -133,7 +133,7 @@ Status MsCell::fromDwgBlockReference(const KyDbBlockReference& reference, MsData
   m_origin = toDesign(reference.position());
   if (m_kind == Kind::Note) parseNoteBlockName();
   const KyGeMatrix3d transform = reference.blockTransform();
-  return forEachEntity(*block, [&](KyDbEntity& entity) {
+  const Status status = forEachEntity(*block, [&](KyDbEntity& entity) {
     if (entity.isA() == KyDbAttributeDefinition::desc()) return Status::Ok;
     return forEachTextPart(entity, [&](const KyDbEntity& part) {
       std::unique_ptr<MsElement> component = createForEntity(&part, is3d());
@@ -147,6 +147,7 @@ Status MsCell::fromDwgBlockReference(const KyDbBlockReference& reference, MsData
       return Status::Ok;
     });
   });
+  return failed(status) ? status : MsSharedCell(is3d()).exportNestedAttachments(reference, reference.ownerId(), file);
 }
 
 // One instance for each place, and its tags behind it.

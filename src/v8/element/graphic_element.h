@@ -50,6 +50,8 @@ class MsGrElement : public MsElement {
   void setWeight(std::uint32_t weight) { m_weight = weight; }
   std::uint32_t getColor() const { return m_color; }
   void setColor(std::uint32_t color) { m_color = color; }
+  // Level, class, colour, line style and how long its dashes are, weight, priority, and whether it is hidden.
+  void takeLooks(const MsGrElement& from);
   std::uint16_t getSharedCellOverrides() const { return m_overrides; }  // of celloverride
   std::uint16_t setSharedCellOverrides(std::uint16_t word) { return std::exchange(m_overrides, word); }  // -> old one
 

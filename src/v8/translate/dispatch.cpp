@@ -28,11 +28,8 @@ Status convertRun(const MsGrElement& chain, std::span<std::unique_ptr<MsElement>
   const MsGrElement* first = MsGrElement::cast(components.front().get());
   MsComplexChain run(first ? first->is3d() : chain.is3d());
   run.setElementId(chain.getElementId());
-  run.setLevelId(chain.getLevelId());
-  run.setLineStyle(chain.getLineStyle());
-  run.setColor(chain.getColor());
-  run.setWeight(chain.getWeight());
-  run.setPriority(chain.getPriority());
+  run.takeLooks(chain);
+  if (double thickness; chain.getThickness(thickness)) run.setThickness(thickness);
   for (std::unique_ptr<MsElement>& component : components) run.addChild(std::move(component));
   const Status status = convertWholeElement(run, place, ids);
   std::ranges::move(run.releaseChildren(), components.begin());

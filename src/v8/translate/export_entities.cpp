@@ -88,7 +88,7 @@ class EntityExport final : MsEntityExport<MsElement> {
   Status add(KyDbOpened<KyDbEntity>& entity, std::uint32_t position) {
     m_position = position;
     const KyRxClass* kind = entity->isA();
-    if (kind == KyDbWipeout::desc()) m_file.setWipeoutPosition(entity->objectId(), position);
+    if (KyDbWipeout::cast(entity.get())) m_file.setWipeoutPosition(entity->objectId(), position);
     if (!isOnExportedLayer(*entity)) return Status::Ok;
     if (kind == KyDbLeader::desc()) {
       if (Status status = refresh(entity); failed(status)) return status;

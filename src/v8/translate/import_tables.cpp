@@ -2,11 +2,12 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/import_frame.h"
-#include "common/drawing/standard_linetypes.h"
+#include "common/drawing/readout.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/line_styles.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/tables/line_styles.h"
@@ -82,26 +83,30 @@ Status findOrMakeLinetype(const MsLineStyle& style, const KyString& linetypeName
   return status;
 }
 
+double lineStyleScaleOf(const MsModelSettings& settings, double ofFile) {
+  if (settings.getLineStyleScaleIsAnnotationScale()) return settings.getAnnotationScale();
+  return settings.getLineStyleScale() > kTiny ? settings.getLineStyleScale() : ofFile;
+}
+
 // A model with another scale than its file is one whose dashes follow the annotation scale; those on paper keep the
 // file's.
 Status importLineStyleScale(MsDatabase& file, KyDbDatabase& drawing) {
-  if (fillsUsedDrawing(file)) return Status::Ok;
   MsModel* model = file.getActiveModel();
   const MsModelSettings* settings = model ? model->getSettings() : nullptr;
   if (!settings || !file.getFileHeader()) return Status::InvalidInput;
   const double ofFile = file.getFileHeader()->getLineStyleScale();
-  double scale = settings->getLineStyleScale();
-  if (settings->getLineStyleScaleIsAnnotationScale()) {
-    scale = settings->getAnnotationScale();
-  } else if (!(scale > kTiny)) {
-    scale = ofFile;
-  } else if (ofFile > kTiny && std::abs(scale / ofFile - 1.0) > kTiny) {
+  double scale = lineStyleScaleOf(*settings, ofFile);
+  if (!(scale > kTiny)) return Status::Ok;
+  double& ofEntities = MsTransContext::current()->designLinetypeScale;
+  if (fillsUsedDrawing(file)) return ofEntities = scale, Status::Ok;
+  if (!settings->getLineStyleScaleIsAnnotationScale() && ofFile > kTiny && std::abs(scale / ofFile - 1.0) > kTiny) {
     const KyDbAnnotationScale annotationScale{ofFile / scale};
     drawing.setAnnotationScale(&annotationScale);
     (void)drawing.setMsltscale(true);
     scale = ofFile;
   }
-  if (scale > kTiny) (void)drawing.setLtscale(scale);  // one that is refused leaves the drawing its own
+  (void)drawing.setLtscale(scale);  // one that is refused leaves the drawing its own
+  ofEntities = linetypeScaleOfModel(drawing);
   return Status::Ok;
 }
 

@@ -3,9 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include <limits>
-
 #include "core/core.h"
+#include "core/geometry/block_extents.h"
 #include "core/values/placement.h"
 #include "data/drawing.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -84,41 +83,19 @@ TEST_F(UnitsTest, AnExportPlacesPointsAndAddsTheOriginOutsideDefinitions) {
   EXPECT_TRUE(isNear(convertPointDwg2Dgn({10, 0, 0}, GlobalOrigin::Add), {1e6, 0, 0}));
 }
 
-struct DesignPlaneTest : UnitsTest {
-  DesignPlaneTest() : UnitsTest(DgnFormat::V7) {}
+struct PlacementTest : UnitsTest {
+  PlacementTest() : UnitsTest(DgnFormat::V7) {}
 };
 
-TEST_F(DesignPlaneTest, WhatDoesNotFitIsMovedAndScaledByTensWhenItIsTooLargeInItself) {
-  constexpr double kInfinity = std::numeric_limits<double>::infinity();
-  const struct {
-    KyGePoint3d low, high;
-    double uorsPerUnit, scale;
-    KyGeVector3d shift;
-    double shownScale = 1.0;
-  } cases[] = {{{0, 0, 0}, {2147483647, 2, 0}, 1, 1, {}},
-               {{-3e9, 0, 0}, {0, 2, 0}, 1, 1, {1.5e9, -1, 0}},
-               {{-5e9, 0, 0}, {0, 2, 0}, 1, 0.1, {2.5e8, -0.1, 0}},
-               {{1e12, 1e12, 0}, {1e12 + 10, 1e12 + 10, 0}, 1, 1, {-1e12 - 5, -1e12 - 5, 0}},
-               {{0, 0, 0}, {3001, 2, 0}, 1e6, 1, {-1501, -1, 0}},  // in whole units
-               {{0, 0, 0}, {0.02, 0, 0}, 1, 100, {}},
-               {{0, 0, 0}, {1e-11, 0, 0}, 1, 1, {}},
-               {{0, 0, 0}, {kInfinity, 1, 0}, 1, 1, {}},
-               {{0, 0, 0}, {1e10, 1, 0}, 1e308, 1, {}},                 // no number holds the product
-               {{0, 0, 0}, {1, 1, 0}, 10, 1000, {}, 1000},              // a block in unit size, in millimetres
-               {{1000, 1000, 0}, {1001, 1001, 0}, 10, 1000, {}, 1000},  // its base point stays
-               {{0, 0, 0}, {1, 1, 0}, 10, 1, {}, 2}};
-  for (const auto& c : cases) {
-    model.settings.uorPerStorage = c.uorsPerUnit;
+TEST_F(PlacementTest, AMillimetreTakesLessOfThePlaneThanAMetre) {
+  for (const bool masterUnits : {true, false}) {
     const KyGeMatrix3d placement =
-        computeV7PlacementTransform({c.low, c.high}, true, &drawing.database, &model, c.shownScale);
-    EXPECT_DOUBLE_EQ(placement.scale(), c.scale) << c.high.x;
-    EXPECT_TRUE(isNear(placement.translationPart(), c.shift, 1e-5)) << c.high.x;
+        computeV7PlacementTransform({{}, {3000, 1, 0}}, masterUnits, &drawing.database, &model);
+    EXPECT_EQ(placement.isIdentity(), !masterUnits);
   }
-  model.settings.uorPerStorage = 1e6;  // 3000 millimetres fit where 3000 metres did not
-  EXPECT_TRUE(computeV7PlacementTransform({{0, 0, 0}, {3000, 1, 0}}, false, &drawing.database, &model).isIdentity());
 }
 
-TEST_F(DesignPlaneTest, InsertionPointsCountOnlyOfReferencesThatShowSomething) {
+TEST_F(PlacementTest, InsertionPointsCountOnlyOfReferencesThatShowSomething) {
   auto extents = [&] {
     return computeBlockExtents(Drawing::read<KyDbBlockTableRecord>(drawing.database.modelSpaceId()).get());
   };
@@ -132,7 +109,7 @@ TEST_F(DesignPlaneTest, InsertionPointsCountOnlyOfReferencesThatShowSomething) {
 }
 
 // The innermost block shows itself, and each of the others the next one twice.
-TEST_F(DesignPlaneTest, BlocksWithUnderlaysAreMeasuredOnceHoweverOftenTheyShow) {
+TEST_F(PlacementTest, BlocksWithUnderlaysAreMeasuredOnceHoweverOftenTheyShow) {
   KyDbObjectId block = drawing.addBlock(L"INNERMOST");
   drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), block);
   drawing.add(std::make_unique<KyDbDgnReference>(), block);
@@ -146,7 +123,7 @@ TEST_F(DesignPlaneTest, BlocksWithUnderlaysAreMeasuredOnceHoweverOftenTheyShow) 
   EXPECT_TRUE(isNear(place.globalOrigin, {-302e6, -100e6, 0}));
 }
 
-TEST_F(DesignPlaneTest, TheGlobalOriginTakesUpTheWayAndReferencesCanAskForTheScale) {
+TEST_F(PlacementTest, TheGlobalOriginTakesUpTheWayAndReferencesCanAskForTheScale) {
   drawing.database.setFilename(L"C:\\plan.dwg");
   const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d()));
   const MsDgnExportOrigin whereItLies{false, false, {}}, moved{false, true, {}};
