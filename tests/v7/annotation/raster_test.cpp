@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "core/session/module_state.h"
 #include "core/values/byte_stream.h"
 #include "tests/support/images.h"
 #include "tests/support/v7_conversion.h"
