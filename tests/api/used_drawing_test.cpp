@@ -172,6 +172,36 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
                        into);
   }
 
+  static Status byFiler(DgnItemHandle item, const MsDgnImportOptions& options, KyDbDatabase* into) {
+    DgnFiler* filer = InitializeDgnFiler(item, options, &into);
+    KyArray<KyDbObjectId> ids;
+    std::uint32_t level = 0;
+    for (HSLAttributes* attributes = nullptr; filer && filer->nextEntities(ids, level, attributes);) continue;
+    UninitializeDgnFiler(filer);
+    return filer ? Status::Ok : Status::Busy;
+  }
+  static void useSetup(const std::vector<std::pair<KyString, KyString>>& layerOfLevel,
+                       const std::vector<std::pair<KyString, KyString>>& linetypeOfStyle = {}) {
+    TransSetup settings;
+    DgnOwned<IDgnMappingSetup> office = settings.createMappingSetup();
+    office->setName(L"Office");
+    for (const auto& [level, layer] : layerOfLevel) {
+      DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
+      item->setDgnName(level);
+      item->setDwgName(layer);
+      office->addLayerItem(std::move(item));
+    }
+    for (const auto& [style, linetype] : linetypeOfStyle) {
+      DgnOwned<IDgnMappingItemLineType> item = settings.createMappingItemLineType();
+      item->setDgnName(style);
+      item->setDwgName(linetype);
+      office->addLineTypeItem(std::move(item));
+    }
+    ASSERT_TRUE(settings.getMappingSetups().add(office));
+    settings.setImportMappingSetupById(settings.getMappingSetups().findByName(L"Office")->getId());  // for the filer
+    ASSERT_TRUE(settings.save(settings.getMappingPath()));
+  }
+
   // How long a linetype shows on each entity from this handle on.
   static std::string dashScales(const KyDbDatabase& in, std::uint64_t from) {
     std::ostringstream scales;
@@ -225,14 +255,6 @@ TEST_P(UsedDrawing, KeepsItsReferencesBesideTheDesignsThatAreBoundWhateverTheOpt
 // In blocks, in what is bound, and in what the host draws itself, such as dimensions, as well.
 TEST_P(UsedDrawing, KeepsItsLinetypeScaleAndTheDesignItsDashes) {
   makeDesign();
-  const auto byFiler = [](DgnItemHandle item, const MsDgnImportOptions& options, KyDbDatabase* into) {
-    DgnFiler* filer = InitializeDgnFiler(item, options, &into);
-    KyArray<KyDbObjectId> ids;
-    std::uint32_t level = 0;
-    for (HSLAttributes* attributes = nullptr; filer && filer->nextEntities(ids, level, attributes);) continue;
-    UninitializeDgnFiler(filer);
-    return filer ? Status::Ok : Status::Busy;
-  };
   using Road = std::function<Status(DgnItemHandle, const MsDgnImportOptions&, KyDbDatabase*)>;
   const std::pair<const char*, Road> kRoads[] = {
       {"attached", [](auto item, const auto& options, auto* into) { return DGNConvertItemEx(item, &options, into); }},
@@ -319,24 +341,15 @@ TEST_P(UsedDrawing, GetsNoLayersFromADesignThatShowsIt) {
 
 // Where a mapping setup names them; what has no entry gets its own.
 TEST_P(UsedDrawing, TakesLevelsOnItsLayersAndLineStylesAsItsLinetypes) {
-  TransSetup settings;
-  DgnOwned<IDgnMappingSetup> office = settings.createMappingSetup();
-  office->setName(L"Office");
-  for (const auto& [level, layer] : {std::pair(L"One", L"a-walls"), {L"Two", L"Two"}}) {
-    DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
-    item->setDgnName(level);
-    item->setDwgName(layer);
-    office->addLayerItem(std::move(item));
-  }
-  DgnOwned<IDgnMappingItemLineType> hidden = settings.createMappingItemLineType();
-  hidden->setDgnName(L"3");
-  hidden->setDwgName(L"Hidden edge");
-  office->addLineTypeItem(std::move(hidden));
-  ASSERT_TRUE(settings.getMappingSetups().add(office) && settings.save(settings.getMappingPath()));
+  useSetup({{L"One", L"a-walls"}, {L"Two", L"Two"}, {L"Off", L"A-Walls"}, {L"Frozen", L"A-Walls"}},
+           {{L"3", L"Hidden edge"}});
   Drawing site;
   const KyDbObjectId dashed = addLinetype(site, L"DGN3", {1, -1});
-  for (const KyString name : {L"One", L"Two", L"Three"}) {
-    const KyDbObjectId layer = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, name)->objectId();
+  for (const KyString name : {L"One", L"Two", L"Three", L"Off", L"Frozen"}) {
+    const auto record = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, name);
+    record->setIsOff(name == L"Off");
+    ASSERT_EQ(record->setIsFrozen(name == L"Frozen"), Status::Ok);
+    const KyDbObjectId layer = record->objectId();
     const auto line =
         Drawing::write<KyDbLine>(site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})));
     ASSERT_TRUE(succeeded(line->setLayer(layer)) && succeeded(line->setLinetype(dashed)));
@@ -354,5 +367,37 @@ TEST_P(UsedDrawing, TakesLevelsOnItsLayersAndLineStylesAsItsLinetypes) {
     layers.push_back(line->layerName());
     EXPECT_EQ(line->linetype(), own) << line->linetypeName().toUtf8();
   }
-  EXPECT_EQ(layers, (std::vector<KyString>{L"A-Walls", L"Two_1", L"Three_1"}));
+  EXPECT_EQ(layers, (std::vector<KyString>{L"A-Walls", L"Two_1", L"Three_1", L"A-Walls_1", L"A-Walls_1"}));
+}
+
+TEST_P(UsedDrawing, ShowsWhatComesOntoItsLayersWithTheDashesOfTheLayer) {
+  if (!GetParam()) GTEST_SKIP() << "elements of version 7 have line styles of their own";
+  useSetup({{L"Walls", L"A-Walls"}});
+  Drawing site;
+  const KyDbObjectId dashed = addLinetype(site, L"Fence", {1, -1});
+  for (const KyString name : {L"Walls", L"Doors"}) {
+    const auto layer = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, name);
+    ASSERT_EQ(layer->setLinetype(dashed), Status::Ok);
+    const auto line =
+        Drawing::write<KyDbLine>(site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})));
+    ASSERT_EQ(line->setLayer(layer->objectId()), Status::Ok);
+  }
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, true), Status::Ok);
+
+  MsDgnImportOptions options = intoUsedDrawing();
+  options.mappingSetupName = L"Office";
+  for (const bool isFiler : {false, true}) {
+    Drawing mine;
+    ASSERT_EQ(mine.database.setLtscale(0.05), Status::Ok);
+    addRecord<KyDbLayerTableRecord>(mine, SymbolTable::Layer, L"A-Walls")->setIsLocked(true);
+    const auto convert = [&](DgnItemHandle item, KyDbDatabase& into) {
+      return isFiler ? byFiler(item, options, &into) : DGNConvertItemEx(item, &options, &into);
+    };
+    ASSERT_EQ(convertItem(convert, mine), Status::Ok);
+    const std::vector<const KyDbEntity*> lines = entitiesOf(mine.database.modelSpaceId());
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(std::pair(lines[0]->layerName(), lines[0]->linetypeScale()), std::pair(KyString(L"A-Walls"), 1.0));
+    EXPECT_NEAR(lines[1]->linetypeScale(), 20, 1e-9) << isFiler;
+    EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(lines[0]->layer())->isLocked());
+  }
 }

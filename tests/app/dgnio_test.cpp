@@ -48,6 +48,7 @@ TEST_F(Dgnio, TakesADesignToADrawingAndBack) {
 }
 
 TEST_F(Dgnio, ReadsAndWritesVersion7LettersInTheUsersCodePage) {
+  std::filesystem::remove(folder() + "/plan.dgn");  // it has another resolution, which would be told
   struct Case {
     const char* locale;
     const wchar_t* text;
@@ -509,6 +510,7 @@ TEST_F(Dgnio, LinetypesOfEveryOfficeComeBackFromVersion7) {
   for (const auto& [lunits, seed] : {std::pair(2, ""), {4, " --seed feet.dgn"}}) {
     ASSERT_EQ(plan.database.setLunits(static_cast<std::int16_t>(lunits)), Status::Ok);
     ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    std::filesystem::remove(folder() + "/plan.dgn");
     ASSERT_EQ(run("export plan.dwg plan.dgn" + std::string(seed)), std::pair(0, std::string()));
     ASSERT_EQ(run("import plan.dgn back.dwg"), std::pair(0, std::string()));
     KyDbDatabase back(KyDbDatabase::Contents::Empty);

@@ -25,6 +25,7 @@ MsFilerSession::~MsFilerSession() {
 
 Status MsFilerSession::initialize(KyDbDatabase* drawing) {
   if (!drawing) return Status::InvalidInput;
+  m_firstNew = drawing->nextHandle();
   MsDatabaseBase* file = m_model.getDatabase();
   file->setSettingsRecord(*importOptions());
   m_context = std::make_unique<MsTransContext>(drawing, file, TransDirection::Import, &m_model);
@@ -53,6 +54,6 @@ std::optional<MsFilerElement> MsFilerSession::nextElement(KyDbObjectIdArray& ids
   const std::uint64_t firstNew = drawing.nextHandle();
   m_tablesImported = m_tablesImported || (succeeded(importTables()) && succeeded(importLinearUnits()));
   std::optional<MsFilerElement> element = m_tablesImported ? convertNext(ids) : std::nullopt;
-  fitNewDashes(drawing, firstNew, m_context->designLinetypeScale);
+  fitNewDashes(drawing, firstNew, m_context->designLinetypeScale, m_firstNew);
   return element;
 }

@@ -36,6 +36,7 @@ class MsFilerSession : public MsSessionBase {
   MsConversionScope m_running;
   TransDirection m_directionBefore;
   std::unique_ptr<MsTransContext> m_context;
+  std::uint64_t m_firstNew = 0;  // handle
   bool m_isStarted = false;
   bool m_tablesImported = false;
 };

@@ -52,6 +52,13 @@ Status updateExtents(KyDbDatabase& drawing) {
   return Status::Ok;
 }
 
+// Layer "0" hardly ever has dashes, and in a block it stands for the layer of each insert: mostly one of the design.
+bool showsDashesOfOlderLayer(const KyDbEntity& entity, const KyDbDatabase& drawing, std::uint64_t firstOfImport) {
+  const KyDbObjectId layer = entity.layer();
+  return entity.linetype() == drawing.byLayerLinetypeId() && layer != drawing.layerZeroId() &&
+         layer.handle() < firstOfImport;
+}
+
 }  // namespace
 
 bool fillsUsedDrawing(const MsDatabaseBase& file) {
@@ -68,13 +75,15 @@ bool mayShareReference(KyDbObjectId block) {
   return !isUsersReference(block) || currentState()->bind == BindReferences::No;
 }
 
-void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, double designLinetypeScale) {
+void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, double designLinetypeScale,
+                  std::uint64_t firstOfImport) {
   const double factor = designLinetypeScale / linetypeScaleOfModel(drawing);
   if (!std::isfinite(factor) || std::abs(factor - 1.0) <= kTiny) return;
   const std::uint64_t end = drawing.nextHandle();  // dimensions draw themselves anew
   for (std::uint64_t handle = firstNew; handle < end; ++handle) {
     const KyDbOpened<KyDbEntity> entity(drawing.idOf(handle), OpenMode::Write);
-    if (entity) (void)entity->setLinetypeScale(entity->linetypeScale() * factor);  // one that is refused stays as it is
+    if (!entity || showsDashesOfOlderLayer(*entity, drawing, firstOfImport)) continue;
+    (void)entity->setLinetypeScale(entity->linetypeScale() * factor);  // one that is refused stays as it is
   }
 }
 
@@ -108,7 +117,9 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     bound = bindReferenceXrefs(drawing, TransDirection::Import, usersReferences);
     steps.add(bound);
   }
-  fitNewDashes(drawing, firstNew, linetypeScale);
+  const std::vector<KyDbObjectId> locked = unlockLockedLayers(&drawing);
+  fitNewDashes(drawing, firstNew, linetypeScale, firstNew);
+  relockLayers(locked);
   if (failed(bound)) return steps.status();
   steps.add(updateExtents(drawing));
   const KyDbHostApplicationServices* services = kydbHostApplicationServices();

@@ -1,7 +1,5 @@
 #include "core/values/line_style_mapping.h"
 
-#include <set>
-
 #include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -82,20 +80,26 @@ MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection directio
 }
 
 MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
-                                  MsNameRegistry& layerNames) {
+                                  MsNameRegistry& layerNames, const std::set<KyString>& hiddenLevels) {
   MsNameRules rules = hostNameRules();
   rules.numberFormat = L"_%d";
+  const auto isNamedForItself = [&](const KyString& level, const KyString& target) {
+    MsNameRegistry noOthers;
+    return target.equalsNoCase(level) || target.equalsNoCase(makeUniqueName(level, rules, noOthers));
+  };
 
-  MsNameMap layers, layerOfTarget;
+  const MsNameRegistry namesBefore = layerNames;
+  MsNameMap layers, layerOfTarget, hiddenLayerOfTarget;
   // A layer that is there serves whoever names it for a level of another name. Setups that were made from a design name
   // each level for itself.
   for (const bool isRenamed : {true, false}) {
     for (const KyString& level : levels) {
       const KyString* target = userTarget(userMap, level);
-      if (!target || target->equalsNoCase(level) == isRenamed) continue;
-      auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
-      const bool isThere = isRenamed && isOwnName(layerNames, *target);
-      if (isNew) shared->second = isThere ? *target : makeUniqueName(*target, rules, layerNames);
+      if (!target || isNamedForItself(level, *target) == isRenamed) continue;
+      const bool isThere = isRenamed && isOwnName(namesBefore, *target);
+      const bool staysHidden = isThere && hiddenLevels.contains(level);
+      auto [shared, isNew] = (staysHidden ? hiddenLayerOfTarget : layerOfTarget).try_emplace(toLowerCase(*target));
+      if (isNew) shared->second = isThere && !staysHidden ? *target : makeUniqueName(*target, rules, layerNames);
       layers[level] = shared->second;
     }
   }

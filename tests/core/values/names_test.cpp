@@ -90,10 +90,11 @@ TEST(Names, LevelsGoOnLayersThatTheUserNames) {
        {{L"A-Wall", L"A-Wall"}, {L"Wall", L"A-Wall"}}},
       {{L"Door"}, {{L"door", L"DOOR"}}, {{L"Door", L"DOOR_1"}}},
       {{L"Wall"}, {{L"wall", L"arch|Wall"}}, {{L"Wall", L"arch Wall"}}},
+      {{L"Heating/Gas"}, {{L"heating/gas", L"Heating Gas"}}, {{L"Heating/Gas", L"Heating Gas_1"}}},
   };
   for (const auto& c : cases) {
     MsNameRegistry names;
-    for (const KyString name : {L"A-Wall", L"Door", L"arch|Wall"}) names.reserve(name);
+    for (const KyString name : {L"A-Wall", L"Door", L"arch|Wall", L"Heating Gas"}) names.reserve(name);
     EXPECT_EQ(buildImportLayerMapping(c.levels, c.userMap, names), c.layers);
   }
 }
