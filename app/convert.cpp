@@ -76,8 +76,12 @@ void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, cons
 // The one that gives the new design its units.
 std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) {
   if (!arguments.seed.empty()) return arguments.seed;
-  if (!settings.getSeedFileName().isEmpty()) return toLinuxPath(settings.getSeedFileName());
-  return toLinuxPath(moduleFolder() + (arguments.writeV8 ? L"\\seed2d.dgn" : L"\\v7\\seed2d.dgn"));
+  // A path in a missing folder has no Linux name, but the user is to read which one it is.
+  if (const KyString& chosen = settings.getSeedFileName(); !chosen.isEmpty()) {
+    const std::string path = toLinuxPath(chosen);
+    return path.empty() ? chosen.toUtf8() : path;
+  }
+  return toLinuxPath(moduleFolder()) + (arguments.writeV8 ? "/seed2d.dgn" : "/v7/seed2d.dgn");
 }
 
 std::uint32_t unitOf(const Item& design, bool masterUnits) {

@@ -45,6 +45,15 @@ int codePageOfUser() {
   return codePageOfLocale({});
 }
 
+// Some small installations come without their code pages.
+void tellMissingCodePage() {
+  if (!missesAnsiPage()) return;
+  std::fprintf(stderr,
+               "This system lacks code page %d, in which version 7 designs hold the letters of your language; they "
+               "were taken for those of page 1252. Install the code pages of the C library.\n",
+               ansiPage());
+}
+
 void run(const Arguments& arguments) {
   const Command& command = findCommand(arguments);
   setAnsiPage(codePageOfUser());
@@ -57,6 +66,7 @@ void run(const Arguments& arguments) {
   }
   const bool isPrinted = std::fflush(stdout) == 0 && !std::ferror(stdout);
   if (!isPrinted && !isReaderGone()) throw Failure("the output cannot be written");
+  tellMissingCodePage();
 }
 
 // The module tells some things each time that it meets them.

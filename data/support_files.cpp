@@ -30,7 +30,11 @@ void write(const std::filesystem::path& path, const std::vector<Entry>& entries,
 void writeSupportFiles(const std::filesystem::path& folder) {
   const std::vector<Entry> linetypes{
       {"DASHED,Dashes", {{"A", {0.5, -0.25}}}},
+      {"HIDDEN,Short dashes", {{"A", {0.25, -0.125}}}},
       {"CENTER,Long and short dashes", {{"A", {1.25, -0.25, 0.25, -0.25}}}},
+      {"DASHDOT,Dashes and dots", {{"A", {0.5, -0.25, 0, -0.25}}}},
+      {"PHANTOM,Long dashes and two short ones", {{"A", {1.25, -0.25, 0.25, -0.25, 0.25, -0.25}}}},
+      {"DOT,Dots", {{"A", {0, -0.25}}}},
   };
   const std::vector<Entry> patterns{
       {"DIAGONAL,Lines at 45 degrees", {{"45", {0, 0, 0, 0.125}}}},

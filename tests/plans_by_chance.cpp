@@ -18,7 +18,8 @@ const char* const kUsage = R"(plans_by_chance [--v7 | --v8]    takes plans of th
   --jobs N                         at a time; 1
   --without "SWITCH, SWITCH"       leaves these ingredients out
   --only "SWITCH, SWITCH"          takes these alone: a line that was printed is a command that shows it again
-  --folder FOLDER                  keeps the last plan there, and what became of it: plan.dwg, 1/plan.dgn, 1/plan.dwg
+  --folder FOLDER                  keeps the last plan there, and what became of it: plan.dwg, 1/plan.dgn, 1/plan.dwg;
+                                   for one job only
 )";
 
 struct Arguments {
@@ -69,7 +70,7 @@ bool parse(int count, char** texts, Arguments& all) {
     else
       return false;
   }
-  return true;
+  return all.jobs == 1 || all.folder.empty();
 }
 
 void report(std::uint64_t seed, bool isV8, const Switches& switches, const std::vector<Difference>& found,

@@ -11,6 +11,7 @@
 #include <memory>
 
 #include "platform/host/runtime/rx.h"
+#include "platform/system/state.h"
 
 extern char** environ;
 
@@ -80,9 +81,18 @@ PageConverters* converters(int page) {
   return found && found->toWide.isOpen() && found->toBytes.isOpen() ? found : nullptr;
 }
 
-int resolvePage(int page) {
-  if (page == kProcessPage) page = ansiPage();
-  return isKnownCodePage(page) ? page : kWestern;
+template <class Text>
+bool isAscii(const Text& text) {
+  return std::ranges::all_of(text, [](auto letter) { return (letter & ~0x7F) == 0; });
+}
+
+template <class Text>
+int resolvePage(int page, const Text& text) {
+  const bool isOfProcess = page == kProcessPage;
+  if (isOfProcess) page = ansiPage();
+  if (isKnownCodePage(page)) return page;
+  if (isOfProcess && !isAscii(text)) systemState().missesAnsiPage = true;
+  return kWestern;
 }
 
 std::wstring westernToWide(std::string_view bytes) {
@@ -182,8 +192,10 @@ bool isKnownCodePage(int page) {
   return page == kWestern || page == kUtf8 || page == kUtf16 || converters(page) != nullptr;
 }
 
+bool missesAnsiPage() { return systemState().missesAnsiPage; }
+
 KyString bytesToWide(std::string_view bytes, int page) {
-  page = resolvePage(page);
+  page = resolvePage(page, bytes);
   if (page == kUtf16) return utf16BytesToWide(bytes);
   bytes = bytes.substr(0, bytes.find('\0'));
   if (page == kWestern) return westernToWide(bytes);
@@ -192,7 +204,7 @@ KyString bytesToWide(std::string_view bytes, int page) {
 }
 
 std::string wideToBytes(std::wstring_view text, int page, std::size_t limit, bool* lost) {
-  page = resolvePage(page);
+  page = resolvePage(page, text);
   bool someLost = false;
   std::string bytes;
   if (page == kUtf8 || page == kUtf16) {
@@ -214,7 +226,7 @@ std::string wideToBytes(std::wstring_view text, int page, std::size_t limit, boo
 }
 
 bool fitsCodePage(std::wstring_view text, int page) {
-  if (std::ranges::all_of(text, [](wchar_t letter) { return letter < 0x80; })) return true;
+  if (isAscii(text)) return true;
   bool isLost = false;
   (void)wideToBytes(text, page, std::string::npos, &isLost);
   return !isLost;

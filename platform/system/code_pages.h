@@ -20,6 +20,7 @@ std::string wideToBytes(std::wstring_view text, int page = kProcessPage, std::si
                         bool* lost = nullptr);
 bool fitsCodePage(std::wstring_view text, int page = kProcessPage);  // without a letter lost
 bool isKnownCodePage(int page);
+bool missesAnsiPage();  // the system doesn't know what setAnsiPage says, and letters went by page 1252 instead
 int codePageOfLocale(std::string_view locale);  // of a machine that speaks "pl_PL.UTF-8": 1250; 1252 for most
 
 KyString textFileToWide(std::span<const std::uint8_t> bytes);  // UTF-16 behind FF FE, else the process page

@@ -40,6 +40,8 @@ struct Look {  // what stands under a name; links are followed
   std::string path;
   Kind kind = Kind::Missing;
   mode_t mode = 0;
+  gid_t group = 0;
+  FileAccess access() const { return {group, mode}; }
   // The system refuses root nothing, and others what isn't theirs.
   bool isWritable() const { return (mode & kWriteBits) != 0 && ::access(path.c_str(), W_OK) == 0; }
 
@@ -47,6 +49,7 @@ struct Look {  // what stands under a name; links are followed
     struct stat status;
     if (path.empty() || ::stat(path.c_str(), &status) != 0) return;
     mode = status.st_mode;
+    group = status.st_gid;
     kind = S_ISREG(mode) ? Kind::File : S_ISDIR(mode) ? Kind::Folder : Kind::Other;
   }
 };
@@ -122,9 +125,11 @@ std::optional<std::size_t> readUpTo(int descriptor, std::span<std::uint8_t> byte
 // systems can't be asked for that.
 bool reachesDisk(int descriptor) { return ::fsync(descriptor) == 0 || errno == EINVAL; }
 
-// Before a file takes the name of another, and its mode where that can be: on some shares nobody is a file's owner.
-bool readyToReplace(int descriptor, mode_t oldMode) {
-  (void)::fchmod(descriptor, oldMode & 07777);
+// Before a file takes the name of another, and its group and mode where that can be: on some shares nobody is a file's
+// owner, and nobody gives a file to a group that he isn't in.
+bool readyToReplace(int descriptor, const FileAccess& old) {
+  (void)!::fchown(descriptor, static_cast<uid_t>(-1), old.group);  // takes bits of the mode away
+  (void)::fchmod(descriptor, old.mode & 07777);
   return reachesDisk(descriptor);
 }
 
@@ -210,7 +215,7 @@ NewFile::NewFile(const KyString& path, Spelling spelling) {
   m_descriptor = createUnique(folderOf(m_target), "~", m_temporary);
   if (m_descriptor < 0) refusedWrite(errno);
   m_temporary = folderOf(m_target) + "/" + m_temporary;
-  if (old.kind == Kind::File) m_oldMode = old.mode;
+  if (old.kind == Kind::File) m_old = old.access();
   m_writesLeft = writesLeft(named);
   m_isSound = m_descriptor >= 0;
 }
@@ -233,14 +238,14 @@ void NewFile::rewrite(std::uint64_t position, std::span<const std::uint8_t> byte
 
 bool NewFile::finish() {
   if (!m_isSound) return false;
-  if (m_oldMode && !readyToReplace(m_descriptor, *m_oldMode)) return false;
+  if (m_old && !readyToReplace(m_descriptor, *m_old)) return false;
   const bool isClosed = ::close(std::exchange(m_descriptor, -1)) == 0;
   if (!isClosed || ::rename(m_temporary.c_str(), m_target.c_str()) != 0) {
     refusedWrite(errno);
     ::unlink(m_temporary.c_str());
     return false;
   }
-  if (!m_oldMode || isCreated(m_target)) rememberCreated(m_target);
+  if (!m_old || isCreated(m_target)) rememberCreated(m_target);
   return true;
 }
 
@@ -287,7 +292,7 @@ bool replaceFile(const KyString& newFile, const KyString& oldFile) {
   const bool isNew = old.kind == Kind::Missing;
   if (!isNew) {
     const Descriptor file(::open(from.c_str(), O_RDONLY | O_CLOEXEC));
-    if (!readyToReplace(file.get(), old.mode)) return false;
+    if (!readyToReplace(file.get(), old.access())) return false;
   }
   if (::rename(from.c_str(), to.c_str()) != 0) {
     Bytes bytes;  // a link may lead to another file system

@@ -30,6 +30,11 @@ class MemoryTarget final : public ByteTarget {
   Bytes& m_bytes;
 };
 
+struct FileAccess {  // who may do what
+  std::uint32_t group = 0;
+  std::uint32_t mode = 0;
+};
+
 // Creates or replaces a file. The old content stays until finish(), and when anything fails, which finish() tells.
 class NewFile final : public ByteTarget {
  public:
@@ -46,7 +51,7 @@ class NewFile final : public ByteTarget {
   std::string m_target;
   std::string m_temporary;
   int m_descriptor = -1;
-  std::optional<std::uint32_t> m_oldMode;  // of the file that is replaced
-  std::uint64_t m_writesLeft = 0;          // until the planned failure, see failWrites
+  std::optional<FileAccess> m_old;  // of the file that is replaced
+  std::uint64_t m_writesLeft = 0;   // until the planned failure, see failWrites
   bool m_isSound = false;
 };

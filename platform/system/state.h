@@ -44,7 +44,8 @@ struct SystemState {
   std::map<std::string, std::uint64_t> failingWrites;  // by Linux path
   std::set<std::string> failingReads;                  // likewise
   volatile std::sig_atomic_t writesStopped = 0;
-  int writeError = 0;                                        // of the last write that the system refused
+  int writeError = 0;  // of the last write that the system refused
+  bool missesAnsiPage = false;
   std::array<int, 6> failingStorageCalls{};                  // by StorageCall
   std::map<std::string, std::uint64_t> createdFiles;         // number on the disk, by Linux path
   std::unordered_map<std::string, FolderNames> folderNames;  // by Linux path

@@ -6,10 +6,14 @@
 #include "core/session/guarded.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
+#include "v7/element/factories.h"
+#include "v8/element/factories.h"
 
 namespace {
 
 enum class Level : std::uint8_t { Top, ExternalReference };
+
+bool isTaken(const KyDbEntity& entity) { return v7::takes(entity) || v8::takes(entity); }
 
 // Only what is used counts, and not the blocks of dimensions.
 [[nodiscard]] Status scanBlock(const KyDbBlockTableRecord& block, std::uint32_t flags,
@@ -20,7 +24,7 @@ enum class Level : std::uint8_t { Top, ExternalReference };
   if (failed(status)) return status;
   bool isDimension = block.name().left(2).equalsNoCase(L"*D");
   if (references.isEmpty() || block.name().isEmpty() || isDimension) return Status::Ok;
-  return scanBlockForExport(&block, flags, part.emplace());
+  return scanBlockForExport(&block, flags, isTaken, part.emplace());
 }
 
 // Paper without a size is not exported, and neither is the paper of an external reference.
@@ -33,7 +37,7 @@ enum class Level : std::uint8_t { Top, ExternalReference };
     if (Status status = layout->getPaperSize(width, height); failed(status)) return status;
     if (level != Level::Top || width <= 0.0 || height <= 0.0) return Status::Ok;
   }
-  return scanBlockForExport(&block, flags, part.emplace());
+  return scanBlockForExport(&block, flags, isTaken, part.emplace());
 }
 
 using Scanned = std::unordered_set<const KyDbDatabase*>;  // references can lead to one drawing in many ways

@@ -2,10 +2,13 @@
 #include <map>
 
 #include "api/reference_listing.h"
+#include "common/references/attached_files.h"
 #include "core/session/reference_files.h"
 #include "core/session/support_files.h"
 #include "platform/dgn/element/raster.h"
 #include "platform/dgn/file/attachment.h"
+#include "platform/host/database/db_database.h"
+#include "platform/system/files.h"
 #include "v8/file/database.h"
 
 namespace {
@@ -26,16 +29,29 @@ DgnAttachmentList attachmentsOf(const DgnModel& model) {
   return model.GetDgnAttachmentsP() ? *model.GetDgnAttachmentsP() : DgnAttachmentList();
 }
 
+bool readsAsDrawing(const KyString& path) {
+  return hasExtension(path, L".dwg") && succeeded(KyDbDatabase(KyDbDatabase::Contents::Empty).readDwgFile(path));
+}
+
 // It shows the model that it has shown, or the default one where the new file has none of that name.
 void repoint(DgnAttachment& attachment, const KyString& path, const KyString& designPath) {
   const std::shared_ptr<DgnFile> target = readDgnFile(path);
   const auto models = target ? target->GetModelIndexCollection() : std::vector<DgnModelIndexEntry>();
-  if (models.empty()) return;
+  const bool isDrawing = !target && readsAsDrawing(path);
+  if (models.empty() && !isDrawing) return;
   const auto isShown = [&](const auto& model) { return model.name.equalsNoCase(attachment.modelName); };
-  if (std::ranges::none_of(models, isShown)) attachment.modelName = models.front().name;
+  if (!isDrawing && std::ranges::none_of(models, isShown)) attachment.modelName = models.front().name;
   attachment.fullFileSpec = path;
   attachment.attachFileName = makeRelativePath(path, designPath);  // looked for first
   (void)attachment.Write();                                        // it is in its model
+}
+
+void repointImage(EditElementHandle image, const KyString& path, const KyString& designPath) {
+  DgnRasterFrame* frame = IRasterAttachmentEdit::GetFrameP(image);
+  if (!frame) return;
+  frame->SetFilespec(path);
+  frame->SetFilename(makeRelativePath(path, designPath));
+  (void)image.ReplaceInModel(image.GetElementRef());  // it is in its model
 }
 
 }  // namespace
@@ -73,6 +89,10 @@ Status changeV8ReferencePaths(MsDatabase& file, const KyArray<std::uint64_t>& id
     for (const auto& attachment : attachmentsOf(model)) {
       const auto path = pathOfId.find(attachment->GetElementId());
       if (path != pathOfId.end()) repoint(*attachment, path->second, file.getFileName());
+    }
+    for (const ElementRefPtr& element : *model.GetGraphicElementsP()) {
+      const auto path = pathOfId.find(element->data.id);
+      if (path != pathOfId.end()) repointImage({element, &model}, path->second, file.getFileName());
     }
     if (MsModel* wrapper = file.getModels().findByIndex(entry.id)) wrapper->forgetAttachments();
   }

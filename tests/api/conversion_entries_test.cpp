@@ -176,7 +176,7 @@ TEST_F(Entries, ACallbackThatThrowsGivesAStatus) {
   Drawing small;
   small.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 0, 0}));
   EXPECT_FALSE(DGNNeedScale(&small.database, path(L"seed.dgn"), true));
-  EXPECT_EQ(DGNExport2(target().c_str(), {}, &small.database, nullptr, false, throws, nullptr), Status::Ok);
+  EXPECT_EQ(DGNExport2(path(L"small.dgn").c_str(), {}, &small.database, nullptr, false, throws, nullptr), Status::Ok);
 }
 
 TEST_F(Entries, TheFilerKeepsItsFileOpen) {

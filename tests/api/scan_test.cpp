@@ -2,6 +2,7 @@
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_parts.h"
+#include "platform/host/entities/db_spline.h"
 #include "tests/support/v7_import.h"
 
 namespace {
@@ -45,6 +46,11 @@ TEST_F(Scan, ADrawingTellsHowMuchOfItConverts) {
   EXPECT_EQ(scanDrawing(), DwgScanResult::NothingConverts);
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
   EXPECT_EQ(scanDrawing(), DwgScanResult::SomeConverts);
+}
+
+TEST_F(Scan, WhatOneVersionTakesConverts) {
+  drawing.add(std::make_unique<KyDbHelix>());
+  EXPECT_EQ(scanDrawing(), DwgScanResult::AllConverts);
 }
 
 TEST_F(Scan, BlocksAndPaperCountWhenTheyAreUsedAndAReferenceMayShowItself) {

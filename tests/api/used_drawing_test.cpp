@@ -3,6 +3,8 @@
 #include <set>
 #include <sstream>
 
+#include "api/settings/trans_setup.h"
+#include "common/blocks/block_references.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/reference_files.h"
 #include "platform/host/database/db_xref.h"
@@ -11,6 +13,8 @@
 #include "platform/host/runtime/services.h"
 #include "tests/support/attached_plans.h"
 #include "tests/support/conversion_fixture.h"
+#include "tests/support/line_style_translator.h"
+#include "tests/support/notes.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
 #include "tests/support/table_records.h"
@@ -49,7 +53,10 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     gate.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
     addRecord<KyDbLayerTableRecord>(gate, SymbolTable::Layer, L"Leaf");
     ASSERT_EQ(gate.database.saveAs(path(L"gate.dwg")), Status::Ok);
-    attach(site, L"gate.dwg", L"gate");
+    const KyDbObjectId gateway = attach(site, L"gate.dwg", L"gate");
+    ASSERT_EQ(addClipFilterToBlockReference(KyArray<KyGePoint2d>({{1, -1}, {4, -1}, {4, 1}, {1, 1}}), {},
+                                            KyGeVector3d::kUnitZ, gateway, kNoClipDistance, kNoClipDistance, false),
+              Status::Ok);
     setTitle(site, L"Site", 9);
     ASSERT_EQ(site.database.setPdmode(3), Status::Ok);
     site.add(std::make_unique<KyDbPoint>(KyGePoint3d{5, 5, 0}));
@@ -59,6 +66,7 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     fillWithEveryKind(site, {});
     addWall(site);
     site.database.setLineWeightDisplay(true);
+    ASSERT_EQ(site.database.setLtscale(2.5), Status::Ok);
     const auto* tiles = kydbPeek<KyDbViewportTable>(site.database.symbolTableId(SymbolTable::Viewport));
     Drawing::write<KyDbViewportTableRecord>(tiles->recordIds()[0])->setUpperRightCorner({0.5, 1});
     addRecord<KyDbViewportTableRecord>(site, SymbolTable::Viewport, L"*Active")->setLowerLeftCorner({0.5, 0});
@@ -83,6 +91,7 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     addRecord<KyDbViewTableRecord>(drawing, SymbolTable::View, L"Kitchen")->setCenterPoint({3, 4});
     mine.setFillmode(false);
     mine.setSplframe(true);
+    ASSERT_EQ(mine.setXclipFrame(1), Status::Ok);
     mine.setFilename(path(L"house.dwg"));
     hostServices().setWorkingDatabase(&mine);
   }
@@ -145,12 +154,63 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     });
   }
 
-  Status convertItem(std::uint32_t option, Drawing& into) const {
+  static MsDgnImportOptions intoUsedDrawing() {
+    MsDgnImportOptions options;
+    options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+    return options;
+  }
+  using Convert = std::function<Status(DgnItemHandle, KyDbDatabase&)>;
+  Status convertItem(const Convert& convert, Drawing& into) const {
     const DgnFileHandle file = DGNLoadFile(path(L"site.dgn"), {}, dgnaccess::kRead, 1);
     const DgnItemHandle item = DGNGetItem(file, 0);
-    const Status status = DGNConvertItem(item, option, &into.database);
+    const Status status = convert(item, into.database);
     EXPECT_TRUE(succeeded(DGNCloseItem(item)) && succeeded(DGNCloseFile(file)));
     return status;
+  }
+  Status convertItem(std::uint32_t option, Drawing& into) const {
+    return convertItem([&](DgnItemHandle item, KyDbDatabase& target) { return DGNConvertItem(item, option, &target); },
+                       into);
+  }
+
+  static Status byFiler(DgnItemHandle item, const MsDgnImportOptions& options, KyDbDatabase* into) {
+    DgnFiler* filer = InitializeDgnFiler(item, options, &into);
+    KyArray<KyDbObjectId> ids;
+    std::uint32_t level = 0;
+    for (HSLAttributes* attributes = nullptr; filer && filer->nextEntities(ids, level, attributes);) continue;
+    UninitializeDgnFiler(filer);
+    return filer ? Status::Ok : Status::Busy;
+  }
+  static void useSetup(const std::vector<std::pair<KyString, KyString>>& layerOfLevel,
+                       const std::vector<std::pair<KyString, KyString>>& linetypeOfStyle = {}) {
+    TransSetup settings;
+    DgnOwned<IDgnMappingSetup> office = settings.createMappingSetup();
+    office->setName(L"Office");
+    for (const auto& [level, layer] : layerOfLevel) {
+      DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
+      item->setDgnName(level);
+      item->setDwgName(layer);
+      office->addLayerItem(std::move(item));
+    }
+    for (const auto& [style, linetype] : linetypeOfStyle) {
+      DgnOwned<IDgnMappingItemLineType> item = settings.createMappingItemLineType();
+      item->setDgnName(style);
+      item->setDwgName(linetype);
+      office->addLineTypeItem(std::move(item));
+    }
+    ASSERT_TRUE(settings.getMappingSetups().add(office));
+    settings.setImportMappingSetupById(settings.getMappingSetups().findByName(L"Office")->getId());  // for the filer
+    ASSERT_TRUE(settings.save(settings.getMappingPath()));
+  }
+
+  // How long a linetype shows on each entity from this handle on.
+  static std::string dashScales(const KyDbDatabase& in, std::uint64_t from) {
+    std::ostringstream scales;
+    for (std::uint64_t handle = from; handle < in.nextHandle(); ++handle) {
+      const auto* entity = kydbPeek<KyDbEntity>(in.idOf(handle));
+      if (entity && !KyDbViewport::cast(entity))
+        scales << entity->isA()->name() << ' ' << entity->linetypeScale() * in.ltscale() << '\n';
+    }
+    return scales.str();
   }
 };
 
@@ -161,8 +221,7 @@ INSTANTIATE_TEST_SUITE_P(Generations, UsedDrawing, testing::Bool());
 TEST_P(UsedDrawing, KeepsAllThatWasThere) {
   makeDesign();
   makeUsersDrawing();
-  MsDgnImportOptions options;
-  options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+  const MsDgnImportOptions options = intoUsedDrawing();
   for (int time = 0; time < 3; ++time) {
     const auto before = savedObjects();
     ASSERT_EQ(importFile(path(L"site.dgn"), drawing, options), Status::Ok);
@@ -190,5 +249,155 @@ TEST_P(UsedDrawing, KeepsItsReferencesBesideTheDesignsThatAreBoundWhateverTheOpt
     EXPECT_EQ(findReferenceBlocks(into->database), before);
     EXPECT_EQ(insertsOf(before, *into), inserts);
     EXPECT_EQ(gatesIn(*into), gates + 1);
+  }
+}
+
+// In blocks, in what is bound, and in what the host draws itself, such as dimensions, as well.
+TEST_P(UsedDrawing, KeepsItsLinetypeScaleAndTheDesignItsDashes) {
+  makeDesign();
+  using Road = std::function<Status(DgnItemHandle, const MsDgnImportOptions&, KyDbDatabase*)>;
+  const std::pair<const char*, Road> kRoads[] = {
+      {"attached", [](auto item, const auto& options, auto* into) { return DGNConvertItemEx(item, &options, into); }},
+      {"bound",
+       [](auto item, const auto& options, auto* into) { return DGNConvertItem(item, options.firstWord, into); }},
+      {"element by element", byFiler}};
+  for (const auto& [name, road] : kRoads) {
+    SCOPED_TRACE(name);
+    std::string scales[2];
+    for (const bool isInUse : {false, true}) {
+      constexpr double kUsers = 0.05;
+      Drawing into;
+      ASSERT_EQ(into.database.setLtscale(isInUse ? kUsers : 1), Status::Ok);
+      const std::uint64_t from = into.database.nextHandle();
+      const MsDgnImportOptions options = isInUse ? intoUsedDrawing() : MsDgnImportOptions();
+      ASSERT_EQ(convertItem([&](auto item, auto& drawing) { return road(item, options, &drawing); }, into), Status::Ok);
+      EXPECT_EQ(into.database.ltscale() == kUsers, isInUse);
+      scales[isInUse] = dashScales(into.database, from);
+    }
+    EXPECT_EQ(scales[0], scales[1]);
+  }
+}
+
+TEST_P(UsedDrawing, ShowsDashesAsLongAsTheDesignHasThemBesideItsOwnOfTheSameName) {
+  const WithLineStyleTranslator translator;
+  for (const std::string name : {"/support/default.lin", "/support/defaultiso.lin"})
+    std::filesystem::copy_file(toLinuxPath(moduleFolder()) + name, folder() + name);
+  Drawing site;
+  ASSERT_EQ(site.database.setLtscale(2), Status::Ok);
+  const KyDbObjectId dashed = addLinetype(site, L"DASHED", {0.5, -0.25});
+  auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 1, 0});
+  ASSERT_TRUE(succeeded(line->setLinetype(dashed)) && succeeded(line->setLinetypeScale(3)));
+  site.add(std::move(line));
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+
+  for (const bool isInMetres : {true, false}) {
+    Drawing mine;
+    ASSERT_EQ(mine.database.setLtscale(0.05), Status::Ok);
+    if (isInMetres) addLinetype(mine, L"DASHED", {7, -7});
+    const MsDgnConvertItemOptions options{.masterUnits = isInMetres};
+    const auto convert = [&](DgnItemHandle item, KyDbDatabase& into) {
+      return DGNConvertItem2(item, MsDgnImportOptions::kIntoUsedDrawing, &into, &options, nullptr, nullptr);
+    };
+    for (int time = 0; time < 2; ++time) ASSERT_EQ(convertItem(convert, mine), Status::Ok);
+    const std::vector<const KyDbEntity*> lines = entitiesOf(mine.database.modelSpaceId());
+    EXPECT_EQ(lines.size(), 2u);
+    for (const KyDbEntity* one : lines) {
+      ASSERT_EQ(kydbPeek<KyDbLinetypeTableRecord>(one->linetype())->numDashes(), 2);
+      const double length = dashesOf(one->linetype())[0] * one->linetypeScale() * mine.database.ltscale();
+      EXPECT_NEAR(length, 0.5 * 3 * 2 * (isInMetres ? 1 : 1000), 1e-6) << isInMetres;
+    }
+  }
+}
+
+TEST_P(UsedDrawing, GetsTheOverlaysOfADesignOrANoteOfThem) {
+  Drawing fence, site;
+  fence.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+  ASSERT_EQ(fence.database.saveAs(path(L"fence.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(overlayXref(&site.database, path(L"fence.dwg"), L"fence", block), Status::Ok);
+  site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{2, 0, 0}, block));
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+  const auto notes = notesOf([&] { EXPECT_EQ(importFile(path(L"site.dgn"), drawing, intoUsedDrawing()), Status::Ok); });
+  EXPECT_EQ(gatesIn(drawing), GetParam() ? 0 : 1);
+  EXPECT_EQ(notes, GetParam() ? std::vector{L"References were left out: 1 (" + path(L"fence.dgn") + L")."}
+                              : std::vector<KyString>());
+}
+
+TEST_P(UsedDrawing, GetsNoLayersFromADesignThatShowsIt) {
+  makeUsersDrawing();
+  ASSERT_EQ(drawing.database.saveAs(path(L"house.dwg")), Status::Ok);
+  Plan{.lines = {{{0, 0, 0}, {1, 0, 0}}}, .attachments = {{.file = "house.dwg"}}}.save(path(L"site.dgn"), GetParam());
+  Drawing other;
+  for (Drawing* into : {&drawing, &other}) {
+    const std::size_t before = entitiesOf(into->database.modelSpaceId()).size();
+    ASSERT_EQ(convertItem(MsDgnImportOptions::kIntoUsedDrawing, *into), Status::Ok);
+    EXPECT_EQ(entitiesOf(into->database.modelSpaceId()).size(), before + 1);
+    (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(into->database, [](const auto& layer) {
+      EXPECT_FALSE(layer.name().startsWith(L"house")) << layer.name().toUtf8();
+      return Status::Ok;
+    });
+  }
+}
+
+// Where a mapping setup names them; what has no entry gets its own.
+TEST_P(UsedDrawing, TakesLevelsOnItsLayersAndLineStylesAsItsLinetypes) {
+  useSetup({{L"One", L"a-walls"}, {L"Two", L"Two"}, {L"Off", L"A-Walls"}, {L"Frozen", L"A-Walls"}},
+           {{L"3", L"Hidden edge"}});
+  Drawing site;
+  const KyDbObjectId dashed = addLinetype(site, L"DGN3", {1, -1});
+  for (const KyString name : {L"One", L"Two", L"Three", L"Off", L"Frozen"}) {
+    const auto record = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, name);
+    record->setIsOff(name == L"Off");
+    ASSERT_EQ(record->setIsFrozen(name == L"Frozen"), Status::Ok);
+    const KyDbObjectId layer = record->objectId();
+    const auto line =
+        Drawing::write<KyDbLine>(site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})));
+    ASSERT_TRUE(succeeded(line->setLayer(layer)) && succeeded(line->setLinetype(dashed)));
+  }
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+
+  for (const KyString name : {L"A-Walls", L"Two", L"Three"})
+    addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name);
+  const KyDbObjectId own = addLinetype(drawing, L"Hidden edge", {2, -2});
+  MsDgnImportOptions options = intoUsedDrawing();
+  options.mappingSetupName = L"Office";
+  ASSERT_EQ(importFile(path(L"site.dgn"), drawing, options), Status::Ok);
+  std::vector<KyString> layers;
+  for (const KyDbEntity* line : entities()) {
+    layers.push_back(line->layerName());
+    EXPECT_EQ(line->linetype(), own) << line->linetypeName().toUtf8();
+  }
+  EXPECT_EQ(layers, (std::vector<KyString>{L"A-Walls", L"Two_1", L"Three_1", L"A-Walls_1", L"A-Walls_1"}));
+}
+
+TEST_P(UsedDrawing, ShowsWhatComesOntoItsLayersWithTheDashesOfTheLayer) {
+  if (!GetParam()) GTEST_SKIP() << "elements of version 7 have line styles of their own";
+  useSetup({{L"Walls", L"A-Walls"}});
+  Drawing site;
+  const KyDbObjectId dashed = addLinetype(site, L"Fence", {1, -1});
+  for (const KyString name : {L"Walls", L"Doors"}) {
+    const auto layer = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, name);
+    ASSERT_EQ(layer->setLinetype(dashed), Status::Ok);
+    const auto line =
+        Drawing::write<KyDbLine>(site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})));
+    ASSERT_EQ(line->setLayer(layer->objectId()), Status::Ok);
+  }
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, true), Status::Ok);
+
+  MsDgnImportOptions options = intoUsedDrawing();
+  options.mappingSetupName = L"Office";
+  for (const bool isFiler : {false, true}) {
+    Drawing mine;
+    ASSERT_EQ(mine.database.setLtscale(0.05), Status::Ok);
+    addRecord<KyDbLayerTableRecord>(mine, SymbolTable::Layer, L"A-Walls")->setIsLocked(true);
+    const auto convert = [&](DgnItemHandle item, KyDbDatabase& into) {
+      return isFiler ? byFiler(item, options, &into) : DGNConvertItemEx(item, &options, &into);
+    };
+    ASSERT_EQ(convertItem(convert, mine), Status::Ok);
+    const std::vector<const KyDbEntity*> lines = entitiesOf(mine.database.modelSpaceId());
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(std::pair(lines[0]->layerName(), lines[0]->linetypeScale()), std::pair(KyString(L"A-Walls"), 1.0));
+    EXPECT_NEAR(lines[1]->linetypeScale(), 20, 1e-9) << isFiler;
+    EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(lines[0]->layer())->isLocked());
   }
 }

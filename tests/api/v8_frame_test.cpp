@@ -147,8 +147,8 @@ TEST_F(V8Frame, ReferencesAreListedAndGetNewPaths) {
   EXPECT_EQ(std::tuple(records[1]->kind, records[1]->name), std::tuple(Drawing, KyString(L"base")));
   EXPECT_EQ(std::tuple(records[2]->kind, records[2]->name), std::tuple(Raster, KyString(L"scan.tif")));
 
-  const KyArray<std::uint64_t> ids({records[0]->id, records[1]->id});
-  const KyArray<KyString> paths({path(L"new.dgn"), path(L"none.dgn")});
+  const KyArray<std::uint64_t> ids({records[0]->id, records[1]->id, records[2]->id});
+  const KyArray<KyString> paths({path(L"new.dgn"), path(L"none.dgn"), path(L"moved\\scan.tif")});
   EXPECT_EQ(DGNChangeRefFilePaths(open(), ids, paths), Status::FileNotFound);
   ASSERT_EQ(DGNChangeRefFilePaths(open(kRead | kWrite), ids, paths), Status::Ok);
   const V8Design changed = V8Design::open(plan);
@@ -156,6 +156,20 @@ TEST_F(V8Frame, ReferencesAreListedAndGetNewPaths) {
   ASSERT_EQ(attachments.size(), 3u);
   EXPECT_EQ(std::pair(attachments[1]->fullFileSpec, attachments[1]->scale), std::pair(path(L"new.dgn"), 2.5));
   EXPECT_EQ(attachments[2]->fullFileSpec, L"base.DWG");
+  const DgnRasterFrame* image = IRasterAttachmentQuery::GetFrame({records[2]->id, changed.model()});
+  ASSERT_TRUE(image);
+  EXPECT_EQ(std::pair(image->GetFilespec(), image->GetFilename()), std::pair(paths[2], KyString(L"moved\\scan.tif")));
+
+  for (const auto& [file, expected] : {std::pair(L"gone.dwg", KyString(L"base.DWG")),
+                                       {L"letter.dwg", L"base.DWG"},
+                                       {L"door.DWG", path(L"door.DWG")}}) {
+    writeFile(L"letter.dwg", "Dear Sirs");
+    ASSERT_EQ(KyDbDatabase().saveAs(path(L"door.DWG")), Status::Ok);
+    ASSERT_EQ(DGNChangeRefFilePaths(open(kRead | kWrite), KyArray<std::uint64_t>({records[1]->id}),
+                                    KyArray<KyString>({path(file)})),
+              Status::Ok);
+    EXPECT_EQ(V8Design::open(plan).model()->GetDgnAttachmentsP()->at(2)->fullFileSpec, expected);
+  }
 
   const DgnFileHandle file = open(kRead | kWrite);
   failWrites(plan, 100);

@@ -1,16 +1,23 @@
 // What entities take from the references around them, in both generations: by block from the innermost one, and on
 // layer "0" from the layer that it shows on.
+#include "platform/host/annotation/db_dimension.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_mline.h"
 #include "platform/host/entities/db_polyline.h"
+#include "platform/host/runtime/services.h"
+#include "platform/system/folders.h"
 #include "tests/support/conversion_fixture.h"
+#include "tests/support/line_style_translator.h"
 #include "tests/support/shown_drawing.h"
 #include "tests/support/shown_texts.h"
+#include "tests/support/table_records.h"
 
 namespace {
 
 class BlockLooks : public ConversionFixture, public testing::WithParamInterface<bool> {
  protected:
+  BlockLooks() { hostServices().setRootFolders(moduleFolder(), moduleFolder()); }  // where linetypes are
   bool isV8() const { return GetParam(); }
   KyDbObjectId addLayer(const KyString& name, std::uint16_t color) {
     auto layer = std::make_unique<KyDbLayerTableRecord>();
@@ -36,6 +43,17 @@ class BlockLooks : public ConversionFixture, public testing::WithParamInterface<
     (void)reference->setColorIndex(color);
     (void)reference->setLayer(layer);
   }
+  // That the drawing shows what it showed, after a trip through that version.
+  void comeBackTheSame(bool is3d = false) {
+    const ShownDrawing before(drawing.database);
+    goAndComeBack(isV8() ? Generation::V8 : Generation::V7, is3d, drawing);
+    const ShownDrawing after(back->database);
+    EXPECT_FALSE(before.isEmpty());
+    std::map<std::string, double> differences;
+    for (const auto& [at, what] : before.missingFrom(after)) differences.try_emplace("lost " + what, at.x);
+    for (const auto& [at, what] : after.missingFrom(before)) differences.try_emplace("new " + what, at.x);
+    for (const auto& [what, x] : differences) ADD_FAILURE() << what << " at " << x;
+  }
 };
 
 }  // namespace
@@ -51,12 +69,7 @@ TEST_P(BlockLooks, ComeFromTheRightReference) {
   place(byLayer, 20, 2, walls, plan);
   place(byLayer, 25, 2, drawing.database.layerZeroId(), plan);  // on the layer of the outer reference
   place(plan, 30, 6, rooms);
-  const ShownDrawing before(drawing.database);
-  goAndComeBack(isV8() ? Generation::V8 : Generation::V7, false, drawing);
-  const ShownDrawing after(back->database);
-  ASSERT_FALSE(before.isEmpty());
-  for (const auto& [at, what] : before.missingFrom(after)) ADD_FAILURE() << "lost " << what << " at " << at.x;
-  for (const auto& [at, what] : after.missingFrom(before)) ADD_FAILURE() << "new " << what << " at " << at.x;
+  comeBackTheSame();
 }
 
 TEST_P(BlockLooks, OfItsPartsComeFromSeveralPlaces) {
@@ -116,11 +129,73 @@ TEST_P(BlockLooks, OfWallsAndChainsComeFromTheReferenceToo) {
   // The trip in space adds one like it.
   const KyDbObjectId upright = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1}));
   (void)Drawing::write<KyDbEntity>(upright)->setLineWeight(30);
-  const ShownDrawing before(drawing.database);
-  goAndComeBack(isV8() ? Generation::V8 : Generation::V7, true, drawing);
-  const ShownDrawing after(back->database);
-  for (const auto& [at, what] : before.missingFrom(after)) ADD_FAILURE() << "lost " << what << " at " << at.x;
-  for (const auto& [at, what] : after.missingFrom(before)) ADD_FAILURE() << "new " << what << " at " << at.x;
+  comeBackTheSame(true);
+}
+
+// The same block on layers that differ in their dashes only, the solid one first.
+TEST_P(BlockLooks, HaveDashesAsLongAsThoseOfEachReference) {
+  const WithLineStyleTranslator translator;
+  const std::pair<const wchar_t*, KyDbObjectId> looks[] = {
+      {L"Solid", drawing.database.continuousLinetypeId()},
+      {L"Hidden", addLinetype(drawing, L"DASHED", {25, -12.5})},
+      {L"Axes", addLinetype(drawing, L"CENTER", {2.5, -0.5, 0.5, -0.5})}};
+  const KyDbObjectId cupboard = drawing.addBlock(L"CUPBOARD"), tick = drawing.addBlock(L"TICK");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{2, 0, 0}), cupboard);
+  const KyDbObjectId red = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{2, 1, 0}), cupboard);
+  (void)Drawing::write<KyDbEntity>(red)->setColorIndex(1);  // so that references share a definition by their colour
+  const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{-1, -1, 0}, KyGePoint3d{1, 1, 0}), tick);
+  (void)Drawing::write<KyDbEntity>(line)->setLinetype(drawing.database.byBlockLinetypeId());
+  for (double x = 0; const auto& [name, linetype] : looks) {
+    const KyDbObjectId layer = addLayer(name, 3);
+    (void)Drawing::write<KyDbLayerTableRecord>(layer)->setLinetype(linetype);
+    place(cupboard, x, 256, layer);
+    const KyDbObjectId dimension = drawing.add(
+        std::make_unique<KyDbAlignedDimension>(KyGePoint3d{x, 5, 0}, KyGePoint3d{x + 9, 5, 0}, KyGePoint3d{x, 8, 0}));
+    (void)Drawing::write<KyDbDimension>(dimension)->setLayer(layer);
+    (void)Drawing::write<KyDbDimension>(dimension)->setDimblk(L"TICK");
+    x += 20;
+  }
+  comeBackTheSame();
+}
+
+TEST_P(BlockLooks, KeepFillsInTheColourOfEachReference) {
+  const WithLineStyleTranslator translator;
+  const KyDbObjectId linetype = addLinetype(drawing, L"DASHED", {25, -12.5});
+  const KyDbObjectId column = drawing.addBlock(L"COLUMN");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{3, 0, 0}, KyGePoint3d{5, 0, 0}), column);
+  drawing.add(std::make_unique<KyDbSolid>(KyGePoint3d{0, 0, 0}, KyGePoint3d{2, 0, 0}, KyGePoint3d{0, 2, 0},
+                                          KyGePoint3d{2, 2, 0}),
+              column);
+  for (double x = 0; const wchar_t* name : {L"Black", L"Red"}) {
+    const KyDbObjectId layer = addLayer(name, 1);
+    if (x == 0) Drawing::write<KyDbLayerTableRecord>(layer)->setColor(KyCmColor::fromRgb(0, 0, 0));
+    (void)Drawing::write<KyDbLayerTableRecord>(layer)->setLinetype(linetype);
+    place(column, x, 256, layer);
+    x += 20;
+  }
+  comeBackTheSame();
+}
+
+// By block, and on a layer that looks otherwise.
+TEST_P(BlockLooks, OfABalloonComeFromTheLayerOfItsLeader) {
+  const WithLineStyleTranslator translator;
+  const KyDbObjectId notes = addLayer(L"Notes", 5), texts = addLayer(L"Texts", 2);
+  (void)Drawing::write<KyDbLayerTableRecord>(notes)->setLinetype(addLinetype(drawing, L"DASHED", {12.7, -6.35}));
+  Drawing::write<KyDbLayerTableRecord>(notes)->setLineWeight(53);
+  const KyDbObjectId balloon = drawing.addBlock(L"BALLOON");
+  auto ring = std::make_unique<KyDbCircle>(KyGePoint3d(), KyGeVector3d::kUnitZ, 1);
+  (void)ring->setColorIndex(0);
+  (void)ring->setLineWeight(lineweight::kByBlock);
+  (void)ring->setLinetype(drawing.database.byBlockLinetypeId());
+  (void)ring->setLayer(texts);
+  drawing.add(std::move(ring), balloon);
+  auto leader = std::make_unique<KyDbMLeader>();
+  leader->appendLeaderLine({{0, 0, 0}, {3, 5, 0}, {7, 5, 0}});
+  leader->setBlockContentId(balloon);
+  leader->setBlockPosition({8, 5, 0});
+  (void)leader->setLayer(notes);
+  drawing.add(std::move(leader));
+  comeBackTheSame();
 }
 
 INSTANTIATE_TEST_SUITE_P(Versions, BlockLooks, testing::Bool(),

@@ -48,6 +48,7 @@ TEST_F(Dgnio, TakesADesignToADrawingAndBack) {
 }
 
 TEST_F(Dgnio, ReadsAndWritesVersion7LettersInTheUsersCodePage) {
+  std::filesystem::remove(folder() + "/plan.dgn");  // it has another resolution, which would be told
   struct Case {
     const char* locale;
     const wchar_t* text;
@@ -298,6 +299,22 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
   EXPECT_EQ(run("info plan.dgn > /dev/full").first, 1);
 }
 
+TEST_F(Dgnio, NamesAMissingSeed) {
+  namespace fs = std::filesystem;
+  ASSERT_EQ(run("import plan.dgn plan.dwg").first, 0);
+  const fs::path installed = fs::path(dgnioProgram()).parent_path(), bare = fs::path(folder()) / "bare";
+  fs::create_directory(bare);
+  fs::copy_file(installed / "dgnio", bare / "dgnio");
+  for (const char* library : {"libplatform.so", "KyDGNIO.qmx"}) fs::create_symlink(installed / library, bare / library);
+  const std::string missing = "/v7/seed2d.dgn: there is no such file (status 72)\n";
+  EXPECT_EQ(runDgnio(folder(), "export plan.dwg new.dgn", "", bare / "dgnio"),
+            std::pair(1, "dgnio: " + bare.string() + missing));
+
+  fs::create_directories(folder() + "/.config/dgnio");
+  writeFile(L".config/dgnio/DgnSetups.ini", "[EXPORTSECTION]\nSeedFileName=/none/v7/seed2d.dgn\n");
+  EXPECT_EQ(run("export plan.dwg new.dgn"), std::pair(1, "dgnio: /none" + missing));
+}
+
 TEST_F(Dgnio, TakesUnitsAndAMappingSetupOfTheUsersSettings) {
   ASSERT_EQ(run("import plan.dgn fine.dwg --sub-units").first, 0);
   EXPECT_NE(readFile(L"fine.dwg").find("  endPoint 1000 0 0\n"), std::string::npos);
@@ -472,6 +489,40 @@ TEST_F(Dgnio, DashesKeepTheirLengthInVersion7) {
       double start = 0.0, end = 0.0;
       ASSERT_EQ(line->getWidthsAt(0, start, end), Status::Ok);
       EXPECT_NEAR(start, 0.5 * c.unit, 1e-3 * c.unit);
+    }
+  }
+}
+
+// The support files beside the program know them, in millimetres and in inches.
+TEST_F(Dgnio, LinetypesOfEveryOfficeComeBackFromVersion7) {
+  const std::pair<const wchar_t*, std::vector<double>> linetypes[] = {
+      {L"HIDDEN", {0.25, -0.125}},
+      {L"DASHDOT", {0.5, -0.25, 0, -0.25}},
+      {L"PHANTOM", {1.25, -0.25, 0.25, -0.25, 0.25, -0.25}},
+      {L"DOT", {0, -0.25}}};
+  Drawing plan;
+  for (const auto& [name, dashes] : linetypes) {
+    auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 5, 0});
+    ASSERT_EQ(line->setLinetype(addLinetype(plan, name, dashes)), Status::Ok);
+    plan.add(std::move(line));
+  }
+  V7Design(false, {"ft", "in", 12, 1000}).save(path(L"feet.dgn"));
+  for (const auto& [lunits, seed] : {std::pair(2, ""), {4, " --seed feet.dgn"}}) {
+    ASSERT_EQ(plan.database.setLunits(static_cast<std::int16_t>(lunits)), Status::Ok);
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    std::filesystem::remove(folder() + "/plan.dgn");
+    ASSERT_EQ(run("export plan.dwg plan.dgn" + std::string(seed)), std::pair(0, std::string()));
+    ASSERT_EQ(run("import plan.dgn back.dwg"), std::pair(0, std::string()));
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
+    const std::vector<KyDbObjectId>& lines = kydbPeek<KyDbBlockTableRecord>(back.modelSpaceId())->entityIds();
+    ASSERT_EQ(lines.size(), std::size(linetypes));
+    for (std::size_t i = 0; i < std::size(linetypes); ++i) {
+      const auto* line = kydbPeek<KyDbLine>(lines.at(i));
+      EXPECT_EQ(nameOf(line->linetype()), linetypes[i].first);
+      std::vector<double> dashes = dashesOf(line->linetype());
+      for (double& dash : dashes) dash = std::round(dash * line->linetypeScale() * 1e6) / 1e6;
+      EXPECT_EQ(dashes, linetypes[i].second) << nameOf(line->linetype()).toUtf8();
     }
   }
 }

@@ -1,6 +1,7 @@
 // What attachments, viewports, clips and frozen layers hide stays hidden, and shows again where the drawing shows it.
 #include "platform/host/annotation/db_attribute.h"
 #include "tests/app/references_fixture.h"
+#include "tests/support/images.h"
 #include "tests/support/shown_drawing.h"
 #include "tests/support/table_records.h"
 
@@ -183,6 +184,45 @@ TEST_P(Hidden, AttributesWithinAClippedOrFrozenReference) {
   }
   for (const char* wanted : {"A- ", "B ", "C ", "D- ", "F ", "G "})
     EXPECT_NE(shown.find(wanted), std::string::npos) << shown;
+}
+
+// Design files attach images to the model, so that the layers around one in a block are told by its own alone.
+TEST_P(Hidden, AnImageInABlockFreezesWithTheLayerThatHidesIt) {
+  loadImageModule();
+  writeBitmap(path(L"photo.bmp"), 200, 100);
+  Drawing drawing;
+  const KyDbObjectId photos = addLayer(drawing, L"Photos"), survey = addLayer(drawing, L"Survey"),
+                     roads = addLayer(drawing, L"Roads"), inner = drawing.addBlock(L"INNER"),
+                     outer = drawing.addBlock(L"OUTER");
+  ASSERT_EQ(addImage(drawing, path(L"photo.bmp"), inner)->setLayer(photos), Status::Ok);
+  const auto place = [&](double x, KyDbObjectId block, KyDbObjectId layer, KyDbObjectId owner = {}) {
+    const KyDbObjectId id = drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{x, 0, 0}, block), owner);
+    ASSERT_EQ(Drawing::write<KyDbBlockReference>(id)->setLayer(layer), Status::Ok);
+  };
+  place(0, inner, survey, outer);
+  place(100, inner, photos), place(200, inner, survey), place(300, outer, photos), place(400, outer, roads);
+  const KyDbObjectId attic = addLayer(drawing, L"Attic"), dark = drawing.addBlock(L"DARK");
+  ASSERT_EQ(addImage(drawing, path(L"photo.bmp"), dark)->setLayer(attic), Status::Ok);
+  place(500, dark, survey);
+  (void)Drawing::write<KyDbLayerTableRecord>(attic)->setIsOff(true);
+  for (const KyDbObjectId layer : {survey, roads})
+    ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layer)->setIsFrozen(true), Status::Ok);
+  store(drawing, L"photos.dwg");
+  exportAndImport("photos.dwg");
+  open(L"out\\back.dwg");
+  Names found;
+  for (const auto* image : all<KyDbRasterImage>()) {
+    const auto& layer = *kydbPeek<KyDbLayerTableRecord>(image->layer());
+    KyGePoint3d at;
+    KyGeVector3d u, v;
+    image->getOrientation(at, u, v);
+    found.insert(std::to_string(std::lround(at.x / 100)) + " " + layer.name().toUtf8() +
+                 (layer.isFrozen() || layer.isOff() ? ", frozen" : "") +
+                 (image->visibility() == Visibility::Invisible ? ", invisible" : ""));
+  }
+  Names wanted{"1 Photos", "2 Survey, frozen", "3 Survey, frozen"};
+  if (isV8()) wanted.insert({"4 Photos, invisible", "5 Attic, frozen, invisible"});  // two layers hide them
+  EXPECT_EQ(found, wanted);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_field.h"
+#include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/database/db_layout.h"
@@ -646,10 +647,29 @@ TEST_F(Losses, OfReferencesAreToldToo) {
   Drawing part;
   addLayers(part, 1, L"Wall");
   ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  loadImageModule();
+  writeBitmap(path(L"scan.bmp"), 200, 100);
+  const auto saveLeader = [&] {  // to a block that shows an image and a drawing
+    Drawing plan;
+    const KyDbObjectId bubble = plan.addBlock(L"BUBBLE");
+    plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), bubble);
+    addImage(plan, path(L"scan.bmp"), bubble);
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&plan.database, path(L"part.dwg"), L"part", block), Status::Ok);
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), bubble);
+    auto leader = std::make_unique<KyDbMLeader>();
+    leader->appendLeaderLine({{0, 0, 0}, {5, 5, 0}});
+    leader->setBlockContentId(bubble);
+    plan.add(std::move(leader));
+    savePlan(plan);
+  };
+  const char* leftOut = "Images and references in the blocks of leaders were left out: 2 (";
   constexpr int kDrawings = 6;
   const auto ringName = [](int i) { return KyString().format(L"ring%d", i); };
 
   expectNotes({
+      {"export plan.dwg plan.dgn --v7", saveLeader, leftOut},
+      {"export plan.dwg plan.dgn --v8", saveLeader, leftOut},
       {"export plan.dwg plan.dgn --v7",
        [&] {
          Drawing plan;
@@ -686,6 +706,30 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          savePlan(plan);
        },
        "Layers of references that are frozen in a viewport only show there again: 1 (part|Wall0)."},
+      {"export plan.dwg plan.dgn --v7",
+       [&] {
+         Drawing plan;
+         const KyDbObjectId linetype = addLinetype(plan, L"DASHED", {12.7, -6.35});
+         const std::pair<const wchar_t*, std::function<void(KyDbLayerTableRecord&)>> looks[] = {
+             {L"same", [](auto&) {}},
+             {L"grey", [](auto& layer) { layer.setColor(KyCmColor::fromIndex(8)); }},
+             {L"thin", [](auto& layer) { layer.setLineWeight(0); }},
+             {L"dashed", [&](auto& layer) { EXPECT_EQ(layer.setLinetype(linetype), Status::Ok); }},
+             {L"hidden", [](auto& layer) { layer.setColor(KyCmColor::fromIndex(8)), layer.setIsOff(true); }},
+         };
+         for (const auto& [name, change] : looks) {
+           ASSERT_EQ(part.database.saveAs(path(name + KyString(L".dwg"))), Status::Ok);
+           attach(plan, name);
+           KyDbObjectId layer;
+           ASSERT_EQ(kydbPeek<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer))
+                         ->getAt(name + KyString(L"|Wall0"), layer),
+                     Status::Ok);
+           change(*Drawing::write<KyDbLayerTableRecord>(layer));
+         }
+         savePlan(plan);
+       },
+       "References whose layers have other colours, weights or linetypes here show those of their own drawing: 3 "
+       "(grey, thin, dashed). Those that are bound keep what they have here."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;

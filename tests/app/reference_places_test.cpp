@@ -138,6 +138,28 @@ TEST_P(ReferencePlaces, AnImageInABlockCoversWhatItCovered) {
 }
 
 // The host can't move such a reference, as the base point asks for. One without a width shows a line at most.
+// One in its own block, one in a block in a cell; and the whole table once more within a block.
+TEST_P(ReferencePlaces, LogosInATableStayWhereTheyAre) {
+  writeBitmap(path(L"logo.bmp"), 200, 100);
+  Drawing plan;
+  const KyDbObjectId contents = plan.addBlock(L"*T1"), logo = plan.addBlock(L"LOGO"), sheet = plan.addBlock(L"SHEET");
+  for (const KyDbObjectId block : {contents, logo}) addImage(plan, path(L"logo.bmp"), block);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{30, 5, 0}, logo), contents);
+  for (const KyDbObjectId owner : {KyDbObjectId(), sheet}) {
+    auto table = std::make_unique<KyDbTable>();
+    table->setBlock(contents);
+    ASSERT_EQ(table->setBlockTransform(KyGeMatrix3d::translation({70, -20, 0}) *
+                                       KyGeMatrix3d::rotation(kQuarter, KyGeVector3d::kUnitZ)),
+              Status::Ok);
+    plan.add(std::move(table), owner);
+  }
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{200, 100, 0}, sheet));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  EXPECT_EQ(all<KyDbRasterImage>(open(L"out\\back.dwg").modelSpaceId()).size(), 4u);
+  expectTheSame(L"plan.dwg", L"out\\back.dwg");
+}
+
 TEST_P(ReferencePlaces, ABlockWithoutHeightKeepsItsSize) {
   for (const KyGePoint3d& base : {KyGePoint3d{}, KyGePoint3d{2, 3, 0}}) {
     Drawing plan;

@@ -107,7 +107,7 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
     }
   };
 
-  void saveProject() const {
+  void saveProject() {
     for (const char* name : {"job", "job/site", "job/parts", "job/design"}) {
       std::filesystem::create_directory(folder() + "/" + name);
     }
@@ -148,6 +148,11 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
       ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(L"..\\parts\\building.dwg"), Status::Ok);
     }
     ASSERT_EQ(site.database.saveAs(path(L"job\\site\\site.dwg")), Status::Ok);
+    KyDbDatabase saved(KyDbDatabase::Contents::Empty);  // where its logo is found
+    ASSERT_EQ(saved.readDwgFile(path(L"job\\site\\site.dwg")), Status::Ok);
+    const KyDbObjectId logo = saved.idOf(m_logo.handle());
+    ASSERT_EQ(Drawing::write<KyDbRasterImageDef>(logo)->loadImage(), Status::Ok);
+    ASSERT_EQ(saved.saveAs(path(L"job\\site\\site.dwg")), Status::Ok);
   }
 
   // Of three doors with their numbers the clip shows two.
@@ -165,7 +170,7 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
     clip(site.insert(row, {2, 30, 0}), box(0, 28, 18, 40));
   }
 
-  void addLayout(Plan& site) const {
+  void addLayout(Plan& site) {
     const KyDbObjectId paper = layOutPaper(site, 60, 42);
     const auto freeze = [&](KyDbObjectId viewport, const KyString& layer) {
       ASSERT_EQ(Drawing::write<KyDbViewport>(viewport)->freezeLayers(KyDbObjectIdArray({site.layer(layer)})),
@@ -193,8 +198,8 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
     const KyDbObjectId logo = addImage(site, path(L"job\\parts\\logo.bmp"))->objectId();
     auto placed = std::unique_ptr<KyDbObject>(kydbPeek<KyDbRasterImage>(logo)->copy());
     // Counted from the drawing, which has no folder yet.
-    (void)Drawing::write<KyDbRasterImageDef>(kydbPeek<KyDbRasterImage>(logo)->definition())
-        ->setSourceFileName(L"..\\parts\\logo.bmp");
+    m_logo = kydbPeek<KyDbRasterImage>(logo)->definition();
+    (void)Drawing::write<KyDbRasterImageDef>(m_logo)->setSourceFileName(L"..\\parts\\logo.bmp");
     ASSERT_EQ(Drawing::write<KyDbRasterImage>(logo)->erase(), Status::Ok);
     auto* image = static_cast<KyDbRasterImage*>(placed.release());
     ASSERT_EQ(image->setOrientation({12, 4, 0}, {8, 0, 0}, {0, 4, 0}), Status::Ok);
@@ -240,6 +245,7 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
     count(after.missingFrom(before), "has ");
   }
 
+  KyDbObjectId m_logo;
   std::string notes;
   std::map<std::string, std::string> wrong;  // by the check
 };

@@ -8,10 +8,12 @@
 #include <string>
 #include <utility>
 
+inline std::string dgnioProgram() { return std::filesystem::read_symlink("/proc/self/exe").parent_path() / "dgnio"; }
+
 // Its exit code and everything it prints. The variables come last, so that they can name another language.
 inline std::pair<int, std::string> runDgnio(const std::string& folder, const std::string& arguments,
-                                            const std::string& variables = {}) {
-  static const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "dgnio";
+                                            const std::string& variables = {},
+                                            const std::string& program = dgnioProgram()) {
   const std::string command =
       "cd " + folder + " && LC_ALL=C HOME=" + folder + " " + variables + program + " " + arguments + " 2>&1";
   std::FILE* output = ::popen(command.c_str(), "r");

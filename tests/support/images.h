@@ -28,7 +28,7 @@ inline void writeBitmap(const KyString& path, std::uint16_t width, std::uint16_t
 }
 
 // An image of that file, 4 units wide and 2 high, and upright.
-inline KyDbOpened<KyDbRasterImage> addImage(Drawing& drawing, const KyString& file) {
+inline KyDbOpened<KyDbRasterImage> addImage(Drawing& drawing, const KyString& file, KyDbObjectId block = {}) {
   KyDbObjectId dictionaryId;
   EXPECT_EQ(KyDbRasterImageDef::createImageDictionary(&drawing.database, dictionaryId), Status::Ok);
   KyDbOpened<KyDbDictionary> dictionary(dictionaryId, OpenMode::Write);
@@ -40,7 +40,7 @@ inline KyDbOpened<KyDbRasterImage> addImage(Drawing& drawing, const KyString& fi
   auto image = std::make_unique<KyDbRasterImage>();
   EXPECT_EQ(image->setDefinition(id), Status::Ok);
   EXPECT_EQ(image->setOrientation({10, 20, 0}, {0, 4, 0}, {-2, 0, 0}), Status::Ok);
-  return Drawing::write<KyDbRasterImage>(drawing.add(std::move(image)));
+  return Drawing::write<KyDbRasterImage>(drawing.add(std::move(image), block));
 }
 
 inline void expectInPlace(const KyDbRasterImage& image) {

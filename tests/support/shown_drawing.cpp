@@ -9,9 +9,10 @@
 
 namespace {
 
-constexpr double kPlaceSize = 20;
-constexpr double kStep = 0.43;       // from one compared point to the next
-constexpr double kTolerance = 4e-3;  // of curves as chords
+constexpr double kLeastPlaceSize = 20;
+constexpr double kPlacesAcross = 500;  // at most, however far apart things lie
+constexpr double kStep = 0.43;         // from one compared point to the next
+constexpr double kTolerance = 4e-3;    // of curves as chords
 
 double distanceToSegment(const KyGePoint3d& point, const KyGePoint3d& start, const KyGePoint3d& end) {
   const KyGeVector3d along = end - start;
@@ -72,6 +73,8 @@ ShownDrawing::ShownDrawing(const KyDbDatabase& drawing, KyDbObjectId block, doub
     : m_dashScale(drawing.ltscale() * scale) {
   ShownShapes(drawing, *this, depth).addSpace(block.isNull() ? drawing.modelSpaceId() : block, scale);
   cutEndlessLines();
+  const KyGeVector3d size = m_box.maxPoint() - m_box.minPoint();
+  m_placeSize = std::max({kLeastPlaceSize, size.x / kPlacesAcross, size.y / kPlacesAcross});
   std::map<Place, std::vector<std::size_t>> places;
   for (std::size_t i = 0; i < m_shapes.size(); ++i) {
     if (m_shapes[i].box.isEmpty()) continue;
@@ -91,6 +94,10 @@ void ShownDrawing::cutEndlessLines() {
   }
   for (Shape& shape : m_shapes) {
     if (!shape.isEndless) continue;
+    if (m_box.isEmpty()) {  // nothing tells where to cut it
+      shape.box = KyDbExtents();
+      continue;
+    }
     const KyGePoint3d from = shape.points[0];
     const KyGeVector3d along = shape.points[1] - from;
     double first = 0, last = 1;
@@ -114,8 +121,8 @@ bool ShownDrawing::isAlike(const Shape& one, const Shape& other) {
   return one.looks == other.looks && std::ranges::equal(one.sizes, other.sizes, isNear);
 }
 
-ShownDrawing::Place ShownDrawing::placeOf(const KyGePoint3d& point) {
-  return {std::lround(std::floor(point.x / kPlaceSize)), std::lround(std::floor(point.y / kPlaceSize))};
+ShownDrawing::Place ShownDrawing::placeOf(const KyGePoint3d& point) const {
+  return {std::lround(std::floor(point.x / m_placeSize)), std::lround(std::floor(point.y / m_placeSize))};
 }
 
 const std::vector<std::size_t>& ShownDrawing::shapesAt(const KyGePoint3d& point) const {

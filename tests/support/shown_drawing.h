@@ -49,7 +49,7 @@ class ShownDrawing {
 
   void cutEndlessLines();
   static bool isAlike(const Shape& one, const Shape& other);  // wherever they are
-  static Place placeOf(const KyGePoint3d& point);
+  Place placeOf(const KyGePoint3d& point) const;
   const std::vector<std::size_t>& shapesAt(const KyGePoint3d& point) const;
   bool isClipped(const Shape& shape, const KyGePoint3d& point) const;
   bool isCovered(std::size_t shape, const KyGePoint3d& point) const;
@@ -62,6 +62,7 @@ class ShownDrawing {
   double m_dashScale;           // of all linetypes
   std::vector<Shape> m_shapes;  // in the order of drawing
   std::vector<Clip> m_clips;
-  KyDbExtents m_box;                                                 // of all that has an end
+  KyDbExtents m_box;  // of all that has an end
+  double m_placeSize = 0;
   std::vector<std::pair<Place, std::vector<std::size_t>>> m_places;  // sorted
 };

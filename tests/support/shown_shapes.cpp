@@ -131,9 +131,10 @@ void ShownShapes::add(const KyDbEntity& entity, const Scope& scope) {
   const auto* tagged = KyDbTaggedText::cast(&entity);
   if (entity.visibility() == Visibility::Invisible || (tagged && tagged->isInvisible())) return;
   const Looks looks = resolve(entity, scope.looks);
-  if (looks.layerRecord && (looks.layerRecord->isOff() || looks.layerRecord->isFrozen() ||
-                            std::ranges::count(scope.frozen, looks.layerRecord->objectId())))
-    return;
+  if (const KyDbLayerTableRecord* layer = looks.layerRecord) {
+    if (layer->isFrozen() || std::ranges::count(scope.frozen, layer->objectId())) return;
+    if (layer->isOff() && !KyDbBlockReference::cast(&entity)) return;  // of a reference it hides what lies on layer 0
+  }
   if (addSpecial(entity, scope, looks)) return;
   std::vector<std::unique_ptr<KyDbObject>> parts;
   if (failed(entity.explode(parts))) return;
@@ -168,6 +169,7 @@ bool ShownShapes::addSpecial(const KyDbEntity& entity, const Scope& scope, const
     for (const int i : {0, 1, 2, 3, 4}) (void)face->getVertexAt(i % 4, corners[i]);
     measure(addPoints(corners, "a curve" + penOf(looks), nameOf(looks), scope), entity, scope, looks);
   } else if (const auto* image = KyDbRasterImage::cast(&entity)) {
+    if (!image->displayOption(ImageOption::Show)) return true;
     KyArray<KyGePoint3d> outline;
     (void)image->outline(outline);
     const std::vector<KyGePoint3d> ring(outline.begin(), outline.end());

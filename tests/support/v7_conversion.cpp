@@ -66,7 +66,6 @@ const KyDbObjectIdArray& V7Conversion::importAll(MsV7Element& element) {
   const MsGlobalOriginGuard origin(m_file->getActiveModel()->getSettings()->getGlobalOrigin());
   EXPECT_EQ(m_file->collectDwgSymbolNames(m_drawing->database), Status::Ok);
   KyDbOpened<KyDbBlockTableRecord> space(m_drawing->database.modelSpaceId(), OpenMode::Write);
-  const KyDbObjectId blocks = m_drawing->database.symbolTableId(SymbolTable::Block);
-  EXPECT_EQ(v7::importElement(&element, space.get(), blocks, m_file.get(), m_ids), Status::Ok);
+  EXPECT_EQ(v7::importElement(&element, space.get(), m_file.get(), m_ids), Status::Ok);
   return m_ids;
 }

@@ -10,6 +10,7 @@
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_dimension.h"
 #include "tests/support/v7_export.h"
+#include "v7/element/factories.h"
 
 using v7words::join;
 using v7words::Words;
@@ -130,7 +131,7 @@ TEST_F(DamagedDesign, ADamagedBodyCostsNoOtherElement) {
     const Element& element = elements[random() % elements.size()];
     // References need their definition, and the dimensions are tied to a line.
     const bool hasOthers = element.type == v7::type::kSharedCellDef || element.type == v7::type::kLine;
-    if (!v7::isDrawnElement(element.type) || hasOthers) continue;
+    if (!v7::is(element.type, MsElementTrait::Drawn) || hasOthers) continue;
     constexpr std::size_t kBody = 38;  // behind the lengths
     for (int change = 0; change < 8 && element.size > kBody; ++change) {
       changed[element.start + kBody + random() % (element.size - kBody)] = static_cast<std::uint8_t>(random());

@@ -6,6 +6,7 @@
 #include "tests/support/rich_drawing.h"
 #include "tests/support/shown_drawing.h"
 #include "tests/support/v7_export.h"
+#include "v7/element/factories.h"
 
 namespace {
 
@@ -15,7 +16,8 @@ class V7Road : public V7Export {
     std::vector<const MsV7GrElement*> found;
     for (std::size_t i = 0; i < file.model().getElementCount(); ++i) {
       const MsV7GrElement* element = MsV7GrElement::cast(file.model().getElementAt(i));
-      if (element && element->getLevel() != 0 && v7::isDrawnElement(element->getType())) found.push_back(element);
+      if (element && element->getLevel() != 0 && v7::is(element->getType(), MsElementTrait::Drawn))
+        found.push_back(element);
     }
     return found;
   }

@@ -48,7 +48,10 @@ struct DgnElementExtras : Pooled {
 
 // Empty bodies, to be loaded.
 std::unique_ptr<DgnElementBody> makeDgnBody(DgnBodyKind kind);  // null for a kind that is none
-std::unique_ptr<DgnElementBody> makeCurveBody(DgnBodyKind kind);
+std::unique_ptr<DgnElementBody> makePointsBody();
+std::unique_ptr<DgnElementBody> makeArcBody();
+std::unique_ptr<DgnElementBody> makeSplineBody();
+std::unique_ptr<DgnElementBody> makeInterpolationBody();
 std::unique_ptr<DgnElementBody> makeCellBody();
 std::unique_ptr<DgnElementBody> makeTagBody();
 std::unique_ptr<DgnElementBody> makeTagSetBody();

@@ -7,8 +7,9 @@
 #include "platform/dgn/element/element.h"
 
 class DgnArchive;
+class ICurvePrimitive;
 
-// The numbers stand in files.
+// The numbers stand in files, so a new kind goes to the end.
 enum class DgnBodyKind : std::uint8_t {
   None,
   Points,
@@ -29,6 +30,7 @@ class DgnElementBody : public Pooled {
   virtual ~DgnElementBody() = default;
   virtual DgnBodyKind kind() const = 0;
   virtual void archive(DgnArchive& io) = 0;
+  virtual const ICurvePrimitive* asCurve() const { return nullptr; }
   virtual void addToRange(KyDbExtents&) const {}
   virtual KyGePoint3d transformOrigin() const { return {}; }
   virtual rotMatrix orientation() const { return {}; }

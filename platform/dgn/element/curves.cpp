@@ -74,9 +74,7 @@ struct InterpolationBody final : ICurvePrimitive {
 };
 
 const ICurvePrimitive* primitiveOf(const ElementRefBase& element) {
-  const bool isCurve =
-      element.body && element.body->kind() >= DgnBodyKind::Points && element.body->kind() <= DgnBodyKind::Interpolation;
-  return isCurve ? static_cast<const ICurvePrimitive*>(element.body.get()) : nullptr;
+  return element.body ? element.body->asCurve() : nullptr;
 }
 
 void collectPrimitives(const ElementRefBase& header, std::vector<const ICurvePrimitive*>& primitives) {
@@ -116,20 +114,10 @@ DgnLibraryStatus createRound(EditElementHandle& out, std::uint16_t type, const _
 
 }  // namespace
 
-std::unique_ptr<DgnElementBody> makeCurveBody(DgnBodyKind kind) {
-  switch (kind) {
-    case DgnBodyKind::Points:
-      return std::make_unique<PointsBody>();
-    case DgnBodyKind::Arc:
-      return std::make_unique<ArcBody>();
-    case DgnBodyKind::Spline:
-      return std::make_unique<SplineBody>();
-    case DgnBodyKind::Interpolation:
-      return std::make_unique<InterpolationBody>();
-    default:
-      return nullptr;
-  }
-}
+std::unique_ptr<DgnElementBody> makePointsBody() { return std::make_unique<PointsBody>(); }
+std::unique_ptr<DgnElementBody> makeArcBody() { return std::make_unique<ArcBody>(); }
+std::unique_ptr<DgnElementBody> makeSplineBody() { return std::make_unique<SplineBody>(); }
+std::unique_ptr<DgnElementBody> makeInterpolationBody() { return std::make_unique<InterpolationBody>(); }
 
 CurveVector::CurveVector(ElementRefPtr element) : m_element(std::move(element)), m_own(primitiveOf(*m_element)) {
   if (!m_own) collectPrimitives(*m_element, m_components);

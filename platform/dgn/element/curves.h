@@ -23,6 +23,7 @@ enum class CurvePrimitiveType : std::uint8_t {
 // Each reader answers null for a primitive of another type.
 class ICurvePrimitive : public DgnElementBody {
  public:
+  const ICurvePrimitive* asCurve() const final { return this; }
   virtual CurvePrimitiveType GetCurvePrimitiveType() const = 0;
   virtual std::span<const KyGePoint3d> GetPoints() const { return {}; }  // of the four types that are points
   const DgnPoints* GetLineStringCP() const { return pointsOf(CurvePrimitiveType::LineString); }

@@ -29,10 +29,13 @@ std::unique_ptr<DgnElementBody> makeDgnBody(DgnBodyKind kind) {
     case DgnBodyKind::Raster:
       return makeRasterBody();
     case DgnBodyKind::Points:
+      return makePointsBody();
     case DgnBodyKind::Arc:
+      return makeArcBody();
     case DgnBodyKind::Spline:
+      return makeSplineBody();
     case DgnBodyKind::Interpolation:
-      return makeCurveBody(kind);
+      return makeInterpolationBody();
     case DgnBodyKind::None:
       break;
   }

@@ -46,6 +46,14 @@ TextStringProperties propertiesOf(const TextBlock& block, const DgnTextParagraph
   return properties;
 }
 
+// From the lower left corner to the origin, as a part of the width and the height. Justifications 0 to 14 go through
+// five columns, each with its top, middle and baseline; 16, 18 and so on are the lower edges of the same columns.
+KyGeVector2d originWithin(std::uint32_t justification) {
+  constexpr double kAlong[] = {0.0, 0.0, 0.5, 1.0, 1.0}, kUp[] = {1.0, 0.5, 0.0};
+  if (justification <= 14) return {kAlong[justification / 3], kUp[justification % 3]};
+  return {kAlong[std::min((justification - 15) / 2, 4u)], 0.0};
+}
+
 }  // namespace
 
 std::unique_ptr<DgnElementBody> makeTextBody() { return std::make_unique<DgnTextBody>(); }
@@ -56,9 +64,13 @@ void DgnTextBody::addToRange(KyDbExtents& range) const {
   range.addPoint(block.origin);
   const KyDbExtents nominal = block.GetNominalRange();
   if (nominal.isEmpty()) return;
-  const KyGeVector3d along = block.orientation.GetColumn(0) * nominal.maxPoint().x;
-  const KyGeVector3d down = block.orientation.GetColumn(1) * nominal.minPoint().y;
-  for (const KyGeVector3d& corner : {along, down, along + down}) range.addPoint(block.origin + corner);
+  const double ahead = block.properties.backwards ? -1.0 : 1.0;
+  const KyGeVector3d along = block.orientation.GetColumn(0) * (nominal.maxPoint().x * ahead);
+  const KyGeVector3d up = block.orientation.GetColumn(1) * -nominal.minPoint().y;
+  const KyGeVector2d part = originWithin(ParagraphRange(block).front().properties.justification);
+  const double down = block.properties.upsideDown ? 2.0 : 0.0;  // they hang from a baseline a letter below the origin
+  const KyGePoint3d corner = block.origin - along * part.x - up * (part.y + down);
+  for (const KyGeVector3d& way : {KyGeVector3d(), along, up, along + up}) range.addPoint(corner + way);
 }
 
 bool DgnTextBody::setPart(DgnTextPartId id, const TextBlock& newBlock) {

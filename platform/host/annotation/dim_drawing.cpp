@@ -78,6 +78,7 @@ void DimDrawing::add(std::unique_ptr<KyDbEntity> part, DimLine kind) {
   part->setColor(isExtension ? m_settings.dimclre() : m_settings.dimclrd());
   (void)part->setLineWeight(isExtension ? m_settings.dimlwe() : m_settings.dimlwd());
   if (!linetype.isNull()) (void)part->setLinetype(linetype);
+  (void)part->setLinetypeScale(m_dimension.linetypeScale());
   m_parts.push_back(std::move(part));
 }
 

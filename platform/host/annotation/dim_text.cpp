@@ -11,10 +11,15 @@ constexpr std::size_t kMaxCharacters = 1000;
 
 enum ZeroBits : int { kLeading = 4, kTrailing = 8 };
 
+// For rounding: a half counts up, also when a factor, as from metres to inches, has left it a hair too small.
+double raised(double value, double step) { return value + std::copysign(1e-9 * step, value); }
+double toNearest(double value, double step) { return std::round(raised(value, step) / step) * step; }
+
 KyString fixed(double value, int places, int zeros, wchar_t separator) {
   char buffer[400];
-  auto end =
-      std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, std::clamp(places, 0, 12)).ptr;
+  places = std::clamp(places, 0, 12);
+  value = raised(value, std::pow(10.0, -places));
+  auto end = std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, places).ptr;
   std::string digits(buffer, end);
   if (digits.find_first_not_of("-0.") == std::string::npos && digits.starts_with('-')) digits.erase(0, 1);  // "-0.00"
   if (std::size_t point = digits.find('.'); point != std::string::npos) {
@@ -33,17 +38,18 @@ KyString fixed(double value, int places, int zeros, wchar_t separator) {
   return KyString::fromUtf8(digits);
 }
 
-// Whole number and a fraction over a power of 2: "3 1/2".
-KyString fractional(double value, const DimNumberFormat& format) {
+// Whole number and a fraction over a power of 2: "3 1/2". Behind feet a whole 0 is written too: "3'-0 1/2".
+KyString fractional(double value, const DimNumberFormat& format, bool isBehindFeet = false) {
   long long under = 1LL << std::clamp(format.places, 0, 8);
-  long long parts = std::llround(value * static_cast<double>(under));
+  long long parts = std::llround(raised(value * static_cast<double>(under), 1.0));
   long long whole = parts / under, over = parts % under;
   while (over != 0 && over % 2 == 0) over /= 2, under /= 2;
   KyString text;
-  if (whole != 0 || over == 0) text += std::to_wstring(whole);
+  const bool showsWhole = whole != 0 || over == 0 || isBehindFeet;
+  if (showsWhole) text += std::to_wstring(whole);
   if (over == 0) return text;
   std::wstring top = std::to_wstring(over), bottom = std::to_wstring(under);
-  if (format.fractions == 2) return text += (whole != 0 ? L" " : L"") + top + L"/" + bottom;
+  if (format.fractions == 2) return text += (showsWhole ? L" " : L"") + top + L"/" + bottom;
   return text += L"\\S" + top + (format.fractions == 1 ? L"#" : L"/") + bottom + L";";
 }
 
@@ -52,7 +58,7 @@ KyString feetAndInches(double value, const DimNumberFormat& format) {
   bool isArchitectural = format.units == 4;
   double step = isArchitectural ? 1.0 / static_cast<double>(1 << std::clamp(format.places, 0, 8))
                                 : std::pow(10.0, -std::clamp(format.places, 0, 12));
-  value = std::round(value / step) * step;  // first, or 11.9999 would read 12 inches
+  value = toNearest(value, step);  // first, or 11.9999 would read 12 inches
   double feet = std::floor(value / 12.0 + 1e-12), inches = std::max(value - 12.0 * feet, 0.0);
   int kept = format.zeros & 3;
   bool showsFeet = feet > 0.0 || kept == 1 || kept == 2;
@@ -61,9 +67,9 @@ KyString feetAndInches(double value, const DimNumberFormat& format) {
   if (showsFeet) text += fixed(feet, 0, 0, L'.') + L"'";
   if (showsFeet && showsInches) text += L'-';
   if (showsInches)
-    text +=
-        (isArchitectural ? fractional(inches, format) : fixed(inches, format.places, format.zeros, format.separator)) +
-        L"\"";
+    text += (isArchitectural ? fractional(inches, format, showsFeet)
+                             : fixed(inches, format.places, format.zeros, format.separator)) +
+            L"\"";
   return text;
 }
 
@@ -80,7 +86,7 @@ KyString scientific(double value, const DimNumberFormat& format) {
 KyString degreesMinutesSeconds(double degrees, int places, int zeros, wchar_t separator) {
   // 0 places: degrees; 1 and 2: minutes; 3 and 4: seconds; more are decimals of the seconds.
   double step = places <= 0 ? 1.0 : places <= 2 ? 1.0 / 60.0 : std::pow(10.0, -std::max(places - 4, 0)) / 3600.0;
-  degrees = std::round(degrees / step) * step + 1e-11;
+  degrees = toNearest(degrees, step) + 1e-11;
   double whole = std::floor(degrees), minutes = std::floor((degrees - whole) * 60.0);
   KyString text = fixed(whole, 0, 0, L'.') + L"%%d";
   if (places > 0) text += fixed(minutes, 0, 0, L'.') + L"'";
@@ -150,7 +156,7 @@ KyString formatPrimary(double value, bool isAngular, const KyDbDimSettings& sett
 
 KyString formatAlternate(double value, const KyDbDimSettings& settings) {
   value *= settings.dimaltf();
-  if (double step = settings.dimaltrnd(); step > 0.0) value = std::round(value / step) * step;
+  if (double step = settings.dimaltrnd(); step > 0.0) value = toNearest(value, step);
   return formatLength(
       value, {settings.dimaltu(), settings.dimaltd(), settings.dimaltz(), settings.dimfrac(), settings.dimdsep()});
 }

@@ -62,7 +62,8 @@ class KyDbDatabase : public KyDbHeader {
   KyDbObjectId idOf(std::uint64_t handle) const {
     return handle == 0 ? KyDbObjectId() : KyDbObjectId::fromU64(m_number << KyDbObjectId::kHandleBits | handle);
   }
-  int objectCount() const { return m_objectCount; }  // erased ones too
+  int objectCount() const { return m_objectCount; }          // erased ones too
+  std::uint64_t nextHandle() const { return m_nextHandle; }  // that a new object gets
 
   const std::vector<KyDbObjectId>& referencesTo(KyDbObjectId block) const;  // block references, in order
 

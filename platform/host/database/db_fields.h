@@ -88,8 +88,8 @@ class KyDbFields {
 
   // Items with a visitFields(KyDbFields&) of their own stand indented, one below the other; plain values get one line
   // each. A new item must be fit to be visited: it tells what need not be written.
-  template <class T>
-  void list(const char* name, std::vector<T>& items) {
+  template <class T, class Allocator>
+  void list(const char* name, std::vector<T, Allocator>& items) {
     auto isLeftOut = []([[maybe_unused]] const T& item) {
       if constexpr (requires { item.isSaved(); }) return !item.isSaved();
       return false;

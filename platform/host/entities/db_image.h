@@ -6,14 +6,15 @@
 
 bool kyismIsImageModulePresent();
 
-#define KYDB_IMAGE_OBJECT(Class, Base)                                                             \
-  using BaseClass = Base;                                                                          \
-  static inline constexpr KyRxClass s_class{#Class, &Base::s_class};                               \
-  static const KyRxClass* desc() { return kyismIsImageModulePresent() ? &s_class : nullptr; }      \
-  const KyRxClass* isA() const override;                                                           \
-  static Class* cast(KyRxObjectBase* object) {                                                     \
-    return object && object->isA()->isDerivedFrom(desc()) ? static_cast<Class*>(object) : nullptr; \
-  }                                                                                                \
+#define KYDB_IMAGE_OBJECT(Class, Base)                                                        \
+  using BaseClass = Base;                                                                     \
+  static inline constexpr KyRxClass s_class{#Class, &Base::s_class};                          \
+  static const KyRxClass* desc() { return kyismIsImageModulePresent() ? &s_class : nullptr; } \
+  const KyRxClass* isA() const override;                                                      \
+  static Class* cast(KyRxObjectBase* object) { /* asks only an image for its module */        \
+    const bool isOne = object && object->isA()->isDerivedFrom(&s_class);                      \
+    return isOne && desc() ? static_cast<Class*>(object) : nullptr;                           \
+  }                                                                                           \
   static const Class* cast(const KyRxObjectBase* object) { return cast(const_cast<KyRxObjectBase*>(object)); }
 
 struct KyDbPixelSize {

@@ -91,7 +91,7 @@ class KyDbPolyline : public KyDbCurve {
   KyDbArc arcOf(const Segment& segment) const;  // counter-clockwise, so perhaps from the segment's end to its start
 
   // Bulges, widths and identifiers stay empty until a vertex has one that is not 0 or the constant width.
-  std::vector<KyGePoint2d> m_points;
+  PooledVector<KyGePoint2d> m_points;
   std::vector<double> m_bulges;
   std::vector<Widths> m_widths;
   std::vector<int> m_identifiers;

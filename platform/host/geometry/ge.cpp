@@ -1,6 +1,5 @@
 #include "platform/host/geometry/ge.h"
 
-#include <algorithm>
 #include <limits>
 
 namespace {
@@ -78,11 +77,6 @@ KyGeVector3d& KyGeVector3d::rotateBy(double angle, const KyGeVector3d& axis) {
   return transformBy(KyGeMatrix3d::rotation(angle, axis));
 }
 
-KyGeVector3d& KyGeVector3d::transformBy(const KyGeMatrix3d& m) {
-  return *this = {m(0, 0) * x + m(0, 1) * y + m(0, 2) * z, m(1, 0) * x + m(1, 1) * y + m(1, 2) * z,
-                  m(2, 0) * x + m(2, 1) * y + m(2, 2) * z};
-}
-
 KyGeMatrix3d KyGeVector3d::rotateTo(const KyGeVector3d& other, const KyGeVector3d& axis) const {
   const KyGeVector3d from = normal(), to = other.normal();
   if (from.isZeroLength() || to.isZeroLength()) return {};
@@ -112,15 +106,6 @@ bool KyGeVector3d::isPerpendicularTo(const KyGeVector3d& other, const KyGeTol& t
 
 bool KyGeVector3d::hasSameDirectionAs(const KyGeVector3d& other, const KyGeTol& tol) const {
   return isParallelTo(other, tol) && dotProduct(other) > 0.0;
-}
-
-KyGePoint3d& KyGePoint3d::transformBy(const KyGeMatrix3d& matrix) {
-  return *this = KyGePoint3d() + toVector().transformBy(matrix) + matrix.translationPart();
-}
-
-void KyDbExtents::addPoint(const KyGePoint3d& point) {
-  m_min = {std::min(m_min.x, point.x), std::min(m_min.y, point.y), std::min(m_min.z, point.z)};
-  m_max = {std::max(m_max.x, point.x), std::max(m_max.y, point.y), std::max(m_max.z, point.z)};
 }
 
 void KyDbExtents::addExtents(const KyDbExtents& extents) {

@@ -1,6 +1,7 @@
 // Points, vectors, matrices and tolerances. Matrices act on column vectors: (A * B) p = A (B p).
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -201,6 +202,14 @@ class KyGeMatrix3d {  // 4 x 4, default identity, translation in the last column
   double m_entry[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
 };
 
+inline KyGeVector3d& KyGeVector3d::transformBy(const KyGeMatrix3d& m) {
+  return *this = {m(0, 0) * x + m(0, 1) * y + m(0, 2) * z, m(1, 0) * x + m(1, 1) * y + m(1, 2) * z,
+                  m(2, 0) * x + m(2, 1) * y + m(2, 2) * z};
+}
+inline KyGePoint3d& KyGePoint3d::transformBy(const KyGeMatrix3d& matrix) {
+  return *this = KyGePoint3d() + toVector().transformBy(matrix) + matrix.translationPart();
+}
+
 class KyDbExtents {  // empty until a point is added
  public:
   KyDbExtents() = default;
@@ -211,7 +220,10 @@ class KyDbExtents {  // empty until a point is added
     m_min = minimum;
     m_max = maximum;
   }
-  void addPoint(const KyGePoint3d& point);
+  void addPoint(const KyGePoint3d& point) {
+    m_min = {std::min(m_min.x, point.x), std::min(m_min.y, point.y), std::min(m_min.z, point.z)};
+    m_max = {std::max(m_max.x, point.x), std::max(m_max.y, point.y), std::max(m_max.z, point.z)};
+  }
   void addExtents(const KyDbExtents& extents);   // empty ones add nothing
   void transformBy(const KyGeMatrix3d& matrix);  // the box around the eight moved corners
   bool isEmpty() const { return m_min.x > m_max.x; }

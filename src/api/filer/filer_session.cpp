@@ -1,5 +1,6 @@
 #include "api/filer/filer_session.h"
 
+#include "common/drawing/import_frame.h"
 #include "core/design/database_base.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -24,13 +25,13 @@ MsFilerSession::~MsFilerSession() {
 
 Status MsFilerSession::initialize(KyDbDatabase* drawing) {
   if (!drawing) return Status::InvalidInput;
+  m_firstNew = drawing->nextHandle();
   MsDatabaseBase* file = m_model.getDatabase();
   file->setSettingsRecord(*importOptions());
   m_context = std::make_unique<MsTransContext>(drawing, file, TransDirection::Import, &m_model);
   file->setActiveModel(&m_model);
   if (Status status = file->collectDwgSymbolNames(*drawing); failed(status)) return status;
   m_target = drawing->modelSpaceId();
-  m_blockTable = drawing->symbolTableId(SymbolTable::Block);
   if (Status status = drawing->setInsunits(smallUnitOf(*drawing)); failed(status)) return status;
   const Status status = start(*drawing);
   m_isStarted = succeeded(status);
@@ -49,6 +50,10 @@ Status MsFilerSession::importLinearUnits() {
 
 std::optional<MsFilerElement> MsFilerSession::nextElement(KyDbObjectIdArray& ids) {
   if (!m_isStarted) return std::nullopt;
+  KyDbDatabase& drawing = *m_context->dwgDatabase();
+  const std::uint64_t firstNew = drawing.nextHandle();
   m_tablesImported = m_tablesImported || (succeeded(importTables()) && succeeded(importLinearUnits()));
-  return m_tablesImported ? convertNext(ids) : std::nullopt;
+  std::optional<MsFilerElement> element = m_tablesImported ? convertNext(ids) : std::nullopt;
+  fitNewDashes(drawing, firstNew, m_context->designLinetypeScale, m_firstNew);
+  return element;
 }

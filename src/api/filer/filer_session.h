@@ -26,7 +26,6 @@ class MsFilerSession : public MsSessionBase {
   CDgnTagSets m_tagSets;
   MsFilerTagValues m_tagValues;
   KyDbObjectId m_target;  // the block that everything is converted into
-  KyDbObjectId m_blockTable;
 
  private:
   [[nodiscard]] virtual Status start(KyDbDatabase& drawing) = 0;  // collects the tag values
@@ -37,6 +36,7 @@ class MsFilerSession : public MsSessionBase {
   MsConversionScope m_running;
   TransDirection m_directionBefore;
   std::unique_ptr<MsTransContext> m_context;
+  std::uint64_t m_firstNew = 0;  // handle
   bool m_isStarted = false;
   bool m_tablesImported = false;
 };

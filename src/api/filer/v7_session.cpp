@@ -84,7 +84,7 @@ class V7FilerSession final : public MsFilerSession {
       if (element->isDeleted() || v7::isSkippedOnImport(element->getType(), element->getLevel())) continue;
       ids.setLength(0);
       KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
-      if (!target || endsImport(v7::importElement(element, target.get(), m_blockTable, &m_file, ids))) {
+      if (!target || endsImport(v7::importElement(element, target.get(), &m_file, ids))) {
         return nullptr;
       }
       if (!ids.isEmpty()) return element;

@@ -164,10 +164,9 @@ class V8FilerSession final : public MsFilerSession {
       m_file.markConverted(*element);
     } else if (element->getType() != dgntype::kGroupData) {  // a coordinate system is no entity
       const KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
-      status =
-          target ? convertElementDgn2Dwg(element.get(), target.get(), m_blockTable, &m_file, ids) : target.status();
+      status = target ? convertElementDgn2Dwg(element.get(), target.get(), &m_file, ids) : target.status();
       if (succeeded(status) && (!element->dependenciesResolvable() || element->getType() == dgntype::kNamedGroup)) {
-        m_file.addPendingElement(*element.release(), MsWalkedFile::Ownership::Taken);
+        m_file.addPendingElement(*element.release(), MsDatabase::Ownership::Taken);
         return status;
       }
     }

@@ -37,18 +37,6 @@ KyDbObjectId frozenLayerAround(const MsAttributeWalk::Place& place) {
   return {};
 }
 
-// Looking as it does on its own layer. All of these take any value of another entity.
-std::unique_ptr<KyDbEntity> copyOnLayer(const KyDbTaggedText& text, KyDbObjectId layerId) {
-  std::unique_ptr<KyDbEntity> copy = looseCopy(text);
-  const KyDbOpened<KyDbLayerTableRecord> own(text.layer(), OpenMode::Read);
-  if (own && own->name() != L"0") {  // what lies there looks as the layer of its reference says
-    if (text.color().isByLayer()) copy->setColor(own->color());
-    if (text.lineWeight() == lineweight::kByLayer) (void)copy->setLineWeight(own->lineWeight());
-  }
-  (void)copy->setLayer(layerId);
-  return copy;
-}
-
 }  // namespace
 
 void MsAttributeWalk::show(const KyDbTaggedText& text, Place& place, const Visit& visit) {
@@ -63,7 +51,9 @@ void MsAttributeWalk::show(const KyDbTaggedText& text, Place& place, const Visit
       m_freezes.tellShown(*place.references[0], around, {text.layer(), place.references[0]->layer()});
     return visit(text, place);
   }
-  visit(static_cast<const KyDbTaggedText&>(*copyOnLayer(text, frozen)), place);
+  const std::unique_ptr<KyDbEntity> copy = looseCopy(text);
+  moveToLayer(*copy, frozen);
+  visit(static_cast<const KyDbTaggedText&>(*copy), place);
 }
 
 Status MsAttributeWalk::run(const KyDbBlockReference& reference, const Follows& follows, const Visit& visit) {

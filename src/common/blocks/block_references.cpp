@@ -7,6 +7,8 @@
 #include "core/values/units.h"
 #include "platform/host/database/db_filter.h"
 #include "platform/host/database/db_tables.h"
+#include "platform/host/entities/db_image.h"
+#include "platform/host/entities/db_underlay.h"
 
 namespace {
 
@@ -85,6 +87,26 @@ bool isNonLayoutBlock(KyDbObjectId block) {
 bool isExternalReferenceBlock(KyDbObjectId block) {
   const KyDbOpened<KyDbBlockTableRecord> record(block, OpenMode::Read);
   return record && (record->isFromExternalReference() || record->isFromOverlayReference());
+}
+
+bool isAttached(const KyDbEntity& entity) {
+  const auto* reference = KyDbBlockReference::cast(&entity);
+  return entity.isA() == KyDbRasterImage::desc() || entity.isA() == KyDbDgnReference::desc() ||
+         (reference && isExternalReferenceBlock(reference->block()));
+}
+
+KyString fileOfAttached(const KyDbEntity& attached) {
+  if (const auto* image = KyDbRasterImage::cast(&attached)) {
+    const KyDbOpened<KyDbRasterImageDef> definition(image->definition(), OpenMode::Read);
+    return definition ? definition->sourceFileName() : KyString();
+  }
+  if (const auto* underlay = KyDbDgnReference::cast(&attached)) {
+    const KyDbOpened<KyDbDgnDefinition> definition(underlay->definition(), OpenMode::Read);
+    return definition ? definition->sourceFileName() : KyString();
+  }
+  const auto* reference = KyDbBlockReference::cast(&attached);
+  const KyDbOpened<KyDbBlockTableRecord> block(reference ? reference->block() : KyDbObjectId(), OpenMode::Read);
+  return block ? block->path() : KyString();
 }
 
 Status addClipFilterToBlockReference(const KyArray<KyGePoint2d>& boundary, const KyGeMatrix3d& transform,

@@ -8,11 +8,16 @@
 #include "platform/host/database/db_object.h"
 
 class KyDbBlockReference;
+class KyDbEntity;
 
 bool isInsideBlock(MsBlockStack references, KyDbObjectId block);  // a damaged drawing can lead there again
 // Both false for a null id and a record that cannot be opened.
 bool isNonLayoutBlock(KyDbObjectId block);
 bool isExternalReferenceBlock(KyDbObjectId block);  // attached or overlaid
+
+// Images, underlays and external references. Design files attach them to a model, never to a cell.
+bool isAttached(const KyDbEntity& entity);
+KyString fileOfAttached(const KyDbEntity& attached);
 
 bool hasArea(const KyDbBlockReference& reference);  // none with a scale of 0 along X or Y
 // As its own, but a scale of 0 along Z counts as 1: what is flat looks the same, and the host can move it.

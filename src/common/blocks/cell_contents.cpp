@@ -5,6 +5,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/graphics_capture.h"
+#include "core/session/losses.h"
 #include "core/session/scopes.h"
 #include "core/values/nesting.h"
 #include "core/values/units.h"
@@ -42,6 +43,15 @@ std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity) {
     if (from && to) to->setPropertiesFrom(*from);
   }
   return copy;
+}
+
+void moveToLayer(KyDbEntity& copy, KyDbObjectId layer) {  // all of it fits any entity
+  const KyDbOpened<KyDbLayerTableRecord> own(copy.layer(), OpenMode::Read);
+  if (own && own->name() != L"0") {  // what lies there looks as the layer of its reference says
+    if (copy.color().isByLayer()) copy.setColor(own->color());
+    if (copy.lineWeight() == lineweight::kByLayer) (void)copy.setLineWeight(own->lineWeight());
+  }
+  (void)copy.setLayer(layer);
 }
 
 Status transformEntity(KyDbEntity& entity, const KyGeMatrix3d& matrix) {
@@ -116,15 +126,32 @@ void visitAttributes(const KyDbBlockReference& reference, const MsAttributeVisit
   }
 }
 
+// The host hands by layer down to parts on other layers too. By block they can still be told, and get the right looks.
+Status explodeWithItsLooks(const KyDbBlockReference& reference, std::vector<std::unique_ptr<KyDbObject>>& pieces) {
+  const std::unique_ptr<KyDbEntity> bare = looseCopy(reference);
+  (void)bare->setColorIndex(0);
+  (void)bare->setLineWeight(lineweight::kByBlock);
+  (void)bare->setLinetype(currentDwgDatabase()->byBlockLinetypeId());
+  const Status status = bare->explode(pieces);
+  for (const auto& piece : pieces)
+    if (KyDbEntity* part = KyDbEntity::cast(piece.get())) takeLooksByBlock(*part, reference);
+  return status;
+}
+
 }  // namespace
 
 Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_ptr<KyDbEntity>>& parts,
                              const MsAttributeVisit& visit) {
   const MsBlockStack around = MsTransContext::current()->blockReferences();
   std::vector<std::unique_ptr<KyDbObject>> pieces;
-  if (Status status = entity.explode(pieces); failed(status)) return status;
+  const auto* whole = KyDbBlockReference::cast(&entity);
+  if (Status status = whole ? explodeWithItsLooks(*whole, pieces) : entity.explode(pieces); failed(status))
+    return status;
   for (auto& piece : pieces) {
-    if (const auto* definition = KyDbAttributeDefinition::cast(piece.get())) {
+    const KyDbEntity* shown = KyDbEntity::cast(piece.get());
+    if (shown && isAttached(*shown)) {
+      recordLoss(MsLoss::AttachedToLeader, fileOfAttached(*shown));
+    } else if (const auto* definition = KyDbAttributeDefinition::cast(piece.get())) {
       if (definition->isConstant() && !definition->isInvisible()) parts.push_back(textOfAttribute(*definition));
     } else if (piece->isA() != KyDbBlockReference::desc()) {
       KyDbEntity* part = KyDbEntity::cast(piece.get());
@@ -135,12 +162,9 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_p
       parts.emplace_back(part);
     } else if (const auto& reference = static_cast<const KyDbBlockReference&>(*piece);
                !isInsideBlock(around, reference.block()) && std::ssize(around) < kDeepestNesting) {
-      const std::size_t first = parts.size();
       const MsBlockScope inside(reference);
       visitAttributes(reference, visit);
-      const Status status = explodeWithAttributes(reference, parts, visit);
-      if (failed(status)) return status;
-      for (std::size_t i = first; i < parts.size(); ++i) takeLooksByBlock(*parts[i], reference);
+      if (Status status = explodeWithAttributes(reference, parts, visit); failed(status)) return status;
     }
   }
   return Status::Ok;

@@ -18,6 +18,8 @@ class KyGiTextStyle;
 // Outside of the drawing, but with the layer and the linetype that the entity has there.
 std::unique_ptr<KyDbEntity> looseCopy(const KyDbEntity& entity);
 
+void moveToLayer(KyDbEntity& copy, KyDbObjectId layer);  // looking as it does on its own one
+
 // As the entity transforms itself, but a text that is slanted by it keeps its justified point square to its baseline.
 [[nodiscard]] Status transformEntity(KyDbEntity& entity, const KyGeMatrix3d& matrix);
 

@@ -46,7 +46,7 @@ MsCellClip makeCellClip(const MsBlockClip& clip, const KyGePoint3d& blockOrigin,
   return made;
 }
 
-Status applyCellClip(const MsCellClip& clip, KyDbObjectId referenceId, double enlargement) {
+Status applyCellClip(const MsCellClip& clip, KyDbBlockReference& reference, double enlargement) {
   MsPolygonClipper polygon;
   for (std::size_t i = 0; i + 1 < clip.points.size(); ++i) {
     polygon.appendNode({convertLengthDgn2Dwg(clip.points[i].x), convertLengthDgn2Dwg(clip.points[i].y)});
@@ -56,16 +56,12 @@ Status applyCellClip(const MsCellClip& clip, KyDbObjectId referenceId, double en
   polygon.toPointArray(boundary);
   if (boundary.isEmpty()) return Status::Ok;
 
-  const KyDbOpened<KyDbObject> object(referenceId, OpenMode::Write);
-  if (!object) return object.status();
-  KyDbBlockReference* reference = KyDbBlockReference::cast(object.get());
-  if (!reference) return Status::Ok;
   KyGeMatrix3d inBlock = clip.matrix;
   inBlock.setTranslationPart(
       {convertLengthDgn2Dwg(clip.origin.x), convertLengthDgn2Dwg(clip.origin.y), convertLengthDgn2Dwg(clip.origin.z)});
-  const KyGeMatrix3d transform = reference->blockTransform() * KyGeMatrix3d::scaling(1.0 / enlargement) * inBlock;
+  const KyGeMatrix3d transform = reference.blockTransform() * KyGeMatrix3d::scaling(1.0 / enlargement) * inBlock;
   const KyGeVector3d normal = KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(transform);
-  return addClipFilter(*reference, boundary, transform, normal, clip.frontDistance, clip.backDistance, false);
+  return addClipFilter(reference, boundary, transform, normal, clip.frontDistance, clip.backDistance, false);
 }
 
 // ---- Points.

@@ -28,9 +28,9 @@ struct MsCellClip {
 };
 // The placement is that of the block's entities when they became the definition.
 MsCellClip makeCellClip(const MsBlockClip& clip, const KyGePoint3d& blockOrigin, const KyGeMatrix3d& blockPlacement);
-// The reference must be closed. Nothing happens to other objects, and for a clip without area. The enlargement is that
-// of the definition against the block of the reference.
-[[nodiscard]] Status applyCellClip(const MsCellClip& clip, KyDbObjectId reference, double enlargement = 1.0);
+// Nothing happens for a clip without area. The enlargement is that of the definition against the block of the
+// reference, which is open for write.
+[[nodiscard]] Status applyCellClip(const MsCellClip& clip, KyDbBlockReference& reference, double enlargement = 1.0);
 
 // The marker of points, around the origin in UORs.
 struct MsPointFigure {

@@ -38,13 +38,11 @@ Status measureValue(const KyDbDimension& dimension, double textHeight, KyGePoint
   return Status::Ok;
 }
 
-// A picture that came from a design can show the value as lines of a block.
+// By the settings: a picture that came from a design can write the value in another way, or as lines of a block.
 double drawnTextWidth(const KyDbDimension& dimension) {
-  std::optional<double> width;
-  const auto take = [&](const KyDbMText& text) { width = width.value_or(text.actualWidth()); };
-  if (failed(forEachDrawnText(dimension, take)) || width) return width.value_or(0.0);
   KyGePoint2d size;
-  return succeeded(measureValue(dimension, drawnTextHeight(dimension), size)) ? size.x : 0.0;
+  const bool isDrawn = !dimension.block().isNull();
+  return isDrawn && succeeded(measureValue(dimension, drawnTextHeight(dimension), size)) ? size.x : 0.0;
 }
 
 double lineAngleOf(const KyDbLinearDimension& dimension) {

@@ -17,6 +17,7 @@ struct MsLookSources {
   bool ofLayer = false;  // the layer of that reference, by layer on layer "0"
 
   bool isMixed() const { return own + byBlock + ofLayer > 1; }
+  bool isHanded() const { return byBlock || ofLayer; }  // down by the reference, at least in part
   MsLookSources& operator|=(const MsLookSources& other);
 };
 

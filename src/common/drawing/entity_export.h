@@ -20,7 +20,7 @@ class MsEntityExport {
   [[nodiscard]] virtual Status exportAttributes(const KyDbEntity& entity, Element& element) = 0;
   virtual void exportData(const KyDbEntity& entity, Element& element) = 0;
   virtual void exportAttachmentsAbove() = 0;
-  virtual void recordLost(const KyDbEntity& entity) const { recordLostEntity(entity); }
+  virtual void recordLost(const KyDbEntity& entity) const = 0;  // one that gave no element
 
   [[nodiscard]] Status exportEntity(const KyDbEntity& entity) {
     if (entity.isA() == KyDbMText::desc()) {

@@ -21,7 +21,7 @@ namespace {
 // The records that a block reference or the walk itself opens, and what was found in them.
 class BlockScanner {
  public:
-  explicit BlockScanner(std::uint32_t flags) : m_flags(flags) {}
+  BlockScanner(std::uint32_t flags, MsTakesEntity takes) : m_flags(flags), m_takes(takes) {}
 
   [[nodiscard]] Status scan(const KyDbBlockTableRecord& block) {
     if (!m_entered.insert(&block).second) return Status::Ok;
@@ -48,11 +48,12 @@ class BlockScanner {
       return block->isFromExternalReference() ? scan(*block) : Status::Ok;
     }
     if (entity.isA() == KyDbDgnReference::desc() && !(m_flags & kScanDgnReferences)) return Status::Ok;
-    (isExportableEntity(entity) ? m_converts : m_skips) = true;
+    (m_takes(entity) ? m_converts : m_skips) = true;
     return Status::Ok;
   }
 
   std::uint32_t m_flags;
+  MsTakesEntity m_takes;
   std::unordered_set<const KyDbBlockTableRecord*> m_entered;  // a block may show itself, and tells nothing new twice
   bool m_converts = false;
   bool m_skips = false;
@@ -86,13 +87,13 @@ Status rememberFailedEntity(KyDbObjectId entity, Status status) {
   return status;
 }
 
-void recordLostEntity(const KyDbEntity& entity) {
+void recordLostEntity(const KyDbEntity& entity, MsTakesEntity takes) {
   const KyDbBlockReference* reference = KyDbBlockReference::cast(&entity);
   const bool tellsForItself = (reference && isExternalReferenceBlock(reference->block())) ||
                               KyDbRasterImage::cast(&entity) || KyDbDgnReference::cast(&entity) ||
                               entity.isA() == KyDbViewport::desc();
   if (tellsForItself) return;
-  recordLoss(isExportableEntity(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
+  recordLoss(takes(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
 }
 
 bool isSeenThrough(const KyDbEntity& entity) {
@@ -105,7 +106,7 @@ void recordLostTransparency(const KyDbObject& object) {
   if (entity && !KyDbRasterImage::cast(entity) && isSeenThrough(*entity)) recordLoss(MsLoss::Transparency, object);
 }
 
-bool isExportableEntity(const KyDbEntity& entity) {
+bool canBecomeCell(const KyDbEntity& entity) {
   static const std::unordered_set<const KyRxClass*> left{KyDb3dSolid::desc(),
                                                          KyDbSurface::desc(),
                                                          KyDbSweptSurface::desc(),
@@ -134,10 +135,11 @@ bool isExportableBlock(const KyDbBlockTableRecord& block) {
   return !start.equalsNoCase(L"*D") && !start.equalsNoCase(L"*T");
 }
 
-Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsBlockScan& scan) {
+Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsTakesEntity takes,
+                          MsBlockScan& scan) {
   scan = {};
   if (!block) return Status::MissingObject;
-  BlockScanner scanner(flags);
+  BlockScanner scanner(flags, takes);
   const Status status = scanner.scan(*block);
   if (!failed(status)) scan = scanner.result();
   return status;
@@ -178,7 +180,8 @@ Status explodeMTextColumns(const KyDbMText* text, std::vector<MsTextPart>& parts
 Status forEachTextPart(const KyDbEntity& entity, const std::function<Status(const KyDbEntity&)>& visit) {
   if (entity.isA() != KyDbMText::desc()) return visit(entity);
   std::vector<MsTextPart> parts;
-  if (failed(explodeMTextColumns(KyDbMText::cast(&entity), parts))) return recordLostEntity(entity), Status::Ok;
+  if (failed(explodeMTextColumns(KyDbMText::cast(&entity), parts)))
+    return recordLoss(MsLoss::FailedEntity, entity), Status::Ok;
   for (const MsTextPart& part : parts) {
     if (Status status = visit(*part.entity); failed(status)) return status;
   }

@@ -12,10 +12,13 @@ class KyDbBlockTableRecord;
 class KyDbEntity;
 class KyDbMText;
 
-// False for the classes that the element factories leave alone: solids, surfaces, meshes, lights, cameras.
-bool isExportableEntity(const KyDbEntity& entity);
+// Whether the design files of a version have a place for an entity: v7::takes, v8::takes.
+using MsTakesEntity = bool (*)(const KyDbEntity& entity);
+// Of the classes that a version has no rule for all but solids, surfaces, meshes, lights and cameras become cells of
+// what they draw.
+bool canBecomeCell(const KyDbEntity& entity);
 // For an entity that gave no element. Images, references and viewports tell for themselves, with their file.
-void recordLostEntity(const KyDbEntity& entity);
+void recordLostEntity(const KyDbEntity& entity, MsTakesEntity takes);
 bool isSeenThrough(const KyDbEntity& entity);  // by a transparency of its own
 // For every entity that gets an element.
 void recordLostTransparency(const KyDbObject& object);
@@ -31,7 +34,8 @@ struct MsBlockScan {
   bool allSkipped = false;
   bool someSkipped = false;
 };
-[[nodiscard]] Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsBlockScan& scan);
+[[nodiscard]] Status scanBlockForExport(const KyDbBlockTableRecord* block, std::uint32_t flags, MsTakesEntity takes,
+                                        MsBlockScan& scan);
 
 bool exceedsDgnRange(const KyDbEntity& entity);  // the 32-bit design plane
 

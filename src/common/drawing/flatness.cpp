@@ -100,7 +100,7 @@ bool shows3dModel(const KyDbDgnReference& underlay) {
 // One question about a drawing. Blocks are looked into once, however often they are inserted.
 class FlatnessTest {
  public:
-  explicit FlatnessTest(FollowReferences follow) : m_follow(follow) {
+  FlatnessTest(FollowReferences follow, MsTakesEntity takes) : m_follow(follow), m_takes(takes) {
     const MsTransSetupBase* setup = currentTransSetup();
     m_withUnderlays = !setup || setup->getExportDgnUnderlay();
   }
@@ -119,8 +119,7 @@ class FlatnessTest {
  private:
   Status entityNeeds3d(const KyDbEntity& entity, bool& needs3d) {
     needs3d = false;
-    const bool isHelix = entity.isA() == KyDbHelix::desc();  // only version 8 takes it
-    if (!isExportableEntity(entity) && !isHelix) return Status::Ok;
+    if (!m_takes(entity)) return Status::Ok;
     if (const auto* reference = KyDbBlockReference::cast(&entity)) return test(*reference, needs3d);
     if (const auto* underlay = KyDbDgnReference::cast(&entity)) {
       needs3d = m_withUnderlays &&
@@ -199,6 +198,7 @@ class FlatnessTest {
   }
 
   FollowReferences m_follow;
+  MsTakesEntity m_takes;
   bool m_withUnderlays = true;
   int m_depth = 0;
   std::unordered_map<KyDbObjectId, bool> m_blocks;  // false while a block is being looked into
@@ -241,15 +241,15 @@ Status viewportsNeed3d(const KyDbDatabase* drawing, FollowReferences follow, boo
   return testViewports(*drawing, follow, visited, needs3d);
 }
 
-Status layoutNeeds3d(KyDbObjectId layoutId, FollowReferences follow, bool& needs3d) {
+Status layoutNeeds3d(KyDbObjectId layoutId, FollowReferences follow, MsTakesEntity takes, bool& needs3d) {
   needs3d = false;
   const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
   if (!layout) return layout.status() == Status::OtherClass ? Status::InvalidInput : layout.status();
   const KyDbOpened<KyDbBlockTableRecord> block(layout->blockRecord(), OpenMode::Read);
-  return block ? blockNeeds3d(block.get(), follow, needs3d) : block.status();
+  return block ? blockNeeds3d(block.get(), follow, takes, needs3d) : block.status();
 }
 
-Status blockNeeds3d(const KyDbBlockTableRecord* block, FollowReferences follow, bool& needs3d) {
+Status blockNeeds3d(const KyDbBlockTableRecord* block, FollowReferences follow, MsTakesEntity takes, bool& needs3d) {
   needs3d = false;
-  return block ? FlatnessTest(follow).test(*block, needs3d) : Status::MissingObject;
+  return block ? FlatnessTest(follow, takes).test(*block, needs3d) : Status::MissingObject;
 }

@@ -1,10 +1,12 @@
 #include "common/drawing/import_frame.h"
 
+#include "common/drawing/readout.h"
 #include "common/references/read_files.h"
 #include "common/references/reference_modes.h"
 #include "core/session/first_failure.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
+#include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_xref.h"
@@ -50,6 +52,13 @@ Status updateExtents(KyDbDatabase& drawing) {
   return Status::Ok;
 }
 
+// Layer "0" hardly ever has dashes, and in a block it stands for the layer of each insert: mostly one of the design.
+bool showsDashesOfOlderLayer(const KyDbEntity& entity, const KyDbDatabase& drawing, std::uint64_t firstOfImport) {
+  const KyDbObjectId layer = entity.layer();
+  return entity.linetype() == drawing.byLayerLinetypeId() && layer != drawing.layerZeroId() &&
+         layer.handle() < firstOfImport;
+}
+
 }  // namespace
 
 bool fillsUsedDrawing(const MsDatabaseBase& file) {
@@ -66,6 +75,18 @@ bool mayShareReference(KyDbObjectId block) {
   return !isUsersReference(block) || currentState()->bind == BindReferences::No;
 }
 
+void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, double designLinetypeScale,
+                  std::uint64_t firstOfImport) {
+  const double factor = designLinetypeScale / linetypeScaleOfModel(drawing);
+  if (!std::isfinite(factor) || std::abs(factor - 1.0) <= kTiny) return;
+  const std::uint64_t end = drawing.nextHandle();  // dimensions draw themselves anew
+  for (std::uint64_t handle = firstNew; handle < end; ++handle) {
+    const KyDbOpened<KyDbEntity> entity(drawing.idOf(handle), OpenMode::Write);
+    if (!entity || showsDashesOfOlderLayer(*entity, drawing, firstOfImport)) continue;
+    (void)entity->setLinetypeScale(entity->linetypeScale() * factor);  // one that is refused stays as it is
+  }
+}
+
 Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                       KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import) {
   if (!currentTransSetup()) return Status::OutOfMemory;
@@ -73,6 +94,8 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
   const MsReferenceBlocks usersReferences = findReferenceBlocks(drawing);
   if (MsTransSession* session = MsTransSession::innermost())
     session->driverState = std::make_unique<ImportState>(usersReferences, bind);
+  const std::uint64_t firstNew = drawing.nextHandle();
+  double linetypeScale = 1.0;
   FirstFailure steps;
   {
     const MsImportOptionsGuard optionsGuard(file, optionsFor(options, bind), optionWord);
@@ -84,15 +107,20 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     }
     bool attachedReferences = false;
     steps.add(import(attachedReferences));
+    linetypeScale = context.designLinetypeScale;
     adjustTexts(drawing, file.getExportedIds());
     if (bind == BindReferences::No && attachedReferences) steps.add(kydbResolveCurrentXRefs(&drawing, false, true));
   }
+  Status bound = Status::Ok;
   if (bind == BindReferences::Yes) {
     const MsReentryGuard guard(&model);
-    const Status bound = bindReferenceXrefs(drawing, TransDirection::Import, usersReferences);
+    bound = bindReferenceXrefs(drawing, TransDirection::Import, usersReferences);
     steps.add(bound);
-    if (failed(bound)) return steps.status();
   }
+  const std::vector<KyDbObjectId> locked = unlockLockedLayers(&drawing);
+  fitNewDashes(drawing, firstNew, linetypeScale, firstNew);
+  relockLayers(locked);
+  if (failed(bound)) return steps.status();
   steps.add(updateExtents(drawing));
   const KyDbHostApplicationServices* services = kydbHostApplicationServices();
   if (!MsTransContext::current() && services && services->workingDatabase() == &drawing) applyCurDwgLayerTableChanges();

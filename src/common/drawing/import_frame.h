@@ -16,6 +16,12 @@ bool isUsersReference(KyDbObjectId block);
 // Whether the import may show it in further places. What it binds afterwards gets blocks of its own.
 bool mayShareReference(KyDbObjectId block);
 
+// Entities come with dashes for the linetype scale of their design, and a drawing can keep its own: those from this
+// handle on get dashes as long as the design shows them. What shows the dashes of a layer that was there before the
+// import shows them as the user's entities do. No layer may be locked.
+void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, double designLinetypeScale,
+                  std::uint64_t firstOfImport);
+
 [[nodiscard]] Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                                     KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import);
 

@@ -1,5 +1,6 @@
 #include "common/drawing/symbol_tables.h"
 
+#include "core/session/trans_context.h"
 #include "platform/host/database/db_layout.h"
 
 KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyString& name) {
@@ -8,10 +9,16 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
   return id;
 }
 
-KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name) {
+KyDbOpened<KyDbBlockTable> openBlockTable() {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return KyDbOpened<KyDbBlockTable>(Status::Busy);
+  return {drawing->symbolTableId(SymbolTable::Block), OpenMode::Write};
+}
+
+KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name) {
   auto block = std::make_unique<KyDbBlockTableRecord>();
   if (Status status = block->setName(name); failed(status)) return KyDbOpened<KyDbBlockTableRecord>(status);
-  const KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
+  const KyDbOpened<KyDbBlockTable> table = openBlockTable();
   return table ? table->add(std::move(block)) : KyDbOpened<KyDbBlockTableRecord>(table.status());
 }
 

@@ -20,11 +20,24 @@ template <class Table, class Record, class Visit>
 
 KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyString& name);  // null without one
 
-// An empty block. The table is closed again, since what fills the block can need blocks of its own.
-KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name);
+// That of the current drawing, for write. Close it before the block is filled, which can need blocks of its own.
+KyDbOpened<KyDbBlockTable> openBlockTable();
+KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name);  // an empty one
 
 // "reference|name", as a symbol is called that came with an external reference. False without both halves.
 bool splitDependentName(const KyString& dependent, KyString& reference, KyString& name);
+
+// The layers of an external reference's drawing, each with the one that stands for it where that is attached, or null.
+template <class Visit>
+[[nodiscard]] Status forEachAttachedLayer(const KyDbBlockTableRecord& reference, OpenMode mode, Visit visit) {
+  if (!reference.xrefDatabase()) return Status::Ok;
+  return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*reference.xrefDatabase(), [&](const auto& there) {
+    const KyString name = reference.name() + L"|" + there.name();
+    const KyDbOpened<KyDbLayerTableRecord> here(findRecord(*reference.database(), SymbolTable::Layer, name), mode);
+    visit(there, here.get());
+    return Status::Ok;
+  });
+}
 
 struct MsDrawingLayouts {
   std::vector<KyDbObjectId> layouts;  // that of model space first, the others in the order of their blocks

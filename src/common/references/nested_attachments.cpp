@@ -28,6 +28,10 @@ bool isFrozen(KyDbObjectId layer) {
   const KyDbOpened<KyDbLayerTableRecord> record(layer, OpenMode::Read);
   return record && record->isFrozen();
 }
+bool isShown(KyDbObjectId layer) {
+  const KyDbOpened<KyDbLayerTableRecord> record(layer, OpenMode::Read);
+  return record && !record->isFrozen() && !record->isOff();
+}
 
 // Blocks that each place the next twice double what they show at every step.
 constexpr std::size_t kMostPlacesSearched = 100'000;
@@ -77,7 +81,7 @@ class Collector {
     Status status = Status::Ok;
     if (isAttachment(entity)) {
       found(entity, place).id = entity.objectId();
-    } else if (entity.isA() == KyDbBlockReference::desc()) {
+    } else if (entity.isA() == KyDbBlockReference::desc() || entity.isA() == KyDbTable::desc()) {
       status = collect(static_cast<const KyDbBlockReference&>(entity), place);
     } else if (entity.isA() == KyDbMInsertBlock::desc()) {
       status = collectArray(static_cast<const KyDbMInsertBlock&>(entity), place);
@@ -92,7 +96,8 @@ class Collector {
   }
 
   static bool isPlacedBlock(const KyDbEntity& entity) {
-    return entity.isA() == KyDbBlockReference::desc() || entity.isA() == KyDbMInsertBlock::desc();
+    return entity.isA() == KyDbBlockReference::desc() || entity.isA() == KyDbMInsertBlock::desc() ||
+           entity.isA() == KyDbTable::desc();
   }
 
   // Each place counts as a reference of its own.
@@ -248,11 +253,17 @@ Status placeAttachment(KyDbEntity& copy, const MsNestedAttachment& found) {
 
 namespace {
 
-// A layer that is frozen hides it by itself, and shows it again once it is thawed.
-bool isHiddenOutside(const MsNestedAttachment& found, KyDbObjectId ownLayer) {
-  return found.isHidden || std::ranges::any_of(found.layersAround, [&](KyDbObjectId layer) {
-           return layer != ownLayer && isFrozen(layer);
-         });
+// Its own layer hides it by itself, and shows it again once it is thawed. So does one around it, where that alone hides
+// an image: the image goes there.
+void hideAsAround(KyDbEntity& copy, const MsNestedAttachment& found) {
+  std::vector<KyDbObjectId> frozen;
+  for (const KyDbObjectId layer : found.layersAround) {
+    if (layer != copy.layer() && isFrozen(layer) && !std::ranges::count(frozen, layer)) frozen.push_back(layer);
+  }
+  if (!found.isHidden && frozen.empty()) return;
+  const bool isHiddenByOne = !found.isHidden && frozen.size() == 1 && isShown(copy.layer());
+  if (isHiddenByOne && KyDbRasterImage::cast(&copy)) return moveToLayer(copy, frozen[0]);
+  (void)copy.setVisibility(Visibility::Invisible);
 }
 
 // Of a copy that stands where it shows. False when nothing of it is left.
@@ -270,11 +281,10 @@ void forEachNestedAttachment(const MsNestedAttachments& found, const MsAttachmen
     const KyDbEntity* source = item.place ? item.place.get() : object.get();
     const std::unique_ptr<KyDbEntity> copy = source ? looseCopy(*source) : nullptr;
     if (copy && succeeded(placeAttachment(*copy, item))) {
-      const KyDbObjectId layer = layerOf(*source, item);
-      (void)copy->setLayer(layer);  // one that the drawing has
+      (void)copy->setLayer(layerOf(*source, item));  // one that the drawing has
+      hideAsAround(*copy, item);
       MsWorldClip clip;
-      const bool isLeft = takeClip(*copy, item, clip);
-      if (!isLeft || isHiddenOutside(item, layer)) (void)copy->setVisibility(Visibility::Invisible);
+      if (!takeClip(*copy, item, clip)) (void)copy->setVisibility(Visibility::Invisible);
       visit(*copy, item.id, clip);
     } else if (source) {
       recordLoss(MsLoss::ShearedAttachment, *source);

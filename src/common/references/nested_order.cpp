@@ -11,30 +11,9 @@
 
 namespace {
 
-// These find their own place.
-bool isAttached(const KyDbEntity& entity) {
-  const auto* reference = KyDbBlockReference::cast(&entity);
-  return entity.isA() == KyDbRasterImage::desc() || entity.isA() == KyDbDgnReference::desc() ||
-         (reference && isExternalReferenceBlock(reference->block()));
-}
-
 bool isShown(const KyDbEntity& entity) {
   const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
   return entity.visibility() == Visibility::Visible && !(layer && (layer->isOff() || layer->isFrozen()));
-}
-
-KyString fileOf(const KyDbEntity& attached) {
-  if (const auto* image = KyDbRasterImage::cast(&attached)) {
-    const KyDbOpened<KyDbRasterImageDef> definition(image->definition(), OpenMode::Read);
-    return definition ? definition->sourceFileName() : KyString();
-  }
-  if (const auto* underlay = KyDbDgnReference::cast(&attached)) {
-    const KyDbOpened<KyDbDgnDefinition> definition(underlay->definition(), OpenMode::Read);
-    return definition ? definition->sourceFileName() : KyString();
-  }
-  const auto* reference = KyDbBlockReference::cast(&attached);
-  const KyDbOpened<KyDbBlockTableRecord> block(reference ? reference->block() : KyDbObjectId(), OpenMode::Read);
-  return block ? block->path() : KyString();
 }
 
 }  // namespace
@@ -87,7 +66,7 @@ bool MsNestedOrder::goesAbove(const KyDbEntity& attached) {
   const bool covers = coversOthers(attached, m_tests);
   const Neighbours neighbours = findNeighbours(box, inWorld, covers);
   const bool isBetween = neighbours.areBelow && neighbours.areAbove;
-  if (isBetween) recordLoss(MsLoss::NestedOrder, fileOf(attached));
+  if (isBetween) recordLoss(MsLoss::NestedOrder, fileOfAttached(attached));
   const bool isAbove = isBetween ? neighbours.isFillBelow : neighbours.areBelow;
   if (isAbove) m_above.push_back({inWorld, covers});
   return isAbove;

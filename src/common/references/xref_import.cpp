@@ -217,18 +217,6 @@ class XrefImport {
     return {};
   }
 
-  // The layers of the block's drawing with those that stand for them here.
-  template <class Visit>
-  Status forEachAttachedLayer(const KyDbBlockTableRecord& block, OpenMode mode, Visit visit) const {
-    if (!block.xrefDatabase()) return Status::Ok;
-    return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*block.xrefDatabase(), [&](const auto& there) {
-      const KyDbObjectId id = findRecord(m_drawing, SymbolTable::Layer, block.name() + L"|" + there.name());
-      const KyDbOpened<KyDbLayerTableRecord> here(id, mode);
-      visit(there, here.get());
-      return Status::Ok;
-    });
-  }
-
   static bool isHidden(const KyDbLayerTableRecord& layer) { return layer.isOff() || layer.isFrozen(); }
 
   bool hidesOnly(const MsAttachedLayers& hidden, const KyDbBlockTableRecord& block) const {

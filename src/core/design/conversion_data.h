@@ -3,17 +3,17 @@
 #pragma once
 
 #include <any>
-#include <typeindex>
+#include <typeinfo>
 #include <unordered_map>
 
 class MsConversionData {
  public:
   template <class T>
   T& of() {  // T can be copied
-    std::any& data = m_data[typeid(T)];
+    std::any& data = m_data[&typeid(T)];
     return data.has_value() ? *std::any_cast<T>(&data) : data.emplace<T>();
   }
 
  private:
-  std::unordered_map<std::type_index, std::any> m_data;
+  std::unordered_map<const std::type_info*, std::any> m_data;
 };

@@ -38,6 +38,7 @@ enum class MsLoss : std::uint8_t {
   LongFileName,        // of an image or a reference
   NestedAttachments,   // images and references, more than any file can hold
   ShearedAttachment,   // an image or a reference whose block shears or flattens it
+  AttachedToLeader,    // an image or a reference in the block that a leader points from, by its file
   Group,               // its members arrive
   DatabaseLink,        // of an element
   // Parts of what arrives
@@ -98,6 +99,7 @@ enum class MsLoss : std::uint8_t {
   NestedOrder,            // of an image or a reference in a block, by its file
   ThawedInBlock,          // a layer with blocks that hold images, references or attributes
   HiddenNestedReference,  // a version 7 design doesn't show the references of its references
+  ReferenceLooks,         // of its layers, in version 7: those of its own drawing
   LostReferenceFolder,    // the path is too long for the element
   OtherReferenceFile,     // a file of the same name beside the design shows instead
   ProtectedReference,     // the drawing that was there may not be written, and was used

@@ -7,14 +7,9 @@
 
 Status MsPostedElement::toDwgEntities(MsDwgEntities&) { return Status::Ok; }
 Status MsPostedElement::toDwgEntity(std::unique_ptr<KyDbObject>&) { return Status::Ok; }
-Status MsPostedElement::toDwgObject(KyDbObjectId, std::unique_ptr<KyDbObject>&) { return Status::Ok; }
-Status MsPostedElement::toDwgBlock(KyDbObjectId, KyDbBlockTableRecord&, KyDbObjectIdArray&) { return Status::Ok; }
 Status MsPostedElement::appendToDwg(KyDbBlockTableRecord&, KyDbObjectIdArray&) { return Status::Ok; }
 Status MsPostedElement::applyToDwgObjects(const MsOpenEntities&) { return Status::Ok; }
-Status MsPostedElement::applyToDwgObject(KyDbObjectId, KyDbObject&) { return Status::Ok; }
 Status MsPostedElement::finishDwgObject(KyDbObject&) { return Status::Ok; }
-Status MsPostedElement::finishDwgBlockReference(KyDbObjectId, KyDbObjectId) { return Status::Ok; }
-Status MsPostedElement::finishDwgEntityId(KyDbObjectId) { return Status::Ok; }
 
 std::uint64_t getImportElementLimit() { return moduleState().importElementLimit; }
 void setImportElementLimit(std::uint64_t limit) { moduleState().importElementLimit = limit; }
@@ -82,41 +77,30 @@ Status convertElement(MsPostedElement& element, const MsPostTarget& target, KyDb
 
   std::unique_ptr<KyDbObject> object;
   if (Status status = element.toDwgEntity(object); failed(status)) return status;
-  const MadeBy madeBy = object || target.blockTable.isNull() ? MadeBy::ToDwgEntity : MadeBy::ToDwgObject;
-  if (madeBy == MadeBy::ToDwgObject) {
-    if (Status status = element.toDwgObject(target.blockTable, object); failed(status)) return status;
-  }
   if (auto entity = takeAs<KyDbEntity>(std::move(object))) {
-    return postConvertedEntity(&element, std::move(entity), target, ids, madeBy);
+    return postConvertedEntity(&element, std::move(entity), target, ids);
   }
-  Status status = element.toDwgBlock(target.blockTable, *target.block, ids);
-  if (succeeded(status) && ids.isEmpty()) status = element.appendToDwg(*target.block, ids);
+  const Status status = element.appendToDwg(*target.block, ids);
   moveEntities(ids, target.transform);
   return status;
 }
 
 Status postConvertedEntity(MsPostedElement* element, std::unique_ptr<KyDbEntity> entity, const MsPostTarget& target,
-                           KyDbObjectIdArray& ids, MadeBy madeBy) {
+                           KyDbObjectIdArray& ids) {
   if (!entity) return Status::Ok;
   if (!element || !target.block || !target.file) return Status::InvalidInput;
   KyDbOpened<KyDbEntity> posted = appendCountedEntityWithId(target.block, std::move(entity));
   if (!posted) return posted.status();
-  KyDbObjectId id = posted->objectId();
-
-  // The hooks of V7 elements look for what was made from them, those of V8 elements record pairs of their own first.
-  bool isV7 = target.file->isV7();
-  if (isV7) target.file->recordPostedObject(*element, id, PostForm::Single);
+  const KyDbObjectId id = posted->objectId();
   if (moves(target.transform)) (void)posted->transformBy(*target.transform);  // refused: it stays as it was made
-  const bool throughTable = madeBy == MadeBy::ToDwgObject;
-  Status status =
-      throughTable ? element->applyToDwgObject(target.blockTable, *posted) : element->finishDwgObject(*posted);
-  if (!isV7) target.file->recordPostedObject(*element, id, PostForm::Single);
+  const Status status = element->finishDwgObject(*posted);
+  target.file->recordPostedObject(*element, id, PostForm::Single);  // behind the pairs that the hook records
   if (failed(status)) return status;
 
   recordText(*target.file, *posted);
   posted.close();
   ids.append(id);
-  return throughTable ? element->finishDwgBlockReference(target.blockTable, id) : element->finishDwgEntityId(id);
+  return Status::Ok;
 }
 
 Status postConvertedEntities(MsPostedElement* element, MsDwgEntities& entities, const MsPostTarget& target,

@@ -1,5 +1,5 @@
 // How converted entities get into the drawing: counted against the host's element limit, placed, tied to the element
-// they came from, and handed to that element once more before and after they are closed. Runs for every element.
+// they came from, and handed to that element once more before they are closed. Runs for every element.
 #pragma once
 
 #include <cstdint>
@@ -14,8 +14,7 @@ class MsDatabaseBase;
 using MsDwgEntities = std::vector<std::unique_ptr<KyDbEntity>>;
 using MsOpenEntities = std::vector<KyDbEntity*>;
 
-// What an import asks of an element of any generation: to make its entities, and to finish them once they are in the
-// drawing. The base does nothing in all of it. Forms with a block table serve what needs blocks of its own.
+// What an import asks of an element of any generation. The base does nothing in all of it.
 class MsPostedElement {
  public:
   virtual ~MsPostedElement() = default;
@@ -23,28 +22,19 @@ class MsPostedElement {
   // Asked in this order until something was made. New objects belong to the caller.
   [[nodiscard]] virtual Status toDwgEntities(MsDwgEntities& entities);
   [[nodiscard]] virtual Status toDwgEntity(std::unique_ptr<KyDbObject>& object);
-  [[nodiscard]] virtual Status toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& object);
-  // These two put what they make into the target themselves.
-  [[nodiscard]] virtual Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                          KyDbObjectIdArray& ids);
+  // Puts what it makes into the target itself, and finishes it.
   [[nodiscard]] virtual Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
 
-  // Before the new entities are closed; they are in the drawing and open for write. One of the three is called, as they
-  // were made: by toDwgEntities, by toDwgObject, or by toDwgEntity.
+  // Before the new entities are closed; they are in the drawing and open for write. The first for those of
+  // toDwgEntities, the second for that of toDwgEntity.
   [[nodiscard]] virtual Status applyToDwgObjects(const MsOpenEntities& entities);
-  [[nodiscard]] virtual Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object);
   [[nodiscard]] virtual Status finishDwgObject(KyDbObject& object);
-
-  // After a single one was closed: one made by toDwgObject, or by toDwgEntity.
-  [[nodiscard]] virtual Status finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id);
-  [[nodiscard]] virtual Status finishDwgEntityId(KyDbObjectId id);
 };
 
 // Where entities go and which element they come from.
 struct MsPostTarget {
   KyDbBlockTableRecord* block = nullptr;    // open for write
   MsDatabaseBase* file = nullptr;           // the element's
-  KyDbObjectId blockTable = {};             // null: the element makes no blocks of its own
   const KyGeMatrix3d* transform = nullptr;  // null: they lie where they belong
 };
 
@@ -52,12 +42,10 @@ struct MsPostTarget {
 // that the array holds.
 [[nodiscard]] Status convertElement(MsPostedElement& element, const MsPostTarget& target, KyDbObjectIdArray& ids);
 
-// For what was made already; the hook tells whose counterparts finish it. On success and on failure nothing stays with
-// the caller: what could not be appended is deleted.
-enum class MadeBy : std::uint8_t { ToDwgEntity, ToDwgObject };
+// For what was made already. On success and on failure nothing stays with the caller: what could not be appended is
+// deleted.
 [[nodiscard]] Status postConvertedEntity(MsPostedElement* element, std::unique_ptr<KyDbEntity> entity,
-                                         const MsPostTarget& target, KyDbObjectIdArray& ids,
-                                         MadeBy madeBy = MadeBy::ToDwgEntity);
+                                         const MsPostTarget& target, KyDbObjectIdArray& ids);
 [[nodiscard]] Status postConvertedEntities(MsPostedElement* element, MsDwgEntities& entities,
                                            const MsPostTarget& target, KyDbObjectIdArray& ids);
 

@@ -82,7 +82,8 @@ class MsTransContext {
   void setReferenceName(const KyString& name) { m_referenceName = name; }
   const KyString& getReferenceName() const { return m_referenceName; }
 
-  bool noGlobalOrigin = false;  // points of a definition are written without the model's origin
+  bool noGlobalOrigin = false;       // points of a definition are written without the model's origin
+  double designLinetypeScale = 1.0;  // import: for which the dashes of new entities are made
 
   // Around what an export to version 7 converts: they tell what by block and layer "0" mean there. MsBlockScope sets
   // them.

@@ -11,12 +11,6 @@ constexpr std::uint8_t kCell = 2, kLine = 3, kLineString = 4, kShape = 6, kTextN
                        kBSplineKnot = 26, kBSplineCurve = 27, kBSplineWeight = 28, kDimension = 33, kSharedCellDef = 34,
                        kSharedCell = 35, kMLine = 36, kTag = 37, kApplication = 66, kRasterReference = 90,
                        kReference = 100;
-constexpr bool isOpenCurve(std::uint32_t type) {  // and so are B-splines whose ends lie apart
-  return type == kLine || type == kLineString || type == kArc || type == kComplexChain;
-}
-constexpr bool isSolidOrSurface(std::uint32_t type) {  // these are told of but never converted
-  return type == kSurface || type == kSolid || type == kCone || type == kBSplineSurface;
-}
 }  // namespace dgntype
 
 namespace dgnlinkage {

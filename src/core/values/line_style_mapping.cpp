@@ -1,13 +1,12 @@
 #include "core/values/line_style_mapping.h"
 
-#include <set>
-
 #include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
 #include "core/values/name_rules.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/runtime/services.h"
@@ -38,6 +37,11 @@ KyString reportUnresolvedLineStyle(const KyString& lineStyle) {
 }
 
 bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0] >= L'0' && name[0] <= L'7'; }
+
+// The drawing has it already, and no reference brought it along.
+bool isOwnName(const MsNameRegistry& names, const KyString& name) {
+  return !name.contains(L"|") && names.usedNames.contains(toLowerCase(name));
+}
 
 class LinetypeNamer {
  public:
@@ -76,17 +80,28 @@ MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection directio
 }
 
 MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
-                                  MsNameRegistry& layerNames) {
+                                  MsNameRegistry& layerNames, const std::set<KyString>& hiddenLevels) {
   MsNameRules rules = hostNameRules();
   rules.numberFormat = L"_%d";
+  const auto isNamedForItself = [&](const KyString& level, const KyString& target) {
+    MsNameRegistry noOthers;
+    return target.equalsNoCase(level) || target.equalsNoCase(makeUniqueName(level, rules, noOthers));
+  };
 
-  MsNameMap layers, layerOfTarget;
-  for (const KyString& level : levels) {
-    const KyString* target = userTarget(userMap, level);
-    if (!target) continue;
-    auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
-    if (isNew) shared->second = makeUniqueName(*target, rules, layerNames);
-    layers[level] = shared->second;
+  const MsNameRegistry namesBefore = layerNames;
+  MsNameMap layers, layerOfTarget, hiddenLayerOfTarget;
+  // A layer that is there serves whoever names it for a level of another name. Setups that were made from a design name
+  // each level for itself.
+  for (const bool isRenamed : {true, false}) {
+    for (const KyString& level : levels) {
+      const KyString* target = userTarget(userMap, level);
+      if (!target || isNamedForItself(level, *target) == isRenamed) continue;
+      const bool isThere = isRenamed && isOwnName(namesBefore, *target);
+      const bool staysHidden = isThere && hiddenLevels.contains(level);
+      auto [shared, isNew] = (staysHidden ? hiddenLayerOfTarget : layerOfTarget).try_emplace(toLowerCase(*target));
+      if (isNew) shared->second = isThere && !staysHidden ? *target : makeUniqueName(*target, rules, layerNames);
+      layers[level] = shared->second;
+    }
   }
   for (const KyString& level : levels) {
     if (userTarget(userMap, level)) continue;
@@ -107,13 +122,14 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
     if (!decided.insert(toLowerCase(style)).second) continue;
     KyString& linetype = linetypes[style];
     if (const KyString* target = userTarget(userMap, style)) {
-      linetype = isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
+      linetype = isOwnName(linetypeNames, *target) || isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
       fixed.insert(style);
     } else if (style == L"0") {
       linetype = kContinuous;
       fixed.insert(style);
-    } else if (isStandardStyle(style)) {
-      linetype = L"DGN" + style;
+    } else if (isStandardStyle(style) || standardLineStyleOfImport(style)) {  // the second holds the first one's dashes
+      linetype = isStandardStyle(style) ? L"DGN" + style : style;
+      fixed.insert(style);
     } else {
       bool known = getBuiltInIndex(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
       linetype = known ? style : reportUnresolvedLineStyle(style);
@@ -125,7 +141,8 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
   for (auto& [style, linetype] : linetypes) {
     if (!fixed.contains(style)) continue;
     auto [shared, isNew] = nameOfTarget.try_emplace(toLowerCase(linetype));
-    if (isNew) shared->second = namer.name(linetype);
+    const bool isUsers = userTarget(userMap, style) && isOwnName(linetypeNames, linetype);
+    if (isNew) shared->second = isUsers ? linetype : namer.name(linetype);
     linetype = shared->second;
   }
   for (auto& [style, linetype] : linetypes)

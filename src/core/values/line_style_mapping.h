@@ -4,6 +4,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <vector>
 
 #include "core/session/host_records.h"
@@ -20,9 +21,10 @@ MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction);
 MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection direction);
 const KyString* userTarget(const MsNameMap& userMap, const KyString& name);  // in any letter case; null for none
 
-// Levels that the user maps to one layer share it.
+// Levels that the user maps to one layer share it. Those that the design hides never go on a layer that is there, which
+// would show them.
 MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
-                                  MsNameRegistry& layerNames);
+                                  MsNameRegistry& layerNames, const std::set<KyString>& hiddenLevels = {});
 
 // Styles that nothing can draw become "CONTINUOUS", and the host is told so.
 MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,

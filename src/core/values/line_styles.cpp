@@ -176,6 +176,28 @@ double lengthOf(std::span<const double> dashes) {
   return length;
 }
 
+// The host's file knows the linetype only by its own name, which one of the drawing holds. That one serves where it has
+// the same dashes. None when the file doesn't know it.
+Status findOrCopyHostLinetype(KyDbDatabase& drawing, const KyString& name, const KyString& newName,
+                              KyDbObjectId& linetype) {
+  linetype = {};
+  const std::vector<double> dashes = dashesOfHost(name, drawing.measurement() == 1);
+  KyDbObjectId own;
+  if (dashes.empty() || failed(findLinetype(drawing, name, own))) return Status::Ok;
+  if (const KyDbOpened<KyDbLinetypeTableRecord> record(own, OpenMode::Read); record && dashesOf(*record) == dashes) {
+    linetype = own;
+    return Status::Ok;
+  }
+  auto copy = std::make_unique<KyDbLinetypeTableRecord>();
+  if (Status status = copy->setName(newName); failed(status)) return status;
+  if (Status status = setDashes(*copy, dashes, lengthOf(dashes), 1.0); failed(status)) return status;
+  KyDbOpened<KyDbLinetypeTableRecord> added;
+  if (Status status = addLinetype(drawing, std::move(copy), added); failed(status)) return status;
+  linetype = added->objectId();
+  addElementCount(1);
+  return Status::Ok;
+}
+
 }  // namespace
 
 MsKnownDashes compareWithKnownDashes(const KyDbLinetypeTableRecord& linetype, const KyString& name, bool isMetric,
@@ -325,6 +347,10 @@ Status convertLineStyleDgn2Dwg(const KyString& dgnName, const KyString& linetype
       if (failed(status) || translated) return status;
     }
     if (succeeded(createBuiltInLinetype(dgnName, linetypeName, linetype, kind))) return Status::Ok;
+    if (!dgnName.equalsNoCase(linetypeName)) {
+      const Status status = findOrCopyHostLinetype(*drawing, dgnName, linetypeName, linetype);
+      if (failed(status) || !linetype.isNull()) return status;
+    }
   }
   return findOrLoadLinetype(*drawing, linetypeName, kind, linetype);
 }

@@ -92,10 +92,9 @@ DimArrowhead MsV7DimensionImport::findArrowhead(std::uint8_t terminator) const {
     return {.name = arrowheadName(terminator, m_record.arrowheadForm)};
   }
   DimArrowhead cell;
-  const KyDbDatabase* drawing = currentDwgDatabase();
   MsV7SharedCellDef* definition = m_file->findSharedCellDef(own->items[terminator - 1u].cell);
-  if (drawing && definition && definition->nesting().fits()) {  // without a block the arrowhead stays as it is
-    (void)definition->findOrMakeBlock(drawing->symbolTableId(SymbolTable::Block), *m_file, 0, cell.block);
+  if (definition && definition->nesting().fits()) {  // without a block the arrowhead stays as it is
+    (void)definition->findOrMakeBlock(*m_file, 0, cell.block);
   }
   return cell;
 }

@@ -181,7 +181,7 @@ MsV7Split MsV7Text::splitIfOversized(MsV7Database&, MsV7Elements& replacements, 
 
 std::unique_ptr<MsV7Text> MsV7Text::copyWithText(const KyString& text) const {
   std::unique_ptr<MsV7Text> copy = create(is3D());
-  copy->copyHeaderProperties(*this);
+  copy->takeLooks(*this);
   for (const MsV7DatabaseLinkage& linkage : getDatabaseLinkages()) copy->addDatabaseLinkage(linkage);
   if (const MsV7IdRecord* record = getIdRecord()) copy->setIdRecord(*record);
   copy->m_font = m_font;

@@ -63,7 +63,7 @@ std::unique_ptr<MsV7TextNode> MsV7TextNode::copyWithoutTexts() const {
   } else {
     copy = std::make_unique<MsV7TextNode2D>();
   }
-  copy->copyHeaderProperties(*this);
+  copy->takeLooks(*this);
   copy->m_nodeNumber = m_nodeNumber;
   copy->m_maxLength = m_maxLength;
   copy->m_maxUsed = m_maxUsed;

@@ -20,7 +20,7 @@ class ContentsHash final : public KyDbFields {
   KyString text() const {
     KyString text;
     for (const std::uint64_t half : m_halves) {
-      for (const int shift : {32, 0}) text += KyString().format(L"%08x", static_cast<unsigned>(half >> shift));
+      for (int shift = 60; shift >= 0; shift -= 4) text += L"0123456789abcdef"[half >> shift & 0xF];
     }
     return text;
   }

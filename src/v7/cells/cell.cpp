@@ -1,13 +1,14 @@
 #include "v7/cells/cell.h"
 
 #include "core/values/tolerance.h"
+#include "v7/element/factories.h"
 #include "v7/element/fields.h"
 #include "v7/fills/hatch_loops.h"
 
 namespace {
 
 bool isOpen(const MsV7GrElement& element) {
-  if (element.getType() != v7::type::kBSplineCurve) return dgntype::isOpenCurve(element.getType());
+  if (element.getType() != v7::type::kBSplineCurve) return v7::is(element.getType(), MsElementTrait::OpenCurve);
   KyGePoint3d start, end;
   if (!element.getStartPoint(start) || !element.getEndPoint(end)) return false;
   const KyGeVector3d gap = end - start;

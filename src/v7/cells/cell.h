@@ -39,8 +39,7 @@ class MsV7Cell : public MsV7GrElement {
                            double elevation) const override;
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
-  [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                  KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 
  protected:
   explicit MsV7Cell(bool is3D) : MsV7GrElement(v7::type::kCell), m_is3D(is3D) {}
@@ -51,7 +50,7 @@ class MsV7Cell : public MsV7GrElement {
 
   KyGePoint3d getDwgOrigin() const;
   [[nodiscard]] Status importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
-  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block,
+  [[nodiscard]] Status findOrMakeBlock(MsV7Database& file, KyDbObjectId& block,
                                        std::vector<MsV7BlockAttribute>& attributes);
 
   [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled);

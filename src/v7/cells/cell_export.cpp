@@ -78,7 +78,7 @@ Status CellFiller::convertDwgTableToV7Cell(const KyDbTable& table) {
   if (failed(status)) return status;
   m_cell.setName(m_file.makeV7Name(block->name(), MsV7Database::NameSide::V7));
   m_cell.setOrigin(convertPointDwg2Dgn(table.position(), GlobalOrigin::Add));
-  return Status::Ok;
+  return exportNestedAttachmentsToV7(table, table.ownerId(), m_file);
 }
 
 Status CellFiller::addTableEntity(const KyDbEntity& entity, const KyGeMatrix3d& transform) {

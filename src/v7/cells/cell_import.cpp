@@ -63,12 +63,11 @@ Status MsV7Cell::importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& 
   return postConvertedEntity(this, takeAs<KyDbEntity>(std::move(made)), {.block = &target, .file = file}, ids);
 }
 
-Status MsV7Cell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsV7Cell::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (m_isOleFrame) return toDwgOleFrame(target, ids);
   if (isSolidHatch()) return toDwgSolidHatch(target, ids);
   if (isReferenceBindMode()) return importAsPoint(target, ids);
   if (isEmpty()) return Status::Ok;
-  if (blockTable.isNull()) return Status::NullObjectId;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
 
@@ -81,7 +80,7 @@ Status MsV7Cell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& targe
   if (!nesting.fits()) return Status::Ok;
   {
     const MsNestingScope inside(nesting);
-    if (Status status = findOrMakeBlock(blockTable, *file, block, attributes); failed(status)) return status;
+    if (Status status = findOrMakeBlock(*file, block, attributes); failed(status)) return status;
   }
   if (!nesting.place()) return Status::Ok;
 
@@ -109,9 +108,8 @@ Status MsV7Cell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& targe
 }
 
 // The attributes are those of this cell: a block that is shared can have more definitions.
-Status MsV7Cell::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, KyDbObjectId& block,
-                                 std::vector<MsV7BlockAttribute>& attributes) {
-  KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
+Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyDbObjectId& block, std::vector<MsV7BlockAttribute>& attributes) {
+  KyDbOpened<KyDbBlockTable> table = openBlockTable();
   if (!table) return table.status();
   KyDbOpened<KyDbBlockTableRecord> made = table->add(std::make_unique<KyDbBlockTableRecord>());  // named when it stays
   if (!made) return made.status();
@@ -121,7 +119,7 @@ Status MsV7Cell::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, Ky
   const std::uint64_t posted = file.getUserValue();
   {
     const MsGlobalOriginGuard ownCoordinates(m_origin);
-    MsV7ComponentImport import(*this, *made, blockTable, file);
+    MsV7ComponentImport import(*this, *made, file);
     import.setSymbologyFlags(getSymbologyFlags());
     if (Status status = import.convertChildrenToDwg(); failed(status)) {
       (void)eraseBlock(*made);  // the import ends anyway

@@ -9,8 +9,9 @@ Status makeV7CellPoint(MsV7GrElement& element, const KyGePoint3d& origin, const 
   auto made = std::make_unique<KyDbPoint>(convertPointDgn2Dwg(origin));
   const KyGeVector3d normal = KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(transform);
   if (Status status = made->setNormal(normal); failed(status)) return status;
+  if (Status status = element.applySymbology(*made); failed(status)) return status;
   point = std::move(made);
-  return element.toDwgEntity(point);
+  return Status::Ok;
 }
 
 Status appendAttribute(const KyDbAttributeDefinition& definition, const KyString& value,

@@ -14,9 +14,8 @@
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
 
-MsV7ComponentImport::MsV7ComponentImport(const MsV7GrElement& owner, KyDbBlockTableRecord& block,
-                                         KyDbObjectId blockTable, MsV7Database& file)
-    : m_owner(owner), m_block(block), m_blockTable(blockTable), m_file(file) {}
+MsV7ComponentImport::MsV7ComponentImport(const MsV7GrElement& owner, KyDbBlockTableRecord& block, MsV7Database& file)
+    : m_owner(owner), m_block(block), m_file(file) {}
 
 namespace {
 
@@ -34,7 +33,7 @@ class PlacedPieces {
 
 }  // namespace
 
-MsPostTarget MsV7ComponentImport::target() const { return {&m_block, &m_file, m_blockTable, &m_transform}; }
+MsPostTarget MsV7ComponentImport::target() const { return {&m_block, &m_file, &m_transform}; }
 
 Status MsV7ComponentImport::convertChildrenToDwg() {
   if (Status status = convertChildrenOf(m_owner); failed(status)) return status;
@@ -79,19 +78,12 @@ Status MsV7ComponentImport::convert(MsV7GrElement& component) {
 // A definition that stands among the components instead of in front of them: its block, and one reference to it.
 Status MsV7ComponentImport::convertDefinition(MsV7SharedCellDef& definition) {
   if (definition.isEmpty() || !definition.nesting().fits()) return Status::Ok;
-  auto record = std::make_unique<KyDbBlockTableRecord>();
-  const KyString& name = definition.getDefinitionName();
-  if (Status status = record->setName(m_file.makeV7Name(name, MsV7Database::NameSide::Host)); failed(status)) {
-    return status;
-  }
-  KyDbOpened<KyDbBlockTable> table(m_blockTable, OpenMode::Write);
-  if (!table) return table.status();
-  KyDbOpened<KyDbBlockTableRecord> block = table->add(std::move(record));
+  KyDbOpened<KyDbBlockTableRecord> block = definition.addEmptyBlock(m_file);
   if (!block) return block.status();
-  table.close();
-  if (Status status = definition.applyToDwgObject(m_blockTable, *block); failed(status)) return status;
+  if (Status status = definition.fillBlock(m_file, *block); failed(status)) return status;
   const KyDbObjectId id = block->objectId();
   block.close();
+  const KyString& name = definition.getDefinitionName();
   m_file.conversionData<MsV7SharedCellBlocks>().setSharedCellBlockId(name, definition.getSymbologyFlags(), id);
   if (!definition.nesting().place()) return Status::Ok;
 

@@ -18,8 +18,7 @@ struct MsV7BlockAttribute {
 
 class MsV7ComponentImport {
  public:
-  MsV7ComponentImport(const MsV7GrElement& owner, KyDbBlockTableRecord& block, KyDbObjectId blockTable,
-                      MsV7Database& file);
+  MsV7ComponentImport(const MsV7GrElement& owner, KyDbBlockTableRecord& block, MsV7Database& file);
   void setTransform(const KyGeMatrix3d& transform) { m_transform = transform; }
   void setSymbologyFlags(std::uint16_t flags) { m_inherited = flags; }  // what the components take from the reference
   [[nodiscard]] Status convertChildrenToDwg();
@@ -38,7 +37,6 @@ class MsV7ComponentImport {
 
   const MsV7GrElement& m_owner;
   KyDbBlockTableRecord& m_block;
-  KyDbObjectId m_blockTable;
   MsV7Database& m_file;
   KyGeMatrix3d m_transform;
   std::uint16_t m_inherited = 0;

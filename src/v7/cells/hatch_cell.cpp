@@ -18,8 +18,7 @@ constexpr const wchar_t* kHatchName = L"DWG Hatch: ";
 template <class Line>
 void addLine(MsV7Cell& cell, const KyGePoint3d& start, const KyGePoint3d& end) {
   auto line = std::make_unique<Line>();
-  line->copyHeaderProperties(cell);
-  if (const MsLineStyleModifiers* style = cell.getModifiers()) line->modifiers() = *style;
+  line->takeLooks(cell);
   if constexpr (std::is_same_v<Line, MsV7Line3D>) {
     line->setStartPoint(start);
     line->setEndPoint(end);

@@ -62,7 +62,7 @@ MsV7Elements MsV7Cell::cutHatch() {
     const std::uint32_t words = group->estimateWords();
     if (pieces.empty() || words > left) {
       std::unique_ptr<MsV7Cell> piece = create(m_is3D);
-      piece->copyHeaderProperties(*this);
+      piece->takeLooks(*this);
       piece->m_name = m_name;
       left = v7::kElementWordLimit - piece->estimateWords();
       pieces.push_back(std::move(piece));

@@ -90,14 +90,10 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
 
   // The block whose entities take from their reference what the flags say, made when it is first needed; null for an
   // empty definition.
-  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags,
-                                       KyDbObjectId& block);
+  [[nodiscard]] Status findOrMakeBlock(MsV7Database& file, std::uint16_t flags, KyDbObjectId& block);
   // A further one, which the name tells to belong to this definition.
-  [[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addEmptyBlock(KyDbObjectId blockTable, MsV7Database& file) const;
-  // Makes the block record, without name and contents; nothing for an empty definition. When it is in the block table
-  // applyToDwgObject fills it.
-  [[nodiscard]] Status toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& record) override;
-  [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& record) override;
+  [[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addEmptyBlock(MsV7Database& file) const;
+  [[nodiscard]] Status fillBlock(MsV7Database& file, KyDbBlockTableRecord& block);
   // NothingMade when the cell cannot be repeated as a pattern of lines.
   [[nodiscard]] Status toDwgHatchPattern(const MsV7PatternedHatch& fill, const KyDbHatch& hatch,
                                          MsHatchPattern& pattern) const;
@@ -155,14 +151,14 @@ class MsV7SharedCell final : public MsV7SharedCellBase {
 
   // From a block reference or a point.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
-  [[nodiscard]] Status toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& reference) override;
-  [[nodiscard]] Status finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id) override;
+  [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& reference) override;
+  [[nodiscard]] Status finishDwgObject(KyDbObject& reference) override;
 
  private:
   static constexpr std::uint16_t kAssociated = 0x40;  // of the flags: another element gives the origin
 
   [[nodiscard]] Status fromPoint(const KyDbPoint& point, MsV7Database& file, bool& handled);
-  [[nodiscard]] Status takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
+  [[nodiscard]] Status takeLooksOf(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
   [[nodiscard]] Status fromBlockReference(const KyDbBlockReference& reference, MsV7Database& file, bool& handled);
 
   std::uint16_t getFirstWord() const override { return m_flags; }

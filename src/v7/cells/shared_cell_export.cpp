@@ -182,7 +182,6 @@ void MsV7SharedCellDef::takeComponent(std::unique_ptr<MsV7Element> component, co
   addChild(std::move(component));
   exportXDataToV7(entity, added, this);
   file.mapElementToBlock(entity.objectId(), &added);
-  file.addObjectIdForElement(&added, entity.objectId());
 }
 
 // The attribute definitions of nested blocks show in the outer one, so it gets their tags.
@@ -241,7 +240,7 @@ Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, boo
 }
 
 // What lies on layer "0" of the block takes from the reference what it should take from the layer of the reference.
-Status MsV7SharedCell::takeLooks(const KyDbBlockReference& reference, MsV7Database& file, bool& handled) {
+Status MsV7SharedCell::takeLooksOf(const KyDbBlockReference& reference, MsV7Database& file, bool& handled) {
   const KyDbObjectId block = reference.block();
   KyDbBlockReference shown(reference.position(), block);
   (void)shown.setPropertiesFrom(reference);  // takes any, and so do these
@@ -271,7 +270,7 @@ Status MsV7SharedCell::fromBlockReference(const KyDbBlockReference& reference, M
   KyGeMatrix3d blockPlacement;
   if (!definition || !file.conversionData<MsV7ExportedBlocks>().getBlockMatrix(blockId, blockPlacement))
     return Status::Ok;
-  if (Status status = takeLooks(reference, file, handled); failed(status) || !handled) return status;
+  if (Status status = takeLooksOf(reference, file, handled); failed(status) || !handled) return status;
   handled = false;
   const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
   if (!block) return block.status();

@@ -28,24 +28,13 @@ KyGeMatrix3d MsV7SharedCellBase::getDwgTransform(const KyGePoint3d& origin) cons
 
 // ---- Definitions.
 
-Status MsV7SharedCellDef::toDwgObject(KyDbObjectId, std::unique_ptr<KyDbObject>& record) {
-  if (!currentV7Database()) return Status::Busy;
-  if (!isEmpty()) record = std::make_unique<KyDbBlockTableRecord>();
-  return Status::Ok;
-}
-
-Status MsV7SharedCellDef::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& record) {
-  KyDbBlockTableRecord* block = KyDbBlockTableRecord::cast(&record);
-  if (!block) return Status::MissingObject;
-  if (blockTable.isNull()) return Status::NullObjectId;
-  MsV7Database* file = currentV7Database();
-  if (!file) return Status::InvalidInput;
+Status MsV7SharedCellDef::fillBlock(MsV7Database& file, KyDbBlockTableRecord& block) {
   if (m_nesting.isOpen()) return Status::Ok;  // it contains itself
 
   const MsNestingScope inside(m_nesting);
   const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
   const std::uint16_t base = getViewIndependent() ? celloverride::kSymbology : 0;
-  MsV7ComponentImport import(*this, *block, blockTable, *file);
+  MsV7ComponentImport import(*this, block, file);
   import.setTransform(KyGeMatrix3d::scaling(1.0 / m_enlargement) * getDwgTransform(KyGePoint3d::kOrigin));
   import.setSymbologyFlags(base | getSymbologyFlags());
   const Status status = import.convertChildrenToDwg();
@@ -53,27 +42,26 @@ Status MsV7SharedCellDef::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& 
   return status;
 }
 
-KyDbOpened<KyDbBlockTableRecord> MsV7SharedCellDef::addEmptyBlock(KyDbObjectId blockTable, MsV7Database& file) const {
-  return addBlock(blockTable, file.makeV7Name(getDefinitionName(), MsV7Database::NameSide::Host));
+KyDbOpened<KyDbBlockTableRecord> MsV7SharedCellDef::addEmptyBlock(MsV7Database& file) const {
+  return addBlock(file.makeV7Name(getDefinitionName(), MsV7Database::NameSide::Host));
 }
 
-Status MsV7SharedCellDef::findOrMakeBlock(KyDbObjectId blockTable, MsV7Database& file, std::uint16_t flags,
-                                          KyDbObjectId& block) {
+Status MsV7SharedCellDef::findOrMakeBlock(MsV7Database& file, std::uint16_t flags, KyDbObjectId& block) {
   if (file.conversionData<MsV7SharedCellBlocks>().getSharedCellBlockId(getDefinitionName(), flags, block) || isEmpty())
     return Status::Ok;
-  const auto added = addEmptyBlock(blockTable, file);
+  const auto added = addEmptyBlock(file);
   if (!added) return added.status();
   block = added->objectId();
   addElementCount(1);
   file.conversionData<MsV7SharedCellBlocks>().setSharedCellBlockId(getDefinitionName(), flags, block);
 
   const MsV7SymbologyScope inherited(*this, flags);
-  return applyToDwgObject(blockTable, *added);
+  return fillBlock(file, *added);
 }
 
 // ---- Instances.
 
-Status MsV7SharedCell::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& result) {
+Status MsV7SharedCell::toDwgEntity(std::unique_ptr<KyDbObject>& result) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
   KyGePoint3d origin;
@@ -88,7 +76,7 @@ Status MsV7SharedCell::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDb
   if (!definition->nesting().fits()) return Status::Ok;
   KyDbObjectId block;
   const std::uint16_t flags = variantKey(getSymbologyFlags(), m_flags);
-  if (Status status = definition->findOrMakeBlock(blockTable, *file, flags, block); failed(status)) return status;
+  if (Status status = definition->findOrMakeBlock(*file, flags, block); failed(status)) return status;
   if (block.isNull() || !definition->nesting().place()) return Status::Ok;
 
   auto reference = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(origin), block);
@@ -96,7 +84,7 @@ Status MsV7SharedCell::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDb
   if (!is3D()) transform(2, 2) = std::hypot(transform(0, 0), transform(1, 0));  // a flat design has no scale along Z
   Status status = reference->setBlockTransform(transform);
   if (status == Status::InvalidInput) {
-    const auto add = [&] { return definition->addEmptyBlock(blockTable, *file); };
+    const auto add = [&] { return definition->addEmptyBlock(*file); };
     status = file->conversionData<MsSkewedBlocks>().place(transform, *file, add, *reference);
   }
   if (failed(status)) return status;
@@ -104,20 +92,19 @@ Status MsV7SharedCell::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDb
   if (!isComplex() && definition->holdsTags()) {
     if (Status added = appendEmptyAttributes(block, *reference); failed(added)) return added;
   }
+  if (Status looks = applySymbology(*reference); failed(looks)) return looks;
   result = std::move(reference);
-  return toDwgEntity(result);
+  return Status::Ok;
 }
 
-Status MsV7SharedCell::finishDwgBlockReference(KyDbObjectId, KyDbObjectId id) {
+Status MsV7SharedCell::finishDwgObject(KyDbObject& object) {
+  if (Status status = MsV7GrElement::finishDwgObject(object); failed(status)) return status;
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
-  KyDbOpened<KyDbObject> object(id, OpenMode::Read);
-  if (!object) return object.status();
-  const KyDbBlockReference* reference = KyDbBlockReference::cast(object.get());
+  KyDbBlockReference* reference = KyDbBlockReference::cast(&object);
   if (!reference) return Status::Ok;
   for (const KyDbObjectId attribute : reference->attributeIds()) file->addExportedId(attribute);
-  object.close();
   if (!m_clip) return Status::Ok;
   const MsV7SharedCellDef* definition = findDefinition();
-  return applyCellClip(*m_clip, id, definition ? definition->getEnlargement() : 1.0);
+  return applyCellClip(*m_clip, *reference, definition ? definition->getEnlargement() : 1.0);
 }

@@ -1,12 +1,7 @@
 #include "v7/element/dash_scales.h"
 
-#include <algorithm>
-
-#include "core/session/scopes.h"
-#include "core/values/colors.h"
-#include "core/values/nesting.h"
 #include "core/values/tolerance.h"
-#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_tables.h"
 #include "v7/element/graphic_element.h"
 #include "v7/file/database.h"
 
@@ -14,26 +9,12 @@ namespace {
 
 constexpr std::uint32_t kFirstNamedStyle = 8;
 
-std::uint32_t lineStyleWithin(MsBlockStack references, const KyDbEntity& entity) {
-  const MsBlockScope inside(references);
-  std::uint32_t style = 0;
-  (void)convertLineStyleDwg2DgnV7(entity.linetype(), style, &entity);
-  return style;
-}
-
 // Drawing units of the running conversion in a master unit.
 double unitsPerMaster(MsV7Database& file) {
   return file.getActiveModel()->getSettings()->getMasterUnitRatio() / MsTransContext::current()->unitScale();
 }
 
 }  // namespace
-
-std::uint32_t MsV7DashScales::lineStyleOf(const KyDbEntity& entity) const {
-  std::uint32_t style = 0;
-  (void)convertLineStyleDwg2DgnV7(entity.linetype(), style, &entity);  // there is a file
-  const bool isOfReference = style == 0 && !m_place.empty() && MsTransContext::current()->blockReferences().empty();
-  return isOfReference ? lineStyleWithin(m_place, entity) : style;
-}
 
 std::optional<double> MsV7DashScales::scaleOf(const KyDbEntity& entity, std::uint32_t lineStyle, MsV7Database& file) {
   if (lineStyle == 0) return std::nullopt;
@@ -57,30 +38,10 @@ const MsKnownDashes& MsV7DashScales::dashesOf(std::uint32_t lineStyle, MsV7Datab
   return dashes = compareWithKnownDashes(*linetype, name, isMetric, unitsPerMaster(file));
 }
 
-KyDbObjectId MsV7DashScales::findDashedReference(KyDbObjectId block, const KyDbDatabase& drawing, int depth) {
-  const auto [known, isNew] = m_dashedReferences.try_emplace(block);  // also while a block that shows itself leads here
-  if (!isNew || depth > kDeepestNesting) return known->second;
-  for (const KyDbObjectId id : drawing.referencesTo(block)) {
-    const KyDbOpened<KyDbEntity> reference(id, OpenMode::Read);
-    if (!reference) continue;
-    const bool hasDashes =
-        lineStyleWithin({}, *reference) != 0 || !findDashedReference(reference->ownerId(), drawing, depth + 1).isNull();
-    if (hasDashes) return m_dashedReferences[block] = id;
-  }
-  return {};
-}
-
-MsV7DashedPlace::MsV7DashedPlace(const KyDbBlockTableRecord& block, const KyDbEntity* converted, MsV7Database& file)
-    : m_scales(file.conversionData<MsV7DashScales>()), m_saved(std::exchange(m_scales.m_place, {})) {
-  const KyDbDatabase& drawing = *block.database();
-  KyDbObjectId next = m_scales.findDashedReference(block.objectId(), drawing);
-  while (!next.isNull() && std::ssize(m_references) <= kDeepestNesting) {
-    const KyDbOpened<KyDbEntity>& reference = m_references.emplace_back(next, OpenMode::Read);
-    if (!reference) break;
-    m_scales.m_place.insert(m_scales.m_place.begin(), reference.get());
-    next = m_scales.findDashedReference(reference->ownerId(), drawing);
-  }
-  if (converted && m_scales.m_place.empty()) m_scales.m_place = {converted};
+MsV7DashLength MsV7DashScales::lengthOf(std::uint32_t lineStyle, MsV7Database& file) {
+  if (lineStyle < kFirstNamedStyle) return {.scale = lineStyle == 0 ? 0.0F : 1.0F};
+  const MsKnownDashes& dashes = dashesOf(lineStyle, file);
+  return {static_cast<float>(dashes.scale), !dashes.isBuiltIn};
 }
 
 void setDashScale(MsV7GrElement& element, double scale) {

@@ -7,43 +7,28 @@
 #include "core/session/trans_context.h"
 #include "core/values/line_styles.h"
 
-class KyDbBlockTableRecord;
 class MsV7Database;
 class MsV7GrElement;
+
+// What elements in one line style have in common, and those in another of the same length.
+struct MsV7DashLength {
+  float scale = 0.0F;        // 0 is a solid line; in doubles, equal lengths differ in their last digit
+  bool followsUnit = false;  // an import converts it
+  auto operator<=>(const MsV7DashLength&) const = default;
+};
 
 class MsV7DashScales {
  public:
   void setScaleOfDrawing(double scale) { m_scaleOfDrawing = scale; }
 
-  std::uint32_t lineStyleOf(const KyDbEntity& entity) const;  // 0 is a solid line
   // None for a solid line, and where it says nothing.
   std::optional<double> scaleOf(const KyDbEntity& entity, std::uint32_t lineStyle, MsV7Database& file);
   const MsKnownDashes& dashesOf(std::uint32_t lineStyle, MsV7Database& file);  // of a named one
+  MsV7DashLength lengthOf(std::uint32_t lineStyle, MsV7Database& file);
 
  private:
-  friend class MsV7DashedPlace;
-  KyDbObjectId findDashedReference(KyDbObjectId block, const KyDbDatabase& drawing, int depth = 0);
-
   double m_scaleOfDrawing = 1.0;
   std::unordered_map<std::uint32_t, MsKnownDashes> m_dashes;
-  std::unordered_map<KyDbObjectId, KyDbObjectId> m_dashedReferences;  // by their block
-  std::vector<const KyDbEntity*> m_place;
-};
-
-// Parts of a block that take their linetype from its references have the dashes of the first one that shows any; where
-// the drawing has none, of the one that is being converted, as of an arrowhead. For as long as this lives, the parts of
-// the block are converted.
-class MsV7DashedPlace {
- public:
-  MsV7DashedPlace(const KyDbBlockTableRecord& block, const KyDbEntity* converted, MsV7Database& file);
-  ~MsV7DashedPlace() { m_scales.m_place = std::move(m_saved); }
-  MsV7DashedPlace(const MsV7DashedPlace&) = delete;
-  MsV7DashedPlace& operator=(const MsV7DashedPlace&) = delete;
-
- private:
-  MsV7DashScales& m_scales;
-  std::vector<const KyDbEntity*> m_saved;
-  std::vector<KyDbOpened<KyDbEntity>> m_references;
 };
 
 void setDashScale(MsV7GrElement& element, double scale);  // before widths, which it scales too

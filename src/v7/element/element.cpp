@@ -5,6 +5,7 @@
 #include "common/drawing/entity_filters.h"
 #include "core/values/linkages.h"
 #include "v7/element/element_extras.h"
+#include "v7/element/factories.h"
 #include "v7/element/fields.h"
 #include "v7/element/words.h"
 
@@ -39,7 +40,9 @@ std::uint32_t MsV7Element::getTotalWords() const {
   return words;
 }
 
-bool MsV7Element::isDrawn() const { return v7::isDrawnElement(getType()) && getType() != v7::type::kSharedCellDef; }
+bool MsV7Element::isDrawn() const {
+  return v7::is(getType(), MsElementTrait::Drawn) && getType() != v7::type::kSharedCellDef;
+}
 
 void MsV7Element::computeRange() {
   KyDbExtents box;

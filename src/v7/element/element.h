@@ -33,7 +33,8 @@ constexpr std::uint16_t kEndOfDesign = 0xFFFF;
 
 namespace type {  // beside those that both versions have
 using namespace dgntype;
-constexpr std::uint8_t kSettings = 5, kDigitizer = 8, kLevelSymbology = 10, kRasterHeader = 87;
+constexpr std::uint8_t kCellLibraryHeader = 1, kSettings = 5, kDigitizer = 8, kLevelSymbology = 10, kConic = 13,
+                       kSurfaceBoundary = 25, kRasterHeader = 87, kNewerSolid = 105;
 }  // namespace type
 
 // Settings, application elements and file headers lie on no level: theirs tells what they are.
@@ -47,15 +48,6 @@ constexpr std::uint8_t kReference = 5, kNamedLevels = 6, kViewport = 7, kTcb = 9
 namespace fileheader {
 constexpr std::uint8_t kSubHeader = 1, kHeader = 8;
 }
-
-// Elements that count for the size of a design, and that the user misses when they can't be read.
-constexpr bool isDrawnElement(std::uint8_t type) {
-  const auto within = [type](int first, int last) { return type >= first && type <= last; };
-  return within(1, 4) || within(6, 7) || within(11, 19) || within(22, 25) || within(33, 37);
-}
-
-// Solids and surfaces, which drawings do not get.
-constexpr bool isSolidElement(std::uint8_t type) { return dgntype::isSolidOrSurface(type) || type == 105; }
 
 namespace linkage {  // ids of attribute linkages, beside those that both versions have
 using namespace dgnlinkage;

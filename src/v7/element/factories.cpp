@@ -29,14 +29,8 @@
 
 namespace {
 
-template <class In2D, class In3D>
-std::unique_ptr<MsV7Element> ofDimension(bool is3D) {
-  if (is3D) return std::make_unique<In3D>();
-  return std::make_unique<In2D>();
-}
-
-std::unique_ptr<MsV7Element> createFileElement(std::uint8_t level, bool is3D) {
-  switch (level) {
+std::unique_ptr<MsV7Element> createFileElement(const MsV7ElementHeaderPeek& peek, bool is3D) {
+  switch (peek.level) {
     case v7::fileheader::kSubHeader:
       return std::make_unique<MsV7DgnFileSubHeader>(is3D);
     case v7::fileheader::kHeader:
@@ -60,8 +54,8 @@ std::unique_ptr<MsV7Element> createSettingsElement(const MsV7ElementHeaderPeek& 
   }
 }
 
-std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
-  switch (level) {
+std::unique_ptr<MsV7Element> createApplicationElement(const MsV7ElementHeaderPeek& peek, bool) {
+  switch (peek.level) {
     case v7::application::kNamedLevels:
       return std::make_unique<MsV7NamedLevel>();
     case v7::application::kViewport:
@@ -81,62 +75,72 @@ std::unique_ptr<MsV7Element> createApplicationElement(std::uint8_t level) {
   }
 }
 
+template <class In2D, class In3D = In2D>
+std::unique_ptr<MsV7Element> make(const MsV7ElementHeaderPeek&, bool is3D) {
+  if constexpr (std::is_constructible_v<In3D, bool>) {
+    return std::make_unique<In3D>(is3D);
+  } else {
+    if (is3D) return std::make_unique<In3D>();
+    return std::make_unique<In2D>();
+  }
+}
+
+using MsV7ElementKinds = MsElementKinds<std::unique_ptr<MsV7Element> (*)(const MsV7ElementHeaderPeek&, bool is3D)>;
+
+const MsV7ElementKinds& v7ElementKinds() {
+  using namespace v7::type;
+  using enum MsElementTrait;
+  static constexpr MsV7ElementKinds kinds{
+      {kLine, make<MsV7Line2D, MsV7Line3D>, {Drawn, Converts, OpenCurve}},
+      {kLineString, make<MsV7LineString2D, MsV7LineString3D>, {Drawn, Converts, OpenCurve}},
+      {kShape, make<MsV7Shape2D, MsV7Shape3D>, {Drawn, Converts, ClosedCurve}},
+      {kCurve, make<MsV7Curve2D, MsV7Curve3D>, {Drawn, Converts}},
+      {kArc, make<MsV7Arc2D, MsV7Arc3D>, {Drawn, Converts, OpenCurve}},
+      {kEllipse, make<MsV7Ellipse2D, MsV7Ellipse3D>, {Drawn, Converts, ClosedCurve}},
+      {kBSplineCurve, make<MsV7BSplineCurve>, {Drawn, Converts, HasComponents}},
+      {kComplexChain, make<MsV7ComplexChain>, {Drawn, OpenCurve, HasComponents}},
+      {kComplexShape, make<MsV7ComplexShape>, {Drawn, ClosedCurve, HasComponents}},
+      {kMLine, make<MsV7MLine>, {Drawn, Converts}},
+
+      {kText, make<MsV7Text2D, MsV7Text3D>, {Drawn, Converts}},
+      {kTextNode, make<MsV7TextNode2D, MsV7TextNode3D>, {Drawn, HasComponents}},
+      {kTag, make<MsV7Tag>, {Drawn, Converts}},
+      {kDimension, make<MsV7Dimension>, {Drawn, Converts}},
+
+      {kCell, make<MsV7Cell2D, MsV7Cell3D>, {Drawn, HasComponents}},
+      {kSharedCellDef, make<MsV7SharedCellDef>, {Drawn}},
+      {kSharedCell, make<MsV7SharedCell>, {Drawn}},
+
+      {kRasterHeader, make<MsV7RasterHeader>, {}},
+      {kRasterReference, make<MsV7RasterRefAttachment>, {Converts}},
+
+      {kSettings, createSettingsElement, {}},
+      {kDigitizer, make<MsV7Digitizer>, {}},
+      {kFileHeader, createFileElement, {}},
+      {kLevelSymbology, make<MsV7LevelSymbology>, {}},
+      {kApplication, createApplicationElement, {}},
+
+      {kSurface, nullptr, {Drawn, Body}},
+      {kSolid, nullptr, {Drawn, Body}},
+      {kCone, nullptr, {Drawn, Body}},
+      {kBSplineSurface, nullptr, {Drawn, Body}},
+      {kNewerSolid, nullptr, {Body}},
+      {kCellLibraryHeader, nullptr, {Drawn}},
+      {kConic, nullptr, {Drawn}},
+      {kPointString, nullptr, {Drawn, Converts}},
+      {kSurfaceBoundary, nullptr, {Drawn}},
+  };
+  return kinds;
+}
+
 }  // namespace
+
+bool v7::is(std::uint8_t type, MsElementTrait trait) { return v7ElementKinds().is(type, trait); }
 
 std::unique_ptr<MsV7Element> MsV7Element::createFromHeader(const MsV7ElementHeaderPeek& peek, bool is3D) {
   if (v7::isReference(peek)) return std::make_unique<MsV7Reference>(is3D);
-  switch (peek.type) {
-    case v7::type::kCell:
-      return ofDimension<MsV7Cell2D, MsV7Cell3D>(is3D);
-    case v7::type::kLine:
-      return ofDimension<MsV7Line2D, MsV7Line3D>(is3D);
-    case v7::type::kLineString:
-      return ofDimension<MsV7LineString2D, MsV7LineString3D>(is3D);
-    case v7::type::kSettings:
-      return createSettingsElement(peek, is3D);
-    case v7::type::kShape:
-      return ofDimension<MsV7Shape2D, MsV7Shape3D>(is3D);
-    case v7::type::kTextNode:
-      return ofDimension<MsV7TextNode2D, MsV7TextNode3D>(is3D);
-    case v7::type::kDigitizer:
-      return std::make_unique<MsV7Digitizer>();
-    case v7::type::kFileHeader:
-      return createFileElement(peek.level, is3D);
-    case v7::type::kLevelSymbology:
-      return std::make_unique<MsV7LevelSymbology>();
-    case v7::type::kCurve:
-      return ofDimension<MsV7Curve2D, MsV7Curve3D>(is3D);
-    case v7::type::kComplexChain:
-      return std::make_unique<MsV7ComplexChain>(is3D);
-    case v7::type::kComplexShape:
-      return std::make_unique<MsV7ComplexShape>(is3D);
-    case v7::type::kEllipse:
-      return ofDimension<MsV7Ellipse2D, MsV7Ellipse3D>(is3D);
-    case v7::type::kArc:
-      return ofDimension<MsV7Arc2D, MsV7Arc3D>(is3D);
-    case v7::type::kText:
-      return ofDimension<MsV7Text2D, MsV7Text3D>(is3D);
-    case v7::type::kBSplineCurve:
-      return std::make_unique<MsV7BSplineCurve>(is3D);
-    case v7::type::kDimension:
-      return std::make_unique<MsV7Dimension>(is3D);
-    case v7::type::kSharedCellDef:
-      return std::make_unique<MsV7SharedCellDef>(is3D);
-    case v7::type::kSharedCell:
-      return std::make_unique<MsV7SharedCell>(is3D);
-    case v7::type::kMLine:
-      return std::make_unique<MsV7MLine>();
-    case v7::type::kTag:
-      return std::make_unique<MsV7Tag>(is3D);
-    case v7::type::kApplication:
-      return createApplicationElement(peek.level);
-    case v7::type::kRasterHeader:
-      return std::make_unique<MsV7RasterHeader>();
-    case v7::type::kRasterReference:
-      return std::make_unique<MsV7RasterRefAttachment>();
-    default:
-      return nullptr;
-  }
+  const auto create = v7ElementKinds().creatorOf(peek.type);
+  return create ? create(peek, is3D) : nullptr;
 }
 
 Status MsV7Element::createFromStream(MsByteStream& stream, bool is3D, std::unique_ptr<MsV7Element>& element) {

@@ -5,9 +5,16 @@
 #include <cstdint>
 #include <memory>
 
+#include "core/values/element_kinds.h"
+
 class KyDbEntity;
 class KyDbObject;
 class MsV7HatchBase;
+
+namespace v7 {
+bool is(std::uint8_t type, MsElementTrait trait);
+bool takes(const KyDbEntity& entity);  // whether there is an element, or a cell, for its class
+}  // namespace v7
 
 // The type of element that a host entity becomes; 0: it is not exported.
 std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D);

@@ -1,6 +1,7 @@
 #include "v7/element/graphic_element.h"
 
 #include "core/values/linkages.h"
+#include "v7/element/dash_scales.h"
 #include "v7/element/element_extras.h"
 #include "v7/element/factories.h"
 #include "v7/element/fields.h"
@@ -18,6 +19,14 @@ void MsV7GrElement::copyHeaderProperties(const MsV7GrElement& from) {
   m_lineStyle = from.m_lineStyle;
   m_weight = from.m_weight;
   m_color = from.m_color;
+}
+
+void MsV7GrElement::takeLooks(const MsV7GrElement& from) {
+  copyHeaderProperties(from);
+  const MsLineStyleModifiers* record = from.getModifiers();
+  if (!record) return;
+  if (record->lineStyle != m_lineStyle) setModifierStyle(record->lineStyle);
+  if (record->has(MsLineStyleModifiers::kScale)) setDashScale(*this, record->scale);
 }
 
 const MsV7Fills& MsV7GrElement::getFillLinkages() const {

@@ -43,6 +43,7 @@ class MsV7GrElement : public MsV7Element {
   void setColor(std::uint8_t color) { m_color = color; }
   // Level, class, group, properties and symbology; no linkages and no modifiers.
   void copyHeaderProperties(const MsV7GrElement& from);
+  void takeLooks(const MsV7GrElement& from);  // all that, and the line style and how long its dashes are; no widths
 
   std::uint16_t getSymbologyFlags() const { return m_inherited; }                                     // of celloverride
   std::uint16_t setSymbologyFlags(std::uint16_t flags) { return std::exchange(m_inherited, flags); }  // -> the old ones
@@ -83,7 +84,6 @@ class MsV7GrElement : public MsV7Element {
   [[nodiscard]] Status applySymbology(KyDbEntity& entity) const;  // layer, weight and line style, but not the colour
   // For toDwgEntity with an empty holder: the geometry of the one entity that the element becomes, or nothing.
   [[nodiscard]] virtual Status createDwgEntity(std::unique_ptr<KyDbObject>&) const { return Status::Ok; }
-  [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) override;
   [[nodiscard]] Status applyToDwgObjects(const MsOpenEntities& entities) override;
   [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
   [[nodiscard]] Status applyColor(KyDbObject& object) const { return applyColor(object, m_color); }

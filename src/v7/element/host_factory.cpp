@@ -160,9 +160,11 @@ bool hasThickness(const KyDbObject& object) {
 
 }  // namespace
 
+bool v7::takes(const KyDbEntity& entity) { return rules().contains(entity.isA()) || canBecomeCell(entity); }
+
 std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
   if (const KyDbEntity* entity = KyDbEntity::cast(&object)) {
-    if (!isExportableEntity(*entity)) return kNone;
+    if (!v7::takes(*entity)) return kNone;
     if (isHidden(*entity)) {  // only an attachment can be there without showing
       const auto* reference = KyDbBlockReference::cast(entity);
       return reference && elementTypeOf(*reference) == dgntype::kReference ? kReference : kNone;
@@ -177,9 +179,9 @@ std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
 }
 
 void recordLostV7Entity(const KyDbEntity& entity) {
-  if (isHidden(entity) && entity.isA() != KyDbViewport::desc() && isExportableEntity(entity))
+  if (isHidden(entity) && entity.isA() != KyDbViewport::desc() && v7::takes(entity))
     return recordLoss(MsLoss::InvisibleEntity, entity);
-  recordLostEntity(entity);
+  recordLostEntity(entity, v7::takes);
 }
 
 std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* object, bool is3D) {

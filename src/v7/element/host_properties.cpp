@@ -25,7 +25,8 @@ namespace {
 
 void takeLineStyle(const KyDbEntity& entity, MsV7Database& file, MsV7GrElement& element) {
   auto& dashes = file.conversionData<MsV7DashScales>();
-  const std::uint32_t style = dashes.lineStyleOf(entity);
+  std::uint32_t style = 0;
+  (void)convertLineStyleDwg2DgnV7(entity.linetype(), style, &entity);  // there is a file
   if (style < 8) {
     element.setLineStyle(static_cast<std::uint8_t>(style));
   } else {
@@ -168,8 +169,6 @@ Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) co
   if (byBlock && colorIndex == kWipeoutColor && isMask(*this)) return Status::Ok;  // the background's in any block
   return byBlock ? entity->setColorIndex(0) : Status::Ok;
 }
-
-Status MsV7GrElement::applyToDwgObject(KyDbObjectId, KyDbObject& object) { return finishDwgObject(object); }
 
 Status MsV7GrElement::finishDwgObject(KyDbObject& object) {
   if (Status status = applyColor(object); failed(status)) return status;

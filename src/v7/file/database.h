@@ -142,7 +142,7 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- Elements and host objects.
   void recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm form) override;
-  void expectObjects() { m_state->objectsOfElements.reserve(m_models.model().getElementCount()); }  // for all elements
+  // What tags and dimensions look for, by the element's id: of an element without one nothing is kept.
   void addObjectIdForElement(const MsV7Element* element, KyDbObjectId id);
   void forgetObjectsOfComponents(const MsV7Element& element);  // they were erased again
   bool getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const;

@@ -3,26 +3,23 @@
 #include "core/values/byte_stream.h"
 #include "core/values/linkages.h"
 #include "core/values/nesting.h"
+#include "v7/element/factories.h"
 #include "v7/element/words.h"
 
 namespace {
 
-constexpr std::uint8_t kSurface = 18, kSolid = 19, kBSplineSurface = 24;
-
-bool isComplexHeader(std::uint8_t type) {
-  using namespace v7::type;
-  return type == kCell || type == kTextNode || type == kComplexChain || type == kComplexShape || type == kBSplineCurve;
-}
+bool hasComponents(std::uint8_t type) { return v7::is(type, MsElementTrait::HasComponents); }
 
 // With its components, as its header tells; 0 for an element of a kind that has none.
 std::size_t bytesWithComponents(std::uint8_t type, std::span<const std::uint8_t> bytes) {
-  const bool countsInTwoWords = type == v7::type::kBSplineCurve || type == kBSplineSurface;
+  using namespace v7::type;
+  const bool countsInTwoWords = type == kBSplineCurve || type == kBSplineSurface;
   const std::size_t counted = v7::kCountWord + (countsInTwoWords ? 2 : 1);
   if (bytes.size() < 2 * counted) return 0;
   std::size_t words = v7::wordAt(bytes.data(), v7::kCountWord);
   if (countsInTwoWords) {
     words = words << 16 | v7::wordAt(bytes.data(), v7::kCountWord + 1);
-  } else if (!isComplexHeader(type) && type != kSurface && type != kSolid && type != v7::type::kSharedCellDef) {
+  } else if (!hasComponents(type) && type != kSurface && type != kSolid && type != kSharedCellDef) {
     return 0;
   }
   return 2 * (counted + words);
@@ -39,7 +36,7 @@ MsV7ElementReader::Next MsV7ElementReader::peek() {
 }
 
 bool MsV7ElementReader::isWanted() const {
-  if (v7::isDrawnElement(m_peek.type) && !m_peek.longEnough) return false;
+  if (v7::is(m_peek.type, MsElementTrait::Drawn) && !m_peek.longEnough) return false;
   return m_load == MsV7Database::Load::Everything || m_peek.type == v7::type::kDigitizer ||
          m_peek.type == v7::type::kLevelSymbology ||
          (m_peek.type == v7::type::kFileHeader && m_peek.level == v7::fileheader::kHeader);
@@ -61,7 +58,7 @@ std::unique_ptr<MsV7Element> MsV7ElementReader::create(std::span<const std::uint
 // element. (In a file header the same bit tells the dimension.)
 bool MsV7ElementReader::isTopLevel(std::size_t start) {
   if (m_peek.complex && m_peek.type != v7::type::kFileHeader) {
-    return isComplexHeader(m_peek.type) && start >= m_passedOverEnd;
+    return hasComponents(m_peek.type) && start >= m_passedOverEnd;
   }
   m_passedOverEnd = 0;  // whatever a length has told
   return true;
@@ -76,9 +73,9 @@ void MsV7ElementReader::passOver(std::size_t start, std::span<const std::uint8_t
 void MsV7ElementReader::noteLoss() {
   const bool isCut = m_position > m_image.size();  // which is told of the file
   if (isCut || m_peek.deleted || m_load != MsV7Database::Load::Everything) return;
-  if (v7::isSolidElement(m_peek.type)) {
+  if (v7::is(m_peek.type, MsElementTrait::Body)) {
     ++m_database.readLosses().solids;
-  } else if (v7::isDrawnElement(m_peek.type)) {
+  } else if (v7::is(m_peek.type, MsElementTrait::Drawn)) {
     ++m_database.readLosses().unread;
   }
 }
@@ -95,7 +92,7 @@ std::unique_ptr<MsV7Element> MsV7ElementReader::readNextElement() {
       passOver(start, bytes);
       continue;
     }
-    if (isComplexHeader(m_peek.type)) element->setComplex(false);
+    if (hasComponents(m_peek.type)) element->setComplex(false);
     finishElement(*element, bytes);
     if (element->getWordCount() <= m_peek.totalWords || readComponents(*element, start)) return element;
     next = Next::EndOfImage;

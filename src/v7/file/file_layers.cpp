@@ -79,8 +79,12 @@ KyDbObjectId MsV7Database::makeConstructionLayer(std::uint32_t level) {
 
 MsDatabaseBase::NameMap MsV7Database::fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const {
   std::vector<KyString> levels;
-  for (const auto& level : m_levels) levels.push_back(level->getLevelName());
-  return buildImportLayerMapping(levels, userMap, layerNames);
+  std::set<KyString> hidden;
+  for (const auto& level : m_levels) {
+    levels.push_back(level->getLevelName());
+    if (m_header && m_header->isLevelOffInAllViews(level->getLevelNumber())) hidden.insert(levels.back());
+  }
+  return buildImportLayerMapping(levels, userMap, layerNames, hidden);
 }
 
 void MsV7Database::setLevelForLayer(KyDbObjectId layer, std::uint8_t level) {

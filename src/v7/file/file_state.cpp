@@ -20,17 +20,19 @@ void MsV7Database::recordPostedObject(MsPostedElement& element, KyDbObjectId id,
 }
 
 void MsV7Database::addObjectIdForElement(const MsV7Element* element, KyDbObjectId id) {
-  if (element) m_state->objectsOfElements.add(element, id);
+  std::uint32_t elementId;
+  if (element && element->getLinkage7D2F(elementId) != MsV7IdState::None) m_state->objectsOfElements.add(element, id);
 }
 
 void MsV7Database::forgetObjectsOfComponents(const MsV7Element& element) {
   for (std::size_t i = 0; i < element.getChildCount(); ++i) {
     const MsV7Element* component = element.getChild(i);
     if (!component) continue;
-    m_state->objectsOfElements.remove(component);
-    std::uint32_t id;
-    if (component->getLinkage7D2F(id) != MsV7IdState::None) m_state->componentEntities.erase(id);
     forgetObjectsOfComponents(*component);
+    std::uint32_t id;
+    if (component->getLinkage7D2F(id) == MsV7IdState::None) continue;
+    m_state->objectsOfElements.remove(component);
+    m_state->componentEntities.erase(id);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "core/values/text_helpers.h"
 #include "platform/system/files.h"
 #include "v7/element/application.h"
+#include "v7/element/factories.h"
 #include "v7/file/file_header.h"
 #include "v7/file/raw_elements.h"
 #include "v7/reference/reference.h"
@@ -16,33 +17,12 @@ namespace {
 
 enum class Finding : std::uint8_t { Nothing, Convertible, Solid, Reference };
 
-// A type that is missing here is no reason to convert a design.
 Finding classify(const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
-  if (v7::isSolidElement(peek.type)) return Finding::Solid;
   if (v7::isReference(peek)) return Finding::Reference;
-  switch (peek.type) {
-    case v7::type::kLine:
-    case v7::type::kLineString:
-    case v7::type::kShape:
-    case v7::type::kCurve:
-    case v7::type::kEllipse:
-    case v7::type::kArc:
-    case v7::type::kText:
-    case v7::type::kPointString:
-    case v7::type::kBSplineCurve:
-    case v7::type::kDimension:
-    case v7::type::kMLine:
-    case v7::type::kTag:
-    case v7::type::kRasterReference:
-      return Finding::Convertible;
-    case v7::type::kApplication: {
-      const bool isRaster =
-          element.size() >= 50 && v7::wordAt(element.data(), 18) == MsV7ApplicationInfo::kRasterApplication;
-      return isRaster ? Finding::Convertible : Finding::Nothing;
-    }
-    default:
-      return Finding::Nothing;
-  }
+  if (v7::is(peek.type, MsElementTrait::Body)) return Finding::Solid;
+  const bool isRaster = peek.type == v7::type::kApplication && element.size() >= 50 &&
+                        v7::wordAt(element.data(), 18) == MsV7ApplicationInfo::kRasterApplication;
+  return isRaster || v7::is(peek.type, MsElementTrait::Converts) ? Finding::Convertible : Finding::Nothing;
 }
 
 void scanV7Reference(std::span<const std::uint8_t> element, const KyString& path, MsScanModelRecord& model) {

@@ -31,15 +31,8 @@ enum class MsV7NameKind : std::uint8_t {
   Count
 };
 
-// Elements that were read in a row lie in a row, and so do their places in a map: the import does not jump about in it.
-struct MsV7ElementHash {
-  std::size_t operator()(const MsV7Element* element) const noexcept {
-    return reinterpret_cast<std::uintptr_t>(element) / sizeof(MsV7Element);
-  }
-};
-
 // Most keys have one value, so the first one stands apart and lists are only made for the others, in order.
-template <class Key, class Value, class Hash = std::hash<Key>>
+template <class Key, class Value>
 class MsV7Pairs {
  public:
   void add(const Key& key, const Value& value) {  // a pair that is there already is not added again
@@ -65,11 +58,11 @@ class MsV7Pairs {
     m_first.erase(key);
     m_more.erase(key);
   }
-  void reserve(std::size_t count) { m_first.reserve(count); }
 
  private:
-  std::unordered_map<Key, Value, Hash, std::equal_to<Key>, PoolAllocator<std::pair<const Key, Value>>> m_first;
-  std::unordered_map<Key, std::vector<Value>, Hash> m_more;
+  std::unordered_map<Key, Value, std::hash<Key>, std::equal_to<Key>, PoolAllocator<std::pair<const Key, Value>>>
+      m_first;
+  std::unordered_map<Key, std::vector<Value>> m_more;
 };
 
 // The host entity made for a component of a complex element, and the component's place in it.
@@ -83,7 +76,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   using ById = std::unordered_map<KyDbObjectId, Value>;
 
   // Elements and host objects.
-  MsV7Pairs<const MsV7Element*, KyDbObjectId, MsV7ElementHash> objectsOfElements;
+  MsV7Pairs<const MsV7Element*, KyDbObjectId> objectsOfElements;  // only of those with an id
   MsV7Pairs<KyDbObjectId, MsV7Element*> elementsOfObjects;
   std::unordered_map<std::uint32_t, MsV7ComponentEntity> componentEntities;  // by the component's element id
   std::uint64_t postedCount = 0;

@@ -18,7 +18,7 @@ Status MsV7HatchBase::toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray
   if (Status status = made->setLayer(getOutline().getDwgLayer(*file)); failed(status)) return status;
   KyDbOpened<KyDbHatch> hatch = appendCountedEntityWithId(&target, std::move(made));
   if (!hatch) return hatch.status();
-  if (Status status = buildHatch(*hatch, normal, reference); failed(status)) {
+  if (Status status = buildHatch(*hatch, normal, reference, ids); failed(status)) {
     (void)hatch->erase();  // half of one would only be in the way
     return status;
   }
@@ -37,19 +37,20 @@ const MsV7GrElement& MsV7HatchBase::getOutline() const {
   return first ? *first : *m_owner;
 }
 
-Status MsV7HatchBase::buildHatch(KyDbHatch& hatch, const KyGeVector3d& normal, const KyGePoint3d& reference) const {
+Status MsV7HatchBase::buildHatch(KyDbHatch& hatch, const KyGeVector3d& normal, const KyGePoint3d& reference,
+                                 const KyDbObjectIdArray& made) const {
   if (Status status = hatch.setNormal(normal); failed(status)) return status;
   const double elevation = hatch.normal().dotProduct(convertPointDgn2Dwg(reference).toVector());
   if (Status status = hatch.setElevation(elevation); failed(status)) return status;
   if (Status status = fillHatch(hatch, reference); failed(status)) return status;
-  return addBoundary(hatch);
+  return addBoundary(hatch, made);
 }
 
 // The entities that the owner has become, so that the hatch follows when they are changed; or else the owner's
 // geometry.
-Status MsV7HatchBase::addBoundary(KyDbHatch& hatch) const {
+Status MsV7HatchBase::addBoundary(KyDbHatch& hatch, const KyDbObjectIdArray& made) const {
   if (Status status = hatch.setAssociative(true); failed(status)) return status;
-  if (associateBoundary(hatch)) return Status::Ok;
+  if (associateBoundary(hatch, made)) return Status::Ok;
   if (Status status = hatch.setAssociative(false); failed(status)) return status;
   MsV7HatchLoops loops;
   if (Status status = collectLoops(loops, hatch); failed(status)) return status;
@@ -59,17 +60,9 @@ Status MsV7HatchBase::addBoundary(KyDbHatch& hatch) const {
   return Status::Ok;
 }
 
-bool MsV7HatchBase::associateBoundary(KyDbHatch& hatch) const {
-  KyDbObjectIdArray sources;
-  const MsV7Database* file = currentV7Database();
-  if (!file || !file->getObjectIdsForElement(m_owner, sources)) return false;
-  // A component stands once in each block that was made of its cell, and can have another hatch there.
-  const auto isNoOutline = [&](KyDbObjectId id) {
-    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
-    return !entity || entity->ownerId() != hatch.ownerId() || KyDbHatch::cast(entity.get());
-  };
-  std::erase_if(sources.items(), isNoOutline);
-  if (failed(hatch.appendLoop(hatchloop::kDefault, sources))) return false;
+bool MsV7HatchBase::associateBoundary(KyDbHatch& hatch, KyDbObjectIdArray made) {
+  std::erase_if(made.items(), [](KyDbObjectId id) { return KyDbOpened<KyDbHatch>(id, OpenMode::Read).get(); });
+  if (failed(hatch.appendLoop(hatchloop::kDefault, made))) return false;
   followBoundaryObjects(hatch);
   return true;
 }

@@ -19,8 +19,8 @@ class MsV7HatchBase {
   [[nodiscard]] virtual Status read(std::uint32_t size, MsByteStream& stream) = 0;
   [[nodiscard]] virtual Status write(MsByteStream& stream) = 0;  // the whole linkage; nothing for a pattern
   virtual std::uint32_t getSizeInWords() const = 0;
-  // Makes the host hatch and adds its id: behind the others, or before them when it must not cover the outline. The
-  // reference point, in UORs, gives the hatch its elevation and the pattern its origin.
+  // Makes the host hatch and adds its id to those that the owner has become so far: behind them, or before them when it
+  // must not cover the outline. The reference point, in UORs, gives the hatch its elevation and the pattern its origin.
   [[nodiscard]] Status toDwgHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids, const KyGePoint3d& reference);
 
  protected:
@@ -32,9 +32,10 @@ class MsV7HatchBase {
   virtual bool goesBelowOutline() const { return false; }
 
  private:
-  [[nodiscard]] Status buildHatch(KyDbHatch& hatch, const KyGeVector3d& normal, const KyGePoint3d& reference) const;
-  [[nodiscard]] Status addBoundary(KyDbHatch& hatch) const;
-  bool associateBoundary(KyDbHatch& hatch) const;
+  [[nodiscard]] Status buildHatch(KyDbHatch& hatch, const KyGeVector3d& normal, const KyGePoint3d& reference,
+                                  const KyDbObjectIdArray& made) const;
+  [[nodiscard]] Status addBoundary(KyDbHatch& hatch, const KyDbObjectIdArray& made) const;
+  static bool associateBoundary(KyDbHatch& hatch, KyDbObjectIdArray made);
 
   MsV7GrElement* m_owner = nullptr;
 };

@@ -6,7 +6,6 @@
 #include "v7/fills/hatch_loops.h"
 #include "v7/geometry/complex_chain.h"
 #include "v7/geometry/coordinates.h"
-#include "v7/geometry/polyline_parts.h"
 
 namespace {
 
@@ -39,8 +38,7 @@ Status MsV7ComplexGraphBase::readChild(MsByteStream& stream, bool is3D, MsV7Elem
   MsV7GrElement* component = cast(child);
   if (component && component->getLevel() == 0 && component->getColor() == 0 && component->getWeight() == 0 &&
       component->getLineStyle() == 0) {
-    copyLevelAndSymbology(*component, *this);
-    component->setElementClass(getElementClass());
+    component->takeLooks(*this);
   }
   return Status::Ok;
 }
@@ -74,7 +72,7 @@ MsV7Split MsV7ComplexGraphBase::splitIfOversized(MsV7Database& database, MsV7Ele
     if (replacements.empty() || words > left) {
       auto chain = std::make_unique<MsV7ComplexChain>(m_is3D);
       chain->copyHeaderProperties(*this);
-      if (const MsLineStyleModifiers* record = getModifiers()) chain->modifiers() = *record;  // they take room
+      if (const MsLineStyleModifiers* record = getModifiers()) chain->modifiers() = *record;  // widths too
       left = v7::kElementWordLimit - chain->estimateWords();
       replacements.push_back(std::move(chain));
     }

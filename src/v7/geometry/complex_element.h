@@ -25,8 +25,7 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
   bool isEmpty() const override { return allChildrenEmpty(); }
 
   // One polyline where the components allow it, else a block of them with a reference, else one by one.
-  [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                  KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   bool appendVertices(std::vector<KyGePoint3d>& points) const override { return collectComponentVertices(points); }
   [[nodiscard]] Status collectHatchLoops(MsV7HatchLoops& loops, KyDbHatch& hatch) const override;  // one loop
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, KyDbHatch& hatch) const override;
@@ -50,14 +49,12 @@ class MsV7ComplexGraphBase : public MsV7GrElement {
   bool findPlane(KyGeVector3d& normal) const;  // false: the components lie in none, or in many
   bool needsBlock() const;
   [[nodiscard]] Status toDwgPolyline(const KyGeVector3d& normal, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
-  [[nodiscard]] Status toDwgBlockReference(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                           KyDbObjectIdArray& ids);
+  [[nodiscard]] Status toDwgBlockReference(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   // The one entity for all components: dimensions look there for each of them.
   [[nodiscard]] Status postWhole(std::unique_ptr<KyDbEntity> entity, const std::vector<int>& firstVertices,
                                  KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   enum class Part : std::uint8_t { OfBlock, OfDrawing };
-  [[nodiscard]] Status importComponents(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,
-                                        Part part);
+  [[nodiscard]] Status importComponents(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids, Part part);
 
   bool m_is3D;
 };

@@ -163,12 +163,11 @@ KyGePoint3d MsV7ComplexGraphBase::getFirstPoint() const {
   return point;
 }
 
-Status MsV7ComplexGraphBase::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsV7ComplexGraphBase::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (isEmpty()) return Status::Ok;
   KyGeVector3d normal;
-  if (getChainImportOption() || !findPlane(normal)) return importComponents(blockTable, target, ids, Part::OfDrawing);
-  const Status status =
-      needsBlock() ? toDwgBlockReference(blockTable, target, ids) : toDwgPolyline(normal, target, ids);
+  if (getChainImportOption() || !findPlane(normal)) return importComponents(target, ids, Part::OfDrawing);
+  const Status status = needsBlock() ? toDwgBlockReference(target, ids) : toDwgPolyline(normal, target, ids);
   return failed(status) ? status : createDwgHatches(target, ids, getFirstPoint());
 }
 
@@ -186,15 +185,14 @@ Status MsV7ComplexGraphBase::toDwgPolyline(const KyGeVector3d& normal, KyDbBlock
   return postWhole(std::move(polyline), firstVertices, target, ids);
 }
 
-Status MsV7ComplexGraphBase::toDwgBlockReference(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                                 KyDbObjectIdArray& ids) {
+Status MsV7ComplexGraphBase::toDwgBlockReference(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
-  auto block = addBlock(blockTable, file->makeV7Name(L"DGN_COMPLEXSHAPE", MsV7Database::NameSide::Host));
+  auto block = addBlock(file->makeV7Name(L"DGN_COMPLEXSHAPE", MsV7Database::NameSide::Host));
   if (!block) return block.status();
 
   KyDbObjectIdArray contents;
-  if (Status status = importComponents(blockTable, *block, contents, Part::OfBlock); failed(status)) return status;
+  if (Status status = importComponents(*block, contents, Part::OfBlock); failed(status)) return status;
   auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d(), block->objectId());
   block.close();
   return postWhole(std::move(reference), {}, target, ids);
@@ -213,8 +211,7 @@ Status MsV7ComplexGraphBase::postWhole(std::unique_ptr<KyDbEntity> entity, const
   return Status::Ok;
 }
 
-Status MsV7ComplexGraphBase::importComponents(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                              KyDbObjectIdArray& ids, Part part) {
+Status MsV7ComplexGraphBase::importComponents(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids, Part part) {
   MsV7Database* file = currentV7Database();
   const std::size_t count = getChildCount();
   const int before = ids.length();
@@ -222,7 +219,7 @@ Status MsV7ComplexGraphBase::importComponents(KyDbObjectId blockTable, KyDbBlock
   for (std::size_t i = 0; i < count; ++i) {
     MsV7GrElement* component = getSymbologyFlags() != 0 ? cast(getChild(i)) : nullptr;
     if (component) inherited.emplace_back(*component, getSymbologyFlags());
-    const Status status = v7::importElement(getChild(i), &target, blockTable, file, ids);
+    const Status status = v7::importElement(getChild(i), &target, file, ids);
     if (failed(status)) return status;
   }
   if (part == Part::OfDrawing && ids.length() > before) {  // the first one stands for the whole

@@ -32,7 +32,7 @@ void addSpline(MsV7ComplexShape& shape, MsSplineShape edge) {
     return shape.is3D() ? addStroked<KyGePoint3d>(shape, spline) : addStroked<KyGePoint2d>(shape, spline);
   }
   auto curve = std::make_unique<MsV7BSplineCurve>(shape.is3D());
-  copyLevelAndSymbology(*curve, shape);
+  curve->takeLooks(shape);
   curve->setShape(std::move(edge));
   curve->computeRange();
   shape.addChild(std::move(curve));

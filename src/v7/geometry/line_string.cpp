@@ -24,7 +24,7 @@ MsV7Elements cutIntoLineStrings(const MsV7GrElement& element, std::span<const Po
     auto piece = std::make_unique<MsV7LineString<Point>>();
     const auto first = points.begin() + static_cast<std::ptrdiff_t>(start);
     piece->setPoints({first, first + static_cast<std::ptrdiff_t>(count)});
-    piece->copyHeaderProperties(element);
+    piece->takeLooks(element);
     piece->computeRange();
     pieces.push_back(std::move(piece));
     start += count;
@@ -76,6 +76,7 @@ Status MsV7LineString<Point>::fromDwgEntity(const KyDbObject* object, bool& hand
 template <class Point>
 Status MsV7LineString<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& object) const {
   std::vector<KyGePoint3d> points;
+  points.reserve(this->getVertexCount());
   appendVertices(points);
   if (points.size() < 2) return Status::Ok;
 

@@ -1,6 +1,5 @@
 #include "v7/geometry/polyline_parts.h"
 
-#include "v7/element/dash_scales.h"
 #include "v7/file/database.h"
 #include "v7/geometry/arc.h"
 #include "v7/geometry/coordinates.h"
@@ -30,20 +29,10 @@ std::unique_ptr<MsV7GrElement> createPart(const MsComponent& component) {
 
 }  // namespace
 
-void copyLevelAndSymbology(MsV7GrElement& target, const MsV7GrElement& source) {
-  target.setLevel(source.getLevel());
-  target.setColor(source.getColor());
-  target.setLineStyle(source.getLineStyle());
-  target.setWeight(source.getWeight());
-  if (std::uint32_t custom; source.getModifierStyle(custom) && custom > 7) target.setModifierStyle(custom);
-  const MsLineStyleModifiers* record = source.getModifiers();
-  if (record && record->has(MsLineStyleModifiers::kScale)) setDashScale(target, record->scale);
-}
-
 MsV7GrElement& addPart(MsV7ComplexGraphBase& element, const MsComponent& component) {
   std::unique_ptr<MsV7GrElement> part =
       element.is3D() ? createPart<KyGePoint3d>(component) : createPart<KyGePoint2d>(component);
-  copyLevelAndSymbology(*part, element);
+  part->takeLooks(element);
   if (component.widths) setDgnWidths(*part, *component.widths);
   part->computeRange();
   MsV7GrElement& added = *part;

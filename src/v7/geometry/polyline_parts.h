@@ -10,5 +10,3 @@
 [[nodiscard]] Status buildFromPolyline(MsV7ComplexGraphBase& element, const KyDbEntity& polyline);
 void buildFromPolyline(MsV7ComplexGraphBase& element, const MsPolylineOutline& outline);
 MsV7GrElement& addPart(MsV7ComplexGraphBase& element, const MsComponent& component);  // any but a spline
-
-void copyLevelAndSymbology(MsV7GrElement& target, const MsV7GrElement& source);

@@ -56,8 +56,7 @@ class MsV7MLine final : public MsV7GrElement {
   void collectLineStyles(MsV7LineStyleUse& used, MsV7LineStyleSettings* settings) const override;
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
-  [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                  KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   // The band between two lines as one loop, for the patterns.
   [[nodiscard]] Status appendHatchBoundary(MsV7HatchLoop& loop, const KyDbHatch& hatch, std::size_t firstLine,
                                            std::size_t secondLine) const;

@@ -28,7 +28,7 @@ void cutGap(const MsV7MLineBreak& gap, const std::vector<std::size_t>& places, M
 
 }  // namespace
 
-Status MsV7MLine::toDwgBlock(KyDbObjectId, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsV7MLine::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   const std::vector<KyGePoint3d> vertices = vertexPoints();
   if (vertices.empty()) return Status::Ok;
   KyDbObjectId style;

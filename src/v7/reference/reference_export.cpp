@@ -62,6 +62,24 @@ std::optional<KyString> findReferenceOfModelSpace(const KyDbDatabase& drawing) {
   return found;
 }
 
+KyString linetypeOf(const KyDbLayerTableRecord& layer) {  // as its own drawing calls it
+  const KyDbOpened<KyDbLinetypeTableRecord> linetype(layer.linetype(), OpenMode::Read);
+  KyString reference, name = linetype ? linetype->name().toLower() : KyString();
+  (void)splitDependentName(KyString(name), reference, name);
+  return name;
+}
+
+// The design of a reference belongs to all that attach it, and an attachment has no colours of its own.
+bool hasOtherLooksHere(const KyDbBlockTableRecord& reference) {
+  bool isOther = false;
+  const auto compare = [&](const KyDbLayerTableRecord& there, const KyDbLayerTableRecord* here) {
+    if (!here || here->isOff() || here->isFrozen()) return;
+    isOther |= !(here->color() == there.color()) || here->lineWeight() != there.lineWeight() ||
+               linetypeOf(*here) != linetypeOf(there);
+  };
+  return succeeded(forEachAttachedLayer(reference, OpenMode::Read, compare)) && isOther;
+}
+
 }  // namespace
 
 Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled) {
@@ -91,6 +109,7 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   if (!handled) return Status::Ok;
   const bool isNested = MsTransContext::current() != MsTransContext::root();
   if (isNested && !block->isOverlay()) recordLoss(MsLoss::HiddenNestedReference, block->name());
+  if (!isNested && hasOtherLooksHere(*block)) recordLossOnce(MsLoss::ReferenceLooks, block->name());
   setDisplay(showsReference(reference), exported.isFlat);
   const bool isMissing = exported.drawingPath.isEmpty();
   if (!isMissing) takeHiddenLevels(exported.drawingPath, block->name(), reference.layer());

@@ -18,6 +18,7 @@
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "v7/element/factories.h"
 #include "v7/file/database.h"
 
 namespace {
@@ -89,7 +90,7 @@ bool needs3d(const KyDbDatabase& drawing, const ExportLayouts& layouts, FollowRe
   bool found = false;
   if (succeeded(viewportsNeed3d(&drawing, FollowReferences::No, found)) && found) return true;
   for (const LayoutFile& file : layouts.files) {
-    if (failed(layoutNeeds3d(file.layout, follow, found)) || found) break;
+    if (failed(layoutNeeds3d(file.layout, follow, v7::takes, found)) || found) break;
   }
   return found;
 }

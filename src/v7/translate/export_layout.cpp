@@ -76,7 +76,7 @@ class EntityExport final : MsEntityExport<MsV7Element> {
   }
 
   Status add(const KyDbEntity& entity) {
-    if (!isExportableEntity(entity)) return skip(entity, MsDgnSkippedEntity::Reason::ClassNotExported);
+    if (!v7::takes(entity)) return skip(entity, MsDgnSkippedEntity::Reason::ClassNotExported);
     if (m_testsRange && exceedsDgnRange(entity)) return skip(entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
     return exportEntity(entity);
   }

@@ -1,13 +1,13 @@
 // What the tables of a drawing become: numbers of line styles, levels with names, saved views, coordinate systems.
 #include <unordered_set>
 
-#include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
 #include "core/values/colors.h"
+#include "core/values/standard_linetypes.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "v7/file/database.h"

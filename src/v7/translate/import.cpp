@@ -11,7 +11,7 @@
 
 namespace {
 
-Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDbObjectId blockTable) {
+Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace) {
   const std::size_t count = file.model().getElementCount();
   MsV7DrawOrder drawOrder(file);
   KyDbObjectIdArray ids;
@@ -20,7 +20,7 @@ Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace, KyDb
     MsV7Element* element = file.model().getElementAt(i);
     if (v7::isSkippedOnImport(element->getType(), element->getLevel())) continue;
     ids.setLength(0);
-    const Status status = v7::importElement(element, &modelSpace, blockTable, &file, ids);
+    const Status status = v7::importElement(element, &modelSpace, &file, ids);
     drawOrder.add(*element, ids);
     if (endsImport(status)) return status;
     if (failed(status)) recordLoss(MsLoss::FailedElement);
@@ -58,9 +58,7 @@ Status v7::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
   if (!modelSpace) return modelSpace.status();
 
   if (Status status = importTables(); failed(status)) return status;
-  file.expectObjects();
-  const KyDbObjectId blockTable = drawing.symbolTableId(SymbolTable::Block);
-  if (Status status = importElements(file, *modelSpace, blockTable); failed(status)) return status;
+  if (Status status = importElements(file, *modelSpace); failed(status)) return status;
   if (Status status = importUnplacedCells(); failed(status)) return status;
   if (!fillsUsedDrawing(file)) drawing.setSplframe(file.hasFramedBSplines());
   return Status::Ok;
@@ -80,10 +78,10 @@ bool v7::isSkippedOnImport(std::uint8_t type, std::uint8_t level) {
   }
 }
 
-Status v7::importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
-                         MsV7Database* file, KyDbObjectIdArray& ids) {
+Status v7::importElement(MsV7Element* element, KyDbBlockTableRecord* target, MsV7Database* file,
+                         KyDbObjectIdArray& ids) {
   if (!element || !target || !file) return Status::MissingObject;
   if (element->isDeleted()) return Status::Ok;
 
-  return convertElement(*element, {.block = target, .file = file, .blockTable = blockTable}, ids);
+  return convertElement(*element, {.block = target, .file = file}, ids);
 }

@@ -15,9 +15,9 @@ namespace v7 {
                                       KyDbDatabase* drawing, BindReferences bind);
 [[nodiscard]] Status importDesign(MsV7Database& file, KyDbDatabase& drawing);  // in the current context
 
-// For those who walk the elements themselves. The block table is that of the target's drawing.
+// For those who walk the elements themselves.
 bool isSkippedOnImport(std::uint8_t type, std::uint8_t level);  // converted by a table step, or not at all
-[[nodiscard]] Status importElement(MsV7Element* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
-                                   MsV7Database* file, KyDbObjectIdArray& ids);
+[[nodiscard]] Status importElement(MsV7Element* element, KyDbBlockTableRecord* target, MsV7Database* file,
+                                   KyDbObjectIdArray& ids);
 
 }  // namespace v7

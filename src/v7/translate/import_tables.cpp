@@ -182,10 +182,8 @@ Status v7::importTables() {
 }
 
 Status v7::importUnplacedCells() {
-  KyDbDatabase* drawing = currentDwgDatabase();
   MsV7Database* file = currentV7Database();
-  if (!drawing || !file) return Status::Busy;
-  const KyDbObjectId blockTable = drawing->symbolTableId(SymbolTable::Block);
+  if (!file) return Status::Busy;
   const auto& blocks = file->conversionData<MsV7SharedCellBlocks>();
   // What places a definition stands behind it, and can need no more than a variant.
   for (MsV7SharedCellDef* definition : std::views::reverse(file->getSharedCellDefs())) {
@@ -193,7 +191,7 @@ Status v7::importUnplacedCells() {
       continue;
     if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
     KyDbObjectId block;
-    const Status status = definition->findOrMakeBlock(blockTable, *file, 0, block);
+    const Status status = definition->findOrMakeBlock(*file, 0, block);
     if (endsImport(status)) return status;
   }
   return Status::Ok;

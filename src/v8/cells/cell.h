@@ -49,8 +49,7 @@ class MsCell final : public MsGrElement {
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status readChildren(const ElementHandle& handle) override;
-  [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                  KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   // Where references are bound into the drawing, cells and shared cells shrink to a point with their normal.
   [[nodiscard]] static Status toDwgPoint(MsGrElement& element, const KyGeVector3d& normal, KyDbBlockTableRecord& target,
                                          KyDbObjectIdArray& ids);
@@ -76,10 +75,8 @@ class MsCell final : public MsGrElement {
   // ---- cell.cpp, cell_import.cpp
   [[nodiscard]] Status readNoteChildren(const ElementHandle& handle);
   [[nodiscard]] Status readRegion(const ElementHandle& handle);
-  [[nodiscard]] Status toDwgFilledArea(KyDbObjectId blockTable, MsDatabase& file, KyDbBlockTableRecord& target,
-                                       KyDbObjectIdArray& ids);
-  [[nodiscard]] Status toDwgReference(KyDbObjectId blockTable, MsDatabase& file, KyDbBlockTableRecord& target,
-                                      KyDbObjectIdArray& ids);
+  [[nodiscard]] Status toDwgFilledArea(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
+  [[nodiscard]] Status toDwgReference(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
 
   // ---- region.cpp
   bool getGroupedHoleFill(const MsAreaFill*& fill) const;  // whether it is one solid with its holes; the solid's fill

@@ -18,6 +18,7 @@
 #include "v8/cells/components.h"
 #include "v8/cells/shared_cell.h"
 #include "v8/cells/store_component.h"
+#include "v8/element/factories.h"
 #include "v8/file/database.h"
 #include "v8/geometry/line.h"
 #include "v8/geometry/shape.h"
@@ -132,7 +133,7 @@ Status MsCell::fromDwgBlockReference(const KyDbBlockReference& reference, MsData
   m_origin = toDesign(reference.position());
   if (m_kind == Kind::Note) parseNoteBlockName();
   const KyGeMatrix3d transform = reference.blockTransform();
-  return forEachEntity(*block, [&](KyDbEntity& entity) {
+  const Status status = forEachEntity(*block, [&](KyDbEntity& entity) {
     if (entity.isA() == KyDbAttributeDefinition::desc()) return Status::Ok;
     return forEachTextPart(entity, [&](const KyDbEntity& part) {
       std::unique_ptr<MsElement> component = createForEntity(&part, is3d());
@@ -146,6 +147,7 @@ Status MsCell::fromDwgBlockReference(const KyDbBlockReference& reference, MsData
       return Status::Ok;
     });
   });
+  return failed(status) ? status : MsSharedCell(is3d()).exportNestedAttachments(reference, reference.ownerId(), file);
 }
 
 // One instance for each place, and its tags behind it.
@@ -175,7 +177,7 @@ Status MsCell::fromDwgMInsert(const KyDbMInsertBlock& array, MsDatabase& file) {
 Status MsCell::addPart(const KyDbEntity& part, const KyDbEntity& owner) {
   std::unique_ptr<MsElement> component = createForEntity(&part, is3d());
   const Status status = fillComponent(component, part);
-  if (!component) recordLostEntity(part);
+  if (!component) recordLostEntity(part, v8::takes);
   if (MsGrElement* graphic = MsGrElement::cast(component.get())) graphic->inheritLevelFromOwner(part, owner);
   addChild(std::move(component));
   return status;

@@ -47,7 +47,7 @@ Status MsCell::toDwgPoint(MsGrElement& element, const KyGeVector3d& normal, KyDb
   return element.postDwgEntity(std::move(point), target, ids);
 }
 
-Status MsCell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsCell::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (isSkipped()) return Status::Ok;
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
@@ -60,32 +60,30 @@ Status MsCell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
   if (isReferenceBindMode()) return toDwgPoint(*this, m_normal, target, ids);
   if (isEmpty()) return Status::Ok;
   if (isFilled()) {
-    if (MsFillPlace place; findFillPlane(place)) return toDwgFilledArea(blockTable, *file, target, ids);
+    if (MsFillPlace place; findFillPlane(place)) return toDwgFilledArea(*file, target, ids);
     for (std::size_t i = 0; isHole() && i < getChildCount(); ++i) {  // no hatch bends: its outline shows instead
       if (MsGrElement* component = MsGrElement::cast(getChild(i))) component->removeAreaFill();
     }
   }
-  return toDwgReference(blockTable, *file, target, ids);
+  return toDwgReference(*file, target, ids);
 }
 
 // A hatch says all of the outlines that bound it. Every other component shows in a block, and so do all without one.
-Status MsCell::toDwgFilledArea(KyDbObjectId blockTable, MsDatabase& file, KyDbBlockTableRecord& target,
-                               KyDbObjectIdArray& ids) {
+Status MsCell::toDwgFilledArea(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (Status status = toDwgHatches(target, ids); failed(status)) return status;
-  if (ids.isEmpty()) return toDwgReference(blockTable, file, target, ids);
+  if (ids.isEmpty()) return toDwgReference(file, target, ids);
   for (std::size_t i = 0; i < getChildCount(); ++i) {
-    if (!boundsFill(*getChild(i))) return toDwgReference(blockTable, file, target, ids);
+    if (!boundsFill(*getChild(i))) return toDwgReference(file, target, ids);
   }
   return Status::Ok;
 }
 
 // The reference is neither turned nor scaled: the components are, and are only moved to the origin of the block.
-Status MsCell::toDwgReference(KyDbObjectId blockTable, MsDatabase& file, KyDbBlockTableRecord& target,
-                              KyDbObjectIdArray& ids) {
+Status MsCell::toDwgReference(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsNesting nesting;
   if (!nesting.fits()) return Status::Ok;
   KyDbOpened<KyDbBlockTableRecord> block =
-      addBlock(blockTable, m_name.isEmpty() ? KyString(L"AnonymousCell") : m_name, m_description, file);
+      addBlock(m_name.isEmpty() ? KyString(L"AnonymousCell") : m_name, m_description, file);
   if (!block) return block.status();
   const KyDbObjectId blockId = block->objectId();
   file.setCellForBlock(blockId);
@@ -97,7 +95,7 @@ Status MsCell::toDwgReference(KyDbObjectId blockTable, MsDatabase& file, KyDbBlo
   std::vector<MsTag*> tags;
   {
     const MsNestingScope inside(nesting);
-    MsComponentImport import(MsComponentImport::Owner::Cell, *block, blockTable, toOrigin, file);
+    MsComponentImport import(MsComponentImport::Owner::Cell, *block, toOrigin, file);
     if (Status status = convertComponents(*this, !ids.isEmpty(), import, file, tags); failed(status)) return status;
   }
   block.close();
@@ -114,7 +112,7 @@ Status MsCell::toDwgReference(KyDbObjectId blockTable, MsDatabase& file, KyDbBlo
     if (!text) continue;
     block = {blockId, OpenMode::Write};
     if (!block) return block.status();
-    MsComponentImport import(MsComponentImport::Owner::Cell, *block, blockTable, toOrigin, file);
+    MsComponentImport import(MsComponentImport::Owner::Cell, *block, toOrigin, file);
     if (Status status = import.post(*tag, std::move(text)); failed(status)) return status;
     block.close();
   }

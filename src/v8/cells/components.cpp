@@ -5,6 +5,7 @@
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/import_frame.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
@@ -16,11 +17,10 @@
 #include "v8/file/database.h"
 #include "v8/translate/dispatch.h"
 
-KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name, const KyString& description,
-                                          MsDatabase& file, KyDbObjectId* existing) {
+KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name, const KyString& description, MsDatabase& file,
+                                          KyDbObjectId* existing) {
   using Added = KyDbOpened<KyDbBlockTableRecord>;
-  if (blockTable.isNull()) return Added(Status::NullObjectId);
-  const KyDbOpened<KyDbBlockTable> table(blockTable, OpenMode::Write);
+  const KyDbOpened<KyDbBlockTable> table = openBlockTable();
   if (!table) return Added(table.status());
   for (;;) {
     auto record = std::make_unique<KyDbBlockTableRecord>();
@@ -39,14 +39,14 @@ KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyStrin
 Status MsComponentImport::convert(MsElement& component, bool isByBlock) {
   if (MsSharedCellDef* definition = MsSharedCellDef::cast(&component)) return convertDefinition(*definition, isByBlock);
   KyDbObjectIdArray made;
-  const MsPostTarget place{&m_block, &m_file, m_blockTable, &m_matrix};
+  const MsPostTarget place{&m_block, &m_file, &m_matrix};
   const Status status = convertWholeElement(component, place, made);
   return failed(status) ? status : take(component, made);
 }
 
 Status MsComponentImport::post(MsElement& component, std::unique_ptr<KyDbEntity> entity) {
   KyDbObjectIdArray made;
-  const MsPostTarget place{&m_block, &m_file, m_blockTable, &m_matrix};
+  const MsPostTarget place{&m_block, &m_file, &m_matrix};
   const Status status = postConvertedEntity(&component, std::move(entity), place, made);
   return failed(status) ? status : take(component, made);
 }
@@ -68,7 +68,7 @@ void MsComponentImport::applyDrawOrder() { setDrawOrder(m_block, m_drawn); }
 Status MsComponentImport::convertDefinition(MsSharedCellDef& definition, bool isByBlock) {
   if (definition.isEmpty() || !definition.nesting().fits()) return Status::Ok;
   KyDbObjectId block;
-  if (Status status = definition.makeVariantBlock(m_blockTable, definition.getSharedCellOverrides(), block);
+  if (Status status = definition.makeVariantBlock(definition.getSharedCellOverrides(), block);
       failed(status) || !definition.nesting().place()) {
     return status;
   }

@@ -10,18 +10,16 @@ class MsSharedCellDef;
 
 // A new block in the table, which is closed again. The name is made legal. When the drawing holds it all the same, the
 // next one is tried; or, for a caller that offers a place for its id, that block is the answer and none is added.
-[[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addBlock(KyDbObjectId blockTable, const KyString& name,
-                                                        const KyString& description, MsDatabase& file,
-                                                        KyDbObjectId* existing = nullptr);
+[[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name, const KyString& description,
+                                                        MsDatabase& file, KyDbObjectId* existing = nullptr);
 
 // Converts components into a block that is open for write, and moves them by a matrix.
 class MsComponentImport {
  public:
   // Components of a definition that lie on the default level show on the layer of the reference.
   enum class Owner : bool { Cell, Definition };
-  MsComponentImport(Owner owner, KyDbBlockTableRecord& block, KyDbObjectId blockTable, const KyGeMatrix3d& matrix,
-                    MsDatabase& file)
-      : m_owner(owner), m_block(block), m_blockTable(blockTable), m_matrix(matrix), m_file(file) {}
+  MsComponentImport(Owner owner, KyDbBlockTableRecord& block, const KyGeMatrix3d& matrix, MsDatabase& file)
+      : m_owner(owner), m_block(block), m_matrix(matrix), m_file(file) {}
 
   // Any but a tag. Whether it is by block counts for the reference to a definition that stands among the components.
   [[nodiscard]] Status convert(MsElement& component, bool isByBlock);
@@ -34,7 +32,6 @@ class MsComponentImport {
 
   Owner m_owner;
   KyDbBlockTableRecord& m_block;
-  KyDbObjectId m_blockTable;
   KyGeMatrix3d m_matrix;
   MsDatabase& m_file;
   KyDbObjectIdArray m_drawn;  // the lowest first

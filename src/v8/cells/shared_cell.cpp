@@ -142,18 +142,18 @@ Status MsSharedCell::toDwgPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray&
 }
 
 // Null when there is nothing to place.
-Status MsSharedCell::findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbObjectId& block, double& scale) const {
+Status MsSharedCell::findBlock(MsDatabase& file, KyDbObjectId& block, double& scale) const {
   MsSharedCellDef* definition = findDefinition(file);
   if (!definition) return recordLoss(MsLoss::UndefinedCell, m_definitionName), Status::Ok;
   if (!definition->nesting().fits()) return Status::Ok;
-  if (Status status = definition->findOrMakeBlock(blockTable, block); failed(status) || block.isNull()) return status;
+  if (Status status = definition->findOrMakeBlock(block); failed(status) || block.isNull()) return status;
   if (const std::uint16_t key = variantKey(getSharedCellOverrides(), m_overrideFlags)) {
     // The file finds it in any letter case, which is all that tells some definitions apart.
     const KyString name = KyString().format(L"%s$#@%d", m_definitionName.c_str(), int{key}) + L"#" +
                           std::to_wstring(definition->getElementId());
     block = file.findSharedCellBlockId(name);
     if (block.isNull()) {
-      if (Status status = definition->makeVariantBlock(blockTable, key, block); failed(status)) return status;
+      if (Status status = definition->makeVariantBlock(key, block); failed(status)) return status;
       file.setSharedCellBlockId(name, block);
     }
   } else {
@@ -163,28 +163,28 @@ Status MsSharedCell::findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbOb
   return Status::Ok;
 }
 
-Status MsSharedCell::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+Status MsSharedCell::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (m_definitionName == MsSharedCellDef::kPointDisplay) return toDwgPoint(target, ids);
   if (!isComponent() && isReferenceBindMode()) return MsCell::toDwgPoint(*this, m_matrix.GetColumn(2), target, ids);
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
   KyDbObjectId block;
   double scale = 1.0;
-  if (Status status = findBlock(blockTable, *file, block, scale); failed(status) || block.isNull()) return status;
+  if (Status status = findBlock(*file, block, scale); failed(status) || block.isNull()) return status;
 
   const KyGeMatrix3d place = getTransform() * KyGeMatrix3d::scaling(scale);
   auto reference = std::make_unique<KyDbBlockReference>(convertPointDgn2Dwg(m_origin), block);
   Status status = reference->setBlockTransform(place);
   if (status == Status::InvalidInput) {
-    const auto add = [&] { return addBlock(blockTable, m_definitionName, m_description, *file); };
+    const auto add = [&] { return addBlock(m_definitionName, m_description, *file); };
     status = file->conversionData<MsSkewedBlocks>().place(place, *file, add, *reference);
   }
   if (failed(status)) return status;
-  if (Status status = applySymbology(*reference); failed(status)) return status;
-  return postConvertedEntity(this, std::move(reference), {.block = &target, .file = file, .blockTable = blockTable},
-                             ids, MadeBy::ToDwgObject);
+  return postDwgEntity(std::move(reference), target, ids);
 }
 
-Status MsSharedCell::finishDwgBlockReference(KyDbObjectId, KyDbObjectId id) {
-  return m_clip ? applyCellClip(*m_clip, id) : Status::Ok;
+Status MsSharedCell::finishDwgObject(KyDbObject& object) {
+  if (Status status = MsGrElement::finishDwgObject(object); failed(status)) return status;
+  KyDbBlockReference* reference = m_clip ? KyDbBlockReference::cast(&object) : nullptr;
+  return reference ? applyCellClip(*m_clip, *reference) : Status::Ok;
 }

@@ -28,9 +28,8 @@ class MsSharedCell final : public MsGrElement {
 
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status readExtraData(MsByteStream& stream, std::uint16_t linkageId) override;
-  [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                  KyDbObjectIdArray& ids) override;
-  [[nodiscard]] Status finishDwgBlockReference(KyDbObjectId blockTable, KyDbObjectId id) override;  // gives it the clip
+  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
+  [[nodiscard]] Status finishDwgObject(KyDbObject& reference) override;  // gives it the clip
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   // Images and references within the block go to the model when the owner is a layout; those above a fill of the block
@@ -45,7 +44,7 @@ class MsSharedCell final : public MsGrElement {
   [[nodiscard]] Status readClipData(MsByteStream& stream);
   [[nodiscard]] Status writeClipData(MsByteStream& stream) const;
   [[nodiscard]] Status toDwgPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
-  [[nodiscard]] Status findBlock(KyDbObjectId blockTable, MsDatabase& file, KyDbObjectId& block, double& scale) const;
+  [[nodiscard]] Status findBlock(MsDatabase& file, KyDbObjectId& block, double& scale) const;
   void fromDwgPoint(const KyDbPoint& point);
   [[nodiscard]] Status fromDwgBlockReference(const KyDbBlockReference& reference, MsDatabase& file);
 

@@ -52,47 +52,47 @@ Status MsSharedCellDef::applyPointDisplay(const MsDatabase& file) const {
   return Status::Ok;
 }
 
-Status MsSharedCellDef::findOrMakeBlock(KyDbObjectId blockTable, KyDbObjectId& block) {
+Status MsSharedCellDef::findOrMakeBlock(KyDbObjectId& block) {
   block = {};
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
   if (m_name == kPointDisplay) return applyPointDisplay(*file);
   if (file->findDwgIdForElement(getElementId(), block) || isEmpty()) return Status::Ok;
-  const KyDbOpened<KyDbBlockTableRecord> added = addBlock(blockTable, m_name, m_description, *file, &block);
+  const KyDbOpened<KyDbBlockTableRecord> added = addBlock(m_name, m_description, *file, &block);
   if (!added && block.isNull()) return added.status();
   Status status = Status::Ok;
   if (added) {
     block = added->objectId();
     addElementCount(1);
-    status = fillBlock(blockTable, 0, *added);
+    status = fillBlock(0, *added);
   }
   file->setDwgIdForElement(getElementId(), block);
   file->setElementIdForDwgId(block, getElementId());
   return failed(status) ? status : postProcessDependencies();
 }
 
-Status MsSharedCellDef::makeVariantBlock(KyDbObjectId blockTable, std::uint16_t overrides, KyDbObjectId& block) {
+Status MsSharedCellDef::makeVariantBlock(std::uint16_t overrides, KyDbObjectId& block) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
-  const KyDbOpened<KyDbBlockTableRecord> added = addBlock(blockTable, m_name, m_description, *file);
+  const KyDbOpened<KyDbBlockTableRecord> added = addBlock(m_name, m_description, *file);
   if (!added) return added.status();
   block = added->objectId();
-  return fillBlock(blockTable, overrides, *added);
+  return fillBlock(overrides, *added);
 }
 
-Status MsSharedCellDef::fillBlock(KyDbObjectId blockTable, std::uint16_t overrides, KyDbBlockTableRecord& block) {
+Status MsSharedCellDef::fillBlock(std::uint16_t overrides, KyDbBlockTableRecord& block) {
   const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
   const MsOverrideScope ofVariant(*this, overrides);
-  return insertBlock(blockTable, block);
+  return insertBlock(block);
 }
 
-Status MsSharedCellDef::insertBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& block, const KyGeMatrix3d& matrix) {
+Status MsSharedCellDef::insertBlock(KyDbBlockTableRecord& block, const KyGeMatrix3d& matrix) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
   if (!m_nesting.fits()) return Status::Ok;
   const MsNestingScope inside(m_nesting);
   const std::uint16_t overrides = getSharedCellOverrides() | (getPropertyFlag12() ? celloverride::kSymbology : 0);
-  MsComponentImport import(MsComponentImport::Owner::Definition, block, blockTable, matrix, *file);
+  MsComponentImport import(MsComponentImport::Owner::Definition, block, matrix, *file);
   const auto convert = [&](MsElement& component) {
     const MsTag* tag = MsTag::cast(&component);
     if (!tag) return import.convert(component, overrides != 0);

@@ -26,12 +26,11 @@ class MsSharedCellDef final : public MsGrElement {
   // ---- To a drawing. The block table must be closed.
   // The block of the definition, made, counted and recorded when it is first needed. Null, with Ok, for an empty one
   // and for the point display, which goes into the drawing's header.
-  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId blockTable, KyDbObjectId& block);
+  [[nodiscard]] Status findOrMakeBlock(KyDbObjectId& block);
   // A further block, whose entities take from their reference what the overrides say.
-  [[nodiscard]] Status makeVariantBlock(KyDbObjectId blockTable, std::uint16_t overrides, KyDbObjectId& block);
+  [[nodiscard]] Status makeVariantBlock(std::uint16_t overrides, KyDbObjectId& block);
   // Converts the components into a block that is open for write, and moves them by the matrix.
-  [[nodiscard]] Status insertBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& block,
-                                   const KyGeMatrix3d& matrix = {});
+  [[nodiscard]] Status insertBlock(KyDbBlockTableRecord& block, const KyGeMatrix3d& matrix = {});
 
   // ---- From a drawing: a block table record, or the drawing's point display mode and size.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
@@ -42,7 +41,7 @@ class MsSharedCellDef final : public MsGrElement {
  private:
   struct Source;
   [[nodiscard]] Status applyPointDisplay(const MsDatabase& file) const;
-  [[nodiscard]] Status fillBlock(KyDbObjectId blockTable, std::uint16_t overrides, KyDbBlockTableRecord& block);
+  [[nodiscard]] Status fillBlock(std::uint16_t overrides, KyDbBlockTableRecord& block);
   [[nodiscard]] Status addEntity(KyDbEntity& entity, Source& source);
   [[nodiscard]] Status addComponent(const KyDbEntity& part, KyDbObjectId id, const Source& source);
   void takeComponent(std::unique_ptr<MsElement> component, KyDbObjectId id, MsDatabase& file);

@@ -13,6 +13,7 @@
 #include "v8/cells/components.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/cells/tag.h"
+#include "v8/element/factories.h"
 #include "v8/element/xdata.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
@@ -108,7 +109,7 @@ Status MsSharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (file->conversionData<OpenBlocks>().contains(block->objectId()) || !m_nesting.fits()) return Status::Ok;
 
   Source source{.block = *block, .file = *file, .isOfDimension = block->name().startsWith(L"*D")};
-  if (Status status = blockNeeds3d(block, FollowReferences::No, source.is3d); failed(status)) return status;
+  if (Status status = blockNeeds3d(block, FollowReferences::No, v8::takes, source.is3d); failed(status)) return status;
   const KyGePoint3d& base = block->origin();
   if (std::max({std::abs(base.x), std::abs(base.y), std::abs(base.z)}) >= kTiny) {
     source.toOrigin = KyGeMatrix3d::translation(KyGePoint3d() - base);
@@ -151,7 +152,7 @@ Status MsSharedCellDef::addComponent(const KyDbEntity& part, KyDbObjectId id, co
   const bool isDefiningPoint = source.isOfDimension && KyDbPoint::cast(&part);
   std::unique_ptr<MsElement> component =
       isDefiningPoint ? createForType(dgntype::kLine, source.is3d) : createForEntity(&part, source.is3d);
-  if (!component) recordLostEntity(part);
+  if (!component) recordLostEntity(part, v8::takes);
   // The links of fields belong to a model.
   if (MsTextNode* node = MsTextNode::cast(component.get()); node && part.hasFields()) node->setFieldLinks(false);
   const Status status = fillComponent(component, part, source.toOrigin ? &*source.toOrigin : nullptr);

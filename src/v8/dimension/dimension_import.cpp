@@ -112,7 +112,7 @@ Status MsDimensionImport::prepareTerminatorBlocks() {
     MsSharedCellDef* definition = findDefinitionNoCase(m_file.getDictionary(), symbol.cellName);
     // The host's own arrowheads went into the design as cells, and need no fitting.
     if ((head.name = findArrowheadName(symbol.cellName)) || !definition) continue;
-    const Status status = findOrMakeTerminatorBlock(m_target.ownerId(), *definition, look, head.block);
+    const Status status = findOrMakeTerminatorBlock(*definition, look, head.block);
     if (failed(status)) return status;
   }
   return Status::Ok;
@@ -173,7 +173,7 @@ Status MsDimensionImport::refillDimensionBlock(KyDbObjectId id, MsSharedCellDef&
   const KyGeMatrix3d placement = KyGeMatrix3d::translation(toHost(m_record.proxyCell->origin).toVector());
   const MsGlobalOriginGuard ownCoordinates(KyGePoint3d::kOrigin);
   m_file.conversionData<ProxyCellState>().isInside = true;
-  const Status status = definition.insertBlock(block->ownerId(), *block, placement);
+  const Status status = definition.insertBlock(*block, placement);
   m_file.conversionData<ProxyCellState>().isInside = false;
   return status;
 }

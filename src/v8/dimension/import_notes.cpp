@@ -124,7 +124,7 @@ Status MsDimensionImport::applyNoteArrowhead(KyDbLeader& leader) const {
     if (definition && definition->isEmpty()) {
       head.name = arrowheadName(terminator::kNone, terminator::kOpen);
     } else if (definition && !(head.name = findArrowheadName(definition->getName()))) {  // else the style's stays
-      const Status status = findOrMakeTerminatorBlock(m_target.ownerId(), *definition, {}, head.block);
+      const Status status = findOrMakeTerminatorBlock(*definition, {}, head.block);
       if (failed(status)) return status;
     }
   }

@@ -18,9 +18,9 @@ class MsDimStyle final : public MsTableEntry, public DimStyleRecord {  // its ho
   [[nodiscard]] Status readFromDgn(const DimensionStyle& style, const MsDatabase& file);
   [[nodiscard]] Status writeToDgn(DgnFile& target, const MsDatabase& file);
 
-  // A new host style has only its name; applyToDwgObject fills it, once it is in the drawing.
+  // A new host style has only its name; finishDwgObject fills it, once it is in the drawing.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& style) override;
-  [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& style) override;
+  [[nodiscard]] Status finishDwgObject(KyDbObject& style) override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* style, bool& handled) override;
   // The number that the current file has for a linetype that was exported.
   [[nodiscard]] static Status lineStyleForLinetype(KyDbObjectId linetype, std::int32_t& lineStyle);

@@ -198,7 +198,7 @@ Status MsDimStyle::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   return Status::Ok;
 }
 
-Status MsDimStyle::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) {
+Status MsDimStyle::finishDwgObject(KyDbObject& object) {
   auto* host = KyDbDimStyleTableRecord::cast(&object);
   MsDatabase* file = currentV8Database();
   MsModel* model = file ? file->getActiveModel() : nullptr;
@@ -207,7 +207,7 @@ Status MsDimStyle::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object)
 
   makeOwnArrowheads(*host, *file);
   MsTerminatorBlocks blocks;
-  if (Status status = buildTerminatorBlocks(blockTable, *this, blocks); failed(status)) return status;
+  if (Status status = buildTerminatorBlocks(*this, blocks); failed(status)) return status;
   if (!getName().isEmpty()) {
     if (Status status = writeRestoreRecord(host->name()); failed(status)) return status;
   }

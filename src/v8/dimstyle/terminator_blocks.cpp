@@ -54,8 +54,7 @@ Status appendWithLook(KyDbBlockTableRecord& block, std::unique_ptr<KyDbEntity> e
 
 }  // namespace
 
-Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& definition, KyDbObjectId cellBlock,
-                             const MsTerminatorLook& look) {
+Status createTerminatorBlock(const MsSharedCellDef& definition, KyDbObjectId cellBlock, const MsTerminatorLook& look) {
   MsDatabase* file = currentV8Database();
   KyDbObjectId made;
   if (!file || file->conversionData<DimSymbolBlocks>().findDimSymbolBlockId(definition.getElementId(), made))
@@ -64,7 +63,7 @@ Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& def
   const bool hasSize = look.height >= kTiny && look.width >= kTiny;
   if (!arrowSize && !hasSize) return Status::Ok;
 
-  const auto block = addBlock(blockTable, file->legalizeBlockName(definition.getName(), NameSide::Host));
+  const auto block = addBlock(file->legalizeBlockName(definition.getName(), NameSide::Host));
   if (!block) return block.status();
   file->conversionData<DimSymbolBlocks>().setDimSymbolBlockId(definition.getElementId(), block->objectId());
 
@@ -77,28 +76,26 @@ Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& def
   return appendWithLook(*block, std::make_unique<KyDbLine>(KyGePoint3d::kOrigin, KyGePoint3d{-1.0, 0.0, 0.0}), look);
 }
 
-Status findOrMakeTerminatorBlock(KyDbObjectId blockTable, MsSharedCellDef& definition, const MsTerminatorLook& look,
-                                 KyDbObjectId& block) {
-  if (Status status = definition.findOrMakeBlock(blockTable, block); failed(status) || block.isNull()) return status;
+Status findOrMakeTerminatorBlock(MsSharedCellDef& definition, const MsTerminatorLook& look, KyDbObjectId& block) {
+  if (Status status = definition.findOrMakeBlock(block); failed(status) || block.isNull()) return status;
   MsDatabase& file = *currentV8Database();
   const std::optional<double> arrowSize = findArrowSizeOfCell(definition, file);
   if (arrowSize && std::abs(convertLengthDgn2Dwg(*arrowSize) - 1.0) < kSameSize) return Status::Ok;
-  if (Status status = createTerminatorBlock(blockTable, definition, block, look); failed(status)) return status;
+  if (Status status = createTerminatorBlock(definition, block, look); failed(status)) return status;
   KyDbObjectId made;
   if (file.conversionData<DimSymbolBlocks>().findDimSymbolBlockId(definition.getElementId(), made)) block = made;
   return Status::Ok;
 }
 
-Status findOrMakeArrowhead(KyDbObjectId blockTable, const KyString& cellName, const MsTerminatorLook& look,
-                           DimArrowhead& head) {
+Status findOrMakeArrowhead(const KyString& cellName, const MsTerminatorLook& look, DimArrowhead& head) {
   // The host's own arrowheads went into the design as cells, and need no fitting.
   if ((head.name = findArrowheadName(cellName))) return Status::Ok;
   const MsDatabase* file = currentV8Database();
   MsSharedCellDef* definition = file ? file->getDictionary().findSharedCellDefByName(cellName) : nullptr;
-  return definition ? findOrMakeTerminatorBlock(blockTable, *definition, look, head.block) : Status::Ok;
+  return definition ? findOrMakeTerminatorBlock(*definition, look, head.block) : Status::Ok;
 }
 
-Status buildTerminatorBlocks(KyDbObjectId blockTable, const DimStyleRecord& style, MsTerminatorBlocks& blocks) {
+Status buildTerminatorBlocks(const DimStyleRecord& style, MsTerminatorBlocks& blocks) {
   MsTerminatorLook look{std::abs(style.textHeight * style.terminatorHeight),
                         std::abs(style.textHeight * style.terminatorWidth)};
   if (style.dimLineStyleOverride) look.lineStyle = static_cast<std::uint32_t>(style.dimLineStyle);
@@ -109,7 +106,7 @@ Status buildTerminatorBlocks(KyDbObjectId blockTable, const DimStyleRecord& styl
         &style.noteTerminatorCellName, &style.prefixSymbol.cellName, &style.suffixSymbol.cellName}) {
     if (name->isEmpty()) continue;
     DimArrowhead head;
-    if (Status status = findOrMakeArrowhead(blockTable, *name, look, head); failed(status)) return status;
+    if (Status status = findOrMakeArrowhead(*name, look, head); failed(status)) return status;
     if (head.name || !head.block.isNull()) blocks[*name] = head;
   }
   return Status::Ok;

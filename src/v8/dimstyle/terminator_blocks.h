@@ -20,20 +20,18 @@ struct MsTerminatorLook {
 };
 
 // One for each cell and conversion; none for a terminator without size.
-[[nodiscard]] Status createTerminatorBlock(KyDbObjectId blockTable, const MsSharedCellDef& definition,
-                                           KyDbObjectId cellBlock, const MsTerminatorLook& look);
+[[nodiscard]] Status createTerminatorBlock(const MsSharedCellDef& definition, KyDbObjectId cellBlock,
+                                           const MsTerminatorLook& look);
 
 // The arrowhead that shows the current file's cell of that name: its terminator block, its own block where it gets
 // none, or the host's own arrowhead of that name. Blocks are made when they are missing. Neither, and no failure, when
 // the file has no such cell.
-[[nodiscard]] Status findOrMakeArrowhead(KyDbObjectId blockTable, const KyString& cellName,
-                                         const MsTerminatorLook& look, DimArrowhead& head);
-[[nodiscard]] Status findOrMakeTerminatorBlock(KyDbObjectId blockTable, MsSharedCellDef& definition,
-                                               const MsTerminatorLook& look, KyDbObjectId& block);
+[[nodiscard]] Status findOrMakeArrowhead(const KyString& cellName, const MsTerminatorLook& look, DimArrowhead& head);
+[[nodiscard]] Status findOrMakeTerminatorBlock(MsSharedCellDef& definition, const MsTerminatorLook& look,
+                                               KyDbObjectId& block);
 
 using MsTerminatorBlocks = std::map<KyString, DimArrowhead>;  // by the cell's name
-[[nodiscard]] Status buildTerminatorBlocks(KyDbObjectId blockTable, const DimStyleRecord& style,
-                                           MsTerminatorBlocks& blocks);
+[[nodiscard]] Status buildTerminatorBlocks(const DimStyleRecord& style, MsTerminatorBlocks& blocks);
 
 // The host's text style for a text that has this font and nothing else.
 [[nodiscard]] Status dimensionTextStyleForFont(std::uint32_t font, KyDbObjectId& style);

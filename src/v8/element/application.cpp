@@ -22,14 +22,6 @@ void MsApplication::recordReferenceOrder(std::uint64_t referenceId) {
   insertOrderEntry(referenceId, static_cast<std::int32_t>(position));
 }
 
-MsModelDrawOrder MsApplication::getDrawOrder() const {
-  constexpr std::uint16_t kRastersFirst = 1;
-  MsModelDrawOrder order;
-  order.rastersFirst = m_subKind == kRastersFirst;
-  for (const OrderEntry& entry : m_entries) order.elementIds.push_back(entry.elementId);
-  return order;
-}
-
 Status MsApplication::readExtraData(MsByteStream& stream, std::uint16_t linkageId) {
   return linkageId == dgnlinkage::kDependency ? m_dependencies.parse(stream) : Status::Ok;
 }

@@ -7,9 +7,9 @@
 #include <span>
 #include <vector>
 
+#include "core/session/posting.h"
 #include "platform/system/memory.h"
 #include "v8/element/element_types.h"
-#include "v8/translate/model_walk.h"
 
 class DgnModelRef;
 struct DgnElementData;
@@ -33,7 +33,7 @@ struct MsDatabaseLinkage {
   bool operator==(const MsDatabaseLinkage&) const = default;
 };
 
-class MsElement : public MsWalkedElement, public Pooled {
+class MsElement : public MsPostedElement, public Pooled {
  public:
   ~MsElement() override;
   MsElement(const MsElement&) = delete;
@@ -47,24 +47,22 @@ class MsElement : public MsWalkedElement, public Pooled {
   // elements that are not graphic, and so do not tell.
   static std::unique_ptr<MsElement> createFromElement(const ElementHandle& handle, bool is3dModel = false);
 
-  std::uint32_t getType() const final { return m_type; }
+  std::uint32_t getType() const { return m_type; }
   void setType(std::uint32_t type) { m_type = static_cast<std::uint16_t>(type); }
   // The translator's id is the key of the file's maps, 0 until the wrapper is registered; the other one is the file's.
-  std::uint64_t getElementId() const final { return m_elementId; }
+  std::uint64_t getElementId() const { return m_elementId; }
   void setElementId(std::uint64_t id) { m_elementId = id; }
   std::uint64_t getDgnElementId() const { return m_dgnElementId; }
   void setDgnElementId(std::uint64_t id) { m_dgnElementId = id; }
-  std::uint32_t getLevelId() const override { return m_levelId; }
+  std::uint32_t getLevelId() const { return m_levelId; }
   void setLevelId(std::uint32_t id) { m_levelId = id; }
-  bool isGraphic() const final { return m_graphic; }
+  bool isGraphic() const { return m_graphic; }
   void setGraphic(bool graphic) { m_graphic = graphic; }
   bool isComplexHeader() const { return m_complexHeader; }  // the file says that it has components
   void setComplexHeader(bool header) { m_complexHeader = header; }
   bool isComponent() const { return m_component; }
   void setComponent(bool component) { m_component = component; }
-  bool getHeaderFlag31() const final { return m_deleted; }  // the file says that it is deleted
-  std::uint32_t getDisplayPriority() const override { return 0; }
-  std::uint32_t getAttachmentOrdinal() const override { return 0; }
+  bool getHeaderFlag31() const { return m_deleted; }  // the file says that it is deleted
 
   virtual std::size_t getChildCount() const { return m_children.size(); }
   virtual std::size_t getComponentCount() const;            // all descendants
@@ -100,7 +98,7 @@ class MsElement : public MsWalkedElement, public Pooled {
   [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;  // extended data: now, or when its handles exist
 
   // An element that answers false waits for others, and is post-processed at the end of the space.
-  bool dependenciesResolvable() override;
+  virtual bool dependenciesResolvable();
   [[nodiscard]] virtual Status postProcessDependencies();
   [[nodiscard]] Status applyXDataToDwg(KyDbObject& object) const;
 

@@ -51,12 +51,6 @@
 
 namespace {
 
-template <class Flat, class Spatial>
-std::unique_ptr<MsElement> either(bool is3d) {
-  if (is3d) return std::make_unique<Spatial>();
-  return std::make_unique<Flat>();
-}
-
 std::unique_ptr<MsElement> createTableEntry(std::uint32_t kind) {
   switch (kind) {
     case dgntable::kLevels:
@@ -103,91 +97,81 @@ std::unique_ptr<MsElement> createTableHeader(std::uint32_t kind) {
   }
 }
 
+template <class Flat, class Spatial = Flat>
+std::unique_ptr<MsElement> make(bool is3d) {
+  if constexpr (std::is_constructible_v<Spatial, bool>) {
+    return std::make_unique<Spatial>(is3d);
+  } else {
+    if (is3d) return std::make_unique<Spatial>();
+    return std::make_unique<Flat>();
+  }
+}
+
+template <std::uint8_t type>
+std::unique_ptr<MsElement> makeText(bool is3d) {
+  return MsTextNode::create(is3d, type);
+}
+
+using MsV8ElementKinds = MsElementKinds<std::unique_ptr<MsElement> (*)(bool is3d)>;
+
+const MsV8ElementKinds& v8ElementKinds() {
+  using namespace dgntype;
+  using enum MsElementTrait;
+  static constexpr MsV8ElementKinds kinds{
+      {kLine, make<MsLine2D, MsLine3D>, {Converts, OpenCurve}},
+      {kLineString, make<MsLineString2D, MsLineString3D>, {Converts, OpenCurve}},
+      {kPointString, make<MsPointString2D, MsPointString3D>, {Converts}},
+      {kArc, make<MsArc2D, MsArc3D>, {Converts, OpenCurve}},
+      {kEllipse, make<MsEllipse2D, MsEllipse3D>, {Converts, ClosedCurve}},
+      {kShape, make<MsShape2D, MsShape3D>, {Converts, ClosedCurve}},
+      {kComplexChain, make<MsComplexChain>, {OpenCurve, HasComponents}},
+      {kComplexShape, make<MsComplexShape>, {ClosedCurve, HasComponents}},
+
+      {kCurve, make<MsCurve2D, MsCurve3D>, {Converts}},
+      {kBSplineCurve, make<MsBSplineCurve>, {Converts}},
+      {kBSplinePole, make<MsBSplinePole2D, MsBSplinePole3D>, {}},
+      {kBSplineKnot, make<MsBSplineKnot>, {}},
+      {kBSplineWeight, make<MsBSplineWeight>, {}},
+      {kMLine, make<MsMLine>, {Converts}},
+
+      {kTextNode, makeText<kTextNode>, {Converts}},
+      {kText, makeText<kText>, {Converts}},
+      {kTag, make<MsTag>, {Converts}},
+      {kDimension, make<MsDimension>, {Converts}},
+
+      {kCell, make<MsCell>, {HasComponents}},
+      {kSharedCellDef, make<MsSharedCellDef>, {}},
+      {kSharedCell, make<MsSharedCell>, {HasComponents}},
+
+      {kReference, make<MsReferenceAttachment>, {}},
+      {kRasterFrame, make<MsRasterRefAttachment>, {Converts}},
+      {kRasterReference, nullptr, {Converts}},
+      {kViewGroup, make<MsViewGroup>, {}},
+      {kView, make<MsView>, {}},
+
+      {kFileHeader, make<MsDgnFileHeader>, {}},
+      {kStoreComponent, make<MsDgnStoreComponent>, {}},
+      {kStoreHeader, make<MsDgnStoreHeader>, {}},
+      {kGroupData, make<MsGroupDataACS>, {}},
+      {kApplication, make<MsApplication>, {}},
+      {kFacility, make<MsFrammeEle>, {}},
+      {kNamedGroup, make<MsNamedGroupHeader>, {}},
+
+      {kSurface, nullptr, {Body}},
+      {kSolid, nullptr, {Body}},
+      {kCone, nullptr, {Body}},
+      {kBSplineSurface, nullptr, {Body}},
+  };
+  return kinds;
+}
+
 }  // namespace
 
+bool v8::is(std::uint32_t type, MsElementTrait trait) { return v8ElementKinds().is(type, trait); }
+
 std::unique_ptr<MsElement> MsElement::createForType(std::uint32_t type, bool is3d) {
-  switch (type) {
-    // Curves
-    case dgntype::kLine:
-      return either<MsLine2D, MsLine3D>(is3d);
-    case dgntype::kLineString:
-      return either<MsLineString2D, MsLineString3D>(is3d);
-    case dgntype::kPointString:
-      return either<MsPointString2D, MsPointString3D>(is3d);
-    case dgntype::kArc:
-      return either<MsArc2D, MsArc3D>(is3d);
-    case dgntype::kEllipse:
-      return either<MsEllipse2D, MsEllipse3D>(is3d);
-    case dgntype::kShape:
-      return either<MsShape2D, MsShape3D>(is3d);
-    case dgntype::kComplexChain:
-      return std::make_unique<MsComplexChain>(is3d);
-    case dgntype::kComplexShape:
-      return std::make_unique<MsComplexShape>(is3d);
-
-    // Splines and multilines
-    case dgntype::kCurve:
-      return either<MsCurve2D, MsCurve3D>(is3d);
-    case dgntype::kBSplineCurve:
-      return std::make_unique<MsBSplineCurve>(is3d);
-    case dgntype::kBSplinePole:
-      return either<MsBSplinePole2D, MsBSplinePole3D>(is3d);
-    case dgntype::kBSplineKnot:
-      return std::make_unique<MsBSplineKnot>();
-    case dgntype::kBSplineWeight:
-      return std::make_unique<MsBSplineWeight>();
-    case dgntype::kMLine:
-      return std::make_unique<MsMLine>(is3d);
-
-    // Texts
-    case dgntype::kTextNode:
-    case dgntype::kText:
-      return MsTextNode::create(is3d, type);
-
-    // Cells and tags
-    case dgntype::kCell:
-      return std::make_unique<MsCell>(is3d);
-    case dgntype::kSharedCellDef:
-      return std::make_unique<MsSharedCellDef>(is3d);
-    case dgntype::kSharedCell:
-      return std::make_unique<MsSharedCell>(is3d);
-    case dgntype::kTag:
-      return std::make_unique<MsTag>(is3d);
-
-    // Dimensions
-    case dgntype::kDimension:
-      return std::make_unique<MsDimension>(is3d);
-
-    // References, rasters and views
-    case dgntype::kRasterFrame:
-      return std::make_unique<MsRasterRefAttachment>(is3d);
-    case dgntype::kViewGroup:
-      return std::make_unique<MsViewGroup>();
-    case dgntype::kView:
-      return std::make_unique<MsView>();
-    case dgntype::kReference:
-      return std::make_unique<MsReferenceAttachment>();
-
-    // The file
-    case dgntype::kFileHeader:
-      return std::make_unique<MsDgnFileHeader>();
-    case dgntype::kStoreComponent:
-      return std::make_unique<MsDgnStoreComponent>();
-    case dgntype::kStoreHeader:
-      return std::make_unique<MsDgnStoreHeader>();
-
-    // Without geometry
-    case dgntype::kGroupData:
-      return std::make_unique<MsGroupDataACS>();
-    case dgntype::kApplication:
-      return std::make_unique<MsApplication>();
-    case dgntype::kFacility:
-      return std::make_unique<MsFrammeEle>();
-    case dgntype::kNamedGroup:
-      return std::make_unique<MsNamedGroupHeader>();
-    default:
-      return nullptr;
-  }
+  const auto create = v8ElementKinds().creatorOf(type);
+  return create ? create(is3d) : nullptr;
 }
 
 std::unique_ptr<MsElement> createSingleLineText(bool is3d) { return MsText::create(is3d); }

@@ -9,6 +9,7 @@
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/geometry/ge.h"
 #include "v8/element/area_fill.h"
+#include "v8/element/factories.h"
 #include "v8/element/graphic_element.h"
 #include "v8/element/xdata.h"
 #include "v8/file/database.h"
@@ -186,16 +187,15 @@ Status setUpHatch(KyDbHatch& hatch, const MsAreaFill& fill, const MsElement& ele
 }  // namespace
 
 bool isOpenCurve(const MsElement& element) {
-  if (element.getType() != dgntype::kBSplineCurve) return dgntype::isOpenCurve(element.getType());
+  if (element.getType() != dgntype::kBSplineCurve) return v8::is(element.getType(), MsElementTrait::OpenCurve);
   const MsGrElement* spline = MsGrElement::cast(&element);
   KyGePoint3d start, end;
   return spline && spline->getStartPoint(start) && spline->getEndPoint(end) && start.distanceTo(end) > kTiny;
 }
 
 bool isClosedCurve(const MsElement& element) {
-  const std::uint32_t type = element.getType();
-  return type == dgntype::kShape || type == dgntype::kEllipse || type == dgntype::kComplexShape ||
-         (type == dgntype::kBSplineCurve && !isOpenCurve(element));
+  if (element.getType() == dgntype::kBSplineCurve) return !isOpenCurve(element);
+  return v8::is(element.getType(), MsElementTrait::ClosedCurve);
 }
 
 Status setHatchProperties(KyDbHatch& hatch, const MsAreaFill& fill, const MsElement& element, const MsFillPlace& place,

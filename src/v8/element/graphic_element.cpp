@@ -208,6 +208,17 @@ bool MsGrElement::getLineStyleRotation(std::array<double, 4>& quaternion) const 
   return true;
 }
 
+void MsGrElement::takeLooks(const MsGrElement& from) {
+  setLevelId(from.getLevelId());
+  setElementClass(from.getElementClass());
+  setInvisible(from.isInvisible());
+  m_color = from.m_color;
+  m_lineStyle = from.m_lineStyle;
+  m_weight = from.m_weight;
+  m_priority = from.m_priority;
+  if (const Modifiers* record = from.getModifiers()) setModifiers(*record);
+}
+
 MsAreaFill* MsGrElement::getAreaFill() const { return m_extras ? m_extras->fill.get() : nullptr; }
 
 MsAreaFill& MsGrElement::getOrCreateAreaFill() {

@@ -30,7 +30,6 @@ class MsGrElement : public MsElement {
   void setGraphicGroup(std::uint32_t group) { m_graphicGroup = group; }
   std::int32_t getPriority() const { return m_priority; }
   void setPriority(std::int32_t priority) { m_priority = priority; }
-  std::uint32_t getDisplayPriority() const final { return static_cast<std::uint32_t>(m_priority); }
   std::uint8_t getElementClass() const { return m_properties & kClass; }
   void setElementClass(std::uint8_t value) { m_properties = (m_properties & ~kClass) | (value & kClass); }
   bool isInvisible() const { return m_properties & kInvisible; }
@@ -51,6 +50,8 @@ class MsGrElement : public MsElement {
   void setWeight(std::uint32_t weight) { m_weight = weight; }
   std::uint32_t getColor() const { return m_color; }
   void setColor(std::uint32_t color) { m_color = color; }
+  // Level, class, colour, line style and how long its dashes are, weight, priority, and whether it is hidden.
+  void takeLooks(const MsGrElement& from);
   std::uint16_t getSharedCellOverrides() const { return m_overrides; }  // of celloverride
   std::uint16_t setSharedCellOverrides(std::uint16_t word) { return std::exchange(m_overrides, word); }  // -> old one
 
@@ -95,7 +96,6 @@ class MsGrElement : public MsElement {
   // Visibility, layer, linetype and weight. The colour follows when the entity is in the drawing.
   [[nodiscard]] Status applySymbology(KyDbEntity& entity) const;
   [[nodiscard]] Status applyColorToEntity(KyDbObject& object) const;
-  [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) override;
   [[nodiscard]] Status applyToDwgObjects(const MsOpenEntities& entities) override;
   [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
   // Gives a new entity the symbology of the element and posts it.

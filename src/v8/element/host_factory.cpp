@@ -99,7 +99,7 @@ std::pair<const KyRxClass* const, Choose> rule() {  // as in both versions
 }
 
 // By exact class. Every other entity that is exported at all becomes a cell.
-Type elementTypeFor(const KyDbObject& object) {
+const std::unordered_map<const KyRxClass*, Choose>& rules() {
   static const std::unordered_map<const KyRxClass*, Choose> rules{
       rule<KyDbLine, kLine>(),
       rule<KyDbXline, kLine>(),
@@ -137,12 +137,18 @@ Type elementTypeFor(const KyDbObject& object) {
       rule<KyDbRasterImage, kRasterFrame>(),
       rule<KyDbGroup, kNone>(),
   };
-  if (const auto found = rules.find(object.isA()); found != rules.end()) return found->second(object);
+  return rules;
+}
+
+Type elementTypeFor(const KyDbObject& object) {
+  if (const auto found = rules().find(object.isA()); found != rules().end()) return found->second(object);
   const KyDbEntity* entity = KyDbEntity::cast(&object);
-  return !entity || isExportableEntity(*entity) ? kCell : kNone;
+  return !entity || canBecomeCell(*entity) ? kCell : kNone;
 }
 
 }  // namespace
+
+bool v8::takes(const KyDbEntity& entity) { return rules().contains(entity.isA()) || canBecomeCell(entity); }
 
 std::unique_ptr<MsElement> MsElement::createForEntity(const KyDbObject* object, bool is3d) {
   const Type type = object ? elementTypeFor(*object) : kNone;

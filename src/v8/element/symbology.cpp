@@ -17,8 +17,7 @@ constexpr std::uint32_t kLastStandardStyle = 7;
 const MsLevel* findLevelOfLayer(KyDbObjectId layer, const MsDatabase& file) {
   std::uint64_t id = 0;
   const MsElement* entry = file.findElementIdForDwgId(layer, id) ? file.findElement(id) : nullptr;
-  const bool isLevel =
-      entry && entry->getType() == dgntype::kTableEntry && entry->MsElement::getLevelId() == dgntable::kLevels;
+  const bool isLevel = entry && entry->getType() == dgntype::kTableEntry && entry->getLevelId() == dgntable::kLevels;
   return isLevel ? static_cast<const MsLevel*>(entry) : nullptr;
 }
 
@@ -49,14 +48,20 @@ Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, 
   return entity.setLayer(isConstruction && file.getOrCreateDwgLayer(layer, twin) ? twin : layer);
 }
 
+// Then it tells the dashes of the linetype, and a scale means those.
+bool isStandardStyleDefined(std::int32_t style, const MsDatabase& file) {
+  const MsLineStyles* styles = file.getLineStyles();
+  return styles && styles->findByName(KyString().format(L"DGN%d", style));
+}
+
 // Modifiers count for named styles only. Every element has a record, and most hold no value: on all that is solid, by
 // level or by cell they would say nothing.
-Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDatabase& file) {
+Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, MsDatabase& file) {
   const MsLineStyleModifiers* record = element.getModifiers();
   if (!record) return Status::Ok;
   const std::int32_t own = element.getLineStyle();
   const bool hasPattern =
-      own != v8::kStyleByLevel && own != v8::kStyleByCell && !entity.linetypeName().equalsNoCase(L"Continuous");
+      own != v8::kStyleByLevel && own != v8::kStyleByCell && entity.linetype() != file.getContinuousLinetypeId();
   if (!hasPattern && !(record->flags & ~MsLineStyleModifiers::kAbsoluteWidths)) return Status::Ok;
   const MsLevels* levels = file.getLevelHeader();
   const std::int32_t style = levels ? levels->resolveLineStyle(own, element.getLevelId()) : own;
@@ -66,8 +71,9 @@ Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, const MsDa
   if (static_cast<std::uint32_t>(style) <= kLastStandardStyle) {
     if (style != 0 && std::max(startWidth, endWidth) > kTiny) recordLoss(MsLoss::DashWidth);
     const bool isScaled = record->has(MsLineStyleModifiers::kScale) && std::abs(std::abs(record->scale) - 1) > kTiny;
-    if (style != 0 && isScaled) recordLoss(MsLoss::DashScale);
-    return Status::Ok;
+    if (style == 0 || !isScaled) return Status::Ok;
+    if (isStandardStyleDefined(style, file)) return entity.setLinetypeScale(std::abs(record->scale));
+    return recordLoss(MsLoss::DashScale), Status::Ok;
   }
   if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
     if (Status status = entity.setLinetypeScale(std::abs(record->scale)); failed(status)) return status;
@@ -162,8 +168,6 @@ Status MsGrElement::finishDwgObject(KyDbObject& object) {
   if (Status status = applyColorToEntity(object); failed(status)) return status;
   return MsElement::finishDwgObject(object);
 }
-
-Status MsGrElement::applyToDwgObject(KyDbObjectId, KyDbObject& object) { return MsGrElement::finishDwgObject(object); }
 
 Status MsGrElement::applyToDwgObjects(const MsOpenEntities& entities) {
   for (KyDbEntity* entity : entities) {

@@ -48,7 +48,7 @@ enum class MsNameKind : std::uint8_t {
   Count
 };
 
-class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
+class MsDatabase final : public MsDatabaseBase {
  public:
   explicit MsDatabase(MsOpenFilesBase* owner = nullptr);  // without an owner close() deletes the file
   ~MsDatabase() override;
@@ -62,7 +62,7 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   // Writes the file with its document properties. An existing file keeps its content until the new one is complete.
   [[nodiscard]] Status save() override;
   bool isNewFile() const { return m_isNew; }
-  bool isCellLibrary() const override { return m_isCellLibrary; }
+  bool isCellLibrary() const { return m_isCellLibrary; }
   DgnFile* getDgnFile() const { return m_dgnFile.get(); }
 
   // ---- An open design file of any generation.
@@ -126,7 +126,7 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   bool findElementType(std::uint64_t id, std::uint32_t& type) const;
   void setTableOwner(std::uint64_t id, std::uint64_t ownerId);  // of a table entry or a component
   bool findLinkedId(std::uint64_t id, std::uint64_t& ownerId) const;
-  void markConverted(MsWalkedElement& element) override;  // with its components
+  void markConverted(MsElement& element);  // with its components
   bool isConverted(std::uint64_t id) const;
   void recordDependencyId(std::uint64_t dgnId, std::uint64_t id);
   std::uint64_t findDependencyTarget(std::uint64_t dgnId) const;  // -> translator id; 0 for none and for table entries
@@ -137,7 +137,6 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   // A new application element among the references of the active model; null without one.
   MsApplication* addReferenceAppElement(std::uint32_t key, std::uint16_t signature);
   MsApplication* findReferenceAppElement(std::uint32_t key, std::uint16_t signature) const;
-  const MsModelDrawOrder* findApplicationElement() const override;
   // Export: places in the order of the entities.
   void setWipeoutPosition(KyDbObjectId wipeout, std::uint32_t position);
   const std::map<KyDbObjectId, std::uint32_t>& getWipeoutPositions() const;
@@ -166,7 +165,8 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   const KyDbObjectIdArray& getExportedIds() const override;
 
   // ---- Elements that wait for others.
-  void addPendingElement(MsWalkedElement& element, Ownership ownership) override;
+  enum class Ownership : std::uint8_t { Borrowed, Taken };
+  void addPendingElement(MsElement& element, Ownership ownership);
   std::uint32_t getPendingElementCount() const;
   MsElement* getPendingElementAt(std::uint32_t index) const;
   void clearPendingElements();
@@ -178,8 +178,8 @@ class MsDatabase final : public MsDatabaseBase, public MsWalkedFile {
   enum class WhenMissing : std::uint8_t { Leave, Create };
   bool getOrCreateDwgLayer(KyDbObjectId layer, KyDbObjectId& twin, WhenMissing whenMissing = WhenMissing::Create);
   void markLevelFailed(std::uint32_t levelId);
-  bool isLevelConvertible(std::uint32_t levelId) const override;
-  std::uint32_t getLevelAttribute(std::uint32_t levelId) override;
+  bool isLevelConvertible(std::uint32_t levelId) const;          // its layer could be made
+  std::uint32_t getLevelAttribute(std::uint32_t levelId) const;  // its display priority
   void addExportedLayerName(const KyString& name);
   bool hasExportedLayer(const KyString& name) const;
   void setDefpointsLayerId(KyDbObjectId layer);

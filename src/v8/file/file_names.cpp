@@ -4,7 +4,11 @@
 #include "core/session/losses.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
+#include "v8/file/dictionary.h"
+#include "v8/file/model.h"
 #include "v8/file/trans_state.h"
+#include "v8/tables/level.h"
+#include "v8/views/view_group.h"
 
 namespace {
 
@@ -127,9 +131,16 @@ Status MsDatabase::collectDwgSymbolNames(KyDbDatabase& drawing) {
 }
 
 MsDatabase::NameMap MsDatabase::buildImportLevelMapping(const NameMap& userMap, MsNameRegistry& layerNames) const {
+  const MsViewGroup* views = m_activeModel ? getDictionary().findViewGroupForModel(m_activeModel->getIndex()) : nullptr;
   std::vector<KyString> levels;
-  for (std::uint32_t i = 0; i < getLevelCount(); ++i) levels.push_back(getLevel(i)->getLevelName());
-  return buildImportLayerMapping(levels, userMap, layerNames);
+  std::set<KyString> hidden;
+  for (std::uint32_t i = 0; i < getLevelCount(); ++i) {
+    const auto& level = static_cast<const MsLevel&>(*getLevel(i));
+    levels.push_back(level.getLevelName());
+    const bool isOffInViews = views && views->isLevelOffInAllViews(0, level.getLevelId()) == true;
+    if (!level.isDisplayed() || level.isFrozen() || isOffInViews) hidden.insert(levels.back());
+  }
+  return buildImportLayerMapping(levels, userMap, layerNames, hidden);
 }
 
 MsDatabase::NameMap MsDatabase::buildImportLineStyleMapping(const NameMap& userMap,

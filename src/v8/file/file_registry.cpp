@@ -113,9 +113,9 @@ bool MsDatabase::findTableEntryRank(std::uint64_t id, std::uint64_t& ownerId, st
   return true;
 }
 
-void MsDatabase::markConverted(MsWalkedElement& element) {
+void MsDatabase::markConverted(MsElement& element) {
   if (element.getElementId() != 0) m_facts->marks[element.getElementId()].isConverted = true;
-  forEachChild(static_cast<MsElement&>(element), [this](MsElement& child) { markConverted(child); });
+  forEachChild(element, [this](MsElement& child) { markConverted(child); });
 }
 
 bool MsDatabase::isConverted(std::uint64_t id) const { return m_facts->marks.get(id).isConverted; }
@@ -158,11 +158,6 @@ MsApplication* MsDatabase::findReferenceAppElement(std::uint32_t key, std::uint1
   if (filed == m_facts->applicationElements.end()) return nullptr;
   const auto found = std::ranges::find(filed->second, signature, &MsApplication::getKind);
   return found == filed->second.end() ? nullptr : *found;
-}
-
-const MsModelDrawOrder* MsDatabase::findApplicationElement() const {
-  const MsApplication* element = m_activeModel ? m_activeModel->findApplicationElement() : nullptr;
-  return element ? &(m_facts->drawOrder = element->getDrawOrder()) : nullptr;
 }
 
 void MsDatabase::setWipeoutPosition(KyDbObjectId wipeout, std::uint32_t position) {

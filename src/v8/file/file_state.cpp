@@ -108,10 +108,9 @@ const KyDbObjectIdArray& MsDatabase::getExportedIds() const { return m_state->ex
 
 // ---- Elements that wait for others.
 
-void MsDatabase::addPendingElement(MsWalkedElement& walked, Ownership ownership) {
-  auto* element = static_cast<MsElement*>(&walked);
-  m_state->pending.push_back(element);
-  if (ownership == Ownership::Taken) m_state->ownedPending.emplace_back(element);
+void MsDatabase::addPendingElement(MsElement& element, Ownership ownership) {
+  m_state->pending.push_back(&element);
+  if (ownership == Ownership::Taken) m_state->ownedPending.emplace_back(&element);
 }
 
 std::uint32_t MsDatabase::getPendingElementCount() const { return static_cast<std::uint32_t>(m_state->pending.size()); }

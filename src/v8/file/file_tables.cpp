@@ -43,7 +43,7 @@ MsLevelbase* MsDatabase::getLevel(std::uint32_t index) const {
   return levels ? levels->getAt(index) : nullptr;
 }
 
-std::uint32_t MsDatabase::getLevelAttribute(std::uint32_t levelId) {
+std::uint32_t MsDatabase::getLevelAttribute(std::uint32_t levelId) const {
   const MsLevels* levels = getLevelHeader();
   if (!levels) return 0;
   const MsLevel* level = levels->findById(levelId);

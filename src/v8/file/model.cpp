@@ -37,8 +37,10 @@ MsElement* elementAt(const List& list, std::uint32_t index) {
 class AttachmentPlaces {
  public:
   explicit AttachmentPlaces(const std::vector<std::unique_ptr<MsElement>>& attachments) {
-    for (const auto& attachment : attachments)
-      if (attachment->getElementsBelow()) m_places.push_back({*attachment, 0});
+    for (const auto& element : attachments) {
+      const auto* attachment = MsReferenceAttachment::cast(element.get());
+      if (attachment && attachment->getElementsBelow()) m_places.push_back({*attachment, 0});
+    }
   }
   // In the order of the elements. One that did not reach the file has no id.
   void addElement(std::uint64_t place, DgnElementId id) {
@@ -54,7 +56,7 @@ class AttachmentPlaces {
 
  private:
   struct Place {
-    const MsElement& attachment;
+    const MsReferenceAttachment& attachment;
     DgnElementId elementAbove;
   };
   std::vector<Place> m_places;  // the lowest first, as they were added
@@ -136,11 +138,12 @@ void MsModel::forgetAttachments() {
 
 Status MsModel::handOverList(const Elements& list, std::uint64_t place, const MsElementCallback& callback) const {
   for (std::size_t i = 0; callback && i < list.size(); ++i) {  // the list may grow meanwhile
-    MsModelWalk::Fate fate = MsModelWalk::Fate::Keep;
+    MsElementFate fate = MsElementFate::Keep;
     // An attachment shares the place of the element above it, and is converted first.
-    const std::optional<std::uint64_t> below = list[i]->getElementsBelow();
+    const auto* attachment = MsReferenceAttachment::cast(list[i].get());
+    const std::optional<std::uint64_t> below = attachment ? attachment->getElementsBelow() : std::nullopt;
     const std::uint64_t own = below ? m_attachments.size() + *below : place + i;
-    if (Status status = callback(*list[i], MsModelWalk::Source::List, own, fate); failed(status)) return status;
+    if (Status status = callback(*list[i], MsWalkSource::List, own, fate); failed(status)) return status;
   }
   return Status::Ok;
 }
@@ -182,13 +185,12 @@ Status MsModel::loadElements(const MsElementCallback& callback) {
 }
 
 Status MsModel::handOver(std::unique_ptr<MsElement> element, std::uint64_t place, const MsElementCallback& callback) {
-  using Fate = MsModelWalk::Fate;
   m_file.registerWrapperTree(*element);
-  Fate fate = Fate::Keep;
-  const Status status = callback(*element, MsModelWalk::Source::Walk, place, fate);
-  if (fate == Fate::Pending) {
+  MsElementFate fate = MsElementFate::Keep;
+  const Status status = callback(*element, MsWalkSource::File, place, fate);
+  if (fate == MsElementFate::Pending) {
     (void)element.release();  // it is the callback's now
-  } else if (fate == Fate::Keep && succeeded(status)) {
+  } else if (fate == MsElementFate::Keep && succeeded(status)) {
     addElement(std::move(element));
   } else {
     m_file.unregisterElement(*element);

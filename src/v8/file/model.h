@@ -8,7 +8,6 @@
 
 #include "core/design/model_base.h"
 #include "v8/file/model_settings.h"
-#include "v8/translate/model_walk.h"
 
 class DgnFile;
 class DgnModel;
@@ -18,11 +17,14 @@ class MsDatabase;
 class MsElement;
 class MsLinkTreeCache;
 
-// The place is the element's in the draw order of the model. The fate counts for an element that was just read, and is
-// Keep unless the callback says otherwise. With Pending the callback has taken the wrapper over. A failure ends the
-// walk.
+enum class MsWalkSource : std::uint8_t { File, List };  // just read, or from one of the model's own lists
+// Of an element that was just read: it is deleted, the model keeps it, or the callback has taken it over.
+enum class MsElementFate : std::uint8_t { Release, Keep, Pending };
+
+// The place is the element's in the draw order of the model, which is not always that of the walk. The fate is Keep
+// unless the callback says otherwise. A failure ends the walk.
 using MsElementCallback =
-    std::function<Status(MsElement& element, MsModelWalk::Source source, std::uint64_t place, MsModelWalk::Fate& fate)>;
+    std::function<Status(MsElement& element, MsWalkSource source, std::uint64_t place, MsElementFate& fate)>;
 
 class MsModel final : public MsModelBase {
  public:

@@ -6,15 +6,9 @@
 #include "platform/dgn/element/cells.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/system/files.h"
-#include "v8/element/element_types.h"
+#include "v8/element/factories.h"
 
 namespace {
-
-// A type that is missing here is no reason to convert a design.
-constexpr std::uint32_t kConvertibleTypes[] = {
-    dgntype::kLine,      dgntype::kLineString, dgntype::kShape, dgntype::kTextNode,        dgntype::kCurve,
-    dgntype::kEllipse,   dgntype::kArc,        dgntype::kText,  dgntype::kPointString,     dgntype::kBSplineCurve,
-    dgntype::kDimension, dgntype::kMLine,      dgntype::kTag,   dgntype::kRasterReference, dgntype::kRasterFrame};
 
 // Cells, chains and complex shapes count by their components; a shared cell stands for those of its definition.
 void countElement(const ElementHandle& element, MsScanModelRecord& model) {
@@ -24,8 +18,8 @@ void countElement(const ElementHandle& element, MsScanModelRecord& model) {
     return;
   }
   const std::uint32_t type = element.GetElementType();
-  if (std::ranges::count(kConvertibleTypes, type) || ICellQuery::IsSharedCell(element)) ++model.convertibleCount;
-  if (dgntype::isSolidOrSurface(type)) ++model.solidCount;
+  if (v8::is(type, MsElementTrait::Converts) || ICellQuery::IsSharedCell(element)) ++model.convertibleCount;
+  if (v8::is(type, MsElementTrait::Body)) ++model.solidCount;
 }
 
 void addReference(const DgnAttachment& attachment, MsScanModelRecord& model) {

@@ -28,7 +28,6 @@ struct MsElementFacts {
   std::unordered_map<std::uint64_t, DgnModel*> modelOfElement;  // by DGN id
 
   std::unordered_map<std::uint32_t, std::vector<MsApplication*>> applicationElements;  // by the caller's key
-  MsModelDrawOrder drawOrder;  // the one that was last asked for
   std::map<KyDbObjectId, std::uint32_t> wipeoutPositions;
   std::unordered_map<KyDbObjectId, std::uint32_t> referencePositions;
 };

@@ -16,7 +16,7 @@ bool needsChainSplit(const MsElement& chain) {
   return false;
 }
 
-Status MsComplexChain::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& object) {
+Status MsComplexChain::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   object.reset();
   if (isEmpty() || getChainImportOption()) return Status::Ok;
   if (const MsPathElement* only = getChildCount() == 1 ? cast(getChild(0)) : nullptr) {
@@ -26,7 +26,7 @@ Status MsComplexChain::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDb
   }
   if (needsBlock()) {
     KyDbObjectId block;
-    if (Status status = createComplexBlock(blockTable, L"DGN_COMPLEXCHAIN", block); failed(status)) return status;
+    if (Status status = createComplexBlock(L"DGN_COMPLEXCHAIN", block); failed(status)) return status;
     return complete(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block), object);
   }
   const std::optional<Plane> plane = findPlane();
@@ -36,8 +36,8 @@ Status MsComplexChain::toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDb
   return complete(std::move(polyline), object);
 }
 
-Status MsComplexChain::applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) {
-  if (Status status = MsGrElement::applyToDwgObject(blockTable, object); failed(status)) return status;
+Status MsComplexChain::finishDwgObject(KyDbObject& object) {
+  if (Status status = MsGrElement::finishDwgObject(object); failed(status)) return status;
   recordComponents(object);
   return Status::Ok;
 }

@@ -8,8 +8,8 @@ class MsComplexChain final : public MsComplexElement {
   explicit MsComplexChain(bool is3d) : MsComplexElement(dgntype::kComplexChain, is3d) {}
 
   // One polyline where the components allow it, else a reference to a block of them,
-  [[nodiscard]] Status toDwgObject(KyDbObjectId blockTable, std::unique_ptr<KyDbObject>& object) override;
-  [[nodiscard]] Status applyToDwgObject(KyDbObjectId blockTable, KyDbObject& object) override;
+  [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
   // else one by one.
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 

@@ -8,6 +8,7 @@
 #include "platform/dgn/element/curves.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
+#include "v8/element/factories.h"
 #include "v8/geometry/arc.h"
 #include "v8/geometry/line.h"
 #include "v8/geometry/line_string.h"
@@ -19,11 +20,6 @@ bool areApart(const KyGePoint3d& a, const KyGePoint3d& b) {
   constexpr double kRounding = 4e-15;
   const double width = std::max({std::abs(a.x - b.x), std::abs(a.y - b.y), std::abs(a.z - b.z)});
   return width > std::max(kTiny, kRounding * a.toVector().length()) && convertLengthDgn2Dwg(width) >= kTiny;
-}
-
-bool hasComponents(std::uint32_t type) {
-  return type == dgntype::kCell || type == dgntype::kComplexChain || type == dgntype::kComplexShape ||
-         type == dgntype::kSharedCell;
 }
 
 }  // namespace
@@ -48,7 +44,7 @@ bool collectComponentPoints(const MsElement& element, std::vector<KyGePoint3d>& 
   for (std::size_t i = 0; i < element.getChildCount(); ++i) {
     const MsElement* child = element.getChild(i);
     if (!child) return false;
-    if (hasComponents(child->getType())) {
+    if (v8::is(child->getType(), MsElementTrait::HasComponents)) {
       if (!collectComponentPoints(*child, points)) return false;
       continue;
     }

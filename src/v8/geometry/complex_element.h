@@ -38,7 +38,7 @@ class MsComplexElement : public MsPathElement {
 
   // The three ways into a drawing. No polyline is made of fewer than two vertices.
   [[nodiscard]] Status buildPolylineEntity(const Plane& plane, std::unique_ptr<KyDbPolyline>& polyline);
-  [[nodiscard]] Status createComplexBlock(KyDbObjectId blockTable, const wchar_t* baseName, KyDbObjectId& block);
+  [[nodiscard]] Status createComplexBlock(const wchar_t* baseName, KyDbObjectId& block);
   [[nodiscard]] Status convertComponents(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   // Without a block. The first entity stands for the whole with its extended data.
   [[nodiscard]] Status convertSeparately(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);

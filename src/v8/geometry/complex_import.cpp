@@ -88,10 +88,10 @@ Status MsComplexElement::buildPolylineEntity(const Plane& plane, std::unique_ptr
   return Status::Ok;
 }
 
-Status MsComplexElement::createComplexBlock(KyDbObjectId blockTable, const wchar_t* baseName, KyDbObjectId& block) {
+Status MsComplexElement::createComplexBlock(const wchar_t* baseName, KyDbObjectId& block) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
-  const auto added = addBlock(blockTable, file->legalizeBlockName(baseName, NameSide::Host));
+  const auto added = addBlock(file->legalizeBlockName(baseName, NameSide::Host));
   if (!added) return added.status();
 
   block = added->objectId();
@@ -109,16 +109,15 @@ Status MsComplexElement::closeGaps(KyDbBlockTableRecord& block) {
     auto line = std::make_unique<KyDbLine>(toDwg(gap->start), toDwg(gap->end));
     if (Status status = look.applySymbology(*line); failed(status)) return status;
     KyDbOpened<KyDbLine> added = appendCountedEntityWithId(&block, std::move(line));
-    if (Status status = added ? look.finishDwgObject(*added) : added.status(); failed(status)) return status;
+    if (Status status = added ? look.MsGrElement::finishDwgObject(*added) : added.status(); failed(status))
+      return status;
   }
   return Status::Ok;
 }
 
 Status MsComplexElement::convertComponents(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  const KyDbDatabase* drawing = target.database();
-  const KyDbObjectId blockTable = drawing ? drawing->symbolTableId(SymbolTable::Block) : KyDbObjectId();
   for (std::size_t i = 0; i < getChildCount(); ++i) {
-    const Status status = convertElementDgn2Dwg(getChild(i), &target, blockTable, currentV8Database(), ids);
+    const Status status = convertElementDgn2Dwg(getChild(i), &target, currentV8Database(), ids);
     if (failed(status)) return status;
   }
   return Status::Ok;

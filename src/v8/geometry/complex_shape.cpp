@@ -15,15 +15,14 @@ void MsComplexShape::reverseComponentOrder() {
   for (auto at = components.rbegin(); at != components.rend(); ++at) addChild(std::move(*at));
 }
 
-Status MsComplexShape::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  if (isEmpty() || blockTable.isNull() || getChainImportOption() || !needsBlock() || !findPlane()) return Status::Ok;
+Status MsComplexShape::toDwgBlockReference(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
   if (getAreaFill()) {
     if (Status status = createElementFillHatches(*this, target, ids); failed(status)) return status;
   }
   KyDbObjectId block;
-  if (Status status = createComplexBlock(blockTable, L"DGN_COMPLEXSHAPE", block); failed(status)) return status;
+  if (Status status = createComplexBlock(L"DGN_COMPLEXSHAPE", block); failed(status)) return status;
   auto reference = std::make_unique<KyDbBlockReference>(KyGePoint3d(), block);
   if (Status status = applySymbology(*reference); failed(status)) return status;
   KyDbOpened<KyDbBlockReference> added = appendCountedEntityWithId(&target, std::move(reference));
@@ -36,7 +35,8 @@ Status MsComplexShape::toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord&
 Status MsComplexShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   if (isEmpty()) return Status::Ok;
   const std::optional<Plane> plane = findPlane();
-  if (!plane || getChainImportOption() || needsBlock()) return convertSeparately(target, ids);
+  if (!plane || getChainImportOption()) return convertSeparately(target, ids);
+  if (needsBlock()) return toDwgBlockReference(target, ids);
   std::unique_ptr<KyDbPolyline> polyline;
   if (Status status = buildPolylineEntity(*plane, polyline); failed(status) || !polyline) return status;
   const MsAreaFill* fill = getAreaFill();

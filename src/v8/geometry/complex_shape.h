@@ -10,16 +10,16 @@ class MsComplexShape final : public MsComplexElement {
 
   void reverseComponentOrder();  // each keeps its own direction
 
-  // A reference to a block of the components where a polyline cannot hold them,
-  [[nodiscard]] Status toDwgBlock(KyDbObjectId blockTable, KyDbBlockTableRecord& target,
-                                  KyDbObjectIdArray& ids) override;
-  // else the polyline, or the components one by one.
+  // One polyline where the components allow it, else a reference to a block of them, else one by one.
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
   [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
 
   [[nodiscard]] Status getHatchLoopCurves(KyDbHatch& hatch, MsHatchLoop& loop) const override;  // a loop of its own
   void strokeToSegments(std::vector<KyGeLineSeg2d>& segments, const KyGeVector3d& normal,
                         double elevation) const override;
+
+ private:
+  [[nodiscard]] Status toDwgBlockReference(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
 };
 
 // The plane in which the fill of a 3D element with components lies. False when they lie in none.

@@ -59,7 +59,7 @@ std::vector<KyGePoint3d> MsCurve::getDwgVertices() const {
 }
 
 Status MsCurve::toDwgEntities(MsDwgEntities& entities) {
-  return m_proxy ? m_proxy->toDwgEntities(entities) : MsPathElement::toDwgEntities(entities);
+  return m_proxy ? m_proxy->toDwgEntities(entities) : Status::Ok;
 }
 
 Status MsCurve::toDwgEntity(std::unique_ptr<KyDbObject>& object) {

@@ -13,19 +13,6 @@ MsWidths MsPathElement::getComponentWidths(bool) const { return getDwgWidths(Lon
 
 Status MsPathElement::appendPolylineVertices(MsOutlineBuilder&, const MsWidths&) const { return Status::Ok; }
 
-Status MsPathElement::toDwgEntities(MsDwgEntities& entities) {
-  std::unique_ptr<KyDbObject> object;
-  if (Status status = toDwgEntity(object); failed(status)) return status;
-  if (auto entity = takeAs<KyDbEntity>(std::move(object))) entities.push_back(std::move(entity));
-  return Status::Ok;
-}
-
-Status MsPathElement::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  MsDwgEntities entities;
-  if (Status status = toDwgEntities(entities); failed(status) || entities.empty()) return status;
-  return postConvertedEntities(this, entities, {.block = &target, .file = currentV8Database()}, ids);
-}
-
 std::optional<MsWidths> MsPathElement::getDwgWidths(LoneWidth lone) const {
   MsWidths widths;
   const bool hasStart = getStartWidth(widths.start), hasEnd = getEndWidth(widths.end);

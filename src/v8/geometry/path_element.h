@@ -24,10 +24,6 @@ class MsPathElement : public MsGrElement {
   // Whether a chain of this component alone is the one entity that its toDwgEntity makes.
   virtual bool standsForChain() const { return false; }
 
-  // The one entity of toDwgEntity, and all those of toDwgEntities; without any they do nothing.
-  [[nodiscard]] Status toDwgEntities(MsDwgEntities& entities) override;
-  [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
-
   // In drawing units; none when it has neither. A missing one is 0, or with Even the end takes the start's.
   enum class LoneWidth : std::uint8_t { Tapers, Even };
   std::optional<MsWidths> getDwgWidths(LoneWidth lone) const;

@@ -9,7 +9,7 @@ Status MsPointString::fromElement(const ElementHandle& handle) {
 }
 
 Status MsPointString::toDwgEntities(MsDwgEntities& entities) {
-  if (isContinuous()) return MsPathElement::toDwgEntities(entities);
+  if (isContinuous()) return Status::Ok;
   MsDwgEntities made;
   for (const KyGePoint3d& point : points()) {
     made.push_back(std::make_unique<KyDbPoint>(toDwg(point)));

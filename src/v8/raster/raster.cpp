@@ -202,7 +202,9 @@ void MsRasterRefAttachment::takeDisplay(const KyDbRasterImage& image, const KyDb
   m_state.transparencyLevel = static_cast<std::uint8_t>(std::clamp(image.fade() * 2.56 + 0.5, 0.0, 255.0));
   m_state.isInverted = definition.organization() == kBitonal;
   m_colorMode = m_state.isInverted ? kMonochromeMode : kColorMode;
-  m_state.isDisplayed = image.displayOption(ImageOption::Show) && definition.isLoaded();
+  // Unloading hides an image. One whose file is only missing shows again once it is found.
+  const bool isUnloaded = !definition.isLoaded() && !definition.activeFileName().isEmpty();
+  m_state.isDisplayed = image.displayOption(ImageOption::Show) && !isUnloaded;
 }
 
 Status MsRasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& handled) {

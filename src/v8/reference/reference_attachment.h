@@ -3,6 +3,8 @@
 //   master point = master origin + scale x rotation x (reference point - reference origin)
 #pragma once
 
+#include <optional>
+
 #include "platform/dgn/base/geometry.h"
 #include "v8/element/element.h"
 
@@ -89,8 +91,11 @@ class MsReferenceAttachment final : public MsElement {
   void addFrozenLevel(std::uint64_t id) { m_frozenLevels.push_back(id); }
 
   // ---- Place among the elements of its model. An export counts them when it adds the attachment.
-  std::optional<std::uint64_t> getElementsBelow() const override { return m_elementsBelow; }
+  std::optional<std::uint64_t> getElementsBelow() const { return m_elementsBelow; }
   void setElementsBelow(std::uint64_t count) { m_elementsBelow = count; }
+  // The higher one lies above. For callers, no file has it.
+  std::int32_t getAttachmentOrdinal() const { return m_ordinal; }
+  void setAttachmentOrdinal(std::int32_t ordinal) { m_ordinal = ordinal; }
 
   // ---- The library's attachment.
   [[nodiscard]] Status readAttachment(const DgnAttachment* attachment);
@@ -154,6 +159,7 @@ class MsReferenceAttachment final : public MsElement {
   double m_viewDistance = 0.0;
   std::uint16_t m_nestDepth = 99;
   std::optional<std::uint64_t> m_elementsBelow;
+  std::int32_t m_ordinal = 0;
 
   Points m_clipPoints;
   std::vector<Points> m_clipMasks;

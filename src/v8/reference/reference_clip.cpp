@@ -1,4 +1,5 @@
 // The clip of an attachment, on the object that it became.
+#include "common/drawing/import_frame.h"
 #include "common/references/clips.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
@@ -48,7 +49,9 @@ Status MsReferenceAttachment::postProcessDependencies() {
 }
 
 Status MsReferenceAttachment::applyReferenceClip(KyDbEntity& reference, MsDatabase& file) const {
-  if (Status status = reference.database()->setXclipFrame(m_flags.clipFrameShown); failed(status)) return status;
+  if (!fillsUsedDrawing(file)) {
+    if (Status status = reference.database()->setXclipFrame(m_flags.clipFrameShown); failed(status)) return status;
+  }
   MsReferenceClip clip = clipFromPoints();
   if (Status status = clipFromElement(file, clip); failed(status)) return status;
   return setReferenceClip(reference, clip);

@@ -43,10 +43,13 @@ Status MsReferenceAttachment::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjec
   ids = {};
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
+  if (isTooDeep(*file)) return Status::Ok;
   const MsDgnImportOptions& options = file->getSettingsRecord();
-  if ((options.firstWord == MsDgnImportOptions::kIntoUsedDrawing && m_flags.doNotDisplayAsNested) || isTooDeep(*file))
-    return Status::Ok;
   MsTransContext* context = MsTransContext::current();
+  if (options.firstWord == MsDgnImportOptions::kIntoUsedDrawing && m_flags.doNotDisplayAsNested) {
+    if (context == MsTransContext::root()) reportSkippedReference(findFile(*file));  // within others none would show
+    return Status::Ok;
+  }
   context->setNestDepth(m_nestDepth);
 
   switch (chooseReferenceRoad(options, isDgnFile(Probe::Yes), isOtherFile(Probe::Yes))) {

@@ -57,7 +57,7 @@ class MsLevel final : public MsTableEntry, public MsLevelbase {
   bool isLineStyleOverridden() const { return m_record.overrideLineStyle != 0; }
   std::uint32_t getColor() const { return m_record.color; }
   std::uint32_t getWeight() const { return m_record.weight; }
-  std::uint32_t getDisplayPriority() const override { return m_record.displayPriority; }
+  std::uint32_t getDisplayPriority() const { return m_record.displayPriority; }
   bool isDisplayed() const { return m_record.displayed; }
   bool isFrozen() const { return m_record.frozen; }
 

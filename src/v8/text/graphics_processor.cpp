@@ -29,12 +29,6 @@ DgnLibraryStatus TextNodeGraphicsProcessor::ProcessTextString(const TextString& 
   return DgnLibraryStatus::Ok;
 }
 
-void TextNodeGraphicsProcessor::copySymbology(MsText& text) const {
-  text.setLevelId(m_node.getLevelId());
-  text.setColor(m_node.getColor());
-  text.setInvisible(m_node.isInvisible());
-}
-
 // A letter that fails is left out; only the last one's status is told.
 Status TextNodeGraphicsProcessor::convertTexts(MsDwgEntities& entities) const {
   Status status = Status::Ok;

@@ -12,7 +12,7 @@ class TextNodeGraphicsProcessor final : public IElementGraphicsProcessor {
 
  private:
   TextNodeGraphicsProcessor(const MsTextNode& node, DgnFile& file) : m_node(node), m_file(file) {}
-  void copySymbology(MsText& text) const;
+  void copySymbology(MsText& text) const { text.takeLooks(m_node); }
   [[nodiscard]] Status convertTexts(MsDwgEntities& entities) const;
 
   const MsTextNode& m_node;

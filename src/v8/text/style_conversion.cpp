@@ -57,7 +57,7 @@ Status addDwgTextStyle(MsTextStyle& entry, const KyString& name, MsDatabase& fil
   style = record->objectId();
   file.setDwgTextStyleIdForName(record->name().toLower(), style);
   record.close();
-  (void)entry.finishDwgEntityId(style);  // plain letters are better than none
+  (void)entry.fillDwgStyle(style);  // plain letters are better than none
   return Status::Ok;
 }
 

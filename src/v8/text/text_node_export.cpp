@@ -237,12 +237,9 @@ Status MsTextNode::createElement(EditElementHandle& handle, DgnModelRef& model) 
 }
 
 void MsTextNode::addPiece(std::unique_ptr<MsGrElement> piece) {
-  piece->setLevelId(getLevelId());
-  piece->setLineStyle(getLineStyle());
-  piece->setWeight(getWeight());
-  piece->setPriority(getPriority());
-  piece->setElementClass(getElementClass());
-  piece->setInvisible(isInvisible());
+  const std::uint32_t own = piece->getColor();
+  piece->takeLooks(*this);
+  piece->setColor(own);
   addChild(std::move(piece));
 }
 

@@ -131,7 +131,7 @@ Status MsTextStyle::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   return status;
 }
 
-Status MsTextStyle::finishDwgEntityId(KyDbObjectId id) {
+Status MsTextStyle::fillDwgStyle(KyDbObjectId id) const {
   if (!kydbPeek<KyDbTextStyleTableRecord>(id)) return Status::MissingObject;
   KyGiTextStyle style;  // without a name: the record keeps its own
   if (Status status = toGiTextStyle(style); failed(status)) return status;

@@ -43,9 +43,9 @@ class MsTextStyle final : public MsTableEntry {
   [[nodiscard]] Status readFromDgn(const DgnTextStyle& style);
   [[nodiscard]] Status writeToDgn(DgnFile& file);
 
-  // A record with a name and nothing else; finishDwgEntityId fills it once it is in the drawing and closed.
+  // A record with a name and nothing else; fillDwgStyle does the rest once it is in the drawing.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
-  [[nodiscard]] Status finishDwgEntityId(KyDbObjectId id) override;
+  [[nodiscard]] Status fillDwgStyle(KyDbObjectId id) const;
   [[nodiscard]] Status toGiTextStyle(KyGiTextStyle& style) const;
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;

@@ -5,6 +5,12 @@
 #include "v8/file/database.h"
 #include "v8/geometry/complex_chain.h"
 
+bool isPassedOver(const MsElement& element, const MsDatabase& file) {
+  const bool isOnLostLevel = element.isGraphic() && element.getType() != dgntype::kCell && !file.isCellLibrary() &&
+                             !file.isLevelConvertible(element.getLevelId());
+  return element.getHeaderFlag31() || isOnLostLevel;
+}
+
 Status convertWholeElement(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray& ids) {
   if (const MsGrElement* graphic = MsGrElement::cast(&element); graphic && graphic->isSkipped()) {
     static_cast<MsDatabase*>(place.file)->markConverted(element);
@@ -22,11 +28,8 @@ Status convertRun(const MsGrElement& chain, std::span<std::unique_ptr<MsElement>
   const MsGrElement* first = MsGrElement::cast(components.front().get());
   MsComplexChain run(first ? first->is3d() : chain.is3d());
   run.setElementId(chain.getElementId());
-  run.setLevelId(chain.getLevelId());
-  run.setLineStyle(chain.getLineStyle());
-  run.setColor(chain.getColor());
-  run.setWeight(chain.getWeight());
-  run.setPriority(chain.getPriority());
+  run.takeLooks(chain);
+  if (double thickness; chain.getThickness(thickness)) run.setThickness(thickness);
   for (std::unique_ptr<MsElement>& component : components) run.addChild(std::move(component));
   const Status status = convertWholeElement(run, place, ids);
   std::ranges::move(run.releaseChildren(), components.begin());
@@ -60,8 +63,8 @@ Status convert(MsElement& element, const MsPostTarget& place, KyDbObjectIdArray&
 
 }  // namespace
 
-Status convertElementDgn2Dwg(MsElement* element, KyDbBlockTableRecord* target, KyDbObjectId blockTable,
-                             MsDatabase* file, KyDbObjectIdArray& ids) {
+Status convertElementDgn2Dwg(MsElement* element, KyDbBlockTableRecord* target, MsDatabase* file,
+                             KyDbObjectIdArray& ids) {
   if (!element || !target || !file) return Status::InvalidInput;
-  return convert(*element, {.block = target, .file = file, .blockTable = blockTable}, ids);
+  return convert(*element, {.block = target, .file = file}, ids);
 }

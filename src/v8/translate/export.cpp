@@ -13,6 +13,7 @@
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_layout.h"
+#include "v8/element/factories.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
 #include "v8/translate/conversion.h"
@@ -31,7 +32,7 @@ Status collectV8ExportLayouts(const KyDbDatabase& drawing, MsDrawingLayouts& fou
 }
 
 Status needs3d(const KyDbDatabase& drawing, KyDbObjectId layout, FollowReferences follow, bool& is3d) {
-  if (Status status = layoutNeeds3d(layout, follow, is3d); failed(status) || is3d) return status;
+  if (Status status = layoutNeeds3d(layout, follow, v8::takes, is3d); failed(status) || is3d) return status;
   return viewportsNeed3d(&drawing, follow, is3d);
 }
 

@@ -14,6 +14,7 @@
 #include "v8/cells/attribute_export.h"
 #include "v8/cells/shared_cell.h"
 #include "v8/cells/shared_cell_def.h"
+#include "v8/element/factories.h"
 #include "v8/element/xdata.h"
 #include "v8/tables/reg_app.h"
 #include "v8/text/text.h"
@@ -87,7 +88,7 @@ class EntityExport final : MsEntityExport<MsElement> {
   Status add(KyDbOpened<KyDbEntity>& entity, std::uint32_t position) {
     m_position = position;
     const KyRxClass* kind = entity->isA();
-    if (kind == KyDbWipeout::desc()) m_file.setWipeoutPosition(entity->objectId(), position);
+    if (KyDbWipeout::cast(entity.get())) m_file.setWipeoutPosition(entity->objectId(), position);
     if (!isOnExportedLayer(*entity)) return Status::Ok;
     if (kind == KyDbLeader::desc()) {
       if (Status status = refresh(entity); failed(status)) return status;
@@ -119,6 +120,8 @@ class EntityExport final : MsEntityExport<MsElement> {
     if (failed(status) || !handled) element.reset();
     return status;
   }
+
+  void recordLost(const KyDbEntity& entity) const override { recordLostEntity(entity, v8::takes); }
 
   MsElement& append(std::unique_ptr<MsElement> element) override {
     const bool isControl = element->getType() == dgntype::kReference || element->getType() == dgntype::kGroupData;

@@ -2,7 +2,6 @@
 // in the tables of their attachments.
 #include <unordered_set>
 
-#include "common/drawing/standard_linetypes.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/references/reference_modes.h"
 #include "core/session/losses.h"
@@ -10,6 +9,7 @@
 #include "core/session/scopes.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/file/dgn_file.h"
@@ -28,10 +28,9 @@ std::optional<std::int32_t> inheritedLineStyle(const KyString& name) {
   return std::nullopt;
 }
 
-// What binding or attaching an external reference has put before it goes.
-KyString nameBehind(wchar_t separator, const KyString& name) {
-  const std::size_t at = std::wstring_view(name).rfind(separator);
-  return at == std::wstring_view::npos || at == 0 || at + 1 == name.length() ? name : name.mid(at + 1);
+KyString withoutReference(const KyString& name) {
+  KyString reference, own;
+  return splitDependentName(name, reference, own) ? own : name;
 }
 
 bool cameFromLineStyle(const KyDbLinetypeTableRecord& linetype) {
@@ -67,6 +66,8 @@ class LinetypeExport {
       m_file.setElementIdForDwgId(linetype.objectId(), style->getElementId());
       m_file.setLineStyleNameMapping(linetype.name(), style->getName(), TransDirection::Export);
       number = style->getStyleNumber();
+    } else {
+      defineStandard(linetype, target ? linetype.name() : name);
     }
     m_file.setKeyIndex(linetype.objectId(), static_cast<std::uint32_t>(*number));
   }
@@ -82,10 +83,10 @@ class LinetypeExport {
       }
       const KyDbOpened<KyDbLinetypeTableRecord> linetype(layer.linetype(), OpenMode::Read);
       if (!linetype) return linetype.status();
-      const KyString name = nameBehind(L'|', linetype->name());
-      if (const MsLineStyle* style = m_styles.findByName(name) ? nullptr : define(*linetype, name)) {
-        m_file.setLineStyleNameMapping(name, style->getName(), TransDirection::Export);
-      }
+      const KyString name = withoutReference(linetype->name());
+      const MsLineStyle* style = m_styles.findByName(name);
+      if (!style) style = define(*linetype, name);
+      if (style) m_file.setLineStyleNameMapping(name, style->getName(), TransDirection::Export);
       return Status::Ok;
     });
   }
@@ -93,7 +94,7 @@ class LinetypeExport {
  private:
   // What a bound drawing brought gets its name back, unless this drawing or another bound one has other dashes by it.
   KyString unboundName(const KyDbLinetypeTableRecord& linetype) {
-    const KyString name = nameBehind(L'$', linetype.name());
+    const KyString name = stripBoundXrefPrefix(linetype.name());
     if (name == linetype.name()) return name;
     KyDbObjectId& bearer = m_bearers[toLowerCase(name)];
     if (bearer.isNull()) bearer = findRecord(*linetype.database(), SymbolTable::Linetype, name);
@@ -114,6 +115,12 @@ class LinetypeExport {
     const Status status = style->fromDwgEntity(&linetype, handled);
     if (failed(status) && linetype.numDashes() != 0) recordLossOnce(MsLoss::SolidLineStyle, name);
     return succeeded(status) && handled ? keep(std::move(style)) : nullptr;
+  }
+
+  // Elements keep the plain number, which tells nothing of the dashes: an import takes them from the style of this
+  // name.
+  void defineStandard(const KyDbLinetypeTableRecord& linetype, const KyString& name) {
+    if (standardLineStyleOfImport(name) && !m_styles.findByName(name)) define(linetype, name);
   }
 
   // For the user's choice, and for what was a line style once: not a copy of the dashes, but the name, which whoever

@@ -6,36 +6,118 @@
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
+#include "core/session/name_maps.h"
+#include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/system/memory.h"
+#include "v8/element/application.h"
+#include "v8/element/graphic_element.h"
 #include "v8/element/named_group.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
+#include "v8/reference/reference_attachment.h"
 #include "v8/translate/dispatch.h"
 #include "v8/translate/import.h"
 
 MsSpaceImport::MsSpaceImport(MsModel& model, KyDbBlockTableRecord& space)
-    : MsModelWalk(model.file()),
-      m_model(model),
-      m_database(model.file()),
-      m_space(space),
-      m_drawing(*space.database()) {}
+    : m_model(model), m_database(model.file()), m_space(space), m_drawing(*space.database()) {}
+
+// ---- The elements.
 
 Status MsSpaceImport::importElements() {
-  expectElements(m_model.getDgnElementCount());
-  return m_model.setElementCallback([this](MsElement& element, Source source, std::uint64_t place, Fate& fate) {
-    return convertModelElement(element, source, place, fate);
-  });
+  const std::size_t expected = m_model.getDgnElementCount();  // saves the lists from growing
+  m_ids.items().reserve(expected);
+  prepareToFill(m_ids.items().data(), expected * sizeof(KyDbObjectId));
+  m_keys.reserve(expected);
+  prepareToFill(m_keys.data(), expected * sizeof(MsDrawOrderKey));
+  return m_model.setElementCallback(
+      [this](MsElement& element, MsWalkSource source, std::uint64_t place, MsElementFate& fate) {
+        return convertModelElement(element, source, place, fate);
+      });
 }
 
-Status MsSpaceImport::convertElement(MsWalkedElement& element, KyDbObjectIdArray& ids) {
+Status MsSpaceImport::convertModelElement(MsElement& element, MsWalkSource source, std::uint64_t place,
+                                          MsElementFate& fate) {
+  if (!currentV8Database()) return Status::Busy;
+  fate = MsElementFate::Release;
+  const bool isListed = source == MsWalkSource::List;
+  if (element.getType() == dgntype::kReference && !isListed) return Status::Ok;  // comes again, from its list
+  if (isPassedOver(element, m_database)) {
+    m_database.markConverted(element);
+    return Status::Ok;
+  }
+  if (element.getType() == dgntype::kNamedGroup) {  // converted when all its members are
+    fate = MsElementFate::Keep;
+    return Status::Ok;
+  }
+
+  if (checkUserBreak() || isElementLimitReached()) return Status::LimitReached;
+  KyDbObjectIdArray ids;
+  if (Status status = convertElement(element, ids); failed(status)) return status;
+  if (!element.dependenciesResolvable()) {
+    fate = MsElementFate::Pending;
+    m_database.addPendingElement(element, isListed ? MsDatabase::Ownership::Borrowed : MsDatabase::Ownership::Taken);
+  }
+  if (ids.isEmpty()) return Status::Ok;
+  m_keys.insert(m_keys.end(), static_cast<std::size_t>(ids.length()), keyOf(element, place));
+  m_ids.append(ids);
+  return Status::Ok;
+}
+
+Status MsSpaceImport::convertElement(MsElement& element, KyDbObjectIdArray& ids) {
   if (element.getType() == dgntype::kGroupData) return Status::Ok;  // coordinate systems come at the end
-  const Status status = convertElementDgn2Dwg(static_cast<MsElement*>(&element), &m_space,
-                                              m_drawing.symbolTableId(SymbolTable::Block), &m_database, ids);
+  const Status status = convertElementDgn2Dwg(&element, &m_space, &m_database, ids);
   if (endsImport(status)) return status;
   if (failed(status)) recordLoss(MsLoss::FailedElement);
   return Status::Ok;
 }
+
+// ---- What lies above what.
+
+MsDrawOrderKey MsSpaceImport::keyOf(const MsElement& element, std::uint64_t place) {
+  MsDrawOrderKey key{.sequence = place};
+  if (const auto* reference = MsReferenceAttachment::cast(&element)) {
+    key.isOnTop = !reference->getElementsBelow();
+    key.position = key.isOnTop ? positionOfReference(element) : positionOf(element);
+    key.referenceOrder = key.isOnTop ? reference->getAttachmentOrdinal() : 0;
+    return key;
+  }
+  key.position = positionOf(element);
+  key.levelPriority = static_cast<std::int32_t>(m_database.getLevelAttribute(element.getLevelId()));
+  if (const MsGrElement* graphic = MsGrElement::cast(&element)) key.elementPriority = graphic->getPriority();
+  return key;
+}
+
+namespace {
+
+std::int32_t indexIn(const MsApplication* order, std::uint64_t elementId) {
+  if (!order) return 0;
+  const auto& entries = order->getOrderEntries();
+  const auto found = std::ranges::find(entries, elementId, &MsApplication::OrderEntry::elementId);
+  return found == entries.end() ? 0 : static_cast<std::int32_t>(found - entries.begin());
+}
+
+}  // namespace
+
+std::int32_t MsSpaceImport::positionOf(const MsElement& element) {
+  const MsApplication* order = m_model.findApplicationElement();
+  if (element.getType() == dgntype::kRasterReference && order && order->getSubKind() == MsApplication::kRastersFirst)
+    return -1;
+  if (m_ownPosition < 0) m_ownPosition = indexIn(order, 0);
+  return m_ownPosition;
+}
+
+// Without a draw order of the model's own, 3D references lie above flat ones.
+std::int32_t MsSpaceImport::positionOfReference(const MsElement& element) const {
+  if (const MsApplication* order = m_model.findApplicationElement()) return indexIn(order, element.getElementId());
+  const MsModelSettings* settings = m_model.getSettings();
+  if (settings && settings->is3D()) return 1;
+  MsUnitsInfo attached;
+  return findBlockNameForCell(element.getElementId(), m_database, attached) && attached.is3d ? 1 : 0;
+}
+
+// ---- What ends the space.
 
 Status MsSpaceImport::endSpace() {
   if (Status status = finishPendingElements(m_database); failed(status)) return status;
@@ -98,25 +180,22 @@ Status MsSpaceImport::importGroups() {
   return Status::Ok;
 }
 
-// Orders and priorities have a sign.
 bool drawsAbove(const MsDrawOrderKey& a, const MsDrawOrderKey& b) {
   const auto rank = [](const MsDrawOrderKey& key) {
-    return std::tuple(key.position, static_cast<std::int32_t>(key.referenceOrder),
-                      static_cast<std::int32_t>(key.levelPriority), static_cast<std::int32_t>(key.elementPriority),
-                      key.isOnTop, key.sequence);
+    return std::tuple(key.position, key.referenceOrder, key.levelPriority, key.elementPriority, key.isOnTop,
+                      key.sequence);
   };
   return rank(a) > rank(b);
 }
 
 void MsSpaceImport::applyDrawOrder() {
-  const std::vector<MsDrawOrderKey>& keys = drawOrderKeys();
   const auto drawsBelow = [](const MsDrawOrderKey& a, const MsDrawOrderKey& b) { return drawsAbove(b, a); };
-  if (std::ranges::is_sorted(keys, drawsBelow)) return setDrawOrder(m_space, ids());
-  std::vector<int> order(keys.size());
+  if (std::ranges::is_sorted(m_keys, drawsBelow)) return setDrawOrder(m_space, m_ids);
+  std::vector<int> order(m_keys.size());
   std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, drawsBelow, [&keys](int index) -> const MsDrawOrderKey& { return keys[index]; });
+  std::ranges::stable_sort(order, drawsBelow, [this](int index) -> const MsDrawOrderKey& { return m_keys[index]; });
   KyDbObjectIdArray sorted;
-  for (int index : order) sorted.append(ids()[index]);
+  for (int index : order) sorted.append(m_ids[index]);
   setDrawOrder(m_space, sorted);
 }
 

@@ -2,11 +2,12 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/import_frame.h"
-#include "common/drawing/standard_linetypes.h"
+#include "common/drawing/readout.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/line_styles.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/file/dgn_file.h"
 #include "platform/dgn/tables/line_styles.h"
@@ -82,26 +83,30 @@ Status findOrMakeLinetype(const MsLineStyle& style, const KyString& linetypeName
   return status;
 }
 
+double lineStyleScaleOf(const MsModelSettings& settings, double ofFile) {
+  if (settings.getLineStyleScaleIsAnnotationScale()) return settings.getAnnotationScale();
+  return settings.getLineStyleScale() > kTiny ? settings.getLineStyleScale() : ofFile;
+}
+
 // A model with another scale than its file is one whose dashes follow the annotation scale; those on paper keep the
 // file's.
 Status importLineStyleScale(MsDatabase& file, KyDbDatabase& drawing) {
-  if (fillsUsedDrawing(file)) return Status::Ok;
   MsModel* model = file.getActiveModel();
   const MsModelSettings* settings = model ? model->getSettings() : nullptr;
   if (!settings || !file.getFileHeader()) return Status::InvalidInput;
   const double ofFile = file.getFileHeader()->getLineStyleScale();
-  double scale = settings->getLineStyleScale();
-  if (settings->getLineStyleScaleIsAnnotationScale()) {
-    scale = settings->getAnnotationScale();
-  } else if (!(scale > kTiny)) {
-    scale = ofFile;
-  } else if (ofFile > kTiny && std::abs(scale / ofFile - 1.0) > kTiny) {
+  double scale = lineStyleScaleOf(*settings, ofFile);
+  if (!(scale > kTiny)) return Status::Ok;
+  double& ofEntities = MsTransContext::current()->designLinetypeScale;
+  if (fillsUsedDrawing(file)) return ofEntities = scale, Status::Ok;
+  if (!settings->getLineStyleScaleIsAnnotationScale() && ofFile > kTiny && std::abs(scale / ofFile - 1.0) > kTiny) {
     const KyDbAnnotationScale annotationScale{ofFile / scale};
     drawing.setAnnotationScale(&annotationScale);
     (void)drawing.setMsltscale(true);
     scale = ofFile;
   }
-  if (scale > kTiny) (void)drawing.setLtscale(scale);  // one that is refused leaves the drawing its own
+  (void)drawing.setLtscale(scale);  // one that is refused leaves the drawing its own
+  ofEntities = linetypeScaleOfModel(drawing);
   return Status::Ok;
 }
 
@@ -223,15 +228,17 @@ Status importLevels(CurrentLayer current) {
 namespace {
 
 // The styles that keep their names come first, so that those that need another one cannot take theirs.
-std::vector<MsTableEntry*> textStylesInOrder(const MsDatabase& file) {
-  std::vector<MsTableEntry*> styles;
-  for (const auto& [id, entry] : file.getTextStyleHeader()->entriesById()) styles.push_back(entry);
-  const auto isNew = [&file](const MsTableEntry* style) { return !file.hasDwgTextStyleName(style->getName()); };
+std::vector<MsTextStyle*> textStylesInOrder(const MsDatabase& file) {
+  std::vector<MsTextStyle*> styles;
+  for (const auto& [id, entry] : file.getTextStyleHeader()->entriesById()) {
+    styles.push_back(static_cast<MsTextStyle*>(entry));
+  }
+  const auto isNew = [&file](const MsTextStyle* style) { return !file.hasDwgTextStyleName(style->getName()); };
   std::reverse(styles.begin(), std::stable_partition(styles.begin(), styles.end(), isNew));
   return styles;
 }
 
-Status importTextStyle(MsTableEntry& style, KyDbTextStyleTable& table, MsDatabase& file) {
+Status importTextStyle(MsTextStyle& style, KyDbTextStyleTable& table, MsDatabase& file) {
   std::unique_ptr<KyDbObject> object;
   if (Status status = style.toDwgEntity(object); failed(status)) return status;
   auto record = takeAs<KyDbTextStyleTableRecord>(std::move(object));
@@ -248,7 +255,7 @@ Status importTextStyle(MsTableEntry& style, KyDbTextStyleTable& table, MsDatabas
     addElementCount(1);
     if (Status status = style.finishDwgObject(*added); failed(status)) return status;
   }
-  if (Status status = style.finishDwgEntityId(id); failed(status)) return status;
+  if (Status status = style.fillDwgStyle(id); failed(status)) return status;
   file.setDwgIdForElement(style.getElementId(), id);
   file.setDwgTextStyleIdForName(name, id);
   return Status::Ok;
@@ -263,7 +270,7 @@ Status importTextStyles() {
   const KyDbOpened<KyDbTextStyleTable> table(conversion.drawing->symbolTableId(SymbolTable::TextStyle),
                                              OpenMode::Write);
   if (!table) return table.status();
-  for (MsTableEntry* style : textStylesInOrder(file)) {
+  for (MsTextStyle* style : textStylesInOrder(file)) {
     if (isElementLimitReached()) return Status::LimitReached;
     if (Status status = importTextStyle(*style, *table, file); failed(status)) return status;
   }
@@ -299,7 +306,7 @@ Status importMultilineStyles() {
 }
 
 // A style of a name that the drawing has takes that record over.
-Status importDimensionStyles(KyDbObjectId blockTable) {
+Status importDimensionStyles() {
   const MsV8Conversion conversion;
   if (!conversion || !conversion.file->getDimStyleHeader()) return Status::MissingObject;
   KyDbDatabase& drawing = *conversion.drawing;
@@ -314,7 +321,7 @@ Status importDimensionStyles(KyDbObjectId blockTable) {
         isTaken ? KyDbOpened<KyDbDimStyleTableRecord>(id, OpenMode::Write) : table->add(std::move(record));
     if (!style) return Status::Ok;
     if (!isTaken) addElementCount(1);
-    if (Status status = entry.applyToDwgObject(blockTable, *style); failed(status)) {
+    if (Status status = entry.finishDwgObject(*style); failed(status)) {
       return endsImport(status) ? status : Status::Ok;
     }
     conversion.file->setDwgIdForElement(entry.getElementId(), style->objectId());
@@ -330,13 +337,12 @@ Status importBlocks() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::InvalidInput;
   const MsDgnDictionary& dictionary = conversion.file->getDictionary();
-  const KyDbObjectId blockTable = conversion.drawing->symbolTableId(SymbolTable::Block);
   for (std::uint32_t i = 0; i < dictionary.getSharedCellDefCount(); ++i) {
     if (isElementLimitReached() || checkUserBreak()) return Status::LimitReached;
     MsSharedCellDef& definition = *dictionary.getSharedCellDefAt(i);
     if (definition.getName().startsWith(L"*D")) continue;
     KyDbObjectId block;
-    if (Status status = definition.findOrMakeBlock(blockTable, block); endsImport(status)) return status;
+    if (Status status = definition.findOrMakeBlock(block); endsImport(status)) return status;
   }
   return Status::Ok;
 }
@@ -350,8 +356,7 @@ Status importTables(CurrentLayer current) {
   MsTransContext::current()->unlockHostLayers();
   if (Status status = importTextStyles(); failed(status)) return status;
   if (Status status = importMultilineStyles(); failed(status)) return status;
-  if (Status status = importDimensionStyles(conversion.drawing->symbolTableId(SymbolTable::Block)); failed(status))
-    return status;
+  if (Status status = importDimensionStyles(); failed(status)) return status;
   if (Status status = importBlocks(); failed(status)) return status;
   if (Status status = importViews(); failed(status)) return status;
   return importViewports();

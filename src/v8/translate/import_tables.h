@@ -10,7 +10,7 @@ enum class CurrentLayer : bool { OfActiveLevel, Kept };
 [[nodiscard]] Status importLevels(CurrentLayer current);
 [[nodiscard]] Status importTextStyles();
 [[nodiscard]] Status importMultilineStyles();
-[[nodiscard]] Status importDimensionStyles(KyDbObjectId blockTable);
+[[nodiscard]] Status importDimensionStyles();
 [[nodiscard]] Status importBlocks();  // the block table must be closed
 [[nodiscard]] Status importViews();
 [[nodiscard]] Status importViewports();

@@ -4,8 +4,7 @@
 //   import.h           a model into model space, the sheets that show it into layouts
 //   dispatch.h         one element into entities
 //   import_tables.h    the tables that elements refer to, before the elements
-//   model_walk.h       which elements are converted at once, later or never, and what lies above what
-//   import_space.h     the elements of one model, and what ends a space: groups, draw order, page setup
+//   import_space.h     the elements of one model, what lies above what, and what ends a space: groups, page setup
 //   import_sheets.h    sheet models into layouts
 //   import_settings.h  units, header variables, summary, the layers of references
 //   export.h           a drawing into a file with a model for each layout

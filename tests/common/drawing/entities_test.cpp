@@ -19,7 +19,8 @@ TEST_F(Entities, ABlockScanTellsHowMuchConverts) {
   const KyDbObjectId block = drawing.addBlock(L"Parts");
   const auto scan = [&](std::uint32_t flags) {
     MsBlockScan found;
-    EXPECT_EQ(scanBlockForExport(Drawing::read<KyDbBlockTableRecord>(block).get(), flags, found), Status::Ok);
+    EXPECT_EQ(scanBlockForExport(Drawing::read<KyDbBlockTableRecord>(block).get(), flags, canBecomeCell, found),
+              Status::Ok);
     return std::tuple(found.empty, found.allSkipped, found.someSkipped);
   };
   drawing.add(std::make_unique<KyDbDgnReference>(), block);

@@ -36,7 +36,7 @@ class Flatness : public HostFixture {
   static bool needs3d(const Drawing& drawing) {
     bool found = false;
     const auto block = Drawing::read<KyDbBlockTableRecord>(drawing.database.modelSpaceId());
-    EXPECT_EQ(layoutNeeds3d(block->layout(), FollowReferences::No, found), Status::Ok);
+    EXPECT_EQ(layoutNeeds3d(block->layout(), FollowReferences::No, canBecomeCell, found), Status::Ok);
     return found;
   }
 };

@@ -43,10 +43,6 @@ struct Element : MsPostedElement {
     return call("entities");
   }
   Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override { return make("entity", object); }
-  Status toDwgObject(KyDbObjectId, std::unique_ptr<KyDbObject>& object) override { return make("object", object); }
-  Status toDwgBlock(KyDbObjectId, KyDbBlockTableRecord& block, KyDbObjectIdArray& ids) override {
-    return append("block", block, ids);
-  }
   Status appendToDwg(KyDbBlockTableRecord& block, KyDbObjectIdArray& ids) override {
     return append("append", block, ids);
   }
@@ -55,15 +51,9 @@ struct Element : MsPostedElement {
     EXPECT_FALSE(list.empty());
     return call("openList");
   }
-  Status applyToDwgObject(KyDbObjectId, KyDbObject&) override { return call("openObject"); }
   Status finishDwgObject(KyDbObject& object) override {
     EXPECT_TRUE(object.isResident());
     return call("open");
-  }
-  Status finishDwgBlockReference(KyDbObjectId, KyDbObjectId) override { return call("closedObject"); }
-  Status finishDwgEntityId(KyDbObjectId id) override {
-    EXPECT_TRUE(KyDbOpened<KyDbEntity>(id, OpenMode::Write));  // closed by now
-    return call("closed");
   }
 };
 
@@ -90,24 +80,18 @@ struct PostingTest : ModuleFixture {
 };
 
 TEST_F(PostingTest, AnElementIsAskedUntilItMadeSomething) {
-  const KyDbObjectId table = drawing.symbolTableId(SymbolTable::Block);
   const KyGeMatrix3d move = KyGeMatrix3d::translation({10, 0, 0});
   target.transform = &move;
   struct {
     const char* maker;
-    bool hasTable;
     int made;
     const char* calls;
-  } cases[] = {{"entities", true, 2, "entities openList"},
-               {"entity", true, 1, "entities entity open closed"},
-               {"object", true, 1, "entities entity object openObject closedObject"},
-               {"object", false, 0, "entities entity block append"},
-               {"block", true, 1, "entities entity object block"},
-               {"append", false, 1, "entities entity block append"}};
+  } cases[] = {{"entities", 2, "entities openList"},
+               {"entity", 1, "entities entity open"},
+               {"append", 1, "entities entity append"}};
   for (const auto& c : cases) {
     element.calls.clear();
     element.maker = c.maker;
-    target.blockTable = c.hasTable ? table : KyDbObjectId();
     const int before = ids.length();
     EXPECT_EQ(convertElement(element, target, ids), Status::Ok);
     EXPECT_EQ(ids.length(), before + c.made) << c.maker;
@@ -116,7 +100,7 @@ TEST_F(PostingTest, AnElementIsAskedUntilItMadeSomething) {
   for (const KyDbObjectId id : ids) {  // each was moved, and moved once
     EXPECT_EQ((KyDbOpened<KyDbLine>(id, OpenMode::Read)->startPoint()), (KyGePoint3d{10, 0, 0}));
   }
-  EXPECT_EQ(file.getUserValue(), 6u);
+  EXPECT_EQ(file.getUserValue(), 4u);
 }
 
 TEST_F(PostingTest, TheTransformPlacesWhatIsPosted) {

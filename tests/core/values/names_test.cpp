@@ -78,6 +78,27 @@ TEST(Names, LayerZeroIsNeverNumbered) {
   EXPECT_EQ(layers.at(L"0"), L"0");
 }
 
+TEST(Names, LevelsGoOnLayersThatTheUserNames) {
+  const struct {
+    std::vector<KyString> levels;
+    MsNameMap userMap, layers;
+  } cases[] = {
+      {{L"Wall", L"Door"}, {{L"wall", L"A-WALL"}}, {{L"Wall", L"A-WALL"}, {L"Door", L"Door_1"}}},
+      // As a setup that was made from a design names each level, too.
+      {{L"A-Wall", L"Wall"},
+       {{L"a-wall", L"A-Wall"}, {L"wall", L"A-Wall"}},
+       {{L"A-Wall", L"A-Wall"}, {L"Wall", L"A-Wall"}}},
+      {{L"Door"}, {{L"door", L"DOOR"}}, {{L"Door", L"DOOR_1"}}},
+      {{L"Wall"}, {{L"wall", L"arch|Wall"}}, {{L"Wall", L"arch Wall"}}},
+      {{L"Heating/Gas"}, {{L"heating/gas", L"Heating Gas"}}, {{L"Heating/Gas", L"Heating Gas_1"}}},
+  };
+  for (const auto& c : cases) {
+    MsNameRegistry names;
+    for (const KyString name : {L"A-Wall", L"Door", L"arch|Wall", L"Heating Gas"}) names.reserve(name);
+    EXPECT_EQ(buildImportLayerMapping(c.levels, c.userMap, names), c.layers);
+  }
+}
+
 TEST(Names, LinetypesOfABoundReferenceLoseItsName) {
   Drawing drawing;
   (void)addLinetype(drawing, L"part$0$WALL", {1, -1});

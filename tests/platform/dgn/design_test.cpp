@@ -7,6 +7,7 @@
 #include "platform/dgn/file/design_stream.h"
 #include "platform/dgn/tables/color_map.h"
 #include "platform/dgn/tables/dimension_style.h"
+#include "platform/dgn/text/text_element.h"
 #include "platform/host/geometry/ge.h"
 #include "platform/host/geometry/nurbs.h"
 #include "platform/system/storage.h"
@@ -113,6 +114,27 @@ TEST_F(DgnDesign, RangesFollowArcsAndDefinitionsThatComeLater) {
   const V8Design back = reopened();
   EXPECT_EQ(flatRange(back.elements()[0]), (std::array<std::int64_t, 4>{-71, 70, 71, 100}));
   EXPECT_EQ(flatRange(back.elements()[1]), (std::array<std::int64_t, 4>{990, 0, 1000, 20}));
+}
+
+TEST_F(DgnDesign, RangesOfTextsFollowTheirJustification) {
+  const struct {
+    std::uint32_t justification;
+    std::array<std::int64_t, 4> range;
+    bool backwards = false, upsideDown = false;
+  } cases[] = {{0, {100, 190, 130, 200}},      {2, {100, 200, 130, 210}},
+               {7, {85, 195, 115, 205}},       {14, {70, 200, 100, 210}},
+               {20, {85, 200, 115, 210}},      {24, {70, 200, 100, 210}},
+               {2, {70, 200, 100, 210}, true}, {2, {100, 180, 130, 200}, false, true}};
+  for (const auto& c : cases) {
+    EditElementHandle text = design.text(L"", {100, 200, 0}, 10);
+    const std::shared_ptr<TextBlock> block = ITextQuery::GetTextPart(text, {});
+    block->paragraphForAdd.SetJustification(c.justification);
+    block->properties.SetIsBackwards(c.backwards), block->properties.SetIsUpsideDown(c.upsideDown);
+    block->AppendText(L"Abc");
+    ASSERT_EQ(ITextEdit::ReplaceTextPart(text, {}, *block), DgnLibraryStatus::Ok);
+    design.add(text);
+    EXPECT_EQ(flatRange(design.elements().back()), c.range) << c.justification;
+  }
 }
 
 TEST_F(DgnDesign, TheRangeOfAModelLeavesOutDeletedElements) {

@@ -50,6 +50,15 @@ TEST_F(CodePagesTest, TextIsConvertedAndLossesAreTold) {
   EXPECT_EQ(KyString::fromAnsi("\xC6"), L"\u0416");
 }
 
+TEST_F(CodePagesTest, AMissingPageIsNoticedWhereItMatters) {
+  setAnsiPage(4711);
+  EXPECT_EQ(bytesToWide("plan") + KyString::fromUtf8(wideToBytes(L"plan")), L"planplan");
+  EXPECT_EQ(wideToBytes(L"\u00E4", 4712), "\xE4");
+  EXPECT_FALSE(missesAnsiPage());
+  EXPECT_EQ(bytesToWide("\xC6"), L"\u00C6");
+  EXPECT_TRUE(missesAnsiPage());
+}
+
 TEST_F(CodePagesTest, BrokenPairsBecomeOneQuestionMark) {
   EXPECT_EQ(bytesToWide("\x95\x5C\x85\xFFz", 932), L"\u8868?z");
   EXPECT_EQ(bytesToWide("\x95 z", 932), L"? z");  // a blank is no second half

@@ -388,6 +388,22 @@ TEST_F(V7Dimensions, MovingTheMeasuredLineMovesTheDimension) {
   EXPECT_NEAR(dimension.measurement(), 7.0, 1e-6);
 }
 
+TEST_F(V7Dimensions, AnOpenDesignTiesThemAnewInEachDrawing) {
+  V7Design().add(measuredLine()).add(tiedLength().words()).save(path(L"open.dgn"));
+  const DgnFileHandle file = DGNLoadFile(path(L"open.dgn"), {}, 0x80000000, 1);
+  const DgnItemHandle item = DGNGetItem(file, 0);
+  Drawing drawings[2];
+  for (Drawing& into : drawings) EXPECT_EQ(DGNConvertItem(item, 0, &into.database), Status::Ok);
+  (void)DGNCloseItem(item), (void)DGNCloseFile(file);
+  for (Drawing& into : drawings) {
+    made = entitiesOf(into.database.modelSpaceId());
+    ASSERT_EQ(made.size(), 2u);
+    (void)Drawing::write<KyDbLine>(made[0]->objectId())->setEndPoint({7, 0, 0});
+    ASSERT_EQ(kydbUpdateDimension(made[1]->objectId()), Status::Ok);
+    EXPECT_NEAR(KyDbDimension::cast(made[1])->measurement(), 7.0, 1e-6);
+  }
+}
+
 namespace {
 
 Words withId(int id) { return v7words::linkage(0x7D2F, v7words::plainInteger(id)); }

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "core/session/module_state.h"
 #include "core/values/byte_stream.h"
 #include "tests/support/images.h"
 #include "tests/support/v7_conversion.h"
@@ -72,6 +73,19 @@ TEST_F(V7Rasters, ImageComesBackInItsPlaceWithClipAndTransparency) {
   EXPECT_EQ(definition->sourceFileName(), path(L"plan.bmp"));
   EXPECT_EQ(definition->reactorIds(), std::vector{back->definitionReactor()});
   EXPECT_TRUE(KyDbRasterImageDefReactor::isEnabled());
+}
+
+TEST_F(V7Rasters, ASlopingImageLiesFlatAndAnUprightOneIsLeftOut) {
+  MsTransContext context(&source.database, &file(), TransDirection::Export, file().getActiveModel());
+  for (const double slope : {5, 0}) {
+    const KyDbOpened<KyDbRasterImage> image = imageOf(bitmap());
+    ASSERT_EQ(image->setOrientation({}, {12, 0, 0}, {0, slope, 9}), Status::Ok);
+    MsV7RasterRefAttachment attachment;
+    bool handled = false;
+    EXPECT_EQ(attachment.fromDwgEntity(image.get(), handled), Status::Ok);
+    EXPECT_EQ(handled, slope != 0);
+    EXPECT_EQ(std::exchange(moduleState().losses, {}).takeNotes().size(), 1u);
+  }
 }
 
 TEST_F(V7Rasters, ImageByLayerHasNoTransparencyOfItsOwn) {

@@ -61,9 +61,8 @@ class V7Complex : public V7Conversion {
     Drawing drawing;
     MsTransContext context(&drawing.database, &file(), TransDirection::Import, file().getActiveModel());
     KyDbOpened<KyDbBlockTableRecord> space(drawing.database.modelSpaceId(), OpenMode::Write);
-    const KyDbObjectId blocks = drawing.database.symbolTableId(SymbolTable::Block);
     KyDbObjectIdArray ids;
-    EXPECT_EQ(v7::importElement(&element, space.get(), blocks, &file(), ids), Status::Ok);
+    EXPECT_EQ(v7::importElement(&element, space.get(), &file(), ids), Status::Ok);
     std::vector<std::uint32_t> vertices;
     for (std::size_t i = 0; i < element.getChildCount(); ++i) {
       KyDbObjectId id;

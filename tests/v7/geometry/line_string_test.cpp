@@ -4,6 +4,7 @@
 #include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
 #include "tests/support/v7_conversion.h"
+#include "v7/element/dash_scales.h"
 
 using V7LineString = V7Conversion;
 
@@ -123,6 +124,8 @@ TEST_F(V7LineString, LongOnesAreWrittenAsSeveralThatMeet) {
     MsV7LineString2D whole;
     whole.setPoints(zigzag(c.vertices));
     whole.setColor(7);
+    whole.setModifierStyle(12);
+    setDashScale(whole, 2.5);
     MsV7Elements pieces, before;
     if (whole.splitIfOversized(file(), pieces, before) == MsV7Split::Kept) {
       EXPECT_EQ(c.pieces, std::vector{c.vertices});
@@ -136,6 +139,9 @@ TEST_F(V7LineString, LongOnesAreWrittenAsSeveralThatMeet) {
       EXPECT_EQ(part.points().front().x, next);
       EXPECT_EQ(part.getRangeHigh().x, next = part.points().back().x);
       EXPECT_EQ(part.getColor(), 7);
+      ASSERT_TRUE(part.getModifiers());
+      EXPECT_EQ(part.getModifiers()->lineStyle, 12u);
+      EXPECT_EQ(part.getModifiers()->scale, 2.5);
     }
     EXPECT_EQ(sizes, c.pieces);
   }

@@ -337,6 +337,17 @@ TEST_F(V7MLineStyles, AreSharedByMultilinesThatLookAlike) {
   EXPECT_EQ(std::set(styles.begin(), styles.end()).size(), mlines.size() - 1);
 }
 
+TEST_F(V7MLineStyles, AWhiteLineInARedMultilineStaysWhite) {
+  const MLineWords mline{.profiles = {{1000}, {0, 0x0000, 0x4}, {-1000}}};
+  ASSERT_EQ(import(V7Design(false, {.uorPerSub = 1}).add(mline)), Status::Ok);
+  std::vector<std::unique_ptr<KyDbObject>> lines;
+  ASSERT_EQ(onlyOf<KyDbMline>(entities()).explode(lines), Status::Ok);
+  std::vector<int> colors;
+  for (const auto& line : lines) colors.push_back(static_cast<const KyDbLine&>(*line).color().colorIndex());
+  constexpr int kRed = 3, kOfWhiteLayer = 256;
+  EXPECT_EQ(colors, (std::vector{kRed, kOfWhiteLayer, kRed}));
+}
+
 TEST_F(V7MLineStyles, PassThroughADrawing) { passThrough(0); }
 TEST_F(V7MLineStyles, PassThroughADrawingWithHeights) { passThrough(5000); }
 

@@ -9,6 +9,7 @@
 #include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_spline.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "v7/cells/shared_cell.h"
@@ -319,10 +320,15 @@ TEST_F(ExportedDrawing, MovedToTheOriginItStillComesBackToItsPlace) {
 TEST_F(ExportedDrawing, ADesignThatWouldBeEmptyIsNotWritten) {
   addLine({1, 0, 0});
   const MsDgnExportOrigin origin{.automaticFit = false, .moveToOrigin = true, .basePoint = KyGePoint3d{1e9, 0, 0}};
-  EXPECT_EQ(DGNSaveDatabaseEx(target().c_str(), nullptr, &origin, &drawing.database, false, nullptr, nullptr,
-                              DgnUnitsChoice::Master, {}, nullptr),
-            Status::NothingMade);
+  const auto save = [&] {
+    return DGNSaveDatabaseEx(target().c_str(), nullptr, &origin, &drawing.database, false, nullptr, nullptr,
+                             DgnUnitsChoice::Master, {}, nullptr);
+  };
+  EXPECT_EQ(save(), Status::NothingMade);
   EXPECT_FALSE(fileExists(target()));
+  const std::vector<KyGePoint3d> curve{{1e9, 0, 0}, {1e9, 5, 0}, {1e9 + 5, 5, 0}, {1e9 + 9, 0, 0}};
+  drawing.add(std::make_unique<KyDbSpline>(curve));
+  EXPECT_EQ(save(), Status::Ok);
 }
 
 // The copy that this takes must not get in the way of a drawing that lies in the temporary folder itself.

@@ -357,11 +357,7 @@ TEST_F(V8Nested, AnImageShowsAtEveryPlaceOfAnArray) {
   setImageModuleLoaded(true);
   writeBitmap(path(L"plan.bmp"), 200, 100);
   const KyDbObjectId block = drawing.addBlock(L"SCAN");
-  KyDbOpened<KyDbRasterImage> loose = addImage(drawing, path(L"plan.bmp"));
-  const double low = extentsOf(*loose).minPoint().y;
-  drawing.add(std::unique_ptr<KyDbEntity>(static_cast<KyDbEntity*>(loose->clone())), block);
-  ASSERT_EQ(loose->erase(), Status::Ok);
-  loose.close();
+  const double low = extentsOf(*addImage(drawing, path(L"plan.bmp"), block)).minPoint().y;
   auto array = std::make_unique<KyDbMInsertBlock>();
   array->setBlock(block);
   array->setRows(2);

@@ -74,6 +74,30 @@ TEST_P(V8Dimensions, ASecondTripChangesNothingMore) {
   EXPECT_TRUE(showSame(first, second, Drawn::Anew));
 }
 
+// Their settings return a little different, so that the value is written wider or narrower than in the picture.
+TEST_P(V8Dimensions, AMovedTextDoesNotWanderFromTripToTrip) {
+  const auto put = [&](const std::function<void(KyDbDimension&)>& change) {
+    KyDbRotatedDimension dimension(0.0, {0, 0, 0}, {24, 5, 0}, {12, 20, 0});
+    dimension.setTextPosition({160, 30, 0});
+    change(dimension);
+    add(dimension);
+  };
+  put([](auto& d) { d.setDimlunit(4), d.setDimzin(0); });
+  put([](auto& d) { d.setDimzin(8), d.setDimtol(true), d.setDimtp(0.2), d.setDimtm(0.2), d.setDimtzin(0); });
+  std::vector<KyGePoint3d> places;
+  for (int round = 1; round <= 3; ++round) {
+    const auto made = trip();
+    ASSERT_EQ(made.size(), 2u);
+    for (std::size_t i = 0; i < made.size(); ++i) {
+      const auto& dimension = *KyDbDimension::cast(made[i]);
+      EXPECT_NE(value(dimension), shown(dimension)) << i;
+      if (round == 1) places.push_back(dimension.textPosition());
+      EXPECT_TRUE(isNear(dimension.textPosition(), places[i], 1e-6)) << i << ", trip " << round;
+    }
+    source = std::move(back);
+  }
+}
+
 TEST_P(V8Dimensions, ClassesThatADesignLacksComeBackAsTheirKin) {
   add(KyDb2LineAngularDimension({5, 0, 0}, {15, 0, 0}, {5, 5, 0}, {15, 15, 0}, {-10, 20, 0}));
   add(KyDbRadialDimensionLarge({0, 0, 0}, {60, 80, 0}, {40, 50, 0}, {50, 65, 0}));

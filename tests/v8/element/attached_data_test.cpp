@@ -19,6 +19,7 @@
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
 #include "v8/element/element.h"
+#include "v8/element/factories.h"
 #include "v8/element/linkage.h"
 #include "v8/file/database.h"
 
@@ -312,7 +313,7 @@ TEST_F(AttachedData, EntitiesOfEveryKindKeepTheirDataTheirLinksAndTheirGroup) {
   ASSERT_TRUE(lastLine != arrived.rend() && groupOf(*back, L"All"));
   const std::vector<KyDbObjectId> members = groupOf(*back, L"All")->members();
   for (std::size_t i = 0; i < sent.size(); ++i) {
-    if (!isExportableEntity(*sent[i])) continue;
+    if (!v8::takes(*sent[i])) continue;
     SCOPED_TRACE(testing::Message() << sent[i]->isA()->name() << " " << i);
     const KyString number = std::to_wstring(i);
     int found = 0;

@@ -78,6 +78,7 @@ TEST_F(Symbology, DashesKeepTheirLengthInLeadersAndMultilinesAndBesideEndlessLin
   drawing.add(std::move(leader));
   const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(50, 0, 0)));
   ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLinetype(addLinetype(drawing, L"DGN2", {0.2, -0.2})), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLinetypeScale(20), Status::Ok);
   drawing.add(std::make_unique<KyDbXline>());
 
   const auto back = comeBack();
@@ -85,6 +86,7 @@ TEST_F(Symbology, DashesKeepTheirLengthInLeadersAndMultilinesAndBesideEndlessLin
   EXPECT_EQ(back[0]->linetypeScale(), 2.5);
   EXPECT_EQ(back[1]->linetypeScale(), 2.5);
   EXPECT_NEAR(dashesOf(back[2]->linetype()).at(0), 0.2, 0.01);
+  EXPECT_EQ(back[2]->linetypeScale(), 20);
 }
 
 TEST_F(Symbology, TheClassOfAnElementMovesOrHidesIt) {

@@ -209,7 +209,7 @@ TEST(Dependencies, TheApplicationTellsTheFormOfTheRoots) {
 TEST(OrderElement, KeepsItsEntriesSortedAndEqualOnesInTheOrderOfRecording) {
   MsApplication order;
   for (const auto& [id, position] : {std::pair{11, 5}, {12, 2}, {0, 5}, {13, 9}}) order.insertOrderEntry(id, position);
-  EXPECT_EQ(order.getDrawOrder().elementIds, (std::vector<std::uint64_t>{12, 11, 0, 13}));
+  EXPECT_EQ(order.getOrderEntries(), (std::vector<MsApplication::OrderEntry>{{12, 2}, {11, 5}, {0, 5}, {13, 9}}));
 }
 
 TEST_F(Wrappers, TheSourceGoesOnBehindAnElementWithoutWrapper) {

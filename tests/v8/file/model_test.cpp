@@ -12,20 +12,19 @@
 
 namespace {
 
-using Fate = MsModelWalk::Fate;
+using Fate = MsElementFate;
 
 class V8Models : public V8FileFixture {
  protected:
   // -> the DGN ids of the elements that the callback met.
   static std::vector<DgnElementId> walk(MsModel& model, Fate fate, Status answer = Status::Ok) {
     std::vector<DgnElementId> met;
-    const Status status =
-        model.setElementCallback([&](MsElement& element, MsModelWalk::Source, std::uint64_t, Fate& chosen) {
-          met.push_back(element.getDgnElementId());
-          if (fate == Fate::Pending) model.file().addPendingElement(element, MsWalkedFile::Ownership::Taken);
-          chosen = fate;
-          return answer;
-        });
+    const Status status = model.setElementCallback([&](MsElement& element, MsWalkSource, std::uint64_t, Fate& chosen) {
+      met.push_back(element.getDgnElementId());
+      if (fate == Fate::Pending) model.file().addPendingElement(element, MsDatabase::Ownership::Taken);
+      chosen = fate;
+      return answer;
+    });
     EXPECT_EQ(status, answer);
     return met;
   }

@@ -77,7 +77,7 @@ TEST_F(V8State, ASnapshotCopiesTheStateAndTakesThePendingElements) {
   auto* waiting = new Wrapper;
   file.registerElement(*waiting);
   const std::uint64_t id = waiting->getElementId();
-  file.addPendingElement(*waiting, MsWalkedFile::Ownership::Taken);
+  file.addPendingElement(*waiting, MsDatabase::Ownership::Taken);
   file.conversionData<int>() = 5;
   EXPECT_EQ(file.legalizeBlockName(L"Door", NameSide::Host), L"Door");
 

@@ -229,8 +229,7 @@ TEST_F(V8Import, ComponentsAreFoundAtTheVertexWhereTheyStart) {
     file.registerWrapperTree(*element);
     KyDbOpened<KyDbBlockTableRecord> space(drawing.database.modelSpaceId(), OpenMode::Write);
     KyDbObjectIdArray ids;
-    const KyDbObjectId blocks = drawing.database.symbolTableId(SymbolTable::Block);
-    ASSERT_EQ(convertElementDgn2Dwg(element.get(), space.get(), blocks, &file, ids), Status::Ok);
+    ASSERT_EQ(convertElementDgn2Dwg(element.get(), space.get(), &file, ids), Status::Ok);
 
     std::vector<std::uint32_t> vertices(element->getChildCount());
     for (std::size_t i = 0; i < vertices.size(); ++i) {

@@ -20,6 +20,7 @@
 #include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
+#include "v8/element/factories.h"
 
 namespace {
 
@@ -220,7 +221,8 @@ TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
                {L"Site$0$Fence", nullptr, L"Fence", false},
                {L"Hidden", L"3", L"DGN3", true},
                {L"3", nullptr, L"3", false},
-               {L"X$5", nullptr, L"5", false},
+               {L"X$0$5", nullptr, L"5", false},
+               {L"Border$1", nullptr, L"Border$1", false},
                {L"Border", L"( Dashed )", L"( Dashed )", false}};
   {
     const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
@@ -246,7 +248,9 @@ TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
   const std::vector<const KyDbEntity*> lines = entitiesOf(returned.database.modelSpaceId());
   for (std::size_t i = 0; const auto& c : cases) {
     EXPECT_EQ(static_cast<std::uint32_t>(elements.at(i).display.lineStyle) < 8, c.isStandard) << i;
-    EXPECT_EQ(nameOf(lines.at(i++)->linetype()), c.returned);
+    const KyDbObjectId linetype = lines.at(i++)->linetype();
+    EXPECT_EQ(nameOf(linetype), c.returned);
+    EXPECT_TRUE(c.mappedTo || dashesOf(linetype) == std::vector({0.5, -0.25})) << i;
   }
 }
 
@@ -276,7 +280,7 @@ TEST_F(V8Export, BlocksThatNestWithoutEndDoNotExhaustTheTestForFlatness) {
     drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), std::exchange(inner, outer)), outer);
   }
   bool is3d = false;
-  EXPECT_EQ(blockNeeds3d(kydbPeek<KyDbBlockTableRecord>(inner), FollowReferences::No, is3d), Status::Ok);
+  EXPECT_EQ(blockNeeds3d(kydbPeek<KyDbBlockTableRecord>(inner), FollowReferences::No, v8::takes, is3d), Status::Ok);
   EXPECT_TRUE(is3d);
 }
 

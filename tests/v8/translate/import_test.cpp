@@ -88,10 +88,18 @@ TEST_F(V8Import, AFillLiesBelowItsOutline) {
 TEST_F(V8Import, AChainWithinAChainComesBeforeTheRunThatLeadsUpToIt) {
   const auto step = [&](double from) { return design.line({from * kMetre, 0, 0}, {(from + 1) * kMetre, 0, 0}); };
   design.addLevel(1, L"Fence");
-  design.add(design.chain(false, {step(0), step(1), design.chain(false, {step(2), step(3)}), step(4)}), 1);
+  EditElementHandle chain = design.chain(false, {step(0), step(1), design.chain(false, {step(2), step(3)}), step(4)});
+  chain.GetElementDataP()->display.properties |= DgnDisplayHeader::kInvisible;
+  ElementPropertiesSetter setter;
+  setter.SetThickness(3 * kMetre);
+  setter.Apply(chain);
+  design.add(chain, 1);
   ASSERT_EQ(import(design), Status::Ok);
   ASSERT_EQ(rightEnds(entities()), (std::vector<double>{4, 2, 5}));
-  EXPECT_EQ(entities()[1]->layerName(), L"Fence");
+  const KyDbEntity& run = *entities()[1];
+  EXPECT_EQ(run.layerName(), L"Fence");
+  EXPECT_EQ(run.visibility(), Visibility::Invisible);
+  EXPECT_NEAR(static_cast<const KyDbPolyline&>(run).thickness(), 3, 1e-9);
 }
 
 TEST_F(V8Import, TheElementLimitEndsItAndLeavesWhatWasMade) {

@@ -11,10 +11,10 @@ constexpr std::uint32_t kConvertReferences = 2;
 
 class ReferenceLevels : public V8RoundTrip {
  protected:
-  // Each layer has a line, the colour 1 and the linetype "Fence".
-  void attachPartWith(std::initializer_list<const wchar_t*> layers) {
+  // Each layer has a line, the colour 1 and that linetype.
+  void attachPartWith(std::initializer_list<const wchar_t*> layers, const wchar_t* linetype = L"Fence") {
     Drawing part;
-    const KyDbObjectId fence = addLinetype(part, L"Fence", {0.5, -0.25});
+    const KyDbObjectId fence = addLinetype(part, linetype, {0.5, -0.25});
     for (const wchar_t* name : layers) {
       auto layer = addRecord<KyDbLayerTableRecord>(part, SymbolTable::Layer, name);
       layer->setColor(KyCmColor::fromIndex(1));
@@ -77,6 +77,12 @@ TEST_F(ReferenceLevels, KeepTheLooksThatTheReferencingDrawingGaveThem) {
   EXPECT_TRUE(returnedLayer(L"Trees").isFrozen());
   EXPECT_EQ(nameOf(returnedLayer(L"Paths").linetype()), L"DGN2");
   EXPECT_EQ(dashesOf(returnedLayer(L"Rails").linetype()), (std::vector{2.0, -1.0}));
+}
+
+TEST_F(ReferenceLevels, KeepTheDashesThatCameFromADesign) {
+  attachPartWith({L"Walls"}, L"DGN2");
+  exportAndImport();
+  EXPECT_EQ(dashesOf(returnedLayer(L"Walls").linetype()), (std::vector{0.5, -0.25}));
 }
 
 }  // namespace

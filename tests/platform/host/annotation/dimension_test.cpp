@@ -98,6 +98,7 @@ TEST(Dimension, WritesItsValueByTheSettings) {
     const wchar_t* override;
     const wchar_t* text;
   };
+  constexpr double kMetre = 0.0254;  // of an inch: halves that come back from metres a hair too small
   const Case cases[] = {
       {12.5, [](KyDbDimension&) {}, L"", L"12.50"},
       {12.5, [](KyDbDimension& d) { d.setDimzin(8), d.setDimdsep(L','); }, L"about <> m", L"about 12,5 m"},
@@ -110,8 +111,17 @@ TEST(Dimension, WritesItsValueByTheSettings) {
       {12.5, [](KyDbDimension& d) { d.setDimlunit(1); }, L"", L"1.25E+01"},
       {41.5, [](KyDbDimension& d) { d.setDimlunit(3); }, L"", L"3'-5.50\""},
       {41.25, [](KyDbDimension& d) { d.setDimlunit(4), d.setDimfrac(2); }, L"", L"3'-5 1/4\""},
+      {36.25, [](KyDbDimension& d) { d.setDimlunit(4), d.setDimfrac(2); }, L"", L"3'-0 1/4\""},
+      {0.25, [](KyDbDimension& d) { d.setDimlunit(4), d.setDimfrac(2); }, L"", L"1/4\""},
       {35.999, [](KyDbDimension& d) { d.setDimlunit(4); }, L"", L"3'"},
       {5.75, [](KyDbDimension& d) { d.setDimlunit(5); }, L"", L"5\\S3/4;"},
+      {40.25 * kMetre,
+       [](KyDbDimension& d) { d.setDimlfac(1 / kMetre), d.setDimlunit(4), d.setDimdec(1), d.setDimfrac(2); }, L"",
+       L"3'-4 1/2\""},
+      {13.25 * kMetre,
+       [](KyDbDimension& d) { d.setDimlfac(1 / kMetre), d.setDimlunit(5), d.setDimdec(1), d.setDimfrac(2); }, L"",
+       L"13 1/2"},
+      {31.5 * kMetre, [](KyDbDimension& d) { d.setDimlfac(1 / kMetre), d.setDimdec(0); }, L"", L"32"},
       {10.0, [](KyDbDimension& d) { d.setDimtol(true), d.setDimtp(0.1), d.setDimtm(0.1); }, L"", L"10.00\u00B10.10"},
       {10.0, [](KyDbDimension& d) { d.setDimtol(true), d.setDimtp(0.2), d.setDimtm(0.1); }, L"",
        L"10.00{\\A1;\\S+0.20^-0.10;}"},

@@ -1,0 +1,50 @@
+// What the type number of an element means: how it is made, and what is to be known before or without that. Each
+// version has one table of them, in its factories.cpp, with a row for each type.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <initializer_list>
+
+enum class MsElementTrait : std::uint8_t {
+  Drawn,          // counts for the size of a design, and the user misses it when it can't be read
+  Converts,       // a reason to convert a design; what has components counts by them
+  OpenCurve,      // has two ends; B-splines can have them too
+  ClosedCurve,    // bounds an area by itself; B-splines can do that too
+  HasComponents,  // which follow it in the file
+  Body,           // a solid or surface: told of, but never converted
+};
+
+template <class Create>
+class MsElementKinds {
+ public:
+  struct Row {
+    std::uint8_t type;
+    Create create;  // null: an import passes it over
+    std::initializer_list<MsElementTrait> traits;
+  };
+
+  constexpr MsElementKinds(std::initializer_list<Row> rows) {
+    for (const Row& row : rows) {
+      Kind& kind = m_kinds[row.type];
+      kind.create = row.create;
+      for (const MsElementTrait trait : row.traits) kind.traits |= bitOf(trait);
+    }
+  }
+
+  constexpr Create creatorOf(std::uint32_t type) const { return type < m_kinds.size() ? m_kinds[type].create : nullptr; }
+  constexpr bool is(std::uint32_t type, MsElementTrait trait) const {
+    return type < m_kinds.size() && m_kinds[type].traits & bitOf(trait);
+  }
+
+ private:
+  struct Kind {
+    Create create = nullptr;
+    std::uint8_t traits = 0;
+  };
+  static constexpr std::uint8_t bitOf(MsElementTrait trait) {
+    return static_cast<std::uint8_t>(1u << static_cast<unsigned>(trait));
+  }
+
+  std::array<Kind, 256> m_kinds{};
+};
