@@ -345,6 +345,7 @@ TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
   const auto exportIn = [&](std::int16_t unit, const std::string& options) {
     EXPECT_EQ(house.database.setInsunits(unit), Status::Ok);
     EXPECT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
+    std::filesystem::remove(folder() + "/house.dgn");  // one of another resolution would be told
     return run("export house.dwg house.dgn" + options).second;
   };
   constexpr std::int16_t kUnsaid = 0, kFeet = 2, kMillimetres = 4, kMetres = 6;

@@ -6,6 +6,7 @@
 #include "data/v7_design.h"
 #include "data/v8_design.h"
 #include "platform/dgn/element/area_fill.h"
+#include "platform/dgn/element/properties.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_field.h"
@@ -557,12 +558,14 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Solids and surfaces were left out: 1."},
       {"import plan.dgn plan.dwg", exported(drawing(addWideDashes)),
        "Lines lost their width, since the standard dashes of version 8 have none: 1.\n"},
-      {"import plan.dgn plan.dwg", exported(drawing([](Drawing& plan) {
-         const KyDbObjectId dashes = addLinetype(plan, L"DGN3", {});
-         const auto line = Drawing::write<KyDbLine>(addLine(plan));
-         EXPECT_EQ(line->setLinetype(dashes), Status::Ok);
-         EXPECT_EQ(line->setLinetypeScale(2), Status::Ok);
-       })),
+      {"import plan.dgn plan.dwg", design([](V8Design& plan) {
+         const LineStyleParams doubled{.modifiers = 1, .scale = 2, .rotation = {}};
+         EditElementHandle line = plan.line({0, 0, 0}, {10000, 0, 0});
+         ElementPropertiesSetter setter;
+         setter.SetLineStyle(3, &doubled);
+         setter.Apply(line);
+         plan.add(line);
+       }),
        "Lines lost their linetype scale, since the standard dashes of version 8 have none: 1.\n"},
       {"import plan.dgn plan.dwg", exported(drawing(addStrayHandle)),
        "Extended data that names objects outside of the drawing was left out: 1 (LINKS).\n"},
