@@ -8,7 +8,6 @@
 #include "platform/dgn/element/raster.h"
 #include "platform/dgn/file/attachment.h"
 #include "platform/host/database/db_database.h"
-#include "platform/system/files.h"
 #include "v8/file/database.h"
 
 namespace {

@@ -28,10 +28,6 @@ bool isFrozen(KyDbObjectId layer) {
   const KyDbOpened<KyDbLayerTableRecord> record(layer, OpenMode::Read);
   return record && record->isFrozen();
 }
-bool isShown(KyDbObjectId layer) {
-  const KyDbOpened<KyDbLayerTableRecord> record(layer, OpenMode::Read);
-  return record && !record->isFrozen() && !record->isOff();
-}
 
 // Blocks that each place the next twice double what they show at every step.
 constexpr std::size_t kMostPlacesSearched = 100'000;
@@ -261,7 +257,7 @@ void hideAsAround(KyDbEntity& copy, const MsNestedAttachment& found) {
     if (layer != copy.layer() && isFrozen(layer) && !std::ranges::count(frozen, layer)) frozen.push_back(layer);
   }
   if (!found.isHidden && frozen.empty()) return;
-  const bool isHiddenByOne = !found.isHidden && frozen.size() == 1 && isShown(copy.layer());
+  const bool isHiddenByOne = !found.isHidden && frozen.size() == 1 && isShown(copy);
   if (isHiddenByOne && KyDbRasterImage::cast(&copy)) return moveToLayer(copy, frozen[0]);
   (void)copy.setVisibility(Visibility::Invisible);
 }

@@ -5,15 +5,28 @@
 #include <array>
 #include <cstdint>
 #include <initializer_list>
+#include <memory>
+#include <type_traits>
 
 enum class MsElementTrait : std::uint8_t {
-  Drawn,          // counts for the size of a design, and the user misses it when it can't be read
+  Drawn,          // version 7: counts for the size of a design, and the user misses it when it can't be read
   Converts,       // a reason to convert a design; what has components counts by them
   OpenCurve,      // has two ends; B-splines can have them too
-  ClosedCurve,    // bounds an area by itself; B-splines can do that too
+  ClosedCurve,    // version 8: bounds an area by itself; B-splines can do that too
   HasComponents,  // which follow it in the file
   Body,           // a solid or surface: told of, but never converted
 };
+
+// Of a class that takes the dimension, or of one for each.
+template <class Element, class Flat, class Spatial>
+std::unique_ptr<Element> makeElement(bool is3D) {
+  if constexpr (std::is_constructible_v<Spatial, bool>) {
+    return std::make_unique<Spatial>(is3D);
+  } else {
+    if (is3D) return std::make_unique<Spatial>();
+    return std::make_unique<Flat>();
+  }
+}
 
 template <class Create>
 class MsElementKinds {
@@ -32,7 +45,9 @@ class MsElementKinds {
     }
   }
 
-  constexpr Create creatorOf(std::uint32_t type) const { return type < m_kinds.size() ? m_kinds[type].create : nullptr; }
+  constexpr Create creatorOf(std::uint32_t type) const {
+    return type < m_kinds.size() ? m_kinds[type].create : nullptr;
+  }
   constexpr bool is(std::uint32_t type, MsElementTrait trait) const {
     return type < m_kinds.size() && m_kinds[type].traits & bitOf(trait);
   }

@@ -10,6 +10,7 @@
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -305,7 +306,7 @@ double standardDashUnit(double modelWidth) {
 }
 
 Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, KyDbObjectId& linetype) {
-  return generateStandardLinetype(dashUnit, lineStyle, L"DGN" + KyString(std::to_wstring(lineStyle)), linetype);
+  return generateStandardLinetype(dashUnit, lineStyle, linetypeOfStandardStyle(lineStyle), linetype);
 }
 
 Status generateStandardLinetype(double dashUnit, std::uint32_t lineStyle, const KyString& name,

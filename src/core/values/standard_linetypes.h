@@ -14,6 +14,8 @@ inline std::optional<std::uint32_t> standardLineStyleOfNumber(const KyString& nu
   return value < kStandardStyles ? std::optional(value) : std::nullopt;
 }
 
+inline KyString linetypeOfStandardStyle(std::uint32_t style) { return L"DGN" + KyString(std::to_wstring(style)); }
+
 // For a linetype that an import has made.
 inline std::optional<std::uint32_t> standardLineStyleOfImport(const KyString& name) {
   const bool isOfImport = name.length() == 4 && name.left(3).equalsNoCase(L"DGN");

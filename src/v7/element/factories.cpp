@@ -77,12 +77,7 @@ std::unique_ptr<MsV7Element> createApplicationElement(const MsV7ElementHeaderPee
 
 template <class In2D, class In3D = In2D>
 std::unique_ptr<MsV7Element> make(const MsV7ElementHeaderPeek&, bool is3D) {
-  if constexpr (std::is_constructible_v<In3D, bool>) {
-    return std::make_unique<In3D>(is3D);
-  } else {
-    if (is3D) return std::make_unique<In3D>();
-    return std::make_unique<In2D>();
-  }
+  return makeElement<MsV7Element, In2D, In3D>(is3D);
 }
 
 using MsV7ElementKinds = MsElementKinds<std::unique_ptr<MsV7Element> (*)(const MsV7ElementHeaderPeek&, bool is3D)>;
@@ -93,13 +88,13 @@ const MsV7ElementKinds& v7ElementKinds() {
   static constexpr MsV7ElementKinds kinds{
       {kLine, make<MsV7Line2D, MsV7Line3D>, {Drawn, Converts, OpenCurve}},
       {kLineString, make<MsV7LineString2D, MsV7LineString3D>, {Drawn, Converts, OpenCurve}},
-      {kShape, make<MsV7Shape2D, MsV7Shape3D>, {Drawn, Converts, ClosedCurve}},
+      {kShape, make<MsV7Shape2D, MsV7Shape3D>, {Drawn, Converts}},
       {kCurve, make<MsV7Curve2D, MsV7Curve3D>, {Drawn, Converts}},
       {kArc, make<MsV7Arc2D, MsV7Arc3D>, {Drawn, Converts, OpenCurve}},
-      {kEllipse, make<MsV7Ellipse2D, MsV7Ellipse3D>, {Drawn, Converts, ClosedCurve}},
+      {kEllipse, make<MsV7Ellipse2D, MsV7Ellipse3D>, {Drawn, Converts}},
       {kBSplineCurve, make<MsV7BSplineCurve>, {Drawn, Converts, HasComponents}},
       {kComplexChain, make<MsV7ComplexChain>, {Drawn, OpenCurve, HasComponents}},
-      {kComplexShape, make<MsV7ComplexShape>, {Drawn, ClosedCurve, HasComponents}},
+      {kComplexShape, make<MsV7ComplexShape>, {Drawn, HasComponents}},
       {kMLine, make<MsV7MLine>, {Drawn, Converts}},
 
       {kText, make<MsV7Text2D, MsV7Text3D>, {Drawn, Converts}},

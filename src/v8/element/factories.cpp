@@ -99,12 +99,7 @@ std::unique_ptr<MsElement> createTableHeader(std::uint32_t kind) {
 
 template <class Flat, class Spatial = Flat>
 std::unique_ptr<MsElement> make(bool is3d) {
-  if constexpr (std::is_constructible_v<Spatial, bool>) {
-    return std::make_unique<Spatial>(is3d);
-  } else {
-    if (is3d) return std::make_unique<Spatial>();
-    return std::make_unique<Flat>();
-  }
+  return makeElement<MsElement, Flat, Spatial>(is3d);
 }
 
 template <std::uint8_t type>

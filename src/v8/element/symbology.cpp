@@ -2,6 +2,7 @@
 #include "common/drawing/host_xdata.h"
 #include "core/session/losses.h"
 #include "core/values/colors.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_polyline.h"
@@ -49,9 +50,9 @@ Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, 
 }
 
 // Then it tells the dashes of the linetype, and a scale means those.
-bool isStandardStyleDefined(std::int32_t style, const MsDatabase& file) {
+bool isStandardStyleDefined(std::uint32_t style, const MsDatabase& file) {
   const MsLineStyles* styles = file.getLineStyles();
-  return styles && styles->findByName(KyString().format(L"DGN%d", style));
+  return styles && styles->findByName(linetypeOfStandardStyle(style));
 }
 
 // Modifiers count for named styles only. Every element has a record, and most hold no value: on all that is solid, by
@@ -72,7 +73,8 @@ Status applyModifiers(const MsGrElement& element, KyDbEntity& entity, MsDatabase
     if (style != 0 && std::max(startWidth, endWidth) > kTiny) recordLoss(MsLoss::DashWidth);
     const bool isScaled = record->has(MsLineStyleModifiers::kScale) && std::abs(std::abs(record->scale) - 1) > kTiny;
     if (style == 0 || !isScaled) return Status::Ok;
-    if (isStandardStyleDefined(style, file)) return entity.setLinetypeScale(std::abs(record->scale));
+    if (isStandardStyleDefined(static_cast<std::uint32_t>(style), file))
+      return entity.setLinetypeScale(std::abs(record->scale));
     return recordLoss(MsLoss::DashScale), Status::Ok;
   }
   if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
