@@ -9,6 +9,7 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "v7/file/database.h"
+#include "v7/file/referenced_files.h"
 #include "v8/file/database.h"
 
 namespace {
@@ -117,6 +118,11 @@ Status MsDatabaseList::createV7Database(KyDbDatabase* drawing, KyDbObjectId layo
   Status status = database->createForExport(drawing, targetPath, seedFolder, layout, is3d);
   if (failed(status)) return status;
   return addTarget(std::move(database), file);
+}
+
+KyString MsDatabaseList::readSourceDrawing(const KyString& path) {
+  const KyString drawing = readV8SourceDrawing(path);
+  return drawing.isEmpty() ? readV7SourceDrawing(path) : drawing;
 }
 
 Status MsDatabaseList::addTarget(std::unique_ptr<MsDatabaseBase> database, MsDatabaseBase*& file) {

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "platform/host/annotation/db_dimension.h"
+#include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
@@ -47,6 +48,26 @@ void fillWithRooms(Drawing& drawing) {
   (void)column->setPattern(HatchPatternType::PreDefined, L"SOLID");
   (void)column->appendLoop(hatchloop::kExternal, {{5.2, 4.1}, {5.5, 4.1}, {5.5, 4.4}, {5.2, 4.4}}, {});
   drawing.add(std::move(column));
+}
+
+// A label, a table, a dimension and a hatch, none of which has a name of its own.
+void fillWithUnnamed(Drawing& drawing, double left, const KyString& room) {
+  auto label = std::make_unique<KyDbMText>();
+  label->setContents(room + L"\\P12 m2"), label->setLocation({left + 2, 3, 0}), label->setTextHeight(0.2);
+  label->setAttachment(TextAttachment::MiddleCenter);
+  drawing.add(std::move(label));
+  const KyDbObjectId cells = drawing.addBlock(L"*T1");
+  drawing.add(std::make_unique<KyDbText>(KyGePoint3d{0.1, 0.1, 0}, room + L" doors", KyDbObjectId(), 0.2), cells);
+  auto table = std::make_unique<KyDbTable>();
+  table->setBlock(cells), table->setPosition({left, 4, 0});
+  drawing.add(std::move(table));
+  drawing.add(std::make_unique<KyDbAlignedDimension>(KyGePoint3d{left, 0, 0}, KyGePoint3d{left + 1 + left / 7, 0, 0},
+                                                     KyGePoint3d{left, -1, 0}));
+  auto floor = std::make_unique<KyDbHatch>();
+  (void)floor->setPattern(HatchPatternType::UserDefined, L"");
+  (void)floor->setPatternSpace(0.1 + left / 100);
+  (void)floor->appendLoop(hatchloop::kExternal, {{left, 1}, {left + 1, 1}, {left + 1, 2}, {left, 2}}, {});
+  drawing.add(std::move(floor));
 }
 
 class Trips : public HostFixture, public testing::WithParamInterface<std::tuple<const char*, bool>> {
@@ -128,3 +149,32 @@ INSTANTIATE_TEST_SUITE_P(Versions, Trips, testing::Combine(testing::Values("--v7
                            return std::string(std::get<0>(info.param)).substr(2) +
                                   (std::get<1>(info.param) ? "RichDrawing" : "FloorPlan");
                          });
+
+// Who pastes a plan into another one gets the blocks of both, though a name that is there stays what it was.
+TEST_F(HostFixture, PlansThatReturnedCanBePutTogether) {
+  for (const std::string version : {"--v7", "--v8"}) {
+    SCOPED_TRACE(version);
+    for (const auto& [name, left, room] :
+         {std::tuple(std::string("flat"), 0.0, L"Kitchen"), {"annex", 10.0, L"Bath"}}) {
+      Drawing drawing;
+      fillWithUnnamed(drawing, left, room);
+      ASSERT_EQ(drawing.database.saveAs(path(KyString::fromUtf8(name + ".dwg"))), Status::Ok);
+      ASSERT_EQ(runDgnio(folder(), "export " + name + ".dwg " + name + ".dgn " + version).first, 0);
+      ASSERT_EQ(runDgnio(folder(), "import " + name + ".dgn " + name + "-back.dwg").first, 0);
+    }
+    KyDbDatabase flat(KyDbDatabase::Contents::Empty), annex(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(flat.readDwgFile(path(L"flat-back.dwg")), Status::Ok);
+    ASSERT_EQ(annex.readDwgFile(path(L"annex-back.dwg")), Status::Ok);
+    const ShownDrawing shownFlat(flat), shownAnnex(annex);
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&flat, path(L"annex-back.dwg"), L"annex", block), Status::Ok);
+    ASSERT_EQ(bindXrefs(&flat, KyDbObjectIdArray({block}), BindNames::Merged), Status::Ok);
+    {
+      const KyDbOpened<KyDbBlockTableRecord> space(flat.modelSpaceId(), OpenMode::Write);
+      ASSERT_TRUE(space->append(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block)));
+    }
+    const ShownDrawing together(flat);
+    for (const auto& [at, what] : shownFlat.missingFrom(together)) ADD_FAILURE() << "the flat lost " << what;
+    for (const auto& [at, what] : shownAnnex.missingFrom(together)) ADD_FAILURE() << "the annex lost " << what;
+  }
+}

@@ -154,6 +154,7 @@ class FakeDesignFile : public MsDatabaseBase, MsModelsBase {
   void setSettingsRecord(const MsDgnImportOptions& options) override { settingsRecord = options; }
   const MsDgnExportOptions& getTransOptions() const override { return transOptions; }
   void setTransOptions(const MsDgnExportOptions& options) override { transOptions = options; }
+  Status setSourceDrawing(const KyString&) override { return Status::Ok; }
   std::uint16_t getOptionWord() const override { return optionWord; }
   void setOptionWord(std::uint16_t word) override { optionWord = word; }
 
@@ -255,6 +256,7 @@ class FakeOpenFiles : public MsOpenFilesBase {
     return Status::FileNotFound;
   }
   void releaseDatabase(MsDatabaseBase* file) override { file->release(); }
+  KyString readSourceDrawing(const KyString&) override { return {}; }
 
  private:
   MsOpenFilesBase* m_previous;

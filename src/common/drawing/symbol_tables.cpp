@@ -22,6 +22,25 @@ KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name) {
   return table ? table->add(std::move(block)) : KyDbOpened<KyDbBlockTableRecord>(table.status());
 }
 
+KyDbOpened<KyDbBlockTableRecord> addAnonymousBlock() {
+  KyDbOpened<KyDbBlockTable> table = openBlockTable();
+  if (!table) return KyDbOpened<KyDbBlockTableRecord>(table.status());
+  KyDbOpened<KyDbBlockTableRecord> added = table->add(std::make_unique<KyDbBlockTableRecord>());
+  table.close();
+  if (!added) return added;
+  const Status status = nameAnonymously(*added);
+  return failed(status) ? KyDbOpened<KyDbBlockTableRecord>(status) : std::move(added);
+}
+
+// The handle is a number that hardly any other block has.
+Status nameAnonymously(KyDbBlockTableRecord& block) {
+  KyString name;
+  for (std::uint64_t number = block.objectId().handle();
+       name.isEmpty() || !findRecord(*block.database(), SymbolTable::Block, name).isNull(); ++number)
+    name = kAnonymousBlock + std::to_wstring(number);
+  return block.setName(name);
+}
+
 bool splitDependentName(const KyString& dependent, KyString& reference, KyString& name) {
   const std::size_t bar = dependent.find(L"|");
   if (bar == KyString::npos || bar == 0 || bar + 1 == dependent.length()) return false;

@@ -8,6 +8,9 @@
 
 class KyDbHatch;
 
+// The name of the cell that an export makes of a hatch begins so.
+inline constexpr const wchar_t* kHatchCellName = L"DWG Hatch: ";
+
 struct MsSpacedLines {
   double spacing = 0.0;  // UORs
   double angle = 0.0;

@@ -6,6 +6,7 @@
 //   reference_units.h     the scale between a model and the one that it attaches
 //   xref_import.h         an attached model becomes a drawing of its own and an external reference
 //   xref_export.h         the drawing of an external reference becomes a design file of its own
+//   sources.h             which file a converted reference was made of
 //   underlays.h           attached models that the host shows without converting them
 //   clips.h               clip boundaries and masks
 //   viewport_scale.h      the scale of a viewport that becomes an attachment

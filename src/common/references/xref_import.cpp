@@ -4,6 +4,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
 #include "common/references/reference_modes.h"
+#include "common/references/sources.h"
 #include "core/session/drivers.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -193,6 +194,7 @@ class XrefImport {
     MsTransSession session;
     Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
     if (succeeded(status)) {
+      tellSource(drawing, path, m_request.path);
       status = drawing.saveAs(path);
       if (failed(status)) reportUnwritten(path, L"the drawing of this reference");
     }

@@ -24,7 +24,8 @@ class MsOpenFilesBase {
   // its content until then.
   [[nodiscard]] virtual Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
                                                 const KyString& seedFolder, bool is3d, MsDatabaseBase*& file) = 0;
-  virtual void releaseDatabase(MsDatabaseBase* file) = 0;  // gives one use back; without users the file is gone
+  virtual KyString readSourceDrawing(const KyString& path) = 0;  // of a design that need not be open; empty: not told
+  virtual void releaseDatabase(MsDatabaseBase* file) = 0;        // gives one use back; without users the file is gone
 };
 
 inline MsOpenFilesBase* openFiles() { return moduleState().openFiles; }  // null before the module is loaded

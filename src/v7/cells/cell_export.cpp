@@ -76,7 +76,7 @@ Status CellFiller::convertDwgTableToV7Cell(const KyDbTable& table) {
                                                            : addTableEntity(entity, table.blockTransform());
   });
   if (failed(status)) return status;
-  m_cell.setName(m_file.makeV7Name(block->name(), MsV7Database::NameSide::V7));
+  m_cell.setName(m_file.cellNameOf(*block));
   m_cell.setOrigin(convertPointDwg2Dgn(table.position(), GlobalOrigin::Add));
   return exportNestedAttachmentsToV7(table, table.ownerId(), m_file);
 }
@@ -174,6 +174,7 @@ Status MsV7Cell::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (!file) return Status::Busy;
   if (Status status = MsV7GrElement::fromDwgEntity(entity, handled); failed(status) || !handled) return status;
   handled = false;
+  m_name = MsV7Database::kAnonymousCell;
   const Status status = fillFrom(*entity, *file, handled);
   if (!failed(status) && handled) computeRange();
   return status;

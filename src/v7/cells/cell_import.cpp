@@ -127,7 +127,8 @@ Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyDbObjectId& block, std::v
     }
     if (!getCellImportOption()) attributes = import.takeAttributes();
   }
-  const KyString name = m_name.isEmpty() ? KyString(L"AnonymousCell") : m_name;
+  const bool isAnonymous = isNamedByExport();
+  const KyString name = m_name.isEmpty() ? KyString(L"AnonymousCell") : isAnonymous ? KyString() : m_name;
   const KyString contents = name + L"#" + describeBlockContents(*made);
   auto& blocks = file.conversionData<BlocksByContents>();
   block = blocks.findBlockIdNoCase(contents);
@@ -138,5 +139,5 @@ Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyDbObjectId& block, std::v
   }
   block = made->objectId();
   blocks.setBlockIdNoCase(contents, block);
-  return made->setName(file.makeV7Name(name, MsV7Database::NameSide::Host));
+  return isAnonymous ? nameAnonymously(*made) : made->setName(file.makeV7Name(name, MsV7Database::NameSide::Host));
 }

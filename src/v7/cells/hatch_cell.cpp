@@ -2,18 +2,21 @@
 // and comes back from them; a pattern becomes its lines.
 #include "common/fills/boundaries.h"
 #include "common/fills/hatch_islands.h"
+#include "common/fills/hatch_setup.h"
 #include "core/session/losses.h"
 #include "core/values/colors.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_hatch.h"
 #include "v7/cells/cell.h"
+#include "v7/file/database.h"
 #include "v7/fills/filled_hatch.h"
 #include "v7/geometry/complex_shape.h"
 #include "v7/geometry/line.h"
 
 namespace {
 
-constexpr const wchar_t* kHatchName = L"DWG Hatch: ";
+// A file keeps six characters.
+bool isHatchName(const KyString& name) { return name == L"DWG H" || name.startsWith(kHatchCellName); }
 
 template <class Line>
 void addLine(MsV7Cell& cell, const KyGePoint3d& start, const KyGePoint3d& end) {
@@ -81,7 +84,7 @@ Status MsV7Cell::fromDwgHatch(const KyDbHatch& hatch, bool& handled) {
   if (hatch.isGradient()) {
     if (Status status = takeGradientColor(hatch); failed(status)) return status;
   }
-  m_name = kHatchName + hatch.patternName();
+  m_name = kHatchCellName + hatch.patternName();
   if (!hatch.isSolidFill() && !hatch.isGradient()) return addPatternLines(hatch, handled);
   if (followsOutline(hatch)) recordLoss(MsLoss::HatchTie);
   return addSolidLoops(hatch, handled);
@@ -112,6 +115,7 @@ Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
       std::unique_ptr<MsV7Cell> next = create(m_is3D);
       next->copyHeaderProperties(*this);
       next->setHole(true);
+      next->setName(MsV7Database::kAnonymousCell);
       group = next.get();
       addChild(std::move(next));
     }
@@ -149,9 +153,11 @@ Status MsV7Cell::addPatternLines(const KyDbHatch& hatch, bool& handled) {
 
 // ---- Back into a drawing.
 
-// A file keeps so much of the name. A pattern's cell has it too, but holds lines.
+bool MsV7Cell::isNamedByExport() const { return isHatchName(m_name) || MsV7Database::isAnonymousCellName(m_name); }
+
+// A pattern's cell has the name of a hatch too, but holds lines.
 bool MsV7Cell::isSolidHatch() const {
-  if (m_name != L"DWG H" && !m_name.startsWith(kHatchName)) return false;
+  if (!isHatchName(m_name)) return false;
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7Element* component = getChild(i);
     const bool isGroup = component->getType() == v7::type::kCell && holdsOnlyFilledShapes(*component);

@@ -43,6 +43,7 @@ Status MsV7SharedCellDef::fillBlock(MsV7Database& file, KyDbBlockTableRecord& bl
 }
 
 KyDbOpened<KyDbBlockTableRecord> MsV7SharedCellDef::addEmptyBlock(MsV7Database& file) const {
+  if (m_isSplitPart || MsV7Database::isAnonymousCellName(getDefinitionName())) return addAnonymousBlock();
   return addBlock(file.makeV7Name(getDefinitionName(), MsV7Database::NameSide::Host));
 }
 

@@ -133,7 +133,7 @@ Status MsV7ApplicationInfo::read(MsByteStream& stream) {
     if (failed(reader.status())) return reader.status();
     return stream.readTerminatedString(m_settingsFile, false);
   }
-  if (m_signature != kStorage) return reader.status();
+  if (!hasParts()) return reader.status();
   std::uint16_t part = 0;
   reader.zeros(4);
   reader.word(part);
@@ -153,7 +153,7 @@ Status MsV7ApplicationInfo::read(MsByteStream& stream) {
 Status MsV7ApplicationInfo::write(MsByteStream& stream) {
   const std::uint32_t start = stream.tell();
   if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
-  if (m_signature != kStorage || (m_part != Part::Head && m_part != Part::Data)) return Status::Ok;
+  if (!hasParts() || (m_part != Part::Head && m_part != Part::Data)) return Status::Ok;
   if (m_part == Part::Data && m_data.empty()) return Status::MissingObject;
   MsV7FieldWriter writer(stream);
   writer.word(m_signature);

@@ -191,6 +191,10 @@ class MsV7Database final : public MsDatabaseBase {
   const KyString& cellNameOf(const KyDbBlockTableRecord& block);  // of the shared cell that an export makes of it
   // CHAIR$1, CHAIR$2 ... where it makes several; the last number counts on.
   KyString makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber);
+  // Exports call cells so whose contents have no name in the drawing: "_U$" and a number.
+  static constexpr const wchar_t* kAnonymousCell = L"_U$0";  // where several cells may have one name
+  KyString nextAnonymousCellName();
+  static bool isAnonymousCellName(const KyString& name);
   const KyString& tagNameOf(const KyString& attributeTag);  // the same for attributes
   // Export: the cell that marks points. It goes to the file with the first one, but its name is taken from the start.
   void setPointCell(std::unique_ptr<MsV7SharedCellDef> cell);
@@ -237,6 +241,8 @@ class MsV7Database final : public MsDatabaseBase {
                                                             MsNameRegistry& levelNames);
   // The numbers 0 to 7 are names of their own. "0" is always among them.
   std::vector<KyString> getLineStylesToMap() const;
+
+  [[nodiscard]] Status setSourceDrawing(const KyString& wayThere) override;
 
   // ---- Embedded OLE items.
   [[nodiscard]] Status createOleStorage();

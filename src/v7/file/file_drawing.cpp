@@ -156,11 +156,24 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
 
 const KyString& MsV7Database::cellNameOf(const KyDbBlockTableRecord& block) {
   const auto [name, isNew] = m_state->cellNameOfBlock.try_emplace(block.objectId());
-  if (isNew) name->second = makeV7Name(block.name(), NameSide::V7);
+  if (isNew) name->second = block.isAnonymous() ? nextAnonymousCellName() : makeV7Name(block.name(), NameSide::V7);
   return name->second;
 }
 
+KyString MsV7Database::nextAnonymousCellName() {
+  for (;;) {
+    const KyString name = KyString().format(L"_U$%d", ++m_state->anonymousCells);
+    if (namesOf(MsV7NameKind::V7Cell).usedNames.try_emplace(toLowerCase(name)).second) return name;
+  }
+}
+
+bool MsV7Database::isAnonymousCellName(const KyString& name) {
+  return name.startsWith(L"_U$") && name.length() > 3 &&
+         name.view().find_first_not_of(L"0123456789", 3) == std::wstring_view::npos;
+}
+
 KyString MsV7Database::makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber) {
+  if (block.isAnonymous()) return nextAnonymousCellName();
   const KyString& first = cellNameOf(block);
   const KyString stem = first.left(stemOfFurtherName(first.view()).value_or(first.length()));
   for (;;) {

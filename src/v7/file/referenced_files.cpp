@@ -11,6 +11,7 @@
 #include "platform/system/files.h"
 #include "v7/annotation/image_manager.h"
 #include "v7/element/application.h"
+#include "v7/file/database.h"
 #include "v7/file/file_header.h"
 #include "v7/file/raw_elements.h"
 #include "v7/reference/reference.h"
@@ -44,13 +45,21 @@ std::optional<NameField> nameField(const MsV7ElementHeaderPeek& peek, std::span<
   return NameField{Kind::Raster, kRasterNameAt, std::min(kNameBytes, element.size() - kRasterNameAt)};
 }
 
+KyString readWideName(std::span<const std::uint8_t> bytes) {
+  std::u16string text;
+  for (std::uint32_t word = 0; 2 * word + 2 <= bytes.size() && v7::wordAt(bytes.data(), word) != 0; ++word)
+    text += static_cast<char16_t>(v7::wordAt(bytes.data(), word));
+  return KyString::fromUtf16(text);
+}
+
 KyString readName(std::span<const std::uint8_t> bytes) {
   if (bytes.size() < 2 || v7::wordAt(bytes.data(), 0) != kWideTextMark)
     return bytesToWide({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-  std::u16string text;
-  for (std::uint32_t word = 1; 2 * word + 2 <= bytes.size() && v7::wordAt(bytes.data(), word) != 0; ++word)
-    text += static_cast<char16_t>(v7::wordAt(bytes.data(), word));
-  return KyString::fromUtf16(text);
+  return readWideName(bytes.subspan(2));
+}
+
+bool isApplicationInfo(const MsV7ElementHeaderPeek& peek) {
+  return peek.type == v7::type::kApplication && peek.level == v7::application::kInfo && !peek.deleted;
 }
 
 // The settings file of the application that keeps a list of images, and then these.
@@ -93,9 +102,7 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
   forEachPlacedElement(design, [&](std::uint64_t position, const MsV7ElementHeaderPeek& peek, ElementBytes element) {
     const std::optional<NameField> field = nameField(peek, element);
     if (!field) {
-      const bool isApplication =
-          peek.type == v7::type::kApplication && peek.level == v7::application::kInfo && !peek.deleted;
-      if (isApplication) addApplicationImages(designPath, position, element, files);
+      if (isApplicationInfo(peek)) addApplicationImages(designPath, position, element, files);
       return;
     }
     MsV7ReferencedFile file{field->kind, readName(element.subspan(field->offset, field->length)), {}, position};
@@ -104,6 +111,34 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
     if (isFound ? !isSameFile(file.path, designPath) : !file.name.isEmpty()) files.push_back(std::move(file));
   });
   return files;
+}
+
+Status MsV7Database::setSourceDrawing(const KyString& wayThere) {
+  const std::u16string text = wayThere.toUtf16();
+  if (text.empty() || 2 * text.size() > MsV7ApplicationInfo::kLargestPiece) return Status::InvalidInput;
+  Bytes data;
+  for (const char16_t unit : text) {
+    data.push_back(static_cast<std::uint8_t>(unit));
+    data.push_back(static_cast<std::uint8_t>(unit >> 8));
+  }
+  auto element =
+      std::make_unique<MsV7ApplicationInfo>(MsV7ApplicationInfo::kSourceDrawing, MsV7ApplicationInfo::Part::Data);
+  element->setData(data);
+  model().appendElement(std::move(element), MsV7Model::Ids::Keep);
+  return Status::Ok;
+}
+
+KyString readV7SourceDrawing(const KyString& designPath) {
+  KyString drawing;
+  Bytes design;
+  if (!readWholeFile(designPath, design) || !MsV7DgnFileHeader::isAtStartOf(design)) return drawing;
+  v7::forEachRawElement(ElementBytes(design), [&](const MsV7ElementHeaderPeek& peek, ElementBytes element) {
+    if (!isApplicationInfo(peek)) return;
+    MsV7ApplicationInfo info;
+    MsByteStream stream(MsByteStream::Read, element);
+    if (succeeded(info.read(stream)) && info.isSourceDrawing()) drawing = readWideName(info.getData());
+  });
+  return drawing;
 }
 
 Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uint64_t>& ids,

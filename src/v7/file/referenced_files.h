@@ -18,6 +18,8 @@ struct MsV7ReferencedFile {
 
 std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath);  // without the design itself
 
+KyString readV7SourceDrawing(const KyString& designPath);  // see MsOpenFilesBase
+
 // Nothing is written unless every new path fits into a design file.
 [[nodiscard]] Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uint64_t>& ids,
                                             const KyArray<KyString>& newPaths);

@@ -102,7 +102,8 @@ struct MsV7TransState final : MsTransStateSnapshot {
   std::unordered_set<KyString> regApps;                        // lower-cased
 
   // Blocks and cells.
-  ById<KyString> cellNameOfBlock;                   // export
+  ById<KyString> cellNameOfBlock;  // export
+  int anonymousCells = 0;
   std::unordered_map<KyString, KyString> tagNames;  // export: by the attribute's tag
 
   // Counters and marks.

@@ -8,6 +8,7 @@
 #include "common/references/attached_files.h"
 #include "common/references/bound_copy.h"
 #include "common/references/reference_modes.h"
+#include "common/references/sources.h"
 #include "core/design/open_files.h"
 #include "core/session/guarded.h"
 #include "core/session/losses.h"
@@ -165,6 +166,7 @@ class Exporter {
     const bool isOfUse = !replacesFile && !MsTransContext::current() && file->model().showsSomething();
     if (failed(converted) && !isOfUse) return converted;
     file->splitOversizedElements();
+    tellSource(*file, m_source);
     const Status written = file->writeFile(target.path);
     return failed(converted) ? converted : written;
   }

@@ -5,6 +5,7 @@
 #include "common/blocks/cell_contents.h"
 #include "common/dimensions/leader_lines.h"
 #include "common/drawing/entity_filters.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/values/colors.h"
 #include "core/values/units.h"
@@ -96,6 +97,7 @@ Status MsCell::fillFrom(const KyDbEntity& entity, const KyDbLeader* leader, bool
   if (failed(status)) return status;
   handled = getChildCount() != 0 || (m_region && !m_region->boundaries.empty());
   if (!handled) return Status::Ok;
+  if (m_name.isEmpty()) m_name = kAnonymousBlock;
   expectComponents(getComponentCount());
   getRange();
   return Status::Ok;
@@ -128,7 +130,7 @@ Status MsCell::fromDwgBlockReference(const KyDbBlockReference& reference, MsData
   const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
   if (!block) return block.status();
   setLevelId(0);
-  m_name = file.legalizeBlockName(block->name(), NameSide::Dgn);
+  m_name = block->isAnonymous() ? block->name() : file.legalizeBlockName(block->name(), NameSide::Dgn);
   m_description = limitNameLength(block->comments(), NameSide::Dgn);
   m_origin = toDesign(reference.position());
   if (m_kind == Kind::Note) parseNoteBlockName();

@@ -6,6 +6,7 @@
 #include "common/drawing/entity_order.h"
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
+#include "common/fills/hatch_setup.h"
 #include "core/session/losses.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_text.h"
@@ -17,9 +18,20 @@
 #include "v8/file/database.h"
 #include "v8/translate/dispatch.h"
 
+namespace {
+
+bool isNamedByExport(const KyString& name) { return name.startsWith(L"*") || name.startsWith(kHatchCellName); }
+
+}  // namespace
+
 KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name, const KyString& description, MsDatabase& file,
                                           KyDbObjectId* existing) {
   using Added = KyDbOpened<KyDbBlockTableRecord>;
+  if (isNamedByExport(name)) {
+    Added added = addAnonymousBlock();
+    const Status status = added ? added->setComments(limitNameLength(description, NameSide::Host)) : added.status();
+    return failed(status) ? Added(status) : std::move(added);
+  }
   const KyDbOpened<KyDbBlockTable> table = openBlockTable();
   if (!table) return Added(table.status());
   for (;;) {

@@ -9,7 +9,8 @@ class MsDatabase;
 class MsSharedCellDef;
 
 // A new block in the table, which is closed again. The name is made legal. When the drawing holds it all the same, the
-// next one is tried; or, for a caller that offers a place for its id, that block is the answer and none is added.
+// next one is tried; or, for a caller that offers a place for its id, that block is the answer and none is added. What
+// an export named by itself becomes an anonymous block.
 [[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name, const KyString& description,
                                                         MsDatabase& file, KyDbObjectId* existing = nullptr);
 

@@ -1,6 +1,7 @@
 // Hatches as associative regions: the fill, the closed loops as complex shapes, and the edges of the open ones.
 
 #include "common/fills/hatch_islands.h"
+#include "common/fills/hatch_setup.h"
 #include "core/geometry/geometry.h"
 #include "core/values/colors.h"
 #include "core/values/tolerance.h"
@@ -114,7 +115,7 @@ Status MsCell::fromDwgHatch(const KyDbHatch& hatch) {
   if (showsNothing) return Status::Ok;  // its loops would arrive as lines
   m_kind = Kind::Region;
   m_region = std::make_unique<Region>();
-  m_name = L"DWG Hatch: " + hatch.patternName();
+  m_name = kHatchCellName + hatch.patternName();
   setHole(true);
   removeAreaFill();
   if (Status status = readHatchFill(hatch, getOrCreateAreaFill()); failed(status)) return status;

@@ -115,7 +115,7 @@ Status MsSharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
     source.toOrigin = KyGeMatrix3d::translation(KyGePoint3d() - base);
     source.is3d |= std::abs(base.z) >= kTiny;
   }
-  m_name = source.isOfDimension ? block->name() : file->legalizeBlockName(block->name(), NameSide::Dgn);
+  m_name = block->isAnonymous() ? block->name() : file->legalizeBlockName(block->name(), NameSide::Dgn);
   if (m_name == kPointDisplay) m_name = file->legalizeBlockName(m_name, NameSide::Dgn);  // or it would become points
   m_description = limitNameLength(block->comments(), NameSide::Dgn);
   if (const MsDgnStoreHeader* set = findOrMakeTagSet(*block, *file)) m_tagSetId = set->getElementId();

@@ -5,6 +5,7 @@
 //   import_round.cpp       angles, arcs, radii, diameters, centre marks
 //   import_notes.cpp       label lines and notes
 //   import_overrides.cpp   how a host dimension looks; import_units.cpp what it shows
+//   import_settings.cpp    what of this it says by itself, and what it leaves to its style
 //   import_ties.cpp        ties to the objects that were measured
 //
 // Plain values of open host objects take anything, so that their setters cannot fail.
@@ -86,7 +87,11 @@ class MsDimensionImport {
   [[nodiscard]] Status applyExtensionLineOverrides(KyDbDimension& dimension) const;
   bool goesByEntity(KyDbObjectId linetype) const;
   bool hasOwnExtensionLooks(const KyDbDimension& dimension) const;
+  bool hasPartInColorOfBlock(const KyDbDimension& dimension) const;
   void leaveLooksToBlock(KyDbDimension& dimension) const;
+  // Keeps of the settings only what differs from the style: in all other things it changes with that.
+  void followStyle(KyDbDimension& dimension) const;
+  static void followStyle(KyDbLeader& leader);
   [[nodiscard]] Status applyTextOverrides(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTextStyle(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTerminatorOverrides(KyDbDimension& dimension, const Segment& segment) const;

@@ -107,7 +107,9 @@ Status MsDimensionImport::convertNote() {
   leader->setDimgap(toHostSize(m_style.inlineMargin) * (m_style.options().textFrame() == 1 ? -1.0 : 1.0));
   leader->setDimtxt(toHostSize(m_style.textHeight));
   leader->setDimtad(m_style.isTextInline ? 0 : 1);
-  if (Status status = applyNoteArrowhead(*leader); failed(status)) return status;
+  const Status status = applyNoteArrowhead(*leader);
+  followStyle(*leader);
+  if (failed(status)) return status;
   return m_texts.empty() ? Status::Ok : convertNoteText(*leader, m_texts.begin()->second.contents);
 }
 

@@ -30,6 +30,7 @@ void MsDimensionImport::applyDimensionOverrides(KyDbDimension& dimension, const 
   applyAffixes(dimension);
   (void)applyTerminatorOverrides(dimension, segment);
   applyToleranceOverrides(dimension, toleranceFactor);
+  followStyle(dimension);
 }
 
 double MsDimensionImport::getDivisor() const {
@@ -72,11 +73,15 @@ bool MsDimensionImport::hasOwnExtensionLooks(const KyDbDimension& dimension) con
          m_points[point].usesAltSymbology;
 }
 
+bool MsDimensionImport::hasPartInColorOfBlock(const KyDbDimension& dimension) const {
+  const bool isTextOfBlock = m_style.hasTextColor && m_style.textColor == kDgnByCell;
+  return isTextOfBlock || (m_style.extLineColor == kDgnByCell && hasOwnExtensionLooks(dimension));
+}
+
 // A part that looks like the block around goes by the entity, which then has to do so too, beside a line of its own.
 void MsDimensionImport::leaveLooksToBlock(KyDbDimension& dimension) const {
   const bool hasOwn = hasOwnExtensionLooks(dimension);
-  const bool isTextOfBlock = m_style.hasTextColor && m_style.textColor == kDgnByCell;
-  if (isTextOfBlock || (hasOwn && m_style.extLineColor == kDgnByCell)) {
+  if (hasPartInColorOfBlock(dimension)) {
     if (dimension.dimclrd().isByBlock()) dimension.setDimclrd(dimension.color());
     (void)dimension.setColorIndex(0);  // here and below: each can be by block
   }

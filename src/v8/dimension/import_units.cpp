@@ -14,22 +14,13 @@ bool areSet(const DimUnitBlock& units, DimValueFormat format) {
   return std::abs((showsSubUnitsOnly(format) ? units.sub : units.master).numerator) >= kSmallestFactor;
 }
 
-// A dimension goes on following its style in what the two agree on.
-template <class Value>
-void setIfOther(KyDbDimSettings& settings, Status (KyDbDimSettings::*set)(const Value&), Value present, Value wanted) {
-  if (wanted != present) (settings.*set)(wanted);
-}
-
 void applyFractionFormat(KyDbDimension& dimension, const DimElementStyle& style) {
   constexpr int kOverEachOther = 0, kWithSlash = 1, kOnTheLine = 2;
   if (style.fractionFormat > dimfraction::kDiagonal || !showsFractions(dimension)) return;
   if (std::isfinite(style.options().value832)) dimension.setDimtfac(style.options().value832);
   const bool isStacked = style.fractionFormat == dimfraction::kStacked;
   const bool isOnTheLine = style.fractionFormat == dimfraction::kOfFont && style.hasUnstackedFractions;
-  setIfOther(dimension, &KyDbDimSettings::setDimfrac, dimension.dimfrac(),
-             isStacked     ? kOverEachOther
-             : isOnTheLine ? kOnTheLine
-                           : kWithSlash);
+  dimension.setDimfrac(isStacked ? kOverEachOther : isOnTheLine ? kOnTheLine : kWithSlash);
   if (isStacked && style.fractionAlignment <= 2) dimension.setDimtolj(style.fractionAlignment);
 }
 
@@ -67,7 +58,7 @@ double MsDimensionImport::applyUnitOverrides(KyDbDimension& dimension) const {
     applyLengthFormats(dimension, primary.accuracy, secondary.accuracy);
     applyFractionFormat(dimension, m_style);
   }
-  setIfOther(dimension, &KyDbDimSettings::setDimdsep, dimension.dimdsep(), m_style.hasDecimalComma ? L',' : L'.');
+  dimension.setDimdsep(m_style.hasDecimalComma ? L',' : L'.');
 
   // The host takes the first factor on what it measures in the drawing, and the second one on the result.
   const double unitFactor = factorBetween(drawingUnit(*model), primary.unit);
@@ -78,22 +69,21 @@ double MsDimensionImport::applyUnitOverrides(KyDbDimension& dimension) const {
 
 void MsDimensionImport::applyLengthFormats(KyDbDimension& dimension, const MsDimAccuracy& primary,
                                            const MsDimAccuracy& secondary) const {
-  using Host = KyDbDimSettings;
   const int format = primary.kind == kDecimal && m_style.usesSystemDecimals ? kSystem : primary.kind;
-  setIfOther(dimension, &Host::setDimlunit, dimension.dimlunit(), format);
-  setIfOther(dimension, &Host::setDimzin, dimension.dimzin(), m_style.primaryZeros.forLengths());
+  dimension.setDimlunit(format);
+  dimension.setDimzin(m_style.primaryZeros.forLengths());
   const Places places = placesOf(primary, m_style.toleranceAccuracy, {dimension.dimdec(), dimension.dimtdec()});
-  setIfOther(dimension, &Host::setDimdec, dimension.dimdec(), places.ofValue);
-  if (m_style.tolerance) setIfOther(dimension, &Host::setDimtdec, dimension.dimtdec(), places.ofTolerance);
+  dimension.setDimdec(places.ofValue);
+  if (m_style.tolerance) dimension.setDimtdec(places.ofTolerance);
   if (m_hasOwnDimStyle && !m_style.hasSecondaryUnits) return;
   const Places second =
       placesOf(secondary, m_style.secondaryToleranceAccuracy, {dimension.dimaltd(), dimension.dimalttd()});
-  setIfOther(dimension, &Host::setDimaltu, dimension.dimaltu(), secondary.kind);
-  setIfOther(dimension, &Host::setDimaltz, dimension.dimaltz(), m_style.secondaryZeros.forTolerances());
-  setIfOther(dimension, &Host::setDimaltd, dimension.dimaltd(), second.ofValue);
+  dimension.setDimaltu(secondary.kind);
+  dimension.setDimaltz(m_style.secondaryZeros.forTolerances());
+  dimension.setDimaltd(second.ofValue);
   if (!m_style.tolerance) return;
-  setIfOther(dimension, &Host::setDimalttd, dimension.dimalttd(), second.ofTolerance);
-  setIfOther(dimension, &Host::setDimalttz, dimension.dimalttz(), m_style.secondaryZeros.forTolerances());
+  dimension.setDimalttd(second.ofTolerance);
+  dimension.setDimalttz(m_style.secondaryZeros.forTolerances());
 }
 
 void MsDimensionImport::applyAngleFormats(KyDbDimension& dimension) const {
@@ -101,9 +91,9 @@ void MsDimensionImport::applyAngleFormats(KyDbDimension& dimension) const {
   const std::uint8_t code = m_style.primaryAccuracy;
   const bool isKnown = code < std::size(kPlacesWithMinutes);
   const int places = !isKnown ? 0 : m_style.angleMode == dimangle::kMinutes ? kPlacesWithMinutes[code] : code;
-  setIfOther(dimension, &KyDbDimSettings::setDimaunit, dimension.dimaunit(), int{m_style.angleMode});
-  if (isKnown || !m_hasOwnDimStyle) setIfOther(dimension, &KyDbDimSettings::setDimadec, dimension.dimadec(), places);
-  setIfOther(dimension, &KyDbDimSettings::setDimazin, dimension.dimazin(), m_style.angleZeros.forAngles());
+  dimension.setDimaunit(m_style.angleMode);
+  if (isKnown || !m_hasOwnDimStyle) dimension.setDimadec(places);
+  dimension.setDimazin(m_style.angleZeros.forAngles());
 }
 
 // The host shows a tolerance as it is, without the factor on the value.

@@ -110,6 +110,7 @@ class MsDatabase final : public MsDatabaseBase {
   // ---- Document properties. A thumbnail is a packed device-independent bitmap; empty: none.
   MsDocProperties& getDocProperties() const { return *m_properties; }
   void copySummaryInfo(const KyDbSummaryInfo& info);
+  [[nodiscard]] Status setSourceDrawing(const KyString& wayThere) override;
   void writeThumbnail(const std::vector<std::uint8_t>& bitmap);
   std::vector<std::uint8_t> readThumbnail() const;
 
@@ -319,6 +320,8 @@ KyString limitNameLength(const KyString& text, NameSide side);
 KyString limitLevelDescription(const KyString& text, NameSide side);
 KyString limitLineStyleDescription(const KyString& text, NameSide side);
 KyString limitGroupDescription(const KyString& text, NameSide side);
+
+KyString readV8SourceDrawing(const KyString& path);  // see MsOpenFilesBase
 
 // Loads a file through the DGN library. A failure leaves its reason as the module's last error code.
 [[nodiscard]] Status loadDgnFile(const std::shared_ptr<DgnFile>& file);

@@ -139,7 +139,7 @@ Status MsDocProperties::applyToHostSummaryInfo(KyDbSummaryInfo& info) const {
 
 void MsDocProperties::fromHostSummaryInfo(const KyDbSummaryInfo& info) {
   for (const SharedText& field : kSharedTexts) setProperty(field.name, PropVariant::fromText(field.get(info)));
-  setProperty(L"Template", PropVariant::fromText({}));
+  if (!getProperty(L"Template")) setProperty(L"Template", PropVariant::fromText({}));
   const PropVariant now = PropVariant::fromFileTime(fileTimeNow());
   setProperty(L"CreatedDate", now);
   setProperty(L"LastSaveDate", now);

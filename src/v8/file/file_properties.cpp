@@ -7,7 +7,8 @@
 namespace {
 
 constexpr const wchar_t* kThumbnail = L"Thumbnail";
-constexpr std::uint32_t kBitmapFormat = 8;  // of the clipboard; this number stands before the bitmap
+constexpr const wchar_t* kSourceDrawing = L"Template";  // no drawing has this property
+constexpr std::uint32_t kBitmapFormat = 8;              // of the clipboard; this number stands before the bitmap
 constexpr std::size_t kFormatSize = sizeof kBitmapFormat;
 
 // Before the colours, four bytes each, and the pixels. As it stands it describes a bitmap of one pixel.
@@ -34,6 +35,20 @@ void append(Bytes& bytes, const T& value) {
 }  // namespace
 
 void MsDatabase::copySummaryInfo(const KyDbSummaryInfo& info) { m_properties->fromHostSummaryInfo(info); }
+
+Status MsDatabase::setSourceDrawing(const KyString& wayThere) {
+  m_properties->setProperty(kSourceDrawing, PropVariant::fromText(wayThere));
+  return Status::Ok;
+}
+
+KyString readV8SourceDrawing(const KyString& path) {
+  const std::shared_ptr<IStorage> file = IStorage::open(path);
+  if (!file) return {};
+  MsDocProperties properties;
+  properties.readFromFile(*file);
+  const PropVariant* value = properties.getProperty(kSourceDrawing);
+  return value ? MsDocProperties::getValueText(*value) : KyString();
+}
 
 void MsDatabase::writeThumbnail(const Bytes& bitmap) {
   ClipboardData data;

@@ -1,5 +1,6 @@
 // Paragraph texts become text nodes. Where a text block cannot put the words where the drawing has them, they become a
 // cell of single lines, one for each piece of the drawing's layout.
+#include "common/drawing/symbol_tables.h"
 #include "common/fills/hatch_setup.h"
 #include "core/geometry/geometry.h"
 #include "core/session/first_failure.h"
@@ -255,7 +256,7 @@ Status MsTextNode::exportAsCell(EditElementHandle& handle, DgnModelRef& model) {
     m_export->piece = releaseChildren();
     return m_export->piece.front()->createElement(handle, model);
   }
-  MstnCellHeaderHandler::CreateCellElement(handle, {}, m_place.origin, {}, is3d(), &model);
+  MstnCellHeaderHandler::CreateCellElement(handle, kAnonymousBlock, m_place.origin, {}, is3d(), &model);
   return handle.IsValid() ? Status::Ok : Status::InvalidInput;
 }
 

@@ -6,6 +6,7 @@
 #include "common/references/attached_files.h"
 #include "common/references/bound_copy.h"
 #include "common/references/reference_modes.h"
+#include "common/references/sources.h"
 #include "core/design/open_files.h"
 #include "core/session/guarded.h"
 #include "core/session/losses.h"
@@ -225,6 +226,7 @@ Status exportDwgToV8(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   if (failed(openFiles()->createDatabase(path, seedFolder, is3d, made)) || !made) return Status::InvalidInput;
   const std::unique_ptr<MsDatabase, CloseFile> file(static_cast<MsDatabase*>(made));
   file->setTransOptions(options);
+  tellSource(*file, *drawing);
   const Status status = found.hasReferences && options.translationOption == exportmode::kBind
                             ? exportBoundCopy(*drawing, *file, request)
                             : FileExport(*drawing, *file, request).exportLayoutsToV8(found.layouts);

@@ -1,0 +1,70 @@
+// What a host dimension or leader says by itself, and what it leaves to its style.
+#include "platform/host/annotation/db_leader.h"
+#include "v8/dimension/dimension_import.h"
+
+namespace {
+
+template <class Value>
+bool isSame(const Value& one, const Value& other) {
+  return one == other;
+}
+bool isSame(double one, double other) {  // lengths went through the units of the design
+  return std::abs(one - other) <= 1e-9 * std::max({1.0, std::abs(one), std::abs(other)});
+}
+
+// Two heads of one kind need none of their own where the style says so by its common one.
+void takeArrowheadsOfStyle(KyDbDimSettings& said, const KyDbDimSettings& present) {
+  const KyDbObjectId first = present.dimsah() ? present.dimblk1() : present.dimblk();
+  const KyDbObjectId second = present.dimsah() ? present.dimblk2() : present.dimblk();
+  if (!said.dimsah() || said.dimblk1() != first || said.dimblk2() != second) return;
+  said.setDimsah(present.dimsah());
+  said.setDimblk1(present.dimblk1());
+  said.setDimblk2(present.dimblk2());
+}
+
+template <class Entity>
+void clearSettings(Entity& entity) {
+  const KyDbObjectId style = entity.style();
+  static_cast<KyDbDimSettings&>(entity) = KyDbDimSettings();
+  entity.setStyle(style);
+}
+
+void setWhatDiffers(KyDbDimSettings& settings, const KyDbDimSettings& said) {
+#define TAKE_OTHER(Type, name, setter, ...) \
+  if (!isSame(said.name(), settings.name())) settings.setter(said.name());
+  KYDB_DIM_SETTINGS(TAKE_OTHER, TAKE_OTHER)
+#undef TAKE_OTHER
+}
+
+}  // namespace
+
+void MsDimensionImport::followStyle(KyDbLeader& leader) {
+  const KyDbDimSettings said = leader.effectiveSettings();
+  clearSettings(leader);
+  setWhatDiffers(leader, said);
+}
+
+// Some of what the design says has the same meaning in the words of the style.
+void MsDimensionImport::followStyle(KyDbDimension& dimension) const {
+  KyDbDimSettings said = dimension.effectiveSettings();
+  clearSettings(dimension);
+  const KyDbDimSettings present = dimension.effectiveSettings();
+  takeArrowheadsOfStyle(said, present);
+
+  // Without a text around it, a radius or diameter shows its usual sign.
+  const bool hasUsualSign = dimkind::isRadial(m_record.kind) || dimkind::isDiametric(m_record.kind);
+  if (said.dimpost() == L"<>" && present.dimpost().isEmpty() && !hasUsualSign) said.setDimpost({});
+  if (said.dimapost() == L"[]" && present.dimapost().isEmpty()) said.setDimapost({});
+
+  // By block is what looks like the entity, as long as that has looks of its own. It gets its colour later.
+  KyCmColor color;
+  if (succeeded(convertColorDgn2Dwg(m_element.getColor(), color)) && !hasPartInColorOfBlock(dimension)) {
+    if (present.dimclre().isByBlock() && said.dimclre() == color) said.setDimclre(present.dimclre());
+    if (present.dimclrt().isByBlock() && said.dimclrt() == color) said.setDimclrt(present.dimclrt());
+  }
+  if (present.dimlwe() == lineweight::kByBlock && said.dimlwe() == dimension.lineWeight())
+    said.setDimlwe(lineweight::kByBlock);
+  if (goesByEntity(present.dimltex1()) && said.dimltex1() == dimension.linetype()) said.setDimltex1(present.dimltex1());
+  if (goesByEntity(present.dimltex2()) && said.dimltex2() == dimension.linetype()) said.setDimltex2(present.dimltex2());
+  setWhatDiffers(dimension, said);
+}
