@@ -2,6 +2,8 @@
 // point that becomes the block's origin.
 #pragma once
 
+#include <variant>
+
 #include "core/session/posting.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "v7/annotation/placed_tags.h"
