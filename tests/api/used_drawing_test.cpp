@@ -7,6 +7,7 @@
 #include "common/blocks/block_references.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/reference_files.h"
+#include "platform/host/annotation/db_dimension.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_mline.h"
@@ -17,6 +18,7 @@
 #include "tests/support/notes.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
+#include "tests/support/shown_drawing.h"
 #include "tests/support/table_records.h"
 
 namespace {
@@ -307,6 +309,33 @@ TEST_P(UsedDrawing, ShowsDashesAsLongAsTheDesignHasThemBesideItsOwnOfTheSameName
       EXPECT_NEAR(length, 0.5 * 3 * 2 * (isInMetres ? 1 : 1000), 1e-6) << isInMetres;
     }
   }
+}
+
+// The blocks of the host's arrowheads are there already, one arrow size long.
+TEST_P(UsedDrawing, GetsTicksAsLongAsANewDrawingDoes) {
+  const auto addDimension = [](Drawing& to, double y, double tick) {
+    const KyDbObjectId id = to.add(
+        std::make_unique<KyDbAlignedDimension>(KyGePoint3d{0, y, 0}, KyGePoint3d{7, y, 0}, KyGePoint3d{0, y + 1, 0}));
+    const auto dimension = Drawing::write<KyDbDimension>(id);
+    ASSERT_EQ(dimension->setDimblk(L"_OBLIQUE"), Status::Ok);
+    dimension->setDimasz(tick), dimension->setDimtxt(tick);
+  };
+  Drawing site, fresh;
+  addDimension(site, 0, 0.3);
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+  addDimension(drawing, -9000, 300);
+  const MsDgnConvertItemOptions inSubUnits{.masterUnits = false};
+  for (Drawing* into : {&fresh, &drawing, &drawing}) {  // twice: all of it lies in one place
+    const auto convert = [&](DgnItemHandle item, KyDbDatabase& target) {
+      return DGNConvertItem2(item, MsDgnImportOptions::kIntoUsedDrawing, &target, &inSubUnits, nullptr, nullptr);
+    };
+    ASSERT_EQ(convertItem(convert, *into), Status::Ok);
+  }
+  const ShownDrawing asNew(fresh.database), asUsed(drawing.database);
+  ASSERT_FALSE(asNew.isEmpty());
+  for (const auto& [at, what] : asNew.missingFrom(asUsed)) ADD_FAILURE() << "lost " << what;
+  addDimension(fresh, -9000, 300);
+  for (const auto& [at, what] : asUsed.missingFrom(ShownDrawing(fresh.database))) ADD_FAILURE() << "new " << what;
 }
 
 TEST_P(UsedDrawing, GetsTheOverlaysOfADesignOrANoteOfThem) {

@@ -189,12 +189,22 @@ TEST_P(BlockLooks, OfABalloonComeFromTheLayerOfItsLeader) {
   (void)ring->setLinetype(drawing.database.byBlockLinetypeId());
   (void)ring->setLayer(texts);
   drawing.add(std::move(ring), balloon);
-  auto leader = std::make_unique<KyDbMLeader>();
-  leader->appendLeaderLine({{0, 0, 0}, {3, 5, 0}, {7, 5, 0}});
-  leader->setBlockContentId(balloon);
-  leader->setBlockPosition({8, 5, 0});
-  (void)leader->setLayer(notes);
-  drawing.add(std::move(leader));
+  const auto addLeader = [&](double x, KyDbObjectId layer, KyDbObjectId owner = {}) {
+    auto leader = std::make_unique<KyDbMLeader>();
+    leader->appendLeaderLine({{x, 0, 0}, {x + 3, 5, 0}, {x + 7, 5, 0}});
+    leader->setBlockContentId(balloon);
+    leader->setBlockPosition({x + 8, 5, 0});
+    (void)leader->setLayer(layer);
+    drawing.add(std::move(leader), owner);
+  };
+  addLeader(0, notes);
+  const KyDbObjectId plan = drawing.addBlock(L"PLAN");
+  addLeader(20, drawing.database.layerZeroId(), plan);  // by layer on that of the reference
+  place(plan, 0, 256, notes);
+  const KyDbObjectId off = addLayer(L"Off", 1), frozen = addLayer(L"Frozen", 1);  // hide all of their leaders
+  Drawing::write<KyDbLayerTableRecord>(off)->setIsOff(true);
+  (void)Drawing::write<KyDbLayerTableRecord>(frozen)->setIsFrozen(true);
+  addLeader(40, off), addLeader(60, frozen);
   comeBackTheSame();
 }
 

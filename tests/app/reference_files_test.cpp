@@ -246,6 +246,10 @@ TEST_P(ReferenceFiles, AnImageIsFoundBesideItsDrawing) {
   EXPECT_TRUE(all<KyDbRasterImage>()[0]->isClipped());
   EXPECT_EQ(all<KyDbRasterImage>()[0]->imageSize().width, 200);
   EXPECT_TRUE(all<KyDbRasterImage>()[0]->displayOption(ImageOption::Show));
+
+  std::filesystem::remove(folder() + "/src/a.bmp");
+  EXPECT_TRUE(
+      tells(run("import out/p.dgn out/whole.dwg"), "Clips of images whose files were not found were left out: 1 ("));
 }
 
 // Nothing is known of the units of a drawing that is missing.

@@ -61,8 +61,10 @@ void fillWithUnnamed(Drawing& drawing, double left, const KyString& room) {
   auto table = std::make_unique<KyDbTable>();
   table->setBlock(cells), table->setPosition({left, 4, 0});
   drawing.add(std::move(table));
-  drawing.add(std::make_unique<KyDbAlignedDimension>(KyGePoint3d{left, 0, 0}, KyGePoint3d{left + 1 + left / 7, 0, 0},
-                                                     KyGePoint3d{left, -1, 0}));
+  const KyDbObjectId width = drawing.add(std::make_unique<KyDbAlignedDimension>(
+      KyGePoint3d{left, 0, 0}, KyGePoint3d{left + 1 + left / 7, 0, 0}, KyGePoint3d{left, -1, 0}));
+  (void)Drawing::write<KyDbDimension>(width)->setDimblk(L"_OBLIQUE");
+  if (left == 0) (void)Drawing::write<KyDbDimension>(width)->setDimblk(L"");  // its block stays, and nothing shows it
   auto floor = std::make_unique<KyDbHatch>();
   (void)floor->setPattern(HatchPatternType::UserDefined, L"");
   (void)floor->setPatternSpace(0.1 + left / 100);

@@ -268,7 +268,12 @@ void ShownShapes::addCurve(const KyDbCurve& curve, const Scope& scope, const Loo
   double start, end;
   if (failed(curve.startParam(start)) || failed(curve.endParam(end))) return;
   std::vector<KyGePoint3d> points;
-  const int count = KyDbLine::cast(&curve) ? 1 : 240;
+  constexpr int kPoints = 240;
+  int count = KyDbLine::cast(&curve) ? 1 : kPoints;
+  if (KyDbVertexPolyline::cast(&curve)) {  // each corner is one of them
+    const int segments = std::max(1, static_cast<int>(std::lround(end - start)));
+    count = segments * (kPoints / segments + 1);
+  }
   for (int i = 0; i <= count; ++i) {
     KyGePoint3d point;
     if (succeeded(curve.getPointAtParam(start + (end - start) * i / count, point))) points.push_back(point);

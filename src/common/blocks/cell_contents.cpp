@@ -101,17 +101,21 @@ void takeLooksByBlock(KyDbEntity& part, const KyDbEntity& reference) {  // all o
   const KyDbDatabase& drawing = *currentDwgDatabase();
   const bool isOnOther = part.layer() != reference.layer() && part.layer() != drawing.layerZeroId();
   const KyDbOpened<KyDbLayerTableRecord> other(isOnOther ? reference.layer() : KyDbObjectId(), OpenMode::Read);
-  if (part.color().isByBlock()) {
-    part.setColor(other && reference.color().isByLayer() ? other->color() : reference.color());
-  }
-  if (part.lineWeight() == lineweight::kByBlock) {
-    const bool isOther = other && reference.lineWeight() == lineweight::kByLayer;
-    (void)part.setLineWeight(isOther ? other->lineWeight() : reference.lineWeight());
-  }
-  if (part.linetype() == drawing.byBlockLinetypeId()) {
-    const bool isOther = other && reference.linetype() == drawing.byLayerLinetypeId();
-    (void)part.setLinetype(isOther ? other->linetype() : reference.linetype());
-  }
+  // By layer on layer "0" of a block is as the layer of whatever shows that block: the part goes on being by block.
+  const bool isOfOuter =
+      other && reference.layer() == drawing.layerZeroId() && MsTransContext::current()->noGlobalOrigin;
+  const auto take = [&](bool isByBlock, bool isByLayer, const auto& takeFrom) {
+    if (!isByBlock || (isByLayer && isOfOuter)) return;
+    if (isByLayer && other)
+      takeFrom(*other);
+    else
+      takeFrom(reference);
+  };
+  take(part.color().isByBlock(), reference.color().isByLayer(), [&](const auto& from) { part.setColor(from.color()); });
+  take(part.lineWeight() == lineweight::kByBlock, reference.lineWeight() == lineweight::kByLayer,
+       [&](const auto& from) { (void)part.setLineWeight(from.lineWeight()); });
+  take(part.linetype() == drawing.byBlockLinetypeId(), reference.linetype() == drawing.byLayerLinetypeId(),
+       [&](const auto& from) { (void)part.setLinetype(from.linetype()); });
 }
 
 namespace {
@@ -138,10 +142,8 @@ Status explodeWithItsLooks(const KyDbBlockReference& reference, std::vector<std:
   return status;
 }
 
-}  // namespace
-
-Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_ptr<KyDbEntity>>& parts,
-                             const MsAttributeVisit& visit) {
+Status takeApart(const KyDbEntity& entity, std::vector<std::unique_ptr<KyDbEntity>>& parts,
+                 const MsAttributeVisit& visit) {
   const MsBlockStack around = MsTransContext::current()->blockReferences();
   std::vector<std::unique_ptr<KyDbObject>> pieces;
   const auto* whole = KyDbBlockReference::cast(&entity);
@@ -164,10 +166,27 @@ Status explodeWithAttributes(const KyDbEntity& entity, std::vector<std::unique_p
                !isInsideBlock(around, reference.block()) && std::ssize(around) < kDeepestNesting) {
       const MsBlockScope inside(reference);
       visitAttributes(reference, visit);
-      if (Status status = explodeWithAttributes(reference, parts, visit); failed(status)) return status;
+      if (Status status = takeApart(reference, parts, visit); failed(status)) return status;
     }
   }
   return Status::Ok;
+}
+
+}  // namespace
+
+Status explodeWithAttributes(const KyDbEntity& leader, std::vector<std::unique_ptr<KyDbEntity>>& parts,
+                             const MsAttributeVisit& visit) {
+  const KyDbOpened<KyDbLayerTableRecord> layer(leader.layer(), OpenMode::Read);
+  if (!layer || !(layer->isOff() || layer->isFrozen())) return takeApart(leader, parts, visit);
+  // The layer of a leader hides all of it, on whatever layers its parts lie.
+  const auto visitHidden = [&](const KyDbAttribute& attribute, KyDbObjectId block, int index) {
+    const std::unique_ptr<KyDbAttribute> hidden(static_cast<KyDbAttribute*>(attribute.clone()));
+    moveToLayer(*hidden, leader.layer());
+    visit(*hidden, block, index);
+  };
+  const Status status = takeApart(leader, parts, visitHidden);
+  for (const auto& part : parts) moveToLayer(*part, leader.layer());
+  return status;
 }
 
 void forEachDrawnPart(const KyDbEntity& entity,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/geometry/polygon_clipper.h"
+#include "core/session/losses.h"
 
 namespace {
 
@@ -63,6 +64,12 @@ Status applyImageClip(const MsImageClip& clip, KyDbRasterImage& image) {
   if (visible->empty()) return image.setDisplayOption(ImageOption::Show, false);
   if (!visible->back().isEqualTo(visible->front())) visible->push_back(visible->front());
   return image.setClipPolygon(KyDbRasterImage::kPolygon, KyArray<KyGePoint2d>(*visible));
+}
+
+void recordUnmeasuredClip(const MsImageClip& clip, const KyDbRasterImage& image) {
+  const KyDbOpened<KyDbRasterImageDef> definition(image.definition(), OpenMode::Read);
+  const bool cuts = clip.boundary.size() >= 3 || !clip.masks.empty();
+  if (definition && cuts) recordLoss(MsLoss::UnmeasuredClip, definition->sourceFileName());
 }
 
 MsPixelRing toDgnBoundary(const MsPixelRing& hostRing, double height) {

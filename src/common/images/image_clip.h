@@ -20,6 +20,8 @@ std::optional<MsPixelRing> computeClipBoundary(const MsImageClip& clip, const Ky
 
 // Where nothing is left, the image is switched off instead.
 [[nodiscard]] Status applyImageClip(const MsImageClip& clip, KyDbRasterImage& image);
+// Without the file of the image nobody knows how large a pixel is, and the clip is left out.
+void recordUnmeasuredClip(const MsImageClip& clip, const KyDbRasterImage& image);
 
 MsPixelRing flipRing(MsPixelRing ring, double height);  // from either way of counting to the other
 // The boundary for a design file: it neither crosses nor touches itself.

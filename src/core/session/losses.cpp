@@ -69,6 +69,8 @@ constexpr LossText kTexts[] = {
      L"Version 8 keeps them."},
     {MsLoss::SwitchedOffClip, L"Clips that were switched off were left out", nullptr},
     {MsLoss::ThinnedClip, L"Clips with too many points for version 7 lost some of them", L"Version 8 keeps them."},
+    {MsLoss::UnmeasuredClip, L"Clips of images whose files were not found were left out",
+     L"They are kept when the files are there during the import."},
     {MsLoss::ClipDepth, L"Clips in front of what shows and behind it were left out", nullptr},
     {MsLoss::TiltedImage,
      L"Images that slope lie flat, and upright ones were left out, since version 7 has only flat ones",

@@ -52,6 +52,7 @@ enum class MsLoss : std::uint8_t {
   LongFill,         // of outlines that version 7 cuts into pieces
   SwitchedOffClip,  // of a block reference
   ThinnedClip,      // of an image or a reference, by its file
+  UnmeasuredClip,   // of an image whose file is missing
   ClipDepth,        // of a viewport or a reference
   // Changed
   TiltedImage,       // in version 7, by its file

@@ -2,6 +2,7 @@
 // how the image is shown and which part of it.
 #pragma once
 
+#include "common/images/image_clip.h"
 #include "v7/element/element.h"
 
 class KyDbRasterImage;
@@ -90,7 +91,7 @@ class MsV7RasterRefAttachment final : public MsV7Element {
 
   [[nodiscard]] Status placeImage(KyDbRasterImage& image) const;
   void applyDisplay(KyDbRasterImage& image) const;
-  [[nodiscard]] Status applyClip(KyDbRasterImage& image) const;
+  MsImageClip getClip() const;
 
   Part m_part;
   ClipKind m_clipKind = ClipKind::None;

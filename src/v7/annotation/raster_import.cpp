@@ -51,14 +51,14 @@ void MsV7RasterRefAttachment::applyDisplay(KyDbRasterImage& image) const {
   }
 }
 
-Status MsV7RasterRefAttachment::applyClip(KyDbRasterImage& image) const {
+MsImageClip MsV7RasterRefAttachment::getClip() const {
   MsImageClip clip;
   for (std::size_t i = 0; i < getChildCount(); ++i) {
     const MsV7RasterRefAttachment* component = cast(getChild(i));
     if (!component || component->m_part != Part::Clip || component->m_clipPoints.size() < 3) continue;
     (component->isMask() ? clip.masks.emplace_back() : clip.boundary) = component->m_clipPoints;
   }
-  return applyImageClip(clip, image);
+  return clip;
 }
 
 Status MsV7RasterRefAttachment::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
@@ -79,8 +79,10 @@ Status MsV7RasterRefAttachment::appendToDwg(KyDbBlockTableRecord& target, KyDbOb
 
   if (Status status = placeImage(*image); failed(status)) return status;
   applyDisplay(*image);
-  if (isFound) {  // clip points are pixels: without the file nobody knows where they lie
-    if (Status status = applyClip(*image); failed(status)) return status;
+  if (isFound) {
+    if (Status status = applyImageClip(getClip(), *image); failed(status)) return status;
+  } else {
+    recordUnmeasuredClip(getClip(), *image);
   }
   image->setVisibility(m_isVisible ? Visibility::Visible : Visibility::Invisible);  // in no drawing: cannot fail
   KyDbObjectId layer, id;

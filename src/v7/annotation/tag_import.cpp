@@ -10,6 +10,7 @@
 #include "text/format_codes.h"
 #include "text/justification.h"
 #include "text/text_placement.h"
+#include "v7/annotation/placed_tags.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"
 #include "v7/cells/cell.h"
@@ -45,11 +46,7 @@ KyGePoint3d firstVertexOf(const MsV7Element& shape, bool is3D) {
 }
 
 // The attributes of block references that no tag has filled yet, by reference and tag.
-struct FreeAttribute {
-  KyDbObjectId id;
-  KyGePoint3d position;
-};
-using FreeAttributes = std::unordered_map<KyDbObjectId, std::unordered_map<KyString, std::vector<FreeAttribute>>>;
+using FreeAttributes = std::unordered_map<KyDbObjectId, MsV7PlacedTags<KyDbObjectId>>;
 
 // The nearest attribute of that tag which no other tag has filled; null without one. The definitions of blocks within
 // the block can have given the reference several.
@@ -58,16 +55,9 @@ KyDbObjectId takeAttribute(const KyDbBlockReference& reference, const KyString& 
   const auto [known, isNew] = attributes.try_emplace(reference.objectId());
   for (int i = 0; isNew && i < reference.numAttributes(); ++i) {
     const KyDbOpened<KyDbAttribute> attribute = reference.openAttribute(i, OpenMode::Read);
-    if (attribute) known->second[attribute->tag()].push_back({attribute->objectId(), attribute->position()});
+    if (attribute) known->second.add(attribute->tag(), attribute->position(), attribute->objectId());
   }
-  std::vector<FreeAttribute>& free = known->second[tag];
-  const auto nearest =
-      std::ranges::min_element(free, {}, [&](const FreeAttribute& one) { return one.position.distanceTo(point); });
-  if (nearest == free.end()) return {};
-  const KyDbObjectId id = nearest->id;
-  *nearest = free.back();
-  free.pop_back();
-  return id;
+  return known->second.takeNearest(tag, point).value_or(KyDbObjectId());
 }
 
 // The set by its number, as a component of the owner or anywhere in the file.

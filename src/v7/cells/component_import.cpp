@@ -112,12 +112,8 @@ Status MsV7ComponentImport::convertTag(MsV7Tag& tag) {
 // False when the block has it: an export writes the attribute definitions of nested blocks into the outer one too.
 bool MsV7ComponentImport::noteAttributeDefinition(const KyDbAttributeDefinition& definition, const KyString& value) {
   const double tolerance = convertLengthDgn2Dwg(2.0);  // both places were rounded
-  const auto [first, last] = m_placesOfTag.equal_range(definition.tag());
-  const auto isHere = [&](const auto& known) {
-    return known.second.distanceTo(definition.alignmentPoint()) <= tolerance;
-  };
-  if (std::any_of(first, last, isHere)) return false;
-  m_placesOfTag.emplace(definition.tag(), definition.alignmentPoint());
+  if (m_placedTags.hasWithin(tolerance, definition.tag(), definition.alignmentPoint())) return false;
+  m_placedTags.add(definition.tag(), definition.alignmentPoint());
   m_attributes.push_back({std::make_unique<KyDbAttributeDefinition>(definition), value});
   return true;
 }

@@ -2,8 +2,11 @@
 // point that becomes the block's origin.
 #pragma once
 
+#include <variant>
+
 #include "core/session/posting.h"
 #include "platform/host/annotation/db_attribute.h"
+#include "v7/annotation/placed_tags.h"
 #include "v7/element/graphic_element.h"
 
 class KyDbBlockTableRecord;
@@ -41,7 +44,7 @@ class MsV7ComponentImport {
   KyGeMatrix3d m_transform;
   std::uint16_t m_inherited = 0;
   std::vector<MsV7BlockAttribute> m_attributes;
-  std::unordered_multimap<KyString, KyGePoint3d> m_placesOfTag;
+  MsV7PlacedTags<std::monostate> m_placedTags;
   KyDbObjectIdArray m_drawn;     // the lowest first
   std::size_t m_nestedTags = 0;  // that were looked at
 };

@@ -2,6 +2,7 @@
 // of its blocks.
 #include <algorithm>
 
+#include "common/dimensions/arrowheads.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
@@ -154,9 +155,18 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
   return result;
 }
 
+namespace {
+
+// An arrowhead of the host is part of dimensions, which are drawn here.
+bool isUnnamed(const KyDbBlockTableRecord& block) {
+  return block.isAnonymous() || (block.name().startsWith(L"_") && findArrowheadName(block.name()));
+}
+
+}  // namespace
+
 const KyString& MsV7Database::cellNameOf(const KyDbBlockTableRecord& block) {
   const auto [name, isNew] = m_state->cellNameOfBlock.try_emplace(block.objectId());
-  if (isNew) name->second = block.isAnonymous() ? nextAnonymousCellName() : makeV7Name(block.name(), NameSide::V7);
+  if (isNew) name->second = isUnnamed(block) ? nextAnonymousCellName() : makeV7Name(block.name(), NameSide::V7);
   return name->second;
 }
 
@@ -173,7 +183,7 @@ bool MsV7Database::isAnonymousCellName(const KyString& name) {
 }
 
 KyString MsV7Database::makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber) {
-  if (block.isAnonymous()) return nextAnonymousCellName();
+  if (isUnnamed(block)) return nextAnonymousCellName();
   const KyString& first = cellNameOf(block);
   const KyString stem = first.left(stemOfFurtherName(first.view()).value_or(first.length()));
   for (;;) {

@@ -37,9 +37,9 @@ Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<K
   for (const auto& [length, id] : byLength) {
     const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
     if (!block) continue;
-    const bool isChanged = !file.cellNameOf(*block).equalsNoCase(block->name());
-    if (isChanged && !block->isAnonymous() && !isNamedByImport(block->name()))
-      recordLoss(MsLoss::ChangedName, block->name());
+    const KyString& name = file.cellNameOf(*block);
+    const bool isChanged = !name.equalsNoCase(block->name()) && !MsV7Database::isAnonymousCellName(name);
+    if (isChanged && !isNamedByImport(block->name())) recordLoss(MsLoss::ChangedName, block->name());
   }
   return Status::Ok;
 }

@@ -157,7 +157,7 @@ Status MsCell::readHatchFill(const KyDbHatch& hatch, MsAreaFill& fill) const {
 
 Status MsCell::addClosedLoop(const KyDbHatch& hatch, int index) {
   auto shape = std::make_unique<MsComplexShape>(is3d());
-  copyBaseSymbology(*shape, *this);
+  shape->takeLooks(*this);
   bool isClockwise = false;
   if (Status status = convertHatchLoopsDwg2Dgn(*shape, hatch, index, isClockwise); failed(status)) return status;
   shape->expectComponents(shape->getComponentCount());

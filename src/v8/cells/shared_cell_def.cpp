@@ -2,12 +2,14 @@
 #include "v8/cells/shared_cell_def.h"
 
 #include "common/drawing/import_frame.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/scopes.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_database.h"
 #include "v8/cells/components.h"
 #include "v8/cells/tag.h"
+#include "v8/dimstyle/arrowhead_cells.h"
 #include "v8/element/xdata.h"
 #include "v8/file/database.h"
 
@@ -58,13 +60,17 @@ Status MsSharedCellDef::findOrMakeBlock(KyDbObjectId& block) {
   if (!file) return Status::InvalidInput;
   if (m_name == kPointDisplay) return applyPointDisplay(*file);
   if (file->findDwgIdForElement(getElementId(), block) || isEmpty()) return Status::Ok;
-  const KyDbOpened<KyDbBlockTableRecord> added = addBlock(m_name, m_description, *file, &block);
-  if (!added && block.isNull()) return added.status();
   Status status = Status::Ok;
-  if (added) {
-    block = added->objectId();
-    addElementCount(1);
-    status = fillBlock(0, *added);
+  // References to an arrowhead of the host count on its block, which is one arrow size long.
+  if (isOwnArrowhead(*this, *file)) block = findRecord(*currentDwgDatabase(), SymbolTable::Block, m_name);
+  if (block.isNull()) {
+    const KyDbOpened<KyDbBlockTableRecord> added = addBlock(m_name, m_description, *file, &block);
+    if (!added && block.isNull()) return added.status();
+    if (added) {
+      block = added->objectId();
+      addElementCount(1);
+      status = fillBlock(0, *added);
+    }
   }
   file->setDwgIdForElement(getElementId(), block);
   file->setElementIdForDwgId(block, getElementId());

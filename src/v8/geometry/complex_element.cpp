@@ -108,7 +108,7 @@ Status MsComplexElement::convertPolylineComponentsDwg2Dgn(const MsPolylineOutlin
     if (bool handled; source) {
       if (Status status = part->MsGrElement::fromDwgEntity(source, handled); failed(status)) return status;
     } else {
-      copyBaseSymbology(*part, *this);
+      part->takeLooks(*this);
     }
     if (component.widths) part->setDgnWidths(*component.widths);
     part->setDgnThickness(component.kind == MsComponent::Kind::Arc ? thickness : upward);  // an arc has a side

@@ -50,7 +50,7 @@ Status convertHatchEdgeDwg2Dgn(MsGrElement& owner, KyGeCurve2d& edge, HatchEdgeT
   if (Status status = componentOfHatchEdge(edge, type, hatch, owner.is3d(), component); failed(status)) return status;
   std::unique_ptr<MsPathElement> part = createEdgeComponent(edge, std::move(component), owner.is3d());
   if (!part) return Status::MissingObject;
-  copyBaseSymbology(*part, owner);
+  part->takeLooks(owner);
   part->setInvisible(invisible);
   part->getRange();
   owner.addChild(std::move(part));

@@ -85,10 +85,3 @@ KyGeVector3d fillNormal(const MsAreaFill& fill, const KyGeVector3d& outlineNorma
   }
   return (fill.hasPattern || fill.hasGradient) && facesAway(outlineNormal) ? -outlineNormal : outlineNormal;
 }
-
-void copyBaseSymbology(MsGrElement& target, const MsGrElement& source) {
-  target.setLevelId(source.getLevelId());
-  target.setColor(source.getColor());
-  target.setLineStyle(source.getLineStyle());
-  target.setWeight(source.getWeight());
-}

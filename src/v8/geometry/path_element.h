@@ -58,5 +58,3 @@ inline double upwardThickness(double thickness, const KyGeVector3d& normal) {
 // That of the plane in which a fill lies in 3D: its pattern can have one of its own. Only a solid fill, which has no
 // direction, takes the side of the outline.
 KyGeVector3d fillNormal(const MsAreaFill& fill, const KyGeVector3d& outlineNormal);
-
-void copyBaseSymbology(MsGrElement& target, const MsGrElement& source);  // level, colour, line style and weight

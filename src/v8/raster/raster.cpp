@@ -160,9 +160,12 @@ Status MsRasterRefAttachment::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjec
   if (Status status = placeImage(*image); failed(status)) return status;
   const bool isShown = showsInAnOpenView(m_state.viewMask, *file);
   if (Status status = applyDisplay(*image, isShown); failed(status)) return status;
-  if (isFound) {  // clip points are pixels: without the file nobody knows where they lie
-    if (Status status = applyImageClip({m_state.clipPoints, {}}, *image); failed(status)) return status;
+  const MsImageClip clip{m_state.clipPoints, {}};
+  if (isFound) {
+    if (Status status = applyImageClip(clip, *image); failed(status)) return status;
     if (!m_state.isClipEnabled) image->setDisplayOption(ImageOption::Show, isShown);  // such a clip hides nothing
+  } else if (m_state.isClipEnabled) {
+    recordUnmeasuredClip(clip, *image);
   }
   KyDbObjectId layer, id;
   file->findDwgLayerIdForLevel(getLevelId(), layer);

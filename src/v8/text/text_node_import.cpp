@@ -82,6 +82,7 @@ Status setFieldContents(KyDbMText& mtext, const KyString& contents) {
 
 Status MsTextNode::toDwgEntities(MsDwgEntities& entities) {
   const bool explode = isExplodeTextNodeOption();
+  m_isExploded = false;  // an open file keeps it from the last import
   if (explode && m_isAlongElement) return TextNodeGraphicsProcessor::explodeAlongElement(*this, entities);
   if (getChildCount() == 0) return Status::Ok;
   std::unique_ptr<KyDbMText> mtext;

@@ -92,6 +92,15 @@ TEST_F(V8Rasters, AHiddenImageStaysHidden) {
   }
 }
 
+TEST_F(V8Rasters, AnImageWhoseFileIsMissingShowsOnceThatIsThere) {
+  addImage(drawing, path(L"later.bmp")).close();
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  writeBitmap(path(L"later.bmp"), 200, 100);
+  Drawing returned;
+  ASSERT_EQ(importFile(target(), returned), Status::Ok);
+  EXPECT_TRUE(onlyOf<KyDbRasterImage>(entitiesOf(returned.database.modelSpaceId())).displayOption(ImageOption::Show));
+}
+
 // On a frozen layer it needs nothing else to be hidden, and shows again once that is thawed.
 TEST_F(V8Rasters, AnImageInAHiddenBlockStaysHidden) {
   for (const bool isFrozen : {false, true}) {

@@ -121,6 +121,29 @@ TEST_F(V8TextBlocks, ExplodedTheyShowTheSame) {
   }
 }
 
+// An open file keeps the definitions of its blocks.
+TEST_F(V8TextBlocks, KeepTheirColourAfterAnImportThatExplodedThem) {
+  const KyDbObjectId room = drawing.addBlock(L"ROOM");
+  auto text = std::make_unique<KyDbMText>();
+  text->setContents(L"Hall");
+  (void)text->setColorIndex(1);
+  drawing.add(std::move(text), room);
+  drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), room));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const DgnFileHandle file = DGNLoadFile(target(), {}, dgnaccess::kRead, 1);
+  const DgnItemHandle item = DGNGetItem(file, 0);
+  for (const bool isExploded : {true, false}) {
+    MsDgnImportOptions options;
+    options.explodeTextNode = isExploded;
+    Drawing into;
+    EXPECT_EQ(DGNConvertItemEx(item, &options, &into.database), Status::Ok);
+    const auto texts = entitiesOf(recordOf<KyDbBlockTableRecord>(into, SymbolTable::Block, L"ROOM")->objectId());
+    ASSERT_EQ(texts.size(), 1u);
+    EXPECT_EQ(texts[0]->color().colorIndex(), 1) << isExploded;
+  }
+  EXPECT_TRUE(succeeded(DGNCloseItem(item)) && succeeded(DGNCloseFile(file)));
+}
+
 TEST_F(V8TextBlocks, AlongAnElementTheyExplodeIntoLetters) {
   addBlock([](TextBlock& block) {
     block.SetIsAlongElement(true);
