@@ -158,8 +158,10 @@ TEST_F(ForeignDesign, ComponentsWithoutLooksTakeThoseOfTheHeader) {
 TEST_F(ForeignDesign, ALineThatAPatternFollowsIsHidden) {
   constexpr int kClassWord = 16;
   Words followed = lineTo(1), pattern = lineTo(2);
-  followed[kClassWord] |= 5, pattern[kClassWord] |= 1;
-  ASSERT_EQ(import(V7Design().add(followed).add(pattern).add(complex(12, {}, {followed}))), Status::Ok);
+  Words chain = complex(12, {}, {followed});
+  for (Words* element : {&followed, &chain}) (*element)[kClassWord] |= 5;
+  pattern[kClassWord] |= 1;
+  ASSERT_EQ(import(V7Design().add(followed).add(pattern).add(chain)), Status::Ok);
   std::vector<bool> areShown;
   for (const KyDbEntity* entity : entities()) areShown.push_back(entity->visibility() == Visibility::Visible);
   EXPECT_EQ(areShown, (std::vector<bool>{false, true, false}));

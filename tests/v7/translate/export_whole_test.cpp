@@ -53,10 +53,14 @@ TEST_F(WholeExport, PiecesOfASplitChainKeepItsLinetypeAndTheFirstOneItsData) {
   (void)Drawing::write<KyDbEntity>(chain)->setLinetype(fence);
   const std::vector<const KyDbEntity*> pieces = comeBack(Dimension::In2D);
   ASSERT_GT(pieces.size(), 1u);
-  for (std::size_t i = 0; i < pieces.size(); ++i) {
-    EXPECT_EQ(pieces[i]->linetypeName(), L"FENCE") << i;
-    EXPECT_EQ(pieces[i]->extendedData(L"NOTES"), i == 0 ? notes : KyDbXData()) << i;
+  for (MsV7Element* piece : elements(v7::type::kComplexChain)) {
+    std::uint32_t style = 0;
+    KyString name;
+    EXPECT_TRUE(MsV7GrElement::cast(piece)->getModifierStyle(style) && design->getLineStyleName(style, name));
+    EXPECT_EQ(name, L"FENCE");
   }
+  for (std::size_t i = 0; i < pieces.size(); ++i)
+    EXPECT_EQ(pieces[i]->extendedData(L"NOTES"), i == 0 ? notes : KyDbXData()) << i;
 }
 
 TEST_F(WholeExport, AContourStaysOneLineWithItsData) {
