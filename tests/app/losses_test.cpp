@@ -517,6 +517,8 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"import plan.dgn plan.dwg",
        [this] {
          V7Design().add(v7words::line({}, {0, 0, 0}, {1000, 0, 0})).withoutEnd().save(path(L"plan.dgn"));
+         const std::string plan = folder() + "/plan.dgn";
+         std::filesystem::resize_file(plan, std::filesystem::file_size(plan) - 2);
        },
        "Design files that end too early were read as far as they go: 1"},
       {"export plan.dwg plan.dgn --v8", drawing(addStyleWithLongUnit),

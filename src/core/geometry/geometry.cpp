@@ -1,6 +1,7 @@
 #include "core/geometry/geometry.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "core/geometry/quaternion.h"
 #include "core/values/tolerance.h"
@@ -160,6 +161,7 @@ bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& no
   constexpr double kSlack = 1e-6;
   if (points.size() < 3) return false;
   const KyGePoint3d& origin = points[0];
+  slack = std::max(slack, 8 * std::numeric_limits<double>::epsilon() * origin.toVector().length());  // far coordinates
   // Points close together, or almost on one line, say nothing sure about the plane. The widest triangle does.
   const auto furthest = [&](auto distance) {
     KyGeVector3d reach;

@@ -27,7 +27,7 @@ enum class MsLoss : std::uint8_t {
   DeepCell,            // a cell or a block
   InvisibleEntity,     // version 7 cannot hide one
   SolidElement,        // a solid or a surface of a design
-  CutOffDesign,        // a file that ends before its end mark
+  CutOffDesign,        // a file that ends within an element
   UnsizedLayout,       // it has entities, but no paper size
   TiltedUcs,           // that a 2D design of version 7 cannot hold
   FarUcs,              // whose origin lies outside the design plane

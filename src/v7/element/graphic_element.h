@@ -15,6 +15,7 @@ class MsV7HatchLoops;
 
 namespace v7 {
 constexpr std::uint8_t kConstructionClass = 2;
+constexpr std::uint8_t kHiddenClass = 5;  // a line that a pattern of other elements follows
 }  // namespace v7
 
 using MsV7Fills = std::vector<std::unique_ptr<MsV7HatchBase>>;

@@ -69,8 +69,9 @@ std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
   const std::optional<MsPolylineSurvey> survey = surveyPolyline(polyline);
   if (!survey) return kNone;
   if (polyline.polyType() != Polyline3dType::Simple) return splineType(survey->splineControls, is3D);
-  if (!polyline.isClosed()) return type::kLineString;
-  return fitsOneElement(survey->vertices, true, is3D) ? type::kShape : type::kComplexShape;
+  const bool fits = fitsOneElement(survey->vertices, polyline.isClosed(), is3D);
+  if (polyline.isClosed()) return fits ? type::kShape : type::kComplexShape;
+  return fits ? type::kLineString : type::kComplexChain;
 }
 
 std::uint8_t mlineType(const KyDbMline& mline, bool) {

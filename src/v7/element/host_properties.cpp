@@ -74,6 +74,9 @@ Status MsV7GrElement::applySymbology(KyDbEntity& entity) const {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::InvalidInput;
   if (Status status = entity.setLayer(getDwgLayer(*file)); failed(status)) return status;
+  if (getElementClass() == v7::kHiddenClass) {
+    if (Status status = entity.setVisibility(Visibility::Invisible); failed(status)) return status;
+  }
 
   const bool weightByBlock = m_inherited & (celloverride::kSymbology | celloverride::kWeight);
   const int weight = weightByBlock ? lineweight::kByBlock : convertLineWeightDgn2Dwg(m_weight);

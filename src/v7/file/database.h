@@ -132,7 +132,7 @@ class MsV7Database final : public MsDatabaseBase {
     std::uint32_t solids = 0;
     std::uint32_t unread = 0;
     std::uint32_t linked = 0;  // elements with links to databases, which drawings have no place for
-    bool isCutOff = false;     // the file ends before its end mark
+    bool isCutOff = false;     // the file ends within an element
   };
   ReadLosses& readLosses() { return m_readLosses; }
   const KyDbExtents& getDrawnRange() const { return m_drawnRange; }  // of the elements that the file held; UORs

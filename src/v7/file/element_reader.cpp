@@ -95,10 +95,11 @@ std::unique_ptr<MsV7Element> MsV7ElementReader::readNextElement() {
     if (hasComponents(m_peek.type)) element->setComplex(false);
     finishElement(*element, bytes);
     if (element->getWordCount() <= m_peek.totalWords || readComponents(*element, start)) return element;
-    next = Next::EndOfImage;
-    break;
+    m_database.readLosses().isCutOff = true;
+    return nullptr;
   }
-  m_database.readLosses().isCutOff = next == Next::EndOfImage;
+  // A design may end right behind its last element, without a mark.
+  m_database.readLosses().isCutOff = next == Next::EndOfImage && m_position != m_image.size();
   return nullptr;
 }
 

@@ -6,7 +6,7 @@
 Status MsV7ComplexChain::fromDwgEntity(const KyDbObject* object, bool& handled) {
   handled = false;
   const KyDbEntity* polyline = KyDbPolyline::cast(object);
-  if (!polyline) polyline = KyDb2dPolyline::cast(object);
+  if (!polyline) polyline = KyDbVertexPolyline::cast(object);
   if (!polyline) return Status::Ok;
   if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
   if (Status status = buildFromPolyline(*this, *polyline); failed(status)) return status;

@@ -161,7 +161,7 @@ void MsV7MLine::collectLineStyles(MsV7LineStyleUse& used, MsV7LineStyleSettings*
   m_look.collectLineStyles(used, nullptr);  // the settings are those of the file's own multiline style
 }
 
-// The vertices, with the offsets of the outermost lines in every direction.
+// The vertices, with the offset of the outermost line in every direction. All lines may lie on one side.
 void MsV7MLine::computeRange() {
   KyDbExtents range;
   for (std::size_t i = 0; i < m_vertices.size(); ++i) {
@@ -169,9 +169,10 @@ void MsV7MLine::computeRange() {
     if (getVertexPoint(i, point)) range.addPoint(point);
   }
   if (range.isEmpty()) return;
-  const double low = m_look.profiles.empty() ? 0.0 : m_look.profiles.back().offset;
-  const double high = m_look.profiles.empty() ? 0.0 : m_look.profiles.front().offset;
-  setRange(range.minPoint() + KyGeVector3d{low, low, low}, range.maxPoint() + KyGeVector3d{high, high, high});
+  double reach = 0.0;
+  for (const MsV7MLineProfile& profile : m_look.profiles) reach = std::max(reach, std::abs(profile.offset));
+  const KyGeVector3d aside{reach, reach, reach};
+  setRange(range.minPoint() - aside, range.maxPoint() + aside);
 }
 
 KyGeVector3d MsV7MLine::normal() const {

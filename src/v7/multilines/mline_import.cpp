@@ -26,6 +26,14 @@ void cutGap(const MsV7MLineBreak& gap, const std::vector<std::size_t>& places, M
   }
 }
 
+// A file has no names for its styles. The same look gets the same one in every drawing, so that a multiline that is
+// pasted into another drawing finds its own style there or none.
+KyString nameOfLook(const KyString& look) {
+  std::uint32_t mark = 2166136261u;
+  for (const wchar_t letter : look.view()) mark = (mark ^ static_cast<std::uint32_t>(letter)) * 16777619u;
+  return KyString().format(L"Anonymous-%08x", mark);
+}
+
 }  // namespace
 
 Status MsV7MLine::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
@@ -66,7 +74,7 @@ Status MsV7MLine::findOrCreateDwgStyle(KyDbObjectId& style) const {
   style = known.findMLineStyle(look);
   if (!style.isNull()) return Status::Ok;
 
-  made->setName(file->makeMLineStyleName(L"Anonymous", MsV7Database::NameSide::Host));
+  made->setName(file->makeMLineStyleName(nameOfLook(look), MsV7Database::NameSide::Host));
   KyDbOpened<KyDbDictionary> styles(drawing->mlineStyleDictionaryId(), OpenMode::Write);
   if (!styles) return styles.status();
   const KyString name = made->name();

@@ -171,7 +171,7 @@ KyString describeDwgLook(const KyDbMlineStyle& style) {
     if (failed(style.getElementAt(i, offset, color, linetype))) break;  // cannot be: the index is below the count
     add(offset);
     add(color.color());
-    add(static_cast<double>(linetype.handle()));
+    if (const auto* record = kydbPeek<KyDbLinetypeTableRecord>(linetype)) (text += L" ") += record->name().view();
   }
   return text;
 }

@@ -73,9 +73,8 @@ Status MsV7MLineStyle::toDwgStyle() const {
   if (Status status = styles->getAt(L"Standard", id); failed(status)) return status;
   const KyDbOpened<KyDbMlineStyle> standard(id, OpenMode::Write);
   if (!standard) return standard.status();
-  if (Status status = standard->copyFrom(style); failed(status)) return status;
-  file->conversionData<MsV7ImportedMLineStyles>().setMLineStyle(describeDwgLook(style), id);
-  return Status::Ok;
+  // No multiline of the file uses it: Standard looks otherwise in every drawing that one can be pasted into.
+  return standard->copyFrom(style);
 }
 
 Status MsV7MLineStyle::fromCurrentDwgStyle() {

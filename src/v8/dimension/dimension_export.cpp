@@ -100,10 +100,7 @@ Status MsDimensionExport::fromDimension(const KyDbDimension& dimension, bool& ha
 }
 
 Status MsDimensionExport::fromDwgDimensionSettings(const KyDbDimension& dimension) {
-  if (std::abs(dimension.dimscale()) > kTiny) {
-    m_scale = std::abs(dimension.dimscale());
-    m_style.setDimensionScale(m_scale);
-  }
+  takeScale(dimension);
   if (Status status = exportLineSettings(dimension); failed(status)) return status;
   if (Status status = exportTextSettings(dimension); failed(status)) return status;
   if (Status status = exportUnitSettings(dimension); failed(status)) return status;
@@ -113,6 +110,12 @@ Status MsDimensionExport::fromDwgDimensionSettings(const KyDbDimension& dimensio
   exportTextMovement(dimension);
   computeRangeFromDwg(dimension);
   return exportProxyCell(dimension);
+}
+
+void MsDimensionExport::takeScale(const KyDbDimSettings& settings) {
+  if (std::abs(settings.dimscale()) < kTiny) return;
+  m_scale = std::abs(settings.dimscale());
+  m_style.setDimensionScale(m_scale);
 }
 
 Status MsDimensionExport::exportLineSettings(const KyDbDimension& dimension) {

@@ -53,6 +53,7 @@ class MsDimensionExport {
   KyGePoint2d toTextOffset(KyGeVector3d offset) const;  // along the element's axes
 
   [[nodiscard]] Status fromDwgDimensionSettings(const KyDbDimension& dimension);
+  void takeScale(const KyDbDimSettings& settings);
   [[nodiscard]] Status exportLineSettings(const KyDbDimension& dimension);
   [[nodiscard]] Status exportTextSettings(const KyDbDimension& dimension);
   [[nodiscard]] Status exportTextOverride(const KyString& text, const KyDbDimension& dimension);

@@ -136,8 +136,10 @@ Status MsDimensionImport::finishDwgDimension() {
   for (KyDbObjectId id : m_made) {
     const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write);
     if (!entity) return entity.status();
+    const KyCmColor chosen = entity->color();
     if (Status status = m_element.finishDwgObject(*entity); failed(status)) return status;
     if (KyDbDimension* dimension = KyDbDimension::cast(entity.get())) {
+      if (!dimension->dimclrd().isByBlock()) (void)dimension->setColor(chosen);  // not that of the line
       leaveLooksToBlock(*dimension);
       lastDimension = id;
     }

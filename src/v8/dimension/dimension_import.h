@@ -39,7 +39,6 @@ class MsDimensionImport {
   struct Segment {
     std::size_t point = 0;  // that has its text
     DimPlace place = DimPlace::Alone;
-    bool isExchanged = false;  // its two ends
   };
   struct LinearFrame;
 
@@ -53,7 +52,7 @@ class MsDimensionImport {
 
   // Builders.
   [[nodiscard]] Status convertLinear();
-  [[nodiscard]] Status convertLinearSegment(const Segment& segment, std::size_t from, LinearFrame& frame);
+  [[nodiscard]] Status convertLinearSegment(const Segment& segment, std::size_t first, LinearFrame& frame);
   [[nodiscard]] Status placeLinearText(KyDbObjectId id, std::size_t point) const;
   [[nodiscard]] Status convertDiameterLinear();
   [[nodiscard]] Status convertOrdinate();
@@ -63,6 +62,7 @@ class MsDimensionImport {
   [[nodiscard]] Status convertCenterMark();
   [[nodiscard]] Status convertLabelLine();
   [[nodiscard]] Status convertNote();
+  void applyNoteSettings(KyDbLeader& leader) const;
   [[nodiscard]] Status applyNoteArrowhead(KyDbLeader& leader) const;
   [[nodiscard]] Status convertNoteText(KyDbLeader& leader, const KyString& contents);
 
@@ -92,6 +92,7 @@ class MsDimensionImport {
   // Keeps of the settings only what differs from the style: in all other things it changes with that.
   void followStyle(KyDbDimension& dimension) const;
   static void followStyle(KyDbLeader& leader);
+  void takeColorsOfStyle(KyDbDimension& dimension, KyDbDimSettings& said, const KyDbDimSettings& present) const;
   [[nodiscard]] Status applyTextOverrides(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTextStyle(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTerminatorOverrides(KyDbDimension& dimension, const Segment& segment) const;

@@ -37,7 +37,7 @@ Status MsDimensionExport::fromLeader(const KyDbLeader& leader, bool& handled) {
   if (KyGePoint3d hook; findHookPoint(leader, m_moved, hook)) m_record.points.back().point = hook;
   m_element.getRange();
 
-  if (std::abs(leader.dimscale()) >= kTiny) m_scale = std::abs(leader.dimscale());
+  takeScale(leader);
   m_style.terminatorWidth = std::abs(toDgnSize(leader.dimasz()));
   m_style.terminatorHeight = m_style.terminatorWidth / 3.0;
   if (m_style.terminatorWidth >= kTiny) m_style.textHeight = m_style.textWidth = m_style.terminatorWidth;

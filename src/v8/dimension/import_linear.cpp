@@ -25,16 +25,15 @@ Status MsDimensionImport::convertLinear() {
 
   const std::size_t last = m_points.size() - 1;
   for (std::size_t i = 1; i <= last; ++i) {
-    const Segment segment{i, placeInChain(i, last), m_points[i].justification == DimJustification::Centred};
+    const Segment segment{i, placeInChain(i, last)};
     if (Status status = convertLinearSegment(segment, m_style.isStacked ? 0 : i - 1, frame); failed(status))
       return status;
   }
   return Status::Ok;
 }
 
-Status MsDimensionImport::convertLinearSegment(const Segment& segment, std::size_t from, LinearFrame& frame) {
-  const std::size_t first = segment.isExchanged ? segment.point : from;
-  const std::size_t second = segment.isExchanged ? from : segment.point;
+Status MsDimensionImport::convertLinearSegment(const Segment& segment, std::size_t first, LinearFrame& frame) {
+  const std::size_t second = segment.point;
   auto dimension = append(makeLinearDimension(frame.rotation, {hostPoint(first), hostPoint(second)}, frame.linePoint,
                                               getNormal(), segment.place, m_dimStyle));
   if (!dimension) return dimension.status();

@@ -100,17 +100,26 @@ Status MsDimensionImport::convertNote() {
     if (leader->numVertices() == 2) bendLeader(*leader);
     leader->setSpline(true);
   }
-  leader->setDimlwd(lineweight::kByBlock);
-  leader->setDimclrd(KyCmColor::fromIndex(0));  // by block
-  leader->setDimscale(getDivisor());
-  leader->setDimasz(toHostSize(m_style.terminatorWidth));
-  leader->setDimgap(toHostSize(m_style.inlineMargin) * (m_style.options().textFrame() == 1 ? -1.0 : 1.0));
-  leader->setDimtxt(toHostSize(m_style.textHeight));
-  leader->setDimtad(m_style.isTextInline ? 0 : 1);
+  applyNoteSettings(*leader);
   const Status status = applyNoteArrowhead(*leader);
   followStyle(*leader);
   if (failed(status)) return status;
   return m_texts.empty() ? Status::Ok : convertNoteText(*leader, m_texts.begin()->second.contents);
+}
+
+void MsDimensionImport::applyNoteSettings(KyDbLeader& leader) const {
+  KyCmColor color;
+  const bool hasColor = succeeded(convertColorDgn2Dwg(m_element.getColor(), color));
+  if (!hasColor || leader.dimclrd() != color) leader.setDimclrd(KyCmColor::fromIndex(0));  // by block: the entity's
+  if (leader.dimlwd() != convertLineWeightDgn2Dwg(m_element.getWeight())) leader.setDimlwd(lineweight::kByBlock);
+  leader.setDimscale(getDivisor());
+  leader.setDimasz(toHostSize(m_style.terminatorWidth));
+  leader.setDimtad(m_style.isTextInline ? 0 : 1);
+  // Without a text of its own, the height and the frame are those of its style.
+  const bool hasText = !m_texts.empty();
+  const bool isFramed = hasText ? m_style.options().textFrame() == 1 : leader.dimgap() < 0.0;
+  leader.setDimgap(toHostSize(m_style.inlineMargin) * (isFramed ? -1.0 : 1.0));
+  if (hasText) leader.setDimtxt(toHostSize(m_style.textHeight));
 }
 
 Status MsDimensionImport::applyNoteArrowhead(KyDbLeader& leader) const {

@@ -193,10 +193,11 @@ DimArrowhead MsDimensionImport::findArrowhead(std::uint8_t terminator) const {
 Status MsDimensionImport::applyTerminatorOverrides(KyDbDimension& dimension, const Segment& segment) const {
   dimension.setDimasz(toHostSize(3.0 * m_style.terminatorHeight));
   applyArrowOrientation(dimension, m_style.arrowOrientation);
-  dimension.setDimcen(m_style.hasCentreMark ? convertLengthDgn2Dwg(m_style.centreSize) : 0.0);
+  if (dimkind::isRound(m_record.kind))
+    dimension.setDimcen(m_style.hasCentreMark ? convertLengthDgn2Dwg(m_style.centreSize) : 0.0);
   if (m_style.hasCentreMark) dimension.setDimtofl(false);
 
-  auto [first, second] = chooseTerminators(m_style.terminators, m_record.kind, m_style.isStacked, segment.place);
-  if (segment.isExchanged) std::swap(first, second);
+  if (m_record.kind == dimkind::kOrdinate) return Status::Ok;  // whose leader has no arrowhead
+  const auto [first, second] = chooseTerminators(m_style.terminators, m_record.kind, m_style.isStacked, segment.place);
   return setArrowheads(dimension, findArrowhead(first), findArrowhead(second));
 }

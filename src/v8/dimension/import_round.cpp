@@ -17,6 +17,22 @@ std::optional<double> radiusOf(const KyDbEntity* entity) {
   return ellipse->majorAxis().length();
 }
 
+// A text that the host would put there by itself gets no place of its own, so that it moves with its size. The host
+// counts the leader up to the text, a design up to its middle.
+template <class Dimension>
+void putTextAt(Dimension& dimension, const KyGePoint3d& position) {
+  constexpr double kSlack = 1e-6;  // lengths went through the units of the design
+  const double leader = dimension.leaderLength();
+  const double tooFar = dimension.textPosition().distanceTo(position);
+  if (tooFar <= kSlack) return;
+  if (leader > tooFar + kSlack) {
+    dimension.setLeaderLength(leader - tooFar);
+    if (dimension.textPosition().distanceTo(position) <= kSlack) return;
+    dimension.setLeaderLength(leader);
+  }
+  (void)dimension.setTextPosition(position);  // takes any
+}
+
 }  // namespace
 
 Status MsDimensionImport::convertAngular() {
@@ -57,10 +73,10 @@ Status MsDimensionImport::convertRadial() {
       append(std::make_unique<KyDbRadialDimension>(hostPoint(0), hostPoint(1), leader, nullptr, m_dimStyle));
   if (!dimension) return dimension.status();
   placeInPlane(*dimension, hostPoint(0));
-  const bool isFree = m_points[0].justification == DimJustification::Free;
-  dimension->setTextPosition(isFree ? hostPoint(2) + hostTextOffset(0) : hostPoint(2));
   applyText(*dimension, 0);
   applyDimensionOverrides(*dimension, {});
+  const bool isFree = m_points[0].justification == DimJustification::Free;
+  putTextAt(*dimension, isFree ? hostPoint(2) + hostTextOffset(0) : hostPoint(2));
   return Status::Ok;
 }
 
@@ -74,11 +90,10 @@ Status MsDimensionImport::convertDiametric() {
       std::make_unique<KyDbDiametricDimension>(onCircle, centre - (onCircle - centre), leader, nullptr, m_dimStyle));
   if (!dimension) return dimension.status();
   placeInPlane(*dimension, onCircle);
-  if (hasTextPoint && m_points[0].justification == DimJustification::Free) {
-    dimension->setTextPosition(hostPoint(2) + hostTextOffset(0));
-  }
   applyText(*dimension, 0);
   applyDimensionOverrides(*dimension, {});
+  if (hasTextPoint && m_points[0].justification == DimJustification::Free)
+    putTextAt(*dimension, hostPoint(2) + hostTextOffset(0));
   return Status::Ok;
 }
 

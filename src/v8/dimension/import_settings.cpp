@@ -22,6 +22,12 @@ void takeArrowheadsOfStyle(KyDbDimSettings& said, const KyDbDimSettings& present
   said.setDimblk2(present.dimblk2());
 }
 
+// As the host reads it: nothing is the usual text, and one without a place for the value stands behind it.
+KyString textAround(const KyString& text, const KyString& usual) {
+  if (text.isEmpty()) return usual;
+  return text.contains(L"<>") ? text : L"<>" + text;
+}
+
 template <class Entity>
 void clearSettings(Entity& entity) {
   const KyDbObjectId style = entity.style();
@@ -44,6 +50,22 @@ void MsDimensionImport::followStyle(KyDbLeader& leader) {
   setWhatDiffers(leader, said);
 }
 
+// The entity gets the colour of a part that its style leaves to it.
+void MsDimensionImport::takeColorsOfStyle(KyDbDimension& dimension, KyDbDimSettings& said,
+                                          const KyDbDimSettings& present) const {
+  KyCmColor line;
+  if (failed(convertColorDgn2Dwg(m_element.getColor(), line))) return;
+  if (said.dimclre().isByBlock()) said.setDimclre(line);
+  if (said.dimclrt().isByBlock()) said.setDimclrt(line);
+  const KyCmColor color = said.dimclrd().isByBlock()      ? line
+                          : present.dimclrt().isByBlock() ? said.dimclrt()
+                          : present.dimclre().isByBlock() ? said.dimclre()
+                                                          : line;
+  (void)dimension.setColor(color);  // takes any
+  if (present.dimclre().isByBlock() && said.dimclre() == color) said.setDimclre(present.dimclre());
+  if (present.dimclrt().isByBlock() && said.dimclrt() == color) said.setDimclrt(present.dimclrt());
+}
+
 // Some of what the design says has the same meaning in the words of the style.
 void MsDimensionImport::followStyle(KyDbDimension& dimension) const {
   KyDbDimSettings said = dimension.effectiveSettings();
@@ -51,17 +73,13 @@ void MsDimensionImport::followStyle(KyDbDimension& dimension) const {
   const KyDbDimSettings present = dimension.effectiveSettings();
   takeArrowheadsOfStyle(said, present);
 
-  // Without a text around it, a radius or diameter shows its usual sign.
-  const bool hasUsualSign = dimkind::isRadial(m_record.kind) || dimkind::isDiametric(m_record.kind);
-  if (said.dimpost() == L"<>" && present.dimpost().isEmpty() && !hasUsualSign) said.setDimpost({});
+  const std::uint8_t kind = m_record.kind;
+  const KyString usual = dimkind::isRadial(kind) ? L"R<>" : dimkind::isDiametric(kind) ? L"%%c<>" : L"<>";
+  if (textAround(said.dimpost(), usual) == textAround(present.dimpost(), usual)) said.setDimpost(present.dimpost());
   if (said.dimapost() == L"[]" && present.dimapost().isEmpty()) said.setDimapost({});
 
-  // By block is what looks like the entity, as long as that has looks of its own. It gets its colour later.
-  KyCmColor color;
-  if (succeeded(convertColorDgn2Dwg(m_element.getColor(), color)) && !hasPartInColorOfBlock(dimension)) {
-    if (present.dimclre().isByBlock() && said.dimclre() == color) said.setDimclre(present.dimclre());
-    if (present.dimclrt().isByBlock() && said.dimclrt() == color) said.setDimclrt(present.dimclrt());
-  }
+  // By block is what looks like the entity, as long as that has looks of its own.
+  if (!hasPartInColorOfBlock(dimension)) takeColorsOfStyle(dimension, said, present);
   if (present.dimlwe() == lineweight::kByBlock && said.dimlwe() == dimension.lineWeight())
     said.setDimlwe(lineweight::kByBlock);
   if (goesByEntity(present.dimltex1()) && said.dimltex1() == dimension.linetype()) said.setDimltex1(present.dimltex1());

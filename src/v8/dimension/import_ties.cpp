@@ -198,8 +198,7 @@ void associateDimension(const MsDimension& element, const MsDatabase& file, cons
     if (!KyDbOpened<KyDbDimension>(id, OpenMode::Read) && !KyDbOpened<KyDbLeader>(id, OpenMode::Read)) continue;
     std::uint32_t segment = 0;
     if (!file.findDimensionSegment(id, segment) || segment >= record.points.size()) segment = 0;
-    const bool isExchanged = record.points[segment].justification == DimJustification::Centred;
-    tieDimension(id, findDimTies(record.kind, segment, record.style.isStacked, isExchanged), [&](std::size_t point) {
+    tieDimension(id, findDimTies(record.kind, segment, record.style.isStacked, false), [&](std::size_t point) {
       Reference reference = makeReference(point);
       // The host would take the point of an object outside the dimension's block for one within it.
       return reference && blockOf(reference->mainPath().ids.front()) == blockOf(id) ? std::move(reference) : nullptr;

@@ -51,20 +51,19 @@ double MsDimensionImport::applyUnitOverrides(KyDbDimension& dimension) const {
   const DimShownValue primary(primaryUnits, m_style.primaryFormat, m_style.primaryAccuracy);
   const DimShownValue secondary(areSet(secondaryUnits, m_style.secondaryFormat) ? secondaryUnits : primaryUnits,
                                 m_style.secondaryFormat, m_style.secondaryAccuracy);
-  const bool isAngle = KyDb3PointAngularDimension::cast(&dimension);
-  if (isAngle) {
-    applyAngleFormats(dimension);
-  } else {
-    applyLengthFormats(dimension, primary.accuracy, secondary.accuracy);
-    applyFractionFormat(dimension, m_style);
-  }
   dimension.setDimdsep(m_style.hasDecimalComma ? L',' : L'.');
+  if (KyDb3PointAngularDimension::cast(&dimension)) {
+    applyAngleFormats(dimension);
+    return 1.0 / uorsPerDegree(*model);
+  }
+  applyLengthFormats(dimension, primary.accuracy, secondary.accuracy);
+  applyFractionFormat(dimension, m_style);
 
   // The host takes the first factor on what it measures in the drawing, and the second one on the result.
   const double unitFactor = factorBetween(drawingUnit(*model), primary.unit);
   dimension.setDimlfac(std::max(std::abs(unitFactor * m_style.linearScale), kSmallestFactor));
   dimension.setDimaltf(std::max(factorBetween(primary.unit, secondary.unit), kSmallestFactor));
-  return isAngle ? 1.0 / uorsPerDegree(*model) : convertLengthDgn2Dwg(unitFactor);
+  return convertLengthDgn2Dwg(unitFactor);
 }
 
 void MsDimensionImport::applyLengthFormats(KyDbDimension& dimension, const MsDimAccuracy& primary,

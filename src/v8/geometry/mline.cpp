@@ -135,7 +135,21 @@ double MsMLine::scaleAgainst(const MsMLineLook& style) const {
 }
 
 bool MsMLine::matchesStyle(const MsMLineStyle* style) const {
-  return style && m_look.isLike(style->getLook(), scaleAgainst(style->getLook()), kStyleAngleSlack);
+  if (!style) return false;
+  const MsMLineLook& other = style->getLook();
+  const double scale = scaleAgainst(other);
+  // The host shifts all lines of a style so that the top or bottom one runs through the vertices. The element has
+  // counted its offsets from there already.
+  const MlineJustification justification = justificationIn(other);
+  if (justification == MlineJustification::Zero || other.profiles.size() != m_look.profiles.size())
+    return m_look.isLike(other, scale, kStyleAngleSlack);
+  const bool isFirst = m_offsetMode == OffsetMode::FirstProfile;
+  const auto baseOf = [&](const MsMLineLook& look) {
+    return (isFirst ? look.profiles.front() : look.profiles.back()).offset;
+  };
+  MsMLineLook shifted = m_look;
+  for (MsMLineProfile& profile : shifted.profiles) profile.offset += scale * baseOf(other) - baseOf(m_look);
+  return shifted.isLike(other, scale, kStyleAngleSlack);
 }
 
 Status MsMLine::findOrCreateVariantStyle(MsDatabase& file, MsMLineStyle*& style) const {
@@ -186,7 +200,7 @@ Status MsMLine::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
   mline->setNormal(m_normal);
   mline->setScale(hasOwnStyle ? scaleAgainst(style->getLook()) : 1.0);  // a variant has the element's own offsets
   mline->setClosedMline(m_isClosed);
-  justify(*mline, style->getLook());
+  if (m_offsetMode <= OffsetMode::LastProfile) mline->setJustification(justificationIn(style->getLook()));
   for (std::size_t i = 0; i < vertices; ++i) {
     if (Status status = mline->appendSeg(toDwg(m_points[i])); failed(status)) return status;
   }
@@ -195,18 +209,14 @@ Status MsMLine::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
 }
 
 // The host's top and bottom go by the offsets in the style, wherever a line stands in the file's list.
-void MsMLine::justify(KyDbMline& mline, const MsMLineLook& style) const {
-  if (m_offsetMode > OffsetMode::LastProfile) return;
-  mline.setJustification(MlineJustification::Zero);
-  if (m_offsetMode < OffsetMode::FirstProfile || style.profiles.empty()) return;
+MlineJustification MsMLine::justificationIn(const MsMLineLook& style) const {
   const bool isFirst = m_offsetMode == OffsetMode::FirstProfile;
+  if ((!isFirst && m_offsetMode != OffsetMode::LastProfile) || style.profiles.empty()) return MlineJustification::Zero;
   const std::vector<double> offsets = dwgOffsetsOf(style);
   const double anchor = isFirst ? offsets.front() : offsets.back();
-  if (anchor == std::ranges::max(offsets) && (isFirst || anchor != std::ranges::min(offsets))) {
-    mline.setJustification(MlineJustification::Top);
-  } else if (anchor == std::ranges::min(offsets)) {
-    mline.setJustification(MlineJustification::Bottom);
-  }
+  const bool isHighest = anchor == std::ranges::max(offsets), isLowest = anchor == std::ranges::min(offsets);
+  if (isHighest && (isFirst || !isLowest)) return MlineJustification::Top;
+  return isLowest ? MlineJustification::Bottom : MlineJustification::Zero;
 }
 
 Status MsMLine::applyBreaksToDwg(KyDbMline& mline, const MsMLineLook& style) const {

@@ -7,6 +7,7 @@
 
 class KyDbMline;
 class MsMLineSegment;
+enum class MlineJustification : int;
 
 struct MsMLineBreak {  // a gap in some of the lines; in UORs
   enum LengthType : std::uint16_t { kOrdinary = 0, kFromVertex = 0x8000, kToNextVertex = 0x4000 };
@@ -51,7 +52,7 @@ class MsMLine final : public MsGrElement {
   bool matchesStyle(const MsMLineStyle* style) const;
   [[nodiscard]] Status findOrCreateVariantStyle(MsDatabase& file, MsMLineStyle*& style) const;
   [[nodiscard]] Status createVariantStyle(MsDatabase& file, MsMLineStyle*& style) const;
-  void justify(KyDbMline& mline, const MsMLineLook& style) const;
+  MlineJustification justificationIn(const MsMLineLook& style) const;
   [[nodiscard]] Status applyBreaksToDwg(KyDbMline& mline, const MsMLineLook& style) const;
   void applyBreak(const MsMLineBreak& gap, std::size_t vertex, std::size_t line, MsMLineSegment& segment) const;
   [[nodiscard]] Status buildFillBoundary(const MsAreaFill& fill, MsHatchLoop& loop) const;

@@ -125,6 +125,10 @@ TEST(Geometry, KnotsBulgesAndEllipses) {
 }
 
 TEST(Geometry, PlanesOfPointLists) {
+  // Millimetres of a national grid, where a number ends at its sixth place.
+  Points roof;
+  for (const auto& [x, y] : {std::pair{4207.7, 5803.4}, {720.9, 7206.1}, {4041.4, 186.2}, {7481.8, 8935.8}})
+    roof.push_back({3500000000 + x, 5400000000 + y, 3 * x + 2 * y});
   const struct {
     const char* what;
     Points points;
@@ -139,6 +143,7 @@ TEST(Geometry, PlanesOfPointLists) {
       {"warped", {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0.1}}, false, {}},
       {"two", {{0, 0, 0}, {1, 0, 0}}, false, {}},
       {"two, and a third that rounding moved", {{0, 0, 0}, {1, 0, 0}, {1, 5e-8, 3e-8}, {2, 0, 2}}, true, {0, -1, 0}},
+      {"sloping, far from the origin", roof, true, KyGeVector3d{-3, -2, 1}.normal()},
       {"without a side", {{0, 0, 0}, {1, 0, 0}, {0, 1, 1}, {1, 1, 1}}, true, KyGeVector3d{0, -1, 1}.normal()},
   };
   for (const auto& c : cases) {

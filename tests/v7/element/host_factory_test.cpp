@@ -70,7 +70,8 @@ TEST(V7HostFactory, PolylinesOfVerticesFollowTheirKind) {
     EXPECT_EQ(elementTypeForEntity(entity, false), in2D);
   }
   const std::vector<KyGePoint3d> points(66, KyGePoint3d{});
-  EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, false), true), 4);
+  EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, false), true), 12);
+  EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, false), false), 4);
   EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, true), true), 14);
 }
 

@@ -86,6 +86,16 @@ TEST(V7ElementReader, WrongLengthsOfComplexElementsEndWithTheirComponents) {
   }
 }
 
+TEST(V7ElementReader, OnlyADesignThatEndsWithinAnElementIsCutOff) {
+  Words chain = v7words::complex(12, {}, {kLine, kLine});
+  chain[18] += 30;  // another component
+  const std::vector<std::uint8_t> whole = V7Design().add(kLine).withoutEnd().bytes();
+  const std::span<const std::uint8_t> bytes = whole;
+  EXPECT_FALSE(Reading(bytes).file.readLosses().isCutOff);
+  EXPECT_TRUE(Reading(bytes.first(bytes.size() - 2)).file.readLosses().isCutOff);
+  EXPECT_TRUE(Reading(V7Design().add(chain).withoutEnd()).file.readLosses().isCutOff);
+}
+
 TEST(V7ElementReader, EndlessNestingStopsSomewhere) {
   V7Design design;
   Words header = v7words::complex(12, {}, {});

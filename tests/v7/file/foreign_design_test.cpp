@@ -2,6 +2,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
+#include "tests/support/notes.h"
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_import.h"
 
@@ -151,6 +152,26 @@ TEST_F(ForeignDesign, ComponentsWithoutLooksTakeThoseOfTheHeader) {
     EXPECT_GT(pieces[0]->lineWeight(), 0);
     EXPECT_EQ(pieces[1]->layerName(), L"7");
     EXPECT_EQ(pieces[1]->colorIndex(), 9);
+  }
+}
+
+TEST_F(ForeignDesign, ALineThatAPatternFollowsIsHidden) {
+  constexpr int kClassWord = 16;
+  Words followed = lineTo(1), pattern = lineTo(2);
+  Words chain = complex(12, {}, {followed});
+  for (Words* element : {&followed, &chain}) (*element)[kClassWord] |= 5;
+  pattern[kClassWord] |= 1;
+  ASSERT_EQ(import(V7Design().add(followed).add(pattern).add(chain)), Status::Ok);
+  std::vector<bool> areShown;
+  for (const KyDbEntity* entity : entities()) areShown.push_back(entity->visibility() == Visibility::Visible);
+  EXPECT_EQ(areShown, (std::vector<bool>{false, true, false}));
+}
+
+TEST_F(ForeignDesign, OnlyLinksToARowAreToldAsLost) {
+  for (const std::uint16_t row : {0, 1}) {
+    const Words link = linkage(0x5E62, {0x0F81, 0, row, 0, 0, 0});
+    const auto notes = notesOf([&] { ASSERT_EQ(import(V7Design().add(withLinkages(lineTo(1), {link}))), Status::Ok); });
+    EXPECT_EQ(notes.size(), row) << "links";
   }
 }
 

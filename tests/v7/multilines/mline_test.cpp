@@ -183,6 +183,21 @@ class V7MLineStyles : public V7Export {
 
 }  // namespace
 
+TEST_F(V7MLine, LiesWithinItsRangeWhereAllLinesAreOnOneSide) {
+  const MLineWords back{.profiles = {{2000}, {1000}}, .vertices = {{10000, 0, 0}, {0, 0, 0}, {0, -5000, 0}}};
+  const std::unique_ptr<MsV7Element> element = elementOf(back);
+  ASSERT_TRUE(element);
+  element->computeRange();
+  KyGePoint3d joint;
+  ASSERT_TRUE(static_cast<MsV7MLine&>(*element).getJointPoint(0, 1, joint));
+  for (const auto& [low, value, high] : {std::tuple{element->getRangeLow().x, joint.x, element->getRangeHigh().x},
+                                         {element->getRangeLow().y, -2000.0, element->getRangeHigh().y},
+                                         {element->getRangeLow().y, 2000.0, element->getRangeHigh().y}}) {
+    EXPECT_LE(low, value);
+    EXPECT_GE(high, value);
+  }
+}
+
 TEST_F(V7MLine, ComesBackWordForWord) {
   const Words words = MLineWords{.startAngle = 1.0,
                                  .fill = 0x0205,
@@ -280,6 +295,18 @@ TEST_F(V7MLine, ClosedOnesMeetInTheCornerWhereTheyBegin) {
     source.setNormal(normal);
     expectSameLines(source, *imported<KyDbMline>(*reread(*exported(source))));
   }
+}
+
+TEST_F(V7MLineStyles, AreCalledByTheirLookInEveryDrawing) {
+  const auto nameOf = [&](int width) {
+    const MLineWords wall{.profiles = {{width}, {0, 0x0503, 0x5}}};
+    Drawing made;
+    EXPECT_EQ(import(V7Design(false, {.uorPerSub = 1}).add(wall), made), Status::Ok);
+    const auto& mline = onlyOf<KyDbMline>(entitiesOf(made.database.modelSpaceId()));
+    return kydbPeek<KyDbMlineStyle>(mline.style())->name();
+  };
+  EXPECT_EQ(nameOf(360), nameOf(360));
+  EXPECT_NE(nameOf(360), nameOf(120));
 }
 
 TEST_F(V7MLineStyles, KeepTheDashesOfEachLine) {

@@ -47,28 +47,30 @@ TEST_F(WholeExport, AClosedPolylineAtTheVertexLimitStaysClosed) {
   }
 }
 
-TEST_F(WholeExport, PiecesOfASplitElementKeepItsLinetypeAndTheFirstOneItsData) {
-  const KyDbObjectId fence = addLinetype(drawing, L"FENCE", {1, -1});
-  const KyDbObjectId lineString =
-      drawing.add(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, ring(200), false));
-  const KyDbObjectId chain = addLightPolyline(20000, false);
-  for (KyDbObjectId id : {lineString, chain}) {
-    note(id);
-    (void)Drawing::write<KyDbEntity>(id)->setLinetype(fence);
-  }
+TEST_F(WholeExport, PiecesOfASplitChainKeepItsLinetypeAndTheFirstOneItsData) {
+  const KyDbObjectId fence = addLinetype(drawing, L"FENCE", {1, -1}), chain = addLightPolyline(20000, false);
+  note(chain);
+  (void)Drawing::write<KyDbEntity>(chain)->setLinetype(fence);
   const std::vector<const KyDbEntity*> pieces = comeBack(Dimension::In2D);
-  const std::vector<MsV7Element*> lineStrings = elements(v7::type::kLineString);
-  ASSERT_GT(lineStrings.size(), 1u);
-  ASSERT_GT(elements(v7::type::kComplexChain).size(), 1u);
-  for (MsV7Element* piece : lineStrings) {
+  ASSERT_GT(pieces.size(), 1u);
+  for (MsV7Element* piece : elements(v7::type::kComplexChain)) {
     std::uint32_t style = 0;
     KyString name;
     EXPECT_TRUE(MsV7GrElement::cast(piece)->getModifierStyle(style) && design->getLineStyleName(style, name));
     EXPECT_EQ(name, L"FENCE");
   }
-  for (std::size_t i = 0; i < pieces.size(); ++i) {
-    EXPECT_EQ(pieces[i]->extendedData(L"NOTES"), i == 0 || i == lineStrings.size() ? notes : KyDbXData()) << i;
-  }
+  for (std::size_t i = 0; i < pieces.size(); ++i)
+    EXPECT_EQ(pieces[i]->extendedData(L"NOTES"), i == 0 ? notes : KyDbXData()) << i;
+}
+
+TEST_F(WholeExport, AContourStaysOneLineWithItsData) {
+  std::vector<KyGePoint3d> points = ring(900);
+  for (KyGePoint3d& point : points) point.z = 412.5;
+  note(drawing.add(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, false)));
+  const auto& contour = onlyOf<KyDbPolyline>(comeBack(Dimension::In3D));
+  EXPECT_EQ(contour.numVerts(), 900);
+  EXPECT_NEAR(contour.elevation(), 412.5, 1e-9);
+  EXPECT_EQ(contour.extendedData(L"NOTES"), notes);
 }
 
 TEST_F(WholeExport, ExtendedDataComesBackWithinABlockToo) {

@@ -65,10 +65,9 @@ TEST_P(V8Dimensions, ChainsAndStacksMakeOneDimensionForEachSegment) {
     const auto& last = *KyDbRotatedDimension::cast(made[2]);
     EXPECT_EQ(shown(last), isStacked ? L"9" : L"4");
     EXPECT_TRUE(isNear(last.dimensionLinePoint(), at(0, isStacked ? -2 : -1)));
-    // A centred text exchanges the ends.
-    EXPECT_TRUE(isNear(last.firstExtensionPoint(), at(9, 0)));
-    EXPECT_EQ(last.dimse2(), !isStacked);
-    EXPECT_EQ(nameOf(last.dimblk2()), isStacked ? L"_OPEN30" : L"_SMALL");
+    EXPECT_TRUE(isNear(last.secondExtensionPoint(), at(9, 0)));
+    EXPECT_EQ(last.dimse1(), !isStacked);
+    EXPECT_EQ(nameOf(last.dimblk1()), isStacked ? L"_OPEN30" : L"_SMALL");
     const auto& angle = *KyDb3PointAngularDimension::cast(made[4]);
     EXPECT_EQ(shown(angle), isStacked ? L"135%%d" : L"90%%d");
     EXPECT_NEAR(angle.arcPoint().distanceTo(at(0, 0)), isStacked ? 3.5 : 3.0, 1e-9);
@@ -164,10 +163,10 @@ TEST_P(V8Dimensions, ACellStandsForItsTerminator) {
     style.SetStringProp(L"TICK", 721);
     style.SetDoubleProp(1, 735);
   })));
-  const auto* cell = KyDbBlockReference::cast(entitiesOf(length.dimblk2()).at(0));
+  const auto* cell = KyDbBlockReference::cast(entitiesOf(length.dimblk1()).at(0));
   ASSERT_TRUE(cell);
   EXPECT_EQ(nameOf(cell->block()), L"Tick");
-  EXPECT_EQ(nameOf(length.dimblk1()), L"_OPEN30");
+  EXPECT_EQ(nameOf(length.dimblk2()), L"_OPEN30");
 }
 
 TEST_P(V8Dimensions, CentreMarksAreLines) {
@@ -253,5 +252,5 @@ TEST_P(V8Dimensions, ADimensionOfAStyleOfTheFileShowsTheValueOfTheDesign) {
   EXPECT_EQ(kydbPeek<KyDbDimStyleTableRecord>(made.style())->name(), L"Millimetres");
   EXPECT_EQ(made.dimdec(), 1);
   EXPECT_NEAR(made.measurement() * made.dimlfac(), 2500.25, 1e-6);
-  EXPECT_TRUE(isNear(made.secondExtensionPoint(), at(0, 0) - KyGeVector3d{5, 0, 0}));
+  EXPECT_TRUE(isNear(made.firstExtensionPoint(), at(0, 0) - KyGeVector3d{5, 0, 0}));
 }

@@ -219,11 +219,11 @@ TEST_P(V8Dimensions, ArrowheadsStayAtTheirEnds) {
   ASSERT_EQ(made.size(), ends.size());
   for (std::size_t i = 0; i < ends.size(); ++i) {
     const auto& after = *KyDbRotatedDimension::cast(made[i]);
-    ASSERT_TRUE(isNear(after.secondExtensionPoint(), at(0, 0)));  // a centred text exchanges the ends
-    EXPECT_EQ(nameOf(after.dimblk2()), ends[i].first);
-    EXPECT_EQ(nameOf(after.dimblk1()), ends[i].second);
+    ASSERT_TRUE(isNear(after.firstExtensionPoint(), at(0, 0)));
+    EXPECT_EQ(nameOf(after.dimblk1()), ends[i].first);
+    EXPECT_EQ(nameOf(after.dimblk2()), ends[i].second);
   }
-  const auto shape = entitiesOf(KyDbDimension::cast(made.back())->dimblk2());  // not fitted, and without another tail
+  const auto shape = entitiesOf(KyDbDimension::cast(made.back())->dimblk1());  // not fitted, and without another tail
   EXPECT_TRUE(isNear(onlyOf<KyDbLine>(shape).endPoint(), {-1, 0.5, 0}));
 }
 
@@ -468,6 +468,58 @@ TEST_P(V8Dimensions, LengthsInADesignInFeetAreWrittenAsBefore) {
       ASSERT_EQ(value(*kydbPeek<KyDbDimension>(id)), shown);
       const auto& after = onlyOf<KyDbDimension>(trip(inFeet));
       EXPECT_EQ(value(after), shown) << isOfStyle;
+    }
+  }
+}
+
+TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
+  using Settings = KyDbDimSettings;
+  using Change = std::function<void(Settings&)>;
+  const KyCmColor red = KyCmColor::fromIndex(1), blue = KyCmColor::fromIndex(5);
+  const std::vector<Change> styles{
+      [](Settings&) {},
+      [](Settings& s) { s.setDimsah(true), (void)s.setDimblk1(L"_OBLIQUE"), (void)s.setDimblk2(L"_DOTSMALL"); },
+      [&](Settings& s) { s.setDimscale(2.5), s.setDimtxt(1.8), s.setDimpost(L"~<>m"), s.setDimclrd(red); },
+  };
+  const std::vector<Change> changes{
+      [](Settings& s) { s.setDimtxt(4.7), s.setDimasz(1.3), s.setDimexo(2.1), s.setDimexe(3.1), s.setDimgap(1.9); },
+      [](Settings& s) { s.setDimscale(0.7), s.setDimlfac(7), s.setDimdec(1), s.setDimadec(1), s.setDimdsep(L','); },
+      [](Settings& s) { s.setDimsah(true), (void)s.setDimblk1(L"_NONE"), (void)s.setDimblk2(L"ORIGIN"); },
+      [&](Settings& s) { s.setDimclrd(blue), s.setDimclre(red), s.setDimclrt(blue), s.setDimlwd(50); },
+      [](Settings& s) { s.setDimpost(L"[<>]"), s.setDimtad(1), s.setDimse1(true), s.setDimjust(1); },
+  };
+  for (std::size_t k = 0; k < styles.size(); ++k) {
+    startOver();
+    const KyDbObjectId style = addRecord<KyDbDimStyleTableRecord>(*source, SymbolTable::DimStyle, L"Plan")->objectId();
+    styles[k](*Drawing::write<KyDbDimStyleTableRecord>(style));
+    std::vector<KyDbObjectId> ids;
+    const auto put = [&](auto entity) { entity.setStyle(style), ids.push_back(add(entity)); };
+    put(length());
+    put(KyDbAlignedDimension({0, 0, 0}, {30, 40, 0}, {20, 0, 0}));
+    put(KyDb3PointAngularDimension({1, 1, 0}, {21, 1, 0}, {1, 11, 0}, {21, 21, 0}));
+    put(KyDbRadialDimension({1, 1, 0}, {13, 17, 0}, 10));
+    put(KyDbDiametricDimension({13, 17, 0}, {-11, -15, 0}, 10));
+    put(KyDbOrdinateDimension(true, {10, 15, 0}, {35, 40, 0}));
+    KyDbLeader leader;
+    for (const KyGePoint3d& vertex : {KyGePoint3d{0, 0, 0}, {10, 10, 0}}) leader.appendVertex(vertex);
+    put(leader);
+
+    const auto made = trip();
+    ASSERT_EQ(made.size(), ids.size());
+    const KyDbLeader &pointing = *kydbPeek<KyDbLeader>(ids.back()), &returned = *KyDbLeader::cast(made.back());
+    for (std::size_t c = 0; c < changes.size(); ++c) {
+      for (KyDbObjectId id : {style, returned.style()}) changes[c](*Drawing::write<KyDbDimStyleTableRecord>(id));
+      for (std::size_t i = 0; i + 1 < ids.size(); ++i) {
+        const auto &before = *kydbPeek<KyDbDimension>(ids[i]), &after = *KyDbDimension::cast(made[i]);
+        EXPECT_TRUE(showSame(before, after, Drawn::Anew)) << k << c << i;
+        EXPECT_EQ(value(after), value(before)) << k << c << i;
+        if (before.dimsah()) {
+          EXPECT_EQ(nameOf(after.dimblk1()), nameOf(before.dimblk1())) << k << c << i;
+          EXPECT_EQ(nameOf(after.dimblk2()), nameOf(before.dimblk2())) << k << c << i;
+        }
+      }
+      EXPECT_NEAR(returned.dimasz() * returned.dimscale(), pointing.dimasz() * pointing.dimscale(), 1e-9) << k << c;
+      EXPECT_EQ(returned.dimclrd(), pointing.dimclrd()) << k << c;
     }
   }
 }

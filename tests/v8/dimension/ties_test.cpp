@@ -171,7 +171,7 @@ TEST_P(V8Dimensions, ADimensionInABlockIsTiedToLinesBeforeAndBehindIt) {
   add(KyDbBlockReference({100, 0, 0}, block));
   const auto made = entitiesOf(onlyOf<KyDbBlockReference>(trip()).block());
   ASSERT_EQ(made.size(), 3u);
-  for (const auto& [index, line] : {std::pair{0, made[2]}, {1, made[0]}}) {  // a centred text exchanges the ends
+  for (const auto& [index, line] : {std::pair{0, made[0]}, {1, made[2]}}) {
     ASSERT_TRUE(referenceOf(made[1], index)) << index;
     EXPECT_EQ(referenceOf(made[1], index)->mainPath().ids, std::vector{line->objectId()});
   }
@@ -295,7 +295,7 @@ TEST_P(V8Dimensions, CrossingsAreToldApartByTheirRank) {
       tie(add(KyDbRotatedDimension(kPi / 2, {0, -9, 0}, {1, 1, 0}, {20, 0, 0})),
           {{1, {SnapType::Intersection, {{ids.first}}, {{ids.second}}}}}, at(3, 4 * side));
       const auto made = trip();
-      const KyDbOsnapPointRef* reference = referenceOf(made.at(2), 0);
+      const KyDbOsnapPointRef* reference = referenceOf(made.at(2), 1);
       ASSERT_TRUE(reference) << c.what;
       EXPECT_EQ(reference->intersectionPath().ids, std::vector{made[1]->objectId()}) << c.what;
       ranks.push_back(writtenRoots(target()).at(0).assocKey);
@@ -342,7 +342,7 @@ TEST_P(V8Dimensions, AVertexInNoPlaneIsNotTheMiddleOfTheCurve) {
   ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
   const auto made = arrive(length);
   ASSERT_TRUE(KyDbSpline::cast(made.at(0)));
-  const KyDbOsnapPointRef* reference = referenceOf(made.at(1), 1);
+  const KyDbOsnapPointRef* reference = referenceOf(made.at(1), 0);
   ASSERT_TRUE(reference);
   EXPECT_EQ(reference->snapType(), SnapType::Nearest);
   EXPECT_TRUE(isNear(reference->point(), at(4, 4), 1e-7));
@@ -363,7 +363,7 @@ TEST_P(V8Dimensions, OnlyEndsAndMiddlesOfASegmentAreFollowed) {
     EditElementHandle length = element(1, {{c.x, 0}, {20, 0}});
     ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
     const auto made = arrive(length);
-    const KyDbOsnapPointRef* reference = referenceOf(made.at(1), 1);
+    const KyDbOsnapPointRef* reference = referenceOf(made.at(1), 0);
     ASSERT_TRUE(reference) << c.numerator << c.divisor;
     EXPECT_EQ(reference->snapType(), c.type) << c.numerator << c.divisor;
     EXPECT_NEAR(KyDbDimension::cast(made[1])->measurement(), 20 - c.x, 1e-9);
@@ -383,7 +383,7 @@ TEST_P(V8Dimensions, ALineInACellIsFollowedThroughItsBlock) {
   const auto made = arrive(length);
   const auto dimension = std::ranges::find_if(made, [](const KyDbEntity* one) { return KyDbDimension::cast(one); });
   ASSERT_NE(dimension, made.end());
-  const KyDbOsnapPointRef* reference = referenceOf(*dimension, 1);
+  const KyDbOsnapPointRef* reference = referenceOf(*dimension, 0);
   ASSERT_TRUE(reference);
   KyGePoint3d point;
   ASSERT_EQ(reference->findPoint(point), Status::Ok);
@@ -410,7 +410,7 @@ TEST_P(V8Dimensions, ALineIsFollowedIntoASharedCellBesideItsVariant) {
   ASSERT_EQ(dependencies.writeAll(length), Status::Ok);
   const auto made = arrive(length);
   ASSERT_EQ(made.size(), 3u);
-  const KyDbOsnapPointRef* reference = referenceOf(made[2], 1);
+  const KyDbOsnapPointRef* reference = referenceOf(made[2], 0);
   ASSERT_TRUE(reference);
   EXPECT_EQ(reference->mainPath().ids.at(0), made[0]->objectId());
   KyGePoint3d point;

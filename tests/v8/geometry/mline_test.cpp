@@ -160,14 +160,24 @@ TEST_F(V8Multilines, KeepMoreThan255Gaps) {
 
 TEST_F(V8Multilines, KeepTheirStyleOrShareAVariant) {
   const KyDbObjectId style = addWallStyle(drawing);
-  for (const double scale : {2.0, 3.0, 2.0}) drawing.add(wallOf(style, scale, MlineJustification::Top));
-  drawing.add(wallOf(style, 2.0, MlineJustification::Zero));
+  const std::pair<double, MlineJustification> places[] = {{2.0, MlineJustification::Top},
+                                                          {3.0, MlineJustification::Bottom},
+                                                          {2.0, MlineJustification::Zero},
+                                                          {-1.5, MlineJustification::Top}};
+  for (const auto& [scale, justification] : places) drawing.add(wallOf(style, scale, justification));
+  for (int i = 0; i < 2; ++i) {
+    auto withoutCap = wallOf(style, 2.0, MlineJustification::Top);
+    withoutCap->setSupressStartCaps(true);
+    drawing.add(std::move(withoutCap));
+  }
   const auto all = comeBack();
   std::vector<std::wstring> names;
   for (const KyDbEntity* mline : all) names.push_back(styleNameOf(mline));
-  ASSERT_EQ(names, (std::vector<std::wstring>{L"EXTEND_0", L"EXTEND_1", L"EXTEND_0", L"Wall"}));
-  EXPECT_EQ(KyDbMline::cast(all[0])->justification(), MlineJustification::Top);
-  EXPECT_NEAR(KyDbMline::cast(all[3])->scale(), 2.0, 1e-9);
+  ASSERT_EQ(names, (std::vector<std::wstring>{L"Wall", L"Wall", L"Wall", L"Wall", L"EXTEND_0", L"EXTEND_0"}));
+  for (std::size_t i = 0; i < std::size(places); ++i) {
+    EXPECT_NEAR(KyDbMline::cast(all[i])->scale(), places[i].first, 1e-9);
+    EXPECT_EQ(KyDbMline::cast(all[i])->justification(), places[i].second);
+  }
 }
 
 TEST_F(V8Multilines, KeepTheFillOfTheirStyle) {
@@ -183,7 +193,7 @@ TEST_F(V8Multilines, KeepTheFillOfTheirStyle) {
     EXPECT_TRUE(returned.filled());
     EXPECT_EQ(returned.fillColor().colorIndex(), 3);
   }
-  EXPECT_EQ(names, (std::vector<std::wstring>{L"Wall", L"EXTEND_0", L"EXTEND_0"}));
+  EXPECT_EQ(names, (std::vector<std::wstring>{L"Wall", L"Wall", L"Wall"}));
 }
 
 TEST_F(V8Multilines, AreFilledOnlyAsTheyThemselvesSay) {

@@ -177,6 +177,16 @@ TEST(Dimension, ItsBlockHoldsWhatItShows) {
   EXPECT_EQ(BlockContents(block).text->contentsText(), L"12.00");
 }
 
+TEST(Dimension, ItsDashesHaveItsLinetypeScale) {
+  auto dimension = tenLong();
+  ASSERT_EQ(dimension->setLinetypeScale(2.5), Status::Ok);
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  ASSERT_EQ(dimension->explode(parts), Status::Ok);
+  const auto lines = partsOf<KyDbLine>(parts);
+  ASSERT_GE(lines.size(), 3u);
+  for (const KyDbLine* line : lines) EXPECT_EQ(line->linetypeScale(), 2.5);
+}
+
 TEST(Dimension, ExtensionLinesOfFixedLengthReachNoFurtherDown) {
   const std::unique_ptr<KyDbRotatedDimension> dimension = tenLong();
   dimension->setDimfxlenOn(true);
