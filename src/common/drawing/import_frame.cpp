@@ -6,6 +6,7 @@
 #include "core/session/first_failure.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
+#include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
@@ -52,11 +53,19 @@ Status updateExtents(KyDbDatabase& drawing) {
   return Status::Ok;
 }
 
+bool isUsersLinetype(KyDbObjectId id, const MsNewDashes& dashes) {
+  if (dashes.usersLinetypes.empty()) return false;
+  const KyDbOpened<KyDbLinetypeTableRecord> linetype(id, OpenMode::Read);
+  return linetype && dashes.usersLinetypes.contains(toLowerCase(stripBoundXrefPrefix(linetype->name())));
+}
+
 // Layer "0" hardly ever has dashes, and in a block it stands for the layer of each insert: mostly one of the design.
-bool showsDashesOfOlderLayer(const KyDbEntity& entity, const KyDbDatabase& drawing, std::uint64_t firstOfImport) {
-  const KyDbObjectId layer = entity.layer();
-  return entity.linetype() == drawing.byLayerLinetypeId() && layer != drawing.layerZeroId() &&
-         layer.handle() < firstOfImport;
+bool showsUsersDashes(const KyDbEntity& entity, const KyDbDatabase& drawing, const MsNewDashes& dashes) {
+  if (entity.linetype() != drawing.byLayerLinetypeId()) return isUsersLinetype(entity.linetype(), dashes);
+  if (entity.layer() == drawing.layerZeroId()) return false;
+  if (entity.layer().handle() < dashes.firstOfImport) return true;
+  const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
+  return layer && isUsersLinetype(layer->linetype(), dashes);
 }
 
 }  // namespace
@@ -75,14 +84,18 @@ bool mayShareReference(KyDbObjectId block) {
   return !isUsersReference(block) || currentState()->bind == BindReferences::No;
 }
 
-void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, double designLinetypeScale,
-                  std::uint64_t firstOfImport) {
-  const double factor = designLinetypeScale / linetypeScaleOfModel(drawing);
+void recordUsersLinetypes(const MsNameMap& linetypeOfStyle, const MsNameMap& userMap) {
+  for (const auto& [style, linetype] : linetypeOfStyle)
+    if (userTarget(userMap, style)) MsTransContext::root()->usersLinetypes().insert(toLowerCase(linetype));
+}
+
+void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, const MsNewDashes& dashes) {
+  const double factor = dashes.designLinetypeScale / linetypeScaleOfModel(drawing);
   if (!std::isfinite(factor) || std::abs(factor - 1.0) <= kTiny) return;
   const std::uint64_t end = drawing.nextHandle();  // dimensions draw themselves anew
   for (std::uint64_t handle = firstNew; handle < end; ++handle) {
     const KyDbOpened<KyDbEntity> entity(drawing.idOf(handle), OpenMode::Write);
-    if (!entity || showsDashesOfOlderLayer(*entity, drawing, firstOfImport)) continue;
+    if (!entity || showsUsersDashes(*entity, drawing, dashes)) continue;
     (void)entity->setLinetypeScale(entity->linetypeScale() * factor);  // one that is refused stays as it is
   }
 }
@@ -95,7 +108,7 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
   if (MsTransSession* session = MsTransSession::innermost())
     session->driverState = std::make_unique<ImportState>(usersReferences, bind);
   const std::uint64_t firstNew = drawing.nextHandle();
-  double linetypeScale = 1.0;
+  MsNewDashes dashes{.firstOfImport = firstNew};
   FirstFailure steps;
   {
     const MsImportOptionsGuard optionsGuard(file, optionsFor(options, bind), optionWord);
@@ -107,7 +120,8 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     }
     bool attachedReferences = false;
     steps.add(import(attachedReferences));
-    linetypeScale = context.designLinetypeScale;
+    dashes.designLinetypeScale = context.designLinetypeScale;
+    dashes.usersLinetypes = MsTransContext::root()->usersLinetypes();
     adjustTexts(drawing, file.getExportedIds());
     if (bind == BindReferences::No && attachedReferences) steps.add(kydbResolveCurrentXRefs(&drawing, false, true));
   }
@@ -118,7 +132,7 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     steps.add(bound);
   }
   const std::vector<KyDbObjectId> locked = unlockLockedLayers(&drawing);
-  fitNewDashes(drawing, firstNew, linetypeScale, firstNew);
+  fitNewDashes(drawing, firstNew, dashes);
   relockLayers(locked);
   if (failed(bound)) return steps.status();
   steps.add(updateExtents(drawing));
