@@ -402,19 +402,25 @@ TEST_P(UsedDrawing, ShowsWhatComesOntoItsLayersWithTheDashesOfTheLayer) {
   }
 }
 
-// Of the entity or of its layer.
+// Of the entity, of its layer or of its block's insert.
 TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) {
   useSetup({}, {{L"Fence", L"Hidden edge"}, {L"3", L"Hidden edge"}});
   Drawing site;
-  const KyDbObjectId fence = addLinetype(site, L"Fence", {1, -1}), other = addLinetype(site, L"DGN2", {1, -1});
+  const KyDbObjectId fence = addLinetype(site, L"Fence", {1, -1}), other = addLinetype(site, L"DGN2", {1, -1}),
+                     third = addLinetype(site, L"DGN3", {1, -1});
   const auto layer = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, L"Garden");
   ASSERT_EQ(layer->setLinetype(fence), Status::Ok);
-  for (const KyDbObjectId linetype : {site.database.byLayerLinetypeId(), addLinetype(site, L"DGN3", {1, -1}), other}) {
+  for (const KyDbObjectId linetype : {site.database.byLayerLinetypeId(), third, other}) {
     const auto line =
         Drawing::write<KyDbLine>(site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})));
     ASSERT_TRUE(succeeded(line->setLayer(layer->objectId())) && succeeded(line->setLinetype(linetype)));
   }
   layer->close();
+  const KyDbObjectId gate = site.addBlock(L"Gate"),
+                     leaf = site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), gate),
+                     insert = site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, gate));
+  ASSERT_EQ(Drawing::write<KyDbLine>(leaf)->setLinetype(site.database.byBlockLinetypeId()), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(insert)->setLinetype(third), Status::Ok);
   ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
 
   ASSERT_EQ(drawing.database.setLtscale(0.05), Status::Ok);
@@ -427,10 +433,13 @@ TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) 
     const std::size_t before = entities().size();
     ASSERT_EQ(convertItem(convert, drawing), Status::Ok);
     const std::vector<const KyDbEntity*> lines = entities();
-    ASSERT_EQ(lines.size(), before + 3);
+    ASSERT_EQ(lines.size(), before + 4);
     EXPECT_EQ(lines[before]->linetypeScale(), 1);
     EXPECT_EQ(lines[before + 1]->linetypeScale(), 1);
     EXPECT_NEAR(lines[before + 2]->linetypeScale(), 20, 1e-9);
+    if (before != 0) continue;  // element by element blocks come before what shows them
+    const KyDbObjectId block = onlyOf<KyDbBlockReference>({lines[before + 3]}).block();
+    EXPECT_EQ(onlyOf<KyDbLine>(entitiesOf(block)).linetypeScale(), 1);
   }
 }
 
