@@ -2,6 +2,8 @@
 #include "api/dgnio.h"
 #include "api/settings/trans_setup.h"
 #include "data/v8_design.h"
+#include "platform/host/entities/db_entity.h"
+#include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_import.h"
 
@@ -34,6 +36,35 @@ class RealMapping : public V7Import {
       lineTypes[setup->getLineTypeItem(i)->getDgnName()] = setup->getLineTypeItem(i)->getDwgName();
     }
     return found;
+  }
+
+  static KyString use(DgnOwned<IDgnMappingSetup> setup) {  // -> its name
+    TransSetup settings;
+    setup->setName(L"Real");
+    EXPECT_TRUE(settings.getMappingSetups().add(setup) && settings.save(settings.getMappingPath()));
+    return L"Real";
+  }
+  static DgnOwned<IDgnMappingSetup> namingForItself(const KyString& lineStyle) {
+    const TransSetup settings;
+    DgnOwned<IDgnMappingSetup> setup = settings.createMappingSetup();
+    DgnOwned<IDgnMappingItemLineType> item = settings.createMappingItemLineType();
+    item->setDgnName(lineStyle);
+    item->setDwgName(lineStyle);
+    setup->addLineTypeItem(std::move(item));
+    return setup;
+  }
+
+  static void addLine(Drawing& to, KyDbObjectId linetype) {
+    const KyDbObjectId line = to.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{50, 0, 0}));
+    ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLinetype(linetype), Status::Ok);
+  }
+  static std::vector<std::vector<double>> dashesIn(const Drawing& in) {  // of each entity
+    std::vector<std::vector<double>> dashes;
+    for (const KyDbEntity* entity : entitiesOf(in.database.modelSpaceId())) {
+      dashes.push_back(dashesOf(entity->linetype()));
+      for (double& dash : dashes.back()) dash *= entity->linetypeScale();
+    }
+    return dashes;
   }
 
   std::map<KyString, KyString> lineTypes;
@@ -86,5 +117,52 @@ TEST_F(RealMapping, NamesTheLevelOfEachLayerInBothVersions) {
     }
     EXPECT_EQ(levels[L"Doors"], L"40") << forV8;
     EXPECT_EQ(levels[L"Walls"], L"Walls") << forV8;
+  }
+}
+
+// What is said of each linetype of the drawing and of each line style of the design is what happens anyway.
+TEST_F(RealMapping, OfTheFileThatIsConvertedLeavesAllDashes) {
+  const WithLineStyleTranslator translator;
+  addLine(drawing, addLinetype(drawing, L"Fence", {0.5, -0.25}));
+  addLine(drawing, addLinetype(drawing, L"DGN4", {2, -1, 0, -1}));
+  for (const bool isV8 : {false, true}) {
+    std::vector<std::vector<double>> dashes[2];
+    for (const bool hasSetups : {false, true}) {
+      const TransSetup settings;
+      MsDgnExportOptions exportOptions;
+      if (hasSetups) {
+        const DgnOwned<IDgnMappingSetup> base = settings.createMappingSetup();
+        base->setKind(MappingKind::Export);
+        exportOptions.mappingSetupName =
+            use(DgnOwned<IDgnMappingSetup>(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, isV8)));
+      }
+      ASSERT_EQ(DGNExport(target().c_str(), exportOptions, &drawing.database, nullptr, isV8), Status::Ok);
+      MsDgnImportOptions importOptions;
+      if (hasSetups) {
+        const DgnFileHandle file = DGNLoadFile(target(), KyString(), dgnaccess::kRead, 1);
+        importOptions.mappingSetupName =
+            use(DgnOwned<IDgnMappingSetup>(DGNCreateRealImportMappingSetup(settings.createMappingSetup().get(), file)));
+        ASSERT_EQ(DGNCloseFile(file), Status::Ok);
+      }
+      Drawing into;
+      ASSERT_EQ(importFile(target(), into, importOptions), Status::Ok);
+      dashes[hasSetups] = dashesIn(into);
+    }
+    EXPECT_EQ(dashes[1], dashes[0]) << isV8;
+    EXPECT_EQ(dashes[0].at(1).size(), 4u) << isV8;
+  }
+}
+
+TEST_F(RealMapping, ALineStyleNamedForItselfIsTheUsersOwnWhereTheDesignHasNoDashes) {
+  const WithLineStyleTranslator translator;
+  addLine(drawing, addLinetype(drawing, L"Fence", {0.5, -0.25}));
+  MsDgnImportOptions options;
+  options.mappingSetupName = use(namingForItself(L"Fence"));
+  for (const bool isV8 : {false, true}) {
+    ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, nullptr, isV8), Status::Ok);
+    Drawing into;
+    addLinetype(into, L"Fence", {7, -7});
+    ASSERT_EQ(importFile(target(), into, options), Status::Ok);
+    EXPECT_EQ(dashesIn(into).at(0).at(0), isV8 ? 0.5 : 7);
   }
 }

@@ -430,3 +430,67 @@ TEST_P(UsedDrawing, ShowsWhatComesOntoItsLayersWithTheDashesOfTheLayer) {
     EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(lines[0]->layer())->isLocked());
   }
 }
+
+// Of the entity, of its layer or of its block's insert.
+TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) {
+  useSetup({}, {{L"Fence", L"Hidden edge"}, {L"3", L"Hidden edge"}});
+  Drawing site;
+  const KyDbObjectId fence = addLinetype(site, L"Fence", {1, -1}), other = addLinetype(site, L"DGN2", {1, -1}),
+                     third = addLinetype(site, L"DGN3", {1, -1});
+  const auto layer = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, L"Garden");
+  ASSERT_EQ(layer->setLinetype(fence), Status::Ok);
+  for (const KyDbObjectId linetype : {site.database.byLayerLinetypeId(), third, other}) {
+    const auto line =
+        Drawing::write<KyDbLine>(site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})));
+    ASSERT_TRUE(succeeded(line->setLayer(layer->objectId())) && succeeded(line->setLinetype(linetype)));
+  }
+  layer->close();
+  const KyDbObjectId gate = site.addBlock(L"Gate"),
+                     leaf = site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), gate),
+                     insert = site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, gate));
+  ASSERT_EQ(Drawing::write<KyDbLine>(leaf)->setLinetype(site.database.byBlockLinetypeId()), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(insert)->setLinetype(third), Status::Ok);
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+
+  ASSERT_EQ(drawing.database.setLtscale(0.05), Status::Ok);
+  addLinetype(drawing, L"Hidden edge", {6.35, -3.175});
+  MsDgnImportOptions options = intoUsedDrawing();
+  options.mappingSetupName = L"Office";
+  for (const auto& convert :
+       std::initializer_list<Convert>{[&](auto item, auto&into) { return DGNConvertItemEx(item, &options, &into); },
+                                      [&](auto item, auto&into) { return byFiler(item, options, &into); }}) {
+    const std::size_t before = entities().size();
+    ASSERT_EQ(convertItem(convert, drawing), Status::Ok);
+    const std::vector<const KyDbEntity*> lines = entities();
+    ASSERT_EQ(lines.size(), before + 4);
+    EXPECT_EQ(lines[before]->linetypeScale(), 1);
+    EXPECT_EQ(lines[before + 1]->linetypeScale(), 1);
+    EXPECT_NEAR(lines[before + 2]->linetypeScale(), 20, 1e-9);
+    if (before != 0) continue;  // element by element blocks come before what shows them
+    const KyDbObjectId block = onlyOf<KyDbBlockReference>({lines[before + 3]}).block();
+    EXPECT_EQ(onlyOf<KyDbLine>(entitiesOf(block)).linetypeScale(), 1);
+  }
+}
+
+TEST_P(UsedDrawing, HidesOfTheLevelsOnOneLayerThoseThatTheDesignHides) {
+  useSetup({{L"Off", L"All"}, {L"Walls", L"All"}, {L"Frozen", L"All"}, {L"Old", L"Store"}});
+  Drawing site;
+  for (const KyString name : {L"Off", L"Walls", L"Frozen", L"Old"}) {
+    const auto layer = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, name);
+    layer->setIsOff(name == L"Off" || name == L"Old");
+    ASSERT_EQ(layer->setIsFrozen(name == L"Frozen"), Status::Ok);
+    const KyDbObjectId line = site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
+    ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLayer(layer->objectId()), Status::Ok);
+  }
+  ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
+  MsDgnImportOptions options;
+  options.mappingSetupName = L"Office";
+  ASSERT_EQ(importFile(path(L"site.dgn"), drawing, options), Status::Ok);
+  std::vector<std::pair<KyString, bool>> layers;
+  for (const KyDbEntity* line : entities()) {
+    const auto* layer = kydbPeek<KyDbLayerTableRecord>(line->layer());
+    layers.emplace_back(layer->name(), !layer->isOff() && !layer->isFrozen());
+  }
+  EXPECT_EQ(layers, (std::vector<std::pair<KyString, bool>>{
+                        {L"All_1", false}, {L"All", true}, {L"All_1", false}, {L"Store", false}}));
+}

@@ -78,6 +78,20 @@ TEST_P(Hidden, EachAttachmentHidesItsOwnLevels) {
             std::string::npos);
 }
 
+TEST_P(Hidden, LevelsThatShareALayerHideOnlyTogether) {
+  writeFile(L"DgnSetups.ini",
+            "[Office]\nName=Office\nLayerCount=2\nDGNLevel0=One\nDWGLayer0=All\nDGNLevel1=Two\nDWGLayer1=All\n");
+  save({.lines = {{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}, 2}, {{0, 2, 0}, {1, 2, 0}, 3}}}, L"room.dgn");
+  save({.lines = {{{0, 0, 0}, {5, 0, 0}}},
+        .attachments = {{.file = "room.dgn", .at = {10, 0, 0}, .levelsOff = {1, 3}},
+                        {.file = "room.dgn", .at = {20, 0, 0}, .levelsOff = {1, 2}}}},
+       L"plan.dgn");
+  EXPECT_EQ(run("import plan.dgn plan.dwg --mapping Office --set DGNMAPPINGPATH=."),
+            "Levels that references hide show again: 1 (One).\n");
+  expectPicture(L"plan.dwg",
+                {{{0, 0, 0}, {5, 0, 0}}, {{10, 0, 0}, {11, 0, 0}}, {{10, 1, 0}, {11, 1, 0}}, {{20, 2, 0}, {21, 2, 0}}});
+}
+
 // The site shows the room twice, once without its furniture.
 TEST_P(Hidden, LayersOfNestedReferencesStayOffWhenBound) {
   Drawing room, site, plan;

@@ -1,6 +1,5 @@
 #include "api/filer/filer_session.h"
 
-#include "common/drawing/import_frame.h"
 #include "core/design/database_base.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
@@ -25,7 +24,7 @@ MsFilerSession::~MsFilerSession() {
 
 Status MsFilerSession::initialize(KyDbDatabase* drawing) {
   if (!drawing) return Status::InvalidInput;
-  m_firstNew = drawing->nextHandle();
+  m_dashes.firstOfImport = drawing->nextHandle();
   MsDatabaseBase* file = m_model.getDatabase();
   file->setSettingsRecord(*importOptions());
   m_context = std::make_unique<MsTransContext>(drawing, file, TransDirection::Import, &m_model);
@@ -52,8 +51,12 @@ std::optional<MsFilerElement> MsFilerSession::nextElement(KyDbObjectIdArray& ids
   if (!m_isStarted) return std::nullopt;
   KyDbDatabase& drawing = *m_context->dwgDatabase();
   const std::uint64_t firstNew = drawing.nextHandle();
-  m_tablesImported = m_tablesImported || (succeeded(importTables()) && succeeded(importLinearUnits()));
+  if (!m_tablesImported) {
+    m_tablesImported = succeeded(importTables()) && succeeded(importLinearUnits());
+    m_dashes.designLinetypeScale = m_context->designLinetypeScale;
+    m_dashes.usersLinetypes = m_context->usersLinetypes();
+  }
   std::optional<MsFilerElement> element = m_tablesImported ? convertNext(ids) : std::nullopt;
-  fitNewDashes(drawing, firstNew, m_context->designLinetypeScale, m_firstNew);
+  fitNewDashes(drawing, firstNew, m_dashes);
   return element;
 }

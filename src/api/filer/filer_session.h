@@ -3,6 +3,7 @@
 #pragma once
 
 #include "api/filer/filer_attributes.h"
+#include "common/drawing/import_frame.h"
 #include "core/session/scopes.h"
 #include "core/session/session.h"
 
@@ -36,7 +37,7 @@ class MsFilerSession : public MsSessionBase {
   MsConversionScope m_running;
   TransDirection m_directionBefore;
   std::unique_ptr<MsTransContext> m_context;
-  std::uint64_t m_firstNew = 0;  // handle
+  MsNewDashes m_dashes;  // as the tables say
   bool m_isStarted = false;
   bool m_tablesImported = false;
 };

@@ -65,6 +65,7 @@ class V7FilerSession final : public MsFilerSession {
   }
 
   Status importTables() override {
+    if (Status status = v7::importLineStyles(); failed(status)) return status;
     if (Status status = v7::createLayersForLevels(); failed(status)) return status;
     MsTransContext::current()->unlockHostLayers();
     return v7::importViews();

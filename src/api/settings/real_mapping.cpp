@@ -24,9 +24,10 @@ MsNameMap mapLevels(const MsDatabaseBase& file, const MsNameMap& userMap) {
                      : static_cast<const MsDatabase&>(file).buildImportLevelMapping(userMap, names);
 }
 
-MsNameMap mapLineStyles(const MsDatabaseBase& file, const MsNameMap& userMap) {
+MsNameMap mapLineStyles(const MsDatabaseBase& file, const IDgnMappingSetup& setup) {
   const MsLoadedDgnFileScope loaded(file.getFileName());
   MsNameRegistry names;
+  const MsNameMap userMap = importLineTypeEntries(setup, file.getFileName(), names);
   if (!file.isV7()) return static_cast<const MsDatabase&>(file).buildImportLineStyleMapping(userMap, names);
   const std::vector<KyString> styles = static_cast<const MsV7Database&>(file).getLineStylesToMap();
   return buildImportLineStyleMapping(file.getFileName(), styles, userMap, names);
@@ -52,9 +53,9 @@ IDgnMappingSetup* DGNCreateRealImportMappingSetup(const IDgnMappingSetup* base, 
   setup->clearLayerItems();
   for (const auto& [level, layer] : layerOfLevel) setup->addLayerItem(makeItem<CMappingItemLayer>(level, layer));
 
-  MsNameMap userLineTypes = lineTypeEntries(*setup, TransDirection::Import);
+  const MsNameMap linetypeOfStyle = mapLineStyles(file, *setup);
   setup->clearLineTypeItems();
-  for (const auto& [style, linetype] : mapLineStyles(file, userLineTypes))
+  for (const auto& [style, linetype] : linetypeOfStyle)
     setup->addLineTypeItem(makeItem<CMappingItemLineType>(style, linetype));
   if (file.isV7()) removeByLevelWeights(*setup);
   return setup.release();
@@ -79,8 +80,7 @@ IDgnMappingSetup* DGNCreateRealExportMappingSetup(const IDgnMappingSetup* base, 
       setup->addLayerItem(makeItem<CMappingItemLayer>(entry.level, entry.layer));
   }
 
-  const MsNameMap styleOfLinetype =
-      buildExportLineTypeMapping(*drawing, lineTypeEntries(*setup, TransDirection::Export));
+  const MsNameMap styleOfLinetype = buildExportLineTypeMapping(*drawing, exportLineTypeEntries(*setup));
   setup->clearLineTypeItems();
   for (const auto& [linetype, style] : styleOfLinetype)
     setup->addLineTypeItem(makeItem<CMappingItemLineType>(style, linetype));

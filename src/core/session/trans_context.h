@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "core/design/database_base.h"
@@ -98,6 +99,8 @@ class MsTransContext {
   std::vector<MsHatchPattern>& getHatchPatterns() { return m_hatchPatterns; }
   std::shared_ptr<void>& fieldMapDocument() { return m_fieldMapDocument; }
   MsMappingCaches& mappingCaches() { return m_caches; }
+  // Lower-cased, of an import: those that the user's mapping setup chose for line styles.
+  std::unordered_set<KyString>& usersLinetypes() { return m_usersLinetypes; }
   IDgnMappingSetup*& mappingSetup(TransDirection direction) {
     return direction == TransDirection::Import ? m_importSetup : m_exportSetup;
   }
@@ -127,6 +130,7 @@ class MsTransContext {
   IDgnMappingSetup* m_importSetup = nullptr;
   IDgnMappingSetup* m_exportSetup = nullptr;
   MsMappingCaches m_caches;
+  std::unordered_set<KyString> m_usersLinetypes;
   std::vector<MsHatchPattern> m_hatchPatterns;
   std::shared_ptr<void> m_fieldMapDocument;
 };

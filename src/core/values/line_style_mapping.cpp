@@ -1,5 +1,7 @@
 #include "core/values/line_style_mapping.h"
 
+#include <algorithm>
+
 #include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -14,14 +16,8 @@
 namespace {
 
 constexpr const wchar_t* kContinuous = L"CONTINUOUS";
+constexpr const wchar_t* kLayerZero = L"0";
 constexpr std::uint32_t kUnresolvedLineStyle = 108;  // resource string
-
-// Of two entries for one name the first counts.
-void addEntry(const IDgnMappingItemNames& item, TransDirection direction, MsNameMap& entries) {
-  const KyString &dgn = item.getDgnName(), &dwg = item.getDwgName();
-  const bool isImport = direction == TransDirection::Import;
-  entries.emplace(toLowerCase(isImport ? dgn : dwg), isImport ? dwg : dgn);
-}
 
 bool isMetricDrawing() {
   const KyDbDatabase* drawing = currentDwgDatabase();
@@ -42,6 +38,14 @@ bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0
 bool isOwnName(const MsNameRegistry& names, const KyString& name) {
   return !name.contains(L"|") && names.usedNames.contains(toLowerCase(name));
 }
+
+// What the symbol of a design is called in a drawing that has no other of that name.
+bool isNamedForItself(const KyString& symbol, const KyString& target) {
+  MsNameRegistry noOthers;
+  return target.equalsNoCase(symbol) || target.equalsNoCase(makeUniqueName(symbol, hostNameRules(), noOthers));
+}
+
+KyString standardLinetype(const KyString& number) { return number == L"0" ? kContinuous : L"DGN" + number; }
 
 class LinetypeNamer {
  public:
@@ -69,13 +73,36 @@ const KyString* userTarget(const MsNameMap& userMap, const KyString& name) {
 
 MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction) {
   MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLayerCount(); ++i) addEntry(*setup.getLayerItem(i), direction, entries);
+  for (std::uint32_t i = 0; i < setup.getLayerCount(); ++i) {
+    const KyString &level = setup.getLayerItem(i)->getDgnName(), &layer = setup.getLayerItem(i)->getDwgName();
+    const bool isImport = direction == TransDirection::Import;
+    entries.emplace(toLowerCase(isImport ? level : layer), isImport ? layer : level);
+  }
   return entries;
 }
 
-MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection direction) {
+MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
+                                const MsNameRegistry& linetypeNames) {
+  const auto isNoWish = [&](const KyString& style, const KyString& linetype) {
+    if (isStandardStyle(style)) return linetype.equalsNoCase(standardLinetype(style));
+    const bool onlyNamesUsersOwn = isOwnName(linetypeNames, linetype) && failed(lsTransLSDefExists(style, dgnFile));
+    return isNamedForItself(style, linetype) && !onlyNamesUsersOwn;
+  };
   MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) addEntry(*setup.getLineTypeItem(i), direction, entries);
+  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) {
+    const KyString &style = setup.getLineTypeItem(i)->getDgnName(), &linetype = setup.getLineTypeItem(i)->getDwgName();
+    entries.emplace(toLowerCase(style), isNoWish(style, linetype) ? KyString() : linetype);
+  }
+  return entries;
+}
+
+MsNameMap exportLineTypeEntries(const IDgnMappingSetup& setup) {
+  MsNameMap entries;
+  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) {
+    const KyString &style = setup.getLineTypeItem(i)->getDgnName(), &linetype = setup.getLineTypeItem(i)->getDwgName();
+    const bool isNoWish = style.equalsNoCase(stripBoundXrefPrefix(linetype));
+    entries.emplace(toLowerCase(linetype), isNoWish ? KyString() : style);
+  }
   return entries;
 }
 
@@ -83,30 +110,29 @@ MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsN
                                   MsNameRegistry& layerNames, const std::set<KyString>& hiddenLevels) {
   MsNameRules rules = hostNameRules();
   rules.numberFormat = L"_%d";
-  const auto isNamedForItself = [&](const KyString& level, const KyString& target) {
-    MsNameRegistry noOthers;
-    return target.equalsNoCase(level) || target.equalsNoCase(makeUniqueName(level, rules, noOthers));
-  };
-
   const MsNameRegistry namesBefore = layerNames;
-  MsNameMap layers, layerOfTarget, hiddenLayerOfTarget;
-  // A layer that is there serves whoever names it for a level of another name. Setups that were made from a design name
-  // each level for itself.
-  for (const bool isRenamed : {true, false}) {
-    for (const KyString& level : levels) {
-      const KyString* target = userTarget(userMap, level);
-      if (!target || isNamedForItself(level, *target) == isRenamed) continue;
-      const bool isThere = isRenamed && isOwnName(namesBefore, *target);
-      const bool staysHidden = isThere && hiddenLevels.contains(level);
-      auto [shared, isNew] = (staysHidden ? hiddenLayerOfTarget : layerOfTarget).try_emplace(toLowerCase(*target));
-      if (isNew) shared->second = isThere && !staysHidden ? *target : makeUniqueName(*target, rules, layerNames);
-      layers[level] = shared->second;
+  MsNameMap layers;
+  for (const bool isHidden : {false, true}) {  // those that show choose first
+    MsNameMap layerOfTarget;
+    // A layer that is there serves whoever names it for a level of another name. Setups that were made from a design
+    // name each level for itself.
+    for (const bool isRenamed : {true, false}) {
+      for (const KyString& level : levels) {
+        const KyString* target = userTarget(userMap, level);
+        if (!target || hiddenLevels.contains(level) != isHidden || isNamedForItself(level, *target) == isRenamed)
+          continue;
+        auto [shared, isNew] = layerOfTarget.try_emplace(toLowerCase(*target));
+        const bool isThere = isRenamed && !isHidden && isOwnName(namesBefore, *target);
+        if (isNew && isRenamed && isHidden && *target == kLayerZero) layerNames.reserve(kLayerZero);  // always there
+        if (isNew) shared->second = isThere ? *target : makeUniqueName(*target, rules, layerNames);
+        layers[level] = shared->second;
+      }
     }
   }
+  const bool isZeroFree = std::ranges::none_of(layers, [](const auto& layer) { return layer.second == kLayerZero; });
   for (const KyString& level : levels) {
     if (userTarget(userMap, level)) continue;
-    const bool isLayerZero = level == L"0" && !layerOfTarget.contains(level);  // every drawing has it
-    layers[level] = isLayerZero ? level : makeUniqueName(level, rules, layerNames);
+    layers[level] = level == kLayerZero && isZeroFree ? level : makeUniqueName(level, rules, layerNames);
   }
   return layers;
 }
@@ -128,7 +154,7 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
       linetype = kContinuous;
       fixed.insert(style);
     } else if (isStandardStyle(style) || standardLineStyleOfImport(style)) {  // the second holds the first one's dashes
-      linetype = isStandardStyle(style) ? L"DGN" + style : style;
+      linetype = isStandardStyle(style) ? standardLinetype(style) : style;
       fixed.insert(style);
     } else {
       bool known = getBuiltInIndex(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
@@ -157,24 +183,34 @@ Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap, 
 
   KyDbOpened<KyDbLayerTable> layers(drawing.symbolTableId(SymbolTable::Layer), OpenMode::Read);
   if (!layers) return layers.status();
-  std::unordered_map<KyString, std::size_t> levelOfTarget;
+  struct OwnLayer {
+    KyString name;
+    std::uint32_t number = 0;
+    bool isHidden = false;
+  };
+  std::vector<OwnLayer> ownLayers;
   std::uint32_t nextNumber = 1;
   for (auto at = layers->newIterator(); !at->done(); at->step()) {
-    KyDbOpened<KyDbLayerTableRecord> layer(at->id(), OpenMode::Read);
+    const KyDbOpened<KyDbLayerTableRecord> layer(at->id(), OpenMode::Read);
     if (!layer) return layer.status();
     if (layer->isDependent() && layer->isResolved()) continue;
-    std::uint32_t number = nextNumber++;
-    const KyString* target = userTarget(userMap, layer->name());
-    if (target) {
-      auto [shared, isNew] = levelOfTarget.try_emplace(toLowerCase(*target), levels.size());
-      if (!isNew) {
-        const MsLevelOfLayer& level = levels[shared->second];
-        levels.push_back({layer->name(), level.level, level.levelNumber});
+    const std::uint32_t number = nextNumber++;
+    ownLayers.push_back({layer->name(), layer->name() == kLayerZero ? 0 : number, layer->isOff() || layer->isFrozen()});
+  }
+
+  for (const bool choosesLast : {false, true}) {
+    std::unordered_map<KyString, std::size_t> levelOfTarget;
+    for (const OwnLayer& layer : ownLayers) {
+      const KyString* target = userTarget(userMap, layer.name);
+      if ((target && layer.isHidden) != choosesLast) continue;
+      const auto shared = target ? levelOfTarget.find(toLowerCase(*target)) : levelOfTarget.end();
+      if (shared != levelOfTarget.end()) {
+        levels.push_back({layer.name, levels[shared->second].level, levels[shared->second].levelNumber});
         continue;
       }
+      if (target) levelOfTarget.emplace(toLowerCase(*target), levels.size());
+      levels.push_back({layer.name, makeUniqueName(target ? *target : layer.name, rules, levelNames), layer.number});
     }
-    levels.push_back({layer->name(), makeUniqueName(target ? *target : layer->name(), rules, levelNames),
-                      layer->name() == L"0" ? 0 : number});
   }
   return Status::Ok;
 }

@@ -16,13 +16,18 @@ class KyDbDatabase;
 
 using MsNameMap = std::map<KyString, KyString>;
 
-// The user's entries, keyed by the lower-cased names of the side that is translated. An empty target is no entry.
+// The user's entries, keyed by the lower-cased names of the side that is translated. Of two for one name the first
+// counts. An empty target is no entry.
 MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction);
-MsNameMap lineTypeEntries(const IDgnMappingSetup& setup, TransDirection direction);
+// Setups that are made from a design or a drawing name each of its line styles for itself. That asks for its own
+// dashes, as does no entry; only a style without any finds the linetype that the drawing has by its name.
+MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
+                                const MsNameRegistry& linetypeNames);
+MsNameMap exportLineTypeEntries(const IDgnMappingSetup& setup);
 const KyString* userTarget(const MsNameMap& userMap, const KyString& name);  // in any letter case; null for none
 
-// Levels that the user maps to one layer share it. Those that the design hides never go on a layer that is there, which
-// would show them.
+// Levels that the user maps to one layer share it. Those that the design hides share another one, where the layer is
+// there or others show on it.
 MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
                                   MsNameRegistry& layerNames, const std::set<KyString>& hiddenLevels = {});
 
@@ -30,7 +35,8 @@ MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsN
 MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,
                                       const MsNameMap& userMap, MsNameRegistry& linetypeNames);
 
-// For version 8 files, whose levels have any number. Layers that the user maps to one level share it.
+// For version 8 files, whose levels have any number. Layers that the user maps to one level share it; those that hide
+// share another one where others show on it.
 struct MsLevelOfLayer {
   KyString layer;
   KyString level;

@@ -40,13 +40,25 @@ MsReferenceClip splitClip(const std::vector<KyGePoint2d>& points) {
   return clip;
 }
 
-// The levels are known by their layers once the attached file is converted.
-MsAttachedLayers findHiddenLayers(const MsV7Reference& reference, const MsDatabaseBase* attached) {
-  MsAttachedLayers hidden;
+bool hidesLevel(const MsV7Reference& reference, std::uint32_t level) {
+  return level >= 1 && level <= 63 && !reference.isLevelOn(level);
+}
+
+// The levels are known by their layers once the attached file is converted. Those that share one hide it only together;
+// tells of those that show again.
+MsAttachedLayers findHiddenLayers(const MsV7Reference& reference, MsDatabaseBase* attached) {
   const MsFileRecord* record = attached ? getReferenceFileLevels(attached->getFileName()) : nullptr;
-  if (!record) return hidden;
-  for (const auto& [level, layer] : record->levelNames) {
-    if (level >= 1 && level <= 63 && !reference.isLevelOn(level)) hidden[layer] = true;
+  if (!record) return {};
+  MsAttachedLayers hidden;
+  for (const auto& [level, layer] : record->levelNames)
+    hidden.try_emplace(layer, true).first->second &= hidesLevel(reference, level);
+  std::erase_if(hidden, [](const auto& layer) { return !layer.second; });
+  if (MsModelBase* model = findModelByName(attached, {})) {
+    recordShownLevels(*model, [&](const MsLevelbase& level) {
+      const auto layer = record->levelNames.find(level.getLevelCode());
+      return layer != record->levelNames.end() && hidesLevel(reference, layer->first) &&
+             !hidden.contains(layer->second);
+    });
   }
   return hidden;
 }
@@ -140,9 +152,7 @@ Status MsV7Reference::importAsUnderlay(KyDbBlockTableRecord& owner, const KyStri
       .layer = file.getLayerZeroId(),
       .isOn = isDisplayed(),
       .makeDefinitionName = [&](const KyString& name) { return file.makeXrefBlockName(name); }};
-  recordShownLevels(*model, [this](const MsLevelbase& level) {
-    return level.getLevelCode() >= 1 && level.getLevelCode() <= 63 && !isLevelOn(level.getLevelCode());
-  });
+  recordShownLevels(*model, [this](const MsLevelbase& level) { return hidesLevel(*this, level.getLevelCode()); });
   KyDbObjectId id;
   if (Status status = appendUnderlay(owner, request, id); failed(status)) return status;
   return finishImport(id, file, ids);

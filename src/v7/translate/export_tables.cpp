@@ -35,7 +35,7 @@ Status exportLinetypesToV7() {
   if (!target) return Status::Busy;
   const IDgnMappingSetup* mapping = exportMapping();
   if (!mapping) return Status::Ok;
-  const MsNameMap userMap = lineTypeEntries(*mapping, TransDirection::Export);
+  const MsNameMap userMap = exportLineTypeEntries(*mapping);
   const MsNameMap styles = buildExportLineTypeMapping(*target.drawing, userMap);
   return forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(*target.drawing, [&](const auto& linetype) {
     const KyDbObjectId id = linetype.objectId();

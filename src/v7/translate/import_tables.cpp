@@ -69,9 +69,11 @@ Status v7::importLineStyles() {
   KyDbDatabase* drawing = currentDwgDatabase();
   if (!file || !drawing) return Status::Busy;
 
-  const MsNameMap userMap = lineTypeEntries(*setup, TransDirection::Import);
-  const MsNameMap linetypeNames = buildImportLineStyleMapping(file->getFileName(), file->getLineStylesToMap(), userMap,
-                                                              file->namesOf(MsV7NameKind::HostLinetype));
+  MsNameRegistry& hostNames = file->namesOf(MsV7NameKind::HostLinetype);
+  const MsNameMap userMap = importLineTypeEntries(*setup, file->getFileName(), hostNames);
+  const MsNameMap linetypeNames =
+      buildImportLineStyleMapping(file->getFileName(), file->getLineStylesToMap(), userMap, hostNames);
+  recordUsersLinetypes(linetypeNames, userMap);
   std::vector<std::uint32_t> numbers;
   file->collectUsedLineStyles(numbers);
   for (std::uint32_t number : numbers) {

@@ -1,5 +1,6 @@
 #include "v8/reference/attached_levels.h"
 
+#include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/values/colors.h"
 #include "platform/host/database/db_tables.h"
@@ -22,38 +23,55 @@ MsAttachedLevels::MsAttachedLevels(MsDatabase& file, std::uint64_t attachment)
   } else {
     collectLevelIds();
   }
+  chooseSpeakers();
 }
 
 void MsAttachedLevels::collectLevels(const MsLevels& table) {
   for (const MsLevel* level : table.levels()) {
     const auto layer = m_record->levelNames.find(level->getLevelCode());
-    if (layer != m_record->levelNames.end()) m_levels.try_emplace(layer->second, level);
+    if (layer != m_record->levelNames.end())
+      m_levels.push_back({layer->second, level->getLevelName(), level->getLevelId(), level});
   }
 }
 
 void MsAttachedLevels::collectLevelIds() {
   for (const auto& [level, id] : m_record->levelIds) {
     const auto layer = m_record->levelNameMap.find(level.toLower());
-    if (layer != m_record->levelNameMap.end()) m_levelIds.try_emplace(layer->second, id);
+    if (layer != m_record->levelNameMap.end()) m_levels.push_back({layer->second, level, id});
   }
 }
 
-std::optional<bool> MsAttachedLevels::isHidden(std::uint32_t levelId) const {
+void MsAttachedLevels::chooseSpeakers() {
+  for (std::size_t i = 0; i < m_levels.size(); ++i) {
+    std::size_t& speaker = m_speakers.try_emplace(m_levels[i].layer, i).first->second;
+    if (isHidden(m_levels[speaker]) && !isHidden(m_levels[i])) speaker = i;
+  }
+}
+
+const MsAttachedLevels::Level* MsAttachedLevels::findSpeaker(const KyString& layer) const {
+  const auto speaker = m_speakers.find(layer);
+  return speaker == m_speakers.end() ? nullptr : &m_levels[speaker->second];
+}
+
+std::optional<bool> MsAttachedLevels::isHiddenInViews(std::uint32_t levelId) const {
   return m_views ? m_views->isLevelOffInAllViews(m_file.findMappedId(m_attachment), levelId) : std::nullopt;
+}
+
+bool MsAttachedLevels::isHidden(const Level& level) const {
+  return (level.own && !isShown(*level.own)) || isHiddenInViews(level.id) == true;
 }
 
 MsAttachedLayers MsAttachedLevels::findHiddenLayers() const {
   MsAttachedLayers hidden;
-  for (const auto& [layer, level] : m_levels) {
-    const std::optional<bool> inViews = isHidden(level->getLevelId());
-    if (!isShown(*level)) {
-      hidden[layer] = true;
-    } else if (inViews) {
-      hidden[layer] = *inViews;
+  for (const Level& level : m_levels) {
+    const Level& speaker = *findSpeaker(level.layer);
+    if (isHidden(speaker)) {
+      hidden[level.layer] = true;
+    } else if (isHidden(level)) {
+      recordLoss(MsLoss::ShownLevel, level.name);
+    } else if (speaker.own && isHiddenInViews(speaker.id).has_value()) {
+      hidden[level.layer] = false;
     }
-  }
-  for (const auto& [layer, id] : m_levelIds) {
-    if (isHidden(id) == true) hidden[layer] = true;
   }
   return hidden;
 }
@@ -63,13 +81,13 @@ bool MsAttachedLevels::hides(const MsLevelbase& levelOfFile) const {
   if (own && !isShown(*own)) return false;
   const MsLevels* table = m_file.getDictionary().findReferenceLevelTable(m_attachment);
   const MsLevel* attached = table ? table->findById(levelOfFile.getLevelId()) : nullptr;
-  return (attached && !isShown(*attached)) || isHidden(levelOfFile.getLevelId()) == true;
+  return (attached && !isShown(*attached)) || isHiddenInViews(levelOfFile.getLevelId()) == true;
 }
 
 Status MsAttachedLevels::applyTo(KyDbLayerTableRecord& layer, const KyString& name) const {
-  if (const auto level = m_levels.find(name); level != m_levels.end()) return applyLevel(*level->second, layer);
-  const auto id = m_levelIds.find(name);
-  return id != m_levelIds.end() && isHidden(id->second) == true ? layer.setIsOff(true) : Status::Ok;
+  const Level* speaker = findSpeaker(name);
+  if (speaker && speaker->own) return applyLevel(*speaker->own, layer);
+  return speaker && isHidden(*speaker) ? layer.setIsOff(true) : Status::Ok;
 }
 
 // The number of a named style means something in this file only when the attachment has chosen it.
@@ -93,6 +111,6 @@ Status MsAttachedLevels::applyLevel(const MsLevel& level, KyDbLayerTableRecord& 
     (void)layer.setLinetype(linetype);  // it refuses only a null id
   }
   layer.setLineWeight(static_cast<std::int16_t>(convertLineWeightDgn2Dwg(level.getWeight())));
-  layer.setIsOff(!level.isDisplayed() || isHidden(level.getLevelId()).value_or(layer.isOff()));
+  layer.setIsOff(!level.isDisplayed() || isHiddenInViews(level.getLevelId()).value_or(layer.isOff()));
   return layer.setIsFrozen(level.isFrozen());
 }

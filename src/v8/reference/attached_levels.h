@@ -17,6 +17,7 @@ class MsAttachedLevels {
  public:
   MsAttachedLevels(MsDatabase& file, std::uint64_t attachment);  // a translator id; 0: it says nothing
 
+  // Levels that share a layer hide it only together; tells of those that show again.
   MsAttachedLayers findHiddenLayers() const;
   bool hides(const MsLevelbase& levelOfFile) const;  // and the file itself doesn't
   [[nodiscard]] Status applyTo(KyDbLayerTableRecord& layer, const KyString& name) const;
@@ -24,10 +25,19 @@ class MsAttachedLevels {
  private:
   template <class T>
   using ByName = std::unordered_map<KyString, T, KyStringNoCaseHash, KyStringNoCaseEqual>;
+  struct Level {
+    KyString layer;
+    KyString name;
+    std::uint32_t id = 0;
+    const MsLevel* own = nullptr;  // that the attachment has; null: that of the attached file counts
+  };
 
   void collectLevels(const MsLevels& table);
   void collectLevelIds();
-  std::optional<bool> isHidden(std::uint32_t levelId) const;  // in the views of the model
+  void chooseSpeakers();
+  const Level* findSpeaker(const KyString& layer) const;
+  bool isHidden(const Level& level) const;
+  std::optional<bool> isHiddenInViews(std::uint32_t levelId) const;  // of the model
   bool overridesLineStyle(const MsLevel& level) const;
   [[nodiscard]] Status applyLevel(const MsLevel& level, KyDbLayerTableRecord& layer) const;
 
@@ -35,6 +45,6 @@ class MsAttachedLevels {
   std::uint64_t m_attachment;
   const MsFileRecord* m_record = nullptr;
   const MsViewGroup* m_views = nullptr;
-  ByName<const MsLevel*> m_levels;   // when the attachment has levels of its own,
-  ByName<std::uint32_t> m_levelIds;  // else those of the attached file
+  std::vector<Level> m_levels;
+  ByName<std::size_t> m_speakers;  // for each layer the first of its levels that shows, if any does
 };

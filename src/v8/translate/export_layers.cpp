@@ -137,22 +137,51 @@ class LinetypeExport {
   std::unordered_map<KyString, KyDbObjectId> m_bearers;  // of the names of bound linetypes
 };
 
+bool isShown(const KyDbLayerTableRecord& layer) { return !layer.isOff() && !layer.isFrozen(); }
+
 class LayerExport {
  public:
-  explicit LayerExport(MsDatabase& file) : m_file(file) {
+  explicit LayerExport(const MsV8Conversion& conversion) : m_file(*conversion.file), m_drawing(*conversion.drawing) {
     const MsTransSetupBase* setup = currentTransSetup();
     if (const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr) {
       m_userMap = layerEntries(*mapping, TransDirection::Export);
     }
-    const std::uint32_t option = file.getTransOptions().translationOption;
+    const std::uint32_t option = m_file.getTransOptions().translationOption;
     m_withDependent = option != exportmode::kSkip && option != exportmode::kAttach;
   }
 
-  Status add(const KyDbLayerTableRecord& layer) {
-    if (layer.isDependent() && !m_withDependent) return Status::Ok;
-    if (layer.name().equalsNoCase(L"DEFPOINTS")) m_file.setDefpointsLayerId(layer.objectId());
+  // Layers that hide get another level than those that show, which have the first choice of its name.
+  Status addAll() {
+    std::unordered_set<KyString> shownLevels;
+    const auto forEachLayer = [&](const auto& action) {
+      return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(m_drawing, [&](const KyDbLayerTableRecord& layer) {
+        return layer.isDependent() && !m_withDependent ? Status::Ok : action(layer, toLowerCase(levelOf(layer)));
+      });
+    };
+    Status status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
+      if (isShown(layer)) shownLevels.insert(level);
+      return Status::Ok;
+    });
+    for (const bool isApart : {false, true}) {
+      if (failed(status)) return status;
+      m_levels.clear();
+      status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
+        const bool hidesBesideOthers = !isShown(layer) && shownLevels.contains(level);
+        return hidesBesideOthers == isApart ? add(layer) : Status::Ok;
+      });
+    }
+    return status;
+  }
+
+ private:
+  const KyString& levelOf(const KyDbLayerTableRecord& layer) const {
     const KyString* target = userTarget(m_userMap, layer.name());
-    const KyString& wanted = target ? *target : layer.name();
+    return target ? *target : layer.name();
+  }
+
+  Status add(const KyDbLayerTableRecord& layer) {
+    if (layer.name().equalsNoCase(L"DEFPOINTS")) m_file.setDefpointsLayerId(layer.objectId());
+    const KyString& wanted = levelOf(layer);
     MsLevel*& level = m_levels[toLowerCase(wanted)];
     bool handled = false;
     const Status status = level ? level->fromDwgEntity(&layer, handled) : make(layer, wanted, level, handled);
@@ -163,7 +192,6 @@ class LayerExport {
     return Status::Ok;
   }
 
- private:
   Status make(const KyDbLayerTableRecord& layer, const KyString& wanted, MsLevel*& level, bool& handled) {
     auto made = std::make_unique<MsLevel>();
     if (Status status = made->fromDwgEntity(&layer, handled); failed(status) || !handled) return status;
@@ -175,6 +203,7 @@ class LayerExport {
   }
 
   MsDatabase& m_file;
+  const KyDbDatabase& m_drawing;
   MsNameMap m_userMap;
   bool m_withDependent = false;
   // By the name that was asked for: layers whose names become alike only as they are made legal stay apart.
@@ -198,11 +227,24 @@ class AttachmentLevels {
     m_attached = MsDatabase::getXrefLevelMaps(blockReference);
   }
 
+  // Told of all layers before the first is added.
+  void recordShown(const KyDbLayerTableRecord& layer, const KyString& name) {
+    const KyString* known = m_attached ? findName(m_attached->levelNames, name) : nullptr;
+    if (known && isShown(layer)) m_shownLevels.insert(*known);
+  }
+
   Status add(const KyDbLayerTableRecord& layer, const KyString& name) {
     auto made = std::make_unique<MsLevel>();
     bool handled = false;
     if (Status status = made->fromDwgEntity(&layer, handled); failed(status) || !handled) return status;
     const KyString* known = m_attached ? findName(m_attached->levelNames, name) : nullptr;
+    if (known && !isShown(layer) && m_shownLevels.contains(*known)) {
+      recordLossOnce(MsLoss::ShownLevel, layer.name());
+      MsLevelRecord shown = made->toLevelRecord();
+      shown.displayed = true;
+      shown.frozen = false;
+      made->fromLevelRecord(shown);
+    }
     made->setName(known ? *known : makeUniqueName(name, levelNameRules(), m_names));
     MsLevel* level = m_table->addLevel(std::move(made));
     if (!level) return Status::Ok;
@@ -231,6 +273,7 @@ class AttachmentLevels {
   MsLevels* m_table;
   const MsSymbolNumbers* m_attached = nullptr;
   MsNameRegistry m_names;
+  std::unordered_set<KyString> m_shownLevels;  // by one of their layers at least
 };
 
 std::vector<AttachmentLevels> attachmentsOf(const KyString& blockName, const MsV8Conversion& conversion) {
@@ -269,7 +312,7 @@ Status exportLinetypesToV8() {
   const MsTransSetupBase* setup = currentTransSetup();
   const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr;
   if (!mapping) return Status::Ok;
-  LinetypeExport linetypes(*conversion.file, lineTypeEntries(*mapping, TransDirection::Export));
+  LinetypeExport linetypes(*conversion.file, exportLineTypeEntries(*mapping));
   const Status status = forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(
       *conversion.drawing, [&](const auto& linetype) { return linetypes.add(linetype), Status::Ok; });
   const MsTransContext* outer = MsTransContext::current()->previous();
@@ -280,27 +323,33 @@ Status exportLinetypesToV8() {
 Status exportLayersToV8() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::InvalidInput;
-  LayerExport layers(*conversion.file);
-  return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*conversion.drawing,
-                                                             [&](const auto& layer) { return layers.add(layer); });
+  return LayerExport(conversion).addAll();
 }
 
 Status exportXrefLayersToV8() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::InvalidInput;
   std::unordered_map<KyString, std::vector<AttachmentLevels>> attachments;  // by the name of the external reference
-  const Status walked =
-      forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*conversion.drawing, [&](const auto& layer) {
-        KyString reference, name;
-        if (!layer.isDependent() || !layer.isResolved() || !splitDependentName(layer.name(), reference, name))
-          return Status::Ok;
-        const auto [known, isNew] = attachments.try_emplace(reference);
-        if (isNew) known->second = attachmentsOf(reference, conversion);
-        for (AttachmentLevels& levels : known->second) {
-          if (Status status = levels.add(layer, name); failed(status)) return status;
-        }
+  const auto forEachAttachment = [&](const auto& action) {
+    return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*conversion.drawing, [&](const auto& layer) {
+      KyString reference, name;
+      if (!layer.isDependent() || !layer.isResolved() || !splitDependentName(layer.name(), reference, name))
         return Status::Ok;
-      });
-  if (succeeded(walked)) resolveAttachments(*conversion.file);
-  return walked;
+      const auto [known, isNew] = attachments.try_emplace(reference);
+      if (isNew) known->second = attachmentsOf(reference, conversion);
+      for (AttachmentLevels& levels : known->second) {
+        if (Status status = action(levels, layer, name); failed(status)) return status;
+      }
+      return Status::Ok;
+    });
+  };
+  Status status = forEachAttachment([](AttachmentLevels& levels, const KyDbLayerTableRecord& layer,
+                                       const KyString& name) { return levels.recordShown(layer, name), Status::Ok; });
+  if (succeeded(status)) {
+    status = forEachAttachment([](AttachmentLevels& levels, const KyDbLayerTableRecord& layer, const KyString& name) {
+      return levels.add(layer, name);
+    });
+  }
+  if (succeeded(status)) resolveAttachments(*conversion.file);
+  return status;
 }

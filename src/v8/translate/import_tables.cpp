@@ -118,8 +118,11 @@ Status importLineStyles() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::Busy;
   MsDatabase& file = *conversion.file;
-  const MsNameMap userMap = lineTypeEntries(*setup, TransDirection::Import);
-  file.applyNameMapping(file.buildOwnImportLineStyleMapping(userMap), userMap);
+  const MsNameMap userMap =
+      importLineTypeEntries(*setup, file.getFileName(), file.namesOf(MsNameKind::LineStyle, NameSide::Host));
+  const MsNameMap linetypeNames = file.buildOwnImportLineStyleMapping(userMap);
+  file.applyNameMapping(linetypeNames, userMap);
+  recordUsersLinetypes(linetypeNames, userMap);
 
   for (const MsLineStyle* style : file.getLineStyles()->styles()) {
     if (isElementLimitReached()) return Status::LimitReached;

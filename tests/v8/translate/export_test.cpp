@@ -254,6 +254,32 @@ TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
   }
 }
 
+TEST_F(V8Export, LayersThatHideGetAnotherLevelThanThoseThatShow) {
+  const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
+  DgnOwned<IDgnMappingSetup> mine = settings->createMappingSetup();
+  mine->setName(L"Mine");
+  for (const KyString name : {L"Old", L"Walls"}) {
+    auto item = settings->createMappingItemLayer();
+    item->setDwgName(name);
+    item->setDgnName(L"All");
+    mine->addLayerItem(std::move(item));
+    const auto layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name);
+    layer->setIsOff(name == L"Old");
+    ASSERT_EQ(Drawing::write<KyDbLine>(addLine({1, 0, 0}))->setLayer(layer->objectId()), Status::Ok);
+  }
+  ASSERT_TRUE(settings->getMappingSetups().add(mine) && settings->save(path(L"DgnSetups.ini")));
+  MsDgnExportOptions options;
+  options.mappingSetupName = L"Mine";
+  ASSERT_EQ(exportDrawing(options), Status::Ok);
+  Drawing returned;
+  ASSERT_EQ(importFile(target(), returned), Status::Ok);
+  const std::vector<const KyDbEntity*> lines = entitiesOf(returned.database.modelSpaceId());
+  EXPECT_EQ(lines.at(0)->layerName(), L"All1");
+  EXPECT_EQ(lines.at(1)->layerName(), L"All");
+  EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(lines[0]->layer())->isOff());
+  EXPECT_FALSE(kydbPeek<KyDbLayerTableRecord>(lines[1]->layer())->isOff());
+}
+
 TEST_F(V8Export, BoundLinetypesShareANameOnlyWithTheSameDashes) {
   const std::vector<double> wide{12, -6}, fine{0.5, -0.25};
   const std::pair<const wchar_t*, const std::vector<double>&> linetypes[] = {{L"plan$0$Fence", fine},
