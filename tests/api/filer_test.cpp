@@ -2,6 +2,9 @@
 #include "core/session/trans_context.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "tests/support/images.h"
+#include "tests/support/line_style_translator.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v7_import.h"
 #include "v7/annotation/tag.h"
 
@@ -46,6 +49,21 @@ class Filer : public V7Import {
   DgnItemHandle m_item = nullptr;
   DgnFiler* m_filer = nullptr;
 };
+
+// What becomes visible of a plan, the lowest first.
+std::vector<std::string> shownIn(const std::vector<const KyDbEntity*>& drawOrder) {
+  std::vector<std::string> shown;
+  for (const KyDbEntity* entity : drawOrder) {
+    std::string& text = shown.emplace_back(entity->isA()->name());
+    for (const double dash : dashesOf(entity->linetype())) text += " " + std::to_string(dash * entity->linetypeScale());
+    if (const auto* image = KyDbRasterImage::cast(entity))
+      text += kydbPeek<KyDbRasterImageDef>(image->definition())->isLoaded() ? " loaded" : " not loaded";
+    const auto* reference = KyDbBlockReference::cast(entity);
+    for (int i = 0; reference && i < reference->numAttributes(); ++i)
+      text += " " + reference->openAttribute(i, OpenMode::Read)->textString().toUtf8();
+  }
+  return shown;
+}
 
 Words databaseLinkage(std::uint16_t entity, std::uint16_t link) {
   return linkage(0x5E62, {0x0F81, entity, link, 0, 0, 0});
@@ -97,6 +115,62 @@ TEST_F(Filer, HandsOverEachElementWithItsAttributes) {
   EXPECT_EQ(number(L"ufid"), -1);
   EXPECT_FALSE(filer->nextEntities(ids, level, attributes));
   EXPECT_EQ(entities().size(), 2u);
+}
+
+// An image that was attached after a dashed line and lies below it, and a floor of two rooms with a number each.
+TEST_F(Filer, BringsADesignAsAnImportDoes) {
+  loadImageModule();
+  const WithLineStyleTranslator translator;
+  writeBitmap(path(L"aerial.bmp"), 200, 100);
+  Drawing plan;
+  auto line = std::make_unique<KyDbLine>(KyGePoint3d{8, 20, 0}, KyGePoint3d{15, 22, 0});
+  (void)line->setLinetype(addLinetype(plan, L"DASHED", {12.7, -6.35}));
+  const KyDbObjectId dashed = plan.add(std::move(line)), aerial = addImage(plan, path(L"aerial.bmp"))->objectId();
+  const KyDbObjectId room = plan.addBlock(L"Room"), floor = plan.addBlock(L"Floor");
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{3, 0, 0}), room);
+  plan.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), L"", L"NUMBER", L""), room);
+  for (const wchar_t* number : {L"101", L"102"}) {
+    const KyDbObjectId place = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), room), floor);
+    auto* attribute = new KyDbAttribute({}, number, L"NUMBER");
+    EXPECT_EQ(Drawing::write<KyDbBlockReference>(place)->appendAttribute(attribute), Status::Ok);
+    (void)attribute->close();
+  }
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 5, 0}, floor));
+  KyDbSortentsTable* table = nullptr;
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(plan.database.modelSpaceId())
+                ->getSortentsTable(table, OpenMode::Write, true),
+            Status::Ok);
+  EXPECT_EQ(KyDbOpened<KyDbSortentsTable>(table)->setRelativeDrawOrder(KyDbObjectIdArray({aerial, dashed})),
+            Status::Ok);
+
+  for (const bool isV8 : {false, true}) {
+    SCOPED_TRACE(isV8 ? "version 8" : "version 7");
+    ASSERT_EQ(DGNExport(target().c_str(), {}, &plan.database, nullptr, isV8), Status::Ok);
+    Drawing imported, filed;
+    hostServices().setSystemVariable(L"DGNIMPORTMAX", 100);
+    ASSERT_EQ(importFile(target(), imported), Status::Ok);
+    const std::vector<std::string> expected = shownIn(drawOrderOf(imported.database.modelSpaceId()));
+    ASSERT_GE(expected.size(), 3u);
+    EXPECT_EQ(expected[0], "KyDbRasterImage loaded");
+    EXPECT_EQ(expected[1], "KyDbLine 12.700000 -6.350000");
+
+    m_file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
+    m_item = DGNGetItem(m_file, 0);
+    KyArray<KyDbObjectId> ids;
+    std::uint32_t level = 0;
+    HSLAttributes* none = nullptr;
+    for (const bool isLimited : {true, false}) {  // by the host as it is now, whatever held for the last import
+      hostServices().setSystemVariable(L"DGNIMPORTMAX", isLimited ? 1 : 0);
+      KyDbDatabase* into = isLimited ? &drawing.database : &filed.database;
+      m_filer = InitializeDgnFiler(m_item, {}, &into);
+      while (m_filer->nextEntities(ids, level, none)) {
+      }
+      UninitializeDgnFiler(std::exchange(m_filer, nullptr));
+    }
+    EXPECT_TRUE(entities().empty());
+    EXPECT_EQ(shownIn(drawOrderOf(filed.database.modelSpaceId())), expected);
+    close();
+  }
 }
 
 TEST_F(Filer, IsAloneAndLeavesNothingBehind) {
