@@ -120,6 +120,7 @@ TEST_F(Filer, HandsOverEachElementWithItsAttributes) {
 // An image that was attached after a dashed line and lies below it, and a floor of two rooms with a number each.
 TEST_F(Filer, BringsADesignAsAnImportDoes) {
   loadImageModule();
+  setImageModuleLoaded(true);
   const WithLineStyleTranslator translator;
   writeBitmap(path(L"aerial.bmp"), 200, 100);
   Drawing plan;
