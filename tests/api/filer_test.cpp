@@ -2,6 +2,7 @@
 #include "core/session/trans_context.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "tests/support/attached_plans.h"
 #include "tests/support/images.h"
 #include "tests/support/line_style_translator.h"
 #include "tests/support/table_records.h"
@@ -39,6 +40,18 @@ class Filer : public V7Import {
     m_file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
     m_item = DGNGetItem(m_file, 0);
     return static_cast<MsV7Database*>(static_cast<MsDatabaseBase*>(m_file))->model();
+  }
+  void walk(Drawing& into) {  // through all of target()
+    m_file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
+    m_item = DGNGetItem(m_file, 0);
+    KyDbDatabase* database = &into.database;
+    m_filer = InitializeDgnFiler(m_item, {}, &database);
+    KyArray<KyDbObjectId> ids;
+    std::uint32_t level = 0;
+    HSLAttributes* none = nullptr;
+    while (m_filer->nextEntities(ids, level, none)) {
+    }
+    close();
   }
   void close() {
     if (m_filer) UninitializeDgnFiler(std::exchange(m_filer, nullptr));
@@ -155,22 +168,23 @@ TEST_F(Filer, BringsADesignAsAnImportDoes) {
     EXPECT_EQ(expected[0], "KyDbRasterImage loaded");
     EXPECT_EQ(expected[1], "KyDbLine 12.700000 -6.350000");
 
-    m_file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
-    m_item = DGNGetItem(m_file, 0);
-    KyArray<KyDbObjectId> ids;
-    std::uint32_t level = 0;
-    HSLAttributes* none = nullptr;
-    for (const bool isLimited : {true, false}) {  // by the host as it is now, whatever held for the last import
-      hostServices().setSystemVariable(L"DGNIMPORTMAX", isLimited ? 1 : 0);
-      KyDbDatabase* into = isLimited ? &drawing.database : &filed.database;
-      m_filer = InitializeDgnFiler(m_item, {}, &into);
-      while (m_filer->nextEntities(ids, level, none)) {
-      }
-      UninitializeDgnFiler(std::exchange(m_filer, nullptr));
-    }
+    hostServices().setSystemVariable(L"DGNIMPORTMAX", 1);  // of the host as it is now
+    walk(drawing);
     EXPECT_TRUE(entities().empty());
+    hostServices().setSystemVariable(L"DGNIMPORTMAX", 0);
+    walk(filed);
     EXPECT_EQ(shownIn(drawOrderOf(filed.database.modelSpaceId())), expected);
-    close();
+  }
+}
+
+TEST_F(Filer, HidesTheLevelsOfAReferenceThatItsDesignHides) {
+  for (const bool isV8 : {false, true}) {
+    Plan{.lines = {{{0, 1, 0}, {5, 1, 0}, 1}, {{0, 2, 0}, {5, 2, 0}, 2}}}.save(path(L"site.dgn"), isV8);
+    Plan{.lines = {}, .attachments = {{.file = "site.dgn", .levelsOff = {2}}}}.save(target(), isV8);
+    Drawing filed;
+    walk(filed);
+    const std::vector<ShownLine> lines = visibleLines(filed.database);
+    EXPECT_TRUE(lines.size() == 1 && shows(lines, {0, 1, 0}, {5, 1, 0})) << isV8;
   }
 }
 

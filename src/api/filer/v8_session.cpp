@@ -17,6 +17,7 @@
 #include "v8/translate/dispatch.h"
 #include "v8/translate/draw_order.h"
 #include "v8/translate/import.h"
+#include "v8/translate/import_settings.h"
 #include "v8/translate/import_tables.h"
 
 namespace {
@@ -168,6 +169,8 @@ class V8FilerSession final : public MsFilerSession {
       KyDbObjectIdArray made;
       status = target ? convertElementDgn2Dwg(element.get(), target.get(), &m_file, made) : target.status();
       m_drawOrder.add(*element, place, made);
+      // While the file knows it. Layers that stay as their own drawing has them are no reason to leave it out.
+      if (element->getType() == dgntype::kReference) (void)applyReferenceLevelOverrides();
       ids.append(made);
       if (succeeded(status) && (!element->dependenciesResolvable() || element->getType() == dgntype::kNamedGroup)) {
         m_file.addPendingElement(*element.release(), MsDatabase::Ownership::Taken);

@@ -18,7 +18,10 @@ void MsElementSource::start(MsDatabase& file, DgnModel& model) {
   m_nextIndex = 0;
   for (auto& system : collectAuxCoordSystems(model)) m_pending.push_back(std::move(system));
   for (auto& attachment : MsReferenceAttachment::readAttachments(model)) m_pending.push_back(std::move(attachment));
-  for (const auto& element : m_pending) file.registerElement(*element);
+  for (const auto& element : m_pending) {
+    file.registerElement(*element);
+    if (element->getType() == dgntype::kReference) file.enterAttachment(*element, model);
+  }
   m_listed = m_pending.size();
 }
 

@@ -118,11 +118,7 @@ void MsModel::loadAttachments() {
   if (!m_dgnModel || std::exchange(m_hasAttachments, true)) return;
   for (auto& system : collectAuxCoordSystems(*m_dgnModel)) addReference(std::move(system));
   for (auto& attachment : MsReferenceAttachment::readAttachments(*m_dgnModel)) {
-    MsElement& added = *addReference(std::move(attachment));
-    m_file.setMappedId(added.getElementId(), added.getDgnElementId());
-    if (DgnAttachment* source = m_dgnModel->FindDgnAttachmentByElementId(added.getDgnElementId())) {
-      m_file.getDictionary().loadReferenceLevels(*source);
-    }
+    m_file.enterAttachment(*addReference(std::move(attachment)), *m_dgnModel);
   }
 }
 
