@@ -121,8 +121,10 @@ Status DGNChangeRefFilePaths(DgnFileHandle file, const KyArray<std::uint64_t>& i
   MsDatabaseBase* open = openFile(file);
   if (!open) return Status::InvalidInput;
   return guarded([&] {
-    return open->isV7() ? changeV7ReferencePaths(open->getFileName(), ids, newPaths)
-                        : changeV8ReferencePaths(static_cast<MsDatabase&>(*open), ids, newPaths);
+    if (!open->isV7()) return changeV8ReferencePaths(static_cast<MsDatabase&>(*open), ids, newPaths);
+    const Status changed = changeV7ReferencePaths(open->getFileName(), ids, newPaths);
+    if (failed(changed) || ids.isEmpty() || newPaths.isEmpty()) return changed;
+    return rereadReferencedNames(static_cast<MsV7Database&>(*open));
   });
 }
 

@@ -64,7 +64,7 @@ TEST_F(Entries, AnItemTakesTheCallersUnitsAndNoLimitWhateverWasExportedBefore) {
   ASSERT_EQ(DGNConvertItem2(item, 0, &fine.database, &inSubUnits, nullptr, nullptr), Status::Ok);
   EXPECT_EQ(lengthIn(fine), 1000);
 
-  setImportElementLimit(0);
+  hostServices().setSystemVariable(L"DGNIMPORTMAX", 0);
   KyDbDatabase* into = &streamed.database;
   DgnFiler* filer = InitializeDgnFiler(item, {}, &into);
   ASSERT_TRUE(filer->setTranslationOptions(1, 0));

@@ -2,6 +2,10 @@
 #include "core/session/trans_context.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "tests/support/attached_plans.h"
+#include "tests/support/images.h"
+#include "tests/support/line_style_translator.h"
+#include "tests/support/table_records.h"
 #include "tests/support/v7_import.h"
 #include "v7/annotation/tag.h"
 
@@ -37,6 +41,18 @@ class Filer : public V7Import {
     m_item = DGNGetItem(m_file, 0);
     return static_cast<MsV7Database*>(static_cast<MsDatabaseBase*>(m_file))->model();
   }
+  void walk(Drawing& into) {  // through all of target()
+    m_file = DGNLoadFile(target(), KyString(), 0x80000000, 1);
+    m_item = DGNGetItem(m_file, 0);
+    KyDbDatabase* database = &into.database;
+    m_filer = InitializeDgnFiler(m_item, {}, &database);
+    KyArray<KyDbObjectId> ids;
+    std::uint32_t level = 0;
+    HSLAttributes* none = nullptr;
+    while (m_filer->nextEntities(ids, level, none)) {
+    }
+    close();
+  }
   void close() {
     if (m_filer) UninitializeDgnFiler(std::exchange(m_filer, nullptr));
     if (m_file) (void)DGNCloseItem(m_item), (void)DGNCloseFile(std::exchange(m_file, nullptr));
@@ -46,6 +62,21 @@ class Filer : public V7Import {
   DgnItemHandle m_item = nullptr;
   DgnFiler* m_filer = nullptr;
 };
+
+// What becomes visible of a plan, the lowest first.
+std::vector<std::string> shownIn(const std::vector<const KyDbEntity*>& drawOrder) {
+  std::vector<std::string> shown;
+  for (const KyDbEntity* entity : drawOrder) {
+    std::string& text = shown.emplace_back(entity->isA()->name());
+    for (const double dash : dashesOf(entity->linetype())) text += " " + std::to_string(dash * entity->linetypeScale());
+    if (const auto* image = KyDbRasterImage::cast(entity))
+      text += kydbPeek<KyDbRasterImageDef>(image->definition())->isLoaded() ? " loaded" : " not loaded";
+    const auto* reference = KyDbBlockReference::cast(entity);
+    for (int i = 0; reference && i < reference->numAttributes(); ++i)
+      text += " " + reference->openAttribute(i, OpenMode::Read)->textString().toUtf8();
+  }
+  return shown;
+}
 
 Words databaseLinkage(std::uint16_t entity, std::uint16_t link) {
   return linkage(0x5E62, {0x0F81, entity, link, 0, 0, 0});
@@ -97,6 +128,64 @@ TEST_F(Filer, HandsOverEachElementWithItsAttributes) {
   EXPECT_EQ(number(L"ufid"), -1);
   EXPECT_FALSE(filer->nextEntities(ids, level, attributes));
   EXPECT_EQ(entities().size(), 2u);
+}
+
+// An image that was attached after a dashed line and lies below it, and a floor of two rooms with a number each.
+TEST_F(Filer, BringsADesignAsAnImportDoes) {
+  loadImageModule();
+  setImageModuleLoaded(true);
+  const WithLineStyleTranslator translator;
+  writeBitmap(path(L"aerial.bmp"), 200, 100);
+  Drawing plan;
+  auto line = std::make_unique<KyDbLine>(KyGePoint3d{8, 20, 0}, KyGePoint3d{15, 22, 0});
+  (void)line->setLinetype(addLinetype(plan, L"DASHED", {12.7, -6.35}));
+  const KyDbObjectId dashed = plan.add(std::move(line)), aerial = addImage(plan, path(L"aerial.bmp"))->objectId();
+  const KyDbObjectId room = plan.addBlock(L"Room"), floor = plan.addBlock(L"Floor");
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{3, 0, 0}), room);
+  plan.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), L"", L"NUMBER", L""), room);
+  for (const wchar_t* number : {L"101", L"102"}) {
+    const KyDbObjectId place = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), room), floor);
+    auto* attribute = new KyDbAttribute({}, number, L"NUMBER");
+    EXPECT_EQ(Drawing::write<KyDbBlockReference>(place)->appendAttribute(attribute), Status::Ok);
+    (void)attribute->close();
+  }
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 5, 0}, floor));
+  KyDbSortentsTable* table = nullptr;
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(plan.database.modelSpaceId())
+                ->getSortentsTable(table, OpenMode::Write, true),
+            Status::Ok);
+  EXPECT_EQ(KyDbOpened<KyDbSortentsTable>(table)->setRelativeDrawOrder(KyDbObjectIdArray({aerial, dashed})),
+            Status::Ok);
+
+  for (const bool isV8 : {false, true}) {
+    SCOPED_TRACE(isV8 ? "version 8" : "version 7");
+    ASSERT_EQ(DGNExport(target().c_str(), {}, &plan.database, nullptr, isV8), Status::Ok);
+    Drawing imported, filed;
+    hostServices().setSystemVariable(L"DGNIMPORTMAX", 100);
+    ASSERT_EQ(importFile(target(), imported), Status::Ok);
+    const std::vector<std::string> expected = shownIn(drawOrderOf(imported.database.modelSpaceId()));
+    ASSERT_GE(expected.size(), 3u);
+    EXPECT_EQ(expected[0], "KyDbRasterImage loaded");
+    EXPECT_EQ(expected[1], "KyDbLine 12.700000 -6.350000");
+
+    hostServices().setSystemVariable(L"DGNIMPORTMAX", 1);  // of the host as it is now
+    walk(drawing);
+    EXPECT_TRUE(entities().empty());
+    hostServices().setSystemVariable(L"DGNIMPORTMAX", 0);
+    walk(filed);
+    EXPECT_EQ(shownIn(drawOrderOf(filed.database.modelSpaceId())), expected);
+  }
+}
+
+TEST_F(Filer, HidesTheLevelsOfAReferenceThatItsDesignHides) {
+  for (const bool isV8 : {false, true}) {
+    Plan{.lines = {{{0, 1, 0}, {5, 1, 0}, 1}, {{0, 2, 0}, {5, 2, 0}, 2}}}.save(path(L"site.dgn"), isV8);
+    Plan{.lines = {}, .attachments = {{.file = "site.dgn", .levelsOff = {2}}}}.save(target(), isV8);
+    Drawing filed;
+    walk(filed);
+    const std::vector<ShownLine> lines = visibleLines(filed.database);
+    EXPECT_TRUE(lines.size() == 1 && shows(lines, {0, 1, 0}, {5, 1, 0})) << isV8;
+  }
 }
 
 TEST_F(Filer, IsAloneAndLeavesNothingBehind) {

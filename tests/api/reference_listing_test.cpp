@@ -5,6 +5,8 @@
 #include "core/session/module_state.h"
 #include "data/v7_design.h"
 #include "platform/system/system.h"
+#include "tests/support/attached_plans.h"
+#include "tests/support/conversion_fixture.h"
 #include "tests/support/test_folder.h"
 #include "v7/file/referenced_files.h"
 
@@ -146,6 +148,8 @@ TEST_F(References, StayInsideTheirElements) {
   EXPECT_EQ(change(2, L"x"), Status::InvalidInput);
 }
 
+class OpenDesign : public ConversionFixture {};
+
 }  // namespace
 
 TEST_F(References, AListOfImagesNamesItsSettingsFileAndEachImage) {
@@ -159,4 +163,29 @@ TEST_F(References, AListOfImagesNamesItsSettingsFileAndEachImage) {
   EXPECT_EQ(m_records[2]->name, L"gone.bmp");
   EXPECT_EQ(m_records[2]->id, ~std::uint64_t{0});
   EXPECT_EQ(m_records[2]->kind, MsDgnReferenceRecord::Kind::Raster);
+}
+
+TEST_F(OpenDesign, ShowsAReferenceThatWasGivenItsNewPath) {
+  constexpr std::uint32_t kReadAndWrite = 0xC0000000;
+  for (const bool isV8 : {false, true}) {
+    SCOPED_TRACE(isV8 ? "version 8" : "version 7");
+    Plan{.lines = {{{1, 2, 0}, {4, 2, 0}}}}.save(path(L"found.dgn"), isV8);
+    Plan{.lines = {}, .attachments = {{.file = "gone.dgn"}, {.file = "lost.dgn"}}}.save(path(L"plan.dgn"), isV8);
+    const DgnFileHandle file = DGNLoadFile(path(L"plan.dgn"), {}, kReadAndWrite, 1);
+    KyArray<MsDgnReferenceRecord*> listed;
+    DGNGetReferenceFiles(file, listed);
+    const std::vector<std::unique_ptr<MsDgnReferenceRecord>> records(listed.begin(), listed.end());
+    ASSERT_EQ(records.size(), 2u);
+    ASSERT_EQ(
+        DGNChangeRefFilePaths(file, KyArray<std::uint64_t>({records[1]->id}), KyArray<KyString>({path(L"found.dgn")})),
+        Status::Ok);
+    Drawing imported;
+    const DgnItemHandle item = DGNGetItem(file, 0);
+    const MsDgnImportOptions options;
+    EXPECT_EQ(DGNConvertItemEx(item, &options, &imported.database), Status::Ok);
+    const std::vector<ShownLine> lines = visibleLines(imported.database);
+    EXPECT_TRUE(lines.size() == 1 && shows(lines, {1, 2, 0}, {4, 2, 0}));
+    EXPECT_EQ(DGNCloseItem(item), Status::Ok);
+    EXPECT_EQ(DGNCloseFile(file), Status::Ok);
+  }
 }

@@ -9,8 +9,9 @@ std::unique_ptr<MsFilerSession> MsFilerSession::create(MsModelBase& model, const
 }
 
 MsFilerSession::MsFilerSession(MsModelBase& model, const MsDgnImportOptions& options)
-    : m_model(model), m_directionBefore(getDirectionFlag()) {
+    : m_model(model), m_loaded(model.getDatabase()->getFileName()), m_directionBefore(getDirectionFlag()) {
   importOptions() = options;
+  readElementLimit();
   moduleState().filerSession = this;
   setDirectionFlag(TransDirection::Import);
 }
@@ -45,6 +46,14 @@ Status MsFilerSession::importLinearUnits() {
   if (Status status = computeLunitsForModel(m_model.getSettings(), lunits); failed(status)) return status;
   const Status status = m_context->dwgDatabase()->setLunits(static_cast<std::int16_t>(lunits));
   return m_model.getDatabase()->isV7() ? Status::Ok : status;  // there a refused format stays as it was
+}
+
+std::optional<MsFilerElement> MsFilerSession::convertNext(KyDbObjectIdArray& ids) {
+  if (m_hasEnded) return std::nullopt;
+  std::optional<MsFilerElement> element = walk(ids);
+  m_hasEnded = !element;
+  if (m_hasEnded) finishWalk();
+  return element;
 }
 
 std::optional<MsFilerElement> MsFilerSession::nextElement(KyDbObjectIdArray& ids) {

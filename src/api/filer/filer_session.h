@@ -6,6 +6,7 @@
 #include "common/drawing/import_frame.h"
 #include "core/session/scopes.h"
 #include "core/session/session.h"
+#include "core/values/line_style_bridge.h"
 
 class MsFilerSession : public MsSessionBase {
  public:
@@ -31,15 +32,20 @@ class MsFilerSession : public MsSessionBase {
  private:
   [[nodiscard]] virtual Status start(KyDbDatabase& drawing) = 0;  // collects the tag values
   [[nodiscard]] virtual Status importTables() = 0;
-  virtual std::optional<MsFilerElement> convertNext(KyDbObjectIdArray& ids) = 0;
+  // The next element that yields host objects; none at the end and when a conversion ends the walk.
+  virtual std::optional<MsFilerElement> walk(KyDbObjectIdArray& ids) = 0;
+  virtual void finishWalk() = 0;  // the host is told of the end either way, so what fails here costs only itself
+  std::optional<MsFilerElement> convertNext(KyDbObjectIdArray& ids);
   [[nodiscard]] Status importLinearUnits();
 
   MsConversionScope m_running;
+  MsLoadedDgnFileScope m_loaded;
   TransDirection m_directionBefore;
   std::unique_ptr<MsTransContext> m_context;
   MsNewDashes m_dashes;  // as the tables say
   bool m_isStarted = false;
   bool m_tablesImported = false;
+  bool m_hasEnded = false;
 };
 
 std::unique_ptr<MsFilerSession> createV7FilerSession(MsModelBase& model, const MsDgnImportOptions& options);

@@ -5,6 +5,7 @@
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"
 #include "v7/file/database.h"
+#include "v7/translate/draw_order.h"
 #include "v7/translate/import.h"
 #include "v7/translate/import_tables.h"
 
@@ -52,7 +53,7 @@ MsFilerElement describe(const MsV7Element& element) {
 class V7FilerSession final : public MsFilerSession {
  public:
   V7FilerSession(MsModelBase& model, const MsDgnImportOptions& options)
-      : MsFilerSession(model, options), m_file(static_cast<MsV7Database&>(*model.getDatabase())) {}
+      : MsFilerSession(model, options), m_file(static_cast<MsV7Database&>(*model.getDatabase())), m_drawOrder(m_file) {}
 
  private:
   Status start(KyDbDatabase&) override {
@@ -71,7 +72,7 @@ class V7FilerSession final : public MsFilerSession {
     return v7::importViews();
   }
 
-  std::optional<MsFilerElement> convertNext(KyDbObjectIdArray& ids) override {
+  std::optional<MsFilerElement> walk(KyDbObjectIdArray& ids) override {
     const MsV7Element* element = nextV7Element(ids);
     if (!element) return std::nullopt;
     MsFilerElement facts = describe(*element);
@@ -88,10 +89,16 @@ class V7FilerSession final : public MsFilerSession {
       if (!target || endsImport(v7::importElement(element, target.get(), &m_file, ids))) {
         return nullptr;
       }
+      m_drawOrder.add(*element, ids);
       if (!ids.isEmpty()) return element;
     }
-    (void)v7::importUnplacedCells();  // the walk is over either way
     return nullptr;
+  }
+
+  void finishWalk() override {
+    (void)v7::importUnplacedCells();
+    const KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
+    if (target) m_drawOrder.applyDrawOrder(*target);
   }
 
   // The tag sets of a file become known as the walk meets elements with their tags.
@@ -105,6 +112,7 @@ class V7FilerSession final : public MsFilerSession {
   }
 
   MsV7Database& m_file;
+  MsV7DrawOrder m_drawOrder;
   std::size_t m_nextElement = 0;
 };
 

@@ -15,7 +15,9 @@
 #include "v8/file/file_header.h"
 #include "v8/text/text_node.h"
 #include "v8/translate/dispatch.h"
+#include "v8/translate/draw_order.h"
 #include "v8/translate/import.h"
+#include "v8/translate/import_settings.h"
 #include "v8/translate/import_tables.h"
 
 namespace {
@@ -78,7 +80,9 @@ MsFilerElement describe(const MsElement& element) {
 class V8FilerSession final : public MsFilerSession {
  public:
   V8FilerSession(MsModelBase& model, const MsDgnImportOptions& options)
-      : MsFilerSession(model, options), m_file(static_cast<MsModel&>(model).file()) {
+      : MsFilerSession(model, options),
+        m_file(static_cast<MsModel&>(model).file()),
+        m_drawOrder(static_cast<MsModel&>(model)) {
     for (const MsDgnStoreHeader* set : m_file.getDictionary().getTagSetDefs()) m_tagSets.add(describeTagSet(*set));
   }
 
@@ -105,7 +109,9 @@ class V8FilerSession final : public MsFilerSession {
     for (const MsDgnStoreHeader* set : m_file.getDictionary().getTagSetDefs()) {
       sets.emplace(set->getDgnElementId(), describeTagSet(*set));
     }
-    for (const ElementRefPtr& reference : *model.GetGraphicElementsP()) {
+    const DgnElementList& elements = *model.GetGraphicElementsP();
+    for (std::size_t i = 0; i < elements.size(); ++i) {
+      const ElementRefPtr& reference = elements[i];
       if (reference->data.type != dgntype::kTag) continue;
       std::unique_ptr<MsElement> element = MsElement::createFromElement({reference, &model}, model.Is3d());
       const MsTag* tag = MsTag::cast(element.get());
@@ -116,24 +122,20 @@ class V8FilerSession final : public MsFilerSession {
       const CDgnColumn* column = set == sets.end() ? nullptr : set->second.findColumn(tag->getDefinition().name);
       const std::uint16_t number = column ? column->tagId() : 0;
       const MsFilerTagValue& value = m_tagValues[owner][tag->getSetElementId()][number] = valueOf(*tag);
-      const bool isShown = value.index() != 0 && !tag->isInvisible();
-      m_tags[owner][{tag->getSetElementId(), number}] = isShown ? std::move(element) : nullptr;
+      if (value.index() != 0 && !tag->isInvisible()) m_tags[owner].push_back({std::move(element), i});
     }
   }
 
   Status importTables() override { return ::importTables(CurrentLayer::Kept); }
 
-  std::optional<MsFilerElement> convertNext(KyDbObjectIdArray& ids) override {
-    if (m_hasEnded) return std::nullopt;
+  std::optional<MsFilerElement> walk(KyDbObjectIdArray& ids) override {
     std::optional<MsFilerElement> facts = nextV8Element(ids);
-    m_hasEnded = !facts;
-    if (m_hasEnded) {
-      finishWalk();
-    } else if (const auto tags = m_tags.find(*facts->tagOwner); tags != m_tags.end() && facts->type != dgntype::kTag) {
-      for (auto& [key, tag] : tags->second) {
-        if (!tag) continue;
-        m_file.registerElement(*tag);
-        (void)convertV8Element(std::move(tag), ids);  // the element has come, with this tag or without
+    if (!facts || facts->type == dgntype::kTag) return facts;
+    if (const auto tags = m_tags.find(*facts->tagOwner); tags != m_tags.end()) {
+      for (Tag& tag : std::exchange(tags->second, {})) {
+        m_file.registerElement(*tag.element);
+        // The element has come, with this tag or without.
+        (void)convertV8Element(std::move(tag.element), m_source.placeOf(tag.index), ids);
       }
     }
     return facts;
@@ -141,8 +143,8 @@ class V8FilerSession final : public MsFilerSession {
 
   std::optional<MsFilerElement> nextV8Element(KyDbObjectIdArray& ids) {
     while (!m_source.isAtEnd()) {
-      bool fromPending = false;
-      std::unique_ptr<MsElement> element = m_source.next(fromPending);
+      std::uint64_t place = 0;
+      std::unique_ptr<MsElement> element = m_source.next(place);
       if (!element) continue;
       if (const MsTag* tag = MsTag::cast(element.get());
           tag && (tag->isInvisible() || !m_tagValues.contains(tag->getDgnElementId()))) {
@@ -151,20 +153,25 @@ class V8FilerSession final : public MsFilerSession {
       }
       MsFilerElement facts = describe(*element);
       ids.setLength(0);
-      if (endsImport(convertV8Element(std::move(element), ids))) break;
+      if (endsImport(convertV8Element(std::move(element), place, ids))) break;
       if (!ids.isEmpty()) return facts;
     }
     return std::nullopt;
   }
 
   // The file keeps an element that waits for others; any other is gone afterwards.
-  Status convertV8Element(std::unique_ptr<MsElement> element, KyDbObjectIdArray& ids) {
+  Status convertV8Element(std::unique_ptr<MsElement> element, std::uint64_t place, KyDbObjectIdArray& ids) {
     Status status = Status::Ok;
     if (isPassedOver(*element, m_file)) {
       m_file.markConverted(*element);
     } else if (element->getType() != dgntype::kGroupData) {  // a coordinate system is no entity
       const KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
-      status = target ? convertElementDgn2Dwg(element.get(), target.get(), &m_file, ids) : target.status();
+      KyDbObjectIdArray made;
+      status = target ? convertElementDgn2Dwg(element.get(), target.get(), &m_file, made) : target.status();
+      m_drawOrder.add(*element, place, made);
+      // While the file knows it. Layers that stay as their own drawing has them are no reason to leave it out.
+      if (element->getType() == dgntype::kReference) (void)applyReferenceLevelOverrides();
+      ids.append(made);
       if (succeeded(status) && (!element->dependenciesResolvable() || element->getType() == dgntype::kNamedGroup)) {
         m_file.addPendingElement(*element.release(), MsDatabase::Ownership::Taken);
         return status;
@@ -174,8 +181,7 @@ class V8FilerSession final : public MsFilerSession {
     return status;
   }
 
-  // The host is told of the end either way, so what fails here costs only itself.
-  void finishWalk() {
+  void finishWalk() override {
     for (std::uint32_t i = 0; i < m_file.getPendingElementCount(); ++i) {
       auto* header = dynamic_cast<MsNamedGroupHeader*>(m_file.getPendingElementAt(i));
       KyDbObjectId group;
@@ -183,14 +189,18 @@ class V8FilerSession final : public MsFilerSession {
     }
     (void)finishPendingElements(m_file);
     (void)finishWaitingXData(m_file);
+    const KyDbOpened<KyDbBlockTableRecord> target(m_target, OpenMode::Write);
+    if (target) m_drawOrder.applyDrawOrder(*target);
   }
 
   MsDatabase& m_file;
   MsElementSource m_source;
-  // The tags that show, by their owner, then by set and number.
-  std::unordered_map<std::uint64_t, std::map<std::pair<std::uint64_t, std::uint16_t>, std::unique_ptr<MsElement>>>
-      m_tags;
-  bool m_hasEnded = false;
+  MsDrawOrder m_drawOrder;
+  struct Tag {
+    std::unique_ptr<MsElement> element;
+    std::size_t index;  // among the graphic elements
+  };
+  std::unordered_map<std::uint64_t, std::vector<Tag>> m_tags;  // those that show, by their owner
 };
 
 }  // namespace

@@ -60,6 +60,9 @@ Status forEachEntityToExport(const KyDbLayout& layout, const KyDbObjectIdArray* 
   if (onlyThese) {
     for (KyDbObjectId id : *onlyThese) wanted.insert(id.handle());
   }
+  // Nobody can choose the sheet itself, and without it the first of its views would count as the sheet.
+  const bool hasSheet = space == SpaceKind::Paper && !ids.isEmpty() && kydbPeek<KyDbViewport>(ids[0]);
+  if (hasSheet && !wanted.empty()) wanted.insert(ids[0].handle());
   const MsTransSetupBase* setup = currentTransSetup();
   const bool withUnderlays = !setup || setup->getExportDgnUnderlay();
   for (int i = 0; i < ids.length(); ++i) {

@@ -12,8 +12,8 @@ enum class SpaceKind : bool { Model, Paper };
 [[nodiscard]] Status collectExportOrder(KyDbBlockTableRecord& block, SpaceKind space, KyDbObjectIdArray& ids);
 
 // The entities of a layout in that order, open for reading, each with its place in it; the first failure ends the walk.
-// A list that is not empty names the only ones wanted, in the drawing or in the one that it is a copy of. DGN underlays
-// are left out when the translation setup says so.
+// A list that is not empty names the only ones wanted besides the sheet itself, in the drawing or in the one that it is
+// a copy of. DGN underlays are left out when the translation setup says so.
 using MsEntityVisitor = std::function<Status(KyDbOpened<KyDbEntity>& entity, std::uint32_t position)>;
 [[nodiscard]] Status forEachEntityToExport(const KyDbLayout& layout, const KyDbObjectIdArray* onlyThese,
                                            const MsEntityVisitor& visit);

@@ -18,22 +18,18 @@ void MsSessionBase::closeOpenedFiles() {
   }
 }
 
-namespace {
-
-std::uint64_t readElementLimit() {
+void MsSessionBase::readElementLimit() {
+  std::uint64_t& limit = moduleState().importElementLimit = 0;
   const KyDbHostApplicationServices* services = kydbHostApplicationServices();
   KyDbSystemVariable variable;
-  if (!services || services->systemVariable(L"DGNIMPORTMAX", variable) != kSystemVariableFound) return 0;
-  const std::int32_t* value = std::get_if<std::int32_t>(&variable.value);
-  return value ? static_cast<std::uint64_t>(std::int64_t{*value}) : 0;
+  if (!services || services->systemVariable(L"DGNIMPORTMAX", variable) != kSystemVariableFound) return;
+  if (const auto* value = std::get_if<std::int32_t>(&variable.value)) limit = static_cast<std::uint64_t>(*value);
 }
-
-}  // namespace
 
 MsTransSession::MsTransSession(Kind kind) : m_parent(moduleState().innermostSession), m_kind(kind) {
   ModuleState& state = moduleState();
   if (!state.outermostSession) {
-    state.importElementLimit = readElementLimit();
+    readElementLimit();
     state.outermostSession = this;
   }
   state.innermostSession = this;

@@ -31,6 +31,7 @@ class MsSessionBase {
 
  protected:
   ~MsSessionBase() = default;
+  static void readElementLimit();  // the host's, which may be another one for each import
   // At the end: gives back every file that was opened on the way, and takes from the models of all open files what the
   // conversion left in them.
   void closeOpenedFiles();

@@ -331,7 +331,7 @@ class MsV7Database final : public MsDatabaseBase {
 
   MsDgnImportOptions m_importOptions;
   MsDgnExportOptions m_exportOptions;
-  std::uint16_t m_optionWord = 0;
+  std::uint16_t m_optionWord = 1;
   std::unique_ptr<MsV7SharedCellDef> m_pointCell;  // until a point needs it
   KyString m_pointCellName;
   KyDbObjectId m_defpointsLayer;

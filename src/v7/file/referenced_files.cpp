@@ -10,6 +10,7 @@
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "v7/annotation/image_manager.h"
+#include "v7/annotation/raster.h"
 #include "v7/element/application.h"
 #include "v7/file/database.h"
 #include "v7/file/file_header.h"
@@ -93,6 +94,15 @@ void forEachPlacedElement(Bytes& design, Visit visit) {
   });
 }
 
+std::vector<MsV7Element*> findAttachments(MsV7Database& design) {
+  std::vector<MsV7Element*> found;
+  for (std::size_t i = 0; i < design.model().getElementCount(); ++i) {
+    MsV7Element* element = design.model().getElementAt(i);
+    if (MsV7Reference::cast(element) || MsV7RasterRefAttachment::cast(element)) found.push_back(element);
+  }
+  return found;
+}
+
 }  // namespace
 
 std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) {
@@ -172,4 +182,21 @@ Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uin
     std::ranges::copy(name->second, bytes.begin());
   });
   return writeWholeFile(designPath, design) ? Status::Ok : Status::FileNotFound;
+}
+
+Status rereadReferencedNames(MsV7Database& design) {
+  MsV7Database now;
+  if (Status status = now.readFile(design.getFileName()); failed(status)) return status;
+  const std::vector<MsV7Element*> attachments = findAttachments(design), named = findAttachments(now);
+  if (!std::ranges::equal(attachments, named, {}, &MsV7Element::getType, &MsV7Element::getType))
+    return Status::Ok;  // another program has changed more than names
+  for (std::size_t i = 0; i < attachments.size(); ++i) {
+    if (MsV7Reference* reference = MsV7Reference::cast(attachments[i])) {
+      reference->setFileName(static_cast<const MsV7Reference*>(named[i])->getFileName());
+    } else {
+      static_cast<MsV7RasterRefAttachment*>(attachments[i])
+          ->setFileName(static_cast<const MsV7RasterRefAttachment*>(named[i])->getFileName());
+    }
+  }
+  return Status::Ok;
 }

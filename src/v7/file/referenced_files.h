@@ -8,6 +8,8 @@
 #include "platform/host/runtime/ky_string.h"
 #include "platform/host/runtime/status.h"
 
+class MsV7Database;
+
 struct MsV7ReferencedFile {
   enum class Kind : std::uint8_t { Design, Raster };
   Kind kind = Kind::Design;
@@ -23,3 +25,5 @@ KyString readV7SourceDrawing(const KyString& designPath);  // see MsOpenFilesBas
 // Nothing is written unless every new path fits into a design file.
 [[nodiscard]] Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uint64_t>& ids,
                                             const KyArray<KyString>& newPaths);
+// An open design takes over the names that its file has by now.
+[[nodiscard]] Status rereadReferencedNames(MsV7Database& design);

@@ -26,6 +26,7 @@ class MsV7Reference final : public MsV7GrElement {
   static MsV7Reference* cast(MsV7Element* element) { return dynamic_cast<MsV7Reference*>(element); }
 
   const KyString& getFileName() const { return m_fileName; }
+  void setFileName(const KyString& name) { m_fileName = name; }
   const KyString& getLogicalName() const { return m_logicalName; }
   bool isDisplayed() const { return m_displayFlags & kDisplayed; }
   bool isLevelOn(std::uint32_t level) const { return m_levelsOn.has(level); }  // of the attached file

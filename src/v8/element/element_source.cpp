@@ -18,21 +18,26 @@ void MsElementSource::start(MsDatabase& file, DgnModel& model) {
   m_nextIndex = 0;
   for (auto& system : collectAuxCoordSystems(model)) m_pending.push_back(std::move(system));
   for (auto& attachment : MsReferenceAttachment::readAttachments(model)) m_pending.push_back(std::move(attachment));
-  for (const auto& element : m_pending) file.registerElement(*element);
+  for (const auto& element : m_pending) {
+    file.registerElement(*element);
+    if (element->getType() == dgntype::kReference) file.enterAttachment(*element, model);
+  }
+  m_listed = m_pending.size();
 }
 
 bool MsElementSource::isAtEnd() const {
   return m_pending.empty() && (!m_model || m_nextIndex >= m_model->GetGraphicElementsP()->size());
 }
 
-std::unique_ptr<MsElement> MsElementSource::next(bool& fromPending) {
-  fromPending = !m_pending.empty();
+std::unique_ptr<MsElement> MsElementSource::next(std::uint64_t& place) {
   if (isAtEnd()) return nullptr;
-  if (fromPending) {
+  if (!m_pending.empty()) {
     std::unique_ptr<MsElement> element = std::move(m_pending.front());
+    place = MsReferenceAttachment::placeOfListed(*element, m_listed - m_pending.size(), m_listed);
     m_pending.pop_front();
     return element;
   }
+  place = placeOf(m_nextIndex);
   const ElementHandle handle((*m_model->GetGraphicElementsP())[m_nextIndex++], m_model);
   std::unique_ptr<MsElement> element = MsElement::createFromElement(handle, m_model->Is3d());
   if (element) m_file->registerElement(*element);

@@ -132,6 +132,7 @@ class MsDatabase final : public MsDatabaseBase {
   void recordDependencyId(std::uint64_t dgnId, std::uint64_t id);
   std::uint64_t findDependencyTarget(std::uint64_t dgnId) const;  // -> translator id; 0 for none and for table entries
   void setMappedId(std::uint64_t id, std::uint64_t dgnId);
+  void enterAttachment(const MsElement& attachment, DgnModel& model);  // of an import, with the levels that it changes
   std::uint64_t findMappedId(std::uint64_t id) const;  // -> the DGN id that it got when it was written; 0 before
   void setDgnModelForElement(std::uint64_t dgnId, DgnModel* model);
   DgnModel* findDgnModelForElement(std::uint64_t dgnId) const;

@@ -134,6 +134,12 @@ void MsDatabase::setMappedId(std::uint64_t id, std::uint64_t dgnId) {
   if (id != 0 && dgnId != 0) m_facts->writtenIds[id] = dgnId;
 }
 
+void MsDatabase::enterAttachment(const MsElement& attachment, DgnModel& model) {
+  setMappedId(attachment.getElementId(), attachment.getDgnElementId());
+  if (DgnAttachment* source = model.FindDgnAttachmentByElementId(attachment.getDgnElementId()))
+    getDictionary().loadReferenceLevels(*source);
+}
+
 std::uint64_t MsDatabase::findMappedId(std::uint64_t id) const { return m_facts->writtenIds.get(id); }
 
 void MsDatabase::setDgnModelForElement(std::uint64_t dgnId, DgnModel* model) {

@@ -117,16 +117,8 @@ Status MsModel::runElementCallback() {
 void MsModel::loadAttachments() {
   if (!m_dgnModel || std::exchange(m_hasAttachments, true)) return;
   for (auto& system : collectAuxCoordSystems(*m_dgnModel)) addReference(std::move(system));
-  const auto places = m_dgnModel->GetDgnAttachmentsP() ? readAttachmentPlaces(*m_dgnModel)
-                                                       : std::unordered_map<DgnElementId, std::uint64_t>();
   for (auto& attachment : MsReferenceAttachment::readAttachments(*m_dgnModel)) {
-    MsElement& added = *addReference(std::move(attachment));
-    if (const auto place = places.find(added.getDgnElementId()); place != places.end())
-      MsReferenceAttachment::cast(&added)->setElementsBelow(place->second);
-    m_file.setMappedId(added.getElementId(), added.getDgnElementId());
-    if (DgnAttachment* source = m_dgnModel->FindDgnAttachmentByElementId(added.getDgnElementId())) {
-      m_file.getDictionary().loadReferenceLevels(*source);
-    }
+    m_file.enterAttachment(*addReference(std::move(attachment)), *m_dgnModel);
   }
 }
 
@@ -139,10 +131,7 @@ void MsModel::forgetAttachments() {
 Status MsModel::handOverList(const Elements& list, std::uint64_t place, const MsElementCallback& callback) const {
   for (std::size_t i = 0; callback && i < list.size(); ++i) {  // the list may grow meanwhile
     MsElementFate fate = MsElementFate::Keep;
-    // An attachment shares the place of the element above it, and is converted first.
-    const auto* attachment = MsReferenceAttachment::cast(list[i].get());
-    const std::optional<std::uint64_t> below = attachment ? attachment->getElementsBelow() : std::nullopt;
-    const std::uint64_t own = below ? m_attachments.size() + *below : place + i;
+    const std::uint64_t own = MsReferenceAttachment::placeOfListed(*list[i], place + i, m_attachments.size());
     if (Status status = callback(*list[i], MsWalkSource::List, own, fate); failed(status)) return status;
   }
   return Status::Ok;

@@ -7,6 +7,7 @@
 #include "platform/system/paths.h"
 #include "v8/element/application.h"
 #include "v8/file/database.h"
+#include "v8/reference/attachment_places.h"
 #include "v8/tables/level.h"
 
 namespace {
@@ -81,12 +82,16 @@ Status MsReferenceAttachment::readAttachment(const DgnAttachment* attachment) {
   return Status::Ok;
 }
 
-MsElements MsReferenceAttachment::readAttachments(const DgnModelRef& model) {
+MsElements MsReferenceAttachment::readAttachments(const DgnModel& model) {
   MsElements wrappers;
   if (!model.GetDgnAttachmentsP()) return wrappers;
+  const auto places = readAttachmentPlaces(model);
   for (const auto& attachment : *model.GetDgnAttachmentsP()) {
     auto wrapper = std::make_unique<MsReferenceAttachment>();
-    if (succeeded(wrapper->readAttachment(attachment.get()))) wrappers.push_back(std::move(wrapper));
+    if (failed(wrapper->readAttachment(attachment.get()))) continue;
+    if (const auto place = places.find(wrapper->getDgnElementId()); place != places.end())
+      wrapper->setElementsBelow(place->second);
+    wrappers.push_back(std::move(wrapper));
   }
   return wrappers;
 }

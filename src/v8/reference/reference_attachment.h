@@ -9,6 +9,7 @@
 #include "v8/element/element.h"
 
 class DgnAttachment;
+class DgnModel;
 class KyDbBlockReference;
 class KyDbViewport;
 class MsDatabase;
@@ -93,13 +94,19 @@ class MsReferenceAttachment final : public MsElement {
   // ---- Place among the elements of its model. An export counts them when it adds the attachment.
   std::optional<std::uint64_t> getElementsBelow() const { return m_elementsBelow; }
   void setElementsBelow(std::uint64_t count) { m_elementsBelow = count; }
+  // The place in the draw order of an element that the model lists apart from the graphic ones, behind that many others
+  // in the walk. An attachment shares the place of the element above it, and is converted first.
+  static std::uint64_t placeOfListed(const MsElement& element, std::uint64_t place, std::uint64_t listed) {
+    const MsReferenceAttachment* attachment = cast(&element);
+    return attachment && attachment->m_elementsBelow ? listed + *attachment->m_elementsBelow : place;
+  }
   // The higher one lies above. For callers, no file has it.
   std::int32_t getAttachmentOrdinal() const { return m_ordinal; }
   void setAttachmentOrdinal(std::int32_t ordinal) { m_ordinal = ordinal; }
 
   // ---- The library's attachment.
   [[nodiscard]] Status readAttachment(const DgnAttachment* attachment);
-  static MsElements readAttachments(const DgnModelRef& model);
+  static MsElements readAttachments(const DgnModel& model);
   [[nodiscard]] Status writeAttachment(DgnModelRef* model);
 
   // ---- To a drawing. The clip is applied when the space is complete, because it can be another element.

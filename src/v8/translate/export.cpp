@@ -24,12 +24,16 @@
 
 namespace {
 
+// Model space, then the sheets in the order of their tabs.
 Status collectV8ExportLayouts(const KyDbDatabase& drawing, MsDrawingLayouts& found) {
   const auto hasEntities = [](const KyDbLayout&, const KyDbBlockTableRecord& block) {
     return !block.newIterator()->done();
   };
   if (Status status = collectExportLayouts(drawing, hasEntities, found); failed(status)) return status;
-  return found.layouts.empty() ? Status::InvalidInput : Status::Ok;
+  if (found.layouts.empty()) return Status::InvalidInput;
+  const auto tabOf = [](KyDbObjectId id) { return kydbPeek<KyDbLayout>(id)->tabOrder(); };
+  std::ranges::stable_sort(found.layouts.begin() + 1, found.layouts.end(), {}, tabOf);
+  return Status::Ok;
 }
 
 Status needs3d(const KyDbDatabase& drawing, KyDbObjectId layout, FollowReferences follow, bool& is3d) {

@@ -224,12 +224,13 @@ TEST_F(Wrappers, TheSourceGoesOnBehindAnElementWithoutWrapper) {
 
   MsElementSource source;
   source.start(file, *file.getModels().getAt(HiddenModels::Included, 0)->getDgnModel());
-  bool fromPending = false;
-  const auto first = source.next(fromPending);
-  EXPECT_TRUE(fromPending && first->getType() == dgntype::kGroupData);
-  EXPECT_FALSE(source.next(fromPending));
-  EXPECT_FALSE(fromPending || source.isAtEnd());
-  const auto third = source.next(fromPending);
+  std::uint64_t place = 99;
+  const auto first = source.next(place);
+  EXPECT_TRUE(place == 0 && first->getType() == dgntype::kGroupData);
+  EXPECT_FALSE(source.next(place));
+  EXPECT_TRUE(place == 1 && !source.isAtEnd());
+  const auto third = source.next(place);
+  EXPECT_EQ(place, 2u);
   EXPECT_EQ(file.findElement(file.findDependencyTarget(last)), third.get());
   EXPECT_TRUE(source.isAtEnd());
 }

@@ -11,6 +11,7 @@
 #include "data/v8_design.h"
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
+#include "platform/host/database/db_layout.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
@@ -132,6 +133,35 @@ TEST_F(V8Export, BindsReferencesInACopyAndWritesOnlyWhatIsAskedFor) {
   ASSERT_EQ(importFile(target(), copy), Status::Ok);
   EXPECT_NO_THROW(onlyOf<KyDbBlockReference>(entitiesOf(copy.database.modelSpaceId())));
   EXPECT_NEAR(copy.database.extmax().x, 8, 1e-9);
+}
+
+// The user has moved the tabs, and chosen all that he can.
+TEST_F(V8Export, SheetsComeInTheOrderOfTheirTabsWithAllViewsThatWereChosen) {
+  KyDbObjectIdArray chosen;
+  chosen.append(addLine({4, 3, 0}));
+  for (int tab = 3; const wchar_t* name : {L"C", L"B", L"A"}) {
+    KyDbObjectId layout, sheet;
+    ASSERT_EQ(KyDbLayoutManager().createLayout(name, layout, sheet, &drawing.database), Status::Ok);
+    const auto opened = Drawing::write<KyDbLayout>(layout);
+    ASSERT_EQ(opened->initialize(), Status::Ok);
+    opened->setTabOrder(tab--);
+    for (int view = 0; view < 2; ++view) {
+      auto viewport = std::make_unique<KyDbViewport>();
+      (void)viewport->setCenterPoint({50.0 + 100 * view, 50, 0});
+      (void)viewport->setWidth(90);
+      (void)viewport->setHeight(80);
+      chosen.append(drawing.add(std::move(viewport), sheet));
+    }
+  }
+  ASSERT_EQ(exportOnly(&chosen, nullptr), Status::Ok);
+  Drawing copy;
+  ASSERT_EQ(importFile(target(), copy), Status::Ok);
+  std::map<int, std::pair<KyString, int>> viewsOfTab;  // each with the sheet itself
+  for (const KyDbDictionary::Entry& entry : kydbPeek<KyDbDictionary>(copy.database.layoutDictionaryId())->entries()) {
+    const auto* layout = kydbPeek<KyDbLayout>(entry.id);
+    if (!layout->modelType()) viewsOfTab[layout->tabOrder()] = {layout->name(), layout->getViewportArray().length()};
+  }
+  EXPECT_EQ(viewsOfTab, (std::map<int, std::pair<KyString, int>>{{1, {L"A", 3}}, {2, {L"B", 3}}, {3, {L"C", 3}}}));
 }
 
 TEST_F(V8Export, DataOfTheMappingApplicationGoesBackIntoTheElement) {
