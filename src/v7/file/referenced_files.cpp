@@ -131,7 +131,8 @@ Status MsV7Database::setSourceDrawing(const KyString& wayThere) {
 KyString readV7SourceDrawing(const KyString& designPath) {
   KyString drawing;
   Bytes design;
-  if (!readWholeFile(designPath, design) || !MsV7DgnFileHeader::isAtStartOf(design)) return drawing;
+  if (!readWholeFile(designPath, design) || design.size() < MsV7DgnFileHeader::kBytes) return drawing;
+  if (!MsV7DgnFileHeader::isAtStartOf(design)) return drawing;
   v7::forEachRawElement(ElementBytes(design), [&](const MsV7ElementHeaderPeek& peek, ElementBytes element) {
     if (!isApplicationInfo(peek)) return;
     MsV7ApplicationInfo info;
