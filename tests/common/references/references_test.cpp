@@ -32,6 +32,20 @@ class HostReferences : public ConversionFixture, public testing::WithParamInterf
     for (const auto& entry : fs::directory_iterator(folder())) names.insert(entry.path().filename());
     return names;
   }
+  // Runs that within the conversion, whenever the host is asked about a drawing that is there.
+  Status importAsking(const KyString& name, std::function<void()> onQuestion) {
+    const DgnFileHandle file = DGNLoadFile(path(name), KyString(), 0x80000000, 1);
+    const DgnItemHandle item = DGNGetItem(file, 0);
+    const MsDgnImportOptions options;
+    const auto answer = [](MsReportRecord* record, void* data) -> std::uint8_t {
+      if (record->kind == MsReportRecord::Kind::Question) (*static_cast<std::function<void()>*>(data))();
+      return 1;
+    };
+    const Status status = DGNConvertItemEx2(item, &options, &drawing.database, answer, &onQuestion);
+    EXPECT_EQ(DGNCloseItem(item), Status::Ok);
+    EXPECT_EQ(DGNCloseFile(file), Status::Ok);
+    return status;
+  }
   bool showsTheSite() const { return shows(visibleLines(drawing.database), {0, 3, 0}, {1, 3, 0}); }
 };
 
@@ -80,23 +94,25 @@ TEST_P(HostReferences, WhatIsBoundWithinAnImportLeavesItWhole) {
       path(L"outer.dgn"), GetParam());
   ASSERT_EQ(KyDbDatabase().saveAs(path(L"first-Default.dwg")), Status::Ok);
   Drawing other;
-  std::pair<KyString, Drawing&> request{path(L"plan.dgn"), other};
-  const auto answer = [](MsReportRecord* record, void* data) -> std::uint8_t {
-    const auto& [plan, into] = *static_cast<std::pair<KyString, Drawing&>*>(data);
-    if (record->kind == MsReportRecord::Kind::Question) {
-      EXPECT_EQ(importBound(plan, into.database), Status::Ok);
-    }
-    return 1;
-  };
-  const DgnFileHandle file = DGNLoadFile(path(L"outer.dgn"), KyString(), 0x80000000, 1);
-  const DgnItemHandle item = DGNGetItem(file, 0);
-  const MsDgnImportOptions options;
-  EXPECT_EQ(DGNConvertItemEx2(item, &options, &drawing.database, answer, &request), Status::Ok);
-  EXPECT_EQ(DGNCloseItem(item), Status::Ok);
-  EXPECT_EQ(DGNCloseFile(file), Status::Ok);
+  const auto convertOther = [&] { EXPECT_EQ(importBound(path(L"plan.dgn"), other.database), Status::Ok); };
+  EXPECT_EQ(importAsking(L"outer.dgn", convertOther), Status::Ok);
   EXPECT_EQ(visibleLines(other.database).size(), 1u);
   EXPECT_TRUE(showsTheSite());
   EXPECT_TRUE(files().contains("site-Default.dwg"));
+}
+
+// The drawing of b that keeps its place while it is made is empty: who stops the program here keeps none.
+TEST_P(HostReferences, ARingLeavesNoEmptyDrawingOnTheWay) {
+  Plan{.lines = {}, .attachments = {{.file = "b.dgn"}, {.file = "asks.dgn"}}}.save(path(L"a.dgn"), GetParam());
+  Plan{.lines = {}, .attachments = {{.file = "a.dgn"}}}.save(path(L"b.dgn"), GetParam());
+  Plan{.lines = {}}.save(path(L"asks.dgn"), GetParam());
+  ASSERT_EQ(KyDbDatabase().saveAs(path(L"asks-Default.dwg")), Status::Ok);
+  std::set<std::string> onTheWay;
+  const auto look = [&] { onTheWay.merge(files()); };
+  EXPECT_EQ(importAsking(L"a.dgn", look), Status::Ok);
+  EXPECT_TRUE(onTheWay.contains("asks-Default.dwg"));
+  EXPECT_FALSE(onTheWay.contains("b-Default.dwg"));
+  EXPECT_TRUE(files().contains("b-Default.dwg"));
 }
 
 TEST_P(HostReferences, AnAttachedDrawingIsTakenAsItIs) {
