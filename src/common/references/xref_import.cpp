@@ -6,10 +6,10 @@
 #include "common/references/reference_modes.h"
 #include "common/references/sources.h"
 #include "core/session/drivers.h"
-#include "core/session/guarded.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/posting.h"
+#include "core/session/scopes.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/text_helpers.h"
@@ -53,27 +53,6 @@ bool isNestedTooDeep() {
   for (const MsTransContext* context = MsTransContext::current(); context; context = context->previous()) ++depth;
   return depth > kDeepestReferences;
 }
-
-// An empty drawing where the whole one will come. It goes as soon as it has served: a run that is killed leaves none.
-class PlaceKeeper {
- public:
-  explicit PlaceKeeper(const KyString& path) : m_path(path) {}
-  ~PlaceKeeper() {
-    if (m_isMade) cleanUp([this] { deleteFile(m_path); });
-  }
-  PlaceKeeper(const PlaceKeeper&) = delete;
-  PlaceKeeper& operator=(const PlaceKeeper&) = delete;
-
-  [[nodiscard]] Status make() {
-    const Status status = KyDbDatabase().saveAs(m_path);
-    m_isMade = succeeded(status);
-    return status;
-  }
-
- private:
-  KyString m_path;
-  bool m_isMade = false;
-};
 
 // A drawing that is kept was not seen in the making: its layers are taken to bear the names of the levels.
 void guessLayerNames(MsDatabaseBase& file) {
@@ -151,10 +130,6 @@ class XrefImport {
     if (failed(status) || drawingPath.isEmpty()) return status;
 
     m_maps.getReferenceDrawings().push_back(drawingPath);
-    PlaceKeeper place(drawingPath);  // for files that attach each other: the drawing is in the making further up
-    if (!fileExists(drawingPath)) {
-      if (Status saved = place.make(); failed(saved)) return saved;
-    }
     const Status inserted = attachAndInsert(base + L" - " + tail, drawingPath);
     m_maps.modelTree().setLogicalName(node, m_result.blockName);
     return inserted;
@@ -270,13 +245,27 @@ class XrefImport {
     });
   }
 
+  Status attach(const KyString& drawingPath, KyDbObjectId& block) const {
+    return (m_request.isOverlay ? overlayXref : attachXref)(&m_drawing, drawingPath, m_result.blockName, block);
+  }
+
+  // Files that attach each other: the drawing is still in the making further up. The empty one that stands for it lies
+  // elsewhere, so that a run that is killed leaves none in its place.
+  Status attachEmpty(const KyString& drawingPath, KyDbObjectId& blockId) const {
+    const MsTemporaryFolder folder;
+    const KyString empty = folder.path() + L"empty.dwg";
+    if (Status status = KyDbDatabase().saveAs(empty); failed(status)) return status;
+    if (Status status = attach(empty, blockId); failed(status)) return status;
+    const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Write);
+    return block ? block->setPathName(drawingPath) : block.status();
+  }
+
   Status attachAndInsert(const KyString& name, const KyString& drawingPath) {
     const MsAttachedLayers hidden = m_request.findHiddenLayers();
     KyDbObjectId block = findBlockOf(drawingPath, hidden);
     if (block.isNull()) {
       m_result.blockName = m_request.makeBlockName(name);
-      if (failed(
-              (m_request.isOverlay ? overlayXref : attachXref)(&m_drawing, drawingPath, m_result.blockName, block))) {
+      if (failed(fileExists(drawingPath) ? attach(drawingPath, block) : attachEmpty(drawingPath, block))) {
         return reportUnreadableReference(drawingPath), Status::Ok;
       }
       if (Status status = hideLayers(hidden, block); failed(status)) return status;

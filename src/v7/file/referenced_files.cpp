@@ -113,8 +113,8 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
   return files;
 }
 
-Status MsV7Database::setSourceDrawing(const KyString& wayThere) {
-  const std::u16string text = wayThere.toUtf16();
+Status MsV7Database::setSourceDrawing(const KyString& told) {
+  const std::u16string text = told.toUtf16();
   if (text.empty() || 2 * text.size() > MsV7ApplicationInfo::kLargestPiece) return Status::InvalidInput;
   Bytes data;
   for (const char16_t unit : text) {

@@ -101,7 +101,7 @@ TEST_P(HostReferences, WhatIsBoundWithinAnImportLeavesItWhole) {
   EXPECT_TRUE(files().contains("site-Default.dwg"));
 }
 
-// The drawing of b that keeps its place while it is made is empty: who stops the program here keeps none.
+// The drawing of b is in the making, and an empty one in its place would stay there when the program is stopped.
 TEST_P(HostReferences, ARingLeavesNoEmptyDrawingOnTheWay) {
   Plan{.lines = {}, .attachments = {{.file = "b.dgn"}, {.file = "asks.dgn"}}}.save(path(L"a.dgn"), GetParam());
   Plan{.lines = {}, .attachments = {{.file = "a.dgn"}}}.save(path(L"b.dgn"), GetParam());
