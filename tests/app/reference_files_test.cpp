@@ -80,6 +80,25 @@ TEST_P(ReferenceFiles, OfOneNameStayApart) {
   EXPECT_EQ(readFile(L"src/site.dwg"), drawing);
 }
 
+// Those that version 7 cannot hold become alike.
+TEST_P(ReferenceFiles, WhateverTheirNamesAreFound) {
+  const KyString longName = L"21034 Neubau Wohnhaus Lindenallee Ausführungsplanung Grundriss EG Index ";
+  Drawing main;
+  Lines expected;
+  for (const KyString& name :
+       {KyString(L"Стены"), KyString(L"Двери"), longName + L"A", longName + L"B", KyString(L"plan")}) {
+    const ShownLine line{{0, 1.0 * expected.size(), 0}, {2, 1.0 * expected.size(), 0}};
+    main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, name, line)));
+    expected.push_back(line);
+  }
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  fs::rename(folder() + "/plan.dwg", folder() + "/Plan.dwg");  // a reference may spell it otherwise
+  run("export main.dwg out/main.dgn" + version());
+  EXPECT_TRUE(files("out").contains("Plan.dgn"));
+  run("import out/main.dgn out/back.dwg");
+  expectPicture(L"out\\back.dwg", expected);
+}
+
 TEST_P(ReferenceFiles, AnImportReplacesNoDrawingThatADesignAttaches) {
   Drawing own;
   own.add(std::make_unique<KyDbLine>(KyGePoint3d{0, 7, 0}, KyGePoint3d{1, 7, 0}));

@@ -215,6 +215,46 @@ TEST_P(ReferencePlaces, AnUnderlayIsFoundWhenTheWholeProjectMoves) {
   expectPicture(L"archive\\plan\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 }
 
+// Each sheet shows its own floor, also when it is converted again, and when the project has moved in between.
+TEST_P(ReferencePlaces, FloorsOfOneNameStayApart) {
+  const std::vector<std::string> floors{"EG", "OG"};
+  const auto lineOf = [](std::size_t floor) { return ShownLine{{0, 1.0 * floor, 0}, {5, 1.0 * floor, 0}}; };
+  std::filesystem::create_directories(folder() + "/job/plots");
+  for (std::size_t i = 0; i < floors.size(); ++i) {
+    const KyString name = KyString::fromUtf8(floors[i]);
+    std::filesystem::create_directory(folder() + "/job/" + floors[i]);
+    Drawing plan, sheet;
+    plan.add(std::make_unique<KyDbLine>(lineOf(i).start, lineOf(i).end));
+    ASSERT_EQ(plan.database.saveAs(path(L"job\\" + name + L"\\plan.dwg")), Status::Ok);
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&sheet.database, path(L"job\\" + name + L"\\plan.dwg"), L"plan", block), Status::Ok);
+    ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(L"..\\" + name + L"\\plan.dwg"), Status::Ok);
+    sheet.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    ASSERT_EQ(sheet.database.saveAs(path(L"job\\plots\\" + name + L".dwg")), Status::Ok);
+    save({.lines = {{lineOf(i).start, lineOf(i).end}}}, L"job\\" + name + L"\\site.dgn");
+    save({.lines = {}, .attachments = {{.file = "..\\" + floors[i] + "\\site.dgn"}}},
+         L"job\\plots\\" + name + L"-site.dgn");
+  }
+  Names made;
+  std::string plots = "job/plots/";
+  for (const std::string options : {"", "", " --overwrite"}) {
+    for (const std::string& floor : floors) {
+      const std::string sheet = plots + floor;
+      run("export " + sheet + ".dwg " + sheet + ".dgn" + (isV8() ? " --v8" : " --v7") + options);
+      run("import " + sheet + "-site.dgn " + sheet + "-site.dwg" + options);
+    }
+    if (made.empty()) made = files(plots);
+    EXPECT_EQ(files(plots), made);
+    for (std::size_t i = 0; i < floors.size(); ++i) {
+      expectPicture(KyString::fromUtf8(plots + floors[i] + "-site.dwg"), {lineOf(i)});
+      run("import " + plots + floors[i] + ".dgn back.dwg");
+      expectPicture(L"back.dwg", {lineOf(i)});
+    }
+    if (plots.starts_with("job/")) std::filesystem::rename(folder() + "/job", folder() + "/archive");
+    plots = "archive/plots/";
+  }
+}
+
 TEST_P(ReferencePlaces, BindingTellsWhatItsReferencesLack) {
   Drawing site, plan;
   KyDbObjectId id;

@@ -432,6 +432,23 @@ TEST_P(References, LieRightInEveryChoiceOfUnits) {
   expectPicture(L"metres.dwg", {{{7, 5, 0}, {9.54, 5, 0}}}, 0.001);
 }
 
+// A file that is there for a reference, but counts in another unit.
+TEST_P(References, AreNotTakenFromATripInOtherUnits) {
+  save(kOneLine, L"site.dgn");
+  save({.lines = {}, .attachments = {{.file = "site.dgn", .at = {7, 2, 0}}}}, L"plan.dgn");
+  const Lines expected{{{7, 2, 0}, {8, 2, 0}}};
+  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  EXPECT_EQ(run("import plan.dgn fine.dwg --sub-units"), "");
+  expectPicture(L"plan.dwg", expected);
+  expectPicture(L"fine.dwg", expected, 0.001);
+  std::filesystem::create_directory(folder() + "/out");
+  for (const std::string options : {"", " --sub-units"}) {
+    run("export plan.dwg out/plan.dgn " + std::string(isV8() ? "--v8" : "--v7") + options);
+    run("import out/plan.dgn out/back.dwg" + options);
+    expectPicture(L"out\\back.dwg", expected);
+  }
+}
+
 // Nothing is known of its units, and the plan's own are the best guess.
 TEST_P(References, AMissingFileCountsLikeThePlan) {
   save({.lines = {},

@@ -18,10 +18,17 @@
 namespace {
 
 // Whatever the caller asked for, references become drawings, so that there is something to bind.
-MsDgnImportOptions optionsFor(MsDgnImportOptions options, BindReferences bind) {
-  if (bind == BindReferences::Yes)
-    options.translationOption = (options.translationOption & ~referencemode::kModeBits) | referencemode::kDrawings;
+MsDgnImportOptions optionsForBinding(MsDgnImportOptions options, const KyString& folder) {
+  options.translationOption = (options.translationOption & ~referencemode::kModeBits) | referencemode::kDrawings;
+  options.secondString = folder;
   return options;
+}
+
+Status bindDrawingsIn(const KyString& folder, KyDbDatabase& drawing, const MsReferenceBlocks& usersReferences) {
+  const Status status = bindReferenceXrefs(drawing, TransDirection::Import, usersReferences);
+  eraseReferencesInto(drawing, folder);
+  if (MsTransNameMaps* maps = activeNameMaps()) maps->forgetDrawingsIn(folder);
+  return status;
 }
 
 struct ImportState final : MsDriverState {
@@ -133,6 +140,9 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
                       KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import) {
   if (!currentTransSetup()) return Status::OutOfMemory;
   MsDatabaseBase& file = *model.getDatabase();
+  // Drawings that are only made to be bound: older ones elsewhere may show what the references showed then.
+  std::optional<MsTemporaryFolder> drawings;
+  if (bind == BindReferences::Yes && drawings.emplace().path().isEmpty()) return Status::FileNotFound;
   const MsReferenceBlocks usersReferences = findReferenceBlocks(drawing);
   if (MsTransSession* session = MsTransSession::innermost())
     session->driverState = std::make_unique<ImportState>(usersReferences, bind);
@@ -140,7 +150,8 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
   MsNewDashes dashes{.firstOfImport = firstNew};
   FirstFailure steps;
   {
-    const MsImportOptionsGuard optionsGuard(file, optionsFor(options, bind), optionWord);
+    const MsImportOptionsGuard optionsGuard(file, drawings ? optionsForBinding(options, drawings->path()) : options,
+                                            optionWord);
     const MsTransContext context(&drawing, &file, TransDirection::Import, &model);
     const MsModelSettingsBase* settings = model.getSettings();
     const MsGlobalOriginGuard originGuard(settings ? settings->getGlobalOrigin() : KyGePoint3d());
@@ -155,9 +166,9 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     if (bind == BindReferences::No && attachedReferences) steps.add(kydbResolveCurrentXRefs(&drawing, false, true));
   }
   Status bound = Status::Ok;
-  if (bind == BindReferences::Yes) {
+  if (drawings) {
     const MsReentryGuard guard(&model);
-    bound = bindReferenceXrefs(drawing, TransDirection::Import, usersReferences);
+    bound = bindDrawingsIn(drawings->path(), drawing, usersReferences);
     steps.add(bound);
   }
   const std::vector<KyDbObjectId> locked = unlockLockedLayers(&drawing);

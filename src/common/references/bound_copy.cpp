@@ -1,28 +1,24 @@
 #include "common/references/bound_copy.h"
 
-#include "core/session/guarded.h"
 #include "core/session/options.h"
 #include "core/session/reference_files.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_underlay.h"
-#include "platform/system/files.h"
 #include "platform/system/paths.h"
 
 MsBoundCopy::MsBoundCopy() = default;
 
-MsBoundCopy::~MsBoundCopy() {
-  m_copy.reset();
-  if (!m_folder.isEmpty()) cleanUp([&] { deleteFolder(m_folder); });
-}
+MsBoundCopy::~MsBoundCopy() = default;
 
 Status MsBoundCopy::make(KyDbDatabase& drawing) {
-  m_folder = temporarySubfolder(L"KyDgn");
-  if (m_folder.isEmpty()) return Status::FileNotFound;
+  m_folder.emplace();
+  if (m_folder->path().isEmpty()) return Status::FileNotFound;
   const KyString source = getDatabaseFileName(drawing);
   const PathParts parts = splitPath(source);
-  const KyString path = m_folder + (parts.name.isEmpty() ? KyString(L"KyDgn.tmp") : parts.name + parts.extension);
+  const KyString path =
+      m_folder->path() + (parts.name.isEmpty() ? KyString(L"KyDgn.tmp") : parts.name + parts.extension);
   if (Status status = drawing.saveAs(path); failed(status)) return status;
   m_copy = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
   if (Status status = m_copy->readDwgFile(path); failed(status)) return status;

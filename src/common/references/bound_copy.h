@@ -2,8 +2,9 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
-#include "platform/host/runtime/ky_string.h"
+#include "core/session/scopes.h"
 #include "platform/host/runtime/status.h"
 
 class KyDbDatabase;
@@ -11,7 +12,7 @@ class KyDbDatabase;
 class MsBoundCopy {
  public:
   MsBoundCopy();
-  ~MsBoundCopy();  // with the file behind the copy
+  ~MsBoundCopy();
   MsBoundCopy(const MsBoundCopy&) = delete;
   MsBoundCopy& operator=(const MsBoundCopy&) = delete;
 
@@ -19,8 +20,8 @@ class MsBoundCopy {
   KyDbDatabase* database() const { return m_copy.get(); }  // null until it is made
 
  private:
+  std::optional<MsTemporaryFolder> m_folder;  // for the file behind the copy, which outlives it
   std::unique_ptr<KyDbDatabase> m_copy;
-  KyString m_folder;  // of its own, so that no other file can be in its way
 };
 
 // A copy lies in another folder than the drawing: relative paths of references and images are made to lead from there

@@ -2,6 +2,7 @@
 
 #include "common/references/attached_files.h"
 #include "common/references/reference_modes.h"
+#include "common/references/sources.h"
 #include "core/session/drivers.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -61,13 +62,32 @@ Status writeDesign(KyDbDatabase& drawing, const KyString& path, const MsDgnExpor
   return Status::Ok;
 }
 
+// What an attachment of version 7 can hold, besides the extension.
+KyString fitName(const KyString& name, const KyString& number) {
+  constexpr std::size_t kLongest = 61;
+  return getExportFormat() == DgnFormat::V7 ? toCodePageLetters(name, kLongest - number.length()) : name;
+}
+
+// The design that this drawing became before, or a name that is free. It is not when another drawing of that name lies
+// there, as that one's own design will take it.
+KyString chooseDesignPath(const MsReferenceSource& drawing, const KyString& name, const FileSet& taken) {
+  for (int i = 0;; ++i) {
+    const KyString number = i > 0 ? KyString(std::to_wstring(i)) : KyString();
+    const KyString place = getReferenceOutputFolder() + fitName(name, number) + number;
+    const KyString path = place + L".dgn", neighbour = place + L".dwg";
+    if (taken.contains(path)) continue;
+    const ToldSource told = askForSource(path, drawing);
+    const bool isFree = !fileExists(neighbour) || isSameFile(neighbour, drawing.path);
+    if (told == ToldSource::This || (told == ToldSource::Nothing && isFree)) return path;
+  }
+}
+
 Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& options, MsTransNameMaps& maps) {
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
   if (failed(drawing.readDwgFile(drawingPath))) return reportUnreadableReference(drawingPath), Status::Ok;
-  const KyString wanted = splitPath(drawingPath).name;
-  const KyString name = getExportFormat() == DgnFormat::V7 ? toCodePageLetters(wanted) : wanted;
-  const KyString path = makeUniqueFileName(getReferenceOutputFolder(), name, L".dgn", maps.getUniqueNames());
-  if (name != wanted) recordLoss(MsLoss::ChangedName, wanted);
+  const KyString name = splitPath(longPath(drawingPath)).name;
+  const KyString path = chooseDesignPath(sourceOfExport(drawing, *currentDgnDatabase()), name, maps.getUniqueNames());
+  if (fitName(name, {}) != name) recordLoss(MsLoss::ChangedName, name);
   bool writes = true;
   if (fileExists(path) && !shouldReconvertReference(path, options.conversionMode, writes)) return Status::Ok;
   maps.addUniqueName(path);

@@ -9,6 +9,7 @@
 #include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/posting.h"
+#include "core/session/scopes.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
 #include "core/values/text_helpers.h"
@@ -47,10 +48,10 @@ bool isBeingConverted(const MsModelBase& model) {
 
 // Each level is a conversion on the stack, and the host reads all the drawings below it anew.
 bool isNestedTooDeep() {
-  constexpr int kDeepestNesting = 100;  // what the usual nest depth of 99 lets through
+  constexpr int kDeepestReferences = 100;  // what the usual nest depth of 99 lets through
   int depth = 0;
   for (const MsTransContext* context = MsTransContext::current(); context; context = context->previous()) ++depth;
-  return depth > kDeepestNesting;
+  return depth > kDeepestReferences;
 }
 
 // A drawing that is kept was not seen in the making: its layers are taken to bear the names of the levels.
@@ -124,17 +125,11 @@ class XrefImport {
     const bool keepsNode = isBeingConverted(model);
     const std::int32_t node = m_maps.modelTree().registerReference(&m_master, &model, m_request.nestDepth,
                                                                    model.getName(), base + L" - " + tail);
-    const Status status = drawingPath.isEmpty() ? makeDrawing(model, base + L"-" + tail, drawingPath) : Status::Ok;
+    const Status status = drawingPath.isEmpty() ? makeDrawing(model, tail, drawingPath) : Status::Ok;
     if (keepsNode) model.setRefTreeIndex(ownNode);
     if (failed(status) || drawingPath.isEmpty()) return status;
 
     m_maps.getReferenceDrawings().push_back(drawingPath);
-    // Files that attach each other: the drawing is still in the making further up, and an empty one keeps its place.
-    if (!fileExists(drawingPath)) {
-      if (Status saved = KyDbDatabase().saveAs(drawingPath); failed(saved)) return saved;
-      // The whole one takes its place before the session ends.
-      if (MsTransSession* session = MsTransSession::outermost()) session->addTemporaryFile(drawingPath);
-    }
     const Status inserted = attachAndInsert(base + L" - " + tail, drawingPath);
     m_maps.modelTree().setLogicalName(node, m_result.blockName);
     return inserted;
@@ -145,10 +140,11 @@ class XrefImport {
   // ---- The drawing of a model. Its path stays empty when the host does not want it.
 
   Status makeDrawing(MsModelBase& model, const KyString& name, KyString& drawingPath) {
+    const MsReferenceSource source{.path = m_request.path, .unit = computeReferenceUnits(&model).unit, .model = name};
     const KyString namedFolder = asFolder(m_request.options.secondString);
     for (const KyString& folder : {namedFolder, folderOf(m_request.path), asFolder(documentsFolder())}) {
       if (folder.isEmpty()) continue;
-      const KyString path = freePath(folder, name);
+      const KyString path = choosePath(folder, source);
       bool converts = true;
       const bool isProtected =
           fileExists(path) && isReadOnlyFile(path) && m_maps.getConversionMode() != ConversionMode::None;
@@ -167,26 +163,33 @@ class XrefImport {
       m_maps.addUniqueName(path);
       m_maps.setDrawingSourcePath(m_request.path, path);
       if (!converts) return guessLayerNames(*model.getDatabase()), Status::Ok;
-      const Status status = convert(model, path);
+      const Status status = convert(model, path, source);
       if (failed(status)) drawingPath.clear();
       return status;
     }
     return Status::FileNotFound;
   }
 
-  // One that no other model has got, and that is not the drawing's own.
-  KyString freePath(const KyString& folder, const KyString& name) const {
+  // The drawing that this model became before, or a name that is free.
+  KyString choosePath(const KyString& folder, const MsReferenceSource& source) const {
     if (KyDbDatabase* target = MsTransContext::root()->dwgDatabase())
       m_maps.addUniqueName(getDatabaseFileName(*target));
-    const KyString path = folder + drawingFileName(name);
-    if (!m_maps.getUniqueNames().contains(path)) return path;
-    const KyString design = safeFileName(makeDefinitionBaseName(m_request.path));
-    const KyString plain = folder + design + kDrawingExtension;
-    if (fileExists(plain)) m_maps.addUniqueName(plain);  // a drawing named like its design is most likely the user's
-    return makeUniqueFileName(folder, design, kDrawingExtension, m_maps.getUniqueNames());
+    const FileSet& taken = m_maps.getUniqueNames();
+    const KyString base = makeDefinitionBaseName(source.path), design = folder + safeFileName(base);
+    const KyString path = folder + drawingFileName(base + L"-" + source.model);
+    if (!taken.contains(path) && askForSource(path, source) != ToldSource::Another) return path;
+    for (int i = 0;; ++i) {
+      const KyString place = i > 0 ? design + std::to_wstring(i) : design;
+      const KyString numbered = place + kDrawingExtension;
+      if (taken.contains(numbered)) continue;
+      const ToldSource told = askForSource(numbered, source);
+      // A drawing that is named like a design, and tells nothing, is most likely the user's.
+      const bool isFree = !fileExists(numbered) && !fileExists(place + L".dgn");
+      if (told == ToldSource::This || (told == ToldSource::Nothing && isFree)) return numbered;
+    }
   }
 
-  Status convert(MsModelBase& model, const KyString& path) {
+  Status convert(MsModelBase& model, const KyString& path, const MsReferenceSource& source) {
     MsDgnImportOptions options = m_request.options;
     if (&model == &m_master) options.translationOption |= referencemode::kInsideSelfAttachment;
     KyDbDatabase drawing;
@@ -194,7 +197,7 @@ class XrefImport {
     MsTransSession session;
     Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
     if (succeeded(status)) {
-      tellSource(drawing, path, m_request.path);
+      tellSource(drawing, path, source);
       status = drawing.saveAs(path);
       if (failed(status)) reportUnwritten(path, L"the drawing of this reference");
     }
@@ -242,13 +245,27 @@ class XrefImport {
     });
   }
 
+  Status attach(const KyString& drawingPath, KyDbObjectId& block) const {
+    return (m_request.isOverlay ? overlayXref : attachXref)(&m_drawing, drawingPath, m_result.blockName, block);
+  }
+
+  // Files that attach each other: the drawing is still in the making further up. The empty one that stands for it lies
+  // elsewhere, so that a run that is killed leaves none in its place.
+  Status attachEmpty(const KyString& drawingPath, KyDbObjectId& blockId) const {
+    const MsTemporaryFolder folder;
+    const KyString empty = folder.path() + L"empty.dwg";
+    if (Status status = KyDbDatabase().saveAs(empty); failed(status)) return status;
+    if (Status status = attach(empty, blockId); failed(status)) return status;
+    const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Write);
+    return block ? block->setPathName(drawingPath) : block.status();
+  }
+
   Status attachAndInsert(const KyString& name, const KyString& drawingPath) {
     const MsAttachedLayers hidden = m_request.findHiddenLayers();
     KyDbObjectId block = findBlockOf(drawingPath, hidden);
     if (block.isNull()) {
       m_result.blockName = m_request.makeBlockName(name);
-      if (failed(
-              (m_request.isOverlay ? overlayXref : attachXref)(&m_drawing, drawingPath, m_result.blockName, block))) {
+      if (failed(fileExists(drawingPath) ? attach(drawingPath, block) : attachEmpty(drawingPath, block))) {
         return reportUnreadableReference(drawingPath), Status::Ok;
       }
       if (Status status = hideLayers(hidden, block); failed(status)) return status;

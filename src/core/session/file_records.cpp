@@ -79,6 +79,17 @@ MsFileRecord* MsTransNameMaps::getReferenceFileLevels(const KyString& dgnPath) {
   return &record;
 }
 
+void MsTransNameMaps::forgetDrawingsIn(const KyString& folder) {
+  for (const KyString& drawing : m_referenceDrawings) {
+    MsFileRecord* record = findRecord(m_fileRecords, lookupDrawingSourcePath(drawing));
+    if (!record) continue;
+    for (MsUnitsInfo& model : record->units) {
+      for (KyString* path : {&model.drawingPath, &model.mirrorPath})
+        if (path->startsWith(folder)) path->clear();
+    }
+  }
+}
+
 MsFileRecord* MsTransNameMaps::getAttachedFileLevels(std::uint64_t referenceId, MsDatabaseBase& file) {
   std::optional<MsReferenceNames> reference = file.findReference(referenceId);
   if (!reference) return nullptr;

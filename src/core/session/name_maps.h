@@ -68,6 +68,8 @@ class MsTransNameMaps {
   KyString lookupNameForReferenceFile(const KyString& drawingPath) const;          // same file
   void setDrawingSourcePath(const KyString& source, const KyString& drawingPath);  // the first record stays
   KyString lookupDrawingSourcePath(const KyString& drawingPath) const;
+  // The drawings of references that lay there are gone: models that are attached again need new ones.
+  void forgetDrawingsIn(const KyString& folder);
   void addHandledReferencePath(const KyString& path) { m_handledReferences.add(path); }
   bool isHandledReferencePath(const KyString& path) const { return m_handledReferences.contains(path); }
   void addConvertedDrawingPath(const KyString& path) { m_convertedDrawings.add(path); }

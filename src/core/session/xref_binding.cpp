@@ -160,3 +160,14 @@ Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction, const
   if (direction == TransDirection::Export) tellLostReferences(drawing, bound);  // an import has told of them
   return bindXrefs(&drawing, bound);
 }
+
+void eraseReferencesInto(KyDbDatabase& drawing, const KyString& folder) {
+  for (KyDbObjectId id : findReferenceBlocks(drawing)) {
+    KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
+    if (!block || !block->path().startsWith(folder)) continue;
+    if (block->isOverlay()) recordLossOnce(MsLoss::SkippedReference, lookupDrawingSourcePath(block->path()));
+    const KyDbObjectIdArray inserts = referencesOf(*block);
+    block.close();
+    eraseReference(drawing, id, inserts);
+  }
+}

@@ -2,9 +2,11 @@
 
 #include "platform/system/code_pages.h"
 
-KyString toCodePageLetters(const KyString& name) {
-  if (fitsCodePage(name.view())) return name;
-  std::wstring letters;
-  for (const wchar_t letter : name.view()) letters += fitsCodePage({&letter, 1}) ? letter : L'_';
-  return letters;
+KyString toCodePageLetters(const KyString& name, std::size_t longest) {
+  std::wstring letters(name.view());
+  if (!fitsCodePage(letters)) {
+    for (wchar_t& letter : letters) letter = fitsCodePage({&letter, 1}) ? letter : L'_';
+  }
+  if (longest == KyString::npos || wideToBytes(letters).size() <= longest) return letters;
+  return bytesToWide(wideToBytes(letters, kProcessPage, longest));
 }

@@ -13,7 +13,8 @@ inline MsNameRules hostShortNameRules() {
   return {.maxLength = 31, .charMap = makeCharMap(L"!@#%^&*( )+<>/\\\"?*|,=:;`~."), .trim = true};
 }
 
-// Version 7 files keep names in one code page: an underline stands for every letter that it lacks.
-KyString toCodePageLetters(const KyString& name);
+// Version 7 files keep names in one code page: an underline stands for every letter that it lacks. What does not fit
+// into so many bytes is cut off.
+KyString toCodePageLetters(const KyString& name, std::size_t longest = KyString::npos);
 
 inline MsNameRules levelNameRules() { return {.maxLength = 511, .charMap = makeCharMap(L"<>/\\\"?*|,=&.'")}; }

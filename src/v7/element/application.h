@@ -97,7 +97,7 @@ class MsV7ApplicationViewport final : public MsV7Element {
 class MsV7ApplicationInfo final : public MsV7GrElement {
  public:
   static constexpr std::uint16_t kStorage = v7::linkage::kOleObject;  // a piece of the file that holds these objects
-  static constexpr std::uint16_t kSourceDrawing = 0x4453;             // a path in UTF-16, in one data part
+  static constexpr std::uint16_t kSourceDrawing = 0x4453;             // a text in UTF-16, in one data part
   static constexpr std::uint16_t kRasterApplication = 0x5642;         // names the settings file of a list of images
   static constexpr std::uint32_t kLargestPiece = 1468;                // bytes
   enum class Part : std::uint16_t { None = 0, Head = 1, Data = 2 };

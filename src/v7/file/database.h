@@ -242,7 +242,7 @@ class MsV7Database final : public MsDatabaseBase {
   // The numbers 0 to 7 are names of their own. "0" is always among them.
   std::vector<KyString> getLineStylesToMap() const;
 
-  [[nodiscard]] Status setSourceDrawing(const KyString& wayThere) override;
+  [[nodiscard]] Status setSourceDrawing(const KyString& told) override;
 
   // ---- Embedded OLE items.
   [[nodiscard]] Status createOleStorage();

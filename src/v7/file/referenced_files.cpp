@@ -123,8 +123,8 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
   return files;
 }
 
-Status MsV7Database::setSourceDrawing(const KyString& wayThere) {
-  const std::u16string text = wayThere.toUtf16();
+Status MsV7Database::setSourceDrawing(const KyString& told) {
+  const std::u16string text = told.toUtf16();
   if (text.empty() || 2 * text.size() > MsV7ApplicationInfo::kLargestPiece) return Status::InvalidInput;
   Bytes data;
   for (const char16_t unit : text) {
@@ -141,7 +141,8 @@ Status MsV7Database::setSourceDrawing(const KyString& wayThere) {
 KyString readV7SourceDrawing(const KyString& designPath) {
   KyString drawing;
   Bytes design;
-  if (!readWholeFile(designPath, design) || !MsV7DgnFileHeader::isAtStartOf(design)) return drawing;
+  if (!readWholeFile(designPath, design) || design.size() < MsV7DgnFileHeader::kBytes) return drawing;
+  if (!MsV7DgnFileHeader::isAtStartOf(design)) return drawing;
   v7::forEachRawElement(ElementBytes(design), [&](const MsV7ElementHeaderPeek& peek, ElementBytes element) {
     if (!isApplicationInfo(peek)) return;
     MsV7ApplicationInfo info;

@@ -110,7 +110,7 @@ class MsDatabase final : public MsDatabaseBase {
   // ---- Document properties. A thumbnail is a packed device-independent bitmap; empty: none.
   MsDocProperties& getDocProperties() const { return *m_properties; }
   void copySummaryInfo(const KyDbSummaryInfo& info);
-  [[nodiscard]] Status setSourceDrawing(const KyString& wayThere) override;
+  [[nodiscard]] Status setSourceDrawing(const KyString& told) override;
   void writeThumbnail(const std::vector<std::uint8_t>& bitmap);
   std::vector<std::uint8_t> readThumbnail() const;
 

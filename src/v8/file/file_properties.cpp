@@ -36,8 +36,8 @@ void append(Bytes& bytes, const T& value) {
 
 void MsDatabase::copySummaryInfo(const KyDbSummaryInfo& info) { m_properties->fromHostSummaryInfo(info); }
 
-Status MsDatabase::setSourceDrawing(const KyString& wayThere) {
-  m_properties->setProperty(kSourceDrawing, PropVariant::fromText(wayThere));
+Status MsDatabase::setSourceDrawing(const KyString& told) {
+  m_properties->setProperty(kSourceDrawing, PropVariant::fromText(told));
   return Status::Ok;
 }
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "common/references/nested_attachments.h"
+#include "core/session/reference_files.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/system/folders.h"
@@ -10,6 +11,7 @@
 #include "tests/support/conversion_fixture.h"
 #include "tests/support/images.h"
 #include "tests/support/notes.h"
+#include "tests/support/sub_unit_import.h"
 
 namespace fs = std::filesystem;
 
@@ -24,6 +26,25 @@ class HostReferences : public ConversionFixture, public testing::WithParamInterf
   }
   const KyDbBlockTableRecord& block() const {
     return *kydbPeek<KyDbBlockTableRecord>(only<KyDbBlockReference>().block());
+  }
+  std::set<std::string> files() const {
+    std::set<std::string> names;
+    for (const auto& entry : fs::directory_iterator(folder())) names.insert(entry.path().filename());
+    return names;
+  }
+  // Runs that within the conversion, whenever the host is asked about a drawing that is there.
+  Status importAsking(const KyString& name, std::function<void()> onQuestion) {
+    const DgnFileHandle file = DGNLoadFile(path(name), KyString(), 0x80000000, 1);
+    const DgnItemHandle item = DGNGetItem(file, 0);
+    const MsDgnImportOptions options;
+    const auto answer = [](MsReportRecord* record, void* data) -> std::uint8_t {
+      if (record->kind == MsReportRecord::Kind::Question) (*static_cast<std::function<void()>*>(data))();
+      return 1;
+    };
+    const Status status = DGNConvertItemEx2(item, &options, &drawing.database, answer, &onQuestion);
+    EXPECT_EQ(DGNCloseItem(item), Status::Ok);
+    EXPECT_EQ(DGNCloseFile(file), Status::Ok);
+    return status;
   }
   bool showsTheSite() const { return shows(visibleLines(drawing.database), {0, 3, 0}, {1, 3, 0}); }
 };
@@ -46,15 +67,52 @@ TEST_P(HostReferences, TheDrawingGoesToTheFirstFolderThatTakesIt) {
   EXPECT_TRUE(showsTheSite());
 }
 
-TEST_P(HostReferences, AnItemComesWithItsReferencesBound) {
+// Whatever lies there of an earlier import, in whatever units. The survey does not show through the site.
+TEST_P(HostReferences, AnItemComesWithItsReferencesBoundAsTheyAreNow) {
   savePlan();
-  DgnFileHandle file = DGNLoadFile(path(L"plan.dgn"), KyString(), 0x80000000, 1);
-  DgnItemHandle item = DGNGetItem(file, 0);
-  EXPECT_EQ(DGNConvertItem(item, 0, &drawing.database), Status::Ok);
-  EXPECT_EQ(DGNCloseItem(item), Status::Ok);
-  EXPECT_EQ(DGNCloseFile(file), Status::Ok);
-  EXPECT_EQ(block().path(), L"");
+  ASSERT_EQ(importFile(path(L"plan.dgn"), drawing), Status::Ok);
+  Plan{.lines = {{{0, 8, 0}, {1, 8, 0}}}}.save(path(L"survey.dgn"), GetParam());
+  Plan{.lines = {{{0, 0, 0}, {2, 0, 0}}}, .attachments = {{.file = "survey.dgn"}}}.save(path(L"site.dgn"), GetParam());
+  const std::set<std::string> before = files();
+  for (const std::uint8_t inMetres : {1, 0, 1}) {
+    Drawing bound;
+    EXPECT_EQ(importBound(path(L"plan.dgn"), bound.database, {.masterUnits = inMetres}), Status::Ok);
+    const double unit = inMetres ? 1 : 1000;
+    const std::vector<ShownLine> lines = visibleLines(bound.database);
+    EXPECT_TRUE(shows(lines, {0, 3 * unit, 0}, {2 * unit, 3 * unit, 0}));
+    EXPECT_EQ(lines.size(), GetParam() ? 2u : 1u);
+    EXPECT_TRUE(findReferenceBlocks(bound.database).empty());
+  }
+  EXPECT_EQ(files(), before);
+}
+
+// The host converts another plan with the same site while it is asked about a drawing.
+TEST_P(HostReferences, WhatIsBoundWithinAnImportLeavesItWhole) {
+  savePlan();
+  Plan{.lines = {}}.save(path(L"first.dgn"), GetParam());
+  Plan{.lines = {}, .attachments = {{.file = "first.dgn"}, {.file = "site.dgn", .at = {0, 3, 0}}}}.save(
+      path(L"outer.dgn"), GetParam());
+  ASSERT_EQ(KyDbDatabase().saveAs(path(L"first-Default.dwg")), Status::Ok);
+  Drawing other;
+  const auto convertOther = [&] { EXPECT_EQ(importBound(path(L"plan.dgn"), other.database), Status::Ok); };
+  EXPECT_EQ(importAsking(L"outer.dgn", convertOther), Status::Ok);
+  EXPECT_EQ(visibleLines(other.database).size(), 1u);
   EXPECT_TRUE(showsTheSite());
+  EXPECT_TRUE(files().contains("site-Default.dwg"));
+}
+
+// The drawing of b is in the making, and an empty one in its place would stay there when the program is stopped.
+TEST_P(HostReferences, ARingLeavesNoEmptyDrawingOnTheWay) {
+  Plan{.lines = {}, .attachments = {{.file = "b.dgn"}, {.file = "asks.dgn"}}}.save(path(L"a.dgn"), GetParam());
+  Plan{.lines = {}, .attachments = {{.file = "a.dgn"}}}.save(path(L"b.dgn"), GetParam());
+  Plan{.lines = {}}.save(path(L"asks.dgn"), GetParam());
+  ASSERT_EQ(KyDbDatabase().saveAs(path(L"asks-Default.dwg")), Status::Ok);
+  std::set<std::string> onTheWay;
+  const auto look = [&] { onTheWay.merge(files()); };
+  EXPECT_EQ(importAsking(L"a.dgn", look), Status::Ok);
+  EXPECT_TRUE(onTheWay.contains("asks-Default.dwg"));
+  EXPECT_FALSE(onTheWay.contains("b-Default.dwg"));
+  EXPECT_TRUE(files().contains("b-Default.dwg"));
 }
 
 TEST_P(HostReferences, AnAttachedDrawingIsTakenAsItIs) {
@@ -110,8 +168,7 @@ TEST_P(HostReferences, AnExportThatFailsLeavesOldFilesWhole) {
   EXPECT_EQ(notes, std::vector{path(L"second.dgn") + L": the design of this reference could not be written" + reason});
   EXPECT_EQ(readFile(L"second.dgn"), "old");
   EXPECT_EQ(readFile(L"out.dgn"), "old");
-  std::set<std::string> names;
-  for (const auto& entry : fs::directory_iterator(folder())) names.insert(entry.path().filename());
+  std::set<std::string> names = files();
   names.erase("first.dgn");  // complete, and may stay
   EXPECT_EQ(names, (std::set<std::string>{"DgnSetups.ini", "first.dwg", "second.dwg", "second.dgn", "out.dgn"}));
 }

@@ -11,8 +11,6 @@
 
 using V7Ellipse = V7Conversion;
 
-namespace {}
-
 TEST_F(V7Ellipse, CirclesAndEllipsesComeBackFromAnyPlane) {
   const KyGeVector3d tilted = KyGeVector3d{1, 2, -3}.normal();
   for (bool is3D : {false, true}) {
