@@ -53,7 +53,7 @@ TEST_P(ReferenceFiles, AnExportReplacesNoUnderlaySource) {
 TEST_P(ReferenceFiles, ADrawingInSpaceComesAlongWithAFlatOne) {
   Drawing main;
   main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5, 0, 0}));
-  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"roof", {{1, 2, 0}, {4, 2, 2.5}})));
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"roof 1:50", {{1, 2, 0}, {4, 2, 2.5}})));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   EXPECT_EQ(run("export main.dwg out/main.dgn" + version()), "");
   EXPECT_EQ(run("import out/main.dgn out/back.dwg"), "");
