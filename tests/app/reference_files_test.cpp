@@ -50,6 +50,24 @@ TEST_P(ReferenceFiles, AnExportReplacesNoUnderlaySource) {
   EXPECT_EQ(readFile(L"out/site.dgn"), source);
 }
 
+// Both have no heights, but only a design in space can look at them so.
+TEST_P(ReferenceFiles, AFlatPlanTakesAlongWhatIsSeenFromAside) {
+  Drawing garden, main;
+  garden.add(std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 0}, KyGePoint3d{4, 2, 0}));
+  const KyDbObjectId tiles = garden.database.symbolTableId(SymbolTable::Viewport);
+  Drawing::write<KyDbViewportTableRecord>(kydbPeek<KyDbViewportTable>(tiles)->recordIds().at(0))
+      ->setViewDirection({1, 1, 1});
+  ASSERT_EQ(garden.database.saveAs(path(L"garden.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&main.database, path(L"garden.dwg"), L"garden", block), Status::Ok);
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 5, 0}, block));
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{}, attach(main, L"shed", {{0, 7, 0}, {1, 7, 0}})));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(run("export main.dwg out/main.dgn" + version()), "");
+  EXPECT_EQ(run("import out/main.dgn out/back.dwg"), "");
+  expectPicture(L"out\\back.dwg", {{{11, 7, 0}, {14, 7, 0}}, {{0, 7, 0}, {1, 7, 0}}});
+}
+
 TEST_P(ReferenceFiles, ADrawingInSpaceComesAlongWithAFlatOne) {
   Drawing main;
   main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5, 0, 0}));
