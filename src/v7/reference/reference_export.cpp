@@ -203,7 +203,9 @@ void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anch
   const KyGePoint3d middleOfAttached =
       m_masterOrigin + (KyGePoint3d() - m_referenceOrigin).transformBy(getMatrix()) * m_scale;
   const KyGePoint3d shown = convertPointDwg2Dgn(findMiddleOfShown(), GlobalOrigin::Add);
-  if (moveOrigins(shown) || moveOrigins(middleOfAttached) || moveOrigins({})) return;
+  // Planes that overlap at all do so between their middles.
+  const KyGePoint3d between = KyGePoint3d() + middleOfAttached.toVector() / (1.0 + m_scale);
+  if (moveOrigins(shown) || moveOrigins(middleOfAttached) || moveOrigins({}) || moveOrigins(between)) return;
   recordLoss(MsLoss::MovedReference, m_fileName);
   (void)moveOrigins(shown);  // it moves least
 }
