@@ -221,7 +221,8 @@ TEST_P(ReferenceFiles, ThatNoLongerShowAreTold) {
   ASSERT_EQ(attachXref(&main.database, path(L"site.dwg"), L"site", block), Status::Ok);
   main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
-  EXPECT_EQ(tells(run("export main.dwg out/main.dgn" + version()), "References of references"), !isV8());
+  for (int i = 0; i < 2; ++i)  // the second time the design of the site is kept
+    EXPECT_EQ(tells(run("export main.dwg out/main.dgn" + version()), "References of references"), !isV8());
   EXPECT_EQ(
       tells(run("import out/main.dgn out/bound.dwg --references bind"), "References of references were left out: 1 ("),
       !isV8());

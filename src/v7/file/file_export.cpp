@@ -6,17 +6,25 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
-#include "v7/file/database.h"
+#include "v7/file/element_reader.h"
+#include "v7/file/referenced_files.h"
 
 namespace {
 
 constexpr std::uint32_t kLargestResolution = 1000000000;  // UORs in a sub unit
 
 MsReplacedDesign readReplacedDesign(const KyString& path) {
+  FileIdentity identity;
+  if (!fileIdentity(path, identity) || identity.size > UINT32_MAX) return {};
+  Bytes design;
+  if (!readWholeFile(path, design)) return {.isUnread = true};
+  if (!MsV7DgnFileHeader::isAtStartOf(design)) return {};
   MsV7Database file;
-  if (failed(file.readHeaderOnly(path)) || failed(file.model().getElementAt(0)->registerWith(file))) return {};
+  MsV7Element* header = file.model().appendElement(
+      MsV7ElementReader(design, file, MsV7Database::Load::Settings).readNextElement(), MsV7Model::Ids::Keep);
+  if (!header || failed(header->registerWith(file))) return {};
   const MsV7ModelSettings& settings = *file.model().getSettings();
-  return {settings.getUorRatio(), settings.getGlobalOrigin()};
+  return {settings.getUorRatio(), settings.getGlobalOrigin(), drawingScaleOf(design)};
 }
 
 }  // namespace
