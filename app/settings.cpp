@@ -2,7 +2,6 @@
 
 #include "host.h"
 #include "platform/host/runtime/services.h"
-#include "platform/host/runtime/utf8.h"
 #include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
@@ -50,17 +49,10 @@ std::uint32_t translationOption(References references, TransDirection direction)
 }
 
 // Editors write UTF-8, line ends without CR, and blanks around "=".
-KyString textOf(const Bytes& bytes) {
-  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
-  const KyString decoded = KyString::fromUtf8(text);
-  return decoded.toUtf8() == text ? decoded : textFileToWide(bytes);
-}
-
 Bytes asModuleReadsIt(const Bytes& file) {
   constexpr std::uint8_t kUtf16[] = {0xFF, 0xFE};
   if (file.size() >= 2 && std::equal(file.begin(), file.begin() + 2, kUtf16)) return file;
-  const KyString text = textOf(file);
+  const KyString text = editedTextToWide(file);
   KyString lines;
   for (std::size_t start = 0; start < text.length();) {
     const std::size_t end = std::min(text.find(L"\n", start), text.length());

@@ -11,13 +11,13 @@
 #include <memory>
 
 #include "platform/host/runtime/rx.h"
+#include "platform/host/runtime/utf8.h"
 #include "platform/system/state.h"
 
 extern char** environ;
 
 namespace {
 
-constexpr int kUtf16 = 1200;
 constexpr int kWestern = 1252;
 constexpr int kUtf8 = 65001;
 
@@ -31,6 +31,14 @@ std::string libraryName(int page) {
   if (page >= 28592 && page <= 28598) return "ISO-8859-" + std::to_string(page - 28590);
   constexpr int kPages[] = {874, 932, 936, 949, 950, 852, 866, 1250, 1251, 1253, 1254, 1255, 1256, 1257, 1258};
   return std::ranges::find(kPages, page) == std::end(kPages) ? std::string() : "CP" + std::to_string(page);
+}
+
+// What a plan needs to stay readable in a page without these letters: areas, volumes, diameters and sizes.
+char standInFor(wchar_t letter) {
+  constexpr std::pair<wchar_t, char> kAlike[] = {
+      {L'\xB2', '2'}, {L'\xB3', '3'}, {L'\xD8', 'O'}, {L'\xF8', 'o'}, {L'\xD7', 'x'}};
+  const auto* alike = std::ranges::find(kAlike, letter, &std::pair<wchar_t, char>::first);
+  return alike == std::end(kAlike) ? '?' : alike->second;
 }
 
 bool hasPairs(int page) { return page == 932 || page == 936 || page == 949 || page == 950; }
@@ -141,7 +149,7 @@ std::string wideToPage(Converter& converter, std::wstring_view text, std::size_t
     if (stop == Converter::Stop::End) break;
     lost = true;
     if (stop == Converter::Stop::Full || outLeft == 0) break;
-    *out++ = '?';
+    *out++ = standInFor(*reinterpret_cast<const wchar_t*>(in));
     --outLeft;
     in += sizeof(wchar_t);
     inLeft -= sizeof(wchar_t);
@@ -189,14 +197,14 @@ std::string encodeUnicode(std::wstring_view text, int page, std::size_t limit, b
 }  // namespace
 
 bool isKnownCodePage(int page) {
-  return page == kWestern || page == kUtf8 || page == kUtf16 || converters(page) != nullptr;
+  return page == kWestern || page == kUtf8 || page == kUnicodePage || converters(page) != nullptr;
 }
 
 bool missesAnsiPage() { return systemState().missesAnsiPage; }
 
 KyString bytesToWide(std::string_view bytes, int page) {
   page = resolvePage(page, bytes);
-  if (page == kUtf16) return utf16BytesToWide(bytes);
+  if (page == kUnicodePage) return utf16BytesToWide(bytes);
   bytes = bytes.substr(0, bytes.find('\0'));
   if (page == kWestern) return westernToWide(bytes);
   if (page == kUtf8) return KyString::fromUtf8(bytes);
@@ -207,7 +215,7 @@ std::string wideToBytes(std::wstring_view text, int page, std::size_t limit, boo
   page = resolvePage(page, text);
   bool someLost = false;
   std::string bytes;
-  if (page == kUtf8 || page == kUtf16) {
+  if (page == kUtf8 || page == kUnicodePage) {
     bytes = encodeUnicode(text, page, limit, someLost);
   } else if (page == kWestern) {
     someLost = text.size() > limit;
@@ -251,7 +259,14 @@ int codePageOfLocale(std::string_view locale) {
 
 KyString textFileToWide(std::span<const std::uint8_t> bytes) {
   std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  return text.starts_with("\xFF\xFE") ? bytesToWide(text.substr(2), kUtf16) : bytesToWide(text);
+  return text.starts_with("\xFF\xFE") ? bytesToWide(text.substr(2), kUnicodePage) : bytesToWide(text);
+}
+
+KyString editedTextToWide(std::span<const std::uint8_t> bytes) {
+  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  if (text.starts_with(kUtf8Mark)) text.remove_prefix(kUtf8Mark.size());
+  const KyString decoded = KyString::fromUtf8(text);
+  return decoded.toUtf8() == text ? decoded : textFileToWide(bytes);
 }
 
 namespace {

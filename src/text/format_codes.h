@@ -5,6 +5,7 @@
 #include <span>
 
 #include "platform/host/runtime/ky_string.h"
+#include "platform/system/code_pages.h"
 
 // The text between the codes that draw a line below or above it.
 KyString applyUnderlineOverlineCodes(const KyString& text, bool underlined, bool overlined);
@@ -19,8 +20,14 @@ MsPlainText convertDwgFormatCodes(const KyString& text);
 
 bool isLinedInPart(const KyString& text);  // some letters of a single line have a line below or above, others don't
 
-// The letters themselves in place of codes like "\U+00B1".
-KyString convertUnicodeCodes(const KyString& text);
+// The letter behind a code such as "\U+00B2" or "%%178", which gives its number; some need two codes, "\U+D842\U+DFB7".
+struct MsCodedLetter {
+  std::size_t length = 0;  // of the codes; 0 when none stands here, or none of a letter that can be shown
+  wchar_t letter = 0;
+};
+MsCodedLetter codedLetterAt(std::wstring_view text, std::size_t at);
+// The letters themselves in place of such codes. Those that the code page has nothing for keep their codes.
+KyString convertLetterCodes(const KyString& text, int page = kUnicodePage);
 
 // What follows a run of a text node.
 enum class MsTextBreak : std::uint8_t { Tab = 1, Paragraph = 2, HardBlank = 3 };

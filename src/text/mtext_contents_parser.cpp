@@ -93,8 +93,8 @@ std::size_t MsMTextContentsParser::controlCode(std::size_t at) {
     case L'S':
       return stack(at);
     case L'U':
-      if (const TextCode code = textCodeAt(m_contents, at - 1); code.length > 0) {
-        m_out += convertUnicodeCodes(KyString(m_contents.substr(at - 1, code.length))).view();
+      if (const MsCodedLetter code = codedLetterAt(m_contents, at - 1); code.length > 0) {
+        m_out += code.letter;
         return at - 1 + code.length;
       }
       return asText(at);

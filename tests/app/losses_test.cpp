@@ -479,7 +479,7 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Layers share a level with another one, since version 7 has only 63: "},
       {"export plan.dwg plan.dgn --v7",
        drawing([](Drawing& plan) { plan.add(std::make_unique<KyDbText>(KyGePoint3d(), L"\x0421")); }),
-       "Texts got question marks for letters that the code page of version 7 files lacks: 1 ("},
+       "Texts got other letters or question marks for those that the code page of version 7 files lacks: 1 ("},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
          auto text = std::make_unique<KyDbMText>();
          text->setContents(L"\\Oplan\\o"), text->setTextHeight(1.0), text->setBackgroundFill(true);

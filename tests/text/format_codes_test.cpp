@@ -19,6 +19,21 @@ TEST(FormatCodes, LinesAboveAndBelowComeAndGo) {
   EXPECT_FALSE(plain.isUnderlined || plain.isOverlined);
 }
 
+TEST(FormatCodes, LettersTakeThePlaceOfTheirCodes) {
+  const struct {
+    const wchar_t *text, *everywhere, *inWesternPage;
+  } cases[] = {{L"18 m%%178", L"18 m\u00B2", L"18 m\u00B2"},
+               {L"18 m\\U+00B2 %%c5", L"18 m\u00B2 %%c5", L"18 m\u00B2 %%c5"},
+               {L"\\U+221E", L"\u221E", L"\\U+221E"},  // or it would be a question mark
+               {L"a\\U+0000%%010", L"a\\U+0000%%010", L"a\\U+0000%%010"},
+               {L"\\U+D842\\U+DFB7%%063", L"\U00020BB7?", L"\\U+D842\\U+DFB7?"},
+               {L"\\U+D842", L"\\U+D842", L"\\U+D842"}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(convertLetterCodes(c.text), c.everywhere);
+    EXPECT_EQ(convertLetterCodes(c.text, 1252), c.inWesternPage);
+  }
+}
+
 TEST(FormatCodes, LinesAtSomeLettersOnlyAreTold) {
   for (const wchar_t* text : {L"%%uUnder%%u rest", L"a%%ob", L"%%d%%U%%o5"}) EXPECT_TRUE(isLinedInPart(text));
   for (const wchar_t* text : {L"plain", L"%%uall%%u", L"%%o%%u%%c5", L"100%"}) EXPECT_FALSE(isLinedInPart(text));

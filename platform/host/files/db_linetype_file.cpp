@@ -2,20 +2,10 @@
 #include <charconv>
 
 #include "platform/host/database/db_database.h"
-#include "platform/host/runtime/utf8.h"
+#include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 
 namespace {
-
-KyString decode(const Bytes& bytes) {
-  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  if (text.starts_with("\xFF\xFE")) {
-    std::u16string units;
-    for (std::size_t i = 2; i + 1 < bytes.size(); i += 2) units += static_cast<char16_t>(bytes[i] | bytes[i + 1] << 8);
-    return KyString::fromUtf16(units);
-  }
-  return text.starts_with(kUtf8Mark) ? KyString::fromUtf8(text.substr(kUtf8Mark.size())) : KyString::fromAnsi(text);
-}
 
 std::vector<KyString> splitLines(const KyString& text) {
   std::vector<KyString> lines;
@@ -56,7 +46,7 @@ bool parseDashes(const KyString& line, std::vector<double>& lengths) {
 Status KyDbDatabase::loadLineTypeFile(const KyString& linetypeName, const KyString& path) {
   Bytes bytes;
   if (!readWholeFile(path, bytes)) return Status::FileNotFound;
-  const std::vector<KyString> lines = splitLines(decode(bytes));
+  const std::vector<KyString> lines = splitLines(editedTextToWide(bytes));
   for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
     if (!lines[i].startsWith(L"*")) continue;
     const std::size_t comma = std::min(lines[i].find(L","), lines[i].length());

@@ -6,6 +6,7 @@
 
 #include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/services.h"
+#include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 
 namespace {
@@ -153,7 +154,8 @@ std::vector<double> numbersOf(std::string_view line) {
 
 Status readHatchPattern(const Bytes& bytes, HatchPatternType type, const KyString& name,
                         std::vector<HatchPatternLine>& lines) {
-  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size()), line;
+  const std::string decoded = editedTextToWide(bytes).toUtf8();
+  std::string_view text = decoded, line;
   bool isWanted = false, isFound = false;
   std::vector<HatchPatternLine> found;
   while (nextLine(text, line)) {
@@ -162,7 +164,7 @@ Status readHatchPattern(const Bytes& bytes, HatchPatternType type, const KyStrin
       if (isFound) break;
       // A custom pattern's file holds nothing else, and its name may have blanks that a title can't.
       const std::string_view title = line.substr(1, line.find_first_of(", ", 1) - 1);
-      isWanted = isFound = type == HatchPatternType::Custom || KyString::fromAnsi(title).equalsNoCase(name);
+      isWanted = isFound = type == HatchPatternType::Custom || KyString::fromUtf8(title).equalsNoCase(name);
       continue;
     }
     if (!isWanted) continue;

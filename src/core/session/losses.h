@@ -71,7 +71,7 @@ enum class MsLoss : std::uint8_t {
   LineStyleDashes,   // of an entity, whose line style is only a name
   LongSpline,        // became lines
   ShownLayer,        // a hidden one, on a level that shows
-  LostLetters,       // "?" in a text of a version 7 file, by the text
+  LostLetters,       // "?" or a letter like it in a text of a version 7 file, by the text
   LostFont,          // of texts of version 7, by the font
   LostLook,          // of a text of version 7, by what it was
   LetterSpacing,     // of a line that a drawing holds as a single one, by the text

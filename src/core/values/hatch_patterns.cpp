@@ -8,6 +8,7 @@
 #include "core/session/name_maps.h"
 #include "core/session/support_files.h"
 #include "core/values/tolerance.h"
+#include "platform/system/code_pages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -84,12 +85,13 @@ void loadPatFile(MsHatchPatterns& patterns) {
 }
 
 void parsePatFile(std::span<const std::uint8_t> bytes, MsHatchPatterns& patterns) {
-  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size()), line;
+  const std::string decoded = editedTextToWide(bytes).toUtf8();
+  std::string_view text = decoded, line;
   bool inPattern = false;
   while (takeLine(text, line)) {
     if (line.starts_with('*')) {
       patterns.push_back(
-          {KyString::fromAnsi(line.substr(1, std::min(line.find_first_of(", ", 1), line.size()) - 1)), {}});
+          {KyString::fromUtf8(line.substr(1, std::min(line.find_first_of(", ", 1), line.size()) - 1)), {}});
       inPattern = true;
     } else if (inPattern && line.find_first_of("0123456789-.") == 0) {  // not a comment
       patterns.back().lines.push_back(parseLine(line));

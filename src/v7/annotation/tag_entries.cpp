@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr std::uint32_t kLongestList = 1400;  // bytes
+constexpr std::uint32_t kLongestList = 1370;  // bytes: no element without components has more than 768 words
 constexpr std::int16_t kFirstCode = xdatacode::kText;
 
 // The value behind a head, for codes that tags keep. The size is that of the value.

@@ -86,7 +86,7 @@ MsV7TagDefinition definitionOf(const KyDbTaggedText& source, MsV7Database& file)
   MsV7TagDefinition definition;
   definition.name = file.tagNameOf(source.tag());
   definition.prompt = source.tag();
-  definition.defaultText = source.textString();
+  definition.defaultText = convertLetterCodes(source.textString(), kProcessPage);
   if (const auto* from = KyDbAttributeDefinition::cast(&source)) {
     definition.prompt = from->prompt();
     definition.isInvisible = from->isInvisible();
@@ -116,7 +116,7 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   int charset, pitch, family;
   if (Status status = style.font(typeface, bold, italic, charset, pitch, family); failed(status)) return status;
 
-  const MsPlainText plain = convertDwgFormatCodes(text.textString());
+  const MsPlainText plain = convertDwgFormatCodes(convertLetterCodes(text.textString(), kProcessPage));
   m_valueType = MsTagType::Text;
   m_valueText = m_displayText = plain.text;
   m_font = 3;

@@ -25,21 +25,11 @@ struct Symbol {
   std::wstring_view dwg;
   std::wstring_view dgn;
 };
-constexpr Symbol kSymbols[] = {{L"%%c", L"~"},    {L"%%C", L"~"},    {L"\x2205", L"~"}, {L"\x2300", L"~"},
-                               {L"%%d", L"^"},    {L"%%D", L"^"},    {L"\xB0", L"^"},   {L"%%p", L"\xC8"},
-                               {L"%%P", L"\xC8"}, {L"\xB1", L"\xC8"}};
-
-// A page without the letter that stands for it has the sign itself.
-KyString withStorableSign(const KyString& text) {
-  KyString stored = text;
-  if (text.contains(kPlusMinus) && !fitsCodePage(kPlusMinus)) {
-    stored.replace(kPlusMinus, L"\xB1");
-  }
-  return stored;
-}
+constexpr Symbol kSymbols[] = {{L"%%c", L"~"}, {L"%%C", L"~"},  {L"\x2205", L"~"}, {L"\x2300", L"~"}, {L"%%d", L"^"},
+                               {L"%%D", L"^"}, {L"\xB0", L"^"}, {L"%%p", L"\xB1"}, {L"%%P", L"\xB1"}};
 
 std::string encodeText(const KyString& text, std::size_t limit = std::string::npos) {
-  std::string bytes = wideToBytes(withStorableSign(text), kProcessPage, limit);
+  std::string bytes = wideToBytes(text, kProcessPage, limit);
   // Two of these letters mean the sign as well. In a double-byte page they are one letter of another kind, as they are
   // in one without the letter that stands for the sign.
   constexpr std::string_view kTwice = "\xA8\xA8";
@@ -60,9 +50,12 @@ std::unique_ptr<MsV7Text> MsV7Text::create(bool is3D) {
 
 void MsV7Text::convertSpecialCharacters(const KyString& text) {
   m_text = text;
-  if (std::all_of(text.begin(), text.end(), [](wchar_t letter) { return letter < 0x80 && letter != L'%'; })) return;
-  m_text = convertDwgFormatCodes(text).text;
+  const auto isPlain = [](wchar_t letter) { return letter < 0x80 && letter != L'%' && letter != L'\\'; };
+  if (std::all_of(text.begin(), text.end(), isPlain)) return;
+  m_text = convertDwgFormatCodes(convertLetterCodes(text, kProcessPage)).text;
   for (const Symbol& symbol : kSymbols) m_text.replace(symbol.dwg, symbol.dgn);
+  // A page without the letter that stands for this sign has the sign itself.
+  if (m_text.contains(L"\xB1") && fitsCodePage(kPlusMinus)) m_text.replace(L"\xB1", kPlusMinus);
 }
 
 void MsV7Text::setTextSize(double length, double height, Mirrored mirrored, Shrinks shrinks) {
@@ -106,7 +99,7 @@ Status MsV7Text::read(MsByteStream& stream) {
 
 Status MsV7Text::write(MsByteStream& stream) {
   if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
-  recordLostLetters(withStorableSign(m_text));
+  recordLostLetters(m_text);
   const std::string bytes = encodeText(m_text, kLongestText);
   auto byteCount = static_cast<std::uint8_t>(bytes.size());
   MsV7FieldWriter writer(stream);

@@ -76,7 +76,7 @@ void MsV7ViewBlock::fields(Io& io, Place place) {
   }
   for (double& value : rotation) io.vax(value);
   io.vax(carried106);
-  io.coordinate(value114);
+  io.coordinate(activeDepth);
 }
 
 template void MsV7ViewBlock::fields(MsV7FieldReader&, Place);

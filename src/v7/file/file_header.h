@@ -27,7 +27,7 @@ struct MsV7ViewBlock {
   KyGePoint3d extent{117715.0, 91206.0, 0.0};
   std::array<double, 9> rotation{1, 0, 0, 0, 1, 0, 0, 0, 1};  // by rows; in 2D files 2 x 2 in the first four
   double carried106 = 0.0;
-  double value114 = 0.0;
+  double activeDepth = 0.0;  // at which programs set points, counted from the back of the view
 
   bool isOn() const { return flags & kOn; }
   void setOn(bool on) { flags = static_cast<std::uint16_t>(on ? flags | kOn : flags & ~kOn); }

@@ -87,9 +87,11 @@ KyString MsV7Database::makeUcsName(const KyString& name, NameSide side) {
 const KyString& MsV7Database::tagNameOf(const KyString& attributeTag) {
   const auto fits = [](const KyString& name, std::size_t bytes) { return wideToBytes(name).size() <= bytes; };
   const auto [name, isNew] = m_state->tagNames.try_emplace(attributeTag, attributeTag);
-  if (!isNew || fits(attributeTag, kLongestTagName)) return name->second;
+  if (!isNew) return name->second;
+  const KyString letters = toCodePageLetters(attributeTag);
+  if (letters == attributeTag && fits(letters, kLongestTagName)) return name->second;
   recordLoss(MsLoss::ChangedName, attributeTag);
-  KyString end = attributeTag.right(kLongestTagName - 1);
+  KyString end = letters.right(kLongestTagName - 1);
   while (!fits(end, kLongestTagName - 1)) end = end.mid(1);
   return name->second = makeUniqueName(end, plainRules(kLongestTagName), namesOf(MsV7NameKind::V7Tag));
 }

@@ -23,6 +23,29 @@ double lengthOrOne(double length) {
   return converted < kTiny ? 1.0 : converted;
 }
 
+// Along the view's direction, from its target towards the viewer.
+struct Depths {
+  double back;
+  double front;
+  double active = 0.0;  // where programs set points
+};
+
+// Programs show nothing that lies before or behind their views. These reach some heights of the view to both sides of
+// the target, and as far as the drawing does. Where both are too far apart for the file's numbers, the drawing counts.
+Depths depthsOf(const MsViewportSettings& view) {
+  constexpr double kHeights = 5.0, kMostUors = 2147483647.0;
+  const double around = kHeights * view.height;
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return {-around, around};
+  KyDbExtents seen(drawing->extmin() - view.target.toVector(), drawing->extmax() - view.target.toVector());
+  seen.transformBy(viewRotation(view.twist, view.viewDirection));
+  const double low = seen.minPoint().z, high = seen.maxPoint().z, most = convertLengthDgn2Dwg(kMostUors);
+  const Depths depths{std::min(-around, low - view.height), std::max(around, high + view.height)};
+  if (depths.front - depths.back <= most) return depths;
+  const double middle = (low + high) / 2, reach = std::min(most / 2, (high - low) / 2 + around);
+  return {middle - reach, middle + reach, middle};
+}
+
 void setFlagsFromV7ViewFlags(MsViewportSettings& settings, std::uint16_t flags, std::optional<std::uint16_t> switches) {
   settings.showsGrid = flags & kGrid;
   settings.clipsFront = true;
@@ -47,16 +70,16 @@ MsViewportSettings viewToSettings(const MsV7ViewBlock& view, std::optional<std::
   KyGePoint3d corner = convertPointDgn2Dwg(view.origin);
   corner.transformBy(toView);
   settings.center = {corner.x + settings.width / 2, corner.y + settings.height / 2};
-  settings.frontClipDistance = view.value114;
   return settings;
 }
 
 void settingsToView(const MsViewportSettings& settings, bool is3D, MsV7ViewBlock& view, std::uint16_t* switches) {
+  const Depths depths = depthsOf(settings);
   view.extent = {convertLengthDwg2Dgn(settings.width), convertLengthDwg2Dgn(settings.height),
-                 convertLengthDwg2Dgn(10 * settings.height)};
+                 convertLengthDwg2Dgn(depths.front - depths.back)};
+  view.activeDepth = is3D ? convertLengthDwg2Dgn(depths.active - depths.back) : 0.0;
   MsV7DgnFileHeader::setViewRotation(view, viewRotation(settings.twist, settings.viewDirection), is3D);
-  view.origin =
-      convertPointDwg2Dgn(settings.target + viewCornerOffset(settings, 5 * settings.height), GlobalOrigin::Add);
+  view.origin = convertPointDwg2Dgn(settings.target + viewCornerOffset(settings, -depths.back), GlobalOrigin::Add);
   view.flags = with(view.flags, kGrid, settings.showsGrid);
   view.flags = with(view.flags, kLineWeights, settings.showsLineWeights);
   view.flags = with(view.flags, kPatterns, settings.showsFill);

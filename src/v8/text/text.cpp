@@ -159,7 +159,7 @@ Status MsText::fromDwgText(const KyDbObject* object, const KyGiTextStyle& style,
 
 // Whatever its alignment, the text is placed by the start of its baseline, and a vertical one by its top.
 void MsText::fillFromDwgText(const KyDbText& text, const MsDwgStyleRecord& style, bool& handled) {
-  const MsPlainText plain = convertDwgFormatCodes(convertUnicodeCodes(text.textString()));
+  const MsPlainText plain = convertDwgFormatCodes(convertLetterCodes(text.textString()));
   if (plain.text.isEmpty()) return;
   m_text = plain.text;
   m_font = style.font;

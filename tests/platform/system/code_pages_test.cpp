@@ -26,6 +26,7 @@ TEST_F(CodePagesTest, TextIsConvertedAndLossesAreTold) {
   } cases[] = {
       {1252, L"a\u0416\u20ACz", "a?\x80z", true},
       {1251, L"\u0416\u20AC\u00E4z", "\xC6\x88?z", true},
+      {1251, L"18 m\u00B2 \u00D8\u00E4", "18 m2 O?", true},  // what plans need stays readable
       {932, L"\u8868A\u2252\u0E01",
        "\x95\x5C"
        "A\x81\xE0?",

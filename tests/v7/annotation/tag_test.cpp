@@ -214,9 +214,17 @@ TEST_F(V7Tags, ListsKeepExtendedDataAndEndWhereTheyAreDamaged) {
     readWords(tag({.type = 5, .value = {head, 'A' | 'B' << 8}, .length = 4}), damaged);
     EXPECT_TRUE(damaged.getEntryList().empty());
   }
-  MsV7Tag tooLong;
-  tooLong.setEntryList(KyDbXData(10, {1000, KyString(200, L'x')}));
-  EXPECT_EQ(writeWords(tooLong).size(), 77u);
+  // With one letter more the element would have more words than other programs read.
+  constexpr std::size_t kEmpty = 77, kIdLinkage = 4, kMostWords = 768;
+  for (const std::size_t letters : {156, 157}) {
+    KyDbXData items(6, {1000, KyString(200, L'x')});
+    items.push_back({1000, KyString(letters, L'x')});
+    MsV7Tag longest;
+    longest.setEntryList(items);
+    const std::size_t words = writeWords(longest).size();
+    EXPECT_EQ(words == kEmpty, letters == 157);
+    EXPECT_LE(words + kIdLinkage, kMostWords);
+  }
 }
 
 TEST_F(V7Tags, WideValuesReadWhatTheElementHolds) {
@@ -417,6 +425,16 @@ TEST_F(V7Tags, LongNamesKeepTheEndThatTellsThemApart) {
   EXPECT_EQ(attributes, "URER_ARTICLE_NUMBER_OF_THE_DOOR=DOOR RER_ARTICLE_NUMBER_OF_THE_FRAME=FRAME");
   ASSERT_EQ(notes.size(), 1u);
   EXPECT_TRUE(notes[0].contains(L"changed: 2 (MANUFACTURER_ARTICLE_NUMBER_OF_THE_DOOR"));
+}
+
+TEST_F(V7Tags, NamesInLettersThatTheFileLacksStayApart) {
+  const KyDbObjectId room = drawing.addBlock(L"ROOM");
+  const std::map<KyString, KyString> values{{L"\u041D\u041E\u041C\u0415\u0420", L"12"},
+                                            {L"\u042D\u0422\u0410\u0416\u0418", L"3"}};
+  for (const auto& [tag, value] : values) addAttributeDefinition(drawing, room, tag, L"", {1, 0, 0});
+  placeBlock(drawing, room, {}, values);
+  const std::string attributes = attributesOf(comeBack(Dimension::In2D).at(0));
+  EXPECT_EQ(attributes, "_____=12 _____1=3");
 }
 
 TEST_F(V7Tags, AnArrayShowsItsValuesAndNoDefaults) {

@@ -192,6 +192,7 @@ TEST_F(V7Texts, LettersArriveAsTheyWereTyped) {
                                                              {L"%%c20 %%D", L"~20 ^"},
                                                              {L"%%u%%Uplain", L"plain"},
                                                              {L"\x2205 \xB0", L"~ ^"},
+                                                             {L"18 m\\U+00B2 %%1765", L"18 m\xB2 ^5"},
                                                              {L"%<12>%", L"12"}};
   for (auto [typed, shown] : cases) drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), typed));
   const auto texts = textsBack(Dimension::In2D);
@@ -207,6 +208,15 @@ TEST_F(V7Texts, LettersThatTheCodePageLacksAreTold) {
       notesOf([&] { EXPECT_EQ(textsBack(Dimension::In2D)[1]->textString(), L"?????"); });
   ASSERT_EQ(notes.size(), 1u);
   EXPECT_TRUE(notes[0].contains(L": 1 (\x41A\x443\x445\x43D\x44F)"));
+}
+
+// The letter that stands for the sign elsewhere is none of this page, which has the sign.
+TEST_F(V7Texts, PlusAndMinusStayApartFromALetter) {
+  setAnsiPage(1250);
+  drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), L"%%p5 \xB1\x35 \xC8"));
+  const std::vector<KyString> notes =
+      notesOf([&] { EXPECT_EQ(textsBack(Dimension::In2D)[0]->textString(), L"\xB1\x35 \xB1\x35 ?"); });
+  EXPECT_EQ(notes.size(), 1u);
 }
 
 TEST_F(V7Texts, DoubleByteLettersCountAsTheyAreStored) {

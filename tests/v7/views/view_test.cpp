@@ -114,6 +114,27 @@ TEST_F(V7Views, SavedViewsBecomeNamedViews) {
   EXPECT_EQ(unnamed->width(), 1);
 }
 
+// Programs show nothing beyond the depth of a view, and set points at its active depth.
+TEST_F(V7Views, ReachAsFarAsTheDrawing) {
+  constexpr double kUors = 1e4;  // of the seed
+  const KyGePoint3d low{30, 20, 54}, high{36, 20, 54.6};
+  drawing.add(std::make_unique<KyDbLine>(low, high));
+  const KyDbObjectId id = viewports(drawing).at(0)->objectId();
+  for (const KyGeVector3d& direction : {KyGeVector3d{0, 0, 1}, {1, -1, 1}}) {
+    Drawing::write<KyDbViewportTableRecord>(id)->setViewDirection(direction);
+    ASSERT_EQ(exportDrawing(), Status::Ok);
+    const MsV7ViewBlock& view = *design->getFileHeader()->getView(0);
+    const KyGeMatrix3d toView = viewBlockToMatrix(view, true, MsV7ViewPart::Rotation);
+    const auto depthOf = [&](KyGePoint3d point) { return point.transformBy(toView).z; };
+    const double back = depthOf(view.origin);
+    for (const KyGePoint3d& end : {low, high}) {
+      EXPECT_GT(depthOf(end) * kUors, back);
+      EXPECT_LT(depthOf(end) * kUors, back + view.extent.z);
+    }
+    EXPECT_NEAR(back + view.activeDepth, 0, 2);
+  }
+}
+
 TEST_F(V7Views, CoordinateSystemsNeedPerpendicularAxes) {
   V7Design design;
   design.add(acs({-1000000, 250000, 0}, {0, 1, -1, 0}, "GRID"))

@@ -32,7 +32,7 @@ void addLetters(const KyDbMTextFragment& piece, bool isVertical, std::vector<Let
 KyDbMTextFragment asFragment(const KyDbText& text, const KyGiTextStyle& style) {
   const bool isBackward = text.isMirroredInX() || style.isBackward();
   const bool isUpsideDown = text.isMirroredInY() || style.isUpsideDown();
-  const MsPlainText plain = convertDwgFormatCodes(convertUnicodeCodes(text.textString()));
+  const MsPlainText plain = convertDwgFormatCodes(convertLetterCodes(text.textString()));
   KyDbMTextFragment piece;
   piece.location = text.position();
   piece.normal = KyGeVector3d(text.normal()) * (isBackward != isUpsideDown ? -1.0 : 1.0);

@@ -173,4 +173,13 @@ TEST_F(DbXref, LinetypeFilesGiveOneDefinition) {
   EXPECT_EQ(record->comments(), L"Fence -0-0-");
 }
 
+TEST_F(DbXref, LinetypeFilesHoldTheLettersOfAnyEditor) {
+  writeFile(L"utf8.lin", "*Z\xC3\xA4une,none\nA,1,-1\n");
+  writeFile(L"page.lin", "*Z\xE4une,none\nA,1,-1\n");
+  for (const KyString file : {L"utf8.lin", L"page.lin"}) {
+    KyDbDatabase database;
+    EXPECT_EQ(database.loadLineTypeFile(L"Z\u00E4une", path(file)), Status::Ok) << file.toUtf8();
+  }
+}
+
 }  // namespace
