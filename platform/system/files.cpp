@@ -187,7 +187,8 @@ bool readWholeFile(const KyString& path, Bytes& bytes) {
   } catch (const std::length_error&) {  // larger than any memory
     throw std::bad_alloc();
   }
-  if (readUpTo(file.get(), bytes, 0) == bytes.size()) return true;
+  const bool isFailing = systemState().failingReads.contains(name);
+  if (!isFailing && readUpTo(file.get(), bytes, 0) == bytes.size()) return true;
   bytes.clear();
   return false;
 }

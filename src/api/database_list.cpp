@@ -125,6 +125,8 @@ KyString MsDatabaseList::readSourceDrawing(const KyString& path) {
   return drawing.isEmpty() ? readV7SourceDrawing(path) : drawing;
 }
 
+double MsDatabaseList::readDrawingScale(const KyString& path) { return readV7DrawingScale(path); }
+
 Status MsDatabaseList::addTarget(std::unique_ptr<MsDatabaseBase> database, MsDatabaseBase*& file) {
   if (!canBeWritten(database->getFileName())) {
     setDgnError(DgnError::CannotOpen);

@@ -44,6 +44,7 @@ class MsDatabaseList : public MsOpenFilesBase {
   [[nodiscard]] Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
                                         const KyString& seedFolder, bool is3d, MsDatabaseBase*& file) override;
   KyString readSourceDrawing(const KyString& path) override;
+  double readDrawingScale(const KyString& path) override;
   // The last use closes it, unless one of its models is in use.
   void releaseDatabase(MsDatabaseBase* file) override;
   bool removeDatabase(MsDatabaseBase* file);  // closes a file without users; false when a model is in use

@@ -22,6 +22,36 @@ class ProjectPlanes : public References {
 
 INSTANTIATE_TEST_SUITE_P(V7, ProjectPlanes, testing::Values(false));
 
+// Something far out moves the plane of the plot by 300 km, or scales it, until it is taken out again.
+TEST_P(ProjectPlanes, ASiteExportedAgainShowsWhatLiesFarOut) {
+  const struct {
+    double x, far;
+    bool isToldAgain;  // an origin that has moved stays, a scale does not
+  } cases[] = {{150000, 300000, false}, {0, 500000, true}};
+  for (const auto& [x, far, isToldAgain] : cases) {
+    SCOPED_TRACE(x);
+    savePlot({x, 0, 0}, {0});
+    Drawing site;
+    site.add(std::make_unique<KyDbLine>(KyGePoint3d{x, 0, 0}, KyGePoint3d{x, 9, 0}));
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&site.database, path(L"plot.dwg"), L"plot", block), Status::Ok);
+    site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{7, 3, 0}, block));
+    ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+    run("export site.dwg site.dgn");
+    for (const bool isFar : {true, false}) {
+      savePlot({x, 0, 0}, isFar ? std::vector{0.0, far} : std::vector{0.0});
+      const bool isTold = run("export plot.dwg plot.dgn").find("until these are exported again") != std::string::npos;
+      EXPECT_EQ(isTold, isFar || isToldAgain);
+      EXPECT_EQ(run("export site.dwg site.dgn").find("edge"), std::string::npos);
+      EXPECT_EQ(run("import site.dgn back.dwg --references bind"), "");
+      Lines expected{{{x, 0, 0}, {x, 9, 0}}, {{x + 7, 3, 0}, {x + 12, 3, 0}}};
+      if (isFar) expected.push_back({{x + far + 7, 3, 0}, {x + far + 12, 3, 0}});
+      expectPicture(L"back.dwg", expected);
+    }
+    for (const char* name : {"/site.dgn", "/plot.dgn"}) std::filesystem::remove(folder() + name);
+  }
+}
+
 // Once as it lies, once turned about its first line and twice as large. The sheet shows the site's own line.
 TEST_P(ProjectPlanes, ASiteShowsWhatWasAddedToItsPlotInItsPlace) {
   for (const KyGePoint3d& at : {KyGePoint3d{0, 0, 0}, {200000, 150000, 0}, {3549990, -214000, 431}}) {

@@ -50,10 +50,28 @@ TEST_P(ReferenceFiles, AnExportReplacesNoUnderlaySource) {
   EXPECT_EQ(readFile(L"out/site.dgn"), source);
 }
 
+// Both have no heights, but only a design in space can look at them so.
+TEST_P(ReferenceFiles, AFlatPlanTakesAlongWhatIsSeenFromAside) {
+  Drawing garden, main;
+  garden.add(std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 0}, KyGePoint3d{4, 2, 0}));
+  const KyDbObjectId tiles = garden.database.symbolTableId(SymbolTable::Viewport);
+  Drawing::write<KyDbViewportTableRecord>(kydbPeek<KyDbViewportTable>(tiles)->recordIds().at(0))
+      ->setViewDirection({1, 1, 1});
+  ASSERT_EQ(garden.database.saveAs(path(L"garden.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&main.database, path(L"garden.dwg"), L"garden", block), Status::Ok);
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 5, 0}, block));
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{}, attach(main, L"shed", {{0, 7, 0}, {1, 7, 0}})));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(run("export main.dwg out/main.dgn" + version()), "");
+  EXPECT_EQ(run("import out/main.dgn out/back.dwg"), "");
+  expectPicture(L"out\\back.dwg", {{{11, 7, 0}, {14, 7, 0}}, {{0, 7, 0}, {1, 7, 0}}});
+}
+
 TEST_P(ReferenceFiles, ADrawingInSpaceComesAlongWithAFlatOne) {
   Drawing main;
   main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5, 0, 0}));
-  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"roof", {{1, 2, 0}, {4, 2, 2.5}})));
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"roof 1:50", {{1, 2, 0}, {4, 2, 2.5}})));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   EXPECT_EQ(run("export main.dwg out/main.dgn" + version()), "");
   EXPECT_EQ(run("import out/main.dgn out/back.dwg"), "");
@@ -222,7 +240,8 @@ TEST_P(ReferenceFiles, ThatNoLongerShowAreTold) {
   ASSERT_EQ(attachXref(&main.database, path(L"site.dwg"), L"site", block), Status::Ok);
   main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
-  EXPECT_EQ(tells(run("export main.dwg out/main.dgn" + version()), "References of references"), !isV8());
+  for (int i = 0; i < 2; ++i)  // the second time the design of the site is kept
+    EXPECT_EQ(tells(run("export main.dwg out/main.dgn" + version()), "References of references"), !isV8());
   EXPECT_EQ(
       tells(run("import out/main.dgn out/bound.dwg --references bind"), "References of references were left out: 1 ("),
       !isV8());

@@ -321,7 +321,8 @@ TEST_P(References, ReplaceFilesOnlyWithLeave) {
   std::filesystem::remove(folder() + "/out/site-Default-Default.dwg");
   std::filesystem::remove(folder() + "/out/site-Default-Model.dwg");
   const std::string notes = exportAndImport("plan.dwg", "--overwrite");
-  EXPECT_EQ(notes.find("another origin or resolution") != notes.npos, !isV8()) << notes;  // 1000 UORs to the millimetre
+  EXPECT_EQ(notes.find("another origin, resolution or scale") != notes.npos, !isV8())
+      << notes;  // 1000 UORs to the millimetre
   expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 }
 

@@ -257,6 +257,7 @@ class FakeOpenFiles : public MsOpenFilesBase {
   }
   void releaseDatabase(MsDatabaseBase* file) override { file->release(); }
   KyString readSourceDrawing(const KyString&) override { return {}; }
+  double readDrawingScale(const KyString&) override { return 1.0; }
 
  private:
   MsOpenFilesBase* m_previous;

@@ -1,8 +1,10 @@
 #include "common/references/xref_export.h"
 
+#include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
 #include "common/references/reference_modes.h"
 #include "common/references/sources.h"
+#include "core/design/open_files.h"
 #include "core/session/drivers.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -93,11 +95,13 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   maps.addUniqueName(path);
   if (!writes) {
     maps.collectDrawingSymbolNumbers(path, drawingPath);
+    if (getExportFormat() == DgnFormat::V7) {
+      maps.setPlacementMatrix(drawingPath, KyGeMatrix3d::scaling(openFiles()->readDrawingScale(path)));
+      recordHiddenReferences(drawing, Overlays::Hidden);  // which was told when it was made, maybe long ago
+    }
   } else if (Status status = writeDesign(drawing, path, options); failed(status)) {
     if (status != Status::LimitReached) reportUnwritten(path, L"the design of this reference");
     return status == Status::FileNotFound ? Status::WriteFailed : status;
-  } else {
-    maps.addConvertedDrawingPath(path);
   }
   maps.recordExportedReferenceFile(drawingPath, path);
   if (MsFileRecord* record = maps.getReferenceFileLevels(path)) record->drawingLunits = drawing.lunits();
@@ -113,6 +117,22 @@ bool showsReference(const KyDbBlockReference& reference) {
          !(layer && layer->isFrozen());
 }
 
+void recordHiddenReferences(const KyDbDatabase& drawing, Overlays overlays) {
+  const auto record = [&](const KyDbBlockTableRecord& block) {
+    const auto isNotOnPaper = [&](KyDbObjectId id) {  // but in model space or a block
+      const KyDbOpened<KyDbEntity> reference(id, OpenMode::Read);
+      const KyDbOpened<KyDbBlockTableRecord> owner(reference ? reference->ownerId() : KyDbObjectId(), OpenMode::Read);
+      return owner && (owner->objectId() == drawing.modelSpaceId() || !owner->isLayout());
+    };
+    const bool isExternal =
+        block.isFromExternalReference() || (overlays == Overlays::Shown && block.isFromOverlayReference());
+    if (isExternal && std::ranges::any_of(drawing.referencesTo(block.objectId()), isNotOnPaper))
+      recordLossOnce(MsLoss::HiddenNestedReference, block.name());
+    return Status::Ok;
+  };
+  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, record);  // only a note hangs on it
+}
+
 bool findExportedReference(const KyString& drawingPath, MsExportedReference& exported) {
   exported = {.drawingPath = drawingPath, .path = {}, .modelName = modelLayoutName(), .units = unitsOfMaster()};
   if (findRunningExport(drawingPath, exported)) return true;
@@ -125,7 +145,6 @@ bool findExportedReference(const KyString& drawingPath, MsExportedReference& exp
   }
   const bool isReference = record->drawingLunits != 0;  // else it is the model space of the drawing at hand
   describe(*file, isReference ? record->drawingLunits : MsTransContext::root()->dwgDatabase()->lunits(), exported);
-  exported.isKept = isReference && !activeNameMaps()->isConvertedDrawingPath(exported.path);
   return true;
 }
 

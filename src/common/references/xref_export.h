@@ -14,7 +14,6 @@ struct MsExportedReference {
   KyString modelName;
   MsReferenceUnits units;  // those of the master when there is no file
   bool isFlat = false;     // known to be 2D
-  bool isKept = false;     // the file was there, and the user's wish was to use it
 };
 
 // Not handled: the options do not ask for it, it has no size, or the drawing cannot be read; the host is told.
@@ -22,5 +21,8 @@ struct MsExportedReference {
                                                bool& handled, MsExportedReference& exported);
 // Not one that is unloaded, invisible or on a frozen layer. A layer that is off hides only what lies on its layer "0".
 bool showsReference(const KyDbBlockReference& reference);
+// Those that the model space of a drawing shows: version 7 shows none of them where its design is attached in turn.
+enum class Overlays : bool { Hidden, Shown };  // there, whatever the version
+void recordHiddenReferences(const KyDbDatabase& drawing, Overlays overlays);
 // What the running export has made of a drawing so far. False: nothing.
 bool findExportedReference(const KyString& drawingPath, MsExportedReference& exported);

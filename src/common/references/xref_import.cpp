@@ -201,7 +201,6 @@ class XrefImport {
       status = drawing.saveAs(path);
       if (failed(status)) reportUnwritten(path, L"the drawing of this reference");
     }
-    if (succeeded(status)) m_maps.addConvertedDrawingPath(path);
     return status;
   }
 

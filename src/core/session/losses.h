@@ -96,7 +96,7 @@ enum class MsLoss : std::uint8_t {
   UnreadableReference,    // its file
   MissingModel,           // that the file of the reference lacks
   MovedReference,         // its place lies outside the design plane
-  MovedPlane,             // of a design, by its file: those that attach it show it elsewhere
+  MovedPlane,             // of a design, by its file: those that attach it show it elsewhere or in another size
   NestedOrder,            // of an image or a reference in a block, by its file
   ThawedInBlock,          // a layer with blocks that hold images, references or attributes
   HiddenNestedReference,  // a version 7 design doesn't show the references of its references

@@ -53,8 +53,8 @@ KyString MsTransNameMaps::lookupDrawingSourcePath(const KyString& drawingPath) c
 void MsTransNameMaps::setNameFlag(const KyString& name, std::uint8_t flag) { m_nameFlags[toLowerCase(name)] = flag; }
 
 KyGeMatrix3d MsTransNameMaps::getPlacementMatrix(const KyString& name) const {
-  auto found = m_placementMatrices.find(name);
-  return found == m_placementMatrices.end() ? KyGeMatrix3d() : found->second;
+  const KyGeMatrix3d* found = m_placementMatrices.find(name);
+  return found ? *found : KyGeMatrix3d();
 }
 
 MsTransNameMaps* activeNameMaps() {

@@ -72,8 +72,6 @@ class MsTransNameMaps {
   void forgetDrawingsIn(const KyString& folder);
   void addHandledReferencePath(const KyString& path) { m_handledReferences.add(path); }
   bool isHandledReferencePath(const KyString& path) const { return m_handledReferences.contains(path); }
-  void addConvertedDrawingPath(const KyString& path) { m_convertedDrawings.add(path); }
-  bool isConvertedDrawingPath(const KyString& path) const { return m_convertedDrawings.contains(path); }
   // Files that no reference may be written to: those that were made or are kept, and those that the conversion reads.
   void addUniqueName(const KyString& name) { m_uniqueNames.add(name); }
   const FileSet& getUniqueNames() const { return m_uniqueNames; }
@@ -107,6 +105,8 @@ class MsTransNameMaps {
 
   // ---- No conversion calls these.
   void setNameFlag(const KyString& name, std::uint8_t flag);
+  void addConvertedDrawingPath(const KyString& path) { m_convertedDrawings.add(path); }
+  bool isConvertedDrawingPath(const KyString& path) const { return m_convertedDrawings.contains(path); }
 
  private:
   template <class Record>
@@ -122,7 +122,7 @@ class MsTransNameMaps {
   MsPatternFiles m_patternFiles;
   RecordMap<MsSymbolNumbers> m_symbolNumbers;
   RecordMap<MsFileRecord> m_fileRecords;
-  std::unordered_map<KyString, KyGeMatrix3d> m_placementMatrices;
+  FileMap<KyGeMatrix3d> m_placementMatrices;  // by the drawing
   FileSet m_handledReferences;
   ConversionMode m_conversionMode = ConversionMode::Ask;
   FileSet m_uniqueNames;

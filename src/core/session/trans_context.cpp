@@ -126,8 +126,9 @@ void MsTransContext::placeInDesignPlane(const KyDbLayout* layout) {
   }
   setPlacement(place.placement);
   model->getSettings()->setGlobalOrigin(place.globalOrigin);
-  const auto& replaced = m_file->conversionData<MsReplacedDesign>();
-  if (replaced.uor != 0.0 && !replaced.liesLike(*model)) recordLoss(MsLoss::MovedPlane, m_file->getFileName());
+  if (m_file->conversionData<MsReplacedDesign>().isMovedBy(*model, m_placement.scale())) {
+    recordLoss(MsLoss::MovedPlane, m_file->getFileName());
+  }
   if (isModelSpace) setPlacementMatrix(getDatabaseFileName(*m_drawing), m_placement);
 }
 

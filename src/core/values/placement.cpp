@@ -65,8 +65,10 @@ bool MsReplacedDesign::hasResolutionOf(MsModelBase& model) const {
   return std::abs(uor - ofModel) <= 1e-9 * ofModel;
 }
 
-bool MsReplacedDesign::liesLike(MsModelBase& model) const {
-  return hasResolutionOf(model) && globalOrigin.distanceTo(model.getSettings()->getGlobalOrigin()) < 1.0;
+bool MsReplacedDesign::isMovedBy(MsModelBase& model, double newScale) const {
+  if (uor == 0.0) return isUnread;
+  return !hasResolutionOf(model) || globalOrigin.distanceTo(model.getSettings()->getGlobalOrigin()) >= 1.0 ||
+         std::abs(newScale - drawingScale) > 1e-9 * drawingScale;
 }
 
 DesignPlane designPlaneOf(const MsModelSettingsBase* settings, const KyDbDatabase* drawing, bool masterUnits) {

@@ -21,10 +21,12 @@ KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block,
 // The design whose file an export replaces, as far as there is one. Others may attach it, which they do by its plane.
 struct MsReplacedDesign {
   double uor = 0.0;  // metres in a unit of resolution; 0: no design
-  KyGePoint3d globalOrigin;
+  KyGePoint3d globalOrigin{};
+  double drawingScale = 1.0;  // at which it holds its drawing
+  bool isUnread = false;      // there is a file, which nobody could read
 
   bool hasResolutionOf(MsModelBase& model) const;
-  bool liesLike(MsModelBase& model) const;
+  bool isMovedBy(MsModelBase& model, double drawingScale) const;  // as those that attach it see it
 };
 
 // A drawing keeps its coordinates: the file's global origin takes up the way.

@@ -175,7 +175,7 @@ Status MsV7ApplicationInfo::write(MsByteStream& stream) {
 }
 
 Status MsV7ApplicationInfo::registerWith(MsV7Database& database) {
-  return isStorageData() ? database.registerElement(*this) : Status::Ok;
+  return isDataOf(kStorage) ? database.registerElement(*this) : Status::Ok;
 }
 
 Status MsV7ApplicationInfo::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {

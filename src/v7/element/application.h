@@ -98,6 +98,7 @@ class MsV7ApplicationInfo final : public MsV7GrElement {
  public:
   static constexpr std::uint16_t kStorage = v7::linkage::kOleObject;  // a piece of the file that holds these objects
   static constexpr std::uint16_t kSourceDrawing = 0x4453;             // a text in UTF-16, in one data part
+  static constexpr std::uint16_t kDrawingScale = 0x5344;              // a number of 64 bits, in one data part
   static constexpr std::uint16_t kRasterApplication = 0x5642;         // names the settings file of a list of images
   static constexpr std::uint32_t kLargestPiece = 1468;                // bytes
   enum class Part : std::uint16_t { None = 0, Head = 1, Data = 2 };
@@ -106,8 +107,7 @@ class MsV7ApplicationInfo final : public MsV7GrElement {
 
   bool isRasterApplication() const { return m_signature == kRasterApplication; }
   const KyString& getSettingsFileName() const { return m_settingsFile; }
-  bool isStorageData() const { return m_signature == kStorage && m_part == Part::Data; }
-  bool isSourceDrawing() const { return m_signature == kSourceDrawing && m_part == Part::Data; }
+  bool isDataOf(std::uint16_t signature) const { return m_signature == signature && m_part == Part::Data; }
   const std::vector<std::uint8_t>& getData() const { return m_data; }
   void setData(std::span<const std::uint8_t> data) { m_data.assign(data.begin(), data.end()); }
 
@@ -118,7 +118,9 @@ class MsV7ApplicationInfo final : public MsV7GrElement {
   [[nodiscard]] Status appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) override;
 
  private:
-  bool hasParts() const { return m_signature == kStorage || m_signature == kSourceDrawing; }
+  bool hasParts() const {
+    return m_signature == kStorage || m_signature == kSourceDrawing || m_signature == kDrawingScale;
+  }
 
   std::uint16_t m_signature;
   Part m_part;

@@ -243,6 +243,7 @@ class MsV7Database final : public MsDatabaseBase {
   std::vector<KyString> getLineStylesToMap() const;
 
   [[nodiscard]] Status setSourceDrawing(const KyString& told) override;
+  void setDrawingScale(double scale);  // at which a new design holds its drawing; once, if at all
 
   // ---- Embedded OLE items.
   [[nodiscard]] Status createOleStorage();

@@ -6,17 +6,25 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
-#include "v7/file/database.h"
+#include "v7/file/element_reader.h"
+#include "v7/file/referenced_files.h"
 
 namespace {
 
 constexpr std::uint32_t kLargestResolution = 1000000000;  // UORs in a sub unit
 
 MsReplacedDesign readReplacedDesign(const KyString& path) {
+  FileIdentity identity;
+  if (!fileIdentity(path, identity) || identity.size > UINT32_MAX) return {};
+  Bytes design;
+  if (!readWholeFile(path, design)) return {.isUnread = true};
+  if (!MsV7DgnFileHeader::isAtStartOf(design)) return {};
   MsV7Database file;
-  if (failed(file.readHeaderOnly(path)) || failed(file.model().getElementAt(0)->registerWith(file))) return {};
+  MsV7Element* header = file.model().appendElement(
+      MsV7ElementReader(design, file, MsV7Database::Load::Settings).readNextElement(), MsV7Model::Ids::Keep);
+  if (!header || failed(header->registerWith(file))) return {};
   const MsV7ModelSettings& settings = *file.model().getSettings();
-  return {settings.getUorRatio(), settings.getGlobalOrigin()};
+  return {settings.getUorRatio(), settings.getGlobalOrigin(), drawingScaleOf(design)};
 }
 
 }  // namespace
@@ -58,12 +66,12 @@ Status MsV7Database::makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D) {
   return Status::Ok;
 }
 
+// Without one that the user has chosen, each file has the seed of its own dimension: a flat plan can attach what isn't.
 Status MsV7Database::readSeed(const KyString& seedFolder, bool is3D) {
-  MsTransSetupBase* setup = currentTransSetup();
+  const MsTransSetupBase* setup = currentTransSetup();
   const KyString chosen = setup ? setup->getSeedFileName() : KyString();
   const KyString seed = chosen.isEmpty() ? seedFolder + (is3D ? L"\\seed3d.dgn" : L"\\seed2d.dgn") : chosen;
   if (!fileExists(seed)) return Status::NotADesignFile;
-  if (setup && chosen.isEmpty()) setup->setSeedFileName(seed);
   if (failed(readFile(seed, Load::Settings))) {
     setDgnError(DgnError::SeedUnreadable);
     return Status::InvalidInput;

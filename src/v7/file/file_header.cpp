@@ -99,6 +99,7 @@ MsV7DgnFileHeader::MsV7DgnFileHeader() : MsV7Element(v7::type::kFileHeader, v7::
 }
 
 bool MsV7DgnFileHeader::isAtStartOf(std::span<const std::uint8_t> image) {
+  if (image.size() < kBytes) return false;
   MsV7ElementHeaderPeek peek;
   peek.fromBytes(image);
   return peek.type == v7::type::kFileHeader && peek.level == v7::fileheader::kHeader && peek.totalWords == kWords;

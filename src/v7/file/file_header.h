@@ -49,7 +49,7 @@ class MsV7DgnFileHeader final : public MsV7Element {
   static constexpr unsigned kViewCount = 8;
 
   MsV7DgnFileHeader();
-  static bool isAtStartOf(std::span<const std::uint8_t> image);  // of kWords at least
+  static bool isAtStartOf(std::span<const std::uint8_t> image);
 
   bool is3D() const { return m_flags1214 & kIs3D; }
   void setDimension(bool is3D);  // resets the views' rotations

@@ -1,6 +1,8 @@
 #include "v7/file/referenced_files.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <map>
 
 #include "core/session/module_state.h"
@@ -103,6 +105,26 @@ std::vector<MsV7Element*> findAttachments(MsV7Database& design) {
   return found;
 }
 
+// What a design tells of the drawing that it is made of stands in one piece each.
+using ScaleBytes = std::array<std::uint8_t, sizeof(double)>;
+
+void appendInfo(MsV7Model& model, std::uint16_t signature, std::span<const std::uint8_t> data) {
+  auto element = std::make_unique<MsV7ApplicationInfo>(signature, MsV7ApplicationInfo::Part::Data);
+  element->setData(data);
+  model.appendElement(std::move(element), MsV7Model::Ids::Keep);
+}
+
+Bytes findInfo(std::span<const std::uint8_t> design, std::uint16_t signature) {
+  Bytes data;
+  v7::forEachRawElement(design, [&](const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
+    if (!isApplicationInfo(peek)) return;
+    MsV7ApplicationInfo info;
+    MsByteStream stream(MsByteStream::Read, element);
+    if (succeeded(info.read(stream)) && info.isDataOf(signature)) data = info.getData();
+  });
+  return data;
+}
+
 }  // namespace
 
 std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) {
@@ -131,25 +153,33 @@ Status MsV7Database::setSourceDrawing(const KyString& told) {
     data.push_back(static_cast<std::uint8_t>(unit));
     data.push_back(static_cast<std::uint8_t>(unit >> 8));
   }
-  auto element =
-      std::make_unique<MsV7ApplicationInfo>(MsV7ApplicationInfo::kSourceDrawing, MsV7ApplicationInfo::Part::Data);
-  element->setData(data);
-  model().appendElement(std::move(element), MsV7Model::Ids::Keep);
+  appendInfo(model(), MsV7ApplicationInfo::kSourceDrawing, data);
   return Status::Ok;
 }
 
 KyString readV7SourceDrawing(const KyString& designPath) {
-  KyString drawing;
   Bytes design;
-  if (!readWholeFile(designPath, design) || design.size() < MsV7DgnFileHeader::kBytes) return drawing;
-  if (!MsV7DgnFileHeader::isAtStartOf(design)) return drawing;
-  v7::forEachRawElement(ElementBytes(design), [&](const MsV7ElementHeaderPeek& peek, ElementBytes element) {
-    if (!isApplicationInfo(peek)) return;
-    MsV7ApplicationInfo info;
-    MsByteStream stream(MsByteStream::Read, element);
-    if (succeeded(info.read(stream)) && info.isSourceDrawing()) drawing = readWideName(info.getData());
-  });
-  return drawing;
+  if (!readWholeFile(designPath, design) || !MsV7DgnFileHeader::isAtStartOf(design)) return {};
+  return readWideName(findInfo(design, MsV7ApplicationInfo::kSourceDrawing));
+}
+
+void MsV7Database::setDrawingScale(double scale) {
+  if (scale == 1.0) return;
+  appendInfo(model(), MsV7ApplicationInfo::kDrawingScale, std::bit_cast<ScaleBytes>(scale));
+}
+
+double drawingScaleOf(std::span<const std::uint8_t> design) {
+  ScaleBytes bytes;
+  const Bytes data = findInfo(design, MsV7ApplicationInfo::kDrawingScale);
+  if (data.size() != bytes.size()) return 1.0;
+  std::ranges::copy(data, bytes.begin());
+  const auto scale = std::bit_cast<double>(bytes);
+  return std::isnormal(scale) && scale > 0.0 ? scale : 1.0;
+}
+
+double readV7DrawingScale(const KyString& designPath) {
+  Bytes design;
+  return readWholeFile(designPath, design) && MsV7DgnFileHeader::isAtStartOf(design) ? drawingScaleOf(design) : 1.0;
 }
 
 Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uint64_t>& ids,

@@ -41,27 +41,6 @@ class AttachmentNumbers {
   std::unordered_map<KyDbObjectId, std::uint32_t> m_viewports;
 };
 
-// How the export has scaled a drawing into its file.
-KyGeMatrix3d placementOf(const MsExportedReference& exported) {
-  return exported.isKept ? KyGeMatrix3d() : getPlacementMatrix(exported.drawingPath);
-}
-
-// One that shows in the viewports of the layouts.
-std::optional<KyString> findReferenceOfModelSpace(const KyDbDatabase& drawing) {
-  std::optional<KyString> found;
-  const auto look = [&](const KyDbBlockTableRecord& block) {
-    const std::vector<KyDbObjectId>& references = drawing.referencesTo(block.objectId());
-    const auto isInModelSpace = [&](KyDbObjectId id) {
-      const KyDbOpened<KyDbEntity> reference(id, OpenMode::Read);
-      return reference && reference->ownerId() == drawing.modelSpaceId();
-    };
-    if (!found && !block.path().isEmpty() && std::ranges::any_of(references, isInModelSpace)) found = block.name();
-    return Status::Ok;
-  };
-  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, look);  // only a note hangs on it
-  return found;
-}
-
 KyString linetypeOf(const KyDbLayerTableRecord& layer) {  // as its own drawing calls it
   const KyDbOpened<KyDbLinetypeTableRecord> linetype(layer.linetype(), OpenMode::Read);
   KyString reference, name = linetype ? linetype->name().toLower() : KyString();
@@ -113,7 +92,7 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   setDisplay(showsReference(reference), exported.isFlat);
   const bool isMissing = exported.drawingPath.isEmpty();
   if (!isMissing) takeHiddenLevels(exported.drawingPath, block->name(), reference.layer());
-  const KyGeMatrix3d placement = isMissing ? KyGeMatrix3d() : placementOf(exported);
+  const KyGeMatrix3d placement = isMissing ? KyGeMatrix3d() : getPlacementMatrix(exported.drawingPath);
   place(reference.blockTransform(), KyGePoint3d().transformBy(placement.inverse()), exported.units, placement, [&] {
     KyDbExtents extents;
     return succeeded(reference.getGeomExtents(extents)) ? centreOf(extents) : reference.position();
@@ -149,9 +128,7 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
   KyDbObjectIdArray frozen;
   if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
   takeHiddenLevels(model.drawingPath, {}, {}, frozen);
-  if (std::optional<KyString> shown = findReferenceOfModelSpace(*currentDwgDatabase())) {
-    recordLoss(MsLoss::HiddenNestedReference, *shown);
-  }
+  recordHiddenReferences(*currentDwgDatabase(), Overlays::Shown);
 
   const KyGeVector3d direction = KyDbNormal(viewport.viewDirection());
   const KyGeMatrix3d toView = viewRotation(viewport.twistAngle(), direction);
@@ -160,7 +137,7 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
       KyGeVector3d{viewport.viewCenter().x, viewport.viewCenter().y, 0.0}.transformBy(toView.inverse());
   const KyGeMatrix3d toPaper = KyGeMatrix3d::translation(viewport.centerPoint().toVector()) *
                                KyGeMatrix3d::scaling(scale) * toView * KyGeMatrix3d::translation(-shown.toVector());
-  const KyGeMatrix3d placement = placementOf(model);
+  const KyGeMatrix3d placement = getPlacementMatrix(model.drawingPath);
   place(toPaper, shown, model.units, placement, [&] { return viewport.centerPoint(); });
   if (failed(setClipFromViewport(viewport))) setFullPlaneClip();
   return Status::Ok;
@@ -203,7 +180,9 @@ void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anch
   const KyGePoint3d middleOfAttached =
       m_masterOrigin + (KyGePoint3d() - m_referenceOrigin).transformBy(getMatrix()) * m_scale;
   const KyGePoint3d shown = convertPointDwg2Dgn(findMiddleOfShown(), GlobalOrigin::Add);
-  if (moveOrigins(shown) || moveOrigins(middleOfAttached) || moveOrigins({})) return;
+  // Planes that overlap at all do so between their middles.
+  const KyGePoint3d between = KyGePoint3d() + middleOfAttached.toVector() / (1.0 + m_scale);
+  if (moveOrigins(shown) || moveOrigins(middleOfAttached) || moveOrigins({}) || moveOrigins(between)) return;
   recordLoss(MsLoss::MovedReference, m_fileName);
   (void)moveOrigins(shown);  // it moves least
 }

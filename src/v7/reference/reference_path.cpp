@@ -9,6 +9,8 @@ bool resolveV7ReferencePath(const KyString& designPath, const KyString& storedNa
   if (storedName.isEmpty()) {
     path = designPath;
   } else {
+    path = resolveRelativePath(storedName, designPath);
+    if (fileExists(path)) return true;
     // What stands before a colon in the file name is the name of a folder variable of the program that wrote it.
     PathParts parts = splitPath(storedName);
     if (std::size_t colon = parts.name.findLast(L":"); colon != KyString::npos) parts.name = parts.name.mid(colon + 1);

@@ -165,6 +165,7 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
 
   MsTransContext context(&drawing, &file, TransDirection::Export, nullptr, layout.get());
   context.setUnitScaleFromModel(&file.model());
+  file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
   setRange(*layout, *file.model().getSettings());
   file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScaleOfModel(drawing)

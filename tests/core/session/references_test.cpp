@@ -65,6 +65,8 @@ TEST_F(ReferencesTest, ExportedFilesAreFoundAgainInAnyCaseAndTheFirstRecordStays
   EXPECT_EQ(maps.lookupNameForReferenceFile(L"c:\\OUT\\a.dwg"), L"C:\\in\\A.dgn");
   EXPECT_EQ(maps.lookupNameForReferenceFile(L"C:\\out\\B.dwg"), L"");
   EXPECT_TRUE(maps.getPlacementMatrix(L"nobody").isIdentity());
+  maps.setPlacementMatrix(L"C:\\out\\A.dwg", KyGeMatrix3d::scaling(0.1));
+  EXPECT_DOUBLE_EQ(maps.getPlacementMatrix(L"c:\\OUT\\a.dwg").scale(), 0.1);
 }
 
 TEST_F(ReferencesTest, UnitsOfAnAttachedModelAreReadOnceFromItsFile) {

@@ -5,6 +5,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/system/system.h"
 #include "tests/support/images.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_export.h"
@@ -154,6 +155,17 @@ TEST_F(V7Losses, FilesThatAnExportReplacesComeBackWhenALaterOneFails) {
   ASSERT_FALSE(notes.empty());
   EXPECT_TRUE(notes[0].contains(L"out - A3.dgn")) << notes[0].toUtf8();
   EXPECT_TRUE(readFile(L"out.dgn") == "old");
+}
+
+// Nobody knows where it lay for the designs that attach it.
+TEST_F(V7Losses, ReplacingADesignThatCannotBeReadIsTold) {
+  addLine();
+  EXPECT_EQ(notesOfExport(), Notes());
+  EXPECT_EQ(notesOfExport(), Notes());
+  failReads(path(L"out.dgn"));
+  const Notes notes = notesOfExport();
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes[0].contains(L"until these are exported again")) << notes[0].toUtf8();
 }
 
 TEST_F(V7Losses, AnImportTellsWhatItsReaderPassedOver) {
