@@ -9,6 +9,7 @@
 
 class MsV7Database;
 class MsV7GrElement;
+class KyDbViewport;
 
 // What elements in one line style have in common, and those in another of the same length.
 struct MsV7DashLength {
@@ -25,9 +26,12 @@ class MsV7DashScales {
   std::optional<double> scaleOf(const KyDbEntity& entity, std::uint32_t lineStyle, MsV7Database& file);
   const MsKnownDashes& dashesOf(std::uint32_t lineStyle, MsV7Database& file);  // of a named one
   MsV7DashLength lengthOf(std::uint32_t lineStyle, MsV7Database& file);
+  // Tells when a view of a sheet shows them in another length than in the drawing.
+  void tellLengthIn(const KyDbViewport& view, double scaleOfView);
 
  private:
   double m_scaleOfDrawing = 1.0;
+  std::optional<bool> m_isDrawingDashed;
   std::unordered_map<std::uint32_t, MsKnownDashes> m_dashes;
 };
 
