@@ -89,7 +89,6 @@ class EveryKind : public HostFixture, public testing::WithParamInterface<std::tu
       viewport->setHeight(30);
       viewport->setViewCenter({8, 5});
       (void)viewport->setCustomScale(1);
-      viewport->setColor(KyCmColor::fromIndex(3)), (void)viewport->setLineWeight(50);
       drawing.add(std::move(viewport), layoutBlock);
       kinds = fillWithEveryKind(drawing, {}, layoutBlock);
     } else {

@@ -405,6 +405,7 @@ void addAttachmentsWithoutDefinition(Drawing& plan) {
 void freezeInViewport(Drawing& plan, const KyString& layerName) {
   KyDbObjectId layout, sheet, layer;
   ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &plan.database), Status::Ok);
+  ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297), Status::Ok);
   ASSERT_EQ(kydbPeek<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer))->getAt(layerName, layer),
             Status::Ok);
   for (const bool isSheet : {true, false}) {
@@ -709,7 +710,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
   };
   Drawing tower;
   tower.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 9}));
-  ASSERT_EQ(tower.database.saveAs(path(L"tower.dwg")), Status::Ok);
+  for (const wchar_t* name : {L"upright.dwg", L"sloping.dwg"}) ASSERT_EQ(tower.database.saveAs(path(name)), Status::Ok);
   const char* leftOut = "Images and references in the blocks of leaders were left out: 2 (";
   constexpr int kDrawings = 6;
   const auto ringName = [](int i) { return KyString().format(L"ring%d", i); };
@@ -717,12 +718,12 @@ TEST_F(Losses, OfReferencesAreToldToo) {
   expectNotes({
       {"export plan.dwg plan.dgn --v7",
        [&] {
-         saveTilted(L"part", {0, -1, 0});
+         saveTilted(L"upright", {0, -1, 0});
        },
        "References whose clips reach sideways show whole, since those of version 7 reach straight up and down: 1 ("},
       {"export plan.dwg plan.dgn --v7",
        [&] {
-         saveTilted(L"tower", {0, -1, 1});
+         saveTilted(L"sloping", {0, -1, 1});
        },
        "References that slope are cut elsewhere, since clips of version 7 reach straight up and down: 1 ("},
       {"export plan.dwg plan.dgn --v7", saveLeader, leftOut},

@@ -589,7 +589,8 @@ TEST_P(References, ViewportsShowWhatTheyShowed) {
     if (!isV8()) {
       EXPECT_EQ(run("import 'out/main - Layout1.dgn' out/sheet.dwg --overwrite"), "");
       const double height = isFromAbove ? 0 : 2.5;  // above the paper
-      expectPicture(L"out\\sheet.dwg", {{{30, 19, height}, {30, 21, height}}});
+      expectPicture(L"out\\sheet.dwg",
+                    {{{30, 19, height}, {30, 21, height}}, {{24, 16, 0}, {24, 16, 0}}});  // its frame
       continue;
     }
     ASSERT_EQ(kydbPeek<KyDbBlockTable>(open(L"out\\back.dwg").symbolTableId(SymbolTable::Block))

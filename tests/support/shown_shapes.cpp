@@ -214,9 +214,11 @@ void ShownShapes::addViewport(const KyDbViewport& viewport, const Scope& scope, 
   const KyGePoint3d center = viewport.centerPoint();
   std::vector<KyGePoint3d> frame{center - right - up, center + right - up, center + right + up, center - right + up,
                                  center - right - up};
+  Looks plain;  // the attachments of version 8 have none but the layer
+  plain.layer = looks.layer, plain.lineWeight = 30;
   for (std::size_t i = 1; i < frame.size(); ++i) {
-    measure(addPoints({frame[i - 1], frame[i]}, "a curve" + penOf(looks), nameOf(looks), scope), viewport, scope,
-            looks);
+    const std::string what = "a curve" + penOf(plain);
+    measure(addPoints({frame[i - 1], frame[i]}, what, nameOf(plain), scope), viewport, scope, plain);
   }
   if (m_depth == 0 || !viewport.isOn()) return;
   const KyGeVector3d middle{viewport.viewCenter().x, viewport.viewCenter().y, 0};
