@@ -129,15 +129,26 @@ std::string noteImportedUnit(const DesignFile& file, const Item& design, const K
   return note.empty() ? note : note + " To keep its size, leave out DGNIMPORTUNITCONVERSION=0.\n";
 }
 
+bool isDesign(const std::string& path) { return DGN(DGNIsDgnFile)(windowsPath(path)); }
+
+// A shell turns "dgnio export *.dwg" into a drawing and the next one as its target.
+void requireNoOtherFile(const std::string& target, const char* extension, bool (*isOfThatKind)(const std::string&)) {
+  std::error_code missing;
+  const bool isEmpty = std::filesystem::file_size(target, missing) == 0 || missing;
+  const KyString ending = KyString::fromUtf8(std::filesystem::path(target).extension().string());
+  if (isEmpty || ending.equalsNoCase(KyString::fromUtf8(extension)) || isOfThatKind(target)) return;
+  throw Failure(target + ": this file is there and would be lost; name a target that ends with " + extension +
+                " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
+}
+
 void readDrawing(const std::string& path, KyDbDatabase& drawing) {
   const Status status = drawing.readDwgFile(windowsPath(path));
   if (succeeded(status)) return;
   std::string place = takePrintedMessages().toUtf8();  // "...: line 12: ..." of a damaged one
   if (status == Status::NotADrawing && !isText(path)) {
-    const bool isDesign = DGN(DGNIsDgnFile)(windowsPath(path));
     throw Failure(path +
-                  (isDesign ? ": it is a design, which dgnio import turns into a drawing (status "
-                            : ": it is a file of another program, which cannot be read (status ") +
+                  (isDesign(path) ? ": it is a design, which dgnio import turns into a drawing (status "
+                                  : ": it is a file of another program, which cannot be read (status ") +
                   std::to_string(statusNumber(status)) + ")");
   }
   place = place.substr(std::min(place.rfind("line "), place.size()));
@@ -151,6 +162,7 @@ std::string convertDesign(const Arguments& arguments, const IDgnTransSetup& sett
   requireTarget(target);
   requireNoSource(target, source);
   requireNoReference(target, file);
+  requireNoOtherFile(target, ".dwg", isDrawing);
   const std::unique_ptr<Item> item = findItem(file, arguments.model);
   drawing.setFilename(windowsPath(target));
   // The drawings of references lie beside the target; those that are bound are not kept.
@@ -189,6 +201,7 @@ void exportDrawing(const Arguments& arguments) {
   readDrawing(source, drawing);
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
+  requireNoOtherFile(target, ".dgn", isDesign);
   const std::string unitNote = noteExportedUnit(Item(DesignFile(seed), 0), drawing, *settings, arguments);
   const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,

@@ -119,6 +119,26 @@ TEST_F(Dgnio, NeverReplacesWhatItReads) {
   EXPECT_EQ(files(), before);
 }
 
+// A shell makes two names of "*.dwg" where two drawings lie.
+TEST_F(Dgnio, ReplacesNoFileOfAnotherKind) {
+  for (const wchar_t* name : {L"a.dwg", L"b.dwg"}) ASSERT_EQ(Drawing().database.saveAs(path(name)), Status::Ok);
+  for (const char* command : {"export a.dwg a.dgn", "export b.dwg b.dgn --v8"}) ASSERT_EQ(run(command).first, 0);
+  writeFile(L"plan.pdf", "%PDF-1.4");
+  for (const char* command : {"export a.dwg b.dwg", "export a.dwg plan.pdf", "import a.dgn b.dgn", "import b.dgn a.dgn",
+                              "import b.dgn plan.pdf"}) {
+    const std::string target = std::string(command).substr(std::string(command).rfind(' ') + 1);
+    const auto before = readFile(KyString::fromUtf8(target));
+    const auto [code, text] = run(command);
+    EXPECT_EQ(code, 1) << command;
+    EXPECT_TRUE(text.starts_with("dgnio: " + target + ": this file is there and would be lost")) << text;
+    EXPECT_EQ(readFile(KyString::fromUtf8(target)), before) << command;
+  }
+  writeFile(L"made-by-mktemp", "");
+  for (const char* command : {"export a.dwg made-by-mktemp", "export a.dwg made-by-mktemp --v8", "export a.dwg C.DGN",
+                              "export a.dwg C.DGN", "import b.dgn new.tmp", "import a.dgn new.tmp"})
+    EXPECT_EQ(run(command).first, 0) << command;
+}
+
 TEST_F(Dgnio, FollowsALinkBeforeItGoesUp) {
   namespace fs = std::filesystem;
   fs::create_directories(folder() + "/far/deep");
