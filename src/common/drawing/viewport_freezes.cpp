@@ -55,13 +55,13 @@ bool MsViewportFreezes::isInModelSpace(KyDbObjectId block, const KyDbDatabase& d
 void MsViewportFreezes::tellShown(const KyDbEntity& outermost, std::span<const KyDbObjectId> around,
                                   std::initializer_list<KyDbObjectId> stillHiding) {
   const KyDbDatabase* drawing = outermost.database();
-  if (!drawing) return;
+  if (!drawing || !isInModelSpace(outermost.ownerId(), *drawing)) return;
   if (!m_viewports) m_viewports = readViewports(*drawing);
   for (const Layers& frozen : *m_viewports) {
     const auto isFrozen = [&](KyDbObjectId layer) { return frozen.contains(layer); };
     const auto found = std::ranges::find_if(around, isFrozen);
     if (found == around.end() || std::ranges::any_of(stillHiding, isFrozen)) continue;
-    if (std::ranges::any_of(stillHiding, isHiddenEverywhere) || !isInModelSpace(outermost.ownerId(), *drawing)) return;
+    if (std::ranges::any_of(stillHiding, isHiddenEverywhere)) return;
     if (const KyDbOpened<KyDbLayerTableRecord> layer(*found, OpenMode::Read); layer)
       recordLossOnce(MsLoss::ThawedInBlock, layer->name());
   }

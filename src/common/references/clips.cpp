@@ -169,14 +169,10 @@ KyGeMatrix3d planeOfOutline(const Points& outline) {
   return KyGeMatrix3d::planeToWorld(normal.z < 0.0 ? -normal : normal);
 }
 
-bool isSeenFromAbove(const Points& polygon) {
+std::optional<double> standClipUpright(Points& polygon, const std::function<MsClippedSpace()>& measure) {
   KyGeVector3d axis;
-  return !computePointsPlane(polygon, axis) || std::hypot(axis.x, axis.y) < kTiny;
-}
-
-std::optional<double> standClipUpright(Points& polygon, const MsClippedSpace& clipped) {
-  KyGeVector3d axis;
-  if (isSeenFromAbove(polygon) || !computePointsPlane(polygon, axis)) return 0.0;
+  if (!computePointsPlane(polygon, axis) || std::hypot(axis.x, axis.y) < kTiny) return 0.0;
+  const MsClippedSpace clipped = measure();
   KyGePoint3d origin;
   KyGeVector3d x, y, z;
   clipped.toWorld.getAxes(origin, x, y, z);

@@ -2,6 +2,7 @@
 // one polygon, so that masks become holes which a bridge joins to the boundary.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -41,11 +42,11 @@ struct MsClippedSpace {
   KyGeMatrix3d toWorld;
   double bottom = 0.0, top = 0.0;
 };
-bool isSeenFromAbove(const std::vector<KyGePoint3d>& polygon);  // its clip reaches straight up and down
 // Moves the polygon so that a clip which reaches straight up and down cuts the drawing where its own did, which reaches
 // along the normal of the polygon. -> by how much it is off at the bottom and the top; nothing, and the polygon stays,
-// when no such clip cuts alike.
-std::optional<double> standClipUpright(std::vector<KyGePoint3d>& polygon, const MsClippedSpace& clipped);
+// when no such clip cuts alike. A clip that does so anyway asks for no space.
+std::optional<double> standClipUpright(std::vector<KyGePoint3d>& polygon,
+                                       const std::function<MsClippedSpace()>& measure);
 
 // Appends the outline of a curve, a face, or of those in a block; nothing for other kinds.
 [[nodiscard]] Status boundaryFromEntities(const KyDbEntity& entity, std::vector<KyGePoint3d>& points);

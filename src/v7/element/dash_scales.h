@@ -7,9 +7,9 @@
 #include "core/session/trans_context.h"
 #include "core/values/line_styles.h"
 
+class KyDbViewport;
 class MsV7Database;
 class MsV7GrElement;
-class KyDbViewport;
 
 // What elements in one line style have in common, and those in another of the same length.
 struct MsV7DashLength {

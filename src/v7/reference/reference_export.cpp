@@ -265,14 +265,12 @@ Status MsV7Reference::takeClipOf(const KyDbEntity& reference, const std::functio
   std::vector<KyGePoint3d> polygon;
   bool isMask = false;
   if (Status status = readReferenceClip(reference, polygon, isMask); failed(status)) return status;
-  if (!isSeenFromAbove(polygon)) {
-    const std::optional<double> isOff = standClipUpright(polygon, measure());
-    if (!isOff) {
-      recordLoss(MsLoss::LostClip, m_fileName);
-      polygon.clear();
-    } else if (convertLengthDwg2Dgn(*isOff) > 1.0) {
-      recordLoss(MsLoss::UprightClip, m_fileName);
-    }
+  const std::optional<double> offset = standClipUpright(polygon, measure);
+  if (!offset) {
+    recordLoss(MsLoss::LostClip, m_fileName);
+    polygon.clear();
+  } else if (convertLengthDwg2Dgn(*offset) > 1.0) {
+    recordLoss(MsLoss::UprightClip, m_fileName);
   }
   setClipFromHostPoints(polygon, isMask);
   return Status::Ok;
