@@ -57,7 +57,7 @@ TEST_P(ProjectPlanes, ASiteShowsWhatWasAddedToItsPlotInItsPlace) {
     EXPECT_EQ(run("import again.dgn back.dwg --references bind"), "");
     expectPicture(L"back.dwg", expected);
     run("import \"site - Layout1.dgn\" sheet.dwg --references bind");
-    expectPicture(L"sheet.dwg", {{{100, 100, at.z}, {100, 109, at.z}}});
+    expectPicture(L"sheet.dwg", {{{100, 100, at.z}, {100, 109, at.z}}, {{75, 75, 0}, {75, 75, 0}}});  // and its frame
     for (const char* name : {"/site.dgn", "/plot.dgn", "/again.dgn", "/site - Layout1.dgn"}) {
       std::filesystem::remove(folder() + name);
     }
