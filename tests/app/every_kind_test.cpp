@@ -39,10 +39,9 @@ struct Exception {
 };
 // What a design file has no place for, and what is made of it there.
 const std::vector<Exception> kChangedByDesign = {
-    {"--v7", "the frame of a view", {Setting::OnLayout}},  // each layout goes into a file of its own
-    {"--v7", "a mask between a line and a circle", {}},    // an area in the colour of the background
-    {"--v7", "a gradient", {}},                            // a fill of its first colour, and told
-    {"--v8", "a wide dashed polyline", {}},                // the standard dashes have no width
+    {"--v7", "a mask between a line and a circle", {}},  // an area in the colour of the background
+    {"--v7", "a gradient", {}},                          // a fill of its first colour, and told
+    {"--v8", "a wide dashed polyline", {}},              // the standard dashes have no width
 };
 
 class EveryKind : public HostFixture, public testing::WithParamInterface<std::tuple<const char*, Setting>> {
@@ -132,8 +131,7 @@ class EveryKind : public HostFixture, public testing::WithParamInterface<std::tu
   // A loss that the program tells, with the class, is no fault.
   void count(const std::vector<ShownDrawing::Mark>& marks, const std::string& how) {
     for (const auto& [at, what] : marks) {
-      const std::string kind =
-          what == "the frame of a view" ? what : richKindAt(kinds, KyGePoint3d(at).transformBy(toCells));
+      const std::string kind = richKindAt(kinds, KyGePoint3d(at).transformBy(toCells));
       if (notes.find(kind) != std::string::npos) continue;
       std::string& found = wrong[kind];
       if (found.find(how) != std::string::npos) continue;

@@ -157,10 +157,10 @@ void addStarredDimension(Drawing& plan) {
                                                   L"2*M8 <>"));
 }
 
-void addClip(KyDbObjectId reference, double frontDistance, bool isOn) {
+void addClip(KyDbObjectId reference, double frontDistance, bool isOn, const KyGeVector3d& normal = {0, 0, 1}) {
   auto filter = std::make_unique<KyDbSpatialFilter>();
   const KyArray<KyGePoint2d> ring(std::vector<KyGePoint2d>{{0, 0}, {1, 0}, {1, 1}});
-  ASSERT_EQ(filter->setDefinition(ring, KyGeVector3d::kUnitZ, 0, frontDistance, 1e300, isOn), Status::Ok);
+  ASSERT_EQ(filter->setDefinition(ring, normal, 0, frontDistance, 1e300, isOn), Status::Ok);
   ASSERT_EQ(KyDbIndexFilterManager::addFilter(Drawing::write<KyDbBlockReference>(reference).get(), filter.get()),
             Status::Ok);
   (void)filter.release()->close();
@@ -405,6 +405,7 @@ void addAttachmentsWithoutDefinition(Drawing& plan) {
 void freezeInViewport(Drawing& plan, const KyString& layerName) {
   KyDbObjectId layout, sheet, layer;
   ASSERT_EQ(KyDbLayoutManager().createLayout(L"A3", layout, sheet, &plan.database), Status::Ok);
+  ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297), Status::Ok);
   ASSERT_EQ(kydbPeek<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer))->getAt(layerName, layer),
             Status::Ok);
   for (const bool isSheet : {true, false}) {
@@ -415,6 +416,35 @@ void freezeInViewport(Drawing& plan, const KyString& layerName) {
       ASSERT_EQ(Drawing::write<KyDbViewport>(id)->freezeLayers(KyDbObjectIdArray({layer})), Status::Ok);
     }
   }
+}
+
+// Its swing lies on a layer that the viewport doesn't freeze, its sill on one that it does.
+void addDoorThatAViewFreezes(Drawing& plan) {
+  const KyDbObjectId door = plan.addBlock(L"DOOR"), flat = plan.addBlock(L"FLAT");
+  const auto layer = [&](const wchar_t* name) {
+    return addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, name)->objectId();
+  };
+  const KyDbObjectId doors = layer(L"Doors"), swings = layer(L"Swings");
+  for (const KyDbObjectId on : {doors, swings}) {
+    const KyDbObjectId line = plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), door);
+    ASSERT_EQ(Drawing::write<KyDbEntity>(line)->setLayer(on), Status::Ok);
+  }
+  const KyDbObjectId placed = plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), door), flat);
+  ASSERT_EQ(Drawing::write<KyDbEntity>(placed)->setLayer(doors), Status::Ok);
+  plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), flat));
+  freezeInViewport(plan, L"Doors");
+}
+
+void addDashesAsLongOnPaper(Drawing& plan) {
+  plan.database.setPsltscale(true);
+  const KyDbObjectId dashed = addLinetype(plan, L"DASHED", {12.7, -6.35});
+  ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLinetype(dashed), Status::Ok);
+  freezeInViewport(plan, L"0");
+  const KyDbObjectId sheet =
+      kydbPeek<KyDbBlockTable>(plan.database.symbolTableId(SymbolTable::Block))->recordIds().back();
+  ASSERT_EQ(
+      Drawing::write<KyDbViewport>(kydbPeek<KyDbBlockTableRecord>(sheet)->entityIds().at(1))->setCustomScale(0.02),
+      Status::Ok);
 }
 
 // A block on layer "Text0" holds a reference on "Text1", which the viewport doesn't freeze.
@@ -600,6 +630,10 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        }),
        "Entities that could not be converted were left out: 1 (KyDbRay)."},
       {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addDoorThatAViewFreezes),
+       "Parts of blocks on layers of their own show in viewports that freeze only the layer of the block: 1 (Doors)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addDashesAsLongOnPaper),
+       "Views of sheets show dashes in another length, since it follows their scale in version 7: 1 (A3)."},
       {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
        "Entities have only the name of their linetype, since version 7 holds no dashes: 1 (3)."},
       {"export plan.dwg plan.dgn --v7", drawing(addLockedLayer),
@@ -668,11 +702,32 @@ TEST_F(Losses, OfReferencesAreToldToo) {
     plan.add(std::move(leader));
     savePlan(plan);
   };
+  const auto saveTilted = [&](const KyString& name, const KyGeVector3d& normal) {
+    Drawing plan;
+    attach(plan, name);
+    const KyDbObjectId id = kydbPeek<KyDbBlockTableRecord>(plan.database.modelSpaceId())->entityIds().back();
+    Drawing::write<KyDbBlockReference>(id)->setNormal(normal);
+    addClip(id, 1e300, true, normal);
+    savePlan(plan);
+  };
+  Drawing tower;
+  tower.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 9}));
+  for (const wchar_t* name : {L"upright.dwg", L"sloping.dwg"}) ASSERT_EQ(tower.database.saveAs(path(name)), Status::Ok);
   const char* leftOut = "Images and references in the blocks of leaders were left out: 2 (";
   constexpr int kDrawings = 6;
   const auto ringName = [](int i) { return KyString().format(L"ring%d", i); };
 
   expectNotes({
+      {"export plan.dwg plan.dgn --v7",
+       [&] {
+         saveTilted(L"upright", {0, -1, 0});
+       },
+       "References whose clips reach sideways show whole, since those of version 7 reach straight up and down: 1 ("},
+      {"export plan.dwg plan.dgn --v7",
+       [&] {
+         saveTilted(L"sloping", {0, -1, 1});
+       },
+       "References that slope are cut elsewhere, since clips of version 7 reach straight up and down: 1 ("},
       {"export plan.dwg plan.dgn --v7", saveLeader, leftOut},
       {"export plan.dwg plan.dgn --v8", saveLeader, leftOut},
       {"export plan.dwg plan.dgn --v7",
@@ -743,8 +798,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          freezeAround(plan, block, false);
          savePlan(plan);
        },
-       "Images, references and attributes within blocks show in viewports that freeze only the layer of the block: 1 "
-       "(Text0)."},
+       "Parts of blocks on layers of their own show in viewports that freeze only the layer of the block: 1 (Text0)."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;
@@ -753,8 +807,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          freezeAround(plan, door, true);
          savePlan(plan);
        },
-       "Images, references and attributes within blocks show in viewports that freeze only the layer of the block: 1 "
-       "(Text0)."},
+       "Parts of blocks on layers of their own show in viewports that freeze only the layer of the block: 1 (Text0)."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;

@@ -87,11 +87,29 @@ TEST_P(ProjectPlanes, ASiteShowsWhatWasAddedToItsPlotInItsPlace) {
     EXPECT_EQ(run("import again.dgn back.dwg --references bind"), "");
     expectPicture(L"back.dwg", expected);
     run("import \"site - Layout1.dgn\" sheet.dwg --references bind");
-    expectPicture(L"sheet.dwg", {{{100, 100, at.z}, {100, 109, at.z}}});
+    expectPicture(L"sheet.dwg", {{{100, 100, at.z}, {100, 109, at.z}}, {{75, 75, 0}, {75, 75, 0}}});  // and its frame
     for (const char* name : {"/site.dgn", "/plot.dgn", "/again.dgn", "/site - Layout1.dgn"}) {
       std::filesystem::remove(folder() + name);
     }
   }
+}
+
+// Clips lie along the axes of the view, and reach beyond the plane where the reference itself doesn't.
+TEST_P(ProjectPlanes, AClipInATurnedViewStaysWhole) {
+  const KyGePoint3d at{150000, 170000, 0};
+  Drawing main;
+  const KyDbObjectId tiles = main.database.symbolTableId(SymbolTable::Viewport);
+  Drawing::write<KyDbViewportTableRecord>(kydbPeek<KyDbViewportTable>(tiles)->recordIds().at(0))->setViewTwist(0.8);
+  const KyDbObjectId part = attachPart(main, {at, at + KyGeVector3d{5, 0, 0}});
+  clip(main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), part)),
+       box(at.x - 1, at.y - 1, at.x + 6, at.y + 1));
+  main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 0, 0}));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("main.dwg"), "");
+  open(L"out\\back.dwg");
+  const KyDbBlockReference& back = *all<KyDbBlockReference>().at(0);
+  EXPECT_TRUE(clipShows(back, at + KyGeVector3d{3, 0, 0}));
+  EXPECT_FALSE(clipShows(back, at + KyGeVector3d{3, 2, 0}));
 }
 
 // The plane reaches 2147 m from its middle to each side.

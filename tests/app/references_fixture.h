@@ -25,11 +25,12 @@ inline std::vector<KyGePoint2d> box(double left, double bottom, double right, do
   return {{left, bottom}, {right, bottom}, {right, top}, {left, top}};
 }
 
-inline void clip(KyDbObjectId reference, const std::vector<KyGePoint2d>& ring, bool isInverted = false) {
+inline void clip(KyDbObjectId reference, const std::vector<KyGePoint2d>& ring, bool isInverted = false,
+                 const KyGeVector3d& normal = {0, 0, 1}) {
   KyArray<KyGePoint2d> points;
   points.items() = ring;
   auto filter = std::make_unique<KyDbSpatialFilter>();
-  ASSERT_EQ(filter->setDefinition(points, KyGeVector3d::kUnitZ, 0, 1e300, 1e300, true), Status::Ok);
+  ASSERT_EQ(filter->setDefinition(points, normal, 0, 1e300, 1e300, true), Status::Ok);
   ASSERT_EQ(filter->setInverted(isInverted), Status::Ok);
   ASSERT_EQ(KyDbIndexFilterManager::addFilter(Drawing::write<KyDbBlockReference>(reference).get(), filter.get()),
             Status::Ok);

@@ -529,6 +529,24 @@ TEST_P(References, AnUnderlayInSurveyCoordinatesKeepsItsPlace) {
   expectPicture(L"out\\back.dwg", {{{0, 5, 0}, {1, 5, 0}}, {{3, 4, 0}, {4, 4, 0}}});
 }
 
+// Clips of version 7 reach straight up and down, that of the drawing across the slope.
+TEST_P(References, ARoofThatSlopesShowsTheSamePartOfItself) {
+  Drawing roof, main;
+  for (const double y : {0, 4, 8}) roof.add(std::make_unique<KyDbLine>(KyGePoint3d{0, y, 1}, KyGePoint3d{1, y, 1}));
+  ASSERT_EQ(roof.database.saveAs(path(L"roof.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&main.database, path(L"roof.dwg"), L"roof", block), Status::Ok);
+  const double s = std::numbers::sqrt2 / 2;
+  const KyGeVector3d normal{0, -s, s};
+  const double bottom = 22 * s;  // of the reference in the plane of the clip, whose y runs up the slope
+  const KyDbObjectId id = main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{3, 2, 20}, block));
+  Drawing::write<KyDbBlockReference>(id)->setNormal(normal);
+  clip(id, box(2, bottom + 3, 5, bottom + 5), false, normal);
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("main.dwg"), "");
+  expectPicture(L"out\\back.dwg", {{{3, 2 + 3 * s, 20 + 5 * s}, {4, 2 + 3 * s, 20 + 5 * s}}});
+}
+
 TEST_P(References, AClipOfManyPointsLeavesTheFileWhole) {
   Drawing main;
   const KyDbObjectId id =
@@ -589,7 +607,8 @@ TEST_P(References, ViewportsShowWhatTheyShowed) {
     if (!isV8()) {
       EXPECT_EQ(run("import 'out/main - Layout1.dgn' out/sheet.dwg --overwrite"), "");
       const double height = isFromAbove ? 0 : 2.5;  // above the paper
-      expectPicture(L"out\\sheet.dwg", {{{30, 19, height}, {30, 21, height}}});
+      expectPicture(L"out\\sheet.dwg",
+                    {{{30, 19, height}, {30, 21, height}}, {{24, 16, 0}, {24, 16, 0}}});  // its frame
       continue;
     }
     ASSERT_EQ(kydbPeek<KyDbBlockTable>(open(L"out\\back.dwg").symbolTableId(SymbolTable::Block))

@@ -1,4 +1,4 @@
-// What the viewports of a sheet show, hide and cut off on their way through version 8.
+// What the viewports of a sheet show, hide and cut off on their way through design files.
 #include "platform/host/entities/db_polyline.h"
 #include "tests/app/references_fixture.h"
 #include "tests/support/table_records.h"
@@ -231,4 +231,38 @@ TEST_P(SheetReferences, PlotInTheirSizeWhateverTheirDesignCountsIn) {
       }
     }
   }
+}
+
+namespace {
+class V7Sheets : public References {};
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(V7, V7Sheets, testing::Values(false));
+
+// Version 7 plots every level, and what the drawing doesn't plot would appear.
+TEST_P(V7Sheets, HaveTheFramesThatArePlotted) {
+  Drawing main;
+  main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 1, 0}));
+  const KyDbObjectId paper = layOutPaper(main, 420, 297);
+  for (const wchar_t* name : {L"Views", L"Unplotted", L"Defpoints"}) {
+    const auto layer = addRecord<KyDbLayerTableRecord>(main, SymbolTable::Layer, name);
+    layer->setIsPlottable(name != KyString(L"Unplotted"));
+    auto view = std::make_unique<KyDbViewport>();
+    view->setCenterPoint({100, 70, 0}), view->setWidth(80), view->setHeight(30);
+    view->setColor(KyCmColor::fromIndex(3)), (void)view->setLayer(layer->objectId());
+    main.add(std::move(view), paper);
+  }
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  run("export main.dwg main.dgn --v7");
+  EXPECT_EQ(run("import 'main - Layout1.dgn' sheet.dwg"), "");
+  open(L"sheet.dwg");
+  EXPECT_EQ(all<KyDbBlockReference>().size(), 3u);
+  const auto frames = all<KyDbPolyline>();
+  ASSERT_EQ(frames.size(), 1u);
+  EXPECT_EQ(frames[0]->layerName(), L"Views");
+  EXPECT_EQ(frames[0]->color().colorIndex(), 3);
+  KyDbExtents box;
+  ASSERT_EQ(frames[0]->getGeomExtents(box), Status::Ok);
+  EXPECT_LT(box.minPoint().distanceTo({60, 55, 0}), 1e-3);
+  EXPECT_LT(box.maxPoint().distanceTo({140, 85, 0}), 1e-3);
 }

@@ -230,7 +230,6 @@ class SiteProject : public HostFixture, public testing::WithParamInterface<Road>
   void compare(const ShownDrawing& before, const ShownDrawing& after, bool isOnPaper) {
     const auto count = [&](const std::vector<ShownDrawing::Mark>& marks, const std::string& how) {
       for (const auto& [at, what] : marks) {
-        if (!GetParam().isV8 && what == "the frame of a view") continue;  // an attachment has none
         for (const Check& check : kChecks) {
           if (check.isOnPaper != isOnPaper || at.x < check.left || at.x > check.right || at.y < check.bottom ||
               at.y > check.top)

@@ -179,7 +179,7 @@ bool ShownShapes::addSpecial(const KyDbEntity& entity, const Scope& scope, const
     if (const auto* tagged = KyDbTaggedText::cast(text); tagged && tagged->isMultiLine()) return false;
     addText(*text, scope, looks);
   } else if (const auto* viewport = KyDbViewport::cast(&entity)) {
-    addViewport(*viewport, scope);
+    addViewport(*viewport, scope, looks);
   } else {
     return false;
   }
@@ -208,13 +208,18 @@ void ShownShapes::addReference(const KyDbBlockReference& reference, Scope scope)
 }
 
 // Seen from above.
-void ShownShapes::addViewport(const KyDbViewport& viewport, const Scope& scope) {
+void ShownShapes::addViewport(const KyDbViewport& viewport, const Scope& scope, const Looks& looks) {
   if (viewport.number() < 2) return;  // the sheet itself
   const KyGeVector3d right{viewport.width() / 2, 0, 0}, up{0, viewport.height() / 2, 0};
   const KyGePoint3d center = viewport.centerPoint();
   std::vector<KyGePoint3d> frame{center - right - up, center + right - up, center + right + up, center - right + up,
                                  center - right - up};
-  addPoints(frame, "the frame of a view", "", scope);
+  Looks plain;  // the attachments of version 8 have none but the layer
+  plain.layer = looks.layer, plain.lineWeight = 30;
+  for (std::size_t i = 1; i < frame.size(); ++i) {
+    const std::string what = "a curve" + penOf(plain);
+    measure(addPoints({frame[i - 1], frame[i]}, what, nameOf(plain), scope), viewport, scope, plain);
+  }
   if (m_depth == 0 || !viewport.isOn()) return;
   const KyGeVector3d middle{viewport.viewCenter().x, viewport.viewCenter().y, 0};
   Scope inner = scope;

@@ -36,7 +36,7 @@ class ShownShapes {
   bool addSpecial(const KyDbEntity& entity, const Scope& scope, const Looks& looks);
   void addReference(const KyDbBlockReference& reference, Scope scope);
   void addClip(const KyDbBlockReference& reference, Scope& scope);
-  void addViewport(const KyDbViewport& viewport, const Scope& scope);
+  void addViewport(const KyDbViewport& viewport, const Scope& scope, const Looks& looks);
   void addCurve(const KyDbCurve& curve, const Scope& scope, const Looks& looks);
   void addPolyline(const KyDbPolyline& polyline, const Scope& scope, const Looks& looks);
   void addText(const KyDbText& text, const Scope& scope, const Looks& looks);

@@ -19,7 +19,7 @@ namespace {
 constexpr MsLookSources kOwn{.own = true}, kByBlock{.byBlock = true}, kOfLayer{.ofLayer = true};
 
 void addLayer(KyDbObjectId layer, MsBlockLooks& looks) {
-  looks.ownLayer = !looks.level.own || looks.ownLayer == layer ? layer : KyDbObjectId();
+  looks.ownLayers.insert(layer);
   looks.level.own = true;
 }
 
@@ -151,7 +151,8 @@ void MsBlockTests::addReference(const KyDbBlockReference& reference, Walk& walk)
   looks.color |= through(asked, asked.color(), inner.color);
   looks.linetype |= through(asked, asked.linetype(), inner.linetype);
   looks.weight |= through(asked, asked.weight(), inner.weight);
-  if (inner.level.own) addLayer(inner.ownLayer, looks);
+  looks.level.own |= inner.level.own;
+  looks.ownLayers.insert(inner.ownLayers.begin(), inner.ownLayers.end());
   if (!inner.level.ofLayer) return;
   if (asked.isOnLayerZero()) {
     looks.level |= kOfLayer;

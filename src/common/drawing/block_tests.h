@@ -3,6 +3,7 @@
 #pragma once
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/host/database/db_object.h"
 
@@ -23,8 +24,8 @@ struct MsLookSources {
 
 struct MsBlockLooks {
   MsLookSources color, linetype, weight;
-  MsLookSources level;    // own, or that of the reference (ofLayer)
-  KyDbObjectId ownLayer;  // with level.own: where all of that lies; null for several layers
+  MsLookSources level;                         // own, or that of the reference (ofLayer)
+  std::unordered_set<KyDbObjectId> ownLayers;  // with level.own: where that lies; none where it isn't known
   bool hasFill = false;
 };
 

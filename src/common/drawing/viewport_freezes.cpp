@@ -30,17 +30,38 @@ std::vector<std::unordered_set<KyDbObjectId>> readViewports(const KyDbDatabase& 
   return viewports;
 }
 
+bool isHiddenEverywhere(KyDbObjectId id) {
+  const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Read);
+  return layer && (layer->isOff() || layer->isFrozen());
+}
+
 }  // namespace
+
+bool MsViewportFreezes::isInModelSpace(KyDbObjectId block, const KyDbDatabase& drawing) {
+  const auto [known, isNew] = m_inModelSpace.try_emplace(block, false);
+  if (!isNew) return known->second;
+  std::unordered_set<KyDbObjectId> seen{block};
+  std::vector<KyDbObjectId> owners{block};
+  for (std::size_t i = 0; i < owners.size(); ++i) {
+    if (owners[i] == drawing.modelSpaceId()) return known->second = true;
+    for (const KyDbObjectId id : drawing.referencesTo(owners[i])) {
+      const KyDbOpened<KyDbEntity> reference(id, OpenMode::Read);
+      if (reference && seen.insert(reference->ownerId()).second) owners.push_back(reference->ownerId());
+    }
+  }
+  return false;
+}
 
 void MsViewportFreezes::tellShown(const KyDbEntity& outermost, std::span<const KyDbObjectId> around,
                                   std::initializer_list<KyDbObjectId> stillHiding) {
   const KyDbDatabase* drawing = outermost.database();
-  if (!drawing || outermost.ownerId() != drawing->modelSpaceId()) return;
+  if (!drawing || !isInModelSpace(outermost.ownerId(), *drawing)) return;
   if (!m_viewports) m_viewports = readViewports(*drawing);
   for (const Layers& frozen : *m_viewports) {
     const auto isFrozen = [&](KyDbObjectId layer) { return frozen.contains(layer); };
     const auto found = std::ranges::find_if(around, isFrozen);
     if (found == around.end() || std::ranges::any_of(stillHiding, isFrozen)) continue;
+    if (std::ranges::any_of(stillHiding, isHiddenEverywhere)) return;
     if (const KyDbOpened<KyDbLayerTableRecord> layer(*found, OpenMode::Read); layer)
       recordLossOnce(MsLoss::ThawedInBlock, layer->name());
   }

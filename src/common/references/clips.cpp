@@ -169,6 +169,25 @@ KyGeMatrix3d planeOfOutline(const Points& outline) {
   return KyGeMatrix3d::planeToWorld(normal.z < 0.0 ? -normal : normal);
 }
 
+std::optional<double> standClipUpright(Points& polygon, const std::function<MsClippedSpace()>& measure) {
+  KyGeVector3d axis;
+  if (!computePointsPlane(polygon, axis) || std::hypot(axis.x, axis.y) < kTiny) return 0.0;
+  const MsClippedSpace clipped = measure();
+  KyGePoint3d origin;
+  KyGeVector3d x, y, z;
+  clipped.toWorld.getAxes(origin, x, y, z);
+  const KyGeVector3d normal = x.crossProduct(y).normal();
+  // Nearer to edge on than this, the outline that is left is too narrow to tell its corners apart.
+  constexpr double kEdgeOn = 1e-3;
+  const double slope = axis.dotProduct(normal);
+  if (std::min(std::abs(slope), std::abs(normal.z)) < kEdgeOn) return std::nullopt;
+  const KyGeVector3d perHeight = axis / slope;
+  const KyGePoint3d middle = origin + z * ((clipped.bottom + clipped.top) / 2);
+  for (KyGePoint3d& point : polygon) point = point - perHeight * (point - middle).dotProduct(normal);
+  const double height = std::abs(z.dotProduct(normal)) * (clipped.top - clipped.bottom) / 2;
+  return height * (perHeight - KyGeVector3d(KyGeVector3d::kUnitZ) / normal.z).length();
+}
+
 // ---- Outlines of entities.
 
 namespace {

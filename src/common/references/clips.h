@@ -2,6 +2,8 @@
 // one polygon, so that masks become holes which a bridge joins to the boundary.
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <vector>
 
 #include "platform/host/geometry/ge.h"
@@ -34,6 +36,17 @@ struct MsWorldClip {
 // The clip of a block reference or an underlay as a closed polygon in the world; empty when it shows whole.
 [[nodiscard]] Status readReferenceClip(const KyDbEntity& reference, std::vector<KyGePoint3d>& polygon, bool& isMask);
 KyGeMatrix3d planeOfOutline(const std::vector<KyGePoint3d>& outline);  // to the world; a rotation only
+
+// What a clip cuts: the attached drawing, whose contents lie between two heights of its own.
+struct MsClippedSpace {
+  KyGeMatrix3d toWorld;
+  double bottom = 0.0, top = 0.0;
+};
+// Moves the polygon so that a clip which reaches straight up and down cuts the drawing where its own did, which reaches
+// along the normal of the polygon. -> by how much it is off at the bottom and the top; nothing, and the polygon stays,
+// when no such clip cuts alike. A clip that does so anyway asks for no space.
+std::optional<double> standClipUpright(std::vector<KyGePoint3d>& polygon,
+                                       const std::function<MsClippedSpace()>& measure);
 
 // Appends the outline of a curve, a face, or of those in a block; nothing for other kinds.
 [[nodiscard]] Status boundaryFromEntities(const KyDbEntity& entity, std::vector<KyGePoint3d>& points);

@@ -131,6 +131,7 @@ Status findUnderlaySource(const KyDbDgnReference& underlay, MsUnderlaySource& so
   KyGePoint3d low, high;
   settings->getRange(low, high);
   source.middle = source.units.toDrawing(centreOf({low, high}));
+  source.height = source.units.toDrawing(high).z - source.units.toDrawing(low).z;
   source.isFlat = !settings->is3D();
   return Status::Ok;
 }

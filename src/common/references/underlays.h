@@ -37,6 +37,7 @@ struct MsUnderlaySource {
   KyString modelName;      // as the file has it; empty for a V7 file
   MsReferenceUnits units;  // those of the master when the file cannot be read
   KyGePoint3d middle{};    // of what it shows, in its own units
+  double height = 0.0;     // of the same
   bool isFlat = false;     // known to be 2D
   int nestDepth = -1;
 };

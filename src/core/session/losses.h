@@ -54,8 +54,10 @@ enum class MsLoss : std::uint8_t {
   ThinnedClip,      // of an image or a reference, by its file
   UnmeasuredClip,   // of an image whose file is missing
   ClipDepth,        // of a viewport or a reference
+  LostClip,         // of a reference in version 7, by its file
   // Changed
   TiltedImage,       // in version 7, by its file
+  UprightClip,       // of a reference that slopes, likewise
   ImageFade,         // likewise
   NearColor,         // in its place: the nearest that version 7 has
   ShrunkText,        // too high or wide for version 7, by the text
@@ -87,6 +89,7 @@ enum class MsLoss : std::uint8_t {
   CutAffix,         // of a dimension style
   DashWidth,        // of a line in one of the standard dashes
   DashScale,        // likewise
+  DashesOnPaper,    // of a drawing, in the views of a sheet of version 7, by the sheet
   ViewCategory,     // of a saved view
   TiltedThickness,  // of a line, which has one only along Z
   LineStyleSymbol,  // texts and shapes, which the translator does not draw
@@ -98,7 +101,7 @@ enum class MsLoss : std::uint8_t {
   MovedReference,         // its place lies outside the design plane
   MovedPlane,             // of a design, by its file: those that attach it show it elsewhere or in another size
   NestedOrder,            // of an image or a reference in a block, by its file
-  ThawedInBlock,          // a layer with blocks that hold images, references or attributes
+  ThawedInBlock,          // a layer of blocks with parts that have a layer of their own
   HiddenNestedReference,  // a version 7 design doesn't show the references of its references
   ReferenceLooks,         // of its layers, in version 7: those of its own drawing
   LostReferenceFolder,    // the path is too long for the element

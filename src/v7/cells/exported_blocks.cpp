@@ -4,6 +4,7 @@
 
 #include "common/drawing/block_tests.h"
 #include "common/drawing/entity_kinds.h"
+#include "common/drawing/viewport_freezes.h"
 #include "core/session/losses.h"
 #include "core/session/scopes.h"
 #include "core/values/colors.h"
@@ -47,6 +48,14 @@ class Inside {
   MsBlockScope m_scope;
 };
 
+// A viewport hides a block with the layer of its reference, a design each part with its own level.
+void tellPartsThatShow(const KyDbBlockReference& reference, const MsBlockLooks& looks, MsV7Database& file) {
+  if (file.conversionData<MsV7ExportedBlocks>().areLossesTold()) return;
+  const KyDbObjectId layer = reference.layer();
+  for (const KyDbObjectId own : looks.ownLayers)
+    file.conversionData<MsViewportFreezes>().tellShown(reference, {&layer, 1}, {own});
+}
+
 }  // namespace
 
 MsV7HandedLooks MsV7HandedLooks::of(const KyDbBlockReference& reference, MsV7Database& file) {
@@ -68,10 +77,12 @@ MsV7HandedLooks MsV7HandedLooks::of(const KyDbBlockReference& reference, MsV7Dat
   take(looks.weight, 2, celloverride::kWeight, &Inside::weight);
   take(looks.linetype, 4, celloverride::kLineStyle, &Inside::lineStyle);
   const KyDbObjectId layer = reference.layer();
-  if (file.getObjectFlag(layer) || !looks.level.own || looks.ownLayer == layer) {
+  const bool isAllOnIt = looks.ownLayers.size() == 1 && looks.ownLayers.contains(layer);
+  if (file.getObjectFlag(layer) || !looks.level.own || isAllOnIt) {
     handed.flags |= celloverride::kLevel;
-  } else if (looks.level.isMixed()) {
-    handed.values.mixed.back() = findLevelOf(reference, file);
+  } else {
+    if (looks.level.isMixed()) handed.values.mixed.back() = findLevelOf(reference, file);
+    tellPartsThatShow(reference, looks, file);
   }
 
   if ((handed.flags & celloverride::kLineStyle) && looks.linetype.isHanded()) {

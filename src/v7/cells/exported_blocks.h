@@ -28,7 +28,7 @@ struct MsV7HandedLooks {
   Values values;
   std::uint16_t flags = 0;  // of celloverride: what all parts take from the instance
 
-  static MsV7HandedLooks of(const KyDbBlockReference& reference, MsV7Database& file);
+  static MsV7HandedLooks of(const KyDbBlockReference& reference, MsV7Database& file);  // tells of parts that show again
 };
 
 class MsV7ExportedBlocks {
@@ -42,6 +42,7 @@ class MsV7ExportedBlocks {
   enum class Dependent : std::uint8_t { Wait, Make };
   [[nodiscard]] static Status makeForAll(KyDbObjectId block, Dependent dependent, MsV7Database& file);
   void setLossesTold() { m_areLossesTold = true; }  // by the file of another layout, which has the same blocks
+  bool areLossesTold() const { return m_areLossesTold; }
 
   // Where the contents of the block lie in its definitions.
   void setBlockMatrix(KyDbObjectId block, const KyGeMatrix3d& matrix) { m_blocks[block].matrix = matrix; }

@@ -1,7 +1,13 @@
 #include "v7/element/dash_scales.h"
 
+#include <unordered_set>
+
+#include "common/drawing/readout.h"
+#include "common/drawing/symbol_tables.h"
+#include "core/session/losses.h"
 #include "core/values/tolerance.h"
-#include "platform/host/database/db_tables.h"
+#include "platform/host/database/db_database.h"
+#include "platform/host/database/db_layout.h"
 #include "v7/element/graphic_element.h"
 #include "v7/file/database.h"
 
@@ -12,6 +18,32 @@ constexpr std::uint32_t kFirstNamedStyle = 8;
 // Drawing units of the running conversion in a master unit.
 double unitsPerMaster(MsV7Database& file) {
   return file.getActiveModel()->getSettings()->getMasterUnitRatio() / MsTransContext::current()->unitScale();
+}
+
+// Outside of its sheets.
+bool holdsDashes(const KyDbDatabase& drawing) {
+  std::unordered_set<KyDbObjectId> dashed;  // linetypes, and layers of these
+  (void)forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(drawing, [&](const auto& linetype) {
+    if (linetype.numDashes() > 0) dashed.insert(linetype.objectId());
+    return Status::Ok;
+  });
+  if (dashed.empty()) return false;
+  (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, [&](const auto& layer) {
+    if (dashed.contains(layer.linetype())) dashed.insert(layer.objectId());
+    return Status::Ok;
+  });
+  const auto isDashed = [&](KyDbObjectId id) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+    if (!entity) return false;
+    return dashed.contains(entity->linetype() == drawing.byLayerLinetypeId() ? entity->layer() : entity->linetype());
+  };
+  bool found = false;
+  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
+    if (!block.layout().isNull() && block.objectId() != drawing.modelSpaceId()) return Status::Ok;
+    for (auto it = block.newIterator(); !found && !it->done(); it->step()) found = isDashed(it->entityId());
+    return Status::Ok;
+  });
+  return found;
 }
 
 }  // namespace
@@ -42,6 +74,19 @@ MsV7DashLength MsV7DashScales::lengthOf(std::uint32_t lineStyle, MsV7Database& f
   if (lineStyle < kFirstNamedStyle) return {.scale = lineStyle == 0 ? 0.0F : 1.0F};
   const MsKnownDashes& dashes = dashesOf(lineStyle, file);
   return {static_cast<float>(dashes.scale), !dashes.isBuiltIn};
+}
+
+// A drawing can keep them as long on paper as its scale says; in a design they grow and shrink with what a view shows.
+void MsV7DashScales::tellLengthIn(const KyDbViewport& view, double scaleOfView) {
+  const KyDbDatabase& drawing = *view.database();
+  const double before = drawing.ltscale(), after = linetypeScaleOfModel(drawing) * scaleOfView;
+  constexpr double kVisible = 1.25;
+  if (!drawing.psltscale() || std::max(before, after) <= kVisible * std::min(before, after)) return;
+  if (!m_isDrawingDashed) m_isDrawingDashed = holdsDashes(drawing);
+  if (!*m_isDrawingDashed) return;
+  const KyDbOpened<KyDbBlockTableRecord> paper(view.ownerId(), OpenMode::Read);
+  const KyDbOpened<KyDbLayout> sheet(paper ? paper->layout() : KyDbObjectId(), OpenMode::Read);
+  if (sheet) recordLossOnce(MsLoss::DashesOnPaper, sheet->name());
 }
 
 void setDashScale(MsV7GrElement& element, double scale) {

@@ -7,6 +7,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/line_styles.h"
 
+class KyDbViewport;
 class MsV7Database;
 class MsV7GrElement;
 
@@ -25,9 +26,12 @@ class MsV7DashScales {
   std::optional<double> scaleOf(const KyDbEntity& entity, std::uint32_t lineStyle, MsV7Database& file);
   const MsKnownDashes& dashesOf(std::uint32_t lineStyle, MsV7Database& file);  // of a named one
   MsV7DashLength lengthOf(std::uint32_t lineStyle, MsV7Database& file);
+  // Tells when a view of a sheet shows them in another length than in the drawing.
+  void tellLengthIn(const KyDbViewport& view, double scaleOfView);
 
  private:
   double m_scaleOfDrawing = 1.0;
+  std::optional<bool> m_isDrawingDashed;
   std::unordered_map<std::uint32_t, MsKnownDashes> m_dashes;
 };
 

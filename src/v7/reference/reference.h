@@ -12,6 +12,7 @@ class KyDbBlockReference;
 class KyDbDgnReference;
 class KyDbViewport;
 class MsDatabaseBase;
+struct MsClippedSpace;
 struct MsReferenceClip;
 struct MsReferencePlacement;
 struct MsReferenceUnits;
@@ -75,7 +76,7 @@ class MsV7Reference final : public MsV7GrElement {
   bool hasOriginsInPlane() const;
   void takeHiddenLevels(const KyString& drawingPath, const KyString& blockName, KyDbObjectId ownLayer,
                         const KyDbObjectIdArray& frozenHere = {});
-  [[nodiscard]] Status takeClipOf(const KyDbEntity& reference);
+  [[nodiscard]] Status takeClipOf(const KyDbEntity& reference, const std::function<MsClippedSpace()>& measure);
   [[nodiscard]] Status setClipFromViewport(const KyDbViewport& viewport);
 
   bool m_is3D;

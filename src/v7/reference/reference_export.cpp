@@ -19,6 +19,7 @@
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_underlay.h"
 #include "util/maps.h"
+#include "v7/element/dash_scales.h"
 #include "v7/file/database.h"
 #include "v7/geometry/design_cube.h"
 #include "v7/reference/reference.h"
@@ -59,6 +60,13 @@ bool hasOtherLooksHere(const KyDbBlockTableRecord& reference) {
   return succeeded(forEachAttachedLayer(reference, OpenMode::Read, compare)) && isOther;
 }
 
+MsClippedSpace spaceOf(const KyDbBlockReference& reference) {
+  const KyDbBlockReference level({}, reference.block());
+  KyDbExtents extents;
+  if (failed(level.getGeomExtents(extents))) extents.set({}, {});
+  return {reference.blockTransform() * level.blockTransform().inverse(), extents.minPoint().z, extents.maxPoint().z};
+}
+
 }  // namespace
 
 Status MsV7Reference::fromDwgEntity(const KyDbObject* object, bool& handled) {
@@ -97,7 +105,7 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
     KyDbExtents extents;
     return succeeded(reference.getGeomExtents(extents)) ? centreOf(extents) : reference.position();
   });
-  return takeClipOf(reference);
+  return takeClipOf(reference, [&] { return spaceOf(reference); });
 }
 
 Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Database& file, bool& handled) {
@@ -109,7 +117,10 @@ Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Data
   setDisplay(showsUnderlay(underlay), source.isFlat);
   place(underlay.transform(), {}, source.units, {},
         [&] { return KyGePoint3d(source.middle).transformBy(underlay.transform()); });
-  return takeClipOf(underlay);
+  return takeClipOf(underlay, [&] {
+    return MsClippedSpace{underlay.transform(), source.middle.z - source.height / 2,
+                          source.middle.z + source.height / 2};
+  });
 }
 
 // The layout has a file of its own, which attaches that of model space. Its first viewport is the paper itself.
@@ -139,6 +150,7 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
                                KyGeMatrix3d::scaling(scale) * toView * KyGeMatrix3d::translation(-shown.toVector());
   const KyGeMatrix3d placement = getPlacementMatrix(model.drawingPath);
   place(toPaper, shown, model.units, placement, [&] { return viewport.centerPoint(); });
+  file.conversionData<MsV7DashScales>().tellLengthIn(viewport, scale);
   if (failed(setClipFromViewport(viewport))) setFullPlaneClip();
   return Status::Ok;
 }
@@ -227,10 +239,18 @@ void MsV7Reference::takeHiddenLevels(const KyString& drawingPath, const KyString
   display.recordShownLayers();
 }
 
-Status MsV7Reference::takeClipOf(const KyDbEntity& reference) {
+// Clips of version 7 reach straight up and down, those of drawings along an axis of their own.
+Status MsV7Reference::takeClipOf(const KyDbEntity& reference, const std::function<MsClippedSpace()>& measure) {
   std::vector<KyGePoint3d> polygon;
   bool isMask = false;
   if (Status status = readReferenceClip(reference, polygon, isMask); failed(status)) return status;
+  const std::optional<double> offset = standClipUpright(polygon, measure);
+  if (!offset) {
+    recordLoss(MsLoss::LostClip, m_fileName);
+    polygon.clear();
+  } else if (convertLengthDwg2Dgn(*offset) > 1.0) {
+    recordLoss(MsLoss::UprightClip, m_fileName);
+  }
   setClipFromHostPoints(polygon, isMask);
   return Status::Ok;
 }
@@ -257,19 +277,21 @@ void MsV7Reference::setClipFromHostPoints(const std::vector<KyGePoint3d>& polygo
   if (polygon.size() < 2) return setFullPlaneClip();
   const std::size_t count = std::min(polygon.size(), kMostClipPoints);
   if (count < polygon.size()) recordLoss(MsLoss::ThinnedClip, m_fileName);
-  const auto isFar = [this](const KyGePoint3d& corner) {
-    const KyGeVector3d way = convertPointDwg2Dgn(corner, GlobalOrigin::Add) - m_masterOrigin;
-    return std::max(std::abs(way.x), std::abs(way.y)) > kPlaneEdge;
+  const KyGeMatrix3d fromMaster = clipToMaster(*currentV7Database()).inverse();
+  const auto offsetOf = [&](const KyGePoint3d& corner) {
+    return (convertPointDwg2Dgn(corner, GlobalOrigin::Add) - m_masterOrigin).transformBy(fromMaster);
+  };
+  const auto isFar = [&](const KyGePoint3d& corner) {
+    const KyGeVector3d offset = offsetOf(corner);
+    return std::max(std::abs(offset.x), std::abs(offset.y)) > kPlaneEdge;
   };
   const KyGePoint3d before = m_masterOrigin;
   if (std::ranges::any_of(polygon, isFar) && !moveOrigins(convertPointDwg2Dgn(polygon.front(), GlobalOrigin::Add))) {
     (void)moveOrigins(before);
   }
-  const KyGeMatrix3d fromMaster = clipToMaster(*currentV7Database()).inverse();
   m_clipPoints.clear();
   for (std::size_t i = 0; i < count; ++i) {
-    const KyGePoint3d point = convertPointDwg2Dgn(polygon[i * polygon.size() / count], GlobalOrigin::Add);
-    const KyGeVector3d offset = (point - m_masterOrigin).transformBy(fromMaster);
+    const KyGeVector3d offset = offsetOf(polygon[i * polygon.size() / count]);
     m_clipPoints.push_back({std::max(offset.x, -kPlaneEdge), std::max(offset.y, -kPlaneEdge)});  // never a separator
   }
   if (isNotEqualPoint2d(m_clipPoints.front(), m_clipPoints.back())) {

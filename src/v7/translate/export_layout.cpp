@@ -12,6 +12,7 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/entities/db_polyline.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/element/application.h"
 #include "v7/element/dash_scales.h"
@@ -64,6 +65,23 @@ void exportReadout(const KyDbDatabase& drawing, MsV7Database& file) {
   file.getFileHeader()->setLinearReadout(linearReadoutOf(drawing, file.getActiveModel()->getSettings()));
 }
 
+// As the sheet is plotted: one on a layer that is not stays away, since version 7 plots all of them. A clip has its
+// outline in the drawing.
+std::unique_ptr<KyDbPolyline> frameOfView(const KyDbViewport& view) {
+  const KyDbOpened<KyDbLayerTableRecord> layer(view.layer(), OpenMode::Read);
+  const bool isPlotted = layer && layer->isPlottable() && !layer->name().equalsNoCase(L"DEFPOINTS");
+  if (!isPlotted || view.isClipEntityOn()) return nullptr;
+  auto frame = std::make_unique<KyDbPolyline>();
+  if (failed(frame->setPropertiesFrom(view))) return nullptr;
+  frame->setElevation(view.centerPoint().z);
+  const double x = view.width() / 2, y = view.height() / 2;
+  for (const KyGeVector3d& corner : {KyGeVector3d{-x, -y, 0.0}, {x, -y, 0.0}, {x, y, 0.0}, {-x, y, 0.0}}) {
+    const KyGePoint3d point = view.centerPoint() + corner;
+    if (failed(frame->addVertexAt(frame->numVerts(), {point.x, point.y}))) return nullptr;
+  }
+  return succeeded(frame->setClosed(true)) ? std::move(frame) : nullptr;
+}
+
 class EntityExport final : MsEntityExport<MsV7Element> {
  public:
   EntityExport(MsV7Database& file, const MsExportRequest& request)
@@ -78,11 +96,15 @@ class EntityExport final : MsEntityExport<MsV7Element> {
   Status add(const KyDbEntity& entity) {
     if (!v7::takes(entity)) return skip(entity, MsDgnSkippedEntity::Reason::ClassNotExported);
     if (m_testsRange && exceedsDgnRange(entity)) return skip(entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
-    return exportEntity(entity);
+    m_isAdded = false;
+    if (Status status = exportEntity(entity); failed(status) || !m_isAdded) return status;
+    const KyDbViewport* view = KyDbViewport::cast(&entity);
+    return view ? addFrameOf(*view) : Status::Ok;
   }
 
   // A base point that takes everything out of the plane is a mistake.
   Status finish() const {
+    if (m_hasFrames) m_file.getUpdateSequence()->append(0);
     return m_isMoved && m_leavesOut && !m_file.model().showsSomething() ? Status::NothingMade : Status::Ok;
   }
 
@@ -111,9 +133,21 @@ class EntityExport final : MsEntityExport<MsV7Element> {
                                          isSetting ? MsV7Model::Ids::Keep : MsV7Model::Ids::Register);
   }
 
+  // An attachment has no frame: that of a view becomes an outline. It lies between the other entities as it did, but
+  // leaves the views their place below or above all of these.
+  Status addFrameOf(const KyDbViewport& view) {
+    const std::unique_ptr<KyDbPolyline> frame = frameOfView(view);
+    std::unique_ptr<MsV7Element> element;
+    if (Status status = frame ? convert(*frame, element) : Status::Ok; failed(status) || !element) return status;
+    append(std::move(element));
+    m_hasFrames = true;
+    return Status::Ok;
+  }
+
   void tie(const KyDbEntity& entity, KyDbObjectId id, MsV7Element& element) override {
     m_file.mapElementToBlock(id, &element);
     m_file.conversionData<MsV7ExportOrder>().add(entity, element, m_file);
+    m_isAdded = true;
   }
 
   void exportAttachmentsAbove() override { exportAttachmentsAboveToV7(m_file); }
@@ -145,6 +179,8 @@ class EntityExport final : MsEntityExport<MsV7Element> {
   bool m_testsRange = false;
   bool m_isMoved = false;
   bool m_leavesOut = false;  // what lies outside the plane
+  bool m_isAdded = false;    // the last entity
+  bool m_hasFrames = false;
 };
 
 Status exportEntities(const KyDbLayout& layout, MsV7Database& file, const MsExportRequest& request) {
