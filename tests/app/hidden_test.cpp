@@ -134,8 +134,12 @@ TEST_P(Hidden, EachViewportAndThePaperFreezeTheirOwnLayers) {
   exportAndImport("main.dwg");
   if (!isV8()) {
     EXPECT_EQ(run("import 'out/main - Layout1.dgn' out/sheet.dwg"), "");
-    return expectPicture(L"out\\sheet.dwg",
-                         {{{10, 20, 0}, {12, 20, 0}}, {{40, 22, 0}, {42, 22, 0}}, {{50, 3, 0}, {51, 3, 0}}});
+    const KyGePoint3d frame{4, 16, 0}, other{34, 16, 0};  // where these outlines begin and end
+    return expectPicture(L"out\\sheet.dwg", {{{10, 20, 0}, {12, 20, 0}},
+                                             {{40, 22, 0}, {42, 22, 0}},
+                                             {{50, 3, 0}, {51, 3, 0}},
+                                             {frame, frame},
+                                             {other, other}});
   }
   ASSERT_EQ(
       kydbPeek<KyDbBlockTable>(open(L"out\\back.dwg").symbolTableId(SymbolTable::Block))->getAt(L"*Paper_Space", paper),
