@@ -1,4 +1,4 @@
-// The entry of every import. It stands here because only the module's frame knows files of all generations.
+// The entry of every import. It stands here because only the module's frame knows files of all versions.
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_bridge.h"

@@ -30,7 +30,7 @@ class MsDatabaseList : public MsOpenFilesBase {
   // In the order of opening.
   MsDatabaseBase* getAt(std::uint32_t index) const override { return m_databases[index].get(); }
 
-  // Whether the path is a design file that can be opened, and of which generation.
+  // Whether the path is a design file that can be opened, and of which version.
   bool probe(const KyString& path, bool& isV8) const;
   // Every success adds a use, which releaseDatabase (or the file's own close) gives back. The second path and the
   // modes count for nothing when the file is open already.

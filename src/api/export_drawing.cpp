@@ -1,4 +1,4 @@
-// Where every export begins: what it was asked for goes to the session, and the driver of the chosen generation runs.
+// Where every export begins: what it was asked for goes to the session, and the driver of the chosen version runs.
 #include "common/references/read_files.h"
 #include "core/session/drivers.h"
 #include "core/session/scopes.h"

@@ -218,7 +218,7 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
 
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(Generations, UsedDrawing, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Versions, UsedDrawing, testing::Bool());
 
 TEST_P(UsedDrawing, KeepsAllThatWasThere) {
   makeDesign();

@@ -1,4 +1,4 @@
-// What entities take from the references around them, in both generations: by block from the innermost one, and on
+// What entities take from the references around them, in both versions: by block from the innermost one, and on
 // layer "0" from the layer that it shows on.
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -46,7 +46,7 @@ class BlockLooks : public ConversionFixture, public testing::WithParamInterface<
   // That the drawing shows what it showed, after a trip through that version.
   void comeBackTheSame(bool is3d = false) {
     const ShownDrawing before(drawing.database);
-    goAndComeBack(isV8() ? Generation::V8 : Generation::V7, is3d, drawing);
+    goAndComeBack(isV8() ? Version::V8 : Version::V7, is3d, drawing);
     const ShownDrawing after(back->database);
     EXPECT_FALSE(before.isEmpty());
     std::map<std::string, double> differences;
@@ -101,7 +101,7 @@ TEST_P(BlockLooks, OfItsPartsComeFromSeveralPlaces) {
   for (int trip = 1; trip <= 3; ++trip) {
     SCOPED_TRACE(trip);
     const std::unique_ptr<Drawing> last = std::move(back);
-    goAndComeBack(isV8() ? Generation::V8 : Generation::V7, false, last ? *last : drawing);
+    goAndComeBack(isV8() ? Version::V8 : Version::V7, false, last ? *last : drawing);
     const ShownDrawing after(back->database);
     for (const auto& [at, what] : before.missingFrom(after)) ADD_FAILURE() << "lost " << what << " at " << at.x;
     for (const auto& [at, what] : after.missingFrom(before)) ADD_FAILURE() << "new " << what << " at " << at.x;

@@ -53,7 +53,7 @@ class Hidden : public References {
     for (const auto& mark : found.missingFrom(wanted)) ADD_FAILURE() << "shows " << mark.what << " at " << mark.at.x;
   }
 };
-INSTANTIATE_TEST_SUITE_P(Generations, Hidden, testing::Bool(), [](auto info) { return info.param ? "V8" : "V7"; });
+INSTANTIATE_TEST_SUITE_P(Versions, Hidden, testing::Bool(), [](auto info) { return info.param ? "V8" : "V7"; });
 
 TEST_P(Hidden, EachAttachmentHidesItsOwnLevels) {
   save({.lines = {{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}, 2}, {{0, 2, 0}, {1, 2, 0}, 3}}}, L"room.dgn");

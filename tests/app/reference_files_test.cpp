@@ -26,8 +26,7 @@ class ReferenceFiles : public References {
 
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(Generations, ReferenceFiles, testing::Bool(),
-                         [](auto info) { return info.param ? "V8" : "V7"; });
+INSTANTIATE_TEST_SUITE_P(Versions, ReferenceFiles, testing::Bool(), [](auto info) { return info.param ? "V8" : "V7"; });
 
 TEST_P(ReferenceFiles, AnExportReplacesNoUnderlaySource) {
   save(kOneLine, L"out\\deep.dgn");

@@ -34,7 +34,7 @@ class ReferencePlaces : public References {
 
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(Generations, ReferencePlaces, testing::Bool(),
+INSTANTIATE_TEST_SUITE_P(Versions, ReferencePlaces, testing::Bool(),
                          [](auto info) { return info.param ? "V8" : "V7"; });
 
 // The second trip has references on top, below everything and, in version 8, in between.

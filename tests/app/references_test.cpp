@@ -3,7 +3,7 @@
 #include "tests/app/references_fixture.h"
 #include "tests/support/table_records.h"
 
-INSTANTIATE_TEST_SUITE_P(Generations, References, testing::Bool(), [](auto info) { return info.param ? "V8" : "V7"; });
+INSTANTIATE_TEST_SUITE_P(Versions, References, testing::Bool(), [](auto info) { return info.param ? "V8" : "V7"; });
 
 TEST_P(References, BecomeDrawingsAndDesignsAgain) {
   savePlan();
@@ -212,7 +212,7 @@ TEST_P(References, HiddenOnesStayHidden) {
   }
 }
 
-TEST_P(References, MayBeOfTheOtherGeneration) {
+TEST_P(References, MayBeOfTheOtherVersion) {
   Plan{.lines = {{{1, 1, 0}, {3, 1, 0}}}, .isInFeet = true}.save(path(L"site.dgn"), !isV8());
   save({.lines = {}, .attachments = {{.file = "site.dgn", .at = {7, 0, 0}, .from = {1, 1, 0}, .isInFeet = true}}},
        L"plan.dgn");
@@ -642,7 +642,7 @@ class V8References : public References {
 
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(Generations, V8References, testing::Values(true));
+INSTANTIATE_TEST_SUITE_P(Versions, V8References, testing::Values(true));
 
 TEST_P(V8References, NamesOfModelsStayInTheFolderAndApart) {
   V8Design design;

@@ -1,4 +1,4 @@
-// Plans that attach each other, described in metres and saved as files of either generation; and what a drawing shows
+// Plans that attach each other, described in metres and saved as files of either version; and what a drawing shows
 // of them through its references, clips and layers.
 #pragma once
 

@@ -60,10 +60,10 @@ Status ConversionFixture::importFile(const KyString& design, Drawing& target, co
   return status;
 }
 
-std::vector<const KyDbEntity*> ConversionFixture::goAndComeBack(Generation generation, bool is3d, Drawing& from) {
+std::vector<const KyDbEntity*> ConversionFixture::goAndComeBack(Version version, bool is3d, Drawing& from) {
   KyDbObjectId upright;  // makes the design a 3D one
   if (is3d) upright = from.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1}));
-  EXPECT_EQ(DGNExport(target().c_str(), {}, &from.database, nullptr, generation == Generation::V8), Status::Ok);
+  EXPECT_EQ(DGNExport(target().c_str(), {}, &from.database, nullptr, version == Version::V8), Status::Ok);
   expectDimension(target(), is3d);
   if (!upright.isNull()) (void)Drawing::write<KyDbLine>(upright)->erase();
 

@@ -1,4 +1,4 @@
-// Base of the tests that go through the functions which the module exports, whatever the generation of the file: a
+// Base of the tests that go through the functions which the module exports, whatever the version of the file: a
 // drawing, a way from a design file into one, and looks into the result.
 #pragma once
 
@@ -20,10 +20,10 @@ class ConversionFixture : public HostFixture {
                     const KyString& modelName = {});
   KyString target() const { return path(L"out.dgn"); }  // of exports
 
-  // Writes the drawing into a design file of that generation and dimension, and imports this into `back`. -> what lies
+  // Writes the drawing into a design file of that version and dimension, and imports this into `back`. -> what lies
   // in its model space, in order. Failures fail the test.
-  enum class Generation : bool { V7, V8 };
-  std::vector<const KyDbEntity*> goAndComeBack(Generation generation, bool is3d, Drawing& from);
+  enum class Version : bool { V7, V8 };
+  std::vector<const KyDbEntity*> goAndComeBack(Version version, bool is3d, Drawing& from);
 
   // The objects are the drawing's; nothing needs to be opened.
   std::vector<const KyDbEntity*> entities() const { return entitiesOf(drawing.database.modelSpaceId()); }

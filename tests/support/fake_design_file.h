@@ -1,4 +1,4 @@
-// Design files that exist in memory only, for tests of what works with any generation of file.
+// Design files that exist in memory only, for tests of what works with any version of file.
 //
 //   FakeDesignFile file(L"C:\\plans\\site.dgn", DgnFormat::V8);
 //   FakeModel& model = file.addModel(L"Ground floor");

@@ -17,7 +17,7 @@ class V7RoundTrip : public V7Export {
   // What lies in the other drawing's model space, in order.
   std::vector<const KyDbEntity*> comeBack(Dimension dimension) { return comeBack(dimension, drawing); }
   std::vector<const KyDbEntity*> comeBack(Dimension dimension, Drawing& from) {
-    std::vector<const KyDbEntity*> all = goAndComeBack(Generation::V7, dimension == Dimension::In3D, from);
+    std::vector<const KyDbEntity*> all = goAndComeBack(Version::V7, dimension == Dimension::In3D, from);
     EXPECT_EQ(readDesign(target()), Status::Ok);
     return all;
   }

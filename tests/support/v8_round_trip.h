@@ -27,7 +27,7 @@ class V8RoundTrip : public ConversionFixture {
     return comeBack(dimension, drawing);
   }
   std::vector<const KyDbEntity*> comeBack(Dimension dimension, Drawing& from) {
-    return goAndComeBack(Generation::V8, dimension == Dimension::In3D, from);
+    return goAndComeBack(Version::V8, dimension == Dimension::In3D, from);
   }
 
   // Anything that can save itself under a path, into `drawing`.

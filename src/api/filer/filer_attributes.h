@@ -19,7 +19,7 @@ using MsFilerTagSet = std::map<std::uint16_t, MsFilerTagValue>;              // 
 using MsFilerTagSets = std::map<std::uint64_t, MsFilerTagSet>;               // by the set's element id
 using MsFilerTagValues = std::unordered_map<std::uint64_t, MsFilerTagSets>;  // by the id of the element that has them
 
-// The element behind a batch, of either generation, as far as the host can ask about it.
+// The element behind a batch, of either version, as far as the host can ask about it.
 struct MsFilerElement {
   struct Look {
     std::uint32_t elementClass, graphicGroup, color, lineStyle, weight;

@@ -1,5 +1,5 @@
 // What lies behind one use of the filer: the conversion of a model element by element, for a file of either
-// generation. While a filer session is open it stands in for a conversion session everywhere.
+// version. While a filer session is open it stands in for a conversion session everywhere.
 #pragma once
 
 #include "api/filer/filer_attributes.h"

@@ -1,4 +1,4 @@
-// Attributes and their definitions as the tags of all generations see them.
+// Attributes and their definitions as the tags of all versions see them.
 #pragma once
 
 #include <functional>

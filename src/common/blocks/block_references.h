@@ -1,4 +1,4 @@
-// Block references as shared cells and referenced files of all generations see them: what their blocks are, and their
+// Block references as shared cells and referenced files of all versions see them: what their blocks are, and their
 // clips. A clip is a polygon in a plane of its own with distances in front and behind.
 #pragma once
 

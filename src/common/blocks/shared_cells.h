@@ -1,4 +1,4 @@
-// What the shared cells of all generations have in common: variants of their blocks, their clips, and the figure that
+// What the shared cells of all versions have in common: variants of their blocks, their clips, and the figure that
 // marks points.
 #pragma once
 

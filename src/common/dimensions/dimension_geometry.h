@@ -1,4 +1,4 @@
-// Sizes and places that follow from what a host dimension draws. Dimensions of design files of any generation are made
+// Sizes and places that follow from what a host dimension draws. Dimensions of design files of any version are made
 // with them.
 #pragma once
 

@@ -1,4 +1,4 @@
-// What dimensions of both generations have in common, on plain values and host objects.
+// What dimensions of both versions have in common, on plain values and host objects.
 //
 //   dimension_kinds.h      the kinds of dimension elements, which both number alike
 //   arrowheads.h           which terminator an end has, and the host's arrowhead for it

@@ -1,4 +1,4 @@
-// What the factories of both generations ask of a host entity before they choose its element.
+// What the factories of both versions ask of a host entity before they choose its element.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What surrounds the import of a model of any generation: its options, context and origin before it; behind it the
+// What surrounds the import of a model of any version: its options, context and origin before it; behind it the
 // steps that make whole what the drawing got, whatever became of the elements.
 #pragma once
 

@@ -1,4 +1,4 @@
-// The walk over the extended data of the mapping application, for the element of any generation that an entity became.
+// The walk over the extended data of the mapping application, for the element of any version that an entity became.
 #pragma once
 
 #include "common/drawing/exported_tag_sets.h"

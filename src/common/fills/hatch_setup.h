@@ -1,4 +1,4 @@
-// What makes a host hatch of a fill, whatever the generation of its file: patterns of spaced lines, patterns that the
+// What makes a host hatch of a fill, whatever the version of its file: patterns of spaced lines, patterns that the
 // host does not know, and boundaries that the hatch follows.
 #pragma once
 

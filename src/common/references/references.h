@@ -1,4 +1,4 @@
-// What files of all generations do alike with the files that they show.
+// What files of all versions do alike with the files that they show.
 //
 //   attached_files.h      opening an attached file, finding its model, telling what is missing
 //   reference_modes.h     what the settings choose for references

@@ -1,4 +1,4 @@
-// One open design file, whatever its generation, as the rest of the module holds it.
+// One open design file, whatever its version, as the rest of the module holds it.
 #pragma once
 
 #include <cstdint>

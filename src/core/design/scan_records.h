@@ -1,4 +1,4 @@
-// What a look into a design file finds, whatever its generation.
+// What a look into a design file finds, whatever its version.
 #pragma once
 
 #include <cstdint>

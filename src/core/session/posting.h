@@ -14,7 +14,7 @@ class MsDatabaseBase;
 using MsDwgEntities = std::vector<std::unique_ptr<KyDbEntity>>;
 using MsOpenEntities = std::vector<KyDbEntity*>;
 
-// What an import asks of an element of any generation. The base does nothing in all of it.
+// What an import asks of an element of any version. The base does nothing in all of it.
 class MsPostedElement {
  public:
   virtual ~MsPostedElement() = default;

@@ -138,7 +138,7 @@ class MsTransContext {
 // Null when no context is current or it lacks the item. currentV7Database stands beside its class, in v7/file.
 KyDbDatabase* currentDwgDatabase();
 MsDatabaseBase* currentDgnDatabase();
-MsDatabaseBase* currentDgnDatabase(DgnFormat format);  // null for a file of the other generation
+MsDatabaseBase* currentDgnDatabase(DgnFormat format);  // null for a file of the other version
 MsModelBase* currentDgnModel();                        // for a sheet model the enclosing design model of the same file
 bool isImporting();
 IDgnMappingSetup* currentMappingSetup(TransDirection direction);

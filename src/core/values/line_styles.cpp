@@ -100,7 +100,7 @@ constexpr StandardStyle kStandardStyles[] = {
     {0.006, kStandard5}, {0.015, kStandard6}, {0.016, kStandard7},
 };
 
-// The current design file when it is of that generation.
+// The current design file when it is of that version.
 MsDatabaseBase* currentFile(DgnFileKind kind) {
   return currentDgnDatabase(kind == DgnFileKind::V7 ? DgnFormat::V7 : DgnFormat::V8);
 }

@@ -42,7 +42,7 @@ class MsV7Database final : public MsDatabaseBase {
   [[nodiscard]] Status writeFile(const KyString& path);
   void splitOversizedElements() { model().splitOversizedElements(); }
 
-  // ---- An open design file of any generation.
+  // ---- An open design file of any version.
   DgnFormat getFormatVersion() const override { return DgnFormat::V7; }
   const KyString& getFileName() const override { return m_path; }
   std::uint32_t addRef() override { return ++m_useCount; }

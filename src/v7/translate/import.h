@@ -1,5 +1,5 @@
 // The import of a V7 design into the model space of a drawing. Hosts and references enter it through convertModel,
-// which serves both generations.
+// which serves both versions.
 #pragma once
 
 #include "core/session/drivers.h"

@@ -65,7 +65,7 @@ class MsDatabase final : public MsDatabaseBase {
   bool isCellLibrary() const { return m_isCellLibrary; }
   DgnFile* getDgnFile() const { return m_dgnFile.get(); }
 
-  // ---- An open design file of any generation.
+  // ---- An open design file of any version.
   DgnFormat getFormatVersion() const override { return DgnFormat::V8; }
   const KyString& getFileName() const override { return m_path; }
   std::uint32_t addRef() override { return ++m_useCount; }

@@ -1,5 +1,5 @@
 // The export of a drawing into a new V8 file. Hosts and references enter it through exportToDgn, which serves both
-// generations.
+// versions.
 #pragma once
 
 #include "core/session/drivers.h"

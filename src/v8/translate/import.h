@@ -1,4 +1,4 @@
-// The import of a V8 model. Hosts and references enter it through convertModel, which serves both generations.
+// The import of a V8 model. Hosts and references enter it through convertModel, which serves both versions.
 #pragma once
 
 #include "core/session/drivers.h"

@@ -51,7 +51,7 @@ class HostReferences : public ConversionFixture, public testing::WithParamInterf
 
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(Generations, HostReferences, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(Versions, HostReferences, testing::Bool());
 
 TEST_P(HostReferences, TheDrawingGoesToTheFirstFolderThatTakesIt) {
   for (const char* name : {"/archive", "/documents"}) fs::create_directory(folder() + name);

@@ -211,7 +211,7 @@ TEST(CurveInterpolation, FollowsTheInnerPoints) {
   }
 }
 
-TEST(Formats, AngleCodesOfBothGenerations) {
+TEST(Formats, AngleCodesOfBothVersions) {
   const struct {
     int auprec, code, v7Code, back, v7Back;
   } cases[] = {{0, 1, 2, 0, 0}, {3, 4, 5, 3, 3}, {4, 0, 1, 4, 4}, {5, 6, 7, 5, 5}, {7, 7, 9, 6, 7}, {8, 7, 10, 6, 8}};

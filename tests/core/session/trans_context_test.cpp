@@ -132,7 +132,7 @@ TEST_F(TransContextTest, ASheetModelIsAnsweredByTheDesignModelAroundIt) {
   EXPECT_EQ(currentDgnModel(), nullptr);
 }
 
-TEST_F(TransContextTest, AccessorsAnswerForTheGenerationOfTheFileAndWithoutAnyContext) {
+TEST_F(TransContextTest, AccessorsAnswerForTheVersionOfTheFileAndWithoutAnyContext) {
   EXPECT_EQ(currentDwgDatabase(), nullptr);
   EXPECT_EQ(currentDgnModel(), nullptr);
   EXPECT_TRUE(isImporting());

@@ -269,7 +269,7 @@ TEST_F(V7RasterRoad, ClipTooLongForAnElementIsThinnedAndWhatFollowsIsRead) {
   ASSERT_EQ(addImage(drawing, path(L"plan.bmp"))->setClipPolygon(KyDbRasterImage::kPolygon, roundClip(20000)),
             Status::Ok);
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{1, 2, 0}, KyGePoint3d{3, 4, 0}));
-  const std::vector<const KyDbEntity*> made = goAndComeBack(Generation::V7, false, drawing);
+  const std::vector<const KyDbEntity*> made = goAndComeBack(Version::V7, false, drawing);
   ASSERT_EQ(made.size(), 2u);
   const bool isImageFirst = KyDbRasterImage::cast(made[0]);
   EXPECT_TRUE(KyDbLine::cast(made[isImageFirst]));

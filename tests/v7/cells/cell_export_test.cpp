@@ -367,7 +367,7 @@ TEST_F(V7CellExport, SolidHatchesComeBackAsTheyWere) {
     const double area = hatchArea(*hatch);
     const KyDbObjectId id = drawing.add(std::move(hatch));
     for (const bool is3d : {false, true}) {
-      const auto& same = onlyOf<KyDbHatch>(goAndComeBack(Generation::V7, is3d, drawing));
+      const auto& same = onlyOf<KyDbHatch>(goAndComeBack(Version::V7, is3d, drawing));
       EXPECT_NEAR(hatchArea(same), area, 0.01 * area);
       EXPECT_EQ(same.color().colorIndex(), 3);
       ASSERT_EQ(readDesign(target()), Status::Ok);
@@ -425,7 +425,7 @@ TEST_F(V7CellExport, SolidHatchesCanHaveLongOutlines) {
   };
   const KyDbObjectId lake = addLake(4000, 100);
   const double area = hatchArea(*Drawing::read<KyDbHatch>(lake));
-  EXPECT_NEAR(hatchArea(onlyOf<KyDbHatch>(goAndComeBack(Generation::V7, false, drawing))), area, 0.01 * area);
+  EXPECT_NEAR(hatchArea(onlyOf<KyDbHatch>(goAndComeBack(Version::V7, false, drawing))), area, 0.01 * area);
   ASSERT_EQ(Drawing::write<KyDbHatch>(lake)->erase(), Status::Ok);
 
   addLake(12000, 0);
@@ -609,7 +609,7 @@ TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
   drawing.add(looseCopy(*Drawing::read<KyDbEntity>(id)), plan);
   ASSERT_EQ(Drawing::write<KyDbEntity>(id)->erase(), Status::Ok);
   place(plan, {});
-  const auto& outer = onlyOf<KyDbBlockReference>(goAndComeBack(Generation::V7, false, drawing));
+  const auto& outer = onlyOf<KyDbBlockReference>(goAndComeBack(Version::V7, false, drawing));
   const auto& inner = onlyOf<KyDbBlockReference>(entitiesOf(outer.block()));
   ASSERT_EQ(inner.attributeIds().size(), 1u);
   EXPECT_EQ(kydbPeek<KyDbAttribute>(inner.attributeIds()[0])->textString(), L"17");
@@ -651,7 +651,7 @@ TEST_F(V7CellExport, AttributesInNestedBlocksDoNotGrowInNumber) {
     }
     return counts;
   };
-  (void)goAndComeBack(Generation::V7, false, drawing);
+  (void)goAndComeBack(Version::V7, false, drawing);
   Counts last;
   for (int trip = 1; trip <= 3; ++trip) {
     const Counts counts = countIn(back->database);
@@ -659,7 +659,7 @@ TEST_F(V7CellExport, AttributesInNestedBlocksDoNotGrowInNumber) {
     EXPECT_TRUE(trip < 3 || counts == last) << counts.blocks << " " << counts.entities;
     last = counts;
     const std::unique_ptr<Drawing> from = std::move(back);
-    (void)goAndComeBack(Generation::V7, false, *from);
+    (void)goAndComeBack(Version::V7, false, *from);
   }
 }
 

@@ -196,7 +196,7 @@ TEST_F(V7Road, FlatBulgesStayArcsAndKeepTheirEnds) {
       const KyGePoint2d points[] = {{place, place}, {place + 1000, place}, {place + 1000, place + 10}};
       for (int i = 0; i < 3; ++i) ASSERT_EQ(polyline->addVertexAt(i, points[i], i == 0 ? bulge : 0.0), Status::Ok);
       source.add(std::move(polyline));
-      const auto& returned = onlyOf<KyDbPolyline>(goAndComeBack(Generation::V7, is3d, source));
+      const auto& returned = onlyOf<KyDbPolyline>(goAndComeBack(Version::V7, is3d, source));
       ASSERT_EQ(returned.numVerts(), 3);
       double found;
       ASSERT_EQ(returned.getBulgeAt(0, found), Status::Ok);

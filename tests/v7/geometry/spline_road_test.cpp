@@ -42,7 +42,7 @@ TEST_F(V7SplineRoad, AFillWithinAPeriodicSplineStaysAndGainsNoLine) {
         if (const auto* reference = KyDbBlockReference::cast(entity)) look(entitiesOf(reference->block()));
       }
     };
-    look(goAndComeBack(Generation::V7, false, source));
+    look(goAndComeBack(Version::V7, false, source));
     EXPECT_NEAR(filled, area, 0.05);
   }
 }

@@ -71,8 +71,8 @@ TEST_F(ExportedData, OfFramedTextsAndOfColumnsComesBack) {
     const KyDbObjectId id = drawing.add(std::move(paragraph));
     ASSERT_EQ(Drawing::write<KyDbMText>(id)->setExtendedData(notes), Status::Ok);
   }
-  for (const Generation generation : {Generation::V7, Generation::V8}) {
-    const auto all = goAndComeBack(generation, false, drawing);
+  for (const Version version : {Version::V7, Version::V8}) {
+    const auto all = goAndComeBack(version, false, drawing);
     const auto isText = [](const KyDbEntity* one) { return KyDbMText::cast(one) || KyDbText::cast(one); };
     EXPECT_EQ(std::ranges::count_if(all, isText), 3);
     for (const KyDbEntity* one : all) EXPECT_TRUE(!isText(one) || one->extendedData() == notes);
@@ -87,17 +87,17 @@ TEST_F(ExportedData, OfMultilinesAndOfRingsInPiecesComesBack) {
   for (const double x : {0.0, 9.0}) ASSERT_EQ(mline->appendSeg({x, 0, 0}), Status::Ok);
   const KyDbObjectId id = drawing.add(std::move(mline));
   ASSERT_EQ(Drawing::write<KyDbMline>(id)->setExtendedData(notes), Status::Ok);
-  EXPECT_EQ(onlyOf<KyDbMline>(goAndComeBack(Generation::V7, false, drawing)).extendedData(), notes);
+  EXPECT_EQ(onlyOf<KyDbMline>(goAndComeBack(Version::V7, false, drawing)).extendedData(), notes);
 
   ASSERT_EQ(Drawing::write<KyDbMline>(id)->erase(), Status::Ok);
-  for (const auto& [generation, count] : {std::pair{Generation::V7, 65}, {Generation::V8, 5001}}) {
+  for (const auto& [version, count] : {std::pair{Version::V7, 65}, {Version::V8, 5001}}) {
     std::vector<KyGePoint3d> points;  // in no plane
     for (int i = 0; i < count; ++i) {
       points.push_back({9 * std::cos(6.0 * i / count), 9 * std::sin(6.0 * i / count), i % 3 * 1.0});
     }
     const KyDbObjectId ring = drawing.add(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, points, true));
     ASSERT_EQ(Drawing::write<KyDbEntity>(ring)->setExtendedData(notes), Status::Ok);
-    const auto pieces = goAndComeBack(generation, true, drawing);
+    const auto pieces = goAndComeBack(version, true, drawing);
     ASSERT_GT(pieces.size(), 1u);
     EXPECT_EQ(pieces[0]->extendedData(), notes);
     ASSERT_EQ(Drawing::write<KyDbEntity>(ring)->erase(), Status::Ok);

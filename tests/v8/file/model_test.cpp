@@ -168,7 +168,7 @@ TEST_F(V8Models, AModelThatBecomesASheetHasAPaper) {
 TEST_F(V8Models, TheScaleOfNewLinesComesBack) {
   ASSERT_EQ(drawing.database.setCeltscale(2.5), Status::Ok);
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d(1, 1, 0)));
-  goAndComeBack(Generation::V8, false, drawing);
+  goAndComeBack(Version::V8, false, drawing);
   EXPECT_EQ(back->database.celtscale(), 2.5);
 }
 

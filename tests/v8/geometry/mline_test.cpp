@@ -129,7 +129,7 @@ TEST_F(V8Multilines, DrawTheSameLinesAfterTheWayBack) {
         SCOPED_TRACE("V7");  // it knows no closed ones
         ASSERT_EQ(Drawing::write<KyDbMline>(entitiesOf(source.database.modelSpaceId())[1]->objectId())->erase(),
                   Status::Ok);
-        expectSameLines(goAndComeBack(Generation::V7, is3d, source), source, 0.01);
+        expectSameLines(goAndComeBack(Version::V7, is3d, source), source, 0.01);
       }
     }
   }

@@ -104,12 +104,12 @@ TEST_F(V8Curves, ComeBackAsTheyLeftInEveryPlane) {
   }
 }
 
-TEST_F(V8Curves, ClosedOnesOnOneLineKeepWidthAndThicknessInBothGenerations) {
-  for (const Generation generation : {Generation::V7, Generation::V8}) {
+TEST_F(V8Curves, ClosedOnesOnOneLineKeepWidthAndThicknessInBothVersions) {
+  for (const Version version : {Version::V7, Version::V8}) {
     Drawing source;
     source.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 2, 3}));
     source.add(polylineOf({{0, 0, 0, 0.5, 0.5}, {8, 6, 0, 0.5, 0.5}}, true));
-    const auto all = goAndComeBack(generation, true, source);
+    const auto all = goAndComeBack(version, true, source);
     ASSERT_EQ(all.size(), 2u);
     const auto* wide = KyDbPolyline::cast(all[1]);
     double width = 0;
@@ -163,13 +163,13 @@ TEST_F(V8Curves, KeepTheirPlaceInAFileWithAGlobalOrigin) {
   }
 }
 
-TEST_F(V8Curves, ShowTheSamePictureThroughBothGenerations) {
+TEST_F(V8Curves, ShowTheSamePictureThroughBothVersions) {
   for (const Plane& plane : {kPlanes[0], kPlanes[5]}) {
     Drawing source;
     addCurves(source, plane.normal, plane.offset);
-    const auto old = goAndComeBack(Generation::V7, plane.is3d, source);
+    const auto old = goAndComeBack(Version::V7, plane.is3d, source);
     const std::unique_ptr<Drawing> keptAlive = std::move(back);
-    const auto current = goAndComeBack(Generation::V8, plane.is3d, source);
+    const auto current = goAndComeBack(Version::V8, plane.is3d, source);
     ASSERT_EQ(old.size(), current.size());
     for (std::size_t i = 0; i < old.size(); ++i) expectSameCurve(old[i], current[i], 1e-3);
   }

@@ -48,7 +48,7 @@ TEST_F(LineStyleTranslator, ChangesNothingInTheImportOfAVersion7File) {
   }
   const auto linetypesAfterTheTrip = [&] {
     std::vector<std::pair<KyString, std::vector<double>>> all;
-    for (const KyDbEntity* line : goAndComeBack(Generation::V7, false, drawing)) {
+    for (const KyDbEntity* line : goAndComeBack(Version::V7, false, drawing)) {
       all.emplace_back(nameOf(line->linetype()), dashesOf(line->linetype()));
     }
     return all;
