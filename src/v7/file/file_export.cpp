@@ -66,12 +66,13 @@ Status MsV7Database::makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D) {
   return Status::Ok;
 }
 
-// Without one that the user has chosen, each file has the seed of its own dimension: a flat plan can attach what isn't.
 Status MsV7Database::readSeed(const KyString& seedFolder, bool is3D) {
-  const MsTransSetupBase* setup = currentTransSetup();
+  MsTransSetupBase* setup = currentTransSetup();
   const KyString chosen = setup ? setup->getSeedFileName() : KyString();
   const KyString seed = chosen.isEmpty() ? seedFolder + (is3D ? L"\\seed3d.dgn" : L"\\seed2d.dgn") : chosen;
   if (!fileExists(seed)) return Status::NotADesignFile;
+  // One in space serves all that follow. A flat one would not serve the references of a flat plan that need space.
+  if (setup && chosen.isEmpty() && is3D) setup->setSeedFileName(seed);
   if (failed(readFile(seed, Load::Settings))) {
     setDgnError(DgnError::SeedUnreadable);
     return Status::InvalidInput;
