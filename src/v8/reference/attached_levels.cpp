@@ -1,5 +1,7 @@
 #include "v8/reference/attached_levels.h"
 
+#include <unordered_set>
+
 #include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/values/colors.h"
@@ -113,4 +115,27 @@ Status MsAttachedLevels::applyLevel(const MsLevel& level, KyDbLayerTableRecord& 
   layer.setLineWeight(static_cast<std::int16_t>(convertLineWeightDgn2Dwg(level.getWeight())));
   layer.setIsOff(!level.isDisplayed() || isHiddenInViews(level.getLevelId()).value_or(layer.isOff()));
   return layer.setIsFrozen(level.isFrozen());
+}
+
+KyDbObjectIdArray findLayersToFreeze(const MsDatabase& file, const std::function<bool(const MsLevel&)>& isHidden) {
+  std::unordered_set<KyDbObjectId> shown;
+  std::vector<std::pair<KyDbObjectId, const MsLevel*>> hidden;
+  for (const MsLevel* level : file.getLevelHeader()->levels()) {
+    KyDbObjectId layer;
+    if (!file.findDwgLayerIdForLevel(level->getLevelId(), layer)) continue;
+    if (isHidden(*level)) {
+      hidden.emplace_back(layer, level);
+    } else if (isShown(*level)) {
+      shown.insert(layer);
+    }
+  }
+  KyDbObjectIdArray layers;
+  for (const auto& [layer, level] : hidden) {
+    if (shown.contains(layer)) {
+      recordLossOnce(MsLoss::ShownLevel, level->getName());
+    } else {
+      layers.append(layer);
+    }
+  }
+  return layers;
 }

@@ -2,6 +2,8 @@
 // hides.
 #pragma once
 
+#include <functional>
+
 #include "common/references/xref_import.h"
 
 class KyDbLayerTableRecord;
@@ -48,3 +50,6 @@ class MsAttachedLevels {
   std::vector<Level> m_levels;
   ByName<std::size_t> m_speakers;  // for each layer the first of its levels that shows, if any does
 };
+
+// What a viewport freezes that hides these levels of the file: those that share a layer hide it only together.
+KyDbObjectIdArray findLayersToFreeze(const MsDatabase& file, const std::function<bool(const MsLevel&)>& isHidden);

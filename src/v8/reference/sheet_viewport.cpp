@@ -17,6 +17,7 @@
 #include "platform/host/entities/db_polyline.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
+#include "v8/reference/attached_levels.h"
 #include "v8/reference/reference_attachment.h"
 #include "v8/tables/level.h"
 
@@ -82,13 +83,10 @@ Status freezeNestedLayers(KyDbViewport& viewport, MsModelBase& shown) {
 Status freezeOwnLevels(KyDbViewport& viewport, std::uint64_t attachmentId, const MsDatabase& file) {
   const MsLevels* levels = file.getDictionary().findReferenceLevelTable(attachmentId);
   if (!levels) return Status::Ok;
-  KyDbObjectIdArray layers;
-  for (const MsLevel* level : levels->levels()) {
-    const MsLevel* ofFile = level->isFrozen() ? file.getLevelHeader()->findById(level->getLevelId()) : nullptr;
-    const bool isOwn = ofFile && (!ofFile->isFrozen() || ofFile->isDisplayed() != level->isDisplayed());
-    KyDbObjectId layer;
-    if (isOwn && file.findDwgLayerIdForLevel(level->getLevelId(), layer)) layers.append(layer);
-  }
+  const KyDbObjectIdArray layers = findLayersToFreeze(file, [&](const MsLevel& ofFile) {
+    const MsLevel* level = levels->findById(ofFile.getLevelId());
+    return level && level->isFrozen() && (!ofFile.isFrozen() || ofFile.isDisplayed() != level->isDisplayed());
+  });
   return layers.isEmpty() ? Status::Ok : viewport.freezeLayers(layers);
 }
 

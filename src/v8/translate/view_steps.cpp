@@ -8,6 +8,7 @@
 #include "platform/host/database/db_layout.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
+#include "v8/reference/attached_levels.h"
 #include "v8/tables/level.h"
 #include "v8/tables/line_style.h"
 #include "v8/translate/conversion.h"
@@ -134,12 +135,9 @@ MsSheetView findSheetView(MsModel& sheet) {
   const MsViewportSettings view = group->getFirstView()->toSettings({});  // paper has no other target
   MsSheetView shown{
       {view.center.x - view.width / 2, view.center.y - view.height / 2, 0.0}, view.width, view.height, view.center, {}};
-  for (const MsLevel* level : sheet.file().getLevelHeader()->levels()) {
-    const bool isHiddenHere = level->isDisplayed() && isLevelHidden(group, 0, level->getLevelId()) == true;
-    KyDbObjectId layer;
-    if (isHiddenHere && sheet.file().findDwgLayerIdForLevel(level->getLevelId(), layer))
-      shown.frozenLayers.append(layer);
-  }
+  shown.frozenLayers = findLayersToFreeze(sheet.file(), [&](const MsLevel& level) {
+    return level.isDisplayed() && isLevelHidden(group, 0, level.getLevelId()) == true;
+  });
   return shown;
 }
 

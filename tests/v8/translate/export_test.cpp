@@ -37,6 +37,26 @@ class V8Export : public V8RoundTrip {
     return DGNSaveDatabaseEx(target().c_str(), nullptr, nullptr, &drawing.database, true, sets, ids,
                              DgnUnitsChoice::Master, options, nullptr);
   }
+  // Each with a line. The mapping setup "Mine" puts them all on "All".
+  KyDbObjectIdArray addLayersWithOneTarget(std::initializer_list<const wchar_t*> names) {
+    const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
+    DgnOwned<IDgnMappingSetup> mine = settings->createMappingSetup();
+    mine->setName(L"Mine");
+    KyDbObjectIdArray layers;
+    for (const KyString name : names) {
+      for (const bool isForExport : {true, false}) {
+        auto item = settings->createMappingItemLayer();
+        item->setDwgName(isForExport ? name : KyString(L"All"));
+        item->setDgnName(isForExport ? KyString(L"All") : name);
+        mine->addLayerItem(std::move(item));
+      }
+      const KyDbObjectId layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name)->objectId();
+      EXPECT_EQ(Drawing::write<KyDbLine>(addLine({1, 0, 0}))->setLayer(layer), Status::Ok);
+      layers.append(layer);
+    }
+    EXPECT_TRUE(settings->getMappingSetups().add(mine) && settings->save(path(L"DgnSetups.ini")));
+    return layers;
+  }
   std::vector<DgnElementData> written() const {
     const V8Design design = V8Design::open(target());
     std::vector<DgnElementData> elements;
@@ -285,19 +305,8 @@ TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
 }
 
 TEST_F(V8Export, LayersThatHideGetAnotherLevelThanThoseThatShow) {
-  const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
-  DgnOwned<IDgnMappingSetup> mine = settings->createMappingSetup();
-  mine->setName(L"Mine");
-  for (const KyString name : {L"Old", L"Walls"}) {
-    auto item = settings->createMappingItemLayer();
-    item->setDwgName(name);
-    item->setDgnName(L"All");
-    mine->addLayerItem(std::move(item));
-    const auto layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name);
-    layer->setIsOff(name == L"Old");
-    ASSERT_EQ(Drawing::write<KyDbLine>(addLine({1, 0, 0}))->setLayer(layer->objectId()), Status::Ok);
-  }
-  ASSERT_TRUE(settings->getMappingSetups().add(mine) && settings->save(path(L"DgnSetups.ini")));
+  const KyDbObjectIdArray layers = addLayersWithOneTarget({L"Old", L"Walls"});
+  Drawing::write<KyDbLayerTableRecord>(layers[0])->setIsOff(true);
   MsDgnExportOptions options;
   options.mappingSetupName = L"Mine";
   ASSERT_EQ(exportDrawing(options), Status::Ok);
@@ -308,6 +317,38 @@ TEST_F(V8Export, LayersThatHideGetAnotherLevelThanThoseThatShow) {
   EXPECT_EQ(lines.at(1)->layerName(), L"All");
   EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(lines[0]->layer())->isOff());
   EXPECT_FALSE(kydbPeek<KyDbLayerTableRecord>(lines[1]->layer())->isOff());
+}
+
+// The mapping counts on the way there or back.
+TEST_F(V8Export, AViewHidesWhatSharesALayerOnlyTogether) {
+  const KyDbObjectIdArray layers = addLayersWithOneTarget({L"Old", L"Walls"});
+  KyDbObjectId layout, sheet;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"A", layout, sheet, &drawing.database), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbLayout>(layout)->initialize(), Status::Ok);
+  for (const KyDbObjectIdArray& frozen : {KyDbObjectIdArray({layers[0]}), layers}) {
+    auto view = std::make_unique<KyDbViewport>();
+    view->setWidth(12), view->setHeight(8);
+    ASSERT_EQ(Drawing::write<KyDbViewport>(drawing.add(std::move(view), sheet))->freezeLayers(frozen), Status::Ok);
+  }
+  for (const bool isForExport : {true, false}) {
+    MsDgnExportOptions there;
+    MsDgnImportOptions back;
+    (isForExport ? there.mappingSetupName : back.mappingSetupName) = L"Mine";
+    Drawing returned;
+    const std::vector<KyString> notes = notesOf([&] {
+      ASSERT_EQ(exportDrawing(there), Status::Ok);
+      ASSERT_EQ(importFile(target(), returned, back), Status::Ok);
+    });
+    EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references hide show again: 1 (Old)."});
+    std::vector<int> frozen;  // in the sheet itself and its two views
+    for (const KyDbEntity* entity :
+         entitiesOf(recordOf<KyDbBlockTableRecord>(returned, SymbolTable::Block, L"*Paper_Space")->objectId())) {
+      KyDbObjectIdArray hidden;
+      ASSERT_EQ(KyDbViewport::cast(entity)->getFrozenLayerList(hidden), Status::Ok);
+      frozen.push_back(hidden.length());
+    }
+    EXPECT_EQ(frozen, (std::vector{0, 0, 1})) << isForExport;
+  }
 }
 
 TEST_F(V8Export, BoundLinetypesShareANameOnlyWithTheSameDashes) {
