@@ -420,7 +420,7 @@ void freezeInViewport(Drawing& plan, const KyString& layerName) {
 
 // Its swing lies on a layer that the viewport doesn't freeze, its sill on one that it does.
 void addDoorThatAViewFreezes(Drawing& plan) {
-  const KyDbObjectId door = plan.addBlock(L"DOOR"), flat = plan.addBlock(L"FLAT");
+  const KyDbObjectId door = plan.addBlock(L"DOOR"), flat = plan.addBlock(L"FLAT", {2, 3, 0});
   const auto layer = [&](const wchar_t* name) {
     return addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, name)->objectId();
   };
