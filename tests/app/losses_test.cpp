@@ -420,7 +420,7 @@ void freezeInViewport(Drawing& plan, const KyString& layerName) {
 
 // Its swing lies on a layer that the viewport doesn't freeze, its sill on one that it does.
 void addDoorThatAViewFreezes(Drawing& plan) {
-  const KyDbObjectId door = plan.addBlock(L"DOOR"), flat = plan.addBlock(L"FLAT");
+  const KyDbObjectId door = plan.addBlock(L"DOOR"), flat = plan.addBlock(L"FLAT", {2, 3, 0});
   const auto layer = [&](const wchar_t* name) {
     return addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, name)->objectId();
   };
@@ -435,8 +435,7 @@ void addDoorThatAViewFreezes(Drawing& plan) {
   freezeInViewport(plan, L"Doors");
 }
 
-void addDashesAsLongOnPaper(Drawing& plan) {
-  plan.database.setPsltscale(true);
+void addDashesOnSheet(Drawing& plan) {
   const KyDbObjectId dashed = addLinetype(plan, L"DASHED", {12.7, -6.35});
   ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLinetype(dashed), Status::Ok);
   freezeInViewport(plan, L"0");
@@ -632,7 +631,16 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
       {"export plan.dwg plan.dgn --v7", drawing(addDoorThatAViewFreezes),
        "Parts of blocks on layers of their own show in viewports that freeze only the layer of the block: 1 (Doors)."},
-      {"export plan.dwg plan.dgn --v7", drawing(addDashesAsLongOnPaper),
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         plan.database.setPsltscale(true);
+         addDashesOnSheet(plan);
+       }),
+       "Views of sheets show dashes in another length, since it follows their scale in version 7: 1 (A3)."},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         const KyDbAnnotationScale scale{0.01};
+         plan.database.setMsltscale(true), plan.database.setAnnotationScale(&scale);
+         addDashesOnSheet(plan);
+       }),
        "Views of sheets show dashes in another length, since it follows their scale in version 7: 1 (A3)."},
       {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
        "Entities have only the name of their linetype, since version 7 holds no dashes: 1 (3)."},

@@ -10,6 +10,7 @@
 class KyDbBlockReference;
 class KyDbPoint;
 struct MsHatchPattern;
+struct MsV7HandedLooks;
 class MsV7PatternedHatch;
 
 class MsV7SharedCellBase : public MsV7GrElement {
@@ -100,7 +101,8 @@ class MsV7SharedCellDef final : public MsV7SharedCellBase {
 
  private:
   [[nodiscard]] Status addEntity(const KyDbEntity& entity, const KyGeMatrix3d& toOrigin, MsV7Database& file);
-  [[nodiscard]] Status collectNestedAttributeTags(const KyDbBlockReference& reference, MsV7Database& file);
+  [[nodiscard]] Status collectNestedAttributeTags(const KyDbBlockReference& reference, const MsV7HandedLooks& looks,
+                                                  MsV7Database& file);
   void takeComponent(std::unique_ptr<MsV7Element> component, const KyDbEntity& entity, MsV7Database& file);
 
   std::uint16_t getFirstWord() const override { return 0; }

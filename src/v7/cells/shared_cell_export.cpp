@@ -165,7 +165,9 @@ Status MsV7SharedCellDef::addEntity(const KyDbEntity& entity, const KyGeMatrix3d
   if (element->getType() == v7::type::kSharedCell) {
     element->setDefinition(&file);
     if (const KyDbBlockReference* reference = KyDbBlockReference::cast(&source)) {
-      if (Status status = collectNestedAttributeTags(*reference, file); failed(status)) return status;
+      // Only the entity itself can tell which viewports show it: a copy is in no drawing.
+      const MsV7HandedLooks looks = MsV7HandedLooks::of(static_cast<const KyDbBlockReference&>(entity), file);
+      if (Status status = collectNestedAttributeTags(*reference, looks, file); failed(status)) return status;
     }
   }
   bool handled = false;
@@ -185,9 +187,9 @@ void MsV7SharedCellDef::takeComponent(std::unique_ptr<MsV7Element> component, co
 }
 
 // The attribute definitions of nested blocks show in the outer one, so it gets their tags.
-Status MsV7SharedCellDef::collectNestedAttributeTags(const KyDbBlockReference& reference, MsV7Database& file) {
+Status MsV7SharedCellDef::collectNestedAttributeTags(const KyDbBlockReference& reference, const MsV7HandedLooks& looks,
+                                                     MsV7Database& file) {
   MsV7SharedCellDef* nestedDefinition = nullptr;
-  const MsV7HandedLooks looks = MsV7HandedLooks::of(reference, file);
   if (Status status = MsV7ExportedBlocks::findOrMake(reference, looks, file, nestedDefinition); failed(status)) {
     return status;
   }

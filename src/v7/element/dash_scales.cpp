@@ -76,12 +76,14 @@ MsV7DashLength MsV7DashScales::lengthOf(std::uint32_t lineStyle, MsV7Database& f
   return {static_cast<float>(dashes.scale), !dashes.isBuiltIn};
 }
 
-// A drawing can keep them as long on paper as its scale says; in a design they grow and shrink with what a view shows.
+// A drawing can keep them as long on paper as its scale says, and lengthen them by its annotation scale in model space
+// only; in a design they grow and shrink with what a view shows.
 void MsV7DashScales::tellLengthIn(const KyDbViewport& view, double scaleOfView) {
   const KyDbDatabase& drawing = *view.database();
-  const double before = drawing.ltscale(), after = linetypeScaleOfModel(drawing) * scaleOfView;
+  const double before = drawing.ltscale() * (drawing.psltscale() ? 1.0 : scaleOfView);
+  const double after = linetypeScaleOfModel(drawing) * scaleOfView;
   constexpr double kVisible = 1.25;
-  if (!drawing.psltscale() || std::max(before, after) <= kVisible * std::min(before, after)) return;
+  if (std::max(before, after) <= kVisible * std::min(before, after)) return;
   if (!m_isDrawingDashed) m_isDrawingDashed = holdsDashes(drawing);
   if (!*m_isDrawingDashed) return;
   const KyDbOpened<KyDbBlockTableRecord> paper(view.ownerId(), OpenMode::Read);
