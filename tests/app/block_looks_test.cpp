@@ -68,7 +68,13 @@ TEST_P(BlockLooks, ComeFromTheRightReference) {
   place(byBlock, 15, 256, walls, plan);  // the colour of a layer through a reference
   place(byLayer, 20, 2, walls, plan);
   place(byLayer, 25, 2, drawing.database.layerZeroId(), plan);  // on the layer of the outer reference
+  const KyDbObjectId tag = drawing.addBlock(L"TAG");            // its number lies on a layer of its own
+  const KyDbObjectId number = addAttributeDefinition(drawing, tag, L"NO", L"", {});
+  (void)Drawing::write<KyDbEntity>(number)->setColorIndex(0);
+  (void)Drawing::write<KyDbEntity>(number)->setLayer(walls);
+  place(tag, 35, 256, drawing.database.layerZeroId(), plan);
   place(plan, 30, 6, rooms);
+  place(plan, 90, 256, rooms);
   comeBackTheSame();
 }
 

@@ -203,7 +203,9 @@ void ShownShapes::addReference(const KyDbBlockReference& reference, Scope scope)
   for (const KyGeMatrix3d& placement : placements) {  // an array shows its attributes in each of its places
     Scope beside = outside;
     beside.toWorld = outside.toWorld * placement * placements[0].inverse();
-    for (const KyDbObjectId id : reference.attributeIds()) add(*kydbPeek<KyDbAttribute>(id), beside);
+    for (int i = 0; i < reference.numAttributes(); ++i) {  // those of a leader's balloon are in no drawing
+      if (const auto attribute = reference.openAttribute(i, OpenMode::Read)) add(*attribute, beside);
+    }
   }
 }
 

@@ -97,13 +97,13 @@ Status forEachPlace(const KyDbMInsertBlock& array, const std::function<Status(co
   return Status::Ok;
 }
 
-void takeLooksByBlock(KyDbEntity& part, const KyDbEntity& reference) {  // all of it fits any entity
+void takeLooksByBlock(KyDbEntity& part, const KyDbEntity& reference, KyDbObjectId shownOn) {  // all fits any entity
   const KyDbDatabase& drawing = *currentDwgDatabase();
-  const bool isOnOther = part.layer() != reference.layer() && part.layer() != drawing.layerZeroId();
-  const KyDbOpened<KyDbLayerTableRecord> other(isOnOther ? reference.layer() : KyDbObjectId(), OpenMode::Read);
+  const KyDbObjectId layer = shownOn.isNull() ? reference.layer() : shownOn;
+  const bool isOnOther = part.layer() != layer && part.layer() != drawing.layerZeroId();
+  const KyDbOpened<KyDbLayerTableRecord> other(isOnOther ? layer : KyDbObjectId(), OpenMode::Read);
   // By layer on layer "0" of a block is as the layer of whatever shows that block: the part goes on being by block.
-  const bool isOfOuter =
-      other && reference.layer() == drawing.layerZeroId() && MsTransContext::current()->noGlobalOrigin;
+  const bool isOfOuter = other && layer == drawing.layerZeroId() && MsTransContext::current()->noGlobalOrigin;
   const auto take = [&](bool isByBlock, bool isByLayer, const auto& takeFrom) {
     if (!isByBlock || (isByLayer && isOfOuter)) return;
     if (isByLayer && other)

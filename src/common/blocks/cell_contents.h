@@ -35,7 +35,8 @@ KyGeVector3d offsetInArray(const KyDbMInsertBlock& array, int row, int column);
                                   const std::function<Status(const KyDbMInsertBlock&)>& visit);
 
 // What a part has by block, it gets as its own. By layer, of a reference on another layer, becomes the looks of that.
-void takeLooksByBlock(KyDbEntity& part, const KyDbEntity& reference);
+// A caller that knows on which layer a reference on layer "0" of a block shows, names it.
+void takeLooksByBlock(KyDbEntity& part, const KyDbEntity& reference, KyDbObjectId shownOn = {});
 
 // Takes a leader with contents apart, the blocks in it too. What is by block there looks like the reference; of the
 // attribute definitions only the constant ones are left, as texts. An attribute is visited inside its reference. Where

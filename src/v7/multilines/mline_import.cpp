@@ -74,9 +74,13 @@ Status MsV7MLine::findOrCreateDwgStyle(KyDbObjectId& style) const {
   style = known.findMLineStyle(look);
   if (!style.isNull()) return Status::Ok;
 
-  made->setName(file->makeMLineStyleName(nameOfLook(look), MsV7Database::NameSide::Host));
   KyDbOpened<KyDbDictionary> styles(drawing->mlineStyleDictionaryId(), OpenMode::Write);
   if (!styles) return styles.status();
+  // A drawing in use can have it from an earlier import.
+  const KyDbMlineStyle* present =
+      succeeded(styles->getAt(nameOfLook(look), style)) ? kydbPeek<KyDbMlineStyle>(style) : nullptr;
+  if (present && describeDwgLook(*present) == look) return known.setMLineStyle(look, style), Status::Ok;
+  made->setName(file->makeMLineStyleName(nameOfLook(look), MsV7Database::NameSide::Host));
   const KyString name = made->name();
   const KyDbOpened<KyDbMlineStyle> added = styles->setAt(name, std::move(made));
   if (!added) return added.status();

@@ -53,8 +53,11 @@ Status exportPointSymbol() {
   const Status status = definition->buildPointDisplay(static_cast<std::uint16_t>(drawing->pdmode()), drawing->pdsize());
   if (failed(status)) return status;
   KyString name = file->makeV7Name(MsV7SharedCellDef::kPointName, MsV7Database::NameSide::V7);
-  if (name != MsV7SharedCellDef::kPointName)
+  if (!definition->isDot() && !definition->isDeleted()) {
+    name = file->nextAnonymousCellName();  // it returns as a block, and in other drawings points look otherwise
+  } else if (name != MsV7SharedCellDef::kPointName) {
     name = file->makeV7Name(MsV7SharedCellDef::kOtherPointName, MsV7Database::NameSide::V7);
+  }
   definition->setDefinitionName(name);
   file->setPointCell(std::move(definition));
   return Status::Ok;

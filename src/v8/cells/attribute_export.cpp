@@ -1,6 +1,6 @@
 #include "v8/cells/attribute_export.h"
 
-#include <ranges>
+#include <algorithm>
 
 #include "common/blocks/attribute_walk.h"
 #include "common/blocks/cell_contents.h"
@@ -21,16 +21,17 @@ const MsElement* elementOf(const KyDbEntity& entity, const MsDatabase& file) {
 }
 
 // The file keeps only the outermost reference around a text. What the text takes from one within, it gets as its own.
-void takeLooksOf(const KyDbBlockReference& reference, KyDbEntity& text, MsDatabase& file) {
-  if (text.layer() == file.getLayerZeroId()) (void)text.setLayer(reference.layer());
-  takeLooksByBlock(text, reference);
-}
-
 std::unique_ptr<KyDbEntity> resolvedCopy(const KyDbTaggedText& text, std::span<const KyDbEntity* const> references,
                                          MsDatabase& file) {
+  const KyDbObjectId zero = file.getLayerZeroId();
+  std::vector<KyDbObjectId> shownOn{references.front()->layer()};
+  for (const KyDbEntity* reference : references.subspan(1))
+    shownOn.push_back(reference->layer() == zero ? shownOn.back() : reference->layer());
   std::unique_ptr<KyDbEntity> copy = looseCopy(text);
-  for (const KyDbEntity* reference : references | std::views::reverse)
-    takeLooksOf(static_cast<const KyDbBlockReference&>(*reference), *copy, file);
+  for (std::size_t i = references.size() - 1; i > 0; --i) {
+    if (copy->layer() == zero) (void)copy->setLayer(references[i]->layer());
+    takeLooksByBlock(*copy, *references[i], shownOn[i]);
+  }
   return copy;
 }
 
@@ -42,8 +43,8 @@ Status forEachAttribute(const KyDbBlockReference& reference, bool is3d, MsDataba
   };
   const auto convert = [&](const KyDbTaggedText& attribute, const MsAttributeWalk::Place& place) {
     const auto& owner = static_cast<const KyDbBlockReference&>(*place.references.back());
-    const std::span nested = std::span(place.references).subspan(1);
-    const std::unique_ptr<KyDbEntity> resolved = nested.empty() ? nullptr : resolvedCopy(attribute, nested, file);
+    const bool isNested = place.references.size() > 1;
+    const std::unique_ptr<KyDbEntity> resolved = isNested ? resolvedCopy(attribute, place.references, file) : nullptr;
     const auto& shown = resolved ? static_cast<const KyDbTaggedText&>(*resolved) : attribute;
     MsTags lines;
     if (failed(MsTag::exportBlockAttributes(shown, owner.block(), place.index, place.transform, is3d, lines)))

@@ -479,6 +479,9 @@ TEST_F(V7CellExport, PointsShowTheFigureOfTheDrawing) {
   EXPECT_EQ(figure->getChildCount(), 3u);
   ASSERT_EQ(importFile(target(), imported), Status::Ok);
   EXPECT_TRUE(shows(shownLines(imported.database), {5, 8, 0}, {9, 8, 0}));
+  const auto& returnedPoint = onlyOf<KyDbBlockReference>(entitiesOf(imported.database.modelSpaceId()));
+  // Where it is put into another drawing, it keeps its figure.
+  EXPECT_TRUE(kydbPeek<KyDbBlockTableRecord>(returnedPoint.block())->isAnonymous());
 
   Drawing wide, returned;  // per cent count of its height
   ASSERT_EQ(wide.database.setPdmode(34), Status::Ok);

@@ -309,6 +309,22 @@ TEST_F(V7MLineStyles, AreCalledByTheirLookInEveryDrawing) {
   EXPECT_NE(nameOf(360), nameOf(120));
 }
 
+TEST_F(V7MLineStyles, AreSharedByDesignsThatComeIntoOneDrawing) {
+  const auto importAgain = [&] {
+    const MLineWords wall{.profiles = {{360}, {0, 0x0503, 0x5}}};
+    MsDgnImportOptions options;
+    options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+    EXPECT_EQ(import(V7Design(false, {.uorPerSub = 1}).add(wall), drawing, options), Status::Ok);
+    return KyDbMline::cast(entities().back())->style();
+  };
+  const KyDbObjectId wall = importAgain();
+  EXPECT_EQ(importAgain(), wall);
+  const KyCmColor red = KyCmColor::fromIndex(1);  // the user adds a line to the style
+  ASSERT_EQ(Drawing::write<KyDbMlineStyle>(wall)->addElement(0.1, red, drawing.database.continuousLinetypeId()),
+            Status::Ok);
+  EXPECT_NE(importAgain(), wall);
+}
+
 TEST_F(V7MLineStyles, KeepTheDashesOfEachLine) {
   const KyDbObjectId byLayer = drawing.database.byLayerLinetypeId(), standard = addLinetype(drawing, L"DGN2", {1, -1});
   const auto layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls")->objectId();
