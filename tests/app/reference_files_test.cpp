@@ -97,6 +97,25 @@ TEST_P(ReferenceFiles, OfOneNameStayApart) {
   EXPECT_EQ(readFile(L"src/site.dwg"), drawing);
 }
 
+// Whoever converts a folder into another one goes on with the files of the same name.
+TEST_P(ReferenceFiles, AreNotReplacedByThoseOfTheirNeighbours) {
+  fs::create_directory(folder() + "/old");
+  Drawing main, roof;
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(main, L"old\\roof", {{0, 2, 0}, {1, 2, 0}})));
+  ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
+  ASSERT_EQ(roof.database.saveAs(path(L"roof.dwg")), Status::Ok);
+  for (const std::string name : {"main", "roof"}) run("export " + name + ".dwg out/" + name + ".dgn" + version());
+  run("import out/main.dgn out/back.dwg");
+  expectPicture(L"out\\back.dwg", {{{0, 2, 0}, {1, 2, 0}}});
+
+  if (isV8()) return;  // there a design beside the plan is shown in place of one of its name elsewhere
+  save(kOneLine, L"site.dgn");
+  save({.lines = {{{0, 1, 0}, {1, 1, 0}}}}, L"old\\site.dgn");
+  save({.lines = {}, .attachments = {{.file = "site.dgn"}, {.file = "old/site.dgn"}}}, L"plan.dgn");
+  for (const std::string name : {"plan", "site"}) run("import " + name + ".dgn out/" + name + ".dwg");
+  expectPicture(L"out\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}}});
+}
+
 // Those that version 7 cannot hold become alike.
 TEST_P(ReferenceFiles, WhateverTheirNamesAreFound) {
   const KyString longName = L"21034 Neubau Wohnhaus Lindenallee Ausführungsplanung Grundriss EG Index ";

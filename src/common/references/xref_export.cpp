@@ -71,15 +71,17 @@ KyString fitName(const KyString& name, const KyString& number) {
 }
 
 // The design that this drawing became before, or a name that is free. It is not when another drawing of that name lies
-// there, as that one's own design will take it.
+// there, or beside the one that the user exports, as that one's own design will take it.
 KyString chooseDesignPath(const MsReferenceSource& drawing, const KyString& name, const FileSet& taken) {
+  const KyString exported = getDatabaseFileName(*MsTransContext::root()->dwgDatabase());
+  const auto isAnother = [&](const KyString& path) { return fileExists(path) && !isSameFile(path, drawing.path); };
   for (int i = 0;; ++i) {
     const KyString number = i > 0 ? KyString(std::to_wstring(i)) : KyString();
-    const KyString place = getReferenceOutputFolder() + fitName(name, number) + number;
-    const KyString path = place + L".dgn", neighbour = place + L".dwg";
+    const KyString numbered = fitName(name, number) + number;
+    const KyString place = getReferenceOutputFolder() + numbered, path = place + L".dgn";
     if (taken.contains(path)) continue;
     const ToldSource told = askForSource(path, drawing);
-    const bool isFree = !fileExists(neighbour) || isSameFile(neighbour, drawing.path);
+    const bool isFree = !isAnother(place + L".dwg") && !isAnother(expectedReferencePath(numbered + L".dwg", exported));
     if (told == ToldSource::This || (told == ToldSource::Nothing && isFree)) return path;
   }
 }

@@ -175,16 +175,18 @@ class XrefImport {
     if (KyDbDatabase* target = MsTransContext::root()->dwgDatabase())
       m_maps.addUniqueName(getDatabaseFileName(*target));
     const FileSet& taken = m_maps.getUniqueNames();
-    const KyString base = makeDefinitionBaseName(source.path), design = folder + safeFileName(base);
+    const KyString imported = MsTransContext::root()->dgnDatabase()->getFileName();
+    const KyString base = makeDefinitionBaseName(source.path), design = safeFileName(base);
     const KyString path = folder + drawingFileName(base + L"-" + source.model);
     if (!taken.contains(path) && askForSource(path, source) != ToldSource::Another) return path;
     for (int i = 0;; ++i) {
-      const KyString place = i > 0 ? design + std::to_wstring(i) : design;
-      const KyString numbered = place + kDrawingExtension;
+      const KyString name = i > 0 ? design + std::to_wstring(i) : design;
+      const KyString numbered = folder + name + kDrawingExtension;
       if (taken.contains(numbered)) continue;
       const ToldSource told = askForSource(numbered, source);
-      // A drawing that is named like a design, and tells nothing, is most likely the user's.
-      const bool isFree = !fileExists(numbered) && !fileExists(place + L".dgn");
+      // A drawing that is named like a design there, or beside the one that the user imports, is his or will be.
+      const bool isFree = !fileExists(numbered) && !fileExists(folder + name + L".dgn") &&
+                          !fileExists(expectedReferencePath(name + L".dgn", imported));
       if (told == ToldSource::This || (told == ToldSource::Nothing && isFree)) return numbered;
     }
   }
