@@ -161,18 +161,22 @@ void MsV7MLine::collectLineStyles(MsV7LineStyleUse& used, MsV7LineStyleSettings*
   m_look.collectLineStyles(used, nullptr);  // the settings are those of the file's own multiline style
 }
 
-// The vertices, with the offset of the outermost line in every direction. All lines may lie on one side.
+// The vertices, with the offset of the outermost line in every direction, and the corners, which reach further where
+// they are sharp. All lines may lie on one side.
 void MsV7MLine::computeRange() {
-  KyDbExtents range;
-  for (std::size_t i = 0; i < m_vertices.size(); ++i) {
-    KyGePoint3d point;
-    if (getVertexPoint(i, point)) range.addPoint(point);
-  }
-  if (range.isEmpty()) return;
   double reach = 0.0;
   for (const MsV7MLineProfile& profile : m_look.profiles) reach = std::max(reach, std::abs(profile.offset));
   const KyGeVector3d aside{reach, reach, reach};
-  setRange(range.minPoint() - aside, range.maxPoint() + aside);
+  KyDbExtents range;
+  for (std::size_t i = 0; i < m_vertices.size(); ++i) {
+    KyGePoint3d point;
+    if (!getVertexPoint(i, point)) continue;
+    range.addPoint(point - aside);
+    range.addPoint(point + aside);
+    for (std::size_t line = 0; line < getProfileCount(); ++line)
+      if (getJointPoint(line, i, point)) range.addPoint(point);
+  }
+  if (!range.isEmpty()) setRange(range.minPoint(), range.maxPoint());
 }
 
 KyGeVector3d MsV7MLine::normal() const {

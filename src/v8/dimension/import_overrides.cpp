@@ -82,7 +82,7 @@ bool MsDimensionImport::hasPartInColorOfBlock(const KyDbDimension& dimension) co
 void MsDimensionImport::leaveLooksToBlock(KyDbDimension& dimension) const {
   const bool hasOwn = hasOwnExtensionLooks(dimension);
   if (hasPartInColorOfBlock(dimension)) {
-    if (dimension.dimclrd().isByBlock()) dimension.setDimclrd(dimension.color());
+    if (dimension.dimclrd().isByBlock() && !dimension.color().isByBlock()) dimension.setDimclrd(dimension.color());
     (void)dimension.setColorIndex(0);  // here and below: each can be by block
   }
   if (hasOwn && m_style.extLineWeight == kDgnByCell) {

@@ -1,6 +1,7 @@
 // What a host dimension or leader says by itself, and what it leaves to its style.
 #include "platform/host/annotation/db_leader.h"
 #include "v8/dimension/dimension_import.h"
+#include "v8/text/mtext_contents.h"
 
 namespace {
 
@@ -22,10 +23,41 @@ void takeArrowheadsOfStyle(KyDbDimSettings& said, const KyDbDimSettings& present
   said.setDimblk2(present.dimblk2());
 }
 
+// Its own ones count only where it says so itself, whatever becomes of the style.
+void keepOwnArrowheads(KyDbDimSettings& settings, const KyDbDimSettings& said) {
+  using enum KyDbDimSettings::Setting;
+  if (!said.dimsah() || (!settings.isSet(dimblk1) && !settings.isSet(dimblk2))) return;
+  settings.setDimsah(true);
+  settings.setDimblk1(said.dimblk1());
+  settings.setDimblk2(said.dimblk2());
+}
+
 // As the host reads it: nothing is the usual text, and one without a place for the value stands behind it.
 KyString textAround(const KyString& text, const KyString& usual) {
   if (text.isEmpty()) return usual;
   return text.contains(L"<>") ? text : L"<>" + text;
+}
+
+// As an import writes the font of letters.
+KyString codeOfFont(const KyDbTextStyleTableRecord& style) {
+  KyString face;
+  bool isBold = false, isItalic = false;
+  int charset = 0, pitch = 0, family = 0;
+  if (failed(style.font(face, isBold, isItalic, charset, pitch, family))) return {};
+  if (!face.isEmpty()) return L"\\f" + face + (isBold ? L"|b1" : L"|b0") + (isItalic ? L"|i1|" : L"|i0|");
+  const auto stem = [](const KyString& file) { return file.mid(0, file.findLast(L".")); };
+  const KyString& big = style.bigFontFileName();
+  return L"\\F" + stem(style.fileName()) + (big.isEmpty() ? KyString() : L"," + stem(big)) + L"|";
+}
+
+// Letters that begin as those of the value need no codes, and go on looking like these.
+KyString withoutUsualLooks(KyString text, const KyDbDimSettings& settings) {
+  const auto cut = [&](const KyString& code) {
+    if (!code.isEmpty() && text.startsWith(code.view())) text.erase(0, text.find(L";") + 1);
+  };
+  if (const auto* style = kydbPeek<KyDbTextStyleTableRecord>(settings.dimtxsty())) cut(codeOfFont(*style));
+  for (const KyCmColor& color : {KyCmColor::fromIndex(0), settings.dimclrt()}) cut(MsMTextContents::codeOf(color));
+  return text;
 }
 
 template <class Entity>
@@ -57,6 +89,9 @@ void MsDimensionImport::takeColorsOfStyle(KyDbDimension& dimension, KyDbDimSetti
   if (failed(convertColorDgn2Dwg(m_element.getColor(), line))) return;
   if (said.dimclre().isByBlock()) said.setDimclre(line);
   if (said.dimclrt().isByBlock()) said.setDimclrt(line);
+  const bool leavesAll =
+      present.dimclrd().isByBlock() && present.dimclre().isByBlock() && present.dimclrt().isByBlock();
+  if (leavesAll && said.dimclre() == said.dimclrt() && said.dimclrt() != line) said.setDimclrd(line);  // the odd one
   const KyCmColor color = said.dimclrd().isByBlock()      ? line
                           : present.dimclrt().isByBlock() ? said.dimclrt()
                           : present.dimclre().isByBlock() ? said.dimclre()
@@ -85,4 +120,6 @@ void MsDimensionImport::followStyle(KyDbDimension& dimension) const {
   if (goesByEntity(present.dimltex1()) && said.dimltex1() == dimension.linetype()) said.setDimltex1(present.dimltex1());
   if (goesByEntity(present.dimltex2()) && said.dimltex2() == dimension.linetype()) said.setDimltex2(present.dimltex2());
   setWhatDiffers(dimension, said);
+  keepOwnArrowheads(dimension, said);
+  dimension.setTextOverride(withoutUsualLooks(dimension.textOverride(), said));
 }

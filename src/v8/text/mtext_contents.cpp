@@ -128,11 +128,13 @@ void MsMTextContents::addColor(std::uint32_t dgnColor) {
   KyCmColor color;
   if (dgnColor == (m_before ? m_before->getColor() : m_node.getColor())) return;
   if (failed(convertColorDgn2Dwg(dgnColor, color))) return;  // the letters keep the one before
-  if (color.colorMethod() == ColorMethod::TrueColor) {
-    m_text += KyString().format(L"\\c%d;", color.red() | color.green() << 8 | color.blue() << 16);
-  } else {
-    m_text += KyDbMText::colorChange() + KyString().format(L"%d;", color.colorIndex());
-  }
+  m_text += codeOf(color);
+}
+
+KyString MsMTextContents::codeOf(const KyCmColor& color) {
+  if (color.colorMethod() != ColorMethod::TrueColor)
+    return KyDbMText::colorChange() + KyString().format(L"%d;", color.colorIndex());
+  return KyString().format(L"\\c%d;", color.red() | color.green() << 8 | color.blue() << 16);
 }
 
 // Height and width are factors on those in force. They are rounded as they are written, so that no error adds up.

@@ -16,6 +16,7 @@ class MsMTextContents {
   bool hasFields() const { return m_hasFields; }
   bool hasFractions() const { return !m_alignment.isEmpty(); }
   double longestLine() const { return m_longestLine; }  // UORs
+  static KyString codeOf(const KyCmColor& color);
 
  private:
   void addRun(const MsText& run, bool isLast);

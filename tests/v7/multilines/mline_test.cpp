@@ -184,7 +184,7 @@ class V7MLineStyles : public V7Export {
 }  // namespace
 
 TEST_F(V7MLine, LiesWithinItsRangeWhereAllLinesAreOnOneSide) {
-  const MLineWords back{.profiles = {{2000}, {1000}}, .vertices = {{10000, 0, 0}, {0, 0, 0}, {0, -5000, 0}}};
+  const MLineWords back{.profiles = {{2000}, {1000}}, .vertices = {{10000, 0, 0}, {0, 0, 0}, {9000, -3000, 0}}};
   const std::unique_ptr<MsV7Element> element = elementOf(back);
   ASSERT_TRUE(element);
   element->computeRange();

@@ -475,7 +475,7 @@ TEST_P(V8Dimensions, LengthsInADesignInFeetAreWrittenAsBefore) {
 TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
   using Settings = KyDbDimSettings;
   using Change = std::function<void(Settings&)>;
-  const KyCmColor red = KyCmColor::fromIndex(1), blue = KyCmColor::fromIndex(5);
+  const KyCmColor red = KyCmColor::fromIndex(1), green = KyCmColor::fromIndex(3), blue = KyCmColor::fromIndex(5);
   const std::vector<Change> styles{
       [](Settings&) {},
       [](Settings& s) { s.setDimsah(true), (void)s.setDimblk1(L"_OBLIQUE"), (void)s.setDimblk2(L"_DOTSMALL"); },
@@ -485,6 +485,7 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
       [](Settings& s) { s.setDimtxt(4.7), s.setDimasz(1.3), s.setDimexo(2.1), s.setDimexe(3.1), s.setDimgap(1.9); },
       [](Settings& s) { s.setDimscale(0.7), s.setDimlfac(7), s.setDimdec(1), s.setDimadec(1), s.setDimdsep(L','); },
       [](Settings& s) { s.setDimsah(true), (void)s.setDimblk1(L"_NONE"), (void)s.setDimblk2(L"ORIGIN"); },
+      [](Settings& s) { s.setDimsah(false), (void)s.setDimblk(L"_SMALL"); },
       [&](Settings& s) { s.setDimclrd(blue), s.setDimclre(red), s.setDimclrt(blue), s.setDimlwd(50); },
       [](Settings& s) { s.setDimpost(L"[<>]"), s.setDimtad(1), s.setDimse1(true), s.setDimjust(1); },
   };
@@ -495,6 +496,13 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
     std::vector<KyDbObjectId> ids;
     const auto put = [&](auto entity) { entity.setStyle(style), ids.push_back(add(entity)); };
     put(length());
+    const std::vector<std::function<void(KyDbDimension&)>> owns{
+        [](auto& d) { d.setTextOverride(L"about <>"); },
+        [](auto& d) { (void)d.setColorIndex(0); },
+        [&](auto& d) { d.setDimclrd(green); },
+        [](auto& d) { d.setDimsah(true), (void)d.setDimblk1(L"_OPEN30"), (void)d.setDimblk2(L"_OPEN30"); },
+    };
+    for (const auto& own : owns) put(length()), own(*Drawing::write<KyDbDimension>(ids.back()));
     put(KyDbAlignedDimension({0, 0, 0}, {30, 40, 0}, {20, 0, 0}));
     put(KyDb3PointAngularDimension({1, 1, 0}, {21, 1, 0}, {1, 11, 0}, {21, 21, 0}));
     put(KyDbRadialDimension({1, 1, 0}, {13, 17, 0}, 10));
@@ -513,7 +521,9 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
         const auto &before = *kydbPeek<KyDbDimension>(ids[i]), &after = *KyDbDimension::cast(made[i]);
         EXPECT_TRUE(showSame(before, after, Drawn::Anew)) << k << c << i;
         EXPECT_EQ(value(after), value(before)) << k << c << i;
+        EXPECT_EQ(after.textOverride(), before.textOverride()) << k << c << i;
         if (before.dimsah()) {
+          EXPECT_TRUE(after.dimsah()) << k << c << i;
           EXPECT_EQ(nameOf(after.dimblk1()), nameOf(before.dimblk1())) << k << c << i;
           EXPECT_EQ(nameOf(after.dimblk2()), nameOf(before.dimblk2())) << k << c << i;
         }
