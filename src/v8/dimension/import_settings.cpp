@@ -52,6 +52,7 @@ KyString codeOfFont(const KyDbTextStyleTableRecord& style) {
 
 // Letters that begin as those of the value need no codes, and go on looking like these.
 KyString withoutUsualLooks(KyString text, const KyDbDimSettings& settings) {
+  if (text.isEmpty()) return text;
   const auto cut = [&](const KyString& code) {
     if (!code.isEmpty() && text.startsWith(code.view())) text.erase(0, text.find(L";") + 1);
   };
