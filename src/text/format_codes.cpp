@@ -40,13 +40,6 @@ KyString withBackslashes(std::wstring_view text, std::wstring_view before) {
 
 constexpr std::wstring_view kCodeLetters = L"\\{}";
 
-// In "%%178" and "\U+00B2"; other codes have none.
-std::optional<char16_t> numberOfCode(std::wstring_view code) {
-  if (code.size() != 5 && code.size() != 7) return std::nullopt;
-  const bool isDecimal = code.size() == 5;
-  return static_cast<char16_t>(std::stoul(std::wstring(code.substr(isDecimal ? 2 : 3)), nullptr, isDecimal ? 10 : 16));
-}
-
 struct Lines {
   bool below = false;
   bool above = false;
@@ -102,28 +95,17 @@ bool isLinedInPart(const KyString& text) {
   return differ;
 }
 
-MsCodedLetter codedLetterAt(std::wstring_view text, std::size_t at) {
-  const std::size_t length = textCodeAt(text, at).length;
-  const std::optional<char16_t> unit = numberOfCode(text.substr(at, length));
-  if (!unit) return {};
-  const std::wstring_view rest = text.substr(at + length);
-  if (const std::optional<char16_t> next = numberOfCode(rest.substr(0, textCodeAt(rest, 0).length))) {
-    const KyString pair = KyString::fromUtf16(std::u16string{*unit, *next});
-    if (pair.length() == 1) return {2 * length, pair[0]};
-  }
-  const bool isControl = *unit < 0x20 || (*unit >= 0x7F && *unit < 0xA0), isHalf = *unit >= 0xD800 && *unit < 0xE000;
-  return isControl || isHalf ? MsCodedLetter{} : MsCodedLetter{length, static_cast<wchar_t>(*unit)};
-}
-
 KyString convertLetterCodes(const KyString& text, int page) {
   if (!text.contains(L"\\U+") && !text.contains(L"%%")) return text;
   const auto isReadable = [page](wchar_t letter) {
+    const bool isControl = letter < 0x20 || (letter >= 0x7F && letter < 0xA0);
+    if (isControl || (letter >= 0xD800 && letter < 0xE000)) return false;
     return letter == L'?' || page == kUnicodePage || wideToBytes({&letter, 1}, page) != "?";
   };
   KyString letters;
   for (std::size_t at = 0; at < text.length();) {
     const TextCode code = text[at] == L'\\' || text[at] == L'%' ? textCodeAt(text, at) : TextCode{};
-    const MsCodedLetter coded = code.length ? codedLetterAt(text, at) : MsCodedLetter{};
+    const CodedLetter coded = code.length ? codedLetterAt(text, at) : CodedLetter{};
     const std::size_t length = std::max({coded.length, code.length, std::size_t{1}});
     letters += coded.length && isReadable(coded.letter) ? KyString(1, coded.letter) : text.mid(at, length);
     at += length;

@@ -20,13 +20,8 @@ MsPlainText convertDwgFormatCodes(const KyString& text);
 
 bool isLinedInPart(const KyString& text);  // some letters of a single line have a line below or above, others don't
 
-// The letter behind a code such as "\U+00B2" or "%%178", which gives its number; some need two codes, "\U+D842\U+DFB7".
-struct MsCodedLetter {
-  std::size_t length = 0;  // of the codes; 0 when none stands here, or none of a letter that can be shown
-  wchar_t letter = 0;
-};
-MsCodedLetter codedLetterAt(std::wstring_view text, std::size_t at);
-// The letters themselves in place of such codes. Those that the code page has nothing for keep their codes.
+// The letters themselves in place of codes like "\U+00B2" and "%%178". Those that can't be shown, or that the code page
+// has nothing for, keep their codes.
 KyString convertLetterCodes(const KyString& text, int page = kUnicodePage);
 
 // What follows a run of a text node.

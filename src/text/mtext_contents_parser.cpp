@@ -93,7 +93,7 @@ std::size_t MsMTextContentsParser::controlCode(std::size_t at) {
     case L'S':
       return stack(at);
     case L'U':
-      if (const MsCodedLetter code = codedLetterAt(m_contents, at - 1); code.length > 0) {
+      if (const CodedLetter code = codedLetterAt(m_contents, at - 1); code.length > 0) {
         m_out += code.letter;
         return at - 1 + code.length;
       }

@@ -50,6 +50,19 @@ TEST(MTextParser, BreaksStandAtTheirPlaceInThePlainText) {
   EXPECT_EQ(breaksAt(record, 3), (Breaks{kTab, kTab}));
 }
 
+// A letter that takes two codes, half of one, and one that can't be shown.
+TEST(MTextParser, LinesEndWhereTheyDidAfterCodesOfLetters) {
+  for (const KyString code : {L"\\U+D842\\U+DFB7", L"\\U+D842", L"\\U+0085"}) {
+    KyDbMText text;
+    ASSERT_EQ(text.setContents(code + L"a\\Pb"), Status::Ok);
+    MsTextRunRecord record;
+    ASSERT_EQ(record.parseDwgMText(nullptr, &text), Status::Ok);
+    record.collectDwgFragments(text);
+    ASSERT_EQ(record.runs().size(), 2u) << code.toUtf8();
+    EXPECT_EQ(record.runs()[0].breaks, (Breaks{kParagraph})) << code.toUtf8();
+  }
+}
+
 TEST(MTextParser, ParagraphFormatsMergeOrKeepTheFirst) {
   const MsTextRunRecord record = parse(L"\\pi1,l2,t4,6;\\pxi3,qc;\\psa1.5;x", 10.0);
   const MsIndentCode* indents = record.getIndentCode(0);

@@ -101,9 +101,8 @@ std::size_t MTextLayout::interpretCode(std::wstring_view contents, std::size_t a
     case L'S':
       return interpretStack(contents, at + 1);
     case L'U':
-      if (TextCode code = textCodeAt(contents, at - 1); code.length > 0) {
-        wchar_t character = static_cast<wchar_t>(std::stoul(std::wstring(contents.substr(at + 2, 4)), nullptr, 16));
-        show({&character, 1});
+      if (const CodedLetter code = codedLetterAt(contents, at - 1); code.length > 0) {
+        show({&code.letter, 1});
         return at - 1 + code.length;
       }
       break;

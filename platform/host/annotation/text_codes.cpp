@@ -1,5 +1,7 @@
 #include "platform/host/annotation/text_codes.h"
 
+#include <optional>
+
 #include "platform/host/runtime/gi.h"
 
 bool isHexDigit(wchar_t character) {
@@ -22,6 +24,28 @@ TextCode textCodeAt(std::wstring_view text, std::size_t at) {
   if (kSwitches.find(rest[2]) != kSwitches.npos) return {3, 0};
   if (kSymbols.find(rest[2]) != kSymbols.npos) return {3, 1};
   return {};
+}
+
+namespace {
+
+std::optional<char16_t> numberOfCode(std::wstring_view code) {
+  if (code.size() != 5 && code.size() != 7) return std::nullopt;
+  const bool isDecimal = code.size() == 5;
+  return static_cast<char16_t>(std::stoul(std::wstring(code.substr(isDecimal ? 2 : 3)), nullptr, isDecimal ? 10 : 16));
+}
+
+}  // namespace
+
+CodedLetter codedLetterAt(std::wstring_view text, std::size_t at) {
+  const std::size_t length = textCodeAt(text, at).length;
+  const std::optional<char16_t> unit = numberOfCode(text.substr(at, length));
+  if (!unit) return {};
+  const std::wstring_view rest = text.substr(at + length);
+  if (const std::optional<char16_t> next = numberOfCode(rest.substr(0, textCodeAt(rest, 0).length))) {
+    const KyString pair = KyString::fromUtf16(std::u16string{*unit, *next});
+    if (pair.length() == 1) return {2 * length, pair[0]};
+  }
+  return {length, static_cast<wchar_t>(*unit)};
 }
 
 TextStack textStackAt(std::wstring_view contents, std::size_t at) {

@@ -9,6 +9,13 @@ struct TextCode {
   std::size_t shown = 0;   // characters that it shows
 };
 TextCode textCodeAt(std::wstring_view text, std::size_t at);
+
+// The letter behind a code such as "\U+00B2" or "%%178", which gives its number; some need two codes, "\U+D842\U+DFB7".
+struct CodedLetter {
+  std::size_t length = 0;  // of the codes; 0 when none stands here
+  wchar_t letter = 0;
+};
+CodedLetter codedLetterAt(std::wstring_view text, std::size_t at);
 bool isHexDigit(wchar_t character);
 
 // What follows "\S", up to a ";". A backslash makes text of the character behind it.

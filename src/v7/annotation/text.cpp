@@ -25,8 +25,9 @@ struct Symbol {
   std::wstring_view dwg;
   std::wstring_view dgn;
 };
-constexpr Symbol kSymbols[] = {{L"%%c", L"~"}, {L"%%C", L"~"},  {L"\x2205", L"~"}, {L"\x2300", L"~"}, {L"%%d", L"^"},
-                               {L"%%D", L"^"}, {L"\xB0", L"^"}, {L"%%p", L"\xB1"}, {L"%%P", L"\xB1"}};
+constexpr Symbol kSymbols[] = {{L"%%c", L"~"},      {L"%%C", L"~"},      {L"\x2205", L"~"}, {L"\x2300", L"~"},
+                               {L"\\U+2205", L"~"}, {L"\\U+2300", L"~"}, {L"%%d", L"^"},    {L"%%D", L"^"},
+                               {L"\xB0", L"^"},     {L"%%p", L"\xB1"},   {L"%%P", L"\xB1"}, {L"%%%", L"%"}};
 
 std::string encodeText(const KyString& text, std::size_t limit = std::string::npos) {
   std::string bytes = wideToBytes(text, kProcessPage, limit);

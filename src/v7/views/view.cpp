@@ -23,7 +23,6 @@ double lengthOrOne(double length) {
   return converted < kTiny ? 1.0 : converted;
 }
 
-// Along the view's direction, from its target towards the viewer.
 struct Depths {
   double back;
   double front;
@@ -31,18 +30,15 @@ struct Depths {
 };
 
 // Programs show nothing that lies before or behind their views. These reach some heights of the view to both sides of
-// the target, and as far as the drawing does. Where both are too far apart for the file's numbers, the drawing counts.
-Depths depthsOf(const MsViewportSettings& view) {
+// the target, and as far as what they show does. Where both are too far apart for the file's numbers, the latter
+// counts.
+Depths depthsOf(const MsViewportSettings& view, const MsV7ShownDepths& shown) {
   constexpr double kHeights = 5.0, kMostUors = 2147483647.0;
-  const double around = kHeights * view.height;
-  const KyDbDatabase* drawing = currentDwgDatabase();
-  if (!drawing) return {-around, around};
-  KyDbExtents seen(drawing->extmin() - view.target.toVector(), drawing->extmax() - view.target.toVector());
-  seen.transformBy(viewRotation(view.twist, view.viewDirection));
-  const double low = seen.minPoint().z, high = seen.maxPoint().z, most = convertLengthDgn2Dwg(kMostUors);
-  const Depths depths{std::min(-around, low - view.height), std::max(around, high + view.height)};
+  const double around = kHeights * view.height, most = convertLengthDgn2Dwg(kMostUors);
+  const Depths depths{std::min(-around, shown.low - view.height), std::max(around, shown.high + view.height)};
   if (depths.front - depths.back <= most) return depths;
-  const double middle = (low + high) / 2, reach = std::min(most / 2, (high - low) / 2 + around);
+  const double middle = (shown.low + shown.high) / 2;
+  const double reach = std::min(most / 2, (shown.high - shown.low) / 2 + around);
   return {middle - reach, middle + reach, middle};
 }
 
@@ -73,8 +69,17 @@ MsViewportSettings viewToSettings(const MsV7ViewBlock& view, std::optional<std::
   return settings;
 }
 
-void settingsToView(const MsViewportSettings& settings, bool is3D, MsV7ViewBlock& view, std::uint16_t* switches) {
-  const Depths depths = depthsOf(settings);
+MsV7ShownDepths depthsOfModel(const MsViewportSettings& view) {
+  const KyDbDatabase* drawing = currentDwgDatabase();
+  if (!drawing) return {};
+  KyDbExtents seen(drawing->extmin() - view.target.toVector(), drawing->extmax() - view.target.toVector());
+  seen.transformBy(viewRotation(view.twist, view.viewDirection));
+  return {seen.minPoint().z, seen.maxPoint().z};
+}
+
+void settingsToView(const MsViewportSettings& settings, const MsV7ShownDepths& shown, bool is3D, MsV7ViewBlock& view,
+                    std::uint16_t* switches) {
+  const Depths depths = depthsOf(settings, shown);
   view.extent = {convertLengthDwg2Dgn(settings.width), convertLengthDwg2Dgn(settings.height),
                  convertLengthDwg2Dgn(depths.front - depths.back)};
   view.activeDepth = is3D ? convertLengthDwg2Dgn(depths.active - depths.back) : 0.0;
@@ -111,7 +116,8 @@ Status MsV7View::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (!file) return Status::NothingMade;
   const KyString& name = record->name();
   setName(file->makeViewName(name.isEmpty() ? L"AnonymousView" : name, MsV7Database::NameSide::V7));
-  settingsToView(MsViewportSettings::fromViewTableRecord(*record), m_is3D, m_block, nullptr);
+  const MsViewportSettings settings = MsViewportSettings::fromViewTableRecord(*record);
+  settingsToView(settings, depthsOfModel(settings), m_is3D, m_block, nullptr);
   if (!record->categoryName().isEmpty()) recordLoss(MsLoss::ViewCategory, name);
   handled = true;
   return Status::Ok;

@@ -10,7 +10,15 @@
 
 // The switches are those that the file's application settings hold for a view on the screen; saved views have none.
 MsViewportSettings viewToSettings(const MsV7ViewBlock& view, std::optional<std::uint16_t> switches, bool is3D);
-void settingsToView(const MsViewportSettings& settings, bool is3D, MsV7ViewBlock& view, std::uint16_t* switches);
+
+// How far what a view shows reaches along its direction, from its target towards the viewer.
+struct MsV7ShownDepths {
+  double low = 0.0;
+  double high = 0.0;
+};
+MsV7ShownDepths depthsOfModel(const MsViewportSettings& view);
+void settingsToView(const MsViewportSettings& settings, const MsV7ShownDepths& shown, bool is3D, MsV7ViewBlock& view,
+                    std::uint16_t* switches);
 
 class MsV7View final : public MsV7NamedSetting {
  public:

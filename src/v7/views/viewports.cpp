@@ -2,6 +2,7 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
+#include "common/references/viewport_scale.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
@@ -16,6 +17,22 @@
 namespace {
 
 constexpr MsViewWindow kWholeScreen{{{0.0, 0.0}, {1.0, 1.0}}, 0};
+
+// On paper the model stands before and behind it, in the scale of each viewport.
+MsV7ShownDepths depthsOfPaper(const KyDbViewport& sheet) {
+  MsV7ShownDepths onPaper;
+  const KyDbOpened<KyDbBlockTableRecord> block(sheet.ownerId(), OpenMode::Read);
+  if (!block) return onPaper;
+  for (const KyDbObjectId id : block->entityIds()) {
+    const auto* viewport = kydbPeek<KyDbViewport>(id);
+    if (!viewport || viewport == &sheet) continue;
+    const MsV7ShownDepths shown = depthsOfModel(MsViewportSettings::fromViewport(*viewport));
+    const double scale = getViewportScale(viewport);
+    onPaper.low = std::min(onPaper.low, (shown.low + viewport->elevation()) * scale);
+    onPaper.high = std::max(onPaper.high, (shown.high + viewport->elevation()) * scale);
+  }
+  return onPaper;
+}
 
 }  // namespace
 
@@ -86,10 +103,11 @@ void MsV7ViewportBuilder::fillViewportRecord(const MsViewportSettings& settings,
   if (drawing) drawing->setLineWeightDisplay(true);
 }
 
-void MsV7ViewportBuilder::exportView(unsigned number, const MsViewportSettings& settings, const MsCornerRect& window) {
+void MsV7ViewportBuilder::exportView(unsigned number, const MsViewportSettings& settings, const MsV7ShownDepths& shown,
+                                     const MsCornerRect& window) {
   MsV7ViewBlock view = *m_header->getView(number);
   MsV7TcbViewRecord record;
-  settingsToView(settings, m_header->is3D(), view, &record.flags);
+  settingsToView(settings, shown, m_header->is3D(), view, &record.flags);
   view.setOn(true);
   m_header->setView(number, view, MsV7DgnFileHeader::Levels::Keep);
   if (m_applicationTcb) m_applicationTcb->setViewRecord(number, record);
@@ -132,8 +150,8 @@ Status MsV7ViewportBuilder::exportActiveViewports(const KyDbViewportTable& table
     const KyDbOpened<KyDbViewportTableRecord> record(at->recordId(), OpenMode::Read);
     if (!record) return record.status();
     if (!record->name().equalsNoCase(kActiveViewports)) continue;
-    exportView(number, MsViewportSettings::fromViewTableRecord(*record),
-               {record->lowerLeftCorner(), record->upperRightCorner()});
+    const MsViewportSettings settings = MsViewportSettings::fromViewTableRecord(*record);
+    exportView(number, settings, depthsOfModel(settings), {record->lowerLeftCorner(), record->upperRightCorner()});
     if (number++ > 0) continue;
     if (Status status = exportGridAndUcs(*record); failed(status)) return status;
   }
@@ -154,7 +172,7 @@ void MsV7ViewportBuilder::hideOnPaper(const std::unordered_set<KyDbObjectId>& fr
 }
 
 Status MsV7ViewportBuilder::exportPaperViewport(const KyDbViewport& viewport) {
-  exportView(0, MsViewportSettings::fromViewport(viewport), kWholeScreen);
+  exportView(0, MsViewportSettings::fromViewport(viewport), depthsOfPaper(viewport), kWholeScreen);
   KyDbObjectIdArray frozen;
   if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
   if (!frozen.isEmpty()) hideOnPaper({frozen.begin(), frozen.end()}, *viewport.database());

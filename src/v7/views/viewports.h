@@ -15,6 +15,7 @@ class MsV7ApplicationTcb;
 class MsV7ApplicationViewport;
 class MsV7Database;
 class MsV7DgnFileHeader;
+struct MsV7ShownDepths;
 
 class MsV7ViewportBuilder {
  public:
@@ -31,7 +32,8 @@ class MsV7ViewportBuilder {
   MsViewportLayout buildLayout() const;
   bool viewWindow(unsigned view, MsViewWindow& window) const;  // false: the screen has no size
   void fillViewportRecord(const MsViewportSettings& settings, KyDbViewportTableRecord& record) const;
-  void exportView(unsigned number, const MsViewportSettings& settings, const MsCornerRect& window);
+  void exportView(unsigned number, const MsViewportSettings& settings, const MsV7ShownDepths& shown,
+                  const MsCornerRect& window);
   void hideOnPaper(const std::unordered_set<KyDbObjectId>& frozen, const KyDbDatabase& drawing);
   template <class Viewport>
   [[nodiscard]] Status exportGridAndUcs(const Viewport& viewport);

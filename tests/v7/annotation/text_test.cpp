@@ -189,9 +189,10 @@ TEST_F(V7Texts, LettersArriveAsTheyWereTyped) {
   const std::pair<const wchar_t*, const wchar_t*> cases[] = {{L"C:\\PLAN {1}", L"C:\\PLAN {1}"},
                                                              {L"caf\xE9 \xC0 50%", L"caf\xE9 \xC0 50%"},
                                                              {L"%%uroom%%u", L"%%uroom%%u"},
-                                                             {L"%%c20 %%D", L"~20 ^"},
+                                                             {L"%%c20 %%D 2%%%", L"~20 ^ 2%"},
                                                              {L"%%u%%Uplain", L"plain"},
                                                              {L"\x2205 \xB0", L"~ ^"},
+                                                             {L"\\U+2205 \\U+2300", L"~ ~"},
                                                              {L"18 m\\U+00B2 %%1765", L"18 m\xB2 ^5"},
                                                              {L"%<12>%", L"12"}};
   for (auto [typed, shown] : cases) drawing.add(std::make_unique<KyDbText>(KyGePoint3d(), typed));

@@ -135,6 +135,26 @@ TEST_F(V7Views, ReachAsFarAsTheDrawing) {
   }
 }
 
+// The model stands before the paper, as high as it is and in the scale of the viewport.
+TEST_F(V7Views, OfSheetsReachAsFarAsTheModel) {
+  constexpr double kUors = 1e4, kScale = 20;
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{30, 20, 540}, KyGePoint3d{36, 20, 546}));
+  KyDbObjectId layout, block;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"Sheet", layout, block, &drawing.database), Status::Ok);
+  (void)kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297);
+  for (const double height : {297.0, 200.0}) {  // the paper itself, and a viewport
+    auto viewport = std::make_unique<KyDbViewport>();
+    viewport->setHeight(height);
+    ASSERT_EQ(viewport->setCustomScale(kScale), Status::Ok);
+    drawing.add(std::move(viewport), block);
+  }
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ASSERT_EQ(readDesign(path(L"out - Sheet.dgn")), Status::Ok);
+  const MsV7ViewBlock& view = *design->getFileHeader()->getView(0);
+  EXPECT_GT(view.origin.z + view.extent.z, 546 * kScale * kUors);
+  EXPECT_NEAR(view.origin.z + view.activeDepth, 0, 2);
+}
+
 TEST_F(V7Views, CoordinateSystemsNeedPerpendicularAxes) {
   V7Design design;
   design.add(acs({-1000000, 250000, 0}, {0, 1, -1, 0}, "GRID"))
