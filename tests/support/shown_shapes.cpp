@@ -42,6 +42,7 @@ std::wstring symbolOf(std::wstring_view letter) {
   if (letter == L"%%d" || letter == L"%%D" || letter == L"\x00b0") return L"^";
   if (letter == L"%%c" || letter == L"%%C" || letter == L"\x2205") return L"~";
   if (letter == L"%%p" || letter == L"%%P" || letter == L"\x00b1") return L"\x00c8";
+  if (letter == L"%%%") return L"%";
   return std::wstring(letter);
 }
 
