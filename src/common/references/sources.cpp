@@ -4,6 +4,7 @@
 #include "common/references/reference_units.h"
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
+#include "core/session/options.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/values/text_helpers.h"

@@ -1,4 +1,5 @@
 // What a host dimension or leader says by itself, and what it leaves to its style.
+#include "core/values/colors.h"
 #include "platform/host/annotation/db_leader.h"
 #include "v8/dimension/dimension_import.h"
 #include "v8/text/mtext_contents.h"

@@ -1,7 +1,10 @@
 // The ids of the file's wrappers, and what is known of an element as long as the file is open.
 #include "core/session/trans_context.h"
+#include "platform/dgn/file/attachment.h"
+#include "platform/dgn/file/model.h"
 #include "util/maps.h"
 #include "v8/element/application.h"
+#include "v8/file/dictionary.h"
 #include "v8/file/trans_state.h"
 #include "v8/tables/reg_app.h"
 
