@@ -254,6 +254,7 @@ class XrefImport {
   // elsewhere, so that a run that is killed leaves none in its place.
   Status attachEmpty(const KyString& drawingPath, KyDbObjectId& blockId) const {
     const MsTemporaryFolder folder;
+    if (folder.path().isEmpty()) return Status::FileNotFound;
     const KyString empty = folder.path() + L"empty.dwg";
     if (Status status = KyDbDatabase().saveAs(empty); failed(status)) return status;
     if (Status status = attach(empty, blockId); failed(status)) return status;
