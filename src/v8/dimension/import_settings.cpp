@@ -45,10 +45,9 @@ KyString codeOfFont(const KyDbTextStyleTableRecord& style) {
   bool isBold = false, isItalic = false;
   int charset = 0, pitch = 0, family = 0;
   if (failed(style.font(face, isBold, isItalic, charset, pitch, family))) return {};
-  if (!face.isEmpty()) return L"\\f" + face + (isBold ? L"|b1" : L"|b0") + (isItalic ? L"|i1|" : L"|i0|");
+  if (!face.isEmpty()) return MsMTextContents::codeOfTypeface(face, isBold, isItalic) + L"|";
   const auto stem = [](const KyString& file) { return file.mid(0, file.findLast(L".")); };
-  const KyString& big = style.bigFontFileName();
-  return L"\\F" + stem(style.fileName()) + (big.isEmpty() ? KyString() : L"," + stem(big)) + L"|";
+  return MsMTextContents::codeOfFontFile(stem(style.fileName()), stem(style.bigFontFileName())) + L"|";
 }
 
 // Letters that begin as those of the value need no codes, and go on looking like these.

@@ -92,13 +92,12 @@ void MsMTextContents::addFont(const MsText& run) {
   const KyString face = MsFonts::fontToFaceName(nameOf(font), isBoldFace);
   const KyString charset = L"|c" + KyString(std::to_wstring(font ? font->getCharset() : kCharsetOfUnknownFonts));
   if (isTypeface(font)) {
-    m_text += L"\\f" + face + (params.bold || isBoldFace ? L"|b1" : L"|b0") +
-              (isInItalicFace(params) ? L"|i1" : L"|i0") + charset + L"|p0;";
+    m_text += codeOfTypeface(face, params.bold || isBoldFace, isInItalicFace(params)) + charset + L"|p0;";
     return;
   }
-  m_text += L"\\F" + face;
-  if (font && params.bigFont) m_text += L"," + nameOf(m_fonts.findOrCreateByNumber(*params.bigFont));
-  m_text += charset + L";";
+  const bool hasBigFont = font && params.bigFont;
+  const KyString bigFont = hasBigFont ? nameOf(m_fonts.findOrCreateByNumber(*params.bigFont)) : KyString();
+  m_text += codeOfFontFile(face, bigFont) + charset + L";";
 }
 
 // An italic typeface leans by itself, a font file needs an angle for it.
@@ -129,6 +128,14 @@ void MsMTextContents::addColor(std::uint32_t dgnColor) {
   if (dgnColor == (m_before ? m_before->getColor() : m_node.getColor())) return;
   if (failed(convertColorDgn2Dwg(dgnColor, color))) return;  // the letters keep the one before
   m_text += codeOf(color);
+}
+
+KyString MsMTextContents::codeOfTypeface(const KyString& face, bool isBold, bool isItalic) {
+  return L"\\f" + face + (isBold ? L"|b1" : L"|b0") + (isItalic ? L"|i1" : L"|i0");
+}
+
+KyString MsMTextContents::codeOfFontFile(const KyString& font, const KyString& bigFont) {
+  return L"\\F" + font + (bigFont.isEmpty() ? KyString() : L"," + bigFont);
 }
 
 KyString MsMTextContents::codeOf(const KyCmColor& color) {

@@ -17,6 +17,9 @@ class MsMTextContents {
   bool hasFractions() const { return !m_alignment.isEmpty(); }
   double longestLine() const { return m_longestLine; }  // UORs
   static KyString codeOf(const KyCmColor& color);
+  // Both without the character set that follows.
+  static KyString codeOfTypeface(const KyString& face, bool isBold, bool isItalic);
+  static KyString codeOfFontFile(const KyString& font, const KyString& bigFont);
 
  private:
   void addRun(const MsText& run, bool isLast);
