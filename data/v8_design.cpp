@@ -93,9 +93,9 @@ EditElementHandle V8Design::text(const KyString& words, const KyGePoint3d& origi
 }
 
 EditElementHandle V8Design::cell(const KyString& name, const KyGePoint3d& origin,
-                                 std::initializer_list<EditElementHandle> components) const {
+                                 std::initializer_list<EditElementHandle> components, const rotMatrix& matrix) const {
   return made(
-      [&](auto& out) { return MstnCellHeaderHandler::CreateCellElement(out, name, origin, {}, is3d(), m_model); },
+      [&](auto& out) { return MstnCellHeaderHandler::CreateCellElement(out, name, origin, matrix, is3d(), m_model); },
       components);
 }
 

@@ -38,7 +38,7 @@ class V8Design {
   EditElementHandle chain(bool closed, std::initializer_list<EditElementHandle> components) const;
   EditElementHandle text(const KyString& words, const KyGePoint3d& origin, double height) const;
   EditElementHandle cell(const KyString& name, const KyGePoint3d& origin,
-                         std::initializer_list<EditElementHandle> components) const;
+                         std::initializer_list<EditElementHandle> components, const rotMatrix& matrix = {}) const;
   EditElementHandle sharedCell(const KyString& name, const KyGePoint3d& origin, const rotMatrix& matrix = {}) const;
 
   DgnElementId add(EditElementHandle element, DgnLevelId level = 64);

@@ -22,11 +22,23 @@ KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name) {
   return table ? table->add(std::move(block)) : KyDbOpened<KyDbBlockTableRecord>(table.status());
 }
 
+KyDbOpened<KyDbBlockTableRecord> addUnnamedBlock() {
+  const KyDbOpened<KyDbBlockTable> table = openBlockTable();
+  return table ? table->add(std::make_unique<KyDbBlockTableRecord>())
+               : KyDbOpened<KyDbBlockTableRecord>(table.status());
+}
+
+Status eraseWithContents(KyDbBlockTableRecord& block) {
+  for (const KyDbObjectId id : block.entityIds()) {
+    const KyDbOpened<KyDbObject> entity(id, OpenMode::Write);
+    if (!entity) return entity.status();
+    if (Status status = entity->erase(); failed(status)) return status;
+  }
+  return block.erase();
+}
+
 KyDbOpened<KyDbBlockTableRecord> addAnonymousBlock() {
-  KyDbOpened<KyDbBlockTable> table = openBlockTable();
-  if (!table) return KyDbOpened<KyDbBlockTableRecord>(table.status());
-  KyDbOpened<KyDbBlockTableRecord> added = table->add(std::make_unique<KyDbBlockTableRecord>());
-  table.close();
+  KyDbOpened<KyDbBlockTableRecord> added = addUnnamedBlock();
   if (!added) return added;
   const Status status = nameAnonymously(*added);
   return failed(status) ? KyDbOpened<KyDbBlockTableRecord>(status) : std::move(added);

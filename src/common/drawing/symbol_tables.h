@@ -23,10 +23,13 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
 // That of the current drawing, for write. Close it before the block is filled, which can need blocks of its own.
 KyDbOpened<KyDbBlockTable> openBlockTable();
 KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name);  // an empty one
+// One that gets its name when it stays: what is erased takes none from others.
+KyDbOpened<KyDbBlockTableRecord> addUnnamedBlock();
+[[nodiscard]] Status eraseWithContents(KyDbBlockTableRecord& block);
 
-// What a drawing had in blocks that nobody named, or in none, comes back in such a block too: "*U" and a number. Who puts
-// one drawing into another gets the blocks of both, as hosts number these anew. Of two blocks with any other name in
-// common only the first would stay.
+// What a drawing had in blocks that nobody named, or in none, comes back in such a block too: "*U" and a number. Who
+// puts one drawing into another gets the blocks of both, as hosts number these anew. Of two blocks with any other name
+// in common only the first would stay.
 inline constexpr const wchar_t* kAnonymousBlock = L"*U";
 KyDbOpened<KyDbBlockTableRecord> addAnonymousBlock();
 [[nodiscard]] Status nameAnonymously(KyDbBlockTableRecord& block);  // one of the current drawing; no table may be open

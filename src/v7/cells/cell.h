@@ -14,7 +14,7 @@ class MsV7Cell : public MsV7GrElement {
   void setName(KyString name) { m_name = std::move(name); }  // a file keeps six characters
   const KyGePoint3d& getOrigin() const { return m_origin; }  // UORs; z is 0 in a 2D file
   void setOrigin(const KyGePoint3d& origin) { m_origin = origin; }
-  const KyGeMatrix3d& getTransform() const { return m_transform; }  // carried; the components lie where they belong
+  const KyGeMatrix3d& getTransform() const { return m_transform; }  // the components have it already
   // The extent of the components, measured from the origin.
   const KyGePoint3d& getLocalLow() const { return m_localLow; }
   const KyGePoint3d& getLocalHigh() const { return m_localHigh; }
@@ -49,8 +49,9 @@ class MsV7Cell : public MsV7GrElement {
   void fields(Io& io);
 
   KyGePoint3d getDwgOrigin() const;
+  KyGeMatrix3d getDwgTurn() const;  // of the reference to its block
   [[nodiscard]] Status importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
-  [[nodiscard]] Status findOrMakeBlock(MsV7Database& file, KyDbObjectId& block,
+  [[nodiscard]] Status findOrMakeBlock(MsV7Database& file, KyGeMatrix3d& turn, KyDbObjectId& block,
                                        std::vector<MsV7BlockAttribute>& attributes);
 
   [[nodiscard]] Status fillFrom(const KyDbEntity& entity, MsV7Database& file, bool& handled);

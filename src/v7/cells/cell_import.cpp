@@ -1,4 +1,5 @@
 // Cells in drawings: a block with the components and a reference to it where the cell stands.
+#include "common/blocks/alike_blocks.h"
 #include "common/blocks/block_nesting.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/options.h"
@@ -6,8 +7,6 @@
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
-#include "util/maps.h"
-#include "v7/cells/block_contents.h"
 #include "v7/cells/cell.h"
 #include "v7/cells/cell_placement.h"
 #include "v7/cells/component_import.h"
@@ -15,18 +14,6 @@
 #include "v7/fills/hatch_base.h"
 
 namespace {
-
-// Of the cells that were converted, so that those which are alike share one.
-class BlocksByContents {
- public:
-  void setBlockIdNoCase(const KyString& contents, KyDbObjectId block) { m_blocks[toLowerCase(contents)] = block; }
-  KyDbObjectId findBlockIdNoCase(const KyString& contents) const {
-    return findValue(m_blocks, toLowerCase(contents)).value_or(KyDbObjectId());
-  }
-
- private:
-  std::unordered_map<KyString, KyDbObjectId> m_blocks;
-};
 
 void skipSolidFills(const MsV7Cell& cell) {
   for (std::size_t i = 0; i < cell.getChildCount(); ++i) {
@@ -38,19 +25,15 @@ bool hasSolidFill(const MsV7Fills* fills) {
   return fills && std::any_of(fills->begin(), fills->end(), [](const auto& fill) { return fill->isSolidFill(); });
 }
 
-Status eraseBlock(KyDbBlockTableRecord& block) {
-  for (const KyDbObjectId id : block.entityIds()) {
-    const KyDbOpened<KyDbObject> entity(id, OpenMode::Write);
-    if (!entity) return entity.status();
-    if (Status status = entity->erase(); failed(status)) return status;
-  }
-  return block.erase();
-}
-
 }  // namespace
 
 KyGePoint3d MsV7Cell::getDwgOrigin() const {
   return m_is3D ? convertPointDgn2Dwg(m_origin) : convertPoint2dTo3dDgn2Dwg({m_origin.x, m_origin.y});
+}
+
+KyGeMatrix3d MsV7Cell::getDwgTurn() const {
+  constexpr double kStep = 1.0 / 214748;  // of the matrix in the file
+  return turnOfCell(m_transform, m_is3D, kStep);
 }
 
 Status MsV7Cell::importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
@@ -75,16 +58,19 @@ Status MsV7Cell::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& id
   const bool isFilledTogether = isGroupedHoleCell() && hasSolidFill(getFirstComponentFills());
   if (isFilledTogether) skipSolidFills(*this);
   KyDbObjectId block;
+  KyGeMatrix3d turn = getDwgTurn();
   std::vector<MsV7BlockAttribute> attributes;
   MsNesting nesting;
   if (!nesting.fits()) return Status::Ok;
   {
     const MsNestingScope inside(nesting);
-    if (Status status = findOrMakeBlock(*file, block, attributes); failed(status)) return status;
+    if (Status status = findOrMakeBlock(*file, turn, block, attributes); failed(status)) return status;
   }
   if (!nesting.place()) return Status::Ok;
 
   auto placed = std::make_unique<KyDbBlockReference>(getDwgOrigin(), block);
+  const KyGeMatrix3d toPlace = KyGeMatrix3d::translation(getDwgOrigin().toVector()) * turn;
+  if (Status status = placed->setBlockTransform(toPlace); failed(status)) return status;
   if (Status status = applySymbology(*placed); failed(status)) return status;
   const KyDbOpened<KyDbBlockReference> reference = appendCountedEntityWithId(&target, std::move(placed));
   if (!reference) return reference.status();
@@ -107,37 +93,35 @@ Status MsV7Cell::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& id
   return createDwgHatches(target, ids, m_origin);
 }
 
-// The attributes are those of this cell: a block that is shared can have more definitions.
-Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyDbObjectId& block, std::vector<MsV7BlockAttribute>& attributes) {
-  KyDbOpened<KyDbBlockTable> table = openBlockTable();
-  if (!table) return table.status();
-  KyDbOpened<KyDbBlockTableRecord> made = table->add(std::make_unique<KyDbBlockTableRecord>());  // named when it stays
+// The turn is that of the cell's reference to the block. The attributes are those of this cell: a block that is shared
+// can have more definitions.
+Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyGeMatrix3d& turn, KyDbObjectId& block,
+                                 std::vector<MsV7BlockAttribute>& attributes) {
+  const KyDbOpened<KyDbBlockTableRecord> made = addUnnamedBlock();
   if (!made) return made.status();
-  table.close();
 
-  // Two cells of one name need not be alike: turned and scaled cells store their components so.
+  const KyGeMatrix3d turnedBack = turn.inverse();
   const std::uint64_t posted = file.getUserValue();
   {
     const MsGlobalOriginGuard ownCoordinates(m_origin);
     MsV7ComponentImport import(*this, *made, file);
+    import.setTransform(turnedBack);
     import.setSymbologyFlags(getSymbologyFlags());
     if (Status status = import.convertChildrenToDwg(); failed(status)) {
-      (void)eraseBlock(*made);  // the import ends anyway
+      (void)eraseWithContents(*made);  // the import ends anyway
       return status;
     }
     if (!getCellImportOption()) attributes = import.takeAttributes();
+    for (const MsV7BlockAttribute& attribute : attributes) (void)attribute.definition->transformBy(turnedBack);
   }
-  const bool isAnonymous = isNamedByExport();
-  const KyString name = m_name.isEmpty() ? KyString(L"AnonymousCell") : isAnonymous ? KyString() : m_name;
-  const KyString contents = name + L"#" + describeBlockContents(*made);
-  auto& blocks = file.conversionData<BlocksByContents>();
-  block = blocks.findBlockIdNoCase(contents);
-  if (!block.isNull()) {
+  // Others of this name need not be alike.
+  const bool isAnonymous = m_name.isEmpty() || isNamedByExport();
+  const double rounding = std::abs(convertLengthDgn2Dwg(2.0));  // of both cells
+  block = file.conversionData<MsBlocksOfCells>().findOrAdd(isAnonymous ? KyString() : m_name, *made, rounding, turn);
+  if (block != made->objectId()) {
     file.forgetObjectsOfComponents(*this);
     file.setUserValue(posted);
-    return eraseBlock(*made);
+    return eraseWithContents(*made);
   }
-  block = made->objectId();
-  blocks.setBlockIdNoCase(contents, block);
-  return isAnonymous ? nameAnonymously(*made) : made->setName(file.makeV7Name(name, MsV7Database::NameSide::Host));
+  return isAnonymous ? nameAnonymously(*made) : made->setName(file.makeV7Name(m_name, MsV7Database::NameSide::Host));
 }

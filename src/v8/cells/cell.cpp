@@ -68,7 +68,13 @@ Status MsCell::fromElement(const ElementHandle& handle) {
   (void)ICellQuery::ExtractName(handle, m_name);  // a cell does without both
   (void)ICellQuery::ExtractDescription(handle, m_description);
   m_origin = DisplayHandler::GetTransformOrigin(handle);
-  if (is3d()) m_normal = DisplayHandler::GetOrientation(handle).GetColumn(2);
+  m_matrix = DisplayHandler::GetOrientation(handle).ToMatrix();
+  KyGeVector3d scale;
+  if (succeeded(ICellQuery::ExtractScale(handle, scale))) {
+    KyGeMatrix3d scaling;
+    scaling(0, 0) = scale.x, scaling(1, 1) = scale.y, scaling(2, 2) = scale.z;
+    m_matrix = m_matrix * scaling;
+  }
   return Status::Ok;
 }
 

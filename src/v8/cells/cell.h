@@ -118,7 +118,7 @@ class MsCell final : public MsGrElement {
   KyString m_name;
   KyString m_description;
   KyGePoint3d m_origin;
-  KyGeVector3d m_normal{0.0, 0.0, 1.0};  // all that counts of its orientation: the components carry the rest
+  KyGeMatrix3d m_matrix;  // the components are turned, mirrored and scaled by it already
   std::unique_ptr<Region> m_region;
   std::unique_ptr<MsCellNoteInfo> m_noteInfo;
 };

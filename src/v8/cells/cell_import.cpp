@@ -1,5 +1,7 @@
 // Cells in drawings: a block with the components and a reference to it where the cell stands.
+#include "common/blocks/alike_blocks.h"
 #include "common/blocks/block_nesting.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/options.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
@@ -57,7 +59,10 @@ Status MsCell::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids)
     if (ids.length() > before) file->setDwgIdForElement(getElementId(), ids[before]);
     return status;
   }
-  if (isReferenceBindMode()) return toDwgPoint(*this, m_normal, target, ids);
+  if (isReferenceBindMode()) {
+    const KyGeVector3d up = KyGeVector3d::kUnitZ;
+    return toDwgPoint(*this, is3d() ? KyGeVector3d(up).transformBy(m_matrix) : up, target, ids);
+  }
   if (isEmpty()) return Status::Ok;
   if (isFilled()) {
     if (MsFillPlace place; findFillPlane(place)) return toDwgFilledArea(*file, target, ids);
@@ -78,42 +83,52 @@ Status MsCell::toDwgFilledArea(MsDatabase& file, KyDbBlockTableRecord& target, K
   return Status::Ok;
 }
 
-// The reference is neither turned nor scaled: the components are, and are only moved to the origin of the block.
+// Cells that show the same share a block, unless tags within them have values of their own.
 Status MsCell::toDwgReference(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsNesting nesting;
   if (!nesting.fits()) return Status::Ok;
-  KyDbOpened<KyDbBlockTableRecord> block =
-      addBlock(m_name.isEmpty() ? KyString(L"AnonymousCell") : m_name, m_description, file);
+  KyDbOpened<KyDbBlockTableRecord> block = addUnnamedBlock();
   if (!block) return block.status();
-  const KyDbObjectId blockId = block->objectId();
-  file.setCellForBlock(blockId);
-  file.setElementIdForDwgId(blockId, getElementId());
-  file.setCellOrigin(getElementId(), m_origin);
+  KyDbObjectId blockId = block->objectId();
 
+  constexpr double kStep = 1e-9;  // the matrix is as exact as all else
+  KyGeMatrix3d turn = turnOfCell(m_matrix, is3d(), kStep);
   const KyGePoint3d origin = convertPointDgn2Dwg(m_origin);
-  const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d() - origin);
+  const KyGeMatrix3d intoBlock = (KyGeMatrix3d::translation(origin.toVector()) * turn).inverse();
+  file.setCellForBlock(blockId);  // which the components ask for
+  file.setElementIdForDwgId(blockId, getElementId());
+  file.setCellMovement(getElementId(), intoBlock);
   std::vector<MsTag*> tags;
   {
     const MsNestingScope inside(nesting);
-    MsComponentImport import(MsComponentImport::Owner::Cell, *block, toOrigin, file);
+    MsComponentImport import(MsComponentImport::Owner::Cell, *block, intoBlock, file);
     if (Status status = convertComponents(*this, !ids.isEmpty(), import, file, tags); failed(status)) return status;
+  }
+  if (tags.empty()) {
+    const double rounding = std::abs(convertLengthDgn2Dwg(2.0));  // of designs that were in version 7 before
+    blockId = file.conversionData<MsBlocksOfCells>().findOrAdd(m_name, *block, rounding, turn);
+  }
+  if (blockId == block->objectId()) {
+    if (Status status = nameBlock(*block, m_name, m_description, file); failed(status)) return status;
+  } else if (Status status = eraseWithContents(*block); failed(status)) {
+    return status;
   }
   block.close();
   if (!nesting.place()) return Status::Ok;
-  if (Status status = postDwgEntity(std::make_unique<KyDbBlockReference>(origin, blockId), target, ids);
-      failed(status)) {
-    return status;
-  }
+  auto placed = std::make_unique<KyDbBlockReference>(origin, blockId);
+  Status status = placed->setBlockTransform(KyGeMatrix3d::translation(origin.toVector()) * turn);
+  if (succeeded(status)) status = postDwgEntity(std::move(placed), target, ids);
+  if (failed(status)) return status;
 
   const KyDbObjectId reference = ids[ids.length() - 1];
   for (MsTag* tag : tags) {
     std::unique_ptr<KyDbText> text;
-    if (Status status = tag->toDwgComponent(reference, text); failed(status)) return status;
+    if (Status made = tag->toDwgComponent(reference, text); failed(made)) return made;
     if (!text) continue;
     block = {blockId, OpenMode::Write};
     if (!block) return block.status();
-    MsComponentImport import(MsComponentImport::Owner::Cell, *block, toOrigin, file);
-    if (Status status = import.post(*tag, std::move(text)); failed(status)) return status;
+    MsComponentImport import(MsComponentImport::Owner::Cell, *block, intoBlock, file);
+    if (Status posted = import.post(*tag, std::move(text)); failed(posted)) return posted;
     block.close();
   }
   return Status::Ok;

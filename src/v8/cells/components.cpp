@@ -20,16 +20,18 @@
 
 namespace {
 
-bool isNamedByExport(const KyString& name) { return name.startsWith(L"*") || name.startsWith(kHatchCellName); }
+bool isAnonymous(const KyString& name) {
+  return name.isEmpty() || name.startsWith(L"*") || name.startsWith(kHatchCellName);  // as exports name cells
+}
 
 }  // namespace
 
 KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name, const KyString& description, MsDatabase& file,
                                           KyDbObjectId* existing) {
   using Added = KyDbOpened<KyDbBlockTableRecord>;
-  if (isNamedByExport(name)) {
-    Added added = addAnonymousBlock();
-    const Status status = added ? added->setComments(limitNameLength(description, NameSide::Host)) : added.status();
+  if (isAnonymous(name)) {
+    Added added = addUnnamedBlock();
+    const Status status = added ? nameBlock(*added, name, description, file) : added.status();
     return failed(status) ? Added(status) : std::move(added);
   }
   const KyDbOpened<KyDbBlockTable> table = openBlockTable();
@@ -44,6 +46,14 @@ KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name, const KyString& 
     if (added || added.status() != Status::DuplicateRecordName) return added;
     if (existing) return Added(table->getAt(legal, *existing));
   }
+}
+
+Status nameBlock(KyDbBlockTableRecord& block, const KyString& name, const KyString& description, MsDatabase& file) {
+  if (Status status = block.setComments(limitNameLength(description, NameSide::Host)); failed(status)) return status;
+  if (isAnonymous(name)) return nameAnonymously(block);
+  Status status = Status::DuplicateRecordName;
+  while (status == Status::DuplicateRecordName) status = block.setName(file.legalizeBlockName(name, NameSide::Host));
+  return status;
 }
 
 // ---- Into a block.

@@ -13,6 +13,9 @@ class MsSharedCellDef;
 // an export named by itself becomes an anonymous block.
 [[nodiscard]] KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name, const KyString& description,
                                                         MsDatabase& file, KyDbObjectId* existing = nullptr);
+// The same for a block that is there and has no name yet. Cells without a name become anonymous blocks too.
+[[nodiscard]] Status nameBlock(KyDbBlockTableRecord& block, const KyString& name, const KyString& description,
+                               MsDatabase& file);
 
 // Converts components into a block that is open for write, and moves them by a matrix.
 class MsComponentImport {

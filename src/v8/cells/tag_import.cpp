@@ -20,13 +20,13 @@
 
 namespace {
 
-// What was made of a cell's component has been moved by this, to the origin of the cell's block.
+// What was made of a cell's component has been moved by this, into the cell's block.
 KyGeMatrix3d movementOf(KyDbObjectId made, const MsDatabase& file) {
   const KyDbOpened<KyDbObject> object(made, OpenMode::Read);
   std::uint64_t cell = 0;
-  KyGePoint3d origin;
-  if (!object || !file.findElementIdForDwgId(object->ownerId(), cell) || !file.findCellOrigin(cell, origin)) return {};
-  return KyGeMatrix3d::translation(KyGePoint3d() - convertPointDgn2Dwg(origin));
+  KyGeMatrix3d movement;
+  const bool isInCell = object && file.findElementIdForDwgId(object->ownerId(), cell);
+  return isInCell && file.findCellMovement(cell, movement) ? movement : KyGeMatrix3d();
 }
 
 // Whether the instance of that id lies within the definition. The matrix is then taken on into its block.
@@ -167,7 +167,7 @@ Status MsTag::toDwgAttribute(KyDbObjectId referenceId, const KyGeMatrix3d& moved
   return finishDwgObject(*attribute);
 }
 
-// The block gets a definition unless it has one of that name; that of a cell gets one for each tag. The tag can belong
+// The block gets a definition unless it has one of that name. The tag can belong
 // to an instance within the block, whose own block is meant then.
 Status MsTag::defineInBlock(const MsTagDefinition& definition, const KyDbBlockReference& reference,
                             const KyGeMatrix3d& moved, MsDatabase& file) const {
@@ -186,9 +186,7 @@ Status MsTag::defineInBlock(const MsTagDefinition& definition, const KyDbBlockRe
   }
   KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
   if (!block) return block.status();
-  const bool isMissing =
-      file.hasCellForBlock(blockId) || file.conversionData<MsDefinedTags>().add(*block, definition.name);
-  if (!isMissing) return Status::Ok;
+  if (!file.conversionData<MsDefinedTags>().add(*block, definition.name)) return Status::Ok;
   block.close();
   block = {blockId, OpenMode::Write};
   if (!block) return block.status();

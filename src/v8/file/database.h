@@ -213,8 +213,9 @@ class MsDatabase final : public MsDatabaseBase {
   KyDbObjectId findSharedCellBlockId(const KyString& key) const;  // in any letter case; null for none
   void setCellForBlock(KyDbObjectId block);                       // it was made from a cell
   bool hasCellForBlock(KyDbObjectId block) const;
-  void setCellOrigin(std::uint64_t cellId, const KyGePoint3d& origin);
-  bool findCellOrigin(std::uint64_t cellId, KyGePoint3d& origin) const;
+  // From where the components of a cell lie to its block.
+  void setCellMovement(std::uint64_t cellId, const KyGeMatrix3d& movement);
+  bool findCellMovement(std::uint64_t cellId, KyGeMatrix3d& movement) const;
   void setDimensionSegment(const KyDbObject* dimension, std::uint32_t segment);  // it need not have an id yet
   bool findDimensionSegmentByObject(const KyDbObject* dimension, std::uint32_t& segment) const;
   bool findDimensionSegment(KyDbObjectId dimension, std::uint32_t& segment) const;

@@ -192,11 +192,11 @@ KyDbObjectId MsDatabase::findSharedCellBlockId(const KyString& key) const {
 }
 void MsDatabase::setCellForBlock(KyDbObjectId block) { m_state->cellBlocks.insert(block); }
 bool MsDatabase::hasCellForBlock(KyDbObjectId block) const { return m_state->cellBlocks.contains(block); }
-void MsDatabase::setCellOrigin(std::uint64_t cellId, const KyGePoint3d& origin) {
-  m_state->cellOrigins[cellId] = origin;
+void MsDatabase::setCellMovement(std::uint64_t cellId, const KyGeMatrix3d& movement) {
+  m_state->cellMovements[cellId] = movement;
 }
-bool MsDatabase::findCellOrigin(std::uint64_t cellId, KyGePoint3d& origin) const {
-  return lookUp(m_state->cellOrigins, cellId, origin);
+bool MsDatabase::findCellMovement(std::uint64_t cellId, KyGeMatrix3d& movement) const {
+  return lookUp(m_state->cellMovements, cellId, movement);
 }
 void MsDatabase::setDimensionSegment(const KyDbObject* dimension, std::uint32_t segment) {
   m_state->dimensionSegments[dimension] = segment;

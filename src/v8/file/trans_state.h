@@ -70,7 +70,7 @@ struct MsTransRecords {
   // Blocks, cells, dimensions, layouts.
   ByName<KyDbObjectId> sharedCellBlocks;
   std::unordered_set<KyDbObjectId> cellBlocks;
-  std::unordered_map<std::uint64_t, KyGePoint3d> cellOrigins;
+  std::unordered_map<std::uint64_t, KyGeMatrix3d> cellMovements;
   std::unordered_map<const KyDbObject*, std::uint32_t> dimensionSegments;
 
   // Names, counters and marks.

@@ -93,13 +93,45 @@ TEST_F(V7Cells, ShareABlockOnlyWhenTheyAreAlike) {
             dynamic_cast<const KyDbBlockReference&>(*made[1]).block());
 }
 
+// A road of lamps: however they are turned, mirrored and scaled, each shows where it stands, and there is one block.
+TEST_F(V7Cells, ShareABlockHoweverTheyAreTurned) {
+  const std::vector<KyGePoint3d> corners = {{0, 0, 0}, {0.37, 0.05, 0}, {0.3, 0.21, 0}};
+  std::vector<ShownLine> shown;
+  V7Design design;
+  for (int i = 0; i < 200; ++i) {
+    KyGeMatrix3d mirror;
+    if (i % 3 == 0) mirror(1, 1) = -1.0;
+    const KyGeMatrix3d turn = turnedByDegrees(11.3 + 7.77 * i) * KyGeMatrix3d::scaling(i % 5 ? 1.0 : 2.5) * mirror;
+    const KyGePoint3d origin{std::round(3.1234567 * i * kMetre), std::round(0.7654321 * i * kMetre), 0};
+    const auto place = [&](KyGePoint3d corner) {
+      corner = origin + corner.transformBy(turn).toVector() * kMetre;
+      return KyGePoint3d(std::round(corner.x), std::round(corner.y), 0);
+    };
+    std::vector<Words> lines;
+    for (std::size_t from = 0; from < corners.size(); ++from) {
+      const KyGePoint3d start = place(corners[from]), end = place(corners[(from + 1) % corners.size()]);
+      lines.push_back(v7words::line({}, start, end, v7words::Fractions::None, false));
+      shown.push_back({KyGePoint3d() + start.toVector() / kMetre, KyGePoint3d() + end.toVector() / kMetre});
+    }
+    design.add(v7words::cell({}, {"LAMP", origin, turn}, lines));
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  std::set<KyDbObjectId> blocks;
+  for (std::size_t i = 0; i < entities().size(); ++i) blocks.insert(reference(i).block());
+  EXPECT_EQ(blocks.size(), 1u);
+  EXPECT_TRUE(block(L"LAMP"));
+  const std::vector<ShownLine> now = shownLines(drawing.database);
+  ASSERT_EQ(now.size(), shown.size());
+  for (const ShownLine& line : shown) ASSERT_TRUE(::shows(now, line.start, line.end, 2e-6)) << line.start.x;
+}
+
 TEST_F(V7Cells, WithoutContentsMakeNothing) {
   V7Design design;
   design.add(v7words::cell({}, {"EMPTY"}, {})).add(v7words::cell({}, {"EMPTY"}, {v7words::cell({}, {"IN"}, {})}));
   design.add(v7words::cell({}, {""}, {line(0, 0, 1, 0)}));
   ASSERT_EQ(import(design), Status::Ok);
   EXPECT_EQ(entities().size(), 1u);
-  EXPECT_NE(block(L"AnonymousCell"), nullptr);
+  EXPECT_TRUE(kydbPeek<KyDbBlockTableRecord>(reference(0).block())->isAnonymous());
 }
 
 // A solid with holes is one area: its fill is made once, for the cell, and leaves the holes free.

@@ -34,7 +34,26 @@ TEST_F(V8Cells, ShowTheirComponentsInPlaceWhateverTheGlobalOrigin) {
   EXPECT_TRUE(isNear(only<KyDbBlockReference>().position(), {1, 0, 0}));
   expectSameLines(shownLines(drawing.database),
                   {{{1, 0, 0}, {2, 0, 0}}, {{3, 4, 0}, {3, 6, 0}}, {{2, 1, 0}, {3, 1, 0}}});
-  EXPECT_EQ(blockNames(drawing), (std::vector<std::string>{"ARM", "AnonymousCell", "CELL", "OUTER"}));
+  const std::vector<std::string> names = blockNames(drawing);
+  EXPECT_TRUE(names.at(0).starts_with("*U"));
+  EXPECT_EQ(std::vector(names.begin() + 1, names.end()), (std::vector<std::string>{"ARM", "CELL", "OUTER"}));
+}
+
+TEST_F(V8Cells, ShareABlockHoweverTheyAreTurned) {
+  std::vector<ShownLine> shown;
+  for (const double angle : {0.3, 1.0, 2.77, 4.0}) {
+    const KyGeMatrix3d turn = turned(angle) * scaled(1, angle > 2 ? -1 : 1) * KyGeMatrix3d::scaling(1 + angle);
+    const KyGePoint3d origin{10 * angle, 3, 0};
+    const auto place = [&](KyGePoint3d corner) { return origin + corner.transformBy(turn).toVector(); };
+    const ShownLine lines[] = {{place({}), place({0.37, 0.05, 0})}, {place({0.37, 0.05, 0}), place({0.3, 0.21, 0})}};
+    shown.insert(shown.end(), std::begin(lines), std::end(lines));
+    const auto component = [&](const ShownLine& one) { return line(one.start.x, one.start.y, one.end.x, one.end.y); };
+    design.add(design.cell(L"Manhole", metres(origin.x, origin.y), {component(lines[0]), component(lines[1])},
+                           rotMatrix::FromMatrix(turn)));
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  expectSameLines(shownLines(drawing.database), shown);
+  EXPECT_EQ(blockNames(drawing), std::vector<std::string>{"Manhole"});
 }
 
 TEST_F(V8Cells, OfOneNameInTwoModelsStayApart) {
