@@ -120,9 +120,9 @@ Status MsDatabaseList::createV7Database(KyDbDatabase* drawing, KyDbObjectId layo
   return addTarget(std::move(database), file);
 }
 
-KyString MsDatabaseList::readSourceDrawing(const KyString& path) {
-  const KyString drawing = readV8SourceDrawing(path);
-  return drawing.isEmpty() ? readV7SourceDrawing(path) : drawing;
+std::optional<KyString> MsDatabaseList::readSourceDrawing(const KyString& path) {
+  KyString drawing = readV8SourceDrawing(path);
+  return drawing.isEmpty() ? readV7SourceDrawing(path) : std::move(drawing);
 }
 
 double MsDatabaseList::readDrawingScale(const KyString& path) { return readV7DrawingScale(path); }

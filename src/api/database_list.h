@@ -43,7 +43,7 @@ class MsDatabaseList : public MsOpenFilesBase {
                                       MsDatabaseBase*& file) override;
   [[nodiscard]] Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
                                         const KyString& seedFolder, bool is3d, MsDatabaseBase*& file) override;
-  KyString readSourceDrawing(const KyString& path) override;
+  std::optional<KyString> readSourceDrawing(const KyString& path) override;
   double readDrawingScale(const KyString& path) override;
   // The last use closes it, unless one of its models is in use.
   void releaseDatabase(MsDatabaseBase* file) override;

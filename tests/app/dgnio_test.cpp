@@ -219,7 +219,7 @@ TEST_F(Dgnio, TakesBackWhatItHasBegunWhenItIsStopped) {
 // The next run would keep it, although the design may have changed by then.
 TEST_F(Dgnio, LeavesNoDrawingOfAReferenceWhenItIsStopped) {
   const std::string stopAfterReference =
-      "sh -c '\"$@\" & run=$!; while [ ! -e plan-Default.dwg ] && kill -0 $run; do :; done; kill $run; wait $run' - ";
+      "sh -c '\"$@\" & run=$!; while [ ! -e plan.dwg ] && kill -0 $run; do :; done; kill $run; wait $run' - ";
   constexpr int kTerminated = 128 + 15;
   for (const bool isV8 : {false, true}) {
     Plan site{.lines = std::vector<PlanLine>(60'000, {{0, 0, 0}, {1, 0, 0}}), .attachments = {{.file = "plan.dgn"}}};
@@ -227,7 +227,7 @@ TEST_F(Dgnio, LeavesNoDrawingOfAReferenceWhenItIsStopped) {
     writeFile(L"site.dwg", "old");
     EXPECT_EQ(runDgnio(folder(), "import site.dgn site.dwg", stopAfterReference).first, kTerminated);
     EXPECT_EQ(readFile(L"site.dwg"), "old");
-    EXPECT_FALSE(std::filesystem::exists(folder() + "/plan-Default.dwg"));
+    EXPECT_FALSE(std::filesystem::exists(folder() + "/plan.dwg"));
   }
 }
 

@@ -158,14 +158,14 @@ TEST_P(ReferenceFiles, ALinkLeadsToNoSource) {
   save(kOneLine, L"site.dgn");
   save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"plan.dgn");
   run("import plan.dgn plan.dwg");
-  const auto files = [&] { return readFile(L"plan.dgn") + readFile(L"site.dgn") + readFile(L"site-Default.dwg"); };
+  const auto files = [&] { return readFile(L"plan.dgn") + readFile(L"site.dgn") + readFile(L"site.dwg"); };
   const std::string sources = files();
   for (const std::string to : {"plan.dgn", "site.dgn"}) {
-    fs::remove(folder() + "/out/site-Default.dwg");
-    fs::create_symlink("../" + to, folder() + "/out/site-Default.dwg");
+    fs::remove(folder() + "/out/site.dwg");
+    fs::create_symlink("../" + to, folder() + "/out/site.dwg");
     run("import plan.dgn out/plan.dwg --overwrite");
   }
-  fs::create_symlink("../site-Default.dwg", folder() + "/out/site-Default.dgn");
+  fs::create_symlink("../site.dwg", folder() + "/out/site.dgn");
   run("export plan.dwg out/plan.dgn --overwrite" + version());
   EXPECT_TRUE(files() == sources);
 }

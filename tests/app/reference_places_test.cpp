@@ -255,6 +255,62 @@ TEST_P(ReferencePlaces, FloorsOfOneNameStayApart) {
   }
 }
 
+// The old ones stay where they are. Somebody's own sheet and design show what the site attaches.
+TEST_P(ReferencePlaces, AProjectFromANewFolderReplacesTheLastOne) {
+  const std::string version = isV8() ? " --v8" : " --v7";
+  const auto attach = [&](const KyString& to, const KyString& name, double y) {
+    Drawing drawing;
+    const KyDbObjectId block = drawing.addBlock(L"plan");
+    ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(name), Status::Ok);
+    drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(0, y, 0), block));
+    ASSERT_EQ(drawing.database.saveAs(path(to)), Status::Ok);
+  };
+  std::filesystem::create_directories(folder() + "/proj");
+  for (const int month : {1, 2}) {
+    const std::string from = std::to_string(month) + "/";
+    const KyString source = KyString::fromUtf8(from);
+    const ShownLine line{{0, 0, 0}, {1.0 * month, 0, 0}};
+    std::filesystem::create_directory(folder() + "/" + from);
+    Drawing plan;
+    plan.add(std::make_unique<KyDbLine>(line.start, line.end));
+    ASSERT_EQ(plan.database.saveAs(path(source + L"plan.dwg")), Status::Ok);
+    attach(source + L"site.dwg", L"plan.dwg", 0);
+    attach(source + L"own.dwg", L"plan.dwg", 5);
+    save({.lines = {{line.start, line.end}}}, source + L"floor.dgn");
+    save({.lines = {}, .attachments = {{.file = "floor.dgn"}}}, source + L"house.dgn");
+    if (month == 2) {  // without leave: nothing is replaced, and each shows its own
+      run("export 2/site.dwg proj/site.dgn" + version);
+      run("import 2/house.dgn proj/house.dwg");
+      expectPicture(L"proj\\house.dwg", {line});
+    }
+    run("export " + from + "site.dwg proj/site.dgn --overwrite" + version);
+    run("import " + from + "house.dgn proj/house.dwg --overwrite");
+    if (month == 1) run("export 1/own.dwg proj/own.dgn" + version), attach(L"proj\\own.dwg", L"floor.dwg", 5);
+    expectPicture(L"proj\\house.dwg", {line});
+    expectPicture(L"proj\\own.dwg", {{{0, 5, 0}, {1.0 * month, 5, 0}}});
+    run("import proj/own.dgn own.dwg --references bind");
+    expectPicture(L"own.dwg", {{{0, 5, 0}, {1.0 * month, 5, 0}}});
+  }
+}
+
+// In any order; what somebody has changed in one of them since shows, and stays.
+TEST_P(ReferencePlaces, DesignsThatAreImportedOneByOneAttachEachOther) {
+  save(kOneLine, L"floor.dgn");
+  save({.lines = {}, .attachments = {{.file = "floor.dgn"}}}, L"house.dgn");
+  for (const std::string name : {"house", "floor", "house"})
+    run("import " + name + ".dgn " + name + ".dwg --overwrite");
+  EXPECT_EQ(files(), (Names{"floor.dgn", "floor.dwg", "house.dgn", "house.dwg"}));
+  const std::string text = readFile(L"floor.dwg"), end = "endPoint 1 0 0";
+  ASSERT_NE(text.find(end), text.npos);
+  writeFile(L"floor.dwg", std::string(text).replace(text.find(end), end.size(), "endPoint 3 0 0"));
+  run("import house.dgn house.dwg --overwrite");
+  expectPicture(L"house.dwg", {{{0, 0, 0}, {3, 0, 0}}});
+
+  std::filesystem::create_directory(folder() + "/out");
+  run("export house.dwg out/house.dgn" + std::string(isV8() ? " --v8" : " --v7"));
+  EXPECT_EQ(files("out"), (Names{"floor.dgn", "house.dgn"}));
+}
+
 TEST_P(ReferencePlaces, BindingTellsWhatItsReferencesLack) {
   Drawing site, plan;
   KyDbObjectId id;

@@ -8,11 +8,11 @@ INSTANTIATE_TEST_SUITE_P(Versions, References, testing::Bool(), [](auto info) { 
 TEST_P(References, BecomeDrawingsAndDesignsAgain) {
   savePlan();
   EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
-  EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "site.dgn", "site-Default.dwg", "tree.dgn", "tree-Default.dwg"}));
+  EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "site.dgn", "site.dwg", "tree.dgn", "tree.dwg"}));
   expectPicture(L"plan.dwg", planPicture());
   ASSERT_EQ(all<KyDbBlockReference>().size(), 2u);
   EXPECT_EQ(all<KyDbBlockReference>()[0]->block(), all<KyDbBlockReference>()[1]->block());
-  expectPicture(L"site-Default.dwg",
+  expectPicture(L"site.dwg",
                 {{{1, 1, 0}, {3, 1, 0}}, {{1, 2, 0}, {3, 2, 0}}, {{1, 3, 0}, {3, 3, 0}}, {{8, 1, 0}, {8, 2, 0}}},
                 0.0254);
 
@@ -20,8 +20,8 @@ TEST_P(References, BecomeDrawingsAndDesignsAgain) {
   expectPicture(L"again.dwg", planPicture());
 
   EXPECT_EQ(exportAndImport("plan.dwg"), "");
-  EXPECT_NE(run("info out/main.dgn").find("site-Default"), std::string::npos);
-  EXPECT_TRUE(files("out").contains("site-Default.dgn") && files("out").contains("tree-Default.dgn"));
+  EXPECT_NE(run("info out/main.dgn").find("site"), std::string::npos);
+  EXPECT_TRUE(files("out").contains("site.dgn") && files("out").contains("tree.dgn"));
   expectPicture(L"out\\back.dwg", planPicture());
 }
 
@@ -252,7 +252,7 @@ TEST_P(References, MasksHideWhatLiesInThem) {
 TEST_P(References, AreNotReplacedHoweverDeep) {
   savePlan();
   EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
-  for (const char* command : {"import plan.dgn tree.dgn", "export plan.dwg tree-Default.dwg --v8"}) {
+  for (const char* command : {"import plan.dgn tree.dgn", "export plan.dwg tree.dwg --v8"}) {
     EXPECT_NE(run(command, 1).find("the conversion reads this file and must not replace it"), std::string::npos);
   }
 }
@@ -271,10 +271,10 @@ TEST_P(References, RingsComeToAnEnd) {
     EXPECT_EQ(run("import a.dgn a.dwg --references " + std::string(mode)).empty(), !isTold);
     expectPicture(L"a.dwg", ring);
   }
-  EXPECT_EQ(files(), (Names{"self.dgn", "self.dwg", "self-Default-Mirror.dwg", "a.dgn", "b.dgn", "a.dwg",
-                            "a-Default.dwg", "b-Default.dwg"}));
-  EXPECT_EQ(exportAndImport("b-Default.dwg"), "");
-  EXPECT_FALSE(files("out").contains("b-Default.dgn"));
+  EXPECT_EQ(files(),
+            (Names{"self.dgn", "self.dwg", "self-Default-Mirror.dwg", "a.dgn", "b.dgn", "a.dwg", "a1.dwg", "b.dwg"}));
+  EXPECT_EQ(exportAndImport("b.dwg"), "");
+  EXPECT_FALSE(files("out").contains("b.dgn"));
   EXPECT_EQ(visibleLines(open(L"out\\back.dwg")).size(), isV8() ? 3u : 2u);
 }
 
@@ -318,8 +318,7 @@ TEST_P(References, ReplaceFilesOnlyWithLeave) {
   save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"out\\site-Default.dgn");
   EXPECT_NE(exportAndImport("plan.dwg").find("site-Default.dgn exists and was kept"), std::string::npos);
   expectPicture(L"out\\back.dwg", {{{0, 7, 0}, {1, 7, 0}}});
-  std::filesystem::remove(folder() + "/out/site-Default-Default.dwg");
-  std::filesystem::remove(folder() + "/out/site-Default-Model.dwg");
+  std::filesystem::remove(folder() + "/out/site-Default.dwg");
   const std::string notes = exportAndImport("plan.dwg", "--overwrite");
   EXPECT_EQ(notes.find("another origin, resolution or scale") != notes.npos, !isV8())
       << notes;  // 1000 UORs to the millimetre
@@ -707,7 +706,7 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   const std::string notes = run("import plan.dgn plan.dwg");
   EXPECT_NE(notes.find("missing in the files of their references: 1 (Cellar in "), std::string::npos) << notes;
   EXPECT_NE(notes.find("left out: 1."), std::string::npos) << notes;
-  EXPECT_FALSE(files().contains("tree-Default.dwg"));
+  EXPECT_FALSE(files().contains("tree.dwg"));
   expectPicture(L"plan.dwg", {{{1, 1, 0}, {3, 1, 0}},
                               {{1, 2, 0}, {3, 2, 0}},
                               {{3.5, 1, 0}, {3.5, 1, 0}},
@@ -717,7 +716,7 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   site.nestDepth = 1;  // now with the tree
   design.save(path(L"plan.dgn"));
   run("import plan.dgn plan.dwg --overwrite");
-  EXPECT_TRUE(files().contains("tree-Default.dwg"));
+  EXPECT_TRUE(files().contains("tree.dwg"));
 }
 
 TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {
@@ -781,5 +780,5 @@ TEST_P(V8References, ARingThatFailsLeavesNoEmptyDrawing) {
   save({.lines = kOneLine.lines, .attachments = {{.file = "b.dgn"}}}, L"a.dgn");
   save({.lines = std::vector(99, kOneLine.lines[0]), .attachments = {{.file = "a.dgn"}}}, L"b.dgn");
   run("import a.dgn a.dwg --set DGNIMPORTMAX=50", 1);
-  EXPECT_EQ(files(), (Names{"a.dgn", "b.dgn", "a-Default.dwg"}));
+  EXPECT_EQ(files(), (Names{"a.dgn", "b.dgn", "a1.dwg"}));
 }

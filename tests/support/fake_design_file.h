@@ -256,7 +256,7 @@ class FakeOpenFiles : public MsOpenFilesBase {
     return Status::FileNotFound;
   }
   void releaseDatabase(MsDatabaseBase* file) override { file->release(); }
-  KyString readSourceDrawing(const KyString&) override { return {}; }
+  std::optional<KyString> readSourceDrawing(const KyString&) override { return KyString(); }
   double readDrawingScale(const KyString&) override { return 1.0; }
 
  private:

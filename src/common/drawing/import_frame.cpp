@@ -5,7 +5,10 @@
 #include "common/drawing/readout.h"
 #include "common/references/read_files.h"
 #include "common/references/reference_modes.h"
+#include "common/references/reference_units.h"
+#include "common/references/sources.h"
 #include "core/session/first_failure.h"
+#include "core/session/options.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
 #include "core/values/text_helpers.h"
@@ -163,6 +166,10 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     dashes.designLinetypeScale = context.designLinetypeScale;
     dashes.usersLinetypes = MsTransContext::root()->usersLinetypes();
     adjustTexts(drawing, file.getExportedIds());
+    if (MsTransContext::root() == &context && !fillsUsedDrawing(file)) {
+      const MsReferenceSource source{file.getFileName(), computeReferenceUnits(&model).unit, model.getName()};
+      tellSource(drawing, getDatabaseFileName(drawing), source, attachedReferences);
+    }
     if (bind == BindReferences::No && attachedReferences) steps.add(kydbResolveCurrentXRefs(&drawing, false, true));
   }
   Status bound = Status::Ok;

@@ -1,5 +1,7 @@
 #include "common/references/sources.h"
 
+#include <optional>
+
 #include "common/references/attached_files.h"
 #include "common/references/reference_units.h"
 #include "core/design/database_base.h"
@@ -7,6 +9,7 @@
 #include "core/session/options.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
+#include "core/session/trans_context.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
@@ -17,27 +20,197 @@ namespace {
 
 constexpr wchar_t kEntry[] = L"DGN_SOURCE";  // of the dictionary of named objects
 constexpr std::int16_t kText = 1;
-constexpr wchar_t kBehindPath[] = L"|";  // which no path has
 
-// The unit counts in whole nanometres, which no locale spells otherwise.
-KyString describeForm(const MsReferenceSource& source) {
-  return KyString(std::to_wstring(std::llround(source.unit * 1e9))) + kBehindPath + source.model;
+// What a file tells of its source. One that the user has named himself tells also where its source lay when its
+// references were made anew last: when the project comes from another folder now, what they became is found from there.
+struct ToldSource {
+  KyString path{};        // empty: nothing
+  std::int64_t unit = 0;  // nanometres, which no locale spells otherwise; 0: no reference looks for this file
+  KyString model{};
+  bool showsNested = false;  // the references of its source, too
+  KyString formerPath{};     // of the user's own
+  bool isUnread = false;     // there is a file, which nobody could read
+
+  bool isUsers() const { return !formerPath.isEmpty(); }
+};
+
+std::int64_t inNanometres(double unit) { return std::llround(unit * 1e9); }
+
+// ---- As text: "unit|model|whether nested references show|letters of the former way|former way, and the way". The
+// paths stand last, as they can hold any letter. Files of before say "way|unit|model".
+
+KyString describe(const ToldSource& told, const KyString& madeFile) {
+  const KyString former = told.isUsers() ? makeRelativePath(told.formerPath, madeFile) : KyString();
+  return KyString(std::to_wstring(told.unit)) + L"|" + told.model + (told.showsNested ? L"|1|" : L"|0|") +
+         std::to_wstring(former.length()) + L"|" + former + makeRelativePath(told.path, madeFile);
 }
 
-KyString describe(const MsReferenceSource& source, const KyString& madeFile) {
-  return makeRelativePath(source.path, madeFile) + kBehindPath + describeForm(source);
+KyString cutOff(KyString& rest) {  // up to the next bar
+  const std::size_t end = std::min(rest.find(L"|"), rest.length());
+  const KyString first = rest.left(end);
+  rest = rest.mid(end + 1);
+  return first;
 }
 
-KyString readFromDrawing(const KyString& path) {
+bool isNumber(const KyString& text) {
+  return !text.isEmpty() && text.view().find_first_not_of(L"0123456789") == std::wstring_view::npos;
+}
+
+ToldSource parse(KyString rest, const KyString& madeFile) {
+  ToldSource told;
+  if (rest.isEmpty()) return told;
+  const KyString first = cutOff(rest);
+  if (!isNumber(first)) {
+    told.path = expectedReferencePath(first, madeFile);
+    told.unit = std::wcstoll(cutOff(rest).c_str(), nullptr, 10);
+    told.model = rest;
+    return told;
+  }
+  told.unit = std::wcstoll(first.c_str(), nullptr, 10);
+  told.model = cutOff(rest);
+  told.showsNested = cutOff(rest) == L"1";
+  const std::size_t former = std::min<std::size_t>(std::wcstoul(cutOff(rest).c_str(), nullptr, 10), rest.length());
+  if (former > 0) told.formerPath = expectedReferencePath(rest.left(former), madeFile);
+  told.path = expectedReferencePath(rest.mid(former), madeFile);
+  return told;
+}
+
+ToldSource readFromDrawing(const KyString& path) {
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
-  if (failed(drawing.readDwgFile(path))) return {};
+  if (Status status = drawing.readDwgFile(path); failed(status)) return {.isUnread = status == Status::FileNotFound};
   const KyDbOpened<KyDbDictionary> named(drawing.namedObjectsId(), OpenMode::Read);
   KyDbObjectId id;
   if (!named || failed(named->getAt(kEntry, id))) return {};
   const KyDbOpened<KyDbXrecord> record(id, OpenMode::Read);
   const auto* text = record && !record->items().empty() ? std::get_if<KyString>(&record->items()[0].value) : nullptr;
-  return text ? *text : KyString();
+  return parse(text ? *text : KyString(), path);
 }
+
+ToldSource askForSource(const KyString& madeFile) {
+  if (!fileExists(madeFile)) return {};
+  if (hasExtension(madeFile, L".dwg")) return readFromDrawing(madeFile);
+  const std::optional<KyString> told = openFiles()->readSourceDrawing(madeFile);
+  return told ? parse(*told, madeFile) : ToldSource{.isUnread = true};
+}
+
+const KyString& formerSource(const KyString& source, const KyString& target) {
+  std::optional<KyString>& former = activeNameMaps()->formerSource();
+  if (!former) {
+    const ToldSource told = askForSource(target);
+    former = told.isUsers() ? told.formerPath : told.path;
+  }
+  if (!splitPath(*former).name.equalsNoCase(splitPath(source).name)) former = source;
+  return *former;
+}
+
+// One that the user has named otherwise than its source is looked for by no reference.
+ToldSource toldOfUsers(const MsReferenceSource& source, const KyString& madeFile) {
+  const bool isNamedAlike = splitPath(madeFile).name.equalsNoCase(splitPath(source.path).name);
+  const bool isAllNew = activeConversionMode() == ConversionMode::All;
+  return {.path = source.path,
+          .unit = isNamedAlike ? inNanometres(source.unit) : 0,
+          .model = source.model,
+          .formerPath = isAllNew ? source.path : formerSource(source.path, madeFile)};
+}
+
+ToldSource toldOfReference(const MsReferenceSource& source) {
+  return {.path = source.path, .unit = inNanometres(source.unit), .model = source.model, .formerPath = {}};
+}
+
+// ---- The choice.
+
+class ReferenceFileChoice {
+ public:
+  explicit ReferenceFileChoice(const MsReferenceWish& wish) : m_wish(wish), m_isImport(root().isImport()) {
+    const KyString drawing = root().dwgDatabase() ? getDatabaseFileName(*root().dwgDatabase()) : KyString();
+    const KyString design = root().dgnDatabase()->getFileName();
+    m_users = m_isImport ? design : drawing;
+    m_target = m_isImport ? drawing : design;
+  }
+
+  MsReferenceFile choose(const std::function<KyString(int)>& nameOf) const {
+    for (int i = 0;; ++i) {
+      const KyString place = nameOf(i);
+      if (activeNameMaps()->getUniqueNames().contains(place + madeExtension())) continue;
+      if (const std::optional<MsReferenceFile> file = take(place)) return *file;
+    }
+  }
+
+  KyString findUsers() const {
+    const KyString way = makeRelativePath(m_wish.source.path, m_users);
+    if (m_target.isEmpty() || !isRelativePath(way)) return {};
+    const PathParts beside = splitPath(resolveRelativePath(way, m_target));
+    const KyString path = beside.drive + beside.folder + beside.name + madeExtension();
+    if (isSameFile(path, m_target)) return {};
+    const ToldSource told = askForSource(path);
+    return told.isUsers() && isMadeOfSource(told) && fits(told) ? path : KyString();
+  }
+
+ private:
+  static const MsTransContext& root() { return *MsTransContext::root(); }
+  const wchar_t* madeExtension() const { return m_isImport ? L".dwg" : L".dgn"; }
+  const wchar_t* sourceExtension() const { return m_isImport ? L".dgn" : L".dwg"; }
+
+  std::optional<MsReferenceFile> take(const KyString& place) const {
+    const KyString path = place + madeExtension();
+    const ToldSource told = askForSource(path);
+    if (told.isUnread) return {};
+    if (told.path.isEmpty() || told.unit == 0) {
+      const bool isFree = !isUsersOwn(place) && !awaitsAnother(place);
+      return isFree ? std::optional(MsReferenceFile{path}) : std::nullopt;
+    }
+    if (told.unit != inNanometres(m_wish.source.unit)) return {};
+    if (isMadeOfSource(told) || isSourceMadeOf(path))
+      return fits(told) ? std::optional(MsReferenceFile{path, m_isImport && told.isUsers()}) : std::nullopt;
+    return isOfFormerSource(told) && mayReplace(path) ? std::optional(MsReferenceFile{path, false, true})
+                                                      : std::nullopt;
+  }
+
+  // The user's own drawings tell nothing, nor did those of early imports, whose names say the model.
+  bool isUsersOwn(const KyString& place) const {
+    return m_isImport && fileExists(place + madeExtension()) && !place.endsWith(L"-" + m_wish.source.model);
+  }
+
+  // Another file of that name, there or beside the user's own, will become this one, unless it was made of it.
+  bool awaitsAnother(const KyString& place) const {
+    const KyString path = place + madeExtension();
+    const auto isAnother = [&](const KyString& other) {
+      return fileExists(other) && !isSameFile(other, m_wish.source.path) &&
+             !(fileExists(path) && isSameFile(askForSource(other).path, path));
+    };
+    return isAnother(place + sourceExtension()) ||
+           isAnother(expectedReferencePath(splitPath(path).name + sourceExtension(), m_users));
+  }
+
+  bool isMadeOfSource(const ToldSource& told) const {
+    return told.unit == inNanometres(m_wish.source.unit) && told.model == m_wish.source.model &&
+           isSameFile(told.path, m_wish.source.path);
+  }
+
+  bool isSourceMadeOf(const KyString& path) const {
+    const ToldSource told = askForSource(m_wish.source.path);
+    return !told.path.isEmpty() && isSameFile(path, told.path);
+  }
+
+  // What the user has imported shows the references of its design, as he sees them there.
+  bool fits(const ToldSource& told) const { return !told.isUsers() || !told.showsNested || m_wish.showsNested; }
+
+  bool isOfFormerSource(const ToldSource& told) const {
+    const KyString former =
+        resolveRelativePath(makeRelativePath(m_wish.source.path, m_users), formerSource(m_users, m_target));
+    return !(m_isImport && told.isUsers()) && told.model == m_wish.source.model && isSameFile(told.path, former);
+  }
+
+  bool mayReplace(const KyString& path) const {
+    bool replaces = false;
+    return shouldReconvertReference(path, m_wish.existingFileOperation, replaces) && replaces;
+  }
+
+  const MsReferenceWish& m_wish;
+  bool m_isImport;
+  KyString m_users;   // which he converts
+  KyString m_target;  // what it becomes; empty: the host hasn't named it
+};
 
 }  // namespace
 
@@ -51,26 +224,25 @@ MsReferenceSource sourceOfExport(KyDbDatabase& drawing, MsDatabaseBase& design) 
 
 void tellSource(MsDatabaseBase& design, KyDbDatabase& drawing) {
   const MsReferenceSource source = sourceOfExport(drawing, design);
-  const bool isReference = !MsTransSession::innermost()->isOutermost();
-  const bool isNamedAlike = splitPath(design.getFileName()).name.equalsNoCase(splitPath(source.path).name);
-  const bool isTold = !source.path.isEmpty() && (isReference || isNamedAlike);
-  (void)design.setSourceDrawing(isTold ? describe(source, design.getFileName()) : KyString());  // or it tells nothing
+  const bool isUsers = MsTransSession::innermost()->isOutermost();
+  const ToldSource told = isUsers ? toldOfUsers(source, design.getFileName()) : toldOfReference(source);
+  const bool isSaved = !source.path.isEmpty();
+  (void)design.setSourceDrawing(isSaved ? describe(told, design.getFileName()) : KyString());  // or it tells nothing
 }
 
-void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source) {
+void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source, bool showsNested) {
   const KyDbOpened<KyDbDictionary> named(drawing.namedObjectsId(), OpenMode::Write);
-  if (!named) return;
+  if (!named || drawingPath.isEmpty()) return;
+  const bool isUsers = MsTransContext::root()->dwgDatabase() == &drawing;
+  ToldSource told = isUsers ? toldOfUsers(source, drawingPath) : toldOfReference(source);
+  told.showsNested = showsNested;
   auto record = std::make_unique<KyDbXrecord>();
-  const bool isSet = succeeded(record->setItems({{kText, describe(source, drawingPath)}}));
+  const bool isSet = succeeded(record->setItems({{kText, describe(told, drawingPath)}}));
   if (isSet) (void)named->setAt(kEntry, std::move(record));  // a new drawing has no such entry
 }
 
-ToldSource askForSource(const KyString& path, const MsReferenceSource& source) {
-  if (!fileExists(path)) return ToldSource::Nothing;
-  const KyString told = hasExtension(path, L".dwg") ? readFromDrawing(path) : openFiles()->readSourceDrawing(path);
-  const std::size_t end = told.find(kBehindPath);
-  if (end == KyString::npos) return ToldSource::Nothing;
-  const bool isThis =
-      told.mid(end + 1) == describeForm(source) && isSameFile(expectedReferencePath(told.left(end), path), source.path);
-  return isThis ? ToldSource::This : ToldSource::Another;
+MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf) {
+  return ReferenceFileChoice(wish).choose(nameOf);
 }
+
+KyString findUsersDrawing(const MsReferenceWish& wish) { return ReferenceFileChoice(wish).findUsers(); }

@@ -1,6 +1,9 @@
-// What is made of a reference tells of which file, by the way there, which stays right when the project moves. Files of
-// one name in several folders all want the same name for it, and only so each finds its own again.
+// Which file a reference becomes: one of its own name. Where that belongs to something else, it takes a number. What is
+// made tells of its source, by the way there, which stays right when the project moves; so each reference finds its own
+// file again.
 #pragma once
+
+#include <functional>
 
 #include "platform/host/runtime/ky_string.h"
 
@@ -16,12 +19,23 @@ struct MsReferenceSource {
 // The drawing as the source of that design, or of one with the same units.
 MsReferenceSource sourceOfExport(KyDbDatabase& drawing, MsDatabaseBase& design);
 
-// Of a design that an export makes. One that the user has named otherwise than its drawing tells nothing: no reference
-// to that drawing would look for it.
+// Of a design that an export makes, and of a drawing that an import makes, before they are saved there.
 void tellSource(MsDatabaseBase& design, KyDbDatabase& drawing);
-// Of the drawing that a reference became, before it is saved there.
-void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source);
+void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source,
+                bool showsNested = false);
 
-// What the design or drawing at that path says, if there is one, about being made of this source.
-enum class ToldSource : std::uint8_t { Nothing, This, Another };
-ToldSource askForSource(const KyString& path, const MsReferenceSource& source);
+struct MsReferenceFile {
+  KyString path;
+  bool isUsers = false;     // he has imported it by name, and maybe worked on it since
+  bool isReplaced = false;  // with his leave
+};
+struct MsReferenceWish {
+  MsReferenceSource source;
+  std::uint32_t existingFileOperation = 0;
+  bool showsNested = true;  // with the references that the source has itself
+};
+// The file that was made of this source before, or the first that is free. The names, without extension, count from 0.
+MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf);
+// What the user has made of this design himself: it lies to his target as the design lies to the one that he imports.
+// Empty without one.
+KyString findUsersDrawing(const MsReferenceWish& wish);

@@ -70,30 +70,22 @@ KyString fitName(const KyString& name, const KyString& number) {
   return getExportFormat() == DgnFormat::V7 ? toCodePageLetters(name, kLongest - number.length()) : name;
 }
 
-// The design that this drawing became before, or a name that is free. It is not when another drawing of that name lies
-// there, or beside the one that the user exports, as that one's own design will take it.
-KyString chooseDesignPath(const MsReferenceSource& drawing, const KyString& name, const FileSet& taken) {
-  const KyString exported = getDatabaseFileName(*MsTransContext::root()->dwgDatabase());
-  const auto isAnother = [&](const KyString& path) { return fileExists(path) && !isSameFile(path, drawing.path); };
-  for (int i = 0;; ++i) {
-    const KyString number = i > 0 ? KyString(std::to_wstring(i)) : KyString();
-    const KyString numbered = fitName(name, number) + number;
-    const KyString place = getReferenceOutputFolder() + numbered, path = place + L".dgn";
-    if (taken.contains(path)) continue;
-    const ToldSource told = askForSource(path, drawing);
-    const bool isFree = !isAnother(place + L".dwg") && !isAnother(expectedReferencePath(numbered + L".dwg", exported));
-    if (told == ToldSource::This || (told == ToldSource::Nothing && isFree)) return path;
-  }
-}
-
 Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& options, MsTransNameMaps& maps) {
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
   if (failed(drawing.readDwgFile(drawingPath))) return reportUnreadableReference(drawingPath), Status::Ok;
   const KyString name = splitPath(longPath(drawingPath)).name;
-  const KyString path = chooseDesignPath(sourceOfExport(drawing, *currentDgnDatabase()), name, maps.getUniqueNames());
+  const auto nameOf = [&](int i) {
+    const KyString number = i > 0 ? KyString(std::to_wstring(i)) : KyString();
+    return getReferenceOutputFolder() + fitName(name, number) + number;
+  };
+  const MsReferenceWish wish{.source = sourceOfExport(drawing, *currentDgnDatabase()),
+                             .existingFileOperation = static_cast<std::uint32_t>(options.conversionMode)};
+  const MsReferenceFile chosen = chooseReferenceFile(wish, nameOf);
+  const KyString& path = chosen.path;
   if (fitName(name, {}) != name) recordLoss(MsLoss::ChangedName, name);
   bool writes = true;
-  if (fileExists(path) && !shouldReconvertReference(path, options.conversionMode, writes)) return Status::Ok;
+  const bool asks = fileExists(path) && !chosen.isReplaced;
+  if (asks && !shouldReconvertReference(path, options.conversionMode, writes)) return Status::Ok;
   maps.addUniqueName(path);
   if (!writes) {
     maps.collectDrawingSymbolNumbers(path, drawingPath);

@@ -24,10 +24,10 @@ namespace {
 constexpr wchar_t kDrawingExtension[] = L".dwg";
 
 // Names from a design file must not lead out of the folder.
-KyString drawingFileName(const KyString& name) {
+KyString drawingName(const KyString& name) {
   KyString safe = safeFileName(name);
   while (safe.endsWith(L" ") || safe.endsWith(L".")) safe = safe.left(safe.length() - 1);
-  return safe + kDrawingExtension;
+  return safe;
 }
 
 KyString folderOf(const KyString& path) {
@@ -94,7 +94,7 @@ class XrefImport {
     const KyString extension = hasExtension(path, L".dgn") ? KyString() : splitPath(path).extension;
     const KyString name = makeDefinitionBaseName(path) + extension + L"-" +
                           (m_request.modelName.isEmpty() ? KyString(L"Default") : m_request.modelName);
-    return insertPlaceholder(name, folderOf(path) + drawingFileName(name));
+    return insertPlaceholder(name, folderOf(path) + drawingName(name) + kDrawingExtension);
   }
 
  private:
@@ -140,55 +140,61 @@ class XrefImport {
   // ---- The drawing of a model. Its path stays empty when the host does not want it.
 
   Status makeDrawing(MsModelBase& model, const KyString& name, KyString& drawingPath) {
-    const MsReferenceSource source{.path = m_request.path, .unit = computeReferenceUnits(&model).unit, .model = name};
+    const MsReferenceWish wish{
+        .source = {.path = m_request.path, .unit = computeReferenceUnits(&model).unit, .model = name},
+        .existingFileOperation = static_cast<std::uint32_t>(m_request.options.conversionMode),
+        .showsNested = m_request.nestDepth > 0};
+    if (const KyString users = findUsersDrawing(wish); !users.isEmpty()) return use(users, model, drawingPath);
     const KyString namedFolder = asFolder(m_request.options.secondString);
     for (const KyString& folder : {namedFolder, folderOf(m_request.path), asFolder(documentsFolder())}) {
       if (folder.isEmpty()) continue;
-      const KyString path = choosePath(folder, source);
-      bool converts = true;
+      const auto [path, isUsers, isReplaced] = chooseFile(folder, wish, *findModelByName(model.getDatabase(), {}));
+      bool converts = !isUsers;
       const bool isProtected =
           fileExists(path) && isReadOnlyFile(path) && m_maps.getConversionMode() != ConversionMode::None;
       if (isProtected && folder != namedFolder) continue;
       if (isProtected) {  // the host wants its drawings here and nowhere else
         recordLoss(MsLoss::ProtectedReference, path);
         converts = false;
-      } else if (fileExists(path)) {
-        const auto operation = static_cast<std::uint32_t>(m_request.options.conversionMode);
-        if (!shouldReconvertReference(path, operation, converts)) return Status::Ok;
+      } else if (converts && fileExists(path) && !isReplaced) {
+        if (!shouldReconvertReference(path, wish.existingFileOperation, converts)) return Status::Ok;
       }
-      if (converts && !isWritableFolder(folder)) continue;
+      if (!converts) return use(path, model, drawingPath);
+      if (!isWritableFolder(folder)) continue;
       if (isNameTooLong(path)) return reportUnwritten(path, L"the drawing of this reference"), Status::UnusableName;
 
-      drawingPath = path;  // before the conversion, which can come back to this model
-      m_maps.addUniqueName(path);
-      m_maps.setDrawingSourcePath(m_request.path, path);
-      if (!converts) return guessLayerNames(*model.getDatabase()), Status::Ok;
-      const Status status = convert(model, path, source);
+      take(path, drawingPath);  // before the conversion, which can come back to this model
+      const Status status = convert(model, path, wish.source);
       if (failed(status)) drawingPath.clear();
       return status;
     }
     return Status::FileNotFound;
   }
 
-  // The drawing that this model became before, or a name that is free.
-  KyString choosePath(const KyString& folder, const MsReferenceSource& source) const {
+  void take(const KyString& path, KyString& drawingPath) {
+    drawingPath = path;
+    m_maps.addUniqueName(path);
+    m_maps.setDrawingSourcePath(m_request.path, path);
+  }
+
+  Status use(const KyString& path, MsModelBase& model, KyString& drawingPath) {
+    take(path, drawingPath);
+    guessLayerNames(*model.getDatabase());
+    return Status::Ok;
+  }
+
+  // The first model becomes the drawing that bears the design's name; also the one that says the model, where an
+  // earlier import made that.
+  MsReferenceFile chooseFile(const KyString& folder, const MsReferenceWish& wish, MsModelBase& first) const {
     if (KyDbDatabase* target = MsTransContext::root()->dwgDatabase())
       m_maps.addUniqueName(getDatabaseFileName(*target));
-    const FileSet& taken = m_maps.getUniqueNames();
-    const KyString imported = MsTransContext::root()->dgnDatabase()->getFileName();
-    const KyString base = makeDefinitionBaseName(source.path), design = safeFileName(base);
-    const KyString path = folder + drawingFileName(base + L"-" + source.model);
-    if (!taken.contains(path) && askForSource(path, source) != ToldSource::Another) return path;
-    for (int i = 0;; ++i) {
-      const KyString name = i > 0 ? design + std::to_wstring(i) : design;
-      const KyString numbered = folder + name + kDrawingExtension;
-      if (taken.contains(numbered)) continue;
-      const ToldSource told = askForSource(numbered, source);
-      // A drawing that is named like a design there, or beside the one that the user imports, is his or will be.
-      const bool isFree = !fileExists(numbered) && !fileExists(folder + name + L".dgn") &&
-                          !fileExists(expectedReferencePath(name + L".dgn", imported));
-      if (told == ToldSource::This || (told == ToldSource::Nothing && isFree)) return numbered;
-    }
+    const KyString base = makeDefinitionBaseName(wish.source.path), design = folder + drawingName(base);
+    const KyString withModel = folder + drawingName(base + L"-" + wish.source.model);
+    const bool saysModel = first.getName() != wish.source.model || fileExists(withModel + kDrawingExtension);
+    return chooseReferenceFile(wish, [&](int i) {
+      if (saysModel && i-- == 0) return withModel;
+      return i > 0 ? design + std::to_wstring(i) : design;
+    });
   }
 
   Status convert(MsModelBase& model, const KyString& path, const MsReferenceSource& source) {

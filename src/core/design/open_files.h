@@ -25,9 +25,9 @@ class MsOpenFilesBase {
   [[nodiscard]] virtual Status createV7Database(KyDbDatabase* drawing, KyDbObjectId layout, const KyString& targetPath,
                                                 const KyString& seedFolder, bool is3d, MsDatabaseBase*& file) = 0;
   // What a design, which need not be open, tells of the drawing that it was made of.
-  virtual KyString readSourceDrawing(const KyString& path) = 0;  // empty: nothing
-  virtual double readDrawingScale(const KyString& path) = 0;     // at which it holds the drawing
-  virtual void releaseDatabase(MsDatabaseBase* file) = 0;        // gives one use back; without users the file is gone
+  virtual std::optional<KyString> readSourceDrawing(const KyString& path) = 0;  // none: nobody can read the file
+  virtual double readDrawingScale(const KyString& path) = 0;                    // at which it holds the drawing
+  virtual void releaseDatabase(MsDatabaseBase* file) = 0;  // gives one use back; without users the file is gone
 };
 
 inline MsOpenFilesBase* openFiles() { return moduleState().openFiles; }  // null before the module is loaded

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -75,6 +76,7 @@ class MsTransNameMaps {
   // Files that no reference may be written to: those that were made or are kept, and those that the conversion reads.
   void addUniqueName(const KyString& name) { m_uniqueNames.add(name); }
   const FileSet& getUniqueNames() const { return m_uniqueNames; }
+  std::optional<KyString>& formerSource() { return m_formerSource; }  // of the user's target; none: not asked yet
   std::vector<KyString>& getReferenceDrawings() { return m_referenceDrawings; }
   void setReferenceDrawings(std::vector<KyString> paths) { m_referenceDrawings = std::move(paths); }
 
@@ -129,6 +131,7 @@ class MsTransNameMaps {
   FileSet m_convertedDrawings;
   std::unordered_map<KyString, std::uint8_t> m_nameFlags;
   std::vector<KyString> m_referenceDrawings;
+  std::optional<KyString> m_formerSource;
 };
 
 MsTransNameMaps* activeNameMaps();  // null without a conversion

@@ -157,9 +157,10 @@ Status MsV7Database::setSourceDrawing(const KyString& told) {
   return Status::Ok;
 }
 
-KyString readV7SourceDrawing(const KyString& designPath) {
+std::optional<KyString> readV7SourceDrawing(const KyString& designPath) {
   Bytes design;
-  if (!readWholeFile(designPath, design) || !MsV7DgnFileHeader::isAtStartOf(design)) return {};
+  if (!readWholeFile(designPath, design)) return std::nullopt;
+  if (!MsV7DgnFileHeader::isAtStartOf(design)) return KyString();
   return readWideName(findInfo(design, MsV7ApplicationInfo::kSourceDrawing));
 }
 

@@ -62,7 +62,7 @@ TEST_P(HostReferences, TheDrawingGoesToTheFirstFolderThatTakesIt) {
   setFolder(SystemFolder::Documents, path(L"documents"));
   EXPECT_EQ(importFile(path(L"archive\\plan.dgn"), drawing, options), Status::Ok);
   fs::permissions(folder() + "/archive", fs::perms::owner_all);
-  EXPECT_EQ(block().path(), path(L"documents\\site-Default.dwg"));
+  EXPECT_EQ(block().path(), path(L"documents\\site.dwg"));
   EXPECT_EQ(block().name(), L"site - Default");
   EXPECT_TRUE(showsTheSite());
 }
@@ -98,7 +98,7 @@ TEST_P(HostReferences, WhatIsBoundWithinAnImportLeavesItWhole) {
   EXPECT_EQ(importAsking(L"outer.dgn", convertOther), Status::Ok);
   EXPECT_EQ(visibleLines(other.database).size(), 1u);
   EXPECT_TRUE(showsTheSite());
-  EXPECT_TRUE(files().contains("site-Default.dwg"));
+  EXPECT_TRUE(files().contains("site.dwg"));
 }
 
 // The drawing of b is in the making, and an empty one in its place would stay there when the program is stopped.
@@ -111,8 +111,8 @@ TEST_P(HostReferences, ARingLeavesNoEmptyDrawingOnTheWay) {
   const auto look = [&] { onTheWay.merge(files()); };
   EXPECT_EQ(importAsking(L"a.dgn", look), Status::Ok);
   EXPECT_TRUE(onTheWay.contains("asks-Default.dwg"));
-  EXPECT_FALSE(onTheWay.contains("b-Default.dwg"));
-  EXPECT_TRUE(files().contains("b-Default.dwg"));
+  EXPECT_FALSE(onTheWay.contains("b.dwg"));
+  EXPECT_TRUE(files().contains("b.dwg"));
 }
 
 TEST_P(HostReferences, AnAttachedDrawingIsTakenAsItIs) {
@@ -127,19 +127,19 @@ TEST_P(HostReferences, AnAttachedDrawingIsTakenAsItIs) {
 
 TEST_P(HostReferences, AnImportEndsWhenADrawingFindsNoRoom) {
   savePlan();
-  failWrites(path(L"site-Default.dwg"), 100);
+  failWrites(path(L"site.dwg"), 100);
   const std::vector<KyString> notes =
       notesOf([&] { EXPECT_EQ(importFile(path(L"plan.dgn"), drawing), Status::WriteFailed); });
-  EXPECT_EQ(notes, std::vector{path(L"site-Default.dwg") + L": the drawing of this reference could not be written."});
-  EXPECT_FALSE(fs::exists(folder() + "/site-Default.dwg"));
+  EXPECT_EQ(notes, std::vector{path(L"site.dwg") + L": the drawing of this reference could not be written."});
+  EXPECT_FALSE(fs::exists(folder() + "/site.dwg"));
 }
 
 // No disk takes the name of its drawing, however much room there is.
 TEST_F(ConversionFixture, AReferenceWithTooLongANameCostsItselfAlone) {
   const std::string name = std::string(246, 'n') + ".dgn";
-  Plan{.lines = {{{0, 0, 0}, {1, 0, 0}}}}.save(path(KyString::fromUtf8(name)), true);
-  Plan{.lines = {{{0, 5, 0}, {1, 5, 0}}}, .attachments = {{.file = name}}}.save(path(L"plan.dgn"), true);
-  const std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(importFile(path(L"plan.dgn"), drawing), Status::Ok); });
+  const KyString plan = path(KyString::fromUtf8(name));  // which attaches itself
+  Plan{.lines = {{{0, 5, 0}, {1, 5, 0}}}, .attachments = {{.file = name}}}.save(plan, true);
+  const std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(importFile(plan, drawing), Status::Ok); });
   EXPECT_EQ(notes.size(), 2u);
   EXPECT_EQ(visibleLines(drawing.database).size(), 1u);
 }
