@@ -41,19 +41,13 @@ KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane&
   return ownExtents(block, extents);
 }
 
-// Designs attach each other by their planes, and so keep the origins that they have. That of a seed is meant for
-// drawings that lie far out.
+// Designs attach each other by their planes, and so keep the origin that they begin with, where the drawing fits.
 KyGePoint3d chooseOrigin(const KyDbBlockTableRecord& layout, const KyDbExtents& extents, const DesignPlane& plane,
                          MsModelBase& model) {
-  const bool isNear = plane.holds(extents, {});
-  const KyGePoint3d ofSeed = model.getSettings()->getGlobalOrigin();
-  if (!isNear && plane.holds(extents, ofSeed)) return ofSeed;
-  const auto& replaced = model.getDatabase()->conversionData<MsReplacedDesign>();
-  const auto holds = [&](const KyDbExtents& drawn) { return plane.holds(drawn, replaced.globalOrigin); };
-  if (replaced.hasResolutionOf(model) && (holds(extents) || holds(ownExtents(layout, extents)))) {
-    return replaced.globalOrigin;
-  }
-  return isNear ? KyGePoint3d() : plane.originFor(extents);
+  const KyGePoint3d origin = model.getSettings()->getGlobalOrigin();
+  const bool holds = plane.holds(extents, origin) || plane.holds(ownExtents(layout, extents), origin);
+  if (holds && (origin.distanceTo({}) >= 1.0 || plane.holds(extents, {}))) return origin;
+  return plane.holds(extents, {}) ? KyGePoint3d() : plane.originFor(extents);
 }
 
 const MsModelSettingsBase* settingsOf(MsModelBase* model) { return model ? model->getSettings() : nullptr; }

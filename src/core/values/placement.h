@@ -34,8 +34,8 @@ struct MsPlaceInPlane {
   KyGeMatrix3d placement;    // a scaling, or the identity
   KyGePoint3d globalOrigin;  // UORs
 };
-// The origin is that of the design which the model replaces, where the drawing fits with it, or else zero; for drawings
-// that don't fit around zero the model's own comes first, which is that of its seed, and a new one last.
+// The origin is the model's own, where the drawing fits with it, or else zero; for drawings that don't fit around zero
+// a new one.
 MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model);
 // With the point in the middle of the plane; null: the centre of the extents.
 MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,

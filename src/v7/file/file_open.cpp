@@ -171,8 +171,8 @@ void MsV7Database::nameLevels() {
       const std::uint8_t number = element->getEntryLevel(i);
       MsV7Level* level = number < m_levelOfNumber.size() ? m_levelOfNumber[number] : nullptr;
       // The first entry that has a name counts; one may hold only a description.
-      if (level && !level->isNamed() && !trimName(element->getEntryName(i)).isEmpty())
-        level->setName(element->getEntryName(i));
+      const KyString name = element->getLevelName(i);
+      if (level && !level->isNamed() && !name.isEmpty()) level->setName(name);
     }
   }
 }

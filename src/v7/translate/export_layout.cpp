@@ -17,6 +17,7 @@
 #include "v7/element/application.h"
 #include "v7/element/dash_scales.h"
 #include "v7/element/factories.h"
+#include "v7/file/known_design.h"
 #include "v7/translate/export.h"
 #include "v7/translate/export_attributes.h"
 #include "v7/translate/export_order.h"
@@ -203,6 +204,7 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   context.setUnitScaleFromModel(&file.model());
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
+  if (const auto& known = file.conversionData<MsV7KnownDesign>().getColors()) file.getColorTable()->setColors(*known);
   setRange(*layout, *file.model().getSettings());
   file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScaleOfModel(drawing)
                                                                               : drawing.ltscale());
