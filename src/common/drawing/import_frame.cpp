@@ -8,6 +8,7 @@
 #include "core/session/first_failure.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
+#include "core/session/temporary_folder.h"
 #include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_text.h"

@@ -24,9 +24,9 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
 KyDbOpened<KyDbBlockTable> openBlockTable();
 KyDbOpened<KyDbBlockTableRecord> addBlock(const KyString& name);  // an empty one
 
-// What a drawing had in blocks that nobody named, or in none, comes back in such a block too: "*U" and a number. Who puts
-// one drawing into another gets the blocks of both, as hosts number these anew. Of two blocks with any other name in
-// common only the first would stay.
+// What a drawing had in blocks that nobody named, or in none, comes back in such a block too: "*U" and a number. Who
+// puts one drawing into another gets the blocks of both, as hosts number these anew. Of two blocks with any other name
+// in common only the first would stay.
 inline constexpr const wchar_t* kAnonymousBlock = L"*U";
 KyDbOpened<KyDbBlockTableRecord> addAnonymousBlock();
 [[nodiscard]] Status nameAnonymously(KyDbBlockTableRecord& block);  // one of the current drawing; no table may be open
