@@ -9,7 +9,7 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "v7/file/database.h"
-#include "v7/file/referenced_files.h"
+#include "v7/file/source_drawing.h"
 #include "v8/file/database.h"
 
 namespace {

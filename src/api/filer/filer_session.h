@@ -3,7 +3,7 @@
 #pragma once
 
 #include "api/filer/filer_attributes.h"
-#include "common/drawing/import_frame.h"
+#include "common/drawing/new_dashes.h"
 #include "core/session/scopes.h"
 #include "core/session/session.h"
 #include "core/values/line_style_bridge.h"

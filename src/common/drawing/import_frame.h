@@ -2,10 +2,7 @@
 // steps that make whole what the drawing got, whatever became of the elements.
 #pragma once
 
-#include <unordered_set>
-
 #include "core/session/drivers.h"
-#include "core/values/line_style_mapping.h"
 
 // Runs within the context of the model, and tells whether it attached external references.
 using MsModelImport = std::function<Status(bool& attachedReferences)>;
@@ -18,20 +15,6 @@ bool fillsUsedDrawing(const MsDatabaseBase& file);
 bool isUsersReference(KyDbObjectId block);
 // Whether the import may show it in further places. What it binds afterwards gets blocks of its own.
 bool mayShareReference(KyDbObjectId block);
-
-// Linetypes that the user's mapping setup chose for line styles of the design.
-void recordUsersLinetypes(const MsNameMap& linetypeOfStyle, const MsNameMap& userMap);
-
-// What an import leaves behind for the dashes of its entities.
-struct MsNewDashes {
-  double designLinetypeScale = 1.0;  // that they are made for
-  std::unordered_set<KyString> usersLinetypes{};
-  std::uint64_t firstOfImport = 0;  // a handle
-};
-// A drawing can keep a linetype scale of its own: entities from this handle on get dashes as long as the design shows
-// them. What shows the dashes of a layer that was there before the import, or of a linetype that the user chose, shows
-// them as his own entities do. No layer may be locked.
-void fitNewDashes(KyDbDatabase& drawing, std::uint64_t firstNew, const MsNewDashes& dashes);
 
 [[nodiscard]] Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std::uint16_t optionWord,
                                     KyDbDatabase& drawing, BindReferences bind, const MsModelImport& import);

@@ -105,6 +105,9 @@ class MsV7ApplicationInfo final : public MsV7GrElement {
 
   explicit MsV7ApplicationInfo(std::uint16_t signature = 0xFFFF, Part part = Part::None, std::uint32_t sequence = 0);
 
+  static bool isAt(const MsV7ElementHeaderPeek& peek) {
+    return peek.type == v7::type::kApplication && peek.level == v7::application::kInfo && !peek.deleted;
+  }
   bool isRasterApplication() const { return m_signature == kRasterApplication; }
   const KyString& getSettingsFileName() const { return m_settingsFile; }
   bool isDataOf(std::uint16_t signature) const { return m_signature == signature && m_part == Part::Data; }

@@ -1,8 +1,6 @@
 #include "v7/file/referenced_files.h"
 
 #include <algorithm>
-#include <array>
-#include <bit>
 #include <map>
 
 #include "core/session/module_state.h"
@@ -61,10 +59,6 @@ KyString readName(std::span<const std::uint8_t> bytes) {
   return readWideName(bytes.subspan(2));
 }
 
-bool isApplicationInfo(const MsV7ElementHeaderPeek& peek) {
-  return peek.type == v7::type::kApplication && peek.level == v7::application::kInfo && !peek.deleted;
-}
-
 // The settings file of the application that keeps a list of images, and then these.
 void addApplicationImages(const KyString& designPath, std::uint64_t position, ElementBytes element,
                           std::vector<MsV7ReferencedFile>& files) {
@@ -105,26 +99,6 @@ std::vector<MsV7Element*> findAttachments(MsV7Database& design) {
   return found;
 }
 
-// What a design tells of the drawing that it is made of stands in one piece each.
-using ScaleBytes = std::array<std::uint8_t, sizeof(double)>;
-
-void appendInfo(MsV7Model& model, std::uint16_t signature, std::span<const std::uint8_t> data) {
-  auto element = std::make_unique<MsV7ApplicationInfo>(signature, MsV7ApplicationInfo::Part::Data);
-  element->setData(data);
-  model.appendElement(std::move(element), MsV7Model::Ids::Keep);
-}
-
-Bytes findInfo(std::span<const std::uint8_t> design, std::uint16_t signature) {
-  Bytes data;
-  v7::forEachRawElement(design, [&](const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
-    if (!isApplicationInfo(peek)) return;
-    MsV7ApplicationInfo info;
-    MsByteStream stream(MsByteStream::Read, element);
-    if (succeeded(info.read(stream)) && info.isDataOf(signature)) data = info.getData();
-  });
-  return data;
-}
-
 }  // namespace
 
 std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) {
@@ -134,7 +108,7 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
   forEachPlacedElement(design, [&](std::uint64_t position, const MsV7ElementHeaderPeek& peek, ElementBytes element) {
     const std::optional<NameField> field = nameField(peek, element);
     if (!field) {
-      if (isApplicationInfo(peek)) addApplicationImages(designPath, position, element, files);
+      if (MsV7ApplicationInfo::isAt(peek)) addApplicationImages(designPath, position, element, files);
       return;
     }
     MsV7ReferencedFile file{field->kind, readName(element.subspan(field->offset, field->length)), {}, position};
@@ -143,43 +117,6 @@ std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath) 
     if (isFound ? !isSameFile(file.path, designPath) : !file.name.isEmpty()) files.push_back(std::move(file));
   });
   return files;
-}
-
-Status MsV7Database::setSourceDrawing(const KyString& told) {
-  const std::u16string text = told.toUtf16();
-  if (text.empty() || 2 * text.size() > MsV7ApplicationInfo::kLargestPiece) return Status::InvalidInput;
-  Bytes data;
-  for (const char16_t unit : text) {
-    data.push_back(static_cast<std::uint8_t>(unit));
-    data.push_back(static_cast<std::uint8_t>(unit >> 8));
-  }
-  appendInfo(model(), MsV7ApplicationInfo::kSourceDrawing, data);
-  return Status::Ok;
-}
-
-KyString readV7SourceDrawing(const KyString& designPath) {
-  Bytes design;
-  if (!readWholeFile(designPath, design) || !MsV7DgnFileHeader::isAtStartOf(design)) return {};
-  return readWideName(findInfo(design, MsV7ApplicationInfo::kSourceDrawing));
-}
-
-void MsV7Database::setDrawingScale(double scale) {
-  if (scale == 1.0) return;
-  appendInfo(model(), MsV7ApplicationInfo::kDrawingScale, std::bit_cast<ScaleBytes>(scale));
-}
-
-double drawingScaleOf(std::span<const std::uint8_t> design) {
-  ScaleBytes bytes;
-  const Bytes data = findInfo(design, MsV7ApplicationInfo::kDrawingScale);
-  if (data.size() != bytes.size()) return 1.0;
-  std::ranges::copy(data, bytes.begin());
-  const auto scale = std::bit_cast<double>(bytes);
-  return std::isnormal(scale) && scale > 0.0 ? scale : 1.0;
-}
-
-double readV7DrawingScale(const KyString& designPath) {
-  Bytes design;
-  return readWholeFile(designPath, design) && MsV7DgnFileHeader::isAtStartOf(design) ? drawingScaleOf(design) : 1.0;
 }
 
 Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uint64_t>& ids,

@@ -21,10 +21,6 @@ struct MsV7ReferencedFile {
 
 std::vector<MsV7ReferencedFile> findReferencedFiles(const KyString& designPath);  // without the design itself
 
-KyString readV7SourceDrawing(const KyString& designPath);     // see MsOpenFilesBase
-double readV7DrawingScale(const KyString& designPath);        // likewise
-double drawingScaleOf(std::span<const std::uint8_t> design);  // of one in memory
-
 // Nothing is written unless every new path fits into a design file.
 [[nodiscard]] Status changeV7ReferencePaths(const KyString& designPath, const KyArray<std::uint64_t>& ids,
                                             const KyArray<KyString>& newPaths);

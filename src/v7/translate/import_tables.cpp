@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "common/drawing/import_frame.h"
+#include "common/drawing/new_dashes.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/scopes.h"
 #include "core/session/session.h"

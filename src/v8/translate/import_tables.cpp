@@ -2,6 +2,7 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/import_frame.h"
+#include "common/drawing/new_dashes.h"
 #include "common/drawing/readout.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"

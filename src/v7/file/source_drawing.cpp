@@ -1,0 +1,77 @@
+#include "v7/file/source_drawing.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+
+#include "core/values/byte_stream.h"
+#include "platform/system/files.h"
+#include "v7/element/application.h"
+#include "v7/file/database.h"
+#include "v7/file/file_header.h"
+#include "v7/file/raw_elements.h"
+
+namespace {
+
+// What a design tells of the drawing that it is made of stands in one piece each.
+using ScaleBytes = std::array<std::uint8_t, sizeof(double)>;
+
+void appendInfo(MsV7Model& model, std::uint16_t signature, std::span<const std::uint8_t> data) {
+  auto element = std::make_unique<MsV7ApplicationInfo>(signature, MsV7ApplicationInfo::Part::Data);
+  element->setData(data);
+  model.appendElement(std::move(element), MsV7Model::Ids::Keep);
+}
+
+Bytes findInfo(std::span<const std::uint8_t> design, std::uint16_t signature) {
+  Bytes data;
+  v7::forEachRawElement(design, [&](const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
+    if (!MsV7ApplicationInfo::isAt(peek)) return;
+    MsV7ApplicationInfo info;
+    MsByteStream stream(MsByteStream::Read, element);
+    if (succeeded(info.read(stream)) && info.isDataOf(signature)) data = info.getData();
+  });
+  return data;
+}
+
+}  // namespace
+
+Status MsV7Database::setSourceDrawing(const KyString& told) {
+  const std::u16string text = told.toUtf16();
+  if (text.empty() || 2 * text.size() > MsV7ApplicationInfo::kLargestPiece) return Status::InvalidInput;
+  Bytes data;
+  for (const char16_t unit : text) {
+    data.push_back(static_cast<std::uint8_t>(unit));
+    data.push_back(static_cast<std::uint8_t>(unit >> 8));
+  }
+  appendInfo(model(), MsV7ApplicationInfo::kSourceDrawing, data);
+  return Status::Ok;
+}
+
+KyString readV7SourceDrawing(const KyString& designPath) {
+  Bytes design;
+  if (!readWholeFile(designPath, design) || !MsV7DgnFileHeader::isAtStartOf(design)) return {};
+  const Bytes data = findInfo(design, MsV7ApplicationInfo::kSourceDrawing);
+  KyString told;
+  (void)MsByteStream(MsByteStream::Read, data).readUtf16String(told, static_cast<std::uint32_t>(data.size()));
+  return told;
+}
+
+void MsV7Database::setDrawingScale(double scale) {
+  if (scale == 1.0) return;
+  appendInfo(model(), MsV7ApplicationInfo::kDrawingScale, std::bit_cast<ScaleBytes>(scale));
+}
+
+double drawingScaleOf(std::span<const std::uint8_t> design) {
+  ScaleBytes bytes;
+  const Bytes data = findInfo(design, MsV7ApplicationInfo::kDrawingScale);
+  if (data.size() != bytes.size()) return 1.0;
+  std::ranges::copy(data, bytes.begin());
+  const auto scale = std::bit_cast<double>(bytes);
+  return std::isnormal(scale) && scale > 0.0 ? scale : 1.0;
+}
+
+double readV7DrawingScale(const KyString& designPath) {
+  Bytes design;
+  return readWholeFile(designPath, design) && MsV7DgnFileHeader::isAtStartOf(design) ? drawingScaleOf(design) : 1.0;
+}
