@@ -3,7 +3,6 @@
 #include <set>
 #include <sstream>
 
-#include "api/settings/trans_setup.h"
 #include "common/blocks/block_references.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/reference_files.h"
@@ -15,6 +14,7 @@
 #include "tests/support/attached_plans.h"
 #include "tests/support/conversion_fixture.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/mapping_setups.h"
 #include "tests/support/notes.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
@@ -181,27 +181,6 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     for (HSLAttributes* attributes = nullptr; filer && filer->nextEntities(ids, level, attributes);) continue;
     UninitializeDgnFiler(filer);
     return filer ? Status::Ok : Status::Busy;
-  }
-  static void useSetup(const std::vector<std::pair<KyString, KyString>>& layerOfLevel,
-                       const std::vector<std::pair<KyString, KyString>>& linetypeOfStyle = {}) {
-    TransSetup settings;
-    DgnOwned<IDgnMappingSetup> office = settings.createMappingSetup();
-    office->setName(L"Office");
-    for (const auto& [level, layer] : layerOfLevel) {
-      DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
-      item->setDgnName(level);
-      item->setDwgName(layer);
-      office->addLayerItem(std::move(item));
-    }
-    for (const auto& [style, linetype] : linetypeOfStyle) {
-      DgnOwned<IDgnMappingItemLineType> item = settings.createMappingItemLineType();
-      item->setDgnName(style);
-      item->setDwgName(linetype);
-      office->addLineTypeItem(std::move(item));
-    }
-    ASSERT_TRUE(settings.getMappingSetups().add(office));
-    settings.setImportMappingSetupById(settings.getMappingSetups().findByName(L"Office")->getId());  // for the filer
-    ASSERT_TRUE(settings.save(settings.getMappingPath()));
   }
 
   // How long a linetype shows on each entity from this handle on.
@@ -370,8 +349,8 @@ TEST_P(UsedDrawing, GetsNoLayersFromADesignThatShowsIt) {
 
 // Where a mapping setup names them; what has no entry gets its own.
 TEST_P(UsedDrawing, TakesLevelsOnItsLayersAndLineStylesAsItsLinetypes) {
-  useSetup({{L"One", L"a-walls"}, {L"Two", L"Two"}, {L"Off", L"A-Walls"}, {L"Frozen", L"A-Walls"}},
-           {{L"3", L"Hidden edge"}});
+  useMappingSetup({{L"One", L"a-walls"}, {L"Two", L"Two"}, {L"Off", L"A-Walls"}, {L"Frozen", L"A-Walls"}},
+                  {{L"3", L"Hidden edge"}});
   Drawing site;
   const KyDbObjectId dashed = addLinetype(site, L"DGN3", {1, -1});
   for (const KyString name : {L"One", L"Two", L"Three", L"Off", L"Frozen"}) {
@@ -401,7 +380,7 @@ TEST_P(UsedDrawing, TakesLevelsOnItsLayersAndLineStylesAsItsLinetypes) {
 
 TEST_P(UsedDrawing, ShowsWhatComesOntoItsLayersWithTheDashesOfTheLayer) {
   if (!GetParam()) GTEST_SKIP() << "elements of version 7 have line styles of their own";
-  useSetup({{L"Walls", L"A-Walls"}});
+  useMappingSetup({{L"Walls", L"A-Walls"}});
   Drawing site;
   const KyDbObjectId dashed = addLinetype(site, L"Fence", {1, -1});
   for (const KyString name : {L"Walls", L"Doors"}) {
@@ -433,7 +412,7 @@ TEST_P(UsedDrawing, ShowsWhatComesOntoItsLayersWithTheDashesOfTheLayer) {
 
 // Of the entity, of its layer or of its block's insert.
 TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) {
-  useSetup({}, {{L"Fence", L"Hidden edge"}, {L"3", L"Hidden edge"}});
+  useMappingSetup({}, {{L"Fence", L"Hidden edge"}, {L"3", L"Hidden edge"}});
   Drawing site;
   const KyDbObjectId fence = addLinetype(site, L"Fence", {1, -1}), other = addLinetype(site, L"DGN2", {1, -1}),
                      third = addLinetype(site, L"DGN3", {1, -1});
@@ -473,7 +452,7 @@ TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) 
 }
 
 TEST_P(UsedDrawing, HidesOfTheLevelsOnOneLayerThoseThatTheDesignHides) {
-  useSetup({{L"Off", L"All"}, {L"Walls", L"All"}, {L"Frozen", L"All"}, {L"Old", L"Store"}});
+  useMappingSetup({{L"Off", L"All"}, {L"Walls", L"All"}, {L"Frozen", L"All"}, {L"Old", L"Store"}});
   Drawing site;
   for (const KyString name : {L"Off", L"Walls", L"Frozen", L"Old"}) {
     const auto layer = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, name);

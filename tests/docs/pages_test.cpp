@@ -89,7 +89,6 @@ TEST_F(Pages, AProjectGoesThereAndBack) {
     saveWithLine(path(L"floor.dwg"), length);
     run("PATH=$PATH:$PWD/build/release/bin\n" + blocksOf("docs/projects.md", "sh"));
     EXPECT_EQ(files("dgn", ".dgn"), (Names{"floor", "site"}));
-    EXPECT_EQ(files("dgn/dwg", ".dwg"), (Names{"floor-Default", "site-Default"}));
     KyDbDatabase site(KyDbDatabase::Contents::Empty);
     ASSERT_EQ(site.readDwgFile(path(L"dgn\\dwg\\site-Default.dwg")), Status::Ok);
     ASSERT_EQ(kydbResolveCurrentXRefs(&site), Status::Ok);

@@ -1,6 +1,6 @@
 // Designs become drawings: units, layers and line styles, and the walk over the elements.
-#include "api/settings/trans_setup.h"
 #include "tests/support/geometry.h"
+#include "tests/support/mapping_setups.h"
 #include "tests/support/v7_import.h"
 #include "tests/support/v7_words.h"
 #include "v7/annotation/raster.h"
@@ -130,23 +130,11 @@ TEST_F(V7DesignImport, ConstructionElementsCanBeHidden) {
 }
 
 TEST_F(V7DesignImport, TheMappingSetupNamesLayersAndLinetypes) {
-  {
-    TransSetup settings;
-    DgnOwned<IDgnMappingSetup> setup = settings.createMappingSetup();
-    setup->setName(L"Roads");
-    for (const auto& [level, target] : {std::pair(L"5", L"WALLS"), std::pair(L"7", L"walls")}) {
-      DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
-      item->setDgnName(level);
-      item->setDwgName(target);
-      setup->addLayerItem(std::move(item));
-    }
-    ASSERT_TRUE(settings.getMappingSetups().add(setup));
-    ASSERT_TRUE(settings.save(settings.getMappingPath()));
-  }
+  useMappingSetup({{L"5", L"WALLS"}, {L"7", L"walls"}});
   V7Design design;
   design.add(line({.level = 5})).add(line({.level = 7})).add(line({.level = 9}));
   MsDgnImportOptions options;
-  options.mappingSetupName = L"Roads";
+  options.mappingSetupName = L"Office";
   ASSERT_EQ(import(design, drawing, options), Status::Ok);
   ASSERT_NE(layer(L"WALLS"), nullptr);
   EXPECT_EQ(entities()[1]->layer(), layer(L"WALLS")->objectId());
