@@ -244,7 +244,9 @@ class MsV7Database final : public MsDatabaseBase {
   std::vector<KyString> getLineStylesToMap() const;
 
   [[nodiscard]] Status setSourceDrawing(const KyString& told) override;
-  void setDrawingScale(double scale);  // at which a new design holds its drawing; once, if at all
+  void setDrawingScale(double scale);   // at which a new design holds its drawing; once, if at all
+  void setLinetypeScale(double scale);  // of the drawing, likewise
+  std::optional<double> getLinetypeScale();
 
   // ---- Embedded OLE items.
   [[nodiscard]] Status createOleStorage();
