@@ -49,7 +49,7 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     (void)of.database.setThumbnailBitmap(bitmap);
   }
 
-  // Every kind of entity, two views, and all settings otherwise than the user has them.
+  // Every kind of entity with dashes, two views, and all settings otherwise than the user has them.
   void makeDesign() {
     Drawing gate, site;
     gate.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
@@ -67,6 +67,11 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     standard->close();
     fillWithEveryKind(site, {});
     addWall(site);
+    const KyDbObjectId dashed = addLinetype(site, L"DGN2", {1, -1});
+    for (std::uint64_t handle = 1; handle < site.database.nextHandle(); ++handle) {
+      const KyDbOpened<KyDbEntity> entity(site.database.idOf(handle), OpenMode::Write);
+      if (entity) (void)entity->setLinetype(dashed);
+    }
     site.database.setLineWeightDisplay(true);
     ASSERT_EQ(site.database.setLtscale(2.5), Status::Ok);
     const auto* tiles = kydbPeek<KyDbViewportTable>(site.database.symbolTableId(SymbolTable::Viewport));
@@ -183,12 +188,12 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     return filer ? Status::Ok : Status::Busy;
   }
 
-  // How long a linetype shows on each entity from this handle on.
+  // How long its linetype shows on each dashed entity from this handle on.
   static std::string dashScales(const KyDbDatabase& in, std::uint64_t from) {
     std::ostringstream scales;
     for (std::uint64_t handle = from; handle < in.nextHandle(); ++handle) {
       const auto* entity = kydbPeek<KyDbEntity>(in.idOf(handle));
-      if (entity && !KyDbViewport::cast(entity))
+      if (entity && !dashesOf(entity->linetype()).empty())
         scales << entity->isA()->name() << ' ' << entity->linetypeScale() * in.ltscale() << '\n';
     }
     return scales.str();
@@ -410,7 +415,7 @@ TEST_P(UsedDrawing, ShowsWhatComesOntoItsLayersWithTheDashesOfTheLayer) {
   }
 }
 
-// Of the entity, of its layer or of its block's insert.
+// Of the entity, of its layer, or of its block's insert and the layer of that.
 TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) {
   useMappingSetup({}, {{L"Fence", L"Hidden edge"}, {L"3", L"Hidden edge"}});
   Drawing site;
@@ -423,12 +428,15 @@ TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) 
         Drawing::write<KyDbLine>(site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})));
     ASSERT_TRUE(succeeded(line->setLayer(layer->objectId())) && succeeded(line->setLinetype(linetype)));
   }
+  const KyDbObjectId garden = layer->objectId();
   layer->close();
   const KyDbObjectId gate = site.addBlock(L"Gate"),
                      leaf = site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), gate),
                      insert = site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, gate));
   ASSERT_EQ(Drawing::write<KyDbLine>(leaf)->setLinetype(site.database.byBlockLinetypeId()), Status::Ok);
   ASSERT_EQ(Drawing::write<KyDbBlockReference>(insert)->setLinetype(third), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(insert)->setLayer(garden), Status::Ok);
+  site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{2, 0, 0}), gate);  // by layer, on "0"
   ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
 
   ASSERT_EQ(drawing.database.setLtscale(0.05), Status::Ok);
@@ -447,7 +455,8 @@ TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) 
     EXPECT_NEAR(lines[before + 2]->linetypeScale(), 20, 1e-9);
     if (before != 0) continue;  // element by element blocks come before what shows them
     const KyDbObjectId block = onlyOf<KyDbBlockReference>({lines[before + 3]}).block();
-    EXPECT_EQ(onlyOf<KyDbLine>(entitiesOf(block)).linetypeScale(), 1);
+    EXPECT_EQ(entitiesOf(block).size(), 2u);
+    for (const KyDbEntity* line : entitiesOf(block)) EXPECT_EQ(line->linetypeScale(), 1);
   }
 }
 

@@ -498,6 +498,7 @@ TEST_F(Dgnio, DashesKeepTheirLengthInVersion7) {
     }
     KyDbDatabase back(KyDbDatabase::Contents::Empty);
     ASSERT_EQ(back.readDwgFile(path(L"plan.dwg")), Status::Ok);
+    EXPECT_EQ(back.ltscale(), 2);  // also for what attaches the plan, where only the scales of its lines count
     KyDbObjectId known, block;
     ASSERT_EQ(kydbPeek<KyDbLinetypeTable>(back.symbolTableId(SymbolTable::Linetype))->getAt(L"DASHED", known),
               Status::Ok);
@@ -506,7 +507,7 @@ TEST_F(Dgnio, DashesKeepTheirLengthInVersion7) {
       const auto* line = kydbPeek<KyDbPolyline>(kydbPeek<KyDbBlockTableRecord>(owner)->entityIds().at(0));
       ASSERT_TRUE(line);
       const double length = kydbPeek<KyDbLinetypeTableRecord>(known)->dashLengthAt(0) * line->linetypeScale();
-      EXPECT_NEAR(length, 0.5 * 2 * 3 * c.unit, 1e-6 * c.unit);
+      EXPECT_NEAR(length, 0.5 * 3 * c.unit, 1e-6 * c.unit);
       double start = 0.0, end = 0.0;
       ASSERT_EQ(line->getWidthsAt(0, start, end), Status::Ok);
       EXPECT_NEAR(start, 0.5 * c.unit, 1e-3 * c.unit);
@@ -546,6 +547,58 @@ TEST_F(Dgnio, LinetypesOfEveryOfficeComeBackFromVersion7) {
       EXPECT_EQ(dashes, linetypes[i].second) << nameOf(line->linetype()).toUtf8();
     }
   }
+}
+
+// As those of a partner, whose office has the definitions.
+TEST_F(Dgnio, LineStylesThatNothingDefinesKeepNameAndScale) {
+  Drawing plan;
+  const KyDbObjectId pipe = addLinetype(plan, L"Gas pipe", {0.5, -0.25});
+  for (const double scale : {1.0, 2.5}) {
+    auto line = std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 5, 0});
+    ASSERT_TRUE(succeeded(line->setLinetype(pipe)) && succeeded(line->setLinetypeScale(scale)));
+    plan.add(std::move(line));
+  }
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  ASSERT_EQ(run("export plan.dwg plan.dgn").first, 0);
+  const std::pair<std::string, std::string> ways[] = {{"", ""}, {" --sub-units", " --v8"}, {" --sub-units", ""}};
+  for (const auto& [unit, version] : ways) {
+    ASSERT_EQ(run("import plan.dgn plan.dwg" + unit),
+              std::pair(0, std::string("DGN line style 'Gas pipe' cannot be resolved.\n")));
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(back.readDwgFile(path(L"plan.dwg")), Status::Ok);
+    std::vector<double> scales;
+    for (const KyDbObjectId id : kydbPeek<KyDbBlockTableRecord>(back.modelSpaceId())->entityIds()) {
+      const auto* line = kydbPeek<KyDbLine>(id);
+      EXPECT_EQ(nameOf(line->linetype()), L"Gas pipe");
+      scales.push_back(line->linetypeScale());
+    }
+    EXPECT_EQ(scales, (std::vector{1.0, 2.5})) << unit;
+    ASSERT_EQ(run("export plan.dwg plan.dgn" + unit + version), std::pair(0, std::string()));
+  }
+}
+
+// A partner's design tells no linetype scale, and shows its own dashes wherever it is attached.
+TEST_F(Dgnio, AttachedDesignsKeepTheirDashesBesideThoseOfADrawing) {
+  Drawing plan, site;
+  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 5, 0}));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&site.database, path(L"plan.dwg"), L"plan", block), Status::Ok);
+  site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+  ASSERT_EQ(site.database.setLtscale(0.02), Status::Ok);
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  ASSERT_EQ(run("export site.dwg site.dgn").first, 0);
+  V7Design().add(v7words::line({.style = 2}, {0, 0, 0}, {100000, 0, 0})).save(path(L"plan.dgn"));
+  ASSERT_EQ(run("import site.dgn site.dwg --references bind").first, 0);
+  KyDbDatabase back(KyDbDatabase::Contents::Empty);
+  ASSERT_EQ(back.readDwgFile(path(L"site.dwg")), Status::Ok);
+  EXPECT_EQ(back.ltscale(), 0.02);
+  const auto* reference =
+      kydbPeek<KyDbBlockReference>(kydbPeek<KyDbBlockTableRecord>(back.modelSpaceId())->entityIds().at(0));
+  ASSERT_TRUE(reference);
+  const auto* line = kydbPeek<KyDbLine>(kydbPeek<KyDbBlockTableRecord>(reference->block())->entityIds().at(0));
+  ASSERT_TRUE(line);
+  EXPECT_NEAR(line->linetypeScale(), 50, 1e-9);
 }
 
 TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {

@@ -329,12 +329,7 @@ void addGroup(Drawing& plan) {
 }
 
 void addNumberedLinetype(Drawing& plan) {  // not the standard style of that number
-  auto linetype = std::make_unique<KyDbLinetypeTableRecord>();
-  (void)linetype->setName(L"3");
-  const KyDbObjectId id = Drawing::write<KyDbLinetypeTable>(plan.database.symbolTableId(SymbolTable::Linetype))
-                              ->add(std::move(linetype))
-                              ->objectId();
-  ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLinetype(id), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLinetype(addLinetype(plan, L"3", {1, -1})), Status::Ok);
 }
 
 void addWideDashes(Drawing& plan) {

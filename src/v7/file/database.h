@@ -4,6 +4,7 @@
 
 #include <list>
 
+#include "core/geometry/drawn_width.h"
 #include "core/values/line_style_mapping.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/levels.h"
@@ -135,7 +136,7 @@ class MsV7Database final : public MsDatabaseBase {
     bool isCutOff = false;     // the file ends within an element
   };
   ReadLosses& readLosses() { return m_readLosses; }
-  const KyDbExtents& getDrawnRange() const { return m_drawnRange; }  // of the elements that the file held; UORs
+  const MsDrawnWidth& getDrawnWidth() const { return m_drawnWidth; }  // of the elements that the file held; UORs
   void recordComponentParent(const MsV7Element& component, const MsV7Element& parent);
   bool getReplacementId(std::uint32_t id, std::uint32_t& parentId) const;
   std::uint32_t allocateNameMapKey(const KyString& name);
@@ -243,7 +244,9 @@ class MsV7Database final : public MsDatabaseBase {
   std::vector<KyString> getLineStylesToMap() const;
 
   [[nodiscard]] Status setSourceDrawing(const KyString& told) override;
-  void setDrawingScale(double scale);  // at which a new design holds its drawing; once, if at all
+  void setDrawingScale(double scale);   // at which a new design holds its drawing; once, if at all
+  void setLinetypeScale(double scale);  // of the drawing, likewise
+  std::optional<double> getLinetypeScale();
 
   // ---- Embedded OLE items.
   [[nodiscard]] Status createOleStorage();
@@ -314,7 +317,7 @@ class MsV7Database final : public MsDatabaseBase {
   std::vector<std::unique_ptr<MsV7Level>> m_levels;  // in the order in which elements use them
   std::array<MsV7Level*, 64> m_levelOfNumber{};
   MsV7LineStyleUse m_lineStyles;
-  KyDbExtents m_drawnRange;
+  MsDrawnWidth m_drawnWidth;
 
   std::unordered_map<std::uint32_t, MsV7Element*> m_elementOfId;  // by the ids that the file keeps
   std::unordered_map<std::uint32_t, std::uint32_t> m_parentOfComponent;

@@ -161,8 +161,7 @@ void MsV7Database::noteDrawnRange(const MsV7Element& element) {
   const bool isEmpty = low.x >= high.x && low.y >= high.y;
   if (!element.isDrawn() || isEmpty || std::min(low.x, low.y) <= kLowest || std::max(high.x, high.y) >= kHighest)
     return;
-  m_drawnRange.addPoint(low);
-  m_drawnRange.addPoint(high);
+  m_drawnWidth.add(low.x, high.x);
 }
 
 void MsV7Database::nameLevels() {

@@ -23,6 +23,14 @@ void appendInfo(MsV7Model& model, std::uint16_t signature, std::span<const std::
   model.appendElement(std::move(element), MsV7Model::Ids::Keep);
 }
 
+std::optional<double> scaleIn(std::span<const std::uint8_t> data) {
+  ScaleBytes bytes;
+  if (data.size() != bytes.size()) return std::nullopt;
+  std::ranges::copy(data, bytes.begin());
+  const auto scale = std::bit_cast<double>(bytes);
+  return std::isnormal(scale) && scale > 0.0 ? std::optional(scale) : std::nullopt;
+}
+
 Bytes findInfo(std::span<const std::uint8_t> design, std::uint16_t signature) {
   Bytes data;
   v7::forEachRawElement(design, [&](const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> element) {
@@ -64,15 +72,24 @@ void MsV7Database::setDrawingScale(double scale) {
 }
 
 double drawingScaleOf(std::span<const std::uint8_t> design) {
-  ScaleBytes bytes;
-  const Bytes data = findInfo(design, MsV7ApplicationInfo::kDrawingScale);
-  if (data.size() != bytes.size()) return 1.0;
-  std::ranges::copy(data, bytes.begin());
-  const auto scale = std::bit_cast<double>(bytes);
-  return std::isnormal(scale) && scale > 0.0 ? scale : 1.0;
+  return scaleIn(findInfo(design, MsV7ApplicationInfo::kDrawingScale)).value_or(1.0);
 }
 
 double readV7DrawingScale(const KyString& designPath) {
   Bytes design;
   return readWholeFile(designPath, design) && MsV7DgnFileHeader::isAtStartOf(design) ? drawingScaleOf(design) : 1.0;
+}
+
+void MsV7Database::setLinetypeScale(double scale) {
+  appendInfo(model(), MsV7ApplicationInfo::kLinetypeScale, std::bit_cast<ScaleBytes>(scale));
+}
+
+std::optional<double> MsV7Database::getLinetypeScale() {
+  for (std::size_t i = 0; i < model().getElementCount(); ++i) {
+    const MsV7Element& element = *model().getElementAt(i);
+    if (element.getType() != v7::type::kApplication || element.getLevel() != v7::application::kInfo) continue;
+    const auto& info = static_cast<const MsV7ApplicationInfo&>(element);
+    if (info.isDataOf(MsV7ApplicationInfo::kLinetypeScale)) return scaleIn(info.getData());
+  }
+  return std::nullopt;
 }

@@ -204,6 +204,7 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
   setRange(*layout, *file.model().getSettings());
+  file.setLinetypeScale(linetypeScaleOfModel(drawing));
   file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScaleOfModel(drawing)
                                                                               : drawing.ltscale());
   if (Status status = exportTables(*layout); failed(status)) return status;
