@@ -553,14 +553,18 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
       [](Settings&) {},
       [](Settings& s) { s.setDimsah(true), (void)s.setDimblk1(L"_OBLIQUE"), (void)s.setDimblk2(L"_DOTSMALL"); },
       [&](Settings& s) { s.setDimscale(2.5), s.setDimtxt(1.8), s.setDimpost(L"~<>m"), s.setDimclrd(red); },
+      [](Settings& s) { s.setDimtad(1); },
   };
   const std::vector<Change> changes{
+      [](Settings& s) { (void)s.setDimblk(L"_SMALL"); },
+      [](Settings& s) { s.setDimclrd(KyCmColor::fromIndex(0)), s.setDimlwe(35); },
       [](Settings& s) { s.setDimtxt(4.7), s.setDimasz(1.3), s.setDimexo(2.1), s.setDimexe(3.1), s.setDimgap(1.9); },
       [](Settings& s) { s.setDimscale(0.7), s.setDimlfac(7), s.setDimdec(1), s.setDimadec(1), s.setDimdsep(L','); },
       [](Settings& s) { s.setDimsah(true), (void)s.setDimblk1(L"_NONE"), (void)s.setDimblk2(L"ORIGIN"); },
       [](Settings& s) { s.setDimsah(false), (void)s.setDimblk(L"_SMALL"); },
       [&](Settings& s) { s.setDimclrd(blue), s.setDimclre(red), s.setDimclrt(blue), s.setDimlwd(50); },
       [](Settings& s) { s.setDimpost(L"[<>]"), s.setDimtad(1), s.setDimse1(true), s.setDimjust(1); },
+      [](Settings& s) { s.setDimalt(true), s.setDimapost(L"[]k"); },
   };
   for (std::size_t k = 0; k < styles.size(); ++k) {
     startOver();
