@@ -73,7 +73,8 @@ void MsDimensionImport::followStyle(KyDbLeader& leader) {
   setWhatDiffers(leader, said);
 }
 
-// The entity gets the colour of a part that its style leaves to it.
+// The entity gets the colour that most of the parts have which the style leaves to it, and the odd one says its own.
+// Where the style leaves it none, nothing tells its colour: it goes by its layer.
 void MsDimensionImport::takeColorsOfStyle(KyDbDimension& dimension, KyDbDimSettings& said,
                                           const KyDbDimSettings& ofStyle) const {
   KyCmColor line;
@@ -86,7 +87,7 @@ void MsDimensionImport::takeColorsOfStyle(KyDbDimension& dimension, KyDbDimSetti
   const KyCmColor color = said.dimclrd().isByBlock()      ? line
                           : ofStyle.dimclrt().isByBlock() ? said.dimclrt()
                           : ofStyle.dimclre().isByBlock() ? said.dimclre()
-                                                          : line;
+                                                          : KyCmColor();
   (void)dimension.setColor(color);  // takes any
   if (ofStyle.dimclre().isByBlock() && said.dimclre() == color) said.setDimclre(ofStyle.dimclre());
   if (ofStyle.dimclrt().isByBlock() && said.dimclrt() == color) said.setDimclrt(ofStyle.dimclrt());

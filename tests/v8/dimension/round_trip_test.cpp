@@ -611,6 +611,27 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
   }
 }
 
+TEST_P(V8Dimensions, ADimensionThatItsStyleColorsStaysByLayer) {
+  const KyCmColor red = KyCmColor::fromIndex(1), green = KyCmColor::fromIndex(3);
+  using Change = std::function<void(KyDbDimSettings&)>;
+  for (const Change& colors : std::initializer_list<Change>{
+           [&](auto& s) { s.setDimclrd(red); },
+           [&](auto& s) { s.setDimclrd(red), s.setDimclre(red); },
+           [&](auto& s) { s.setDimclrd(red), s.setDimclrt(green); },
+           [&](auto& s) { s.setDimclrd(red), s.setDimclre(red), s.setDimclrt(green); },
+       }) {
+    startOver();
+    const KyDbObjectId style = addRecord<KyDbDimStyleTableRecord>(*source, SymbolTable::DimStyle, L"Plan")->objectId();
+    colors(*Drawing::write<KyDbDimStyleTableRecord>(style));
+    KyDbRotatedDimension dimension = length();
+    dimension.setStyle(style);
+    add(dimension);
+    const auto& made = onlyOf<KyDbDimension>(trip());
+    EXPECT_TRUE(made.color().isByLayer());
+    EXPECT_TRUE(showSame(*KyDbDimension::cast(entitiesOf(source->database.modelSpaceId())[0]), made, Drawn::Anew));
+  }
+}
+
 TEST_P(V8Dimensions, TheFontOfOneDimensionStaysBesideThatOfItsStyle) {
   const auto addText = [&](const wchar_t* font) {
     const auto text = addRecord<KyDbTextStyleTableRecord>(*source, SymbolTable::TextStyle, font);
