@@ -468,6 +468,22 @@ TEST_P(V8Dimensions, AllPartsKeepTheirSizeWhenTheDrawingChangesItsUnit) {
   }
 }
 
+TEST_P(V8Dimensions, AFurtherArrowheadOfTheHostKeepsNameAndSizeInAnotherUnit) {
+  (void)source->database.setLunits(4);
+  const KyDbObjectId tick = source->addBlock(L"_ArchTick");
+  source->add(std::make_unique<KyDbLine>(KyGePoint3d{-0.5, -0.5, 0}, KyGePoint3d{0.5, 0.5, 0}), tick);
+  add(length());
+  Drawing::write<KyDbDimension>(add(length()))->setDimblk(tick);
+  for (int round = 1; round <= 2; ++round) {
+    const KyDbObjectId block = KyDbDimension::cast(trip().at(1))->dimblk1();
+    EXPECT_EQ(nameOf(block), L"_ArchTick");
+    KyDbExtents box;
+    ASSERT_EQ(entitiesOf(block).at(0)->getGeomExtents(box), Status::Ok);
+    EXPECT_TRUE(isNear(box, {{-0.5, -0.5, 0}, {0.5, 0.5, 0}}, 1e-4)) << round;
+    source = std::move(back);
+  }
+}
+
 TEST_P(V8Dimensions, PartsByBlockStaySoBesideOthers) {
   const WithLineStyleTranslator translator;
   using D = KyDbRotatedDimension;
