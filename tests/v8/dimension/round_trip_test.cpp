@@ -468,6 +468,22 @@ TEST_P(V8Dimensions, AllPartsKeepTheirSizeWhenTheDrawingChangesItsUnit) {
   }
 }
 
+TEST_P(V8Dimensions, AFurtherArrowheadOfTheHostKeepsNameAndSizeInAnotherUnit) {
+  (void)source->database.setLunits(4);
+  const KyDbObjectId tick = source->addBlock(L"_ArchTick");
+  source->add(std::make_unique<KyDbLine>(KyGePoint3d{-0.5, -0.5, 0}, KyGePoint3d{0.5, 0.5, 0}), tick);
+  add(length());
+  Drawing::write<KyDbDimension>(add(length()))->setDimblk(tick);
+  for (int round = 1; round <= 2; ++round) {
+    const KyDbObjectId block = KyDbDimension::cast(trip().at(1))->dimblk1();
+    EXPECT_EQ(nameOf(block), L"_ArchTick");
+    KyDbExtents box;
+    ASSERT_EQ(entitiesOf(block).at(0)->getGeomExtents(box), Status::Ok);
+    EXPECT_TRUE(isNear(box, {{-0.5, -0.5, 0}, {0.5, 0.5, 0}}, 1e-4)) << round;
+    source = std::move(back);
+  }
+}
+
 TEST_P(V8Dimensions, PartsByBlockStaySoBesideOthers) {
   const WithLineStyleTranslator translator;
   using D = KyDbRotatedDimension;
@@ -553,14 +569,18 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
       [](Settings&) {},
       [](Settings& s) { s.setDimsah(true), (void)s.setDimblk1(L"_OBLIQUE"), (void)s.setDimblk2(L"_DOTSMALL"); },
       [&](Settings& s) { s.setDimscale(2.5), s.setDimtxt(1.8), s.setDimpost(L"~<>m"), s.setDimclrd(red); },
+      [](Settings& s) { s.setDimtad(1); },
   };
   const std::vector<Change> changes{
+      [](Settings& s) { (void)s.setDimblk(L"_SMALL"); },
+      [](Settings& s) { s.setDimclrd(KyCmColor::fromIndex(0)), s.setDimlwe(35); },
       [](Settings& s) { s.setDimtxt(4.7), s.setDimasz(1.3), s.setDimexo(2.1), s.setDimexe(3.1), s.setDimgap(1.9); },
       [](Settings& s) { s.setDimscale(0.7), s.setDimlfac(7), s.setDimdec(1), s.setDimadec(1), s.setDimdsep(L','); },
       [](Settings& s) { s.setDimsah(true), (void)s.setDimblk1(L"_NONE"), (void)s.setDimblk2(L"ORIGIN"); },
       [](Settings& s) { s.setDimsah(false), (void)s.setDimblk(L"_SMALL"); },
       [&](Settings& s) { s.setDimclrd(blue), s.setDimclre(red), s.setDimclrt(blue), s.setDimlwd(50); },
       [](Settings& s) { s.setDimpost(L"[<>]"), s.setDimtad(1), s.setDimse1(true), s.setDimjust(1); },
+      [](Settings& s) { s.setDimalt(true), s.setDimapost(L"[]k"); },
   };
   for (std::size_t k = 0; k < styles.size(); ++k) {
     startOver();
@@ -604,6 +624,27 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
       EXPECT_NEAR(returned.dimasz() * returned.dimscale(), pointing.dimasz() * pointing.dimscale(), 1e-9) << k << c;
       EXPECT_EQ(returned.dimclrd(), pointing.dimclrd()) << k << c;
     }
+  }
+}
+
+TEST_P(V8Dimensions, ADimensionThatItsStyleColorsStaysByLayer) {
+  const KyCmColor red = KyCmColor::fromIndex(1), green = KyCmColor::fromIndex(3);
+  using Change = std::function<void(KyDbDimSettings&)>;
+  for (const Change& colors : std::initializer_list<Change>{
+           [&](auto& s) { s.setDimclrd(red); },
+           [&](auto& s) { s.setDimclrd(red), s.setDimclre(red); },
+           [&](auto& s) { s.setDimclrd(red), s.setDimclrt(green); },
+           [&](auto& s) { s.setDimclrd(red), s.setDimclre(red), s.setDimclrt(green); },
+       }) {
+    startOver();
+    const KyDbObjectId style = addRecord<KyDbDimStyleTableRecord>(*source, SymbolTable::DimStyle, L"Plan")->objectId();
+    colors(*Drawing::write<KyDbDimStyleTableRecord>(style));
+    KyDbRotatedDimension dimension = length();
+    dimension.setStyle(style);
+    add(dimension);
+    const auto& made = onlyOf<KyDbDimension>(trip());
+    EXPECT_TRUE(made.color().isByLayer());
+    EXPECT_TRUE(showSame(*KyDbDimension::cast(entitiesOf(source->database.modelSpaceId())[0]), made, Drawn::Anew));
   }
 }
 

@@ -284,7 +284,7 @@ TEST_F(DimStyles, WhatWasChangedOrClearedInTheDrawingDoesNotReturn) {
     const auto style = Drawing::write<HostStyle>(id);
     EXPECT_EQ(style->dimpost(), L"R<>m");
     EXPECT_TRUE(style->dimtix());
-    style->setDimpost(L""), style->setDimtix(false), style->setDimblk1(large);
+    style->setDimpost(L""), style->setDimtix(false), style->setDimsah(true), style->setDimblk1(large);
   }
   const DimensionStyle is = exportStyle();
   for (DimStyleProp number : {606, 607, 612, 617, 716}) EXPECT_EQ(is.GetIntegerProp(number), 0) << number;

@@ -50,8 +50,7 @@ TEST_F(V8Fields, OneThatIsWrappedStaysOne) {
     text->setWidth(10.0);
     giveField(*text, field + L" signed");
   }
-  const KyString code = codeOf(onlyOf<KyDbMText>(comeBack()));
-  EXPECT_TRUE(code.endsWith(L";" + field + L" signed")) << code.toUtf8();
+  EXPECT_EQ(codeOf(onlyOf<KyDbMText>(comeBack())).toUtf8(), (field + L" signed").toUtf8());
 }
 
 TEST_F(V8Fields, ThoseThatAFileLacksBecomeTheirValue) {
