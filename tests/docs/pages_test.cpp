@@ -109,12 +109,15 @@ TEST_F(Pages, TheFirstHostMakesTheSameDrawingsAsDgnio) {
   }
   writeFile(L"import.cpp", blocksOf("docs/host.md", "cpp"));
   run(blocksOf("docs/host.md", "sh") +
-      "$bin/dgnio import $bin/site-plan.dgn expected.dwg\n"
-      "cmp site.dwg expected.dwg\n"
+      "expectSame() {\n"  // under one name, as drawings tell of their source by the way there
+      "  mv $2 own.dwg\n"
+      "  $bin/dgnio import $1 $2\n"
+      "  cmp $2 own.dwg\n"
+      "}\n"
+      "expectSame $bin/site-plan.dgn site.dwg\n"
       "for version in --v7 --v8; do\n"
       "  $bin/dgnio export rich.dwg rich.dgn $version\n"
-      "  $bin/import rich.dgn rich.dwg\n"
-      "  $bin/dgnio import rich.dgn expected.dwg\n"
-      "  cmp rich.dwg expected.dwg\n"
+      "  $bin/import rich.dgn back.dwg\n"
+      "  expectSame rich.dgn back.dwg\n"
       "done\n");
 }
