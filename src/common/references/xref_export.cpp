@@ -52,7 +52,9 @@ bool findRunningExport(const KyString& drawingPath, MsExportedReference& exporte
 }
 
 // Both drivers make the file only when it is complete.
-Status writeDesign(KyDbDatabase& drawing, const KyString& path, const MsDgnExportOptions& options) {
+Status writeDesign(KyDbDatabase& drawing, const KyString& path, const MsDgnExportOptions& options,
+                   const KyString& drawingPath) {
+  const MsReferenceLossesScope losses(drawingPath);
   const bool isNew = !fileExists(path);
   if (isReadOnlyLocation(isNew ? getReferenceOutputFolder() : path)) return Status::FileNotFound;
   if (Status status = kydbResolveCurrentXRefs(&drawing); failed(status)) return status;
@@ -91,17 +93,19 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   if (failed(drawing.readDwgFile(drawingPath))) return reportUnreadableReference(drawingPath), Status::Ok;
   const KyString name = splitPath(longPath(drawingPath)).name;
   const KyString path = chooseDesignPath(sourceOfExport(drawing, *currentDgnDatabase()), name, maps.getUniqueNames());
-  if (fitName(name, {}) != name) recordLoss(MsLoss::ChangedName, name);
+  if (const KyString made = splitPath(path).name; fitName(name, {}) != name)
+    recordChangedName(MsLoss::ChangedName, name, made);
   bool writes = true;
   if (fileExists(path) && !shouldReconvertReference(path, options.conversionMode, writes)) return Status::Ok;
   maps.addUniqueName(path);
   if (!writes) {
     maps.collectDrawingSymbolNumbers(path, drawingPath);
     if (getExportFormat() == DgnFormat::V7) {
+      const MsReferenceLossesScope losses(drawingPath);
       maps.setPlacementMatrix(drawingPath, KyGeMatrix3d::scaling(openFiles()->readDrawingScale(path)));
       recordHiddenReferences(drawing, Overlays::Hidden);  // which was told when it was made, maybe long ago
     }
-  } else if (Status status = writeDesign(drawing, path, options); failed(status)) {
+  } else if (Status status = writeDesign(drawing, path, options, drawingPath); failed(status)) {
     if (status != Status::LimitReached) reportUnwritten(path, L"the design of this reference");
     return status == Status::FileNotFound ? Status::WriteFailed : status;
   }
