@@ -94,7 +94,7 @@ TEST_P(SheetReferences, StayOffAndLookAtTheSameTarget) {
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   const std::string notes = exportAndImport("main.dwg");
   EXPECT_NE(
-      notes.find("frozen in a viewport only show there again: 1 (part|Walls). Those of references that are bound"),
+      notes.find("Viewports show layers of references that they freeze: 1 (part|Walls). Those of bound references"),
       std::string::npos)
       << notes;
   const auto viewports = viewportsIn(L"out\\back.dwg");

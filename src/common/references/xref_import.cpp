@@ -203,6 +203,8 @@ class XrefImport {
     KyDbDatabase drawing;
     (void)drawing.setMeasurement(m_drawing.measurement());  // it takes what a drawing had
     MsTransSession session;
+    const bool isOwnFile = isSameFile(source.path, MsTransContext::root()->dgnDatabase()->getFileName());
+    const MsReferenceLossesScope losses(isOwnFile ? KyString() : source.path);
     Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
     if (succeeded(status)) {
       tellSource(drawing, path, source);
@@ -246,7 +248,7 @@ class XrefImport {
     return forEachAttachedLayer(*block, OpenMode::Write, [&](const KyDbLayerTableRecord& there, auto* here) {
       const auto wanted = hidden.find(there.name());
       if (wanted == hidden.end() || wanted->second == isHidden(here ? *here : there)) return;
-      if (!here) return recordLoss(MsLoss::ShownLevel, there.name());
+      if (!here) return m_request.isDisplayed ? recordLoss(MsLoss::ShownLevel, there.name()) : void();
       here->setIsOff(wanted->second);
       (void)here->setIsFrozen(false);  // only the current layer refuses to be frozen
     });

@@ -86,7 +86,10 @@ Status MsV7Cell::fromDwgHatch(const KyDbHatch& hatch, bool& handled) {
   }
   m_name = kHatchCellName + hatch.patternName();
   if (!hatch.isSolidFill() && !hatch.isGradient()) return addPatternLines(hatch, handled);
-  if (followsOutline(hatch)) recordLoss(MsLoss::HatchTie);
+  if (followsOutline(hatch)) {
+    const auto* layer = kydbPeek<KyDbLayerTableRecord>(hatch.layer());
+    recordLossOf(MsLoss::HatchTie, layer ? L"on layer " + toldName(layer->name()) : KyString());
+  }
   return addSolidLoops(hatch, handled);
 }
 

@@ -5,6 +5,7 @@
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
+#include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "v7/cells/exported_blocks.h"
 #include "v7/cells/shared_cell.h"
@@ -13,11 +14,12 @@
 
 namespace {
 
-// Blocks that an import made of what no user has named: the export's hatches, and cells without a name.
-bool isNamedByImport(const KyString& name) {
+// No user knows the name: of the host's arrowheads, what is bound, and what an import made of our hatches and of cells
+// without a name.
+bool isNamedByProgram(const KyString& name) {
   constexpr std::wstring_view kNames[] = {L"DWG H", L"AnonymousCell"};
   const KyString stem = name.left(name.view().find_last_not_of(L"0123456789") + 1);
-  return std::ranges::find(kNames, stem.view()) != std::end(kNames);
+  return name.startsWith(L"_") || isBoundName(name) || std::ranges::find(kNames, stem.view()) != std::end(kNames);
 }
 
 // Cell names have six characters. The shortest names choose first, so that those that fit stay as they are.
@@ -39,7 +41,7 @@ Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<K
     if (!block) continue;
     const KyString& name = file.cellNameOf(*block);
     const bool isChanged = !name.equalsNoCase(block->name()) && !MsV7Database::isAnonymousCellName(name);
-    if (isChanged && !isNamedByImport(block->name())) recordLoss(MsLoss::ChangedName, block->name());
+    if (isChanged && !isNamedByProgram(block->name())) recordChangedName(MsLoss::ChangedBlock, block->name(), name);
   }
   return Status::Ok;
 }

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "platform/host/database/db_object.h"
 #include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/ky_string.h"
 
@@ -24,9 +25,10 @@ class MsV7ExportOrder {
   };
   void addAttachment(const KyDbEntity& entity, const MsV7Element& element, std::uint32_t number, MsV7Database& file);
   void tellCovered(const KyDbEntity& entity, bool hidesOthers);
+  bool liesOnFill(const KyDbEntity& image) const;
 
   bool m_hasOwn = false;
-  bool m_hasFill = false;
   bool m_areImagesBelow = false;
+  std::vector<KyDbObjectId> m_fills;
   std::vector<Attachment> m_above;  // of the elements that are there so far, and of all that follow
 };

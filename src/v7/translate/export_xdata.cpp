@@ -5,7 +5,7 @@
 #include "core/design/database_base.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
-#include "platform/host/entities/db_entity.h"
+#include "platform/host/database/db_hyperlink.h"
 #include "platform/host/runtime/dgnio_interfaces.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/tag_entries.h"
@@ -42,6 +42,12 @@ void setElementProperty(MsV7GrElement& element, const MsMapPropertyValue& map) {
       if (within(255)) setFontOfTexts<MsV7Text>(element, element.getType() == v7::type::kTextNode, narrow);
       break;
   }
+}
+
+void recordLostHyperlinks(const KyDbEntity& entity) {
+  std::vector<KyDbHyperlink> links;
+  const bool isLost = succeeded(KyDbEntityHyperlinkPE::hyperlinks(&entity, links)) && !links.empty();
+  if (isLost) recordLoss(MsLoss::Hyperlink, links.front().name);
 }
 
 class XDataExport final : private MsMapXDataTarget {
@@ -108,6 +114,7 @@ class XDataExport final : private MsMapXDataTarget {
 void exportXDataToV7(const KyDbEntity& entity, MsV7Element& element, MsV7Element* cell,
                      const MsExportedTagSets* tagSets) {
   MsV7Database* file = currentV7Database();
+  recordLostHyperlinks(entity);
   const KyDbXData items = entity.extendedData();
   if (file && !items.empty()) XDataExport(entity, element, cell, tagSets, *file).add(items);
 }
