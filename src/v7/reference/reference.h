@@ -101,5 +101,6 @@ bool isReference(const MsV7ElementHeaderPeek& peek);
 bool isReference(const MsV7Element& element);
 }  // namespace v7
 
-// As fitFileName, for what the element holds.
+constexpr std::size_t kReferenceNameBytes = 65;  // that the element holds
+// As fitFileName, for that many bytes.
 bool fitReferenceFileName(KyString& path);
