@@ -67,6 +67,22 @@ TEST_P(ReferencePlaces, ATitleLiesAboveTheFieldOfItsReference) {
   expectTheSame(L"plan.dwg", L"out\\back.dwg");
 }
 
+// Version 7 has numbers for 255.
+TEST_P(ReferencePlaces, ManyLieAboveAFill) {
+  Drawing field;
+  fill(field, box(0, 0, 2, 1), 3);
+  ASSERT_EQ(field.database.saveAs(path(L"field.dwg")), Status::Ok);
+  Drawing plan;
+  fill(plan, box(0, 0, 60, 60), 5);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan.database, path(L"field.dwg"), L"field", block), Status::Ok);
+  for (int i = 0; i < 270; ++i)
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1.0 + i % 18 * 3, 1.0 + i / 18 * 3, 0}, block));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
+  expectTheSame(L"plan.dwg", L"out\\back.dwg");
+}
+
 // The right half of the triangle is cut off by the reference, and the left half where that shows what lies outside.
 TEST_P(ReferencePlaces, AnImageKeepsItsOwnClipWithinAClippedBlock) {
   writeBitmap(path(L"logo.bmp"), 200, 100);

@@ -139,14 +139,14 @@ Status MsV7Tag::applyToDwgText(KyDbText& text, const KyGePoint3d& point) const {
   }
   const bool isBackwards = m_lengthMultiplier < 0.0;
   const bool isUpsideDown = m_heightMultiplier < 0.0;
-  const double height = std::abs(m_heightMultiplier) / v7::kTextSizeUnit;
+  const double height = v7::textSizeOf(std::abs(m_heightMultiplier));
   const KyGePoint3d place = m_place.toDwg(point);
   const MsTextModes modes = modesOf(m_justification, m_isVertical);
   FirstFailure result;
   result.add(text.setTextStyle(style));
   result.add(text.setHeight(convertLengthDgn2Dwg(height)));
   result.add(text.setWidthFactor(
-      std::clamp(std::abs(m_lengthMultiplier / m_heightMultiplier), kLeastDwgWidthFactor, kMostDwgWidthFactor)));
+      std::clamp(v7::textSizeOf(std::abs(m_lengthMultiplier)) / height, kLeastDwgWidthFactor, kMostDwgWidthFactor)));
   result.add(text.setOblique(m_hasSlant ? limitDwgOblique(m_slant) : 0.0));
   result.add(text.setTextString(applyUnderlineOverlineCodes(m_displayText, m_isUnderlined, false)));
   result.add(m_place.orientDwgText(text));

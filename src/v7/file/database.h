@@ -189,6 +189,7 @@ class MsV7Database final : public MsDatabaseBase {
   bool hasRegAppName(const KyString& name) const;
 
   // ---- Blocks and cells.
+  static constexpr std::size_t kCellNameLetters = 6;
   const KyString& cellNameOf(const KyDbBlockTableRecord& block);  // of the shared cell that an export makes of it
   // CHAIR$1, CHAIR$2 ... where it makes several; the last number counts on.
   KyString makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber);
@@ -264,7 +265,7 @@ class MsV7Database final : public MsDatabaseBase {
   void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
 
  private:
-  static constexpr std::size_t kCellNameLetters = 6, kLongestCellName = 15;
+  static constexpr std::size_t kLongestCellName = 15;
   // Of the name of a further definition: how long that of the first is.
   static std::optional<std::size_t> stemOfFurtherName(std::wstring_view name);
   MsConversionData& allConversionData() override { return m_state->conversionData; }

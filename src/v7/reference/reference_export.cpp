@@ -31,7 +31,9 @@ constexpr std::size_t kMostClipPoints = 15000;
 
 class AttachmentNumbers {
  public:
-  std::uint8_t nextReferenceNumber() { return m_nextReference++; }
+  std::uint8_t nextReferenceNumber() {
+    return m_nextReference == MsV7Reference::kLastNumber ? m_nextReference : m_nextReference++;
+  }
   void setOwnerCount(KyDbObjectId owner, std::uint32_t count) { m_viewports[owner] = count; }
   std::uint32_t getOwnerCount(KyDbObjectId owner) const {  // viewports of a layout's block so far
     return findValue(m_viewports, owner).value_or(0);

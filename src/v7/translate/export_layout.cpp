@@ -210,7 +210,7 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   if (Status status = exportTables(*layout); failed(status)) return status;
   file.createUpdateSequence();
   if (Status status = exportEntities(*layout, file, request); failed(status)) return status;
-  if (Status status = exportUnplacedBlocksToV7(); failed(status)) return status;
+  if (Status status = layout->modelType() ? exportUnplacedBlocksToV7() : Status::Ok; failed(status)) return status;
   exportReadout(drawing, file);
   if (Status status = file.writeOleStorageToDesign(); failed(status)) return status;
   file.getUpdateSequence()->normalize();

@@ -50,7 +50,10 @@ void MsV7ExportOrder::addAttachment(const KyDbEntity& entity, const MsV7Element&
     m_areImagesBelow = true;
     return file.getUpdateSequence()->putRastersFirst();
   }
-  file.getUpdateSequence()->append(number);
+  const bool isShared = reference && number == MsV7Reference::kLastNumber && m_isLastAbove;
+  if (isShared && *m_isLastAbove != m_hasOwn) return recordLoss(MsLoss::FlattenedOrder, fileName);
+  if (!isShared) file.getUpdateSequence()->append(number);
+  if (reference && number == MsV7Reference::kLastNumber) m_isLastAbove = m_hasOwn;
   if (m_hasOwn && isShown(entity))
     m_above.push_back({shownBoxOf(entity), coversOthers(entity, file.conversionData<MsBlockTests>()), fileName});
 }

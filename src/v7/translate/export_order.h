@@ -2,6 +2,7 @@
 // and so do the images together. An export gives each its best place and tells what this changes.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "platform/host/database/db_object.h"
@@ -30,5 +31,6 @@ class MsV7ExportOrder {
   bool m_hasOwn = false;
   bool m_areImagesBelow = false;
   std::vector<KyDbObjectId> m_fills;
+  std::optional<bool> m_isLastAbove;  // the reference whose number and place all further ones share
   std::vector<Attachment> m_above;  // of the elements that are there so far, and of all that follow
 };

@@ -183,7 +183,9 @@ TEST_F(V7Tags, ValuesOfEveryTypeAreShownAndWrittenBack) {
       {textTag("abcd"), L"abcd"},
       {{.type = 3, .value = plainInteger(-5), .length = 4}, L"-5"},
       {{.type = 4, .value = v7words::vax(2.0), .length = 8}, L"2"},
-      {{.type = 4, .value = v7words::vax(2.25), .length = 8}, L"2.25"}};
+      {{.type = 4, .value = v7words::vax(2.25), .length = 8}, L"2.25"},
+      {{.type = 4, .value = v7words::vax(434.99999999999994), .length = 8}, L"435"},
+      {{.type = 4, .value = v7words::vax(-3e-7), .length = 8}, L"0"}};
   for (const auto& [words, shown] : cases) {
     Drawing fresh;
     ASSERT_EQ(import(V7Design().add(tag(words)), fresh), Status::Ok);
