@@ -582,6 +582,10 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
       [](Settings& s) { s.setDimpost(L"[<>]"), s.setDimtad(1), s.setDimse1(true), s.setDimjust(1); },
       [](Settings& s) { s.setDimalt(true), s.setDimapost(L"[]k"); },
   };
+  const auto headsOf = [](const KyDbDimension& d) {
+    return std::pair(nameOf(d.dimsah() ? d.dimblk1() : d.dimblk()).toUtf8(),
+                     nameOf(d.dimsah() ? d.dimblk2() : d.dimblk()).toUtf8());
+  };
   for (std::size_t k = 0; k < styles.size(); ++k) {
     startOver();
     const KyDbObjectId style = addRecord<KyDbDimStyleTableRecord>(*source, SymbolTable::DimStyle, L"Plan")->objectId();
@@ -615,11 +619,7 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
         EXPECT_TRUE(showSame(before, after, Drawn::Anew)) << k << c << i;
         EXPECT_EQ(value(after), value(before)) << k << c << i;
         EXPECT_EQ(after.textOverride(), before.textOverride()) << k << c << i;
-        if (before.dimsah()) {
-          EXPECT_TRUE(after.dimsah()) << k << c << i;
-          EXPECT_EQ(nameOf(after.dimblk1()), nameOf(before.dimblk1())) << k << c << i;
-          EXPECT_EQ(nameOf(after.dimblk2()), nameOf(before.dimblk2())) << k << c << i;
-        }
+        EXPECT_EQ(headsOf(after), headsOf(before)) << k << c << i;
       }
       EXPECT_NEAR(returned.dimasz() * returned.dimscale(), pointing.dimasz() * pointing.dimscale(), 1e-9) << k << c;
       EXPECT_EQ(returned.dimclrd(), pointing.dimclrd()) << k << c;
