@@ -531,7 +531,7 @@ TEST_P(References, AnUnderlayInSurveyCoordinatesKeepsItsPlace) {
 // Clips of version 7 reach straight up and down, that of the drawing across the slope.
 TEST_P(References, ARoofThatSlopesShowsTheSamePartOfItself) {
   Drawing roof, main;
-  for (const double y : {0, 4, 8}) roof.add(std::make_unique<KyDbLine>(KyGePoint3d{0, y, 1}, KyGePoint3d{1, y, 1}));
+  for (const double y : {0, 4, 8}) roof.add(std::make_unique<KyDbLine>(KyGePoint3d{0, y, 3}, KyGePoint3d{1, y, 3}));
   ASSERT_EQ(roof.database.saveAs(path(L"roof.dwg")), Status::Ok);
   KyDbObjectId block;
   ASSERT_EQ(attachXref(&main.database, path(L"roof.dwg"), L"roof", block), Status::Ok);
@@ -543,7 +543,7 @@ TEST_P(References, ARoofThatSlopesShowsTheSamePartOfItself) {
   clip(id, box(2, bottom + 3, 5, bottom + 5), false, normal);
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   EXPECT_EQ(exportAndImport("main.dwg"), "");
-  expectPicture(L"out\\back.dwg", {{{3, 2 + 3 * s, 20 + 5 * s}, {4, 2 + 3 * s, 20 + 5 * s}}});
+  expectPicture(L"out\\back.dwg", {{{3, 2 + s, 20 + 7 * s}, {4, 2 + s, 20 + 7 * s}}});
 }
 
 TEST_P(References, AClipOfManyPointsLeavesTheFileWhole) {
