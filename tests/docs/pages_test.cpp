@@ -46,7 +46,7 @@ class Pages : public HostFixture {
   }
 
   void run(const std::string& commands) const {
-    writeFile(L"commands", "set -e\ng++() { " DGNIO_COMPILER " \"$@\"; }\n" + commands);
+    writeFile(L"commands", "set -e\ng++() { command " DGNIO_COMPILER " \"$@\"; }\n" + commands);
     const auto [code, text] = runDgnio(folder(), "commands", "", "bash");
     EXPECT_EQ(code, 0) << commands << text;
   }
@@ -77,20 +77,21 @@ TEST_F(Pages, TheFirstConvertsAPlanAndAFolder) {
 
 // Twice, with a change in between.
 TEST_F(Pages, AProjectGoesThereAndBack) {
-  saveWithLine(path(L"floor.dwg"), 4);
+  saveWithLine(path(L"yard.dwg"), 4);
   {
     Drawing site;
-    KyDbObjectId floor;
-    ASSERT_EQ(attachXref(&site.database, path(L"floor.dwg"), L"floor", floor), Status::Ok);
-    site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 0, 0}, floor));
+    KyDbObjectId yard;
+    ASSERT_EQ(attachXref(&site.database, path(L"yard.dwg"), L"yard", yard), Status::Ok);
+    site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{10, 0, 0}, yard));
     ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
   }
   for (const double length : {4.0, 7.0}) {
-    saveWithLine(path(L"floor.dwg"), length);
+    saveWithLine(path(L"yard.dwg"), length);
     run("PATH=$PATH:$PWD/build/release/bin\n" + blocksOf("docs/projects.md", "sh"));
-    EXPECT_EQ(files("dgn", ".dgn"), (Names{"floor", "site"}));
+    EXPECT_EQ(files("dgn", ".dgn"), (Names{"site", "yard"}));
+    EXPECT_EQ(files("dwg", ".dwg"), (Names{"site", "yard"}));
     KyDbDatabase site(KyDbDatabase::Contents::Empty);
-    ASSERT_EQ(site.readDwgFile(path(L"dgn\\dwg\\site-Default.dwg")), Status::Ok);
+    ASSERT_EQ(site.readDwgFile(path(L"dwg\\site.dwg")), Status::Ok);
     ASSERT_EQ(kydbResolveCurrentXRefs(&site), Status::Ok);
     const std::vector<ShownLine> lines = visibleLines(site);
     ASSERT_EQ(lines.size(), 1u);
@@ -109,12 +110,11 @@ TEST_F(Pages, TheFirstHostMakesTheSameDrawingsAsDgnio) {
   }
   writeFile(L"import.cpp", blocksOf("docs/host.md", "cpp"));
   run(blocksOf("docs/host.md", "sh") +
-      "$bin/dgnio import $bin/site-plan.dgn expected.dwg\n"
-      "cmp site.dwg expected.dwg\n"
-      "for version in --v7 --v8; do\n"
-      "  $bin/dgnio export rich.dwg rich.dgn $version\n"
-      "  $bin/import rich.dgn rich.dwg\n"
-      "  $bin/dgnio import rich.dgn expected.dwg\n"
-      "  cmp rich.dwg expected.dwg\n"
+      "compare() { mv $2 own.dwg; $bin/dgnio import $1 $2; cmp $2 own.dwg; }\n"
+      "compare $bin/site-plan.dgn site.dwg\n"
+      "for version in 7 8; do\n"
+      "  $bin/dgnio export rich.dwg rich$version.dgn --v$version\n"
+      "  $bin/import rich$version.dgn back$version.dwg\n"
+      "  compare rich$version.dgn back$version.dwg\n"
       "done\n");
 }
