@@ -134,11 +134,15 @@ TEST_F(Pages, TheFirstHostMakesTheSameDrawingsAsDgnio) {
   }
   writeFile(L"import.cpp", blocksOf("docs/host.md", "cpp"));
   run(blocksOf("docs/host.md", "sh") +
-      "compare() { mv $2 own.dwg; $bin/dgnio import $1 $2; cmp $2 own.dwg; }\n"
-      "compare $bin/site-plan.dgn site.dwg\n"
-      "for version in 7 8; do\n"
-      "  $bin/dgnio export rich.dwg rich$version.dgn --v$version\n"
-      "  $bin/import rich$version.dgn back$version.dwg\n"
-      "  compare rich$version.dgn back$version.dwg\n"
+      "expectSame() {\n"  // under one name, as drawings tell of their source by the way there
+      "  mv $2 own.dwg\n"
+      "  $bin/dgnio import $1 $2\n"
+      "  cmp $2 own.dwg\n"
+      "}\n"
+      "expectSame $bin/site-plan.dgn site.dwg\n"
+      "for version in --v7 --v8; do\n"
+      "  $bin/dgnio export rich.dwg rich.dgn $version\n"
+      "  $bin/import rich.dgn back.dwg\n"
+      "  expectSame rich.dgn back.dwg\n"
       "done\n");
 }

@@ -57,6 +57,9 @@ Status MsV7Database::setSourceDrawing(const KyString& told) {
 }
 
 std::optional<KyString> readV7SourceDrawing(const KyString& designPath) {
+  FileIdentity file;
+  if (!fileIdentity(designPath, file)) return std::nullopt;
+  if (file.size > UINT32_MAX) return KyString();  // no design is as long
   Bytes design;
   if (!readWholeFile(designPath, design)) return std::nullopt;
   if (!MsV7DgnFileHeader::isAtStartOf(design)) return KyString();
