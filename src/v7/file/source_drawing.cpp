@@ -14,9 +14,9 @@
 
 namespace {
 
-// What a design tells of the drawing that it is made of stands in one piece each.
 using ScaleBytes = std::array<std::uint8_t, sizeof(double)>;
 
+// What a design tells of the drawing that it is made of stands in one piece each.
 void appendInfo(MsV7Model& model, std::uint16_t signature, std::span<const std::uint8_t> data) {
   auto element = std::make_unique<MsV7ApplicationInfo>(signature, MsV7ApplicationInfo::Part::Data);
   element->setData(data);
