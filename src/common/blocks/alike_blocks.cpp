@@ -7,7 +7,10 @@
 #include <string_view>
 
 #include "core/values/names.h"
+#include "core/values/tolerance.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_entity.h"
+#include "platform/host/entities/db_hatch.h"
 
 namespace {
 
@@ -23,12 +26,46 @@ double asItWasMeant(double value, double unit, double step) {
 
 enum class Measure : std::uint8_t { Length, Factor, Angle };
 
+// By the last word of the property's name, which can begin with a capital. Extended data has none: who knows what it
+// is.
 Measure measureOf(std::string_view property) {
-  const auto says = [&](std::string_view part) { return property.find(part) != property.npos; };
-  if (says("ngle") || says("otation") || says("oblique")) return Measure::Angle;
-  for (const std::string_view part : {"actor", "cale", "atio", "ulge", "aram", "rection", "ormal", "Dir", "Tangent"})
-    if (says(part)) return Measure::Factor;
-  return Measure::Length;
+  const auto endsWith = [&](std::string_view end) { return property.ends_with(end); };
+  constexpr std::string_view kAngles[] = {"ngle", "otation", "blique"};
+  constexpr std::string_view kFactors[] = {"actor", "actors", "cale",     "atio",   "ulge",
+                                           "ulges", "aram",   "arameter", "ormal",  "irection",
+                                           "Dir",   "angent", "eference", "eights", "nots"};
+  if (std::ranges::any_of(kAngles, endsWith)) return Measure::Angle;
+  return property.empty() || std::ranges::any_of(kFactors, endsWith) ? Measure::Factor : Measure::Length;
+}
+
+// Round curves that were turned back from a mirrored cell are seen from behind: from above they show the same.
+void turnFaceUp(KyDbRoundCurve& curve) {
+  if (curve.normal().z > -1.0 + kTiny) return;
+  const auto turn = [&](auto& round) {
+    round.setNormal(KyGeVector3d::kUnitZ);
+    round.setThickness(-round.thickness());
+  };
+  if (KyDbCircle* circle = KyDbCircle::cast(&curve)) turn(*circle);
+  if (KyDbArc* arc = KyDbArc::cast(&curve)) {
+    const double start = kPi - arc->endAngle(), end = kPi - arc->startAngle();
+    turn(*arc);
+    (void)arc->setStartAngle(start);  // these take any angle
+    (void)arc->setEndAngle(end);
+  }
+  if (KyDbEllipse* ellipse = KyDbEllipse::cast(&curve)) {
+    const bool isWhole = ellipse->isClosed();
+    const double start = isWhole ? ellipse->startAngle() : -ellipse->endAngle();
+    const double end = isWhole ? ellipse->endAngle() : -ellipse->startAngle();
+    (void)ellipse->set(ellipse->center(), KyGeVector3d::kUnitZ, ellipse->majorAxis(), ellipse->radiusRatio(), start,
+                       end);  // refused: it stays as it was
+  }
+}
+
+// What a solid fill has, but doesn't show.
+bool isOfPattern(std::string_view property) {
+  constexpr std::string_view kOfPatterns[] = {"patternAngle", "patternScale", "patternSpace", "originPoint",
+                                              "gradientAngle"};
+  return std::ranges::find(kOfPatterns, property) != std::end(kOfPatterns);
 }
 
 // Takes in everything that saving an entity keeps.
@@ -39,6 +76,9 @@ class ContentsReader final : public KyDbFields {
   }
   void add(KyDbObject& object) {
     takeText(std::string_view(object.isA()->name()));
+    const auto* hatch = KyDbHatch::cast(&object);
+    m_isSolidFill = hatch && hatch->isSolidFill() && !hatch->isGradient();
+    m_isText = KyDbText::cast(&object) || KyDbMText::cast(&object);
     object.visitFields(*this);
   }
   MsBlockContents contents() {
@@ -53,7 +93,8 @@ class ContentsReader final : public KyDbFields {
   void field(const char*, bool& value) override { take(value); }
   void field(const char*, std::int64_t& value) override { take(static_cast<std::uint64_t>(value)); }
   void field(const char* name, double& value) override {
-    const Measure measure = measureOf(name);
+    if (m_isSolidFill && isOfPattern(name)) return;
+    const Measure measure = measureOf(propertyOf(name));
     (measure == Measure::Length   ? m_contents.lengths
      : measure == Measure::Factor ? m_contents.factors
                                   : m_contents.angles)
@@ -61,12 +102,13 @@ class ContentsReader final : public KyDbFields {
   }
   void field(const char*, KyString& value) override { takeText(value.view()); }
   void field(const char*, std::vector<std::uint8_t>& value) override { takeText(value); }
-  void field(const char*, KyGePoint2d& value) override { m_contents.points.push_back({value.x, value.y, 0.0}); }
+  void field(const char* name, KyGePoint2d& value) override {
+    const std::string_view property = propertyOf(name);
+    if (m_isSolidFill && isOfPattern(property)) return;
+    takePoint({value.x, value.y, 0.0}, measureOf(property) == Measure::Factor || property.ends_with("Axis"));
+  }
   void field(const char* name, KyGePoint3d& value) override {
-    if (measureOf(name) == Measure::Factor)
-      m_contents.factors.insert(m_contents.factors.end(), {value.x, value.y, value.z});
-    else
-      m_contents.points.push_back(value);
+    takePoint(value, measureOf(propertyOf(name)) == Measure::Factor);
   }
   void field(const char*, KyDbObjectId& value) override {  // entities of the block itself count by their place
     const auto place = m_places.find(value);
@@ -84,12 +126,24 @@ class ContentsReader final : public KyDbFields {
   void refuse(const char*) override {}
 
  protected:
-  bool beginList(const char*, std::size_t& count) override { return take(count), true; }
+  bool beginList(const char* name, std::size_t& count) override {
+    m_list = name;
+    take(count);
+    return m_list != "seedPoints";  // by which a hatch found its area
+  }
   void beginItem() override {}
   void endItem() override {}
   void endList() override {}
 
  private:
+  // Plain values in a list are called by a dash.
+  std::string_view propertyOf(const char* name) const { return std::string_view(name) == "-" ? m_list : name; }
+  void takePoint(const KyGePoint3d& point, bool isDirection) {
+    if (isDirection)
+      m_contents.factors.insert(m_contents.factors.end(), {point.x, point.y, point.z});
+    else
+      (m_isText ? m_contents.textPoints : m_contents.points).push_back(point);
+  }
   void take(std::uint64_t value) {
     m_halves[0] = (m_halves[0] ^ value) * 0x9E3779B97F4A7C15u;
     m_halves[0] ^= m_halves[0] >> 32;
@@ -102,6 +156,9 @@ class ContentsReader final : public KyDbFields {
   }
 
   std::unordered_map<KyDbObjectId, std::uint64_t> m_places;
+  std::string_view m_list;  // that is being visited
+  bool m_isSolidFill = false;
+  bool m_isText = false;
   std::array<std::uint64_t, 2> m_halves{1, 2};
   MsBlockContents m_contents;
 };
@@ -152,11 +209,15 @@ bool isAlike(const MsBlockContents& known, const MsBlockContents& contents, doub
       !std::ranges::equal(known.angles, contents.angles, isSameAngle)) {
     return false;
   }
+  const auto fits = [&] {  // the places of texts were rounded more than once
+    return areNear(known.points, contents.points, correction, tolerance) &&
+           areNear(known.textPoints, contents.textPoints, correction, 2.0 * tolerance);
+  };
   correction.setToIdentity();
-  if (areNear(known.points, contents.points, correction, tolerance)) return true;
+  if (fits()) return true;
   const std::complex<double> factor = fit(known.points, contents.points);
   correction = asMatrix(factor);
-  return std::abs(factor - 1.0) <= kRounded && areNear(known.points, contents.points, correction, tolerance);
+  return std::abs(factor - 1.0) <= kRounded && fits();
 }
 
 // Symbols of one name can differ in nothing but their measures, as each line of a scale bar does. By their size most of
@@ -188,6 +249,11 @@ KyGeMatrix3d turnOfCell(const KyGeMatrix3d& matrix, bool is3D, double step) {
 
 KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTableRecord& block, double rounding,
                                         KyGeMatrix3d& turn) {
+  if (turn(0, 0) * turn(1, 1) < turn(0, 1) * turn(1, 0)) {
+    for (const KyDbObjectId id : block.entityIds()) {
+      if (const KyDbOpened<KyDbRoundCurve> curve(id, OpenMode::Write); curve) turnFaceUp(*curve);
+    }
+  }
   MsBlockContents contents = readContents(block);
   const double tolerance = rounding / turn.scale();
   double sum = 0.0;
