@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <complex>
+#include <span>
 #include <string_view>
 
 #include "core/values/names.h"
@@ -11,6 +12,7 @@
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_entity.h"
 #include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
 
 namespace {
 
@@ -38,34 +40,60 @@ Measure measureOf(std::string_view property) {
   return property.empty() || std::ranges::any_of(kFactors, endsWith) ? Measure::Factor : Measure::Length;
 }
 
-// Round curves that were turned back from a mirrored cell are seen from behind: from above they show the same.
-void turnFaceUp(KyDbRoundCurve& curve) {
-  if (curve.normal().z > -1.0 + kTiny) return;
-  const auto turn = [&](auto& round) {
-    round.setNormal(KyGeVector3d::kUnitZ);
-    round.setThickness(-round.thickness());
-  };
-  if (KyDbCircle* circle = KyDbCircle::cast(&curve)) turn(*circle);
-  if (KyDbArc* arc = KyDbArc::cast(&curve)) {
-    const double start = kPi - arc->endAngle(), end = kPi - arc->startAngle();
-    turn(*arc);
-    (void)arc->setStartAngle(start);  // these take any angle
-    (void)arc->setEndAngle(end);
-  }
-  if (KyDbEllipse* ellipse = KyDbEllipse::cast(&curve)) {
-    const bool isWhole = ellipse->isClosed();
-    const double start = isWhole ? ellipse->startAngle() : -ellipse->endAngle();
-    const double end = isWhole ? ellipse->endAngle() : -ellipse->startAngle();
-    (void)ellipse->set(ellipse->center(), KyGeVector3d::kUnitZ, ellipse->majorAxis(), ellipse->radiusRatio(), start,
-                       end);  // refused: it stays as it was
-  }
+// What is seen from behind, as curves are that were turned back from a mirrored cell, shows the same from above.
+template <class Curve>
+bool isSeenFromBehind(const Curve& curve) {
+  return curve.normal().z < -1.0 + kTiny;
 }
 
-// What a solid fill has, but doesn't show.
-bool isOfPattern(std::string_view property) {
-  constexpr std::string_view kOfPatterns[] = {"patternAngle", "patternScale", "patternSpace", "originPoint",
-                                              "gradientAngle"};
-  return std::ranges::find(kOfPatterns, property) != std::end(kOfPatterns);
+template <class Curve>
+void setFaceUp(Curve& curve) {
+  curve.setNormal(KyGeVector3d::kUnitZ);
+  curve.setThickness(-curve.thickness());
+}
+
+void turnFaceUp(KyDbArc& arc) {
+  const double start = kPi - arc.endAngle(), end = kPi - arc.startAngle();
+  setFaceUp(arc);
+  (void)arc.setStartAngle(start);  // these take any angle
+  (void)arc.setEndAngle(end);
+}
+
+void turnFaceUp(KyDbEllipse& ellipse) {
+  double start = ellipse.startAngle(), end = ellipse.endAngle();
+  if (!ellipse.isClosed()) start = -std::exchange(end, -start);
+  (void)ellipse.set(ellipse.center(), KyGeVector3d::kUnitZ, ellipse.majorAxis(), ellipse.radiusRatio(), start, end);
+}
+
+void turnFaceUp(KyDbPolyline& line) {
+  for (int i = 0; i < line.numVerts(); ++i) {
+    KyGePoint2d point;
+    double bulge = 0.0;
+    (void)line.getPointAt(i, point);  // the vertex is there
+    (void)line.getBulgeAt(i, bulge);
+    (void)line.setPointAt(i, {-point.x, point.y});
+    if (bulge != 0.0) (void)line.setBulgeAt(i, -bulge);
+  }
+  line.setElevation(-line.elevation());
+  setFaceUp(line);
+}
+
+void turnFaceUp(KyDbEntity& entity) {
+  if (auto* circle = KyDbCircle::cast(&entity); circle && isSeenFromBehind(*circle)) setFaceUp(*circle);
+  if (auto* arc = KyDbArc::cast(&entity); arc && isSeenFromBehind(*arc)) turnFaceUp(*arc);
+  if (auto* ellipse = KyDbEllipse::cast(&entity); ellipse && isSeenFromBehind(*ellipse)) turnFaceUp(*ellipse);
+  if (auto* line = KyDbPolyline::cast(&entity); line && isSeenFromBehind(*line)) turnFaceUp(*line);
+}
+
+// What an object has, but doesn't show: the pattern of a solid fill, and where a whole circle begins.
+std::span<const std::string_view> unseenOf(const KyDbObject& object) {
+  static constexpr std::string_view kOfPattern[] = {"patternAngle", "patternScale", "patternSpace", "originPoint",
+                                                    "gradientAngle"};
+  static constexpr std::string_view kOfArc[] = {"startAngle", "endAngle"};
+  const auto* hatch = KyDbHatch::cast(&object);
+  if (hatch && hatch->isSolidFill() && !hatch->isGradient()) return kOfPattern;
+  const auto* arc = KyDbArc::cast(&object);
+  return arc && arc->isClosed() ? std::span<const std::string_view>(kOfArc) : std::span<const std::string_view>();
 }
 
 // Takes in everything that saving an entity keeps.
@@ -76,8 +104,7 @@ class ContentsReader final : public KyDbFields {
   }
   void add(KyDbObject& object) {
     takeText(std::string_view(object.isA()->name()));
-    const auto* hatch = KyDbHatch::cast(&object);
-    m_isSolidFill = hatch && hatch->isSolidFill() && !hatch->isGradient();
+    m_unseen = unseenOf(object);
     m_isText = KyDbText::cast(&object) || KyDbMText::cast(&object);
     object.visitFields(*this);
   }
@@ -93,7 +120,7 @@ class ContentsReader final : public KyDbFields {
   void field(const char*, bool& value) override { take(value); }
   void field(const char*, std::int64_t& value) override { take(static_cast<std::uint64_t>(value)); }
   void field(const char* name, double& value) override {
-    if (m_isSolidFill && isOfPattern(name)) return;
+    if (isUnseen(name)) return;
     const Measure measure = measureOf(propertyOf(name));
     (measure == Measure::Length   ? m_contents.lengths
      : measure == Measure::Factor ? m_contents.factors
@@ -104,7 +131,7 @@ class ContentsReader final : public KyDbFields {
   void field(const char*, std::vector<std::uint8_t>& value) override { takeText(value); }
   void field(const char* name, KyGePoint2d& value) override {
     const std::string_view property = propertyOf(name);
-    if (m_isSolidFill && isOfPattern(property)) return;
+    if (isUnseen(property)) return;
     takePoint({value.x, value.y, 0.0}, measureOf(property) == Measure::Factor || property.ends_with("Axis"));
   }
   void field(const char* name, KyGePoint3d& value) override {
@@ -138,6 +165,7 @@ class ContentsReader final : public KyDbFields {
  private:
   // Plain values in a list are called by a dash.
   std::string_view propertyOf(const char* name) const { return std::string_view(name) == "-" ? m_list : name; }
+  bool isUnseen(std::string_view property) const { return std::ranges::find(m_unseen, property) != m_unseen.end(); }
   void takePoint(const KyGePoint3d& point, bool isDirection) {
     if (isDirection)
       m_contents.factors.insert(m_contents.factors.end(), {point.x, point.y, point.z});
@@ -157,7 +185,7 @@ class ContentsReader final : public KyDbFields {
 
   std::unordered_map<KyDbObjectId, std::uint64_t> m_places;
   std::string_view m_list;  // that is being visited
-  bool m_isSolidFill = false;
+  std::span<const std::string_view> m_unseen;
   bool m_isText = false;
   std::array<std::uint64_t, 2> m_halves{1, 2};
   MsBlockContents m_contents;
@@ -249,10 +277,8 @@ KyGeMatrix3d turnOfCell(const KyGeMatrix3d& matrix, bool is3D, double step) {
 
 KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTableRecord& block, double rounding,
                                         KyGeMatrix3d& turn) {
-  if (turn(0, 0) * turn(1, 1) < turn(0, 1) * turn(1, 0)) {
-    for (const KyDbObjectId id : block.entityIds()) {
-      if (const KyDbOpened<KyDbRoundCurve> curve(id, OpenMode::Write); curve) turnFaceUp(*curve);
-    }
+  for (const KyDbObjectId id : block.entityIds()) {
+    if (const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write); entity) turnFaceUp(*entity);
   }
   MsBlockContents contents = readContents(block);
   const double tolerance = rounding / turn.scale();

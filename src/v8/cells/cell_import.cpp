@@ -130,51 +130,51 @@ Status MsCell::toDwgFilledArea(MsDatabase& file, KyDbBlockTableRecord& target, K
   return Status::Ok;
 }
 
-// Cells that show the same share a block; the values of its tags are those of each reference.
-Status MsCell::toDwgReference(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  MsNesting nesting;
-  if (!nesting.fits()) return Status::Ok;
-  KyDbOpened<KyDbBlockTableRecord> block = addUnnamedBlock();
+// The turn is that of the cell's reference to the block. The tags are the values of this cell alone.
+Status MsCell::findOrMakeBlock(MsDatabase& file, bool hasHatch, KyGeMatrix3d& turn, KyDbObjectId& blockId,
+                               std::vector<MsTag*>& tags) {
+  const KyDbOpened<KyDbBlockTableRecord> block = addUnnamedBlock();
   if (!block) return block.status();
-  KyDbObjectId blockId = block->objectId();
-
-  constexpr double kStep = 1e-9;  // the matrix is as exact as all else
-  KyGeMatrix3d turn = turnOfCell(m_matrix, is3d(), kStep);
-  const KyGePoint3d origin = convertPointDgn2Dwg(m_origin);
-  const KyGeMatrix3d intoBlock = (KyGeMatrix3d::translation(origin.toVector()) * turn).inverse();
+  blockId = block->objectId();
+  const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d() - convertPointDgn2Dwg(m_origin));
+  const KyGeMatrix3d intoBlock = turn.inverse() * toOrigin;
   file.setCellForBlock(blockId);  // which the components ask for
   file.setElementIdForDwgId(blockId, getElementId());
   file.setCellMovement(getElementId(), intoBlock);
   const std::uint64_t posted = file.getUserValue();
-  std::vector<MsTag*> tags;
-  {
-    const MsNestingScope inside(nesting);
-    MsComponentImport import(MsComponentImport::Owner::Cell, *block, intoBlock, file);
-    Status status = convertComponents(*this, !ids.isEmpty(), import, file, tags);
-    if (succeeded(status)) status = convertTagsOfComponents(*this, import, file, tags);
-    if (failed(status)) return status;
-  }
+  MsComponentImport import(MsComponentImport::Owner::Cell, *block, intoBlock, file);
+  Status status = convertComponents(*this, hasHatch, import, file, tags);
+  if (succeeded(status)) status = convertTagsOfComponents(*this, import, file, tags);
+  if (failed(status)) return status;
+
   // A tag beside the cell can hang on a component, and shows there: with this cell alone.
   if (!file.conversionData<TaggedElements>().hasAmongComponentsOf(*this, file)) {
     const double rounding = std::abs(convertLengthDgn2Dwg(2.0));  // of designs that were in version 7 before
     blockId = file.conversionData<MsBlocksOfCells>().findOrAdd(m_name, *block, rounding, turn);
   }
-  if (blockId == block->objectId()) {
-    if (Status status = nameBlock(*block, m_name, m_description, file); failed(status)) return status;
-  } else {
-    file.setUserValue(posted);
-    if (Status status = eraseWithContents(*block); failed(status)) return status;
+  if (blockId == block->objectId()) return nameBlock(*block, m_name, m_description, file);
+  file.setUserValue(posted);
+  return eraseWithContents(*block);
+}
+
+Status MsCell::toDwgReference(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  constexpr double kStep = 1e-9;  // the matrix is as exact as all else
+  KyGeMatrix3d turn = turnOfCell(m_matrix, is3d(), kStep);
+  KyDbObjectId block;
+  std::vector<MsTag*> tags;
+  MsNesting nesting;
+  if (!nesting.fits()) return Status::Ok;
+  {
+    const MsNestingScope inside(nesting);
+    if (Status status = findOrMakeBlock(file, !ids.isEmpty(), turn, block, tags); failed(status)) return status;
   }
-  block.close();
   if (!nesting.place()) return Status::Ok;
-  auto placed = std::make_unique<KyDbBlockReference>(origin, blockId);
+
+  const KyGePoint3d origin = convertPointDgn2Dwg(m_origin);
+  auto placed = std::make_unique<KyDbBlockReference>(origin, block);
   Status status = placed->setBlockTransform(KyGeMatrix3d::translation(origin.toVector()) * turn);
   if (succeeded(status)) status = postDwgEntity(std::move(placed), target, ids);
-  if (failed(status)) return status;
-
-  const KyDbObjectId reference = ids[ids.length() - 1];
-  for (MsTag* tag : tags) {
-    if (Status made = tag->toDwgCellAttribute(reference); failed(made)) return made;
-  }
-  return Status::Ok;
+  const KyDbObjectId reference = succeeded(status) ? ids[ids.length() - 1] : KyDbObjectId();
+  for (std::size_t i = 0; i < tags.size() && succeeded(status); ++i) status = tags[i]->toDwgCellAttribute(reference);
+  return status;
 }

@@ -148,13 +148,22 @@ TEST_F(V7Tags, OnCellsStayWithTheirOwnCellAndAreProposedForNewOnes) {
       Words value = tag(textTag("D" + std::to_string(i), std::max(i, 2), 42));
       if (i == 1) value[21] |= 0x04;  // invisible
       if (i != 4) design.add(value);
+      if (i == 3) design.add(tag(textTag("spare", i, 42)));
     }
     Drawing made;
     ASSERT_EQ(import(design, made), Status::Ok);
+    const auto valuesOf = [](const std::vector<const KyDbEntity*>& doors) {
+      std::vector<std::string> values;
+      for (const KyDbEntity* door : doors) values.push_back(attributesOf(door));
+      return values;
+    };
     const auto doors = entitiesOf(made.database.modelSpaceId());
-    std::vector<std::string> values;
-    for (const KyDbEntity* door : doors) values.push_back(attributesOf(door));
-    EXPECT_EQ(values, (std::vector<std::string>{"(NAME=D1)", "NAME=D2", "NAME=D3", ""}));
+    std::vector<std::string> values{"(NAME=D1)", "NAME=D2", "NAME=D3 NAME=spare", ""};
+    EXPECT_EQ(valuesOf(doors), values);
+    values.back() = "NAME=";  // the definition has a tag now, so each door has a value
+    EXPECT_EQ(valuesOf(comeBack(Dimension::In2D, made)), values);
+    const std::unique_ptr<Drawing> once = std::move(back);
+    EXPECT_EQ(valuesOf(comeBack(Dimension::In2D, *once)), values);
     const auto inBlock = entitiesOf(KyDbBlockReference::cast(doors.at(0))->block());
     ASSERT_EQ(inBlock.size(), 2u);  // the line, one definition
     const auto* definition = KyDbAttributeDefinition::cast(inBlock[1]);

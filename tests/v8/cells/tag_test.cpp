@@ -76,6 +76,7 @@ TEST_F(V8Tags, OfCellsThatShareABlockGoBackIntoTheirSet) {
     const DgnElementId pole = design.add(design.cell(L"POLE", foot, {design.line(foot, top)}, turn));
     addTag(L"NAME", text("P" + std::to_string(i)), pole);
     addTag(L"SIZE", number(2.5 * i), pole);
+    if (i == 3) addTag(L"NAME", text("spare"), pole);
   }
   ASSERT_EQ(import(design), Status::Ok);
   EXPECT_EQ(blockNames(drawing), std::vector<std::string>{"POLE"});
@@ -92,7 +93,7 @@ TEST_F(V8Tags, OfCellsThatShareABlockGoBackIntoTheirSet) {
       if (succeeded(TagElementHandler::Extract(element, tag)))
         values += tag.value.type == DgnTagValue::kText ? tag.value.text + " " : std::to_string(tag.value.real) + " ";
     }
-    EXPECT_EQ(values, "P1 2.500000 P2 5 m P3 7.500000 ") << trip;
+    EXPECT_EQ(values, "P1 2.500000 P2 5 m P3 7.500000 spare ") << trip;
     back = std::make_unique<Drawing>();
     ASSERT_EQ(importFile(target(), *back), Status::Ok);
   }
