@@ -27,4 +27,4 @@ show site-plan.dwg
 echo "That became the version 8 design site-plan-v8.dgn, and this the drawing site-plan-v8.dwg:"
 show site-plan-v8.dwg
 
-echo "All four are in $1; the drawings are text files."
+echo "All four are in $1; the drawings are text files. README.md tells how to convert plans of your own."

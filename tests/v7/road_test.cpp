@@ -106,9 +106,7 @@ TEST_F(V7Road, ElementsKeepTheirLooksAndPlaceOnTheWayThroughADrawing) {
     const double metresNow = 1 / after.model().getSettings()->getUorPerStorage();
     for (std::size_t i = 0; i < old.size(); ++i) {
       SCOPED_TRACE(i);
-      // Shapes arrive as polylines that end where they begin, and leave as line strings.
-      const std::uint8_t type = old[i]->getType() == v7::type::kShape ? v7::type::kLineString : old[i]->getType();
-      EXPECT_EQ(now[i]->getType(), type);
+      EXPECT_EQ(now[i]->getType(), old[i]->getType());
       EXPECT_EQ(colorOf(*now[i], after), colorOf(*old[i], before));
       EXPECT_EQ(now[i]->getWeight(), old[i]->getWeight());
       EXPECT_EQ(now[i]->getLineStyle(), old[i]->getLineStyle());

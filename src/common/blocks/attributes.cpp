@@ -1,7 +1,6 @@
 #include "common/blocks/attributes.h"
 
 #include "core/session/posting.h"
-#include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 
@@ -52,10 +51,10 @@ std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& from) {
 }
 
 KyString showTagNumber(double value) {
-  if (std::abs(value - std::trunc(value)) < kTiny) return KyString().format(L"%.0f", value);
   KyString text = KyString().format(L"%f", value);
   text.erase(text.str().find_last_not_of(L'0') + 1);
-  return text;
+  if (text.endsWith(L".")) text.erase(text.length() - 1);
+  return text == L"-0" ? KyString(L"0") : text;
 }
 
 bool MsDefinedTags::add(const KyDbBlockTableRecord& block, const KyString& tag) {

@@ -4,11 +4,32 @@
 
 #include "common/curves/polylines.h"
 #include "core/geometry/geometry.h"
+#include "core/values/byte_stream.h"
 #include "core/values/tolerance.h"
 
 MsLineKind lineKindOf(const KyDbEntity& entity) {
   if (entity.isA() == KyDbLine::desc()) return MsLineKind::Line;
   return KyDbXline::cast(&entity) ? MsLineKind::Xline : KyDbRay::cast(&entity) ? MsLineKind::Ray : MsLineKind::Line;
+}
+
+MsHostLine::MsHostLine(const KyDbEntity& entity, const KyGePoint3d& start, const KyGePoint3d& end)
+    : m_kind(lineKindOf(entity)), m_length(start.distanceTo(end)) {}
+
+MsLineKind MsHostLine::kindBetween(const KyGePoint3d& start, const KyGePoint3d& end) const {
+  constexpr double kUntrimmed = 0.99;  // the near end of a ray may have moved
+  return start.distanceTo(end) < kUntrimmed * m_length ? MsLineKind::Line : m_kind;
+}
+
+Status MsHostLine::read(MsByteStream& stream, std::uint32_t size) {
+  std::uint32_t kind;
+  if (Status status = stream.readUInt32(kind); failed(status)) return status;
+  m_kind = static_cast<MsLineKind>(kind);
+  return size < kBytes ? Status::Ok : stream.readDouble(m_length);
+}
+
+Status MsHostLine::write(MsByteStream& stream) const {
+  const Status status = stream.writeUInt32(static_cast<std::uint32_t>(m_kind));
+  return failed(status) ? status : stream.writeRaw64(m_length);
 }
 
 std::unique_ptr<KyDbEntity> createUnboundedLine(MsLineKind kind, const KyGePoint3d& start, const KyGePoint3d& end) {

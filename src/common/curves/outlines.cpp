@@ -40,5 +40,7 @@ Status MsOutlineBuilder::close() {
   if (count == 0) return Status::Ok;
   if (Status status = m_polyline.getPointAt(0, start); failed(status)) return status;
   if (Status status = m_polyline.getPointAt(count - 1, end); failed(status)) return status;
-  return start == end ? Status::Ok : m_polyline.addVertexAt(count, start);
+  double width = 0.0;
+  if (Status status = m_polyline.getWidthsAt(count - 1, width, width); failed(status)) return status;
+  return start == end ? Status::Ok : m_polyline.addVertexAt(count, start, 0.0, width, width);
 }

@@ -51,6 +51,15 @@ bool hasEvenWidth(const KyDbPolyline& polyline) {
   return !polyline.hasWidth() || succeeded(polyline.getConstantWidth(width));
 }
 
+bool isOutline(const KyDbCurve& polyline, bool hasBulges) {
+  if (polyline.isClosed()) return true;
+  double segments = 0.0;
+  KyGePoint3d start, end;
+  return succeeded(polyline.endParam(segments)) && segments > (hasBulges ? 1.5 : 2.5) &&
+         succeeded(polyline.getStartPoint(start)) && succeeded(polyline.getEndPoint(end)) &&
+         start.distanceTo(end) < kTiny;
+}
+
 bool hidesWhatLiesBelow(const KyDbEntity& entity) {
   if (const auto* hatch = KyDbHatch::cast(&entity)) return hatch->isSolidFill() || hatch->isGradient();
   return KyDbFilledCorners::cast(&entity) || KyDbWipeout::cast(&entity);

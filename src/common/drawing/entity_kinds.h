@@ -9,6 +9,7 @@
 class KyDb2dPolyline;
 class KyDb3dPolyline;
 class KyDbBlockReference;
+class KyDbCurve;
 class KyDbEntity;
 class KyDbEllipse;
 class KyDbMInsertBlock;
@@ -29,6 +30,8 @@ struct MsPolylineSurvey {
 std::optional<MsPolylineSurvey> surveyPolyline(const KyDb2dPolyline& polyline);
 std::optional<MsPolylineSurvey> surveyPolyline(const KyDb3dPolyline& polyline);
 bool hasEvenWidth(const KyDbPolyline& polyline);  // or none
+// Whether a polyline goes round an area: closed, or open with its end where it began, as shapes of designs come in.
+bool isOutline(const KyDbCurve& polyline, bool hasBulges);
 
 bool hidesWhatLiesBelow(const KyDbEntity& entity);  // a fill or a mask
 

@@ -102,8 +102,7 @@ bool isKept(std::int16_t code) {
 KyDbXData readTagEntries(std::span<const std::uint8_t> value) {
   KyDbXData entries;
   while (value.size() >= 2) {
-    // Zeros fill the value up; they would read as empty texts.
-    if (std::all_of(value.begin(), value.end(), [](std::uint8_t byte) { return byte == 0; })) break;
+    if (value.size() == 2 && value[0] == 0 && value[1] == 0) break;  // they fill the value up
     const std::size_t size = value[0];
     const auto code = static_cast<std::int16_t>(kFirstCode + value[1]);
     value = value.subspan(2);

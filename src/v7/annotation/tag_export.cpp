@@ -119,7 +119,7 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   const MsPlainText plain = convertDwgFormatCodes(convertLetterCodes(text.textString(), kProcessPage));
   m_valueType = MsTagType::Text;
   m_valueText = m_displayText = plain.text;
-  m_font = 3;
+  m_font = getDgnFontNumberFromDwgStyle(style);
   m_isVertical = style.isVertical();
   m_justification = justificationFromDwgText(text, m_isVertical);
 
@@ -138,7 +138,7 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   m_hasSpacing = m_characterSpacing != 0.0;
   m_hasSlant = std::abs(text.oblique()) > kTiny;
   if (m_hasSlant) m_slant = text.oblique();
-  recordLostFont(typeface.isEmpty() ? style.fileName() : typeface);
+  if (!isDgnFontStyle(style)) recordLostFont(typeface.isEmpty() ? style.fileName() : typeface);
   recordLostLooks({.bold = bold, .italic = italic, .overlined = plain.isOverlined});
   return Status::Ok;
 }

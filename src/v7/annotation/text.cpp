@@ -29,6 +29,17 @@ constexpr Symbol kSymbols[] = {{L"%%c", L"~"},      {L"%%C", L"~"},      {L"\x22
                                {L"\\U+2205", L"~"}, {L"\\U+2300", L"~"}, {L"%%d", L"^"},    {L"%%D", L"^"},
                                {L"\xB0", L"^"},     {L"%%p", L"\xB1"},   {L"%%P", L"\xB1"}, {L"%%%", L"%"}};
 
+KyString withSymbols(const KyString& text) {
+  KyString shown;
+  for (std::wstring_view rest = text.view(); !rest.empty();) {
+    const auto symbol = std::ranges::find_if(kSymbols, [rest](const Symbol& one) { return rest.starts_with(one.dwg); });
+    const bool isPlain = symbol == std::end(kSymbols);
+    shown += isPlain ? rest.substr(0, 1) : symbol->dgn;
+    rest.remove_prefix(isPlain ? 1 : symbol->dwg.size());
+  }
+  return shown;
+}
+
 std::string encodeText(const KyString& text, std::size_t limit = std::string::npos) {
   std::string bytes = wideToBytes(text, kProcessPage, limit);
   // Two of these letters mean the sign as well. In a double-byte page they are one letter of another kind, as they are
@@ -53,8 +64,7 @@ void MsV7Text::convertSpecialCharacters(const KyString& text) {
   m_text = text;
   const auto isPlain = [](wchar_t letter) { return letter < 0x80 && letter != L'%' && letter != L'\\'; };
   if (std::all_of(text.begin(), text.end(), isPlain)) return;
-  m_text = convertDwgFormatCodes(convertLetterCodes(text, kProcessPage)).text;
-  for (const Symbol& symbol : kSymbols) m_text.replace(symbol.dwg, symbol.dgn);
+  m_text = withSymbols(convertDwgFormatCodes(convertLetterCodes(text, kProcessPage)).text);
   // A page without the letter that stands for this sign has the sign itself.
   if (m_text.contains(L"\xB1") && fitsCodePage(kPlusMinus)) m_text.replace(L"\xB1", kPlusMinus);
 }

@@ -1,22 +1,18 @@
 // Blocks as shared cell definitions, block references and points as instances.
 #include "common/blocks/attribute_walk.h"
 #include "common/blocks/cell_contents.h"
-#include "common/blocks/shown_scales.h"
 #include "common/drawing/entity_filters.h"
 #include "common/references/nested_attachments.h"
 #include "core/session/first_failure.h"
 #include "core/session/losses.h"
 #include "core/session/scopes.h"
-#include "core/values/placement.h"
 #include "core/values/units.h"
 #include "platform/host/annotation/db_attribute.h"
-#include "platform/host/annotation/db_dimension.h"
-#include "platform/host/annotation/db_leader.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_image.h"
 #include "v7/annotation/tag.h"
-#include "v7/annotation/text_attributes.h"
+#include "v7/cells/block_placement.h"
 #include "v7/cells/exported_blocks.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/element/factories.h"
@@ -27,26 +23,6 @@
 #include "v7/translate/export_order.h"
 
 namespace {
-
-// Points and lengths are those of a block for as long as this lives.
-class BlockCoordinates {
- public:
-  explicit BlockCoordinates(const KyGeMatrix3d& placement)
-      : m_context(*MsTransContext::current()),
-        m_placement(exchangeCurrentTransform(placement)),
-        m_noGlobalOrigin(std::exchange(m_context.noGlobalOrigin, true)) {}
-  ~BlockCoordinates() {
-    setCurrentTransform(m_placement);
-    m_context.noGlobalOrigin = m_noGlobalOrigin;
-  }
-  BlockCoordinates(const BlockCoordinates&) = delete;
-  BlockCoordinates& operator=(const BlockCoordinates&) = delete;
-
- private:
-  MsTransContext& m_context;
-  KyGeMatrix3d m_placement;
-  bool m_noGlobalOrigin;
-};
 
 // An image without a file, for one, costs itself: the reference and the other attachments do not suffer.
 void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& file) {
@@ -60,37 +36,6 @@ void exportNestedAttachments(const MsNestedAttachments& found, MsV7Database& fil
     file.conversionData<MsV7ExportOrder>().add(copy, *element, file);
     file.model().appendElement(std::move(element), MsV7Model::Ids::Keep);
   });
-}
-
-// Of all texts that the entity shows: how high or wide a letter is at most.
-double largestLetterOf(const KyDbEntity& entity) {
-  if (const KyDbText* text = KyDbText::cast(&entity)) return text->height() * std::max(text->widthFactor(), 1.0);
-  const bool hasTexts =
-      KyDbMText::cast(&entity) || KyDbDimension::cast(&entity) || KyDbMLeader::cast(&entity) || KyDbFcf::cast(&entity);
-  std::vector<std::unique_ptr<KyDbObject>> parts;
-  if (!hasTexts || failed(entity.explode(parts))) return 0.0;
-  double largest = 0.0;
-  for (const auto& part : parts) {
-    if (const KyDbEntity* shown = KyDbEntity::cast(part.get())) largest = std::max(largest, largestLetterOf(*shown));
-  }
-  return largest;
-}
-
-// A block in small units can have letters that are too large for the file, though its place is not: its cell is smaller
-// then, and the references are larger.
-KyGeMatrix3d placementOfBlock(const KyDbBlockTableRecord& block, MsV7Database& file) {
-  KyGeMatrix3d placement =
-      computeBlockV7PlacementTransform(block, &file.model(), file.conversionData<MsShownScales>().of(block));
-  double largest = 0.0;
-  (void)forEachEntity(block, [&](const KyDbEntity& entity) {  // those that cannot be read tell when they convert
-    return largest = std::max(largest, largestLetterOf(entity)), Status::Ok;
-  });
-  const BlockCoordinates ownCoordinates(placement);
-  double size = convertLengthDwg2Dgn(largest);
-  for (; std::isfinite(size) && size > v7::kLargestTextSize; size /= 10.0) {
-    placement = KyGeMatrix3d::scaling(0.1) * placement;
-  }
-  return placement;
 }
 
 }  // namespace
@@ -133,7 +78,7 @@ Status MsV7SharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled)
   m_enlargement = placement.scale();
   setLinkage7D2F(MsV7IdState::Stored, file->nextSequenceNumber());
 
-  const BlockCoordinates ownCoordinates(placement);
+  const MsV7BlockCoordinates ownCoordinates(placement);
   const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d::kOrigin - block->origin());
   const MsNestingScope inside(m_nesting);
   const auto addPart = [&](const KyDbEntity& part) { return addEntity(part, toOrigin, *file); };

@@ -62,15 +62,17 @@ MsLineStyleModifiers& MsV7GrElement::modifiers() {
   std::optional<MsLineStyleModifiers>& record = extras().modifiers;
   if (!record) {
     record.emplace().flags = 0;
-    record->lineStyle = m_lineStyle;  // the record's line style counts from now on
+    record->lineStyle = m_lineStyle;
   }
   return *record;
 }
 
 bool MsV7GrElement::getModifierStyle(std::uint32_t& lineStyle) const {
+  constexpr std::uint32_t kFirstNamed = 8;
   const MsLineStyleModifiers* record = getModifiers();
-  if (record) lineStyle = record->lineStyle;
-  return record != nullptr;
+  if (!record || record->lineStyle < kFirstNamed) return false;
+  lineStyle = record->lineStyle;
+  return true;
 }
 
 void MsV7GrElement::setModifierMode(bool on) {
@@ -85,8 +87,9 @@ bool MsV7GrElement::getRotationModifiers(std::array<double, 4>& quaternion) cons
 }
 
 void MsV7GrElement::collectLineStyles(MsV7LineStyleUse& used, MsV7LineStyleSettings*) const {
-  const MsLineStyleModifiers* record = getModifiers();
-  used.add(record ? record->lineStyle : m_lineStyle);
+  std::uint32_t style = m_lineStyle;
+  (void)getModifierStyle(style);  // which counts before the other
+  used.add(style);
 }
 
 Status MsV7GrElement::read(MsByteStream& stream) {

@@ -55,9 +55,9 @@ class MsV7GrElement : public MsV7Element {
   const MsV7Fills* getFirstComponentFills() const;  // null unless the first component is graphic
   void setSkipSolidFills(bool skip) { m_skipSolidFills = skip; }
 
-  const MsLineStyleModifiers* getModifiers() const;  // null when the element has none
-  MsLineStyleModifiers& modifiers();                 // made when missing
-  bool getModifierStyle(std::uint32_t& lineStyle) const;
+  const MsLineStyleModifiers* getModifiers() const;       // null when the element has none
+  MsLineStyleModifiers& modifiers();                      // made when missing
+  bool getModifierStyle(std::uint32_t& lineStyle) const;  // the standard ones stand in the element itself
   void setModifierStyle(std::uint32_t lineStyle) { modifiers().lineStyle = lineStyle; }
   void setModifierMode(bool on);
   bool getRotationModifiers(std::array<double, 4>& quaternion) const;

@@ -48,9 +48,10 @@ std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
 
 std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {
   const bool simple = !polyline.hasBulges() && fitsOneElement(polyline.numVerts(), polyline.isClosed(), is3D);
-  const bool hasOneTaper = hasEvenWidth(polyline) || (!polyline.isClosed() && polyline.numVerts() <= 2);
-  if (!polyline.isClosed()) return simple && hasOneTaper ? type::kLineString : type::kComplexChain;
-  return simple && hasOneTaper ? type::kShape : type::kComplexShape;
+  if (isOutline(polyline, polyline.hasBulges()))
+    return simple && hasEvenWidth(polyline) ? type::kShape : type::kComplexShape;
+  const bool hasOneTaper = hasEvenWidth(polyline) || polyline.numVerts() <= 2;
+  return simple && hasOneTaper ? type::kLineString : type::kComplexChain;
 }
 
 std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
@@ -61,7 +62,7 @@ std::uint8_t polyline2dType(const KyDb2dPolyline& polyline, bool is3D) {
     return splineType(survey->splineControls, is3D);
   const bool plain = kind == Polyline2dType::Simple && !survey->hasBulges && !survey->hasTaper &&
                      !survey->hasWidthStep && fitsOneElement(survey->vertices, polyline.isClosed(), is3D);
-  if (polyline.isClosed()) return plain ? type::kShape : type::kComplexShape;
+  if (isOutline(polyline, survey->hasBulges)) return plain ? type::kShape : type::kComplexShape;
   return plain ? type::kLineString : type::kComplexChain;
 }
 
@@ -70,7 +71,7 @@ std::uint8_t polyline3dType(const KyDb3dPolyline& polyline, bool is3D) {
   if (!survey) return kNone;
   if (polyline.polyType() != Polyline3dType::Simple) return splineType(survey->splineControls, is3D);
   const bool fits = fitsOneElement(survey->vertices, polyline.isClosed(), is3D);
-  if (polyline.isClosed()) return fits ? type::kShape : type::kComplexShape;
+  if (isOutline(polyline, false)) return fits ? type::kShape : type::kComplexShape;
   return fits ? type::kLineString : type::kComplexChain;
 }
 

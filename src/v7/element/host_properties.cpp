@@ -97,8 +97,8 @@ KyDbObjectId MsV7GrElement::getDwgLayer(MsV7Database& file) const {
 
 Status MsV7GrElement::applyLineStyle(KyDbEntity& entity, MsV7Database& file) const {
   std::uint32_t style = m_lineStyle;
+  (void)getModifierStyle(style);  // which counts before the other
   if (const MsLineStyleModifiers* record = getModifiers()) {
-    style = record->lineStyle;
     if (record->has(MsLineStyleModifiers::kScale) && std::abs(record->scale) > kTiny) {
       const Status status = entity.setLinetypeScale(record->scale * dashScaleToDwg(style, file));
       if (failed(status)) return status;

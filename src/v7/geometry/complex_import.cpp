@@ -94,7 +94,7 @@ class OutlineBuilder {
       KyGePoint3d start, end;
       if (next && next->getStartPoint(start) && !m_element.getComponentGap((i + 1) % count)) continue;
       if (!component->getEndPoint(end)) continue;
-      const MsWidths across{widths.end, next ? widthsAlong(*next).start : 0.0};
+      const MsWidths across{widths.end, next ? widthsAlong(*next).start : widths.end};
       if (Status status = m_outline.addVertex(place(end), across); failed(status)) return status;
     }
     return m_element.isClosed() ? m_outline.close() : Status::Ok;

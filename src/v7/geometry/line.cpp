@@ -34,22 +34,19 @@ template <class Point>
 Status MsV7LineBase<Point>::readLinkage(std::uint32_t size, std::uint8_t header, std::uint16_t id,
                                         MsByteStream& stream) {
   if (id == v7::linkage::kWordList) return readV7Fractions<Point>(size, stream, m_points, m_check, m_keepsFractions);
-  if (id != v7::linkage::kHostLineKind) return MsV7GrElement::readLinkage(size, header, id, stream);
-  std::uint32_t kind;
-  if (Status status = stream.readUInt32(kind); failed(status)) return status;
-  m_hostKind = static_cast<MsLineKind>(kind);
-  return Status::Ok;
+  return id == v7::linkage::kHostLineKind ? m_hostLine.read(stream, size)
+                                          : MsV7GrElement::readLinkage(size, header, id, stream);
 }
 
 template <class Point>
 Status MsV7LineBase<Point>::writeLinkages(MsByteStream& stream) {
   if (Status status = MsV7GrElement::writeLinkages(stream); failed(status)) return status;
-  if (m_hostKind != MsLineKind::Line) {
+  if (m_hostLine.isEndless()) {
     MsV7FieldWriter writer(stream);
-    writer.word(0x1003);
+    writer.word(0x1000 | (1 + MsHostLine::kBytes / 2));
     writer.word(v7::linkage::kHostLineKind);
-    writer.plainInteger(static_cast<std::uint32_t>(m_hostKind));
     if (failed(writer.status())) return writer.status();
+    if (Status status = m_hostLine.write(stream); failed(status)) return status;
   }
   return m_keepsFractions ? writeV7Fractions<Point>(stream, m_points, m_check) : Status::Ok;
 }
@@ -58,7 +55,7 @@ template <class Point>
 std::uint32_t MsV7LineBase<Point>::estimateWords() const {
   constexpr bool is3D = kAxes<Point> == 3;
   return MsV7GrElement::estimateWords() + wordsForPoints(2, is3D) + wordListLinkageWords(2, is3D) +
-         (m_hostKind == MsLineKind::Line ? 0 : 4);
+         (m_hostLine.isEndless() ? 2 + MsHostLine::kBytes / 2 : 0);
 }
 
 template <class Point>
@@ -71,13 +68,13 @@ Status MsV7LineBase<Point>::fromDwgEntity(const KyDbObject* object, bool& handle
   if (Status status = MsV7GrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
 
   for (KyGePoint3d& end : ends) end = inSpace(toDgnPoint<Point>(end));
-  m_hostKind = lineKindOf(*entity);
   // The design plane is fitted to what has extents, so lines without an end can lie outside.
-  if (m_hostKind != MsLineKind::Line && isSegmentOutsideDesignCube(ends[0], ends[1])) {
+  if (lineKindOf(*entity) != MsLineKind::Line && isSegmentOutsideDesignCube(ends[0], ends[1])) {
     handled = false;
     return Status::Ok;
   }
   clipSegmentToDesignCube(ends[0], ends[1]);
+  m_hostLine = MsHostLine(*entity, ends[0], ends[1]);
   m_points = {fromSpace<Point>(ends[0]), fromSpace<Point>(ends[1])};
   computeRange();
   MsWidths widths;
@@ -89,8 +86,9 @@ Status MsV7LineBase<Point>::fromDwgEntity(const KyDbObject* object, bool& handle
 template <class Point>
 Status MsV7LineBase<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& object) const {
   const KyGePoint3d start = toDwgPoint(m_points[0]), end = toDwgPoint(m_points[1]);
-  if (m_hostKind != MsLineKind::Line) {
-    object = createUnboundedLine(m_hostKind, start, end);
+  if (const MsLineKind kind = m_hostLine.kindBetween(inSpace(m_points[0]), inSpace(m_points[1]));
+      kind != MsLineKind::Line) {
+    object = createUnboundedLine(kind, start, end);
     return Status::Ok;
   }
   if (inSpace(m_points[0]).distanceTo(inSpace(m_points[1])) < kTiny) {

@@ -35,7 +35,7 @@ class MsV7LineBase : public MsV7GrElement {
 
  private:
   std::array<Point, 2> m_points;
-  MsLineKind m_hostKind = MsLineKind::Line;
+  MsHostLine m_hostLine;
   std::uint16_t m_check = 0;     // over the coordinates as last read or written
   bool m_keepsFractions = true;  // a line of another program comes back without them
 };

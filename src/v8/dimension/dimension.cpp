@@ -4,6 +4,7 @@
 
 #include "platform/dgn/element/dimension.h"
 #include "platform/dgn/file/model.h"
+#include "v8/dimension/proxy_picture.h"
 #include "v8/file/database.h"
 #include "v8/text/font.h"
 #include "v8/text/style_conversion.h"
@@ -118,7 +119,7 @@ Status MsDimension::readGeometry(const ElementHandle& handle) {
   DimProxyCell proxy;
   if (IDimensionQuery::GetProxyCell(handle, proxy.definitionId, proxy.origin, rotation)) {
     proxy.rotation = rotation.ToMatrix();
-    if (std::isfinite(proxy.origin.toVector().length())) m_record.proxyCell = proxy;
+    if (std::isfinite(proxy.origin.toVector().length()) && !isPictureOutdated(handle)) m_record.proxyCell = proxy;
   }
   return Status::Ok;
 }
@@ -254,6 +255,7 @@ Status finishDimensionReferences(MsDatabase& file) {
     if (const std::uint64_t cell = proxy ? file.findMappedId(proxy->definitionId) : 0) {
       const rotMatrix rotation = rotMatrix::FromMatrix(proxy->rotation);
       if (failed(IDimensionEdit::SetProxyCell(written.handle, cell, proxy->origin, rotation))) return kLibraryRefused;
+      if (Status status = noteDrawnValues(written.handle); failed(status)) return status;
     }
     if (Status status = withDgnIds(written.dependencies, file).writeAll(written.handle); failed(status)) return status;
   }

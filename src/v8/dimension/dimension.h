@@ -4,6 +4,7 @@
 //   dimension_import.h     to dimensions, leaders, texts and lines of a drawing
 //   dimension_export.h     from dimensions and leaders
 //   association_entry.h    what an element notes of a snap
+//   proxy_picture.h        whether its proxy cell still shows it
 #pragma once
 
 #include "v8/dimension/dimension_record.h"

@@ -18,7 +18,7 @@ constexpr std::uint32_t kColorTable = 1, kCoordinateSystem = 3;  // of group dat
 
 namespace dgnlinkage {  // beside those that both versions have
 constexpr std::uint16_t kDependency = 0x56D0, kPatternName = 0x56D2, kLibraryOwn = 0x56DA, kTaggedData = 0x56E4,
-                        kAttachmentPlace = 0x56EA;
+                        kAttachmentPlace = 0x56EA, kDrawnValues = 0x56EC;
 }
 
 namespace v8 {

@@ -33,15 +33,15 @@ constexpr Type kNone = 0;  // the entity is not exported
 constexpr int kMostProfiles = 16;
 
 // A shape holds its first vertex once more.
-Type outlineType(bool isClosed, bool isPlain, std::size_t vertices) {
-  if (isClosed) return isPlain && vertices < kMaxDgnVertices ? kShape : kComplexShape;
-  return isPlain && vertices <= kMaxDgnVertices ? kLineString : kComplexChain;
+Type typeOfPath(const KyDbCurve& polyline, bool hasBulges, bool isPlain, int vertices) {
+  const bool fits = isPlain && vertices + polyline.isClosed() <= static_cast<int>(kMaxDgnVertices);
+  if (isOutline(polyline, hasBulges)) return fits ? kShape : kComplexShape;
+  return fits ? kLineString : kComplexChain;
 }
 
 Type polylineType(const KyDbPolyline& polyline) {
-  const bool isClosed = polyline.isClosed();
-  const bool isPlain = !polyline.hasBulges() && hasEvenWidth(polyline) && (isClosed || polyline.isOnlyLines());
-  return outlineType(isClosed, isPlain, polyline.numVerts());
+  const bool hasBulges = polyline.hasBulges();
+  return typeOfPath(polyline, hasBulges, !hasBulges && hasEvenWidth(polyline), polyline.numVerts());
 }
 
 Type polyline2dType(const KyDb2dPolyline& polyline) {
@@ -51,13 +51,13 @@ Type polyline2dType(const KyDb2dPolyline& polyline) {
   if (!survey) return kNone;
   const bool isPlain =
       kind == Polyline2dType::Simple && !survey->hasBulges && !survey->hasTaper && !survey->hasWidthStep;
-  return outlineType(polyline.isClosed(), isPlain, survey->vertices);
+  return typeOfPath(polyline, survey->hasBulges, isPlain, survey->vertices);
 }
 
 Type polyline3dType(const KyDb3dPolyline& polyline) {
   if (polyline.polyType() != Polyline3dType::Simple) return kBSplineCurve;
   const std::optional<MsPolylineSurvey> survey = surveyPolyline(polyline);
-  return survey ? outlineType(polyline.isClosed(), true, survey->vertices) : kNone;
+  return survey ? typeOfPath(polyline, false, true, survey->vertices) : kNone;
 }
 
 Type pointType(const KyDbPoint& point) {

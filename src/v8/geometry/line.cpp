@@ -41,16 +41,13 @@ Status MsLine::fromElement(const ElementHandle& handle) {
 }
 
 Status MsLine::readExtraData(MsByteStream& stream, std::uint16_t linkageId) {
-  if (linkageId != dgnlinkage::kHostLineKind) return MsGrElement::readExtraData(stream, linkageId);
-  std::uint32_t kind;
-  if (Status status = stream.readUInt32(kind); failed(status)) return status;
-  m_dwgEntityKind = static_cast<MsLineKind>(kind);
-  return Status::Ok;
+  return linkageId == dgnlinkage::kHostLineKind ? m_hostLine.read(stream, stream.remaining())
+                                                : MsGrElement::readExtraData(stream, linkageId);
 }
 
 Status MsLine::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   const KyGePoint3d start = toDwg(m_points[0]), end = toDwg(m_points[1]);
-  if (m_dwgEntityKind != MsLineKind::Line) return complete(createUnboundedLine(m_dwgEntityKind, start, end), object);
+  if (kind() != MsLineKind::Line) return complete(createUnboundedLine(kind(), start, end), object);
   if (m_points[0].distanceTo(m_points[1]) < kTiny) {
     return complete(std::make_unique<KyDbPoint>(is3d() ? start : end), object);
   }
@@ -84,7 +81,7 @@ Status MsLine::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (Status status = MsGrElement::fromDwgEntity(object, handled); failed(status) || !handled) return status;
 
   m_points = {toDgn(start), toDgn(end)};
-  m_dwgEntityKind = lineKindOf(*entity);
+  m_hostLine = MsHostLine(*entity, m_points[0], m_points[1]);
   if (widths.isVisible()) setDgnWidths(widths);
   if (is3d()) setDgnThickness(thicknessOf(*entity));
   getRange();
@@ -98,9 +95,9 @@ Status MsLine::createElement(EditElementHandle& handle, DgnModelRef& model) {
 
 Status MsLine::writeExtraData(EditElementHandle& handle) {
   if (Status status = MsGrElement::writeExtraData(handle); failed(status)) return status;
-  if (m_dwgEntityKind == MsLineKind::Line) return Status::Ok;
+  if (!m_hostLine.isEndless()) return Status::Ok;
   MsByteStream body(MsByteStream::Write);
-  if (Status status = body.writeUInt32(static_cast<std::uint32_t>(m_dwgEntityKind)); failed(status)) return status;
+  if (Status status = m_hostLine.write(body); failed(status)) return status;
   return appendUserDataLinkage(handle, dgnlinkage::kHostLineKind, body);
 }
 
@@ -118,9 +115,7 @@ void MsLine::getRange() {
   widenRange();
 }
 
-bool MsLine::countsForRange() const {
-  return m_dwgEntityKind != MsLineKind::Ray && m_dwgEntityKind != MsLineKind::Xline;
-}
+bool MsLine::countsForRange() const { return kind() != MsLineKind::Ray && kind() != MsLineKind::Xline; }
 
 bool MsLine::getStartPoint(KyGePoint3d& point) const {
   point = m_points[0];

@@ -38,7 +38,9 @@ class MsLine : public MsPathElement {
  private:
   [[nodiscard]] Status toDwgPolyline(MsWidths widths, std::unique_ptr<KyDbObject>& object) const;
 
-  MsLineKind m_dwgEntityKind = MsLineKind::Line;
+  MsLineKind kind() const { return m_hostLine.kindBetween(m_points[0], m_points[1]); }
+
+  MsHostLine m_hostLine;
   std::array<KyGePoint3d, 2> m_points;
 };
 

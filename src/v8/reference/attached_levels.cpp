@@ -1,7 +1,5 @@
 #include "v8/reference/attached_levels.h"
 
-#include <unordered_set>
-
 #include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/values/colors.h"
@@ -12,10 +10,6 @@
 #include "v8/tables/line_style.h"
 #include "v8/views/view_group.h"
 
-namespace {
-bool isShown(const MsLevel& level) { return level.isDisplayed() && !level.isFrozen(); }
-}  // namespace
-
 MsAttachedLevels::MsAttachedLevels(MsDatabase& file, std::uint64_t attachment)
     : m_file(file), m_attachment(attachment), m_views(file.getDictionary().findViewGroupOf(file.getActiveModel())) {
   m_record = m_attachment ? m_file.getReferenceLevelRecord(m_attachment) : nullptr;
@@ -25,7 +19,7 @@ MsAttachedLevels::MsAttachedLevels(MsDatabase& file, std::uint64_t attachment)
   } else {
     collectLevelIds();
   }
-  chooseSpeakers();
+  chooseLevelsForLooks();
 }
 
 void MsAttachedLevels::collectLevels(const MsLevels& table) {
@@ -43,16 +37,16 @@ void MsAttachedLevels::collectLevelIds() {
   }
 }
 
-void MsAttachedLevels::chooseSpeakers() {
+void MsAttachedLevels::chooseLevelsForLooks() {
   for (std::size_t i = 0; i < m_levels.size(); ++i) {
-    std::size_t& speaker = m_speakers.try_emplace(m_levels[i].layer, i).first->second;
-    if (isHidden(m_levels[speaker]) && !isHidden(m_levels[i])) speaker = i;
+    std::size_t& chosen = m_levelsForLooks.try_emplace(m_levels[i].layer, i).first->second;
+    if (isHidden(m_levels[chosen]) && !isHidden(m_levels[i])) chosen = i;
   }
 }
 
-const MsAttachedLevels::Level* MsAttachedLevels::findSpeaker(const KyString& layer) const {
-  const auto speaker = m_speakers.find(layer);
-  return speaker == m_speakers.end() ? nullptr : &m_levels[speaker->second];
+const MsAttachedLevels::Level* MsAttachedLevels::findLevelForLooks(const KyString& layer) const {
+  const auto chosen = m_levelsForLooks.find(layer);
+  return chosen == m_levelsForLooks.end() ? nullptr : &m_levels[chosen->second];
 }
 
 std::optional<bool> MsAttachedLevels::isHiddenInViews(std::uint32_t levelId) const {
@@ -60,18 +54,18 @@ std::optional<bool> MsAttachedLevels::isHiddenInViews(std::uint32_t levelId) con
 }
 
 bool MsAttachedLevels::isHidden(const Level& level) const {
-  return (level.own && !isShown(*level.own)) || isHiddenInViews(level.id) == true;
+  return (level.own && !level.own->isShown()) || isHiddenInViews(level.id) == true;
 }
 
 MsAttachedLayers MsAttachedLevels::findHiddenLayers() const {
   MsAttachedLayers hidden;
   for (const Level& level : m_levels) {
-    const Level& speaker = *findSpeaker(level.layer);
-    if (isHidden(speaker)) {
+    const Level& chosen = *findLevelForLooks(level.layer);
+    if (isHidden(chosen)) {
       hidden[level.layer] = true;
     } else if (isHidden(level)) {
       recordLoss(MsLoss::ShownLevel, level.name);
-    } else if (speaker.own && isHiddenInViews(speaker.id).has_value()) {
+    } else if (chosen.own && isHiddenInViews(chosen.id).has_value()) {
       hidden[level.layer] = false;
     }
   }
@@ -80,16 +74,16 @@ MsAttachedLayers MsAttachedLevels::findHiddenLayers() const {
 
 bool MsAttachedLevels::hides(const MsLevelbase& levelOfFile) const {
   const auto* own = dynamic_cast<const MsLevel*>(&levelOfFile);
-  if (own && !isShown(*own)) return false;
+  if (own && !own->isShown()) return false;
   const MsLevels* table = m_file.getDictionary().findReferenceLevelTable(m_attachment);
   const MsLevel* attached = table ? table->findById(levelOfFile.getLevelId()) : nullptr;
-  return (attached && !isShown(*attached)) || isHiddenInViews(levelOfFile.getLevelId()) == true;
+  return (attached && !attached->isShown()) || isHiddenInViews(levelOfFile.getLevelId()) == true;
 }
 
 Status MsAttachedLevels::applyTo(KyDbLayerTableRecord& layer, const KyString& name) const {
-  const Level* speaker = findSpeaker(name);
-  if (speaker && speaker->own) return applyLevel(*speaker->own, layer);
-  return speaker && isHidden(*speaker) ? layer.setIsOff(true) : Status::Ok;
+  const Level* chosen = findLevelForLooks(name);
+  if (chosen && chosen->own) return applyLevel(*chosen->own, layer);
+  return chosen && isHidden(*chosen) ? layer.setIsOff(true) : Status::Ok;
 }
 
 // The number of a named style means something in this file only when the attachment has chosen it.
@@ -115,27 +109,4 @@ Status MsAttachedLevels::applyLevel(const MsLevel& level, KyDbLayerTableRecord& 
   layer.setLineWeight(static_cast<std::int16_t>(convertLineWeightDgn2Dwg(level.getWeight())));
   layer.setIsOff(!level.isDisplayed() || isHiddenInViews(level.getLevelId()).value_or(layer.isOff()));
   return layer.setIsFrozen(level.isFrozen());
-}
-
-KyDbObjectIdArray findLayersToFreeze(const MsDatabase& file, const std::function<bool(const MsLevel&)>& isHidden) {
-  std::unordered_set<KyDbObjectId> shown;
-  std::vector<std::pair<KyDbObjectId, const MsLevel*>> hidden;
-  for (const MsLevel* level : file.getLevelHeader()->levels()) {
-    KyDbObjectId layer;
-    if (!file.findDwgLayerIdForLevel(level->getLevelId(), layer)) continue;
-    if (isHidden(*level)) {
-      hidden.emplace_back(layer, level);
-    } else if (isShown(*level)) {
-      shown.insert(layer);
-    }
-  }
-  KyDbObjectIdArray layers;
-  for (const auto& [layer, level] : hidden) {
-    if (shown.contains(layer)) {
-      recordLossOnce(MsLoss::ShownLevel, level->getName());
-    } else {
-      layers.append(layer);
-    }
-  }
-  return layers;
 }

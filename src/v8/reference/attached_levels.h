@@ -2,7 +2,9 @@
 // hides.
 #pragma once
 
-#include <functional>
+#include <optional>
+#include <unordered_map>
+#include <vector>
 
 #include "common/references/xref_import.h"
 
@@ -36,8 +38,8 @@ class MsAttachedLevels {
 
   void collectLevels(const MsLevels& table);
   void collectLevelIds();
-  void chooseSpeakers();
-  const Level* findSpeaker(const KyString& layer) const;
+  void chooseLevelsForLooks();
+  const Level* findLevelForLooks(const KyString& layer) const;
   bool isHidden(const Level& level) const;
   std::optional<bool> isHiddenInViews(std::uint32_t levelId) const;  // of the model
   bool overridesLineStyle(const MsLevel& level) const;
@@ -48,8 +50,5 @@ class MsAttachedLevels {
   const MsFileRecord* m_record = nullptr;
   const MsViewGroup* m_views = nullptr;
   std::vector<Level> m_levels;
-  ByName<std::size_t> m_speakers;  // for each layer the first of its levels that shows, if any does
+  ByName<std::size_t> m_levelsForLooks;  // whose looks a layer gets: the first of its levels that shows, if any does
 };
-
-// What a viewport freezes that hides these levels of the file: those that share a layer hide it only together.
-KyDbObjectIdArray findLayersToFreeze(const MsDatabase& file, const std::function<bool(const MsLevel&)>& isHidden);

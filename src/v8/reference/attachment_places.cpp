@@ -1,5 +1,6 @@
 #include "v8/reference/attachment_places.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "platform/dgn/element/handler.h"
@@ -29,6 +30,12 @@ std::vector<MsAttachmentPlace> readPlaces(const DgnModel& model) {
   return places;
 }
 
+// Of one that another program has deleted: the next one that the export wrote takes its part.
+std::uint64_t countElementsBefore(const DgnElementList& elements, DgnElementId deleted) {
+  const auto next = std::ranges::find_if(elements, [&](const auto& other) { return other->GetElementId() > deleted; });
+  return static_cast<std::uint64_t>(next - elements.begin());
+}
+
 }  // namespace
 
 Status writeAttachmentPlaces(const std::vector<MsAttachmentPlace>& places, DgnModel& model) {
@@ -56,7 +63,10 @@ std::unordered_map<DgnElementId, std::uint64_t> readAttachmentPlaces(const DgnMo
   wanted[0] = elements.size();
   for (std::size_t i = 0; i < elements.size(); ++i)
     if (const auto found = wanted.find(elements[i]->GetElementId()); found != wanted.end()) found->second = i;
-  for (const MsAttachmentPlace& place : places)
-    if (const auto& count = wanted[place.elementAbove]) below[place.attachment] = *count;
+  for (const MsAttachmentPlace& place : places) {
+    std::optional<std::uint64_t>& count = wanted[place.elementAbove];
+    if (!count) count = countElementsBefore(elements, place.elementAbove);
+    below[place.attachment] = *count;
+  }
   return below;
 }

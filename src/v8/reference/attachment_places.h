@@ -17,6 +17,5 @@ struct MsAttachmentPlace {
 
 [[nodiscard]] Status writeAttachmentPlaces(const std::vector<MsAttachmentPlace>& places, DgnModel& model);
 
-// By the id of the attachment: how many graphic elements of the model lie below it. One whose element above is gone has
-// no place.
+// By the id of the attachment: how many graphic elements of the model lie below it.
 std::unordered_map<DgnElementId, std::uint64_t> readAttachmentPlaces(const DgnModel& model);

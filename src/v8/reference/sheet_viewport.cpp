@@ -17,9 +17,10 @@
 #include "platform/host/entities/db_polyline.h"
 #include "v8/file/database.h"
 #include "v8/file/dictionary.h"
-#include "v8/reference/attached_levels.h"
 #include "v8/reference/reference_attachment.h"
 #include "v8/tables/level.h"
+#include "v8/views/frozen_levels.h"
+#include "v8/views/view_group.h"
 
 namespace {
 
@@ -79,13 +80,16 @@ Status freezeNestedLayers(KyDbViewport& viewport, MsModelBase& shown) {
   return failed(status) || layers.isEmpty() ? status : viewport.freezeLayers(layers);
 }
 
-// The levels that the attachment freezes, whether or not the file does too: see its writing.
-Status freezeOwnLevels(KyDbViewport& viewport, std::uint64_t attachmentId, const MsDatabase& file) {
+// The levels that the attachment freezes, whether or not the file does too (see its writing), and those that are off
+// for it in the views of the sheet.
+Status freezeOwnLevels(KyDbViewport& viewport, std::uint64_t attachmentId, MsDatabase& file) {
   const MsLevels* levels = file.getDictionary().findReferenceLevelTable(attachmentId);
-  if (!levels) return Status::Ok;
+  const MsViewGroup* views = file.getDictionary().findViewGroupOf(file.getActiveModel());
+  const std::uint64_t idInViews = file.findMappedId(attachmentId);
   const KyDbObjectIdArray layers = findLayersToFreeze(file, [&](const MsLevel& ofFile) {
-    const MsLevel* level = levels->findById(ofFile.getLevelId());
-    return level && level->isFrozen() && (!ofFile.isFrozen() || ofFile.isDisplayed() != level->isDisplayed());
+    const MsLevel* level = levels ? levels->findById(ofFile.getLevelId()) : nullptr;
+    if (level && level->isFrozen() && (!ofFile.isFrozen() || ofFile.isDisplayed() != level->isDisplayed())) return true;
+    return views && ofFile.isShown() && views->isLevelOffInAllViews(idInViews, ofFile.getLevelId()) == true;
   });
   return layers.isEmpty() ? Status::Ok : viewport.freezeLayers(layers);
 }

@@ -60,6 +60,7 @@ class MsLevel final : public MsTableEntry, public MsLevelbase {
   std::uint32_t getDisplayPriority() const { return m_record.displayPriority; }
   bool isDisplayed() const { return m_record.displayed; }
   bool isFrozen() const { return m_record.frozen; }
+  bool isShown() const { return isDisplayed() && !isFrozen(); }
 
   // A new layer has no name yet. Linetype and description come with finishDwgObject, once it is in the drawing.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& layer) override;

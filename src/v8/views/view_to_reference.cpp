@@ -1,10 +1,8 @@
 #include "v8/views/view_to_reference.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "common/blocks/block_references.h"
-#include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
 #include "common/references/viewport_scale.h"
 #include "core/session/losses.h"
@@ -15,45 +13,7 @@
 #include "v8/file/database.h"
 #include "v8/reference/reference_attachment.h"
 #include "v8/tables/level.h"
-
-namespace {
-
-// Of the layers that show in the viewport: a mapping can put others on the same levels.
-std::unordered_set<std::uint64_t> findShownLevels(const KyDbViewport& viewport, const KyDbObjectIdArray& frozen,
-                                                  const MsDatabase& file) {
-  std::unordered_set<std::uint64_t> shown;
-  const std::unordered_set<KyDbObjectId> hidden(frozen.begin(), frozen.end());
-  (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(*viewport.database(), [&](const auto& layer) {
-    std::vector<std::uint64_t> levels;
-    const bool isShown = !layer.isOff() && !layer.isFrozen() && !hidden.contains(layer.objectId());
-    if (isShown && file.findElementIdsForDwgId(layer.objectId(), levels)) shown.insert(levels.begin(), levels.end());
-    return Status::Ok;
-  });
-  return shown;
-}
-
-}  // namespace
-
-std::vector<std::uint64_t> findFrozenLevels(const KyDbViewport& viewport, const MsDatabase& file) {
-  std::vector<std::uint64_t> all;
-  KyDbObjectIdArray layers;
-  if (failed(viewport.getFrozenLayerList(layers)) || layers.isEmpty()) return all;
-  const std::unordered_set<std::uint64_t> shown = findShownLevels(viewport, layers, file);
-  for (KyDbObjectId id : layers) {
-    std::vector<std::uint64_t> levels;
-    (void)file.findElementIdsForDwgId(id, levels);  // none for layers of references
-    const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Read);
-    if (levels.empty() && layer && layer->isDependent()) recordLoss(MsLoss::ThawedLayer, layer->name());
-    for (const std::uint64_t level : levels) {
-      if (!shown.contains(level)) {
-        all.push_back(level);
-      } else if (layer) {
-        recordLossOnce(MsLoss::ShownLevel, layer->name());
-      }
-    }
-  }
-  return all;
-}
+#include "v8/views/frozen_levels.h"
 
 namespace {
 

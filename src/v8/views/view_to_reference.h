@@ -7,9 +7,6 @@ class KyDbViewport;
 class MsDatabase;
 class MsReferenceAttachment;
 
-// Translator ids. The host is told of layers of external references, which have no level here.
-std::vector<std::uint64_t> findFrozenLevels(const KyDbViewport& viewport, const MsDatabase& file);
-
 class MsViewToReference final : public MsElement {
  public:
   explicit MsViewToReference(MsReferenceAttachment& attachment)

@@ -9,8 +9,8 @@
 #include "platform/host/database/db_layout.h"
 #include "v8/file/database.h"
 #include "v8/tables/level.h"
+#include "v8/views/frozen_levels.h"
 #include "v8/views/view.h"
-#include "v8/views/view_to_reference.h"
 
 namespace {
 

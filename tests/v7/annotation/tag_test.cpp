@@ -197,16 +197,19 @@ TEST_F(V7Tags, ValuesOfEveryTypeAreShownAndWrittenBack) {
 }
 
 TEST_F(V7Tags, ListsKeepExtendedDataAndEndWhereTheyAreDamaged) {
-  const KyDbXData entries{
+  KyDbXData entries{
       {1001, KyString(L"APP")},        {1000, KyString()}, {1000, KyString(L"caf\xE9")}, {1002, KyString(L"{")},
       {1010, KyGePoint3d{1, -2, 0.5}}, {1040, 0.25},       {1070, std::int16_t{-3}},     {1071, std::int32_t{70000}},
       {1002, KyString(L"}")}};
-  MsV7Tag written;
-  written.setEntryList(entries);
-  const Words words = writeWords(written);
-  MsV7Tag read;
-  readWords(words, read);
-  EXPECT_EQ(read.getEntryList(), entries);
+  for (const wchar_t* last : {L"", L"", L"odd", L"", L""}) {
+    MsV7Tag written;
+    written.setEntryList(entries);
+    const Words words = writeWords(written);
+    MsV7Tag read;
+    readWords(words, read);
+    EXPECT_EQ(read.getEntryList(), entries);
+    entries.push_back({1000, KyString(last)});
+  }
 
   // The first item claims more than there is; then more than the list.
   for (std::uint16_t head : {0x0003, 0x00FF}) {

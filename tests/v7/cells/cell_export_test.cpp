@@ -24,6 +24,7 @@
 #include "tests/support/v7_export.h"
 #include "v7/cells/cell.h"
 #include "v7/cells/shared_cell.h"
+#include "v7/geometry/line.h"
 
 namespace {
 
@@ -148,6 +149,23 @@ TEST_F(V7CellExport, BlocksInUnitSizeKeepTheirInnerPlacesAndTheirSize) {
     EXPECT_NEAR(scale.x, i++ ? 250 : 20, 1e-6);
     EXPECT_NEAR(scale.z, scale.x, 1e-6);
   }
+}
+
+// Who places the tree by hand the next time takes the same scale.
+TEST_F(V7CellExport, CellsInPaperSizeKeepTheirSizeAndScale) {
+  using namespace v7words;
+  const std::vector<Words> tree{ellipse({}, {3, -2, 0}, 17.4, 17.4), line({}, {-20, -2, 0}, {26, -2, 0}),
+                                text({}, {30, 5, 0}, 25, "oak"), shape({}, {{0, 0, 0}, {7, 0, 0}, {3, 5, 0}}),
+                                complex(12, {}, {line({}, {0, 0, 0}, {10, 0, 0}), arc({}, {10, 9, 0}, 9, 270, 75.5)})};
+  V7Design source(false, {"m", "mm", 1000, 10});
+  source.add(sharedCellDef({}, {"TREE"}, tree));
+  source.add(sharedCell({}, {"TREE", {7000000, 9000000, 0}, KyGeMatrix3d::scaling(500)}));
+  ASSERT_EQ(import(source), Status::Ok);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const auto& definition = only<MsV7SharedCellDef>(v7::type::kSharedCellDef);
+  EXPECT_EQ(definition.getEnlargement(), 1.0);
+  EXPECT_NEAR(static_cast<const MsV7Line2D&>(*definition.getChild(1)).end().x, 26, 1e-3);
+  EXPECT_NEAR(only<MsV7SharedCell>(v7::type::kSharedCell).getTransform()(0, 0), 500, 1e-6);
 }
 
 TEST_F(V7CellExport, ComponentsTakeWhatEveryOneOfThemTakesFromTheReference) {

@@ -54,6 +54,25 @@ TEST(V7HostFactory, VertexLimitsDecideAboutPolylines) {
   }
 }
 
+// As shapes of designs come in.
+TEST(V7HostFactory, OpenPolylinesThatEndWhereTheyBeganAreShapes) {
+  const auto chosen = [](std::vector<KyGePoint2d> corners, double bulge) {
+    KyDbPolyline entity;
+    for (const KyGePoint2d& corner : corners) (void)entity.addVertexAt(entity.numVerts(), corner, bulge);
+    return elementTypeForEntity(entity, false);
+  };
+  EXPECT_EQ(chosen({{0, 0}, {5, 0}, {5, 3}, {0, 0}}, 0.0), 6);
+  EXPECT_EQ(chosen({{0, 0}, {5, 0}, {5, 3}, {0, 1e-4}}, 0.0), 4);
+  EXPECT_EQ(chosen({{0, 0}, {5, 0}, {0, 0}}, 0.0), 4);   // there and back
+  EXPECT_EQ(chosen({{0, 0}, {5, 0}, {0, 0}}, 1.0), 14);  // a circle
+  std::vector<KyGePoint2d> ring{{0, 0}};
+  while (ring.size() < 96) ring.push_back({static_cast<double>(ring.size()), 1});
+  ring.push_back(ring[0]);
+  EXPECT_EQ(chosen(ring, 0.0), 6);
+  ring.push_back(ring[0]);
+  EXPECT_EQ(chosen(ring, 0.0), 14);
+}
+
 TEST(V7HostFactory, PolylinesOfVerticesFollowTheirKind) {
   for (auto [kind, closed, in2D] : {std::tuple{Polyline2dType::Simple, false, 4},
                                     {Polyline2dType::Simple, true, 6},
@@ -69,7 +88,8 @@ TEST(V7HostFactory, PolylinesOfVerticesFollowTheirKind) {
     ASSERT_EQ(entity.setClosed(closed), Status::Ok);
     EXPECT_EQ(elementTypeForEntity(entity, false), in2D);
   }
-  const std::vector<KyGePoint3d> points(66, KyGePoint3d{});
+  std::vector<KyGePoint3d> points(66, KyGePoint3d{});
+  points.back() = {1, 0, 0};
   EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, false), true), 12);
   EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, false), false), 4);
   EXPECT_EQ(elementTypeForEntity(KyDb3dPolyline(Polyline3dType::Simple, points, true), true), 14);

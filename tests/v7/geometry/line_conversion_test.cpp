@@ -34,6 +34,22 @@ TEST_F(V7LineConversion, StraightEntitiesComeBackWithTheirGeometry) {
   }
 }
 
+TEST_F(V7LineConversion, ARayThatWasTrimmedIsTheLineThatIsLeft) {
+  KyDbRay ray;
+  KyDbXline xline;
+  ray.setBasePoint({1, 2, 0});
+  xline.setBasePoint({1, 2, 0});
+  for (const KyDbEntity* endless : std::initializer_list<const KyDbEntity*>{&ray, &xline}) {
+    const std::unique_ptr<MsV7Element> element = reread(*exported(*endless));
+    auto& line = static_cast<MsV7Line2D&>(*element);
+    line.setStartPoint(line.start() + KyGeVector2d{20000, 0});
+    EXPECT_TRUE(KyDbUnboundedLine::cast(imported<KyDbEntity>(line).get()));  // it has another beginning
+    line.setEndPoint(line.start() + KyGeVector2d{10000, 0});
+    const auto left = imported<KyDbLine>(line);
+    EXPECT_NEAR(left->endPoint().distanceTo(left->startPoint()), 10, 1e-6);
+  }
+}
+
 TEST_F(V7LineConversion, WidthsMakeAPolylineAtTheHeightOfTheLine) {
   useFile(true, {0, 0, 1000});
   KyDbPolyline source;
@@ -73,6 +89,8 @@ TEST_F(V7LineConversion, WidthsLeaveTheDashes) {
   EXPECT_TRUE(wide->hasWidth());
   EXPECT_EQ(wide->linetypeName(), linetype);
   EXPECT_FALSE(linetype.equalsNoCase(L"Continuous"));
+  dashed.setLineStyle(3);  // as other programs change it: the record keeps the old one
+  EXPECT_NE(imported<KyDbPolyline>(*reread(dashed))->linetypeName(), linetype);
 }
 
 TEST_F(V7LineConversion, ALineWithoutLengthIsAPointAndOneOfAnUnknownKindNothing) {

@@ -59,6 +59,22 @@ TEST_F(V7StraightRoad, EntitiesComeBackInPlaceOrderAndLook) {
   }
 }
 
+TEST_F(V7StraightRoad, LongPolylinesKeepTheirOneWidthHoweverOftenTheyTravel) {
+  for (bool isClosed : {false, true}) {
+    Drawing source, returned, again;
+    auto wide = polyline(2500, isClosed);
+    ASSERT_EQ(wide->setConstantWidth(0.3), Status::Ok);
+    source.add(std::move(wide));
+    ASSERT_EQ(takeOverTheRoad(source, returned), Status::Ok);
+    ASSERT_EQ(takeOverTheRoad(returned, again), Status::Ok);
+    const auto after = entitiesOf(again.database.modelSpaceId());
+    ASSERT_EQ(after.size(), 1u);
+    double width = 0.0;
+    EXPECT_EQ(KyDbPolyline::cast(after[0])->getConstantWidth(width), Status::Ok) << isClosed;
+    EXPECT_NEAR(width, 0.3, 1e-6);
+  }
+}
+
 TEST_F(V7StraightRoad, OldPolylinesKeepTheirWidths) {
   const std::pair<const char*, std::vector<std::pair<double, double>>> widths[] = {
       {"even", {{0.6, 0.6}, {0.6, 0.6}, {0.6, 0.6}, {0.6, 0.6}}},

@@ -254,6 +254,79 @@ TEST_P(V8Dimensions, WhatTheHostDrewIsShownAgain) {
   EXPECT_TRUE(isNear(KyDbCircle::cast(parts.back())->center(), at(7, 8), 1e-7));
 }
 
+namespace {
+
+// As other programs do it: the cell moves along, and the linkages stay as they are.
+void moveBy(const KyGeMatrix3d& matrix, const ElementHandle& old, EditElementHandle made) {
+  for (int i = 0; i < IDimensionQuery::GetNumPoints(old); ++i) {
+    KyGePoint3d point;
+    ASSERT_FALSE(failed(IDimensionQuery::ExtractPoint(old, point, i)));
+    ASSERT_FALSE(failed(IDimensionEdit::InsertPoint(made, point.transformBy(matrix))));
+  }
+  rotMatrix rotation, ofCell;
+  double height = 0.0;
+  DgnElementId cell = 0;
+  KyGePoint3d origin;
+  ASSERT_TRUE(IDimensionQuery::GetProxyCell(old, cell, origin, ofCell));
+  ASSERT_FALSE(failed(IDimensionQuery::GetRotationMatrix(old, rotation)));
+  ASSERT_FALSE(failed(IDimensionQuery::GetHeight(old, height)));
+  const auto turned = [&](const rotMatrix& of) { return rotMatrix::FromMatrix(matrix * of.ToMatrix()); };
+  ASSERT_FALSE(failed(IDimensionEdit::SetRotationMatrix(made, turned(rotation))));
+  ASSERT_FALSE(failed(IDimensionEdit::SetHeight(made, height)));
+  ASSERT_FALSE(failed(IDimensionEdit::SetProxyCell(made, cell, origin.transformBy(matrix), turned(ofCell))));
+  KyGePoint2d textOffset;
+  ASSERT_FALSE(failed(IDimensionQuery::GetTextOffset(old, 0, textOffset)));
+  ASSERT_FALSE(failed(IDimensionEdit::SetTextOffset(made, 0, textOffset)));
+  for (const DgnLinkage& linkage : old.BeginElementLinkages())
+    ASSERT_FALSE(failed(made.AppendElementLinkage(linkage.head, linkage.id, linkage.body)));
+  ASSERT_FALSE(failed(made.ReplaceInModel(old.GetDescriptor())));
+}
+
+}  // namespace
+
+TEST_P(V8Dimensions, WhatAnotherProgramChangedIsDrawnAnew) {
+  using Change = std::function<void(EditElementHandle)>;
+  const auto moved = [&](const KyGeMatrix3d& matrix) -> Change {
+    return [=, this](const EditElementHandle& old) {
+      const auto style = IDimensionQuery::GetDimensionStyle(old);
+      const auto kind = static_cast<std::uint8_t>(IDimensionQuery::GetDimensionType(old));
+      moveBy(matrix, old, element(kind, {}, [&](DimensionStyle& own) { own = *style; }));
+    };
+  };
+  const auto turn = KyGeMatrix3d::rotation(kPi / 2, KyGeVector3d::kUnitZ);
+  struct Case {
+    const char* name;
+    Change change;
+    bool isDrawnAnew;
+  };
+  for (const auto& [name, change, isDrawnAnew] : {
+           Case{"moved", moved(KyGeMatrix3d::translation({12345.6, -7 * kMetre, 0})), false},
+           Case{"turned", moved(turn), true},
+           Case{"farther from its line", [](auto one) { (void)IDimensionEdit::SetHeight(one, 3 * kMetre); }, true},
+           Case{"another text",
+                [&](auto one) {
+                  const auto block = ITextQuery::GetTextPart(design.text(L"about *", {}, 2500), {});
+                  ASSERT_FALSE(failed(ITextEdit::ReplaceTextPart(one, {}, *block)));
+                },
+                true},
+       }) {
+    startOver();
+    const KyDbObjectId id = add(length());
+    source->add(std::make_unique<KyDbCircle>(at(7, 8), normal(), 1.0), kydbPeek<KyDbDimension>(id)->block());
+    trip();
+    design = V8Design::open(target());
+    const ElementHandle written = design.elements().at(0);
+    change(EditElementHandle(ElementRefPtr(written.GetDescriptor()), written.GetDgnModelP()));
+    const auto& made = onlyOf<KyDbDimension>(arrive());
+    const auto parts = entitiesOf(made.block());
+    EXPECT_EQ(std::ranges::none_of(parts, [](auto* part) { return KyDbCircle::cast(part) != nullptr; }), isDrawnAnew)
+        << name;
+    if (isDrawnAnew) {
+      EXPECT_EQ(shown(made), value(made)) << name;
+    }
+  }
+}
+
 TEST_P(V8Dimensions, LeadersKeepPointsArrowheadAndText) {
   const KyDbObjectId flag = source->addBlock(L"Flag");
   add(KyDbLine({0, 0, 0}, {-1, 0.5, 0}), flag);

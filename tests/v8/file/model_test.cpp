@@ -8,6 +8,7 @@
 #include "platform/host/entities/db_entity.h"
 #include "tests/v8/file/file_fixture.h"
 #include "v8/file/file_header.h"
+#include "v8/reference/attachment_places.h"
 #include "v8/translate/import_space.h"
 
 namespace {
@@ -30,6 +31,19 @@ class V8Models : public V8FileFixture {
   }
   V8Design design;
 };
+
+// A definition has an id among those of the lines, as one has that another program deleted.
+TEST_F(V8Models, AttachmentsStayBelowTheNextElementWhenTheirOwnIsDeleted) {
+  const auto addLine = [&] { return design.add(design.line({}, {1, 0, 0})); };
+  addLine();
+  const DgnElementId deleted = design.addDefinition(L"Door", {});
+  const DgnElementId last = addLine();
+  const DgnElementId deletedLast = design.addDefinition(L"Window", {});
+  ASSERT_EQ(writeAttachmentPlaces({{101, deleted}, {102, last}, {103, deletedLast}, {104, 0}}, *design.model()),
+            Status::Ok);
+  using Places = std::unordered_map<DgnElementId, std::uint64_t>;
+  EXPECT_EQ(readAttachmentPlaces(*design.model()), (Places{{101, 1}, {102, 1}, {103, 2}, {104, 2}}));
+}
 
 TEST_F(V8Models, HiddenOnesAreSkippedAndThoseWithoutSettingsLeftOut) {
   changeInfo(*design.model(), [](ModelInfo& info) { info.hidden = true; });

@@ -1,6 +1,8 @@
 // The lines, curves and complex elements of V8 files that other programs wrote.
 
+#include "common/curves/lines.h"
 #include "core/session/trans_context.h"
+#include "core/values/byte_stream.h"
 #include "data/v8_design.h"
 #include "platform/dgn/element/properties.h"
 #include "platform/dgn/tables/line_styles.h"
@@ -102,6 +104,18 @@ TEST_F(V8Import, ElementsThatDrawNothingDoNotStopTheOthers) {
   design.add(line({2, 2, 0}, {2, 2, 0}));
   design.add(line({0, 0, 0}, {0, 1, 0}));
   EXPECT_EQ(classesOf(imported()), "Line Point Line");
+}
+
+TEST_F(V8Import, ARayThatWasTrimmedIsTheLineThatIsLeft) {
+  KyDbRay ray;
+  for (const double length : {1.0, 1000.0}) {  // as exported
+    EditElementHandle trimmed = line({0, 0, 0}, {1, 0, 0});
+    MsByteStream body(MsByteStream::Write);
+    ASSERT_EQ(MsHostLine(ray, {}, {length * kM, 0, 0}).write(body), Status::Ok);
+    ASSERT_TRUE(succeeded(trimmed.AppendElementLinkage(0x1007, 0x56E9, body.bytes())));
+    design.add(trimmed);
+  }
+  EXPECT_EQ(classesOf(imported()), "Ray Line");
 }
 
 TEST_F(V8Import, RoundOnesSeenFromTheirEdgeAreLines) {

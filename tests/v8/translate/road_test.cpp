@@ -1,4 +1,5 @@
 // Drawings into V8 files on disk and back, through the functions that the module exports.
+#include "core/values/element_numbers.h"
 #include "data/v8_design.h"
 #include "platform/dgn/tables/color_map.h"
 #include "platform/dgn/tables/levels.h"
@@ -53,6 +54,22 @@ TEST_F(V8Road, ALineOnALayerComesBackThere) {
     EXPECT_TRUE(line.color().isByLayer());
     EXPECT_EQ(recordOf<KyDbLayerTableRecord>(*back, SymbolTable::Layer, L"Walls")->color().colorIndex(), 3);
   }
+}
+
+// Those who measure and fill the shapes of a design still can when it comes back.
+TEST_F(V8Road, AnOutlineReturnsAsWhatItWas) {
+  V8Design design;
+  design.add(design.shape({{0, 0, 0}, {50000, 0, 0}, {50000, 30000, 0}}));
+  design.add(design.lineString({{0, 0, 0}, {50000, 0, 0}, {50000, 30000, 0}}));
+  design.add(design.chain(true, {design.arc({0, 0, 0}, 20000, 0, 3), design.line({-19800, 2822, 0}, {20000, 0, 0})}));
+  design.add(design.chain(false, {design.arc({0, 0, 0}, 20000, 0, 3), design.line({-19800, 2822, 0}, {0, 9000, 0})}));
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const V8Design written = V8Design::open(target());
+  std::vector<int> types;
+  for (const ElementHandle& element : written.elements()) types.push_back(element.GetElementType());
+  EXPECT_EQ(types,
+            (std::vector<int>{dgntype::kShape, dgntype::kLineString, dgntype::kComplexShape, dgntype::kComplexChain}));
 }
 
 TEST_F(V8Road, ADrawingComesBackWithAllThatBelongsToIt) {

@@ -2,7 +2,9 @@
 #include "platform/dgn/views/views.h"
 #include "common/drawing/view_records.h"
 #include "data/v8_design.h"
+#include "platform/dgn/file/attachment.h"
 #include "platform/dgn/tables/levels.h"
+#include "platform/host/database/db_layout.h"
 #include "tests/support/geometry.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
@@ -79,6 +81,37 @@ TEST(V8ViewFlags, StandAroundTheSixBitValue) {
   EXPECT_EQ(words, (MsPackedViewFlags{1u | 1u << 22 | 33u << 23 | 1u << 29 | 1u << 31, 1u | 1u << 18 | 1u << 21, 5}));
   flags.sixBitValue = 33;
   EXPECT_EQ(unpackViewFlags({words[0], words[1] | 0xFFC00000, words[2]}), flags);
+}
+
+TEST_F(V8Views, ALevelThatAnotherProgramTurnedOffForThePlanOnASheetStaysHiddenThere) {
+  const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{3, 0, 0}));
+  const KyDbObjectId walls = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls")->objectId();
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLayer(walls), Status::Ok);
+  KyDbObjectId layout, sheet;
+  ASSERT_EQ(KyDbLayoutManager().createLayout(L"A", layout, sheet, &drawing.database), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbLayout>(layout)->initialize(), Status::Ok);
+  auto window = std::make_unique<KyDbViewport>();
+  window->setWidth(12), window->setHeight(8);
+  drawing.add(std::move(window), sheet);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+
+  const V8Design written = V8Design::open(target());
+  const DgnLevelId level = written.elements().at(0).GetElementData()->level;
+  ViewGroupCollection& groups = written.file().GetViewGroups();
+  for (std::size_t i = 0; ViewGroup* of = groups.at(i); ++i) {
+    const DgnAttachmentList* attached = of->GetViewInfo(0).GetRootModelP()->GetDgnAttachmentsP();
+    if (attached) of->GetViewInfoR(0).SetLevelDisplay(*attached->front(), level, false);
+  }
+  Drawing returned;
+  written.save(path(L"changed.dgn"));
+  ASSERT_EQ(importFile(path(L"changed.dgn"), returned), Status::Ok);
+  const auto* layer = recordOf<KyDbLayerTableRecord>(returned, SymbolTable::Layer, L"Walls");
+  EXPECT_FALSE(layer->isOff() || layer->isFrozen());
+  const auto* paper = recordOf<KyDbBlockTableRecord>(returned, SymbolTable::Block, L"*Paper_Space");
+  KyDbObjectIdArray frozen;
+  ASSERT_EQ(KyDbViewport::cast(entitiesOf(paper->objectId()).back())->getFrozenLayerList(frozen), Status::Ok);
+  ASSERT_EQ(frozen.length(), 1);
+  EXPECT_EQ(frozen[0], layer->objectId());
 }
 
 TEST_F(V8Views, NamedViewsShowTheSameWhenTheyComeBack) {
