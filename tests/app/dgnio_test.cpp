@@ -617,10 +617,12 @@ TEST_F(Dgnio, LineStylesThatNothingDefinesKeepNameAndScale) {
   }
 }
 
-// A partner's design tells no linetype scale, and shows its own dashes wherever it is attached.
+// One of version 8 counts by the same linetype scale. A partner's tells none, and shows its own dashes.
 TEST_F(Dgnio, AttachedDesignsKeepTheirDashesBesideThoseOfADrawing) {
   Drawing plan, site;
-  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 5, 0}));
+  const KyDbObjectId line = plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 5, 0}));
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLinetype(addLinetype(plan, L"DASHED", {25, -12.5})), Status::Ok);
+  ASSERT_EQ(plan.database.setLtscale(0.02), Status::Ok);
   ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
   KyDbObjectId block;
   ASSERT_EQ(attachXref(&site.database, path(L"plan.dwg"), L"plan", block), Status::Ok);
@@ -628,17 +630,21 @@ TEST_F(Dgnio, AttachedDesignsKeepTheirDashesBesideThoseOfADrawing) {
   ASSERT_EQ(site.database.setLtscale(0.02), Status::Ok);
   ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
   ASSERT_EQ(run("export site.dwg site.dgn").first, 0);
+
+  const auto scaleInSite = [&] {
+    EXPECT_EQ(run("import site.dgn back.dwg --references bind").first, 0);
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    EXPECT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
+    EXPECT_EQ(back.ltscale(), 0.02);
+    const auto* reference =
+        kydbPeek<KyDbBlockReference>(kydbPeek<KyDbBlockTableRecord>(back.modelSpaceId())->entityIds().at(0));
+    const auto* shown = kydbPeek<KyDbLine>(kydbPeek<KyDbBlockTableRecord>(reference->block())->entityIds().at(0));
+    return shown->linetypeScale();
+  };
+  ASSERT_EQ(run("export plan.dwg plan.dgn --v8").first, 0);
+  EXPECT_NEAR(scaleInSite(), 1, 1e-9);
   V7Design().add(v7words::line({.style = 2}, {0, 0, 0}, {100000, 0, 0})).save(path(L"plan.dgn"));
-  ASSERT_EQ(run("import site.dgn site.dwg --references bind").first, 0);
-  KyDbDatabase back(KyDbDatabase::Contents::Empty);
-  ASSERT_EQ(back.readDwgFile(path(L"site.dwg")), Status::Ok);
-  EXPECT_EQ(back.ltscale(), 0.02);
-  const auto* reference =
-      kydbPeek<KyDbBlockReference>(kydbPeek<KyDbBlockTableRecord>(back.modelSpaceId())->entityIds().at(0));
-  ASSERT_TRUE(reference);
-  const auto* line = kydbPeek<KyDbLine>(kydbPeek<KyDbBlockTableRecord>(reference->block())->entityIds().at(0));
-  ASSERT_TRUE(line);
-  EXPECT_NEAR(line->linetypeScale(), 50, 1e-9);
+  EXPECT_NEAR(scaleInSite(), 50, 1e-9);
 }
 
 TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {

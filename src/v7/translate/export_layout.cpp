@@ -204,9 +204,9 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
   setRange(*layout, *file.model().getSettings());
-  file.setLinetypeScale(linetypeScaleOfModel(drawing));
-  file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScaleOfModel(drawing)
-                                                                              : drawing.ltscale());
+  const double linetypeScale = linetypeScaleOfModel(drawing);
+  file.setLinetypeScale(linetypeScale);  // of sheets too, which show the dashes of the model
+  file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScale : drawing.ltscale());
   if (Status status = exportTables(*layout); failed(status)) return status;
   file.createUpdateSequence();
   if (Status status = exportEntities(*layout, file, request); failed(status)) return status;

@@ -63,7 +63,8 @@ class XDataExport final : private MsMapXDataTarget {
  private:
   void addGroup(KyDbXData group) {
     auto* application = std::get_if<KyString>(&group.front().value);
-    if (!application || application->equalsNoCase(kBookkeepingApplication) || saysOnlyScaleAndWidths(group)) return;
+    if (!application || application->equalsNoCase(kBookkeepingApplication)) return;
+    if (application->equalsNoCase(kModifierApplication)) return;  // the element has it with its line style
     if (application->equalsNoCase(kMapApplication)) return applyMapXData(group, m_tagSets);
     if (application->isEmpty()) *application = kAnonymousApplication;
     if (!fitsTagEntries(group)) recordLoss(MsLoss::PlainXData, *application);
