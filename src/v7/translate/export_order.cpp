@@ -51,7 +51,7 @@ void MsV7ExportOrder::addAttachment(const KyDbEntity& entity, const MsV7Element&
     return file.getUpdateSequence()->putRastersFirst();
   }
   const bool isShared = reference && number == MsV7Reference::kLastNumber && m_isLastAbove;
-  if (isShared && *m_isLastAbove != m_hasOwn) return recordLoss(MsLoss::FlattenedOrder, fileName);
+  if (isShared && *m_isLastAbove != m_hasOwn) return recordFileLoss(MsLoss::FlattenedOrder, fileName);
   if (!isShared) file.getUpdateSequence()->append(number);
   if (reference && number == MsV7Reference::kLastNumber) m_isLastAbove = m_hasOwn;
   if (m_hasOwn && isShown(entity))
