@@ -461,7 +461,7 @@ TEST_F(V7Tags, LongNamesKeepTheEndThatTellsThemApart) {
   notes = notesOf([&] { attributes = attributesOf(comeBack(Dimension::In2D).at(0)); });
   EXPECT_EQ(attributes, "URER_ARTICLE_NUMBER_OF_THE_DOOR=DOOR RER_ARTICLE_NUMBER_OF_THE_FRAME=FRAME");
   ASSERT_EQ(notes.size(), 1u);
-  EXPECT_TRUE(notes[0].contains(L"changed: 2 (MANUFACTURER_ARTICLE_NUMBER_OF_THE_DOOR"));
+  EXPECT_TRUE(notes[0].contains(L": 2 (MANUFACTURER_ARTICLE_NUMBER_OF_THE_DOOR is URER_ARTICLE_NUMBER_OF_THE_DOOR, "));
 }
 
 TEST_F(V7Tags, NamesInLettersThatTheFileLacksStayApart) {

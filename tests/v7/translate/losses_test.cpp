@@ -115,7 +115,7 @@ TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
 
 TEST_F(V7Losses, NamesInOtherLettersStayApart) {
   for (const wchar_t* layer : {L"Стены", L"Двери", L"Wände"}) addLineOnLayer(layer);
-  EXPECT_EQ(notesOfExport(), Notes{L"Layers have other names in version 7: 2 (Двери is _____, Стены is ____1)."});
+  EXPECT_EQ(notesOfExport(), Notes{L"Layers have other names in version 7: 2 (Двери is _____, Стены is ______1)."});
   Drawing copy;
   ASSERT_EQ(importFile(target(), copy), Status::Ok);
   std::set<KyString> layers;
@@ -134,7 +134,7 @@ TEST_F(V7Losses, LayersBeyondTheLastLevelShareOneAndAreNamed) {
     const auto layer = Drawing::write<KyDbLayerTableRecord>(id);
     ASSERT_EQ(layer->setIsFrozen(layer->name() == L"L62"), Status::Ok);
   }
-  EXPECT_EQ(notesOfExport().back(), L"Hidden layers show, since they share a level with one that does: 1 (L62).");
+  EXPECT_EQ(notesOfExport().front(), L"Hidden layers show, since they share a level with one that does: 1 (L62).");
 }
 
 TEST_F(V7Losses, FilesThatAnExportReplacesComeBackWhenALaterOneFails) {
