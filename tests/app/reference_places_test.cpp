@@ -63,7 +63,7 @@ TEST_P(ReferencePlaces, ATitleLiesAboveTheFieldOfItsReference) {
   // Imports tie the fills of version 7 to their outlines.
   const std::string untied = "Hatches no longer change with their outlines: 1 (on layer 0).\n";
   EXPECT_EQ(exportAndImport("first/back.dwg"),
-            isV8() ? "" : "first/back.dwg: " + untied + "first/back.dwg: field-Default.dwg: " + untied);
+            isV8() ? "" : "first/back.dwg: " + untied + "first/back.dwg: field.dwg: " + untied);
   expectTheSame(L"plan.dwg", L"out\\back.dwg");
 }
 
