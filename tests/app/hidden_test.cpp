@@ -87,7 +87,7 @@ TEST_P(Hidden, LevelsThatShareALayerHideOnlyTogether) {
                         {.file = "room.dgn", .at = {20, 0, 0}, .levelsOff = {1, 2}}}},
        L"plan.dgn");
   EXPECT_EQ(run("import plan.dgn plan.dwg --mapping Office --set DGNMAPPINGPATH=."),
-            "Levels that references hide show again: 1 (One).\n");
+            "plan.dgn: Levels that references or views of sheets hide show again: 1 (One).\n");
   expectPicture(L"plan.dwg",
                 {{{0, 0, 0}, {5, 0, 0}}, {{10, 0, 0}, {11, 0, 0}}, {{10, 1, 0}, {11, 1, 0}}, {{20, 2, 0}, {21, 2, 0}}});
 }

@@ -9,6 +9,7 @@
 #include "core/session/options.h"
 #include "core/session/reference_files.h"
 #include "core/session/scopes.h"
+#include "core/session/temporary_folder.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_xref.h"

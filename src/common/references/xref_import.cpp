@@ -9,8 +9,8 @@
 #include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/posting.h"
-#include "core/session/scopes.h"
 #include "core/session/support_files.h"
+#include "core/session/temporary_folder.h"
 #include "core/session/trans_context.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_xref.h"
@@ -203,6 +203,8 @@ class XrefImport {
     KyDbDatabase drawing;
     (void)drawing.setMeasurement(m_drawing.measurement());  // it takes what a drawing had
     MsTransSession session;
+    const bool isOwnFile = isSameFile(source.path, MsTransContext::root()->dgnDatabase()->getFileName());
+    const MsReferenceLossesScope losses(isOwnFile ? KyString() : source.path);
     Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
     if (succeeded(status)) {
       tellSource(drawing, path, source);
@@ -246,7 +248,7 @@ class XrefImport {
     return forEachAttachedLayer(*block, OpenMode::Write, [&](const KyDbLayerTableRecord& there, auto* here) {
       const auto wanted = hidden.find(there.name());
       if (wanted == hidden.end() || wanted->second == isHidden(here ? *here : there)) return;
-      if (!here) return recordLoss(MsLoss::ShownLevel, there.name());
+      if (!here) return m_request.isDisplayed ? recordLoss(MsLoss::ShownLevel, there.name()) : void();
       here->setIsOff(wanted->second);
       (void)here->setIsFrozen(false);  // only the current layer refuses to be frozen
     });

@@ -3,13 +3,6 @@
 #include <utility>
 
 #include "core/session/guarded.h"
-#include "platform/system/files.h"
-
-MsTemporaryFolder::MsTemporaryFolder() : m_path(temporarySubfolder(L"KyDgn")) {}
-
-MsTemporaryFolder::~MsTemporaryFolder() {
-  if (!m_path.isEmpty()) cleanUp([this] { deleteFolder(m_path); });
-}
 
 MsMappingScope::MsMappingScope(const KyString& setupName, TransDirection direction) {
   MsTransSetupBase* setup = currentTransSetup();
