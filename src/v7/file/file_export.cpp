@@ -24,13 +24,20 @@ Bytes readDesign(const KyString& path, bool& isUnread) {
   return MsV7DgnFileHeader::isAtStartOf(design) ? design : Bytes();
 }
 
+// Its header alone, in a file that is there for nothing else.
+bool readSettings(std::span<const std::uint8_t> design, MsV7Database& file) {
+  MsV7Element* header = file.model().appendElement(
+      MsV7ElementReader(design, file, MsV7Database::Load::Settings).readNextElement(), MsV7Model::Ids::Keep);
+  return header && succeeded(header->registerWith(file));
+}
+
 // Whether the drawing counts as that design does, fits into its plane, and needs no space where it has none. Where the
 // drawing says another unit, it may still count as our seeds do.
-bool isContinued(const KyString& path, const KyDbDatabase& drawing, KyDbObjectId layoutId, bool is3D) {
+bool isContinued(std::span<const std::uint8_t> image, const KyDbDatabase& drawing, KyDbObjectId layoutId, bool is3D) {
   MsV7Database design;
   const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
   const auto* block = layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
-  if (!block || failed(design.readHeaderOnly(path))) return false;
+  if (!block || !readSettings(image, design)) return false;
   const MsV7ModelSettings& settings = *design.model().getSettings();
   if (is3D && !settings.is3D()) return false;
   const bool masterUnits = usesMasterUnits();
@@ -54,7 +61,7 @@ Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path
   const bool ownUnits = origin && origin->automaticFit;
   const KyString usersSeed = findUsersSeed(seedFolder);
   const bool isSeed =
-      !ownUnits && usersSeed.isEmpty() && !replaced.empty() && drawing && isContinued(path, *drawing, layout, is3D);
+      !ownUnits && usersSeed.isEmpty() && !replaced.empty() && drawing && isContinued(replaced, *drawing, layout, is3D);
   const Status status =
       ownUnits ? makeHeaderFromUnits(drawing, is3D) : readSeed(isSeed ? path : usersSeed, seedFolder, is3D);
   if (failed(status)) return status;
@@ -73,7 +80,7 @@ void MsV7Database::noteKnownDesigns(const Bytes& replaced, bool isUnread, const 
   auto& before = conversionData<MsReplacedDesign>();
   before.isUnread = isUnread;
   MsV7Database design;
-  if (replaced.empty() || failed(design.readHeaderOnly(m_path))) return;
+  if (replaced.empty() || !readSettings(replaced, design)) return;
   const MsV7ModelSettings& old = *design.model().getSettings();
   before = {old.getUorRatio(), old.getGlobalOrigin(), drawingScaleOf(replaced)};
   MsV7ModelSettings& settings = *model().getSettings();
