@@ -53,14 +53,14 @@ MsDatabaseBase* MsV7Level::getDatabase() const { return m_database; }
 
 namespace {
 
-// Names lose their head, and those that are taken then get a number.
+// Names lose their head, and those that are taken then a letter at either end for each of a number.
 bool isCutFrom(const KyString& name, const KyString& whole) {
   constexpr std::size_t kLongestName = 16, kLongestNumber = 3;
   const std::size_t mark = name.findLast(L"_");
   const bool isNumbered = mark != KyString::npos && name.length() - mark <= kLongestNumber;
   const KyString stem = isNumbered ? name.left(mark) : name;
   return whole.length() > kLongestName && stem.length() >= kLongestName - 1 - kLongestNumber &&
-         whole.right(kLongestName - 1).startsWith(stem);
+         whole.right(kLongestName - 1).contains(stem);
 }
 
 }  // namespace
