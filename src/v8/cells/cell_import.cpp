@@ -73,6 +73,14 @@ class TaggedElements {
   bool m_isFilled = false;
 };
 
+// Their block gives way to one that shows the same.
+void forgetObjectsOfComponents(const MsElement& parent, MsDatabase& file) {
+  for (std::size_t i = 0; i < parent.getChildCount(); ++i) {
+    file.setDwgIdsForElement(parent.getChild(i)->getElementId(), {});
+    forgetObjectsOfComponents(*parent.getChild(i), file);
+  }
+}
+
 // Those of the cell itself stay: they wait for its reference. The others show with the block.
 Status convertTagsOfComponents(const MsCell& cell, MsComponentImport& import, const MsDatabase& file,
                                std::vector<MsTag*>& tags) {
@@ -154,6 +162,7 @@ Status MsCell::findOrMakeBlock(MsDatabase& file, bool hasHatch, KyGeMatrix3d& tu
   }
   if (blockId == block->objectId()) return nameBlock(*block, m_name, m_description, file);
   file.setUserValue(posted);
+  forgetObjectsOfComponents(*this, file);
   return eraseWithContents(*block);
 }
 

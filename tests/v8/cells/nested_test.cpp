@@ -167,8 +167,10 @@ TEST_F(V8Nested, ARegionStaysInPlaceWhereverItsBoundaryStands) {
   const KyGePoint3d origin = metres(30, 40);
   const DgnElementId inCell = design.add(design.cell(L"ROOM", origin, {triangle()})) + 1;
   design.add(region(inCell));
-  const DgnElementId next = design.add(design.line({}, origin)) + 1;
-  ASSERT_EQ(design.add(design.cell(L"BOTH", origin, {triangle(), region(next + 1)})), next);
+  for (int i = 0; i < 2; ++i) {
+    const DgnElementId next = design.add(design.line({}, origin)) + 1;
+    ASSERT_EQ(design.add(design.cell(L"BOTH", origin, {triangle(), region(next + 1)})), next);
+  }
   const DgnElementId last = design.add(design.line({}, origin)) + 4;
   design.add(design.cell(L"BEFORE", origin, {region(last)}));
   ASSERT_EQ(design.add(triangle()), last);
@@ -179,6 +181,7 @@ TEST_F(V8Nested, ARegionStaysInPlaceWhereverItsBoundaryStands) {
                 isNear(extentsOf(*entity).maxPoint(), {14, 14, 0}))
         << entity->objectId().handle();
   }
+  EXPECT_EQ(blockNames(drawing), (std::vector<std::string>{"BEFORE", "BOTH", "ROOM"}));
 }
 
 TEST_F(V8Nested, ADamagedComponentCostsOnlyItself) {
