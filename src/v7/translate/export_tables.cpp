@@ -1,5 +1,7 @@
 // What the tables of a drawing become: numbers of line styles, levels with names, saved views, coordinate systems.
+#include <algorithm>
 #include <map>
+#include <optional>
 #include <unordered_set>
 
 #include "common/drawing/symbol_tables.h"
@@ -13,6 +15,7 @@
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "v7/file/database.h"
 #include "v7/file/known_design.h"
 #include "v7/multilines/mline_style.h"
@@ -146,11 +149,31 @@ void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap
   }
 }
 
+// By entities and their attributes, in blocks too.
+std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing) {
+  std::unordered_set<KyDbObjectId> used;
+  const auto add = [&](KyDbObjectId id) {
+    if (const auto* entity = kydbPeek<KyDbEntity>(id)) used.insert(entity->layer());
+  };
+  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
+    for (const KyDbObjectId id : block.entityIds()) {
+      add(id);
+      if (const auto* reference = kydbPeek<KyDbBlockReference>(id))
+        std::ranges::for_each(reference->attributeIds(), add);
+    }
+    return Status::Ok;
+  });  // only a note hangs on it
+  return used;
+}
+
 Status recordLostSettings(const KyDbDatabase& drawing) {
-  return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, [](const KyDbLayerTableRecord& layer) {
+  std::optional<std::unordered_set<KyDbObjectId>> used;
+  return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, [&](const KyDbLayerTableRecord& layer) {
     // The host makes that layer with the first dimension, and never plots it.
     const bool isLost = (layer.isLocked() || !layer.isPlottable()) && !layer.name().equalsNoCase(L"DEFPOINTS");
-    if (isLost && !layer.isDependent()) recordLoss(MsLoss::LayerSetting, layer.name());
+    if (!isLost || layer.isDependent()) return Status::Ok;
+    if (!used) used = findUsedLayers(drawing);
+    if (used->contains(layer.objectId())) recordLoss(MsLoss::LayerSetting, layer.name());
     return Status::Ok;
   });
 }

@@ -73,6 +73,8 @@ TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
   addLine(addLayout(L"Draft", false));
   for (int i = 0; i < 6; ++i) {
     const auto layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, KyString().format(L"L%d", i));
+    const KyDbObjectId used = i < 3 ? layer->objectId() : drawing.database.layerZeroId();  // an empty one tells nothing
+    ASSERT_EQ(Drawing::write<KyDbLine>(addLine())->setLayer(used), Status::Ok);
     i == 0 ? layer->setIsPlottable(false) : layer->setIsLocked(true);
   }
   loadImageModule();
@@ -84,7 +86,7 @@ TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
              L"Invisible entities were left out: 1 (line on layer 0).",
              L"Images and references whose file names do not fit into version 7 were left out: 1 (" + scan + L").",
              L"Layouts without a paper size were left out: 1 (Draft).", loneDefinition,
-             L"Layers are no longer locked or kept out of plots: 6 (L0, L1, L2, L3, L4, ...)."}));
+             L"Layers are no longer locked or kept out of plots: 3 (L0, L1, L2)."}));
 }
 
 TEST_F(V7Losses, ColoursThatLookDifferentAreToldOnce) {
