@@ -319,9 +319,7 @@ TEST_P(References, ReplaceFilesOnlyWithLeave) {
   EXPECT_NE(exportAndImport("plan.dwg").find("site-Default.dgn is still the old one"), std::string::npos);
   expectPicture(L"out\\back.dwg", {{{0, 7, 0}, {1, 7, 0}}});
   std::filesystem::remove(folder() + "/out/site-Default.dwg");
-  const std::string notes = exportAndImport("plan.dwg", "--overwrite");
-  EXPECT_EQ(notes.find("another origin, resolution or scale") != notes.npos, !isV8())
-      << notes;  // 1000 UORs to the millimetre
+  EXPECT_EQ(exportAndImport("plan.dwg", "--overwrite"), "");  // the new design has the resolution of the old one
   expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 }
 
