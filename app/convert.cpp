@@ -141,10 +141,14 @@ void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, K
   std::vector<std::string> others = modelsOf(file);
   if (others.size() > 1 && arguments.model.isEmpty()) {
     others.erase(others.begin());
-    notes.addFirst("The design has further models: " + std::to_string(others.size()) + " (" +
-                   listed(others) + "). --model takes one of them.");
+    notes.addFirst("The design has further models: " + std::to_string(others.size()) + " (" + listed(others) +
+                   "). --model takes one of them.");
   }
   const std::string unitNote = noteImportedUnit(file, *item, drawing, settings.isMasterUnits(TransDirection::Import));
+  // A design of version 7 can go on with the unit of the one that it replaces.
+  const bool usesOurSeed = arguments.seed.empty() && settings->getSeedFileName().isEmpty();
+  if (!unitNote.empty() && replacesV7 && !arguments.writeV8 && usesOurSeed)
+    unitNote = noteExportedUnit(Item(DesignFile(target), 0), drawing, *settings, arguments);
   if (!unitNote.empty()) notes.addFirst(unitNote);
 }
 
@@ -166,9 +170,11 @@ void exportDrawing(const Arguments& given) {
   requireFile(source);
   requireTarget(target);
   requireNoSource(target, source);
+  bool replacesV7 = false;
   if (const std::unique_ptr<DesignFile> replaced = designAt(target)) {
     if (!arguments.overwrite) requireNoFurtherModels(*replaced);
-    if (!arguments.saysVersion) arguments.writeV8 = DGN(DGNGetVersion)(replaced->handle()) == DgnVersion::V8;
+    replacesV7 = DGN(DGNGetVersion)(replaced->handle()) == DgnVersion::V7;
+    if (!arguments.saysVersion) arguments.writeV8 = !replacesV7;
   }
   const std::string seed = seedFor(arguments, *settings);
   requireFile(seed);
@@ -178,7 +184,7 @@ void exportDrawing(const Arguments& given) {
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
   requireNoOtherFile(target, ".dgn", isDesign);
-  const std::string unitNote = noteExportedUnit(Item(DesignFile(seed), 0), drawing, *settings, arguments);
+  std::string unitNote = noteExportedUnit(Item(DesignFile(seed), 0), drawing, *settings, arguments);
   Notes notes(source);
   const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,

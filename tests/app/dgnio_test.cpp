@@ -490,6 +490,31 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
                           " at 1, 2. It keeps its size with a seed of a coarser resolution.\n"));
 }
 
+// One survey point left in a national grid, or anything on hidden layers, costs itself and no length.
+TEST_F(Dgnio, StraysDoNotScaleAPlan) {
+  for (const int strays : {1, 9}) {  // more than one of these only where they are hidden
+    Drawing house;
+    for (int i = 0; i < 30; ++i)
+      house.add(std::make_unique<KyDbLine>(KyGePoint3d{1.5 * i, 0, 0}, KyGePoint3d{1.5 * i, 7.25, 0}));
+    const auto survey = addRecord<KyDbLayerTableRecord>(house, SymbolTable::Layer, L"Survey");
+    ASSERT_EQ(survey->setIsFrozen(strays > 1), Status::Ok);
+    for (int i = 0; i < strays; ++i) {
+      const KyDbObjectId point = house.add(std::make_unique<KyDbPoint>(KyGePoint3d{3500123.0 + i, 5812345, 0}));
+      ASSERT_EQ(Drawing::write<KyDbPoint>(point)->setLayer(survey->objectId()), Status::Ok);
+    }
+    ASSERT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
+    const auto [code, notes] = run("export house.dwg house.dgn");
+    EXPECT_EQ(code, 0);
+    EXPECT_NE(notes.find("outside the design plane were left out: " + std::to_string(strays)), notes.npos) << notes;
+    ASSERT_EQ(run("import house.dgn back.dwg").first, 0);
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
+    const std::vector<ShownLine> lines = shownLines(back);
+    ASSERT_EQ(lines.size(), 30u);
+    EXPECT_TRUE(::shows(lines, {43.5, 0, 0}, {43.5, 7.25, 0}));
+  }
+}
+
 TEST_F(Dgnio, TellsHowLineStylesGetTheirDashes) {
   Drawing plan;
   const KyDbObjectId line = plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 0, 0}));

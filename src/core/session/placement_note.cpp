@@ -1,5 +1,7 @@
 #include "core/session/placement_note.h"
 
+#include <span>
+
 #include "core/geometry/block_extents.h"
 #include "core/geometry/geometry.h"
 #include "core/session/module_state.h"
@@ -14,37 +16,18 @@ namespace {
 // "KyDbPoint 2F at 0, 0": the entities that a plane around the others doesn't hold.
 KyString nameFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& plane) {
   constexpr std::size_t kNamesTold = 3;
-  struct Drawn {
-    KyDbObjectId id;
-    KyDbExtents extents;
-  };
-  std::vector<Drawn> drawn;
-  MsOwnExtents own;
-  for (const KyDbObjectId id : layout.entityIds()) {
-    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
-    const KyDbExtents extents = entity ? own.of(*entity) : KyDbExtents();
-    if (!extents.isEmpty()) drawn.push_back({id, extents});
-  }
-  if (drawn.size() < 2) return {};
-  KyGePoint3d middle;
-  for (double KyGePoint3d::*axis : {&KyGePoint3d::x, &KyGePoint3d::y, &KyGePoint3d::z}) {
-    const auto median = drawn.begin() + static_cast<std::ptrdiff_t>(drawn.size() / 2);
-    std::ranges::nth_element(drawn, median, {}, [axis](const Drawn& one) { return centreOf(one.extents).*axis; });
-    middle.*axis = centreOf(median->extents).*axis;
-  }
+  const MsFarEntities far = findFarEntities(layout, plane);
+  const std::size_t count = far.ids.size();
+  const bool isWideAsAWhole = count == far.shownInAll || (count > kNamesTold && 10 * count > far.shownInAll);
+  if (isWideAsAWhole) return {};
   KyString names;
-  std::size_t count = 0;
-  for (const Drawn& one : drawn) {
-    if (plane.holds(one.extents, plane.toDesign(-middle.toVector()))) continue;
-    if (++count > kNamesTold) continue;
-    const KyDbOpened<KyDbEntity> entity(one.id, OpenMode::Read);
+  for (const KyDbObjectId id : std::span(far.ids).first(std::min(count, kNamesTold))) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
     const std::string_view kind = entity->isA()->name();
-    const KyGePoint3d place = centreOf(one.extents);
-    names += (count > 1 ? L", " : L"") + KyString(std::wstring(kind.begin(), kind.end())) + L" " +
+    const KyGePoint3d place = centreOf(MsOwnExtents().of(*entity));
+    names += (names.isEmpty() ? L"" : L", ") + KyString(std::wstring(kind.begin(), kind.end())) + L" " +
              entity->handleText() + KyString().format(L" at %.10g, %.10g", place.x, place.y);
   }
-  const bool isWideAsAWhole = count == drawn.size() || (count > kNamesTold && 10 * count > drawn.size());
-  if (isWideAsAWhole) return {};
   return count > kNamesTold ? names + L" and others" : names;
 }
 

@@ -87,10 +87,53 @@ KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block,
   return plane.fit(extents, shownScale);
 }
 
+MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& plane) {
+  struct Drawn {
+    KyDbObjectId id;
+    KyDbExtents extents;
+    bool isShown;
+  };
+  std::vector<Drawn> drawn;
+  MsOwnExtents own;
+  for (const KyDbObjectId id : layout.entityIds()) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+    const KyDbExtents extents = entity ? own.of(*entity) : KyDbExtents();
+    if (!extents.isEmpty()) drawn.push_back({id, extents, !isOnHiddenLayer(*entity)});
+  }
+  MsFarEntities found;
+  const auto hidden = std::ranges::partition(drawn, &Drawn::isShown).begin();
+  found.shownInAll = static_cast<std::size_t>(hidden - drawn.begin());
+  if (found.shownInAll == 0) return found;
+  KyGePoint3d middle;
+  for (double KyGePoint3d::*axis : {&KyGePoint3d::x, &KyGePoint3d::y, &KyGePoint3d::z}) {
+    const auto median = drawn.begin() + (hidden - drawn.begin()) / 2;
+    std::ranges::nth_element(drawn.begin(), median, hidden, {},
+                             [axis](const Drawn& one) { return centreOf(one.extents).*axis; });
+    middle.*axis = centreOf(median->extents).*axis;
+  }
+  const KyGePoint3d origin = plane.toDesign(-middle.toVector());
+  for (const Drawn& one : drawn) {
+    if (plane.holds(one.extents, origin)) {
+      found.rest.addExtents(one.extents);
+    } else {
+      found.ids.push_back(one.id);
+      found.shown += one.isShown;
+    }
+  }
+  std::ranges::sort(found.ids, {}, &KyDbObjectId::asU64);  // as they were drawn
+  return found;
+}
+
 MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model) {
+  constexpr std::size_t kOneIn = 20;
   const DesignPlane whole = designPlaneOf(model.getSettings(), layout.database(), masterUnits);
   const KyDbExtents extents = extentsToPlace(layout, whole);
   const double scale = whole.fit(extents).scale();
+  if (scale < 1.0) {
+    const MsFarEntities far = findFarEntities(layout, whole);
+    if (!far.ids.empty() && kOneIn * far.shown <= far.shownInAll)
+      return {{}, chooseOrigin(layout, far.rest, whole, model), {far.ids.begin(), far.ids.end()}};
+  }
   return {KyGeMatrix3d::scaling(scale), chooseOrigin(layout, extents, whole.scaledBy(scale), model)};
 }
 

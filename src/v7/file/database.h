@@ -58,6 +58,7 @@ class MsV7Database final : public MsDatabaseBase {
   void setActiveModel(MsModelBase*) override {}
   std::uint32_t getLevelCount() const override { return static_cast<std::uint32_t>(m_levels.size()); }
   MsV7Level* getLevel(std::uint32_t index) const override;
+  std::vector<std::pair<KyString, std::uint32_t>> getFurtherLayers() const override;
   MsV7ColorTable* getColorTable() override;  // made when the file has none
   bool getHeaderOption() const override;
   std::vector<MsAttachedFile> getAttachedFiles() override;

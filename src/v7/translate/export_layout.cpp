@@ -96,7 +96,8 @@ class EntityExport final : MsEntityExport<MsV7Element> {
 
   Status add(const KyDbEntity& entity) {
     if (!v7::takes(entity)) return skip(entity, MsDgnSkippedEntity::Reason::ClassNotExported);
-    if (m_testsRange && exceedsDgnRange(entity)) return skip(entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
+    const bool isOutside = m_leftOut.contains(entity.objectId()) || (m_testsRange && exceedsDgnRange(entity));
+    if (isOutside) return skip(entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
     m_isAdded = false;
     if (Status status = exportEntity(entity); failed(status) || !m_isAdded) return status;
     const KyDbViewport* view = KyDbViewport::cast(&entity);
@@ -177,6 +178,7 @@ class EntityExport final : MsEntityExport<MsV7Element> {
   MsV7AttributeExport m_attributes;
   MsExportedTagSets m_tagSets;
   bool m_hasTagSets = false;
+  const std::unordered_set<KyDbObjectId>& m_leftOut = m_file.conversionData<MsLeftOutOfPlane>().entities;
   bool m_testsRange = false;
   bool m_isMoved = false;
   bool m_leavesOut = false;  // what lies outside the plane
