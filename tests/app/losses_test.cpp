@@ -842,6 +842,18 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          savePlan(plan);
        },
        "Clips in front of what shows and behind it were left out: 1.\n"},
+      {"export plan.dwg plan.dgn --v7 --references skip",
+       [&] {
+         Drawing plan;
+         attach(plan, L"part");
+         addSheetWithClippedView(plan);
+         const KyDbObjectId sheet =
+             kydbPeek<KyDbBlockTable>(plan.database.symbolTableId(SymbolTable::Block))->recordIds().back();
+         Drawing::write<KyDbViewport>(kydbPeek<KyDbBlockTableRecord>(sheet)->entityIds().back())
+             ->setIsFrontClipOn(false);
+         savePlan(plan);
+       },
+       "References were left out: 1 ("},
       {"import plan.dgn plan.dwg", design([](V8Design& plan) { plan.add(plan.sharedCell(L"PUMP", {})); }),
        "Cells that their file does not define were left out: 1 (PUMP)."},
       {"export ring0.dwg plan.dgn --v8 --references bind",

@@ -141,7 +141,8 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
   KyDbObjectIdArray frozen;
   if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
   takeHiddenLevels(model.drawingPath, {}, {}, frozen);
-  recordHiddenReferences(*currentDwgDatabase(), Overlays::Shown);
+  if (file.getTransOptions().translationOption != exportmode::kSkip)
+    recordHiddenReferences(*currentDwgDatabase(), Overlays::Shown);
 
   const KyGeVector3d direction = KyDbNormal(viewport.viewDirection());
   const KyGeMatrix3d toView = viewRotation(viewport.twistAngle(), direction);
