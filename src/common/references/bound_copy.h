@@ -4,7 +4,7 @@
 #include <memory>
 #include <optional>
 
-#include "core/session/scopes.h"
+#include "core/session/temporary_folder.h"
 #include "platform/host/runtime/status.h"
 
 class KyDbDatabase;

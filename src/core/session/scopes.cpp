@@ -5,12 +5,6 @@
 #include "core/session/guarded.h"
 #include "platform/system/files.h"
 
-MsTemporaryFolder::MsTemporaryFolder() : m_path(temporarySubfolder(L"KyDgn")) {}
-
-MsTemporaryFolder::~MsTemporaryFolder() {
-  if (!m_path.isEmpty()) cleanUp([this] { deleteFolder(m_path); });
-}
-
 MsMappingScope::MsMappingScope(const KyString& setupName, TransDirection direction) {
   MsTransSetupBase* setup = currentTransSetup();
   if (!setup) return;

@@ -5,20 +5,6 @@
 
 #include "core/session/trans_context.h"
 
-// A new folder of its own for files that nobody is to keep, so that no other file can be in their way.
-class MsTemporaryFolder {
- public:
-  MsTemporaryFolder();
-  ~MsTemporaryFolder();
-  MsTemporaryFolder(const MsTemporaryFolder&) = delete;
-  MsTemporaryFolder& operator=(const MsTemporaryFolder&) = delete;
-
-  const KyString& path() const { return m_path; }  // ends in "\"; empty when it could not be made
-
- private:
-  KyString m_path;
-};
-
 // Makes the named mapping setup current for one direction. An empty name is the standard setup.
 class MsMappingScope {
  public:

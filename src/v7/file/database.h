@@ -235,6 +235,9 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Names across the two sides, from the user's mapping and the rules above.
   using NameMap = MsDatabaseBase::NameMap;
   NameMap fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const;  // level to layer
+  NameMap buildImportLevelMapping(const NameMap& userMap, MsNameRegistry& layerNames) const override {
+    return fillImportMappingSetup(userMap, layerNames);
+  }
   // A layer that is named by a number gets that level, and the others follow the order of their names. Levels end at
   // 63, so that layers may share one; then it is one whose layers are as visible.
   static std::vector<MsLevelOfLayer> fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,

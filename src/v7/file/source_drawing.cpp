@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "core/values/byte_stream.h"
+#include "platform/system/compound_file.h"
 #include "platform/system/files.h"
 #include "v7/element/application.h"
 #include "v7/file/database.h"
@@ -51,6 +52,7 @@ Status MsV7Database::setSourceDrawing(const KyString& told) {
 std::optional<KyString> readV7SourceDrawing(const KyString& designPath) {
   Bytes design;
   if (!readWholeFile(designPath, design)) return std::nullopt;
+  if (isCompoundFile(design)) return std::nullopt;  // a version 8 design that could not be opened
   if (!MsV7DgnFileHeader::isAtStartOf(design)) return KyString();
   const Bytes data = findInfo(design, MsV7ApplicationInfo::kSourceDrawing);
   KyString told;

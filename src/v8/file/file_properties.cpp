@@ -41,9 +41,9 @@ Status MsDatabase::setSourceDrawing(const KyString& told) {
   return Status::Ok;
 }
 
-KyString readV8SourceDrawing(const KyString& path) {
+std::optional<KyString> readV8SourceDrawing(const KyString& path) {
   const std::shared_ptr<IStorage> file = IStorage::open(path);
-  if (!file) return {};
+  if (!file) return std::nullopt;
   MsDocProperties properties;
   properties.readFromFile(*file);
   const PropVariant* value = properties.getProperty(kSourceDrawing);
