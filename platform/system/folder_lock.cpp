@@ -20,3 +20,10 @@ FolderLock::FolderLock(const KyString& folder)
 FolderLock::~FolderLock() {
   if (m_descriptor >= 0) ::close(m_descriptor);
 }
+
+std::shared_ptr<FolderLock> lockFolder(const KyString& folder) {
+  static std::weak_ptr<FolderLock> held;
+  std::shared_ptr<FolderLock> lock = held.lock();
+  if (!lock) held = lock = std::make_shared<FolderLock>(folder);
+  return lock;
+}

@@ -1,6 +1,8 @@
-// Holds off others who lock the same folder, on this machine at least; they wait half a minute at most. A program that
-// ends gives it back.
+// Holds off other programs that lock the same folder, on this machine at least; they wait half a minute at most. One
+// that ends gives it back.
 #pragma once
+
+#include <memory>
 
 #include "platform/host/runtime/ky_string.h"
 
@@ -14,3 +16,6 @@ class FolderLock {
  private:
   int m_descriptor;
 };
+
+// Whoever asks while this program holds one gets the same, whatever the folder, so that it never waits for itself.
+std::shared_ptr<FolderLock> lockFolder(const KyString& folder);

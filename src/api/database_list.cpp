@@ -121,8 +121,8 @@ Status MsDatabaseList::createV7Database(KyDbDatabase* drawing, KyDbObjectId layo
 }
 
 std::optional<KyString> MsDatabaseList::readSourceDrawing(const KyString& path) {
-  const std::optional<KyString> drawing = readV8SourceDrawing(path);
-  return drawing ? drawing : readV7SourceDrawing(path);
+  KyString drawing = readV8SourceDrawing(path);
+  return drawing.isEmpty() ? readV7SourceDrawing(path) : std::move(drawing);
 }
 
 double MsDatabaseList::readDrawingScale(const KyString& path) { return readV7DrawingScale(path); }

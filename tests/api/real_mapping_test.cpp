@@ -1,9 +1,9 @@
 // Mapping setups worked out for one file: what a conversion would make of each of its levels and line styles.
 #include "api/dgnio.h"
-#include "api/settings/trans_setup.h"
 #include "data/v8_design.h"
 #include "platform/host/entities/db_entity.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/mapping_setups.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v7_import.h"
 
@@ -13,15 +13,8 @@ class RealMapping : public V7Import {
  protected:
   // The real setup for a design, made from one with these layer items.
   template <class Design>
-  std::map<KyString, KyString> layers(const Design& design, const std::map<KyString, KyString>& wanted) {
-    TransSetup settings;
-    DgnOwned<IDgnMappingSetup> base = settings.createMappingSetup();
-    for (const auto& [level, layer] : wanted) {
-      DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
-      item->setDgnName(level);
-      item->setDwgName(layer);
-      base->addLayerItem(std::move(item));
-    }
+  std::map<KyString, KyString> layers(const Design& design, const MappedNames& wanted) {
+    const DgnOwned<IDgnMappingSetup> base = makeMappingSetup(wanted);
     design.save(path(L"a.dgn"));
     const DgnFileHandle file = DGNLoadFile(path(L"a.dgn"), KyString(), 0x80000000, 1);
     const DgnOwned<IDgnMappingSetup> setup(DGNCreateRealImportMappingSetup(base.get(), file));
@@ -36,22 +29,6 @@ class RealMapping : public V7Import {
       lineTypes[setup->getLineTypeItem(i)->getDgnName()] = setup->getLineTypeItem(i)->getDwgName();
     }
     return found;
-  }
-
-  static KyString use(DgnOwned<IDgnMappingSetup> setup) {  // -> its name
-    TransSetup settings;
-    setup->setName(L"Real");
-    EXPECT_TRUE(settings.getMappingSetups().add(setup) && settings.save(settings.getMappingPath()));
-    return L"Real";
-  }
-  static DgnOwned<IDgnMappingSetup> namingForItself(const KyString& lineStyle) {
-    const TransSetup settings;
-    DgnOwned<IDgnMappingSetup> setup = settings.createMappingSetup();
-    DgnOwned<IDgnMappingItemLineType> item = settings.createMappingItemLineType();
-    item->setDgnName(lineStyle);
-    item->setDwgName(lineStyle);
-    setup->addLineTypeItem(std::move(item));
-    return setup;
   }
 
   static void addLine(Drawing& to, KyDbObjectId linetype) {
@@ -99,12 +76,7 @@ TEST_F(RealMapping, NamesEveryLevelOfAV8FileAndAllStandardLineStyles) {
 TEST_F(RealMapping, NamesTheLevelOfEachLayerInBothVersions) {
   addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Walls");
   addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Doors");
-  const TransSetup settings;
-  const DgnOwned<IDgnMappingSetup> base = settings.createMappingSetup();
-  DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
-  item->setDgnName(L"40");
-  item->setDwgName(L"Doors");
-  base->addLayerItem(std::move(item));
+  const DgnOwned<IDgnMappingSetup> base = makeMappingSetup({{L"40", L"Doors"}});
   EXPECT_EQ(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, 0), nullptr) << "a setup for imports";
   base->setKind(MappingKind::Export);
   EXPECT_EQ(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, 2), nullptr);
@@ -128,20 +100,20 @@ TEST_F(RealMapping, OfTheFileThatIsConvertedLeavesAllDashes) {
   for (const bool isV8 : {false, true}) {
     std::vector<std::vector<double>> dashes[2];
     for (const bool hasSetups : {false, true}) {
-      const TransSetup settings;
       MsDgnExportOptions exportOptions;
       if (hasSetups) {
-        const DgnOwned<IDgnMappingSetup> base = settings.createMappingSetup();
+        const DgnOwned<IDgnMappingSetup> base = makeMappingSetup({});
         base->setKind(MappingKind::Export);
-        exportOptions.mappingSetupName =
-            use(DgnOwned<IDgnMappingSetup>(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, isV8)));
+        useMappingSetup(
+            DgnOwned<IDgnMappingSetup>(DGNCreateRealExportMappingSetup(base.get(), &drawing.database, isV8)));
+        exportOptions.mappingSetupName = L"Office";
       }
       ASSERT_EQ(DGNExport(target().c_str(), exportOptions, &drawing.database, nullptr, isV8), Status::Ok);
       MsDgnImportOptions importOptions;
       if (hasSetups) {
         const DgnFileHandle file = DGNLoadFile(target(), KyString(), dgnaccess::kRead, 1);
-        importOptions.mappingSetupName =
-            use(DgnOwned<IDgnMappingSetup>(DGNCreateRealImportMappingSetup(settings.createMappingSetup().get(), file)));
+        useMappingSetup(DgnOwned<IDgnMappingSetup>(DGNCreateRealImportMappingSetup(makeMappingSetup({}).get(), file)));
+        importOptions.mappingSetupName = L"Office";
         ASSERT_EQ(DGNCloseFile(file), Status::Ok);
       }
       Drawing into;
@@ -156,8 +128,9 @@ TEST_F(RealMapping, OfTheFileThatIsConvertedLeavesAllDashes) {
 TEST_F(RealMapping, ALineStyleNamedForItselfIsTheUsersOwnWhereTheDesignHasNoDashes) {
   const WithLineStyleTranslator translator;
   addLine(drawing, addLinetype(drawing, L"Fence", {0.5, -0.25}));
+  useMappingSetup({}, {{L"Fence", L"Fence"}});
   MsDgnImportOptions options;
-  options.mappingSetupName = use(namingForItself(L"Fence"));
+  options.mappingSetupName = L"Office";
   for (const bool isV8 : {false, true}) {
     ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, nullptr, isV8), Status::Ok);
     Drawing into;

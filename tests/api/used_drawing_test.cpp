@@ -3,7 +3,6 @@
 #include <set>
 #include <sstream>
 
-#include "api/settings/trans_setup.h"
 #include "common/blocks/block_references.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/reference_files.h"
@@ -15,6 +14,7 @@
 #include "tests/support/attached_plans.h"
 #include "tests/support/conversion_fixture.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/mapping_setups.h"
 #include "tests/support/notes.h"
 #include "tests/support/own_support_folder.h"
 #include "tests/support/rich_drawing.h"
@@ -49,7 +49,7 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     (void)of.database.setThumbnailBitmap(bitmap);
   }
 
-  // Every kind of entity, two views, and all settings otherwise than the user has them.
+  // Every kind of entity with dashes, two views, and all settings otherwise than the user has them.
   void makeDesign() {
     Drawing gate, site;
     gate.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));
@@ -67,6 +67,11 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     standard->close();
     fillWithEveryKind(site, {});
     addWall(site);
+    const KyDbObjectId dashed = addLinetype(site, L"DGN2", {1, -1});
+    for (std::uint64_t handle = 1; handle < site.database.nextHandle(); ++handle) {
+      const KyDbOpened<KyDbEntity> entity(site.database.idOf(handle), OpenMode::Write);
+      if (entity) (void)entity->setLinetype(dashed);
+    }
     site.database.setLineWeightDisplay(true);
     ASSERT_EQ(site.database.setLtscale(2.5), Status::Ok);
     const auto* tiles = kydbPeek<KyDbViewportTable>(site.database.symbolTableId(SymbolTable::Viewport));
@@ -182,34 +187,13 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
     UninitializeDgnFiler(filer);
     return filer ? Status::Ok : Status::Busy;
   }
-  static void useSetup(const std::vector<std::pair<KyString, KyString>>& layerOfLevel,
-                       const std::vector<std::pair<KyString, KyString>>& linetypeOfStyle = {}) {
-    TransSetup settings;
-    DgnOwned<IDgnMappingSetup> office = settings.createMappingSetup();
-    office->setName(L"Office");
-    for (const auto& [level, layer] : layerOfLevel) {
-      DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
-      item->setDgnName(level);
-      item->setDwgName(layer);
-      office->addLayerItem(std::move(item));
-    }
-    for (const auto& [style, linetype] : linetypeOfStyle) {
-      DgnOwned<IDgnMappingItemLineType> item = settings.createMappingItemLineType();
-      item->setDgnName(style);
-      item->setDwgName(linetype);
-      office->addLineTypeItem(std::move(item));
-    }
-    ASSERT_TRUE(settings.getMappingSetups().add(office));
-    settings.setImportMappingSetupById(settings.getMappingSetups().findByName(L"Office")->getId());  // for the filer
-    ASSERT_TRUE(settings.save(settings.getMappingPath()));
-  }
 
-  // How long a linetype shows on each entity from this handle on.
+  // How long its linetype shows on each dashed entity from this handle on.
   static std::string dashScales(const KyDbDatabase& in, std::uint64_t from) {
     std::ostringstream scales;
     for (std::uint64_t handle = from; handle < in.nextHandle(); ++handle) {
       const auto* entity = kydbPeek<KyDbEntity>(in.idOf(handle));
-      if (entity && !KyDbViewport::cast(entity))
+      if (entity && !dashesOf(entity->linetype()).empty())
         scales << entity->isA()->name() << ' ' << entity->linetypeScale() * in.ltscale() << '\n';
     }
     return scales.str();
@@ -370,8 +354,8 @@ TEST_P(UsedDrawing, GetsNoLayersFromADesignThatShowsIt) {
 
 // Where a mapping setup names them; what has no entry gets its own.
 TEST_P(UsedDrawing, TakesLevelsOnItsLayersAndLineStylesAsItsLinetypes) {
-  useSetup({{L"One", L"a-walls"}, {L"Two", L"Two"}, {L"Off", L"A-Walls"}, {L"Frozen", L"A-Walls"}},
-           {{L"3", L"Hidden edge"}});
+  useMappingSetup({{L"One", L"a-walls"}, {L"Two", L"Two"}, {L"Off", L"A-Walls"}, {L"Frozen", L"A-Walls"}},
+                  {{L"3", L"Hidden edge"}});
   Drawing site;
   const KyDbObjectId dashed = addLinetype(site, L"DGN3", {1, -1});
   for (const KyString name : {L"One", L"Two", L"Three", L"Off", L"Frozen"}) {
@@ -401,7 +385,7 @@ TEST_P(UsedDrawing, TakesLevelsOnItsLayersAndLineStylesAsItsLinetypes) {
 
 TEST_P(UsedDrawing, ShowsWhatComesOntoItsLayersWithTheDashesOfTheLayer) {
   if (!GetParam()) GTEST_SKIP() << "elements of version 7 have line styles of their own";
-  useSetup({{L"Walls", L"A-Walls"}});
+  useMappingSetup({{L"Walls", L"A-Walls"}});
   Drawing site;
   const KyDbObjectId dashed = addLinetype(site, L"Fence", {1, -1});
   for (const KyString name : {L"Walls", L"Doors"}) {
@@ -431,9 +415,9 @@ TEST_P(UsedDrawing, ShowsWhatComesOntoItsLayersWithTheDashesOfTheLayer) {
   }
 }
 
-// Of the entity, of its layer or of its block's insert.
+// Of the entity, of its layer, or of its block's insert and the layer of that.
 TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) {
-  useSetup({}, {{L"Fence", L"Hidden edge"}, {L"3", L"Hidden edge"}});
+  useMappingSetup({}, {{L"Fence", L"Hidden edge"}, {L"3", L"Hidden edge"}});
   Drawing site;
   const KyDbObjectId fence = addLinetype(site, L"Fence", {1, -1}), other = addLinetype(site, L"DGN2", {1, -1}),
                      third = addLinetype(site, L"DGN3", {1, -1});
@@ -444,12 +428,15 @@ TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) 
         Drawing::write<KyDbLine>(site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})));
     ASSERT_TRUE(succeeded(line->setLayer(layer->objectId())) && succeeded(line->setLinetype(linetype)));
   }
+  const KyDbObjectId garden = layer->objectId();
   layer->close();
   const KyDbObjectId gate = site.addBlock(L"Gate"),
                      leaf = site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), gate),
                      insert = site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, gate));
   ASSERT_EQ(Drawing::write<KyDbLine>(leaf)->setLinetype(site.database.byBlockLinetypeId()), Status::Ok);
   ASSERT_EQ(Drawing::write<KyDbBlockReference>(insert)->setLinetype(third), Status::Ok);
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(insert)->setLayer(garden), Status::Ok);
+  site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{2, 0, 0}), gate);  // by layer, on "0"
   ASSERT_EQ(DGNExport(path(L"site.dgn").c_str(), {}, &site.database, nullptr, GetParam()), Status::Ok);
 
   ASSERT_EQ(drawing.database.setLtscale(0.05), Status::Ok);
@@ -468,12 +455,13 @@ TEST_P(UsedDrawing, ShowsLineStylesInTheLinetypesThatTheUserChoseAsHisOwnLines) 
     EXPECT_NEAR(lines[before + 2]->linetypeScale(), 20, 1e-9);
     if (before != 0) continue;  // element by element blocks come before what shows them
     const KyDbObjectId block = onlyOf<KyDbBlockReference>({lines[before + 3]}).block();
-    EXPECT_EQ(onlyOf<KyDbLine>(entitiesOf(block)).linetypeScale(), 1);
+    EXPECT_EQ(entitiesOf(block).size(), 2u);
+    for (const KyDbEntity* line : entitiesOf(block)) EXPECT_EQ(line->linetypeScale(), 1);
   }
 }
 
 TEST_P(UsedDrawing, HidesOfTheLevelsOnOneLayerThoseThatTheDesignHides) {
-  useSetup({{L"Off", L"All"}, {L"Walls", L"All"}, {L"Frozen", L"All"}, {L"Old", L"Store"}});
+  useMappingSetup({{L"Off", L"All"}, {L"Walls", L"All"}, {L"Frozen", L"All"}, {L"Old", L"Store"}});
   Drawing site;
   for (const KyString name : {L"Off", L"Walls", L"Frozen", L"Old"}) {
     const auto layer = addRecord<KyDbLayerTableRecord>(site, SymbolTable::Layer, name);

@@ -89,7 +89,7 @@ TEST_P(Hidden, LevelsThatShareALayerHideOnlyTogether) {
        L"plan.dgn");
   for (const std::string name : {"plan", "next"}) {  // which finds the drawing of the room
     const std::string notes = run("import plan.dgn " + name + ".dwg --mapping Office --set DGNMAPPINGPATH=.");
-    EXPECT_NE(notes.find("Levels that references hide show again: 1 (One).\n"), notes.npos) << notes;
+    EXPECT_NE(notes.find("Levels that references or views of sheets hide show again: 1 (One).\n"), notes.npos) << notes;
     expectPicture(
         KyString::fromUtf8(name + ".dwg"),
         {{{0, 0, 0}, {5, 0, 0}}, {{10, 0, 0}, {11, 0, 0}}, {{10, 1, 0}, {11, 1, 0}}, {{20, 2, 0}, {21, 2, 0}}});

@@ -61,7 +61,25 @@ TEST_P(ReferencePlaces, ATitleLiesAboveTheFieldOfItsReference) {
   expectTheSame(L"plan.dwg", L"out\\back.dwg");
   std::filesystem::rename(folder() + "/out", folder() + "/first");
   // Imports tie the fills of version 7 to their outlines.
-  EXPECT_EQ(exportAndImport("first/back.dwg"), isV8() ? "" : "Hatches no longer follow their outlines: 2.\n");
+  const std::string untied = "Hatches no longer change with their outlines: 1 (on layer 0).\n";
+  EXPECT_EQ(exportAndImport("first/back.dwg"),
+            isV8() ? "" : "first/back.dwg: " + untied + "first/back.dwg: field.dwg: " + untied);
+  expectTheSame(L"plan.dwg", L"out\\back.dwg");
+}
+
+// Version 7 has numbers for 255.
+TEST_P(ReferencePlaces, ManyLieAboveAFill) {
+  Drawing field;
+  fill(field, box(0, 0, 2, 1), 3);
+  ASSERT_EQ(field.database.saveAs(path(L"field.dwg")), Status::Ok);
+  Drawing plan;
+  fill(plan, box(0, 0, 60, 60), 5);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan.database, path(L"field.dwg"), L"field", block), Status::Ok);
+  for (int i = 0; i < 270; ++i)
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1.0 + i % 18 * 3, 1.0 + i / 18 * 3, 0}, block));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
   expectTheSame(L"plan.dwg", L"out\\back.dwg");
 }
 
@@ -173,7 +191,7 @@ TEST_P(ReferencePlaces, ABlockWithoutHeightKeepsItsSize) {
     plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{100, 0, 0} + base.toVector(), outer));
     ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
     EXPECT_EQ(exportAndImport("plan.dwg"),
-              "Entities that could not be converted were left out: 1 (KyDbBlockReference).\n");
+              "plan.dwg: Entities that could not be converted were left out: 1 (block reference in block outer).\n");
     expectPicture(L"out\\back.dwg", {{{110, 9, 0}, {113, 9, 0}}});
   }
 }
@@ -379,8 +397,9 @@ TEST_P(ReferencePlaces, BindingTellsWhatItsReferencesLack) {
   ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
   std::filesystem::remove(folder() + "/gone.dwg");
   writeFile(L"torn.dwg", "no drawing");
-  EXPECT_EQ(exportAndImport("plan.dwg", "--references bind"), "Referenced files that were not found: 1 (" + folder() +
-                                                                  "/gone.dwg).\nReferenced files that cannot be read: "
-                                                                  "1 (" +
-                                                                  folder() + "/torn.dwg).\n");
+  EXPECT_EQ(exportAndImport("plan.dwg", "--references bind"),
+            "plan.dwg: References are missing, as their files were not found: 1 (" + folder() +
+                "/gone.dwg).\nplan.dwg: References are missing, as their files cannot be read: "
+                "1 (" +
+                folder() + "/torn.dwg).\n");
 }

@@ -84,6 +84,7 @@ bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) const {
 }
 
 void KyDbDimension::visitFields(KyDbFields& fields) {
+  const bool wasReplaced = isBlockReplaced();
   BaseClass::visitFields(fields);
   fields.field("style", m_style);
   visitProperties(fields);
@@ -95,6 +96,7 @@ void KyDbDimension::visitFields(KyDbFields& fields) {
   fields.field("block", m_block);
   fields.field("blockOwner", m_blockOwner);
   fields.field("firstDrawn", m_firstDrawn);
+  if (wasReplaced && m_firstDrawn.isNull()) m_firstDrawn = m_block;  // in another drawing, where it never was
 }
 
 // True when the block is this dimension's, and no longer begins with what was drawn into it.

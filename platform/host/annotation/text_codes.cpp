@@ -4,10 +4,14 @@
 
 #include "platform/host/runtime/gi.h"
 
+namespace {
+
 bool isHexDigit(wchar_t character) {
   return (character >= L'0' && character <= L'9') || (character >= L'a' && character <= L'f') ||
          (character >= L'A' && character <= L'F');
 }
+
+}  // namespace
 
 TextCode textCodeAt(std::wstring_view text, std::size_t at) {
   auto allOf = [&](std::size_t from, std::size_t count, auto test) {

@@ -16,7 +16,6 @@ struct CodedLetter {
   wchar_t letter = 0;
 };
 CodedLetter codedLetterAt(std::wstring_view text, std::size_t at);
-bool isHexDigit(wchar_t character);
 
 // What follows "\S", up to a ";". A backslash makes text of the character behind it.
 struct TextStack {

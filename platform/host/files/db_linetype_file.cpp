@@ -41,12 +41,23 @@ bool parseDashes(const KyString& line, std::vector<double>& lengths) {
   return !lengths.empty();
 }
 
+// Who asks for one linetype after the other has the same file read each time; what it says is decoded once.
+const std::vector<KyString>& linesOf(Bytes bytes) {
+  static Bytes lastBytes;
+  static std::vector<KyString> lines;
+  if (bytes != lastBytes) {
+    lines = splitLines(editedTextToWide(bytes));
+    lastBytes = std::move(bytes);
+  }
+  return lines;
+}
+
 }  // namespace
 
 Status KyDbDatabase::loadLineTypeFile(const KyString& linetypeName, const KyString& path) {
   Bytes bytes;
   if (!readWholeFile(path, bytes)) return Status::FileNotFound;
-  const std::vector<KyString> lines = splitLines(editedTextToWide(bytes));
+  const std::vector<KyString>& lines = linesOf(std::move(bytes));
   for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
     if (!lines[i].startsWith(L"*")) continue;
     const std::size_t comma = std::min(lines[i].find(L","), lines[i].length());

@@ -18,6 +18,12 @@ DgnOwned<Item> makeItem(const KyString& dgnName, const KyString& dwgName) {
   return item;
 }
 
+MsNameMap mapLevels(const MsDatabaseBase& file, const MsNameMap& userMap) {
+  MsNameRegistry names;
+  return file.isV7() ? static_cast<const MsV7Database&>(file).fillImportMappingSetup(userMap, names)
+                     : static_cast<const MsDatabase&>(file).buildImportLevelMapping(userMap, names);
+}
+
 MsNameMap mapLineStyles(const MsDatabaseBase& file, const IDgnMappingSetup& setup) {
   const MsLoadedDgnFileScope loaded(file.getFileName());
   MsNameRegistry names;
@@ -43,8 +49,7 @@ IDgnMappingSetup* DGNCreateRealImportMappingSetup(const IDgnMappingSetup* base, 
   DgnOwned<IDgnMappingSetup> setup(new CDgnMappingSetup);
   if (!setup->copyFrom(MappingKind::Import, *base)) return nullptr;
 
-  MsNameRegistry layerNames;
-  const MsNameMap layerOfLevel = file.buildImportLevelMapping(layerEntries(*setup, TransDirection::Import), layerNames);
+  const MsNameMap layerOfLevel = mapLevels(file, layerEntries(*setup, TransDirection::Import));
   setup->clearLayerItems();
   for (const auto& [level, layer] : layerOfLevel) setup->addLayerItem(makeItem<CMappingItemLayer>(level, layer));
 

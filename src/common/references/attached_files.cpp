@@ -81,9 +81,10 @@ void reportMissingReference(const KyString& path) { recordLossOnce(MsLoss::Missi
 void reportUnreadableReference(const KyString& path) { recordLossOnce(MsLoss::UnreadableReference, path); }
 
 void reportMissingModel(const KyString& path, const KyString& modelName) {
-  recordLossOnce(MsLoss::MissingModel, modelName + L" in " + path);
+  recordLossOnce(MsLoss::MissingModel, modelName + path, toldName(modelName) + L" in " + toldName(path));
 }
 
 void reportSkippedReference(const KyString& path, const KyString& modelName) {
-  recordLossOnce(MsLoss::SkippedReference, modelName.isEmpty() ? path : modelName + L" in " + path);
+  const KyString model = modelName.isEmpty() ? KyString() : toldName(modelName) + L" in ";
+  recordLossOnce(MsLoss::SkippedReference, modelName + path, model + toldName(path));
 }

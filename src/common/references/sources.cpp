@@ -14,6 +14,7 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/system/files.h"
+#include "platform/system/folder_lock.h"
 #include "platform/system/paths.h"
 
 namespace {
@@ -146,9 +147,9 @@ class ReferenceFileChoice {
   // Runs side by side take new names one after another.
   MsReferenceFile choose(const std::function<KyString(int)>& nameOf) const {
     const MsReferenceFile file = findFile(nameOf);
-    std::optional<FolderLock>& lock = activeNameMaps()->folderLock();
+    std::shared_ptr<FolderLock>& lock = root().dgnDatabase()->conversionData<std::shared_ptr<FolderLock>>();
     if (lock || fileExists(file.path)) return file;
-    lock.emplace(folderOf(file.path));
+    lock = lockFolder(folderOf(file.path));
     return findFile(nameOf);  // somebody may have taken the name meanwhile
   }
 

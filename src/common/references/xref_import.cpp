@@ -9,7 +9,6 @@
 #include "core/session/losses.h"
 #include "core/session/options.h"
 #include "core/session/posting.h"
-#include "core/session/scopes.h"
 #include "core/session/support_files.h"
 #include "core/session/temporary_folder.h"
 #include "core/session/trans_context.h"
@@ -59,9 +58,11 @@ void guessLayerNames(MsDatabaseBase& file) {
     record.colorTable = colors->clone();
   }
   const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
+  std::vector<KyString> levels;
+  for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) levels.push_back(file.getLevel(i)->getLevelName());
   MsNameRegistry names;
   const MsNameMap layers =
-      file.buildImportLevelMapping(setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), names);
+      buildImportLayerMapping(levels, setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), names);
   for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) {
     const MsLevelbase& level = *file.getLevel(i);
     const auto layer = layers.find(level.getLevelName());
@@ -207,6 +208,8 @@ class XrefImport {
     KyDbDatabase drawing;
     (void)drawing.setMeasurement(m_drawing.measurement());  // it takes what a drawing had
     MsTransSession session;
+    const bool isOwnFile = isSameFile(source.path, MsTransContext::root()->dgnDatabase()->getFileName());
+    const MsReferenceLossesScope losses(isOwnFile ? KyString() : source.path);
     Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
     if (succeeded(status)) {
       tellSource(drawing, path, source);

@@ -16,7 +16,6 @@
 #include "platform/host/database/db_object.h"
 
 class MsPostedElement;
-struct MsNameRegistry;
 
 // What a conversion has learnt about a file (which host object came from which element, which names are taken), put
 // aside while a nested conversion of the same file runs. Each kind of file derives its own.
@@ -78,8 +77,6 @@ class MsDatabaseBase {
   virtual void setActiveModel(MsModelBase* model) = 0;
   virtual std::uint32_t getLevelCount() const = 0;
   virtual MsLevelbase* getLevel(std::uint32_t index) const = 0;  // null past the last
-  // The layer of each level, by the user's entries (see layerEntries) and the built-in rules.
-  virtual NameMap buildImportLevelMapping(const NameMap&, MsNameRegistry& /*layerNames*/) const { return {}; }
   virtual MsColorTableBase* getColorTable() = 0;
   virtual MsColorBookCacheBase* getColorBookCache() { return nullptr; }
   virtual std::vector<MsAttachedFile> getAttachedFiles() { return {}; }  // without the design itself

@@ -16,7 +16,6 @@
 #include "core/values/hatch_patterns.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/geometry/ge.h"
-#include "platform/system/folder_lock.h"
 #include "util/file_map.h"
 
 class MsDatabaseBase;
@@ -78,7 +77,6 @@ class MsTransNameMaps {
   void addUniqueName(const KyString& name) { m_uniqueNames.add(name); }
   const FileSet& getUniqueNames() const { return m_uniqueNames; }
   std::optional<KyString>& formerSource() { return m_formerSource; }  // of the user's target; none: not asked yet
-  std::optional<FolderLock>& folderLock() { return m_folderLock; }    // held until the conversion ends
   std::vector<KyString>& getReferenceDrawings() { return m_referenceDrawings; }
   void setReferenceDrawings(std::vector<KyString> paths) { m_referenceDrawings = std::move(paths); }
 
@@ -134,7 +132,6 @@ class MsTransNameMaps {
   std::unordered_map<KyString, std::uint8_t> m_nameFlags;
   std::vector<KyString> m_referenceDrawings;
   std::optional<KyString> m_formerSource;
-  std::optional<FolderLock> m_folderLock;
 };
 
 MsTransNameMaps* activeNameMaps();  // null without a conversion

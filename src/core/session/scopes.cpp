@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "core/session/guarded.h"
-#include "platform/system/files.h"
 
 MsMappingScope::MsMappingScope(const KyString& setupName, TransDirection direction) {
   MsTransSetupBase* setup = currentTransSetup();

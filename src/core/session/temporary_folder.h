@@ -1,8 +1,8 @@
+// A new folder of its own for files that nobody is to keep, so that no other file can be in their way.
 #pragma once
 
 #include "platform/host/runtime/ky_string.h"
 
-// A new folder of its own for files that nobody is to keep, so that no other file can be in their way.
 class MsTemporaryFolder {
  public:
   MsTemporaryFolder();

@@ -26,10 +26,9 @@ bool isMetricDrawing() {
   return !drawing || drawing->measurement() != 0;
 }
 
-KyString reportUnresolvedLineStyle(const KyString& lineStyle) {
+void reportUnresolvedLineStyle(const KyString& lineStyle) {
   KyString pattern;
   if (loadResourceString(pattern, kUnresolvedLineStyle)) kyutPrintf(pattern.c_str(), lineStyle.c_str());
-  return kContinuous;
 }
 
 bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0] >= L'0' && name[0] <= L'7'; }
@@ -148,7 +147,9 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
     if (!decided.insert(toLowerCase(style)).second) continue;
     KyString& linetype = linetypes[style];
     if (const KyString* target = userTarget(userMap, style)) {
-      linetype = isOwnName(linetypeNames, *target) || isDefined(*target) ? *target : reportUnresolvedLineStyle(style);
+      const bool isKnown = isOwnName(linetypeNames, *target) || isDefined(*target);
+      if (!isKnown) reportUnresolvedLineStyle(style);
+      linetype = isKnown ? *target : kContinuous;
       fixed.insert(style);
     } else if (style == L"0") {
       linetype = kContinuous;
@@ -157,8 +158,10 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
       linetype = isStandardStyle(style) ? standardLinetype(style) : style;
       fixed.insert(style);
     } else {
-      bool known = getBuiltInIndex(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
-      linetype = known ? style : reportUnresolvedLineStyle(style);
+      const bool isKnown =
+          getBuiltInIndex(style) != 0 || succeeded(lsTransLSDefExists(style, dgnFile)) || isDefined(style);
+      if (!isKnown) reportUnresolvedLineStyle(style);
+      linetype = style;
     }
   }
 

@@ -31,7 +31,7 @@ const KyString* userTarget(const MsNameMap& userMap, const KyString& name);  // 
 MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
                                   MsNameRegistry& layerNames, const std::set<KyString>& hiddenLevels = {});
 
-// Styles that nothing can draw become "CONTINUOUS", and the host is told so.
+// The host is told of styles that nothing can draw. The user's choice becomes "CONTINUOUS" then.
 MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,
                                       const MsNameMap& userMap, MsNameRegistry& linetypeNames);
 

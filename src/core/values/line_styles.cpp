@@ -177,6 +177,34 @@ double lengthOf(std::span<const double> dashes) {
   return length;
 }
 
+// KeyNotFound: neither the drawing nor the host's file knows it.
+Status findOrLoadFromHost(KyDbDatabase& drawing, const KyString& name, KyDbObjectId& linetype) {
+  if (Status status = findLinetype(drawing, name, linetype); status != Status::KeyNotFound) return status;
+  const KyString file = findLinFile(drawing.measurement() == 1);
+  if (file.isEmpty() || failed(drawing.loadLineTypeFile(name, file))) return Status::KeyNotFound;
+  const Status status = findLinetype(drawing, name, linetype);
+  if (succeeded(status)) addElementCount(1);
+  return status;
+}
+
+// A solid line, by which an export finds the name again: whoever has the definition sees the line style as it was.
+Status addUndefinedLinetype(KyDbDatabase& drawing, const KyString& dgnName, const KyString& linetypeName,
+                            KyDbObjectId& linetype) {
+  if (succeeded(findLinetype(drawing, dgnName, linetype))) {  // of an earlier import
+    const KyDbOpened<KyDbLinetypeTableRecord> own(linetype, OpenMode::Read);
+    if (own && own->numDashes() == 0) return Status::Ok;
+  }
+  auto record = std::make_unique<KyDbLinetypeTableRecord>();
+  if (Status status = record->setName(linetypeName); failed(status)) return status;
+  if (Status status = record->setComments(dgnName); failed(status)) return status;
+  KyDbOpened<KyDbLinetypeTableRecord> added;
+  if (Status status = addLinetype(drawing, std::move(record), added); failed(status)) return status;
+  linetype = added->objectId();
+  addElementCount(1);
+  const KyDbOpened<KyDbDictionary> extras(added->extensionDictionaryId(true), OpenMode::Write);
+  return extras ? extras->setAt(kLineStyleMark, std::make_unique<KyDbXrecord>()).status() : extras.status();
+}
+
 // The host's file knows the linetype only by its own name, which one of the drawing holds. That one serves where it has
 // the same dashes. None when the file doesn't know it.
 Status findOrCopyHostLinetype(KyDbDatabase& drawing, const KyString& name, const KyString& newName,
@@ -213,11 +241,12 @@ MsKnownDashes compareWithKnownDashes(const KyDbLinetypeTableRecord& linetype, co
     known.assign(kStyles[builtIn - 1].dashes.begin(), kStyles[builtIn - 1].dashes.end());
   }
   const double length = lengthOf(own), knownLength = lengthOf(known);
-  const bool isKnown = length > kTiny && knownLength > kTiny;
-  if (!isKnown && builtIn != 0) return {.isBuiltIn = true, .hasOtherPattern = false};  // the translator has them
-  const double scale = isKnown ? length / knownLength : 1.0;
+  const bool isSolid = length <= kTiny, isKnown = knownLength > kTiny;
+  // Of some built-in ones the translator has the dashes.
+  if (isSolid || !isKnown) return {.hasOtherPattern = builtIn == 0 && isSolid == isKnown};
+  const double scale = length / knownLength;
   const auto isAlike = [&](double dash, double ofHost) { return std::abs(dash - ofHost * scale) < kVisible * length; };
-  return {scale / unitsPerMaster, builtIn != 0, !isKnown || !std::ranges::equal(own, known, isAlike)};
+  return {scale / unitsPerMaster, builtIn == 0, !std::ranges::equal(own, known, isAlike)};
 }
 
 Status findLinetype(const KyDbDatabase& drawing, const KyString& name, KyDbObjectId& linetype) {
@@ -226,14 +255,8 @@ Status findLinetype(const KyDbDatabase& drawing, const KyString& name, KyDbObjec
 }
 
 Status findOrLoadLinetype(KyDbDatabase& drawing, const KyString& name, DgnFileKind kind, KyDbObjectId& linetype) {
-  const Status status = findLinetype(drawing, name, linetype);
-  if (succeeded(status)) return status;
-  const KyString file = findLinFile(drawing.measurement() == 1);
-  if (file.isEmpty()) return status;
-  if (succeeded(drawing.loadLineTypeFile(name, file)) && succeeded(findLinetype(drawing, name, linetype))) {
-    addElementCount(1);
-    return Status::Ok;
-  }
+  const Status status = findOrLoadFromHost(drawing, name, linetype);
+  if (status != Status::KeyNotFound || findLinFile(drawing.measurement() == 1).isEmpty()) return status;
   MsDatabaseBase* design = currentFile(kind);
   if (!design) return Status::InvalidInput;
   linetype = design->getContinuousLinetypeId();
@@ -352,6 +375,8 @@ Status convertLineStyleDgn2Dwg(const KyString& dgnName, const KyString& linetype
       const Status status = findOrCopyHostLinetype(*drawing, dgnName, linetypeName, linetype);
       if (failed(status) || !linetype.isNull()) return status;
     }
+    const Status status = findOrLoadFromHost(*drawing, linetypeName, linetype);
+    return status == Status::KeyNotFound ? addUndefinedLinetype(*drawing, dgnName, linetypeName, linetype) : status;
   }
   return findOrLoadLinetype(*drawing, linetypeName, kind, linetype);
 }

@@ -5,6 +5,9 @@
 
 class KyDbLinetypeTableRecord;
 
+// In the extension dictionary of a linetype that was a line style of a design.
+inline constexpr const wchar_t* kLineStyleMark = L"DGNLSDEF";
+
 enum class DgnFileKind : int { V7 = 0, V8 = 1 };
 
 [[nodiscard]] Status findLinetype(const KyDbDatabase& drawing, const KyString& name, KyDbObjectId& linetype);
@@ -19,9 +22,9 @@ enum class DgnFileKind : int { V7 = 0, V8 = 1 };
 int getBuiltInIndex(const KyString& dgnName);
 // A linetype, beside the one that an import into a drawing in master units finds under that name.
 struct MsKnownDashes {
-  double scale = 1.0;  // how many times as long its dashes are
-  bool isBuiltIn = false;
-  bool hasOtherPattern = true;  // or there is none
+  double scale = 1.0;        // how many times as long its dashes are
+  bool followsUnit = false;  // an import into another unit converts the scale
+  bool hasOtherPattern = true;
 };
 MsKnownDashes compareWithKnownDashes(const KyDbLinetypeTableRecord& linetype, const KyString& name, bool isMetric,
                                      double unitsPerMaster);
@@ -38,6 +41,7 @@ MsKnownDashes compareWithKnownDashes(const KyDbLinetypeTableRecord& linetype, co
 // The dashes are fractions of the model's width, here in UORs.
 double standardDashUnit(double modelWidth);
 
+// A style whose definition lies elsewhere becomes a solid linetype of its name.
 enum class LinetypeSearch : bool { CreateWhenMissing, LookUpOnly };
 // The definition is the name of the file's own table entry for the style, or null without one.
 [[nodiscard]] Status convertLineStyleDgn2Dwg(const KyString& dgnName, const KyString& linetypeName,

@@ -99,6 +99,7 @@ class MsV7ApplicationInfo final : public MsV7GrElement {
   static constexpr std::uint16_t kStorage = v7::linkage::kOleObject;  // a piece of the file that holds these objects
   static constexpr std::uint16_t kSourceDrawing = 0x4453;             // a text in UTF-16, in one data part
   static constexpr std::uint16_t kDrawingScale = 0x5344;              // a number of 64 bits, in one data part
+  static constexpr std::uint16_t kLinetypeScale = 0x534C;             // likewise
   static constexpr std::uint16_t kRasterApplication = 0x5642;         // names the settings file of a list of images
   static constexpr std::uint32_t kLargestPiece = 1468;                // bytes
   enum class Part : std::uint16_t { None = 0, Head = 1, Data = 2 };
@@ -122,7 +123,8 @@ class MsV7ApplicationInfo final : public MsV7GrElement {
 
  private:
   bool hasParts() const {
-    return m_signature == kStorage || m_signature == kSourceDrawing || m_signature == kDrawingScale;
+    return m_signature == kStorage || m_signature == kSourceDrawing || m_signature == kDrawingScale ||
+           m_signature == kLinetypeScale;
   }
 
   std::uint16_t m_signature;

@@ -54,7 +54,7 @@ std::optional<double> MsV7DashScales::scaleOf(const KyDbEntity& entity, std::uin
   const bool isNamed = lineStyle >= kFirstNamedStyle;
   const double scale = m_scaleOfDrawing * own * (isNamed ? dashesOf(lineStyle, file).scale : 1.0);
   // An import in another unit converts what is written, so that 1 says something too.
-  const bool isConverted = isNamed && !dashesOf(lineStyle, file).isBuiltIn;
+  const bool isConverted = isNamed && dashesOf(lineStyle, file).followsUnit;
   return isConverted || std::abs(scale - 1.0) > kTiny ? std::optional(scale) : std::nullopt;
 }
 
@@ -73,7 +73,7 @@ const MsKnownDashes& MsV7DashScales::dashesOf(std::uint32_t lineStyle, MsV7Datab
 MsV7DashLength MsV7DashScales::lengthOf(std::uint32_t lineStyle, MsV7Database& file) {
   if (lineStyle < kFirstNamedStyle) return {.scale = lineStyle == 0 ? 0.0F : 1.0F};
   const MsKnownDashes& dashes = dashesOf(lineStyle, file);
-  return {static_cast<float>(dashes.scale), !dashes.isBuiltIn};
+  return {static_cast<float>(dashes.scale), dashes.followsUnit};
 }
 
 // A drawing can keep them as long on paper as its scale says, and lengthen them by its annotation scale in model space
@@ -100,6 +100,9 @@ void setDashScale(MsV7GrElement& element, double scale) {
 double dashScaleToDwg(std::uint32_t lineStyle, MsV7Database& file) {
   const double scale = lineStyle < kFirstNamedStyle ? 1.0 : unitsPerMaster(file);
   KyString name;
-  const bool isBuiltIn = scale != 1.0 && file.getLineStyleName(lineStyle, name) && getBuiltInIndex(name) != 0;
-  return isBuiltIn ? 1.0 : scale;
+  if (scale == 1.0 || (file.getLineStyleName(lineStyle, name) && getBuiltInIndex(name) != 0)) return 1.0;
+  KyDbObjectId id;
+  if (!file.getLinetypeForLineStyle(lineStyle, id)) return scale;
+  const KyDbOpened<KyDbLinetypeTableRecord> linetype(id, OpenMode::Read);
+  return linetype && linetype->numDashes() == 0 ? 1.0 : scale;
 }

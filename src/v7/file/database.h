@@ -4,6 +4,7 @@
 
 #include <list>
 
+#include "core/geometry/drawn_width.h"
 #include "core/values/line_style_mapping.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/levels.h"
@@ -135,7 +136,7 @@ class MsV7Database final : public MsDatabaseBase {
     bool isCutOff = false;     // the file ends within an element
   };
   ReadLosses& readLosses() { return m_readLosses; }
-  const KyDbExtents& getDrawnRange() const { return m_drawnRange; }  // of the elements that the file held; UORs
+  const MsDrawnWidth& getDrawnWidth() const { return m_drawnWidth; }  // of the elements that the file held; UORs
   void recordComponentParent(const MsV7Element& component, const MsV7Element& parent);
   bool getReplacementId(std::uint32_t id, std::uint32_t& parentId) const;
   std::uint32_t allocateNameMapKey(const KyString& name);
@@ -188,6 +189,7 @@ class MsV7Database final : public MsDatabaseBase {
   bool hasRegAppName(const KyString& name) const;
 
   // ---- Blocks and cells.
+  static constexpr std::size_t kCellNameLetters = 6;
   const KyString& cellNameOf(const KyDbBlockTableRecord& block);  // of the shared cell that an export makes of it
   // CHAIR$1, CHAIR$2 ... where it makes several; the last number counts on.
   KyString makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber);
@@ -235,9 +237,6 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Names across the two sides, from the user's mapping and the rules above.
   using NameMap = MsDatabaseBase::NameMap;
   NameMap fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const;  // level to layer
-  NameMap buildImportLevelMapping(const NameMap& userMap, MsNameRegistry& layerNames) const override {
-    return fillImportMappingSetup(userMap, layerNames);
-  }
   // A layer that is named by a number gets that level, and the others follow the order of their names. Levels end at
   // 63, so that layers may share one; then it is one whose layers are as visible.
   static std::vector<MsLevelOfLayer> fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,
@@ -246,7 +245,9 @@ class MsV7Database final : public MsDatabaseBase {
   std::vector<KyString> getLineStylesToMap() const;
 
   [[nodiscard]] Status setSourceDrawing(const KyString& told) override;
-  void setDrawingScale(double scale);  // at which a new design holds its drawing; once, if at all
+  void setDrawingScale(double scale);   // at which a new design holds its drawing; once, if at all
+  void setLinetypeScale(double scale);  // of the drawing, likewise
+  std::optional<double> getLinetypeScale();
 
   // ---- Embedded OLE items.
   [[nodiscard]] Status createOleStorage();
@@ -264,7 +265,7 @@ class MsV7Database final : public MsDatabaseBase {
   void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
 
  private:
-  static constexpr std::size_t kCellNameLetters = 6, kLongestCellName = 15;
+  static constexpr std::size_t kLongestCellName = 15;
   // Of the name of a further definition: how long that of the first is.
   static std::optional<std::size_t> stemOfFurtherName(std::wstring_view name);
   MsConversionData& allConversionData() override { return m_state->conversionData; }
@@ -317,7 +318,7 @@ class MsV7Database final : public MsDatabaseBase {
   std::vector<std::unique_ptr<MsV7Level>> m_levels;  // in the order in which elements use them
   std::array<MsV7Level*, 64> m_levelOfNumber{};
   MsV7LineStyleUse m_lineStyles;
-  KyDbExtents m_drawnRange;
+  MsDrawnWidth m_drawnWidth;
 
   std::unordered_map<std::uint32_t, MsV7Element*> m_elementOfId;  // by the ids that the file keeps
   std::unordered_map<std::uint32_t, std::uint32_t> m_parentOfComponent;

@@ -157,16 +157,24 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
 
 namespace {
 
-// An arrowhead of the host is part of dimensions, which are drawn here.
-bool isUnnamed(const KyDbBlockTableRecord& block) {
-  return block.isAnonymous() || (block.name().startsWith(L"_") && findArrowheadName(block.name()));
+struct ArrowheadBlocks {
+  std::optional<std::unordered_set<KyDbObjectId>> ofDrawing;
+};
+
+// An arrowhead is part of dimensions, which are drawn here, in the unit of the drawing: those of two drawings have
+// different sizes, whatever their name.
+bool isUnnamed(const KyDbBlockTableRecord& block, MsV7Database& file) {
+  if (block.isAnonymous() || (block.name().startsWith(L"_") && findArrowheadName(block.name()))) return true;
+  auto& arrowheads = file.conversionData<ArrowheadBlocks>().ofDrawing;
+  if (!arrowheads) arrowheads = findArrowheadBlocks(*block.database());
+  return arrowheads->contains(block.objectId());
 }
 
 }  // namespace
 
 const KyString& MsV7Database::cellNameOf(const KyDbBlockTableRecord& block) {
   const auto [name, isNew] = m_state->cellNameOfBlock.try_emplace(block.objectId());
-  if (isNew) name->second = isUnnamed(block) ? nextAnonymousCellName() : makeV7Name(block.name(), NameSide::V7);
+  if (isNew) name->second = isUnnamed(block, *this) ? nextAnonymousCellName() : makeV7Name(block.name(), NameSide::V7);
   return name->second;
 }
 
@@ -183,7 +191,7 @@ bool MsV7Database::isAnonymousCellName(const KyString& name) {
 }
 
 KyString MsV7Database::makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber) {
-  if (isUnnamed(block)) return nextAnonymousCellName();
+  if (isUnnamed(block, *this)) return nextAnonymousCellName();
   const KyString& first = cellNameOf(block);
   const KyString stem = first.left(stemOfFurtherName(first.view()).value_or(first.length()));
   for (;;) {

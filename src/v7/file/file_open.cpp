@@ -39,6 +39,15 @@ void enterEntryListTags(const MsV7Element& parent, MsV7Database& file) {
   }
 }
 
+// Copies made byte by byte repeat an id: the last element of that id before the tag is meant. One that another program
+// has written anew leaves its old form behind, marked as deleted.
+bool findTarget(MsV7Tag& tag, const MsV7Database& file) {
+  const MsV7Element* target = file.findElementById(tag.getTargetElementId());
+  if (!target || target->isDeleted()) return false;
+  tag.setTarget(*target);
+  return true;
+}
+
 bool readStart(const KyString& path, std::span<std::uint8_t> bytes) {
   RawFile file;
   try {
@@ -112,8 +121,7 @@ Status MsV7Database::loadElements(std::span<const std::uint8_t> image, Load load
     noteDrawnRange(*element);
     if (Status status = element->registerWith(*this); failed(status)) return status;
     enterEntryListTags(*element, *this);
-    const MsV7Tag* tag = MsV7Tag::cast(element);
-    if (tag && !findElementById(tag->getTargetElementId())) earlyTags.push_back(tag);
+    if (MsV7Tag* tag = MsV7Tag::cast(element); tag && !findTarget(*tag, *this)) earlyTags.push_back(tag);
     if (element->getType() == v7::type::kApplication && element->getLevel() == v7::application::kMLineStyle)
       mlineStyle = element;
   }
@@ -161,8 +169,7 @@ void MsV7Database::noteDrawnRange(const MsV7Element& element) {
   const bool isEmpty = low.x >= high.x && low.y >= high.y;
   if (!element.isDrawn() || isEmpty || std::min(low.x, low.y) <= kLowest || std::max(high.x, high.y) >= kHighest)
     return;
-  m_drawnRange.addPoint(low);
-  m_drawnRange.addPoint(high);
+  m_drawnWidth.add(low.x, high.x);
 }
 
 void MsV7Database::nameLevels() {

@@ -6,7 +6,6 @@
 #include <cmath>
 
 #include "core/values/byte_stream.h"
-#include "platform/system/compound_file.h"
 #include "platform/system/files.h"
 #include "v7/element/application.h"
 #include "v7/file/database.h"
@@ -15,13 +14,21 @@
 
 namespace {
 
-// What a design tells of the drawing that it is made of stands in one piece each.
 using ScaleBytes = std::array<std::uint8_t, sizeof(double)>;
 
+// What a design tells of the drawing that it is made of stands in one piece each.
 void appendInfo(MsV7Model& model, std::uint16_t signature, std::span<const std::uint8_t> data) {
   auto element = std::make_unique<MsV7ApplicationInfo>(signature, MsV7ApplicationInfo::Part::Data);
   element->setData(data);
   model.appendElement(std::move(element), MsV7Model::Ids::Keep);
+}
+
+std::optional<double> scaleIn(std::span<const std::uint8_t> data) {
+  ScaleBytes bytes;
+  if (data.size() != bytes.size()) return std::nullopt;
+  std::ranges::copy(data, bytes.begin());
+  const auto scale = std::bit_cast<double>(bytes);
+  return std::isnormal(scale) && scale > 0.0 ? std::optional(scale) : std::nullopt;
 }
 
 Bytes findInfo(std::span<const std::uint8_t> design, std::uint16_t signature) {
@@ -50,9 +57,11 @@ Status MsV7Database::setSourceDrawing(const KyString& told) {
 }
 
 std::optional<KyString> readV7SourceDrawing(const KyString& designPath) {
+  FileIdentity file;
+  if (!fileIdentity(designPath, file)) return std::nullopt;
+  if (file.size > UINT32_MAX) return KyString();  // no design is as long
   Bytes design;
   if (!readWholeFile(designPath, design)) return std::nullopt;
-  if (isCompoundFile(design)) return std::nullopt;  // a version 8 design that could not be opened
   if (!MsV7DgnFileHeader::isAtStartOf(design)) return KyString();
   const Bytes data = findInfo(design, MsV7ApplicationInfo::kSourceDrawing);
   KyString told;
@@ -66,15 +75,24 @@ void MsV7Database::setDrawingScale(double scale) {
 }
 
 double drawingScaleOf(std::span<const std::uint8_t> design) {
-  ScaleBytes bytes;
-  const Bytes data = findInfo(design, MsV7ApplicationInfo::kDrawingScale);
-  if (data.size() != bytes.size()) return 1.0;
-  std::ranges::copy(data, bytes.begin());
-  const auto scale = std::bit_cast<double>(bytes);
-  return std::isnormal(scale) && scale > 0.0 ? scale : 1.0;
+  return scaleIn(findInfo(design, MsV7ApplicationInfo::kDrawingScale)).value_or(1.0);
 }
 
 double readV7DrawingScale(const KyString& designPath) {
   Bytes design;
   return readWholeFile(designPath, design) && MsV7DgnFileHeader::isAtStartOf(design) ? drawingScaleOf(design) : 1.0;
+}
+
+void MsV7Database::setLinetypeScale(double scale) {
+  appendInfo(model(), MsV7ApplicationInfo::kLinetypeScale, std::bit_cast<ScaleBytes>(scale));
+}
+
+std::optional<double> MsV7Database::getLinetypeScale() {
+  for (std::size_t i = 0; i < model().getElementCount(); ++i) {
+    const MsV7Element& element = *model().getElementAt(i);
+    if (element.getType() != v7::type::kApplication || element.getLevel() != v7::application::kInfo) continue;
+    const auto& info = static_cast<const MsV7ApplicationInfo&>(element);
+    if (info.isDataOf(MsV7ApplicationInfo::kLinetypeScale)) return scaleIn(info.getData());
+  }
+  return std::nullopt;
 }

@@ -15,9 +15,9 @@ double widthOfDesign(MsV7Database& file) {
   KyGePoint3d low, high;
   file.getActiveModel()->getSettings()->getRange(low, high);
   const double width = high.x - low.x;
-  const KyDbExtents& drawn = file.getDrawnRange();
+  const MsDrawnWidth& drawn = file.getDrawnWidth();
   if (drawn.isEmpty()) return width < kWholePlane ? width : 0.0;
-  return std::min(width, drawn.maxPoint().x - drawn.minPoint().x);
+  return std::min(width, drawn.width());
 }
 
 }  // namespace

@@ -32,7 +32,9 @@ constexpr std::size_t kMostClipPoints = 15000;
 
 class AttachmentNumbers {
  public:
-  std::uint8_t nextReferenceNumber() { return m_nextReference++; }
+  std::uint8_t nextReferenceNumber() {
+    return m_nextReference == MsV7Reference::kLastNumber ? m_nextReference : m_nextReference++;
+  }
   void setOwnerCount(KyDbObjectId owner, std::uint32_t count) { m_viewports[owner] = count; }
   std::uint32_t getOwnerCount(KyDbObjectId owner) const {  // viewports of a layout's block so far
     return findValue(m_viewports, owner).value_or(0);
@@ -198,7 +200,7 @@ void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anch
   // Planes that overlap at all do so between their middles.
   const KyGePoint3d between = KyGePoint3d() + middleOfAttached.toVector() / (1.0 + m_scale);
   if (moveOrigins(shown) || moveOrigins(middleOfAttached) || moveOrigins({}) || moveOrigins(between)) return;
-  recordLoss(MsLoss::MovedReference, m_fileName);
+  recordFileLoss(MsLoss::MovedReference, m_fileName);
   (void)moveOrigins(shown);  // it moves least
 }
 
@@ -249,10 +251,10 @@ Status MsV7Reference::takeClipOf(const KyDbEntity& reference, const std::functio
   if (Status status = readReferenceClip(reference, polygon, isMask); failed(status)) return status;
   const std::optional<double> offset = standClipUpright(polygon, measure);
   if (!offset) {
-    recordLoss(MsLoss::LostClip, m_fileName);
+    recordFileLoss(MsLoss::LostClip, m_fileName);
     polygon.clear();
   } else if (convertLengthDwg2Dgn(*offset) > 1.0) {
-    recordLoss(MsLoss::UprightClip, m_fileName);
+    recordFileLoss(MsLoss::UprightClip, m_fileName);
   }
   setClipFromHostPoints(polygon, isMask);
   return Status::Ok;
@@ -279,7 +281,7 @@ Status MsV7Reference::setClipFromViewport(const KyDbViewport& viewport) {
 void MsV7Reference::setClipFromHostPoints(const std::vector<KyGePoint3d>& polygon, bool isMask) {
   if (polygon.size() < 2) return setFullPlaneClip();
   const std::size_t count = std::min(polygon.size(), kMostClipPoints);
-  if (count < polygon.size()) recordLoss(MsLoss::ThinnedClip, m_fileName);
+  if (count < polygon.size()) recordFileLoss(MsLoss::ThinnedClip, m_fileName);
   const KyGeMatrix3d fromMaster = clipToMaster(*currentV7Database()).inverse();
   const auto offsetOf = [&](const KyGePoint3d& corner) {
     return (convertPointDwg2Dgn(corner, GlobalOrigin::Add) - m_masterOrigin).transformBy(fromMaster);

@@ -204,12 +204,13 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
   setRange(*layout, *file.model().getSettings());
-  file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScaleOfModel(drawing)
-                                                                              : drawing.ltscale());
+  const double linetypeScale = linetypeScaleOfModel(drawing);
+  file.setLinetypeScale(linetypeScale);  // of sheets too, which show the dashes of the model
+  file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScale : drawing.ltscale());
   if (Status status = exportTables(*layout); failed(status)) return status;
   file.createUpdateSequence();
   if (Status status = exportEntities(*layout, file, request); failed(status)) return status;
-  if (Status status = exportUnplacedBlocksToV7(); failed(status)) return status;
+  if (Status status = layout->modelType() ? exportUnplacedBlocksToV7() : Status::Ok; failed(status)) return status;
   exportReadout(drawing, file);
   if (Status status = file.writeOleStorageToDesign(); failed(status)) return status;
   file.getUpdateSequence()->normalize();

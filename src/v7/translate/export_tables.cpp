@@ -8,6 +8,7 @@
 #include "core/session/trans_setup.h"
 #include "core/values/colors.h"
 #include "core/values/standard_linetypes.h"
+#include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "v7/file/database.h"
@@ -116,14 +117,15 @@ void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap
     const KyString& wanted = target ? *target : level.layer;
     if (level.isShared)
       recordLoss(MsLoss::SharedLevel, level.layer);
-    else if (told.insert(level.levelNumber).second && !level.level.equalsNoCase(wanted))
-      recordLoss(MsLoss::ChangedName, wanted);
+    else if (told.insert(level.levelNumber).second && !level.level.equalsNoCase(wanted) && !isBoundName(wanted))
+      recordChangedName(MsLoss::ChangedLayer, wanted, level.level);
   }
 }
 
 Status recordLostSettings(const KyDbDatabase& drawing) {
   return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, [](const KyDbLayerTableRecord& layer) {
-    const bool isLost = layer.isLocked() || !layer.isPlottable();
+    // The host makes that layer with the first dimension, and never plots it.
+    const bool isLost = (layer.isLocked() || !layer.isPlottable()) && !layer.name().equalsNoCase(L"DEFPOINTS");
     if (isLost && !layer.isDependent()) recordLoss(MsLoss::LayerSetting, layer.name());
     return Status::Ok;
   });

@@ -1,6 +1,7 @@
 #include "v7/translate/import.h"
 
 #include "common/drawing/import_frame.h"
+#include "common/drawing/readout.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
@@ -29,6 +30,15 @@ Status importElements(MsV7Database& file, KyDbBlockTableRecord& modelSpace) {
   return Status::Ok;
 }
 
+// Dashes of references count by the scale of the drawing that shows them, which serves those that tell none.
+void importLinetypeScale(MsV7Database& file, KyDbDatabase& drawing) {
+  if (fillsUsedDrawing(file)) return;
+  std::optional<double> scale = file.getLinetypeScale();
+  const KyDbDatabase* shownIn = MsTransContext::root()->dwgDatabase();
+  if (!scale && shownIn && shownIn != &drawing) scale = linetypeScaleOfModel(*shownIn);
+  if (scale) (void)drawing.setLtscale(*scale);  // one that is refused leaves the drawing its own
+}
+
 void recordReadLosses(MsV7Database& file) {
   const MsV7Database::ReadLosses& losses = file.readLosses();
   recordLoss(MsLoss::SolidElement, {}, losses.solids);
@@ -53,6 +63,7 @@ Status v7::importModelSpace(MsModelBase* model, const MsDgnImportOptions& option
 Status v7::importDesign(MsV7Database& file, KyDbDatabase& drawing) {
   recordReadLosses(file);
   if (Status status = importUnits(); failed(status)) return status;
+  importLinetypeScale(file, drawing);
   if (Status status = file.collectDwgSymbolNames(drawing); failed(status)) return status;
   KyDbOpened<KyDbBlockTableRecord> modelSpace(drawing.modelSpaceId(), OpenMode::Write);
   if (!modelSpace) return modelSpace.status();

@@ -28,6 +28,12 @@ Status findOrMakeLinetype(std::uint32_t number, const KyString& style, const KyS
                                  mappedByUser ? LinetypeSearch::LookUpOnly : LinetypeSearch::CreateWhenMissing);
 }
 
+// Else the name as the design spells it, which the layer may have had to change.
+KyString descriptionOf(const MsV7NamedLevel::Entry* level) {
+  if (!level) return {};
+  return level->description.isEmpty() ? level->name : level->description;
+}
+
 KyDbObjectId addLayer(KyDbLayerTable& table, const KyString& name, const KyString& description, bool isOff) {
   auto record = std::make_unique<KyDbLayerTableRecord>();
   if (failed(record->setName(name))) return {};
@@ -121,8 +127,7 @@ Status v7::createLayersForLevels() {
     if (succeeded(table->getAt(name, layer))) {
       if (layer == oldCurrent && number != 0 && !turnOldCurrentOff) turnOldCurrentOff = isOff;
     } else {
-      const MsV7NamedLevel::Entry* entry = file->findLevelEntry(number);
-      layer = addLayer(*table, name, entry ? entry->name : KyString(), isOff);
+      layer = addLayer(*table, name, descriptionOf(file->findLevelEntry(number)), isOff);
       if (layer.isNull()) continue;  // its elements ask for a layer again
     }
     file->setLayerForLevel(number, layer);

@@ -91,7 +91,7 @@ Status MsDimensionImport::convertTextParts() {
 Status MsDimensionImport::convertTextPart(const TextBlock& block, std::size_t point) {
   MsTextNode3D node;
   if (Status status = node.readTextBlock(block, *m_file.getDgnFile()); failed(status)) return status;
-  node.setTextHeight(m_style.textHeight);
+  node.setForDimension(m_style.textHeight);
   std::unique_ptr<KyDbMText> text;
   if (Status status = node.toDwgMText(text); failed(status) && status != Status::NothingMade) return status;
   if (!text || text->contentsText().isEmpty()) return Status::Ok;  // the value stands alone

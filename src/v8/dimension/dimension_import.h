@@ -92,7 +92,7 @@ class MsDimensionImport {
   // Keeps of the settings only what differs from the style: in all other things it changes with that.
   void followStyle(KyDbDimension& dimension) const;
   static void followStyle(KyDbLeader& leader);
-  void takeColorsOfStyle(KyDbDimension& dimension, KyDbDimSettings& said, const KyDbDimSettings& present) const;
+  void takeColorsOfStyle(KyDbDimension& dimension, KyDbDimSettings& said, const KyDbDimSettings& ofStyle) const;
   [[nodiscard]] Status applyTextOverrides(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTextStyle(KyDbDimension& dimension) const;
   [[nodiscard]] Status applyTerminatorOverrides(KyDbDimension& dimension, const Segment& segment) const;

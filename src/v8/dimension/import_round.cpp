@@ -18,18 +18,19 @@ std::optional<double> radiusOf(const KyDbEntity* entity) {
 }
 
 // A text that the host would put there by itself gets no place of its own, so that it moves with its size. The host
-// counts the leader up to the text, a design up to its middle.
+// counts the leader up to the text, a design up to its middle; one in the circle needs none.
 template <class Dimension>
 void putTextAt(Dimension& dimension, const KyGePoint3d& position) {
   constexpr double kSlack = 1e-6;  // lengths went through the units of the design
   const double leader = dimension.leaderLength();
   const double tooFar = dimension.textPosition().distanceTo(position);
   if (tooFar <= kSlack) return;
-  if (leader > tooFar + kSlack) {
-    dimension.setLeaderLength(leader - tooFar);
+  for (const double other : {leader - tooFar, 0.0}) {
+    if (other < 0.0 || other == leader) continue;
+    dimension.setLeaderLength(other);
     if (dimension.textPosition().distanceTo(position) <= kSlack) return;
-    dimension.setLeaderLength(leader);
   }
+  dimension.setLeaderLength(leader);
   (void)dimension.setTextPosition(position);  // takes any
 }
 

@@ -180,6 +180,9 @@ Status MsDimStyleImport::applyArrowheads(const MsTerminatorBlocks& blocks) const
                                   {DimArrowEnd::Leader, findLeaderArrowhead(blocks)}}) {
     if (Status status = setArrowhead(m_host, end, head); failed(status)) return status;
   }
+  if (m_host.dimblk1() != m_host.dimblk2()) return Status::Ok;
+  m_host.setDimsah(false);  // so that a user changes both by DIMBLK alone
+  m_host.setDimblk(m_host.dimblk1());
   return Status::Ok;
 }
 

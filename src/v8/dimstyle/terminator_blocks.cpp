@@ -52,6 +52,20 @@ Status appendWithLook(KyDbBlockTableRecord& block, std::unique_ptr<KyDbEntity> e
   return appendCountedEntityWithId(&block, std::move(entity)).status();
 }
 
+// The host's further arrowheads stand in the drawing under names that begin like this: a user's own block with one can
+// be a symbol too, and keeps its name for that.
+constexpr wchar_t kArrowheadPrefix[] = L"_";
+
+// The block that shows an arrowhead in its right size has its name, and that of the cell behind it has none.
+Status nameTerminatorBlock(const MsSharedCellDef& definition, KyDbObjectId cellBlock, MsDatabase& file,
+                           KyString& name) {
+  const KyDbOpened<KyDbBlockTableRecord> ofCell(cellBlock, OpenMode::Write);
+  if (!ofCell) return ofCell.status();
+  const bool isArrowhead = findArrowSizeOfCell(definition, file) && ofCell->name().startsWith(kArrowheadPrefix);
+  name = isArrowhead ? ofCell->name() : file.legalizeBlockName(definition.getName(), NameSide::Host);
+  return isArrowhead ? nameAnonymously(*ofCell) : Status::Ok;
+}
+
 }  // namespace
 
 Status createTerminatorBlock(const MsSharedCellDef& definition, KyDbObjectId cellBlock, const MsTerminatorLook& look) {
@@ -63,7 +77,9 @@ Status createTerminatorBlock(const MsSharedCellDef& definition, KyDbObjectId cel
   const bool hasSize = look.height >= kTiny && look.width >= kTiny;
   if (!arrowSize && !hasSize) return Status::Ok;
 
-  const auto block = addBlock(file->legalizeBlockName(definition.getName(), NameSide::Host));
+  KyString name;
+  if (Status status = nameTerminatorBlock(definition, cellBlock, *file, name); failed(status)) return status;
+  const auto block = addBlock(name);
   if (!block) return block.status();
   file->conversionData<DimSymbolBlocks>().setDimSymbolBlockId(definition.getElementId(), block->objectId());
 

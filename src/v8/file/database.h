@@ -276,7 +276,7 @@ class MsDatabase final : public MsDatabaseBase {
 
   // ---- The layer of each level and the linetype of each line style, by the user's entries (see layerEntries) and the
   // built-in rules. The "own" forms take their names from those of the running conversion.
-  NameMap buildImportLevelMapping(const NameMap& userMap, MsNameRegistry& layerNames) const override;
+  NameMap buildImportLevelMapping(const NameMap& userMap, MsNameRegistry& layerNames) const;
   NameMap buildImportLineStyleMapping(const NameMap& userMap, MsNameRegistry& linetypeNames) const;
   NameMap buildOwnImportLevelMapping(const NameMap& userMap);
   NameMap buildOwnImportLineStyleMapping(const NameMap& userMap);
@@ -323,7 +323,7 @@ KyString limitLevelDescription(const KyString& text, NameSide side);
 KyString limitLineStyleDescription(const KyString& text, NameSide side);
 KyString limitGroupDescription(const KyString& text, NameSide side);
 
-std::optional<KyString> readV8SourceDrawing(const KyString& path);  // none: no such file; see MsOpenFilesBase
+KyString readV8SourceDrawing(const KyString& path);  // see MsOpenFilesBase
 
 // Loads a file through the DGN library. A failure leaves its reason as the module's last error code.
 [[nodiscard]] Status loadDgnFile(const std::shared_ptr<DgnFile>& file);

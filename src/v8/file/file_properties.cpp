@@ -41,9 +41,9 @@ Status MsDatabase::setSourceDrawing(const KyString& told) {
   return Status::Ok;
 }
 
-std::optional<KyString> readV8SourceDrawing(const KyString& path) {
+KyString readV8SourceDrawing(const KyString& path) {
   const std::shared_ptr<IStorage> file = IStorage::open(path);
-  if (!file) return std::nullopt;
+  if (!file) return {};
   MsDocProperties properties;
   properties.readFromFile(*file);
   const PropVariant* value = properties.getProperty(kSourceDrawing);

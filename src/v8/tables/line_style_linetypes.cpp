@@ -1,4 +1,5 @@
 // The linetype that a line style number stands for. Every element asks, so every answer is kept for the conversion.
+#include "core/geometry/drawn_width.h"
 #include "core/session/trans_context.h"
 #include "core/values/line_style_bridge.h"
 #include "core/values/line_styles.h"
@@ -21,17 +22,16 @@ bool isEndless(const ElementHandle& element) {
 
 // Lines without an end would make every dash too long, and so would points far from all that has dashes.
 double drawnWidth(DgnModel& model) {
-  KyDbExtents range;
+  MsDrawnWidth drawn;
   for (const ElementRefPtr& element : *model.GetGraphicElementsP()) {
     const ElementHandle handle(element, &model);
     if (!handle.IsValid() || isEndless(handle)) continue;
     const DgnDisplayHeader& header = handle.GetElementData()->display;
     const auto &low = header.rangeLow, &high = header.rangeHigh;
     if (low[0] >= high[0] && low[1] >= high[1]) continue;
-    range.addPoint({static_cast<double>(low[0]), 0.0, 0.0});
-    range.addPoint({static_cast<double>(high[0]), 0.0, 0.0});
+    drawn.add(static_cast<double>(low[0]), static_cast<double>(high[0]));
   }
-  return range.isEmpty() ? 0.0 : range.maxPoint().x - range.minPoint().x;
+  return drawn.width();
 }
 
 // These three answer a null id where there is no such linetype and none can be made, whatever the reason.

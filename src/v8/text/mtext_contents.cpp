@@ -33,11 +33,20 @@ bool haveSameFont(const MsText& a, const MsText& b) {
          isInItalicFace(first) == isInItalicFace(second);
 }
 
+KyString codeOfTypeface(const KyString& face, bool isBold, bool isItalic) {
+  return L"\\f" + face + (isBold ? L"|b1" : L"|b0") + (isItalic ? L"|i1" : L"|i0");
+}
+
+KyString codeOfFontFile(const KyString& font, const KyString& bigFont) {
+  return L"\\F" + font + (bigFont.isEmpty() ? KyString() : L"," + bigFont);
+}
+
 }  // namespace
 
 MsMTextContents::MsMTextContents(const MsTextNode& node, MsFonts& fonts, const KyDbTextStyleTableRecord* style)
     : m_node(node), m_fonts(fonts), m_height(std::abs(node.getTextHeight())) {
   if (style) m_widthFactor = style->xScale(), m_slant = style->obliquingAngle();
+  if (style && !node.isForDimension()) m_fontOfStyle = codeOfFont(*style);
   m_paragraph.lineSpacingType = node.getParagraph().lineSpacingType;
   m_paragraph.lineSpacing = node.getParagraph().lineSpacing;
   addParagraph(node.getParagraph());
@@ -85,19 +94,24 @@ void MsMTextContents::addParagraph(const MsTextParagraph& paragraph) {
   m_paragraph = paragraph;
 }
 
-void MsMTextContents::addFont(const MsText& run) {
+KyString MsMTextContents::codeOfFont(const MsText& run) const {
   const MsTextParams& params = run.getParams();
   const MsFont* font = m_fonts.findOrCreateByNumber(run.getFont());
   bool isBoldFace = false;
   const KyString face = MsFonts::fontToFaceName(nameOf(font), isBoldFace);
   const KyString charset = L"|c" + KyString(std::to_wstring(font ? font->getCharset() : kCharsetOfUnknownFonts));
-  if (isTypeface(font)) {
-    m_text += codeOfTypeface(face, params.bold || isBoldFace, isInItalicFace(params)) + charset + L"|p0;";
-    return;
-  }
+  if (isTypeface(font))
+    return codeOfTypeface(face, params.bold || isBoldFace, isInItalicFace(params)) + charset + L"|p0;";
   const bool hasBigFont = font && params.bigFont;
   const KyString bigFont = hasBigFont ? nameOf(m_fonts.findOrCreateByNumber(*params.bigFont)) : KyString();
-  m_text += codeOfFontFile(face, bigFont) + charset + L";";
+  return codeOfFontFile(face, bigFont) + charset + L";";
+}
+
+// Until the first code the letters have the font of the style, whatever a user makes of that.
+void MsMTextContents::addFont(const MsText& run) {
+  const KyString code = codeOfFont(run);
+  const bool isOfStyle = !m_before && !m_fontOfStyle.isEmpty() && code.startsWith(m_fontOfStyle.view());
+  if (!isOfStyle) m_text += code;
 }
 
 // An italic typeface leans by itself, a font file needs an angle for it.
@@ -130,12 +144,14 @@ void MsMTextContents::addColor(std::uint32_t dgnColor) {
   m_text += codeOf(color);
 }
 
-KyString MsMTextContents::codeOfTypeface(const KyString& face, bool isBold, bool isItalic) {
-  return L"\\f" + face + (isBold ? L"|b1" : L"|b0") + (isItalic ? L"|i1" : L"|i0");
-}
-
-KyString MsMTextContents::codeOfFontFile(const KyString& font, const KyString& bigFont) {
-  return L"\\F" + font + (bigFont.isEmpty() ? KyString() : L"," + bigFont);
+KyString MsMTextContents::codeOfFont(const KyDbTextStyleTableRecord& style) {
+  KyString face;
+  bool isBold = false, isItalic = false;
+  int charset = 0, pitch = 0, family = 0;
+  if (failed(style.font(face, isBold, isItalic, charset, pitch, family))) return {};
+  if (!face.isEmpty()) return codeOfTypeface(face, isBold, isItalic) + L"|";
+  const auto stem = [](const KyString& file) { return file.mid(0, file.findLast(L".")); };
+  return codeOfFontFile(stem(style.fileName()), stem(style.bigFontFileName())) + L"|";
 }
 
 KyString MsMTextContents::codeOf(const KyCmColor& color) {

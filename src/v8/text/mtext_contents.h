@@ -17,13 +17,12 @@ class MsMTextContents {
   bool hasFractions() const { return !m_alignment.isEmpty(); }
   double longestLine() const { return m_longestLine; }  // UORs
   static KyString codeOf(const KyCmColor& color);
-  // Both without the character set that follows.
-  static KyString codeOfTypeface(const KyString& face, bool isBold, bool isItalic);
-  static KyString codeOfFontFile(const KyString& font, const KyString& bigFont);
+  static KyString codeOfFont(const KyDbTextStyleTableRecord& style);  // up to the character set
 
  private:
   void addRun(const MsText& run, bool isLast);
   void addParagraph(const MsTextParagraph& paragraph);
+  KyString codeOfFont(const MsText& run) const;
   void addFont(const MsText& run);
   void addSlant(const MsText& run);
   void addLines(const MsTextParams& params);
@@ -37,6 +36,7 @@ class MsMTextContents {
 
   const MsTextNode& m_node;
   MsFonts& m_fonts;
+  KyString m_fontOfStyle;  // its code; none: the first letters say their own
   KyString m_text;
   KyString m_alignment;  // of the last fraction
   bool m_hasFields = false;

@@ -34,8 +34,10 @@ class MsTextNode : public MsGrElement {
   // ---- From a file.
   [[nodiscard]] Status fromElement(const ElementHandle& handle) override;
   [[nodiscard]] Status readTextBlock(const TextBlock& block, DgnFile& file);
-  // What the sizes in the contents count from, where the words are shown in a height of another's.
-  void setTextHeight(double height) { m_textHeight = height; }
+  // A dimension shows the words: sizes in the contents count from its text height, and the first letters say their
+  // font.
+  void setForDimension(double textHeight) { m_textHeight = textHeight, m_isForDimension = true; }
+  bool isForDimension() const { return m_isForDimension; }
   // Some fonts have fractions as single letters: those become "1/2".
   static KyString mapFractionChar(const KyString& text, const DgnFont& font);
 
@@ -99,6 +101,7 @@ class MsTextNode : public MsGrElement {
   bool m_isAlongElement = false;
   bool m_fieldLinks = true;
   bool m_isForOneBlock = false;
+  bool m_isForDimension = false;
   bool m_isExploded = false;
   MsTextParagraph m_paragraph;
   double m_textHeight = 2000.0;

@@ -256,6 +256,10 @@ Status MsTextNode::exportAsCell(EditElementHandle& handle, DgnModelRef& model) {
     m_export->piece = releaseChildren();
     return m_export->piece.front()->createElement(handle, model);
   }
+  for (std::size_t i = 0; i < getChildCount(); ++i) {  // so that the lines follow the colour of their block
+    MsText* text = MsText::cast(getChild(i));
+    if (text && text->getColor() == getColor()) text->setColor(kDgnByCell);
+  }
   MstnCellHeaderHandler::CreateCellElement(handle, kAnonymousBlock, m_place.origin, {}, is3d(), &model);
   return handle.IsValid() ? Status::Ok : Status::InvalidInput;
 }

@@ -8,6 +8,7 @@
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
 #include "core/values/line_style_mapping.h"
+#include "core/values/line_styles.h"
 #include "core/values/name_rules.h"
 #include "core/values/standard_linetypes.h"
 #include "core/values/text_helpers.h"
@@ -35,7 +36,7 @@ KyString withoutReference(const KyString& name) {
 
 bool cameFromLineStyle(const KyDbLinetypeTableRecord& linetype) {
   const KyDbOpened<KyDbDictionary> extras(linetype.extensionDictionaryId(), OpenMode::Read);
-  return extras && extras->has(L"DGNLSDEF");
+  return extras && extras->has(kLineStyleMark);
 }
 
 bool haveSameDashes(const KyDbLinetypeTableRecord& one, const KyDbLinetypeTableRecord& other) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/geometry/curve_interpolation.h"
+#include "core/geometry/drawn_width.h"
 #include "core/geometry/quaternion.h"
 #include "core/values/formats.h"
 #include "platform/host/annotation/db_text.h"
@@ -14,6 +15,26 @@ using Points = std::vector<KyGePoint3d>;
 
 void expectQuaternion(const MsQuaternion& quaternion, std::array<double, 4> expected) {
   for (int i = 0; i < 4; ++i) EXPECT_NEAR(quaternion[i], expected[static_cast<std::size_t>(i)], 1e-9) << i;
+}
+
+TEST(DrawnWidth, LeavesOutTheFewThatLieFarFromAllOthers) {
+  const struct {
+    std::vector<std::pair<double, double>> elements;
+    double width;
+  } cases[] = {
+      {{}, 0},
+      {{{0, 100}, {9e6, 9e6 + 5}}, 9e6 + 5},  // either may be the stray one
+      {{{0, 100}, {10, 20}, {9e6, 9e6 + 5}}, 100},
+      {{{0, 9}, {4e6, 4e6 + 100}, {4e6 - 20, 4e6 + 5}, {4e6 + 40, 4e6 + 150}, {9e6, 9e6 + 5}}, 170},
+      {{{0, 9}, {4e6, 4e6 + 100}, {4e6 + 30, 4e6 + 50}, {9, 4e6 + 40}}, 4e6 + 100},  // half of them
+      {{{0, 1}, {50, 51}, {100, 101}}, 101},
+      {{{0, 100}, {10, 20}, {30, 40}, {1500, 1505}}, 1505},  // not that far
+  };
+  for (const auto& [elements, width] : cases) {
+    MsDrawnWidth drawn;
+    for (const auto& [low, high] : elements) drawn.add(low, high);
+    EXPECT_EQ(drawn.width(), width) << elements.size() << " elements";
+  }
 }
 
 TEST(Quaternion, ReadsAndMakesMatricesTheWayElementsStoreThem) {

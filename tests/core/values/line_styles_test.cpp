@@ -112,13 +112,16 @@ TEST_F(NamedLinetypes, DashesAndLettersOfBuiltInStylesCountInMasterUnits) {
   EXPECT_EQ(file.getUserValue(), 3u);
 }
 
-TEST_F(NamedLinetypes, OtherStylesComeFromTheDrawingOrTheHostsFileOrAreSolid) {
+TEST_F(NamedLinetypes, OtherStylesComeFromTheDrawingOrTheHostsFileOrKeepTheirName) {
   const KyDbObjectId fence = convert(L"Fence", L"Fence")->objectId();
   EXPECT_EQ(convert(L"Another", L"Fence")->objectId(), fence);
   EXPECT_EQ(convert(L"Fence", L"Fence")->comments(), L"From the host");
-  EXPECT_EQ(convert(L"Hedge", L"Hedge")->objectId(), file.continuous);
+  const KyDbObjectId hedge = convert(L"Hedge", L"Hedge")->objectId();
+  EXPECT_EQ(kydbPeek<KyDbLinetypeTableRecord>(hedge)->numDashes(), 0);
+  EXPECT_EQ(kydbPeek<KyDbLinetypeTableRecord>(hedge)->name(), L"Hedge");
+  EXPECT_EQ(convert(L"Hedge", L"Hedge1")->objectId(), hedge);
   EXPECT_EQ(convert(L"( Dashed )", L"Dashed", LinetypeSearch::LookUpOnly)->objectId(), file.continuous);
-  EXPECT_EQ(file.getUserValue(), 1u);
+  EXPECT_EQ(file.getUserValue(), 2u);
 }
 
 TEST_F(NamedLinetypes, NothingIsMadeBeyondTheElementLimit) {

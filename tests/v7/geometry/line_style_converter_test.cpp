@@ -34,6 +34,15 @@ TEST_F(V7LineStyles, AreLinetypesWhoseDashesFollowTheWidthOfTheDesign) {
   const auto* dashed = recordOf<KyDbLinetypeTableRecord>(other, SymbolTable::Linetype, L"DGN2");
   EXPECT_NEAR(dashed->dashLengthAt(0), 0.2, 1e-9);
 
+  // Nor does a text that somebody left far from all others.
+  Drawing littered;
+  ASSERT_EQ(
+      import(unset.add(v7words::line({}, {0, 0, 0}, {900, 5, 0})).add(v7words::line({}, {9e8, 0, 0}, {9.1e8, 5, 0})),
+             littered),
+      Status::Ok);
+  dashed = recordOf<KyDbLinetypeTableRecord>(littered, SymbolTable::Linetype, L"DGN2");
+  EXPECT_NEAR(dashed->dashLengthAt(0), 0.2, 1e-9);
+
   // One that was set reaches to points far away.
   Drawing wide;
   ASSERT_EQ(import(unset.setRange({-250000, 0, 0}, {9e8, 40000, 0}), wide), Status::Ok);

@@ -1,6 +1,6 @@
 // Designs become drawings: units, layers and line styles, and the walk over the elements.
-#include "api/settings/trans_setup.h"
 #include "tests/support/geometry.h"
+#include "tests/support/mapping_setups.h"
 #include "tests/support/v7_import.h"
 #include "tests/support/v7_words.h"
 #include "v7/annotation/raster.h"
@@ -21,10 +21,14 @@ class V7DesignImport : public V7Import {
 
 Words line(const v7words::Header& header, double x = 1000000) { return v7words::line(header, {0, 0, 0}, {x, 0, 0}); }
 
-Words namedLevels(const std::vector<std::pair<int, std::string>>& names) {
+struct LevelName {
+  std::uint16_t level;
+  std::string name, description = "";
+};
+Words namedLevels(const std::vector<LevelName>& names) {
   Words body{0, 421, 0x0200, 0, 0, 0, static_cast<std::uint16_t>(names.size())};
-  for (const auto& [level, name] : names) {
-    body = join({body, {static_cast<std::uint16_t>(level)}, v7words::ansi(name, 34), Words(34, 0)});
+  for (const auto& [level, name, description] : names) {
+    body = join({body, {level}, v7words::ansi(name, 34), v7words::ansi(description, 66), {0}});
   }
   body.resize(423, 0);
   return v7words::plainElement(66, 6, body);
@@ -73,11 +77,14 @@ TEST_F(V7DesignImport, AnEmptyDesignHasItsExtentsAtTheOrigin) {
 
 TEST_F(V7DesignImport, LevelsBecomeLayersWithTheirNames) {
   V7Design design;
-  design.add(line({.level = 5})).add(line({.level = 7})).add(namedLevels({{7, "A/B"}}));
+  for (const int level : {5, 7, 8}) design.add(line({.level = level}));
+  design.add(namedLevels({{7, "A/B"}, {8, "W", "Load bearing walls"}}));
   ASSERT_EQ(import(design), Status::Ok);
   EXPECT_NE(layer(L"5"), nullptr);
   ASSERT_NE(layer(L"A B"), nullptr);
   EXPECT_EQ(layer(L"A B")->description(), L"A/B");
+  ASSERT_NE(layer(L"W"), nullptr);
+  EXPECT_EQ(layer(L"W")->description(), L"Load bearing walls");
   EXPECT_EQ(layer(L"7"), nullptr);
 }
 
@@ -130,23 +137,11 @@ TEST_F(V7DesignImport, ConstructionElementsCanBeHidden) {
 }
 
 TEST_F(V7DesignImport, TheMappingSetupNamesLayersAndLinetypes) {
-  {
-    TransSetup settings;
-    DgnOwned<IDgnMappingSetup> setup = settings.createMappingSetup();
-    setup->setName(L"Roads");
-    for (const auto& [level, target] : {std::pair(L"5", L"WALLS"), std::pair(L"7", L"walls")}) {
-      DgnOwned<IDgnMappingItemLayer> item = settings.createMappingItemLayer();
-      item->setDgnName(level);
-      item->setDwgName(target);
-      setup->addLayerItem(std::move(item));
-    }
-    ASSERT_TRUE(settings.getMappingSetups().add(setup));
-    ASSERT_TRUE(settings.save(settings.getMappingPath()));
-  }
+  useMappingSetup({{L"5", L"WALLS"}, {L"7", L"walls"}});
   V7Design design;
   design.add(line({.level = 5})).add(line({.level = 7})).add(line({.level = 9}));
   MsDgnImportOptions options;
-  options.mappingSetupName = L"Roads";
+  options.mappingSetupName = L"Office";
   ASSERT_EQ(import(design, drawing, options), Status::Ok);
   ASSERT_NE(layer(L"WALLS"), nullptr);
   EXPECT_EQ(entities()[1]->layer(), layer(L"WALLS")->objectId());

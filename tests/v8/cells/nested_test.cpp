@@ -214,11 +214,11 @@ TEST_F(V8Nested, TheUserHearsOfWhatABlockLoses) {
                                    1e300, false),
             Status::Ok);
   clipped.close();
-  EXPECT_EQ(
-      notesOf([&] { EXPECT_TRUE(clipOf(comeBack().at(0), {}).empty()); }),
-      (std::vector<KyString>{L"Entities of a kind that design files lack were left out: 1 (KyDbFace).",
-                             L"Entities that could not be converted were left out of their blocks: 1 (KyDbHatch).",
-                             L"Clips that were switched off were left out: 1."}));
+  EXPECT_EQ(notesOf([&] { EXPECT_TRUE(clipOf(comeBack().at(0), {}).empty()); }),
+            (std::vector<KyString>{
+                L"Entities of a kind that design files lack were left out: 1 (face in block TANK).",
+                L"Entities that could not be converted were left out of their blocks: 1 (hatch in block TANK).",
+                L"Clips that were switched off were left out: 1."}));
 }
 
 TEST_F(V8Nested, AFillLiesBelowItsOutlineInEveryBlock) {

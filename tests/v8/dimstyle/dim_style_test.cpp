@@ -284,7 +284,7 @@ TEST_F(DimStyles, WhatWasChangedOrClearedInTheDrawingDoesNotReturn) {
     const auto style = Drawing::write<HostStyle>(id);
     EXPECT_EQ(style->dimpost(), L"R<>m");
     EXPECT_TRUE(style->dimtix());
-    style->setDimpost(L""), style->setDimtix(false), style->setDimblk1(large);
+    style->setDimpost(L""), style->setDimtix(false), style->setDimsah(true), style->setDimblk1(large);
   }
   const DimensionStyle is = exportStyle();
   for (DimStyleProp number : {606, 607, 612, 617, 716}) EXPECT_EQ(is.GetIntegerProp(number), 0) << number;
@@ -331,8 +331,10 @@ TEST_F(DimStyles, AOneSidedToleranceAndAffixesBesideASecondValueGoToTheirPropert
 TEST_F(DimStyles, WhatIsCutFromItsAffixesIsTold) {
   addHostStyle()->setDimpost(L"%%c<> mm");
   addLine();
-  EXPECT_EQ(notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); }),
-            std::vector<KyString>{L"Prefixes and suffixes of dimension styles were cut to one character: 1 (Plan)."});
+  EXPECT_EQ(
+      notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); }),
+      std::vector<KyString>{
+          L"New dimensions will lack the prefix or suffix of their style: 1 (Plan). Those that are there keep it."});
 }
 
 TEST_F(DimStyles, TerminatorsSymbolsAndTemplatesOfADesignPassThroughADrawing) {

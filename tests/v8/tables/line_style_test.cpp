@@ -52,12 +52,29 @@ TEST_F(LineStyles, EveryNumberHasALinetype) {
   EXPECT_EQ(nameOf(linetypeOfLevel(2)), L"DGN2");
   EXPECT_EQ(dashesOf(linetypeOfLevel(2)), (std::vector{0.4, -0.4}));
   EXPECT_EQ(dashesOf(linetypeOfLevel(8)), (std::vector{0.5, -0.25}));
-  for (std::int32_t solid : {0, -3, 99}) EXPECT_EQ(nameOf(linetypeOfLevel(solid)), L"Continuous") << solid;
+  for (std::int32_t solid : {0, 99}) EXPECT_EQ(nameOf(linetypeOfLevel(solid)), L"Continuous") << solid;
+
+  // Whoever has its definition finds it again.
+  EXPECT_EQ(nameOf(linetypeOfLevel(-3)), L"Undefined");
+  EXPECT_EQ(dashesOf(linetypeOfLevel(-3)), std::vector<double>());
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const V8Design returned = V8Design::open(target());
+  const LsMapEntry* undefined = returned.file().GetLineStyleMapP()->Find(L"Undefined");
+  ASSERT_TRUE(undefined);
+  EXPECT_FALSE(undefined->definition);
+}
+
+TEST_F(LineStyles, WhatLiesFarFromAllOthersLengthensNoDashes) {
+  V8Design design;
+  design.add(design.line({100000, 0, 0}, {200000, 0, 0}));
+  design.add(design.line({-18000000000, 0, 0}, {-18000000000 + 500, 0, 0}));
+  ASSERT_EQ(importLevelsWith(design, {2}), Status::Ok);
+  EXPECT_EQ(dashesOf(linetypeOfLevel(2)), (std::vector{0.4, -0.4}));
 }
 
 TEST_F(LineStyles, OnlyTheTranslatorBringsADefinitionBack) {
   addLine(addGasLine());
-  EXPECT_EQ(nameOf(onlyOf<KyDbLine>(comeBack()).linetype()), L"Continuous");
+  EXPECT_EQ(dashesOf(onlyOf<KyDbLine>(comeBack()).linetype()), std::vector<double>());
   const WithLineStyleTranslator translator;
   KyDbObjectId linetype;
   EXPECT_EQ(notesOf([&] { linetype = onlyOf<KyDbLine>(comeBack()).linetype(); }),

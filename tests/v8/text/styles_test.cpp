@@ -1,6 +1,8 @@
 // Fonts and text styles.
 #include "data/v8_design.h"
 #include "platform/dgn/text/text_element.h"
+#include "platform/host/entities/db_block_reference.h"
+#include "platform/host/runtime/gi.h"
 #include "tests/support/notes.h"
 #include "tests/v8/text/letters.h"
 #include "text/text_styles.h"
@@ -183,4 +185,25 @@ TEST_F(V8Styles, TextsAreMeasuredInTheirStyle) {
     EXPECT_NEAR(size.x, isVertical ? 1.0 : 4.0, 1e-9);
     EXPECT_NEAR(size.y, isVertical ? 10.0 : 2.0, 1e-9);
   }
+}
+
+TEST_F(V8Styles, ANewFontReachesTheTextsThatCameBack) {
+  const KyDbObjectId notes = addStyle(L"Notes", [](auto& style) { style.setFont(L"Arial", false, false, 0, 0, 0); });
+  paragraph(L"Room {\\fCourier New|b0|i0|c0|p0;95}", notes);
+  const auto& text = onlyOf<KyDbMText>(comeBack());
+  Drawing::write<KyDbTextStyleTableRecord>(text.textStyle())->setFont(L"Verdana", true, false, 0, 0, 0);
+  const std::vector<Letter> letters = lettersOf(text);
+  ASSERT_EQ(letters.size(), 6u);
+  EXPECT_EQ(std::tuple(letters[0].font, letters[0].isBold), std::tuple(KyString(L"Verdana"), true));
+  EXPECT_EQ(std::tuple(letters[5].font, letters[5].isBold), std::tuple(KyString(L"Courier New"), false));
+}
+
+TEST_F(V8Styles, LinesThatCameBackInABlockTakeItsColor) {
+  paragraph(L"one\\P{\\C3;two}\\Pthree")->setAttachment(TextAttachment::MiddleCenter);
+  const auto& block = onlyOf<KyDbBlockReference>(comeBack());
+  ASSERT_EQ(Drawing::write<KyDbEntity>(block.objectId())->setColorIndex(1), Status::Ok);
+  const std::vector<Letter> letters = lettersOf(block);
+  ASSERT_EQ(letters.size(), 11u);
+  EXPECT_EQ(letters[0].rgb, kydbiGetRGB(1));
+  EXPECT_EQ(letters[3].rgb, kydbiGetRGB(3));
 }

@@ -42,7 +42,7 @@ class V8TextBlocks : public V8Letters {
 TEST_F(V8TextBlocks, BecomeContents) {
   const std::pair<std::function<void(TextBlock&)>, const wchar_t*> cases[] = {
       {[](TextBlock& block) { block.AppendText(L"{A} \\P %<B>%"); }, L"\\{A\\} \\\\P %{}<B>%"},
-      {[](TextBlock& block) { block.AppendStackedFraction(L"a/b;", L"#^", 2, 0); }, L"\\Sa\\/b\\;#\\#\\^;"},
+      {[](TextBlock& block) { block.AppendStackedFraction(L"a/b;", L"#^", 2, 0); }, L"\\A0;\\Sa\\/b\\;#\\#\\^;"},
       {[](TextBlock& block) { change(block, [](auto& run) { run.SetIsItalic(true); }), block.AppendText(L"A"); },
        L"\\Q13.00;A"},
       {[](TextBlock& block) { block.AppendText(L"A"), block.AppendLineBreak(), block.AppendText(L"B"); }, L"A\\PB"},
@@ -75,8 +75,7 @@ TEST_F(V8TextBlocks, BecomeContents) {
   ASSERT_EQ(import(design), Status::Ok);
   ASSERT_EQ(entities().size(), std::size(cases));
   for (std::size_t i = 0; i < std::size(cases); ++i) {
-    const KyString& contents = KyDbMText::cast(entities()[i])->contentsText();
-    EXPECT_EQ(contents.mid(contents.find(L"\\F")).toUtf8(), (L"\\Fromans|c0;" + KyString(cases[i].second)).toUtf8());
+    EXPECT_EQ(KyDbMText::cast(entities()[i])->contentsText().toUtf8(), KyString(cases[i].second).toUtf8());
   }
   EXPECT_EQ(wordsOf(*entities()[0]), L"{A}\\P%<B>%");
   EXPECT_EQ(wordsOf(*entities()[1]), L"a/b;#^");

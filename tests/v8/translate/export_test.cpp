@@ -18,6 +18,7 @@
 #include "platform/system/folders.h"
 #include "tests/support/geometry.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/mapping_setups.h"
 #include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
@@ -37,24 +38,17 @@ class V8Export : public V8RoundTrip {
     return DGNSaveDatabaseEx(target().c_str(), nullptr, nullptr, &drawing.database, true, sets, ids,
                              DgnUnitsChoice::Master, options, nullptr);
   }
-  // Each with a line. The mapping setup "Mine" puts them all on "All".
+  // Each with a line. The mapping setup "Office" puts them all on "All".
   KyDbObjectIdArray addLayersWithOneTarget(std::initializer_list<const wchar_t*> names) {
-    const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
-    DgnOwned<IDgnMappingSetup> mine = settings->createMappingSetup();
-    mine->setName(L"Mine");
+    MappedNames mapped;
     KyDbObjectIdArray layers;
     for (const KyString name : names) {
-      for (const bool isForExport : {true, false}) {
-        auto item = settings->createMappingItemLayer();
-        item->setDwgName(isForExport ? name : KyString(L"All"));
-        item->setDgnName(isForExport ? KyString(L"All") : name);
-        mine->addLayerItem(std::move(item));
-      }
+      mapped.insert(mapped.end(), {{L"All", name}, {name, L"All"}});
       const KyDbObjectId layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name)->objectId();
       EXPECT_EQ(Drawing::write<KyDbLine>(addLine({1, 0, 0}))->setLayer(layer), Status::Ok);
       layers.append(layer);
     }
-    EXPECT_TRUE(settings->getMappingSetups().add(mine) && settings->save(path(L"DgnSetups.ini")));
+    useMappingSetup(mapped);
     return layers;
   }
   std::vector<DgnElementData> written() const {
@@ -129,7 +123,8 @@ TEST_F(V8Export, TellsWhatItLeftOut) {
   for (bool writeV8 : {true, false}) {
     notes.clear();
     ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, writeV8, listen, &notes), Status::Ok);
-    EXPECT_EQ(notes, std::vector<KyString>{L"Entities of a kind that design files lack were left out: 2 (KyDbFace)."});
+    EXPECT_EQ(notes,
+              std::vector<KyString>{L"Entities of a kind that design files lack were left out: 2 (face on layer 0)."});
   }
 }
 
@@ -274,23 +269,15 @@ TEST_F(V8Export, LinetypesFindTheirLineStylesByNameAndByTheUsersMapping) {
                {L"X$0$5", nullptr, L"5", false},
                {L"Border$1", nullptr, L"Border$1", false},
                {L"Border", L"( Dashed )", L"( Dashed )", false}};
-  {
-    const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
-    DgnOwned<IDgnMappingSetup> mine = settings->createMappingSetup();
-    mine->setName(L"Mine");
-    for (const auto& c : cases) {
-      (void)Drawing::write<KyDbLine>(addLine({10, 0, 0}))->setLinetype(addLinetype(drawing, c.linetype, {0.5, -0.25}));
-      if (!c.mappedTo) continue;
-      auto item = settings->createMappingItemLineType();
-      item->setDwgName(c.linetype);
-      item->setDgnName(c.mappedTo);
-      mine->addLineTypeItem(std::move(item));
-    }
-    ASSERT_TRUE(settings->getMappingSetups().add(mine) && settings->save(path(L"DgnSetups.ini")));
+  MappedNames mapped;
+  for (const auto& c : cases) {
+    (void)Drawing::write<KyDbLine>(addLine({10, 0, 0}))->setLinetype(addLinetype(drawing, c.linetype, {0.5, -0.25}));
+    if (c.mappedTo) mapped.emplace_back(c.mappedTo, c.linetype);
   }
+  useMappingSetup({}, mapped);
   const WithLineStyleTranslator translator;
   MsDgnExportOptions options;
-  options.mappingSetupName = L"Mine";
+  options.mappingSetupName = L"Office";
   ASSERT_EQ(exportDrawing(options), Status::Ok);
   Drawing returned;
   ASSERT_EQ(importFile(target(), returned), Status::Ok);
@@ -308,7 +295,7 @@ TEST_F(V8Export, LayersThatHideGetAnotherLevelThanThoseThatShow) {
   const KyDbObjectIdArray layers = addLayersWithOneTarget({L"Old", L"Walls"});
   Drawing::write<KyDbLayerTableRecord>(layers[0])->setIsOff(true);
   MsDgnExportOptions options;
-  options.mappingSetupName = L"Mine";
+  options.mappingSetupName = L"Office";
   ASSERT_EQ(exportDrawing(options), Status::Ok);
   Drawing returned;
   ASSERT_EQ(importFile(target(), returned), Status::Ok);
@@ -333,13 +320,13 @@ TEST_F(V8Export, AViewHidesWhatSharesALayerOnlyTogether) {
   for (const bool isForExport : {true, false}) {
     MsDgnExportOptions there;
     MsDgnImportOptions back;
-    (isForExport ? there.mappingSetupName : back.mappingSetupName) = L"Mine";
+    (isForExport ? there.mappingSetupName : back.mappingSetupName) = L"Office";
     Drawing returned;
     const std::vector<KyString> notes = notesOf([&] {
       ASSERT_EQ(exportDrawing(there), Status::Ok);
       ASSERT_EQ(importFile(target(), returned, back), Status::Ok);
     });
-    EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references hide show again: 1 (Old)."});
+    EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references or views of sheets hide show again: 1 (Old)."});
     std::vector<int> frozen;  // in the sheet itself and its two views
     for (const KyDbEntity* entity :
          entitiesOf(recordOf<KyDbBlockTableRecord>(returned, SymbolTable::Block, L"*Paper_Space")->objectId())) {

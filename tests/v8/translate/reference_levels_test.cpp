@@ -2,6 +2,7 @@
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/line_style_translator.h"
+#include "tests/support/mapping_setups.h"
 #include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
@@ -57,20 +58,11 @@ class ReferenceLevels : public V8RoundTrip {
 };
 
 TEST_F(ReferenceLevels, ShowWhereOneOfTheirLayersDoes) {
-  const DgnOwned<IDgnTransSetup> settings(DGNCreateTransSetup());
-  DgnOwned<IDgnMappingSetup> mine = settings->createMappingSetup();
-  mine->setName(L"Mine");
-  for (const auto& [name, level] : {std::pair(L"Old", L"All"), {L"Walls", L"All"}, {L"Trees", L"Site"}}) {
-    auto item = settings->createMappingItemLayer();
-    item->setDwgName(name);
-    item->setDgnName(level);
-    mine->addLayerItem(std::move(item));
-  }
-  ASSERT_TRUE(settings->getMappingSetups().add(mine) && settings->save(path(L"DgnSetups.ini")));
+  useMappingSetup({{L"All", L"Old"}, {L"All", L"Walls"}, {L"Site", L"Trees"}});
   attachPartWith({L"Old", L"Walls", L"Trees"});
   for (const wchar_t* name : {L"Old", L"Trees"}) layer(name)->setIsOff(true);
-  const auto notes = notesOf([&] { exportAndImport(L"Mine"); });
-  EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references hide show again: 1 (part|Old)."});
+  const auto notes = notesOf([&] { exportAndImport(L"Office"); });
+  EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references or views of sheets hide show again: 1 (part|Old)."});
   EXPECT_FALSE(returnedLayer(L"All").isOff());
   EXPECT_TRUE(returnedLayer(L"Site").isOff());
 }

@@ -1,4 +1,5 @@
 #include "platform/host/database/db_xref.h"
+#include "platform/host/annotation/db_dimension.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/geometry.h"
 #include "tests/support/host_fixture.h"
@@ -42,6 +43,28 @@ class DbXref : public HostFixture {
     return id;
   }
 };
+
+TEST_F(DbXref, ABoundDimensionShowsWhatOthersDrewIntoIt) {
+  KyDbDatabase site;
+  const KyDbObjectId dimension =
+      append(site.modelSpaceId(),
+             std::make_unique<KyDbRotatedDimension>(0.0, KyGePoint3d(), KyGePoint3d{10, 3, 0}, KyGePoint3d{0, 20, 0}));
+  const KyDbObjectId drawn = kydbPeek<KyDbDimension>(dimension)->block();
+  for (const KyDbObjectId part : kydbPeek<KyDbBlockTableRecord>(drawn)->entityIds())
+    ASSERT_EQ(KyDbOpened<KyDbEntity>(part, OpenMode::Write)->erase(), Status::Ok);
+  append(drawn, std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 1, 0}));
+  ASSERT_EQ(site.saveAs(path(L"site.dwg")), Status::Ok);
+
+  KyDbDatabase plan;
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan, path(L"site.dwg"), L"site", block), Status::Ok);
+  ASSERT_EQ(bindXrefs(&plan, KyDbObjectIdArray({block})), Status::Ok);
+  const KyDbObjectId bound = kydbPeek<KyDbBlockTableRecord>(block)->entityIds().at(0);
+  KyDbOpened<KyDbDimension>(bound, OpenMode::Write)->setTextOverride(L"changed");
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  ASSERT_EQ(kydbPeek<KyDbDimension>(bound)->explode(parts), Status::Ok);
+  EXPECT_EQ(parts.size(), 1u);
+}
 
 TEST_F(DbXref, ShowsAnotherDrawingUntilItIsSavedAndReadAgain) {
   saveSite(L"site.dwg");
