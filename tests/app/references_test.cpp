@@ -294,12 +294,15 @@ TEST_P(References, WhatIsMissingIsToldAndKeepsItsPlace) {
   const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
   EXPECT_EQ(lost.position(), (KyGePoint3d{1, 0, 0}));
   EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(lost.block())->name(), L"lost-Default");
-  EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(lost.block())->path(), path(L"lost-Default.dwg"));
+  EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(lost.block())->path(), L"lost-Default.dwg");
   EXPECT_EQ(files().size(), 5u);
 
-  EXPECT_NE(exportAndImport("plan.dwg").find("not found: 2 (" + folder() + "/lost-Default.dwg, "), std::string::npos);
+  EXPECT_NE(exportAndImport("plan.dwg").find("not found: 1 (" + folder() + "/lost.dgn)"), std::string::npos);
   open(L"out\\back.dwg");
   EXPECT_EQ(all<KyDbBlockReference>().at(0)->position(), (KyGePoint3d{1, 0, 0}));
+  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"lost.dgn");
+  run("import out/main.dgn out/found.dwg");
+  expectPicture(L"out\\found.dwg", {{{1, 7, 0}, {2, 7, 0}}, {{3, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {5, 0, 0}}});
 }
 
 TEST_P(References, ReplaceFilesOnlyWithLeave) {
@@ -447,21 +450,22 @@ TEST_P(References, AreNotTakenFromATripInOtherUnits) {
   }
 }
 
-// Nothing is known of its units, and the plan's own are the best guess.
+// Nothing is known of its units, and the plan's own are the best guess. Once it is found, it lies where it should.
 TEST_P(References, AMissingFileCountsLikeThePlan) {
   save({.lines = {},
         .attachments = {{.file = "lost.dgn", .at = {2.54, 0, 0}, .from = {0, 0.254, 0}, .isInFeet = true}},
         .isInFeet = true},
        L"plan.dgn");
   run("import plan.dgn plan.dwg");
+  open(L"plan.dwg");
+  const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
+  EXPECT_LT(lost.position().distanceTo({100, -10, 0}), 1e-3);
+  EXPECT_NEAR(lost.scaleFactors().x, 1, 1e-6);
   save({.lines = {}, .isInFeet = true}, L"seed.dgn");
   exportAndImport("plan.dwg", "--seed seed.dgn");
-  for (const wchar_t* name : {L"plan.dwg", L"out\\back.dwg"}) {
-    open(name);
-    const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
-    EXPECT_LT(lost.position().distanceTo({100, -10, 0}), 1e-3) << KyString(name).toUtf8();
-    EXPECT_NEAR(lost.scaleFactors().x, 1, 1e-6) << KyString(name).toUtf8();
-  }
+  save({.lines = {{{0, 0.254, 0}, {0.254, 0.254, 0}}}, .isInFeet = true}, L"lost.dgn");
+  run("import out/main.dgn out/found.dwg");
+  expectPicture(L"out\\found.dwg", {{{2.54, 0, 0}, {2.794, 0, 0}}}, 0.0254);
 }
 
 // In version 7 the last of them share levels with the first, and L61 with layer "0".

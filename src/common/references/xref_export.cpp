@@ -159,8 +159,11 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
 
   const KyString drawingPath = findDrawing(block->path());
   if (drawingPath.isEmpty()) {
-    reportMissingReference(block->path());
-    exported = {.drawingPath = {}, .path = block->path(), .modelName = modelLayoutName(), .units = unitsOfMaster()};
+    const auto [name, model, units] =
+        findMissingDesign(*block).value_or(MsMissingDesign{block->path(), modelLayoutName(), unitsOfMaster()});
+    const KyString path = expectedReferencePath(name, getDatabaseFileName(*currentDwgDatabase()));
+    if (!fileExists(path)) reportMissingReference(path);  // a design may have come since
+    exported = {.drawingPath = {}, .path = path, .modelName = model, .units = units};
     handled = true;
     return Status::Ok;
   }

@@ -3,6 +3,7 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
+#include "common/references/attachment_labels.h"
 #include "common/references/clips.h"
 #include "common/references/underlays.h"
 #include "common/references/viewport_scale.h"
@@ -94,8 +95,10 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   }
   const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
   if (!block) return block.status();
-  handled = takeNames(exported.path, block->name(), file);
+  const MsAttachmentLabels labels = findLabels(reference).value_or(MsAttachmentLabels());
+  handled = takeNames(exported.path, labels.logicalName.isEmpty() ? block->name() : labels.logicalName, file);
   if (!handled) return Status::Ok;
+  m_description = labels.description;
   const bool isNested = MsTransContext::current() != MsTransContext::root();
   if (isNested && !block->isOverlay()) recordLoss(MsLoss::HiddenNestedReference, block->name());
   if (!isNested && hasOtherLooksHere(*block)) recordLossOnce(MsLoss::ReferenceLooks, block->name());
