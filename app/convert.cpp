@@ -145,10 +145,6 @@ void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, K
                    "). --model takes one of them.");
   }
   const std::string unitNote = noteImportedUnit(file, *item, drawing, settings.isMasterUnits(TransDirection::Import));
-  // A design of version 7 can go on with the unit of the one that it replaces.
-  const bool usesOurSeed = arguments.seed.empty() && settings->getSeedFileName().isEmpty();
-  if (!unitNote.empty() && replacesV7 && !arguments.writeV8 && usesOurSeed)
-    unitNote = noteExportedUnit(Item(DesignFile(target), 0), drawing, *settings, arguments);
   if (!unitNote.empty()) notes.addFirst(unitNote);
 }
 
@@ -200,5 +196,9 @@ void exportDrawing(const Arguments& given) {
   // Version 8 says of a full disk only that the file cannot be written; the system has said why.
   const bool isRefused = status == Status::FileNotFound && !whyWriteFailed().empty();
   require(isRefused ? Status::WriteFailed : status, target);
+  // A design of version 7 can go on with the unit of the one that it replaces.
+  const bool usesOurSeed = arguments.seed.empty() && settings->getSeedFileName().isEmpty();
+  if (!unitNote.empty() && replacesV7 && !arguments.writeV8 && usesOurSeed)
+    unitNote = noteExportedUnit(Item(DesignFile(target), 0), drawing, *settings, arguments);
   if (!unitNote.empty()) notes.addFirst(unitNote);
 }

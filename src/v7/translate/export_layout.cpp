@@ -7,6 +7,7 @@
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
+#include "core/values/placement.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
