@@ -17,8 +17,8 @@ dgnio export DRAWING DESIGN    turns a drawing into a design file; with version 
   --v7 | --v8                  its version; without these that of the design that it replaces, else 7
   --references convert|bind|skip
                                external references become designs of their own, cells, or nothing
-  --seed DESIGN                gives the new design its units and its origin, and in version 7 its colours, levels and
-                               views too; in version 8 all that the seed holds stays in the new design
+  --seed DESIGN                gives the new design its units, its origin and its levels, in place of the design that
+                               it replaces; in version 8 all that the seed holds stays in the new design
 for both:
   --sub-units                  lengths in sub units instead of master units
   --mapping NAME               a mapping setup of the settings file
