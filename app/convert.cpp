@@ -48,7 +48,7 @@ void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, cons
   }
 }
 
-// The one that gives the new design its units.
+// The one that gives the new design its units, unless that goes on with the design that it replaces.
 std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) {
   if (!arguments.seed.empty()) return arguments.seed;
   // A path in a missing folder has no Linux name, but the user is to read which one it is.
@@ -141,8 +141,8 @@ void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, K
   std::vector<std::string> others = modelsOf(file);
   if (others.size() > 1 && arguments.model.isEmpty()) {
     others.erase(others.begin());
-    notes.addFirst("The design has further models: " + std::to_string(others.size()) + " (" +
-                   listed(others) + "). --model takes one of them.");
+    notes.addFirst("The design has further models: " + std::to_string(others.size()) + " (" + listed(others) +
+                   "). --model takes one of them.");
   }
   const std::string unitNote = noteImportedUnit(file, *item, drawing, settings.isMasterUnits(TransDirection::Import));
   if (!unitNote.empty()) notes.addFirst(unitNote);
@@ -178,7 +178,6 @@ void exportDrawing(const Arguments& given) {
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
   requireNoOtherFile(target, ".dgn", isDesign);
-  const std::string unitNote = noteExportedUnit(Item(DesignFile(seed), 0), drawing, *settings, arguments);
   Notes notes(source);
   const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
@@ -194,5 +193,6 @@ void exportDrawing(const Arguments& given) {
   // Version 8 says of a full disk only that the file cannot be written; the system has said why.
   const bool isRefused = status == Status::FileNotFound && !whyWriteFailed().empty();
   require(isRefused ? Status::WriteFailed : status, target);
+  const std::string unitNote = noteExportedUnit(Item(DesignFile(target), 0), drawing, *settings, arguments);
   if (!unitNote.empty()) notes.addFirst(unitNote);
 }
