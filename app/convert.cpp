@@ -48,7 +48,7 @@ void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, cons
   }
 }
 
-// The one that gives the new design its units.
+// The one that gives the new design its units, unless that goes on with the design that it replaces.
 std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) {
   if (!arguments.seed.empty()) return arguments.seed;
   // A path in a missing folder has no Linux name, but the user is to read which one it is.
