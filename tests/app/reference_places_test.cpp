@@ -377,7 +377,10 @@ TEST_P(ReferencePlaces, ADrawingThatShowsMoreIsNotAttached) {
   save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"town.dgn");
   Lines shown{{{0, 2, 0}, {1, 2, 0}}};
   if (isV8()) shown.push_back({{0, 0, 0}, {1, 0, 0}});
-  for (const std::string name : {"site", "town", "site", "town"}) run("import " + name + ".dgn " + name + ".dwg");
+  run("import town.dgn town.dwg");
+  const std::string notes = run("import site.dgn site.dwg");
+  EXPECT_EQ(notes.find("show its references too") != notes.npos, !isV8()) << notes;
+  run("import town.dgn town.dwg");
   expectPicture(L"town.dwg", shown);
   EXPECT_EQ(files().contains("site1.dwg"), !isV8());
 }
