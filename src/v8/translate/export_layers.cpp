@@ -66,7 +66,6 @@ class LinetypeExport {
     const KyString name = target ? stripBoundXrefPrefix(*target) : unboundName(linetype);
     std::optional<std::int32_t> number = inheritedLineStyle(name);
     if (!number) number = target ? standardLineStyle(name) : standardLineStyleOfImport(name);
-    if (!number && isSolidOfKnownDesign(name)) number = 0;
     if (!number) {
       const MsLineStyle* style = m_styles.findByName(name);
       if (!style) {
@@ -117,11 +116,6 @@ class LinetypeExport {
     MsLineStyle* style = m_styles.addLineStyle(std::move(made));
     m_file.registerElement(*style);
     return style;
-  }
-
-  // Which is the plain style there, unless it is our own design and has one of that name.
-  bool isSolidOfKnownDesign(const KyString& name) const {
-    return name.equalsNoCase(L"Continuous") && m_known.getFile() && !m_known.findLineStyle(name);
   }
 
   // Null when it cannot be defined, for lack of room for its temporary file, say.

@@ -9,6 +9,7 @@
 #include "tests/support/notes.h"
 #include "tests/support/table_records.h"
 #include "tests/support/v8_round_trip.h"
+#include "v8/element/element_types.h"
 
 namespace {
 
@@ -61,7 +62,7 @@ class PartnersDesign : public V8RoundTrip {
     for (const DgnLevelId level : {kWalls, kDoors, kPipes, kFurniture, kPipes}) {
       EditElementHandle line = design.line({x, 0, 0}, {x + 40000, 90000, 0});
       line.GetElementDataP()->display.color = 35 + level % 50;
-      line.GetElementDataP()->display.lineStyle = level == kPipes ? kGas : 0;
+      line.GetElementDataP()->display.lineStyle = level == kPipes ? kGas : v8::kStyleByLevel;
       design.add(std::move(line), level);
       x += 50000;
     }
