@@ -40,8 +40,9 @@ KyDbExtents extentsOfReferences(const KyDbBlockTableRecord& block, const DesignP
     const auto* shown = reference ? kydbPeek<KyDbBlockTableRecord>(reference->block()) : nullptr;
     const KyDbDatabase* drawing = shown ? shown->xrefDatabase() : nullptr;
     if (!drawing) continue;
-    const MsFarEntities far = findFarEntities(*kydbPeek<KyDbBlockTableRecord>(drawing->modelSpaceId()), plane);
-    KyDbExtents rest = far.rest;
+    const auto& model = *kydbPeek<KyDbBlockTableRecord>(drawing->modelSpaceId());
+    const MsFarEntities far = findFarEntities(model, plane);
+    KyDbExtents rest = far.shownInAll > 0 ? far.rest : extentsOfReferences(model, plane);
     if (!far.areFew() || rest.isEmpty()) return {};
     rest.transformBy(reference->blockTransform());
     extents.addExtents(rest);
