@@ -75,7 +75,12 @@ Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path
 void MsV7Database::noteKnownDesigns(const Bytes& replaced, bool isUnread, const KyString& usersSeed) {
   auto& known = conversionData<MsV7KnownDesign>();
   if (Bytes seed; !usersSeed.isEmpty() && readWholeFile(usersSeed, seed)) known.read(seed);
+  const std::array ofSeed = known.getLevelNames();
   known.read(replaced);
+  if (!usersSeed.isEmpty()) {  // its views hide what it has on a level, not what comes to lie there
+    for (unsigned level = 1; level < ofSeed.size(); ++level)
+      if (known.getLevelNames()[level] != ofSeed[level]) m_header->setLevelDisplay(level, true);
+  }
 
   auto& before = conversionData<MsReplacedDesign>();
   before.isUnread = isUnread;
