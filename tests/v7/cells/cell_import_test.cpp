@@ -125,6 +125,22 @@ TEST_F(V7Cells, ShareABlockHoweverTheyAreTurned) {
   for (const ShownLine& line : shown) ASSERT_TRUE(::shows(now, line.start, line.end, 2e-6)) << line.start.x;
 }
 
+// A mirror turns the direction in which an arc runs.
+TEST_F(V7Cells, ShareABlockWithTheirMirrorImagesAlsoWithArcs) {
+  V7Design design;
+  const KyGePoint3d left{3 * kMetre, kMetre, 0}, right{8 * kMetre, kMetre, 0};
+  KyGeMatrix3d mirror;
+  mirror(0, 0) = -1;
+  design.add(v7words::cell({}, {"DOOR", left}, {line(3, 1, 3, 2), v7words::arc({}, left, kMetre, 0, 90)}));
+  design.add(v7words::cell({}, {"DOOR", right, mirror}, {line(8, 1, 8, 2), v7words::arc({}, right, kMetre, 180, -90)}));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(reference(0).block(), reference(1).block());
+  KyDbExtents shown;
+  ASSERT_EQ(reference(1).getGeomExtents(shown), Status::Ok);
+  EXPECT_TRUE(isNear(shown.minPoint(), {7, 1, 0}, 1e-6));
+  EXPECT_TRUE(isNear(shown.maxPoint(), {8, 2, 0}, 1e-6));
+}
+
 TEST_F(V7Cells, WithoutContentsMakeNothing) {
   V7Design design;
   design.add(v7words::cell({}, {"EMPTY"}, {})).add(v7words::cell({}, {"EMPTY"}, {v7words::cell({}, {"IN"}, {})}));
