@@ -125,6 +125,32 @@ TEST_F(V7Cells, ShareABlockHoweverTheyAreTurned) {
   for (const ShownLine& line : shown) ASSERT_TRUE(::shows(now, line.start, line.end, 2e-6)) << line.start.x;
 }
 
+// Each way of stretching a symbol makes a block, whatever the turn.
+TEST_F(V7Cells, ShareABlockWithThoseThatAreStretchedAlike) {
+  for (const bool is3D : {false, true}) {
+    V7Design design(is3D);
+    std::vector<ShownLine> shown;
+    for (int i = 0; i < 12; ++i) {
+      KyGeMatrix3d stretch;
+      stretch(0, 0) = i % 2 ? 1.25 : 0.8;
+      if (i % 3 == 0) stretch(1, 1) = -1.0;
+      const KyGeMatrix3d turn = turnedByDegrees(17.3 + 31.1 * i) * stretch;
+      const KyGePoint3d start{3.0 * i, 5.0, 0}, end = start + KyGePoint3d{0.9, 0.4, 0}.transformBy(turn).toVector();
+      design.add(v7words::cell({}, {"DOOR", {start.x * kMetre, start.y * kMetre, 0}, turn, is3D},
+                               {line(start.x, start.y, end.x, end.y, is3D)}));
+      shown.push_back({start, end});
+    }
+    Drawing target;
+    ASSERT_EQ(import(design, target), Status::Ok);
+    std::set<KyDbObjectId> blocks;
+    for (const KyDbEntity* placed : entitiesOf(target.database.modelSpaceId()))
+      blocks.insert(dynamic_cast<const KyDbBlockReference&>(*placed).block());
+    EXPECT_EQ(blocks.size(), 2u);
+    const std::vector<ShownLine> now = shownLines(target.database);
+    for (const ShownLine& one : shown) EXPECT_TRUE(::shows(now, one.start, one.end, 2e-6)) << one.start.x;
+  }
+}
+
 // A mirror turns the direction in which an arc runs.
 TEST_F(V7Cells, ShareABlockWithTheirMirrorImagesAlsoWithArcs) {
   V7Design design;
