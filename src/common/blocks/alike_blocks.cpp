@@ -244,8 +244,11 @@ bool isAlike(const MsBlockContents& known, const MsBlockContents& contents, doub
   correction.setToIdentity();
   if (fits()) return true;
   const std::complex<double> factor = fit(known.points, contents.points);
+  if (!(std::abs(factor - 1.0) <= kRounded)) return false;
+  correction = asMatrix(factor / std::abs(factor));  // most scales are exact
+  if (fits()) return true;
   correction = asMatrix(factor);
-  return std::abs(factor - 1.0) <= kRounded && fits();
+  return fits();
 }
 
 // Symbols of one name can differ in nothing but their measures, as each line of a scale bar does. By their size most of

@@ -143,8 +143,11 @@ TEST_F(V7Cells, ShareABlockWithThoseThatAreStretchedAlike) {
     Drawing target;
     ASSERT_EQ(import(design, target), Status::Ok);
     std::set<KyDbObjectId> blocks;
-    for (const KyDbEntity* placed : entitiesOf(target.database.modelSpaceId()))
-      blocks.insert(dynamic_cast<const KyDbBlockReference&>(*placed).block());
+    for (const KyDbEntity* entity : entitiesOf(target.database.modelSpaceId())) {
+      const auto& placed = dynamic_cast<const KyDbBlockReference&>(*entity);
+      blocks.insert(placed.block());
+      EXPECT_NEAR(placed.scaleFactors().y, 1.0, 1e-12);
+    }
     EXPECT_EQ(blocks.size(), 2u);
     const std::vector<ShownLine> now = shownLines(target.database);
     for (const ShownLine& one : shown) EXPECT_TRUE(::shows(now, one.start, one.end, 2e-6)) << one.start.x;
