@@ -1,11 +1,13 @@
 #include "common/blocks/alike_blocks.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <complex>
 #include <span>
 #include <string_view>
+#include <utility>
 
 #include "core/values/names.h"
 #include "core/values/tolerance.h"
@@ -154,7 +156,10 @@ class ContentsReader final : public KyDbFields {
 
  protected:
   bool beginList(const char* name, std::size_t& count) override {
-    m_list = name;
+    const std::string_view before = std::exchange(m_list, name);
+    const bool beginsOutline = m_list == "points" && (before == "loops" || before == "sources");  // of a hatch
+    if (beginsOutline) m_beforeOutline = taken();
+    if (m_list == "sources" && count > 0) forgetSince(m_beforeOutline);  // it is that of other entities
     take(count);
     return m_list != "seedPoints";  // by which a hatch found its area
   }
@@ -163,6 +168,22 @@ class ContentsReader final : public KyDbFields {
   void endList() override {}
 
  private:
+  struct Taken {
+    std::array<std::uint64_t, 2> halves{};
+    std::size_t points = 0, lengths = 0, factors = 0, angles = 0;
+  };
+  Taken taken() const {
+    return {m_halves, m_contents.points.size(), m_contents.lengths.size(), m_contents.factors.size(),
+            m_contents.angles.size()};
+  }
+  void forgetSince(const Taken& before) {
+    m_halves = before.halves;
+    m_contents.points.resize(before.points);
+    m_contents.lengths.resize(before.lengths);
+    m_contents.factors.resize(before.factors);
+    m_contents.angles.resize(before.angles);
+  }
+
   // Plain values in a list are called by a dash.
   std::string_view propertyOf(const char* name) const { return std::string_view(name) == "-" ? m_list : name; }
   bool isUnseen(std::string_view property) const { return std::ranges::find(m_unseen, property) != m_unseen.end(); }
@@ -188,6 +209,7 @@ class ContentsReader final : public KyDbFields {
   std::span<const std::string_view> m_unseen;
   bool m_isText = false;
   std::array<std::uint64_t, 2> m_halves{1, 2};
+  Taken m_beforeOutline;
   MsBlockContents m_contents;
 };
 

@@ -125,6 +125,28 @@ TEST_F(V7Cells, ShareABlockHoweverTheyAreTurned) {
   for (const ShownLine& line : shown) ASSERT_TRUE(::shows(now, line.start, line.end, 2e-6)) << line.start.x;
 }
 
+// The edges of a fill begin elsewhere in each cell, and run the other way in a mirrored one.
+TEST_F(V7Cells, ShareABlockAlsoWithFilledCircles) {
+  const Words fill = v7words::linkage(0x41, {0x0802, 0, 3, 0, 0, 0});
+  V7Design design;
+  for (int i = 0; i < 6; ++i) {
+    KyGeMatrix3d mirror;
+    if (i % 2) mirror(1, 1) = -1.0;
+    const KyGeMatrix3d turn = turnedByDegrees(11.7 * i) * mirror;
+    const KyGePoint3d origin{3.0 * kMetre * i, kMetre, 0};
+    const KyGePoint3d centre = origin + KyGePoint3d{0.4, 0.3, 0}.transformBy(turn).toVector() * kMetre;
+    const double rotation = 11.7 * i + (i % 2 ? -20 : 20);
+    const Words round = v7words::ellipse({}, centre, 0.2 * kMetre, 0.2 * kMetre);
+    const Words oval =
+        v7words::ellipse({}, centre, 0.5 * kMetre, 0.3 * kMetre, rotation < 0 ? rotation + 360 : rotation);
+    design.add(v7words::cell({}, {"PUMP", origin, turn},
+                             {v7words::withLinkages(round, {fill}), v7words::withLinkages(oval, {fill})}));
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), 6u);
+  for (std::size_t i = 1; i < 6; ++i) EXPECT_EQ(reference(i).block(), reference(0).block()) << i;
+}
+
 // Each way of stretching a symbol makes a block, whatever the turn.
 TEST_F(V7Cells, ShareABlockWithThoseThatAreStretchedAlike) {
   for (const bool is3D : {false, true}) {
