@@ -162,7 +162,7 @@ class ReferenceFileChoice {
     std::shared_ptr<FolderLock>& lock = root().dgnDatabase()->conversionData<std::shared_ptr<FolderLock>>();
     if (lock || fileExists(file.path)) return file;
     lock = lockFolder(folderOf(file.path));
-    return findFile(nameOf);  // somebody may have taken the name meanwhile
+    return fileExists(file.path) ? findFile(nameOf) : file;  // another run may have taken the name meanwhile
   }
 
   KyString findUsers() const {

@@ -66,7 +66,6 @@ class LinetypeExport {
     const KyString name = target ? stripBoundXrefPrefix(*target) : unboundName(linetype);
     std::optional<std::int32_t> number = inheritedLineStyle(name);
     if (!number) number = target ? standardLineStyle(name) : standardLineStyleOfImport(name);
-    if (!number && isSolidOfKnownDesign(name)) number = 0;
     if (!number) {
       const MsLineStyle* style = m_styles.findByName(name);
       if (!style) {
@@ -117,11 +116,6 @@ class LinetypeExport {
     MsLineStyle* style = m_styles.addLineStyle(std::move(made));
     m_file.registerElement(*style);
     return style;
-  }
-
-  // Which is the plain style there, unless it is our own design and has one of that name.
-  bool isSolidOfKnownDesign(const KyString& name) const {
-    return name.equalsNoCase(L"Continuous") && m_known.getFile() && !m_known.findLineStyle(name);
   }
 
   // Null when it cannot be defined, for lack of room for its temporary file, say.
@@ -233,9 +227,10 @@ class LayerExport {
     bool handled = false;
     const Status status = level ? level->fromDwgEntity(&layer, handled) : make(layer, wanted, level, handled);
     if (failed(status) || !handled || !level) return status;
+    if (isDefault && level->getDwgName().isEmpty()) level->setDwgName(wanted);
     m_file.setElementIdForDwgId(layer.objectId(), level->getElementId());
     m_file.addExportedLayerName(layer.name());
-    m_file.setLevelNameMapping(layer.name(), isDefault ? wanted : level->getName(), TransDirection::Export);
+    m_file.setLevelNameMapping(layer.name(), level->getName(), TransDirection::Export);
     return Status::Ok;
   }
 
@@ -249,12 +244,13 @@ class LayerExport {
     return Status::Ok;
   }
 
-  // An import makes a layer of it, beside the layer "0", whose level it is. They share it while they are as visible.
+  // An import makes a layer of it, beside the layer "0", whose level it is. They share it while they are as visible. In
+  // our designs it is called "0", and the description holds the name that it had.
   bool isDefaultLevel(const KyDbLayerTableRecord& layer, const KyString& wanted) const {
     const LevelDefinition* known = m_known.getDefaultLevel();
     const MsLevel* level = m_file.getLevelHeader()->findById(v8::kDefaultLevel);
-    return known && level && !m_known.findLevel(wanted) && known->name.equalsNoCase(wanted) &&
-           level->isShown() == isShown(layer);
+    if (!known || !level || m_known.findLevel(wanted) || level->isShown() != isShown(layer)) return false;
+    return known->name.equalsNoCase(wanted) || known->GetDescription().equalsNoCase(wanted);
   }
 
   // A known level keeps its spelling.
