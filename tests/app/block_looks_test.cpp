@@ -45,9 +45,11 @@ class BlockLooks : public ConversionFixture, public testing::WithParamInterface<
   }
   // That the drawing shows what it showed, after a trip through that version.
   void comeBackTheSame(bool is3d = false) {
-    const ShownDrawing before(drawing.database);
     goAndComeBack(isV8() ? Version::V8 : Version::V7, is3d, drawing);
-    const ShownDrawing after(back->database);
+    expectTheSame(back->database);
+  }
+  void expectTheSame(const KyDbDatabase& returned) const {
+    const ShownDrawing before(drawing.database), after(returned);
     EXPECT_FALSE(before.isEmpty());
     std::map<std::string, double> differences;
     for (const auto& [at, what] : before.missingFrom(after)) differences.try_emplace("lost " + what, at.x);
@@ -76,6 +78,19 @@ TEST_P(BlockLooks, ComeFromTheRightReference) {
   place(plan, 30, 6, rooms);
   place(plan, 90, 256, rooms);
   comeBackTheSame();
+}
+
+// Which the host can ask for.
+TEST_P(BlockLooks, AreThoseOfTextsInPlaceOfAttributes) {
+  const KyDbObjectId walls = addLayer(L"Walls", 3);
+  place(addDesk(L"A", 0), 0, 1, walls);
+  place(addDesk(L"B", 256), 5, 1, walls);
+  ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, nullptr, isV8()), Status::Ok);
+  Drawing withTexts;
+  MsDgnImportOptions options;
+  options.cellOption = 1;
+  ASSERT_EQ(importFile(target(), withTexts, options), Status::Ok);
+  expectTheSame(withTexts.database);
 }
 
 TEST_P(BlockLooks, OfItsPartsComeFromSeveralPlaces) {

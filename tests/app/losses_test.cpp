@@ -416,6 +416,33 @@ void freezeInViewport(Drawing& plan, const KyString& layerName) {
   }
 }
 
+// Two sheets with a frame around their view, which shows a fill. On one of them a line runs across the view.
+void addFramedViews(Drawing& plan) {
+  auto fill = std::make_unique<KyDbHatch>();
+  ASSERT_EQ(fill->appendLoop(hatchloop::kExternal, {{0, 0}, {4, 0}, {4, 4}, {0, 0}}, {0, 0, 0, 0}), Status::Ok);
+  plan.add(std::move(fill));
+  const KyDbObjectId frame = plan.addBlock(L"FRAME");
+  auto outline = std::make_unique<KyDbPolyline>();
+  for (const KyGePoint2d& corner : {KyGePoint2d{-9, -9}, {9, -9}, {9, 9}, {-9, 9}})
+    (void)outline->addVertexAt(outline->numVerts(), corner);
+  outline->setClosed(true);
+  plan.add(std::move(outline), frame);
+  for (const wchar_t* name : {L"A3", L"A4"}) {
+    KyDbObjectId layout, sheet;
+    ASSERT_EQ(KyDbLayoutManager().createLayout(name, layout, sheet, &plan.database), Status::Ok);
+    ASSERT_EQ(kydbSetPaperSize(Drawing::write<KyDbLayout>(layout).get(), 420, 297), Status::Ok);
+    for (const double size : {100.0, 12.0}) {  // the first is the sheet's own
+      auto view = std::make_unique<KyDbViewport>();
+      view->setWidth(size), view->setHeight(size);
+      plan.add(std::move(view), sheet);
+      plan.add(std::make_unique<KyDbLine>(KyGePoint3d{-8, 8, 0}, KyGePoint3d{8, 8, 0}), sheet);
+    }
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), frame), sheet);
+    if (name == KyString(L"A3"))
+      plan.add(std::make_unique<KyDbLine>(KyGePoint3d{-8, 0, 0}, KyGePoint3d{8, 1, 0}), sheet);
+  }
+}
+
 // Its swing lies on a layer that the viewport doesn't freeze, its sill on one that it does.
 void addDoorThatAViewFreezes(Drawing& plan) {
   const KyDbObjectId door = plan.addBlock(L"DOOR"), flat = plan.addBlock(L"FLAT", {2, 3, 0});
@@ -660,6 +687,8 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          addDashesOnSheet(plan);
        }),
        "Views of sheets show dashes in another length, since it follows their scale in version 7: 1 (A3)."},
+      {"export plan.dwg plan.dgn --v7 --overwrite", drawing(addFramedViews),
+       "References and images came to cover what lay above them, or to lie below it: 1 (a view on A3).\n"},
       {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
        "Lines are solid in programs that do not know their linetype, as version 7 holds only its name: 1 (3)."},
       {"export plan.dwg plan.dgn --v7", drawing(addLockedLayer),
@@ -678,8 +707,10 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
          plan.addBlock(L"Door 1,5");
          addLayers(plan, 1, L"A.WALL.");
+         addLayers(plan, 1, L"A WALL ");
        }),
-       "Names lost signs that the other format does not take: 2 ("},
+       "Names lost signs that the other format does not take: 2 (A.WALL.0 is \"A WALL 01\", \"Door 1,5\" is "
+       "\"Door 1 5\")."},
       {"import plan.dgn plan.dwg", exported(drawing([](Drawing& plan) {
          const auto linetype = addRecord<KyDbLinetypeTableRecord>(plan, SymbolTable::Linetype, L"GAS, LOW");
          ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLinetype(linetype->objectId()), Status::Ok);

@@ -253,6 +253,9 @@ TEST_P(ReferenceFiles, EveryPlaceOfAnArrayIsAttached) {
 TEST_P(ReferenceFiles, ThatNoLongerShowAreTold) {
   Drawing site, main;
   site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(site, L"deep", {{0, 0, 0}, {1, 0, 0}})));
+  const KyDbObjectId hidden =
+      site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), attach(site, L"old", {{0, 0, 0}, {1, 0, 0}})));
+  ASSERT_EQ(Drawing::write<KyDbEntity>(hidden)->setVisibility(Visibility::Invisible), Status::Ok);
   ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
   KyDbObjectId block;
   ASSERT_EQ(attachXref(&main.database, path(L"site.dwg"), L"site", block), Status::Ok);
@@ -260,7 +263,7 @@ TEST_P(ReferenceFiles, ThatNoLongerShowAreTold) {
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   for (int i = 0; i < 2; ++i)  // the second time the design of the site is kept
     EXPECT_EQ(tells(run("export main.dwg out/main.dgn" + version()),
-                    "site.dwg: References do not show on sheets or within other references"),
+                    "site.dwg: References do not show on sheets or within other references in version 7: 1 (deep)"),
               !isV8());
   EXPECT_EQ(run("import out/main.dgn out/bound.dwg --references bind"), "");  // it loses nothing that showed
 

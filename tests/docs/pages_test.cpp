@@ -123,7 +123,7 @@ TEST_F(Pages, TheSettingsCountInMillimetresAndNameALayer) {
   EXPECT_NE(copy.find("to 3 0 0 metres"), std::string::npos) << copy;
 }
 
-// In both versions, with line styles and images, for which the module needs its companions.
+// In both versions, with line styles and images, for which the module needs its companions, and with a reference.
 TEST_F(Pages, TheFirstHostMakesTheSameDrawingsAsDgnio) {
   writeBitmap(path(L"scan.bmp"), 20, 10);
   {
@@ -132,6 +132,9 @@ TEST_F(Pages, TheFirstHostMakesTheSameDrawingsAsDgnio) {
     addImage(drawing, path(L"scan.bmp")).close();
     ASSERT_EQ(drawing.database.saveAs(path(L"rich.dwg")), Status::Ok);
   }
+  fs::create_directories(folder() + "/designs");
+  Plan{.lines = {{{0, 0, 0}, {5, 0, 0}}}}.save(path(L"designs\\map.dgn"), false);
+  Plan{.lines = {}, .attachments = {{.file = "map.dgn"}}}.save(path(L"designs\\plot.dgn"), false);
   writeFile(L"import.cpp", blocksOf("docs/host.md", "cpp"));
   run(blocksOf("docs/host.md", "sh") +
       "expectSame() {\n"  // under one name, as drawings tell of their source by the way there
@@ -140,6 +143,8 @@ TEST_F(Pages, TheFirstHostMakesTheSameDrawingsAsDgnio) {
       "  cmp $2 own.dwg\n"
       "}\n"
       "expectSame $bin/site-plan.dgn site.dwg\n"
+      "$bin/import designs/plot.dgn plot.dwg\n"
+      "expectSame designs/plot.dgn plot.dwg\n"
       "for version in --v7 --v8; do\n"
       "  $bin/dgnio export rich.dwg rich.dgn $version\n"
       "  $bin/import rich.dgn back.dwg\n"

@@ -1,5 +1,7 @@
 #include "common/drawing/covering.h"
 
+#include <algorithm>
+
 #include "common/drawing/block_tests.h"
 #include "common/drawing/entity_kinds.h"
 #include "common/references/clips.h"
@@ -35,7 +37,23 @@ bool runsThrough(const KyGePoint3d& start, const KyGePoint3d& end, const KyDbExt
   return from <= to;
 }
 
+bool lineReachesInto(const KyDbEntity& entity, const KyDbExtents& box) {
+  const auto* curve = KyDbCurve::cast(&entity);
+  std::vector<KyGePoint3d> points;
+  if (!curve || failed(boundaryFromEntities(entity, points)) || points.empty()) return overlap(shownBoxOf(entity), box);
+  if (curve->isClosed()) points.push_back(KyGePoint3d(points.front()));
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    if (runsThrough(points[i - 1], points[i], box)) return true;
+  }
+  return false;
+}
+
 }  // namespace
+
+bool isShown(const KyDbEntity& entity) {
+  const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
+  return entity.visibility() == Visibility::Visible && !(layer && (layer->isOff() || layer->isFrozen()));
+}
 
 bool overlap(const KyDbExtents& a, const KyDbExtents& b) {
   return !a.isEmpty() && !b.isEmpty() && a.minPoint().x < b.maxPoint().x && b.minPoint().x < a.maxPoint().x &&
@@ -66,12 +84,18 @@ bool coversOthers(const KyDbEntity& entity, MsBlockTests& tests) {
 }
 
 bool reachesInto(const KyDbEntity& entity, const KyDbExtents& box) {
-  const auto* curve = KyDbCurve::cast(&entity);
-  std::vector<KyGePoint3d> points;
-  if (!curve || failed(boundaryFromEntities(entity, points)) || points.empty()) return overlap(shownBoxOf(entity), box);
-  if (curve->isClosed()) points.push_back(KyGePoint3d(points.front()));
-  for (std::size_t i = 1; i < points.size(); ++i) {
-    if (runsThrough(points[i - 1], points[i], box)) return true;
+  const auto* reference = KyDbBlockReference::cast(&entity);
+  const bool isArray = KyDbMInsertBlock::cast(&entity) != nullptr;  // of as many parts as one likes
+  if (!reference || isArray || !findExternalSpace(entity).isNull()) return lineReachesInto(entity, box);
+  std::vector<std::unique_ptr<KyDbObject>> parts;
+  if (!overlap(shownBoxOf(entity), box)) return false;
+  if (failed(reference->explode(parts))) return true;
+  for (int i = 0; i < reference->numAttributes(); ++i) {
+    const KyDbOpened<KyDbAttribute> attribute = reference->openAttribute(i, OpenMode::Read);
+    if (attribute && isShown(*attribute) && overlap(shownBoxOf(*attribute), box)) return true;
   }
-  return false;
+  return std::ranges::any_of(parts, [&](const std::unique_ptr<KyDbObject>& part) {
+    const KyDbEntity* shown = KyDbEntity::cast(part.get());
+    return shown && isShown(*shown) && lineReachesInto(*shown, box);
+  });
 }

@@ -3,6 +3,7 @@
 #include "common/blocks/block_nesting.h"
 #include "common/blocks/block_references.h"
 #include "common/blocks/cell_contents.h"
+#include "common/drawing/covering.h"
 #include "common/images/image_clip.h"
 #include "common/references/attached_files.h"
 #include "common/references/clips.h"

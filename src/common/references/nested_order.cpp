@@ -9,11 +9,6 @@
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_underlay.h"
 
-bool isShown(const KyDbEntity& entity) {
-  const KyDbOpened<KyDbLayerTableRecord> layer(entity.layer(), OpenMode::Read);
-  return entity.visibility() == Visibility::Visible && !(layer && (layer->isOff() || layer->isFrozen()));
-}
-
 const MsDrawnParts& MsNestedOrder::partsOf(const KyDbBlockTableRecord& block) {
   const auto [known, isNew] = m_known.try_emplace(block.objectId());
   MsDrawnParts& parts = known->second;

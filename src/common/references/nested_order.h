@@ -10,8 +10,6 @@
 class KyDbBlockTableRecord;
 class KyDbEntity;
 
-bool isShown(const KyDbEntity& entity);  // by itself and its layer
-
 struct MsDrawnPart {
   KyDbObjectId id;
   KyDbExtents box;  // in the block; empty for what shows nothing, or is attached itself

@@ -114,16 +114,18 @@ bool showsReference(const KyDbBlockReference& reference) {
          !(layer && layer->isFrozen());
 }
 
-void recordHiddenReferences(const KyDbDatabase& drawing, Overlays overlays) {
+void recordHiddenReferences(const KyDbDatabase& drawing, Overlays overlays, const KyDbObjectIdArray& frozenLayers) {
   const auto record = [&](const KyDbBlockTableRecord& block) {
-    const auto isNotOnPaper = [&](KyDbObjectId id) {  // but in model space or a block
-      const KyDbOpened<KyDbEntity> reference(id, OpenMode::Read);
-      const KyDbOpened<KyDbBlockTableRecord> owner(reference ? reference->ownerId() : KyDbObjectId(), OpenMode::Read);
+    const auto showsInModel = [&](KyDbObjectId id) {  // or in a block
+      const KyDbOpened<KyDbBlockReference> reference(id, OpenMode::Read);
+      if (!reference || !showsReference(*reference) || std::ranges::count(frozenLayers, reference->layer()) != 0)
+        return false;
+      const KyDbOpened<KyDbBlockTableRecord> owner(reference->ownerId(), OpenMode::Read);
       return owner && (owner->objectId() == drawing.modelSpaceId() || !owner->isLayout());
     };
     const bool isExternal =
         block.isFromExternalReference() || (overlays == Overlays::Shown && block.isFromOverlayReference());
-    if (isExternal && std::ranges::any_of(drawing.referencesTo(block.objectId()), isNotOnPaper))
+    if (isExternal && std::ranges::any_of(drawing.referencesTo(block.objectId()), showsInModel))
       recordLossOnce(MsLoss::HiddenNestedReference, block.name());
     return Status::Ok;
   };

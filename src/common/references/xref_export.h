@@ -23,6 +23,6 @@ struct MsExportedReference {
 bool showsReference(const KyDbBlockReference& reference);
 // Those that the model space of a drawing shows: version 7 shows none of them where its design is attached in turn.
 enum class Overlays : bool { Hidden, Shown };  // there, whatever the version
-void recordHiddenReferences(const KyDbDatabase& drawing, Overlays overlays);
+void recordHiddenReferences(const KyDbDatabase& drawing, Overlays overlays, const KyDbObjectIdArray& frozenLayers = {});
 // What the running export has made of a drawing so far. False: nothing.
 bool findExportedReference(const KyString& drawingPath, MsExportedReference& exported);

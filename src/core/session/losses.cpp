@@ -226,10 +226,11 @@ void recordChangedName(MsLoss kind, const KyString& name, const KyString& given)
   recordLossOnce(kind, name, toldName(name) + L" is " + toldName(given));
 }
 
-void recordAdaptedName(const KyString& name, const MsNameRules& rules) {
+void recordAdaptedName(const KyString& name, const KyString& given, const MsNameRules& rules) {
   MsNameRegistry noOthers;
-  const KyString wanted = name.trimmed(), taken = makeUniqueName(wanted, rules, noOthers);
-  if (!wanted.isEmpty() && taken != wanted) recordChangedName(MsLoss::AdaptedName, name, taken);
+  const KyString wanted = name.trimmed();
+  if (!wanted.isEmpty() && makeUniqueName(wanted, rules, noOthers) != wanted)
+    recordChangedName(MsLoss::AdaptedName, name, given);
 }
 
 void recordLostSpacing(const KyString& text, double factor) {

@@ -153,11 +153,11 @@ void recordLossOnce(MsLoss kind, const KyString& name);
 void recordLossOnce(MsLoss kind, const KyString& name, const KyString& description);
 // For what has no name: "bold", "on layer Walls". With a count of 0 it is told beside what was counted.
 void recordLossOf(MsLoss kind, const KyString& description, std::uint32_t count = 1);
-KyString toldName(const KyString& name);  // in quotes where one wouldn't see where it ends
+KyString toldName(const KyString& name);                 // in quotes where one wouldn't see where it ends
 void recordFileLoss(MsLoss kind, const KyString& path);  // by the file's name, without its folder
 void recordChangedName(MsLoss kind, const KyString& name, const KyString& given);
 // When the rules of the side that gets the name don't take it as it is; a number behind one that is taken is no loss.
-void recordAdaptedName(const KyString& name, const MsNameRules& rules);
+void recordAdaptedName(const KyString& name, const KyString& given, const MsNameRules& rules);
 // For a single line of a drawing: by how much its letters were wider apart. Nothing for what can't be seen.
 void recordLostSpacing(const KyString& text, double factor);
 void recordTextLoss(MsLoss kind, const KyString& text);  // by the start of the text

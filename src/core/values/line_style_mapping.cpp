@@ -53,8 +53,9 @@ class LinetypeNamer {
       m_names.sourceNames.erase(toLowerCase(wanted));
       m_names.usedNames.erase(toLowerCase(wanted));
     }
-    recordAdaptedName(wanted, m_rules);
-    return makeUniqueName(wanted, m_rules, m_names);
+    const KyString linetype = makeUniqueName(wanted, m_rules, m_names);
+    recordAdaptedName(wanted, linetype, m_rules);
+    return linetype;
   }
 
  private:
@@ -130,8 +131,9 @@ MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsN
   const bool isZeroFree = std::ranges::none_of(layers, [](const auto& layer) { return layer.second == kLayerZero; });
   for (const KyString& level : levels) {
     if (userTarget(userMap, level)) continue;
-    recordAdaptedName(level, rules);
-    layers[level] = level == kLayerZero && isZeroFree ? level : makeUniqueName(level, rules, layerNames);
+    KyString& layer = layers[level];
+    layer = level == kLayerZero && isZeroFree ? level : makeUniqueName(level, rules, layerNames);
+    recordAdaptedName(level, layer, rules);
   }
   return layers;
 }

@@ -110,6 +110,8 @@ Status MsV7ComponentImport::convertTag(MsV7Tag& tag) {
   if (isValueOfCell && !getCellImportOption()) {
     if (Status status = definition->setTextString(tag.showDefault(m_owner)); failed(status)) return status;
   }
+  // The instances of a shared cell show their own.
+  if (getCellImportOption() && !isValueOfCell && !definition->isConstant()) return Status::Ok;
   if (!noteAttributeDefinition(*definition, value)) return Status::Ok;
   std::unique_ptr<KyDbEntity> shown = std::move(definition);
   if (getCellImportOption()) shown = textOfAttribute(static_cast<KyDbAttributeDefinition&>(*shown));

@@ -100,8 +100,9 @@ const KyString& MsV7Database::tagNameOf(const KyString& attributeTag) {
 KyString MsV7Database::makeLayerName(const KyString& name, NameSide side) {
   static const MsNameRules toHost = hostNameRules(255), toV7 = plainRules(16);
   if (side == NameSide::V7) return makeUniqueName(toCodePageLetters(name), toV7, namesOf(MsV7NameKind::V7Level));
-  recordAdaptedName(name, toHost);
-  return makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostLayer));
+  const KyString layer = makeUniqueName(name, toHost, namesOf(MsV7NameKind::HostLayer));
+  recordAdaptedName(name, layer, toHost);
+  return layer;
 }
 
 KyString MsV7Database::makeTextStyleName(const KyString& name, NameSide side) {  // V7 files have no such styles

@@ -100,7 +100,8 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   if (!handled) return Status::Ok;
   m_description = labels.description;
   const bool isNested = MsTransContext::current() != MsTransContext::root();
-  if (isNested && !block->isOverlay()) recordLoss(MsLoss::HiddenNestedReference, block->name());
+  if (isNested && !block->isOverlay() && showsReference(reference))
+    recordLoss(MsLoss::HiddenNestedReference, block->name());
   if (!isNested && hasOtherLooksHere(*block)) recordLossOnce(MsLoss::ReferenceLooks, block->name());
   setDisplay(showsReference(reference), exported.isFlat);
   const bool isMissing = exported.drawingPath.isEmpty();
@@ -118,7 +119,8 @@ Status MsV7Reference::fromDgnUnderlay(const KyDbDgnReference& underlay, MsV7Data
   if (Status status = findUnderlaySource(underlay, source); failed(status)) return status;
   handled = !source.path.isEmpty() && takeNames(source.path, source.itemName, file);
   if (!handled) return Status::Ok;
-  if (MsTransContext::current() != MsTransContext::root()) recordLoss(MsLoss::HiddenNestedReference, source.path);
+  if (MsTransContext::current() != MsTransContext::root() && showsUnderlay(underlay))
+    recordLoss(MsLoss::HiddenNestedReference, source.path);
   setDisplay(showsUnderlay(underlay), source.isFlat);
   place(underlay.transform(), {}, source.units, {},
         [&] { return KyGePoint3d(source.middle).transformBy(underlay.transform()); });
@@ -145,7 +147,7 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
   if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
   takeHiddenLevels(model.drawingPath, {}, {}, frozen);
   if (file.getTransOptions().translationOption != exportmode::kSkip)
-    recordHiddenReferences(*currentDwgDatabase(), Overlays::Shown);
+    recordHiddenReferences(*currentDwgDatabase(), Overlays::Shown, frozen);
 
   const KyGeVector3d direction = KyDbNormal(viewport.viewDirection());
   const KyGeMatrix3d toView = viewRotation(viewport.twistAngle(), direction);

@@ -6,9 +6,27 @@
 #include "common/drawing/covering.h"
 #include "common/references/nested_order.h"
 #include "core/session/losses.h"
+#include "platform/host/database/db_layout.h"
+#include "platform/system/paths.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/database.h"
 #include "v7/reference/reference.h"
+
+namespace {
+
+KyString toldNameOf(const KyDbEntity& entity, const MsV7Element& element) {
+  if (KyDbViewport::cast(&entity)) {
+    const KyDbOpened<KyDbBlockTableRecord> paper(entity.ownerId(), OpenMode::Read);
+    const KyDbOpened<KyDbLayout> sheet(paper ? paper->layout() : KyDbObjectId(), OpenMode::Read);
+    return sheet ? L"a view on " + toldName(sheet->name()) : KyString();
+  }
+  const auto* image = MsV7RasterRefAttachment::cast(&element);
+  const auto* reference = dynamic_cast<const MsV7Reference*>(&element);
+  const PathParts file = splitPath(image ? image->getFileName() : reference ? reference->getFileName() : KyString());
+  return toldName(file.name + file.extension);
+}
+
+}  // namespace
 
 void MsV7ExportOrder::add(const KyDbEntity& entity, const MsV7Element& element, MsV7Database& file) {
   std::uint32_t number = 0;
@@ -25,8 +43,8 @@ void MsV7ExportOrder::tellCovered(const KyDbEntity& entity, bool hidesOthers) {
   if (!hidesOthers && std::ranges::none_of(m_above, &Attachment::hasFill)) return;
   const KyDbExtents box = shownBoxOf(entity);
   std::erase_if(m_above, [&](const Attachment& above) {
-    const bool isCovered = (hidesOthers || above.hasFill) && overlap(above.box, box);
-    if (isCovered) recordFileLoss(MsLoss::FlattenedOrder, above.fileName);
+    const bool isCovered = (hidesOthers || above.hasFill) && overlap(above.box, box) && reachesInto(entity, above.box);
+    if (isCovered) recordLossOf(MsLoss::FlattenedOrder, above.name);
     return isCovered;
   });
 }
@@ -44,16 +62,16 @@ void MsV7ExportOrder::addAttachment(const KyDbEntity& entity, const MsV7Element&
                                     MsV7Database& file) {
   const auto* image = MsV7RasterRefAttachment::cast(&element);
   const auto* reference = dynamic_cast<const MsV7Reference*>(&element);
-  const KyString fileName = image ? image->getFileName() : reference ? reference->getFileName() : KyString();
+  const KyString name = toldNameOf(entity, element);
   if (image && (m_areImagesBelow || m_fills.empty())) {
-    if (isShown(entity) && liesOnFill(entity)) recordFileLoss(MsLoss::FlattenedOrder, fileName);
+    if (isShown(entity) && liesOnFill(entity)) recordLossOf(MsLoss::FlattenedOrder, name);
     m_areImagesBelow = true;
     return file.getUpdateSequence()->putRastersFirst();
   }
   const bool isShared = reference && number == MsV7Reference::kLastNumber && m_isLastAbove;
-  if (isShared && *m_isLastAbove != m_hasOwn) return recordFileLoss(MsLoss::FlattenedOrder, fileName);
+  if (isShared && *m_isLastAbove != m_hasOwn) return recordLossOf(MsLoss::FlattenedOrder, name);
   if (!isShared) file.getUpdateSequence()->append(number);
   if (reference && number == MsV7Reference::kLastNumber) m_isLastAbove = m_hasOwn;
   if (m_hasOwn && isShown(entity))
-    m_above.push_back({shownBoxOf(entity), coversOthers(entity, file.conversionData<MsBlockTests>()), fileName});
+    m_above.push_back({shownBoxOf(entity), coversOthers(entity, file.conversionData<MsBlockTests>()), name});
 }

@@ -49,6 +49,7 @@ class MsTag final : public MsGrElement {
   // ---- To a drawing: an attribute of the reference that its target became, which leaves the object null, an attribute
   // definition that stood alone in a drawing before, or a text.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
+  [[nodiscard]] Status finishDwgObject(KyDbObject& object) override;
   // As a component of a cell: an attribute of the cell's own reference, when it is a value of the cell. Else an
   // attribute of the component that it hangs on, or a text with its value.
   bool isValueOf(const MsCell& cell, const MsDatabase& file) const;

@@ -5,9 +5,10 @@
 #include "core/session/first_failure.h"
 #include "core/session/options.h"
 #include "core/session/scopes.h"
+#include "core/values/colors.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
-#include "platform/host/database/db_tables.h"
+#include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "text/format_codes.h"
 #include "text/justification.h"
@@ -47,6 +48,17 @@ bool isUnderTargetInstance(std::uint64_t id, const MsSharedCellDef* definition, 
     }
   }
   return false;
+}
+
+// A text in place of an attribute looks as that would, which has some of its looks from its reference.
+Status takeLooksOf(KyDbObjectId referenceId, KyDbText& text) {
+  const KyDbOpened<KyDbEntity> reference(referenceId, OpenMode::Read);
+  if (!reference) return Status::Ok;
+  FirstFailure result;
+  if (isByBlockEntityColor(KyCmEntityColor(text.color().color()))) result.add(text.setColor(reference->color()));
+  if (text.layer().isNull() || text.layer() == reference->database()->layerZeroId())
+    result.add(text.setLayer(reference->layer()));
+  return result.status();
 }
 
 }  // namespace
@@ -136,6 +148,12 @@ Status MsTag::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   const Status status = toDwgText(getDisplayText(), text);
   object = std::move(text);
   return status;
+}
+
+Status MsTag::finishDwgObject(KyDbObject& object) {
+  const Status status = MsGrElement::finishDwgObject(object);
+  KyDbText* text = getCellImportOption() ? KyDbText::cast(&object) : nullptr;
+  return succeeded(status) && text ? takeLooksOf(findDwgTarget(*currentV8Database()), *text) : status;
 }
 
 bool MsTag::isValueOf(const MsCell& cell, const MsDatabase& file) const {

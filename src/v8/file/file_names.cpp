@@ -100,7 +100,7 @@ MsNameRegistry& MsDatabase::namesOf(MsNameKind kind, NameSide side) {
 
 KyString MsDatabase::legalize(MsNameKind kind, const KyString& name, NameSide side) {
   const KyString legal = makeUniqueName(name, rulesOf(kind, side), namesOf(kind, side));
-  if (legal != name && isUsersName(kind, side, name)) recordAdaptedName(name, rulesOf(kind, side));
+  if (legal != name && isUsersName(kind, side, name)) recordAdaptedName(name, legal, rulesOf(kind, side));
   return legal;
 }
 
