@@ -1,12 +1,31 @@
 #include "common/drawing/symbol_tables.h"
 
+#include <algorithm>
+
 #include "core/session/trans_context.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
 
 KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyString& name) {
   KyDbObjectId id;
   if (const auto* table = kydbPeek<KyDbSymbolTable>(drawing.symbolTableId(kind))) (void)table->getAt(name, id);
   return id;
+}
+
+std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing) {
+  std::unordered_set<KyDbObjectId> used;
+  const auto add = [&](KyDbObjectId id) {
+    if (const auto* entity = kydbPeek<KyDbEntity>(id)) used.insert(entity->layer());
+  };
+  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
+    for (const KyDbObjectId id : block.entityIds()) {
+      add(id);
+      const auto* reference = kydbPeek<KyDbBlockReference>(id);
+      if (reference) std::ranges::for_each(reference->attributeIds(), add);
+    }
+    return Status::Ok;
+  });
+  return used;
 }
 
 KyDbOpened<KyDbBlockTable> openBlockTable() {

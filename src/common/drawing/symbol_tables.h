@@ -1,6 +1,8 @@
 // Walks and looks into the symbol tables and layouts of a drawing.
 #pragma once
 
+#include <unordered_set>
+
 #include "platform/host/database/db_database.h"
 
 class KyDbLayout;
@@ -19,6 +21,9 @@ template <class Table, class Record, class Visit>
 }
 
 KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyString& name);  // null without one
+
+// The layers on which something lies, also in blocks and as an attribute.
+std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing);
 
 // That of the current drawing, for write. Close it before the block is filled, which can need blocks of its own.
 KyDbOpened<KyDbBlockTable> openBlockTable();

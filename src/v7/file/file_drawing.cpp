@@ -8,7 +8,6 @@
 #include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
-#include "platform/host/entities/db_block_reference.h"
 #include "v7/file/database.h"
 #include "v7/file/known_design.h"
 
@@ -55,22 +54,6 @@ struct OwnLayer {
   bool isUsed = true;  // of more layers than there are levels: something lies on it
 };
 
-std::unordered_set<KyDbObjectId> layersInUse(const KyDbDatabase& drawing) {
-  std::unordered_set<KyDbObjectId> used;
-  const auto add = [&](KyDbObjectId id) {
-    if (const auto* entity = kydbPeek<KyDbEntity>(id)) used.insert(entity->layer());
-  };
-  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
-    for (const KyDbObjectId id : block.entityIds()) {
-      add(id);
-      const auto* reference = kydbPeek<KyDbBlockReference>(id);
-      if (reference) std::ranges::for_each(reference->attributeIds(), add);
-    }
-    return Status::Ok;
-  });
-  return used;
-}
-
 std::vector<OwnLayer> ownLayers(const KyDbDatabase& drawing) {
   std::vector<OwnLayer> layers;
   const auto add = [&](const KyDbLayerTableRecord& layer) {
@@ -81,7 +64,7 @@ std::vector<OwnLayer> ownLayers(const KyDbDatabase& drawing) {
   if (failed(forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, add))) return {};
   std::ranges::sort(layers, {}, [](const OwnLayer& layer) { return toLowerCase(layer.name); });
   if (layers.size() > kLevels) {
-    const std::unordered_set<KyDbObjectId> used = layersInUse(drawing);
+    const std::unordered_set<KyDbObjectId> used = findUsedLayers(drawing);
     for (OwnLayer& layer : layers) layer.isUsed = used.contains(layer.id);
   }
   return layers;

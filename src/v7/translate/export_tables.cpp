@@ -15,7 +15,6 @@
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
-#include "platform/host/entities/db_block_reference.h"
 #include "v7/file/database.h"
 #include "v7/file/known_design.h"
 #include "v7/multilines/mline_style.h"
@@ -147,23 +146,6 @@ void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap
       recordChangedName(MsLoss::ChangedLayer, wanted, level.level);
     }
   }
-}
-
-// By entities and their attributes, in blocks too.
-std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing) {
-  std::unordered_set<KyDbObjectId> used;
-  const auto add = [&](KyDbObjectId id) {
-    if (const auto* entity = kydbPeek<KyDbEntity>(id)) used.insert(entity->layer());
-  };
-  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
-    for (const KyDbObjectId id : block.entityIds()) {
-      add(id);
-      if (const auto* reference = kydbPeek<KyDbBlockReference>(id))
-        std::ranges::for_each(reference->attributeIds(), add);
-    }
-    return Status::Ok;
-  });  // only a note hangs on it
-  return used;
 }
 
 Status recordLostSettings(const KyDbDatabase& drawing) {
