@@ -17,9 +17,8 @@ dgnio export DRAWING DESIGN    turns a drawing into a design file; with version 
   --v7 | --v8                  its version; without these that of the design that it replaces, else 7
   --references convert|bind|skip
                                external references become designs of their own, cells, or nothing
-  --seed DESIGN                gives the new design its units and its origin; in version 7 this origin serves only
-                               drawings that lie too far from 0,0, in version 8 all that the seed holds stays in
-                               the new design
+  --seed DESIGN                gives the new design its units, its origin and its levels, in place of the design that
+                               it replaces; in version 8 all that the seed holds stays in the new design
 for both:
   --sub-units                  lengths in sub units instead of master units
   --mapping NAME               a mapping setup of the settings file
