@@ -31,14 +31,13 @@ bool readSettings(std::span<const std::uint8_t> design, MsV7Database& file) {
   return header && succeeded(header->registerWith(file));
 }
 
-// Whether the drawing counts as that design does, fits into its plane, and needs no space where it has none.
-bool isContinued(std::span<const std::uint8_t> image, const KyDbDatabase& drawing, KyDbObjectId layoutId, bool is3D) {
+// Whether the drawing counts as that design does, and fits into its plane.
+bool isContinued(std::span<const std::uint8_t> image, const KyDbDatabase& drawing, KyDbObjectId layoutId) {
   MsV7Database design;
   const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
   const auto* block = layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
   if (!block || !readSettings(image, design)) return false;
   const MsV7ModelSettings& settings = *design.model().getSettings();
-  if (is3D && !settings.is3D()) return false;
   const bool masterUnits = usesMasterUnits();
   const double unit = masterUnits ? settings.getMasterUnitRatio() : settings.getSubUnitRatio();
   if (!countsInUnit(drawing, unit, masterUnits ? 1.0 : 1e-3)) return false;
@@ -57,10 +56,12 @@ Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path
   const bool ownUnits = origin && origin->automaticFit;
   const KyString usersSeed = findUsersSeed(seedFolder);
   const bool isSeed =
-      !ownUnits && usersSeed.isEmpty() && !replaced.empty() && drawing && isContinued(replaced, *drawing, layout, is3D);
-  const Status status =
-      ownUnits ? makeHeaderFromUnits(drawing, is3D) : readSeed(isSeed ? path : usersSeed, seedFolder, is3D);
+      !ownUnits && usersSeed.isEmpty() && !replaced.empty() && drawing && isContinued(replaced, *drawing, layout);
+  const Status status = ownUnits ? makeHeaderFromUnits(drawing, is3D)
+                        : isSeed ? readFile(path, Load::Settings)
+                                 : readSeed(usersSeed, seedFolder, is3D);
   if (failed(status)) return status;
+  if (is3D && !m_header->is3D()) m_header->moveIntoSpace();
   m_path = path;
   MsV7ModelSettings& settings = *model().getSettings();
   if (Status bound = settings.initFromHeader(m_header); failed(bound)) return bound;

@@ -94,6 +94,18 @@ KyGeMatrix3d viewBlockToMatrix(const MsV7ViewBlock& view, bool is3D, MsV7ViewPar
   return matrix;
 }
 
+void MsV7DgnFileHeader::moveIntoSpace() {
+  constexpr double kWholeDepth = 2147483647.0;
+  const std::array flat = m_views;
+  setDimension(true);
+  for (std::size_t i = 0; i < flat.size(); ++i) {
+    setViewRotation(m_views[i], viewBlockToMatrix(flat[i], false, MsV7ViewPart::Rotation), true);
+    m_views[i].origin.z = -std::floor(kWholeDepth / 2);
+    m_views[i].extent.z = kWholeDepth;
+  }
+  m_globalOrigin.z = 0.0;
+}
+
 MsV7DgnFileHeader::MsV7DgnFileHeader() : MsV7Element(v7::type::kFileHeader, v7::fileheader::kHeader) {
   m_views[0].setOn(true);
 }

@@ -53,6 +53,7 @@ class MsV7DgnFileHeader final : public MsV7Element {
 
   bool is3D() const { return m_flags1214 & kIs3D; }
   void setDimension(bool is3D);  // resets the views' rotations
+  void moveIntoSpace();          // the views of a flat design go on showing what they do, at any height
 
   const MsV7ViewBlock* getView(unsigned number) const { return number < kViewCount ? &m_views[number] : nullptr; }
   enum class Levels : std::uint8_t { Keep, Replace };  // the level display that the view has

@@ -50,7 +50,10 @@ void MsV7Reference::fields(Io& io) {
   fixedWords(io, 0xB2FC, 2);  // how each view shows it
   fixedWords(io, 0xB27C, 6);
   io.bytes(m_levelsOn.bytes);
-  fixedWords(io, 0xFFFF, 28);  // the levels of the other views
+  for (int otherView = 2; otherView <= 8; ++otherView) {  // hide the same
+    MsV7LevelMask levels = m_levelsOn;
+    io.bytes(levels.bytes);
+  }
   point(io, m_referenceOrigin);
   for (double& value : m_matrix) io.vax(value);
   io.vax(m_scale);

@@ -11,12 +11,12 @@ using namespace v7words;
 namespace {
 
 Words body(std::uint16_t nameLength, std::uint16_t clipCount = 2) {
+  const Words levels{0xFEFF, 0xFFFF, 0xFFFF, 0xFFFF};
   return join({{nameLength},
                ansi(std::string(65, 'n') + '\7', 66),
                {0x806E, 0, 0xB2FC, 0xB2FC},
                Words(6, 0xB27C),
-               {0xFEFF, 0xFFFF, 0xFFFF, 0xFFFF},
-               Words(28, 0xFFFF),
+               join({levels, levels, levels, levels, levels, levels, levels, levels}),  // one for each view
                join({integer(1), integer(-2), integer(3)}),
                join({vax(0.5), vax(-2), vax(2), vax(0.5), Words(20), vax(4)}),
                join({integer(70000), integer(8), integer(-9)}),

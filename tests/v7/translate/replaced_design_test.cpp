@@ -105,6 +105,24 @@ TEST_F(ReplacedV7Design, NewLayersTakeNoLevelThatOthersKnow) {
   EXPECT_GT(lineAt(5).getLevel(), 3);
 }
 
+TEST_F(ReplacedV7Design, GoesOnInSpaceWhereTheDrawingHasHeights) {
+  V7Design flat(false, {.master = "m", .sub = "cm", .subPerMaster = 100, .uorPerSub = 100});
+  flat.setHeaderWords(1240, v7words::join({v7words::vax(7e6), v7words::vax(-3e6)}));
+  flat.setHeaderWords(viewAt(0) + 2, levelsWithout({3})).setHeaderWords(viewAt(1), {0xB2DC});
+  flat.add(v7words::levelNames({{3, "Walls"}})).save(target());
+  addLineOn(L"Walls", 5);
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{6, 0, 2.5}, KyGePoint3d{6, 1, 2.5}));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const MsV7DgnFileHeader& header = *design->getFileHeader();
+  EXPECT_TRUE(header.is3D());
+  EXPECT_EQ(header.getSubUnitName(), L"cm");
+  EXPECT_EQ(header.getGlobalOrigin(), (KyGePoint3d{7e6, -3e6, 0}));
+  EXPECT_EQ(elements(v7::type::kLine)[1]->getRangeLow(), (KyGePoint3d{7e6 + 6e4, -3e6, 2.5e4}));
+  EXPECT_FALSE(header.getView(0)->levels.has(3));
+  const MsV7ViewBlock& second = *header.getView(1);
+  EXPECT_TRUE(second.levels.has(3) && second.origin.z < 0 && second.origin.z + second.extent.z > 2.5e4);
+}
+
 TEST_F(ReplacedV7Design, WhatViewsOfASeedHideIsItsOwn) {
   V7Design(false).add(v7words::levelNames({{3, "Doors"}, {9, "Old"}})).save(target());
   V7Design seed(false);
