@@ -91,12 +91,14 @@ void turnFaceUp(KyDbEntity& entity) {
 // What an object has, but doesn't show: the pattern of a solid fill, where a whole circle begins, how a point is
 // turned.
 std::span<const std::string_view> unseenOf(const KyDbObject& object) {
-  static constexpr std::string_view kOfPattern[] = {"patternAngle", "patternScale", "patternSpace", "originPoint",
-                                                    "gradientAngle"};
+  static constexpr std::string_view kOfHatch[] = {"gradientAngle", "patternAngle", "patternScale", "patternSpace",
+                                                  "originPoint"};
   static constexpr std::string_view kOfArc[] = {"startAngle", "endAngle"};
   static constexpr std::string_view kOfPoint[] = {"ecsRotation"};
-  const auto* hatch = KyDbHatch::cast(&object);
-  if (hatch && hatch->isSolidFill() && !hatch->isGradient()) return kOfPattern;
+  if (const auto* hatch = KyDbHatch::cast(&object)) {
+    const std::span all(kOfHatch);
+    return hatch->isGradient() ? all.subspan(1) : hatch->isSolidFill() ? all : all.first(1);
+  }
   if (KyDbPoint::cast(&object)) return kOfPoint;
   const auto* arc = KyDbArc::cast(&object);
   return arc && arc->isClosed() ? std::span<const std::string_view>(kOfArc) : std::span<const std::string_view>();
