@@ -81,19 +81,25 @@ void turnFaceUp(KyDbPolyline& line) {
 }
 
 void turnFaceUp(KyDbEntity& entity) {
+  if (auto* point = KyDbPoint::cast(&entity); point && isSeenFromBehind(*point)) setFaceUp(*point);
   if (auto* circle = KyDbCircle::cast(&entity); circle && isSeenFromBehind(*circle)) setFaceUp(*circle);
   if (auto* arc = KyDbArc::cast(&entity); arc && isSeenFromBehind(*arc)) turnFaceUp(*arc);
   if (auto* ellipse = KyDbEllipse::cast(&entity); ellipse && isSeenFromBehind(*ellipse)) turnFaceUp(*ellipse);
   if (auto* line = KyDbPolyline::cast(&entity); line && isSeenFromBehind(*line)) turnFaceUp(*line);
 }
 
-// What an object has, but doesn't show: the pattern of a solid fill, and where a whole circle begins.
+// What an object has, but doesn't show: the pattern of a solid fill, where a whole circle begins, how a point is
+// turned.
 std::span<const std::string_view> unseenOf(const KyDbObject& object) {
-  static constexpr std::string_view kOfPattern[] = {"patternAngle", "patternScale", "patternSpace", "originPoint",
-                                                    "gradientAngle"};
+  static constexpr std::string_view kOfHatch[] = {"gradientAngle", "patternAngle", "patternScale", "patternSpace",
+                                                  "originPoint"};
   static constexpr std::string_view kOfArc[] = {"startAngle", "endAngle"};
-  const auto* hatch = KyDbHatch::cast(&object);
-  if (hatch && hatch->isSolidFill() && !hatch->isGradient()) return kOfPattern;
+  static constexpr std::string_view kOfPoint[] = {"ecsRotation"};
+  if (const auto* hatch = KyDbHatch::cast(&object)) {
+    const std::span all(kOfHatch);
+    return hatch->isGradient() ? all.subspan(1) : hatch->isSolidFill() ? all : all.first(1);
+  }
+  if (KyDbPoint::cast(&object)) return kOfPoint;
   const auto* arc = KyDbArc::cast(&object);
   return arc && arc->isClosed() ? std::span<const std::string_view>(kOfArc) : std::span<const std::string_view>();
 }

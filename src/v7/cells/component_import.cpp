@@ -120,7 +120,7 @@ Status MsV7ComponentImport::convertTag(MsV7Tag& tag) {
 
 // False when the block has it: an export writes the attribute definitions of nested blocks into the outer one too.
 bool MsV7ComponentImport::noteAttributeDefinition(const KyDbAttributeDefinition& definition, const KyString& value) {
-  const double tolerance = convertLengthDgn2Dwg(2.0);  // both places were rounded
+  const double tolerance = convertLengthDgn2Dwg(2.0) * m_nestedScale;  // both places were rounded
   if (m_placedTags.hasWithin(tolerance, definition.tag(), definition.alignmentPoint())) return false;
   m_placedTags.add(definition.tag(), definition.alignmentPoint());
   m_attributes.push_back({std::make_unique<KyDbAttributeDefinition>(definition), value});
@@ -137,6 +137,7 @@ Status MsV7ComponentImport::collectNestedTags(KyDbObjectId instance) {
   const KyDbOpened<KyDbBlockTableRecord> inner(reference->block(), OpenMode::Read);
   if (!inner) return inner.status();
   const KyGeMatrix3d asMade = m_transform.inverse() * reference->blockTransform();
+  m_nestedScale = std::max(m_nestedScale, asMade.scale());
   return forEachEntity(*inner, [&](const KyDbEntity& entity) {
     const auto* definition = KyDbAttributeDefinition::cast(&entity);
     // Constant ones show in their own block.

@@ -47,4 +47,5 @@ class MsV7ComponentImport {
   MsV7PlacedTags<std::monostate> m_placedTags;
   KyDbObjectIdArray m_drawn;     // the lowest first
   std::size_t m_nestedTags = 0;  // that were looked at
+  double m_nestedScale = 1.0;    // the largest, which enlarges what was rounded in a nested block
 };

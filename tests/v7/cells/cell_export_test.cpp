@@ -656,6 +656,21 @@ TEST_F(V7CellExport, LeadersShowTheirBlockAndItsAttributes) {
   EXPECT_EQ(kydbPeek<KyDbAttribute>(inner.attributeIds()[0])->textString(), L"17");
 }
 
+// The place of a definition is rounded in its block, and again where an enlarged reference shows it.
+TEST_F(V7CellExport, AttributesOfEnlargedBlocksWithinOthersComeBackOnce) {
+  const KyDbObjectId pole = drawing.addBlock(L"Pole"), site = drawing.addBlock(L"Site");
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0.4, 0, 0}), pole);
+  addAttributeDefinition(drawing, pole, L"HEIGHT", L"", {0.123451, 0.234549, 0});
+  for (int i = 0; i < 20; ++i) {
+    const KyGeMatrix3d turn =
+        KyGeMatrix3d::rotation(0.37 * i, KyGeVector3d::kUnitZ) * KyGeMatrix3d::scaling(i % 2 ? 3.0 : 1.0);
+    placeBlock(drawing, pole, KyGeMatrix3d::translation({20.0 * i, 0, 0}) * turn, {{L"HEIGHT", L"4"}}, site);
+  }
+  place(site, {});
+  const auto& placed = onlyOf<KyDbBlockReference>(goAndComeBack(Version::V7, false, drawing));
+  EXPECT_EQ(placed.attributeIds().size(), 20u);
+}
+
 // A block that is too large for one element comes back whole, and no trip adds attributes to what is there.
 TEST_F(V7CellExport, AttributesInNestedBlocksDoNotGrowInNumber) {
   const KyDbObjectId seat = drawing.addBlock(L"Seat"), hall = drawing.addBlock(L"Hall");

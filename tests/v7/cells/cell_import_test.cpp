@@ -126,7 +126,7 @@ TEST_F(V7Cells, ShareABlockHoweverTheyAreTurned) {
 }
 
 // The edges of a fill begin elsewhere in each cell, and run the other way in a mirrored one.
-TEST_F(V7Cells, ShareABlockAlsoWithFilledCircles) {
+TEST_F(V7Cells, ShareABlockAlsoWithFilledCirclesAndPoints) {
   const Words fill = v7words::linkage(0x41, {0x0802, 0, 3, 0, 0, 0});
   V7Design design;
   for (int i = 0; i < 6; ++i) {
@@ -140,7 +140,8 @@ TEST_F(V7Cells, ShareABlockAlsoWithFilledCircles) {
     const Words oval =
         v7words::ellipse({}, centre, 0.5 * kMetre, 0.3 * kMetre, rotation < 0 ? rotation + 360 : rotation);
     design.add(v7words::cell({}, {"PUMP", origin, turn},
-                             {v7words::withLinkages(round, {fill}), v7words::withLinkages(oval, {fill})}));
+                             {v7words::withLinkages(round, {fill}), v7words::withLinkages(oval, {fill}),
+                              v7words::line({}, centre, centre)}));
   }
   ASSERT_EQ(import(design), Status::Ok);
   ASSERT_EQ(entities().size(), 6u);

@@ -1,6 +1,7 @@
 // Cells and shared cells of files that other programs wrote.
 #include "common/blocks/block_references.h"
 #include "core/values/byte_stream.h"
+#include "platform/dgn/element/area_fill.h"
 #include "tests/v8/cells/cell_fixture.h"
 
 namespace {
@@ -54,6 +55,24 @@ TEST_F(V8Cells, ShareABlockHoweverTheyAreTurned) {
   ASSERT_EQ(import(design), Status::Ok);
   expectSameLines(shownLines(drawing.database), shown);
   EXPECT_EQ(blockNames(drawing), std::vector<std::string>{"Manhole"});
+}
+
+TEST_F(V8Cells, ShareABlockAlsoWithHatches) {
+  for (const double angle : {0.0, 0.3, 2.77, 4.0}) {
+    const bool isMirrored = angle > 3;
+    const KyGeMatrix3d turn = turned(angle) * scaled(1, isMirrored ? -1 : 1);
+    const auto place = [&](double x, double y) { return metres(30, 4) + metres(x, y).transformBy(turn).toVector(); };
+    EditElementHandle shape = design.shape({place(0, 0), place(1, 0), place(1.3, 0.7)});
+    PatternParams pattern;
+    pattern.modifiers = PatternParams::kSpace1 | PatternParams::kAngle1;
+    pattern.space1 = 1000;
+    pattern.angle1 = angle + (isMirrored ? -0.5 : 0.5);
+    ASSERT_TRUE(IAreaFillPropertiesEdit::AddPattern(shape, pattern));
+    design.add(design.cell(L"BED", place(0, 0), {shape}, rotMatrix::FromMatrix(turn)));
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(blockNames(drawing), std::vector<std::string>{"BED"});
+  EXPECT_EQ(entitiesOf(reference(0).block()).size(), 2u);
 }
 
 TEST_F(V8Cells, OfOneNameInTwoModelsStayApart) {
