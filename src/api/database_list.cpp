@@ -6,6 +6,7 @@
 #include "core/session/scopes.h"
 #include "core/session/support_files.h"
 #include "platform/dgn/file/dgn_file.h"
+#include "platform/system/compound_file.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "v7/file/database.h"
@@ -121,8 +122,12 @@ Status MsDatabaseList::createV7Database(KyDbDatabase* drawing, KyDbObjectId layo
 }
 
 std::optional<KyString> MsDatabaseList::readSourceDrawing(const KyString& path) {
-  KyString drawing = readV8SourceDrawing(path);
-  return drawing.isEmpty() ? readV7SourceDrawing(path) : std::move(drawing);
+  FileIdentity file;
+  if (!fileIdentity(path, file)) return std::nullopt;
+  if (file.size > UINT32_MAX) return KyString();  // no design is as long
+  Bytes design;
+  if (!readWholeFile(path, design)) return std::nullopt;
+  return isCompoundFile(design) ? readV8SourceDrawing(design) : readV7SourceDrawing(design);
 }
 
 double MsDatabaseList::readDrawingScale(const KyString& path) { return readV7DrawingScale(path); }

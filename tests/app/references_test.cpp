@@ -502,6 +502,35 @@ TEST_P(References, AHiddenLayerAmongManyHidesNoOther) {
 }
 
 // The conversion of the inner copy works on the same open file as the one around it.
+// The levels of version 8 cannot have the first name, and take the second in its place.
+TEST_P(References, HiddenLayersOfADesignThatIsKeptStayHidden) {
+  Drawing part;
+  const std::pair<const wchar_t*, double> layers[] = {{L"A.110", 1}, {L"A 110", 2}, {L"Walls", 3}};
+  for (const auto& [name, y] : layers) {
+    const KyDbObjectId line = part.add(std::make_unique<KyDbLine>(KyGePoint3d{0, y, 0}, KyGePoint3d{1, y, 0}));
+    const auto layer = addRecord<KyDbLayerTableRecord>(part, SymbolTable::Layer, name);
+    ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLayer(layer->objectId()), Status::Ok);
+  }
+  ASSERT_EQ(part.database.saveAs(path(L"part.dwg")), Status::Ok);
+  for (const auto& [hidden, y] : layers) {
+    Drawing plan;
+    KyDbObjectId block, layer;
+    ASSERT_EQ(attachXref(&plan.database, path(L"part.dwg"), L"part", block), Status::Ok);
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    const auto* table = kydbPeek<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer));
+    ASSERT_EQ(table->getAt(KyString(L"part|") + hidden, layer), Status::Ok);
+    ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layer)->setIsFrozen(true), Status::Ok);
+    ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+    for (int i = 0; i < 2; ++i) {
+      exportAndImport("plan.dwg");
+      Lines expected;
+      for (const auto& other : layers)
+        if (other.second != y) expected.push_back({{0, other.second, 0}, {1, other.second, 0}});
+      expectPicture(L"out\\back.dwg", expected);
+    }
+  }
+}
+
 TEST_P(References, APlanThatShowsItselfKeepsItsOtherAttachments) {
   save({.lines = {{{0, 0, 0}, {1, 0, 0}}, {{5, 0, 0}, {6, 0, 0}}}}, L"site.dgn");
   save({.lines = {{{0, 0, 0}, {1, 0, 0}, 2}},
@@ -720,6 +749,23 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   design.save(path(L"plan.dgn"));
   run("import plan.dgn plan.dwg --overwrite");
   EXPECT_TRUE(files().contains("tree.dwg"));
+}
+
+// Somebody has imported the site with all that it attaches.
+TEST_P(V8References, ShowNoMoreThanTheirNestDepth) {
+  save({.lines = {{{0, 3, 0}, {1, 3, 0}}}}, L"bench.dgn");
+  save({.lines = {{{0, 2, 0}, {1, 2, 0}}}, .attachments = {{.file = "bench.dgn"}}}, L"garden.dgn");
+  save({.lines = {{{0, 1, 0}, {1, 1, 0}}}, .attachments = {{.file = "garden.dgn"}}}, L"site.dgn");
+  for (const std::string name : {"garden", "site"}) run("import " + name + ".dgn " + name + ".dwg --overwrite");
+  Lines expected;
+  for (const int depth : {0, 1, 2}) {
+    V8Design design;
+    attach(design, L"site.dgn").nestDepth = depth;
+    design.save(path(L"plan.dgn"));
+    run("import plan.dgn plan.dwg --overwrite");
+    expected.push_back({{0, depth + 1.0, 0}, {1, depth + 1.0, 0}});
+    expectPicture(L"plan.dwg", expected);
+  }
 }
 
 TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {

@@ -1,5 +1,7 @@
 #include "common/references/xref_export.h"
 
+#include <unordered_map>
+
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
 #include "common/references/reference_modes.h"
@@ -11,6 +13,7 @@
 #include "core/session/reference_files.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_xref.h"
@@ -72,6 +75,33 @@ KyString fitName(const KyString& name, const KyString& number) {
   return getExportFormat() == DgnFormat::V7 ? toCodePageLetters(name, kLongest - number.length()) : name;
 }
 
+// A design that is kept was not seen in the making: its levels are taken to bear the names that the layers would get
+// now. Layers whose names levels can have come first, as they did then.
+void guessLevelNames(const KyDbDatabase& drawing, MsSymbolNumbers& numbers) {
+  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Export);
+  const MsNameMap userMap = setup ? layerEntries(*setup, TransDirection::Export) : MsNameMap();
+  std::unordered_map<KyString, std::pair<KyString, std::uint32_t>> levels;
+  for (const auto& [level, code] : numbers.levelCodes) levels.try_emplace(toLowerCase(level), level, code);
+  MsNameRegistry names;
+  for (const bool isRenamed : {false, true}) {
+    const auto guess = [&](const KyDbLayerTableRecord& layer) {
+      const KyString* target = userTarget(userMap, layer.name());
+      KyString level = toLowerCase(target ? *target : layer.name());
+      if (layer.isDependent() || levels.contains(level) == isRenamed) return Status::Ok;
+      if (isRenamed)
+        level = toLowerCase(makeUniqueName(level, levelNameRules(), names));
+      else
+        names.reserve(level);
+      const auto found = levels.find(level);
+      if (found == levels.end()) return Status::Ok;
+      numbers.levelNames[layer.name()] = found->second.first;
+      numbers.levelCodes[layer.name()] = found->second.second;
+      return Status::Ok;
+    };
+    (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, guess);  // the others stay on
+  }
+}
+
 Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& options, MsTransNameMaps& maps) {
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
   if (failed(drawing.readDwgFile(drawingPath))) return reportUnreadableReference(drawingPath), Status::Ok;
@@ -91,6 +121,7 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   maps.addUniqueName(path);
   if (!writes) {
     maps.collectDrawingSymbolNumbers(path, drawingPath);
+    if (MsSymbolNumbers* numbers = maps.findDrawingSymbolNumbers(drawingPath)) guessLevelNames(drawing, *numbers);
     if (getExportFormat() == DgnFormat::V7) {
       const MsReferenceLossesScope losses(drawingPath);
       maps.setPlacementMatrix(drawingPath, KyGeMatrix3d::scaling(openFiles()->readDrawingScale(path)));

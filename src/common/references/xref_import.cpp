@@ -1,5 +1,8 @@
 #include "common/references/xref_import.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
@@ -50,6 +53,30 @@ bool isNestedTooDeep() {
   return depth > kDeepestReferences;
 }
 
+// Whether all that the design attaches shows where it is attached now, however deep.
+bool showsAllReferences(MsDatabaseBase& design) {
+  constexpr std::int32_t kNoLimit = 99;
+  std::int32_t depth = kNoLimit, levels = 0;
+  for (const MsTransContext* context = MsTransContext::current(); context; context = context->previous(), ++levels) {
+    const std::int32_t limit = context->getNestDepth();
+    if (limit >= 0 && limit < kNoLimit) depth = std::min(depth, limit - levels);
+  }
+  if (depth == kNoLimit) return true;
+  std::unordered_set<MsDatabaseBase*> files{&design};
+  for (; !files.empty(); --depth) {
+    std::unordered_set<MsDatabaseBase*> attachedFiles;
+    for (MsDatabaseBase* file : files) {
+      for (const MsAttachedFile& attached : file->getAttachedFiles()) {
+        if (depth <= 0) return false;
+        MsDatabaseBase* next = nullptr;
+        if (succeeded(openAttachedFile(attached.path, next)) && next) attachedFiles.insert(next);
+      }
+    }
+    files = std::move(attachedFiles);
+  }
+  return true;
+}
+
 // A drawing that is kept was not seen in the making: its layers are taken to bear the names that the levels would get
 // now.
 void guessLayerNames(MsDatabaseBase& file) {
@@ -57,6 +84,7 @@ void guessLayerNames(MsDatabaseBase& file) {
   if (const MsColorTableBase* colors = record.colorTable ? nullptr : file.getColorTable()) {
     record.colorTable = colors->clone();
   }
+  const MsToldLossesScope told;  // when it was made
   const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
   std::vector<KyString> levels;
   for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) levels.push_back(file.getLevel(i)->getLevelName());
@@ -148,7 +176,7 @@ class XrefImport {
     const MsReferenceWish wish{
         .source = {.path = m_request.path, .unit = computeReferenceUnits(&model).unit, .model = name},
         .existingFileOperation = static_cast<std::uint32_t>(m_request.options.conversionMode),
-        .showsNested = m_request.labels.nestDepth > 0};
+        .showsNested = m_request.labels.nestDepth > 0 && showsAllReferences(*model.getDatabase())};
     if (const KyString users = findUsersDrawing(wish); !users.isEmpty()) return use(users, model, drawingPath);
     const KyString namedFolder = asFolder(m_request.options.secondString);
     for (const KyString& folder : {namedFolder, folderOf(m_request.path), asFolder(documentsFolder())}) {

@@ -56,13 +56,8 @@ Status MsV7Database::setSourceDrawing(const KyString& told) {
   return Status::Ok;
 }
 
-std::optional<KyString> readV7SourceDrawing(const KyString& designPath) {
-  FileIdentity file;
-  if (!fileIdentity(designPath, file)) return std::nullopt;
-  if (file.size > UINT32_MAX) return KyString();  // no design is as long
-  Bytes design;
-  if (!readWholeFile(designPath, design)) return std::nullopt;
-  if (!MsV7DgnFileHeader::isAtStartOf(design)) return KyString();
+KyString readV7SourceDrawing(std::span<const std::uint8_t> design) {
+  if (!MsV7DgnFileHeader::isAtStartOf(design)) return {};
   const Bytes data = findInfo(design, MsV7ApplicationInfo::kSourceDrawing);
   KyString told;
   (void)MsByteStream(MsByteStream::Read, data).readUtf16String(told, static_cast<std::uint32_t>(data.size()));

@@ -323,7 +323,7 @@ KyString limitLevelDescription(const KyString& text, NameSide side);
 KyString limitLineStyleDescription(const KyString& text, NameSide side);
 KyString limitGroupDescription(const KyString& text, NameSide side);
 
-KyString readV8SourceDrawing(const KyString& path);  // see MsOpenFilesBase
+KyString readV8SourceDrawing(std::span<const std::uint8_t> design);  // see MsOpenFilesBase
 
 // Loads a file through the DGN library. A failure leaves its reason as the module's last error code.
 [[nodiscard]] Status loadDgnFile(const std::shared_ptr<DgnFile>& file);

@@ -41,8 +41,8 @@ Status MsDatabase::setSourceDrawing(const KyString& told) {
   return Status::Ok;
 }
 
-KyString readV8SourceDrawing(const KyString& path) {
-  const std::shared_ptr<IStorage> file = IStorage::open(path);
+KyString readV8SourceDrawing(std::span<const std::uint8_t> design) {
+  const std::shared_ptr<IStorage> file = IStorage::openBytes(design);
   if (!file) return {};
   MsDocProperties properties;
   properties.readFromFile(*file);
