@@ -82,6 +82,9 @@ void guessLevelNames(const KyDbDatabase& drawing, MsSymbolNumbers& numbers) {
   const MsNameMap userMap = setup ? layerEntries(*setup, TransDirection::Export) : MsNameMap();
   std::unordered_map<KyString, std::pair<KyString, std::uint32_t>> levels;
   for (const auto& [level, code] : numbers.levelCodes) levels.try_emplace(toLowerCase(level), level, code);
+  for (const auto& [level, code] : numbers.levelCodes) {  // as imports name them
+    levels.try_emplace(toLowerCase(nameInDrawing(level)), level, code);
+  }
   MsNameRegistry names;
   for (const bool isRenamed : {false, true}) {
     const auto guess = [&](const KyDbLayerTableRecord& layer) {
