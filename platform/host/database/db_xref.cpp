@@ -112,10 +112,35 @@ void forEachXref(KyDbDatabase& database, Action action) {
     if (auto* block = kydbPeek<KyDbBlockTableRecord>(id); block && isExternal(*block)) action(*block);
 }
 
+bool haveSameDashes(const KyDbLinetypeTableRecord& a, const KyDbLinetypeTableRecord& b) {
+  bool isSame = a.numDashes() == b.numDashes() && a.patternLength() == b.patternLength();
+  for (int i = 0; isSame && i < a.numDashes(); ++i) isSame = a.dashLengthAt(i) == b.dashLengthAt(i);
+  return isSame;
+}
+
+// Those of the other drawing whose dashes have changed since they came here.
+void renewLinetypes(KyDbDatabase& database, const KyDbBlockTableRecord& block, KyDbCloner& cloner) {
+  const auto* linetypes = kydbPeek<KyDbLinetypeTable>(database.symbolTableId(SymbolTable::Linetype));
+  const KyDbObjectId external = block.xrefDatabase()->symbolTableId(SymbolTable::Linetype);
+  for (KyDbObjectId source : kydbPeek<KyDbLinetypeTable>(external)->recordIds()) {
+    const auto* linetype = kydbPeek<KyDbLinetypeTableRecord>(source);
+    KyDbObjectId old;
+    if (!linetype || failed(linetypes->getAt(block.name() + L"|" + linetype->name(), old))) continue;
+    if (haveSameDashes(*linetype, *kydbPeek<KyDbLinetypeTableRecord>(old))) continue;
+    if (KyDbOpened<KyDbObject> outdated(old, OpenMode::Write); !outdated || failed(outdated->erase())) continue;
+    const KyDbObjectId renewed = cloner.copyOf(source);
+    for (KyDbObjectId id : kydbPeek<KyDbLayerTable>(database.symbolTableId(SymbolTable::Layer))->recordIds()) {
+      auto* layer = kydbPeek<KyDbLayerTableRecord>(id);
+      if (layer && layer->linetype() == old) (void)layer->setLinetype(renewed);
+    }
+  }
+}
+
 // The layers of the other drawing become "block|layer" here.
 void addDependents(KyDbDatabase& database, KyDbBlockTableRecord& block) {
   KyDbDatabase& external = *block.xrefDatabase();
   KyDbCloner cloner(database, block.name(), CloneNames::Dependent, block.objectId());
+  renewLinetypes(database, block, cloner);
   const auto* layers = kydbPeek<KyDbLayerTable>(database.symbolTableId(SymbolTable::Layer));
   for (KyDbObjectId id : kydbPeek<KyDbLayerTable>(external.symbolTableId(SymbolTable::Layer))->recordIds()) {
     const auto* layer = kydbPeek<KyDbLayerTableRecord>(id);

@@ -7,6 +7,7 @@
 #include "platform/host/runtime/status.h"
 
 class KyDbBlockReference;
+class KyDbDatabase;
 
 struct MsExportedReference {
   KyString drawingPath;

@@ -5,6 +5,8 @@
 // called its DGN id.
 #pragma once
 
+#include <span>
+
 #include "core/design/database_base.h"
 #include "v8/file/model.h"
 

@@ -97,6 +97,29 @@ TEST_F(DbXref, ShowsAnotherDrawingUntilItIsSavedAndReadAgain) {
   EXPECT_EQ(record->xrefStatus(), XrefStatus::Resolved);
 }
 
+TEST_F(DbXref, LayersShowTheDashesThatTheirLinetypeHasThereNow) {
+  saveSite(L"site.dwg");
+  KyDbObjectId block;
+  KyDbDatabase plan;
+  ASSERT_EQ(attachXref(&plan, path(L"site.dwg"), L"site", block), Status::Ok);
+  ASSERT_EQ(plan.saveAs(path(L"plan.dwg")), Status::Ok);
+  {
+    KyDbDatabase site(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(site.readDwgFile(path(L"site.dwg")), Status::Ok);
+    const KyDbOpened<KyDbLinetypeTableRecord> dashed(find<KyDbLinetypeTable>(site, L"Dashed"), OpenMode::Write);
+    ASSERT_EQ(dashed->setNumDashes(2), Status::Ok);
+    ASSERT_EQ(dashed->setDashLengthAt(0, 12.7), Status::Ok);
+    ASSERT_EQ(site.saveAs(path(L"site.dwg")), Status::Ok);
+  }
+  KyDbDatabase again(KyDbDatabase::Contents::Empty);
+  ASSERT_EQ(again.readDwgFile(path(L"plan.dwg")), Status::Ok);
+  ASSERT_EQ(kydbResolveCurrentXRefs(&again), Status::Ok);
+  const KyDbOpened<KyDbLayerTableRecord> walls(find<KyDbLayerTable>(again, L"site|Walls"), OpenMode::Read);
+  ASSERT_TRUE(walls);
+  EXPECT_EQ(walls->linetype(), find<KyDbLinetypeTable>(again, L"site|Dashed"));
+  EXPECT_EQ(kydbPeek<KyDbLinetypeTableRecord>(walls->linetype())->dashLengthAt(0), 12.7);
+}
+
 TEST_F(DbXref, ALayerThatIsRenamedThereKeepsItsDashes) {
   saveSite(L"site.dwg");
   KyDbObjectId block;
