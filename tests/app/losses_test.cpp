@@ -675,7 +675,7 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "The design also holds the elements of its seed: 1.\n"},
       {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
       {"export plan.dwg plan.dgn --v7", drawing(addDoorThatAViewFreezes),
-       "Viewports that freeze a layer still show parts of its blocks that lie on others: 1 (Doors)."},
+       "Layers that a viewport or a reference freezes still show parts of their blocks that lie on others: 1 (Doors)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
          plan.database.setPsltscale(true);
          addDashesOnSheet(plan);
@@ -847,6 +847,26 @@ TEST_F(Losses, OfReferencesAreToldToo) {
        },
        "References lost the colours, weights and linetypes that their layers have here: 3 "
        "(grey, thin, dashed). Those that are bound keep them."},
+      {"export plan.dwg plan.dgn --v7",
+       [&] {
+         Drawing hall, plan;
+         addLayers(hall, 2, L"Door");
+         const auto layers = kydbPeek<KyDbLayerTable>(hall.database.symbolTableId(SymbolTable::Layer))->recordIds();
+         const KyDbObjectId door = hall.addBlock(L"DOOR");
+         const KyDbObjectId swing = hall.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), door);
+         ASSERT_EQ(Drawing::write<KyDbEntity>(swing)->setLayer(layers[2]), Status::Ok);
+         const KyDbObjectId placed = hall.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), door));
+         ASSERT_EQ(Drawing::write<KyDbEntity>(placed)->setLayer(layers[1]), Status::Ok);
+         ASSERT_EQ(hall.database.saveAs(path(L"hall.dwg")), Status::Ok);
+         attach(plan, L"hall");
+         const auto frozen = Drawing::write<KyDbLayerTableRecord>(
+             kydbPeek<KyDbLayerTable>(plan.database.symbolTableId(SymbolTable::Layer))->recordIds()[1]);
+         ASSERT_EQ(std::pair(frozen->name(), frozen->setIsFrozen(true)),
+                   std::pair(KyString(L"hall|Door0"), Status::Ok));
+         savePlan(plan);
+       },
+       "Layers that a viewport or a reference freezes still show parts of their blocks that lie on others: 1 "
+       "(hall|Door0). Freeze those too.\n"},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;
@@ -855,7 +875,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          freezeAround(plan, block, false);
          savePlan(plan);
        },
-       "Viewports that freeze a layer still show parts of its blocks that lie on others: 1 (Text0)."},
+       "Layers that a viewport or a reference freezes still show parts of their blocks that lie on others: 1 (Text0)."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;
@@ -864,7 +884,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          freezeAround(plan, door, true);
          savePlan(plan);
        },
-       "Viewports that freeze a layer still show parts of its blocks that lie on others: 1 (Text0)."},
+       "Layers that a viewport or a reference freezes still show parts of their blocks that lie on others: 1 (Text0)."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;

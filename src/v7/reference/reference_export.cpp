@@ -1,6 +1,8 @@
 // External references, underlays and the viewports of a layout as attachments.
 #include <unordered_set>
 
+#include "common/blocks/cell_contents.h"
+#include "common/drawing/block_tests.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
 #include "common/references/attachment_labels.h"
@@ -63,6 +65,29 @@ bool hasOtherLooksHere(const KyDbBlockTableRecord& reference) {
   return succeeded(forEachAttachedLayer(reference, OpenMode::Read, compare)) && isOther;
 }
 
+// A layer that is frozen here hides the blocks on it whole, the level of a reference only what lies on it.
+void tellPartsThatShow(const KyDbBlockTableRecord& reference, MsBlockTests& tests) {
+  std::unordered_set<KyDbObjectId> hidden;
+  std::unordered_map<KyDbObjectId, KyString> frozen;  // here only
+  const auto sort = [&](const KyDbLayerTableRecord& there, const KyDbLayerTableRecord* here) {
+    if (!here || !(here->isOff() || here->isFrozen())) return;
+    hidden.insert(there.objectId());
+    if (here->isFrozen() && !there.isFrozen()) frozen.try_emplace(there.objectId(), here->name());
+  };
+  if (failed(forEachAttachedLayer(reference, OpenMode::Read, sort)) || frozen.empty()) return;
+  const KyDbOpened<KyDbBlockTableRecord> space(reference.xrefDatabase()->modelSpaceId(), OpenMode::Read);
+  const auto tell = [&](const KyDbEntity& entity) {
+    const auto* inserted = KyDbBlockReference::cast(&entity);
+    const auto layer = frozen.find(entity.layer());
+    if (!inserted || layer == frozen.end()) return Status::Ok;
+    const auto shows = [&](KyDbObjectId own) { return !hidden.contains(own); };
+    if (std::ranges::any_of(tests.looksOf(inserted->block()).ownLayers, shows))
+      recordLossOnce(MsLoss::ThawedInBlock, layer->second);
+    return Status::Ok;
+  };
+  if (space) (void)forEachEntity(*space, tell);  // only a note hangs on it
+}
+
 MsClippedSpace spaceOf(const KyDbBlockReference& reference) {
   const KyDbBlockReference level({}, reference.block());
   KyDbExtents extents;
@@ -106,6 +131,7 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   setDisplay(showsReference(reference), exported.isFlat);
   const bool isMissing = exported.drawingPath.isEmpty();
   if (!isMissing) takeHiddenLevels(exported.drawingPath, block->name(), reference.layer());
+  if (!isNested && showsReference(reference)) tellPartsThatShow(*block, file.conversionData<MsBlockTests>());
   const KyGeMatrix3d placement = isMissing ? KyGeMatrix3d() : getPlacementMatrix(exported.drawingPath);
   place(reference.blockTransform(), KyGePoint3d().transformBy(placement.inverse()), exported.units, placement, [&] {
     KyDbExtents extents;
