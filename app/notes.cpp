@@ -45,6 +45,7 @@ void tellPrintedMessages(const std::string& source) {
   }
   if (hasUnresolved) {
     tell(source,
-         L"These lines are solid. Linetypes of the same names in support/defaultiso.lin give them their dashes.");
+         L"These lines are solid. Linetypes of the same names in support/defaultiso.lin, or default.lin for designs in "
+         L"feet and inches, give them their dashes.");
   }
 }

@@ -480,14 +480,13 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
   }
 
   plan.add(std::make_unique<KyDbLine>(KyGePoint3d{500000, 5400000, 0}, KyGePoint3d{500000, 5400010, 0}));
-  const KyDbObjectId stray = plan.add(std::make_unique<KyDbPoint>(KyGePoint3d{1, 2, 0}));
+  plan.add(std::make_unique<KyDbPoint>(KyGePoint3d{1, 2, 0}));
   ASSERT_EQ(plan.database.saveAs(path(L"wide.dwg")), Status::Ok);
-  EXPECT_EQ(run("export wide.dwg wide.dgn"),
-            std::pair(0,
-                      "wide.dwg: The drawing is too wide for version 7 and was scaled by 0.01. Far from the rest lies "
-                      "KyDbPoint " +
-                          Drawing::read<KyDbPoint>(stray)->handleText().toUtf8() +
-                          " at 1, 2. It keeps its size with a seed of a coarser resolution.\n"));
+  EXPECT_EQ(
+      run("export wide.dwg wide.dgn"),
+      std::pair(0, std::string("wide.dwg: The drawing is too wide for version 7 and was scaled by 0.01. Far from the "
+                               "rest: point on layer 0 at 1, 2. It keeps its size with a seed of a coarser "
+                               "resolution.\n")));
 }
 
 // One survey point left in a national grid, or anything on hidden layers, costs itself and no length.
@@ -505,7 +504,10 @@ TEST_F(Dgnio, StraysDoNotScaleAPlan) {
     ASSERT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
     const auto [code, notes] = run("export house.dwg house.dgn");
     EXPECT_EQ(code, 0);
-    EXPECT_NE(notes.find("outside the design plane were left out: " + std::to_string(strays)), notes.npos) << notes;
+    EXPECT_NE(notes.find("outside the design plane were left out: " + std::to_string(strays) +
+                         " (point on layer Survey at 3500123, 5812345"),
+              notes.npos)
+        << notes;
     ASSERT_EQ(run("import house.dgn back.dwg").first, 0);
     KyDbDatabase back(KyDbDatabase::Contents::Empty);
     ASSERT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
@@ -531,7 +533,8 @@ TEST_F(Dgnio, TellsHowLineStylesGetTheirDashes) {
   EXPECT_EQ(run("import fence.dgn back.dwg"),
             std::pair(0, std::string("fence.dgn: DGN line style 'ZAUN' cannot be resolved.\n"
                                      "fence.dgn: These lines are solid. Linetypes of the same names in "
-                                     "support/defaultiso.lin give them their dashes.\n")));
+                                     "support/defaultiso.lin, or default.lin for designs in feet and inches, give them "
+                                     "their dashes.\n")));
 }
 
 // What the program's own linetype of that name makes of them differs in length only.

@@ -203,6 +203,8 @@ MsReferenceLossesScope::MsReferenceLossesScope(const KyString& path)
     : m_previous(moduleState().losses.changeFile(path)) {}
 MsReferenceLossesScope::~MsReferenceLossesScope() { moduleState().losses.changeFile(m_previous); }
 
+KyString toldObject(const KyDbObject& object) { return kindOf(object) + placeOf(object); }
+
 KyString toldName(const KyString& name) {
   return name.findAnyOf(L" ,") == KyString::npos ? name : L"\"" + name + L"\"";
 }
@@ -213,7 +215,7 @@ void recordLossOf(MsLoss kind, const KyString& description, std::uint32_t count)
 
 void recordLoss(MsLoss kind, const KyString& name, std::uint32_t count) { recordLossOf(kind, toldName(name), count); }
 
-void recordLoss(MsLoss kind, const KyDbObject& object) { recordLossOf(kind, kindOf(object) + placeOf(object)); }
+void recordLoss(MsLoss kind, const KyDbObject& object) { recordLossOf(kind, toldObject(object)); }
 
 void recordLossOnce(MsLoss kind, const KyString& name) { recordLossOnce(kind, name, toldName(name)); }
 

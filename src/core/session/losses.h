@@ -147,12 +147,13 @@ class MsReferenceLossesScope {
 
 // The name stands for what was lost: a layer, a file. Empty: only the count is told.
 void recordLoss(MsLoss kind, const KyString& name = {}, std::uint32_t count = 1);
-void recordLoss(MsLoss kind, const KyDbObject& object);  // by its kind and place: "line on layer Walls"
+void recordLoss(MsLoss kind, const KyDbObject& object);
 // The name counts once, in any letter case.
 void recordLossOnce(MsLoss kind, const KyString& name);
 void recordLossOnce(MsLoss kind, const KyString& name, const KyString& description);
 // For what has no name: "bold", "on layer Walls". With a count of 0 it is told beside what was counted.
 void recordLossOf(MsLoss kind, const KyString& description, std::uint32_t count = 1);
+KyString toldObject(const KyDbObject& object);           // "line on layer Walls"
 KyString toldName(const KyString& name);                 // in quotes where one wouldn't see where it ends
 void recordFileLoss(MsLoss kind, const KyString& path);  // by the file's name, without its folder
 void recordChangedName(MsLoss kind, const KyString& name, const KyString& given);

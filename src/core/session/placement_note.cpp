@@ -4,6 +4,7 @@
 
 #include "core/geometry/block_extents.h"
 #include "core/geometry/geometry.h"
+#include "core/session/losses.h"
 #include "core/session/module_state.h"
 #include "core/session/report.h"
 #include "core/session/trans_context.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-// "KyDbPoint 2F at 0, 0": the entities that a plane around the others doesn't hold.
+// The entities that a plane around the others doesn't hold.
 KyString nameFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& plane) {
   constexpr std::size_t kNamesTold = 3;
   const MsFarEntities far = findFarEntities(layout, plane);
@@ -23,10 +24,7 @@ KyString nameFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& 
   KyString names;
   for (const KyDbObjectId id : std::span(far.ids).first(std::min(count, kNamesTold))) {
     const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
-    const std::string_view kind = entity->isA()->name();
-    const KyGePoint3d place = centreOf(MsOwnExtents().of(*entity));
-    names += (names.isEmpty() ? L"" : L", ") + KyString(std::wstring(kind.begin(), kind.end())) + L" " +
-             entity->handleText() + KyString().format(L" at %.10g, %.10g", place.x, place.y);
+    names += (names.isEmpty() ? L"" : L", ") + toldFarEntity(*entity);
   }
   return count > kNamesTold ? names + L" and others" : names;
 }
@@ -40,6 +38,13 @@ bool countsInSubUnits(const KyDbDatabase& drawing, const MsModelSettingsBase& se
 
 }  // namespace
 
+KyString toldFarEntity(const KyDbEntity& entity) {
+  const KyDbExtents extents = MsOwnExtents().of(entity);
+  const KyGePoint3d place = centreOf(extents);
+  return toldObject(entity) +
+         (extents.isEmpty() ? KyString() : KyString().format(L" at %.10g, %.10g", place.x, place.y));
+}
+
 void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& layout) {
   if (placement.isIdentity()) return;
   const MsModelSettingsBase& settings = *MsTransContext::current()->dgnDatabase()->getActiveModel()->getSettings();
@@ -48,7 +53,7 @@ void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& 
   KyString note = KyString().format(L"The drawing is too %s for version 7 and was scaled by %g.",
                                     isTooWide ? L"wide" : L"small", placement.scale());
   const KyString far = isTooWide ? nameFarEntities(layout, designPlaneOf(&settings, &drawing, usesMasterUnits())) : L"";
-  if (!far.isEmpty()) note += L" Far from the rest lies " + far + L".";
+  if (!far.isEmpty()) note += L" Far from the rest: " + far + L".";
   note +=
       isTooWide && countsInSubUnits(drawing, settings) ? L" It keeps its size in sub units, or" : L" It keeps its size";
   reportMessageOnce(moduleState().losses.prefix() + note + L" with a seed of a " + (isTooWide ? L"coarser" : L"finer") +

@@ -35,8 +35,6 @@ MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsN
 MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector<KyString>& lineStyles,
                                       const MsNameMap& userMap, MsNameRegistry& linetypeNames);
 
-// For version 8 files, whose levels have any number. Layers that the user maps to one level share it; those that hide
-// share another one where others show on it.
 struct MsLevelOfLayer {
   KyString layer;
   KyString level;
@@ -46,6 +44,8 @@ struct MsLevelOfLayer {
   bool isKnown = false;   // the design had this level before
   KyString wholeName{};   // of the level, where the file has room for a part of it
 };
+// For version 8 files, whose levels have any number. Layers that the user maps to one level share it; those that hide
+// share another one where others show on it.
 [[nodiscard]] Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap,
                                              MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels);
 

@@ -5,6 +5,7 @@
 #include "common/drawing/readout.h"
 #include "core/geometry/block_extents.h"
 #include "core/session/losses.h"
+#include "core/session/placement_note.h"
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
 #include "core/values/placement.h"
@@ -116,7 +117,10 @@ class EntityExport final : MsEntityExport<MsV7Element> {
     if (m_request.skipped) m_request.skipped->append({entity.objectId().asU64(), reason});
     const bool isOutside = reason == MsDgnSkippedEntity::Reason::OutsideDesignPlane;
     m_leavesOut |= isOutside;
-    recordLoss(isOutside ? MsLoss::OutsideDesignPlane : MsLoss::NoCounterpart, entity);
+    if (isOutside)
+      recordLossOf(MsLoss::OutsideDesignPlane, toldFarEntity(entity));
+    else
+      recordLoss(MsLoss::NoCounterpart, entity);
     return Status::Ok;
   }
 
