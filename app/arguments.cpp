@@ -14,16 +14,16 @@ const char* const kUsage = R"(dgnio import DESIGN DRAWING    turns a design file
   --explode-text               text nodes become single lines of text
 dgnio export DRAWING DESIGN    turns a drawing into a design file; with version 7 every layout on paper goes to a
                                file of its own beside it, "DESIGN - LAYOUT.dgn"
-  --v7 | --v8                  its version; 7 unless you say 8
+  --v7 | --v8                  its version; without these that of the design that it replaces, else 7
   --references convert|bind|skip
                                external references become designs of their own, cells, or nothing
-  --seed DESIGN                the design that the new one begins as, with its units and its origin; in version 7 this
-                               origin serves only drawings that lie too far from 0,0
+  --seed DESIGN                gives the new design its units, its origin and its levels, in place of the design that
+                               it replaces; in version 8 all that the seed holds stays in the new design
 for both:
   --sub-units                  lengths in sub units instead of master units
   --mapping NAME               a mapping setup of the settings file
   --overwrite                  files made for references and layouts may replace existing ones, which are kept
-                               without it
+                               without it, and a design with several models may give way to one with the drawing's
 dgnio info DESIGN              models, units, levels, line styles, references, colours
 dgnio scan DESIGN              whether there is anything to convert
   --model NAME                 in another model than the first
@@ -62,6 +62,11 @@ References referencesNamed(const std::string& name) {
   return kNames.at(name);
 }
 
+void setVersion(Arguments& all, bool isV8) {
+  all.writeV8 = isV8;
+  all.saysVersion = true;
+}
+
 struct Option {
   std::string_view name;
   std::string_view commands;  // that know it; empty: all
@@ -75,8 +80,8 @@ const Option kOptions[] = {
     {"--references", kConversions, true,
      [](Arguments& all, const std::string& value) { all.references = referencesNamed(value); }},
     {"--explode-text", "import", false, [](Arguments& all, const std::string&) { all.explodeText = true; }},
-    {"--v7", "export", false, [](Arguments& all, const std::string&) { all.writeV8 = false; }},
-    {"--v8", "export", false, [](Arguments& all, const std::string&) { all.writeV8 = true; }},
+    {"--v7", "export", false, [](Arguments& all, const std::string&) { setVersion(all, false); }},
+    {"--v8", "export", false, [](Arguments& all, const std::string&) { setVersion(all, true); }},
     {"--seed", "export", true, [](Arguments& all, const std::string& value) { all.seed = value; }},
     {"--sub-units", kConversions, false, [](Arguments& all, const std::string&) { all.subUnits = true; }},
     {"--mapping", kConversions, true,

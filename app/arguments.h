@@ -17,6 +17,7 @@ struct Arguments {
   KyString mapping;
   std::string seed;
   bool writeV8 = false;
+  bool saysVersion = false;  // else a design that is replaced keeps its own
   bool subUnits = false;
   bool explodeText = false;
   bool overwrite = false;

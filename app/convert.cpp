@@ -1,19 +1,18 @@
 // The commands that convert.
 #include <algorithm>
-#include <cstdio>
 #include <filesystem>
 
 #include "commands.h"
 #include "host.h"
+#include "notes.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/runtime/rx.h"
-#include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/paths.h"
 #include "settings.h"
 #include "sources.h"
-#include "stopping.h"
+#include "units.h"
 
 namespace {
 
@@ -24,19 +23,6 @@ std::unique_ptr<Item> findItem(const DesignFile& file, const KyString& name) {
     if (name.isEmpty() || item->info().name.equalsNoCase(name)) return item;
   }
   throw Failure(file.path() + ": there is no model " + name.toUtf8());
-}
-
-// The one question that the module asks is whether the file for a reference may replace one that is there.
-std::uint8_t printNote(MsReportRecord* record, void*) {
-  constexpr std::uint8_t kGoOn = 1;
-  if (isStopping()) return kGoOn;
-  using enum MsReportRecord::Kind;  // of the element limit the status tells
-  if (record->kind == Note || record->kind == NoteOnce) printToUser(record->text + L"\n");
-  if (record->kind == Question) {
-    printToUser(record->text + L" exists and was kept; --overwrite makes it anew.\n");
-    record->reply = MsReportRecord::Reply::No;
-  }
-  return kGoOn;
 }
 
 KyDbObjectIdArray referencesIn(const KyDbDatabase& drawing, const KyString& folder) {
@@ -50,27 +36,16 @@ KyDbObjectIdArray referencesIn(const KyDbDatabase& drawing, const KyString& fold
 
 // A drawing that is bound brings along the references that show in it. The others (overlays, rings) would name files
 // in a folder that is about to go.
-void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, const std::string& source) {
+void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, const std::string& source, Notes& notes) {
   require(bindXrefs(&drawing, referencesIn(drawing, {})), source);
-  if (lacksNestedXrefs(drawing)) {
-    std::fputs("Drawings that refer to each other were left out at deeper levels.\n", stderr);
-  }
-  std::vector<std::string> lost;
+  if (lacksNestedXrefs(drawing)) notes.add("Drawings that refer to each other were left out at deeper levels.");
   for (KyDbObjectId block : referencesIn(drawing, temporaryFolder)) {
-    const auto* record = kydbPeek<KyDbBlockTableRecord>(block);
-    if (record->isOverlay()) lost.push_back(record->name().toUtf8());  // the others only close a ring
     std::vector<KyDbObjectId> ids = drawing.referencesTo(block);
     ids.push_back(block);
     for (KyDbObjectId id : ids) {
       if (const KyDbOpened<KyDbObject> object(id, OpenMode::Write); object) require(object->erase(), source);
     }
   }
-  if (lost.empty()) return;
-  constexpr std::size_t kNamesTold = 5;
-  std::string names = lost[0];
-  for (std::size_t i = 1; i < std::min(lost.size(), kNamesTold); ++i) names += ", " + lost[i];
-  std::fprintf(stderr, "References of references were left out: %zu (%s%s).\n", lost.size(), names.c_str(),
-               lost.size() > kNamesTold ? ", ..." : "");
 }
 
 // The one that gives the new design its units.
@@ -84,51 +59,6 @@ std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) 
   return toLinuxPath(moduleFolder()) + (arguments.writeV8 ? "/seed2d.dgn" : "/v7/seed2d.dgn");
 }
 
-std::uint32_t unitOf(const Item& design, bool masterUnits) {
-  std::uint32_t unit = 0;
-  require(DGN(DGNGetItemUnits)(design.handle(), masterUnits, unit), "units");
-  return unit;
-}
-
-// Where lengths go over as numbers, whoever draws in another unit than the design has to know. Empty: it is the same.
-std::string noteOtherUnit(std::uint32_t ofDesign, const KyDbDatabase& drawing) {
-  constexpr std::int16_t kEngineering = 3, kArchitectural = 4;  // feet and inches, which are converted
-  if (drawing.insunits() == 0 || drawing.lunits() == kEngineering || drawing.lunits() == kArchitectural) return {};
-  const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
-  if (ofDesign == ofDrawing) return {};
-  return "The drawing counts in " + unitName(ofDrawing) + ", the design in " +
-         (ofDesign ? unitName(ofDesign) : "a unit of its own") + "; the numbers are the same.";
-}
-
-std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, const IDgnTransSetup& settings,
-                             const Arguments& arguments) {
-  const bool masterUnits = settings.isMasterUnits(TransDirection::Export);
-  const std::string note = noteOtherUnit(unitOf(seed, masterUnits), drawing);
-  if (note.empty()) return note;
-  const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
-  if (unitOf(seed, !masterUnits) == ofDrawing) {
-    const char* wayOut = masterUnits          ? " --sub-units takes them as "
-                         : arguments.subUnits ? " Without --sub-units they are taken as "
-                                              : " Without IsMasterUnits=0 in the settings they are taken as ";
-    return note + wayOut + unitName(ofDrawing) + ".\n";
-  }
-  const bool isOurSeed = arguments.seed.empty() && settings.getSeedFileName().isEmpty();
-  return note + (arguments.writeV8 && isOurSeed
-                     ? " To keep its size, scale the drawing before: our seeds of version 8 count in metres.\n"
-                     : " To keep its size, name a --seed that counts in the drawing's unit.\n");
-}
-
-// Only version 8 designs can keep their numbers in a drawing that says another unit.
-std::string noteImportedUnit(const DesignFile& file, const Item& design, const KyDbDatabase& drawing,
-                             bool masterUnits) {
-  KyDbSystemVariable conversion;
-  (void)hostServices().systemVariable(L"DGNIMPORTUNITCONVERSION", conversion);  // each run sets it
-  const auto* isOn = std::get_if<std::int32_t>(&conversion.value);
-  if ((isOn && *isOn != 0) || DGN(DGNGetVersion)(file.handle()) != DgnVersion::V8) return {};
-  const std::string note = noteOtherUnit(unitOf(design, masterUnits), drawing);
-  return note.empty() ? note : note + " To keep its size, leave out DGNIMPORTUNITCONVERSION=0.\n";
-}
-
 bool isDesign(const std::string& path) { return DGN(DGNIsDgnFile)(windowsPath(path)); }
 
 // A shell turns "dgnio export *.dwg" into a drawing and the next one as its target.
@@ -139,6 +69,40 @@ void requireNoOtherFile(const std::string& target, const char* extension, bool (
   if (isEmpty || ending.equalsNoCase(KyString::fromUtf8(extension)) || isOfThatKind(target)) return;
   throw Failure(target + ": this file is there and would be lost; name a target that ends with " + extension +
                 " (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
+}
+
+std::vector<std::string> modelsOf(const DesignFile& file) {
+  std::vector<std::string> names;
+  const auto count = static_cast<std::int32_t>(DGN(DGNGetItemCount)(file.handle()));
+  for (std::int32_t i = 0; i < count; ++i) names.push_back(Item(file, i).info().name.toUtf8());
+  return names;
+}
+
+std::string listed(const std::vector<std::string>& names) {
+  std::string list;
+  for (const std::string& name : names) {
+    const std::string quote = name.find_first_of(" ,") == std::string::npos ? "" : "\"";
+    list += (list.empty() ? "" : ", ") + quote + name + quote;
+  }
+  return list;
+}
+
+// Null when there is none, or one that cannot be read and has nothing to lose.
+std::unique_ptr<DesignFile> designAt(const std::string& path) {
+  try {
+    return isDesign(path) ? std::make_unique<DesignFile>(path) : nullptr;
+  } catch (const Failure&) {
+    return nullptr;
+  }
+}
+
+// A drawing makes a design of one model and its sheets.
+void requireNoFurtherModels(const DesignFile& replaced) {
+  const std::vector<std::string> models = modelsOf(replaced);
+  if (models.size() < 2) return;
+  throw Failure(replaced.path() + ": this design has " + std::to_string(models.size()) + " models (" + listed(models) +
+                ") and the new one would have one; name another target, or say --overwrite (status " +
+                std::to_string(statusNumber(Status::WriteFailed)) + ")");
 }
 
 void readDrawing(const std::string& path, KyDbDatabase& drawing) {
@@ -155,8 +119,8 @@ void readDrawing(const std::string& path, KyDbDatabase& drawing) {
   throw Failure(path + ": " + describe(status) + (place.empty() ? "" : ": " + place.substr(0, place.find('\n'))));
 }
 
-// The design is closed again before the drawing is saved, as both can be large. -> what to tell of the units.
-std::string convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, KyDbDatabase& drawing) {
+// The design is closed again before the drawing is saved, as both can be large.
+void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, KyDbDatabase& drawing, Notes& notes) {
   const std::string &source = arguments.files[0], &target = arguments.files[1];
   const DesignFile file(source);
   requireTarget(target);
@@ -171,10 +135,17 @@ std::string convertDesign(const Arguments& arguments, const IDgnTransSetup& sett
   MsDgnImportOptions options = settings.getImportOptions();
   options.secondString = binds ? LoadedModule::current().runFolder() : place.drive + place.folder;
   requireRoomFor(options.secondString);
-  const Status status = DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &printNote, nullptr);
+  const Status status = DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &Notes::take, &notes);
   require(status, status == Status::WriteFailed ? target : source);
-  if (binds) bindReferences(drawing, options.secondString, source);
-  return noteImportedUnit(file, *item, drawing, settings.isMasterUnits(TransDirection::Import));
+  if (binds) bindReferences(drawing, options.secondString, source, notes);
+  std::vector<std::string> others = modelsOf(file);
+  if (others.size() > 1 && arguments.model.isEmpty()) {
+    others.erase(others.begin());
+    notes.addFirst("The design has further models: " + std::to_string(others.size()) + " (" + listed(others) +
+                   "). --model takes one of them.");
+  }
+  const std::string unitNote = noteImportedUnit(file, *item, drawing, settings.isMasterUnits(TransDirection::Import));
+  if (!unitNote.empty()) notes.addFirst(unitNote);
 }
 
 }  // namespace
@@ -183,17 +154,24 @@ void importDesign(const Arguments& arguments) {
   const std::string& target = arguments.files[1];
   const Settings settings(arguments, TransDirection::Import);
   KyDbDatabase drawing;
-  const std::string unitNote = convertDesign(arguments, *settings, drawing);
+  Notes notes(arguments.files[0]);
+  convertDesign(arguments, *settings, drawing, notes);
   require(drawing.saveAs(windowsPath(target)), target);
-  std::fputs(unitNote.c_str(), stderr);
 }
 
-void exportDrawing(const Arguments& arguments) {
+void exportDrawing(const Arguments& given) {
+  Arguments arguments = given;
   const std::string &source = arguments.files[0], &target = arguments.files[1];
   const Settings settings(arguments, TransDirection::Export);
   requireFile(source);
   requireTarget(target);
   requireNoSource(target, source);
+  bool replacesV7 = false;
+  if (const std::unique_ptr<DesignFile> replaced = designAt(target)) {
+    if (!arguments.overwrite) requireNoFurtherModels(*replaced);
+    replacesV7 = DGN(DGNGetVersion)(replaced->handle()) == DgnVersion::V7;
+    if (!arguments.saysVersion) arguments.writeV8 = !replacesV7;
+  }
   const std::string seed = seedFor(arguments, *settings);
   requireFile(seed);
   requireNoSource(target, seed);
@@ -202,10 +180,11 @@ void exportDrawing(const Arguments& arguments) {
   require(kydbResolveCurrentXRefs(&drawing), source);
   requireNoReference(target, drawing);
   requireNoOtherFile(target, ".dgn", isDesign);
-  const std::string unitNote = noteExportedUnit(Item(DesignFile(seed), 0), drawing, *settings, arguments);
+  std::string unitNote = noteExportedUnit(Item(DesignFile(seed), 0), drawing, *settings, arguments);
+  Notes notes(source);
   const KyString chosenSeed = arguments.seed.empty() ? KyString() : windowsPath(arguments.seed);
   const Status status = DGN(DGNExport2)(windowsPath(target).c_str(), settings->getExportOptions(), &drawing,
-                                        chosenSeed.c_str(), arguments.writeV8, &printNote, nullptr);
+                                        chosenSeed.c_str(), arguments.writeV8, &Notes::take, &notes);
   if (failed(status) && !chosenSeed.isEmpty() && !describeSeedError().empty()) {
     throw Failure(seed + ": " + describeSeedError());
   }
@@ -217,5 +196,9 @@ void exportDrawing(const Arguments& arguments) {
   // Version 8 says of a full disk only that the file cannot be written; the system has said why.
   const bool isRefused = status == Status::FileNotFound && !whyWriteFailed().empty();
   require(isRefused ? Status::WriteFailed : status, target);
-  std::fputs(unitNote.c_str(), stderr);
+  // A design of version 7 can go on with the unit of the one that it replaces.
+  const bool usesOurSeed = arguments.seed.empty() && settings->getSeedFileName().isEmpty();
+  if (!unitNote.empty() && replacesV7 && !arguments.writeV8 && usesOurSeed)
+    unitNote = noteExportedUnit(Item(DesignFile(target), 0), drawing, *settings, arguments);
+  if (!unitNote.empty()) notes.addFirst(unitNote);
 }

@@ -2,12 +2,11 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <set>
-#include <sstream>
 #include <string_view>
 
 #include "commands.h"
 #include "host.h"
+#include "notes.h"
 #include "platform/host/runtime/rx.h"
 #include "platform/system/code_pages.h"
 #include "stopping.h"
@@ -69,21 +68,15 @@ void run(const Arguments& arguments) {
   tellMissingCodePage();
 }
 
-// The module tells some things each time that it meets them.
-void tellPrintedMessages() {
-  std::istringstream lines(takePrintedMessages().toUtf8());
-  std::set<std::string> told;
-  for (std::string line; std::getline(lines, line);)
-    if (!line.empty() && told.insert(line).second) printToUser(KyString::fromUtf8(line) + L"\n");
-}
-
 }  // namespace
 
 int main(int count, char** texts) {
   constexpr int kFailed = 1, kWrongUse = 2;
   int code = 0;
+  std::string source;
   try {
     const Arguments arguments = parseArguments(count, texts);
+    if (!arguments.files.empty()) source = arguments.files[0];
     if (arguments.help || count == 1) {
       std::fputs(kUsage, arguments.help ? stdout : stderr);
       return arguments.help ? 0 : kWrongUse;
@@ -102,6 +95,6 @@ int main(int count, char** texts) {
     std::fprintf(stderr, "dgnio: %s\n", error.what());
     code = kFailed;
   }
-  tellPrintedMessages();
+  tellPrintedMessages(source);
   return code;
 }

@@ -6,6 +6,8 @@
 struct Drawing {
   KyDbDatabase database;
 
+  Drawing() { (void)database.setInsunits(6); }  // metres
+
   // Appends to model space, or to another block, and closes.
   template <class T>
   KyDbObjectId add(std::unique_ptr<T> entity, KyDbObjectId block = {}) {

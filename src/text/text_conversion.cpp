@@ -104,7 +104,10 @@ Status convertDwgTextToMTextV7(const KyDbText& text, KyDbMText& mtext) {
 
 void recordFixedField(const KyDbObject& text) {
   const KyDbOpened<KyDbField> field = openTextField(text);
-  if (field) recordTextLoss(MsLoss::FixedField, withoutFieldMarks(field->getFieldCode(KyDbField::kValues)));
+  if (!field) return;
+  KyString shown = withoutFieldMarks(field->getFieldCode(KyDbField::kValues));
+  shown.replace(L"\\P", L" ");
+  recordTextLoss(MsLoss::FixedField, shown);
 }
 
 void recordStruckOutWords(const KyDbMText& paragraph) {

@@ -195,11 +195,13 @@ TEST_P(BlockLooks, OfABalloonComeFromTheLayerOfItsLeader) {
   (void)ring->setLinetype(drawing.database.byBlockLinetypeId());
   (void)ring->setLayer(texts);
   drawing.add(std::move(ring), balloon);
+  const KyDbObjectId number = addAttributeDefinition(drawing, balloon, L"NUMBER", L"?", {});
   const auto addLeader = [&](double x, KyDbObjectId layer, KyDbObjectId owner = {}) {
     auto leader = std::make_unique<KyDbMLeader>();
     leader->appendLeaderLine({{x, 0, 0}, {x + 3, 5, 0}, {x + 7, 5, 0}});
     leader->setBlockContentId(balloon);
     leader->setBlockPosition({x + 8, 5, 0});
+    (void)leader->setAttributeValue(number, L"17");
     (void)leader->setLayer(layer);
     drawing.add(std::move(leader), owner);
   };

@@ -157,8 +157,9 @@ TEST_F(Dgnio, KeepsTheOldFileOfALayoutUnlessToldOtherwise) {
   drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}), sheet);
   ASSERT_EQ(drawing.database.saveAs(path(L"drawing.dwg")), Status::Ok);
   writeFile(L"out - A3.dgn", "old");
-  EXPECT_EQ(run("export drawing.dwg out.dgn"),
-            std::pair(0, folder() + "/out - A3.dgn exists and was kept; --overwrite makes it anew.\n"));
+  EXPECT_EQ(
+      run("export drawing.dwg out.dgn"),
+      std::pair(0, "drawing.dwg: " + folder() + "/out - A3.dgn is still the old one; --overwrite replaces it.\n"));
   EXPECT_EQ(readFile(L"out - A3.dgn"), "old");
   EXPECT_EQ(run("export drawing.dwg out.dgn --overwrite"), std::pair(0, std::string()));
   EXPECT_NE(readFile(L"out - A3.dgn"), "old");
@@ -359,6 +360,32 @@ TEST_F(Dgnio, TakesUnitsAndAMappingSetupOfTheUsersSettings) {
   EXPECT_EQ(readFile(L"DgnSetups.ini"), before);
 }
 
+// Partners keep details and sections as models beside the plan, and a drawing holds one of them.
+TEST_F(Dgnio, ADesignOfSeveralModelsIsNotLostToOneOfThem) {
+  V8Design design;
+  for (const wchar_t* name : {L"", L"Details", L"Section A"}) {
+    if (*name) design.addModel(name);
+    design.add(design.line({0, 0, 0}, {10000, 0, 0}));
+  }
+  design.save(path(L"office.dgn"));
+  EXPECT_EQ(run("import office.dgn details.dwg --model Details"), std::pair(0, std::string()));
+  EXPECT_EQ(run("import office.dgn office.dwg"),
+            std::pair(0, std::string("office.dgn: The design has further models: 2 (Details, \"Section "
+                                     "A\"). --model takes one of them.\n")));
+  const std::string before = readFile(L"office.dgn");
+  for (const std::string version : {"", " --v7", " --v8"}) {
+    const auto [code, text] = run("export office.dwg office.dgn" + version);
+    EXPECT_EQ(code, 1);
+    EXPECT_TRUE(text.starts_with("dgnio: office.dgn: this design has 3 models (")) << text;
+    EXPECT_EQ(readFile(L"office.dgn"), before);
+  }
+  EXPECT_EQ(run("export office.dwg office.dgn --overwrite"), std::pair(0, std::string()));
+  const auto version = [&] { return run("info office.dgn").second.substr(0, 9); };
+  EXPECT_EQ(version(), "version 8");  // as before
+  EXPECT_EQ(run("export office.dwg office.dgn --v7").first, 0);
+  EXPECT_EQ(version(), "version 7");
+}
+
 TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
   Drawing house;
   house.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{12000, 0, 0}));
@@ -369,24 +396,25 @@ TEST_F(Dgnio, TellsOfADrawingInAnotherUnit) {
     return run("export house.dwg house.dgn" + options).second;
   };
   constexpr std::int16_t kUnsaid = 0, kFeet = 2, kMillimetres = 4, kMetres = 6;
+  const std::string changed = "house.dwg: The design has another size: the drawing's ";
   for (const std::string version : {" --v7", " --v8"}) {
     Plan{.lines = {}, .isInFeet = true}.save(path(L"feet.dgn"), version == " --v8");
     EXPECT_EQ(exportIn(kMetres, version + " --seed feet.dgn"),
-              "The drawing counts in metres, the design in feet; the numbers are the same. To keep its size, name a "
-              "--seed that counts in the drawing's unit.\n");
-    const std::string feet = "The drawing counts in feet, the design in metres; the numbers are the same.";
-    const std::string wayOut =
-        version == " --v7" ? " To keep its size, name a --seed that counts in the drawing's unit.\n"
-                           : " To keep its size, scale the drawing before: our seeds of version 8 count in metres.\n";
+              changed + "metres were taken as feet. To keep it, name a --seed that counts in the drawing's unit.\n");
+    const std::string feet = changed + "feet were taken as metres.";
+    const std::string wayOut = version == " --v7"
+                                   ? " To keep it, name a --seed that counts in the drawing's unit.\n"
+                                   : " To keep it, scale the drawing before: our seeds of version 8 count in metres.\n";
     EXPECT_EQ(exportIn(kFeet, version), feet + wayOut);
-    EXPECT_EQ(
-        exportIn(kMillimetres, version),
-        "The drawing counts in millimetres, the design in metres; the numbers are the same. --sub-units takes them "
-        "as millimetres.\n");
-    for (const std::int16_t unit : {kUnsaid, kMetres}) EXPECT_EQ(exportIn(unit, version), "") << unit;
+    EXPECT_EQ(exportIn(kMillimetres, version),
+              changed + "millimetres were taken as metres. --sub-units keeps the size.\n");
+    EXPECT_EQ(exportIn(kMetres, version), "");
+    EXPECT_EQ(exportIn(kUnsaid, version),
+              "house.dwg: The drawing names no unit: its numbers were taken as metres. --sub-units takes them as "
+              "millimetres.\n");
+    EXPECT_EQ(exportIn(kUnsaid, version + " --sub-units"), "");
     EXPECT_EQ(exportIn(kMetres, version + " --sub-units"),
-              "The drawing counts in metres, the design in millimetres; the numbers are the same. Without --sub-units "
-              "they are taken as metres.\n");
+              changed + "metres were taken as millimetres. Without --sub-units it keeps the size.\n");
     EXPECT_EQ(exportIn(kMillimetres, version + " --sub-units"), "");
     ASSERT_EQ(run("import house.dgn back.dwg --sub-units"), std::pair(0, std::string()));
     EXPECT_NE(readFile(L"back.dwg").find("  endPoint 12000 0 0\n"), std::string::npos);
@@ -398,8 +426,8 @@ TEST_F(Dgnio, TellsOfADesignThatChangesItsLengths) {
   design.add(design.line({0, 0, 0}, {30000, 0, 0}));
   design.save(path(L"metres.dgn"));
   const std::string changed =
-      "The drawing counts in millimetres, the design in metres; the numbers are the same. To keep its size, leave out "
-      "DGNIMPORTUNITCONVERSION=0.\n";
+      "metres.dgn: The drawing has another size: the design's metres were taken as millimetres. Without "
+      "DGNIMPORTUNITCONVERSION=0 it keeps the size.\n";
   const std::tuple<std::string, std::string, std::string> cases[] = {
       {"metres.dgn back.dwg", "", "3"},
       {"metres.dgn back.dwg --set DGNIMPORTUNITCONVERSION=0", changed, "3"},
@@ -456,10 +484,47 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
   ASSERT_EQ(plan.database.saveAs(path(L"wide.dwg")), Status::Ok);
   EXPECT_EQ(run("export wide.dwg wide.dgn"),
             std::pair(0,
-                      "The drawing does not fit the design plane of the seed: it was scaled by 0.01. Far from the rest "
-                      "lies KyDbPoint " +
+                      "wide.dwg: The drawing is too wide for version 7 and was scaled by 0.01. Far from the rest lies "
+                      "KyDbPoint " +
                           Drawing::read<KyDbPoint>(stray)->handleText().toUtf8() +
-                          " at 1, 2. It keeps its size in version 8, or with a seed of a coarser resolution.\n"));
+                          " at 1, 2. It keeps its size with a seed of a coarser resolution.\n"));
+}
+
+// One survey point left in a national grid, or anything on hidden layers, costs itself and no length.
+TEST_F(Dgnio, StraysDoNotScaleAPlan) {
+  for (const int strays : {1, 9}) {  // more than one of these only where they are hidden
+    Drawing house;
+    for (int i = 0; i < 30; ++i)
+      house.add(std::make_unique<KyDbLine>(KyGePoint3d{1.5 * i, 0, 0}, KyGePoint3d{1.5 * i, 7.25, 0}));
+    const auto survey = addRecord<KyDbLayerTableRecord>(house, SymbolTable::Layer, L"Survey");
+    ASSERT_EQ(survey->setIsFrozen(strays > 1), Status::Ok);
+    for (int i = 0; i < strays; ++i) {
+      const KyDbObjectId point = house.add(std::make_unique<KyDbPoint>(KyGePoint3d{3500123.0 + i, 5812345, 0}));
+      ASSERT_EQ(Drawing::write<KyDbPoint>(point)->setLayer(survey->objectId()), Status::Ok);
+    }
+    ASSERT_EQ(house.database.saveAs(path(L"house.dwg")), Status::Ok);
+    const auto [code, notes] = run("export house.dwg house.dgn");
+    EXPECT_EQ(code, 0);
+    EXPECT_NE(notes.find("outside the design plane were left out: " + std::to_string(strays)), notes.npos) << notes;
+    ASSERT_EQ(run("import house.dgn back.dwg").first, 0);
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
+    const std::vector<ShownLine> lines = shownLines(back);
+    ASSERT_EQ(lines.size(), 30u);
+    EXPECT_TRUE(::shows(lines, {43.5, 0, 0}, {43.5, 7.25, 0}));
+  }
+}
+
+TEST_F(Dgnio, TellsHowLineStylesGetTheirDashes) {
+  Drawing plan;
+  const KyDbObjectId line = plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 0, 0}));
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLinetype(addLinetype(plan, L"ZAUN", {1, -1})), Status::Ok);
+  ASSERT_EQ(plan.database.saveAs(path(L"fence.dwg")), Status::Ok);
+  ASSERT_EQ(run("export fence.dwg fence.dgn --v7").first, 0);
+  EXPECT_EQ(run("import fence.dgn back.dwg"),
+            std::pair(0, std::string("fence.dgn: DGN line style 'ZAUN' cannot be resolved.\n"
+                                     "fence.dgn: These lines are solid. Linetypes of the same names in "
+                                     "support/defaultiso.lin give them their dashes.\n")));
 }
 
 // What the program's own linetype of that name makes of them differs in length only.
@@ -563,7 +628,9 @@ TEST_F(Dgnio, LineStylesThatNothingDefinesKeepNameAndScale) {
   const std::pair<std::string, std::string> ways[] = {{"", ""}, {" --sub-units", " --v8"}, {" --sub-units", ""}};
   for (const auto& [unit, version] : ways) {
     ASSERT_EQ(run("import plan.dgn plan.dwg" + unit),
-              std::pair(0, std::string("DGN line style 'Gas pipe' cannot be resolved.\n")));
+              std::pair(0, std::string("plan.dgn: DGN line style 'Gas pipe' cannot be resolved.\nplan.dgn: These lines "
+                                       "are solid. Linetypes of "
+                                       "the same names in support/defaultiso.lin give them their dashes.\n")));
     KyDbDatabase back(KyDbDatabase::Contents::Empty);
     ASSERT_EQ(back.readDwgFile(path(L"plan.dwg")), Status::Ok);
     std::vector<double> scales;
@@ -577,10 +644,12 @@ TEST_F(Dgnio, LineStylesThatNothingDefinesKeepNameAndScale) {
   }
 }
 
-// A partner's design tells no linetype scale, and shows its own dashes wherever it is attached.
+// One of version 8 counts by the same linetype scale. A partner's tells none, and shows its own dashes.
 TEST_F(Dgnio, AttachedDesignsKeepTheirDashesBesideThoseOfADrawing) {
   Drawing plan, site;
-  plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 5, 0}));
+  const KyDbObjectId line = plan.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{9, 5, 0}));
+  ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLinetype(addLinetype(plan, L"DASHED", {25, -12.5})), Status::Ok);
+  ASSERT_EQ(plan.database.setLtscale(0.02), Status::Ok);
   ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
   KyDbObjectId block;
   ASSERT_EQ(attachXref(&site.database, path(L"plan.dwg"), L"plan", block), Status::Ok);
@@ -588,17 +657,21 @@ TEST_F(Dgnio, AttachedDesignsKeepTheirDashesBesideThoseOfADrawing) {
   ASSERT_EQ(site.database.setLtscale(0.02), Status::Ok);
   ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
   ASSERT_EQ(run("export site.dwg site.dgn").first, 0);
+
+  const auto scaleInSite = [&] {
+    EXPECT_EQ(run("import site.dgn back.dwg --references bind").first, 0);
+    KyDbDatabase back(KyDbDatabase::Contents::Empty);
+    EXPECT_EQ(back.readDwgFile(path(L"back.dwg")), Status::Ok);
+    EXPECT_EQ(back.ltscale(), 0.02);
+    const auto* reference =
+        kydbPeek<KyDbBlockReference>(kydbPeek<KyDbBlockTableRecord>(back.modelSpaceId())->entityIds().at(0));
+    const auto* shown = kydbPeek<KyDbLine>(kydbPeek<KyDbBlockTableRecord>(reference->block())->entityIds().at(0));
+    return shown->linetypeScale();
+  };
+  ASSERT_EQ(run("export plan.dwg plan.dgn --v8").first, 0);
+  EXPECT_NEAR(scaleInSite(), 1, 1e-9);
   V7Design().add(v7words::line({.style = 2}, {0, 0, 0}, {100000, 0, 0})).save(path(L"plan.dgn"));
-  ASSERT_EQ(run("import site.dgn site.dwg --references bind").first, 0);
-  KyDbDatabase back(KyDbDatabase::Contents::Empty);
-  ASSERT_EQ(back.readDwgFile(path(L"site.dwg")), Status::Ok);
-  EXPECT_EQ(back.ltscale(), 0.02);
-  const auto* reference =
-      kydbPeek<KyDbBlockReference>(kydbPeek<KyDbBlockTableRecord>(back.modelSpaceId())->entityIds().at(0));
-  ASSERT_TRUE(reference);
-  const auto* line = kydbPeek<KyDbLine>(kydbPeek<KyDbBlockTableRecord>(reference->block())->entityIds().at(0));
-  ASSERT_TRUE(line);
-  EXPECT_NEAR(line->linetypeScale(), 50, 1e-9);
+  EXPECT_NEAR(scaleInSite(), 50, 1e-9);
 }
 
 TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {
@@ -606,7 +679,7 @@ TEST_F(Dgnio, CarriesImagesAndTellsWhatItLeavesOut) {
   const v7words::Words list = v7words::join({{0x5642}, v7words::Words(6), v7words::ansi("images.ini", 12)});
   V7Design().add(v7words::element(66, {.level = 20}, list)).save(path(L"scans.dgn"));
   ASSERT_EQ(run("import scans.dgn scans.dwg"),
-            std::pair(0, std::string("Images whose files were not found: 1 (scan.bmp).\n")));
+            std::pair(0, std::string("scans.dgn: Images are missing, as their files were not found: 1 (scan.bmp).\n")));
   EXPECT_NE(readFile(L"scans.dwg").find("\nKyDbRasterImage "), std::string::npos);
 
   Drawing tank;

@@ -128,11 +128,22 @@ class EveryKind : public HostFixture, public testing::WithParamInterface<std::tu
     return " --seed seed.dgn";
   }
 
-  // A loss that the program tells, with the class, is no fault.
+  // "KyDbFace" is told as "(face on layer Doors"
+  bool isTold(const std::string& kind) const {
+    std::string words;
+    for (const char letter : kind.substr(std::string("KyDb").size())) {
+      const bool isCapital = std::isupper(letter) != 0;
+      if (isCapital && !words.empty() && std::islower(words.back())) words += ' ';
+      words += static_cast<char>(std::tolower(letter));
+    }
+    return notes.find("(" + words + " ") != std::string::npos || notes.find(", " + words + " ") != std::string::npos;
+  }
+
+  // A loss that the program tells, with its kind, is no fault.
   void count(const std::vector<ShownDrawing::Mark>& marks, const std::string& how) {
     for (const auto& [at, what] : marks) {
       const std::string kind = richKindAt(kinds, KyGePoint3d(at).transformBy(toCells));
-      if (notes.find(kind) != std::string::npos) continue;
+      if (isTold(kind)) continue;
       std::string& found = wrong[kind];
       if (found.find(how) != std::string::npos) continue;
       found += how + what + " at " + std::to_string(at.x) + " " + std::to_string(at.y) + "; ";

@@ -84,12 +84,16 @@ TEST_P(Hidden, LevelsThatShareALayerHideOnlyTogether) {
   save({.lines = {{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}, 2}, {{0, 2, 0}, {1, 2, 0}, 3}}}, L"room.dgn");
   save({.lines = {{{0, 0, 0}, {5, 0, 0}}},
         .attachments = {{.file = "room.dgn", .at = {10, 0, 0}, .levelsOff = {1, 3}},
-                        {.file = "room.dgn", .at = {20, 0, 0}, .levelsOff = {1, 2}}}},
+                        {.file = "room.dgn", .at = {20, 0, 0}, .levelsOff = {1, 2}},
+                        {.file = "room.dgn", .at = {30, 0, 0}, .levelsOff = {1, 3}, .isDisplayed = false}}},
        L"plan.dgn");
-  EXPECT_EQ(run("import plan.dgn plan.dwg --mapping Office --set DGNMAPPINGPATH=."),
-            "Levels that references hide show again: 1 (One).\n");
-  expectPicture(L"plan.dwg",
-                {{{0, 0, 0}, {5, 0, 0}}, {{10, 0, 0}, {11, 0, 0}}, {{10, 1, 0}, {11, 1, 0}}, {{20, 2, 0}, {21, 2, 0}}});
+  for (const std::string name : {"plan", "next"}) {  // which finds the drawing of the room
+    const std::string notes = run("import plan.dgn " + name + ".dwg --mapping Office --set DGNMAPPINGPATH=.");
+    EXPECT_NE(notes.find("Levels that references or views of sheets hide show again: 1 (One).\n"), notes.npos) << notes;
+    expectPicture(
+        KyString::fromUtf8(name + ".dwg"),
+        {{{0, 0, 0}, {5, 0, 0}}, {{10, 0, 0}, {11, 0, 0}}, {{10, 1, 0}, {11, 1, 0}}, {{20, 2, 0}, {21, 2, 0}}});
+  }
 }
 
 // The site shows the room twice, once without its furniture.

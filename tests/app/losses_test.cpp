@@ -13,6 +13,7 @@
 #include "platform/host/annotation/db_leader.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_filter.h"
+#include "platform/host/database/db_hyperlink.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
@@ -45,9 +46,11 @@ class Losses : public HostFixture {
     for (std::size_t i = first; i < losses.size(); i += step) {
       const auto& [command, make, note] = losses[i];
       make();
+      const std::string words = command, source = words.substr(7, words.find(' ', 7) - 7);
       const auto [code, text] = runDgnio(folder(), command);
       EXPECT_EQ(code, 0) << command;
-      EXPECT_TRUE(text.starts_with(note) && std::ranges::count(text, '\n') == 1) << command << ": " << text;
+      EXPECT_TRUE(text.starts_with(source + ": " + note) && std::ranges::count(text, '\n') == 1)
+          << command << ": " << text;
     }
   }
   Make drawing(const std::function<void(Drawing& plan)>& fill) const {
@@ -468,7 +471,7 @@ void freezeAround(Drawing& plan, KyDbObjectId held, bool hasAttribute) {
 }  // namespace
 
 TEST_P(ToldLosses, HaveTheirNumber) {
-  const std::string noCounterpart = "Entities of a kind that design files lack were left out: 1 (KyDbRegion).\n";
+  const std::string noCounterpart = "Entities of a kind that design files lack were left out: 1 (region on layer 0).\n";
   const std::vector<Loss> losses{
       {"export plan.dwg plan.dgn --v7", drawing(addRegion), noCounterpart},
       {"export plan.dwg plan.dgn --v8", drawing(addRegion), noCounterpart},
@@ -477,49 +480,51 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addEmptyHatch(plan); }),
        "Entities that could not be converted were left out: 1"},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { addEmptyHatch(plan); }),
-       "Entities that could not be converted were left out: 1 (KyDbHatch).\n"},
+       "Entities that could not be converted were left out: 1 (hatch on layer 0).\n"},
       {"export plan.dwg plan.dgn --v7", drawing(addAttachmentsWithoutDefinition),
-       "Entities that could not be converted were left out: 2 (KyDbDgnReference, KyDbRasterImage).\n"},
+       "Entities that could not be converted were left out: 2 (dgn reference on layer 0, raster image on layer "
+       "0).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addAttachmentsWithoutDefinition),
-       "Entities that could not be converted were left out: 2 (KyDbDgnReference, KyDbRasterImage).\n"},
+       "Entities that could not be converted were left out: 2 (dgn reference on layer 0, raster image on layer "
+       "0).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addHatchInBlock),
-       "Entities that could not be converted were left out of their blocks: 1 (KyDbHatch).\n"},
+       "Entities that could not be converted were left out of their blocks: 1 (hatch in block TANK).\n"},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
          addHatchInBlock(plan);
          addCoverSheet(plan);  // whose file has the block too
        }),
-       "Entities that could not be converted were left out: 1 (KyDbHatch).\n"},
+       "Entities that could not be converted were left out: 1 (hatch in block TANK).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addLongData),
        "Extended data that is too long for a design file was left out: 1 (SCAN).\n"},
-      {"export plan.dwg plan.dgn --v7", drawing(addHidden), "Invisible entities were left out: 1 (KyDbLine)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addHidden), "Invisible entities were left out: 1 (line on layer 0)."},
       {"export plan.dwg plan.dgn --v7", drawing(addGlass), "Transparent entities became opaque, and cover"},
       {"export plan.dwg plan.dgn --v8", drawing(addGlass), "Transparent entities became opaque, and cover"},
       {"export plan.dwg plan.dgn --v7", drawing(addGradient), "Gradients became fills of one colour: 1."},
       {"export plan.dwg plan.dgn --v7", drawing(addUnsizedLayouts),
        "Layouts without a paper size were left out: 2 (A, B)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { addLayers(plan, 2, L"\x0421"); }),
-       "Names that version 7 cannot hold were changed: 2 ("},
+       "Layers have other names in version 7: 2 (С0 is _0, С1 is _1)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { addLayers(plan, 70, L"L"); }),
        "Layers share a level with another one, since version 7 has only 63: "},
       {"export plan.dwg plan.dgn --v7",
        drawing([](Drawing& plan) { plan.add(std::make_unique<KyDbText>(KyGePoint3d(), L"\x0421")); }),
-       "Texts got other letters or question marks for those that the code page of version 7 files lacks: 1 ("},
+       "Letters that code page 1252 lacks became others or question marks: 1 ("},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
          auto text = std::make_unique<KyDbMText>();
          text->setContents(L"\\Oplan\\o"), text->setTextHeight(1.0), text->setBackgroundFill(true);
          plan.add(std::move(text));
        }),
-       "Texts lost looks that version 7 lacks: 2 (overline, background mask)."},
+       "Texts lost looks that version 7 lacks: 1 (overline, background mask)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
          auto text = std::make_unique<KyDbMText>();
          text->setContents(L"\\fArial|b0|i0;plan"), text->setTextHeight(1.0);
          plan.add(std::move(text));
        }),
-       "Fonts became the usual one of version 7: 1 (Arial)."},
+       "Texts have the one font of version 7 instead of their own: 1 (Arial)."},
       {"export plan.dwg plan.dgn --v7", drawing(addItalicLine), "Texts lost looks that version 7 lacks: 1 (italic)."},
       {"export plan.dwg plan.dgn --v7",
        drawing([](Drawing& plan) { addParagraph(plan, L"%<\\KyVar Author>% \\Kb c\\k d"); }),
-       "Struck-out words lost their line, which design files do not have: 1 (b c).\n"},
+       "Struck-out words lost their line, which design files do not have: 1 (\"b c\").\n"},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addParagraph(plan, L"C:\\\\K {\\Kb} d"); }),
        "Struck-out words lost their line, which design files do not have: 1 (b).\n"},
       {"export plan.dwg plan.dgn --v7", drawing(addFieldThatDesignsLack),
@@ -528,7 +533,7 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        "Fields became fixed text, since design files have none that show this: 1 ("},
       {"import plan.dgn plan.dwg --explode-text",
        exported(drawing([](Drawing& plan) { addParagraph(plan, L"Room 12", true); })),
-       "Single lines of text lost the mask behind them, which drawings keep in paragraphs: 1 (Room 12).\n"},
+       "Single lines of text lost the mask behind them, which drawings keep in paragraphs: 1 (\"Room 12\").\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addStarredDimension),
        "Texts of dimensions got another sign for *, which design files take for the value: 1"},
       {"export plan.dwg plan.dgn --v8", drawing(addSwitchedOffClip), "Clips that were switched off were left out: 1"},
@@ -546,13 +551,13 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        },
        "Design files that end too early were read as far as they go: 1"},
       {"export plan.dwg plan.dgn --v8", drawing(addStyleWithLongUnit),
-       "Prefixes and suffixes of dimension styles were cut to one character: 1 (Rooms)."},
+       "New dimensions will lack the prefix or suffix of their style: 1 (Rooms)."},
       {"export plan.dwg plan.dgn --v8", drawing(addMissingImage),
-       "Images whose files were not found: 1 (D:\\none.bmp)."},
+       "Images are missing, as their files were not found: 1 (D:\\none.bmp)."},
       {"export plan.dwg plan.dgn --v8",
        drawing(withImage(path(L"scan.bmp"),
                          [](KyDbRasterImage& image) { (void)image.setTransparency(KyCmTransparency(178)); })),
-       "Transparent entities became opaque, and cover what lies below them: 1 (KyDbRasterImage)."},
+       "Transparent entities became opaque, and cover what lies below them: 1 (raster image on layer 0)."},
       {"export plan.dwg plan.dgn --v7",
        drawing(withImage(path(L"scan.bmp"), [](KyDbRasterImage& image) { image.setFade(40); })),
        "Images lost their fade, which version 7 does not have: 1 (scan.bmp)."},
@@ -561,7 +566,8 @@ TEST_P(ToldLosses, HaveTheirNumber) {
                          [](KyDbRasterImage& image) {
                            ASSERT_EQ(image.setOrientation({}, {11, 0, 0}, {0, 0, -11}), Status::Ok);
                          })),
-       "Images that slope lie flat, and upright ones were left out, since version 7 has only flat ones: 1 (scan.bmp)."},
+       "Images that slope lie flat, and upright ones were left out, since version 7 has only flat ones: 1 "
+       "(scan.bmp)."},
       {"export plan.dwg plan.dgn --v7",
        drawing(withImage(path(L"scan.bmp"),
                          [](KyDbRasterImage& image) {
@@ -598,11 +604,14 @@ TEST_P(ToldLosses, HaveTheirNumber) {
       {"export plan.dwg plan.dgn --v7", drawing(addDataOfEveryKind),
        "Extended data that version 7 cannot hold was left out: 3 (LINKS, SCAN, KEPT)."},
       {"export plan.dwg plan.dgn --v8", drawing(addAlternateText),
-       "Texts beside the values of dimensions were cut to one character: 1 (about )."},
+       "Texts beside the values of dimensions were cut to one character: 1 (\"about \")."},
       {"export plan.dwg plan.dgn --v8", drawing(addTurnedText),
-       "Dimensions lose settings that design files lack once they are drawn anew: 1 (a turned text).\n"},
+       "Dimensions will change when they are edited, as design files lack some of their settings: 1 (a turned "
+       "text).\n"},
       {"export plan.dwg plan.dgn --v8", drawing(addSecondValueBeside),
-       "Dimensions lose settings that design files lack once they are drawn anew: 1 (the place of the alternate "
+       "Dimensions will change when they are edited, as design files lack some of their settings: 1 (the place "
+       "of the "
+       "alternate "
        "value).\n"},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) { addNest(plan, 110, 1); }),
        "Cells that nest more than 100 levels deep were left out: "},
@@ -622,10 +631,24 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          ray->setBasePoint({5e5, 5.4e6, 0});
          plan.add(std::move(ray));
        }),
-       "Entities that could not be converted were left out: 1 (KyDbRay)."},
+       "Entities that could not be converted were left out: 1 (ray on layer 0)."},
+      {"export plan.dwg plan.dgn --v7", drawing(addStarredDimension),
+       "Dimensions became blocks, and pattern hatches lines: 1.\n"},
+      {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
+         ASSERT_EQ(KyDbEntityHyperlinkPE::setHyperlinks(Drawing::write<KyDbEntity>(addLine(plan)).get(),
+                                                        {{L"Z:\\docs\\pump.pdf", L"Data sheet"}}),
+                   Status::Ok);
+       }),
+       "Entities lost their hyperlinks, which version 7 does not have: 1 (/docs/pump.pdf).\n"},
+      {"export plan.dwg new.dgn --v8 --seed plan.dgn",
+       [this] {
+         design([](V8Design& plan) { plan.add(plan.line({0, 0, 0}, {10000, 0, 0})); })();
+         drawing([](Drawing& plan) { addLine(plan); })();
+       },
+       "The design also holds the elements of its seed: 1.\n"},
       {"export plan.dwg plan.dgn --v7", drawing(addGroup), "Groups were dissolved: 1 (Table)."},
       {"export plan.dwg plan.dgn --v7", drawing(addDoorThatAViewFreezes),
-       "Parts of blocks on layers of their own show in viewports that freeze only the layer of the block: 1 (Doors)."},
+       "Viewports that freeze a layer still show parts of its blocks that lie on others: 1 (Doors)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) {
          plan.database.setPsltscale(true);
          addDashesOnSheet(plan);
@@ -638,13 +661,13 @@ TEST_P(ToldLosses, HaveTheirNumber) {
        }),
        "Views of sheets show dashes in another length, since it follows their scale in version 7: 1 (A3)."},
       {"export plan.dwg plan.dgn --v7", drawing(addNumberedLinetype),
-       "Entities have only the name of their linetype, since version 7 holds no dashes: 1 (3)."},
+       "Lines are solid in programs that do not know their linetype, as version 7 holds only its name: 1 (3)."},
       {"export plan.dwg plan.dgn --v7", drawing(addLockedLayer),
-       "Layers that were locked or not plotted are so no more: 1 (L1)."},
+       "Layers are no longer locked or kept out of plots: 1 (L1)."},
       {"export plan.dwg plan.dgn --v7", drawing([](Drawing& plan) { plan.addBlock(L"Door single 900"); }),
-       "Names that version 7 cannot hold were changed: 1 (Door single 900)."},
+       "Blocks have other names in version 7: 1 (\"Door single 900\" is E_900)."},
       {"export plan.dwg plan.dgn --v7", drawing(addLongSpline),
-       "Splines with more poles than version 7 holds became blocks of lines: 1 (KyDbSpline)."},
+       "Splines with more poles than version 7 holds became blocks of lines: 1 (spline on layer 0)."},
       {"import plan.dgn plan.dwg",
        [this] {
          const v7words::Words link = v7words::linkage(0x5E62, {0x0F81, 7, 1234, 0, 0, 0});
@@ -656,13 +679,13 @@ TEST_P(ToldLosses, HaveTheirNumber) {
          plan.addBlock(L"Door 1,5");
          addLayers(plan, 1, L"A.WALL.");
        }),
-       "Names with signs that the other format has other uses for were changed: 2 ("},
+       "Names lost signs that the other format does not take: 2 ("},
       {"import plan.dgn plan.dwg", exported(drawing([](Drawing& plan) {
          const auto linetype = addRecord<KyDbLinetypeTableRecord>(plan, SymbolTable::Linetype, L"GAS, LOW");
          ASSERT_EQ(Drawing::write<KyDbLine>(addLine(plan))->setLinetype(linetype->objectId()), Status::Ok);
          (void)addRecord<KyDbTextStyleTableRecord>(plan, SymbolTable::TextStyle, L"Notes, small");
        })),
-       "Names with signs that the other format has other uses for were changed: 2 ("},
+       "Names lost signs that the other format does not take: 2 ("},
       {"export plan.dwg plan.dgn --v8", drawing([](Drawing& plan) {
          addDataOf(plan, addLine(plan), L"Tervix_E615D163-C9D7-11d3-839F-0060B0FB6B57", {1000, KyString(L"OWNER")});
        }),
@@ -749,7 +772,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          addLine(plan);
          savePlan(plan);
        },
-       "References and images that lay between other things lie above or below all of them: 1 (site.dgn)."},
+       "References and images came to cover what lay above them, or to lie below it: 1 (site.dgn)."},
       {"import plan.dgn plan.dwg",
        [&] {
          V8Design plan;
@@ -768,7 +791,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          freezeInViewport(plan, L"part|Wall0");
          savePlan(plan);
        },
-       "Layers of references that are frozen in a viewport only show there again: 1 (part|Wall0)."},
+       "Viewports show layers of references that they freeze: 1 (part|Wall0)."},
       {"export plan.dwg plan.dgn --v7",
        [&] {
          Drawing plan;
@@ -791,8 +814,8 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          }
          savePlan(plan);
        },
-       "References whose layers have other colours, weights or linetypes here show those of their own drawing: 3 "
-       "(grey, thin, dashed). Those that are bound keep what they have here."},
+       "References lost the colours, weights and linetypes that their layers have here: 3 "
+       "(grey, thin, dashed). Those that are bound keep them."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;
@@ -801,7 +824,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          freezeAround(plan, block, false);
          savePlan(plan);
        },
-       "Parts of blocks on layers of their own show in viewports that freeze only the layer of the block: 1 (Text0)."},
+       "Viewports that freeze a layer still show parts of its blocks that lie on others: 1 (Text0)."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;
@@ -810,7 +833,7 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          freezeAround(plan, door, true);
          savePlan(plan);
        },
-       "Parts of blocks on layers of their own show in viewports that freeze only the layer of the block: 1 (Text0)."},
+       "Viewports that freeze a layer still show parts of its blocks that lie on others: 1 (Text0)."},
       {"export plan.dwg plan.dgn --v8 --overwrite",
        [&] {
          Drawing plan;
@@ -819,6 +842,18 @@ TEST_F(Losses, OfReferencesAreToldToo) {
          savePlan(plan);
        },
        "Clips in front of what shows and behind it were left out: 1.\n"},
+      {"export plan.dwg plan.dgn --v7 --references skip",
+       [&] {
+         Drawing plan;
+         attach(plan, L"part");
+         addSheetWithClippedView(plan);
+         const KyDbObjectId sheet =
+             kydbPeek<KyDbBlockTable>(plan.database.symbolTableId(SymbolTable::Block))->recordIds().back();
+         Drawing::write<KyDbViewport>(kydbPeek<KyDbBlockTableRecord>(sheet)->entityIds().back())
+             ->setIsFrontClipOn(false);
+         savePlan(plan);
+       },
+       "References were left out: 1 ("},
       {"import plan.dgn plan.dwg", design([](V8Design& plan) { plan.add(plan.sharedCell(L"PUMP", {})); }),
        "Cells that their file does not define were left out: 1 (PUMP)."},
       {"export ring0.dwg plan.dgn --v8 --references bind",

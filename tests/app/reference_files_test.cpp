@@ -202,7 +202,7 @@ TEST_P(ReferenceFiles, AreReadOnceHoweverTheyAttachEachOther) {
   run("import all0.dgn out/all.dwg");
   EXPECT_EQ(files("out").size(), 10u);
   const std::string notes = run("import all0.dgn bound.dwg --references bind");
-  EXPECT_TRUE(tells(notes, "left out")) << notes;
+  EXPECT_EQ(tells(notes, "left out"), isV8()) << notes;  // version 7 shows only the first of them
 
   for (int level = 0; level < 12; ++level) {
     const std::string next = "level" + std::to_string(level + 1) + ".dgn";
@@ -259,10 +259,10 @@ TEST_P(ReferenceFiles, ThatNoLongerShowAreTold) {
   main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   for (int i = 0; i < 2; ++i)  // the second time the design of the site is kept
-    EXPECT_EQ(tells(run("export main.dwg out/main.dgn" + version()), "References of references"), !isV8());
-  EXPECT_EQ(
-      tells(run("import out/main.dgn out/bound.dwg --references bind"), "References of references were left out: 1 ("),
-      !isV8());
+    EXPECT_EQ(tells(run("export main.dwg out/main.dgn" + version()),
+                    "site.dwg: References do not show on sheets or within other references"),
+              !isV8());
+  EXPECT_EQ(run("import out/main.dgn out/bound.dwg --references bind"), "");  // it loses nothing that showed
 
   const std::string far(70, 'f');
   fs::create_directory(folder() + "/" + far);
@@ -296,7 +296,7 @@ TEST_P(ReferenceFiles, AnImageIsFoundBesideItsDrawing) {
   }
   writeFile(L"src/p.dwg", text);
   EXPECT_TRUE(tells(run("export src/p.dwg out/p.dgn" + version()), "(lost.bmp)"));
-  EXPECT_TRUE(tells(run("import out/p.dgn out/back.dwg"), "Images whose files were not found: 1"));
+  EXPECT_TRUE(tells(run("import out/p.dgn out/back.dwg"), "Images are missing, as their files were not found: 1"));
   open(L"out\\back.dwg");
   ASSERT_EQ(all<KyDbRasterImage>().size(), 2u);
   EXPECT_TRUE(all<KyDbRasterImage>()[0]->isClipped());

@@ -61,7 +61,25 @@ TEST_P(ReferencePlaces, ATitleLiesAboveTheFieldOfItsReference) {
   expectTheSame(L"plan.dwg", L"out\\back.dwg");
   std::filesystem::rename(folder() + "/out", folder() + "/first");
   // Imports tie the fills of version 7 to their outlines.
-  EXPECT_EQ(exportAndImport("first/back.dwg"), isV8() ? "" : "Hatches no longer follow their outlines: 2.\n");
+  const std::string untied = "Hatches no longer change with their outlines: 1 (on layer 0).\n";
+  EXPECT_EQ(exportAndImport("first/back.dwg"),
+            isV8() ? "" : "first/back.dwg: " + untied + "first/back.dwg: field.dwg: " + untied);
+  expectTheSame(L"plan.dwg", L"out\\back.dwg");
+}
+
+// Version 7 has numbers for 255.
+TEST_P(ReferencePlaces, ManyLieAboveAFill) {
+  Drawing field;
+  fill(field, box(0, 0, 2, 1), 3);
+  ASSERT_EQ(field.database.saveAs(path(L"field.dwg")), Status::Ok);
+  Drawing plan;
+  fill(plan, box(0, 0, 60, 60), 5);
+  KyDbObjectId block;
+  ASSERT_EQ(attachXref(&plan.database, path(L"field.dwg"), L"field", block), Status::Ok);
+  for (int i = 0; i < 270; ++i)
+    plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{1.0 + i % 18 * 3, 1.0 + i / 18 * 3, 0}, block));
+  ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
+  EXPECT_EQ(exportAndImport("plan.dwg"), "");
   expectTheSame(L"plan.dwg", L"out\\back.dwg");
 }
 
@@ -173,7 +191,7 @@ TEST_P(ReferencePlaces, ABlockWithoutHeightKeepsItsSize) {
     plan.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{100, 0, 0} + base.toVector(), outer));
     ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
     EXPECT_EQ(exportAndImport("plan.dwg"),
-              "Entities that could not be converted were left out: 1 (KyDbBlockReference).\n");
+              "plan.dwg: Entities that could not be converted were left out: 1 (block reference in block outer).\n");
     expectPicture(L"out\\back.dwg", {{{110, 9, 0}, {113, 9, 0}}});
   }
 }
@@ -311,6 +329,59 @@ TEST_P(ReferencePlaces, DesignsThatAreImportedOneByOneAttachEachOther) {
   EXPECT_EQ(files("out"), (Names{"floor.dgn", "house.dgn"}));
 }
 
+TEST_P(ReferencePlaces, AreFoundWhereverAnArchiveGoes) {
+  for (const char* name : {"base", "plans"}) std::filesystem::create_directories(folder() + "/job/" + name);
+  save(kOneLine, L"job\\base\\site.dgn");
+  save({.lines = {}, .attachments = {{.file = "..\\base\\site.dgn"}}}, L"job\\plans\\plan.dgn");
+  run("import job/base/site.dgn job/base/site.dwg");
+  run("import job/plans/plan.dgn job/plans/plan.dwg");
+  EXPECT_EQ(files("job/plans"), (Names{"plan.dgn", "plan.dwg"}));
+  std::filesystem::rename(folder() + "/job", folder() + "/archive");
+  expectPicture(L"archive\\plans\\plan.dwg", {{{0, 0, 0}, {1, 0, 0}}});
+}
+
+// With leave to replace; but a partner's own design is kept without it.
+TEST_P(ReferencePlaces, KeepTheirNamesOnEveryTrip) {
+  const std::string version = isV8() ? " --v8" : " --v7";
+  for (const char* name : {"1", "2", "3", "4", "his"}) std::filesystem::create_directory(folder() + "/" + name);
+  save(kOneLine, L"his\\base.dgn");
+  save({.lines = {}, .attachments = {{.file = "base.dgn", .at = {0, 3, 0}}}}, L"his\\site.dgn");
+  const struct {
+    std::vector<std::string> commands;
+    std::string folder;
+    Names files;
+  } cases[] = {
+      {{"import his/site.dgn 1/site.dwg", "export 1/site.dwg 2/site.dgn" + version, "import 2/site.dgn 3/site.dwg",
+        "export 3/site.dwg 4/site.dgn" + version, "import 4/site.dgn 4/site.dwg"},
+       "4",
+       {"base.dgn", "base.dwg", "site.dgn", "site.dwg"}},
+      {{"import his/site.dgn 1/site.dwg --sub-units --overwrite", "import his/site.dgn 1/site.dwg --overwrite"},
+       "1",
+       {"base.dwg", "base1.dwg", "site.dwg"}},
+      {{"import his/site.dgn his/site.dwg", "export his/site.dwg his/new.dgn" + version,
+        "import his/site.dgn his/site.dwg", "export his/site.dwg his/new.dgn" + version},
+       "his",
+       {"base.dgn", "base.dwg", "new.dgn", "site.dgn", "site.dwg"}},
+  };
+  for (const auto& one : cases) {
+    for (const std::string& command : one.commands) run(command);
+    EXPECT_EQ(files(one.folder), one.files);
+    expectPicture(KyString::fromUtf8(one.folder + "/site.dwg"), {{{0, 3, 0}, {1, 3, 0}}});
+  }
+}
+
+// A version 7 design doesn't show the references of its references, also where somebody has imported those by name.
+TEST_P(ReferencePlaces, ADrawingThatShowsMoreIsNotAttached) {
+  save(kOneLine, L"base.dgn");
+  save({.lines = {{{0, 2, 0}, {1, 2, 0}}}, .attachments = {{.file = "base.dgn"}}}, L"site.dgn");
+  save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"town.dgn");
+  Lines shown{{{0, 2, 0}, {1, 2, 0}}};
+  if (isV8()) shown.push_back({{0, 0, 0}, {1, 0, 0}});
+  for (const std::string name : {"site", "town", "site", "town"}) run("import " + name + ".dgn " + name + ".dwg");
+  expectPicture(L"town.dwg", shown);
+  EXPECT_EQ(files().contains("site1.dwg"), !isV8());
+}
+
 TEST_P(ReferencePlaces, BindingTellsWhatItsReferencesLack) {
   Drawing site, plan;
   KyDbObjectId id;
@@ -326,8 +397,9 @@ TEST_P(ReferencePlaces, BindingTellsWhatItsReferencesLack) {
   ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
   std::filesystem::remove(folder() + "/gone.dwg");
   writeFile(L"torn.dwg", "no drawing");
-  EXPECT_EQ(exportAndImport("plan.dwg", "--references bind"), "Referenced files that were not found: 1 (" + folder() +
-                                                                  "/gone.dwg).\nReferenced files that cannot be read: "
-                                                                  "1 (" +
-                                                                  folder() + "/torn.dwg).\n");
+  EXPECT_EQ(exportAndImport("plan.dwg", "--references bind"),
+            "plan.dwg: References are missing, as their files were not found: 1 (" + folder() +
+                "/gone.dwg).\nplan.dwg: References are missing, as their files cannot be read: "
+                "1 (" +
+                folder() + "/torn.dwg).\n");
 }

@@ -27,7 +27,7 @@ TEST_P(References, BecomeDrawingsAndDesignsAgain) {
 
 TEST_P(References, AreBoundOrSkipped) {
   savePlan();
-  EXPECT_EQ(run("import plan.dgn bound.dwg --references bind").empty(), isV8());  // V7 does not show the tree
+  EXPECT_EQ(run("import plan.dgn bound.dwg --references bind"), "");
   expectPicture(L"bound.dwg", planPicture());
   EXPECT_EQ(readFile(L"bound.dwg").find(".dwg"), std::string::npos);
   EXPECT_NE(run("import plan.dgn alone.dwg --references skip").find("References were left out: 1 ("),
@@ -37,7 +37,7 @@ TEST_P(References, AreBoundOrSkipped) {
 
   run("import plan.dgn plan.dwg");
   const std::string notes = exportAndImport("plan.dwg", "--references bind");
-  EXPECT_EQ(notes.find("Names that version 7 cannot hold"), isV8() ? std::string::npos : 0) << notes;  // of layers
+  EXPECT_EQ(notes, isV8() ? "" : "plan.dwg: Blocks have other names in version 7: 1 (\"site - Default\" is FAULT).\n");
   const Lines bound = visibleLines(open(L"out\\back.dwg"));
   EXPECT_TRUE(std::ranges::any_of(bound, [](const ShownLine& line) {
     return line.end.distanceTo({20, 14, 0}) < 1e-3;
@@ -65,11 +65,10 @@ TEST_P(References, OverlaysShowWhereNothingIsAttached) {
   exportAndImport("plan.dwg", "--references bind");
   expectPicture(L"out\\back.dwg", shown);
   std::filesystem::remove_all(folder() + "/out");
-  EXPECT_EQ(exportAndImport("plan.dwg"),
-            isV8()
-                ? ""
-                : "References of references, which version 7 does not show: 1 (part). Version 8 shows them, and so do "
-                  "references that are bound.\n");
+  EXPECT_EQ(exportAndImport("plan.dwg"), isV8()
+                                             ? ""
+                                             : "plan.dwg: room.dwg: References do not show on sheets or within other "
+                                               "references in version 7: 1 (part). Those that are bound do.\n");
   expectPicture(L"out\\back.dwg", isV8() ? shown : Lines{shown[0]});
   EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(all<KyDbBlockReference>().at(0)->block())->isOverlay(), isV8());
 }
@@ -81,7 +80,7 @@ TEST_P(References, ThatAreSkippedInBlocksAreTold) {
   nested.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), group));
   ASSERT_EQ(nested.database.saveAs(path(L"nested.dwg")), Status::Ok);
   const std::string version = isV8() ? "--v8" : "--v7";
-  const std::string told = "References were left out: 1 (" + folder() + "/part.dwg).\n";
+  const std::string told = "nested.dwg: References were left out: 1 (" + folder() + "/part.dwg).\n";
   EXPECT_EQ(run("export nested.dwg nested.dgn --references skip " + version), told);
   nested.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), part));
   ASSERT_EQ(nested.database.saveAs(path(L"nested.dwg")), Status::Ok);
@@ -91,7 +90,7 @@ TEST_P(References, ThatAreSkippedInBlocksAreTold) {
 TEST_P(References, BecomeUnderlaysAndAttachmentsAgain) {
   savePlan();
   EXPECT_EQ(run("import plan.dgn plan.dwg --references underlay"),
-            "Levels that references hide show again: 4 (Two, Three).\n");
+            "plan.dgn: Levels that references or views of sheets hide show again: 4 (Two, Three).\n");
   EXPECT_EQ(files().size(), 4u);
   open(L"plan.dwg");
   const auto underlays = all<KyDbDgnReference>();
@@ -201,7 +200,8 @@ TEST_P(References, HiddenOnesStayHidden) {
     Lines expected = own;
     if (isOff) expected.push_back(onWalls);
     if (isOff && !isV8()) {  // the design hides it, which a drawing cannot
-      EXPECT_NE(notes.find("Levels that references hide show again: 1 (0)"), std::string::npos) << notes;
+      EXPECT_NE(notes.find("Levels that references or views of sheets hide show again: 1 (0)"), std::string::npos)
+          << notes;
       expected.push_back(onLayerZero);
     }
     expectPicture(L"out/back.dwg", expected);
@@ -266,9 +266,8 @@ TEST_P(References, RingsComeToAnEnd) {
   save({.lines = kOneLine.lines, .attachments = {{.file = "a.dgn", .at = {0, 2, 0}}}}, L"b.dgn");
   Lines ring{{{0, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {1, 1, 0}}};
   if (isV8()) ring.push_back({{0, 3, 0}, {1, 3, 0}});
-  for (const char* mode : {"bind", "convert"}) {
-    const bool isTold = !isV8() && std::string(mode) == "bind";
-    EXPECT_EQ(run("import a.dgn a.dwg --references " + std::string(mode)).empty(), !isTold);
+  for (const std::string mode : {"bind", "convert"}) {
+    EXPECT_EQ(run("import a.dgn a.dwg --references " + mode), "");
     expectPicture(L"a.dwg", ring);
   }
   EXPECT_EQ(files(),
@@ -288,18 +287,22 @@ TEST_P(References, WhatIsMissingIsToldAndKeepsItsPlace) {
                         {.file = "jobs:moved.dgn", .at = {4, 0, 0}}}},
        L"plan.dgn");
   const std::string notes = run("import plan.dgn plan.dwg");
-  EXPECT_EQ(notes, "Referenced files that were not found: 1 (" + folder() + "/lost.dgn).\n" +
-                       "Referenced files that cannot be read: 1 (" + folder() + "/picture.dgn).\n");
+  EXPECT_EQ(notes, "plan.dgn: References are missing, as their files were not found: 1 (" + folder() + "/lost.dgn).\n" +
+                       "plan.dgn: References are missing, as their files cannot be read: 1 (" + folder() +
+                       "/picture.dgn).\n");
   expectPicture(L"plan.dwg", {{{3, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {5, 0, 0}}});
   const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
   EXPECT_EQ(lost.position(), (KyGePoint3d{1, 0, 0}));
   EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(lost.block())->name(), L"lost-Default");
-  EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(lost.block())->path(), path(L"lost-Default.dwg"));
+  EXPECT_EQ(kydbPeek<KyDbBlockTableRecord>(lost.block())->path(), L"lost-Default.dwg");
   EXPECT_EQ(files().size(), 5u);
 
-  EXPECT_NE(exportAndImport("plan.dwg").find("not found: 2 (" + folder() + "/lost-Default.dwg, "), std::string::npos);
+  EXPECT_NE(exportAndImport("plan.dwg").find("not found: 1 (" + folder() + "/lost.dgn)"), std::string::npos);
   open(L"out\\back.dwg");
   EXPECT_EQ(all<KyDbBlockReference>().at(0)->position(), (KyGePoint3d{1, 0, 0}));
+  save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"lost.dgn");
+  run("import out/main.dgn out/found.dwg");
+  expectPicture(L"out\\found.dwg", {{{1, 7, 0}, {2, 7, 0}}, {{3, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {5, 0, 0}}});
 }
 
 TEST_P(References, ReplaceFilesOnlyWithLeave) {
@@ -307,7 +310,7 @@ TEST_P(References, ReplaceFilesOnlyWithLeave) {
   save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"plan.dgn");
   ASSERT_EQ(KyDbDatabase().saveAs(path(L"site-Default.dwg")), Status::Ok);
   const std::string own = readFile(L"site-Default.dwg");
-  EXPECT_NE(run("import plan.dgn plan.dwg").find("site-Default.dwg exists and was kept"), std::string::npos);
+  EXPECT_NE(run("import plan.dgn plan.dwg").find("site-Default.dwg is still the old one"), std::string::npos);
   EXPECT_EQ(readFile(L"site-Default.dwg"), own);
   run("import plan.dgn plan.dwg --overwrite --set DGNIMPORTMAX=1", 1);
   EXPECT_EQ(readFile(L"site-Default.dwg"), own);
@@ -316,12 +319,10 @@ TEST_P(References, ReplaceFilesOnlyWithLeave) {
 
   std::filesystem::create_directory(folder() + "/out");
   save({.lines = {{{0, 7, 0}, {1, 7, 0}}}}, L"out\\site-Default.dgn");
-  EXPECT_NE(exportAndImport("plan.dwg").find("site-Default.dgn exists and was kept"), std::string::npos);
+  EXPECT_NE(exportAndImport("plan.dwg").find("site-Default.dgn is still the old one"), std::string::npos);
   expectPicture(L"out\\back.dwg", {{{0, 7, 0}, {1, 7, 0}}});
   std::filesystem::remove(folder() + "/out/site-Default.dwg");
-  const std::string notes = exportAndImport("plan.dwg", "--overwrite");
-  EXPECT_EQ(notes.find("another origin, resolution or scale") != notes.npos, !isV8())
-      << notes;  // 1000 UORs to the millimetre
+  EXPECT_EQ(exportAndImport("plan.dwg", "--overwrite"), "");  // the new design has the resolution of the old one
   expectPicture(L"out\\back.dwg", {{{0, 0, 0}, {1, 0, 0}}});
 }
 
@@ -449,21 +450,22 @@ TEST_P(References, AreNotTakenFromATripInOtherUnits) {
   }
 }
 
-// Nothing is known of its units, and the plan's own are the best guess.
+// Nothing is known of its units, and the plan's own are the best guess. Once it is found, it lies where it should.
 TEST_P(References, AMissingFileCountsLikeThePlan) {
   save({.lines = {},
         .attachments = {{.file = "lost.dgn", .at = {2.54, 0, 0}, .from = {0, 0.254, 0}, .isInFeet = true}},
         .isInFeet = true},
        L"plan.dgn");
   run("import plan.dgn plan.dwg");
+  open(L"plan.dwg");
+  const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
+  EXPECT_LT(lost.position().distanceTo({100, -10, 0}), 1e-3);
+  EXPECT_NEAR(lost.scaleFactors().x, 1, 1e-6);
   save({.lines = {}, .isInFeet = true}, L"seed.dgn");
   exportAndImport("plan.dwg", "--seed seed.dgn");
-  for (const wchar_t* name : {L"plan.dwg", L"out\\back.dwg"}) {
-    open(name);
-    const KyDbBlockReference& lost = *all<KyDbBlockReference>().at(0);
-    EXPECT_LT(lost.position().distanceTo({100, -10, 0}), 1e-3) << KyString(name).toUtf8();
-    EXPECT_NEAR(lost.scaleFactors().x, 1, 1e-6) << KyString(name).toUtf8();
-  }
+  save({.lines = {{{0, 0.254, 0}, {0.254, 0.254, 0}}}, .isInFeet = true}, L"lost.dgn");
+  run("import out/main.dgn out/found.dwg");
+  expectPicture(L"out\\found.dwg", {{{2.54, 0, 0}, {2.794, 0, 0}}}, 0.0254);
 }
 
 // In version 7 the last of them share levels with the first, and L61 with layer "0".
@@ -531,7 +533,7 @@ TEST_P(References, AnUnderlayInSurveyCoordinatesKeepsItsPlace) {
 // Clips of version 7 reach straight up and down, that of the drawing across the slope.
 TEST_P(References, ARoofThatSlopesShowsTheSamePartOfItself) {
   Drawing roof, main;
-  for (const double y : {0, 4, 8}) roof.add(std::make_unique<KyDbLine>(KyGePoint3d{0, y, 1}, KyGePoint3d{1, y, 1}));
+  for (const double y : {0, 4, 8}) roof.add(std::make_unique<KyDbLine>(KyGePoint3d{0, y, 3}, KyGePoint3d{1, y, 3}));
   ASSERT_EQ(roof.database.saveAs(path(L"roof.dwg")), Status::Ok);
   KyDbObjectId block;
   ASSERT_EQ(attachXref(&main.database, path(L"roof.dwg"), L"roof", block), Status::Ok);
@@ -543,7 +545,7 @@ TEST_P(References, ARoofThatSlopesShowsTheSamePartOfItself) {
   clip(id, box(2, bottom + 3, 5, bottom + 5), false, normal);
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   EXPECT_EQ(exportAndImport("main.dwg"), "");
-  expectPicture(L"out\\back.dwg", {{{3, 2 + 3 * s, 20 + 5 * s}, {4, 2 + 3 * s, 20 + 5 * s}}});
+  expectPicture(L"out\\back.dwg", {{{3, 2 + s, 20 + 7 * s}, {4, 2 + s, 20 + 7 * s}}});
 }
 
 TEST_P(References, AClipOfManyPointsLeavesTheFileWhole) {
@@ -654,10 +656,11 @@ TEST_P(V8References, NamesOfModelsStayInTheFolderAndApart) {
     expected.push_back({{0, y, 0}, {1, y, 0}});
   }
   design.save(path(L"plan.dgn"));
-  EXPECT_EQ(run("import plan.dgn plan.dwg"), "");
+  EXPECT_EQ(run("import plan.dgn plan.dwg"),
+            "plan.dgn: The design has further models: 3 (..\\..\\x, A/B, A:B). --model takes one of them.\n");
   EXPECT_EQ(files(), (Names{"plan.dgn", "plan.dwg", "plan-.._.._x.dwg", "plan-A_B.dwg", "plan1.dwg"}));
   expectPicture(L"plan.dwg", expected);
-  EXPECT_NE(run("import plan.dgn plan.dwg").find("plan-A_B.dwg exists and was kept"), std::string::npos);
+  EXPECT_NE(run("import plan.dgn plan.dwg").find("plan-A_B.dwg is still the old one"), std::string::npos);
 }
 
 TEST_P(V8References, EachModelOfEachFileIsAnUnderlayOfItsOwn) {
@@ -704,7 +707,7 @@ TEST_P(V8References, FollowNestDepthScaleModeAndClipElement) {
   view.SetLevelDisplay(withoutTwo, 2, false);
   design.save(path(L"plan.dgn"));
   const std::string notes = run("import plan.dgn plan.dwg");
-  EXPECT_NE(notes.find("missing in the files of their references: 1 (Cellar in "), std::string::npos) << notes;
+  EXPECT_NE(notes.find("as their files lack the model: 1 (Cellar in "), std::string::npos) << notes;
   EXPECT_NE(notes.find("left out: 1."), std::string::npos) << notes;
   EXPECT_FALSE(files().contains("tree.dwg"));
   expectPicture(L"plan.dwg", {{{1, 1, 0}, {3, 1, 0}},
@@ -737,7 +740,10 @@ TEST_P(V8References, ModelsOfOneFileShareCellsButNotTheirDrawings) {
   attach(design, L"plan.dgn");
   attach(design, L"plan.dgn", L"Detail");
   design.save(path(L"plan.dgn"));
-  EXPECT_EQ(run("import plan.dgn plan.dwg"), "References were left out: 1 (Detail in " + folder() + "/plan.dgn).\n");
+  EXPECT_EQ(run("import plan.dgn plan.dwg"),
+            "plan.dgn: The design has further models: 1 (Detail). --model takes one of them.\n"
+            "plan.dgn: References were left out: 1 (Detail in " +
+                folder() + "/plan.dgn).\n");
   expectPicture(L"plan.dwg", {{{0, 1, 0}, {1, 1, 0}}, {{0, 10, 0}, {1, 10, 0}}, {{-1, 9, 0}, {-1, 9, 0}}});
   EXPECT_EQ(std::ranges::count(all<KyDbBlockReference>(), KyString(L"One"), &KyDbEntity::layerName), 1);
 }

@@ -94,7 +94,7 @@ TEST_P(SheetReferences, StayOffAndLookAtTheSameTarget) {
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   const std::string notes = exportAndImport("main.dwg");
   EXPECT_NE(
-      notes.find("frozen in a viewport only show there again: 1 (part|Walls). Those of references that are bound"),
+      notes.find("Viewports show layers of references that they freeze: 1 (part|Walls). Those of bound references"),
       std::string::npos)
       << notes;
   const auto viewports = viewportsIn(L"out\\back.dwg");
@@ -252,11 +252,17 @@ TEST_P(V7Sheets, HaveTheFramesThatArePlotted) {
     view->setColor(KyCmColor::fromIndex(3)), (void)view->setLayer(layer->objectId());
     main.add(std::move(view), paper);
   }
+  auto cut = std::make_unique<KyDbViewport>();  // along an outline that the sheet has already
+  cut->setCenterPoint({300, 70, 0}), cut->setWidth(80), cut->setHeight(30);
+  cut->setClipEntityId(
+      main.add(std::make_unique<KyDbCircle>(KyGePoint3d{300, 70, 0}, KyGeVector3d::kUnitZ, 15), paper));
+  cut->setClipEntityOn(true);
+  main.add(std::move(cut), paper);
   ASSERT_EQ(main.database.saveAs(path(L"main.dwg")), Status::Ok);
   run("export main.dwg main.dgn --v7");
   EXPECT_EQ(run("import 'main - Layout1.dgn' sheet.dwg"), "");
   open(L"sheet.dwg");
-  EXPECT_EQ(all<KyDbBlockReference>().size(), 3u);
+  EXPECT_EQ(all<KyDbBlockReference>().size(), 4u);
   const auto frames = all<KyDbPolyline>();
   ASSERT_EQ(frames.size(), 1u);
   EXPECT_EQ(frames[0]->layerName(), L"Views");
@@ -265,4 +271,36 @@ TEST_P(V7Sheets, HaveTheFramesThatArePlotted) {
   ASSERT_EQ(frames[0]->getGeomExtents(box), Status::Ok);
   EXPECT_LT(box.minPoint().distanceTo({60, 55, 0}), 1e-3);
   EXPECT_LT(box.maxPoint().distanceTo({140, 85, 0}), 1e-3);
+}
+
+// They attach a copy under a shorter one, which the next export replaces.
+TEST_P(V7Sheets, ShowAPlanWhoseNameIsTooLongForThem) {
+  Drawing main;
+  const KyDbObjectId tree = main.addBlock(L"TREE"), stamp = main.addBlock(L"STAMP");
+  for (const KyDbObjectId block : {tree, stamp})
+    main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 1, 0}), block);
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{3, 4, 0}, tree));
+  const KyDbObjectId paper = layOutPaper(main, 420, 297);
+  main.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{3, 4, 0}, stamp), paper);
+  for (const double x : {200.0, 100.0}) {  // the first one is the sheet's own
+    auto view = std::make_unique<KyDbViewport>();
+    view->setCenterPoint({x, 70, 0}), view->setWidth(80), view->setHeight(30);
+    main.add(std::move(view), paper);
+  }
+  const std::string name = "P1234_ARC_GR_EG_5_A_Grundriss_Erdgeschoss_Ausfuehrungsplanung_Vorabzug";
+  ASSERT_EQ(main.database.saveAs(path(KyString::fromUtf8(name + ".dwg"))), Status::Ok);
+  for (int trip = 0; trip < 3; ++trip) {
+    main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1.0 + trip, 1, 0}));
+    ASSERT_EQ(main.database.saveAs(path(KyString::fromUtf8(name + ".dwg"))), Status::Ok);
+    run("export " + name + ".dwg " + name + ".dgn --v7" + (trip == 1 ? " --overwrite" : ""));
+    EXPECT_EQ(files(), (Names{name + ".dwg", name + ".dgn", name.substr(0, 61) + ".dgn", name + " - Layout1.dgn"}));
+    EXPECT_TRUE(readFile(KyString::fromUtf8(name + ".dgn")) ==
+                readFile(KyString::fromUtf8(name.substr(0, 61) + ".dgn")));
+  }
+  EXPECT_EQ(run("import '" + name + " - Layout1.dgn' sheet.dwg"), "");
+  const KyDbDatabase& sheet = open(L"sheet.dwg");
+  const auto* blocks = kydbPeek<KyDbBlockTable>(sheet.symbolTableId(SymbolTable::Block));
+  EXPECT_TRUE(blocks->has(L"STAMP"));
+  EXPECT_FALSE(blocks->has(L"TREE"));  // which only the plan places
+  EXPECT_FALSE(visibleLines(sheet).empty());
 }

@@ -275,7 +275,7 @@ TEST_P(SiteProject, ShowsWhatItShowed) {
     compare(paper, ShownDrawing(*back, {}, 1, 9), true);
   }
   back.reset();
-  const bool isFlattened = notes.find("lay between other things") != std::string::npos;
+  const bool isFlattened = notes.find("came to cover what lay above") != std::string::npos;
   for (const Check& check : kChecks) {
     if (isFlattened && isAmong(kFlattened, road.name, check.name)) continue;
     EXPECT_FALSE(wrong.contains(check.name)) << check.name << wrong[check.name];

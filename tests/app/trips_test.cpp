@@ -142,7 +142,7 @@ TEST_P(Trips, ChangeNothingAfterTheSecond) {
   }
   std::istringstream third(notes[3]);  // the file of one image is missing; everything else fits the design by now
   for (std::string note; std::getline(third, note);) {
-    EXPECT_TRUE(note.starts_with("Images whose files were not found")) << note;
+    EXPECT_TRUE(note.find(": Images are missing, as their files were not found") != std::string::npos) << note;
   }
 }
 

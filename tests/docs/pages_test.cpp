@@ -4,6 +4,7 @@
 #include <set>
 
 #include "data/drawing.h"
+#include "data/v7_design.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "tests/support/attached_plans.h"
@@ -17,13 +18,14 @@ namespace {
 namespace fs = std::filesystem;
 using Names = std::set<std::string>;
 
-// What stands between ```kind and ```, one after the other.
+// What stands between ```kind and ```, one after the other, also within lists.
 std::string blocksOf(const std::string& page, const std::string& kind) {
   std::ifstream file(fs::path(DGNIO_PROJECT) / page);
   std::string line, text;
   for (bool isInside = false; std::getline(file, line);) {
-    if (line.starts_with("```")) {
-      isInside = line == "```" + kind;
+    const std::size_t fence = line.find("```");
+    if (fence != line.npos) {
+      isInside = line.substr(fence) == "```" + kind;
     } else if (isInside) {
       text += line + "\n";
     }
@@ -76,7 +78,10 @@ TEST_F(Pages, TheFirstConvertsAPlanAndAFolder) {
 }
 
 // Twice, with a change in between.
-TEST_F(Pages, AProjectGoesThereAndBack) {
+TEST_F(Pages, ProjectsAndArchivesAttachTheDrawingsThatTheyBecome) {
+  for (const char* name : {"base", "plans"}) fs::create_directories(folder() + "/archive/" + name);
+  Plan{.lines = {{{0, 0, 0}, {5, 0, 0}}}}.save(path(L"archive\\base\\map.dgn"), false);
+  Plan{.lines = {}, .attachments = {{.file = "..\\base\\map.dgn"}}}.save(path(L"archive\\plans\\plot.dgn"), false);
   saveWithLine(path(L"yard.dwg"), 4);
   {
     Drawing site;
@@ -97,6 +102,25 @@ TEST_F(Pages, AProjectGoesThereAndBack) {
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_NEAR(lines[0].end.x, 10 + length, 1e-6);
   }
+  EXPECT_EQ(files("drawings/plans", ".dwg"), (Names{"plot"}));
+  EXPECT_NE(readFile(L"drawings/plans/plot.dwg").find(R"(base\\map.dwg")"), std::string::npos);
+}
+
+TEST_F(Pages, TheSettingsCountInMillimetresAndNameALayer) {
+  fs::create_directories(folder() + "/.config/dgnio");
+  writeFile(L".config/dgnio/DgnSetups.ini", blocksOf("docs/settings.md", "ini"));
+  V7Design design;
+  design.add(v7words::levelNames({{5, "W\xE4nde"}}));
+  design.add(v7words::line({.level = 5}, {0, 0, 0}, {3000000, 0, 0})).save(path(L"plan.dgn"));
+  run("PATH=$PATH:$PWD/build/release/bin\n"
+      "dgnio import plan.dgn plan.dwg --mapping Office\n"
+      "dgnio export plan.dwg copy.dgn --mapping Office\n"
+      "dgnio info copy.dgn > copy\n");
+  const std::string drawing = readFile(L"plan.dwg"), copy = readFile(L"copy");
+  EXPECT_NE(drawing.find("\"A-W\u00E4nde\""), std::string::npos);
+  EXPECT_NE(drawing.find("  endPoint 3000 0 0\n"), std::string::npos);
+  EXPECT_NE(copy.find("level W\u00E4nde\n"), std::string::npos) << copy;
+  EXPECT_NE(copy.find("to 3 0 0 metres"), std::string::npos) << copy;
 }
 
 // In both versions, with line styles and images, for which the module needs its companions.
@@ -110,11 +134,15 @@ TEST_F(Pages, TheFirstHostMakesTheSameDrawingsAsDgnio) {
   }
   writeFile(L"import.cpp", blocksOf("docs/host.md", "cpp"));
   run(blocksOf("docs/host.md", "sh") +
-      "compare() { mv $2 own.dwg; $bin/dgnio import $1 $2; cmp $2 own.dwg; }\n"
-      "compare $bin/site-plan.dgn site.dwg\n"
-      "for version in 7 8; do\n"
-      "  $bin/dgnio export rich.dwg rich$version.dgn --v$version\n"
-      "  $bin/import rich$version.dgn back$version.dwg\n"
-      "  compare rich$version.dgn back$version.dwg\n"
+      "expectSame() {\n"  // under one name, as drawings tell of their source by the way there
+      "  mv $2 own.dwg\n"
+      "  $bin/dgnio import $1 $2\n"
+      "  cmp $2 own.dwg\n"
+      "}\n"
+      "expectSame $bin/site-plan.dgn site.dwg\n"
+      "for version in --v7 --v8; do\n"
+      "  $bin/dgnio export rich.dwg rich.dgn $version\n"
+      "  $bin/import rich.dgn back.dwg\n"
+      "  expectSame rich.dgn back.dwg\n"
       "done\n");
 }

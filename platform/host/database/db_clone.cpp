@@ -120,12 +120,12 @@ KyDbObjectId KyDbCloner::copyRecord(const KyDbSymbolTableRecord& source) {
   const Drawings::key_type look{drawing, drawing ? looksOf(*shown) : std::wstring()};
   if (const auto copied = m_drawings->find(look); copied != m_drawings->end()) return known = copied->second;
   auto* table = kydbPeek<KyDbSymbolTable>(m_target.symbolTableId(kydbPeek<KyDbSymbolTable>(source.ownerId())->kind()));
-  const bool canServe = isShared(source) || (m_names == CloneNames::Merged && !source.name().startsWith(L"*"));
-  if (canServe && succeeded(table->getAt(source.name(), known))) return known;
+  const KyString name = isShared(source) ? source.name() : nameFor(source, *table);
+  if (succeeded(table->getAt(name, known))) return known;  // merged, or here since an earlier time
 
   std::unique_ptr<KyDbObject> made = source.copy();
   auto* copy = static_cast<KyDbSymbolTableRecord*>(made.get());
-  (void)copy->setName(isShared(source) ? source.name() : nameFor(source, *table));
+  (void)copy->setName(name);
   copy->setXrefBlock(m_xrefBlock);
   auto* block = KyDbBlockTableRecord::cast(copy);
   if (block) block->setLayout(KyDbObjectId());

@@ -4,10 +4,15 @@
 #include <bit>
 #include <cmath>
 #include <complex>
+#include <span>
 #include <string_view>
 
 #include "core/values/names.h"
+#include "core/values/tolerance.h"
+#include "platform/host/annotation/db_text.h"
 #include "platform/host/entities/db_entity.h"
+#include "platform/host/entities/db_hatch.h"
+#include "platform/host/entities/db_polyline.h"
 
 namespace {
 
@@ -23,12 +28,72 @@ double asItWasMeant(double value, double unit, double step) {
 
 enum class Measure : std::uint8_t { Length, Factor, Angle };
 
+// By the last word of the property's name, which can begin with a capital. Extended data has none: who knows what it
+// is.
 Measure measureOf(std::string_view property) {
-  const auto says = [&](std::string_view part) { return property.find(part) != property.npos; };
-  if (says("ngle") || says("otation") || says("oblique")) return Measure::Angle;
-  for (const std::string_view part : {"actor", "cale", "atio", "ulge", "aram", "rection", "ormal", "Dir", "Tangent"})
-    if (says(part)) return Measure::Factor;
-  return Measure::Length;
+  const auto endsWith = [&](std::string_view end) { return property.ends_with(end); };
+  constexpr std::string_view kAngles[] = {"ngle", "otation", "blique"};
+  constexpr std::string_view kFactors[] = {"actor", "actors", "cale",     "atio",   "ulge",
+                                           "ulges", "aram",   "arameter", "ormal",  "irection",
+                                           "Dir",   "angent", "eference", "eights", "nots"};
+  if (std::ranges::any_of(kAngles, endsWith)) return Measure::Angle;
+  return property.empty() || std::ranges::any_of(kFactors, endsWith) ? Measure::Factor : Measure::Length;
+}
+
+// What is seen from behind, as curves are that were turned back from a mirrored cell, shows the same from above.
+template <class Curve>
+bool isSeenFromBehind(const Curve& curve) {
+  return curve.normal().z < -1.0 + kTiny;
+}
+
+template <class Curve>
+void setFaceUp(Curve& curve) {
+  curve.setNormal(KyGeVector3d::kUnitZ);
+  curve.setThickness(-curve.thickness());
+}
+
+void turnFaceUp(KyDbArc& arc) {
+  const double start = kPi - arc.endAngle(), end = kPi - arc.startAngle();
+  setFaceUp(arc);
+  (void)arc.setStartAngle(start);  // these take any angle
+  (void)arc.setEndAngle(end);
+}
+
+void turnFaceUp(KyDbEllipse& ellipse) {
+  double start = ellipse.startAngle(), end = ellipse.endAngle();
+  if (!ellipse.isClosed()) start = -std::exchange(end, -start);
+  (void)ellipse.set(ellipse.center(), KyGeVector3d::kUnitZ, ellipse.majorAxis(), ellipse.radiusRatio(), start, end);
+}
+
+void turnFaceUp(KyDbPolyline& line) {
+  for (int i = 0; i < line.numVerts(); ++i) {
+    KyGePoint2d point;
+    double bulge = 0.0;
+    (void)line.getPointAt(i, point);  // the vertex is there
+    (void)line.getBulgeAt(i, bulge);
+    (void)line.setPointAt(i, {-point.x, point.y});
+    if (bulge != 0.0) (void)line.setBulgeAt(i, -bulge);
+  }
+  line.setElevation(-line.elevation());
+  setFaceUp(line);
+}
+
+void turnFaceUp(KyDbEntity& entity) {
+  if (auto* circle = KyDbCircle::cast(&entity); circle && isSeenFromBehind(*circle)) setFaceUp(*circle);
+  if (auto* arc = KyDbArc::cast(&entity); arc && isSeenFromBehind(*arc)) turnFaceUp(*arc);
+  if (auto* ellipse = KyDbEllipse::cast(&entity); ellipse && isSeenFromBehind(*ellipse)) turnFaceUp(*ellipse);
+  if (auto* line = KyDbPolyline::cast(&entity); line && isSeenFromBehind(*line)) turnFaceUp(*line);
+}
+
+// What an object has, but doesn't show: the pattern of a solid fill, and where a whole circle begins.
+std::span<const std::string_view> unseenOf(const KyDbObject& object) {
+  static constexpr std::string_view kOfPattern[] = {"patternAngle", "patternScale", "patternSpace", "originPoint",
+                                                    "gradientAngle"};
+  static constexpr std::string_view kOfArc[] = {"startAngle", "endAngle"};
+  const auto* hatch = KyDbHatch::cast(&object);
+  if (hatch && hatch->isSolidFill() && !hatch->isGradient()) return kOfPattern;
+  const auto* arc = KyDbArc::cast(&object);
+  return arc && arc->isClosed() ? std::span<const std::string_view>(kOfArc) : std::span<const std::string_view>();
 }
 
 // Takes in everything that saving an entity keeps.
@@ -39,6 +104,8 @@ class ContentsReader final : public KyDbFields {
   }
   void add(KyDbObject& object) {
     takeText(std::string_view(object.isA()->name()));
+    m_unseen = unseenOf(object);
+    m_isText = KyDbText::cast(&object) || KyDbMText::cast(&object);
     object.visitFields(*this);
   }
   MsBlockContents contents() {
@@ -53,7 +120,8 @@ class ContentsReader final : public KyDbFields {
   void field(const char*, bool& value) override { take(value); }
   void field(const char*, std::int64_t& value) override { take(static_cast<std::uint64_t>(value)); }
   void field(const char* name, double& value) override {
-    const Measure measure = measureOf(name);
+    if (isUnseen(name)) return;
+    const Measure measure = measureOf(propertyOf(name));
     (measure == Measure::Length   ? m_contents.lengths
      : measure == Measure::Factor ? m_contents.factors
                                   : m_contents.angles)
@@ -61,12 +129,13 @@ class ContentsReader final : public KyDbFields {
   }
   void field(const char*, KyString& value) override { takeText(value.view()); }
   void field(const char*, std::vector<std::uint8_t>& value) override { takeText(value); }
-  void field(const char*, KyGePoint2d& value) override { m_contents.points.push_back({value.x, value.y, 0.0}); }
+  void field(const char* name, KyGePoint2d& value) override {
+    const std::string_view property = propertyOf(name);
+    if (isUnseen(property)) return;
+    takePoint({value.x, value.y, 0.0}, measureOf(property) == Measure::Factor || property.ends_with("Axis"));
+  }
   void field(const char* name, KyGePoint3d& value) override {
-    if (measureOf(name) == Measure::Factor)
-      m_contents.factors.insert(m_contents.factors.end(), {value.x, value.y, value.z});
-    else
-      m_contents.points.push_back(value);
+    takePoint(value, measureOf(propertyOf(name)) == Measure::Factor);
   }
   void field(const char*, KyDbObjectId& value) override {  // entities of the block itself count by their place
     const auto place = m_places.find(value);
@@ -84,12 +153,25 @@ class ContentsReader final : public KyDbFields {
   void refuse(const char*) override {}
 
  protected:
-  bool beginList(const char*, std::size_t& count) override { return take(count), true; }
+  bool beginList(const char* name, std::size_t& count) override {
+    m_list = name;
+    take(count);
+    return m_list != "seedPoints";  // by which a hatch found its area
+  }
   void beginItem() override {}
   void endItem() override {}
   void endList() override {}
 
  private:
+  // Plain values in a list are called by a dash.
+  std::string_view propertyOf(const char* name) const { return std::string_view(name) == "-" ? m_list : name; }
+  bool isUnseen(std::string_view property) const { return std::ranges::find(m_unseen, property) != m_unseen.end(); }
+  void takePoint(const KyGePoint3d& point, bool isDirection) {
+    if (isDirection)
+      m_contents.factors.insert(m_contents.factors.end(), {point.x, point.y, point.z});
+    else
+      (m_isText ? m_contents.textPoints : m_contents.points).push_back(point);
+  }
   void take(std::uint64_t value) {
     m_halves[0] = (m_halves[0] ^ value) * 0x9E3779B97F4A7C15u;
     m_halves[0] ^= m_halves[0] >> 32;
@@ -102,6 +184,9 @@ class ContentsReader final : public KyDbFields {
   }
 
   std::unordered_map<KyDbObjectId, std::uint64_t> m_places;
+  std::string_view m_list;  // that is being visited
+  std::span<const std::string_view> m_unseen;
+  bool m_isText = false;
   std::array<std::uint64_t, 2> m_halves{1, 2};
   MsBlockContents m_contents;
 };
@@ -152,11 +237,15 @@ bool isAlike(const MsBlockContents& known, const MsBlockContents& contents, doub
       !std::ranges::equal(known.angles, contents.angles, isSameAngle)) {
     return false;
   }
+  const auto fits = [&] {  // the places of texts were rounded more than once
+    return areNear(known.points, contents.points, correction, tolerance) &&
+           areNear(known.textPoints, contents.textPoints, correction, 2.0 * tolerance);
+  };
   correction.setToIdentity();
-  if (areNear(known.points, contents.points, correction, tolerance)) return true;
+  if (fits()) return true;
   const std::complex<double> factor = fit(known.points, contents.points);
   correction = asMatrix(factor);
-  return std::abs(factor - 1.0) <= kRounded && areNear(known.points, contents.points, correction, tolerance);
+  return std::abs(factor - 1.0) <= kRounded && fits();
 }
 
 // Symbols of one name can differ in nothing but their measures, as each line of a scale bar does. By their size most of
@@ -188,6 +277,9 @@ KyGeMatrix3d turnOfCell(const KyGeMatrix3d& matrix, bool is3D, double step) {
 
 KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTableRecord& block, double rounding,
                                         KyGeMatrix3d& turn) {
+  for (const KyDbObjectId id : block.entityIds()) {
+    if (const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write); entity) turnFaceUp(*entity);
+  }
   MsBlockContents contents = readContents(block);
   const double tolerance = rounding / turn.scale();
   double sum = 0.0;

@@ -18,6 +18,7 @@ KyGeMatrix3d turnOfCell(const KyGeMatrix3d& matrix, bool is3D, double step);
 struct MsBlockContents {
   KyString kind;                    // the same for blocks that differ in measures only
   std::vector<KyGePoint3d> points;  // in the coordinates of the block
+  std::vector<KyGePoint3d> textPoints;
   std::vector<double> lengths;
   std::vector<double> factors;  // and directions
   std::vector<double> angles;

@@ -1,10 +1,14 @@
 #include "common/blocks/attributes.h"
 
+#include "common/drawing/host_xdata.h"
 #include "core/session/posting.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "util/maps.h"
 
 namespace {
+
+constexpr const wchar_t* kTagSetMark = L"TagSet";
 
 // Where the first letter would stand.
 KyDbText emptyLineOf(const KyDbMText& paragraph) {
@@ -55,6 +59,37 @@ KyString showTagNumber(double value) {
   text.erase(text.str().find_last_not_of(L'0') + 1);
   if (text.endsWith(L".")) text.erase(text.length() - 1);
   return text == L"-0" ? KyString(L"0") : text;
+}
+
+Status keepTagOrigin(const MsTagOrigin& origin, KyDbAttributeDefinition& definition) {
+  if (Status status = registerApplication(kBookkeepingApplication); failed(status)) return status;
+  return definition.setExtendedData({{xdatacode::kApplication, KyString(kBookkeepingApplication)},
+                                     {xdatacode::kText, KyString(kTagSetMark)},
+                                     {xdatacode::kText, origin.setName},
+                                     {xdatacode::kShort, static_cast<std::int16_t>(origin.type)}});
+}
+
+std::optional<MsTagOrigin> tagOriginOf(const KyDbAttributeDefinition& definition) {
+  const KyDbXData kept = definition.extendedData(kBookkeepingApplication);
+  if (kept.size() != 4 || definition.isMultiLine()) return std::nullopt;  // a tag has one line
+  const auto* mark = std::get_if<KyString>(&kept[1].value);
+  const auto* name = std::get_if<KyString>(&kept[2].value);
+  const auto* type = std::get_if<std::int16_t>(&kept[3].value);
+  if (!mark || *mark != kTagSetMark || !name || !type) return std::nullopt;
+  return MsTagOrigin{*name, static_cast<std::uint16_t>(*type)};
+}
+
+std::optional<MsTagOrigin> MsTagOrigins::find(KyDbObjectId blockId, const KyString& tag) {
+  const auto [origins, isNew] = m_origins.try_emplace(blockId);
+  const KyDbOpened<KyDbBlockTableRecord> block(isNew ? blockId : KyDbObjectId(), OpenMode::Read);
+  if (block && block->hasAttributeDefinitions()) {
+    for (const KyDbObjectId id : block->entityIds()) {
+      const KyDbOpened<KyDbAttributeDefinition> definition(id, OpenMode::Read);
+      const std::optional<MsTagOrigin> origin = definition ? tagOriginOf(*definition) : std::nullopt;
+      if (origin) origins->second.emplace(definition->tag(), *origin);
+    }
+  }
+  return findValue(origins->second, tag);
 }
 
 bool MsDefinedTags::add(const KyDbBlockTableRecord& block, const KyString& tag) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -24,6 +25,23 @@ KyGePoint3d justifiedPointOf(const KyDbText& text);
 std::unique_ptr<KyDbText> textOfAttribute(const KyDbTaggedText& text);  // a plain text that shows the same line
 
 KyString showTagNumber(double value);  // without needless zeros
+
+// Where a definition came from that a design has in a set of its own: an export gives it back there.
+struct MsTagOrigin {
+  KyString setName;
+  std::uint16_t type = 1;  // as files number them: of the values, that are texts, numbers
+};
+[[nodiscard]] Status keepTagOrigin(const MsTagOrigin& origin, KyDbAttributeDefinition& definition);
+std::optional<MsTagOrigin> tagOriginOf(const KyDbAttributeDefinition& definition);
+
+// The same for the attributes of references, by their block. Thousands of references can ask about one.
+class MsTagOrigins {
+ public:
+  std::optional<MsTagOrigin> find(KyDbObjectId block, const KyString& tag);
+
+ private:
+  std::unordered_map<KyDbObjectId, std::unordered_map<KyString, MsTagOrigin>> m_origins;
+};
 
 // The tags that blocks have definitions for. Thousands of references can ask about one block.
 class MsDefinedTags {

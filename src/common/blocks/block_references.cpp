@@ -1,5 +1,7 @@
 #include "common/blocks/block_references.h"
 
+#include <utility>
+
 #include "core/geometry/geometry.h"
 #include "core/geometry/polygon_clipper.h"
 #include "core/session/losses.h"
@@ -208,7 +210,7 @@ void turnInvertedClip(const KyDbBlockReference& reference, MsBlockClip& clip) {
   };
   MsPolygonClipper around = MsPolygonClipper::subtract(MsPolygonClipper(rectangle(outerLow, outerHigh)), polygon);
   around.clean();
-  clip.points = around.points();
+  clip.hidden = std::exchange(clip.points, around.points());
   if (clip.points.size() < 3) clip.points = rectangle(outerLow, low - 0.2 * size);  // nothing shows: beside it all
   if (!isEqualPoint2d(clip.points.front(), clip.points.back())) clip.points.push_back(KyGePoint2d(clip.points.front()));
   clip.isInverted = false;

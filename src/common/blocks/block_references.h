@@ -31,7 +31,8 @@ struct MsBlockClip {
   KyGeMatrix3d clipToWorld;
   double frontDistance = kNoClipDistance;
   double backDistance = kNoClipDistance;
-  bool isInverted = false;  // what lies inside is hidden
+  bool isInverted = false;          // what lies inside is hidden
+  std::vector<KyGePoint2d> hidden;  // once it is turned: the points as they were
 };
 
 // The transform carries the points (x, y, 0) into the drawing. Ok and no filter when the boundary has no area. The

@@ -43,14 +43,16 @@ MsCellClip makeCellClip(const MsBlockClip& clip, const KyGePoint3d& blockOrigin,
   made.frontDistance = clip.frontDistance;
   made.backDistance = clip.backDistance;
   for (const KyGePoint2d& point : clip.points) made.points.push_back({point.x * scale, point.y * scale});
+  for (const KyGePoint2d& point : clip.hidden) made.hidden.push_back({point.x * scale, point.y * scale});
   return made;
 }
 
 Status applyCellClip(const MsCellClip& clip, KyDbBlockReference& reference, double enlargement) {
+  const bool isInverted = !clip.hidden.empty();
+  const std::vector<KyGePoint2d>& ring = isInverted ? clip.hidden : clip.points;
   MsPolygonClipper polygon;
-  for (std::size_t i = 0; i + 1 < clip.points.size(); ++i) {
-    polygon.appendNode({convertLengthDgn2Dwg(clip.points[i].x), convertLengthDgn2Dwg(clip.points[i].y)});
-  }
+  for (std::size_t i = 0; i + 1 < ring.size(); ++i)
+    polygon.appendNode({convertLengthDgn2Dwg(ring[i].x), convertLengthDgn2Dwg(ring[i].y)});
   polygon.clean();
   KyArray<KyGePoint2d> boundary;
   polygon.toPointArray(boundary);
@@ -61,7 +63,7 @@ Status applyCellClip(const MsCellClip& clip, KyDbBlockReference& reference, doub
       {convertLengthDgn2Dwg(clip.origin.x), convertLengthDgn2Dwg(clip.origin.y), convertLengthDgn2Dwg(clip.origin.z)});
   const KyGeMatrix3d transform = reference.blockTransform() * KyGeMatrix3d::scaling(1.0 / enlargement) * inBlock;
   const KyGeVector3d normal = KyGeVector3d(KyGeVector3d::kUnitZ).transformBy(transform);
-  return addClipFilter(reference, boundary, transform, normal, clip.frontDistance, clip.backDistance, false);
+  return addClipFilter(reference, boundary, transform, normal, clip.frontDistance, clip.backDistance, isInverted);
 }
 
 // ---- Points.

@@ -25,6 +25,7 @@ struct MsCellClip {
   double frontDistance = kNoClipDistance;
   double backDistance = kNoClipDistance;
   std::vector<KyGePoint2d> points;  // UORs; the last one repeats the first
+  std::vector<KyGePoint2d> hidden;  // of one around a hole: the hole, as the definition can outgrow the points
 };
 // The placement is that of the block's entities when they became the definition.
 MsCellClip makeCellClip(const MsBlockClip& clip, const KyGePoint3d& blockOrigin, const KyGeMatrix3d& blockPlacement);

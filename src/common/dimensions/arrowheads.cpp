@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/dimensions/dimension_kinds.h"
+#include "common/drawing/symbol_tables.h"
 #include "platform/host/annotation/db_dimension.h"
 
 using namespace terminator;
@@ -44,6 +45,23 @@ const wchar_t* findArrowheadName(const KyString& name) {
 
 void forEachArrowheadName(const std::function<void(const wchar_t*)>& visit) {
   for (const OwnArrowhead& one : kArrowheads) visit(one.name);
+}
+
+std::unordered_set<KyDbObjectId> findArrowheadBlocks(const KyDbDatabase& drawing) {
+  std::unordered_set<KyDbObjectId> blocks;
+  const auto add = [&](const KyDbDimSettings& settings) {
+    blocks.insert({settings.dimblk(), settings.dimblk1(), settings.dimblk2(), settings.dimldrblk()});
+    return Status::Ok;
+  };
+  const auto addOverrides = [&](const KyDbBlockTableRecord& owner) {
+    for (const KyDbObjectId id : owner.entityIds())
+      if (const auto* settings = dynamic_cast<const KyDbDimSettings*>(kydbPeek<KyDbEntity>(id))) add(*settings);
+    return Status::Ok;
+  };
+  // What cannot be read ends in none.
+  (void)forEachRecord<KyDbDimStyleTable, KyDbDimStyleTableRecord>(drawing, add);
+  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, addOverrides);
+  return blocks;
 }
 
 Status setArrowhead(KyDbDimSettings& settings, DimArrowEnd end, const DimArrowhead& head) {

@@ -4,10 +4,12 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <unordered_set>
 #include <utility>
 
 #include "platform/host/database/db_object.h"
 
+class KyDbDatabase;
 class KyDbDimension;
 class KyDbDimSettings;
 
@@ -20,6 +22,8 @@ constexpr std::uint8_t kOpen = 0, kClosed = 1, kFilled = 2;  // forms of arrow a
 const wchar_t* arrowheadName(std::uint8_t terminator, std::uint8_t form);
 const wchar_t* findArrowheadName(const KyString& name);  // null unless it is one of those, in any letter case
 void forEachArrowheadName(const std::function<void(const wchar_t*)>& visit);
+// The blocks in which dimensions and leaders of a drawing end, those of the user too.
+std::unordered_set<KyDbObjectId> findArrowheadBlocks(const KyDbDatabase& drawing);
 
 struct DimArrowhead {  // one of the two; with neither the arrowhead stays as it is
   const wchar_t* name = nullptr;

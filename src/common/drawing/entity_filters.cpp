@@ -87,11 +87,20 @@ Status rememberFailedEntity(KyDbObjectId entity, Status status) {
   return status;
 }
 
+namespace {
+bool isEmptyText(const KyDbEntity& entity) {
+  const auto* line = KyDbText::cast(&entity);
+  const auto* paragraph = KyDbMText::cast(&entity);
+  return (line && line->textString().trimmed().isEmpty()) ||
+         (paragraph && paragraph->contentsText().trimmed().isEmpty());
+}
+}  // namespace
+
 void recordLostEntity(const KyDbEntity& entity, MsTakesEntity takes) {
   const KyDbBlockReference* reference = KyDbBlockReference::cast(&entity);
   const bool tellsForItself = (reference && isExternalReferenceBlock(reference->block())) ||
                               KyDbRasterImage::cast(&entity) || KyDbDgnReference::cast(&entity) ||
-                              entity.isA() == KyDbViewport::desc();
+                              entity.isA() == KyDbViewport::desc() || isEmptyText(entity);
   if (tellsForItself) return;
   recordLoss(takes(entity) ? MsLoss::FailedEntity : MsLoss::NoCounterpart, entity);
 }

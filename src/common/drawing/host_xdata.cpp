@@ -1,5 +1,6 @@
 #include "common/drawing/host_xdata.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "core/session/trans_context.h"
@@ -9,8 +10,6 @@
 #include "platform/host/database/db_tables.h"
 
 namespace {
-
-const KyString kModifierApplication = L"PEXO_DGNLS";
 
 KyDbXDataItem realItem(double value) {
   return {xdatacode::kReal, std::abs(value) < std::numeric_limits<double>::min() ? 0.0 : value};
@@ -46,15 +45,6 @@ Status registerApplication(const KyString& name) {
   return succeeded(record->setName(name)) && table->add(std::move(record)) ? Status::Ok : Status::UnusableName;
 }
 
-bool saysOnlyScaleAndWidths(const KyDbXData& group) {
-  constexpr std::uint32_t kOfEntity = MsLineStyleModifiers::kScale | MsLineStyleModifiers::kStartWidth |
-                                      MsLineStyleModifiers::kEndWidth | MsLineStyleModifiers::kAbsoluteWidths;
-  const auto* application = group.empty() ? nullptr : std::get_if<KyString>(&group.front().value);
-  const auto* flags = group.size() > 1 ? std::get_if<std::int32_t>(&group[1].value) : nullptr;
-  return application && *application == kModifierApplication && flags &&
-         !(static_cast<std::uint32_t>(*flags) & ~kOfEntity);
-}
-
 Status keepModifiersAsXData(const MsLineStyleModifiers& record, double startWidth, double endWidth,
                             KyDbObject& entity) {
   if (!entity.extendedData(kModifierApplication).empty()) return Status::Ok;
@@ -72,4 +62,28 @@ Status keepModifiersAsXData(const MsLineStyleModifiers& record, double startWidt
     for (double part : host.rotation) data.push_back(realItem(part));
   }
   return entity.setExtendedData(data);
+}
+
+KyDbXData keptModifiers(const KyDbObject& entity) { return entity.extendedData(kModifierApplication); }
+
+void restoreModifiers(const KyDbXData& kept, MsLineStyleModifiers& record) {
+  constexpr std::uint32_t kOfEntity = MsLineStyleModifiers::kScale | MsLineStyleModifiers::kStartWidth |
+                                      MsLineStyleModifiers::kEndWidth | MsLineStyleModifiers::kAbsoluteWidths;
+  const auto* flags = kept.size() > 1 ? std::get_if<std::int32_t>(&kept[1].value) : nullptr;
+  if (!flags) return;
+  MsLineStyleModifiers host;
+  host.flags = static_cast<std::uint32_t>(*flags);
+  auto item = kept.begin() + 2;
+  const auto takeNext = [&](double& value) {
+    const auto* next = item != kept.end() ? std::get_if<double>(&(item++)->value) : nullptr;
+    if (next) value = *next;
+  };
+  for (const MsLineStyleModifiers::Value& value : MsLineStyleModifiers::kValues) {
+    if (!host.has(value.flag)) continue;
+    takeNext(host.*value.member);
+    if (!(value.flag & kOfEntity)) record.*value.member = host.*value.member;
+  }
+  if (host.has(MsLineStyleModifiers::kRotation)) std::ranges::for_each(record.rotation, takeNext);
+  if (host.has(MsLineStyleModifiers::kPhaseDistance)) record.phaseDistance = convertLengthDwg2Dgn(host.phaseDistance);
+  record.flags |= host.flags & ~kOfEntity;
 }

@@ -12,6 +12,7 @@ inline constexpr const wchar_t* kBookkeepingApplication = L"DWG_XDATUM";  // nev
 inline constexpr const wchar_t* kDgnApplication = L"DGN_XDATUM";          // what the translation keeps in design files
 inline constexpr const wchar_t* kAnonymousApplication = L"ANONYM";        // stands in for one without a name
 inline constexpr const wchar_t* kHostApplication = L"PEXO";
+inline constexpr const wchar_t* kModifierApplication = L"PEXO_DGNLS";  // what a linetype cannot say of a line style
 // What the host makes itself for annotative objects; copied from another drawing it would only mislead.
 inline constexpr const wchar_t* kAnnotationApplication = L"PexoAnnotative";
 
@@ -36,6 +37,7 @@ bool hasMatchingBraces(const KyDbXData& group);
 
 // So that an export of the drawing finds what a linetype cannot say. The widths are those of the record as DGN lengths.
 // An entity that has such data keeps it.
-bool saysOnlyScaleAndWidths(const KyDbXData& group);  // which the entity itself has too; false for other data
 [[nodiscard]] Status keepModifiersAsXData(const MsLineStyleModifiers& record, double startWidth, double endWidth,
                                           KyDbObject& entity);
+KyDbXData keptModifiers(const KyDbObject& entity);
+void restoreModifiers(const KyDbXData& kept, MsLineStyleModifiers& record);  // without scale and widths of the entity

@@ -1,6 +1,7 @@
 #include "common/drawing/import_frame.h"
 
 #include "common/drawing/new_dashes.h"
+#include "common/references/attached_files.h"
 #include "common/references/read_files.h"
 #include "common/references/reference_modes.h"
 #include "common/references/reference_units.h"
@@ -107,9 +108,12 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     adjustTexts(drawing, file.getExportedIds());
     if (MsTransContext::root() == &context && !fillsUsedDrawing(file)) {
       const MsReferenceSource source{file.getFileName(), computeReferenceUnits(&model).unit, model.getName()};
-      tellSource(drawing, getDatabaseFileName(drawing), source, attachedReferences);
+      const bool showsNested = !file.getAttachedFiles().empty() || !findReferenceBlocks(drawing).empty();
+      tellSource(drawing, getDatabaseFileName(drawing), source, showsNested);
     }
     if (bind == BindReferences::No && attachedReferences) steps.add(kydbResolveCurrentXRefs(&drawing, false, true));
+    if (bind == BindReferences::No && MsTransContext::root() == &context)
+      nameReferencesByTheWay(drawing, getDatabaseFileName(drawing), options, usersReferences);
   }
   Status bound = Status::Ok;
   if (drawings) {

@@ -1,5 +1,6 @@
 #include "common/fills/boundaries.h"
 
+#include "common/drawing/symbol_tables.h"
 #include "core/geometry/geometry.h"
 #include "core/values/tolerance.h"
 #include "platform/host/database/db_tables.h"
@@ -135,5 +136,5 @@ INSTANTIATE(KyGePoint3d)
 
 bool followsOutline(const KyDbHatch& hatch) {
   const auto* owner = kydbPeek<KyDbBlockTableRecord>(hatch.ownerId());
-  return hatch.associative() && owner && !owner->name().startsWith(L"*D");
+  return hatch.associative() && owner && !owner->name().startsWith(L"*D") && !owner->name().startsWith(kAnonymousBlock);
 }

@@ -31,5 +31,6 @@ void appendArcPieces(std::vector<KyGeLineSeg2d>& pieces, const MsArcGeometry& ar
 
 [[nodiscard]] Status setHatchElevation(KyDbHatch& hatch, const KyGePoint3d& point);  // through a point in UORs
 
-// False for the arrowheads in the picture of a dimension, which are drawn anew: nobody tied them to an outline.
+// False in the pictures of dimensions, and in blocks that an import made of these and others without a name: nobody
+// tied their arrowheads to an outline.
 bool followsOutline(const KyDbHatch& hatch);

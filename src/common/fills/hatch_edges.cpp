@@ -136,6 +136,21 @@ std::optional<MsHatchArc> arcOfHatchEdge(const KyGeCurve2d& edge, HatchEdgeType 
   return arc;
 }
 
+void appendPointsAlong(const KyGeCurve2d& edge, HatchEdgeType type, std::vector<KyGePoint2d>& points, double sag) {
+  int pieces = 1;
+  if (const std::optional<MsHatchArc> arc = arcOfHatchEdge(edge, type)) {
+    constexpr double kMost = 4096.0;
+    const double radius = std::max(arc->primary, arc->secondary);
+    const double ofHalfTurn = sag > 0.0 ? std::min(kMost, kPi * std::sqrt(radius / (8.0 * sag))) : 32.0;
+    pieces += static_cast<int>(ofHalfTurn * std::min(kTwoPi, std::abs(arc->sweep)) / kPi);  // a damaged one says more
+  } else if (type == HatchEdgeType::Spline) {
+    pieces = 8 * static_cast<const KyGeNurbCurve2d&>(edge).numControlPoints();
+  }
+  std::vector<KyGePoint2d> along;
+  edge.getSamplePoints(pieces + 1, along);
+  points.insert(points.end(), along.begin(), along.end() - 1);
+}
+
 MsQuaternion orientationOfHatchArc(const MsHatchArc& arc, const KyDbHatch& hatch) {
   const KyGeMatrix3d axes =
       KyGeMatrix3d::planeToWorld(hatch.normal()) * KyGeMatrix3d::rotation(arc.rotation, KyGeVector3d::kUnitZ);

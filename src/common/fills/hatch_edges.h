@@ -30,6 +30,10 @@ struct MsHatchArc {
 std::optional<MsHatchArc> arcOfHatchEdge(const KyGeCurve2d& edge, HatchEdgeType type);  // none for other edges
 MsQuaternion orientationOfHatchArc(const MsHatchArc& arc, const KyDbHatch& hatch);      // in 3D files
 
+// Without the last point, at which the next edge begins. Chords leave an arc no further than the sag; 0: 32 of them for
+// half a turn.
+void appendPointsAlong(const KyGeCurve2d& edge, HatchEdgeType type, std::vector<KyGePoint2d>& points, double sag = 0.0);
+
 // An edge that has been oriented. Of a spline only the poles: degree, knots and weights stay to be read from the edge.
 // NullObject for a type that is none of the four.
 [[nodiscard]] Status componentOfHatchEdge(const KyGeCurve2d& edge, HatchEdgeType type, const KyDbHatch& hatch,

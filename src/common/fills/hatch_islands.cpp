@@ -18,19 +18,6 @@ struct Outline {
   std::vector<int> containers;  // outlines around this one
 };
 
-void appendPointsAlong(const KyGeCurve2d& edge, HatchEdgeType type, std::vector<KyGePoint2d>& points) {
-  constexpr double kArcPieces = 32.0;  // of half a turn
-  int pieces = 1;
-  if (const std::optional<MsHatchArc> arc = arcOfHatchEdge(edge, type)) {
-    pieces += static_cast<int>(kArcPieces * std::min(kTwoPi, std::abs(arc->sweep)) / kPi);  // a damaged one says more
-  } else if (type == HatchEdgeType::Spline) {
-    pieces = 8 * static_cast<const KyGeNurbCurve2d&>(edge).numControlPoints();
-  }
-  std::vector<KyGePoint2d> along;
-  edge.getSamplePoints(pieces + 1, along);
-  points.insert(points.end(), along.begin(), along.end() - 1);  // the next edge begins at its end
-}
-
 void measure(Outline& outline) {
   const std::vector<KyGePoint2d>& points = outline.points;
   if (points.empty()) return;

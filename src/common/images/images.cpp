@@ -34,6 +34,9 @@ Status attachDefinitionReactor(KyDbRasterImage& image) {
   return definition->addReactorId(id);
 }
 
+// An image that is placed many times, as a logo on each sheet, has one.
+struct DefinitionsByFile : std::unordered_map<KyString, KyDbObjectId> {};
+
 }  // namespace
 
 std::unique_ptr<KyDbRasterImageDef> makeImageDefinition(const KyString& name, const KyString& nameIfMissing) {
@@ -60,17 +63,21 @@ Status loadImageDefinition(KyDbRasterImageDef& definition, const MsDatabaseBase&
   return showsRasters ? Status::Ok : definition.unloadImage();
 }
 
-Status makeImage(KyDbDatabase& drawing, std::unique_ptr<KyDbRasterImageDef> definition, const KyString& wantedName,
-                 std::unique_ptr<KyDbRasterImage>& image) {
+Status makeImage(KyDbDatabase& drawing, MsDatabaseBase& file, std::unique_ptr<KyDbRasterImageDef> definition,
+                 const KyString& wantedName, std::unique_ptr<KyDbRasterImage>& image) {
   KyDbObjectId dictionaryId;
   if (Status status = KyDbRasterImageDef::createImageDictionary(&drawing, dictionaryId); failed(status)) return status;
   const KyDbOpened<KyDbDictionary> dictionary(dictionaryId, OpenMode::Write);
   if (!dictionary) return dictionary.status();
-  const KyString name = KyDbRasterImageDef::suggestName(dictionary.get(), wantedName);
-  const KyDbOpened<KyDbRasterImageDef> added = dictionary->setAt(name, std::move(definition));
-  if (!added) return added.status();
+  KyDbObjectId& id = file.conversionData<DefinitionsByFile>()[definition->sourceFileName()];
+  if (id.isNull()) {
+    const KyString name = KyDbRasterImageDef::suggestName(dictionary.get(), wantedName);
+    const KyDbOpened<KyDbRasterImageDef> added = dictionary->setAt(name, std::move(definition));
+    if (!added) return added.status();
+    id = added->objectId();
+  }
   image = std::make_unique<KyDbRasterImage>();
-  return image->setDefinition(added->objectId());
+  return image->setDefinition(id);
 }
 
 KyGeVector3d imageSide(const KyGeVector3d& direction, double extent) {

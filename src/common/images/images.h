@@ -18,9 +18,11 @@ std::unique_ptr<KyDbRasterImageDef> makeImageDefinition(const KyString& name, co
 // failure.
 [[nodiscard]] Status loadImageDefinition(KyDbRasterImageDef& definition, const MsDatabaseBase& file, bool& isFound);
 
-// Enters the definition into the image dictionary, under a free name near the wanted one. -> a new image of it
-[[nodiscard]] Status makeImage(KyDbDatabase& drawing, std::unique_ptr<KyDbRasterImageDef> definition,
-                               const KyString& wantedName, std::unique_ptr<KyDbRasterImage>& image);
+// Enters the definition into the image dictionary, under a free name near the wanted one, unless the design gave the
+// drawing one of that image file before. -> a new image of it
+[[nodiscard]] Status makeImage(KyDbDatabase& drawing, MsDatabaseBase& file,
+                               std::unique_ptr<KyDbRasterImageDef> definition, const KyString& wantedName,
+                               std::unique_ptr<KyDbRasterImage>& image);
 
 // From a direction of length 1 and an extent in UORs. A negative one mirrors the image; without one it gets a size
 // that can be seen and grabbed.

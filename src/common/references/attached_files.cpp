@@ -4,6 +4,7 @@
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
 #include "core/session/losses.h"
+#include "core/session/options.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -59,14 +60,31 @@ bool hasExtension(const KyString& path, const wchar_t* extension) {
   return splitPath(path).extension.equalsNoCase(extension);
 }
 
+KyString folderOf(const KyString& path) {
+  const PathParts parts = splitPath(path);
+  return parts.drive + parts.folder;
+}
+
+void nameReferencesByTheWay(KyDbDatabase& drawing, const KyString& drawingPath, const MsDgnImportOptions& options,
+                            const MsReferenceBlocks& usersReferences) {
+  const KyString target = getDatabaseFileName(*MsTransContext::root()->dwgDatabase()), &folder = options.secondString;
+  if (target.isEmpty() || !(folder.isEmpty() || isSameFile(folder, folderOf(target)))) return;
+  for (KyDbObjectId id : findReferenceBlocks(drawing)) {
+    if (usersReferences.contains(id)) continue;
+    const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Write);
+    if (block) (void)block->setPathName(makeRelativePath(block->path(), drawingPath));  // the full path serves too
+  }
+}
+
 void reportMissingReference(const KyString& path) { recordLossOnce(MsLoss::MissingReference, path); }
 
 void reportUnreadableReference(const KyString& path) { recordLossOnce(MsLoss::UnreadableReference, path); }
 
 void reportMissingModel(const KyString& path, const KyString& modelName) {
-  recordLossOnce(MsLoss::MissingModel, modelName + L" in " + path);
+  recordLossOnce(MsLoss::MissingModel, modelName + path, toldName(modelName) + L" in " + toldName(path));
 }
 
 void reportSkippedReference(const KyString& path, const KyString& modelName) {
-  recordLossOnce(MsLoss::SkippedReference, modelName.isEmpty() ? path : modelName + L" in " + path);
+  const KyString model = modelName.isEmpty() ? KyString() : toldName(modelName) + L" in ";
+  recordLossOnce(MsLoss::SkippedReference, modelName + path, model + toldName(path));
 }

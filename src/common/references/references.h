@@ -4,6 +4,7 @@
 //   reference_modes.h     what the settings choose for references
 //   read_files.h          files that a conversion reads, which it must not write to
 //   reference_units.h     the scale between a model and the one that it attaches
+//   attachment_labels.h   what an attachment is called, on the way through a drawing
 //   xref_import.h         an attached model becomes a drawing of its own and an external reference
 //   xref_export.h         the drawing of an external reference becomes a design file of its own
 //   sources.h             which file a converted reference was made of

@@ -14,12 +14,13 @@
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
 #include "platform/system/files.h"
+#include "platform/system/folder_lock.h"
 #include "platform/system/paths.h"
 
 namespace {
 
 constexpr wchar_t kEntry[] = L"DGN_SOURCE";  // of the dictionary of named objects
-constexpr std::int16_t kText = 1;
+constexpr std::int16_t kText = 1, kPoint = 10, kNumber = 40, kInteger = 90;
 
 // What a file tells of its source. One that the user has named himself tells also where its source lay when its
 // references were made anew last: when the project comes from another folder now, what they became is found from there.
@@ -36,53 +37,68 @@ struct ToldSource {
 
 std::int64_t inNanometres(double unit) { return std::llround(unit * 1e9); }
 
-// ---- As text: "unit|model|whether nested references show|letters of the former way|former way, and the way". The
-// paths stand last, as they can hold any letter. Files of before say "way|unit|model".
+// ---- As text: "unit|whether nested references show|letters of the model|letters of the former way|", and behind it
+// the model and both ways, which can hold any letter. Files of before say "way|unit|model".
 
 KyString describe(const ToldSource& told, const KyString& madeFile) {
   const KyString former = told.isUsers() ? makeRelativePath(told.formerPath, madeFile) : KyString();
-  return KyString(std::to_wstring(told.unit)) + L"|" + told.model + (told.showsNested ? L"|1|" : L"|0|") +
-         std::to_wstring(former.length()) + L"|" + former + makeRelativePath(told.path, madeFile);
+  KyString text;
+  text.format(L"%lld|%d|%zu|%zu|", static_cast<long long>(told.unit), told.showsNested ? 1 : 0, told.model.length(),
+              former.length());
+  return text + told.model + former + makeRelativePath(told.path, madeFile);
 }
 
-KyString cutOff(KyString& rest) {  // up to the next bar
-  const std::size_t end = std::min(rest.find(L"|"), rest.length());
-  const KyString first = rest.left(end);
-  rest = rest.mid(end + 1);
+KyString cutOff(KyString& rest, std::size_t length) {
+  const KyString first = rest.left(std::min(length, rest.length()));
+  rest = rest.mid(first.length());
   return first;
+}
+
+KyString cutOffField(KyString& rest) {  // with the bar behind it
+  const KyString field = cutOff(rest, rest.find(L"|"));
+  (void)cutOff(rest, 1);
+  return field;
 }
 
 bool isNumber(const KyString& text) {
   return !text.isEmpty() && text.view().find_first_not_of(L"0123456789") == std::wstring_view::npos;
 }
 
+std::int64_t cutOffNumber(KyString& rest) { return std::wcstoll(cutOffField(rest).c_str(), nullptr, 10); }
+
 ToldSource parse(KyString rest, const KyString& madeFile) {
   ToldSource told;
   if (rest.isEmpty()) return told;
-  const KyString first = cutOff(rest);
-  if (!isNumber(first)) {
-    told.path = expectedReferencePath(first, madeFile);
-    told.unit = std::wcstoll(cutOff(rest).c_str(), nullptr, 10);
+  if (const KyString way = rest.left(std::min(rest.find(L"|"), rest.length())); !isNumber(way)) {
+    (void)cutOffField(rest);
+    told.path = expectedReferencePath(way, madeFile);
+    told.unit = cutOffNumber(rest);
     told.model = rest;
     return told;
   }
-  told.unit = std::wcstoll(first.c_str(), nullptr, 10);
-  told.model = cutOff(rest);
-  told.showsNested = cutOff(rest) == L"1";
-  const std::size_t former = std::min<std::size_t>(std::wcstoul(cutOff(rest).c_str(), nullptr, 10), rest.length());
-  if (former > 0) told.formerPath = expectedReferencePath(rest.left(former), madeFile);
-  told.path = expectedReferencePath(rest.mid(former), madeFile);
+  told.unit = cutOffNumber(rest);
+  told.showsNested = cutOffNumber(rest) != 0;
+  const auto model = static_cast<std::size_t>(cutOffNumber(rest)),
+             former = static_cast<std::size_t>(cutOffNumber(rest));
+  told.model = cutOff(rest, model);
+  if (const KyString way = cutOff(rest, former); !way.isEmpty()) told.formerPath = expectedReferencePath(way, madeFile);
+  told.path = expectedReferencePath(rest, madeFile);
   return told;
+}
+
+std::vector<KyDbXrecordItem> readItems(KyDbObjectId dictionary) {
+  const KyDbOpened<KyDbDictionary> entries(dictionary, OpenMode::Read);
+  KyDbObjectId id;
+  if (!entries || failed(entries->getAt(kEntry, id))) return {};
+  const KyDbOpened<KyDbXrecord> record(id, OpenMode::Read);
+  return record ? record->items() : std::vector<KyDbXrecordItem>();
 }
 
 ToldSource readFromDrawing(const KyString& path) {
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
   if (Status status = drawing.readDwgFile(path); failed(status)) return {.isUnread = status == Status::FileNotFound};
-  const KyDbOpened<KyDbDictionary> named(drawing.namedObjectsId(), OpenMode::Read);
-  KyDbObjectId id;
-  if (!named || failed(named->getAt(kEntry, id))) return {};
-  const KyDbOpened<KyDbXrecord> record(id, OpenMode::Read);
-  const auto* text = record && !record->items().empty() ? std::get_if<KyString>(&record->items()[0].value) : nullptr;
+  const std::vector<KyDbXrecordItem> items = readItems(drawing.namedObjectsId());
+  const auto* text = items.empty() ? nullptr : std::get_if<KyString>(&items[0].value);
   return parse(text ? *text : KyString(), path);
 }
 
@@ -128,19 +144,20 @@ class ReferenceFileChoice {
     m_target = m_isImport ? drawing : design;
   }
 
+  // Runs side by side take new names one after another.
   MsReferenceFile choose(const std::function<KyString(int)>& nameOf) const {
-    for (int i = 0;; ++i) {
-      const KyString place = nameOf(i);
-      if (activeNameMaps()->getUniqueNames().contains(place + madeExtension())) continue;
-      if (const std::optional<MsReferenceFile> file = take(place)) return *file;
-    }
+    const MsReferenceFile file = findFile(nameOf);
+    std::shared_ptr<FolderLock>& lock = root().dgnDatabase()->conversionData<std::shared_ptr<FolderLock>>();
+    if (lock || fileExists(file.path)) return file;
+    lock = lockFolder(folderOf(file.path));
+    return findFile(nameOf);  // somebody may have taken the name meanwhile
   }
 
   KyString findUsers() const {
     const KyString way = makeRelativePath(m_wish.source.path, m_users);
     if (m_target.isEmpty() || !isRelativePath(way)) return {};
-    const PathParts beside = splitPath(resolveRelativePath(way, m_target));
-    const KyString path = beside.drive + beside.folder + beside.name + madeExtension();
+    const KyString beside = resolveRelativePath(way, m_target);
+    const KyString path = folderOf(beside) + splitPath(beside).name + madeExtension();
     if (isSameFile(path, m_target)) return {};
     const ToldSource told = askForSource(path);
     return told.isUsers() && isMadeOfSource(told) && fits(told) ? path : KyString();
@@ -150,6 +167,14 @@ class ReferenceFileChoice {
   static const MsTransContext& root() { return *MsTransContext::root(); }
   const wchar_t* madeExtension() const { return m_isImport ? L".dwg" : L".dgn"; }
   const wchar_t* sourceExtension() const { return m_isImport ? L".dgn" : L".dwg"; }
+
+  MsReferenceFile findFile(const std::function<KyString(int)>& nameOf) const {
+    for (int i = 0;; ++i) {
+      const KyString place = nameOf(i);
+      if (activeNameMaps()->getUniqueNames().contains(place + madeExtension())) continue;
+      if (const std::optional<MsReferenceFile> file = take(place)) return *file;
+    }
+  }
 
   std::optional<MsReferenceFile> take(const KyString& place) const {
     const KyString path = place + madeExtension();
@@ -246,3 +271,44 @@ MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::func
 }
 
 KyString findUsersDrawing(const MsReferenceWish& wish) { return ReferenceFileChoice(wish).findUsers(); }
+
+void tellMissingDesign(KyDbBlockTableRecord& block, const MsMissingDesign& design) {
+  const PathParts parts = splitPath(design.path);
+  const MsReferenceUnits& units = design.units;
+  auto record = std::make_unique<KyDbXrecord>();
+  const bool isSet = succeeded(record->setItems({{kText, splitPath(block.path()).name},
+                                                 {kText, parts.name + parts.extension},
+                                                 {kText, design.model},
+                                                 {kNumber, units.uor},
+                                                 {kNumber, units.unit},
+                                                 {kPoint, units.globalOrigin},
+                                                 {kInteger, std::int32_t{units.isUnknownSystem}}}));
+  const KyDbOpened<KyDbDictionary> extras(block.extensionDictionaryId(true), OpenMode::Write);
+  if (extras && isSet) (void)extras->setAt(kEntry, std::move(record));  // a new block has no such entry
+}
+
+std::optional<MsMissingDesign> findMissingDesign(const KyDbBlockTableRecord& block) {
+  const KyString name = splitPath(block.path()).name, folder = folderOf(block.path());
+  const std::vector<KyDbXrecordItem> told = readItems(block.extensionDictionaryId());
+  if (told.empty()) {
+    constexpr wchar_t kOfEarlierImports[] = L"-Default";
+    if (!name.endsWith(kOfEarlierImports)) return {};
+    return MsMissingDesign{folder + name.left(name.findLast(kOfEarlierImports)) + L".dgn", {}, unitsOfMaster()};
+  }
+  std::size_t next = 0;
+  const auto take = [&]<class T>(T& value) {
+    const T* item = next < told.size() ? std::get_if<T>(&told[next++].value) : nullptr;
+    if (item) value = *item;
+    return item != nullptr;
+  };
+  KyString drawing, file;
+  std::int32_t isUnknownSystem = 0;
+  MsMissingDesign design;
+  MsReferenceUnits& units = design.units;
+  const bool isWhole = take(drawing) && take(file) && take(design.model) && take(units.uor) && take(units.unit) &&
+                       take(units.globalOrigin) && take(isUnknownSystem);
+  if (!isWhole || drawing != name) return {};  // the user has named another drawing since
+  design.path = folder + file;
+  units.isUnknownSystem = isUnknownSystem != 0;
+  return design;
+}

@@ -52,7 +52,9 @@ bool findRunningExport(const KyString& drawingPath, MsExportedReference& exporte
 }
 
 // Both drivers make the file only when it is complete.
-Status writeDesign(KyDbDatabase& drawing, const KyString& path, const MsDgnExportOptions& options) {
+Status writeDesign(KyDbDatabase& drawing, const KyString& path, const MsDgnExportOptions& options,
+                   const KyString& drawingPath) {
+  const MsReferenceLossesScope losses(drawingPath);
   const bool isNew = !fileExists(path);
   if (isReadOnlyLocation(isNew ? getReferenceOutputFolder() : path)) return Status::FileNotFound;
   if (Status status = kydbResolveCurrentXRefs(&drawing); failed(status)) return status;
@@ -82,7 +84,7 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
                              .existingFileOperation = static_cast<std::uint32_t>(options.conversionMode)};
   const MsReferenceFile chosen = chooseReferenceFile(wish, nameOf);
   const KyString& path = chosen.path;
-  if (fitName(name, {}) != name) recordLoss(MsLoss::ChangedName, name);
+  if (fitName(name, {}) != name) recordChangedName(MsLoss::ChangedName, name, splitPath(path).name);
   bool writes = true;
   const bool asks = fileExists(path) && !chosen.isReplaced;
   if (asks && !shouldReconvertReference(path, options.conversionMode, writes)) return Status::Ok;
@@ -90,10 +92,11 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   if (!writes) {
     maps.collectDrawingSymbolNumbers(path, drawingPath);
     if (getExportFormat() == DgnFormat::V7) {
+      const MsReferenceLossesScope losses(drawingPath);
       maps.setPlacementMatrix(drawingPath, KyGeMatrix3d::scaling(openFiles()->readDrawingScale(path)));
       recordHiddenReferences(drawing, Overlays::Hidden);  // which was told when it was made, maybe long ago
     }
-  } else if (Status status = writeDesign(drawing, path, options); failed(status)) {
+  } else if (Status status = writeDesign(drawing, path, options, drawingPath); failed(status)) {
     if (status != Status::LimitReached) reportUnwritten(path, L"the design of this reference");
     return status == Status::FileNotFound ? Status::WriteFailed : status;
   }
@@ -156,8 +159,11 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
 
   const KyString drawingPath = findDrawing(block->path());
   if (drawingPath.isEmpty()) {
-    reportMissingReference(block->path());
-    exported = {.drawingPath = {}, .path = block->path(), .modelName = modelLayoutName(), .units = unitsOfMaster()};
+    const auto [name, model, units] =
+        findMissingDesign(*block).value_or(MsMissingDesign{block->path(), modelLayoutName(), unitsOfMaster()});
+    const KyString path = expectedReferencePath(name, getDatabaseFileName(*currentDwgDatabase()));
+    if (!fileExists(path)) reportMissingReference(path);  // a design may have come since
+    exported = {.drawingPath = {}, .path = path, .modelName = model, .units = units};
     handled = true;
     return Status::Ok;
   }

@@ -12,6 +12,7 @@
 #include "core/session/support_files.h"
 #include "core/session/temporary_folder.h"
 #include "core/session/trans_context.h"
+#include "core/values/line_style_mapping.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -28,11 +29,6 @@ KyString drawingName(const KyString& name) {
   KyString safe = safeFileName(name);
   while (safe.endsWith(L" ") || safe.endsWith(L".")) safe = safe.left(safe.length() - 1);
   return safe;
-}
-
-KyString folderOf(const KyString& path) {
-  const PathParts parts = splitPath(path);
-  return parts.drive + parts.folder;
 }
 
 KyString asFolder(const KyString& path) {
@@ -54,15 +50,23 @@ bool isNestedTooDeep() {
   return depth > kDeepestReferences;
 }
 
-// A drawing that is kept was not seen in the making: its layers are taken to bear the names of the levels.
+// A drawing that is kept was not seen in the making: its layers are taken to bear the names that the levels would get
+// now.
 void guessLayerNames(MsDatabaseBase& file) {
   MsFileRecord& record = *getReferenceFileLevels(file.getFileName());
   if (const MsColorTableBase* colors = record.colorTable ? nullptr : file.getColorTable()) {
     record.colorTable = colors->clone();
   }
+  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
+  std::vector<KyString> levels;
+  for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) levels.push_back(file.getLevel(i)->getLevelName());
+  MsNameRegistry names;
+  const MsNameMap layers =
+      buildImportLayerMapping(levels, setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), names);
   for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) {
     const MsLevelbase& level = *file.getLevel(i);
-    record.levelNames.try_emplace(level.getLevelCode(), level.getLevelName());
+    const auto layer = layers.find(level.getLevelName());
+    record.levelNames.try_emplace(level.getLevelCode(), layer == layers.end() ? level.getLevelName() : layer->second);
     record.levelLineStyles.try_emplace(level.getLevelCode(), level.getLineStyle());
   }
 }
@@ -94,7 +98,8 @@ class XrefImport {
     const KyString extension = hasExtension(path, L".dgn") ? KyString() : splitPath(path).extension;
     const KyString name = makeDefinitionBaseName(path) + extension + L"-" +
                           (m_request.modelName.isEmpty() ? KyString(L"Default") : m_request.modelName);
-    return insertPlaceholder(name, folderOf(path) + drawingName(name) + kDrawingExtension);
+    const MsMissingDesign design{path, m_request.modelName, unitsOfMaster()};
+    return insertPlaceholder(name, folderOf(path) + drawingName(name) + kDrawingExtension, &design);
   }
 
  private:
@@ -123,7 +128,7 @@ class XrefImport {
     if (drawingPath.isEmpty() && isNestedTooDeep()) return reportLeftOut(model), Status::Ok;
     const std::int32_t ownNode = model.getRefTreeIndex();
     const bool keepsNode = isBeingConverted(model);
-    const std::int32_t node = m_maps.modelTree().registerReference(&m_master, &model, m_request.nestDepth,
+    const std::int32_t node = m_maps.modelTree().registerReference(&m_master, &model, m_request.labels.nestDepth,
                                                                    model.getName(), base + L" - " + tail);
     const Status status = drawingPath.isEmpty() ? makeDrawing(model, tail, drawingPath) : Status::Ok;
     if (keepsNode) model.setRefTreeIndex(ownNode);
@@ -143,7 +148,7 @@ class XrefImport {
     const MsReferenceWish wish{
         .source = {.path = m_request.path, .unit = computeReferenceUnits(&model).unit, .model = name},
         .existingFileOperation = static_cast<std::uint32_t>(m_request.options.conversionMode),
-        .showsNested = m_request.nestDepth > 0};
+        .showsNested = m_request.labels.nestDepth > 0};
     if (const KyString users = findUsersDrawing(wish); !users.isEmpty()) return use(users, model, drawingPath);
     const KyString namedFolder = asFolder(m_request.options.secondString);
     for (const KyString& folder : {namedFolder, folderOf(m_request.path), asFolder(documentsFolder())}) {
@@ -203,9 +208,12 @@ class XrefImport {
     KyDbDatabase drawing;
     (void)drawing.setMeasurement(m_drawing.measurement());  // it takes what a drawing had
     MsTransSession session;
+    const bool isOwnFile = isSameFile(source.path, MsTransContext::root()->dgnDatabase()->getFileName());
+    const MsReferenceLossesScope losses(isOwnFile ? KyString() : source.path);
     Status status = convertModel(session, &model, options, m_request.optionWord, &drawing, BindReferences::No);
     if (succeeded(status)) {
       tellSource(drawing, path, source);
+      nameReferencesByTheWay(drawing, path, options);
       status = drawing.saveAs(path);
       if (failed(status)) reportUnwritten(path, L"the drawing of this reference");
     }
@@ -240,13 +248,28 @@ class XrefImport {
     return succeeded(forEachAttachedLayer(block, OpenMode::Read, compare)) && isSame;
   }
 
+  // Now and as long as nobody shows it again; until then no level of it is missed.
+  bool isWhollyHidden() const {
+    const KyDbOpened<KyDbLayerTableRecord> layer(m_request.layer, OpenMode::Read);
+    return !m_request.isDisplayed || (layer && layer->isFrozen());
+  }
+
+  MsAttachedLayers findHiddenLayers() const {
+    std::optional<MsToldLossesScope> untold;
+    if (isWhollyHidden()) untold.emplace();
+    return m_request.findHiddenLayers();
+  }
+
   Status hideLayers(const MsAttachedLayers& hidden, KyDbObjectId blockId) const {
     const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
     if (!block) return block.status();
     return forEachAttachedLayer(*block, OpenMode::Write, [&](const KyDbLayerTableRecord& there, auto* here) {
       const auto wanted = hidden.find(there.name());
       if (wanted == hidden.end() || wanted->second == isHidden(here ? *here : there)) return;
-      if (!here) return recordLoss(MsLoss::ShownLevel, there.name());
+      if (!here) {
+        if (!isWhollyHidden()) recordLoss(MsLoss::ShownLevel, there.name());
+        return;
+      }
       here->setIsOff(wanted->second);
       (void)here->setIsFrozen(false);  // only the current layer refuses to be frozen
     });
@@ -269,7 +292,7 @@ class XrefImport {
   }
 
   Status attachAndInsert(const KyString& name, const KyString& drawingPath) {
-    const MsAttachedLayers hidden = m_request.findHiddenLayers();
+    const MsAttachedLayers hidden = findHiddenLayers();
     KyDbObjectId block = findBlockOf(drawingPath, hidden);
     if (block.isNull()) {
       m_result.blockName = m_request.makeBlockName(name);
@@ -281,7 +304,7 @@ class XrefImport {
     return insert(block);
   }
 
-  Status insertPlaceholder(const KyString& name, const KyString& drawingPath) {
+  Status insertPlaceholder(const KyString& name, const KyString& drawingPath, const MsMissingDesign* design = nullptr) {
     m_result.isPlaceholder = true;
     if (m_request.options.firstWord == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
     KyDbObjectId block = findBlockOf(drawingPath, {});
@@ -295,6 +318,7 @@ class XrefImport {
       if (!table) return table.status();
       const KyDbOpened<KyDbBlockTableRecord> added = table->add(std::move(record));
       if (!added) return added.status();
+      if (design) tellMissingDesign(*added, *design);
       block = added->objectId();
     }
     return insert(block);
@@ -308,6 +332,7 @@ class XrefImport {
     const KyDbOpened<KyDbBlockReference> reference = appendCountedEntityWithId(&m_owner, std::move(made));
     if (!reference) return reference.status();
     m_result.reference = reference->objectId();
+    tellLabels(*reference, m_request.labels);
     if (Status status = reference->setLayer(m_request.layer); failed(status)) return status;
     return reference->setVisibility(m_request.isDisplayed ? Visibility::Visible : Visibility::Invisible);
   }

@@ -6,6 +6,7 @@
 #include <functional>
 #include <unordered_map>
 
+#include "common/references/attachment_labels.h"
 #include "common/references/reference_units.h"
 #include "core/session/host_records.h"
 #include "platform/host/database/db_object.h"
@@ -25,7 +26,7 @@ struct MsXrefRequest {
   KyDbObjectId layer;
   bool isDisplayed = true;
   bool isOverlay = false;
-  std::int32_t nestDepth = -1;
+  MsAttachmentLabels labels;
   std::function<KyString(const KyString&)> makeBlockName;  // legal and unique, by the rules of the attaching file
   std::function<MsAttachedLayers()> findHiddenLayers;      // asked when the drawing of the model is made
 };

@@ -37,6 +37,7 @@ class MsColorTable : public MsColorTableBase {
 
   void fillDgnDefault();      // what a file without a table of its own uses
   void fillFromDwgPalette();  // the drawing's palette, with white at 0 and black at 255
+  void setColors(const MsRgbTable& colors) { m_colors = colors; }
 
   void reset() override { fillFromDwgPalette(); }
   const MsRgbTable& getColors() const override { return m_colors; }

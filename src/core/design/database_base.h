@@ -77,6 +77,8 @@ class MsDatabaseBase {
   virtual void setActiveModel(MsModelBase* model) = 0;
   virtual std::uint32_t getLevelCount() const = 0;
   virtual MsLevelbase* getLevel(std::uint32_t index) const = 0;  // null past the last
+  // Layers of the drawing before that share a level with the one that named it: the codes of these levels.
+  virtual std::vector<std::pair<KyString, std::uint32_t>> getFurtherLayers() const { return {}; }
   virtual MsColorTableBase* getColorTable() = 0;
   virtual MsColorBookCacheBase* getColorBookCache() { return nullptr; }
   virtual std::vector<MsAttachedFile> getAttachedFiles() { return {}; }  // without the design itself

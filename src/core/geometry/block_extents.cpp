@@ -2,6 +2,7 @@
 
 #include "core/values/nesting.h"
 #include "platform/host/database/db_database.h"
+#include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_underlay.h"
 
@@ -18,6 +19,11 @@ KyDbExtents computeBlockExtents(const KyDbBlockTableRecord* block, InsertionPoin
     }
   }
   return extents.isEmpty() ? KyDbExtents({}, {}) : extents;
+}
+
+bool isOnHiddenLayer(const KyDbEntity& entity) {
+  const auto* layer = kydbPeek<KyDbLayerTableRecord>(entity.layer());
+  return layer && (layer->isFrozen() || layer->isOff());
 }
 
 KyDbExtents MsOwnExtents::of(const KyDbEntity& entity) {

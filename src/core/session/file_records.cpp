@@ -168,6 +168,7 @@ void MsTransNameMaps::collectDrawingSymbolNumbers(const KyString& dgnPath, const
   MsSymbolNumbers& record = findOrAddRecord(m_symbolNumbers, drawing);
   for (std::uint32_t i = 0; i < file->getLevelCount(); ++i)
     if (const MsLevelbase* level = file->getLevel(i)) record.levelCodes[level->getLevelName()] = level->getLevelCode();
+  for (const auto& [layer, level] : file->getFurtherLayers()) record.levelCodes[layer] = level;
   for (const MsLineStyleNumber& style : file->getLineStyleNumbers()) record.lineStyles[style.name] = style.number;
 }
 

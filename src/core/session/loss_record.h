@@ -12,8 +12,11 @@ enum class MsLoss : std::uint8_t;
 
 class MsLosses {
  public:
-  void add(MsLoss kind, const KyString& name, std::uint32_t count);
-  void addOnce(MsLoss kind, const KyString& name);
+  void add(MsLoss kind, const KyString& what, std::uint32_t count);
+  void addOnce(MsLoss kind, const KyString& name, const KyString& what);
+  // Whose losses follow: a reference by its file, or the drawing or design of the conversion itself (empty).
+  KyString changeFile(const KyString& path);                        // -> the one before
+  KyString prefix() const { return prefixOf(m_files[m_current]); }  // "hall.dwg: ", or empty
   std::vector<KyString> takeNotes();
 
  private:
@@ -23,5 +26,14 @@ class MsLosses {
     std::vector<KyString> names;  // the first few, each once
     std::unordered_set<KyString> counted;
   };
-  std::vector<Record> m_records;  // by kind
+  struct File {
+    KyString path;
+    std::vector<Record> records;  // by kind
+  };
+  Record& recordOf(MsLoss kind);
+  static KyString prefixOf(const File& file);
+  static KyString noteOf(std::size_t kind, const File& file);
+
+  std::vector<File> m_files{{}};
+  std::size_t m_current = 0;
 };

@@ -34,8 +34,8 @@ MsReferenceBlocks findReferenceBlocks(const KyDbDatabase& drawing);
 // that would put the drawing the user works on into itself.
 [[nodiscard]] Status bindReferenceXrefs(KyDbDatabase& drawing, TransDirection direction,
                                         const MsReferenceBlocks& usersReferences = {});
-// What is bound brings references of its own along that do not show in it: overlays, which are told of, and what closes
-// a ring. Those to drawings in a folder that is about to go are taken out.
+// What is bound brings references of its own along that do not show in it: overlays, and what closes a ring. Those to
+// drawings in a folder that is about to go are taken out.
 void eraseReferencesInto(KyDbDatabase& drawing, const KyString& folder);
 
 // ---- No conversion calls these.

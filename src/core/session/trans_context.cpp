@@ -120,6 +120,7 @@ void MsTransContext::placeInDesignPlane(const KyDbLayout* layout) {
   if (!asked || asked->automaticFit) {
     place = findPlaceInPlane(*block, usesMasterUnits(), *model);
     reportPlacement(place.placement, *block);
+    m_file->conversionData<MsLeftOutOfPlane>().entities = std::move(place.leftOut);
   } else if (asked->moveToOrigin) {
     const KyGePoint3d* base = asked->basePoint && isModelSpace ? &*asked->basePoint : nullptr;
     place = placeAroundPoint(*block, base, usesMasterUnits(), *model);

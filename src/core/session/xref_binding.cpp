@@ -165,7 +165,6 @@ void eraseReferencesInto(KyDbDatabase& drawing, const KyString& folder) {
   for (KyDbObjectId id : findReferenceBlocks(drawing)) {
     KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
     if (!block || !block->path().startsWith(folder)) continue;
-    if (block->isOverlay()) recordLossOnce(MsLoss::SkippedReference, lookupDrawingSourcePath(block->path()));
     const KyDbObjectIdArray inserts = referencesOf(*block);
     block.close();
     eraseReference(drawing, id, inserts);

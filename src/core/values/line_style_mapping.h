@@ -42,6 +42,9 @@ struct MsLevelOfLayer {
   KyString level;
   std::uint32_t levelNumber = 0;
   bool isShared = false;  // with a layer that has the better right to it
+  bool isUsed = true;     // something lies on it, or there is a level for each layer
+  bool isKnown = false;   // the design had this level before
+  KyString wholeName{};   // of the level, where the file has room for a part of it
 };
 [[nodiscard]] Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap,
                                              MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels);

@@ -41,19 +41,13 @@ KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane&
   return ownExtents(block, extents);
 }
 
-// Designs attach each other by their planes, and so keep the origins that they have. That of a seed is meant for
-// drawings that lie far out.
+// Designs attach each other by their planes, and so keep the origin that they begin with, where the drawing fits.
 KyGePoint3d chooseOrigin(const KyDbBlockTableRecord& layout, const KyDbExtents& extents, const DesignPlane& plane,
                          MsModelBase& model) {
-  const bool isNear = plane.holds(extents, {});
-  const KyGePoint3d ofSeed = model.getSettings()->getGlobalOrigin();
-  if (!isNear && plane.holds(extents, ofSeed)) return ofSeed;
-  const auto& replaced = model.getDatabase()->conversionData<MsReplacedDesign>();
-  const auto holds = [&](const KyDbExtents& drawn) { return plane.holds(drawn, replaced.globalOrigin); };
-  if (replaced.hasResolutionOf(model) && (holds(extents) || holds(ownExtents(layout, extents)))) {
-    return replaced.globalOrigin;
-  }
-  return isNear ? KyGePoint3d() : plane.originFor(extents);
+  const KyGePoint3d origin = model.getSettings()->getGlobalOrigin();
+  const bool holds = plane.holds(extents, origin) || plane.holds(ownExtents(layout, extents), origin);
+  if (holds && (origin.distanceTo({}) >= 1.0 || plane.holds(extents, {}))) return origin;
+  return plane.holds(extents, {}) ? KyGePoint3d() : plane.originFor(extents);
 }
 
 const MsModelSettingsBase* settingsOf(MsModelBase* model) { return model ? model->getSettings() : nullptr; }
@@ -93,10 +87,53 @@ KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block,
   return plane.fit(extents, shownScale);
 }
 
+MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& plane) {
+  struct Drawn {
+    KyDbObjectId id;
+    KyDbExtents extents;
+    bool isShown;
+  };
+  std::vector<Drawn> drawn;
+  MsOwnExtents own;
+  for (const KyDbObjectId id : layout.entityIds()) {
+    const KyDbOpened<KyDbEntity> entity(id, OpenMode::Read);
+    const KyDbExtents extents = entity ? own.of(*entity) : KyDbExtents();
+    if (!extents.isEmpty()) drawn.push_back({id, extents, !isOnHiddenLayer(*entity)});
+  }
+  MsFarEntities found;
+  const auto hidden = std::ranges::partition(drawn, &Drawn::isShown).begin();
+  found.shownInAll = static_cast<std::size_t>(hidden - drawn.begin());
+  if (found.shownInAll == 0) return found;
+  KyGePoint3d middle;
+  for (double KyGePoint3d::*axis : {&KyGePoint3d::x, &KyGePoint3d::y, &KyGePoint3d::z}) {
+    const auto median = drawn.begin() + (hidden - drawn.begin()) / 2;
+    std::ranges::nth_element(drawn.begin(), median, hidden, {},
+                             [axis](const Drawn& one) { return centreOf(one.extents).*axis; });
+    middle.*axis = centreOf(median->extents).*axis;
+  }
+  const KyGePoint3d origin = plane.toDesign(-middle.toVector());
+  for (const Drawn& one : drawn) {
+    if (plane.holds(one.extents, origin)) {
+      found.rest.addExtents(one.extents);
+    } else {
+      found.ids.push_back(one.id);
+      found.shown += one.isShown;
+    }
+  }
+  std::ranges::sort(found.ids, {}, &KyDbObjectId::asU64);  // as they were drawn
+  return found;
+}
+
 MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model) {
+  constexpr std::size_t kOneIn = 20;
   const DesignPlane whole = designPlaneOf(model.getSettings(), layout.database(), masterUnits);
   const KyDbExtents extents = extentsToPlace(layout, whole);
   const double scale = whole.fit(extents).scale();
+  if (scale < 1.0) {
+    const MsFarEntities far = findFarEntities(layout, whole);
+    if (!far.ids.empty() && kOneIn * far.shown <= far.shownInAll)
+      return {{}, chooseOrigin(layout, far.rest, whole, model), {far.ids.begin(), far.ids.end()}};
+  }
   return {KyGeMatrix3d::scaling(scale), chooseOrigin(layout, extents, whole.scaledBy(scale), model)};
 }
 

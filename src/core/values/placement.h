@@ -1,7 +1,11 @@
 // Where a drawing comes to lie in the design plane of a version 7 file, whose coordinates are 32-bit integers.
 #pragma once
 
+#include <unordered_set>
+#include <vector>
+
 #include "core/values/design_plane.h"
+#include "platform/host/database/db_object.h"
 
 class KyDbBlockTableRecord;
 class KyDbDatabase;
@@ -29,14 +33,28 @@ struct MsReplacedDesign {
   bool isMovedBy(MsModelBase& model, double drawingScale) const;  // as those that attach it see it
 };
 
+// A plane around the middle of what shows doesn't hold these.
+struct MsFarEntities {
+  std::vector<KyDbObjectId> ids;
+  std::size_t shown = 0;  // of them
+  std::size_t shownInAll = 0;
+  KyDbExtents rest;  // the room that the others take
+};
+MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& plane);
+
 // A drawing keeps its coordinates: the file's global origin takes up the way.
 struct MsPlaceInPlane {
   KyGeMatrix3d placement;    // a scaling, or the identity
   KyGePoint3d globalOrigin;  // UORs
+  std::unordered_set<KyDbObjectId> leftOut{};
 };
-// The origin is that of the design which the model replaces, where the drawing fits with it, or else zero; for drawings
-// that don't fit around zero the model's own comes first, which is that of its seed, and a new one last.
+// What lies too far away is left out where it is hidden or little: all lengths would be wrong for its sake.
+// The origin is the model's own, where the drawing fits with it, or else zero; for drawings that don't fit around zero
+// a new one.
 MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model);
+struct MsLeftOutOfPlane {  // of the layout at hand, as its file knows it
+  std::unordered_set<KyDbObjectId> entities;
+};
 // With the point in the middle of the plane; null: the centre of the extents.
 MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,
                                 MsModelBase& model);

@@ -13,6 +13,7 @@ bool trimBlanks(KyString& text, TrimSide side);  // blanks only; true when the t
 
 // The name without the prefix "reference$0$" that a bound external reference leaves; others stay as they are.
 KyString stripBoundXrefPrefix(const KyString& name);
+inline bool isBoundName(const KyString& name) { return stripBoundXrefPrefix(name) != name; }
 
 // An empty name, and any name in a V7 file, gives the first model.
 MsModelBase* findModelByName(MsDatabaseBase* file, const KyString& name);

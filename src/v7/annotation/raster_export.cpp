@@ -62,7 +62,7 @@ void MsV7RasterRefAttachment::addClip(const KyDbRasterImage& image) {
 }
 
 void MsV7RasterRefAttachment::addDisplay(const KyDbRasterImage& image) {
-  if (image.fade() > 0) recordLoss(MsLoss::ImageFade, m_fileName);
+  if (image.fade() > 0) recordFileLoss(MsLoss::ImageFade, m_fileName);
   auto display = std::make_unique<MsV7RasterRefAttachment>(Part::Display);
   display->m_display.brightness = byteOf(image.brightness());
   display->m_display.contrast = byteOf(image.contrast());
@@ -102,12 +102,12 @@ Status MsV7RasterRefAttachment::fromDwgEntity(const KyDbObject* object, bool& ha
   m_placement.pixelSizeY = image->scale().y * kMillimetresPerInch * size.height / m_placement.extentY;
 
   if (!takeNames(*image)) return Status::Ok;
-  if (!isFlat) recordLoss(MsLoss::TiltedImage, m_fileName);
+  if (!isFlat) recordFileLoss(MsLoss::TiltedImage, m_fileName);
   if (u.crossProduct(v).length() <= kTiny * u.length() * v.length()) return Status::Ok;  // it stands upright
   if (image->isClipped() && image->displayOption(ImageOption::Clip)) {
     addClip(*image);
   } else if (image->isClipped()) {
-    recordLoss(MsLoss::SwitchedOffClip, m_fileName);
+    recordFileLoss(MsLoss::SwitchedOffClip, m_fileName);
   }
   addDisplay(*image);
   return MsV7Element::fromDwgEntity(object, handled);

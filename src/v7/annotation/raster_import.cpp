@@ -75,7 +75,7 @@ Status MsV7RasterRefAttachment::appendToDwg(KyDbBlockTableRecord& target, KyDbOb
   if (Status status = loadImageDefinition(*definition, *file, isFound); failed(status)) return status;
   std::unique_ptr<KyDbRasterImage> image;
   const KyString& name = m_logicalName.isEmpty() ? m_fileName : m_logicalName;
-  if (Status status = makeImage(*drawing, std::move(definition), name, image); failed(status)) return status;
+  if (Status status = makeImage(*drawing, *file, std::move(definition), name, image); failed(status)) return status;
 
   if (Status status = placeImage(*image); failed(status)) return status;
   applyDisplay(*image);

@@ -1,10 +1,12 @@
 // Tags: named values that belong to another element and are shown as texts.
 #pragma once
 
+#include "common/blocks/attributes.h"
 #include "v7/annotation/tag_set.h"
 #include "v7/annotation/text_place.h"
 
 class KyDbAttribute;
+class KyDbBlockReference;
 class KyDbTaggedText;
 class KyDbText;
 class MsV7SharedCellDef;
@@ -21,6 +23,7 @@ class MsV7Tag final : public MsV7GrElement {
 
   std::uint32_t getTargetElementId() const { return m_targetElementId; }
   void setTargetElementId(std::uint32_t id) { m_targetElementId = id; }
+  void setTarget(const MsV7Element& target) { m_target = &target; }  // when reading; else whatever has the id
   std::uint32_t getSetId() const { return m_setId; }
   void setSetId(std::uint32_t id) { m_setId = id; }
   std::uint16_t getDefinitionId() const { return m_definitionId; }
@@ -56,10 +59,11 @@ class MsV7Tag final : public MsV7GrElement {
                                                          const MsV7SharedCellDef& owner, bool is3D, MsV7Tags& tags);
   // An attribute of a block reference that becomes a cell.
   [[nodiscard]] static Status fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsV7Tags& tags);
-  // An attribute of a block reference, or a constant definition of its block, which every reference shows. The target
+  // An attribute of a reference to the block, or a constant definition there, which every reference shows. The target
   // is the cell that the reference, or the one around it, became; the transform carries the text into the drawing.
-  [[nodiscard]] static Status exportBlockAttributes(const KyDbTaggedText& attribute, const MsV7Element& target,
-                                                    const KyGeMatrix3d& transform, bool is3D, MsV7Tags& tags);
+  [[nodiscard]] static Status exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectId block,
+                                                    const MsV7Element& target, const KyGeMatrix3d& transform, bool is3D,
+                                                    MsV7Tags& tags);
   // One value of the object data of a map entity.
   [[nodiscard]] Status fromMapXDataItem(const KyDbEntity* entity, const MsV7Element* target, std::uint32_t setId,
                                         std::uint16_t definitionId, MsTagType definitionType,
@@ -72,6 +76,7 @@ class MsV7Tag final : public MsV7GrElement {
   // Of a tag within a cell or a shared cell definition. Null, with Ok, when the file has no definition for the tag.
   [[nodiscard]] Status toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoint3d& basePoint,
                                                 std::unique_ptr<KyDbAttributeDefinition>& definition);
+  KyString showDefault(const MsV7Element& owner) const;  // what its set proposes; empty without a definition
 
  private:
   // The file.
@@ -82,20 +87,22 @@ class MsV7Tag final : public MsV7GrElement {
 
   // From a drawing.
   using Complete = std::function<void(MsV7Tag& tag, const KyDbText& line)>;  // what differs: where the tag belongs
-  [[nodiscard]] static Status makeTags(const KyDbTaggedText& source, bool is3D, MsV7Tags& tags,
+  // The block is that of an attribute's reference, if it is known.
+  [[nodiscard]] static Status makeTags(const KyDbTaggedText& source, KyDbObjectId block, bool is3D, MsV7Tags& tags,
                                        const Complete& complete);
-  void takeDefinition(const KyDbTaggedText& source, MsV7Database& file);
+  void takeDefinition(const KyDbTaggedText& source, const std::optional<MsTagOrigin>& origin, MsV7Database& file);
+  void takeNumber(MsTagType type);
   [[nodiscard]] Status takeDwgText(const KyDbText& text);
 
   // To a drawing.
   static KyGePoint3d anchorOf(const MsV7Element& target, bool is3D);  // the point that the origin counts from
   bool isShown() const;
   [[nodiscard]] Status applyToDwgText(KyDbText& text, const KyGePoint3d& point) const;
-  [[nodiscard]] Status toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anchor, const KyGePoint3d& point,
-                                      bool& isMade);
+  const MsV7Element* findTarget(const MsV7Database& file) const;  // null for a tag that hangs on nothing
+  [[nodiscard]] Status toDwgAttribute(const MsV7Element& target, const KyGePoint3d& point, bool& isMade);
   [[nodiscard]] Status fillAttribute(KyDbAttribute& attribute, const KyGePoint3d& point);
-  [[nodiscard]] Status addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3d& anchor,
-                                        const KyGePoint3d& point, KyDbObjectId block);
+  [[nodiscard]] Status addDwgDefinition(const MsV7TagSet* set, const MsV7TagDefinition& from, const KyGePoint3d& point,
+                                        const KyDbBlockReference& reference);
 
   bool m_isInvisible = false;
   bool m_isDefinitionInvisible = false;
@@ -112,6 +119,7 @@ class MsV7Tag final : public MsV7GrElement {
   MsTagType m_valueType = MsTagType::Text;
   std::uint32_t m_sequenceNumber = 0;
   std::uint32_t m_targetElementId = 0;
+  const MsV7Element* m_target = nullptr;
   std::uint32_t m_setId = 0;
 
   std::int32_t m_integerValue = 0;

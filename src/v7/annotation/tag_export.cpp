@@ -4,6 +4,7 @@
 #include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
+#include "core/values/name_rules.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "core/values/xdata_value.h"
@@ -75,11 +76,22 @@ bool serves(const MsV7TagDefinition& record, const MsV7TagDefinition& wanted, bo
 }
 
 // Blocks can use one tag in different ways: the later ways get sets with a number behind the name.
-MsV7TagSet& tagSetFor(const MsV7TagDefinition& wanted, bool isValue, MsV7Database& file) {
+MsV7TagSet& tagSetFor(const KyString& name, const MsV7TagDefinition& wanted, bool isValue, MsV7Database& file) {
   for (int number = 0;; ++number) {
-    MsV7TagSet& set = tagSetNamed(number ? wanted.name.left(28) + L"_" + std::to_wstring(number) : wanted.name, file);
-    if (set.getDefinitions().empty() || serves(set.getDefinitions().front(), wanted, isValue)) return set;
+    MsV7TagSet& set = tagSetNamed(number ? name.left(kTagNameStem) + L"_" + std::to_wstring(number) : name, file);
+    const auto present = std::ranges::find(set.getDefinitions(), wanted.name, &MsV7TagDefinition::name);
+    if (present == set.getDefinitions().end() || serves(*present, wanted, isValue)) return set;
   }
+}
+
+MsTagType typeOf(const MsTagOrigin& origin) {
+  constexpr std::uint16_t kShort = 2;  // which only version 8 has
+  return origin.type == kShort ? MsTagType::Integer : static_cast<MsTagType>(origin.type);
+}
+
+std::optional<MsTagOrigin> originOf(const KyDbTaggedText& source, KyDbObjectId block, MsV7Database& file) {
+  if (const auto* definition = KyDbAttributeDefinition::cast(&source)) return tagOriginOf(*definition);
+  return block.isNull() ? std::nullopt : file.conversionData<MsTagOrigins>().find(block, source.tag());
 }
 
 MsV7TagDefinition definitionOf(const KyDbTaggedText& source, MsV7Database& file) {
@@ -99,13 +111,31 @@ MsV7TagDefinition definitionOf(const KyDbTaggedText& source, MsV7Database& file)
 
 }  // namespace
 
-void MsV7Tag::takeDefinition(const KyDbTaggedText& source, MsV7Database& file) {
-  const MsV7TagDefinition definition = definitionOf(source, file);
-  MsV7TagSet& set = tagSetFor(definition, KyDbAttribute::cast(&source) != nullptr, file);
+void MsV7Tag::takeDefinition(const KyDbTaggedText& source, const std::optional<MsTagOrigin>& origin,
+                             MsV7Database& file) {
+  MsV7TagDefinition definition = definitionOf(source, file);
+  KyString setName = definition.name;
+  if (origin) {
+    setName = toCodePageLetters(origin->setName, kLongestTagName - 1);
+    definition.type = typeOf(*origin);
+    definition.setDefault(definition.defaultText);
+  }
+  MsV7TagSet& set = tagSetFor(setName, definition, KyDbAttribute::cast(&source) != nullptr, file);
   m_setId = set.getSetId();
   m_definitionId = set.addDefinition(definition).getId();
   m_tagName = definition.name;
   m_sequenceNumber = file.nextSequenceNumber();
+}
+
+// The text of an attribute, whose definition takes numbers, unless the number would show otherwise.
+void MsV7Tag::takeNumber(MsTagType type) {
+  MsV7TagDefinition value;
+  value.type = type;
+  value.setDefault(m_valueText);
+  if (value.showDefault() != m_valueText) return;
+  m_valueType = type;
+  m_integerValue = value.defaultInteger;
+  m_doubleValue = value.defaultDouble;
 }
 
 Status MsV7Tag::takeDwgText(const KyDbText& text) {
@@ -143,9 +173,11 @@ Status MsV7Tag::takeDwgText(const KyDbText& text) {
   return Status::Ok;
 }
 
-Status MsV7Tag::makeTags(const KyDbTaggedText& source, bool is3D, MsV7Tags& tags, const Complete& complete) {
+Status MsV7Tag::makeTags(const KyDbTaggedText& source, KyDbObjectId block, bool is3D, MsV7Tags& tags,
+                         const Complete& complete) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::MissingObject;
+  const std::optional<MsTagOrigin> origin = originOf(source, block, *file);
   recordFixedField(source);
   return forEachLine(source, [&](const KyDbText& line) {
     auto tag = std::make_unique<MsV7Tag>(is3D);
@@ -154,8 +186,9 @@ Status MsV7Tag::makeTags(const KyDbTaggedText& source, bool is3D, MsV7Tags& tags
         failed(status) || !handled) {
       return status;
     }
-    tag->takeDefinition(source, *file);
+    tag->takeDefinition(source, origin, *file);
     if (Status status = tag->takeDwgText(line); failed(status)) return status;
+    if (origin) tag->takeNumber(typeOf(*origin));
     complete(*tag, line);
     tag->computeRange();
     tags.push_back(std::move(tag));
@@ -181,7 +214,7 @@ Status MsV7Tag::fromDwgEntity(const KyDbObject* object, bool& handled) {
 
 Status MsV7Tag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition, const MsV7SharedCellDef& owner,
                                            bool is3D, MsV7Tags& tags) {
-  return makeTags(definition, is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+  return makeTags(definition, {}, is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
     tag.m_isInvisible = true;
     tag.m_isDefinitionInvisible = definition.isInvisible();
     tag.m_isRelativeToOrigin = true;
@@ -191,14 +224,14 @@ Status MsV7Tag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& defini
 }
 
 Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsV7Tags& tags) {
-  return makeTags(attribute, is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
+  return makeTags(attribute, {}, is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
     tag.m_isInvisible = attribute.isInvisible();
     tag.m_isOffsetForm = true;
     tag.m_offset = toDesign(tagPoint(line));
   });
 }
 
-Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, const MsV7Element& target,
+Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectId block, const MsV7Element& target,
                                       const KyGeMatrix3d& transform, bool is3D, MsV7Tags& tags) {
   const std::unique_ptr<KyDbEntity> placed = looseCopy(attribute);
   if (Status status = transformEntity(*placed, transform); failed(status)) return status;
@@ -206,11 +239,12 @@ Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, const MsV
   const KyDbDatabase* drawing = currentDwgDatabase();
   const bool hidesInvisible = !drawing || drawing->attmode() == 1;
   const bool isInvisible = attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
-  return makeTags(static_cast<const KyDbTaggedText&>(*placed), is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
-    tag.m_isInvisible = hidesInvisible && isInvisible;
-    tag.m_isRelativeToOrigin = true;
-    tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
-  });
+  return makeTags(static_cast<const KyDbTaggedText&>(*placed), block, is3D, tags,
+                  [&](MsV7Tag& tag, const KyDbText& line) {
+                    tag.m_isInvisible = hidesInvisible && isInvisible;
+                    tag.m_isRelativeToOrigin = true;
+                    tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
+                  });
 }
 
 Status MsV7Tag::fromMapXDataItem(const KyDbEntity* entity, const MsV7Element* target, std::uint32_t setId,

@@ -107,11 +107,16 @@ bool MsV7Tag::isShown() const {
 
 // ---- A text, or an attribute of the target.
 
+const MsV7Element* MsV7Tag::findTarget(const MsV7Database& file) const {
+  if (m_isOffsetForm) return nullptr;
+  return m_target ? m_target : file.findElementById(m_targetElementId);
+}
+
 Status MsV7Tag::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
   object.reset();
   MsV7Database* file = currentV7Database();
   if (!file || !isShown()) return Status::Ok;
-  const MsV7Element* target = m_isOffsetForm ? nullptr : file->findElementById(m_targetElementId);
+  const MsV7Element* target = findTarget(*file);
   KyGePoint3d point = m_offset;
   if (target) {
     const KyGePoint3d anchor = anchorOf(*target, m_place.is3D());
@@ -119,7 +124,7 @@ Status MsV7Tag::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
     bool isAttribute = false;
     const bool isCell = target->getType() == v7::type::kCell || target->getType() == v7::type::kSharedCell;
     if (isCell && !getCellImportOption()) {
-      if (Status status = toDwgAttribute(*target, anchor, point, isAttribute); failed(status)) return status;
+      if (Status status = toDwgAttribute(*target, point, isAttribute); failed(status)) return status;
     }
     if (isAttribute) return Status::Ok;
   }
@@ -139,14 +144,14 @@ Status MsV7Tag::applyToDwgText(KyDbText& text, const KyGePoint3d& point) const {
   }
   const bool isBackwards = m_lengthMultiplier < 0.0;
   const bool isUpsideDown = m_heightMultiplier < 0.0;
-  const double height = std::abs(m_heightMultiplier) / v7::kTextSizeUnit;
+  const double height = v7::textSizeOf(std::abs(m_heightMultiplier));
   const KyGePoint3d place = m_place.toDwg(point);
   const MsTextModes modes = modesOf(m_justification, m_isVertical);
   FirstFailure result;
   result.add(text.setTextStyle(style));
   result.add(text.setHeight(convertLengthDgn2Dwg(height)));
   result.add(text.setWidthFactor(
-      std::clamp(std::abs(m_lengthMultiplier / m_heightMultiplier), kLeastDwgWidthFactor, kMostDwgWidthFactor)));
+      std::clamp(v7::textSizeOf(std::abs(m_lengthMultiplier)) / height, kLeastDwgWidthFactor, kMostDwgWidthFactor)));
   result.add(text.setOblique(m_hasSlant ? limitDwgOblique(m_slant) : 0.0));
   result.add(text.setTextString(applyUnderlineOverlineCodes(m_displayText, m_isUnderlined, false)));
   result.add(m_place.orientDwgText(text));
@@ -160,12 +165,11 @@ Status MsV7Tag::applyToDwgText(KyDbText& text, const KyGePoint3d& point) const {
 }
 
 // A reference has an attribute for each definition of its block already, with the value that the definition gives.
-Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anchor, const KyGePoint3d& point,
-                               bool& isMade) {
+Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& point, bool& isMade) {
   isMade = false;
   MsV7Database* file = currentV7Database();
   KyDbObjectId id;
-  if (!file->getObjectIdForElementId(m_targetElementId, id)) return Status::Ok;
+  if (!file->getFirstObjectIdForElement(&target, id)) return Status::Ok;
   KyDbOpened<KyDbBlockReference> reference(id, OpenMode::Write);
   if (!reference || reference->isA() != KyDbBlockReference::desc()) return Status::Ok;
   if (isNonLayoutBlock(reference->ownerId())) return Status::Ok;  // all references to that block would show the value
@@ -185,9 +189,7 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& anc
   if (!own.isNull()) {
     attribute = {own, OpenMode::Write};
   } else {
-    if (target.getType() == v7::type::kCell) {
-      if (Status status = addDwgDefinition(from, anchor, point, reference->block()); failed(status)) return status;
-    }
+    if (Status status = addDwgDefinition(set, from, point, *reference); failed(status)) return status;
     attribute = appendCountedAttribute(*reference, std::make_unique<KyDbAttribute>(KyGePoint3d(), shown, from.name));
     if (attribute) file->addExportedId(attribute->objectId());
   }
@@ -202,22 +204,23 @@ Status MsV7Tag::fillAttribute(KyDbAttribute& attribute, const KyGePoint3d& point
   return failed(status) ? status : applyColor(attribute);
 }
 
-// In a block made of a cell, whose origin is the cell's. Cells that are alike share it, so it gets one definition for
-// each name and no constant, which all of them would show.
-Status MsV7Tag::addDwgDefinition(const MsV7TagDefinition& from, const KyGePoint3d& anchor, const KyGePoint3d& point,
-                                 KyDbObjectId blockId) {
-  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Write);
+// Many references share the block, so it gets one definition for each name and no constant, which all of them would
+// show. A new reference has the value that the tag set proposes.
+Status MsV7Tag::addDwgDefinition(const MsV7TagSet* set, const MsV7TagDefinition& from, const KyGePoint3d& point,
+                                 const KyDbBlockReference& reference) {
+  const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Write);
   if (!block) return block.status();
   if (!currentV7Database()->conversionData<MsDefinedTags>().add(*block, from.name)) return Status::Ok;
-  auto made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), m_displayText, from.name, from.prompt);
+  auto made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), KyString(), from.name, from.prompt);
   if (Status status = applySymbology(*made); failed(status)) return status;
   if (Status status = applyToDwgText(*made, point); failed(status)) return status;
+  if (Status status = made->setTextString(from.showDefault()); failed(status)) return status;
   if (Status status = applyColor(*made); failed(status)) return status;
-  const KyGeVector3d toOrigin = KyGePoint3d() - m_place.toDwg(anchor);
-  if (Status status = made->transformBy(KyGeMatrix3d::translation(toOrigin)); failed(status)) return status;
+  if (Status status = made->transformBy(reference.blockTransform().inverse()); failed(status)) return status;
   made->setInvisible(from.isInvisible);  // a new definition takes any
   made->setPreset(from.isPreset);
   made->setVerifiable(from.isVerifiable);
+  if (Status status = set ? set->keepOrigin(from, *made) : Status::Ok; failed(status)) return status;
   const auto definition = appendCountedEntityWithId(block.get(), std::move(made));
   return definition ? Status::Ok : definition.status();
 }
@@ -231,6 +234,7 @@ Status MsV7Tag::toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoi
   const MsV7TagSet* set = findTagSet(m_setId, &owner);
   std::unique_ptr<KyDbAttributeDefinition> made = set ? set->makeDwgAttributeDefinition(m_definitionId) : nullptr;
   if (!made || !isShown()) return Status::Ok;
+  if (Status status = set->keepOrigin(*set->findDefinition(m_definitionId), *made); failed(status)) return status;
   KyGePoint3d point = basePoint + (m_offset - KyGePoint3d());
   if (m_isRelativeToOrigin) point = point + (m_origin - KyGePoint3d());
   if (Status status = applySymbology(*made); failed(status)) return status;
@@ -239,4 +243,10 @@ Status MsV7Tag::toDwgAttributeDefinition(const MsV7Element& owner, const KyGePoi
   if (m_isDefinitionInvisible) made->setInvisible(true);                 // a new definition takes any
   definition = std::move(made);
   return Status::Ok;
+}
+
+KyString MsV7Tag::showDefault(const MsV7Element& owner) const {
+  const MsV7TagSet* set = findTagSet(m_setId, &owner);
+  const MsV7TagDefinition* definition = set ? set->findDefinition(m_definitionId) : nullptr;
+  return definition ? definition->showDefault() : KyString();
 }

@@ -1,5 +1,6 @@
 #include "v7/annotation/tag_set.h"
 
+#include "common/blocks/attributes.h"
 #include "core/session/first_failure.h"
 #include "core/session/losses.h"
 #include "platform/host/annotation/db_attribute.h"
@@ -28,6 +29,17 @@ void MsV7TagDefinition::fields(Io& io) {
   if (type == MsTagType::Text) io.terminatedText(defaultText, kLongestTagText);
   if (type == MsTagType::Integer) io.plainInteger(defaultInteger);
   if (type == MsTagType::Double) io.vax(defaultDouble);
+}
+
+KyString MsV7TagDefinition::showDefault() const {
+  if (type == MsTagType::Integer) return KyString().format(L"%d", defaultInteger);
+  return type == MsTagType::Double ? showTagNumber(defaultDouble) : defaultText;
+}
+
+void MsV7TagDefinition::setDefault(const KyString& text) {
+  defaultText = text;
+  defaultDouble = leadingNumber(text.view());
+  defaultInteger = leadingInteger(text.view());
 }
 
 MsV7TagSet::MsV7TagSet() : MsV7GrElement(v7::type::kApplication, v7::application::kTagSet) {
@@ -100,11 +112,16 @@ const MsV7TagDefinition& MsV7TagSet::addDefinition(const MsV7TagDefinition& defi
   return m_definitions.back();
 }
 
+Status MsV7TagSet::keepOrigin(const MsV7TagDefinition& from, KyDbAttributeDefinition& made) const {
+  const bool isNamedByTag = m_definitions.size() == 1 && m_name.startsWith(from.name.left(kTagNameStem));
+  if (m_name.isEmpty() || (isNamedByTag && from.type == MsTagType::Text)) return Status::Ok;
+  return keepTagOrigin({m_name, static_cast<std::uint16_t>(from.type)}, made);
+}
+
 std::unique_ptr<KyDbAttributeDefinition> MsV7TagSet::makeDwgAttributeDefinition(std::uint16_t id) const {
   const MsV7TagDefinition* from = findDefinition(id);
   if (!from || from->name.isEmpty()) return nullptr;
-  KyString text = from->defaultText;
-  if (from->type == MsTagType::Integer) text.format(L"%d", from->defaultInteger);
+  KyString text = from->showDefault();
   if (from->type == MsTagType::Double) text.format(L"%f", from->defaultDouble);
   if (text.length() > kLongestDefault / 4) text = bytesToWide(wideToBytes(text, kProcessPage, kLongestDefault));
 

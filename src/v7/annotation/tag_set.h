@@ -8,6 +8,7 @@ class KyDbAttributeDefinition;
 enum class MsTagType : std::uint16_t { Text = 1, Integer = 3, Double = 4, List = 5 };
 
 constexpr std::size_t kLongestTagName = 32;  // bytes
+constexpr std::size_t kTagNameStem = 28;     // what stays of it in the name of a set, before a number
 
 struct MsV7TagDefinition {
   KyString name;
@@ -23,6 +24,8 @@ struct MsV7TagDefinition {
   std::uint16_t id = 0;  // from 1, with gaps where definitions were taken out
 
   std::uint16_t getId() const { return id; }
+  KyString showDefault() const;           // as the values of tags show
+  void setDefault(const KyString& text);  // what says no number counts as 0 where the type is one
 
   template <class Io>
   void fields(Io& io);
@@ -47,6 +50,9 @@ class MsV7TagSet final : public MsV7GrElement {
   const MsV7TagDefinition* findDefinition(std::uint16_t id) const;  // null when the set has none of that id
   // The one of the set when there is one of that name; otherwise the definition is added and gets an id.
   const MsV7TagDefinition& addDefinition(const MsV7TagDefinition& definition);
+  // Of a definition that was made of one of this set. A set that is called like its only tag needs no record: an export
+  // makes it anew.
+  [[nodiscard]] Status keepOrigin(const MsV7TagDefinition& from, KyDbAttributeDefinition& made) const;
   // Null for an id without a definition, and for a definition without a name.
   std::unique_ptr<KyDbAttributeDefinition> makeDwgAttributeDefinition(std::uint16_t id) const;
 

@@ -67,6 +67,7 @@ void MsV7Text::convertSpecialCharacters(const KyString& text) {
   m_text = withSymbols(convertDwgFormatCodes(convertLetterCodes(text, kProcessPage)).text);
   // A page without the letter that stands for this sign has the sign itself.
   if (m_text.contains(L"\xB1") && fitsCodePage(kPlusMinus)) m_text.replace(L"\xB1", kPlusMinus);
+  if (!fitsCodePage(m_text)) recordTextLoss(MsLoss::LostLetters, text);  // as the drawing has it
 }
 
 void MsV7Text::setTextSize(double length, double height, Mirrored mirrored, Shrinks shrinks) {
@@ -110,7 +111,6 @@ Status MsV7Text::read(MsByteStream& stream) {
 
 Status MsV7Text::write(MsByteStream& stream) {
   if (Status status = MsV7GrElement::write(stream); failed(status)) return status;
-  recordLostLetters(m_text);
   const std::string bytes = encodeText(m_text, kLongestText);
   auto byteCount = static_cast<std::uint8_t>(bytes.size());
   MsV7FieldWriter writer(stream);

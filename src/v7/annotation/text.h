@@ -33,8 +33,8 @@ class MsV7Text : public MsV7GrElement {
   const MsV7TextPlace& getPlace() const { return m_place; }
   void setPlace(const MsV7TextPlace& place) { m_place = place; }
   // Of a letter, UORs. Mirrored texts have negative sizes.
-  double getLength() const { return m_lengthMultiplier / v7::kTextSizeUnit; }
-  double getHeight() const { return m_heightMultiplier / v7::kTextSizeUnit; }
+  double getLength() const { return v7::textSizeOf(m_lengthMultiplier); }
+  double getHeight() const { return v7::textSizeOf(m_heightMultiplier); }
   double getLengthMultiplier() const { return m_lengthMultiplier; }  // as stored
   double getHeightMultiplier() const { return m_heightMultiplier; }
   struct Mirrored {

@@ -1,6 +1,7 @@
 #include "v7/annotation/text_attributes.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/session/losses.h"
 #include "platform/host/geometry/ge.h"
@@ -20,11 +21,15 @@ KyString withoutShapeExtension(const KyString& font) {
 }
 
 void recordLostLooks(const MsV7LostLooks& looks) {
-  if (looks.bold) recordLoss(MsLoss::LostLook, L"bold");
-  if (looks.italic) recordLoss(MsLoss::LostLook, L"italic");
-  if (looks.overlined) recordLoss(MsLoss::LostLook, L"overline");
-  if (looks.masked) recordLoss(MsLoss::LostLook, L"background mask");
-  if (looks.stacked) recordLoss(MsLoss::LostLook, L"stacked fraction");
+  std::uint32_t texts = 1;  // counts with its first look
+  const auto record = [&](bool isLost, const wchar_t* look) {
+    if (isLost) recordLossOf(MsLoss::LostLook, look, std::exchange(texts, 0));
+  };
+  record(looks.bold, L"bold");
+  record(looks.italic, L"italic");
+  record(looks.overlined, L"overline");
+  record(looks.masked, L"background mask");
+  record(looks.stacked, L"stacked fraction");
 }
 
 void recordLostFont(const KyString& font) {

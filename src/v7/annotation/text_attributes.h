@@ -1,6 +1,7 @@
 // What texts, text nodes and tags store alike: their letters, and the linkage that keeps how letters look.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 #include "platform/host/runtime/ky_string.h"
@@ -16,6 +17,11 @@ constexpr std::uint16_t kTextAttributes = 0x80D4;
 // Sizes of texts stand in files as multiples of a line of six thousandths: a size in UORs times this.
 constexpr double kTextSizeUnit = 1000.0 / 6.0;
 constexpr double kLargestTextSize = 2147483647.0 / kTextSizeUnit;  // UORs
+// -> UORs. Files cut off fractions of a multiple: what misses a whole unit by no more was one.
+inline double textSizeOf(double multiple) {
+  const double size = multiple / kTextSizeUnit, whole = std::round(size);
+  return std::abs(whole * kTextSizeUnit - multiple) < 0.7 ? whole : size;
+}
 }  // namespace v7
 
 // Of a text of the drawing: what no text of a version 7 file shows.

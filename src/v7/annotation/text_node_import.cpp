@@ -88,7 +88,7 @@ bool MsV7TextNode::fitsOneMText() const {
 
 KyGePoint3d MsV7TextNode::getParagraphOrigin() const {
   const KyGePoint3d& origin = getOrigin();
-  const double height = m_heightMultiplier / v7::kTextSizeUnit;
+  const double height = v7::textSizeOf(m_heightMultiplier);
   if (is3D()) return shiftBaselineOrigin(origin, m_justification, m_place.getOrientation(), height);
   const KyGePoint2d shifted =
       adjustBaselineOrigin2d({origin.x, origin.y}, m_justification, m_place.getRotation(), height);

@@ -59,6 +59,7 @@ class MsV7Cell : public MsV7GrElement {
   [[nodiscard]] Status takeGradientColor(const KyDbHatch& hatch);
   [[nodiscard]] Status createFilledShape(const KyDbHatch& hatch, int loop, std::unique_ptr<MsV7GrElement>& made) const;
   [[nodiscard]] Status addSolidLoops(const KyDbHatch& hatch, bool& handled);
+  [[nodiscard]] Status addFilledGroup(const KyDbHatch& hatch, const std::vector<int>& loops, int cutsLeft);
   bool isNamedByExport() const;  // its contents have no name in the drawing that it came from
   bool isSolidHatch() const;     // what an export made of one
   [[nodiscard]] Status toDwgSolidHatch(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);

@@ -103,7 +103,14 @@ Status MsV7ComponentImport::convertTag(MsV7Tag& tag) {
   if (Status status = tag.toDwgAttributeDefinition(m_owner, KyGePoint3d::kOrigin, definition); failed(status)) {
     return status;
   }
-  if (!definition || !noteAttributeDefinition(*definition, definition->textString())) return Status::Ok;
+  if (!definition) return Status::Ok;
+  const KyString value = definition->textString();
+  // Cells that are alike share the block, and each reference has its own value.
+  const bool isValueOfCell = m_owner.getType() == v7::type::kCell && !definition->isConstant();
+  if (isValueOfCell && !getCellImportOption()) {
+    if (Status status = definition->setTextString(tag.showDefault(m_owner)); failed(status)) return status;
+  }
+  if (!noteAttributeDefinition(*definition, value)) return Status::Ok;
   std::unique_ptr<KyDbEntity> shown = std::move(definition);
   if (getCellImportOption()) shown = textOfAttribute(static_cast<KyDbAttributeDefinition&>(*shown));
   return postConvertedEntity(&tag, std::move(shown), target(), m_drawn);

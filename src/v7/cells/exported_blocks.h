@@ -41,7 +41,7 @@ class MsV7ExportedBlocks {
   // that they take dashes or several looks from. At the end they get it when there was none.
   enum class Dependent : std::uint8_t { Wait, Make };
   [[nodiscard]] static Status makeForAll(KyDbObjectId block, Dependent dependent, MsV7Database& file);
-  void setLossesTold() { m_areLossesTold = true; }  // by the file of another layout, which has the same blocks
+  void setLossesTold() { m_areLossesTold = true; }  // by the file of the model, which has all blocks
   bool areLossesTold() const { return m_areLossesTold; }
 
   // Where the contents of the block lie in its definitions.

@@ -1,6 +1,9 @@
 // Hatches, which design files do not have: a solid one becomes filled shapes, each with its holes in a cell of its own,
 // and comes back from them; a pattern becomes its lines.
+#include <numeric>
+
 #include "common/fills/boundaries.h"
+#include "common/fills/hatch_cut.h"
 #include "common/fills/hatch_islands.h"
 #include "common/fills/hatch_setup.h"
 #include "core/session/losses.h"
@@ -14,6 +17,8 @@
 #include "v7/geometry/line.h"
 
 namespace {
+
+constexpr int kMostCuts = 12;
 
 // A file keeps six characters.
 bool isHatchName(const KyString& name) { return name == L"DWG H" || name.startsWith(kHatchCellName); }
@@ -43,17 +48,6 @@ bool holdsOnlyFilledShapes(const MsV7Element& element) {
   for (std::size_t i = 0; i < element.getChildCount(); ++i)
     if (!isFilledShape(element.getChild(i))) return false;
   return element.getChildCount() != 0;
-}
-
-// In pieces, an outline would fill its holes.
-void removeFills(const MsV7Cell& group) {
-  bool isTold = false;  // of a shape that is too long by itself
-  for (std::size_t i = 0; i < group.getChildCount(); ++i) {
-    MsV7GrElement* shape = MsV7GrElement::cast(group.getChild(i));
-    isTold = isTold || shape->estimateWords() > v7::kElementWordLimit;
-    shape->fillLinkages().clear();
-  }
-  if (!isTold) recordLoss(MsLoss::LongFill);
 }
 
 bool hasDots(const KyDbHatch& hatch) {
@@ -86,7 +80,10 @@ Status MsV7Cell::fromDwgHatch(const KyDbHatch& hatch, bool& handled) {
   }
   m_name = kHatchCellName + hatch.patternName();
   if (!hatch.isSolidFill() && !hatch.isGradient()) return addPatternLines(hatch, handled);
-  if (followsOutline(hatch)) recordLoss(MsLoss::HatchTie);
+  if (followsOutline(hatch)) {
+    const auto* layer = kydbPeek<KyDbLayerTableRecord>(hatch.layer());
+    recordLossOf(MsLoss::HatchTie, layer ? L"on layer " + toldName(layer->name()) : KyString());
+  }
   return addSolidLoops(hatch, handled);
 }
 
@@ -97,35 +94,54 @@ Status MsV7Cell::createFilledShape(const KyDbHatch& hatch, int loop, std::unique
   if (Status status = shape->addHatchLoop(hatch, loop); failed(status)) return status;
   shape->computeRange();
   if (shape->getRangeLow() == shape->getRangeHigh()) return Status::Ok;
-  replaceFillsBySolid(*shape, getColor());
+  setSolidFill(*shape, getColor());
   made = std::move(shape);
   return Status::Ok;
 }
 
 // Each outline begins a group, which gets its holes.
 Status MsV7Cell::addSolidLoops(const KyDbHatch& hatch, bool& handled) {
-  std::unordered_map<int, MsV7Cell*> groupOfLoop;
+  std::vector<std::vector<int>> groups;
+  std::unordered_map<int, std::size_t> groupOfLoop;
   for (const MsHatchIsland& island : findHatchIslands(hatch)) {
+    const auto [group, isNew] = groupOfLoop.try_emplace(island.isHole() ? island.owner : island.loop, groups.size());
+    if (isNew) groups.emplace_back();
+    groups[group->second].push_back(island.loop);
+  }
+  for (const std::vector<int>& loops : groups)
+    if (Status status = addFilledGroup(hatch, loops, kMostCuts); failed(status)) return status;
+  handled = getChildCount() != 0;
+  return Status::Ok;
+}
+
+// One that is too long for an element becomes several, since in pieces an outline would fill its holes.
+Status MsV7Cell::addFilledGroup(const KyDbHatch& hatch, const std::vector<int>& loops, int cutsLeft) {
+  std::unique_ptr<MsV7Cell> group = create(m_is3D);
+  group->copyHeaderProperties(*this);
+  group->setHole(true);
+  group->setName(MsV7Database::kAnonymousCell);
+  for (const int loop : loops) {
     std::unique_ptr<MsV7GrElement> shape;
-    if (Status status = createFilledShape(hatch, island.loop, shape); failed(status)) return status;
+    if (Status status = createFilledShape(hatch, loop, shape); failed(status)) return status;
+    if (!shape && loop == loops.front()) return Status::Ok;
     if (!shape) continue;
-    shape->setHole(island.isHole());
-    MsV7Cell*& group = groupOfLoop[island.isHole() ? island.owner : island.loop];
-    if (!group) {
-      std::unique_ptr<MsV7Cell> next = create(m_is3D);
-      next->copyHeaderProperties(*this);
-      next->setHole(true);
-      next->setName(MsV7Database::kAnonymousCell);
-      group = next.get();
-      addChild(std::move(next));
-    }
+    shape->setHole(loop != loops.front());
     group->addChild(std::move(shape));
   }
-  for (const auto& [loop, group] : groupOfLoop) {
-    group->computeRange();
-    if (group->estimateWords() > v7::kElementWordLimit) removeFills(*group);
+  group->computeRange();
+  if (group->estimateWords() > v7::kElementWordLimit) {
+    const double sag = convertLengthDgn2Dwg(5.0);
+    const auto parts = cutsLeft > 0 ? cutHatchArea(hatch, loops, sag) : std::vector<std::unique_ptr<KyDbHatch>>();
+    for (const auto& part : parts) {
+      std::vector<int> all(static_cast<std::size_t>(part->numLoops()));
+      std::iota(all.begin(), all.end(), 0);
+      if (Status status = addFilledGroup(*part, all, cutsLeft - 1); failed(status)) return status;
+    }
+    if (!parts.empty()) return Status::Ok;
+    for (std::size_t i = 0; i < group->getChildCount(); ++i) cast(group->getChild(i))->fillLinkages().clear();
+    recordLoss(MsLoss::LongFill);
   }
-  handled = getChildCount() != 0;
+  addChild(std::move(group));
   return Status::Ok;
 }
 

@@ -9,6 +9,7 @@
 #include "core/session/session.h"
 #include "core/values/tolerance.h"
 #include "platform/host/annotation/db_attribute.h"
+#include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_dictionary.h"
@@ -16,6 +17,7 @@
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_face.h"
+#include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_mline.h"
 #include "platform/host/entities/db_polyline.h"
@@ -150,6 +152,11 @@ bool isStraightExport(const KyDbEntity& entity) {
   return !endless && isExportConversion() && isStraightLineEntity(&entity);
 }
 
+bool isDrawnOut(const KyDbObject& object) {
+  const auto* hatch = KyDbHatch::cast(&object);
+  return KyDbDimension::cast(&object) || (hatch && !hatch->isSolidFill() && !hatch->isGradient());
+}
+
 bool isHidden(const KyDbEntity& entity) {
   const auto* image = KyDbRasterImage::cast(&entity);
   return entity.visibility() == Visibility::Invisible || (image && !image->displayOption(ImageOption::Show));
@@ -183,6 +190,7 @@ std::uint8_t elementTypeForEntity(const KyDbObject& object, bool is3D) {
 void recordLostV7Entity(const KyDbEntity& entity) {
   if (isHidden(entity) && entity.isA() != KyDbViewport::desc() && v7::takes(entity))
     return recordLoss(MsLoss::InvisibleEntity, entity);
+  if (KyDbHatch::cast(&entity) && isDrawnOut(entity)) return;  // no line of its pattern meets the area
   recordLostEntity(entity, v7::takes);
 }
 
@@ -193,6 +201,7 @@ std::unique_ptr<MsV7Element> MsV7Element::createFromDwgEntity(const KyDbObject* 
     recordLoss(MsLoss::LongSpline, *object);
   if (hasThickness<KyDbLine, KyDbCircle, KyDbArc, KyDbPolyline, KyDb2dPolyline, KyDbFilledCorners, KyDbText>(*object))
     recordLoss(MsLoss::Thickness, *object);
+  if (isDrawnOut(*object)) recordLoss(MsLoss::DrawnOut);
   recordLostTransparency(*object);
   MsV7ElementHeaderPeek peek;
   peek.type = chosen;

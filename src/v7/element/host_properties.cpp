@@ -31,6 +31,7 @@ void takeLineStyle(const KyDbEntity& entity, MsV7Database& file, MsV7GrElement& 
     element.setLineStyle(static_cast<std::uint8_t>(style));
   } else {
     element.setModifierStyle(style);
+    if (const KyDbXData kept = keptModifiers(entity); !kept.empty()) restoreModifiers(kept, element.modifiers());
     KyString name;
     if (dashes.dashesOf(style, file).hasOtherPattern && file.getLineStyleName(style, name))
       recordLoss(MsLoss::LineStyleDashes, name);

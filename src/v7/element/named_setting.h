@@ -12,6 +12,7 @@ class MsV7NamedSetting : public MsV7Element {
   const KyString& getName() const { return m_name; }
   void setName(const KyString& name) { m_name = name; }
   const KyString& getDescription() const { return m_description; }
+  void setDescription(const KyString& description) { m_description = description; }
 
   std::uint32_t getLinkageStart() const override;
   [[nodiscard]] Status read(MsByteStream& stream) override;

@@ -24,6 +24,7 @@ class MsV7ApplicationTcb;
 class MsV7ApplicationViewport;
 class MsV7MLineStyle;
 class MsV7SharedCellDef;
+class MsV7KnownDesign;
 class MsV7Tag;
 class MsV7View;
 
@@ -57,6 +58,7 @@ class MsV7Database final : public MsDatabaseBase {
   void setActiveModel(MsModelBase*) override {}
   std::uint32_t getLevelCount() const override { return static_cast<std::uint32_t>(m_levels.size()); }
   MsV7Level* getLevel(std::uint32_t index) const override;
+  std::vector<std::pair<KyString, std::uint32_t>> getFurtherLayers() const override;
   MsV7ColorTable* getColorTable() override;  // made when the file has none
   bool getHeaderOption() const override;
   std::vector<MsAttachedFile> getAttachedFiles() override;
@@ -189,6 +191,7 @@ class MsV7Database final : public MsDatabaseBase {
   bool hasRegAppName(const KyString& name) const;
 
   // ---- Blocks and cells.
+  static constexpr std::size_t kCellNameLetters = 6;
   const KyString& cellNameOf(const KyDbBlockTableRecord& block);  // of the shared cell that an export makes of it
   // CHAIR$1, CHAIR$2 ... where it makes several; the last number counts on.
   KyString makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber);
@@ -236,10 +239,12 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Names across the two sides, from the user's mapping and the rules above.
   using NameMap = MsDatabaseBase::NameMap;
   NameMap fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const;  // level to layer
-  // A layer that is named by a number gets that level, and the others follow the order of their names. Levels end at
-  // 63, so that layers may share one; then it is one whose layers are as visible.
+  // Layers keep the levels that the design knows by their names, one that is named by a number gets that level, and the
+  // others follow the order of their names. Levels end at 63, so that layers may share one. Then those on which
+  // something lies choose first, and share only with others that are as visible.
   static std::vector<MsLevelOfLayer> fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,
-                                                            MsNameRegistry& levelNames);
+                                                            MsNameRegistry& levelNames,
+                                                            const MsV7KnownDesign* known = nullptr);
   // The numbers 0 to 7 are names of their own. "0" is always among them.
   std::vector<KyString> getLineStylesToMap() const;
 
@@ -264,7 +269,7 @@ class MsV7Database final : public MsDatabaseBase {
   void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
 
  private:
-  static constexpr std::size_t kCellNameLetters = 6, kLongestCellName = 15;
+  static constexpr std::size_t kLongestCellName = 15;
   // Of the name of a further definition: how long that of the first is.
   static std::optional<std::size_t> stemOfFurtherName(std::wstring_view name);
   MsConversionData& allConversionData() override { return m_state->conversionData; }
@@ -286,7 +291,9 @@ class MsV7Database final : public MsDatabaseBase {
   void noteDrawnRange(const MsV7Element& element);
   void nameLevels();
   [[nodiscard]] Status makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D);
-  [[nodiscard]] Status readSeed(const KyString& seedFolder, bool is3D);
+  static KyString findUsersSeed(const KyString& seedFolder);
+  [[nodiscard]] Status readSeed(const KyString& chosen, const KyString& seedFolder, bool is3D);
+  void noteKnownDesigns(const std::vector<std::uint8_t>& replaced, bool isUnread, const KyString& usersSeed);
   [[nodiscard]] Status fitResolutionToLayout(KyDbDatabase* drawing, KyDbObjectId layout);
   bool appendSettingsElement(std::uint8_t level);
   [[nodiscard]] Status writeElements(const KyString& path);

@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "common/dimensions/arrowheads.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "v7/file/database.h"
+#include "v7/file/known_design.h"
 
 std::optional<std::size_t> MsV7Database::stemOfFurtherName(std::wstring_view name) {
   const std::size_t mark = name.rfind(L'$');
@@ -48,29 +51,53 @@ MsNameRules shortLevelNameRules() {
 struct OwnLayer {
   KyString name;
   bool isShown = true;
+  KyDbObjectId id{};
+  bool isUsed = true;  // of more layers than there are levels: something lies on it
 };
 
-std::vector<OwnLayer> ownLayers(KyDbDatabase& drawing) {
+std::unordered_set<KyDbObjectId> layersInUse(const KyDbDatabase& drawing) {
+  std::unordered_set<KyDbObjectId> used;
+  const auto add = [&](KyDbObjectId id) {
+    if (const auto* entity = kydbPeek<KyDbEntity>(id)) used.insert(entity->layer());
+  };
+  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
+    for (const KyDbObjectId id : block.entityIds()) {
+      add(id);
+      const auto* reference = kydbPeek<KyDbBlockReference>(id);
+      if (reference) std::ranges::for_each(reference->attributeIds(), add);
+    }
+    return Status::Ok;
+  });
+  return used;
+}
+
+std::vector<OwnLayer> ownLayers(const KyDbDatabase& drawing) {
   std::vector<OwnLayer> layers;
-  const KyDbOpened<KyDbLayerTable> table(drawing.symbolTableId(SymbolTable::Layer), OpenMode::Read);
-  if (!table) return layers;
-  for (auto it = table->newIterator(); !it->done(); it->step()) {
-    const KyDbOpened<KyDbLayerTableRecord> layer(it->recordId(), OpenMode::Read);
-    if (!layer) return {};
-    if (!layer->isDependent() || !layer->isResolved())
-      layers.push_back({layer->name(), !layer->isOff() && !layer->isFrozen()});
-  }
+  const auto add = [&](const KyDbLayerTableRecord& layer) {
+    if (!layer.isDependent() || !layer.isResolved())
+      layers.push_back({layer.name(), !layer.isOff() && !layer.isFrozen(), layer.objectId()});
+    return Status::Ok;
+  };
+  if (failed(forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, add))) return {};
   std::ranges::sort(layers, {}, [](const OwnLayer& layer) { return toLowerCase(layer.name); });
+  if (layers.size() > kLevels) {
+    const std::unordered_set<KyDbObjectId> used = layersInUse(drawing);
+    for (OwnLayer& layer : layers) layer.isUsed = used.contains(layer.id);
+  }
   return layers;
 }
 
 // One level that is wanted, by a layer or by several that the user maps to it.
 struct LevelWish {
   KyString name;
-  std::uint32_t usual;  // the number that its place among the layers gives
+  std::uint32_t usual;                            // the number that its place among the layers gives
+  const MsV7KnownDesign::Level* known = nullptr;  // the level of that name
   bool isShown = false;
+  bool isUsed = false;
   std::uint32_t number = 0;
   bool isShared = false;
+
+  bool hasKnownNumber() const { return known && known->number == number && !isShared; }
 };
 
 // The number that a name says, as imports name levels without one. 0: none.
@@ -82,23 +109,52 @@ std::uint32_t numberOfLevelName(const KyString& name) {
 
 class LevelNumbers {
  public:
-  // Names that are numbers count first, then the usual numbers, then any free one, and levels are shared last.
+  explicit LevelNumbers(const MsV7KnownDesign& known) : m_known(known) {}
+
   void assign(std::vector<LevelWish>& wishes) {
+    for (LevelWish& wish : wishes)
+      if (wish.known) take(wish, wish.known->number);
     for (LevelWish& wish : wishes) take(wish, numberOfLevelName(wish.name));
     for (LevelWish& wish : wishes)
       if (wish.name == L"0") take(wish, wish.usual);
-    for (LevelWish& wish : wishes) take(wish, wish.usual);
-    for (LevelWish& wish : wishes)
-      for (std::uint32_t number = 1; !wish.number && number <= kLevels; ++number) take(wish, number);
+    keepOneForHidden(wishes);
+    for (const bool isUsed : {true, false}) {  // empty layers take what is left
+      const auto takeUsual = [&](LevelWish& wish) { take(wish, isFree(wish.usual) ? wish.usual : 0); };
+      forEach(wishes, isUsed, takeUsual);
+      forEach(wishes, isUsed, [&](LevelWish& wish) { take(wish, lowestFree()); });
+    }
     for (LevelWish& wish : wishes)
       if (!wish.number) share(wish);
   }
 
  private:
+  template <class Visit>
+  static void forEach(std::vector<LevelWish>& wishes, bool isUsed, Visit visit) {
+    for (LevelWish& wish : wishes)
+      if (wish.isUsed == isUsed) visit(wish);
+  }
+
+  // Others may hide the level that the design had there, and would hide the new one.
+  bool isFree(std::uint32_t number) const { return !m_levels[number].isTaken && !m_known.namesLevel(number); }
+  std::uint32_t lowestFree() const {
+    std::uint32_t ofKnown = 0;
+    for (std::uint32_t number = 1; number <= kLevels; ++number) {
+      if (isFree(number)) return number;
+      if (!ofKnown && !m_levels[number].isTaken) ofKnown = number;
+    }
+    return ofKnown;
+  }
   void take(LevelWish& wish, std::uint32_t number) {
     if (wish.number || !number || m_levels[number].isTaken) return;
     wish.number = number;
-    m_levels[number] = {true, wish.isShown};
+    m_levels[number] = {true, wish.isShown && wish.isUsed};
+  }
+  // Hidden layers without a level share one that is hidden, so one of them must have it.
+  void keepOneForHidden(std::vector<LevelWish>& wishes) {
+    const auto isHidden = [](const LevelWish& wish) { return wish.isUsed && !wish.isShown; };
+    const auto hidden = std::ranges::find_if(wishes, isHidden);
+    if (std::ranges::count_if(wishes, &LevelWish::isUsed) > kLevels && hidden != wishes.end())
+      take(*hidden, lowestFree());
   }
   // With layers that show when this one does, where there are any.
   void share(LevelWish& wish) {
@@ -110,21 +166,24 @@ class LevelNumbers {
       wish.number = number;
       if (number == wish.usual) break;  // there is none
     }
-    m_levels[wish.number].isShown |= wish.isShown;
+    m_levels[wish.number].isShown |= wish.isShown && wish.isUsed;
   }
 
   struct Level {
     bool isTaken = false;
     bool isShown = false;
   };
+  const MsV7KnownDesign& m_known;
   std::array<Level, kLevels + 1> m_levels{};
 };
 
 }  // namespace
 
 std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,
-                                                                 MsNameRegistry& levelNames) {
+                                                                 MsNameRegistry& levelNames,
+                                                                 const MsV7KnownDesign* knownDesign) {
   if (!drawing) return {};
+  const MsV7KnownDesign none, &known = knownDesign ? *knownDesign : none;
   const std::vector<OwnLayer> layers = ownLayers(*drawing);
   std::vector<LevelWish> wishes;
   std::vector<std::size_t> wishOfLayer;
@@ -137,36 +196,53 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
       const std::uint32_t usual =
           layer.name == L"0" ? kLevels : static_cast<std::uint32_t>(wishes.size()) % kLevels + 1;
       if (target) wishOfTarget[toLowerCase(*target)] = wishes.size();
-      wishes.push_back({target ? *target : layer.name, usual});
+      const KyString& name = target ? *target : layer.name;
+      wishes.push_back({name, usual, known.findLevel(name)});
     }
     wishes[wishOfLayer.back()].isShown |= layer.isShown;
+    wishes[wishOfLayer.back()].isUsed |= layer.isUsed;
   }
-  LevelNumbers().assign(wishes);
+  LevelNumbers(known).assign(wishes);
 
   const MsNameRules rules = shortLevelNameRules();
-  std::array<KyString, kLevels + 1> nameOfLevel;
-  for (const LevelWish& wish : wishes)
-    if (!wish.isShared) nameOfLevel[wish.number] = makeUniqueName(toCodePageLetters(wish.name), rules, levelNames);
+  std::array<KyString, kLevels + 1> nameOfLevel, wholeNames;
+  for (const LevelWish& wish : wishes) {
+    if (wish.isShared) continue;
+    const KyString& name = wish.hasKnownNumber() ? wish.known->name : wish.name;
+    const KyString letters = toCodePageLetters(name);
+    nameOfLevel[wish.number] = makeUniqueName(letters, rules, levelNames);
+    if (letters.length() > nameOfLevel[wish.number].length()) wholeNames[wish.number] = letters;
+  }
   std::vector<MsLevelOfLayer> result;
   for (std::size_t i = 0; i < layers.size(); ++i) {
     const LevelWish& wish = wishes[wishOfLayer[i]];
-    result.push_back({layers[i].name, nameOfLevel[wish.number], wish.number, wish.isShared});
+    const bool isKnown = wish.hasKnownNumber() || wish.number == numberOfLevelName(wish.name);
+    result.push_back({layers[i].name, nameOfLevel[wish.number], wish.number, wish.isShared, layers[i].isUsed, isKnown,
+                      wholeNames[wish.number]});
   }
   return result;
 }
 
 namespace {
 
-// An arrowhead of the host is part of dimensions, which are drawn here.
-bool isUnnamed(const KyDbBlockTableRecord& block) {
-  return block.isAnonymous() || (block.name().startsWith(L"_") && findArrowheadName(block.name()));
+struct ArrowheadBlocks {
+  std::optional<std::unordered_set<KyDbObjectId>> ofDrawing;
+};
+
+// An arrowhead is part of dimensions, which are drawn here, in the unit of the drawing: those of two drawings have
+// different sizes, whatever their name.
+bool isUnnamed(const KyDbBlockTableRecord& block, MsV7Database& file) {
+  if (block.isAnonymous() || (block.name().startsWith(L"_") && findArrowheadName(block.name()))) return true;
+  auto& arrowheads = file.conversionData<ArrowheadBlocks>().ofDrawing;
+  if (!arrowheads) arrowheads = findArrowheadBlocks(*block.database());
+  return arrowheads->contains(block.objectId());
 }
 
 }  // namespace
 
 const KyString& MsV7Database::cellNameOf(const KyDbBlockTableRecord& block) {
   const auto [name, isNew] = m_state->cellNameOfBlock.try_emplace(block.objectId());
-  if (isNew) name->second = isUnnamed(block) ? nextAnonymousCellName() : makeV7Name(block.name(), NameSide::V7);
+  if (isNew) name->second = isUnnamed(block, *this) ? nextAnonymousCellName() : makeV7Name(block.name(), NameSide::V7);
   return name->second;
 }
 
@@ -183,7 +259,7 @@ bool MsV7Database::isAnonymousCellName(const KyString& name) {
 }
 
 KyString MsV7Database::makeFurtherCellName(const KyDbBlockTableRecord& block, int& lastNumber) {
-  if (isUnnamed(block)) return nextAnonymousCellName();
+  if (isUnnamed(block, *this)) return nextAnonymousCellName();
   const KyString& first = cellNameOf(block);
   const KyString stem = first.left(stemOfFurtherName(first.view()).value_or(first.length()));
   for (;;) {

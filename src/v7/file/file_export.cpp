@@ -13,32 +13,79 @@ namespace {
 
 constexpr std::uint32_t kLargestResolution = 1000000000;  // UORs in a sub unit
 
-MsReplacedDesign readReplacedDesign(const KyString& path) {
-  FileIdentity identity;
-  if (!fileIdentity(path, identity) || identity.size > UINT32_MAX) return {};
+KyString ourSeed(const KyString& folder, bool is3D) { return folder + (is3D ? L"\\seed3d.dgn" : L"\\seed2d.dgn"); }
+
+// Of one that another program holds, or that is no design, nothing is known.
+Bytes readDesign(const KyString& path, bool& isUnread) {
   Bytes design;
-  if (!readWholeFile(path, design)) return {.isUnread = true};
-  if (!MsV7DgnFileHeader::isAtStartOf(design)) return {};
-  MsV7Database file;
+  FileIdentity identity;
+  const bool isThere = fileIdentity(path, identity) && identity.size <= UINT32_MAX;
+  isUnread = isThere && !readWholeFile(path, design);
+  return MsV7DgnFileHeader::isAtStartOf(design) ? design : Bytes();
+}
+
+// Its header alone, in a file that is there for nothing else.
+bool readSettings(std::span<const std::uint8_t> design, MsV7Database& file) {
   MsV7Element* header = file.model().appendElement(
       MsV7ElementReader(design, file, MsV7Database::Load::Settings).readNextElement(), MsV7Model::Ids::Keep);
-  if (!header || failed(header->registerWith(file))) return {};
-  const MsV7ModelSettings& settings = *file.model().getSettings();
-  return {settings.getUorRatio(), settings.getGlobalOrigin(), drawingScaleOf(design)};
+  return header && succeeded(header->registerWith(file));
+}
+
+// Whether the drawing counts as that design does, fits into its plane, and needs no space where it has none. Where the
+// drawing says another unit, it may still count as our seeds do.
+bool isContinued(std::span<const std::uint8_t> image, const KyDbDatabase& drawing, KyDbObjectId layoutId, bool is3D) {
+  MsV7Database design;
+  const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
+  const auto* block = layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
+  if (!block || !readSettings(image, design)) return false;
+  const MsV7ModelSettings& settings = *design.model().getSettings();
+  if (is3D && !settings.is3D()) return false;
+  const bool masterUnits = usesMasterUnits();
+  const double unit = masterUnits ? settings.getMasterUnitRatio() : settings.getSubUnitRatio();
+  const double ofOurSeeds = masterUnits ? 1.0 : 1e-3;
+  int code = 0;
+  const bool isOfDrawing = findUnitByScale(unit, code) && code == drawing.insunits();
+  if (!isOfDrawing && std::abs(unit - ofOurSeeds) > 1e-9 && !countsInInches(drawing.lunits())) return false;
+  return !(findPlaceInPlane(*block, masterUnits, design.model()).placement.scale() < 1.0);
 }
 
 }  // namespace
 
+// Others attach the design that is there, by its plane, and know its levels by number: a drawing that goes on with it
+// begins with its settings, unless the user has named a seed.
 Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path, const KyString& seedFolder,
                                      KyDbObjectId layout, bool is3D) {
+  bool isUnread = false;
+  const Bytes replaced = readDesign(path, isUnread);
   const MsDgnExportOrigin* origin = getExportOriginOption();
   const bool ownUnits = origin && origin->automaticFit;
-  const Status status = ownUnits ? makeHeaderFromUnits(drawing, is3D) : readSeed(seedFolder, is3D);
+  const KyString usersSeed = findUsersSeed(seedFolder);
+  const bool isSeed =
+      !ownUnits && usersSeed.isEmpty() && !replaced.empty() && drawing && isContinued(replaced, *drawing, layout, is3D);
+  const Status status =
+      ownUnits ? makeHeaderFromUnits(drawing, is3D) : readSeed(isSeed ? path : usersSeed, seedFolder, is3D);
   if (failed(status)) return status;
   m_path = path;
-  if (Status bound = model().getSettings()->initFromHeader(m_header); failed(bound)) return bound;
-  conversionData<MsReplacedDesign>() = readReplacedDesign(path);
+  MsV7ModelSettings& settings = *model().getSettings();
+  if (Status bound = settings.initFromHeader(m_header); failed(bound)) return bound;
+  noteKnownDesigns(replaced, isUnread, usersSeed);
   return ownUnits && !MsTransContext::root() ? fitResolutionToLayout(drawing, layout) : Status::Ok;
+}
+
+void MsV7Database::noteKnownDesigns(const Bytes& replaced, bool isUnread, const KyString& usersSeed) {
+  auto& known = conversionData<MsV7KnownDesign>();
+  if (Bytes seed; !usersSeed.isEmpty() && readWholeFile(usersSeed, seed)) known.read(seed);
+  known.read(replaced);
+
+  auto& before = conversionData<MsReplacedDesign>();
+  before.isUnread = isUnread;
+  MsV7Database design;
+  if (replaced.empty() || !readSettings(replaced, design)) return;
+  const MsV7ModelSettings& old = *design.model().getSettings();
+  before = {old.getUorRatio(), old.getGlobalOrigin(), drawingScaleOf(replaced)};
+  MsV7ModelSettings& settings = *model().getSettings();
+  const bool hasOrigin = settings.getGlobalOrigin().distanceTo({}) >= 1.0;
+  if (!hasOrigin && before.hasResolutionOf(model())) settings.setGlobalOrigin(before.globalOrigin);
 }
 
 Status MsV7Database::makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D) {
@@ -66,13 +113,21 @@ Status MsV7Database::makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D) {
   return Status::Ok;
 }
 
-Status MsV7Database::readSeed(const KyString& seedFolder, bool is3D) {
-  MsTransSetupBase* setup = currentTransSetup();
+// Empty: none. An export in space has named ours for all that follow.
+KyString MsV7Database::findUsersSeed(const KyString& seedFolder) {
+  const MsTransSetupBase* setup = currentTransSetup();
   const KyString chosen = setup ? setup->getSeedFileName() : KyString();
-  const KyString seed = chosen.isEmpty() ? seedFolder + (is3D ? L"\\seed3d.dgn" : L"\\seed2d.dgn") : chosen;
-  if (!fileExists(seed)) return Status::NotADesignFile;
+  return chosen.equalsNoCase(ourSeed(seedFolder, true)) ? KyString() : chosen;
+}
+
+Status MsV7Database::readSeed(const KyString& chosen, const KyString& seedFolder, bool is3D) {
   // One in space serves all that follow. A flat one would not serve the references of a flat plan that need space.
-  if (setup && chosen.isEmpty() && is3D) setup->setSeedFileName(seed);
+  MsTransSetupBase* setup = currentTransSetup();
+  const bool isOurs = chosen.isEmpty();
+  const KyString ofAll = setup && isOurs ? setup->getSeedFileName() : KyString();
+  const KyString seed = !isOurs ? chosen : ofAll.isEmpty() ? ourSeed(seedFolder, is3D) : ofAll;
+  if (!fileExists(seed)) return Status::NotADesignFile;
+  if (setup && isOurs && is3D) setup->setSeedFileName(seed);
   if (failed(readFile(seed, Load::Settings))) {
     setDgnError(DgnError::SeedUnreadable);
     return Status::InvalidInput;

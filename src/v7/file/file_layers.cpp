@@ -38,6 +38,15 @@ Status MsV7Database::getOrCreateLayerForLevel(std::uint32_t level, KyDbObjectId&
   return Status::Ok;
 }
 
+std::vector<std::pair<KyString, std::uint32_t>> MsV7Database::getFurtherLayers() const {
+  std::vector<std::pair<KyString, std::uint32_t>> layers;
+  for (const MsV7NamedLevel* element : m_namedLevels)
+    for (std::size_t i = 0; i < element->getEntryCount(); ++i)
+      if (element->getLevelName(i).isEmpty())
+        layers.emplace_back(element->getEntryDescription(i), element->getEntryLevel(i));
+  return layers;
+}
+
 const MsV7NamedLevel::Entry* MsV7Database::findLevelEntry(std::uint32_t level) const {
   for (const MsV7NamedLevel* element : m_namedLevels) {
     if (const MsV7NamedLevel::Entry* entry = element->findEntry(level)) return entry;

@@ -90,10 +90,11 @@ const KyString& MsV7Database::tagNameOf(const KyString& attributeTag) {
   if (!isNew) return name->second;
   const KyString letters = toCodePageLetters(attributeTag);
   if (letters == attributeTag && fits(letters, kLongestTagName)) return name->second;
-  recordLoss(MsLoss::ChangedName, attributeTag);
   KyString end = letters.right(kLongestTagName - 1);
   while (!fits(end, kLongestTagName - 1)) end = end.mid(1);
-  return name->second = makeUniqueName(end, plainRules(kLongestTagName), namesOf(MsV7NameKind::V7Tag));
+  name->second = makeUniqueName(end, plainRules(kLongestTagName), namesOf(MsV7NameKind::V7Tag));
+  recordChangedName(MsLoss::ChangedName, attributeTag, name->second);
+  return name->second;
 }
 
 KyString MsV7Database::makeLayerName(const KyString& name, NameSide side) {
@@ -118,8 +119,9 @@ KyString MsV7Database::makeLineStyleName(const KyString& name) {
   static const MsNameRules toV7 = plainRules(255);
   const KyString letters = toCodePageLetters(name);
   if (letters == name) return name;
-  recordLoss(MsLoss::ChangedName, name);
-  return makeUniqueName(letters, toV7, namesOf(MsV7NameKind::V7LineStyle));
+  const KyString made = makeUniqueName(letters, toV7, namesOf(MsV7NameKind::V7LineStyle));
+  recordChangedName(MsLoss::ChangedName, name, made);
+  return made;
 }
 
 KyString MsV7Database::makeXrefBlockName(const KyString& name) {

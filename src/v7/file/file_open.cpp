@@ -39,6 +39,15 @@ void enterEntryListTags(const MsV7Element& parent, MsV7Database& file) {
   }
 }
 
+// Copies made byte by byte repeat an id: the last element of that id before the tag is meant. One that another program
+// has written anew leaves its old form behind, marked as deleted.
+bool findTarget(MsV7Tag& tag, const MsV7Database& file) {
+  const MsV7Element* target = file.findElementById(tag.getTargetElementId());
+  if (!target || target->isDeleted()) return false;
+  tag.setTarget(*target);
+  return true;
+}
+
 bool readStart(const KyString& path, std::span<std::uint8_t> bytes) {
   RawFile file;
   try {
@@ -112,8 +121,7 @@ Status MsV7Database::loadElements(std::span<const std::uint8_t> image, Load load
     noteDrawnRange(*element);
     if (Status status = element->registerWith(*this); failed(status)) return status;
     enterEntryListTags(*element, *this);
-    const MsV7Tag* tag = MsV7Tag::cast(element);
-    if (tag && !findElementById(tag->getTargetElementId())) earlyTags.push_back(tag);
+    if (MsV7Tag* tag = MsV7Tag::cast(element); tag && !findTarget(*tag, *this)) earlyTags.push_back(tag);
     if (element->getType() == v7::type::kApplication && element->getLevel() == v7::application::kMLineStyle)
       mlineStyle = element;
   }
@@ -170,8 +178,8 @@ void MsV7Database::nameLevels() {
       const std::uint8_t number = element->getEntryLevel(i);
       MsV7Level* level = number < m_levelOfNumber.size() ? m_levelOfNumber[number] : nullptr;
       // The first entry that has a name counts; one may hold only a description.
-      if (level && !level->isNamed() && !trimName(element->getEntryName(i)).isEmpty())
-        level->setName(element->getEntryName(i));
+      const KyString name = element->getLevelName(i);
+      if (level && !level->isNamed() && !name.isEmpty()) level->setName(name);
     }
   }
 }

@@ -1,6 +1,7 @@
 #include "v7/file/levels.h"
 
 #include "core/session/losses.h"
+#include "core/values/names.h"
 #include "platform/host/database/db_tables.h"
 #include "v7/element/fields.h"
 #include "v7/file/database.h"
@@ -49,6 +50,26 @@ MsV7Level::MsV7Level(MsV7Database* database, std::uint32_t number)
     : m_database(database), m_name(std::to_wstring(number)), m_number(number) {}
 
 MsDatabaseBase* MsV7Level::getDatabase() const { return m_database; }
+
+namespace {
+
+// Names lose their head, and those that are taken then a letter at either end for each of a number.
+bool isCutFrom(const KyString& name, const KyString& whole) {
+  constexpr std::size_t kLongestName = 16, kLongestNumber = 3;
+  const std::size_t mark = name.findLast(L"_");
+  const bool isNumbered = mark != KyString::npos && name.length() - mark <= kLongestNumber;
+  const KyString stem = isNumbered ? name.left(mark) : name;
+  return whole.length() > kLongestName && stem.length() >= kLongestName - 1 - kLongestNumber &&
+         whole.right(kLongestName - 1).contains(stem);
+}
+
+}  // namespace
+
+KyString MsV7NamedLevel::getLevelName(std::size_t index) const {
+  const Entry& entry = m_entries[index];
+  const KyString name = trimName(entry.name);
+  return isCutFrom(name, entry.description) ? entry.description : name;
+}
 
 const MsV7NamedLevel::Entry* MsV7NamedLevel::findEntry(std::uint32_t level) const {
   const auto found = std::ranges::find(m_entries, level, &Entry::level);

@@ -89,6 +89,8 @@ class MsV7NamedLevel final : public MsV7Element {
   std::uint8_t getEntryLevel(std::size_t index) const { return m_entries[index].level; }
   const KyString& getEntryName(std::size_t index) const { return m_entries[index].name; }
   const KyString& getEntryDescription(std::size_t index) const { return m_entries[index].description; }
+  // What our exports had to cut stands whole in the description. Empty for an entry that names no level.
+  KyString getLevelName(std::size_t index) const;
   const Entry* findEntry(std::uint32_t level) const;  // the first one; null without one
   void addEntry(int level, const KyString& name, const KyString& description, std::uint16_t attributes = 0);
 

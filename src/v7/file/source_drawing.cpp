@@ -14,9 +14,9 @@
 
 namespace {
 
-// What a design tells of the drawing that it is made of stands in one piece each.
 using ScaleBytes = std::array<std::uint8_t, sizeof(double)>;
 
+// What a design tells of the drawing that it is made of stands in one piece each.
 void appendInfo(MsV7Model& model, std::uint16_t signature, std::span<const std::uint8_t> data) {
   auto element = std::make_unique<MsV7ApplicationInfo>(signature, MsV7ApplicationInfo::Part::Data);
   element->setData(data);
@@ -57,6 +57,9 @@ Status MsV7Database::setSourceDrawing(const KyString& told) {
 }
 
 std::optional<KyString> readV7SourceDrawing(const KyString& designPath) {
+  FileIdentity file;
+  if (!fileIdentity(designPath, file)) return std::nullopt;
+  if (file.size > UINT32_MAX) return KyString();  // no design is as long
   Bytes design;
   if (!readWholeFile(designPath, design)) return std::nullopt;
   if (!MsV7DgnFileHeader::isAtStartOf(design)) return KyString();

@@ -33,10 +33,14 @@ bool MsV7FilledHatch::goesBelowOutline() const {
   return outline.getColor() != m_color || std::ranges::any_of(outline.getFillLinkages(), isPattern);
 }
 
-void replaceFillsBySolid(MsV7GrElement& element, std::uint8_t color) {
+void setSolidFill(MsV7GrElement& element, std::uint8_t color) {
   auto fill = std::make_unique<MsV7FilledHatch>(color);
   fill->setOwner(&element);
   element.fillLinkages().clear();
   element.fillLinkages().push_back(std::move(fill));
+}
+
+void replaceFillsBySolid(MsV7GrElement& element, std::uint8_t color) {
+  setSolidFill(element, color);
   if (element.estimateWords() > v7::kElementWordLimit) recordLoss(MsLoss::LongFill);
 }

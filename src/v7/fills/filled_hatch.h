@@ -24,4 +24,6 @@ class MsV7FilledHatch final : public MsV7HatchBase {
 };
 
 // Takes all fills from the element and gives it this one.
+void setSolidFill(MsV7GrElement& element, std::uint8_t color);
+// The same, and tells when the element is too long to keep it.
 void replaceFillsBySolid(MsV7GrElement& element, std::uint8_t color);

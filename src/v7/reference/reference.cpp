@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr std::size_t kFileNameBytes = 65;
 constexpr std::uint32_t kFixedWords = 229;
 
 // A count, and a field of N bytes whatever that says.
@@ -44,7 +43,7 @@ void point(Io& io, KyGePoint3d& point) {
 
 template <class Io>
 void MsV7Reference::fields(Io& io) {
-  countedText<kFileNameBytes>(io, m_fileName);
+  countedText<kReferenceNameBytes>(io, m_fileName);
   io.byte(m_number);
   io.word(m_fileFlags);
   io.word(m_displayFlags);
@@ -131,4 +130,4 @@ bool v7::isReference(const MsV7ElementHeaderPeek& peek) {
 
 bool v7::isReference(const MsV7Element& element) { return hasReferenceKind(element.getType(), element.getLevel()); }
 
-bool fitReferenceFileName(KyString& path) { return fitFileName(path, kFileNameBytes); }
+bool fitReferenceFileName(KyString& path) { return fitFileName(path, kReferenceNameBytes); }

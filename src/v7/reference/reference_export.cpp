@@ -3,6 +3,7 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
+#include "common/references/attachment_labels.h"
 #include "common/references/clips.h"
 #include "common/references/underlays.h"
 #include "common/references/viewport_scale.h"
@@ -31,7 +32,9 @@ constexpr std::size_t kMostClipPoints = 15000;
 
 class AttachmentNumbers {
  public:
-  std::uint8_t nextReferenceNumber() { return m_nextReference++; }
+  std::uint8_t nextReferenceNumber() {
+    return m_nextReference == MsV7Reference::kLastNumber ? m_nextReference : m_nextReference++;
+  }
   void setOwnerCount(KyDbObjectId owner, std::uint32_t count) { m_viewports[owner] = count; }
   std::uint32_t getOwnerCount(KyDbObjectId owner) const {  // viewports of a layout's block so far
     return findValue(m_viewports, owner).value_or(0);
@@ -92,8 +95,10 @@ Status MsV7Reference::fromXrefBlockReference(const KyDbBlockReference& reference
   }
   const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
   if (!block) return block.status();
-  handled = takeNames(exported.path, block->name(), file);
+  const MsAttachmentLabels labels = findLabels(reference).value_or(MsAttachmentLabels());
+  handled = takeNames(exported.path, labels.logicalName.isEmpty() ? block->name() : labels.logicalName, file);
   if (!handled) return Status::Ok;
+  m_description = labels.description;
   const bool isNested = MsTransContext::current() != MsTransContext::root();
   if (isNested && !block->isOverlay()) recordLoss(MsLoss::HiddenNestedReference, block->name());
   if (!isNested && hasOtherLooksHere(*block)) recordLossOnce(MsLoss::ReferenceLooks, block->name());
@@ -139,7 +144,8 @@ Status MsV7Reference::fromViewport(const KyDbViewport& viewport, MsV7Database& f
   KyDbObjectIdArray frozen;
   if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
   takeHiddenLevels(model.drawingPath, {}, {}, frozen);
-  recordHiddenReferences(*currentDwgDatabase(), Overlays::Shown);
+  if (file.getTransOptions().translationOption != exportmode::kSkip)
+    recordHiddenReferences(*currentDwgDatabase(), Overlays::Shown);
 
   const KyGeVector3d direction = KyDbNormal(viewport.viewDirection());
   const KyGeMatrix3d toView = viewRotation(viewport.twistAngle(), direction);
@@ -195,7 +201,7 @@ void MsV7Reference::place(const KyGeMatrix3d& transform, const KyGePoint3d& anch
   // Planes that overlap at all do so between their middles.
   const KyGePoint3d between = KyGePoint3d() + middleOfAttached.toVector() / (1.0 + m_scale);
   if (moveOrigins(shown) || moveOrigins(middleOfAttached) || moveOrigins({}) || moveOrigins(between)) return;
-  recordLoss(MsLoss::MovedReference, m_fileName);
+  recordFileLoss(MsLoss::MovedReference, m_fileName);
   (void)moveOrigins(shown);  // it moves least
 }
 
@@ -246,10 +252,10 @@ Status MsV7Reference::takeClipOf(const KyDbEntity& reference, const std::functio
   if (Status status = readReferenceClip(reference, polygon, isMask); failed(status)) return status;
   const std::optional<double> offset = standClipUpright(polygon, measure);
   if (!offset) {
-    recordLoss(MsLoss::LostClip, m_fileName);
+    recordFileLoss(MsLoss::LostClip, m_fileName);
     polygon.clear();
   } else if (convertLengthDwg2Dgn(*offset) > 1.0) {
-    recordLoss(MsLoss::UprightClip, m_fileName);
+    recordFileLoss(MsLoss::UprightClip, m_fileName);
   }
   setClipFromHostPoints(polygon, isMask);
   return Status::Ok;
@@ -276,7 +282,7 @@ Status MsV7Reference::setClipFromViewport(const KyDbViewport& viewport) {
 void MsV7Reference::setClipFromHostPoints(const std::vector<KyGePoint3d>& polygon, bool isMask) {
   if (polygon.size() < 2) return setFullPlaneClip();
   const std::size_t count = std::min(polygon.size(), kMostClipPoints);
-  if (count < polygon.size()) recordLoss(MsLoss::ThinnedClip, m_fileName);
+  if (count < polygon.size()) recordFileLoss(MsLoss::ThinnedClip, m_fileName);
   const KyGeMatrix3d fromMaster = clipToMaster(*currentV7Database()).inverse();
   const auto offsetOf = [&](const KyGePoint3d& corner) {
     return (convertPointDwg2Dgn(corner, GlobalOrigin::Add) - m_masterOrigin).transformBy(fromMaster);

@@ -132,6 +132,7 @@ Status MsV7Reference::importAsXref(KyDbBlockTableRecord& owner, const KyString& 
       .layer = file.getLayerZeroId(),
       .isDisplayed = isDisplayed(),
       .isOverlay = MsTransContext::current() != MsTransContext::root(),
+      .labels = {m_logicalName, m_description, -1},
       .makeBlockName = [&](const KyString& name) { return file.makeV7Name(name, MsV7Database::NameSide::Host); },
       .findHiddenLayers = [&] { return findHiddenLayers(*this, attached); }};
   MsXrefResult result;

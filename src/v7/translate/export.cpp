@@ -13,14 +13,17 @@
 #include "core/session/guarded.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
+#include "core/session/report.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/name_rules.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "v7/element/factories.h"
 #include "v7/file/database.h"
+#include "v7/reference/reference.h"
 
 namespace {
 
@@ -86,6 +89,14 @@ Status collectV7ExportLayouts(const KyDbDatabase& drawing, const KyString& targe
   return Status::Ok;
 }
 
+bool haveSheetsContents(const ExportLayouts& layouts) {
+  return std::any_of(layouts.files.begin() + 1, layouts.files.end(), [](const LayoutFile& file) {
+    const auto* layout = kydbPeek<KyDbLayout>(file.layout);
+    const auto* block = layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
+    return block && showsSomething(*block);
+  });
+}
+
 // One dimension serves all files. A test that fails decides nothing.
 bool needs3d(const KyDbDatabase& drawing, const ExportLayouts& layouts, FollowReferences follow) {
   bool found = false;
@@ -131,6 +142,11 @@ class ReplacedFiles {
     if (failed(status)) deleteFile(copy);
     return status;
   }
+  Bytes contentsOf(const KyString& path) const {  // before it was replaced
+    Bytes bytes;
+    if (const auto copy = m_copies.find(path); copy != m_copies.end()) (void)readWholeFile(copy->second, bytes);
+    return bytes;
+  }
   void forget(const KyString& path) {
     if (const auto copy = m_copies.extract(path)) deleteFile(copy.mapped());
   }
@@ -143,6 +159,29 @@ class ReplacedFiles {
 struct CloseFile {
   void operator()(MsV7Database* file) const { file->close(); }
 };
+
+// What the sheets attach: the design of the model, or a copy of it when an attachment has no room for its name. The
+// copy of the design that this one replaced gives way.
+Status findAttachable(const KyString& design, const ReplacedFiles& replaced, const FileSet& taken, KyString& path) {
+  path = design;
+  const PathParts parts = splitPath(design);
+  if (KyString name = parts.name + parts.extension; fitReferenceFileName(name)) return Status::Ok;
+  recordLoss(MsLoss::ChangedName, parts.name);
+  Bytes contents, there;
+  if (!readWholeFile(design, contents)) return Status::WriteFailed;
+  const Bytes before = replaced.contentsOf(design);
+  const auto isFree = [&](const KyString& place) {
+    if (taken.contains(path) || fileExists(place + L".dwg")) return false;  // which takes that name for its own design
+    return !fileExists(path) || (!before.empty() && readWholeFile(path, there) && there == before);
+  };
+  for (int i = 0;; ++i) {
+    const KyString number = i > 0 ? KyString(std::to_wstring(i)) : KyString();
+    const std::size_t room = kReferenceNameBytes - parts.extension.length() - number.length();
+    const KyString place = parts.drive + parts.folder + toCodePageLetters(parts.name, room) + number;
+    path = place + parts.extension;
+    if (isFree(place)) return writeWholeFile(path, contents) ? Status::Ok : Status::WriteFailed;
+  }
+}
 
 class Exporter {
  public:
@@ -216,16 +255,16 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   const FollowReferences follow =
       options.translationOption != exportmode::kSkip ? FollowReferences::Yes : FollowReferences::No;
   Exporter exporter(*drawing, options, seedFolder, request, needs3d(*working, layouts, follow));
-  if (MsTransContext::current()) {  // a reference of another export shows its model space only
-    if (layouts.files.size() > 1) layouts.files.resize(1);
-  } else {
+  if (MsTransContext::current() && layouts.files.size() > 1) layouts.files.resize(1);  // others see its model space
+  const bool hasSheets = layouts.files.size() > 1, isAttached = hasSheets && haveSheetsContents(layouts);
+  if (!MsTransContext::current()) {
     for (const KyString& name : layouts.unsized) recordLoss(MsLoss::UnsizedLayout, name);
     keepOldFiles(layouts.files, options.conversionMode);
   }
   ReplacedFiles replaced;
   for (const LayoutFile& file : layouts.files) {
     const bool isFirst = &file == &layouts.files.front();
-    Status status = layouts.files.size() == 1 ? Status::Ok : replaced.keep(file.path);
+    Status status = hasSheets ? replaced.keep(file.path) : Status::Ok;
     if (succeeded(status)) status = exporter.write(*working, file);
     if (failed(status)) {
       replaced.forget(file.path);  // it stays when no complete one takes its place
@@ -234,7 +273,10 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
     }
     if (!isFirst) continue;
     if (request.modelNames) (*request.modelNames)[layouts.modelLayoutName] = L"Default";
-    if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*working), path);
+    KyString attachable = path;
+    if (isAttached) status = findAttachable(path, replaced, maps ? maps->getUniqueNames() : readFiles, attachable);
+    if (failed(status)) return reportUnwritten(attachable, L"the copy for the sheets"), status;
+    if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*working), attachable);
   }
   for (const LayoutFile& file : layouts.files) replaced.forget(file.path);
   return Status::Ok;

@@ -23,7 +23,7 @@ class MsV7Element;
 // The tables of the drawing that is being converted.
 [[nodiscard]] Status exportLinetypesToV7();
 [[nodiscard]] Status exportLayersToV7(bool isModelLayout);
-[[nodiscard]] Status exportBlocksToV7(bool isModelLayout);  // and the figure that marks points
+[[nodiscard]] Status exportBlocksToV7(bool isModelLayout);  // and the figure that marks points; of a sheet only this
 [[nodiscard]] Status exportUnplacedBlocksToV7();  // behind the entities, which make the blocks that they place
 [[nodiscard]] Status exportViewsToV7();
 [[nodiscard]] Status exportViewportsToV7(const KyDbLayout& layout);

@@ -28,8 +28,9 @@ Status MsV7AttributeExport::exportReferenceAttributesToV7(const KyDbBlockReferen
     const MsV7Element* owner = place.references.size() == 1 ? &element : cellOf(*place.references.back());
     if (KyDbAttributeDefinition::cast(&text) && owner->getType() != v7::type::kSharedCell) return;
     const MsBlockScope inside(place.references);
+    const KyDbObjectId block = static_cast<const KyDbBlockReference&>(*place.references.back()).block();
     MsV7Tags tags;
-    if (failed(MsV7Tag::exportBlockAttributes(text, element, place.transform, m_file.is3D(), tags))) {
+    if (failed(MsV7Tag::exportBlockAttributes(text, block, element, place.transform, m_file.is3D(), tags))) {
       return recordLoss(MsLoss::LostAttribute, text.tag());  // the others still get theirs
     }
     for (auto& tag : tags) {

@@ -1,11 +1,14 @@
 // Blocks become shared cell definitions; the figure that marks points becomes one too.
 #include <algorithm>
+#include <unordered_set>
 
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
+#include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "v7/cells/exported_blocks.h"
 #include "v7/cells/shared_cell.h"
 #include "v7/file/database.h"
@@ -13,16 +16,35 @@
 
 namespace {
 
-// Blocks that an import made of what no user has named: the export's hatches, and cells without a name.
-bool isNamedByImport(const KyString& name) {
+// No user knows the name: of the host's arrowheads, what is bound, and what an import made of our hatches and of cells
+// without a name.
+bool isNamedByProgram(const KyString& name) {
   constexpr std::wstring_view kNames[] = {L"DWG H", L"AnonymousCell"};
   const KyString stem = name.left(name.view().find_last_not_of(L"0123456789") + 1);
-  return std::ranges::find(kNames, stem.view()) != std::end(kNames);
+  return name.startsWith(L"_") || isBoundName(name) || std::ranges::find(kNames, stem.view()) != std::end(kNames);
 }
 
-// Cell names have six characters. The shortest names choose first, so that those that fit stay as they are.
+std::unordered_set<KyDbObjectId> placedBlocks(const KyDbDatabase& drawing) {
+  std::unordered_set<KyDbObjectId> placed;
+  const auto visit = [&](const KyDbBlockTableRecord& owner) {
+    for (const KyDbObjectId id : owner.entityIds())
+      if (const auto* reference = kydbPeek<KyDbBlockReference>(id)) placed.insert(reference->block());
+    return Status::Ok;
+  };
+  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, visit);  // what cannot be read places nothing
+  return placed;
+}
+
+// Cell names have six characters. The shortest names choose first, so that those that fit stay as they are, and of the
+// longer ones those that somebody sees.
 Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<KyDbObjectId>& blocks) {
-  std::vector<std::pair<std::size_t, KyDbObjectId>> byLength;
+  const std::unordered_set<KyDbObjectId> placed = placedBlocks(drawing);
+  struct Wish {
+    bool waits;
+    std::size_t length;
+    KyDbObjectId block;
+  };
+  std::vector<Wish> wishes;
   const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
   if (!table) return table.status();
   for (auto it = table->newIterator(); !it->done(); it->step()) {
@@ -31,15 +53,17 @@ Status nameBlocks(const KyDbDatabase& drawing, MsV7Database& file, std::vector<K
     if (!block) return block.status();
     if (!isExportableBlock(*block) || block->isDependent()) continue;
     blocks.push_back(it->recordId());
-    byLength.emplace_back(block->name().length(), it->recordId());
+    const std::size_t length = block->name().length();
+    wishes.push_back(
+        {length > MsV7Database::kCellNameLetters && !placed.contains(it->recordId()), length, it->recordId()});
   }
-  std::ranges::stable_sort(byLength, {}, &std::pair<std::size_t, KyDbObjectId>::first);
-  for (const auto& [length, id] : byLength) {
-    const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
+  std::ranges::stable_sort(wishes, {}, [](const Wish& wish) { return std::pair(wish.waits, wish.length); });
+  for (const Wish& wish : wishes) {
+    const KyDbOpened<KyDbBlockTableRecord> block(wish.block, OpenMode::Read);
     if (!block) continue;
     const KyString& name = file.cellNameOf(*block);
     const bool isChanged = !name.equalsNoCase(block->name()) && !MsV7Database::isAnonymousCellName(name);
-    if (isChanged && !isNamedByImport(block->name())) recordLoss(MsLoss::ChangedName, block->name());
+    if (isChanged && !isNamedByProgram(block->name())) recordChangedName(MsLoss::ChangedBlock, block->name(), name);
   }
   return Status::Ok;
 }
@@ -70,13 +94,13 @@ Status exportBlocksToV7(bool isModelLayout) {
   MsV7Database* file = currentV7Database();
   if (!drawing || !file) return Status::InvalidInput;
   std::optional<MsToldLossesScope> told;
-  if (!isModelLayout) {  // every file has all blocks, and the model's has told their losses
+  if (!isModelLayout) {  // the model's file has all blocks, and has told their losses
     told.emplace();
     file->conversionData<MsV7ExportedBlocks>().setLossesTold();
   }
   std::vector<KyDbObjectId> blocks;
   if (Status status = nameBlocks(*drawing, *file, blocks); failed(status)) return status;
-  if (Status status = exportPointSymbol(); failed(status)) return status;
+  if (Status status = exportPointSymbol(); failed(status) || !isModelLayout) return status;  // a sheet places its own
   for (KyDbObjectId block : blocks) {
     if (checkUserBreak()) return Status::LimitReached;
     const Status status = MsV7ExportedBlocks::makeForAll(block, MsV7ExportedBlocks::Dependent::Wait, *file);

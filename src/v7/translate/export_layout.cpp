@@ -7,6 +7,7 @@
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/formats.h"
+#include "core/values/placement.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/annotation/db_text.h"
 #include "platform/host/database/db_database.h"
@@ -17,6 +18,7 @@
 #include "v7/element/application.h"
 #include "v7/element/dash_scales.h"
 #include "v7/element/factories.h"
+#include "v7/file/known_design.h"
 #include "v7/translate/export.h"
 #include "v7/translate/export_attributes.h"
 #include "v7/translate/export_order.h"
@@ -95,7 +97,8 @@ class EntityExport final : MsEntityExport<MsV7Element> {
 
   Status add(const KyDbEntity& entity) {
     if (!v7::takes(entity)) return skip(entity, MsDgnSkippedEntity::Reason::ClassNotExported);
-    if (m_testsRange && exceedsDgnRange(entity)) return skip(entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
+    const bool isOutside = m_leftOut.contains(entity.objectId()) || (m_testsRange && exceedsDgnRange(entity));
+    if (isOutside) return skip(entity, MsDgnSkippedEntity::Reason::OutsideDesignPlane);
     m_isAdded = false;
     if (Status status = exportEntity(entity); failed(status) || !m_isAdded) return status;
     const KyDbViewport* view = KyDbViewport::cast(&entity);
@@ -176,6 +179,7 @@ class EntityExport final : MsEntityExport<MsV7Element> {
   MsV7AttributeExport m_attributes;
   MsExportedTagSets m_tagSets;
   bool m_hasTagSets = false;
+  const std::unordered_set<KyDbObjectId>& m_leftOut = m_file.conversionData<MsLeftOutOfPlane>().entities;
   bool m_testsRange = false;
   bool m_isMoved = false;
   bool m_leavesOut = false;  // what lies outside the plane
@@ -203,14 +207,15 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   context.setUnitScaleFromModel(&file.model());
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
+  if (const auto& known = file.conversionData<MsV7KnownDesign>().getColors()) file.getColorTable()->setColors(*known);
   setRange(*layout, *file.model().getSettings());
-  file.setLinetypeScale(linetypeScaleOfModel(drawing));
-  file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScaleOfModel(drawing)
-                                                                              : drawing.ltscale());
+  const double linetypeScale = linetypeScaleOfModel(drawing);
+  file.setLinetypeScale(linetypeScale);  // of sheets too, which show the dashes of the model
+  file.conversionData<MsV7DashScales>().setScaleOfDrawing(layout->modelType() ? linetypeScale : drawing.ltscale());
   if (Status status = exportTables(*layout); failed(status)) return status;
   file.createUpdateSequence();
   if (Status status = exportEntities(*layout, file, request); failed(status)) return status;
-  if (Status status = exportUnplacedBlocksToV7(); failed(status)) return status;
+  if (Status status = layout->modelType() ? exportUnplacedBlocksToV7() : Status::Ok; failed(status)) return status;
   exportReadout(drawing, file);
   if (Status status = file.writeOleStorageToDesign(); failed(status)) return status;
   file.getUpdateSequence()->normalize();

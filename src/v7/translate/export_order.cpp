@@ -4,6 +4,7 @@
 
 #include "common/drawing/block_tests.h"
 #include "common/drawing/covering.h"
+#include "common/references/nested_order.h"
 #include "core/session/losses.h"
 #include "v7/annotation/raster.h"
 #include "v7/file/database.h"
@@ -14,10 +15,10 @@ void MsV7ExportOrder::add(const KyDbEntity& entity, const MsV7Element& element, 
   if (!element.getReferenceNumber(number)) return;
   if (number != 0) return addAttachment(entity, element, number, file);
   file.getUpdateSequence()->append(number);
-  const bool hides = (!m_hasFill || !m_above.empty()) && coversOthers(entity, file.conversionData<MsBlockTests>());
+  const bool hides = coversOthers(entity, file.conversionData<MsBlockTests>());
   m_hasOwn = true;
-  m_hasFill |= hides;
-  if (!m_above.empty()) tellCovered(entity, hides);
+  if (hides) m_fills.push_back(entity.objectId());
+  if (!m_above.empty() && isShown(entity)) tellCovered(entity, hides);
 }
 
 void MsV7ExportOrder::tellCovered(const KyDbEntity& entity, bool hidesOthers) {
@@ -25,8 +26,16 @@ void MsV7ExportOrder::tellCovered(const KyDbEntity& entity, bool hidesOthers) {
   const KyDbExtents box = shownBoxOf(entity);
   std::erase_if(m_above, [&](const Attachment& above) {
     const bool isCovered = (hidesOthers || above.hasFill) && overlap(above.box, box);
-    if (isCovered) recordLoss(MsLoss::FlattenedOrder, above.fileName);
+    if (isCovered) recordFileLoss(MsLoss::FlattenedOrder, above.fileName);
     return isCovered;
+  });
+}
+
+bool MsV7ExportOrder::liesOnFill(const KyDbEntity& image) const {
+  const KyDbExtents box = shownBoxOf(image);
+  return std::ranges::any_of(m_fills, [&](KyDbObjectId id) {
+    const KyDbOpened<KyDbEntity> fill(id, OpenMode::Read);
+    return fill && isShown(*fill) && overlap(shownBoxOf(*fill), box);
   });
 }
 
@@ -36,12 +45,15 @@ void MsV7ExportOrder::addAttachment(const KyDbEntity& entity, const MsV7Element&
   const auto* image = MsV7RasterRefAttachment::cast(&element);
   const auto* reference = dynamic_cast<const MsV7Reference*>(&element);
   const KyString fileName = image ? image->getFileName() : reference ? reference->getFileName() : KyString();
-  if (image && (m_areImagesBelow || !m_hasFill)) {
-    if (m_hasFill) recordLoss(MsLoss::FlattenedOrder, fileName);
+  if (image && (m_areImagesBelow || m_fills.empty())) {
+    if (isShown(entity) && liesOnFill(entity)) recordFileLoss(MsLoss::FlattenedOrder, fileName);
     m_areImagesBelow = true;
     return file.getUpdateSequence()->putRastersFirst();
   }
-  file.getUpdateSequence()->append(number);
-  if (m_hasOwn)
+  const bool isShared = reference && number == MsV7Reference::kLastNumber && m_isLastAbove;
+  if (isShared && *m_isLastAbove != m_hasOwn) return recordFileLoss(MsLoss::FlattenedOrder, fileName);
+  if (!isShared) file.getUpdateSequence()->append(number);
+  if (reference && number == MsV7Reference::kLastNumber) m_isLastAbove = m_hasOwn;
+  if (m_hasOwn && isShown(entity))
     m_above.push_back({shownBoxOf(entity), coversOthers(entity, file.conversionData<MsBlockTests>()), fileName});
 }

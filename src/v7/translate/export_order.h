@@ -2,8 +2,10 @@
 // and so do the images together. An export gives each its best place and tells what this changes.
 #pragma once
 
+#include <optional>
 #include <vector>
 
+#include "platform/host/database/db_object.h"
 #include "platform/host/geometry/ge.h"
 #include "platform/host/runtime/ky_string.h"
 
@@ -24,9 +26,11 @@ class MsV7ExportOrder {
   };
   void addAttachment(const KyDbEntity& entity, const MsV7Element& element, std::uint32_t number, MsV7Database& file);
   void tellCovered(const KyDbEntity& entity, bool hidesOthers);
+  bool liesOnFill(const KyDbEntity& image) const;
 
   bool m_hasOwn = false;
-  bool m_hasFill = false;
   bool m_areImagesBelow = false;
+  std::vector<KyDbObjectId> m_fills;
+  std::optional<bool> m_isLastAbove;  // the reference whose number and place all further ones share
   std::vector<Attachment> m_above;  // of the elements that are there so far, and of all that follow
 };

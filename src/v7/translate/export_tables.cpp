@@ -1,4 +1,7 @@
 // What the tables of a drawing become: numbers of line styles, levels with names, saved views, coordinate systems.
+#include <algorithm>
+#include <map>
+#include <optional>
 #include <unordered_set>
 
 #include "common/drawing/symbol_tables.h"
@@ -7,10 +10,14 @@
 #include "core/session/trans_context.h"
 #include "core/session/trans_setup.h"
 #include "core/values/colors.h"
+#include "core/values/name_rules.h"
 #include "core/values/standard_linetypes.h"
+#include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/database/db_layout.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "v7/file/database.h"
+#include "v7/file/known_design.h"
 #include "v7/multilines/mline_style.h"
 #include "v7/translate/export.h"
 #include "v7/views/viewports.h"
@@ -75,7 +82,8 @@ class LayerExport {
     const auto found = m_levels.find(layer.name());
     if (found == m_levels.end()) return Status::Ok;
     const MsLevelOfLayer& level = found->second;
-    name(level, layer.description());
+    const bool showsLevel = level.isUsed || !level.isShared;  // empty layers that share one count for nothing
+    if (showsLevel) name(level, layer);
 
     std::uint32_t color = 0, weight = 0;
     if (Status status = convertColorDwg2Dgn(layer.color(), color); failed(status)) return status;
@@ -84,28 +92,46 @@ class LayerExport {
     m_file.setLayerWeight(id, static_cast<std::uint8_t>(weight));
     m_file.setLayerFrozen(id, layer.isFrozen());
     m_file.setLevelForLayer(id, static_cast<std::uint8_t>(level.levelNumber));
+    if (!showsLevel) return Status::Ok;
     m_display.add(level.levelNumber, layer);
-    m_file.getFileHeader()->setLevelDisplay(level.levelNumber, m_display.isShown(level.levelNumber));
+    m_isKnown[level.levelNumber] |= level.isKnown;
     m_levelCodes[layer.name()] = level.levelNumber;
     return Status::Ok;
+  }
+
+  // Each view of the seed has levels of its own on. A layer says only whether any view shows it, so the views stay as
+  // they are where that is still true.
+  void showLevels() const {
+    MsV7DgnFileHeader& header = *m_file.getFileHeader();
+    for (const auto& [level, isKnown] : m_isKnown) {
+      if (isKnown) m_file.conversionData<MsV7KnownDesign>().keepLevel(level);
+      const bool isShown = m_display.isShown(level);
+      if (!isKnown || isShown == header.isLevelOffInAllViews(level)) header.setLevelDisplay(level, isShown);
+    }
   }
 
   const MsV7LevelDisplay& display() const { return m_display; }
   const std::unordered_map<KyString, std::uint32_t>& levelCodes() const { return m_levelCodes; }
 
  private:
-  void name(const MsLevelOfLayer& level, const KyString& description) {
+  // Further layers of a level stand in the list by their descriptions alone.
+  void name(const MsLevelOfLayer& level, const KyDbLayerTableRecord& layer) {
     if (!m_names || m_names->getEntryCount() == kEntriesInElement) {
       m_names = m_file.addElement(std::make_unique<MsV7NamedLevel>());
     }
-    m_names->addEntry(static_cast<int>(level.levelNumber), level.level, description);
+    const auto number = static_cast<int>(level.levelNumber);
+    if (level.isShared)
+      m_names->addEntry(number, {}, toCodePageLetters(layer.name()));
+    else
+      m_names->addEntry(number, level.level, level.wholeName.isEmpty() ? layer.description() : level.wholeName);
   }
 
   MsV7Database& m_file;
   std::unordered_map<KyString, MsLevelOfLayer> m_levels;
   std::unordered_map<KyString, std::uint32_t> m_levelCodes;
   MsV7LevelDisplay m_display;
-  MsV7NamedLevel* m_names = nullptr;  // the one that still takes names
+  std::map<std::uint32_t, bool> m_isKnown;  // by level
+  MsV7NamedLevel* m_names = nullptr;        // the one that still takes names
 };
 
 // What becomes of the layers' names. Layers that the user maps to one level share it by his wish.
@@ -114,17 +140,40 @@ void recordLostLayers(const std::vector<MsLevelOfLayer>& levels, const MsNameMap
   for (const MsLevelOfLayer& level : levels) {
     const KyString* target = userTarget(userMap, level.layer);
     const KyString& wanted = target ? *target : level.layer;
-    if (level.isShared)
-      recordLoss(MsLoss::SharedLevel, level.layer);
-    else if (told.insert(level.levelNumber).second && !level.level.equalsNoCase(wanted))
-      recordLoss(MsLoss::ChangedName, wanted);
+    if (level.isShared) {
+      if (level.isUsed) recordLoss(MsLoss::SharedLevel, level.layer);
+    } else if (told.insert(level.levelNumber).second && !level.isKnown && !level.level.equalsNoCase(wanted) &&
+               !isBoundName(wanted)) {
+      recordChangedName(MsLoss::ChangedLayer, wanted, level.level);
+    }
   }
 }
 
+// By entities and their attributes, in blocks too.
+std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing) {
+  std::unordered_set<KyDbObjectId> used;
+  const auto add = [&](KyDbObjectId id) {
+    if (const auto* entity = kydbPeek<KyDbEntity>(id)) used.insert(entity->layer());
+  };
+  (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
+    for (const KyDbObjectId id : block.entityIds()) {
+      add(id);
+      if (const auto* reference = kydbPeek<KyDbBlockReference>(id))
+        std::ranges::for_each(reference->attributeIds(), add);
+    }
+    return Status::Ok;
+  });  // only a note hangs on it
+  return used;
+}
+
 Status recordLostSettings(const KyDbDatabase& drawing) {
-  return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, [](const KyDbLayerTableRecord& layer) {
-    const bool isLost = layer.isLocked() || !layer.isPlottable();
-    if (isLost && !layer.isDependent()) recordLoss(MsLoss::LayerSetting, layer.name());
+  std::optional<std::unordered_set<KyDbObjectId>> used;
+  return forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, [&](const KyDbLayerTableRecord& layer) {
+    // The host makes that layer with the first dimension, and never plots it.
+    const bool isLost = (layer.isLocked() || !layer.isPlottable()) && !layer.name().equalsNoCase(L"DEFPOINTS");
+    if (!isLost || layer.isDependent()) return Status::Ok;
+    if (!used) used = findUsedLayers(drawing);
+    if (used->contains(layer.objectId())) recordLoss(MsLoss::LayerSetting, layer.name());
     return Status::Ok;
   });
 }
@@ -137,7 +186,8 @@ Status exportLayersToV7(bool isModelLayout) {
   MsNameMap userMap;
   if (const IDgnMappingSetup* mapping = exportMapping()) userMap = layerEntries(*mapping, TransDirection::Export);
   MsNameRegistry levelNames;
-  std::vector<MsLevelOfLayer> levels = MsV7Database::fillExportMappingSetup(target.drawing, userMap, levelNames);
+  std::vector<MsLevelOfLayer> levels = MsV7Database::fillExportMappingSetup(
+      target.drawing, userMap, levelNames, &target.file->conversionData<MsV7KnownDesign>());
   if (isModelLayout) {
     recordLostLayers(levels, userMap);
     if (Status status = recordLostSettings(*target.drawing); failed(status)) return status;
@@ -147,6 +197,7 @@ Status exportLayersToV7(bool isModelLayout) {
       *target.drawing, [&layers](const auto& layer) { return layers.add(layer); });
   if (failed(status)) return status;
 
+  layers.showLevels();
   if (isModelLayout) layers.display().recordShownLayers();
   if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes(), {});
   std::uint8_t active = 0;

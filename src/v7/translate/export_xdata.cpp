@@ -5,7 +5,7 @@
 #include "core/design/database_base.h"
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
-#include "platform/host/entities/db_entity.h"
+#include "platform/host/database/db_hyperlink.h"
 #include "platform/host/runtime/dgnio_interfaces.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/tag_entries.h"
@@ -44,6 +44,12 @@ void setElementProperty(MsV7GrElement& element, const MsMapPropertyValue& map) {
   }
 }
 
+void recordLostHyperlinks(const KyDbEntity& entity) {
+  std::vector<KyDbHyperlink> links;
+  const bool isLost = succeeded(KyDbEntityHyperlinkPE::hyperlinks(&entity, links)) && !links.empty();
+  if (isLost) recordLoss(MsLoss::Hyperlink, links.front().name);
+}
+
 class XDataExport final : private MsMapXDataTarget {
  public:
   XDataExport(const KyDbEntity& entity, MsV7Element& element, MsV7Element* cell, const MsExportedTagSets* tagSets,
@@ -57,7 +63,8 @@ class XDataExport final : private MsMapXDataTarget {
  private:
   void addGroup(KyDbXData group) {
     auto* application = std::get_if<KyString>(&group.front().value);
-    if (!application || application->equalsNoCase(kBookkeepingApplication) || saysOnlyScaleAndWidths(group)) return;
+    if (!application || application->equalsNoCase(kBookkeepingApplication)) return;
+    if (application->equalsNoCase(kModifierApplication)) return;  // the element has it with its line style
     if (application->equalsNoCase(kMapApplication)) return applyMapXData(group, m_tagSets);
     if (application->isEmpty()) *application = kAnonymousApplication;
     if (!fitsTagEntries(group)) recordLoss(MsLoss::PlainXData, *application);
@@ -108,6 +115,7 @@ class XDataExport final : private MsMapXDataTarget {
 void exportXDataToV7(const KyDbEntity& entity, MsV7Element& element, MsV7Element* cell,
                      const MsExportedTagSets* tagSets) {
   MsV7Database* file = currentV7Database();
+  recordLostHyperlinks(entity);
   const KyDbXData items = entity.extendedData();
   if (file && !items.empty()) XDataExport(entity, element, cell, tagSets, *file).add(items);
 }

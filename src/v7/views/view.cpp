@@ -8,6 +8,7 @@
 #include "platform/host/database/db_database.h"
 #include "v7/element/fields.h"
 #include "v7/file/database.h"
+#include "v7/file/known_design.h"
 
 namespace {
 
@@ -119,6 +120,11 @@ Status MsV7View::fromDwgEntity(const KyDbObject* object, bool& handled) {
   const MsViewportSettings settings = MsViewportSettings::fromViewTableRecord(*record);
   settingsToView(settings, depthsOfModel(settings), m_is3D, m_block, nullptr);
   if (!record->categoryName().isEmpty()) recordLoss(MsLoss::ViewCategory, name);
+  const auto& known = file->conversionData<MsV7KnownDesign>();
+  if (const MsV7View* before = known.findView(getName())) {
+    setDescription(before->getDescription());
+    m_block.levels = known.levelsOfView(before->getLevels());
+  }
   handled = true;
   return Status::Ok;
 }

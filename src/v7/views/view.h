@@ -24,6 +24,8 @@ class MsV7View final : public MsV7NamedSetting {
  public:
   explicit MsV7View(bool is3D) : MsV7NamedSetting(0x4A01, 0), m_is3D(is3D) {}
 
+  const MsV7LevelMask& getLevels() const { return m_block.levels; }  // that it shows
+
   [[nodiscard]] Status registerWith(MsV7Database& database) override;
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;

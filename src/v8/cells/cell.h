@@ -15,6 +15,7 @@ class KyDbMText;
 class KyDbOle2Frame;
 class KyGiTextStyle;
 class MsDatabase;
+class MsTag;
 
 struct MsCellNoteInfo {  // of the cell of a framed text with a leader
   KyString name = L"Note";
@@ -76,6 +77,8 @@ class MsCell final : public MsGrElement {
   [[nodiscard]] Status readNoteChildren(const ElementHandle& handle);
   [[nodiscard]] Status readRegion(const ElementHandle& handle);
   [[nodiscard]] Status toDwgFilledArea(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
+  [[nodiscard]] Status findOrMakeBlock(MsDatabase& file, bool hasHatch, KyGeMatrix3d& turn, KyDbObjectId& block,
+                                       std::vector<MsTag*>& tags);
   [[nodiscard]] Status toDwgReference(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
 
   // ---- region.cpp

@@ -1,9 +1,13 @@
 // Cells in drawings: a block with the components and a reference to it where the cell stands.
+#include <unordered_set>
+
 #include "common/blocks/alike_blocks.h"
 #include "common/blocks/block_nesting.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/options.h"
 #include "core/values/units.h"
+#include "platform/dgn/element/tags.h"
+#include "platform/dgn/file/model.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/cells/cell.h"
@@ -15,7 +19,7 @@
 
 namespace {
 
-// Tags wait for the others, on which they may hang, and for the cell's reference.
+// Tags wait for the others, on which they may hang.
 Status convertComponents(const MsCell& cell, bool hasHatch, MsComponentImport& import, MsDatabase& file,
                          std::vector<MsTag*>& tags) {
   for (std::size_t i = 0; i < cell.getChildCount(); ++i) {
@@ -37,6 +41,57 @@ Status convertComponents(const MsCell& cell, bool hasHatch, MsComponentImport& i
       return status;
   }
   import.applyDrawOrder();
+  return Status::Ok;
+}
+
+// What tags of the model hang on, by the ids of the file.
+class TaggedElements {
+ public:
+  bool hasAmongComponentsOf(const MsElement& parent, MsDatabase& file) {
+    if (!std::exchange(m_isFilled, true)) fill(file);
+    for (std::size_t i = 0; !m_ids.empty() && i < parent.getChildCount(); ++i) {
+      const MsElement& component = *parent.getChild(i);
+      if (m_ids.contains(component.getDgnElementId()) || hasAmongComponentsOf(component, file)) return true;
+    }
+    return false;
+  }
+
+ private:
+  void fill(MsDatabase& file) {
+    const MsModel* model = file.getActiveModel();
+    const DgnElementList* elements =
+        model && model->getDgnModel() ? model->getDgnModel()->GetGraphicElementsP() : nullptr;
+    for (std::size_t i = 0; elements && i < elements->size(); ++i) {
+      const ElementHandle element((*elements)[i], model->getDgnModel());
+      ElementHandle target;
+      if (element.GetElementType() == dgntype::kTag && TagElementHandler::GetTargetElement(element, target))
+        m_ids.insert(target.GetElementId());
+    }
+  }
+
+  std::unordered_set<DgnElementId> m_ids;
+  bool m_isFilled = false;
+};
+
+// Their block gives way to one that shows the same.
+void forgetObjectsOfComponents(const MsElement& parent, MsDatabase& file) {
+  for (std::size_t i = 0; i < parent.getChildCount(); ++i) {
+    file.setDwgIdsForElement(parent.getChild(i)->getElementId(), {});
+    forgetObjectsOfComponents(*parent.getChild(i), file);
+  }
+}
+
+// Those of the cell itself stay: they wait for its reference. The others show with the block.
+Status convertTagsOfComponents(const MsCell& cell, MsComponentImport& import, const MsDatabase& file,
+                               std::vector<MsTag*>& tags) {
+  const auto others = std::ranges::stable_partition(tags, [&](const MsTag* tag) { return tag->isValueOf(cell, file); });
+  for (MsTag* tag : others) {
+    std::unique_ptr<KyDbText> text;
+    Status status = tag->toDwgComponent(text);
+    if (succeeded(status) && text) status = import.post(*tag, std::move(text));
+    if (failed(status)) return status;
+  }
+  tags.erase(others.begin(), others.end());
   return Status::Ok;
 }
 
@@ -83,53 +138,52 @@ Status MsCell::toDwgFilledArea(MsDatabase& file, KyDbBlockTableRecord& target, K
   return Status::Ok;
 }
 
-// Cells that show the same share a block, unless tags within them have values of their own.
-Status MsCell::toDwgReference(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  MsNesting nesting;
-  if (!nesting.fits()) return Status::Ok;
-  KyDbOpened<KyDbBlockTableRecord> block = addUnnamedBlock();
+// The turn is that of the cell's reference to the block. The tags are the values of this cell alone.
+Status MsCell::findOrMakeBlock(MsDatabase& file, bool hasHatch, KyGeMatrix3d& turn, KyDbObjectId& blockId,
+                               std::vector<MsTag*>& tags) {
+  const KyDbOpened<KyDbBlockTableRecord> block = addUnnamedBlock();
   if (!block) return block.status();
-  KyDbObjectId blockId = block->objectId();
-
-  constexpr double kStep = 1e-9;  // the matrix is as exact as all else
-  KyGeMatrix3d turn = turnOfCell(m_matrix, is3d(), kStep);
-  const KyGePoint3d origin = convertPointDgn2Dwg(m_origin);
-  const KyGeMatrix3d intoBlock = (KyGeMatrix3d::translation(origin.toVector()) * turn).inverse();
+  blockId = block->objectId();
+  const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d() - convertPointDgn2Dwg(m_origin));
+  const KyGeMatrix3d intoBlock = turn.inverse() * toOrigin;
   file.setCellForBlock(blockId);  // which the components ask for
   file.setElementIdForDwgId(blockId, getElementId());
   file.setCellMovement(getElementId(), intoBlock);
-  std::vector<MsTag*> tags;
-  {
-    const MsNestingScope inside(nesting);
-    MsComponentImport import(MsComponentImport::Owner::Cell, *block, intoBlock, file);
-    if (Status status = convertComponents(*this, !ids.isEmpty(), import, file, tags); failed(status)) return status;
-  }
-  if (tags.empty()) {
+  const std::uint64_t posted = file.getUserValue();
+  MsComponentImport import(MsComponentImport::Owner::Cell, *block, intoBlock, file);
+  Status status = convertComponents(*this, hasHatch, import, file, tags);
+  if (succeeded(status)) status = convertTagsOfComponents(*this, import, file, tags);
+  if (failed(status)) return status;
+
+  // A tag beside the cell can hang on a component, and shows there: with this cell alone.
+  if (!file.conversionData<TaggedElements>().hasAmongComponentsOf(*this, file)) {
     const double rounding = std::abs(convertLengthDgn2Dwg(2.0));  // of designs that were in version 7 before
     blockId = file.conversionData<MsBlocksOfCells>().findOrAdd(m_name, *block, rounding, turn);
   }
-  if (blockId == block->objectId()) {
-    if (Status status = nameBlock(*block, m_name, m_description, file); failed(status)) return status;
-  } else if (Status status = eraseWithContents(*block); failed(status)) {
-    return status;
+  if (blockId == block->objectId()) return nameBlock(*block, m_name, m_description, file);
+  file.setUserValue(posted);
+  forgetObjectsOfComponents(*this, file);
+  return eraseWithContents(*block);
+}
+
+Status MsCell::toDwgReference(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  constexpr double kStep = 1e-9;  // the matrix is as exact as all else
+  KyGeMatrix3d turn = turnOfCell(m_matrix, is3d(), kStep);
+  KyDbObjectId block;
+  std::vector<MsTag*> tags;
+  MsNesting nesting;
+  if (!nesting.fits()) return Status::Ok;
+  {
+    const MsNestingScope inside(nesting);
+    if (Status status = findOrMakeBlock(file, !ids.isEmpty(), turn, block, tags); failed(status)) return status;
   }
-  block.close();
   if (!nesting.place()) return Status::Ok;
-  auto placed = std::make_unique<KyDbBlockReference>(origin, blockId);
+
+  const KyGePoint3d origin = convertPointDgn2Dwg(m_origin);
+  auto placed = std::make_unique<KyDbBlockReference>(origin, block);
   Status status = placed->setBlockTransform(KyGeMatrix3d::translation(origin.toVector()) * turn);
   if (succeeded(status)) status = postDwgEntity(std::move(placed), target, ids);
-  if (failed(status)) return status;
-
-  const KyDbObjectId reference = ids[ids.length() - 1];
-  for (MsTag* tag : tags) {
-    std::unique_ptr<KyDbText> text;
-    if (Status made = tag->toDwgComponent(reference, text); failed(made)) return made;
-    if (!text) continue;
-    block = {blockId, OpenMode::Write};
-    if (!block) return block.status();
-    MsComponentImport import(MsComponentImport::Owner::Cell, *block, intoBlock, file);
-    if (Status posted = import.post(*tag, std::move(text)); failed(posted)) return posted;
-    block.close();
-  }
-  return Status::Ok;
+  const KyDbObjectId reference = succeeded(status) ? ids[ids.length() - 1] : KyDbObjectId();
+  for (std::size_t i = 0; i < tags.size() && succeeded(status); ++i) status = tags[i]->toDwgCellAttribute(reference);
+  return status;
 }

@@ -89,21 +89,29 @@ Status MsSharedCell::readClipData(MsByteStream& stream) {
     isSound = isSound && succeeded(stream.readDouble(number)) && std::isfinite(number);
   };
   forEachNumber(*clip, read);
+  const auto readRing = [&](std::vector<KyGePoint2d>& ring) {
+    std::uint32_t count = 0;
+    if (failed(stream.readUInt32(count)) || count > stream.remaining() / sizeof(KyGePoint2d)) return;
+    ring.resize(count);
+    for (KyGePoint2d& point : ring) read(point.x), read(point.y);
+  };
   stream.skip(4);
-  std::uint32_t count = 0;
-  if (failed(stream.readUInt32(count)) || count > stream.remaining() / sizeof(KyGePoint2d)) return Status::Ok;
-  clip->points.resize(count);
-  for (KyGePoint2d& point : clip->points) read(point.x), read(point.y);
-  if (isSound && count != 0) m_clip = std::move(clip);
+  readRing(clip->points);
+  readRing(clip->hidden);  // other programs write none
+  if (isSound && !clip->points.empty()) m_clip = std::move(clip);
   return Status::Ok;
 }
 
 Status MsSharedCell::writeClipData(MsByteStream& stream) const {
   FirstFailure result;
   forEachNumber(*m_clip, [&](double number) { result.add(stream.writeRaw64(number)); });
+  const auto writeRing = [&](const std::vector<KyGePoint2d>& ring) {
+    result.add(stream.writeUInt32(static_cast<std::uint32_t>(ring.size())));
+    for (const KyGePoint2d& point : ring) result.add(stream.writePoint2d(point));
+  };
   result.add(stream.writeUInt32(0));
-  result.add(stream.writeUInt32(static_cast<std::uint32_t>(m_clip->points.size())));
-  for (const KyGePoint2d& point : m_clip->points) result.add(stream.writePoint2d(point));
+  writeRing(m_clip->points);
+  if (!m_clip->hidden.empty()) writeRing(m_clip->hidden);
   return result.status();
 }
 

@@ -103,7 +103,7 @@ Status MsSharedCellDef::insertBlock(KyDbBlockTableRecord& block, const KyGeMatri
     const MsTag* tag = MsTag::cast(&component);
     if (!tag) return import.convert(component, overrides != 0);
     std::unique_ptr<KyDbAttributeDefinition> definition;
-    const Status status = tag->toDwgAttributeDefinition(definition);
+    const Status status = tag->toDwgAttributeDefinition(block.name(), definition);
     return failed(status) ? status : import.post(component, std::move(definition));
   };
   for (std::size_t i = 0; i < getChildCount(); ++i) {

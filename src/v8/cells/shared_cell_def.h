@@ -48,7 +48,6 @@ class MsSharedCellDef final : public MsGrElement {
 
   KyString m_name;
   KyString m_description;
-  std::uint64_t m_tagSetId = 0;  // export; 0 for a block without attribute definitions
   MsNesting m_nesting;
 };
 

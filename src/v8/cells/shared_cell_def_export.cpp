@@ -11,6 +11,7 @@
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/cells/components.h"
+#include "v8/cells/exported_tag_sets.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/cells/tag.h"
 #include "v8/element/factories.h"
@@ -29,7 +30,6 @@ struct MsSharedCellDef::Source {
   std::optional<KyGeMatrix3d> toOrigin{};
   bool is3d = false;
   bool isOfDimension = false;
-  std::uint16_t tagCount = 0;
   std::optional<bool> isDynamic{};  // found out when it matters: that can take a walk over the drawing
 };
 
@@ -118,7 +118,6 @@ Status MsSharedCellDef::fromDwgEntity(const KyDbObject* object, bool& handled) {
   m_name = block->isAnonymous() ? block->name() : file->legalizeBlockName(block->name(), NameSide::Dgn);
   if (m_name == kPointDisplay) m_name = file->legalizeBlockName(m_name, NameSide::Dgn);  // or it would become points
   m_description = limitNameLength(block->comments(), NameSide::Dgn);
-  if (const MsDgnStoreHeader* set = findOrMakeTagSet(*block, *file)) m_tagSetId = set->getElementId();
 
   const InsideBlock ownCoordinates(block->objectId(), *file);
   const MsNestingScope inside(m_nesting);
@@ -138,12 +137,13 @@ Status MsSharedCellDef::addEntity(KyDbEntity& entity, Source& source) {
     const auto add = [&](const KyDbEntity& part) { return addComponent(part, entity.objectId(), source); };
     return isLeftOut ? Status::Ok : forEachTextPart(entity, add);
   }
-  // One that is left out is counted too: the set has it.
+  if (isLeftOut) return Status::Ok;
   const std::unique_ptr<KyDbEntity> moved = source.toOrigin ? movedCopy(entity, *source.toOrigin) : nullptr;
   const auto& definition = static_cast<const KyDbAttributeDefinition&>(moved ? *moved : entity);
   MsTags tags;
-  const Status status = MsTag::fromDwgAttributeDefinition(definition, source.is3d, m_tagSetId, source.tagCount, tags);
-  if (failed(status) || isLeftOut) return status;
+  const MsTagOfSet tag = findTagOfDefinition(entity.objectId(), source.block, source.file);
+  if (Status status = MsTag::fromDwgAttributeDefinition(definition, source.is3d, tag, tags); failed(status))
+    return status;
   for (auto& tag : tags) takeComponent(std::move(tag), entity.objectId(), source.file);
   return Status::Ok;
 }

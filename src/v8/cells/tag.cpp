@@ -39,18 +39,6 @@ bool opensOwnXData(const MsXDataValue& item, const MsDatabase& file) {
   return item.code == xdatacode::kApplication && id && *id != 0 && *id == findOwnApplicationId(file);
 }
 
-KyString MsTag::getDisplayText() const {
-  switch (m_definition.type) {
-    case MsTagDefinition::Short:
-    case MsTagDefinition::Integer:
-      return KyString().format(L"%d", m_definition.defaultInteger);
-    case MsTagDefinition::Double:
-      return showTagNumber(m_definition.defaultDouble);
-    default:
-      return m_definition.defaultText;
-  }
-}
-
 void MsTag::getRange() {
   const auto letters = static_cast<double>(getDisplayText().length());
   const KyGeVector3d along = m_place.along() * (m_look.isVertical ? m_look.width : m_look.width * letters);
@@ -188,6 +176,15 @@ std::shared_ptr<DgnTextStyle> MsTag::findDgnTextStyle(DgnFile& file) const {
   return style;
 }
 
+// The text of an attribute, whose definition takes numbers, unless the number would show otherwise.
+MsTagDefinition MsTag::valueAs(std::uint16_t type) const {
+  MsTagDefinition value = m_definition;
+  if (value.type != MsTagDefinition::Text) return value;
+  value.type = type;
+  value.setValue(m_definition.defaultText);
+  return value.showValue() == m_definition.defaultText ? value : m_definition;
+}
+
 Status MsTag::createElement(EditElementHandle& handle, DgnModelRef& model) {
   DgnFile* dgnFile = model.GetDgnFileP();
   if (!dgnFile) return Status::InvalidInput;
@@ -207,8 +204,9 @@ Status MsTag::createElement(EditElementHandle& handle, DgnModelRef& model) {
 
   auto data = ITagCreateData::Create(definition->name, set.getSetName(), *findDgnTextStyle(*dgnFile), *dgnFile);
   if (!data) return Status::DgnLibraryFailed;
+  const MsTagDefinition value = valueAs(definition->type);
   data->SetAttributeValue(
-      {m_definition.type, wideToBytes(text.view(), kVersion8Page), getIntegerValue(), getDoubleValue()});
+      {value.type, wideToBytes(text.view(), kVersion8Page), value.defaultInteger, value.defaultDouble});
 
   // A target is known only once it is in the file. Without one the tag stands by itself, at the same place.
   const ElementHandle target(file->findMappedId(m_targetId), &model);

@@ -14,9 +14,11 @@ class KyDbAttributeDefinition;
 class KyDbBlockReference;
 class KyDbTaggedText;
 class KyDbText;
+class MsCell;
 class MsDatabase;
 class MsTag;
 class MsTextStyle;
+struct MsTagOfSet;
 struct RunProperties;
 
 using MsTags = std::vector<std::unique_ptr<MsTag>>;
@@ -37,7 +39,7 @@ class MsTag final : public MsGrElement {
   std::uint16_t getValueType() const { return m_definition.type; }
   std::int32_t getIntegerValue() const { return m_definition.defaultInteger; }
   double getDoubleValue() const { return m_definition.defaultDouble; }
-  KyString getDisplayText() const;
+  KyString getDisplayText() const { return m_definition.showValue(); }
   KyGePoint3d getOrigin() const override { return m_place.origin; }  // the point that its justification names
   void getRange() override;
 
@@ -47,20 +49,23 @@ class MsTag final : public MsGrElement {
   // ---- To a drawing: an attribute of the reference that its target became, which leaves the object null, an attribute
   // definition that stood alone in a drawing before, or a text.
   [[nodiscard]] Status toDwgEntity(std::unique_ptr<KyDbObject>& object) override;
-  // As a component of a cell: an attribute of the component that it hangs on, else of the cell's own reference; or a
-  // text with its value.
-  [[nodiscard]] Status toDwgComponent(KyDbObjectId cellReference, std::unique_ptr<KyDbText>& text);
+  // As a component of a cell: an attribute of the cell's own reference, when it is a value of the cell. Else an
+  // attribute of the component that it hangs on, or a text with its value.
+  bool isValueOf(const MsCell& cell, const MsDatabase& file) const;
+  [[nodiscard]] Status toDwgCellAttribute(KyDbObjectId reference);
+  [[nodiscard]] Status toDwgComponent(std::unique_ptr<KyDbText>& text);
   // As a component of a shared cell definition. Null, with Ok, when the file has no definition for the tag.
-  [[nodiscard]] Status toDwgAttributeDefinition(std::unique_ptr<KyDbAttributeDefinition>& definition) const;
+  [[nodiscard]] Status toDwgAttributeDefinition(const KyString& blockName,
+                                                std::unique_ptr<KyDbAttributeDefinition>& definition) const;
 
   // ---- From a drawing. The ids are the translator's; definitions count from 1.
   void setDefinitionId(std::uint64_t setId, std::uint16_t number) { m_setId = setId, m_definition.id = number; }
   void setTargetId(std::uint64_t id) { m_targetId = id; }
   // An attribute definition outside of blocks. It shows its tag, and gets a set of its own.
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* object, bool& handled) override;
-  // These two make a tag for each line. The counter tells how many definitions of the block's set came before.
+  // These two make a tag for each line.
   [[nodiscard]] static Status fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition, bool is3d,
-                                                         std::uint64_t setId, std::uint16_t& counter, MsTags& tags);
+                                                         MsTagOfSet tag, MsTags& tags);
   // The attribute is the index-th of a reference to that block, and the transform takes it to where it shows.
   [[nodiscard]] static Status exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectId block, int index,
                                                     const KyGeMatrix3d& transform, bool is3d, MsTags& tags);
@@ -94,6 +99,7 @@ class MsTag final : public MsGrElement {
   void readTextBlock(const TextBlock& block, DgnFile& file);
   void readRunProperties(const RunProperties& run, DgnFile& file);
   std::shared_ptr<DgnTextStyle> findDgnTextStyle(DgnFile& file) const;
+  MsTagDefinition valueAs(std::uint16_t type) const;
   [[nodiscard]] Status writeTextBlock(EditElementHandle& handle) const;
   std::span<const MsXDataValue> findOwnXData(const KyString& name) const;
   bool hasMapXDataMarker() const;
@@ -110,6 +116,8 @@ class MsTag final : public MsGrElement {
   [[nodiscard]] Status makeDwgDefinition(const MsTagDefinition& definition, bool seemsConstant,
                                          std::unique_ptr<KyDbAttributeDefinition>& made) const;
   [[nodiscard]] Status toDwgAttribute(KyDbObjectId reference, const KyGeMatrix3d& moved, MsDatabase& file);
+  [[nodiscard]] Status keepOrigin(const MsTagDefinition& from, const KyString& blockName, const MsDatabase& file,
+                                  KyDbAttributeDefinition& made) const;
   [[nodiscard]] Status defineInBlock(const MsTagDefinition& definition, const KyDbBlockReference& reference,
                                      const KyGeMatrix3d& moved, MsDatabase& file) const;
 
@@ -125,9 +133,6 @@ class MsTag final : public MsGrElement {
   std::optional<KyGeVector3d> m_offset;  // export: from the target, in the place of the origin
   Look m_look;
 };
-
-// Export: the set of the block's attribute definitions, made once. Null for a block without any.
-const MsDgnStoreHeader* findOrMakeTagSet(const KyDbBlockTableRecord& block, MsDatabase& file);
 
 // A tag beside its target in a cell can name it only now, when both have their ids.
 [[nodiscard]] Status finishTagTargets(MsDatabase& file);

@@ -9,6 +9,7 @@
 #include "text/format_codes.h"
 #include "text/text_conversion.h"
 #include "text/text_placement.h"
+#include "v8/cells/exported_tag_sets.h"
 #include "v8/cells/tag.h"
 #include "v8/element/xdata.h"
 #include "v8/file/database.h"
@@ -16,67 +17,6 @@
 #include "v8/text/style_conversion.h"
 
 namespace {
-
-// The set has a definition for each line, and shortens long tags: so its names and places are not those of the block.
-struct BlockSet {
-  const MsDgnStoreHeader* set = nullptr;  // null: the block has no attribute definitions
-  std::unordered_map<KyString, std::uint16_t> numberOfTag;
-  // In the order of appending, without the constants, for which a reference has no attribute.
-  std::map<KyDbObjectId, std::uint16_t> numberOfPlace;
-};
-
-struct TagSets {
-  std::unordered_map<KyDbObjectId, BlockSet> ofBlock;
-  std::unordered_map<KyString, const MsDgnStoreHeader*> ofStrayTag;  // of attributes that their block does not define
-};
-
-const MsDgnStoreHeader* addSetOfOne(const KyString& tag, const KyString& prompt, const KyString& text,
-                                    MsDatabase& file) {
-  const KyString stem(MsDgnStoreHeader::kStemOfOne);
-  const std::uint32_t number = file.getNameSuffixCounter(stem);
-  file.setNameSuffixCounter(stem, number + 1);
-  auto set = std::make_unique<MsDgnStoreHeader>();
-  set->setSetName(KyString().format(L"%s_%d", stem.c_str(), static_cast<int>(number)));
-  set->addTagDefinition({.name = tag, .id = 1, .prompt = prompt, .defaultText = text});
-  return file.getDictionary().addObject(std::move(set));
-}
-
-void numberAttributes(BlockSet& found) {
-  for (const MsTagDefinition& tag : found.set->getTagDefinitions()) {
-    const KyDbOpened<KyDbAttributeDefinition> attribute(tag.attribute, OpenMode::Read);
-    if (!attribute) continue;  // a further line
-    found.numberOfTag.try_emplace(attribute->tag(), tag.id);
-    if (!attribute->isConstant()) found.numberOfPlace.emplace(tag.attribute, tag.id);
-  }
-}
-
-const BlockSet& findOrMakeBlockSet(const KyDbBlockTableRecord& block, MsDatabase& file) {
-  const auto [known, isNew] = file.conversionData<TagSets>().ofBlock.try_emplace(block.objectId());
-  BlockSet& found = known->second;
-  if (!isNew || !block.hasAttributeDefinitions()) return found;
-  auto set = std::make_unique<MsDgnStoreHeader>();
-  bool handled = false;
-  if (succeeded(set->fromDwgEntity(&block, handled)) && handled) {
-    found.set = file.getDictionary().addObject(std::move(set));  // else the block does without its tags
-    numberAttributes(found);
-  }
-  return found;
-}
-
-// The definition whose name is the attribute's tag, else the one at its place in order.
-std::pair<const MsDgnStoreHeader*, std::uint16_t> findDefinitionOf(const KyDbTaggedText& attribute,
-                                                                   KyDbObjectId blockId, int index, MsDatabase& file) {
-  const KyDbOpened<KyDbBlockTableRecord> block(blockId, OpenMode::Read);
-  if (const BlockSet* found = block ? &findOrMakeBlockSet(*block, file) : nullptr; found && found->set) {
-    const auto named = found->numberOfTag.find(attribute.tag());
-    if (named != found->numberOfTag.end()) return {found->set, named->second};
-    if (index < std::ssize(found->numberOfPlace))
-      return {found->set, std::next(found->numberOfPlace.begin(), index)->second};
-  }
-  const MsDgnStoreHeader*& own = file.conversionData<TagSets>().ofStrayTag[attribute.tag()];
-  if (!own) own = addSetOfOne(attribute.tag(), attribute.tag(), {}, file);
-  return {own, 1};
-}
 
 bool isHidden(const KyDbTaggedText& attribute) {
   constexpr int kNoneShows = 0, kAllShow = 2;
@@ -87,10 +27,6 @@ bool isHidden(const KyDbTaggedText& attribute) {
 }
 
 }  // namespace
-
-const MsDgnStoreHeader* findOrMakeTagSet(const KyDbBlockTableRecord& block, MsDatabase& file) {
-  return findOrMakeBlockSet(block, file).set;
-}
 
 Status MsTag::fromDwgText(const KyDbText& text, const KyString& value) {
   MsDwgStyleRecord style;
@@ -145,7 +81,8 @@ Status MsTag::fromDwgEntity(const KyDbObject* object, bool& handled) {
   if (!definition) return Status::NothingMade;
   if (Status status = fromDwgText(*definition, definition->tag()); failed(status)) return status;
   recordFixedField(*definition);
-  const MsDgnStoreHeader* set = addSetOfOne(definition->tag(), definition->prompt(), definition->textString(), *file);
+  const MsDgnStoreHeader* set =
+      addTagSetOfOne(definition->tag(), definition->prompt(), definition->textString(), *file);
   setDefinitionId(set->getElementId(), 1);
   keepDefinitionFlags(*definition, false);
   handled = true;
@@ -153,12 +90,12 @@ Status MsTag::fromDwgEntity(const KyDbObject* object, bool& handled) {
 }
 
 // Only a constant shows in the definition: the values of the others come with each instance.
-Status MsTag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition, bool is3d, std::uint64_t setId,
-                                         std::uint16_t& counter, MsTags& tags) {
+Status MsTag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& definition, bool is3d, MsTagOfSet tag,
+                                         MsTags& tags) {
   const std::size_t first = tags.size();
   const Status status = makeTags(definition, is3d, tags);
   for (std::size_t i = first; i < tags.size(); ++i) {
-    tags[i]->setDefinitionId(setId, ++counter);
+    tags[i]->setDefinitionId(tag.set ? tag.set->getElementId() : 0, tag.number++);
     tags[i]->setInvisible(!definition.isConstant() || definition.isInvisible());
     tags[i]->keepDefinitionFlags(definition, definition.isConstant());
   }
@@ -173,7 +110,7 @@ Status MsTag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjectI
   MsTags lines;
   const Status status = makeTags(moved ? static_cast<const KyDbTaggedText&>(*moved) : attribute, is3d, lines);
   if (failed(status)) return status;
-  const auto [set, number] = findDefinitionOf(attribute, block, index, *file);
+  const auto [set, number] = findTagOfAttribute(attribute, block, index, *file);
   for (auto& tag : lines) {
     tag->setDefinitionId(set->getElementId(), number);
     tag->setInvisible(isHidden(attribute));

@@ -12,6 +12,7 @@
 #include "text/format_codes.h"
 #include "text/justification.h"
 #include "text/text_placement.h"
+#include "v8/cells/cell.h"
 #include "v8/cells/shared_cell.h"
 #include "v8/cells/shared_cell_def.h"
 #include "v8/cells/tag.h"
@@ -132,19 +133,40 @@ Status MsTag::toDwgEntity(std::unique_ptr<KyDbObject>& object) {
     return status;
   }
   std::unique_ptr<KyDbText> text;
-  const Status status = toDwgText(m_targetId ? getDisplayText() : m_definition.name, text);
+  const Status status = toDwgText(getDisplayText(), text);
   object = std::move(text);
   return status;
 }
 
-Status MsTag::toDwgComponent(KyDbObjectId cellReference, std::unique_ptr<KyDbText>& text) {
+bool MsTag::isValueOf(const MsCell& cell, const MsDatabase& file) const {
+  return !getCellImportOption() && findSet(file) &&
+         (m_targetId == 0 || file.findDependencyTarget(m_targetId) == cell.getElementId());
+}
+
+// The reference is moved later, with its attributes.
+Status MsTag::toDwgCellAttribute(KyDbObjectId reference) {
+  MsDatabase* file = currentV8Database();
+  if (!file) return Status::MissingObject;
+  return isShown() ? toDwgAttribute(reference, {}, *file) : Status::Ok;
+}
+
+Status MsTag::toDwgComponent(std::unique_ptr<KyDbText>& text) {
   MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
   if (!isShown() || file->isConverted(file->findDependencyTarget(m_targetId))) return Status::Ok;
-  const KyDbObjectId reference = m_targetId ? findDwgTarget(*file) : cellReference;
+  const KyDbObjectId reference = m_targetId ? findDwgTarget(*file) : KyDbObjectId();
   if (getCellImportOption() || !findSet(*file) || reference.isNull()) return toDwgText(getDisplayText(), text);
-  // The cell's own reference is moved later, with its attributes.
-  return toDwgAttribute(reference, reference == cellReference ? KyGeMatrix3d() : movementOf(reference, *file), *file);
+  return toDwgAttribute(reference, movementOf(reference, *file), *file);
+}
+
+// A set that is called like its block needs no record: an export makes it anew.
+Status MsTag::keepOrigin(const MsTagDefinition& from, const KyString& blockName, const MsDatabase& file,
+                         KyDbAttributeDefinition& made) const {
+  const KyString& name = findSet(file)->getSetName();
+  const bool isOfBlock = name == blockName && from.type == MsTagDefinition::Text;
+  return isOfBlock || name.isEmpty() || name.startsWith(MsDgnStoreHeader::kStemOfOne)
+             ? Status::Ok
+             : keepTagOrigin({name, from.type}, made);
 }
 
 Status MsTag::toDwgAttribute(KyDbObjectId referenceId, const KyGeMatrix3d& moved, MsDatabase& file) {
@@ -167,8 +189,8 @@ Status MsTag::toDwgAttribute(KyDbObjectId referenceId, const KyGeMatrix3d& moved
   return finishDwgObject(*attribute);
 }
 
-// The block gets a definition unless it has one of that name. The tag can belong
-// to an instance within the block, whose own block is meant then.
+// The block gets a definition unless it has one of that name, with the value that the tag set proposes. The tag can
+// belong to an instance within the block, whose own block is meant then.
 Status MsTag::defineInBlock(const MsTagDefinition& definition, const KyDbBlockReference& reference,
                             const KyGeMatrix3d& moved, MsDatabase& file) const {
   KyDbObjectId blockId = reference.block();
@@ -194,6 +216,8 @@ Status MsTag::defineInBlock(const MsTagDefinition& definition, const KyDbBlockRe
   auto made = std::make_unique<KyDbAttributeDefinition>(KyGePoint3d(), KyString(), definition.name, definition.prompt);
   FirstFailure result;
   result.add(applyToDwgText(*made, fromBlock.inverse() * moved));
+  result.add(made->setTextString(definition.showValue()));
+  result.add(keepOrigin(definition, block->name(), file, *made));
   result.add(made->setVisibility(Visibility::Visible));
   result.add(made->setInvisible(isInvisible()));
   if (failed(result.status())) return result.status();
@@ -203,13 +227,16 @@ Status MsTag::defineInBlock(const MsTagDefinition& definition, const KyDbBlockRe
 
 // ---- Within a shared cell definition. A tag that is visible there shows with every instance, as a constant does.
 
-Status MsTag::toDwgAttributeDefinition(std::unique_ptr<KyDbAttributeDefinition>& made) const {
+Status MsTag::toDwgAttributeDefinition(const KyString& blockName,
+                                       std::unique_ptr<KyDbAttributeDefinition>& made) const {
   made.reset();
   const MsDatabase* file = currentV8Database();
   if (!file) return Status::MissingObject;
   const MsDgnStoreHeader* set = isShown() ? findSet(*file) : nullptr;
   const MsTagDefinition* definition = set ? set->getTagDefinition(m_definition.id) : nullptr;
-  return definition ? makeDwgDefinition(*definition, !isInvisible(), made) : Status::Ok;
+  if (!definition) return Status::Ok;
+  const Status status = makeDwgDefinition(*definition, !isInvisible(), made);
+  return failed(status) ? status : keepOrigin(*definition, blockName, *file, *made);
 }
 
 Status MsTag::makeDwgDefinition(const MsTagDefinition& definition, bool seemsConstant,

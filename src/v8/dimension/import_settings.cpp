@@ -1,6 +1,7 @@
 // What a host dimension or leader says by itself, and what it leaves to its style.
 #include "core/values/colors.h"
 #include "platform/host/annotation/db_leader.h"
+#include "platform/host/database/db_tables.h"
 #include "v8/dimension/dimension_import.h"
 #include "v8/text/mtext_contents.h"
 

@@ -104,7 +104,7 @@ constexpr LostArrangement kArrangements[] = {
     {L"DIMTDEC", hasCoarserTolerance},
 };
 
-void recordLost(const KyString& name) { recordLossOnce(MsLoss::DimensionSetting, name); }
+void recordLost(const KyString& name) { recordLossOnce(MsLoss::DimensionSetting, name, name); }
 
 }  // namespace
 

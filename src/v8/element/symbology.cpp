@@ -113,6 +113,9 @@ Status MsGrElement::fromDwgEntity(const KyDbObject* object, bool& handled) {
   setLevelId(level ? level->getLevelId() : v8::kDefaultLevel);
   std::uint32_t style = 0;
   m_lineStyle = file->findLineStyleForDwgLinetype(entity->linetype(), style) ? static_cast<std::int32_t>(style) : 0;
+  if (style > kLastStandardStyle && m_lineStyle != v8::kStyleByCell) {
+    if (const KyDbXData kept = keptModifiers(*entity); !kept.empty()) restoreModifiers(kept, modifiers());
+  }
   if (std::abs(entity->linetypeScale() - 1.0) > kTiny) {
     modifiers().scale = entity->linetypeScale();
     modifiers().flags |= MsLineStyleModifiers::kScale;

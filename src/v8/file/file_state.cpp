@@ -59,7 +59,7 @@ void MsDatabase::setDwgIdForElement(std::uint64_t id, KyDbObjectId object) {
 }
 
 void MsDatabase::setDwgIdsForElement(std::uint64_t id, const KyDbObjectIdArray& objects) {
-  if (objects.length() == 1) m_state->objectsOfElement.erase(id);  // a single one takes the place of earlier ones
+  if (objects.length() <= 1) m_state->objectsOfElement.erase(id);  // a single one takes the place of earlier ones
   for (KyDbObjectId object : objects) setDwgIdForElement(id, object);
 }
 

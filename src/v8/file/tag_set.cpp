@@ -58,6 +58,15 @@ void addDefinition(const KyDbAttributeDefinition& source, const KyDbText& line, 
   set.addTagDefinition(std::move(definition));
 }
 
+struct ShortTagNames : std::unordered_map<KyString, KyString> {};
+
+// One tag has the same name in all sets.
+KyString shortTagName(const KyString& tag, MsDatabase& file) {
+  const auto [name, isNew] = file.conversionData<ShortTagNames>().try_emplace(tag);
+  if (isNew) name->second = file.legalizeTagName(tag.right(kLongestTagName), NameSide::Dgn);
+  return name->second;
+}
+
 bool isSame(const DgnTagDefinition& a, const DgnTagDefinition& b) {
   const auto values = [](const DgnTagDefinition& d) {
     return std::tie(d.name, d.prompt, d.value.type, d.value.text, d.value.integer, d.value.real);
@@ -67,12 +76,23 @@ bool isSame(const DgnTagDefinition& a, const DgnTagDefinition& b) {
 
 }  // namespace
 
+KyString MsTagDefinition::showValue() const {
+  if (type == Short || type == Integer) return KyString().format(L"%d", defaultInteger);
+  return type == Double ? showTagNumber(defaultDouble) : defaultText;
+}
+
+void MsTagDefinition::setValue(const KyString& text) {
+  defaultText = text;
+  defaultDouble = leadingNumber(text.view());
+  defaultInteger = leadingInteger(text.view());
+}
+
 MsDgnStoreHeader::MsDgnStoreHeader() : MsElement(dgntype::kStoreHeader) {}
 
 void MsDgnStoreHeader::addTagDefinition(MsTagDefinition definition) {
   if (KyString& name = definition.name; name.length() > kLongestTagName) {
     MsDatabase* file = currentV8Database();
-    name = file ? file->legalizeTagName(name.right(kLongestTagName), NameSide::Dgn) : name.left(kLongestTagName);
+    name = file ? shortTagName(name, *file) : name.left(kLongestTagName);
   }
   definition.prompt = definition.prompt.left(kLongestPrompt);
   m_definitions.push_back(std::move(definition));
@@ -99,11 +119,10 @@ Status MsDgnStoreHeader::fromDwgEntity(const KyDbObject* object, bool& handled) 
   MsDatabase* file = currentV8Database();
   if (!block || !file) return Status::MissingObject;
   m_setName = setNameOf(block->name(), *file);
-  const auto forEachDefinition = [block](auto visit) {
+  const auto forEachDefinition = [block](auto visit) {  // those of other sets stay there
     return forEachEntity(*block, [&](const KyDbEntity& entity) {
-      return entity.isA() == KyDbAttributeDefinition::desc()
-                 ? visit(static_cast<const KyDbAttributeDefinition&>(entity))
-                 : Status::Ok;
+      const auto* definition = KyDbAttributeDefinition::cast(&entity);
+      return definition && !tagOriginOf(*definition) ? visit(*definition) : Status::Ok;
     });
   };
   MsNameRegistry names;  // of this set

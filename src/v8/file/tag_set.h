@@ -15,6 +15,10 @@ struct MsTagDefinition {
   KyString defaultText;
   std::int32_t defaultInteger = 0;
   double defaultDouble = 0.0;
+
+  // The default, or the value of a tag.
+  KyString showValue() const;
+  void setValue(const KyString& text);  // whatever the type; what says no number counts as 0 there
 };
 
 class MsDgnStoreHeader final : public MsElement {

@@ -155,7 +155,7 @@ Status MsRasterRefAttachment::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjec
   if (Status status = loadImageDefinition(*definition, *file, isFound); failed(status)) return status;
   if (!isFound && file->getSettingsRecord().firstWord == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
   std::unique_ptr<KyDbRasterImage> image;
-  if (Status status = makeImage(*drawing, std::move(definition), path, image); failed(status)) return status;
+  if (Status status = makeImage(*drawing, *file, std::move(definition), path, image); failed(status)) return status;
 
   if (Status status = placeImage(*image); failed(status)) return status;
   const bool isShown = showsInAnOpenView(m_state.viewMask, *file);

@@ -1,4 +1,6 @@
 // External references, underlays and the viewports of layouts as attachments.
+#include "common/references/attached_files.h"
+#include "common/references/attachment_labels.h"
 #include "common/references/clips.h"
 #include "common/references/xref_export.h"
 #include "core/session/support_files.h"
@@ -40,13 +42,17 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
   const KyDbOpened<KyDbBlockTableRecord> block(reference.block(), OpenMode::Read);
   if (!block) return block.status();
   setFile(exported.path);
-  m_description = splitPath(exported.path).name;
+  const std::optional<MsAttachmentLabels> labels = findLabels(reference);
+  const bool isNamed = labels && !labels->logicalName.isEmpty();
+  m_description = labels ? labels->description : splitPath(exported.path).name;
   m_modelName = exported.modelName;
-  m_logicalName = file.legalizeModelName(block->name());
+  m_logicalName = file.legalizeModelName(isNamed ? labels->logicalName : block->name());
+  if (labels && labels->nestDepth >= 0) m_nestDepth = static_cast<std::uint16_t>(labels->nestDepth);
   m_flags.doNotDisplayAsNested = block->isFromOverlayReference();  // what it attaches itself shows
   m_flags.displayed = showsReference(reference);
   m_flags.clipFrameShown = currentDwgDatabase()->xclipFrame() != 0;
-  if (exported.drawingPath.isEmpty()) {  // the missing drawing itself is attached, and an import counts it anew
+  if (exported.drawingPath.isEmpty() &&
+      hasExtension(exported.path, L".dwg")) {  // the missing drawing itself is attached, and an import counts it anew
     exported.units.globalOrigin = {};
     exported.units.unit *= dwgReferenceScale(exported.path, ScaleMode::TrueScale);
   }

@@ -173,7 +173,7 @@ Status MsReferenceAttachment::importAsXref(KyDbBlockTableRecord& owner, MsDataba
       .layer = findLayer(file),
       .isDisplayed = m_flags.displayed || isHiddenByLayer(file, LayerHides::WhenFrozen),
       .isOverlay = m_flags.doNotDisplayAsNested,
-      .nestDepth = m_nestDepth,
+      .labels = {m_logicalName, m_description, m_nestDepth},
       .makeBlockName = [&](const KyString& name) { return file.legalizeBlockName(name, NameSide::Host); },
       .findHiddenLayers = [&] { return MsAttachedLevels(file, getElementId()).findHiddenLayers(); }};
   MsXrefResult result;

@@ -82,6 +82,7 @@ class FileExport {
   Status exportLayoutsToV8(const std::vector<KyDbObjectId>& layouts) {
     if (!m_defaultModel || !m_defaultModel->getSettings() || !m_file.getFileHeader()) return Status::InvalidInput;
     m_context.setUnitScaleFromModel(m_defaultModel);
+    recordSeedContents();
     for (KyDbObjectId layout : layouts) {
       if (Status status = addModel(layout); failed(status)) return status;
     }
@@ -89,7 +90,7 @@ class FileExport {
     for (const MsLayoutModel& layout : m_layouts) {
       if (Status status = exportEntities(layout); failed(status)) return status;
     }
-    if (failed(m_file.getDictionary().saveViewGroups())) recordLoss(MsLoss::UnwrittenTable, L"view groups");
+    if (failed(m_file.getDictionary().saveViewGroups())) recordLossOf(MsLoss::UnwrittenTable, L"view groups");
     if (Status status = exportXrefLayersToV8(); failed(status)) return status;
     if (Status status = exportGroupsToV8(m_layouts); failed(status)) return status;
     if (Status status = exportActiveLayout(); failed(status)) return status;
@@ -98,6 +99,15 @@ class FileExport {
   }
 
  private:
+  // A seed that was meant to give its settings can be a whole design.
+  void recordSeedContents() const {
+    for (const DgnModelIndexEntry& entry : m_file.getDgnFile()->GetModelIndexCollection()) {
+      const DgnModel* model = m_file.getDgnFile()->FindLoadedModelById(entry.id);
+      const auto count = model ? model->GetGraphicElementsP()->size() : 0;
+      recordLoss(MsLoss::SeedContents, {}, static_cast<std::uint32_t>(count));
+    }
+  }
+
   Status addModel(KyDbObjectId id) {
     const KyDbOpened<KyDbLayout> layout(id, OpenMode::Read);
     if (!layout) return layout.status();

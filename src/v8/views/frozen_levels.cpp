@@ -32,11 +32,13 @@ std::vector<std::uint64_t> findFrozenLevels(const KyDbViewport& viewport, const 
   KyDbObjectIdArray layers;
   if (failed(viewport.getFrozenLayerList(layers)) || layers.isEmpty()) return all;
   const std::unordered_set<std::uint64_t> shown = findShownLevels(viewport, layers, file);
+  const bool hasReferences = file.getTransOptions().translationOption != exportmode::kSkip;
   for (KyDbObjectId id : layers) {
     std::vector<std::uint64_t> levels;
     (void)file.findElementIdsForDwgId(id, levels);  // none for layers of references
     const KyDbOpened<KyDbLayerTableRecord> layer(id, OpenMode::Read);
-    if (levels.empty() && layer && layer->isDependent()) recordLoss(MsLoss::ThawedLayer, layer->name());
+    const bool showed = hasReferences && layer && !layer->isOff() && !layer->isFrozen();
+    if (levels.empty() && showed && layer->isDependent()) recordLossOnce(MsLoss::ThawedLayer, layer->name());
     for (const std::uint64_t level : levels) {
       if (!shown.contains(level)) {
         all.push_back(level);

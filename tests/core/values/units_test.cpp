@@ -131,7 +131,7 @@ TEST_F(PlacementTest, TheGlobalOriginTakesUpTheWayAndReferencesCanAskForTheScale
     std::optional<MsDgnExportOrigin> asked;
     KyGePoint3d end, seedOrigin, origin;  // the origins in millions of UORs
     double scale = 1.0;
-  } cases[] = {{std::nullopt, {2000, 2000, 0}, {7, 7, 0}, {}},
+  } cases[] = {{std::nullopt, {2000, 2000, 0}, {7, 7, 0}, {7, 7, 0}},
                {std::nullopt, {4000, 2000, 0}, {7, 7, 0}, {-2000, -1000, 0}},
                {std::nullopt, {4000, 2000, 0}, {-2100, 7, 0}, {-2100, 7, 0}},
                {std::nullopt, {6000, 2000, 0}, {}, {}, 0.1},
@@ -154,35 +154,32 @@ TEST_F(PlacementTest, TheGlobalOriginTakesUpTheWayAndReferencesCanAskForTheScale
   EXPECT_TRUE(getPlacementMatrix(L"C:\\plan.dwg").isIdentity());  // gone with the session
 }
 
-// What attaches a design knows its plane. A unit of the drawing has a million UORs, and the plane some 4295 units.
-TEST_F(PlacementTest, ADesignThatReplacesAnotherKeepsItsOrigin) {
+// What attaches a design knows its plane, so the file begins with the origin of its seed or of the design that it
+// replaces. A unit of the drawing has a million UORs, and the plane some 4295 units.
+TEST_F(PlacementTest, AFileKeepsTheOriginThatItBeginsWith) {
   const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d()));
   const struct {
-    double start, end, seedOrigin;  // along x, in units of the drawing
-    std::optional<double> replacedOrigin;
+    double start, end, first;        // along x, in units of the drawing
+    std::optional<double> replaced;  // the origin of that design
     double origin;
     bool isTold = false;
     double replacedUor = 1e-6;
-  } cases[] = {{0, 100, 0, 700, 700},
-               {0, 100, 7, 700, 700},
-               {0, 100, 7, 2100, 0, true},  // it doesn't fit there
-               {0, 100, 0, 700, 0, true, 1e-4},
+  } cases[] = {{0, 100, 700, 700, 700},
+               {0, 100, 7, 700, 7, true},
+               {0, 100, 2200, 2200, 0, true},  // it doesn't fit there
                {0, 100, 0, 0, 0},
                {0, 100, 0, 0, 0, true, 1e-4},
                {5000, 5100, 0, std::nullopt, -5000},
-               {5000, 5100, 0, -4321, -4321},
-               {5000, 5100, -6000, std::nullopt, -6000},
-               {5000, 5100, -6000, -4321, -6000, true},
-               {5000, 5100, -99, -4321, -4321},
+               {5000, 5100, -4321, -4321, -4321},
                {5000, 5100, 0, 0, -5000, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     (void)Drawing::write<KyDbLine>(line)->setStartPoint({c.start, 0, 0});
     (void)Drawing::write<KyDbLine>(line)->setEndPoint({c.end, 0, 0});
     file.setActiveModel(&model);
-    model.settings.origin = {c.seedOrigin * 1e6, 0, 0};
+    model.settings.origin = {c.first * 1e6, 0, 0};
     file.conversionData<MsReplacedDesign>() = {};
-    if (c.replacedOrigin) file.conversionData<MsReplacedDesign>() = {c.replacedUor, {*c.replacedOrigin * 1e6, 0, 0}};
+    if (c.replaced) file.conversionData<MsReplacedDesign>() = {c.replacedUor, {*c.replaced * 1e6, 0, 0}};
     moduleState().losses = {};
     MsTransContext context(&drawing.database, &file, TransDirection::Export, nullptr);
     EXPECT_TRUE(isNear(model.settings.origin, {c.origin * 1e6, 0, 0}));

@@ -9,6 +9,7 @@
 #include "tests/support/v7_cells.h"
 #include "tests/support/v7_round_trip.h"
 #include "tests/support/v7_words.h"
+#include "v7/annotation/placed_tags.h"
 
 using v7words::integer;
 using v7words::join;
@@ -125,28 +126,59 @@ TEST_F(V7Tags, StandAtTheAnchorOfTheirTarget) {
   }
 }
 
-// Cells that are alike share a block, but not the values that are attached to them.
-TEST_F(V7Tags, OnOrdinaryCellsStayWithTheirOwnCell) {
+// Cells that are alike share a block, but not the values that are attached to them. Copies can have the id of another.
+TEST_F(V7Tags, OnCellsStayWithTheirOwnCellAndAreProposedForNewOnes) {
   MsV7TagSet set;
   set.setName(L"DOORS");
   set.setSetId(42);
   MsV7TagDefinition name;
   name.name = L"NAME";
+  name.prompt = L"Which door";
+  name.defaultText = L"D?";
   set.addDefinition(name);
-  V7Design design;
-  design.add(writeWords(set));
-  for (int i = 1; i <= 4; ++i) {
-    const KyGePoint3d origin{1e6 * i, 0, 0};
-    design.add(v7words::cell({}, {"DOOR", origin}, {v7words::line({}, origin, {1e6 * i, 1e6, 0})}, {id(i)}));
-    Words value = tag(textTag("D" + std::to_string(i), i, 42));
-    if (i == 1) value[21] |= 0x04;  // invisible
-    if (i != 4) design.add(value);
+  for (const bool isShared : {false, true}) {
+    V7Design design;
+    design.add(writeWords(set)).add(v7words::sharedCellDef({}, {"DOOR"}, {v7words::line({}, {}, {0, 1e6, 0})}));
+    for (int i = 1; i <= 4; ++i) {
+      const KyGePoint3d origin{1e6 * i, 0, 0}, end{1e6 * (i + 0.6), 0.8e6, 0};
+      const v7words::CellPlace place{"DOOR", origin, KyGeMatrix3d::rotation(std::atan2(-0.6, 0.8), {0, 0, 1})};
+      const std::vector<Words> names{id(std::max(i, 2))};
+      design.add(isShared ? v7words::sharedCell({}, place, 0, names)
+                          : v7words::cell({}, place, {v7words::line({}, origin, end)}, names));
+      Words value = tag(textTag("D" + std::to_string(i), std::max(i, 2), 42));
+      if (i == 1) value[21] |= 0x04;  // invisible
+      if (i != 4) design.add(value);
+      if (i == 3) design.add(tag(textTag("spare", i, 42)));
+    }
+    Drawing made;
+    ASSERT_EQ(import(design, made), Status::Ok);
+    const auto valuesOf = [](const std::vector<const KyDbEntity*>& doors) {
+      std::vector<std::string> values;
+      for (const KyDbEntity* door : doors) values.push_back(attributesOf(door));
+      return values;
+    };
+    const auto doors = entitiesOf(made.database.modelSpaceId());
+    std::vector<std::string> values{"(NAME=D1)", "NAME=D2", "NAME=D3 NAME=spare", ""};
+    EXPECT_EQ(valuesOf(doors), values);
+    values.back() = "NAME=";  // the definition has a tag now, so each door has a value
+    EXPECT_EQ(valuesOf(comeBack(Dimension::In2D, made)), values);
+    const std::unique_ptr<Drawing> once = std::move(back);
+    EXPECT_EQ(valuesOf(comeBack(Dimension::In2D, *once)), values);
+    const auto inBlock = entitiesOf(KyDbBlockReference::cast(doors.at(0))->block());
+    ASSERT_EQ(inBlock.size(), 2u);  // the line, one definition
+    const auto* definition = KyDbAttributeDefinition::cast(inBlock[1]);
+    EXPECT_EQ(definition->prompt(), L"Which door");
+    EXPECT_EQ(definition->textString(), L"D?");
+    EXPECT_TRUE(isNear(definition->position(), {0.001 * 0.8 - 0.002 * 0.6, 0.001 * 0.6 + 0.002 * 0.8, 0}, 1e-7));
   }
-  ASSERT_EQ(import(design), Status::Ok);
-  std::vector<std::string> values;
-  for (const KyDbEntity* entity : entities()) values.push_back(attributesOf(entity));
-  EXPECT_EQ(values, (std::vector<std::string>{"(NAME=D1)", "NAME=D2", "NAME=D3", ""}));
-  EXPECT_EQ(entitiesOf(KyDbBlockReference::cast(entities()[0])->block()).size(), 2u);  // the line, one definition
+}
+
+TEST(V7PlacedTags, AreTakenByTheirDistance) {
+  MsV7PlacedTags<int> tags;
+  int number = 0;
+  for (const KyGePoint3d& place : {KyGePoint3d(), KyGePoint3d{10, 0, 0}, KyGePoint3d{3, 9, 0}})
+    tags.add(L"ROOM", place, ++number);
+  for (const int expected : {1, 2, 3}) EXPECT_EQ(tags.takeNearest(L"ROOM", {4, 0, 0}), expected);
 }
 
 // Elements that grew stand at the end of the file, behind their tags; definitions were taken out of the set.
@@ -169,9 +201,9 @@ TEST_F(V7Tags, FindTheirTargetBehindThemAndTheirDefinitionByItsId) {
     one[36] = static_cast<std::uint16_t>(definition);
     return one;
   };
+  const Words room = v7words::cell({}, {"ROOM"}, {v7words::line({}, {}, {9000, 0, 0})}, {id(7)});
   V7Design design;
-  design.add(words).add(valueOf("101", 1)).add(valueOf("Miller", 3));
-  design.add(v7words::cell({}, {"ROOM"}, {v7words::line({}, {}, {9000, 0, 0})}, {id(7)}));
+  design.add(v7words::deleted(room)).add(words).add(valueOf("101", 1)).add(valueOf("Miller", 3)).add(room);
   ASSERT_EQ(import(design.add(valueOf("555-1", 4))), Status::Ok);
   ASSERT_EQ(entities().size(), 1u);
   EXPECT_EQ(attributesOf(entities()[0]), "PHONE=555-1 NUMBER=101 TENANT=Miller");
@@ -183,7 +215,9 @@ TEST_F(V7Tags, ValuesOfEveryTypeAreShownAndWrittenBack) {
       {textTag("abcd"), L"abcd"},
       {{.type = 3, .value = plainInteger(-5), .length = 4}, L"-5"},
       {{.type = 4, .value = v7words::vax(2.0), .length = 8}, L"2"},
-      {{.type = 4, .value = v7words::vax(2.25), .length = 8}, L"2.25"}};
+      {{.type = 4, .value = v7words::vax(2.25), .length = 8}, L"2.25"},
+      {{.type = 4, .value = v7words::vax(434.99999999999994), .length = 8}, L"435"},
+      {{.type = 4, .value = v7words::vax(-3e-7), .length = 8}, L"0"}};
   for (const auto& [words, shown] : cases) {
     Drawing fresh;
     ASSERT_EQ(import(V7Design().add(tag(words)), fresh), Status::Ok);
@@ -427,7 +461,7 @@ TEST_F(V7Tags, LongNamesKeepTheEndThatTellsThemApart) {
   notes = notesOf([&] { attributes = attributesOf(comeBack(Dimension::In2D).at(0)); });
   EXPECT_EQ(attributes, "URER_ARTICLE_NUMBER_OF_THE_DOOR=DOOR RER_ARTICLE_NUMBER_OF_THE_FRAME=FRAME");
   ASSERT_EQ(notes.size(), 1u);
-  EXPECT_TRUE(notes[0].contains(L"changed: 2 (MANUFACTURER_ARTICLE_NUMBER_OF_THE_DOOR"));
+  EXPECT_TRUE(notes[0].contains(L": 2 (MANUFACTURER_ARTICLE_NUMBER_OF_THE_DOOR is URER_ARTICLE_NUMBER_OF_THE_DOOR, "));
 }
 
 TEST_F(V7Tags, NamesInLettersThatTheFileLacksStayApart) {

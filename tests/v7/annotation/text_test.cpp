@@ -190,6 +190,7 @@ TEST_F(V7Texts, LettersArriveAsTheyWereTyped) {
                                                              {L"caf\xE9 \xC0 50%", L"caf\xE9 \xC0 50%"},
                                                              {L"%%uroom%%u", L"%%uroom%%u"},
                                                              {L"%%c20 %%D 2%%%", L"~20 ^ 2%"},
+                                                             {L"20%%%pa 12%%%d", L"20%pa 12%d"},
                                                              {L"%%u%%Uplain", L"plain"},
                                                              {L"\x2205 \xB0", L"~ ^"},
                                                              {L"\\U+2205 \\U+2300", L"~ ~"},
@@ -199,6 +200,16 @@ TEST_F(V7Texts, LettersArriveAsTheyWereTyped) {
   const auto texts = textsBack(Dimension::In2D);
   ASSERT_EQ(texts.size(), std::size(cases));
   for (std::size_t i = 0; i < texts.size(); ++i) EXPECT_EQ(texts[i]->textString(), cases[i].second);
+}
+
+// Who searches for texts of a height finds them again.
+TEST_F(V7Texts, HeightsOfWholeUnitsStayExact) {
+  for (const double height : {1.0, 0.35, 2.0, 250.0}) {
+    auto text = std::make_unique<KyDbText>(KyGePoint3d(), L"7");
+    (void)text->setHeight(height);
+    drawing.add(std::move(text));
+    EXPECT_DOUBLE_EQ(textsBack(Dimension::In2D).back()->height(), height);
+  }
 }
 
 TEST_F(V7Texts, LettersThatTheCodePageLacksAreTold) {

@@ -151,6 +151,22 @@ TEST_F(V7CellExport, BlocksInUnitSizeKeepTheirInnerPlacesAndTheirSize) {
   }
 }
 
+TEST_F(V7CellExport, PlacedBlocksChooseTheirNamesFirstAndArrowheadsHaveNone) {
+  std::vector<KyDbObjectId> blocks;
+  for (const wchar_t* name : {L"Old tree oak", L"Very big tree oak", L"Tick"}) {
+    blocks.push_back(drawing.addBlock(name));
+    addLine({}, {1, 0, 0}, blocks.back());
+  }
+  addRecord<KyDbDimStyleTableRecord>(drawing, SymbolTable::DimStyle, L"Office")->setDimblk1(blocks[2]);
+  for (const std::size_t placed : {1, 2}) place(blocks[placed], moved(50, 20));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const auto cells = elements(v7::type::kSharedCell);
+  ASSERT_EQ(cells.size(), 2u);
+  const auto nameOf = [&](std::size_t i) { return static_cast<const MsV7SharedCell&>(*cells[i]).getDefinitionName(); };
+  EXPECT_EQ(nameOf(0), L"E_OAK");
+  EXPECT_TRUE(MsV7Database::isAnonymousCellName(nameOf(1))) << nameOf(1).toUtf8();
+}
+
 // Who places the tree by hand the next time takes the same scale.
 TEST_F(V7CellExport, CellsInPaperSizeKeepTheirSizeAndScale) {
   using namespace v7words;
@@ -422,8 +438,8 @@ TEST_F(V7CellExport, PatternsBecomeTheirLines) {
   }
 }
 
-// A lake with a shore of many edges, picked in any order. A longer one loses its fill, and so does one of many islands,
-// which would be filled too.
+// A lake with a shore of many edges, picked in any order. One that is longer than an element becomes several, and so
+// does one of many islands.
 TEST_F(V7CellExport, SolidHatchesCanHaveLongOutlines) {
   const auto addLake = [&](int edges, int islands) {
     MsHatchLoop shore;
@@ -441,17 +457,21 @@ TEST_F(V7CellExport, SolidHatchesCanHaveLongOutlines) {
     }
     return drawing.add(std::move(hatch));
   };
-  const KyDbObjectId lake = addLake(4000, 100);
-  const double area = hatchArea(*Drawing::read<KyDbHatch>(lake));
-  EXPECT_NEAR(hatchArea(onlyOf<KyDbHatch>(goAndComeBack(Version::V7, false, drawing))), area, 0.01 * area);
-  ASSERT_EQ(Drawing::write<KyDbHatch>(lake)->erase(), Status::Ok);
-
-  addLake(12000, 0);
-  addLake(100, 1200);
-  const std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); });
-  ASSERT_EQ(notes.size(), 1u);
-  EXPECT_TRUE(notes[0].startsWith(L"Fills whose outlines have too many vertices for version 7 were left out: 2."));
-  EXPECT_TRUE(notesOf([&] { EXPECT_EQ(importFile(target(), imported), Status::Ok); }).empty());  // all can be read
+  for (const auto& [edges, islands] : {std::pair(4000, 100), {12000, 0}, {100, 1200}}) {
+    const KyDbObjectId lake = addLake(edges, islands);
+    constexpr double kSpace = 0.13;
+    const double area = hatchArea(*Drawing::read<KyDbHatch>(lake), kSpace);
+    Drawing returned;
+    std::vector<KyString> notes = notesOf([&] { EXPECT_EQ(takeOverTheRoad(drawing, returned), Status::Ok); });
+    EXPECT_TRUE(notes.empty()) << notes[0].toUtf8();
+    double back = 0.0;
+    for (const KyDbEntity* part : entitiesOf(returned.database.modelSpaceId())) {
+      ASSERT_TRUE(KyDbHatch::cast(part)) << part->isA()->name();
+      back += hatchArea(static_cast<const KyDbHatch&>(*part), kSpace);
+    }
+    EXPECT_NEAR(back, area, 0.002 * area) << edges << " " << islands;
+    ASSERT_EQ(Drawing::write<KyDbHatch>(lake)->erase(), Status::Ok);
+  }
 }
 
 // A dash that begins where the area ends is no dot.

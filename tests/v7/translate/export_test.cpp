@@ -145,8 +145,9 @@ TEST_F(ExportedDrawing, AHiddenLayerHidesNoOther) {
     ASSERT_EQ(lines.size(), 70u);
     for (std::size_t i = 0; i < lines.size(); ++i) {
       const bool isOff = kydbPeek<KyDbLayerTableRecord>(lines[i]->layer())->isOff();
-      const bool sharesHidden = i == 66 && !frozen.isEmpty();  // the level of the one that is off
-      EXPECT_EQ(isOff, (i == 3 && hidden == L"L03") || sharesHidden) << hidden.toUtf8() << " hides " << i;
+      const bool isHidden =
+          KyString().format(L"L%02d", static_cast<int>(i)) == hidden || (i == 66 && !frozen.isEmpty());
+      EXPECT_EQ(isOff, isHidden) << hidden.toUtf8() << " hides " << i;
     }
   }
 }
@@ -176,7 +177,7 @@ TEST_F(ExportedDrawing, OnlyTheHeaderOfADesignThatItReplacesCounts) {
     std::uint64_t size = 0;
   } cases[] = {{"a design", old, true},
                {"a design with garbage behind its header", old + std::string(5000, 'x'), true},
-               {"a design of another resolution", designWith(1000), false, true},
+               {"a design of another resolution", designWith(1000), true},
                {"an empty file", ""},
                {"a cut one", old.substr(0, old.size() - 1)},
                {"another program's", std::string(5000, 'x')},

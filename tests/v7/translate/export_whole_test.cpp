@@ -63,6 +63,23 @@ TEST_F(WholeExport, PiecesOfASplitChainKeepItsLinetypeAndTheFirstOneItsData) {
     EXPECT_EQ(pieces[i]->extendedData(L"NOTES"), i == 0 ? notes : KyDbXData()) << i;
 }
 
+// Which an import keeps as extended data.
+TEST_F(WholeExport, WhatALinetypeCannotSayOfALineStyleReturnsWithIt) {
+  const KyString application = L"PEXO_DGNLS";
+  addRecord<KyDbRegAppTableRecord>(drawing, SymbolTable::RegApp, application);
+  const auto line = Drawing::write<KyDbLine>(addLine({10, 0, 0}));
+  ASSERT_EQ(line->setLinetype(addLinetype(drawing, L"FENCE", {1, -1})), Status::Ok);
+  ASSERT_EQ(line->setExtendedData({{1001, application}, {1071, 0x22}, {1040, 0.75}, {1040, 2.5}}), Status::Ok);
+  line->close();
+  comeBack(Dimension::In2D);
+  const MsV7GrElement& returned = *MsV7GrElement::cast(elements(v7::type::kLine).at(0));
+  const MsLineStyleModifiers* modifiers = returned.getModifiers();
+  ASSERT_TRUE(modifiers && modifiers->has(MsLineStyleModifiers::kDashScale));
+  EXPECT_EQ(modifiers->dashScale, 0.75);
+  EXPECT_NEAR(modifiers->phaseDistance * 4, returned.getRangeHigh().x - returned.getRangeLow().x, 2);
+  EXPECT_TRUE(elements(v7::type::kTag).empty());
+}
+
 TEST_F(WholeExport, AContourStaysOneLineWithItsData) {
   std::vector<KyGePoint3d> points = ring(900);
   for (KyGePoint3d& point : points) point.z = 412.5;

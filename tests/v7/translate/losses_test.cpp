@@ -63,8 +63,7 @@ TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
   addLine();
   addLayout(L"Empty", false);
   drawing.add(std::make_unique<KyDbAttributeDefinition>(KyGePoint3d{1, 2, 0}, L"oak", L"KIND", L""));
-  const KyString loneDefinition =
-      L"Attribute definitions outside of blocks became texts: 1 (KIND). Version 8 keeps them.";
+  const KyString loneDefinition = L"Attribute definitions outside of blocks became texts: 1 (KIND).";
   EXPECT_EQ(notesOfExport(), Notes{loneDefinition});
 
   const KyDbObjectId block = drawing.addBlock(L"TANK");
@@ -74,20 +73,20 @@ TEST_F(V7Losses, AnExportTellsWhatItLeavesOut) {
   addLine(addLayout(L"Draft", false));
   for (int i = 0; i < 6; ++i) {
     const auto layer = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, KyString().format(L"L%d", i));
+    const KyDbObjectId used = i < 3 ? layer->objectId() : drawing.database.layerZeroId();  // an empty one tells nothing
+    ASSERT_EQ(Drawing::write<KyDbLine>(addLine())->setLayer(used), Status::Ok);
     i == 0 ? layer->setIsPlottable(false) : layer->setIsLocked(true);
   }
   loadImageModule();
   const KyString scan(230, L's');
   (void)addImage(drawing, scan);
-  EXPECT_EQ(notesOfExport(),
-            (Notes{L"Entities of a kind that design files lack were left out: 1 (KyDbFace).",
-                   L"Invisible entities were left out: 1 (KyDbLine). Version 8 keeps them.",
-                   L"Layouts without a paper size were left out: 1 (Draft). Version 8 keeps them.",
-                   L"Images and references whose file names do not fit into version 7 were left out: 1 (" + scan +
-                       L"). Version 8 has room for them.",
-                   L"Layers that were locked or not plotted are so no more: 6 (L0, L1, L2, L3, L4, ...). "
-                   L"Version 8 keeps that.",
-                   loneDefinition}));
+  EXPECT_EQ(
+      notesOfExport(),
+      (Notes{L"Entities of a kind that design files lack were left out: 1 (face in block TANK).",
+             L"Invisible entities were left out: 1 (line on layer 0).",
+             L"Images and references whose file names do not fit into version 7 were left out: 1 (" + scan + L").",
+             L"Layouts without a paper size were left out: 1 (Draft).", loneDefinition,
+             L"Layers are no longer locked or kept out of plots: 3 (L0, L1, L2)."}));
 }
 
 TEST_F(V7Losses, ColoursThatLookDifferentAreToldOnce) {
@@ -95,8 +94,7 @@ TEST_F(V7Losses, ColoursThatLookDifferentAreToldOnce) {
                                  KyCmColor::fromRgb(254, 2, 1), KyCmColor::fromRgb(0, 0, 255)}) {
     Drawing::write<KyDbEntity>(addLine())->setColor(color);
   }
-  EXPECT_EQ(notesOfExport(), Notes{L"Colours became the nearest of the 256 that version 7 has: 1 (184/176/240). "
-                                   L"Version 8 keeps them."});
+  EXPECT_EQ(notesOfExport(), Notes{L"Colours became the nearest of the 256 that version 7 has: 1 (184/176/240)."});
 }
 
 TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
@@ -109,7 +107,7 @@ TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
   ASSERT_EQ(hatch->appendLoop(hatchloop::kExternal | hatchloop::kPolyline, {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {}),
             Status::Ok);
   drawing.add(std::move(hatch));
-  EXPECT_EQ(notesOfExport(), Notes{L"Gradients became fills of one colour: 1. Version 8 keeps them."});
+  EXPECT_EQ(notesOfExport(), Notes{L"Gradients became fills of one colour: 1."});
   Drawing copy;
   ASSERT_EQ(importFile(target(), copy), Status::Ok);
   const auto& fill = onlyOf<KyDbHatch>(entitiesOf(copy.database.modelSpaceId()));
@@ -119,8 +117,7 @@ TEST_F(V7Losses, AGradientBecomesAFillOfItsFirstColor) {
 
 TEST_F(V7Losses, NamesInOtherLettersStayApart) {
   for (const wchar_t* layer : {L"Стены", L"Двери", L"Wände"}) addLineOnLayer(layer);
-  EXPECT_EQ(notesOfExport(),
-            Notes{L"Names that version 7 cannot hold were changed: 2 (Двери, Стены). Version 8 keeps most names."});
+  EXPECT_EQ(notesOfExport(), Notes{L"Layers have other names in version 7: 2 (Двери is _____, Стены is ______1)."});
   Drawing copy;
   ASSERT_EQ(importFile(target(), copy), Status::Ok);
   std::set<KyString> layers;
@@ -131,16 +128,15 @@ TEST_F(V7Losses, NamesInOtherLettersStayApart) {
 
 TEST_F(V7Losses, LayersBeyondTheLastLevelShareOneAndAreNamed) {
   for (int i = 1; i <= 64; ++i) addLineOnLayer(KyString().format(L"L%02d", i));
-  EXPECT_EQ(notesOfExport(), Notes{L"Layers share a level with another one, since version 7 has only 63: 2 (L62, L64). "
-                                   L"Version 8 keeps them apart."});
+  EXPECT_EQ(notesOfExport(),
+            Notes{L"Layers share a level with another one, since version 7 has only 63: 2 (L62, L64)."});
 
   for (const KyDbObjectId id :
        kydbPeek<KyDbLayerTable>(drawing.database.symbolTableId(SymbolTable::Layer))->recordIds()) {
     const auto layer = Drawing::write<KyDbLayerTableRecord>(id);
     ASSERT_EQ(layer->setIsFrozen(layer->name() == L"L62"), Status::Ok);
   }
-  EXPECT_EQ(notesOfExport().back(),
-            L"Hidden layers show, since they share a level with one that does: 1 (L62). Version 8 keeps them apart.");
+  EXPECT_EQ(notesOfExport().front(), L"Hidden layers show, since they share a level with one that does: 1 (L62).");
 }
 
 TEST_F(V7Losses, FilesThatAnExportReplacesComeBackWhenALaterOneFails) {

@@ -167,8 +167,10 @@ TEST_F(V8Nested, ARegionStaysInPlaceWhereverItsBoundaryStands) {
   const KyGePoint3d origin = metres(30, 40);
   const DgnElementId inCell = design.add(design.cell(L"ROOM", origin, {triangle()})) + 1;
   design.add(region(inCell));
-  const DgnElementId next = design.add(design.line({}, origin)) + 1;
-  ASSERT_EQ(design.add(design.cell(L"BOTH", origin, {triangle(), region(next + 1)})), next);
+  for (int i = 0; i < 2; ++i) {
+    const DgnElementId next = design.add(design.line({}, origin)) + 1;
+    ASSERT_EQ(design.add(design.cell(L"BOTH", origin, {triangle(), region(next + 1)})), next);
+  }
   const DgnElementId last = design.add(design.line({}, origin)) + 4;
   design.add(design.cell(L"BEFORE", origin, {region(last)}));
   ASSERT_EQ(design.add(triangle()), last);
@@ -179,6 +181,7 @@ TEST_F(V8Nested, ARegionStaysInPlaceWhereverItsBoundaryStands) {
                 isNear(extentsOf(*entity).maxPoint(), {14, 14, 0}))
         << entity->objectId().handle();
   }
+  EXPECT_EQ(blockNames(drawing), (std::vector<std::string>{"BEFORE", "BOTH", "ROOM"}));
 }
 
 TEST_F(V8Nested, ADamagedComponentCostsOnlyItself) {
@@ -214,11 +217,11 @@ TEST_F(V8Nested, TheUserHearsOfWhatABlockLoses) {
                                    1e300, false),
             Status::Ok);
   clipped.close();
-  EXPECT_EQ(
-      notesOf([&] { EXPECT_TRUE(clipOf(comeBack().at(0), {}).empty()); }),
-      (std::vector<KyString>{L"Entities of a kind that design files lack were left out: 1 (KyDbFace).",
-                             L"Entities that could not be converted were left out of their blocks: 1 (KyDbHatch).",
-                             L"Clips that were switched off were left out: 1."}));
+  EXPECT_EQ(notesOf([&] { EXPECT_TRUE(clipOf(comeBack().at(0), {}).empty()); }),
+            (std::vector<KyString>{
+                L"Entities of a kind that design files lack were left out: 1 (face in block TANK).",
+                L"Entities that could not be converted were left out of their blocks: 1 (hatch in block TANK).",
+                L"Clips that were switched off were left out: 1."}));
 }
 
 TEST_F(V8Nested, AFillLiesBelowItsOutlineInEveryBlock) {

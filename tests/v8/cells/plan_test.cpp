@@ -1,6 +1,7 @@
 // Drawings with blocks, and with entities that only a cell can say, there and back twice.
 #include "common/blocks/block_references.h"
 #include "platform/host/annotation/db_leader.h"
+#include "platform/host/database/db_filter.h"
 #include "platform/host/entities/db_ole.h"
 #include "platform/system/ole.h"
 #include "tests/v8/cells/cell_fixture.h"
@@ -196,14 +197,19 @@ TEST_F(V8Plan, ClipsComeBackWhereTheyWereWhateverTheGlobalOrigin) {
     ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, path(L"seed2d.dgn").c_str(), true), Status::Ok);
     EXPECT_TRUE(isNear(V8Design::open(target()).model()->GetModelInfo().globalOrigin, metres(30, -7)));
     ASSERT_EQ(importFile(target(), returned), Status::Ok);
-    const std::vector<KyGePoint3d> polygon = clipOf(comeBack(Dimension::In2D, returned).at(0));
+    const KyDbEntity* reference = comeBack(Dimension::In2D, returned).at(0);
+    const std::vector<KyGePoint3d> polygon = clipOf(reference);
     for (const KyGePoint2d& corner : corners) {
       const auto isThere = [&](const KyGePoint3d& point) {
         return point.distanceTo({corner.x, corner.y, point.z}) < 1e-4;
       };
       EXPECT_TRUE(std::ranges::any_of(polygon, isThere)) << isInverted << " " << corner.x;
     }
-    EXPECT_EQ(polygon.size() > 4, isInverted);  // a frame with the triangle as a hole
+    KyDbFilter* filter = nullptr;
+    ASSERT_EQ(KyDbIndexFilterManager::getFilter(KyDbBlockReference::cast(reference), KyDbSpatialFilter::desc(),
+                                                OpenMode::Read, filter),
+              Status::Ok);
+    EXPECT_EQ(KyDbOpened<KyDbSpatialFilter>(KyDbSpatialFilter::cast(filter))->isInverted(), isInverted);
   }
 }
 

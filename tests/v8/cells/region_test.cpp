@@ -146,7 +146,7 @@ TEST_F(V8Regions, AnAssociativeHatchStillFollowsItsBoundary) {
       area += KyDbHatch::cast(entity) ? hatchArea(*KyDbHatch::cast(entity)) : 0;
   });
   EXPECT_NEAR(area, 4 * 3.1416 - 1, 0.1);
-  EXPECT_EQ(notes, std::vector<KyString>{L"Hatches no longer follow their outlines: 1."});
+  EXPECT_EQ(notes, std::vector<KyString>{L"Hatches no longer change with their outlines: 1."});
 }
 
 TEST_F(V8Regions, AHatchInABlockNoLongerFollowsWhichIsTold) {
@@ -157,7 +157,8 @@ TEST_F(V8Regions, AHatchInABlockNoLongerFollowsWhichIsTold) {
   hatch->setAssociative(true);
   const KyDbObjectId id = drawing.add(std::move(hatch), block);
   ASSERT_EQ(Drawing::write<KyDbHatch>(id)->appendLoop(hatchloop::kExternal, boundary), Status::Ok);
-  EXPECT_EQ(notesOf([&] { (void)comeBack(); }), std::vector<KyString>{L"Hatches no longer follow their outlines: 1."});
+  EXPECT_EQ(notesOf([&] { (void)comeBack(); }),
+            std::vector<KyString>{L"Hatches no longer change with their outlines: 1."});
 }
 
 // The host shows a rectangle whose sides were picked in this order.

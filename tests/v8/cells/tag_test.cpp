@@ -55,7 +55,7 @@ TEST_F(V8Tags, BecomeAttributesOfReferencesAndTextsElsewhere) {
   std::vector<std::string> words;
   for (const auto& [word, place] : shownTexts(drawing))
     words.push_back(word + "@" + std::to_string(std::lround(place.x)));
-  EXPECT_EQ(words, (std::vector<std::string>{"2.5@31", "3@41", "D1@11", "D2@21", "NAME@1"}));
+  EXPECT_EQ(words, (std::vector<std::string>{"2.5@31", "3@41", "D1@11", "D2@21", "nobody's@1"}));
   const auto inBlock = entitiesOf(reference(0).block());
   ASSERT_EQ(inBlock.size(), 2u);
   EXPECT_TRUE(isNear(KyDbAttributeDefinition::cast(inBlock[1])->alignmentPoint(), {1, 0, 0}));
@@ -66,6 +66,37 @@ TEST_F(V8Tags, BecomeAttributesOfReferencesAndTextsElsewhere) {
   ASSERT_EQ(importFile(path(L"design.dgn"), withTexts, options), Status::Ok);
   EXPECT_EQ(attributesOf(entitiesOf(withTexts.database.modelSpaceId()).at(0)), "");
   expectSame(shownTexts(withTexts), shownTexts(drawing));
+}
+
+// A register of poles: they are one symbol, and reports add up what its set says of them.
+TEST_F(V8Tags, OfCellsThatShareABlockGoBackIntoTheirSet) {
+  for (const int i : {1, 2, 3}) {
+    const KyGePoint3d foot = metres(10 * i, 0), top = foot + metres(2, 0).transformBy(turned(i)).toVector();
+    const rotMatrix turn = rotMatrix::FromMatrix(turned(i));
+    const DgnElementId pole = design.add(design.cell(L"POLE", foot, {design.line(foot, top)}, turn));
+    addTag(L"NAME", text("P" + std::to_string(i)), pole);
+    addTag(L"SIZE", number(2.5 * i), pole);
+    if (i == 3) addTag(L"NAME", text("spare"), pole);
+  }
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(blockNames(drawing), std::vector<std::string>{"POLE"});
+  EXPECT_EQ(entitiesOf(reference(0).block()).size(), 3u);  // the line, two definitions
+  ASSERT_EQ(Drawing::write<KyDbText>(reference(1).attributeIds().at(1))->setTextString(L"5 m"), Status::Ok);
+  for (const int trip : {1, 2}) {
+    ASSERT_EQ(DGNExport(target().c_str(), {}, back ? &back->database : &drawing.database, nullptr, true), Status::Ok);
+    V8Design returned = V8Design::open(target());
+    EXPECT_TRUE(TagSetHandler::GetByName(L"DOORS", returned.file()).IsValid()) << trip;
+    EXPECT_FALSE(TagSetHandler::GetByName(L"POLE", returned.file()).IsValid()) << trip;
+    std::string values;
+    for (const ElementHandle& element : returned.elements()) {
+      DgnTagDefinition tag;
+      if (succeeded(TagElementHandler::Extract(element, tag)))
+        values += tag.value.type == DgnTagValue::kText ? tag.value.text + " " : std::to_string(tag.value.real) + " ";
+    }
+    EXPECT_EQ(values, "P1 2.500000 P2 5 m P3 7.500000 spare ") << trip;
+    back = std::make_unique<Drawing>();
+    ASSERT_EQ(importFile(target(), *back), Status::Ok);
+  }
 }
 
 TEST_F(V8Tags, AttributesKeepTheirLook) {
@@ -176,6 +207,22 @@ TEST_F(V8Tags, LinesOfAParagraphHaveNamesOfTheirOwn) {
   for (const KyDbEntity* entity : entitiesOf(dynamic_cast<const KyDbBlockReference&>(*comeBack().at(0)).block()))
     if (const auto* made = KyDbAttributeDefinition::cast(entity)) tags.push_back(made->tag().toUtf8());
   EXPECT_EQ(tags, (std::vector<std::string>{"NOTE", "NOTE2", "NOTE3", "NOTE1"}));
+}
+
+TEST_F(V8Tags, ALongNameIsTheSameInAllSets) {
+  for (const wchar_t* name : {L"DOOR", L"GATE"}) {
+    const KyDbObjectId block = drawing.addBlock(name);
+    std::map<KyString, KyString> values;
+    for (const wchar_t* part : {L"OF_THE_DOOR", L"OF_THE_FRAME"}) {
+      const KyString tag = KyString(L"MANUFACTURER_ARTICLE_NUMBER_") + part;
+      addAttributeDefinition(drawing, block, tag, L"", {1, 0, 0});
+      values[tag] = part;
+    }
+    placeBlock(drawing, block, {}, values);
+  }
+  for (const KyDbEntity* placed : comeBack())
+    EXPECT_EQ(attributesOf(placed),
+              "URER_ARTICLE_NUMBER_OF_THE_DOOR=OF_THE_DOOR RER_ARTICLE_NUMBER_OF_THE_FRAME=OF_THE_FRAME");
 }
 
 TEST_F(V8Tags, AnotherSetOfTheSameNameKeepsNoAttributeOut) {

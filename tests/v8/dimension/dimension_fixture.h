@@ -120,6 +120,43 @@ class V8Dimensions : public V8RoundTrip, public ::testing::WithParamInterface<bo
     IDimensionEdit::SetHeight(made, kMetre);
     return made;
   }
+  // As other programs do it: the cell moves along, and the linkages stay as they are.
+  void moveBy(const KyGeMatrix3d& matrix, const ElementHandle& old) {
+    const auto style = IDimensionQuery::GetDimensionStyle(old);
+    const auto kind = static_cast<std::uint8_t>(IDimensionQuery::GetDimensionType(old));
+    EditElementHandle made = element(kind, {}, [&](DimensionStyle& own) { own = *style; });
+    for (int i = 0; i < IDimensionQuery::GetNumPoints(old); ++i) {
+      KyGePoint3d point;
+      bool hasWitness = false, isOther = false;
+      ASSERT_FALSE(failed(IDimensionQuery::ExtractPoint(old, point, i)));
+      ASSERT_FALSE(failed(IDimensionEdit::InsertPoint(made, point.transformBy(matrix))));
+      ASSERT_FALSE(failed(IDimensionQuery::GetWitnessVisibility(old, hasWitness, i)));
+      ASSERT_FALSE(failed(IDimensionEdit::SetWitnessVisibility(made, i, hasWitness)));
+      ASSERT_FALSE(failed(IDimensionQuery::GetWitnessUseAltSymbology(old, isOther, i)));
+      ASSERT_FALSE(failed(IDimensionEdit::SetWitnessUseAltSymbology(made, i, isOther)));
+    }
+    rotMatrix rotation, ofCell;
+    double height = 0.0;
+    DgnElementId cell = 0;
+    KyGePoint3d origin;
+    ASSERT_TRUE(IDimensionQuery::GetProxyCell(old, cell, origin, ofCell));
+    ASSERT_FALSE(failed(IDimensionQuery::GetRotationMatrix(old, rotation)));
+    ASSERT_FALSE(failed(IDimensionQuery::GetHeight(old, height)));
+    const auto turned = [&](const rotMatrix& of) { return rotMatrix::FromMatrix(matrix * of.ToMatrix()); };
+    ASSERT_FALSE(failed(IDimensionEdit::SetRotationMatrix(made, turned(rotation))));
+    ASSERT_FALSE(failed(IDimensionEdit::SetHeight(made, height)));
+    ASSERT_FALSE(failed(IDimensionEdit::SetProxyCell(made, cell, origin.transformBy(matrix), turned(ofCell))));
+    KyGePoint2d textOffset;
+    std::uint32_t justification = 0;
+    ASSERT_FALSE(failed(IDimensionQuery::GetJustification(old, 0, justification)));
+    ASSERT_FALSE(failed(IDimensionEdit::SetJustification(made, 0, justification)));
+    ASSERT_FALSE(failed(IDimensionQuery::GetTextOffset(old, 0, textOffset)));
+    ASSERT_FALSE(failed(IDimensionEdit::SetTextOffset(made, 0, textOffset)));
+    made.SetDisplayHeader(old.GetElementData()->display);
+    for (const DgnLinkage& linkage : old.BeginElementLinkages())
+      ASSERT_FALSE(failed(made.AppendElementLinkage(linkage.head, linkage.id, linkage.body)));
+    ASSERT_FALSE(failed(made.ReplaceInModel(old.GetDescriptor())));
+  }
   std::vector<const KyDbEntity*> arrive() {
     design.save(path(L"design.dgn"));
     design = V8Design(isTilted());

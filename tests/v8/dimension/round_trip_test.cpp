@@ -254,54 +254,19 @@ TEST_P(V8Dimensions, WhatTheHostDrewIsShownAgain) {
   EXPECT_TRUE(isNear(KyDbCircle::cast(parts.back())->center(), at(7, 8), 1e-7));
 }
 
-namespace {
-
-// As other programs do it: the cell moves along, and the linkages stay as they are.
-void moveBy(const KyGeMatrix3d& matrix, const ElementHandle& old, EditElementHandle made) {
-  for (int i = 0; i < IDimensionQuery::GetNumPoints(old); ++i) {
-    KyGePoint3d point;
-    ASSERT_FALSE(failed(IDimensionQuery::ExtractPoint(old, point, i)));
-    ASSERT_FALSE(failed(IDimensionEdit::InsertPoint(made, point.transformBy(matrix))));
-  }
-  rotMatrix rotation, ofCell;
-  double height = 0.0;
-  DgnElementId cell = 0;
-  KyGePoint3d origin;
-  ASSERT_TRUE(IDimensionQuery::GetProxyCell(old, cell, origin, ofCell));
-  ASSERT_FALSE(failed(IDimensionQuery::GetRotationMatrix(old, rotation)));
-  ASSERT_FALSE(failed(IDimensionQuery::GetHeight(old, height)));
-  const auto turned = [&](const rotMatrix& of) { return rotMatrix::FromMatrix(matrix * of.ToMatrix()); };
-  ASSERT_FALSE(failed(IDimensionEdit::SetRotationMatrix(made, turned(rotation))));
-  ASSERT_FALSE(failed(IDimensionEdit::SetHeight(made, height)));
-  ASSERT_FALSE(failed(IDimensionEdit::SetProxyCell(made, cell, origin.transformBy(matrix), turned(ofCell))));
-  KyGePoint2d textOffset;
-  ASSERT_FALSE(failed(IDimensionQuery::GetTextOffset(old, 0, textOffset)));
-  ASSERT_FALSE(failed(IDimensionEdit::SetTextOffset(made, 0, textOffset)));
-  for (const DgnLinkage& linkage : old.BeginElementLinkages())
-    ASSERT_FALSE(failed(made.AppendElementLinkage(linkage.head, linkage.id, linkage.body)));
-  ASSERT_FALSE(failed(made.ReplaceInModel(old.GetDescriptor())));
-}
-
-}  // namespace
-
 TEST_P(V8Dimensions, WhatAnotherProgramChangedIsDrawnAnew) {
   using Change = std::function<void(EditElementHandle)>;
-  const auto moved = [&](const KyGeMatrix3d& matrix) -> Change {
-    return [=, this](const EditElementHandle& old) {
-      const auto style = IDimensionQuery::GetDimensionStyle(old);
-      const auto kind = static_cast<std::uint8_t>(IDimensionQuery::GetDimensionType(old));
-      moveBy(matrix, old, element(kind, {}, [&](DimensionStyle& own) { own = *style; }));
-    };
-  };
-  const auto turn = KyGeMatrix3d::rotation(kPi / 2, KyGeVector3d::kUnitZ);
   struct Case {
     const char* name;
     Change change;
     bool isDrawnAnew;
   };
   for (const auto& [name, change, isDrawnAnew] : {
-           Case{"moved", moved(KyGeMatrix3d::translation({12345.6, -7 * kMetre, 0})), false},
-           Case{"turned", moved(turn), true},
+           Case{"moved",
+                [&](auto one) {
+                  moveBy(KyGeMatrix3d::translation({12345.6, -7 * kMetre, 0}), one);
+                },
+                false},
            Case{"farther from its line", [](auto one) { (void)IDimensionEdit::SetHeight(one, 3 * kMetre); }, true},
            Case{"another text",
                 [&](auto one) {
@@ -324,6 +289,29 @@ TEST_P(V8Dimensions, WhatAnotherProgramChangedIsDrawnAnew) {
     if (isDrawnAnew) {
       EXPECT_EQ(shown(made), value(made)) << name;
     }
+  }
+}
+
+TEST_P(V8Dimensions, APlanThatAnotherProgramTurnedShowsItsDimensionsTurned) {
+  std::vector<KyDbObjectId> ids{add(length()),
+                                add(KyDbAlignedDimension({0, 0, 0}, {30, 40, 0}, {20, 0, 0})),
+                                add(KyDb3PointAngularDimension({1, 1, 0}, {21, 1, 0}, {1, 11, 0}, {21, 21, 0})),
+                                add(KyDbRadialDimension({1, 1, 0}, {13, 17, 0}, 10)),
+                                add(KyDbDiametricDimension({13, 17, 0}, {-11, -15, 0}, 10)),
+                                add(KyDbOrdinateDimension(true, {10, 15, 0}, {35, 40, 0}))};
+  trip();
+  design = V8Design::open(target());
+  const KyGePoint3d origin = design.model()->GetModelInfo().globalOrigin;
+  const auto turn = KyGeMatrix3d::rotation(kPi / 2, KyGeVector3d::kUnitZ);
+  for (const ElementHandle& element : design.elements()) moveBy(turn, element);
+  const auto made = arrive();
+  ASSERT_EQ(made.size(), ids.size());
+  const auto inDrawing = KyGeMatrix3d::translation(origin.toVector() / -kMetre) * turn *
+                         KyGeMatrix3d::translation(origin.toVector() / kMetre);
+  for (std::size_t i = 0; i < ids.size(); ++i) {
+    const auto wanted = kydbPeek<KyDbDimension>(ids[i])->copy();
+    ASSERT_EQ(KyDbEntity::cast(wanted.get())->transformBy(inDrawing), Status::Ok);
+    EXPECT_TRUE(showSame(*KyDbDimension::cast(wanted.get()), *KyDbDimension::cast(made[i]), Drawn::AsItIs)) << i;
   }
 }
 
@@ -582,6 +570,10 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
       [](Settings& s) { s.setDimpost(L"[<>]"), s.setDimtad(1), s.setDimse1(true), s.setDimjust(1); },
       [](Settings& s) { s.setDimalt(true), s.setDimapost(L"[]k"); },
   };
+  const auto headsOf = [](const KyDbDimension& d) {
+    return std::pair(nameOf(d.dimsah() ? d.dimblk1() : d.dimblk()).toUtf8(),
+                     nameOf(d.dimsah() ? d.dimblk2() : d.dimblk()).toUtf8());
+  };
   for (std::size_t k = 0; k < styles.size(); ++k) {
     startOver();
     const KyDbObjectId style = addRecord<KyDbDimStyleTableRecord>(*source, SymbolTable::DimStyle, L"Plan")->objectId();
@@ -615,11 +607,7 @@ TEST_P(V8Dimensions, WhatAStyleChangesItChangesInReturnedDimensionsToo) {
         EXPECT_TRUE(showSame(before, after, Drawn::Anew)) << k << c << i;
         EXPECT_EQ(value(after), value(before)) << k << c << i;
         EXPECT_EQ(after.textOverride(), before.textOverride()) << k << c << i;
-        if (before.dimsah()) {
-          EXPECT_TRUE(after.dimsah()) << k << c << i;
-          EXPECT_EQ(nameOf(after.dimblk1()), nameOf(before.dimblk1())) << k << c << i;
-          EXPECT_EQ(nameOf(after.dimblk2()), nameOf(before.dimblk2())) << k << c << i;
-        }
+        EXPECT_EQ(headsOf(after), headsOf(before)) << k << c << i;
       }
       EXPECT_NEAR(returned.dimasz() * returned.dimscale(), pointing.dimasz() * pointing.dimscale(), 1e-9) << k << c;
       EXPECT_EQ(returned.dimclrd(), pointing.dimclrd()) << k << c;

@@ -235,7 +235,7 @@ TEST_P(V8Dimensions, SettingsThatADesignLacksAreToldByName) {
   const auto hasNote = [&](const KyString& name) {
     const std::vector<KyString> notes = notesOf([&] { trip(); });
     return std::ranges::any_of(notes, [&](const KyString& note) {
-      return note.startsWith(L"Dimensions lose settings") && note.contains(L"(" + name + L")");
+      return note.startsWith(L"Dimensions will change when they are edited") && note.contains(L"(" + name + L")");
     });
   };
   struct Lost {

@@ -331,8 +331,10 @@ TEST_F(DimStyles, AOneSidedToleranceAndAffixesBesideASecondValueGoToTheirPropert
 TEST_F(DimStyles, WhatIsCutFromItsAffixesIsTold) {
   addHostStyle()->setDimpost(L"%%c<> mm");
   addLine();
-  EXPECT_EQ(notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); }),
-            std::vector<KyString>{L"Prefixes and suffixes of dimension styles were cut to one character: 1 (Plan)."});
+  EXPECT_EQ(
+      notesOf([&] { EXPECT_EQ(exportDrawing(), Status::Ok); }),
+      std::vector<KyString>{
+          L"New dimensions will lack the prefix or suffix of their style: 1 (Plan). Those that are there keep it."});
 }
 
 TEST_F(DimStyles, TerminatorsSymbolsAndTemplatesOfADesignPassThroughADrawing) {

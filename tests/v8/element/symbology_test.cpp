@@ -106,7 +106,7 @@ TEST_F(Symbology, TheClassOfAnElementMovesOrHidesIt) {
   EXPECT_EQ(lines[1]->visibility(), Visibility::Invisible);
 }
 
-TEST_F(Symbology, ModifiersOfNamedStylesAreKeptAsExtendedData) {
+TEST_F(Symbology, ModifiersOfNamedStylesAreKeptAsExtendedDataAndReturn) {
   V8Design design;
   design.addLevel(1, L"Standard").SetByLevelLineStyle({3});
   design.addLevel(2, L"Named").SetByLevelLineStyle({9});
@@ -125,6 +125,14 @@ TEST_F(Symbology, ModifiersOfNamedStylesAreKeptAsExtendedData) {
   const KyDbXData kept{
       {1001, KyString(L"PEXO_DGNLS")}, {1071, 0x2D}, {1040, 2.0}, {1040, 3.0}, {1040, 0.5}, {1040, 0.5}};
   EXPECT_EQ(lines[1]->extendedData(), kept);
+
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  ElementPropertiesQuery query;
+  const V8Design returned = V8Design::open(target());
+  PropertyContext::QueryElementProperties(returned.elements().at(1), query);
+  const LineStyleParams back = query.lineStyleParams.all().at(0);
+  EXPECT_EQ(back.modifiers & 0x25, 0x25);
+  EXPECT_EQ(std::tuple(back.scale, back.gapScale, back.phaseDistance), std::tuple(2, 3, 5000));
 }
 
 TEST_F(Symbology, AQueryCollectsWhatTheComponentsUse) {

@@ -37,7 +37,9 @@ TEST_F(V8Fields, EachComesBackWithItsFormat) {
     for (std::size_t i = 0; i < after.size(); ++i) {
       EXPECT_TRUE(codeOf(*after[i]).endsWith(contents(fields[i]))) << trip << codeOf(*after[i]).toUtf8();
     }
-    from.reset(new Drawing{KyDbDatabase(KyDbDatabase::Contents::Empty)});  // the second way starts on disk
+    from = std::make_unique<Drawing>();  // the second way starts on disk
+    std::destroy_at(&from->database);
+    std::construct_at(&from->database, KyDbDatabase::Contents::Empty);
     ASSERT_EQ(back->database.saveAs(path(L"back.dwg")), Status::Ok);
     ASSERT_EQ(from->database.readDwgFile(path(L"back.dwg")), Status::Ok);
   }

@@ -123,7 +123,8 @@ TEST_F(V8Export, TellsWhatItLeftOut) {
   for (bool writeV8 : {true, false}) {
     notes.clear();
     ASSERT_EQ(DGNExport2(target().c_str(), {}, &drawing.database, nullptr, writeV8, listen, &notes), Status::Ok);
-    EXPECT_EQ(notes, std::vector<KyString>{L"Entities of a kind that design files lack were left out: 2 (KyDbFace)."});
+    EXPECT_EQ(notes,
+              std::vector<KyString>{L"Entities of a kind that design files lack were left out: 2 (face on layer 0)."});
   }
 }
 
@@ -325,7 +326,7 @@ TEST_F(V8Export, AViewHidesWhatSharesALayerOnlyTogether) {
       ASSERT_EQ(exportDrawing(there), Status::Ok);
       ASSERT_EQ(importFile(target(), returned, back), Status::Ok);
     });
-    EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references hide show again: 1 (Old)."});
+    EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references or views of sheets hide show again: 1 (Old)."});
     std::vector<int> frozen;  // in the sheet itself and its two views
     for (const KyDbEntity* entity :
          entitiesOf(recordOf<KyDbBlockTableRecord>(returned, SymbolTable::Block, L"*Paper_Space")->objectId())) {

@@ -62,7 +62,7 @@ TEST_F(ReferenceLevels, ShowWhereOneOfTheirLayersDoes) {
   attachPartWith({L"Old", L"Walls", L"Trees"});
   for (const wchar_t* name : {L"Old", L"Trees"}) layer(name)->setIsOff(true);
   const auto notes = notesOf([&] { exportAndImport(L"Office"); });
-  EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references hide show again: 1 (part|Old)."});
+  EXPECT_EQ(notes, std::vector<KyString>{L"Levels that references or views of sheets hide show again: 1 (part|Old)."});
   EXPECT_FALSE(returnedLayer(L"All").isOff());
   EXPECT_TRUE(returnedLayer(L"Site").isOff());
 }

@@ -97,6 +97,27 @@ TEST_F(DbXref, ShowsAnotherDrawingUntilItIsSavedAndReadAgain) {
   EXPECT_EQ(record->xrefStatus(), XrefStatus::Resolved);
 }
 
+TEST_F(DbXref, ALayerThatIsRenamedThereKeepsItsDashes) {
+  saveSite(L"site.dwg");
+  KyDbObjectId block;
+  KyDbDatabase plan;
+  ASSERT_EQ(attachXref(&plan, path(L"site.dwg"), L"site", block), Status::Ok);
+  ASSERT_EQ(plan.saveAs(path(L"plan.dwg")), Status::Ok);
+  {
+    KyDbDatabase site(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(site.readDwgFile(path(L"site.dwg")), Status::Ok);
+    const KyDbOpened<KyDbLayerTableRecord> walls(find<KyDbLayerTable>(site, L"Walls"), OpenMode::Write);
+    ASSERT_EQ(walls->setName(L"Facade"), Status::Ok);
+    ASSERT_EQ(site.saveAs(path(L"site.dwg")), Status::Ok);
+  }
+  KyDbDatabase again(KyDbDatabase::Contents::Empty);
+  ASSERT_EQ(again.readDwgFile(path(L"plan.dwg")), Status::Ok);
+  ASSERT_EQ(kydbResolveCurrentXRefs(&again), Status::Ok);
+  const KyDbOpened<KyDbLayerTableRecord> facade(find<KyDbLayerTable>(again, L"site|Facade"), OpenMode::Read);
+  ASSERT_TRUE(facade);
+  EXPECT_EQ(facade->linetype(), find<KyDbLinetypeTable>(again, L"site|Dashed"));
+}
+
 TEST_F(DbXref, BindingBringsEverythingAlongUnderNewNames) {
   saveSite(L"site.dwg");
   KyDbDatabase plan;

@@ -1,0 +1,50 @@
+#include "notes.h"
+
+#include <set>
+#include <sstream>
+
+#include "messages.h"
+#include "platform/host/runtime/rx.h"
+#include "stopping.h"
+
+namespace {
+void tell(const std::string& source, const KyString& text) {
+  printToUser((source.empty() ? KyString() : KyString::fromUtf8(source + ": ")) + text + L"\n");
+}
+}  // namespace
+
+Notes::~Notes() {
+  if (isStopping()) return;
+  try {
+    for (const KyString& text : m_texts) tell(m_source, text);
+  } catch (const std::bad_alloc&) {  // the run ends with it anyway
+  }
+}
+
+// The one question that the module asks is whether the file for a reference may replace one that is there.
+std::uint8_t Notes::take(MsReportRecord* record, void* notes) {
+  constexpr std::uint8_t kGoOn = 1;
+  std::vector<KyString>& texts = static_cast<Notes*>(notes)->m_texts;
+  using enum MsReportRecord::Kind;  // of the element limit the status tells
+  if (record->kind == Note || record->kind == NoteOnce) texts.push_back(record->text);
+  if (record->kind == Question) {
+    texts.push_back(record->text + L" is still the old one; --overwrite replaces it.");
+    record->reply = MsReportRecord::Reply::No;
+  }
+  return kGoOn;
+}
+
+void tellPrintedMessages(const std::string& source) {
+  std::istringstream lines(takePrintedMessages().toUtf8());
+  std::set<std::string> told;
+  bool hasUnresolved = false;
+  for (std::string line; std::getline(lines, line);) {
+    if (line.empty() || !told.insert(line).second) continue;
+    hasUnresolved |= line.ends_with("cannot be resolved.");
+    tell(source, KyString::fromUtf8(line));
+  }
+  if (hasUnresolved) {
+    tell(source,
+         L"These lines are solid. Linetypes of the same names in support/defaultiso.lin give them their dashes.");
+  }
+}

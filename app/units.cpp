@@ -1,0 +1,58 @@
+#include "units.h"
+
+#include "platform/host/database/db_database.h"
+#include "platform/host/runtime/services.h"
+
+namespace {
+
+std::uint32_t unitOf(const Item& design, bool masterUnits) {
+  std::uint32_t unit = 0;
+  require(DGN(DGNGetItemUnits)(design.handle(), masterUnits, unit), "units");
+  return unit;
+}
+
+constexpr std::int16_t kEngineering = 3, kArchitectural = 4;  // feet and inches, which are converted
+
+bool isConverted(const KyDbDatabase& drawing) {
+  return drawing.lunits() == kEngineering || drawing.lunits() == kArchitectural;
+}
+
+}  // namespace
+
+std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, const IDgnTransSetup& settings,
+                             const Arguments& arguments) {
+  const bool masterUnits = settings.isMasterUnits(TransDirection::Export);
+  const std::uint32_t ofDesign = unitOf(seed, masterUnits), other = unitOf(seed, !masterUnits);
+  const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
+  if (isConverted(drawing) || ofDesign == ofDrawing) return {};
+  if (ofDrawing == 0) {
+    if (!masterUnits || other == 0) return {};  // he has chosen, or there is nothing to choose
+    return "The drawing names no unit: its numbers were taken as " + unitName(ofDesign) +
+           ". --sub-units takes them as " + unitName(other) + ".";
+  }
+  const std::string note = "The design has another size: the drawing's " + unitName(ofDrawing) + " were taken as " +
+                           (ofDesign ? unitName(ofDesign) : "units of its own") + ".";
+  if (other == ofDrawing) {
+    return note + (masterUnits          ? " --sub-units keeps the size."
+                   : arguments.subUnits ? " Without --sub-units it keeps the size."
+                                        : " Without IsMasterUnits=0 in the settings it keeps the size.");
+  }
+  const bool isOurSeed = arguments.seed.empty() && settings.getSeedFileName().isEmpty();
+  return note + (arguments.writeV8 && isOurSeed
+                     ? " To keep it, scale the drawing before: our seeds of version 8 count in metres."
+                     : " To keep it, name a --seed that counts in the drawing's unit.");
+}
+
+// Only version 8 designs can keep their numbers in a drawing that says another unit.
+std::string noteImportedUnit(const DesignFile& file, const Item& design, const KyDbDatabase& drawing,
+                             bool masterUnits) {
+  KyDbSystemVariable conversion;
+  (void)hostServices().systemVariable(L"DGNIMPORTUNITCONVERSION", conversion);  // each run sets it
+  const auto* isOn = std::get_if<std::int32_t>(&conversion.value);
+  if ((isOn && *isOn != 0) || DGN(DGNGetVersion)(file.handle()) != DgnVersion::V8) return {};
+  const std::uint32_t ofDesign = unitOf(design, masterUnits);
+  const auto ofDrawing = static_cast<std::uint32_t>(drawing.insunits());
+  if (isConverted(drawing) || ofDrawing == 0 || ofDesign == ofDrawing) return {};
+  return "The drawing has another size: the design's " + (ofDesign ? unitName(ofDesign) : "own units") +
+         " were taken as " + unitName(ofDrawing) + ". Without DGNIMPORTUNITCONVERSION=0 it keeps the size.";
+}

@@ -1,0 +1,10 @@
+// What to tell of units: lengths go over as numbers, so whoever draws in another unit than the design has to know.
+// Empty where nothing changes.
+#pragma once
+
+#include "arguments.h"
+#include "host.h"
+
+std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, const IDgnTransSetup& settings,
+                             const Arguments& arguments);
+std::string noteImportedUnit(const DesignFile& file, const Item& design, const KyDbDatabase& drawing, bool masterUnits);

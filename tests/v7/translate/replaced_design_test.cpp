@@ -1,0 +1,125 @@
+// A partner's design goes into a drawing, gets something new there, and returns over itself: what others rely on is as
+// it was. They know its levels by number, plot by the indexes of its colours, and have levels off in single views.
+#include "common/drawing/symbol_tables.h"
+#include "platform/host/database/db_tables.h"
+#include "tests/support/table_records.h"
+#include "tests/support/v7_export.h"
+#include "v7/views/view.h"
+
+using v7words::join;
+using v7words::Words;
+
+namespace {
+
+constexpr double kMetre = 1e4;
+constexpr std::uint8_t kColorOfWalls = 35;
+
+// Grey from 0 to 255, but for one.
+Words colorTable() {
+  Words body = join({v7words::integer(420), {0, 0, 0}});
+  const auto colorAt = [](int place) {  // the background comes first
+    const int index = (place + 255) % 256;
+    return index == kColorOfWalls ? std::array{200, 90, 10} : std::array{index, index, index};
+  };
+  std::vector<int> bytes;
+  for (int i = 0; i < 256; ++i)
+    for (const int part : colorAt(i)) bytes.push_back(part);
+  for (std::size_t i = 0; i < bytes.size(); i += 2)
+    body.push_back(static_cast<std::uint16_t>(bytes[i] | bytes[i + 1] << 8));
+  return v7words::plainElement(5, 1, join({body, Words(33, 0x2020)}));
+}
+
+// Levels that are off, in the words of a view.
+Words levelsWithout(std::initializer_list<int> hidden) {
+  Words levels(4, 0xFFFF);
+  for (const int level : hidden) levels[(level - 1) / 16] &= static_cast<std::uint16_t>(~(1 << (level - 1) % 16));
+  return levels;
+}
+
+constexpr std::size_t viewAt(std::size_t number) { return 46 + 118 * number; }
+
+class ReplacedV7Design : public V7Export {
+ protected:
+  KyDbObjectId addLineOn(const wchar_t* layer, double x) {
+    const KyDbObjectId id = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, layer)->objectId();
+    const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{x, 0, 0}, KyGePoint3d{x, 1, 0}));
+    EXPECT_EQ(Drawing::write<KyDbLine>(line)->setLayer(id), Status::Ok);
+    return line;
+  }
+  const MsV7Element& lineAt(double x) const {
+    for (const MsV7Element* line : elements(v7::type::kLine))
+      if (std::abs(line->getRangeLow().x - x * kMetre) < 1) return *line;
+    throw std::runtime_error("no line there");
+  }
+};
+
+}  // namespace
+
+TEST_F(ReplacedV7Design, KeepsWhatOthersRelyOn) {
+  const std::pair<int, std::string> levels[] = {{7, "Walls"}, {3, "Furniture"}, {12, "1:100"}, {40, "Doors"}};
+  V7Design partners(true, {.master = "m", .sub = "cm", .subPerMaster = 100, .uorPerSub = 100});
+  partners.add(colorTable()).add(v7words::levelNames({std::begin(levels), std::end(levels)}));
+  for (const auto& [level, name] : levels) {
+    partners.add(v7words::line({.level = level, .color = kColorOfWalls}, {level * kMetre, 0, 0},
+                               {level * kMetre, kMetre, 0}, v7words::Fractions::None, true));
+  }
+  constexpr std::uint16_t kOn = 0xB2DC;
+  partners.setHeaderWords(viewAt(1), {kOn});
+  partners.setHeaderWords(viewAt(0) + 2, levelsWithout({3}));
+  partners.setHeaderWords(viewAt(1) + 2, levelsWithout({40, 12}));
+  partners.save(target());
+  ASSERT_EQ(importFile(target(), drawing), Status::Ok);
+  addLineOn(L"Axes", 55);
+  addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Columns");
+
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  for (const auto& [level, name] : levels) {
+    EXPECT_EQ(lineAt(level).getLevel(), level) << name;
+    EXPECT_EQ(static_cast<const MsV7GrElement&>(lineAt(level)).getColor(), kColorOfWalls) << name;
+    EXPECT_EQ(design->findLevelEntry(static_cast<std::uint32_t>(level))->name.toUtf8(), name);
+  }
+  const MsV7DgnFileHeader& header = *design->getFileHeader();
+  const int ofAxes = lineAt(55).getLevel();
+  for (unsigned view : {0u, 1u}) {
+    const MsV7LevelMask& shown = header.getView(view)->levels;
+    EXPECT_TRUE(shown.has(7) && shown.has(static_cast<unsigned>(ofAxes)));
+    EXPECT_EQ(shown.has(3), view == 1);
+    EXPECT_EQ(shown.has(40) && shown.has(12), view == 0);
+  }
+  EXPECT_TRUE(header.is3D());
+  EXPECT_EQ(header.getSubUnitName(), L"cm");
+  EXPECT_EQ(design->getColorTable()->getColor(kColorOfWalls).green, 90);
+}
+
+// Numbers of levels that the drawing has no more stay free: others may hide them.
+TEST_F(ReplacedV7Design, NewLayersTakeNoLevelThatOthersKnow) {
+  V7Design old(false, {.uorPerSub = 10});
+  old.add(v7words::levelNames({{1, "Doors"}, {2, "Furniture"}, {3, "Walls"}})).save(target());
+  for (const wchar_t* layer : {L"Axes", L"Walls"}) addLineOn(layer, layer[0] == L'A' ? 5 : 6);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(lineAt(6).getLevel(), 3);
+  EXPECT_GT(lineAt(5).getLevel(), 3);
+}
+
+// Of more layers than there are levels, those on which something lies choose first, and none that is hidden shows.
+TEST_F(ReplacedV7Design, LevelsGoToWhatIsDrawn) {
+  for (int i = 0; i < 150; ++i) {
+    const KyString name = KyString().format(L"A-%03d-FURNITURE-EXISTING", i);
+    if (i % 7 != 3) {
+      addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, name);
+      continue;
+    }
+    addLineOn(name.c_str(), i);
+    const KyDbObjectId layer = findRecord(drawing.database, SymbolTable::Layer, name);
+    ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layer)->setIsFrozen(i % 5 == 0), Status::Ok);
+  }
+  for (int trip = 0; trip < 2; ++trip) {
+    Drawing back;
+    ASSERT_EQ(takeOverTheRoad(drawing, back), Status::Ok);
+    for (const KyDbEntity* line : entitiesOf(back.database.modelSpaceId())) {
+      const int number = static_cast<int>(std::lround(dynamic_cast<const KyDbLine&>(*line).startPoint().x));
+      EXPECT_EQ(line->layerName(), KyString().format(L"A-%03d-FURNITURE-EXISTING", number));
+      EXPECT_EQ(kydbPeek<KyDbLayerTableRecord>(line->layer())->isOff(), number % 5 == 0) << number;
+    }
+  }
+}
