@@ -153,7 +153,7 @@ void recordLossOnce(MsLoss kind, const KyString& name);
 void recordLossOnce(MsLoss kind, const KyString& name, const KyString& description);
 // For what has no name: "bold", "on layer Walls". With a count of 0 it is told beside what was counted.
 void recordLossOf(MsLoss kind, const KyString& description, std::uint32_t count = 1);
-KyString toldName(const KyString& name);  // in quotes where one wouldn't see where it ends
+KyString toldName(const KyString& name);                 // in quotes where one wouldn't see where it ends
 void recordFileLoss(MsLoss kind, const KyString& path);  // by the file's name, without its folder
 void recordChangedName(MsLoss kind, const KyString& name, const KyString& given);
 // When the rules of the side that gets the name don't take it as it is; a number behind one that is taken is no loss.

@@ -32,5 +32,5 @@ class MsV7ExportOrder {
   bool m_areImagesBelow = false;
   std::vector<KyDbObjectId> m_fills;
   std::optional<bool> m_isLastAbove;  // the reference whose number and place all further ones share
-  std::vector<Attachment> m_above;  // of the elements that are there so far, and of all that follow
+  std::vector<Attachment> m_above;    // of the elements that are there so far, and of all that follow
 };
