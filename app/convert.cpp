@@ -48,7 +48,7 @@ void bindReferences(KyDbDatabase& drawing, const KyString& temporaryFolder, cons
   }
 }
 
-// The one that gives the new design its units.
+// The one that gives the new design its units, unless that goes on with the design that it replaces.
 std::string seedFor(const Arguments& arguments, const IDgnTransSetup& settings) {
   if (!arguments.seed.empty()) return arguments.seed;
   // A path in a missing folder has no Linux name, but the user is to read which one it is.
@@ -166,11 +166,11 @@ void exportDrawing(const Arguments& given) {
   requireFile(source);
   requireTarget(target);
   requireNoSource(target, source);
-  bool replacesV7 = false;
+  bool replacesDesign = false;
   if (const std::unique_ptr<DesignFile> replaced = designAt(target)) {
     if (!arguments.overwrite) requireNoFurtherModels(*replaced);
-    replacesV7 = DGN(DGNGetVersion)(replaced->handle()) == DgnVersion::V7;
-    if (!arguments.saysVersion) arguments.writeV8 = !replacesV7;
+    if (!arguments.saysVersion) arguments.writeV8 = DGN(DGNGetVersion)(replaced->handle()) == DgnVersion::V8;
+    replacesDesign = true;
   }
   const std::string seed = seedFor(arguments, *settings);
   requireFile(seed);
@@ -196,9 +196,8 @@ void exportDrawing(const Arguments& given) {
   // Version 8 says of a full disk only that the file cannot be written; the system has said why.
   const bool isRefused = status == Status::FileNotFound && !whyWriteFailed().empty();
   require(isRefused ? Status::WriteFailed : status, target);
-  // A design of version 7 can go on with the unit of the one that it replaces.
-  const bool usesOurSeed = arguments.seed.empty() && settings->getSeedFileName().isEmpty();
-  if (!unitNote.empty() && replacesV7 && !arguments.writeV8 && usesOurSeed)
+  // Without a seed the design can go on with the unit of the one that it replaces.
+  if (!unitNote.empty() && replacesDesign)
     unitNote = noteExportedUnit(Item(DesignFile(target), 0), drawing, *settings, arguments);
   if (!unitNote.empty()) notes.addFirst(unitNote);
 }

@@ -195,13 +195,13 @@ TEST_P(BlockLooks, OfABalloonComeFromTheLayerOfItsLeader) {
   (void)ring->setLinetype(drawing.database.byBlockLinetypeId());
   (void)ring->setLayer(texts);
   drawing.add(std::move(ring), balloon);
-  const KyDbObjectId number = addAttributeDefinition(drawing, balloon, L"NUMBER", L"?", {});
+  KyDbObjectId contents = balloon, number;
   const auto addLeader = [&](double x, KyDbObjectId layer, KyDbObjectId owner = {}) {
     auto leader = std::make_unique<KyDbMLeader>();
     leader->appendLeaderLine({{x, 0, 0}, {x + 3, 5, 0}, {x + 7, 5, 0}});
-    leader->setBlockContentId(balloon);
+    leader->setBlockContentId(contents);
+    if (!number.isNull()) (void)leader->setAttributeValue(number, L"17");
     leader->setBlockPosition({x + 8, 5, 0});
-    (void)leader->setAttributeValue(number, L"17");
     (void)leader->setLayer(layer);
     drawing.add(std::move(leader), owner);
   };
@@ -212,6 +212,9 @@ TEST_P(BlockLooks, OfABalloonComeFromTheLayerOfItsLeader) {
   const KyDbObjectId off = addLayer(L"Off", 1), frozen = addLayer(L"Frozen", 1);  // hide all of their leaders
   Drawing::write<KyDbLayerTableRecord>(off)->setIsOff(true);
   (void)Drawing::write<KyDbLayerTableRecord>(frozen)->setIsFrozen(true);
+  contents = drawing.addBlock(L"NUMBERED");
+  number = addAttributeDefinition(drawing, contents, L"NUMBER", L"?", {});
+  (void)Drawing::write<KyDbEntity>(number)->setLayer(texts);
   addLeader(40, off), addLeader(60, frozen);
   comeBackTheSame();
 }

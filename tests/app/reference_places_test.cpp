@@ -297,8 +297,11 @@ TEST_P(ReferencePlaces, AProjectFromANewFolderReplacesTheLastOne) {
     save({.lines = {{line.start, line.end}}}, source + L"floor.dgn");
     save({.lines = {}, .attachments = {{.file = "floor.dgn"}}}, source + L"house.dgn");
     if (month == 2) {  // without leave: nothing is replaced, and each shows its own
-      run("export 2/site.dwg proj/site.dgn" + version);
-      run("import 2/house.dgn proj/house.dwg");
+      for (const std::string& command :
+           {"export 2/site.dwg proj/site.dgn" + version, std::string("import 2/house.dgn proj/house.dwg")}) {
+        const std::string notes = run(command), kept = "is still the old one";
+        EXPECT_TRUE(notes.find(kept) != notes.npos && notes.find(kept) == notes.rfind(kept)) << notes;
+      }
       expectPicture(L"proj\\house.dwg", {line});
     }
     run("export " + from + "site.dwg proj/site.dgn --overwrite" + version);
@@ -377,7 +380,10 @@ TEST_P(ReferencePlaces, ADrawingThatShowsMoreIsNotAttached) {
   save({.lines = {}, .attachments = {{.file = "site.dgn"}}}, L"town.dgn");
   Lines shown{{{0, 2, 0}, {1, 2, 0}}};
   if (isV8()) shown.push_back({{0, 0, 0}, {1, 0, 0}});
-  for (const std::string name : {"site", "town", "site", "town"}) run("import " + name + ".dgn " + name + ".dwg");
+  run("import town.dgn town.dwg");
+  const std::string notes = run("import site.dgn site.dwg");
+  EXPECT_EQ(notes.find("show its references too") != notes.npos, !isV8()) << notes;
+  run("import town.dgn town.dwg");
   expectPicture(L"town.dwg", shown);
   EXPECT_EQ(files().contains("site1.dwg"), !isV8());
 }

@@ -222,6 +222,7 @@ TEST_P(SheetReferences, PlotInTheirSizeWhateverTheirDesignCountsIn) {
         main.add(std::make_unique<KyDbViewport>(), paper);
         main.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{4, 0, 0}));
         ASSERT_EQ(main.database.saveAs(path(L"back.dwg")), Status::Ok);
+        std::filesystem::remove(folder() + "/back.dgn");  // it would go on in its unit
         for (int trip = 1; trip <= 3; ++trip) {
           run("export back.dwg back.dgn --v8 " + std::string(isInFeet ? "--seed feet.dgn" : ""));
           run("import back.dgn back.dwg");

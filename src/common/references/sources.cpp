@@ -7,6 +7,7 @@
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
 #include "core/session/options.h"
+#include "core/session/report.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -133,6 +134,17 @@ ToldSource toldOfReference(const MsReferenceSource& source) {
   return {.path = source.path, .unit = inNanometres(source.unit), .model = source.model, .formerPath = {}};
 }
 
+// Drawings that attach what a reference became can't know that it shows more now.
+void tellOfShownReferences(const ToldSource& told, const KyString& drawingPath) {
+  const MsDatabaseBase* design = currentDgnDatabase();
+  if (!told.showsNested || !design || !design->isV7()) return;
+  const ToldSource before = askForSource(drawingPath);
+  if (before.isUsers() || before.unit == 0 || !isSameFile(before.path, told.path)) return;
+  reportMessage(moduleState().losses.prefix() +
+                L"Drawings that attach this one show its references too, which version 7 does not, until their designs "
+                L"are imported again.");
+}
+
 // ---- The choice.
 
 class ReferenceFileChoice {
@@ -150,7 +162,7 @@ class ReferenceFileChoice {
     std::shared_ptr<FolderLock>& lock = root().dgnDatabase()->conversionData<std::shared_ptr<FolderLock>>();
     if (lock || fileExists(file.path)) return file;
     lock = lockFolder(folderOf(file.path));
-    return findFile(nameOf);  // somebody may have taken the name meanwhile
+    return fileExists(file.path) ? findFile(nameOf) : file;  // another run may have taken the name meanwhile
   }
 
   KyString findUsers() const {
@@ -261,6 +273,7 @@ void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsRefe
   const bool isUsers = MsTransContext::root()->dwgDatabase() == &drawing;
   ToldSource told = isUsers ? toldOfUsers(source, drawingPath) : toldOfReference(source);
   told.showsNested = showsNested;
+  if (isUsers) tellOfShownReferences(told, drawingPath);
   auto record = std::make_unique<KyDbXrecord>();
   const bool isSet = succeeded(record->setItems({{kText, describe(told, drawingPath)}}));
   if (isSet) (void)named->setAt(kEntry, std::move(record));  // a new drawing has no such entry

@@ -131,6 +131,7 @@ MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsN
   const bool isZeroFree = std::ranges::none_of(layers, [](const auto& layer) { return layer.second == kLayerZero; });
   for (const KyString& level : levels) {
     if (userTarget(userMap, level)) continue;
+    recordAdaptedName(level, rules);
     layers[level] = level == kLayerZero && isZeroFree ? level : makeUniqueName(level, rules, layerNames);
   }
   return layers;

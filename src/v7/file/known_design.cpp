@@ -23,6 +23,7 @@ void MsV7KnownDesign::read(std::span<const std::uint8_t> design) {
   MsV7DgnFileHeader header;
   MsByteStream start(MsByteStream::Read, design);
   if (failed(header.read(start))) return;
+  m_colors = MsColorTable().getColors();  // what a design without a table of its own uses
   v7::forEachRawElement(design, [&](const MsV7ElementHeaderPeek& peek, std::span<const std::uint8_t> bytes) {
     if (peek.deleted) return;
     MsByteStream stream(MsByteStream::Read, bytes);

@@ -33,7 +33,8 @@ MsDimStyleExport::MsDimStyleExport(MsDimStyle& style, const KyDbDimSettings& hos
       m_notes(style.makeNoteSettings()),
       m_host(host),
       m_file(file),
-      m_units(model, host.dimlunit()) {}
+      m_units(model, host.dimlunit()),
+      m_hasModelScale(model.getUseAnnotationScale()) {}
 
 // Of the letters that the dimensions show: a text style can have its own, which no scale changes.
 Status MsDimStyleExport::readTextStyle(double& height, double& widthFactor) {
@@ -101,6 +102,9 @@ void MsDimStyleExport::readScale() {
   if (std::abs(m_host.dimscale()) >= kTiny) {
     m_style.extras->useScale = m_notes.scaleFromHost = true;
     m_style.extras->scale = m_host.dimscale();
+  } else if (m_hasModelScale) {  // which would count for a style without one
+    m_style.extras->useScale = true;
+    m_style.extras->scale = 1.0;
   }
   const bool wasForced = m_style.arrowOrientation == arrowplace::kTextInside;
   if (m_host.dimtix() != wasForced)

@@ -55,4 +55,5 @@ class MsDimStyleExport {
   const KyDbDimSettings& m_host;
   MsDatabase& m_file;
   const DimExportUnits m_units;
+  const bool m_hasModelScale;
 };

@@ -20,9 +20,18 @@ void MsFileColorTable::readFromFile(DgnFile& file) {
   m_loaded = true;
 }
 
+void MsFileColorTable::keep(const std::bitset<256>& colors, DgnFile* design) {
+  m_kept = colors;
+  if (!design) return;
+  MsFileColorTable others;
+  others.readFromFile(*design);
+  m_others = others.getColors();
+}
+
 void MsFileColorTable::reset() {
   const MsRgbTable before = m_colors;
   MsColorTable::reset();
+  if (m_others) m_colors = *m_others;
   for (std::size_t i = 0; i < m_colors.size(); ++i)
     if (m_kept[i]) m_colors[i] = before[i];
 }

@@ -3,6 +3,7 @@
 
 #include <bitset>
 #include <map>
+#include <optional>
 #include <unordered_map>
 
 #include "core/design/color_table.h"
@@ -16,11 +17,13 @@ class MsFileColorTable final : public MsElement, public MsColorTable {
   MsFileColorTable() : MsElement(dgntype::kGroupData, dgntable::kColorTable) {}
   void readFromFile(DgnFile& file);
   void writeToFile(DgnFile& file) const;
-  void keep(const std::bitset<256>& colors) { m_kept = colors; }  // whatever palette the others get
+  // These stay whatever the others get: those of a design, or without one the drawing's palette.
+  void keep(const std::bitset<256>& colors, DgnFile* design);
   void reset() override;
 
  private:
   std::bitset<256> m_kept;
+  std::optional<MsRgbTable> m_others;
 };
 
 // Asks the library once for each colour.

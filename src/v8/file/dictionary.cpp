@@ -12,6 +12,7 @@
 #include "v8/file/colors.h"
 #include "v8/file/database.h"
 #include "v8/file/file_header.h"
+#include "v8/file/known_design.h"
 #include "v8/file/tag_set.h"
 #include "v8/tables/level.h"
 #include "v8/tables/line_style.h"
@@ -95,14 +96,8 @@ Status MsDgnDictionary::load() {
   m_file.registerElement(*m_fileHeader);
   m_colorTable->readFromFile(file);
   if (m_file.isNewFile()) {
-    m_seedUse = findSeedUse(file);
-    m_colorTable->keep(m_seedUse.colors);
-    for (const std::uint32_t id : m_seedUse.levels) {
-      const LevelDefinition* level = file.GetLevelCacheR().GetLevel(id);
-      m_levelHeader->getLevels().reserve(id, level ? level->GetName() : KyString());
-    }
-  }
-  if (!m_file.isNewFile()) {
+    goOnWithKnownDesigns();
+  } else {
     loadViewGroups();
     (void)m_levelHeader->readFromFile(file);
     (void)m_textStyleHeader->loadAll(file);
@@ -124,6 +119,19 @@ Status MsDgnDictionary::load() {
   enter(m_dimStyleHeader);
   enter(m_mlineStyleHeader);
   return Status::Ok;
+}
+
+// What stays of the seed looks as it did.
+void MsDgnDictionary::goOnWithKnownDesigns() {
+  const auto& known = m_file.conversionData<MsKnownDesign>();
+  m_seedUse = findSeedUse(dgnFile());
+  m_colorTable->keep(m_seedUse.colors, known.getFile());
+  MsLevels& levels = m_levelHeader->getLevels();
+  for (const std::uint32_t id : m_seedUse.levels) {
+    const LevelDefinition* level = dgnFile().GetLevelCacheR().GetLevel(id);
+    levels.reserve(level ? MsLevel::fromLevelDefinition(*level) : MsLevelRecord{.levelId = id});
+  }
+  for (const LevelDefinition* level : known.getLevels()) levels.reserve(MsLevel::fromLevelDefinition(*level));
 }
 
 MsLevels* MsDgnDictionary::getLevelTable() const { return tableOf(m_levelHeader); }

@@ -112,6 +112,7 @@ class MsDgnDictionary {
   template <class Header>
   [[nodiscard]] Status makeHeader(Header*& header, std::uint32_t table);
   [[nodiscard]] Status init();
+  void goOnWithKnownDesigns();
   void loadViewGroups();
   void loadSharedCellDefs();
   void loadTagSets();

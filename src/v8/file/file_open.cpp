@@ -10,6 +10,7 @@
 #include "v8/file/colors.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/doc_properties.h"
+#include "v8/file/known_design.h"
 #include "v8/file/trans_state.h"
 
 namespace {
@@ -49,10 +50,22 @@ bool isV8File(const DgnFile& file) {
   return succeeded(file.GetVersion(format, major, minor)) && format != DgnFormat::V7;
 }
 
-KyString seedPath(const KyString& folder, bool is3d) {
+KyString usersSeed() {  // empty: none
   const MsTransSetupBase* setup = currentTransSetup();
-  const KyString chosen = setup ? setup->getSeedFileName() : KyString();
+  return setup ? setup->getSeedFileName() : KyString();
+}
+
+KyString seedPath(const KyString& folder, bool is3d) {
+  const KyString chosen = usersSeed();
   return chosen.isEmpty() ? folder + (is3d ? L"\\seed3d.dgn" : L"\\seed2d.dgn") : chosen;
+}
+
+// The seed once more, as the one that becomes the new file changes.
+void addKnownDesigns(const KyString& replaced, MsKnownDesign& known) {
+  for (const KyString& path : {replaced, usersSeed()}) {
+    std::shared_ptr<DgnFile> design = path.isEmpty() ? nullptr : readDgnFile(path);
+    if (design && isV8File(*design)) known.add(std::move(design));
+  }
 }
 
 }  // namespace
@@ -116,6 +129,7 @@ Status MsDatabase::createFromSeed(const KyString& targetPath, const KyString& se
   const std::shared_ptr<DgnDocument> target = DgnDocument::CreateForLocalFile(targetPath);
   if (!target) return Status::NotADesignFile;
   seed->BecomeCopy(target);
+  addKnownDesigns(targetPath, conversionData<MsKnownDesign>());
 
   setDgnError(DgnError::LoadFailed);
   m_path = targetPath;

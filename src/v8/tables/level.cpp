@@ -1,5 +1,7 @@
 #include "v8/tables/level.h"
 
+#include <algorithm>
+
 #include "core/session/trans_context.h"
 #include "core/values/colors.h"
 #include "platform/dgn/file/attachment.h"
@@ -140,8 +142,10 @@ MsLevel* MsLevels::addLevel(std::unique_ptr<MsLevel> level) {
     };
     while (isTaken(m_lowestFreeId)) ++m_lowestFreeId;
     const auto reserved = m_reservedOfName.find(level->getName());
-    level->setLevelId(reserved == m_reservedOfName.end() ? m_lowestFreeId : reserved->second);
-    level->setLevelCode(level->getLevelId());
+    const bool isKnown = reserved != m_reservedOfName.end();
+    level->m_record.levelId = isKnown ? reserved->second.levelId : m_lowestFreeId;
+    level->m_record.levelCode = isKnown ? reserved->second.levelCode : m_lowestFreeId;
+    if (isKnown) level->m_record.displayPriority = reserved->second.displayPriority;
   }
   MsLevel* added = take(std::move(level));
   if (!added) return nullptr;
@@ -151,9 +155,19 @@ MsLevel* MsLevels::addLevel(std::unique_ptr<MsLevel> level) {
   return added;
 }
 
-void MsLevels::reserve(std::uint32_t levelId, const KyString& name) {
-  m_reserved.insert(levelId);
-  if (!name.isEmpty()) m_reservedOfName.try_emplace(name, levelId);
+void MsLevels::reserve(const MsLevelRecord& level) {
+  const bool isNew = m_reserved.try_emplace(level.levelId, m_reserved.size()).second;
+  if (isNew && !level.name.isEmpty()) m_reservedOfName.try_emplace(level.name, level);
+}
+
+// An import numbers names that become alike by their order.
+std::vector<const MsLevel*> MsLevels::levelsToWrite() const {
+  std::vector<const MsLevel*> levels(m_levels.begin(), m_levels.end());
+  std::ranges::stable_sort(levels, {}, [this](const MsLevel* level) {
+    const auto reserved = m_reserved.find(level->getLevelId());
+    return reserved == m_reserved.end() ? m_reserved.size() : reserved->second;
+  });
+  return levels;
 }
 
 void MsLevels::addLevels(const LevelCache& cache) {
@@ -189,7 +203,7 @@ Status MsLevelHeader::writeToFile(DgnFile& file) {
   if (m_levels.getCount() == 0) return Status::Ok;
   if (m_attachmentId != 0) return writeToAttachment();
   LevelCache& cache = file.GetDictionaryModel().GetFileLevelCacheR();
-  for (const MsLevel* level : m_levels.levels()) createLevelInFile(cache, level->toLevelRecord());
+  for (const MsLevel* level : m_levels.levelsToWrite()) createLevelInFile(cache, level->toLevelRecord());
   return write(cache);
 }
 

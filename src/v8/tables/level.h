@@ -3,7 +3,6 @@
 #pragma once
 
 #include <unordered_map>
-#include <unordered_set>
 
 #include "core/design/level_base.h"
 #include "v8/tables/entry_table.h"
@@ -14,8 +13,8 @@ class LevelCache;
 struct LevelDefinition;
 
 struct MsLevelRecord {
-  KyString name;
-  KyString description;
+  KyString name{};
+  KyString description{};
   bool displayed = true;
   bool plotted = true;
   bool locked = false;
@@ -80,23 +79,24 @@ class MsLevel final : public MsTableEntry, public MsLevelbase {
 class MsLevels final : public MsEntryTable<MsLevel> {
  public:
   // -> the table's level of that name: when there is one already, the new one is destroyed. Null when its translator id
-  // is taken. A level without an id gets that reserved for its name, else the lowest free one, also as its code.
+  // is taken. A level without an id gets what is reserved for its name, else the lowest free id, also as its code.
   MsLevel* addLevel(std::unique_ptr<MsLevel> level);
-  void reserve(std::uint32_t levelId, const KyString& name);  // for a level of that name
-  void addLevels(const LevelCache& cache);  // those without a name are called "anonymous", "anonymous_1" ...
+  void reserve(const MsLevelRecord& level);  // its id, code and priority for one of its name; the first has them
+  void addLevels(const LevelCache& cache);   // those without a name are called "anonymous", "anonymous_1" ...
 
   MsLevel* findById(std::uint32_t levelId) const;
   std::int32_t resolveLineStyle(std::int32_t style, std::uint32_t levelId) const;  // the level's for one by level
   std::uint32_t getCount() const { return static_cast<std::uint32_t>(m_levels.size()); }
   MsLevel* getAt(std::uint32_t index) const { return index < m_levels.size() ? m_levels[index] : nullptr; }
   const std::vector<MsLevel*>& levels() const { return m_levels; }  // in the order of adding
+  std::vector<const MsLevel*> levelsToWrite() const;                // those that were reserved first, in their order
 
  private:
   std::vector<MsLevel*> m_levels;
   std::unordered_map<std::uint32_t, MsLevel*> m_levelOfId;
-  std::unordered_map<KyString, std::uint32_t, KyStringNoCaseHash, KyStringNoCaseEqual> m_reservedOfName;
-  std::unordered_set<std::uint32_t> m_reserved;
-  std::uint32_t m_lowestFreeId = 1;  // none below it is free
+  std::unordered_map<KyString, MsLevelRecord, KyStringNoCaseHash, KyStringNoCaseEqual> m_reservedOfName;
+  std::unordered_map<std::uint32_t, std::size_t> m_reserved;  // places in the order of reserving, by id
+  std::uint32_t m_lowestFreeId = 1;                           // none below it is free
 };
 
 class MsLevelHeader final : public MsTableHeader {

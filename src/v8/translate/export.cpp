@@ -10,6 +10,7 @@
 #include "core/design/open_files.h"
 #include "core/session/guarded.h"
 #include "core/session/losses.h"
+#include "core/values/units.h"
 #include "platform/dgn/file/model.h"
 #include "platform/host/annotation/db_dimension.h"
 #include "platform/host/annotation/db_leader.h"
@@ -17,6 +18,7 @@
 #include "v8/element/factories.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
+#include "v8/file/known_design.h"
 #include "v8/translate/conversion.h"
 #include "v8/translate/export_entities.h"
 #include "v8/translate/export_tables.h"
@@ -41,16 +43,20 @@ Status needs3d(const KyDbDatabase& drawing, KyDbObjectId layout, FollowReference
   return viewportsNeed3d(&drawing, follow, is3d);
 }
 
-// The seed of the settings decides, for the references that are exported on the way too; without one the drawing does.
+// The seed of the settings decides, for the references that are exported on the way too. Without one a design that lies
+// in space stays there, and else the drawing decides.
 Status chooseDimension(const MsTransSession& session, const KyDbDatabase& drawing, KyDbObjectId modelLayout,
-                       const MsDgnExportOptions& options, bool& is3d) {
+                       const KyString& path, const MsDgnExportOptions& options, bool& is3d) {
   MsTransSession& outermost = *MsTransSession::outermost();
   const MsTransSetupBase* setup = currentTransSetup();
   if (outermost.exportSeedName.isEmpty() && setup && !setup->getSeedFileName().isEmpty()) {
     outermost.exportSeedName = setup->getSeedFileName();
     outermost.exportSeedIs3d = isSeedFile3d(outermost.exportSeedName);
   }
-  if (outermost.exportSeedName.isEmpty()) return needs3d(drawing, modelLayout, FollowReferences::No, is3d);
+  if (outermost.exportSeedName.isEmpty()) {
+    is3d = isSeedFile3d(path);
+    return is3d ? Status::Ok : needs3d(drawing, modelLayout, FollowReferences::No, is3d);
+  }
   is3d = outermost.exportSeedIs3d;
   if (is3d || !session.isOutermost()) return Status::Ok;
 
@@ -69,18 +75,31 @@ bool holdsDimensions(const MsLayoutModel& layout) {
          });
 }
 
+// Where the drawing says another unit, it may still count as our seeds do.
+bool countsAs(const KyDbDatabase& drawing, const ModelInfo& model, const ModelInfo& ofSeed) {
+  const auto metresOf = [](const ModelInfo& info) {
+    const UnitDefinition& unit = usesMasterUnits() ? info.masterUnit : info.subUnit;
+    return unit.denominator / unit.numerator;
+  };
+  int code = 0;
+  return countsInInches(drawing.lunits()) || metresOf(model) == metresOf(ofSeed) ||
+         (findUnitByScale(metresOf(model), code) && code == drawing.insunits());
+}
+
 // A drawing into a file that was just made from its seed.
 class FileExport {
  public:
   FileExport(KyDbDatabase& drawing, MsDatabase& file, const MsExportRequest& request)
       : m_drawing(drawing),
         m_file(file),
+        m_known(file.conversionData<MsKnownDesign>()),
         m_request(request),
         m_context(&drawing, &file, TransDirection::Export, nullptr),
         m_defaultModel(file.getModels().getAt(HiddenModels::Skipped, 0)) {}
 
   Status exportLayoutsToV8(const std::vector<KyDbObjectId>& layouts) {
     if (!m_defaultModel || !m_defaultModel->getSettings() || !m_file.getFileHeader()) return Status::InvalidInput;
+    if (Status status = goOnWithModel(); failed(status)) return status;
     m_context.setUnitScaleFromModel(m_defaultModel);
     recordSeedContents();
     for (KyDbObjectId layout : layouts) {
@@ -99,6 +118,22 @@ class FileExport {
   }
 
  private:
+  // Units, origin, description and scale, unless the user has a seed for them.
+  Status goOnWithModel() {
+    const DgnModel* known = m_known.getDesignModel();
+    DgnModel& model = *m_defaultModel->getDgnModel();
+    const bool hasSeed =
+        !MsTransSession::outermost()->exportSeedName.isEmpty() || !model.GetGraphicElementsP()->empty();
+    if (!known || hasSeed || !countsAs(m_drawing, known->GetModelInfo(), model.GetModelInfo())) return Status::Ok;
+    ModelInfo info = known->GetModelInfo();
+    info.name = model.GetModelInfo().name;
+    info.is3d = model.Is3d();
+    MsDgnFileHeader header;
+    if (info.uorPerStorage < 0.0 && succeeded(header.readFromFile(*m_known.getFile())))
+      info.uorPerStorage = header.getUorScale();
+    return succeeded(model.SetModelInfo(info)) ? m_defaultModel->getSettings()->load() : Status::DgnLibraryFailed;
+  }
+
   // A seed that was meant to give its settings can be a whole design.
   void recordSeedContents() const {
     for (const DgnModelIndexEntry& entry : m_file.getDgnFile()->GetModelIndexCollection()) {
@@ -113,7 +148,7 @@ class FileExport {
     if (!layout) return layout.status();
     MsModel* model = m_defaultModel;
     if (layout->modelType()) {
-      model->setName(freeModelName(layout->name(), model->getIndex()));
+      model->setName(modelNameFor(*layout, m_known.getDesignModel(), model->getIndex()));
       exportLineStyleScale(*model->getSettings());
     } else if (Status status = addSheet(*layout, model); failed(status)) {
       return status;
@@ -123,29 +158,37 @@ class FileExport {
     return Status::Ok;
   }
 
-  // A seed may bring models of its own, which keep their names.
-  KyString freeModelName(const KyString& layoutName, DgnModelId own = -1) {
+  // Others attach a known model by its name. A seed may bring models of its own, which keep theirs.
+  KyString modelNameFor(const KyDbLayout& layout, const DgnModel* known, DgnModelId own = -1) {
     const std::vector<DgnModelIndexEntry> models = m_file.getDgnFile()->GetModelIndexCollection();
+    const auto isFree = [&](const KyString& name) {
+      return std::ranges::none_of(
+          models, [&](const DgnModelIndexEntry& model) { return model.id != own && model.name.equalsNoCase(name); });
+    };
+    if (known && isFree(known->GetModelInfo().name)) return known->GetModelInfo().name;
     for (;;) {
-      const KyString name = m_file.legalizeExportName(layoutName, NameSide::Dgn);
-      const auto bears = [&](const DgnModelIndexEntry& model) {
-        return model.id != own && model.name.equalsNoCase(name);
-      };
-      if (std::ranges::none_of(models, bears)) return name;
+      const KyString name = m_file.legalizeExportName(layout.name(), NameSide::Dgn);
+      if (isFree(name)) return name;
     }
   }
 
   Status addSheet(const KyDbLayout& layout, MsModel*& model) {
     const MsTransSession& outermost = *MsTransSession::outermost();
-    bool is3d = !outermost.exportSeedName.isEmpty() && outermost.exportSeedIs3d;
+    const DgnModel* known = m_known.findSheet(layout.name());
+    bool is3d = outermost.exportSeedName.isEmpty() ? known && known->Is3d() : outermost.exportSeedIs3d;
     if (!is3d) {
       if (Status status = needs3d(m_drawing, layout.objectId(), FollowReferences::No, is3d); failed(status))
         return status;
     }
-    const KyString name = freeModelName(layout.name());
+    const KyString name = modelNameFor(layout, known);
     DgnModel* made =
         m_file.getDgnFile()->CreateNewModel(name, DgnModelType::Sheet, is3d, m_defaultModel->getDgnModel());
     if (!made) return Status::DgnLibraryFailed;
+    if (known) {
+      ModelInfo info = made->GetModelInfo();
+      info.description = known->GetModelInfo().description;
+      made->SetModelInfo(info);
+    }
     auto sheet = std::make_unique<MsModel>(m_file);
     if (Status status = sheet->fillSections(*made, MsModel::Origin::New); failed(status)) return status;
     sheet->getSettings()->initFrom(*m_defaultModel->getSettings());
@@ -195,6 +238,7 @@ class FileExport {
 
   KyDbDatabase& m_drawing;
   MsDatabase& m_file;
+  const MsKnownDesign& m_known;
   const MsExportRequest& m_request;
   MsTransContext m_context;
   MsModel* m_defaultModel;
@@ -233,7 +277,7 @@ Status exportDwgToV8(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   MsDrawingLayouts found;
   if (Status status = collectV8ExportLayouts(*drawing, found); failed(status)) return status;
   bool is3d = false;
-  if (Status status = chooseDimension(session, *drawing, found.layouts.front(), options, is3d); failed(status))
+  if (Status status = chooseDimension(session, *drawing, found.layouts.front(), path, options, is3d); failed(status))
     return status;
 
   MsDatabaseBase* made = nullptr;

@@ -7,6 +7,7 @@
 #include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
+#include "core/values/line_style_bridge.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/line_styles.h"
 #include "core/values/name_rules.h"
@@ -14,8 +15,10 @@
 #include "core/values/text_helpers.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/file/dgn_file.h"
+#include "platform/dgn/tables/levels.h"
 #include "platform/dgn/tables/line_styles.h"
 #include "v8/file/dictionary.h"
+#include "v8/file/known_design.h"
 #include "v8/tables/level.h"
 #include "v8/tables/line_style.h"
 #include "v8/translate/conversion.h"
@@ -52,7 +55,10 @@ bool haveSameDashes(const KyDbLinetypeTableRecord& one, const KyDbLinetypeTableR
 class LinetypeExport {
  public:
   LinetypeExport(MsDatabase& file, MsNameMap userMap)
-      : m_file(file), m_styles(*file.getLineStyles()), m_userMap(std::move(userMap)) {}
+      : m_file(file),
+        m_known(file.conversionData<MsKnownDesign>()),
+        m_styles(*file.getLineStyles()),
+        m_userMap(std::move(userMap)) {}
 
   void add(const KyDbLinetypeTableRecord& linetype) {
     if (linetype.isDependent()) return;
@@ -62,7 +68,10 @@ class LinetypeExport {
     if (!number) number = target ? standardLineStyle(name) : standardLineStyleOfImport(name);
     if (!number) {
       const MsLineStyle* style = m_styles.findByName(name);
-      if (!style) style = target || cameFromLineStyle(linetype) ? useByName(name) : define(linetype, name);
+      if (!style) {
+        const bool hasDefinition = target || cameFromLineStyle(linetype) || isStillDefined(linetype, name);
+        style = hasDefinition ? useByName(name) : define(linetype, name);
+      }
       if (!style) return;
       m_file.setElementIdForDwgId(linetype.objectId(), style->getElementId());
       m_file.setLineStyleNameMapping(linetype.name(), style->getName(), TransDirection::Export);
@@ -124,25 +133,46 @@ class LinetypeExport {
     if (standardLineStyleOfImport(name) && !m_styles.findByName(name)) define(linetype, name);
   }
 
-  // For the user's choice, and for what was a line style once: not a copy of the dashes, but the name, which whoever
+  // For the user's choice, and for what is a line style already: not a copy of the dashes, but the name, which whoever
   // opens the file finds a definition for. Without an entry in the file the number would stand for nothing.
   MsLineStyle* useByName(const KyString& name) {
-    MsLineStyle* style = keep(std::make_unique<MsLineStyle>(name));
-    const LsMapEntry entry{style->getStyleNumber(), name, {}};
-    return succeeded(m_file.getDgnFile()->GetLineStyleMapP()->AddEntry(entry)) ? style : nullptr;
+    LsMap& map = *m_file.getDgnFile()->GetLineStyleMapP();
+    const LsMapEntry* known = m_known.findLineStyle(name);
+    auto made = std::make_unique<MsLineStyle>(known ? known->name : name);
+    if (known && !map.Find(known->id)) made->setStyleNumber(known->id);
+    MsLineStyle* style = keep(std::move(made));
+    const LsMapEntry entry{style->getStyleNumber(), style->getName(), known ? known->definition : std::nullopt};
+    return succeeded(map.AddEntry(entry)) ? style : nullptr;
+  }
+
+  // Line styles have widths, symbols and further lines, which a linetype lacks: where it is still what an import makes
+  // of the known definition, that one stays.
+  bool isStillDefined(const KyDbLinetypeTableRecord& linetype, const KyString& name) {
+    const LsMapEntry* known = m_known.findLineStyle(name);
+    if (!known || !known->definition) return false;
+    if (!m_imported) m_imported = std::make_unique<KyDbDatabase>();
+    const MsLoadedDgnFileScope loaded(m_known.getFile()->GetFileName());
+    KyDbObjectId id;
+    bool translated = false;
+    const Status status =
+        translateDefinition(*m_imported, known->name, linetype.name(), linetype.comments(), id, translated);
+    return succeeded(status) && translated && haveSameDashes(linetype, *kydbPeek<KyDbLinetypeTableRecord>(id));
   }
 
   MsDatabase& m_file;
+  const MsKnownDesign& m_known;
   MsLineStyles& m_styles;
   MsNameMap m_userMap;
   std::unordered_map<KyString, KyDbObjectId> m_bearers;  // of the names of bound linetypes
+  std::unique_ptr<KyDbDatabase> m_imported;              // for a look at what known definitions become
 };
 
 bool isShown(const KyDbLayerTableRecord& layer) { return !layer.isOff() && !layer.isFrozen(); }
 
 class LayerExport {
  public:
-  explicit LayerExport(const MsV8Conversion& conversion) : m_file(*conversion.file), m_drawing(*conversion.drawing) {
+  explicit LayerExport(const MsV8Conversion& conversion)
+      : m_file(*conversion.file), m_known(m_file.conversionData<MsKnownDesign>()), m_drawing(*conversion.drawing) {
     const MsTransSetupBase* setup = currentTransSetup();
     if (const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr) {
       m_userMap = layerEntries(*mapping, TransDirection::Export);
@@ -151,7 +181,8 @@ class LayerExport {
     m_withDependent = option != exportmode::kSkip && option != exportmode::kAttach;
   }
 
-  // Layers that hide get another level than those that show, which have the first choice of its name.
+  // Layers that hide get another level than those that show, which have the first choice of its name. So do those whose
+  // names levels can have.
   Status addAll() {
     std::unordered_set<KyString> shownLevels;
     const auto forEachLayer = [&](const auto& action) {
@@ -164,17 +195,24 @@ class LayerExport {
       return Status::Ok;
     });
     for (const bool isApart : {false, true}) {
-      if (failed(status)) return status;
       m_levels.clear();
-      status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
-        const bool hidesBesideOthers = !isShown(layer) && shownLevels.contains(level);
-        return hidesBesideOthers == isApart ? add(layer) : Status::Ok;
-      });
+      for (const bool isRenamed : {false, true}) {
+        if (failed(status)) return status;
+        status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
+          const bool hidesBesideOthers = !isShown(layer) && shownLevels.contains(level);
+          return hidesBesideOthers == isApart && needsOtherName(level) == isRenamed ? add(layer) : Status::Ok;
+        });
+      }
     }
     return status;
   }
 
  private:
+  bool needsOtherName(const KyString& level) const {
+    return !m_known.findLevel(level) &&
+           std::ranges::any_of(level.view(), [this](wchar_t character) { return m_rules.charMap.contains(character); });
+  }
+
   const KyString& levelOf(const KyDbLayerTableRecord& layer) const {
     const KyString* target = userTarget(m_userMap, layer.name());
     return target ? *target : layer.name();
@@ -184,12 +222,14 @@ class LayerExport {
     if (layer.name().equalsNoCase(L"DEFPOINTS")) m_file.setDefpointsLayerId(layer.objectId());
     const KyString& wanted = levelOf(layer);
     MsLevel*& level = m_levels[toLowerCase(wanted)];
+    const bool isDefault = !level && isDefaultLevel(layer, wanted);
+    if (isDefault) level = m_file.getLevelHeader()->findById(v8::kDefaultLevel);
     bool handled = false;
     const Status status = level ? level->fromDwgEntity(&layer, handled) : make(layer, wanted, level, handled);
     if (failed(status) || !handled || !level) return status;
     m_file.setElementIdForDwgId(layer.objectId(), level->getElementId());
     m_file.addExportedLayerName(layer.name());
-    m_file.setLevelNameMapping(layer.name(), level->getName(), TransDirection::Export);
+    m_file.setLevelNameMapping(layer.name(), isDefault ? wanted : level->getName(), TransDirection::Export);
     return Status::Ok;
   }
 
@@ -197,14 +237,34 @@ class LayerExport {
     auto made = std::make_unique<MsLevel>();
     if (Status status = made->fromDwgEntity(&layer, handled); failed(status) || !handled) return status;
     if (layer.name() == L"0") made->setLevelId(v8::kDefaultLevel);
-    made->setName(m_file.legalizeLayerName(wanted, NameSide::Dgn));
+    made->setName(levelNameFor(wanted));
     level = m_file.getLevelHeader()->addLevel(std::move(made));
     if (level) m_file.registerElement(*level);
     return Status::Ok;
   }
 
+  // An import makes a layer of it, beside the layer "0", whose level it is. They share it while they are as visible.
+  bool isDefaultLevel(const KyDbLayerTableRecord& layer, const KyString& wanted) const {
+    const LevelDefinition* known = m_known.getDefaultLevel();
+    const MsLevel* level = m_file.getLevelHeader()->findById(v8::kDefaultLevel);
+    return known && level && !m_known.findLevel(wanted) && known->name.equalsNoCase(wanted) &&
+           level->isShown() == isShown(layer);
+  }
+
+  // A known level keeps its spelling.
+  KyString levelNameFor(const KyString& wanted) {
+    const LevelDefinition* known = m_known.findLevel(wanted);
+    MsNameRegistry& names = m_file.namesOf(MsNameKind::Layer, NameSide::Dgn);
+    if (!known || names.usedNames.contains(toLowerCase(known->name)))
+      return m_file.legalizeLayerName(wanted, NameSide::Dgn);
+    names.reserve(known->name);
+    return known->name;
+  }
+
   MsDatabase& m_file;
+  const MsKnownDesign& m_known;
   const KyDbDatabase& m_drawing;
+  const MsNameRules m_rules = levelNameRules();
   MsNameMap m_userMap;
   bool m_withDependent = false;
   // By the name that was asked for: layers whose names become alike only as they are made legal stay apart.

@@ -8,6 +8,7 @@
 #include "platform/host/database/db_layout.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
+#include "v8/file/known_design.h"
 #include "v8/tables/level.h"
 #include "v8/tables/line_style.h"
 #include "v8/translate/conversion.h"
@@ -157,6 +158,22 @@ Status addViewport(const KyDbObject& source, MsViewGroup& group, MsDatabase& fil
   return Status::Ok;
 }
 
+// What hides in one view of the known design and shows in another is one layer in the drawing. The views are those that
+// its tiles were made from, unless it has others now.
+void keepLevelsOfViews(const MsViewGroup& group, MsDatabase& file) {
+  const auto& known = file.conversionData<MsKnownDesign>();
+  const ViewGroup* stored = known.findViewGroup();
+  if (!stored) return;
+  MsViewGroup before;
+  before.readFromViewGroup(*stored);
+  const MsViewportLayout layout = layoutOf(before);
+  if (layout.tiles().size() != group.getChildCount()) return;
+  for (std::size_t i = 0; i < group.getChildCount(); ++i) {
+    auto* viewport = dynamic_cast<MsViewport*>(group.getChild(i));
+    if (viewport) viewport->setLevels(known.getLevelsOf(*stored, layout.tiles()[i].view, *file.getLevelHeader()));
+  }
+}
+
 // Whichever model is active when the file is opened, its group tells what the user works with.
 Status makeViewGroup(const KyString& modelName, MsDatabase& file, MsViewGroup*& group) {
   MsActiveSettings active;
@@ -188,11 +205,14 @@ Status exportModelViewportsToV8(const KyString& modelName) {
   if (!conversion) return Status::Ok;
   MsViewGroup* group = nullptr;
   if (Status status = makeViewGroup(modelName, *conversion.file, group); failed(status)) return status;
-  return forEachRecord<KyDbViewportTable, KyDbViewportTableRecord>(*conversion.drawing, [&](const auto& tile) {
+  const auto add = [&](const KyDbViewportTableRecord& tile) {
     const bool isWanted =
         tile.name().equalsNoCase(kActiveViewports) && group->getChildCount() < MsViewGroup::kMostViews;
     return isWanted ? addViewport(tile, *group, *conversion.file) : Status::Ok;
-  });
+  };
+  const Status status = forEachRecord<KyDbViewportTable, KyDbViewportTableRecord>(*conversion.drawing, add);
+  if (succeeded(status)) keepLevelsOfViews(*group, *conversion.file);
+  return status;
 }
 
 Status exportSheetViewportToV8(const KyDbLayout& layout, const KyString& modelName) {

@@ -12,6 +12,8 @@
 #include "platform/host/geometry/ge.h"
 #include "v8/element/xdata.h"
 #include "v8/file/database.h"
+#include "v8/file/known_design.h"
+#include "v8/tables/level.h"
 #include "v8/tables/reg_app.h"
 
 namespace {
@@ -224,8 +226,20 @@ Status MsView::fromDwgEntity(const KyDbObject* object, bool& handled) {
   KyGePoint3d origin;
   KyGeVector3d x, y;
   if (succeeded(record->getUcs(origin, x, y))) m_info.SetAuxCoordinateSystem(makeAuxCoordSystem(origin, x, y));
+  keepKnownView(*file);
   if (!record->categoryName().isEmpty()) recordLoss(MsLoss::ViewCategory, record->name());
   return keepSight(*record, *file, handled);
+}
+
+// A drawing has neither a description for a view nor levels that only that one hides.
+void MsView::keepKnownView(MsDatabase& file) {
+  const auto& known = file.conversionData<MsKnownDesign>();
+  const NamedView* view = known.findView(getName());
+  MsModel* model = file.getActiveModel();
+  if (!view || !model) return;
+  setDwgName(view->GetDescription());
+  for (const auto& [level, isShown] : known.getLevelsOf(view->GetViewInfo(), *file.getLevelHeader()))
+    m_info.SetLevelDisplay(*model->getDgnModel(), level, isShown);
 }
 
 MsView* MsViews::add(std::unique_ptr<MsView> view) {

@@ -59,6 +59,7 @@ class MsView final : public MsTableEntry {
 
  private:
   const ViewGeomInfo& geometry() const { return m_info.GetGeomInfo(); }
+  void keepKnownView(MsDatabase& file);
 
   // The direction with its length and the twist, as the drawing had them.
   [[nodiscard]] Status keepSight(const KyDbViewTableRecord& record, const MsDatabase& file, bool& isKept);

@@ -67,7 +67,7 @@ Status MsViewport::fromDwgEntity(const KyDbObject* object, bool& handled) {
       for (const std::uint64_t id : findFrozenLevels(*sheet, *file)) {
         const MsLevel* level = file->getLevelHeader()->findByEntryId(id);
         if (!level) continue;
-        m_hiddenLevels.push_back(level->getLevelId());
+        m_levels.push_back({level->getLevelId(), false});
         if (!level->isDisplayed()) recordLoss(MsLoss::ThawedOnPaper, level->getName());  // the view tells no difference
       }
     }
@@ -88,6 +88,6 @@ void MsViewport::writeToViewGroup(ViewGroup& group, DgnModelRef& model) const {
   ViewInfo& view = group.GetViewInfoR(m_number);
   view.SetGeomInfo(m_geometry);
   view.SetAuxCoordinateSystem(m_acs);
-  for (const std::uint32_t level : m_hiddenLevels) view.SetLevelDisplay(model, level, false);
+  for (const auto& [level, isShown] : m_levels) view.SetLevelDisplay(model, level, isShown);
   group.SetViewPortInfo(m_window, m_number);
 }

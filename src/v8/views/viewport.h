@@ -3,6 +3,7 @@
 
 #include "platform/dgn/views/views.h"
 #include "v8/element/element.h"
+#include "v8/file/known_design.h"
 
 class MsViewport final : public MsElement {
  public:
@@ -10,6 +11,7 @@ class MsViewport final : public MsElement {
 
   void setViewNumber(std::uint16_t number) { m_number = number; }
   void setViewPortFlag() { m_window.flag = true; }
+  void setLevels(std::vector<MsLevelInView> levels) { m_levels = std::move(levels); }
 
   [[nodiscard]] Status fromDwgEntity(const KyDbObject* viewport, bool& handled) override;
   void writeToViewGroup(ViewGroup& group, DgnModelRef& model) const;
@@ -21,6 +23,6 @@ class MsViewport final : public MsElement {
   ViewGeomInfo m_geometry;
   ViewPortInfo m_window;
   IAuxCoordSys m_acs;
-  std::vector<std::uint32_t> m_hiddenLevels;  // of the sheet that it shows, in this view only
+  std::vector<MsLevelInView> m_levels;  // of the model that it shows: those that this view shows in its own way
   std::uint16_t m_number = 0;
 };

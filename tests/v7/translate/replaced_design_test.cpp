@@ -91,12 +91,16 @@ TEST_F(ReplacedV7Design, KeepsWhatOthersRelyOn) {
   EXPECT_EQ(design->getColorTable()->getColor(kColorOfWalls).green, 90);
 }
 
-// Numbers of levels that the drawing has no more stay free: others may hide them.
+// Numbers of levels that the drawing has no more stay free: others may hide them. Cyan is colour 7 in a design without
+// a table.
 TEST_F(ReplacedV7Design, NewLayersTakeNoLevelThatOthersKnow) {
   V7Design old(false, {.uorPerSub = 10});
   old.add(v7words::levelNames({{1, "Doors"}, {2, "Furniture"}, {3, "Walls"}})).save(target());
   for (const wchar_t* layer : {L"Axes", L"Walls"}) addLineOn(layer, layer[0] == L'A' ? 5 : 6);
+  const KyDbObjectId cyan = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{7, 0, 0}, KyGePoint3d{7, 1, 0}));
+  ASSERT_EQ(Drawing::write<KyDbEntity>(cyan)->setColor(KyCmColor::fromRgb(0, 255, 255)), Status::Ok);
   ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_EQ(static_cast<const MsV7GrElement&>(lineAt(7)).getColor(), 7u);
   EXPECT_EQ(lineAt(6).getLevel(), 3);
   EXPECT_GT(lineAt(5).getLevel(), 3);
 }
