@@ -512,6 +512,13 @@ TEST_F(Dgnio, StraysDoNotScaleAPlan) {
     const std::vector<ShownLine> lines = shownLines(back);
     ASSERT_EQ(lines.size(), 30u);
     EXPECT_TRUE(::shows(lines, {43.5, 0, 0}, {43.5, 7.25, 0}));
+
+    Drawing site;  // nor one that shows nothing but such plans
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&site.database, path(L"house.dwg"), L"house", block), Status::Ok);
+    site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{20, 0, 0}, block));
+    ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+    EXPECT_EQ(run("export site.dwg site.dgn").second.find("scaled"), std::string::npos);
   }
 }
 

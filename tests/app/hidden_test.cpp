@@ -33,6 +33,20 @@ class Hidden : public References {
     for (const KyDbObjectId layer : layers) names.insert(nameOf(layer).toUtf8());
     return names;
   }
+  // As a partner makes it, with a wall above.
+  void saveRoomWithLevel(const std::string& name, const KyString& file) const {
+    std::filesystem::create_directory(folder() + "/out");
+    if (isV8()) {
+      V8Design room;
+      room.addLevel(2, KyString::fromUtf8(name)), room.addLevel(3, L"A-WALL-FULL-EXISTING");
+      room.add(room.line({0, 0, 0}, {1e4, 0, 0}), 2), room.add(room.line({0, 1e4, 0}, {1e4, 1e4, 0}), 3);
+      room.save(path(file));
+    } else {
+      V7Design room(false, {.uorPerSub = 10});
+      room.add(v7words::levelNames({{2, name}, {3, "WALL"}})).add(v7words::line({.level = 2}, {0, 0, 0}, {1e4, 0, 0}));
+      room.add(v7words::line({.level = 3}, {0, 1e4, 0}, {1e4, 1e4, 0})).save(path(file));
+    }
+  }
   std::size_t countXrefs() const {
     std::size_t count = 0;
     for (KyDbObjectId id : kydbPeek<KyDbBlockTable>(opened->symbolTableId(SymbolTable::Block))->recordIds()) {
@@ -115,6 +129,27 @@ TEST_P(Hidden, LayersOfNestedReferencesStayOffWhenBound) {
   ASSERT_EQ(plan.database.saveAs(path(L"plan.dwg")), Status::Ok);
   exportAndImport("plan.dwg", "--references bind");
   expectPicture(L"out\\back.dwg", {{{10, 6, 0}, {11, 6, 0}}, {{20, 5, 0}, {21, 5, 0}}, {{20, 6, 0}, {21, 6, 0}}});
+}
+
+// A design that is there is kept, and spells its levels in its own way, or has no room for their whole names.
+TEST_P(Hidden, LayersOfADesignThatIsKeptStayFrozen) {
+  for (const KyString name : {L"1 100", L"A-FURN-FULL-EXISTING"}) {
+    Drawing room, site;
+    addLine(room, addLayer(room, name), {0, 0, 0});
+    addLine(room, addLayer(room, L"A-WALL-FULL-EXISTING"), {0, 1, 0});
+    ASSERT_EQ(room.database.saveAs(path(L"room.dwg")), Status::Ok);
+    KyDbObjectId block;
+    ASSERT_EQ(attachXref(&site.database, path(L"room.dwg"), L"room", block), Status::Ok);
+    site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{5, 0, 0}, block));
+    ASSERT_EQ(Drawing::write<KyDbLayerTableRecord>(layerOf(site, L"room|" + name))->setIsFrozen(true), Status::Ok);
+    ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+    if (name == L"1 100") saveRoomWithLevel("1:100", L"out\\room.dgn");
+    for (int trip = 0; trip < 2; ++trip) {
+      exportAndImport("site.dwg");
+      expectPicture(L"out\\back.dwg", {{{5, 1, 0}, {6, 1, 0}}});
+    }
+    std::filesystem::remove_all(folder() + "/out");
+  }
 }
 
 TEST_P(Hidden, EachViewportAndThePaperFreezeTheirOwnLayers) {

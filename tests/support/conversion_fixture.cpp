@@ -62,7 +62,8 @@ Status ConversionFixture::importFile(const KyString& design, Drawing& target, co
 }
 
 std::vector<const KyDbEntity*> ConversionFixture::goAndComeBack(Version version, bool is3d, Drawing& from) {
-  KyDbObjectId upright;  // makes the design a 3D one
+  EXPECT_TRUE(deleteFile(target()));  // of an earlier trip, with which this one would go on
+  KyDbObjectId upright;               // makes the design a 3D one
   if (is3d) upright = from.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{0, 0, 1}));
   deleteFile(target());  // what an export replaces has a say in the new design
   EXPECT_EQ(DGNExport(target().c_str(), {}, &from.database, nullptr, version == Version::V8), Status::Ok);

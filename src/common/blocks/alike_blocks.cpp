@@ -244,8 +244,11 @@ bool isAlike(const MsBlockContents& known, const MsBlockContents& contents, doub
   correction.setToIdentity();
   if (fits()) return true;
   const std::complex<double> factor = fit(known.points, contents.points);
+  if (!(std::abs(factor - 1.0) <= kRounded)) return false;
+  correction = asMatrix(factor / std::abs(factor));  // most scales are exact
+  if (fits()) return true;
   correction = asMatrix(factor);
-  return std::abs(factor - 1.0) <= kRounded && fits();
+  return fits();
 }
 
 // Symbols of one name can differ in nothing but their measures, as each line of a scale bar does. By their size most of
@@ -259,20 +262,22 @@ int sizeClass(double sum) {
 }  // namespace
 
 KyGeMatrix3d turnOfCell(const KyGeMatrix3d& matrix, bool is3D, double step) {
-  const double scale = std::hypot(matrix(0, 0), matrix(1, 0));
+  const double width = std::hypot(matrix(0, 0), matrix(1, 0)), height = std::hypot(matrix(0, 1), matrix(1, 1));
   const double mirror = matrix(0, 0) * matrix(1, 1) - matrix(0, 1) * matrix(1, 0) < 0.0 ? -1.0 : 1.0;
-  const double slack = 4.0 * step * std::max(scale, 1.0);
+  const double slack = 4.0 * step * std::max({width, height, 1.0});
   const auto isNear = [&](int row, int column, double value) { return std::abs(matrix(row, column) - value) <= slack; };
-  const bool isFlat = !is3D || (isNear(0, 2, 0.0) && isNear(1, 2, 0.0) && isNear(2, 0, 0.0) && isNear(2, 1, 0.0) &&
-                                isNear(2, 2, scale));
-  const bool isSquare = isNear(0, 1, -mirror * matrix(1, 0)) && isNear(1, 1, mirror * matrix(0, 0));
-  if (scale < 1e-3 || !isFlat || !isSquare) return {};
-  const double inStep = 2.0 * step / std::min(scale, 1.0);
+  const bool isFlat =
+      !is3D || (isNear(0, 2, 0.0) && isNear(1, 2, 0.0) && isNear(2, 0, 0.0) && isNear(2, 1, 0.0) && matrix(2, 2) > 0.0);
+  const double upwards = mirror * height / width;
+  const bool isSquare = isNear(0, 1, -upwards * matrix(1, 0)) && isNear(1, 1, upwards * matrix(0, 0));
+  if (width < 1e-3 || !isFlat || !isSquare) return {};
+  const bool isStretched = std::abs(height - width) > slack || (is3D && !isNear(2, 2, width));
+  const double inStep = 2.0 * step / std::min(width, 1.0);
   const double angle = asItWasMeant(std::atan2(matrix(1, 0), matrix(0, 0)), 0.01 * kDegree, inStep);
   KyGeMatrix3d mirroring;
   mirroring(1, 1) = mirror;
   return KyGeMatrix3d::rotation(angle, KyGeVector3d::kUnitZ) *
-         KyGeMatrix3d::scaling(asItWasMeant(scale, 0.001, 2.0 * step)) * mirroring;
+         KyGeMatrix3d::scaling(isStretched ? 1.0 : asItWasMeant(width, 0.001, 2.0 * step)) * mirroring;
 }
 
 KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTableRecord& block, double rounding,

@@ -11,7 +11,8 @@
 class KyDbBlockTableRecord;
 
 // How the reference of a cell with this matrix turns, mirrors and scales its block. The identity where none should: the
-// components of a cell that is skewed, or tilted in space, stay as they are. The design rounds the matrix to steps.
+// components of a cell that is skewed, or tilted in space, stay as they are. Those of a stretched one stay stretched.
+// The design rounds the matrix to steps.
 KyGeMatrix3d turnOfCell(const KyGeMatrix3d& matrix, bool is3D, double step);
 
 // What the entities of a block are, and their measures apart from that.

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <limits>
 
-// One element and one in a hundred left out at either end.
+// One element and one in twenty left out at either end.
 MsDrawnWidth::Range MsDrawnWidth::withoutEnds() const {
   std::vector<Range> elements = m_elements;
-  const auto strays = static_cast<std::ptrdiff_t>(1 + elements.size() / 100);
+  const auto strays = static_cast<std::ptrdiff_t>(1 + elements.size() / 20);
   const auto first = elements.begin() + strays, last = elements.end() - 1 - strays;
   std::ranges::nth_element(elements, first, {}, &Range::low);
   const double low = first->low;

@@ -7,6 +7,7 @@
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/values/name_rules.h"
 #include "core/values/names.h"
 #include "platform/host/database/db_database.h"
 #include "platform/host/entities/db_block_reference.h"
@@ -166,8 +167,15 @@ void MsTransNameMaps::collectDrawingSymbolNumbers(const KyString& dgnPath, const
   MsDatabaseBase* file = openForConversion(dgnPath);
   if (!file) return;
   MsSymbolNumbers& record = findOrAddRecord(m_symbolNumbers, drawing);
-  for (std::uint32_t i = 0; i < file->getLevelCount(); ++i)
-    if (const MsLevelbase* level = file->getLevel(i)) record.levelCodes[level->getLevelName()] = level->getLevelCode();
+  for (std::uint32_t i = 0; i < file->getLevelCount(); ++i) {
+    const MsLevelbase* level = file->getLevel(i);
+    if (!level) continue;
+    const KyString &name = level->getLevelName(), layer = nameInDrawing(name);
+    record.levelCodes[name] = level->getLevelCode();
+    if (layer == name) continue;
+    record.levelCodes.try_emplace(layer, level->getLevelCode());
+    record.levelNames.try_emplace(layer, name);
+  }
   for (const auto& [layer, level] : file->getFurtherLayers()) record.levelCodes[layer] = level;
   for (const MsLineStyleNumber& style : file->getLineStyleNumbers()) record.lineStyles[style.name] = style.number;
 }

@@ -40,8 +40,7 @@ bool isOwnName(const MsNameRegistry& names, const KyString& name) {
 
 // What the symbol of a design is called in a drawing that has no other of that name.
 bool isNamedForItself(const KyString& symbol, const KyString& target) {
-  MsNameRegistry noOthers;
-  return target.equalsNoCase(symbol) || target.equalsNoCase(makeUniqueName(symbol, hostNameRules(), noOthers));
+  return target.equalsNoCase(symbol) || target.equalsNoCase(nameInDrawing(symbol));
 }
 
 KyString standardLinetype(const KyString& number) { return number == L"0" ? kContinuous : L"DGN" + number; }

@@ -2,6 +2,11 @@
 
 #include "platform/system/code_pages.h"
 
+KyString nameInDrawing(const KyString& symbol) {
+  MsNameRegistry noOthers;
+  return makeUniqueName(symbol, hostNameRules(), noOthers);
+}
+
 KyString toCodePageLetters(const KyString& name, std::size_t longest) {
   std::wstring letters(name.view());
   if (!fitsCodePage(letters)) {

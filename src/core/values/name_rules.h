@@ -8,6 +8,8 @@ inline MsNameRules hostNameRules(std::uint32_t maxLength = 255) {
   return {.maxLength = maxLength, .charMap = makeCharMap(L"<>/\\\"?*|,=:;`"), .trim = true};
 }
 
+KyString nameInDrawing(const KyString& symbol);  // of a design's symbol, where no other has that name
+
 // Of multiline styles and groups.
 inline MsNameRules hostShortNameRules() {
   return {.maxLength = 31, .charMap = makeCharMap(L"!@#%^&*( )+<>/\\\"?*|,=:;`~."), .trim = true};

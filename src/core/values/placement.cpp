@@ -5,6 +5,7 @@
 #include "core/session/trans_context.h"
 #include "core/values/units.h"
 #include "platform/host/database/db_database.h"
+#include "platform/host/entities/db_block_reference.h"
 
 namespace {
 
@@ -31,6 +32,24 @@ KyDbExtents ownExtents(const KyDbBlockTableRecord& block, const KyDbExtents& all
   return own.isEmpty() ? all : own;
 }
 
+// Of a drawing that only shows others: without the strays of these, which their designs leave out.
+KyDbExtents extentsOfReferences(const KyDbBlockTableRecord& block, const DesignPlane& plane) {
+  KyDbExtents extents;
+  for (const KyDbObjectId id : block.entityIds()) {
+    const auto* reference = kydbPeek<KyDbBlockReference>(id);
+    const auto* shown = reference ? kydbPeek<KyDbBlockTableRecord>(reference->block()) : nullptr;
+    const KyDbDatabase* drawing = shown ? shown->xrefDatabase() : nullptr;
+    if (!drawing) continue;
+    const auto& model = *kydbPeek<KyDbBlockTableRecord>(drawing->modelSpaceId());
+    const MsFarEntities far = findFarEntities(model, plane);
+    KyDbExtents rest = far.shownInAll > 0 ? far.rest : extentsOfReferences(model, plane);
+    if (!far.areFew() || rest.isEmpty()) return {};
+    rest.transformBy(reference->blockTransform());
+    extents.addExtents(rest);
+  }
+  return extents;
+}
+
 // As much as fits: insertion points can lie outside, and what external references show too.
 KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane& plane) {
   KyDbExtents extents;
@@ -38,7 +57,9 @@ KyDbExtents extentsToPlace(const KyDbBlockTableRecord& block, const DesignPlane&
     extents = computeBlockExtents(&block, points);
     if (!(plane.fit(extents).scale() < 1.0)) return extents;
   }
-  return ownExtents(block, extents);
+  const KyDbExtents own = MsOwnExtents().of(block);
+  const KyDbExtents rest = own.isEmpty() ? extentsOfReferences(block, plane) : own;
+  return rest.isEmpty() ? extents : rest;
 }
 
 // Designs attach each other by their planes, and so keep the origin that they begin with, where the drawing fits.
@@ -125,13 +146,12 @@ MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPl
 }
 
 MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model) {
-  constexpr std::size_t kOneIn = 20;
   const DesignPlane whole = designPlaneOf(model.getSettings(), layout.database(), masterUnits);
   const KyDbExtents extents = extentsToPlace(layout, whole);
   const double scale = whole.fit(extents).scale();
   if (scale < 1.0) {
     const MsFarEntities far = findFarEntities(layout, whole);
-    if (!far.ids.empty() && kOneIn * far.shown <= far.shownInAll)
+    if (!far.ids.empty() && far.areFew())
       return {{}, chooseOrigin(layout, far.rest, whole, model), {far.ids.begin(), far.ids.end()}};
   }
   return {KyGeMatrix3d::scaling(scale), chooseOrigin(layout, extents, whole.scaledBy(scale), model)};

@@ -39,6 +39,8 @@ struct MsFarEntities {
   std::size_t shown = 0;  // of them
   std::size_t shownInAll = 0;
   KyDbExtents rest;  // the room that the others take
+
+  bool areFew() const { return 20 * shown <= shownInAll; }
 };
 MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPlane& plane);
 

@@ -132,6 +132,12 @@ bool findUnitByScaleOrDefault(double metresPerUnit, int lunits, int& unit, doubl
   return true;
 }
 
+bool countsInUnit(const KyDbDatabase& drawing, double metresPerUnit, double metresPerSeedUnit) {
+  int unit = 0;
+  return countsInInches(drawing.lunits()) || std::abs(metresPerUnit - metresPerSeedUnit) <= 1e-9 ||
+         (findUnitByScale(metresPerUnit, unit) && unit == drawing.insunits());
+}
+
 double unitConversionToMeters(double metresPerUnit, int lunits) {
   int unit = 0;
   findUnitByScaleOrDefault(metresPerUnit, lunits, unit);

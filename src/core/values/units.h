@@ -36,6 +36,9 @@ bool findUnitByScale(double metresPerUnit, int& unit, double tolerance = 1e-9);
 // Without a match: false, and millimetres or inches after the drawing's MEASUREMENT. With LUNITS 3 and 4: inches.
 bool findUnitByScaleOrDefault(double metresPerUnit, int lunits, int& unit, double tolerance = 1e-9);
 double unitConversionToMeters(double metresPerUnit, int lunits);
+// Whether an export into a design that counts in this unit gives the drawing its own size. Where the drawing says
+// another unit, it may still count as our seeds do.
+bool countsInUnit(const KyDbDatabase& drawing, double metresPerUnit, double metresPerSeedUnit);
 
 // LUNITS: 2 decimal, 3 engineering, 4 architectural, 5 fractional.
 // A drawing that shows feet and inches: its unit is the inch, whatever the design file counts in.

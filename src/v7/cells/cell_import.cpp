@@ -12,12 +12,24 @@
 #include "v7/cells/component_import.h"
 #include "v7/file/database.h"
 #include "v7/fills/hatch_base.h"
+#include "v7/geometry/arc.h"
 
 namespace {
 
 void skipSolidFills(const MsV7Cell& cell) {
   for (std::size_t i = 0; i < cell.getChildCount(); ++i) {
     if (MsV7GrElement* component = MsV7GrElement::cast(cell.getChild(i))) component->setSkipSolidFills(true);
+  }
+}
+
+// A mirror turned the direction of its arcs. Those that run forward in the symbol do so in every cell.
+void runArcsForward(const MsV7Cell& cell) {
+  for (std::size_t i = 0; i < cell.getChildCount(); ++i) {
+    if (cell.getChild(i)->getType() != v7::type::kArc) continue;
+    auto& arc = static_cast<MsV7Arc2D&>(*cell.getChild(i));
+    if (arc.getSweepAngle() >= 0.0) continue;
+    arc.setStartAngle(arc.getStartAngle() + arc.getSweepAngle());
+    arc.setSweepAngle(-arc.getSweepAngle());
   }
 }
 
@@ -100,6 +112,7 @@ Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyGeMatrix3d& turn, KyDbObj
   const KyDbOpened<KyDbBlockTableRecord> made = addUnnamedBlock();
   if (!made) return made.status();
 
+  if (!m_is3D && turn.determinant() < 0.0) runArcsForward(*this);
   const KyGeMatrix3d turnedBack = turn.inverse();
   const std::uint64_t posted = file.getUserValue();
   {

@@ -90,14 +90,14 @@ std::vector<OwnLayer> ownLayers(const KyDbDatabase& drawing) {
 // One level that is wanted, by a layer or by several that the user maps to it.
 struct LevelWish {
   KyString name;
-  std::uint32_t usual;                            // the number that its place among the layers gives
+  std::uint32_t usual;                            // the known number, or what its place among the layers gives
   const MsV7KnownDesign::Level* known = nullptr;  // the level of that name
   bool isShown = false;
   bool isUsed = false;
   std::uint32_t number = 0;
   bool isShared = false;
 
-  bool hasKnownNumber() const { return known && known->number == number && !isShared; }
+  bool hasKnownNumber() const { return known && !known->isShared() && known->number == number && !isShared; }
 };
 
 // The number that a name says, as imports name levels without one. 0: none.
@@ -113,7 +113,7 @@ class LevelNumbers {
 
   void assign(std::vector<LevelWish>& wishes) {
     for (LevelWish& wish : wishes)
-      if (wish.known) take(wish, wish.known->number);
+      if (wish.known && !wish.known->isShared()) take(wish, wish.known->number);
     for (LevelWish& wish : wishes) take(wish, numberOfLevelName(wish.name));
     for (LevelWish& wish : wishes)
       if (wish.name == L"0") take(wish, wish.usual);
@@ -147,13 +147,16 @@ class LevelNumbers {
   void take(LevelWish& wish, std::uint32_t number) {
     if (wish.number || !number || m_levels[number].isTaken) return;
     wish.number = number;
-    m_levels[number] = {true, wish.isShown && wish.isUsed};
+    m_levels[number] = {true, wish.isShown};
   }
   // Hidden layers without a level share one that is hidden, so one of them must have it.
   void keepOneForHidden(std::vector<LevelWish>& wishes) {
     const auto isHidden = [](const LevelWish& wish) { return wish.isUsed && !wish.isShown; };
+    const auto isWaiting = [](const LevelWish& wish) { return wish.isUsed && !wish.number; };
+    const auto isTaken = [](const Level& level) { return level.isTaken; };
     const auto hidden = std::ranges::find_if(wishes, isHidden);
-    if (std::ranges::count_if(wishes, &LevelWish::isUsed) > kLevels && hidden != wishes.end())
+    if (hidden != wishes.end() &&
+        std::ranges::count_if(wishes, isWaiting) + std::ranges::count_if(m_levels, isTaken) > kLevels)
       take(*hidden, lowestFree());
   }
   // With layers that show when this one does, where there are any.
@@ -193,11 +196,11 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
     const auto shared = target ? wishOfTarget.find(toLowerCase(*target)) : wishOfTarget.end();
     wishOfLayer.push_back(shared == wishOfTarget.end() ? wishes.size() : shared->second);
     if (shared == wishOfTarget.end()) {
-      const std::uint32_t usual =
-          layer.name == L"0" ? kLevels : static_cast<std::uint32_t>(wishes.size()) % kLevels + 1;
-      if (target) wishOfTarget[toLowerCase(*target)] = wishes.size();
       const KyString& name = target ? *target : layer.name;
-      wishes.push_back({name, usual, known.findLevel(name)});
+      const MsV7KnownDesign::Level* level = known.findLevel(name);
+      const std::uint32_t place = static_cast<std::uint32_t>(wishes.size()) % kLevels + 1;
+      if (target) wishOfTarget[toLowerCase(*target)] = wishes.size();
+      wishes.push_back({name, level ? level->number : layer.name == L"0" ? kLevels : place, level});
     }
     wishes[wishOfLayer.back()].isShown |= layer.isShown;
     wishes[wishOfLayer.back()].isUsed |= layer.isUsed;

@@ -31,8 +31,7 @@ bool readSettings(std::span<const std::uint8_t> design, MsV7Database& file) {
   return header && succeeded(header->registerWith(file));
 }
 
-// Whether the drawing counts as that design does, fits into its plane, and needs no space where it has none. Where the
-// drawing says another unit, it may still count as our seeds do.
+// Whether the drawing counts as that design does, fits into its plane, and needs no space where it has none.
 bool isContinued(std::span<const std::uint8_t> image, const KyDbDatabase& drawing, KyDbObjectId layoutId, bool is3D) {
   MsV7Database design;
   const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
@@ -42,10 +41,7 @@ bool isContinued(std::span<const std::uint8_t> image, const KyDbDatabase& drawin
   if (is3D && !settings.is3D()) return false;
   const bool masterUnits = usesMasterUnits();
   const double unit = masterUnits ? settings.getMasterUnitRatio() : settings.getSubUnitRatio();
-  const double ofOurSeeds = masterUnits ? 1.0 : 1e-3;
-  int code = 0;
-  const bool isOfDrawing = findUnitByScale(unit, code) && code == drawing.insunits();
-  if (!isOfDrawing && std::abs(unit - ofOurSeeds) > 1e-9 && !countsInInches(drawing.lunits())) return false;
+  if (!countsInUnit(drawing, unit, masterUnits ? 1.0 : 1e-3)) return false;
   return !(findPlaceInPlane(*block, masterUnits, design.model()).placement.scale() < 1.0);
 }
 
@@ -75,7 +71,12 @@ Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path
 void MsV7Database::noteKnownDesigns(const Bytes& replaced, bool isUnread, const KyString& usersSeed) {
   auto& known = conversionData<MsV7KnownDesign>();
   if (Bytes seed; !usersSeed.isEmpty() && readWholeFile(usersSeed, seed)) known.read(seed);
+  const std::array ofSeed = known.getLevelNames();
   known.read(replaced);
+  if (!usersSeed.isEmpty()) {  // its views hide what it has on a level, not what comes to lie there
+    for (unsigned level = 1; level < ofSeed.size(); ++level)
+      if (known.getLevelNames()[level] != ofSeed[level]) m_header->setLevelDisplay(level, true);
+  }
 
   auto& before = conversionData<MsReplacedDesign>();
   before.isUnread = isUnread;

@@ -11,11 +11,6 @@ namespace {
 
 constexpr std::uint16_t kSavedView = 0;  // the symbology word of a named setting
 
-KyString inDrawing(const KyString& name) {
-  MsNameRegistry none;
-  return makeUniqueName(name, hostNameRules(), none);
-}
-
 }  // namespace
 
 void MsV7KnownDesign::read(std::span<const std::uint8_t> design) {
@@ -48,9 +43,13 @@ void MsV7KnownDesign::readLevels(MsByteStream& stream) {
   for (std::size_t i = 0; i < names.getEntryCount(); ++i) {
     const std::uint32_t number = names.getEntryLevel(i);
     const KyString name = names.getLevelName(i);
-    if (name.isEmpty() || number < 1 || number > 63) continue;
-    m_named[number] = true;
-    for (const KyString& form : {name, inDrawing(name)}) m_levels[toLowerCase(form)] = {number, name};
+    if (number < 1 || number > 63) continue;
+    if (name.isEmpty()) {
+      m_levels.try_emplace(toLowerCase(names.getEntryDescription(i)), Level{number});
+      continue;
+    }
+    m_names[number] = name;
+    for (const KyString& form : {name, nameInDrawing(name)}) m_levels[toLowerCase(form)] = {number, name};
   }
 }
 

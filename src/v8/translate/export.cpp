@@ -75,15 +75,9 @@ bool holdsDimensions(const MsLayoutModel& layout) {
          });
 }
 
-// Where the drawing says another unit, it may still count as our seeds do.
-bool countsAs(const KyDbDatabase& drawing, const ModelInfo& model, const ModelInfo& ofSeed) {
-  const auto metresOf = [](const ModelInfo& info) {
-    const UnitDefinition& unit = usesMasterUnits() ? info.masterUnit : info.subUnit;
-    return unit.denominator / unit.numerator;
-  };
-  int code = 0;
-  return countsInInches(drawing.lunits()) || metresOf(model) == metresOf(ofSeed) ||
-         (findUnitByScale(metresOf(model), code) && code == drawing.insunits());
+double metresPerUnitOf(const ModelInfo& model) {
+  const UnitDefinition& unit = usesMasterUnits() ? model.masterUnit : model.subUnit;
+  return unit.denominator / unit.numerator;
 }
 
 // A drawing into a file that was just made from its seed.
@@ -124,8 +118,9 @@ class FileExport {
     DgnModel& model = *m_defaultModel->getDgnModel();
     const bool hasSeed =
         !MsTransSession::outermost()->exportSeedName.isEmpty() || !model.GetGraphicElementsP()->empty();
-    if (!known || hasSeed || !countsAs(m_drawing, known->GetModelInfo(), model.GetModelInfo())) return Status::Ok;
+    if (!known || hasSeed) return Status::Ok;
     ModelInfo info = known->GetModelInfo();
+    if (!countsInUnit(m_drawing, metresPerUnitOf(info), metresPerUnitOf(model.GetModelInfo()))) return Status::Ok;
     info.name = model.GetModelInfo().name;
     info.is3d = model.Is3d();
     MsDgnFileHeader header;

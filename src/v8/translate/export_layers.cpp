@@ -227,9 +227,10 @@ class LayerExport {
     bool handled = false;
     const Status status = level ? level->fromDwgEntity(&layer, handled) : make(layer, wanted, level, handled);
     if (failed(status) || !handled || !level) return status;
+    if (isDefault && level->getDwgName().isEmpty()) level->setDwgName(wanted);
     m_file.setElementIdForDwgId(layer.objectId(), level->getElementId());
     m_file.addExportedLayerName(layer.name());
-    m_file.setLevelNameMapping(layer.name(), isDefault ? wanted : level->getName(), TransDirection::Export);
+    m_file.setLevelNameMapping(layer.name(), level->getName(), TransDirection::Export);
     return Status::Ok;
   }
 
@@ -243,12 +244,13 @@ class LayerExport {
     return Status::Ok;
   }
 
-  // An import makes a layer of it, beside the layer "0", whose level it is. They share it while they are as visible.
+  // An import makes a layer of it, beside the layer "0", whose level it is. They share it while they are as visible. In
+  // our designs it is called "0", and the description holds the name that it had.
   bool isDefaultLevel(const KyDbLayerTableRecord& layer, const KyString& wanted) const {
     const LevelDefinition* known = m_known.getDefaultLevel();
     const MsLevel* level = m_file.getLevelHeader()->findById(v8::kDefaultLevel);
-    return known && level && !m_known.findLevel(wanted) && known->name.equalsNoCase(wanted) &&
-           level->isShown() == isShown(layer);
+    if (!known || !level || m_known.findLevel(wanted) || level->isShown() != isShown(layer)) return false;
+    return known->name.equalsNoCase(wanted) || known->GetDescription().equalsNoCase(wanted);
   }
 
   // A known level keeps its spelling.

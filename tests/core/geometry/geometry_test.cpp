@@ -35,6 +35,11 @@ TEST(DrawnWidth, LeavesOutTheFewThatLieFarFromAllOthers) {
     for (const auto& [low, high] : elements) drawn.add(low, high);
     EXPECT_EQ(drawn.width(), width) << elements.size() << " elements";
   }
+
+  MsDrawnWidth leftovers;  // of a title block
+  for (int i = 0; i < 40; ++i) leftovers.add(4e6 + i, 4e6 + i + 10);
+  for (int i = 0; i < 3; ++i) leftovers.add(i, i + 5);
+  EXPECT_EQ(leftovers.width(), 49);
 }
 
 TEST(Quaternion, ReadsAndMakesMatricesTheWayElementsStoreThem) {

@@ -125,6 +125,51 @@ TEST_F(V7Cells, ShareABlockHoweverTheyAreTurned) {
   for (const ShownLine& line : shown) ASSERT_TRUE(::shows(now, line.start, line.end, 2e-6)) << line.start.x;
 }
 
+// Each way of stretching a symbol makes a block, whatever the turn.
+TEST_F(V7Cells, ShareABlockWithThoseThatAreStretchedAlike) {
+  for (const bool is3D : {false, true}) {
+    V7Design design(is3D);
+    std::vector<ShownLine> shown;
+    for (int i = 0; i < 12; ++i) {
+      KyGeMatrix3d stretch;
+      stretch(0, 0) = i % 2 ? 1.25 : 0.8;
+      if (i % 3 == 0) stretch(1, 1) = -1.0;
+      const KyGeMatrix3d turn = turnedByDegrees(17.3 + 31.1 * i) * stretch;
+      const KyGePoint3d start{3.0 * i, 5.0, 0}, end = start + KyGePoint3d{0.9, 0.4, 0}.transformBy(turn).toVector();
+      design.add(v7words::cell({}, {"DOOR", {start.x * kMetre, start.y * kMetre, 0}, turn, is3D},
+                               {line(start.x, start.y, end.x, end.y, is3D)}));
+      shown.push_back({start, end});
+    }
+    Drawing target;
+    ASSERT_EQ(import(design, target), Status::Ok);
+    std::set<KyDbObjectId> blocks;
+    for (const KyDbEntity* entity : entitiesOf(target.database.modelSpaceId())) {
+      const auto& placed = dynamic_cast<const KyDbBlockReference&>(*entity);
+      blocks.insert(placed.block());
+      EXPECT_NEAR(placed.scaleFactors().y, 1.0, 1e-12);
+    }
+    EXPECT_EQ(blocks.size(), 2u);
+    const std::vector<ShownLine> now = shownLines(target.database);
+    for (const ShownLine& one : shown) EXPECT_TRUE(::shows(now, one.start, one.end, 2e-6)) << one.start.x;
+  }
+}
+
+// A mirror turns the direction in which an arc runs.
+TEST_F(V7Cells, ShareABlockWithTheirMirrorImagesAlsoWithArcs) {
+  V7Design design;
+  const KyGePoint3d left{3 * kMetre, kMetre, 0}, right{8 * kMetre, kMetre, 0};
+  KyGeMatrix3d mirror;
+  mirror(0, 0) = -1;
+  design.add(v7words::cell({}, {"DOOR", left}, {line(3, 1, 3, 2), v7words::arc({}, left, kMetre, 0, 90)}));
+  design.add(v7words::cell({}, {"DOOR", right, mirror}, {line(8, 1, 8, 2), v7words::arc({}, right, kMetre, 180, -90)}));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_EQ(reference(0).block(), reference(1).block());
+  KyDbExtents shown;
+  ASSERT_EQ(reference(1).getGeomExtents(shown), Status::Ok);
+  EXPECT_TRUE(isNear(shown.minPoint(), {7, 1, 0}, 1e-6));
+  EXPECT_TRUE(isNear(shown.maxPoint(), {8, 2, 0}, 1e-6));
+}
+
 TEST_F(V7Cells, WithoutContentsMakeNothing) {
   V7Design design;
   design.add(v7words::cell({}, {"EMPTY"}, {})).add(v7words::cell({}, {"EMPTY"}, {v7words::cell({}, {"IN"}, {})}));

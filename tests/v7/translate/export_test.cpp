@@ -131,7 +131,8 @@ TEST_F(ExportedDrawing, NoLevelIsSharedWhileOneIsFree) {
 
 // With 70 layers L66 would share the level of L03.
 TEST_F(ExportedDrawing, AHiddenLayerHidesNoOther) {
-  for (const auto& [hidden, frozen] : {std::pair<KyString, KyString>{L"L03", L""}, {L"L66", L""}, {L"L03", L"L66"}}) {
+  for (const auto& [hidden, frozen] :
+       {std::pair<KyString, KyString>{L"L03", L""}, {L"L66", L""}, {L"L03", L"L66"}, {L"L03", L"L69"}}) {
     Drawing plan, copy;
     for (int i = 0; i < 70; ++i) {
       const auto layer = addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, KyString().format(L"L%02d", i));
@@ -145,9 +146,8 @@ TEST_F(ExportedDrawing, AHiddenLayerHidesNoOther) {
     ASSERT_EQ(lines.size(), 70u);
     for (std::size_t i = 0; i < lines.size(); ++i) {
       const bool isOff = kydbPeek<KyDbLayerTableRecord>(lines[i]->layer())->isOff();
-      const bool isHidden =
-          KyString().format(L"L%02d", static_cast<int>(i)) == hidden || (i == 66 && !frozen.isEmpty());
-      EXPECT_EQ(isOff, isHidden) << hidden.toUtf8() << " hides " << i;
+      const KyString layer = KyString().format(L"L%02d", static_cast<int>(i));
+      EXPECT_EQ(isOff, layer == hidden || layer == frozen) << hidden.toUtf8() << " hides " << i;
     }
   }
 }

@@ -105,6 +105,34 @@ TEST_F(ReplacedV7Design, NewLayersTakeNoLevelThatOthersKnow) {
   EXPECT_GT(lineAt(5).getLevel(), 3);
 }
 
+TEST_F(ReplacedV7Design, WhatViewsOfASeedHideIsItsOwn) {
+  V7Design(false).add(v7words::levelNames({{3, "Doors"}, {9, "Old"}})).save(target());
+  V7Design seed(false);
+  seed.add(v7words::levelNames({{3, "Furniture"}, {9, "Old"}})).setHeaderWords(viewAt(1), {0xB2DC});
+  seed.setHeaderWords(viewAt(0) + 2, levelsWithout({3, 9})).save(path(L"seed.dgn"));
+  addLineOn(L"Doors", 5);
+  addLineOn(L"Old", 6);
+  ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, path(L"seed.dgn").c_str(), false), Status::Ok);
+  ASSERT_EQ(readDesign(target()), Status::Ok);
+  const MsV7LevelMask& shown = design->getFileHeader()->getView(0)->levels;
+  EXPECT_TRUE(shown.has(3));
+  EXPECT_FALSE(shown.has(9));
+}
+
+// Those that share a level too: whoever hides it goes on hiding them.
+TEST_F(ReplacedV7Design, LayersBeyondTheLastLevelStayWhereTheyAre) {
+  const auto levels = [&] {
+    EXPECT_EQ(exportDrawing(), Status::Ok);
+    std::vector<int> levels;
+    for (int i = 0; i < 80; ++i) levels.push_back(lineAt(i).getLevel());
+    return levels;
+  };
+  for (int i = 0; i < 80; ++i) addLineOn(KyString().format(L"Layer %02d", i).c_str(), i);
+  const std::vector<int> before = levels();
+  addLineOn(L"Axes", 90);
+  EXPECT_EQ(levels(), before);
+}
+
 // Of more layers than there are levels, those on which something lies choose first, and none that is hidden shows.
 TEST_F(ReplacedV7Design, LevelsGoToWhatIsDrawn) {
   for (int i = 0; i < 150; ++i) {

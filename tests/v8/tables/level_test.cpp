@@ -69,6 +69,16 @@ TEST_F(Levels, ALockedLayerZeroLocksOnlyTheDefaultLevel) {
   EXPECT_EQ(levels.GetLevelByName(L"A")->GetElementAccess(), 0u);
 }
 
+TEST_F(Levels, LayersWhoseNamesLevelsCanHaveKeepThem) {
+  for (const wchar_t* name : {L"A.1", L"A 1", L"R&D", L"R D"}) addLayer(name);
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 0, 0}));
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  const V8Design design = V8Design::open(target());
+  std::vector<KyString> names;
+  for (const LevelDefinition* level : design.file().GetLevelCacheR().GetLevels()) names.push_back(level->name);
+  EXPECT_EQ(names, (std::vector<KyString>{L"A 1", L"R D", L"A 11", L"R D1", L"0"}));
+}
+
 TEST_F(Levels, EveryLevelGetsALayerOfItsOwn) {
   V8Design design;
   DgnLevelId id = 0;

@@ -58,8 +58,9 @@ class PartnersDesign : public V8RoundTrip {
       level.SetLevelCode(id + 1000);
       level.SetDisplayPriority(static_cast<std::int32_t>(id % 7));
     }
+    design.file().GetLevelCacheR().GetLevel(v8::kDefaultLevel)->name = L"Default";
     double x = 0;
-    for (const DgnLevelId level : {kWalls, kDoors, kPipes, kFurniture, kPipes}) {
+    for (const DgnLevelId level : {kWalls, kDoors, kPipes, kFurniture, kPipes, v8::kDefaultLevel}) {
       EditElementHandle line = design.line({x, 0, 0}, {x + 40000, 90000, 0});
       line.GetElementDataP()->display.color = 35 + level % 50;
       line.GetElementDataP()->display.lineStyle = level == kPipes ? kGas : v8::kStyleByLevel;
@@ -140,7 +141,9 @@ std::vector<DgnLevelId> levelsHiddenIn(const V8Design& design, std::int32_t left
 
 TEST_F(PartnersDesign, ReturnsOverItselfAsItWas) {
   const std::vector<std::string> before = elementsOf(design);
-  ASSERT_EQ(import(design), Status::Ok);
+  const std::vector<KyString> notes = notesOf([&] { ASSERT_EQ(import(design), Status::Ok); });
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_TRUE(notes.front().contains(L"\"Furniture, new\" is \"Furniture  new\""));
   addWall();
   for (const char* trip : {"first", "second"}) {
     SCOPED_TRACE(trip);
@@ -203,6 +206,17 @@ TEST_F(PartnersDesign, TakesWhatTheDrawingHasChanged) {
   ASSERT_TRUE(gas && gas->definition);
   const auto pattern = std::get<std::shared_ptr<LsStrokePatternComponent>>(gas->definition->GetComponent());
   EXPECT_EQ(pattern->strokes.front().length, 480);
+}
+
+TEST_F(PartnersDesign, ItsScaleEnlargesNoDimensionStyleThatHasNone) {
+  ASSERT_EQ(import(design), Status::Ok);
+  addRecord<KyDbDimStyleTableRecord>(drawing, SymbolTable::DimStyle, L"Plan")->setDimscale(0);
+  (void)returned();
+  Drawing back;
+  ASSERT_EQ(importFile(path(L"design.dgn"), back), Status::Ok);
+  const auto* plan = recordOf<KyDbDimStyleTableRecord>(back, SymbolTable::DimStyle, L"Plan");
+  ASSERT_TRUE(plan);
+  EXPECT_EQ(plan->dimscale(), 1);
 }
 
 }  // namespace
