@@ -2,7 +2,7 @@
 # make test   builds with the sanitizers and runs all tests
 # make each   compiles every source by itself, as whoever edits one does
 # make bench  measures speed and memory of the release build
-# CMAKE_OPTIONS go to cmake, such as -DCMAKE_COMPILE_WARNING_AS_ERROR=ON or -DCMAKE_CXX_COMPILER=clang++-19.
+# CMAKE_OPTIONS go to cmake, such as -DCMAKE_CXX_COMPILER=clang++-19.
 .PHONY: all demo test each bench bench_road packages release clean
 
 all: release

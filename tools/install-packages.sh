@@ -1,9 +1,8 @@
 #!/usr/bin/env bash
-# install-packages.sh [MORE...]: installs the Debian packages that the build needs, and these, as far as they are
-# missing; says which ones when it can't.
+# Installs the Debian packages that the build needs and that are missing; says which ones when it can't.
 set -euo pipefail
 
-needed=(build-essential cmake ninja-build ccache libgtest-dev libpugixml-dev "$@")
+needed=(build-essential cmake ninja-build ccache libgtest-dev libpugixml-dev)
 missing=()
 for package in "${needed[@]}"; do
   dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'install ok installed' || missing+=("$package")
