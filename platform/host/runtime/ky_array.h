@@ -13,8 +13,14 @@ class KyArray {
   int length() const { return static_cast<int>(m_items.size()); }
   bool isEmpty() const { return m_items.empty(); }
   void setLength(int length) { m_items.resize(static_cast<std::size_t>(length)); }
-  int append(const T& item) { m_items.push_back(item); return length() - 1; }
-  int append(T&& item) { m_items.push_back(std::move(item)); return length() - 1; }
+  int append(const T& item) {
+    m_items.push_back(item);
+    return length() - 1;
+  }
+  int append(T&& item) {
+    m_items.push_back(std::move(item));
+    return length() - 1;
+  }
   void append(const KyArray& items) { m_items.insert(m_items.end(), items.begin(), items.end()); }
   void insertAt(int index, const T& item) { m_items.insert(m_items.begin() + index, item); }
   void removeAt(int index) { m_items.erase(m_items.begin() + index); }

@@ -19,12 +19,12 @@ class KyString {
   explicit KyString(std::wstring_view text) : m_text(text) {}
   KyString(std::size_t count, wchar_t character) : m_text(count, character) {}
 
-  static KyString fromUtf8(std::string_view bytes);    // invalid bytes become U+FFFD
+  static KyString fromUtf8(std::string_view bytes);  // invalid bytes become U+FFFD
   static KyString fromUtf16(std::u16string_view units);
-  static KyString fromAnsi(std::string_view bytes);    // process page, see setAnsiPage
+  static KyString fromAnsi(std::string_view bytes);  // process page, see setAnsiPage
   std::string toUtf8() const;
   std::u16string toUtf16() const;
-  std::string toAnsi() const;                          // what does not fit becomes "?"
+  std::string toAnsi() const;  // what does not fit becomes "?"
 
   const wchar_t* c_str() const { return m_text.c_str(); }
   const std::wstring& str() const { return m_text; }
@@ -54,16 +54,25 @@ class KyString {
     return from >= length() ? KyString() : KyString(view().substr(from, count));
   }
 
-  KyString& append(std::wstring_view text) { m_text.append(text); return *this; }
+  KyString& append(std::wstring_view text) {
+    m_text.append(text);
+    return *this;
+  }
   KyString& operator+=(std::wstring_view text) { return append(text); }
-  KyString& operator+=(wchar_t character) { m_text.push_back(character); return *this; }
-  friend KyString operator+(KyString left, std::wstring_view right) { left.append(right); return left; }
+  KyString& operator+=(wchar_t character) {
+    m_text.push_back(character);
+    return *this;
+  }
+  friend KyString operator+(KyString left, std::wstring_view right) {
+    left.append(right);
+    return left;
+  }
   friend KyString operator+(const wchar_t* left, const KyString& right) { return KyString(left) += right.view(); }
 
   std::size_t replace(std::wstring_view what, std::wstring_view by);  // -> number of replacements
   void erase(std::size_t from, std::size_t count = npos) { m_text.erase(from, count); }
   void insert(std::size_t at, std::wstring_view text) { m_text.insert(at, text); }
-  KyString trimmed() const;                                           // blanks, tabs and line ends at both ends
+  KyString trimmed() const;  // blanks, tabs and line ends at both ends
 
   int compare(std::wstring_view other) const;        // ordinal: -1, 0, 1
   int compareNoCase(std::wstring_view other) const;  // folded character by character, independent of the locale

@@ -30,7 +30,7 @@ struct MsReplacedDesign {
   bool isUnread = false;      // there is a file, which nobody could read
 
   bool hasResolutionOf(MsModelBase& model) const;
-  bool isMovedBy(MsModelBase& model, double drawingScale) const;  // as those that attach it see it
+  bool isMovedBy(MsModelBase& model, double newScale) const;  // as those that attach it see it
 };
 
 // A plane around the middle of what shows doesn't hold these.

@@ -31,7 +31,7 @@ class MsV7Reference final : public MsV7GrElement {
   const KyString& getLogicalName() const { return m_logicalName; }
   bool isDisplayed() const { return m_displayFlags & kDisplayed; }
   bool isLevelOn(std::uint32_t level) const { return m_levelsOn.has(level); }  // of the attached file
-  static constexpr std::uint8_t kLastNumber = 255;  // shared by all further ones
+  static constexpr std::uint8_t kLastNumber = 255;                             // shared by all further ones
   bool getReferenceNumber(std::uint32_t& number) const override { return number = m_number, true; }
 
   // The clip: UORs of the master, from the master origin along the axes of the first view. The boundary comes first.

@@ -224,7 +224,8 @@ Status exportViewportsToV7(const KyDbLayout& layout) {
   const Target target;
   if (!target) return Status::MissingObject;
   // The two elements that go with the views are made once in a file, and the views are set then.
-  const bool isFirst = target.file->createApplicationTcb() & target.file->createApplicationViewport();
+  const bool isFirstTcb = target.file->createApplicationTcb();
+  const bool isFirst = target.file->createApplicationViewport() && isFirstTcb;
   MsV7ViewportBuilder views;
   if (!isFirst || failed(views.collect())) return Status::Ok;
   // A viewport that has no view in the design leaves the views as the seed had them.
