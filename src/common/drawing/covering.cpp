@@ -37,17 +37,6 @@ bool runsThrough(const KyGePoint3d& start, const KyGePoint3d& end, const KyDbExt
   return from <= to;
 }
 
-bool lineReachesInto(const KyDbEntity& entity, const KyDbExtents& box) {
-  const auto* curve = KyDbCurve::cast(&entity);
-  std::vector<KyGePoint3d> points;
-  if (!curve || failed(boundaryFromEntities(entity, points)) || points.empty()) return overlap(shownBoxOf(entity), box);
-  if (curve->isClosed()) points.push_back(KyGePoint3d(points.front()));
-  for (std::size_t i = 1; i < points.size(); ++i) {
-    if (runsThrough(points[i - 1], points[i], box)) return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 bool isShown(const KyDbEntity& entity) {
@@ -84,9 +73,20 @@ bool coversOthers(const KyDbEntity& entity, MsBlockTests& tests) {
 }
 
 bool reachesInto(const KyDbEntity& entity, const KyDbExtents& box) {
+  const auto* curve = KyDbCurve::cast(&entity);
+  std::vector<KyGePoint3d> points;
+  if (!curve || failed(boundaryFromEntities(entity, points)) || points.empty()) return overlap(shownBoxOf(entity), box);
+  if (curve->isClosed()) points.push_back(KyGePoint3d(points.front()));
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    if (runsThrough(points[i - 1], points[i], box)) return true;
+  }
+  return false;
+}
+
+bool partReachesInto(const KyDbEntity& entity, const KyDbExtents& box) {
   const auto* reference = KyDbBlockReference::cast(&entity);
   const bool isArray = KyDbMInsertBlock::cast(&entity) != nullptr;  // of as many parts as one likes
-  if (!reference || isArray || !findExternalSpace(entity).isNull()) return lineReachesInto(entity, box);
+  if (!reference || isArray || !findExternalSpace(entity).isNull()) return reachesInto(entity, box);
   std::vector<std::unique_ptr<KyDbObject>> parts;
   if (!overlap(shownBoxOf(entity), box)) return false;
   if (failed(reference->explode(parts))) return true;
@@ -96,6 +96,6 @@ bool reachesInto(const KyDbEntity& entity, const KyDbExtents& box) {
   }
   return std::ranges::any_of(parts, [&](const std::unique_ptr<KyDbObject>& part) {
     const KyDbEntity* shown = KyDbEntity::cast(part.get());
-    return shown && isShown(*shown) && lineReachesInto(*shown, box);
+    return shown && isShown(*shown) && reachesInto(*shown, box);
   });
 }

@@ -43,7 +43,8 @@ void MsV7ExportOrder::tellCovered(const KyDbEntity& entity, bool hidesOthers) {
   if (!hidesOthers && std::ranges::none_of(m_above, &Attachment::hasFill)) return;
   const KyDbExtents box = shownBoxOf(entity);
   std::erase_if(m_above, [&](const Attachment& above) {
-    const bool isCovered = (hidesOthers || above.hasFill) && overlap(above.box, box) && reachesInto(entity, above.box);
+    const bool isCovered =
+        (hidesOthers || above.hasFill) && overlap(above.box, box) && partReachesInto(entity, above.box);
     if (isCovered) recordLossOf(MsLoss::FlattenedOrder, above.name);
     return isCovered;
   });
