@@ -638,9 +638,10 @@ TEST_F(Dgnio, LineStylesThatNothingDefinesKeepNameAndScale) {
   const std::pair<std::string, std::string> ways[] = {{"", ""}, {" --sub-units", " --v8"}, {" --sub-units", ""}};
   for (const auto& [unit, version] : ways) {
     ASSERT_EQ(run("import plan.dgn plan.dwg" + unit),
-              std::pair(0, std::string("plan.dgn: DGN line style 'Gas pipe' cannot be resolved.\nplan.dgn: These lines "
-                                       "are solid. Linetypes of "
-                                       "the same names in support/defaultiso.lin give them their dashes.\n")));
+              std::pair(0, std::string("plan.dgn: DGN line style 'Gas pipe' cannot be resolved.\n"
+                                       "plan.dgn: These lines are solid. Linetypes of the same names in "
+                                       "support/defaultiso.lin, or default.lin for designs in feet and inches, give "
+                                       "them their dashes.\n")));
     KyDbDatabase back(KyDbDatabase::Contents::Empty);
     ASSERT_EQ(back.readDwgFile(path(L"plan.dwg")), Status::Ok);
     std::vector<double> scales;
