@@ -1,9 +1,11 @@
 // What attachments, viewports, clips and frozen layers hide stays hidden, and shows again where the drawing shows it.
+#include "data/v7_design.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "tests/app/references_fixture.h"
 #include "tests/support/images.h"
 #include "tests/support/shown_drawing.h"
 #include "tests/support/table_records.h"
+#include "tests/support/v7_words.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "platform/host/database/db_layout.h"
 #include "platform/system/files.h"
 #include "v7/file/element_reader.h"
+#include "v7/file/known_design.h"
 #include "v7/file/source_drawing.h"
 
 namespace {
