@@ -8,6 +8,7 @@
 //   xref_import.h         an attached model becomes a drawing of its own and an external reference
 //   xref_export.h         the drawing of an external reference becomes a design file of its own
 //   sources.h             which file a converted reference was made of
+//   missing_designs.h     what the reference to a design that is missing tells of it
 //   underlays.h           attached models that the host shows without converting them
 //   clips.h               clip boundaries and masks
 //   viewport_scale.h      the scale of a viewport that becomes an attachment

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "common/drawing/xrecords.h"
 #include "common/references/attached_files.h"
 #include "common/references/reference_units.h"
 #include "core/design/database_base.h"
@@ -13,15 +14,13 @@
 #include "core/session/trans_context.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_database.h"
-#include "platform/host/database/db_dictionary.h"
 #include "platform/system/files.h"
 #include "platform/system/folder_lock.h"
 #include "platform/system/paths.h"
 
 namespace {
 
-constexpr wchar_t kEntry[] = L"DGN_SOURCE";  // of the dictionary of named objects
-constexpr std::int16_t kText = 1, kPoint = 10, kNumber = 40, kInteger = 90;
+constexpr wchar_t kSourceEntry[] = L"DGN_SOURCE";  // of the dictionary of named objects
 
 // What a file tells of its source. One that the user has named himself tells also where its source lay when its
 // references were made anew last: when the project comes from another folder now, what they became is found from there.
@@ -87,18 +86,10 @@ ToldSource parse(KyString rest, const KyString& madeFile) {
   return told;
 }
 
-std::vector<KyDbXrecordItem> readItems(KyDbObjectId dictionary) {
-  const KyDbOpened<KyDbDictionary> entries(dictionary, OpenMode::Read);
-  KyDbObjectId id;
-  if (!entries || failed(entries->getAt(kEntry, id))) return {};
-  const KyDbOpened<KyDbXrecord> record(id, OpenMode::Read);
-  return record ? record->items() : std::vector<KyDbXrecordItem>();
-}
-
 ToldSource readFromDrawing(const KyString& path) {
   KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
   if (Status status = drawing.readDwgFile(path); failed(status)) return {.isUnread = status == Status::FileNotFound};
-  const std::vector<KyDbXrecordItem> items = readItems(drawing.namedObjectsId());
+  const std::vector<KyDbXrecordItem> items = readXrecord(drawing.namedObjectsId(), kSourceEntry);
   const auto* text = items.empty() ? nullptr : std::get_if<KyString>(&items[0].value);
   return parse(text ? *text : KyString(), path);
 }
@@ -268,15 +259,12 @@ void tellSource(MsDatabaseBase& design, KyDbDatabase& drawing) {
 }
 
 void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source, bool showsNested) {
-  const KyDbOpened<KyDbDictionary> named(drawing.namedObjectsId(), OpenMode::Write);
-  if (!named || drawingPath.isEmpty()) return;
+  if (drawingPath.isEmpty()) return;
   const bool isUsers = MsTransContext::root()->dwgDatabase() == &drawing;
   ToldSource told = isUsers ? toldOfUsers(source, drawingPath) : toldOfReference(source);
   told.showsNested = showsNested;
   if (isUsers) tellOfShownReferences(told, drawingPath);
-  auto record = std::make_unique<KyDbXrecord>();
-  const bool isSet = succeeded(record->setItems({{kText, describe(told, drawingPath)}}));
-  if (isSet) (void)named->setAt(kEntry, std::move(record));  // a new drawing has no such entry
+  addXrecord(drawing.namedObjectsId(), kSourceEntry, {{xrecordcode::kText, describe(told, drawingPath)}});
 }
 
 MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::function<KyString(int)>& nameOf) {
@@ -284,44 +272,3 @@ MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::func
 }
 
 KyString findUsersDrawing(const MsReferenceWish& wish) { return ReferenceFileChoice(wish).findUsers(); }
-
-void tellMissingDesign(KyDbBlockTableRecord& block, const MsMissingDesign& design) {
-  const PathParts parts = splitPath(design.path);
-  const MsReferenceUnits& units = design.units;
-  auto record = std::make_unique<KyDbXrecord>();
-  const bool isSet = succeeded(record->setItems({{kText, splitPath(block.path()).name},
-                                                 {kText, parts.name + parts.extension},
-                                                 {kText, design.model},
-                                                 {kNumber, units.uor},
-                                                 {kNumber, units.unit},
-                                                 {kPoint, units.globalOrigin},
-                                                 {kInteger, std::int32_t{units.isUnknownSystem}}}));
-  const KyDbOpened<KyDbDictionary> extras(block.extensionDictionaryId(true), OpenMode::Write);
-  if (extras && isSet) (void)extras->setAt(kEntry, std::move(record));  // a new block has no such entry
-}
-
-std::optional<MsMissingDesign> findMissingDesign(const KyDbBlockTableRecord& block) {
-  const KyString name = splitPath(block.path()).name, folder = folderOf(block.path());
-  const std::vector<KyDbXrecordItem> told = readItems(block.extensionDictionaryId());
-  if (told.empty()) {
-    constexpr wchar_t kOfEarlierImports[] = L"-Default";
-    if (!name.endsWith(kOfEarlierImports)) return {};
-    return MsMissingDesign{folder + name.left(name.findLast(kOfEarlierImports)) + L".dgn", {}, unitsOfMaster()};
-  }
-  std::size_t next = 0;
-  const auto take = [&]<class T>(T& value) {
-    const T* item = next < told.size() ? std::get_if<T>(&told[next++].value) : nullptr;
-    if (item) value = *item;
-    return item != nullptr;
-  };
-  KyString drawing, file;
-  std::int32_t isUnknownSystem = 0;
-  MsMissingDesign design;
-  MsReferenceUnits& units = design.units;
-  const bool isWhole = take(drawing) && take(file) && take(design.model) && take(units.uor) && take(units.unit) &&
-                       take(units.globalOrigin) && take(isUnknownSystem);
-  if (!isWhole || drawing != name) return {};  // the user has named another drawing since
-  design.path = folder + file;
-  units.isUnknownSystem = isUnknownSystem != 0;
-  return design;
-}

@@ -3,13 +3,11 @@
 // file again.
 #pragma once
 
+#include <cstdint>
 #include <functional>
-#include <optional>
 
-#include "common/references/reference_units.h"
 #include "platform/host/runtime/ky_string.h"
 
-class KyDbBlockTableRecord;
 class KyDbDatabase;
 class MsDatabaseBase;
 
@@ -42,12 +40,3 @@ MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::func
 // What the user has made of this design himself: it lies to his target as the design lies to the one that he imports.
 // Empty without one.
 KyString findUsersDrawing(const MsReferenceWish& wish);
-
-// The block of a design that is missing names the drawing that it would become, and tells of the design.
-struct MsMissingDesign {
-  KyString path;
-  KyString model;          // empty: the first
-  MsReferenceUnits units;  // that its reference was placed by
-};
-void tellMissingDesign(KyDbBlockTableRecord& block, const MsMissingDesign& design);
-std::optional<MsMissingDesign> findMissingDesign(const KyDbBlockTableRecord& block);

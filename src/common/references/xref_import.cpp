@@ -6,6 +6,7 @@
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "common/references/attached_files.h"
+#include "common/references/missing_designs.h"
 #include "common/references/reference_modes.h"
 #include "common/references/sources.h"
 #include "core/session/drivers.h"

@@ -36,6 +36,21 @@ class DbXref : public HostFixture {
     ASSERT_EQ(site.saveAs(path(name)), Status::Ok);
   }
 
+  // Attaches the site to a drawing, changes a record of the site, and loads the saved drawing again.
+  template <class Table, class Record, class Change>
+  void loadAfterChange(KyDbDatabase& again, const wchar_t* name, Change change) {
+    saveSite(L"site.dwg");
+    KyDbObjectId block;
+    KyDbDatabase plan, site(KyDbDatabase::Contents::Empty);
+    ASSERT_EQ(attachXref(&plan, path(L"site.dwg"), L"site", block), Status::Ok);
+    ASSERT_EQ(plan.saveAs(path(L"plan.dwg")), Status::Ok);
+    ASSERT_EQ(site.readDwgFile(path(L"site.dwg")), Status::Ok);
+    change(*KyDbOpened<Record>(find<Table>(site, name), OpenMode::Write));
+    ASSERT_EQ(site.saveAs(path(L"site.dwg")), Status::Ok);
+    ASSERT_EQ(again.readDwgFile(path(L"plan.dwg")), Status::Ok);
+    ASSERT_EQ(kydbResolveCurrentXRefs(&again), Status::Ok);
+  }
+
   template <class Table>
   static KyDbObjectId find(KyDbDatabase& database, const wchar_t* name) {
     KyDbObjectId id;
@@ -98,22 +113,11 @@ TEST_F(DbXref, ShowsAnotherDrawingUntilItIsSavedAndReadAgain) {
 }
 
 TEST_F(DbXref, LayersShowTheDashesThatTheirLinetypeHasThereNow) {
-  saveSite(L"site.dwg");
-  KyDbObjectId block;
-  KyDbDatabase plan;
-  ASSERT_EQ(attachXref(&plan, path(L"site.dwg"), L"site", block), Status::Ok);
-  ASSERT_EQ(plan.saveAs(path(L"plan.dwg")), Status::Ok);
-  {
-    KyDbDatabase site(KyDbDatabase::Contents::Empty);
-    ASSERT_EQ(site.readDwgFile(path(L"site.dwg")), Status::Ok);
-    const KyDbOpened<KyDbLinetypeTableRecord> dashed(find<KyDbLinetypeTable>(site, L"Dashed"), OpenMode::Write);
-    ASSERT_EQ(dashed->setNumDashes(2), Status::Ok);
-    ASSERT_EQ(dashed->setDashLengthAt(0, 12.7), Status::Ok);
-    ASSERT_EQ(site.saveAs(path(L"site.dwg")), Status::Ok);
-  }
   KyDbDatabase again(KyDbDatabase::Contents::Empty);
-  ASSERT_EQ(again.readDwgFile(path(L"plan.dwg")), Status::Ok);
-  ASSERT_EQ(kydbResolveCurrentXRefs(&again), Status::Ok);
+  loadAfterChange<KyDbLinetypeTable, KyDbLinetypeTableRecord>(again, L"Dashed", [](KyDbLinetypeTableRecord& dashed) {
+    ASSERT_EQ(dashed.setNumDashes(2), Status::Ok);
+    ASSERT_EQ(dashed.setDashLengthAt(0, 12.7), Status::Ok);
+  });
   const KyDbOpened<KyDbLayerTableRecord> walls(find<KyDbLayerTable>(again, L"site|Walls"), OpenMode::Read);
   ASSERT_TRUE(walls);
   EXPECT_EQ(walls->linetype(), find<KyDbLinetypeTable>(again, L"site|Dashed"));
@@ -121,21 +125,9 @@ TEST_F(DbXref, LayersShowTheDashesThatTheirLinetypeHasThereNow) {
 }
 
 TEST_F(DbXref, ALayerThatIsRenamedThereKeepsItsDashes) {
-  saveSite(L"site.dwg");
-  KyDbObjectId block;
-  KyDbDatabase plan;
-  ASSERT_EQ(attachXref(&plan, path(L"site.dwg"), L"site", block), Status::Ok);
-  ASSERT_EQ(plan.saveAs(path(L"plan.dwg")), Status::Ok);
-  {
-    KyDbDatabase site(KyDbDatabase::Contents::Empty);
-    ASSERT_EQ(site.readDwgFile(path(L"site.dwg")), Status::Ok);
-    const KyDbOpened<KyDbLayerTableRecord> walls(find<KyDbLayerTable>(site, L"Walls"), OpenMode::Write);
-    ASSERT_EQ(walls->setName(L"Facade"), Status::Ok);
-    ASSERT_EQ(site.saveAs(path(L"site.dwg")), Status::Ok);
-  }
   KyDbDatabase again(KyDbDatabase::Contents::Empty);
-  ASSERT_EQ(again.readDwgFile(path(L"plan.dwg")), Status::Ok);
-  ASSERT_EQ(kydbResolveCurrentXRefs(&again), Status::Ok);
+  loadAfterChange<KyDbLayerTable, KyDbLayerTableRecord>(
+      again, L"Walls", [](KyDbLayerTableRecord& walls) { ASSERT_EQ(walls.setName(L"Facade"), Status::Ok); });
   const KyDbOpened<KyDbLayerTableRecord> facade(find<KyDbLayerTable>(again, L"site|Facade"), OpenMode::Read);
   ASSERT_TRUE(facade);
   EXPECT_EQ(facade->linetype(), find<KyDbLinetypeTable>(again, L"site|Dashed"));
