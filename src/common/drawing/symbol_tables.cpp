@@ -1,8 +1,11 @@
 #include "common/drawing/symbol_tables.h"
 
 #include <algorithm>
+#include <functional>
+#include <set>
 
 #include "core/session/trans_context.h"
+#include "core/values/colors.h"
 #include "platform/host/database/db_layout.h"
 #include "platform/host/entities/db_block_reference.h"
 
@@ -12,20 +15,48 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
   return id;
 }
 
-std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing) {
-  std::unordered_set<KyDbObjectId> used;
-  const auto add = [&](KyDbObjectId id) {
-    if (const auto* entity = kydbPeek<KyDbEntity>(id)) used.insert(entity->layer());
+namespace {
+
+// With those of all blocks, and attributes.
+template <class Visit>
+void forEachEntity(const KyDbDatabase& drawing, Visit visit) {
+  const auto visitOne = [&](KyDbObjectId id) {
+    if (const auto* entity = kydbPeek<KyDbEntity>(id)) visit(*entity);
   };
   (void)forEachRecord<KyDbBlockTable, KyDbBlockTableRecord>(drawing, [&](const KyDbBlockTableRecord& block) {
     for (const KyDbObjectId id : block.entityIds()) {
-      add(id);
+      visitOne(id);
       const auto* reference = kydbPeek<KyDbBlockReference>(id);
-      if (reference) std::ranges::for_each(reference->attributeIds(), add);
+      if (reference) std::ranges::for_each(reference->attributeIds(), visitOne);
     }
     return Status::Ok;
   });
+}
+
+}  // namespace
+
+std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing) {
+  std::unordered_set<KyDbObjectId> used;
+  forEachEntity(drawing, [&](const KyDbEntity& entity) { used.insert(entity.layer()); });
   return used;
+}
+
+std::vector<MsNumberedColor> findUsedColors(const KyDbDatabase& drawing) {
+  std::set<std::uint32_t, std::greater<>> used;  // colours by number go before true ones
+  forEachEntity(drawing, [&](const KyDbEntity& entity) { used.insert(entity.color().color()); });
+  (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(
+      drawing, [&](const KyDbLayerTableRecord& layer) { return used.insert(layer.color().color()), Status::Ok; });
+  std::vector<MsNumberedColor> colors;
+  for (const std::uint32_t packed : used) {
+    KyCmColor color;
+    color.setPacked(packed);
+    const bool isNumber = color.colorMethod() == ColorMethod::Index;
+    if (!isNumber && color.colorMethod() != ColorMethod::TrueColor) continue;
+    MsNumberedColor& one = colors.emplace_back();
+    if (isNumber) one.number = static_cast<std::uint8_t>(color.colorIndex());
+    getDwgColorRgb(color, one.rgb.red, one.rgb.green, one.rgb.blue);
+  }
+  return colors;
 }
 
 KyDbOpened<KyDbBlockTable> openBlockTable() {

@@ -3,6 +3,7 @@
 
 #include <unordered_set>
 
+#include "core/design/color_table.h"
 #include "platform/host/database/db_database.h"
 
 class KyDbLayout;
@@ -24,6 +25,7 @@ KyDbObjectId findRecord(const KyDbDatabase& drawing, SymbolTable kind, const KyS
 
 // The layers on which something lies, also in blocks and as an attribute.
 std::unordered_set<KyDbObjectId> findUsedLayers(const KyDbDatabase& drawing);
+std::vector<MsNumberedColor> findUsedColors(const KyDbDatabase& drawing);  // likewise, and those of all layers
 
 // That of the current drawing, for write. Close it before the block is filled, which can need blocks of its own.
 KyDbOpened<KyDbBlockTable> openBlockTable();

@@ -125,7 +125,7 @@ void MsViewportLayout::removeHiddenWindows() {
   };
   std::erase_if(m_windows, isHidden);
   if (m_windows.size() <= kMostTiles) return;
-  const bool isShown = MsTransContext::current() == MsTransContext::root();  // not the drawing of a reference
+  const bool isShown = isImporting() && MsTransContext::current() == MsTransContext::root();  // not of a reference
   if (isShown) recordLoss(MsLoss::FurtherView, {}, static_cast<std::uint32_t>(m_windows.size() - kMostTiles));
   while (m_windows.size() > kMostTiles) m_windows.erase(std::ranges::max_element(m_windows, {}, &MsViewWindow::view));
 }

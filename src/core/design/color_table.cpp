@@ -31,6 +31,28 @@ void MsColorTable::fillFromDwgPalette() {
   m_colors[255] = rgb(0, 0, 0);
 }
 
+void MsColorTable::makeRoomFor(const std::vector<MsNumberedColor>& colors) {
+  constexpr std::size_t kForeground = 0, kBackground = 255;
+  std::bitset<256> isTaken = m_kept;
+  isTaken.set(kForeground).set(kBackground);
+  std::vector<MsNumberedColor> missing;
+  for (const MsNumberedColor& color : colors) {
+    const std::uint8_t place = getColor(color.number) == color.rgb ? color.number : findColor(color.rgb);
+    if (getColor(place) == color.rgb)
+      isTaken.set(place);
+    else
+      missing.push_back(color);
+  }
+  for (const MsNumberedColor& color : missing) {
+    std::size_t place = color.number;
+    if (isTaken[place]) place = kBackground;
+    while (place > 0 && isTaken[place]) --place;
+    if (place == 0) return;
+    m_colors[place] = color.rgb;
+    isTaken.set(place);
+  }
+}
+
 std::uint8_t MsColorTableBase::findColor(MsRgb color) const {
   const MsRgbTable& colors = getColors();
   if (const auto same = std::ranges::find(colors, color); same != colors.end())

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "platform/host/runtime/cm.h"
 #include "platform/host/runtime/status.h"
@@ -15,6 +17,11 @@ struct MsRgb {
   bool operator==(const MsRgb&) const = default;
 };
 using MsRgbTable = std::array<MsRgb, 256>;
+
+struct MsNumberedColor {    // of a drawing
+  std::uint8_t number = 0;  // 0: a true colour, which has none
+  MsRgb rgb;
+};
 
 class MsColorTableBase {
  public:
@@ -38,6 +45,8 @@ class MsColorTable : public MsColorTableBase {
   void fillDgnDefault();      // what a file without a table of its own uses
   void fillFromDwgPalette();  // the drawing's palette, with white at 0 and black at 255
   void setColors(const MsRgbTable& colors) { m_colors = colors; }
+  // Those that it lacks take the places of colours that are not among them, where they can that of their number.
+  void makeRoomFor(const std::vector<MsNumberedColor>& colors);
 
   void reset() override { fillFromDwgPalette(); }
   const MsRgbTable& getColors() const override { return m_colors; }
@@ -46,6 +55,7 @@ class MsColorTable : public MsColorTableBase {
 
  protected:
   MsRgbTable m_colors;
+  std::bitset<256> m_kept;  // that never change
   bool m_loaded = false;
 };
 

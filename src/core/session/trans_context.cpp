@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/session/options.h"
 #include "core/session/placement_note.h"
@@ -127,9 +126,6 @@ void MsTransContext::placeInDesignPlane(const KyDbLayout* layout) {
   }
   setPlacement(place.placement);
   model->getSettings()->setGlobalOrigin(place.globalOrigin);
-  if (m_file->conversionData<MsReplacedDesign>().isMovedBy(*model, m_placement.scale())) {
-    recordLoss(MsLoss::MovedPlane, m_file->getFileName());
-  }
   if (isModelSpace) setPlacementMatrix(getDatabaseFileName(*m_drawing), m_placement);
 }
 

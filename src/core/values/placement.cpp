@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr double kAstray = 20.0;  // times as far out as the others reach; the boundary around a house lies nearer
+
 // Metres in one drawing unit, as far as the model's units are known.
 double hostUnitFactor(const KyDbDatabase* drawing, const MsModelSettingsBase* settings, bool masterUnits) {
   if (drawing && countsInInches(drawing->lunits())) return kMetresPerInch;
@@ -24,6 +26,11 @@ double uorsPerHostUnit(const MsModelSettingsBase* settings, double hostUnit, boo
   const std::int32_t subUnits = settings->getSubUnitsPerMaster();
   if (!masterUnits && subUnits != 0) uors /= subUnits;
   return hostUnit / (masterUnits ? settings->getMasterUnitRatio() : settings->getSubUnitRatio()) * uors;
+}
+
+KyGePoint3d nearestPoint(const KyDbExtents& extents, const KyGePoint3d& to) {
+  const KyGePoint3d low = extents.minPoint(), high = extents.maxPoint();
+  return {std::clamp(to.x, low.x, high.x), std::clamp(to.y, low.y, high.y), std::clamp(to.z, low.z, high.z)};
 }
 
 // Without insertion points and what external references show, unless there is nothing else.
@@ -75,17 +82,6 @@ const MsModelSettingsBase* settingsOf(MsModelBase* model) { return model ? model
 
 }  // namespace
 
-bool MsReplacedDesign::hasResolutionOf(MsModelBase& model) const {
-  const double ofModel = model.getSettings()->getUorRatio();
-  return std::abs(uor - ofModel) <= 1e-9 * ofModel;
-}
-
-bool MsReplacedDesign::isMovedBy(MsModelBase& model, double newScale) const {
-  if (uor == 0.0) return isUnread;
-  return !hasResolutionOf(model) || globalOrigin.distanceTo(model.getSettings()->getGlobalOrigin()) >= 1.0 ||
-         std::abs(newScale - drawingScale) > 1e-9 * drawingScale;
-}
-
 DesignPlane designPlaneOf(const MsModelSettingsBase* settings, const KyDbDatabase* drawing, bool masterUnits) {
   return {uorsPerHostUnit(settings, hostUnitFactor(drawing, settings, masterUnits), masterUnits),
           settings ? settings->getUorPerStorage() : 1.0, settings && !settings->is3D()};
@@ -133,8 +129,13 @@ MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPl
     middle.*axis = centreOf(median->extents).*axis;
   }
   const KyGePoint3d origin = plane.toDesign(-middle.toVector());
+  KyDbExtents around;
+  for (const Drawn& one : drawn)
+    if (plane.holds(one.extents, origin)) around.addExtents(one.extents);
+  const double reach = around.isEmpty() ? 0.0 : kAstray * around.minPoint().distanceTo(around.maxPoint());
   for (const Drawn& one : drawn) {
-    if (plane.holds(one.extents, origin)) {
+    const bool isNear = one.isShown && nearestPoint(one.extents, middle).distanceTo(middle) <= reach;
+    if (isNear || plane.holds(one.extents, origin)) {
       found.rest.addExtents(one.extents);
     } else {
       found.ids.push_back(one.id);
@@ -147,14 +148,18 @@ MsFarEntities findFarEntities(const KyDbBlockTableRecord& layout, const DesignPl
 
 MsPlaceInPlane findPlaceInPlane(const KyDbBlockTableRecord& layout, bool masterUnits, MsModelBase& model) {
   const DesignPlane whole = designPlaneOf(model.getSettings(), layout.database(), masterUnits);
-  const KyDbExtents extents = extentsToPlace(layout, whole);
-  const double scale = whole.fit(extents).scale();
-  if (scale < 1.0) {
+  KyDbExtents extents = extentsToPlace(layout, whole);
+  std::unordered_set<KyDbObjectId> leftOut;
+  if (whole.fit(extents).scale() < 1.0) {
     const MsFarEntities far = findFarEntities(layout, whole);
-    if (!far.ids.empty() && far.areFew())
-      return {{}, chooseOrigin(layout, far.rest, whole, model), {far.ids.begin(), far.ids.end()}};
+    if (!far.ids.empty() && far.areFew()) {
+      extents = far.rest;
+      leftOut = {far.ids.begin(), far.ids.end()};
+    }
   }
-  return {KyGeMatrix3d::scaling(scale), chooseOrigin(layout, extents, whole.scaledBy(scale), model)};
+  const double scale = whole.fit(extents).scale();
+  return {KyGeMatrix3d::scaling(scale), chooseOrigin(layout, extents, whole.scaledBy(scale), model),
+          std::move(leftOut)};
 }
 
 MsPlaceInPlane placeAroundPoint(const KyDbBlockTableRecord& layout, const KyGePoint3d* point, bool masterUnits,

@@ -22,18 +22,7 @@ KyGeMatrix3d computeV7PlacementTransform(const KyDbExtents& extents, bool master
 KyGeMatrix3d computeBlockV7PlacementTransform(const KyDbBlockTableRecord& block, MsModelBase* model,
                                               double shownScale = 1.0);
 
-// The design whose file an export replaces, as far as there is one. Others may attach it, which they do by its plane.
-struct MsReplacedDesign {
-  double uor = 0.0;  // metres in a unit of resolution; 0: no design
-  KyGePoint3d globalOrigin{};
-  double drawingScale = 1.0;  // at which it holds its drawing
-  bool isUnread = false;      // there is a file, which nobody could read
-
-  bool hasResolutionOf(MsModelBase& model) const;
-  bool isMovedBy(MsModelBase& model, double newScale) const;  // as those that attach it see it
-};
-
-// A plane around the middle of what shows doesn't hold these.
+// A plane around the middle of what shows doesn't hold these, and they lie far from the others or are hidden.
 struct MsFarEntities {
   std::vector<KyDbObjectId> ids;
   std::size_t shown = 0;  // of them

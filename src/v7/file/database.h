@@ -293,7 +293,6 @@ class MsV7Database final : public MsDatabaseBase {
   [[nodiscard]] Status makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D);
   static KyString findUsersSeed(const KyString& seedFolder);
   [[nodiscard]] Status readSeed(const KyString& chosen, const KyString& seedFolder, bool is3D);
-  void noteKnownDesigns(const std::vector<std::uint8_t>& replaced, bool isUnread, const KyString& usersSeed);
   [[nodiscard]] Status fitResolutionToLayout(KyDbDatabase* drawing, KyDbObjectId layout);
   bool appendSettingsElement(std::uint8_t level);
   [[nodiscard]] Status writeElements(const KyString& path);

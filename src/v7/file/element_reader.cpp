@@ -39,6 +39,7 @@ bool MsV7ElementReader::isWanted() const {
   if (v7::is(m_peek.type, MsElementTrait::Drawn) && !m_peek.longEnough) return false;
   return m_load == MsV7Database::Load::Everything || m_peek.type == v7::type::kDigitizer ||
          m_peek.type == v7::type::kLevelSymbology ||
+         (m_peek.type == v7::type::kApplication && m_peek.level == v7::application::kViewport) ||
          (m_peek.type == v7::type::kFileHeader && m_peek.level == v7::fileheader::kHeader);
 }
 

@@ -97,7 +97,7 @@ class LevelNumbers {
   void assign(std::vector<LevelWish>& wishes) {
     for (LevelWish& wish : wishes)
       if (wish.known && !wish.known->isShared()) take(wish, wish.known->number);
-    for (LevelWish& wish : wishes) take(wish, numberOfLevelName(wish.name));
+    forEach(wishes, true, [&](LevelWish& wish) { take(wish, numberOfLevelName(wish.name)); });
     for (LevelWish& wish : wishes)
       if (wish.name == L"0") take(wish, wish.usual);
     keepOneForHidden(wishes);
@@ -192,12 +192,14 @@ std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* d
 
   const MsNameRules rules = shortLevelNameRules();
   std::array<KyString, kLevels + 1> nameOfLevel, wholeNames;
+  for (const LevelWish& wish : wishes)
+    if (wish.hasKnownNumber()) levelNames.reserve(wish.known->shortName);
   for (const LevelWish& wish : wishes) {
     if (wish.isShared) continue;
-    const KyString& name = wish.hasKnownNumber() ? wish.known->name : wish.name;
-    const KyString letters = toCodePageLetters(name);
-    nameOfLevel[wish.number] = makeUniqueName(letters, rules, levelNames);
-    if (letters.length() > nameOfLevel[wish.number].length()) wholeNames[wish.number] = letters;
+    const KyString letters = toCodePageLetters(wish.hasKnownNumber() ? wish.known->name : wish.name);
+    KyString& name = nameOfLevel[wish.number];
+    name = wish.hasKnownNumber() ? wish.known->shortName : makeUniqueName(letters, rules, levelNames);
+    if (letters.length() > name.length()) wholeNames[wish.number] = letters;
   }
   std::vector<MsLevelOfLayer> result;
   for (std::size_t i = 0; i < layers.size(); ++i) {

@@ -27,22 +27,33 @@ Bytes readDesign(const KyString& path, bool& isUnread) {
 
 // Its header alone, in a file that is there for nothing else.
 bool readSettings(std::span<const std::uint8_t> design, MsV7Database& file) {
+  if (design.empty()) return false;
   MsV7Element* header = file.model().appendElement(
       MsV7ElementReader(design, file, MsV7Database::Load::Settings).readNextElement(), MsV7Model::Ids::Keep);
   return header && succeeded(header->registerWith(file));
 }
 
 // Whether the drawing counts as that design does, and fits into its plane.
-bool isContinued(std::span<const std::uint8_t> image, const KyDbDatabase& drawing, KyDbObjectId layoutId) {
-  MsV7Database design;
+bool isContinued(MsV7Database& design, const KyDbDatabase& drawing, KyDbObjectId layoutId) {
   const KyDbOpened<KyDbLayout> layout(layoutId, OpenMode::Read);
   const auto* block = layout ? kydbPeek<KyDbBlockTableRecord>(layout->blockRecord()) : nullptr;
-  if (!block || !readSettings(image, design)) return false;
+  if (!block) return false;
   const MsV7ModelSettings& settings = *design.model().getSettings();
   const bool masterUnits = usesMasterUnits();
   const double unit = masterUnits ? settings.getMasterUnitRatio() : settings.getSubUnitRatio();
   if (!countsInUnit(drawing, unit, masterUnits ? 1.0 : 1e-3)) return false;
   return !(findPlaceInPlane(*block, masterUnits, design.model()).placement.scale() < 1.0);
+}
+
+// Its views hide what it has on a level, not what comes to lie there.
+void addSeed(const KyString& path, MsV7KnownDesign& known, MsV7DgnFileHeader& views) {
+  Bytes seed;
+  if (!readWholeFile(path, seed)) return;
+  MsV7KnownDesign ofSeed;
+  ofSeed.add(seed);
+  known.add(seed);
+  for (unsigned level = 1; level <= 63; ++level)
+    if (known.getLevels()[level].name != ofSeed.getLevels()[level].name) views.setLevelDisplay(level, true);
 }
 
 }  // namespace
@@ -51,44 +62,32 @@ bool isContinued(std::span<const std::uint8_t> image, const KyDbDatabase& drawin
 // begins with its settings, unless the user has named a seed.
 Status MsV7Database::createForExport(KyDbDatabase* drawing, const KyString& path, const KyString& seedFolder,
                                      KyDbObjectId layout, bool is3D) {
-  bool isUnread = false;
-  const Bytes replaced = readDesign(path, isUnread);
+  auto& known = conversionData<MsV7KnownDesign>();
+  const Bytes replaced = readDesign(path, known.plane.isUnread);
+  MsV7Database before;
+  const bool isDesign = readSettings(replaced, before);
   const MsDgnExportOrigin* origin = getExportOriginOption();
   const bool ownUnits = origin && origin->automaticFit;
   const KyString usersSeed = findUsersSeed(seedFolder);
-  const bool isSeed =
-      !ownUnits && usersSeed.isEmpty() && !replaced.empty() && drawing && isContinued(replaced, *drawing, layout);
+  const bool isSeed = isDesign && !ownUnits && usersSeed.isEmpty() && drawing && isContinued(before, *drawing, layout);
   const Status status = ownUnits ? makeHeaderFromUnits(drawing, is3D)
-                        : isSeed ? readFile(path, Load::Settings)
+                        : isSeed ? loadElements(replaced, Load::Settings)
                                  : readSeed(usersSeed, seedFolder, is3D);
   if (failed(status)) return status;
   if (is3D && !m_header->is3D()) m_header->moveIntoSpace();
+  if (!m_header->firstViewOn()) m_header->renewViews();
   m_path = path;
   MsV7ModelSettings& settings = *model().getSettings();
   if (Status bound = settings.initFromHeader(m_header); failed(bound)) return bound;
-  noteKnownDesigns(replaced, isUnread, usersSeed);
-  return ownUnits && !MsTransContext::root() ? fitResolutionToLayout(drawing, layout) : Status::Ok;
-}
-
-void MsV7Database::noteKnownDesigns(const Bytes& replaced, bool isUnread, const KyString& usersSeed) {
-  auto& known = conversionData<MsV7KnownDesign>();
-  if (Bytes seed; !usersSeed.isEmpty() && readWholeFile(usersSeed, seed)) known.read(seed);
-  const std::array ofSeed = known.getLevelNames();
-  known.read(replaced);
-  if (!usersSeed.isEmpty()) {  // its views hide what it has on a level, not what comes to lie there
-    for (unsigned level = 1; level < ofSeed.size(); ++level)
-      if (known.getLevelNames()[level] != ofSeed[level]) m_header->setLevelDisplay(level, true);
+  known.add(replaced);
+  if (!usersSeed.isEmpty()) addSeed(usersSeed, known, *m_header);
+  if (isDesign) {
+    const MsV7ModelSettings& old = *before.model().getSettings();
+    known.plane = {old.getUorRatio(), old.getGlobalOrigin(), drawingScaleOf(replaced)};
+    const bool hasOrigin = settings.getGlobalOrigin().distanceTo({}) >= 1.0;
+    if (!hasOrigin && known.plane.hasResolutionOf(model())) settings.setGlobalOrigin(known.plane.globalOrigin);
   }
-
-  auto& before = conversionData<MsReplacedDesign>();
-  before.isUnread = isUnread;
-  MsV7Database design;
-  if (replaced.empty() || !readSettings(replaced, design)) return;
-  const MsV7ModelSettings& old = *design.model().getSettings();
-  before = {old.getUorRatio(), old.getGlobalOrigin(), drawingScaleOf(replaced)};
-  MsV7ModelSettings& settings = *model().getSettings();
-  const bool hasOrigin = settings.getGlobalOrigin().distanceTo({}) >= 1.0;
-  if (!hasOrigin && before.hasResolutionOf(model())) settings.setGlobalOrigin(before.globalOrigin);
+  return ownUnits && !MsTransContext::root() ? fitResolutionToLayout(drawing, layout) : Status::Ok;
 }
 
 Status MsV7Database::makeHeaderFromUnits(KyDbDatabase* drawing, bool is3D) {

@@ -146,6 +146,15 @@ void MsV7DgnFileHeader::setLevelDisplay(unsigned level, bool on) {
   for (MsV7ViewBlock& view : m_views) view.levels.set(level, on);
 }
 
+void MsV7DgnFileHeader::renewViews() {
+  MsV7ViewBlock renewed = firstViewOn() ? *firstViewOn() : MsV7ViewBlock();
+  renewed.setOn(false);
+  for (unsigned level = 1; level <= 63; ++level) renewed.levels.set(level, !isLevelOffInAllViews(level));
+  setViewRotation(renewed, KyGeMatrix3d(), is3D());
+  m_views.fill(renewed);
+  m_views[0].setOn(true);
+}
+
 bool MsV7DgnFileHeader::firstViewShowsConstructions() const {
   const MsV7ViewBlock* view = firstViewOn();
   return view && viewShowsConstructions(view->flags);

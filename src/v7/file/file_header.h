@@ -61,6 +61,7 @@ class MsV7DgnFileHeader final : public MsV7Element {
   const MsV7ViewBlock* firstViewOn() const;
   bool isLevelOffInAllViews(unsigned level) const;  // in those that are on
   void setLevelDisplay(unsigned level, bool on);    // in all
+  void renewViews();  // as the first that was on; only one is now, and shows all levels that any did
   bool firstViewShowsConstructions() const;
   static bool viewShowsConstructions(std::uint16_t viewFlags) { return viewFlags & MsV7ViewBlock::kShowsConstructions; }
   static void setViewRotation(MsV7ViewBlock& view, const KyGeMatrix3d& matrix, bool is3D);

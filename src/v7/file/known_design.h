@@ -1,6 +1,6 @@
 // What a design says beyond the drawing that takes its place, and on which others rely: they know levels by number
-// alone, plot by the indexes of colours, and hide in each view what they like. An export goes on with what the design
-// says that it replaces, and the user's seed.
+// alone, plot by the indexes of colours, hide in each view what they like, and attach it by its plane. An export goes
+// on with what the design says that it replaces, then with the user's seed.
 #pragma once
 
 #include <array>
@@ -9,25 +9,29 @@
 #include <unordered_map>
 
 #include "core/design/color_table.h"
+#include "platform/host/geometry/ge.h"
 #include "v7/file/levels.h"
 
+class MsV7Model;
 class MsV7View;
 
 class MsV7KnownDesign {
  public:
   struct Level {
     std::uint32_t number = 0;
-    KyString name{};  // as that design spells it; empty for a layer that had no level to itself
+    KyString name{};       // as that design spells it; empty for a layer that had no level to itself
+    KyString shortName{};  // what stands for it in the list of levels
+    KyString description{};
 
     bool isShared() const { return name.isEmpty(); }
   };
 
-  void read(std::span<const std::uint8_t> design);  // what it says counts before what another one has said
+  void add(std::span<const std::uint8_t> design);  // what it says counts behind what others have said
 
   // By the name that the level has in a drawing, or here; null without one.
   const Level* findLevel(const KyString& name) const;
-  bool namesLevel(std::uint32_t number) const { return !m_names[number].isEmpty(); }
-  const std::array<KyString, 64>& getLevelNames() const { return m_names; }  // by number
+  bool namesLevel(std::uint32_t number) const { return !m_levels[number].name.isEmpty(); }
+  const std::array<Level, 64>& getLevels() const { return m_levels; }  // by number; without a name where it has none
   const std::optional<MsRgbTable>& getColors() const { return m_colors; }
   const MsV7View* findView(const KyString& name) const;  // a saved one; null without one
 
@@ -36,11 +40,23 @@ class MsV7KnownDesign {
   // What a view that showed these levels shows now: all others are new to it.
   MsV7LevelMask levelsOfView(const MsV7LevelMask& before) const;
 
- private:
-  void readLevels(MsByteStream& stream);
+  // ---- The plane of the design that is replaced.
+  struct Plane {
+    double uor = 0.0;  // metres in a unit of resolution; 0: there is no design
+    KyGePoint3d globalOrigin{};
+    double drawingScale = 1.0;  // at which it holds its drawing
+    bool isUnread = false;      // there is a file, which nobody could read
 
-  std::unordered_map<KyString, Level> m_levels;  // by every form of the name, lower-cased
-  std::array<KyString, 64> m_names;
+    bool hasResolutionOf(MsV7Model& model) const;
+    bool isMovedBy(MsV7Model& model, double newScale) const;  // as those that attach it see it
+  };
+  Plane plane;
+
+ private:
+  void addLevels(std::vector<Level> levels);
+
+  std::array<Level, 64> m_levels;
+  std::unordered_map<KyString, Level> m_levelOfName;  // by every form of the name, lower-cased
   MsV7LevelMask m_kept{.bytes = {}};
   std::optional<MsRgbTable> m_colors;
   std::unordered_map<KyString, std::shared_ptr<const MsV7View>> m_views;

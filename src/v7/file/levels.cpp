@@ -53,22 +53,22 @@ MsDatabaseBase* MsV7Level::getDatabase() const { return m_database; }
 
 namespace {
 
-// Names lose their head, and those that are taken then a letter at either end for each of a number.
+// Names lose their head, and those that are taken then letters at their end. A number can take one more of the head.
 bool isCutFrom(const KyString& name, const KyString& whole) {
   constexpr std::size_t kLongestName = 16, kLongestNumber = 3;
   const std::size_t mark = name.findLast(L"_");
-  const bool isNumbered = mark != KyString::npos && name.length() - mark <= kLongestNumber;
+  const bool isNumbered = mark != KyString::npos && name.length() - mark <= kLongestNumber &&
+                          name.view().find_first_not_of(L"0123456789", mark + 1) == std::wstring_view::npos;
   const KyString stem = isNumbered ? name.left(mark) : name;
   return whole.length() > kLongestName && stem.length() >= kLongestName - 1 - kLongestNumber &&
-         whole.right(kLongestName - 1).contains(stem);
+         whole.right(kLongestName - 1).view().find(stem.view()) <= (isNumbered ? 1 : 0);
 }
 
 }  // namespace
 
 KyString MsV7NamedLevel::getLevelName(std::size_t index) const {
   const Entry& entry = m_entries[index];
-  const KyString name = trimName(entry.name);
-  return isCutFrom(name, entry.description) ? entry.description : name;
+  return isCutFrom(entry.name, entry.description) ? entry.description : trimName(entry.name);
 }
 
 const MsV7NamedLevel::Entry* MsV7NamedLevel::findEntry(std::uint32_t level) const {

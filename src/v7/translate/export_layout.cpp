@@ -3,6 +3,7 @@
 #include "common/drawing/entity_export.h"
 #include "common/drawing/entity_order.h"
 #include "common/drawing/readout.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/geometry/block_extents.h"
 #include "core/session/losses.h"
 #include "core/session/placement_note.h"
@@ -208,10 +209,16 @@ Status exportLayoutToV7(KyDbDatabase& drawing, KyDbObjectId layoutId, MsV7Databa
   if (!layout) return layout.status() == Status::OtherClass ? Status::InvalidInput : layout.status();
 
   MsTransContext context(&drawing, &file, TransDirection::Export, nullptr, layout.get());
+  const auto& known = file.conversionData<MsV7KnownDesign>();
+  if (known.plane.isMovedBy(file.model(), context.placement().scale()))
+    recordLoss(MsLoss::MovedPlane, file.getFileName());
   context.setUnitScaleFromModel(&file.model());
   file.setDrawingScale(context.placement().scale());
   file.getColorTable()->reset();
-  if (const auto& known = file.conversionData<MsV7KnownDesign>().getColors()) file.getColorTable()->setColors(*known);
+  if (known.getColors()) {
+    file.getColorTable()->setColors(*known.getColors());
+    file.getColorTable()->makeRoomFor(findUsedColors(drawing));
+  }
   setRange(*layout, *file.model().getSettings());
   const double linetypeScale = linetypeScaleOfModel(drawing);
   file.setLinetypeScale(linetypeScale);  // of sheets too, which show the dashes of the model

@@ -69,7 +69,8 @@ constexpr std::size_t kEntriesInElement = 4;
 
 class LayerExport {
  public:
-  LayerExport(MsV7Database& file, std::vector<MsLevelOfLayer> levels) : m_file(file) {
+  LayerExport(MsV7Database& file, std::vector<MsLevelOfLayer> levels)
+      : m_file(file), m_known(file.conversionData<MsV7KnownDesign>()) {
     for (MsLevelOfLayer& level : levels) m_levels.emplace(level.layer, std::move(level));
   }
 
@@ -98,12 +99,21 @@ class LayerExport {
     return Status::Ok;
   }
 
+  // Those on which the drawing has nothing stay in the list: a later export would give their numbers away.
+  void nameEmptyLevels() {
+    for (const MsV7KnownDesign::Level& level : m_known.getLevels())
+      if (!level.isShared() && !m_isKnown.contains(level.number)) {
+        list(level.number, level.shortName, level.description);
+        m_known.keepLevel(level.number);
+      }
+  }
+
   // Each view of the seed has levels of its own on. A layer says only whether any view shows it, so the views stay as
   // they are where that is still true.
   void showLevels() const {
     MsV7DgnFileHeader& header = *m_file.getFileHeader();
     for (const auto& [level, isKnown] : m_isKnown) {
-      if (isKnown) m_file.conversionData<MsV7KnownDesign>().keepLevel(level);
+      if (isKnown) m_known.keepLevel(level);
       const bool isShown = m_display.isShown(level);
       if (!isKnown || isShown == header.isLevelOffInAllViews(level)) header.setLevelDisplay(level, isShown);
     }
@@ -115,17 +125,19 @@ class LayerExport {
  private:
   // Further layers of a level stand in the list by their descriptions alone.
   void name(const MsLevelOfLayer& level, const KyDbLayerTableRecord& layer) {
-    if (!m_names || m_names->getEntryCount() == kEntriesInElement) {
-      m_names = m_file.addElement(std::make_unique<MsV7NamedLevel>());
-    }
-    const auto number = static_cast<int>(level.levelNumber);
     if (level.isShared)
-      m_names->addEntry(number, {}, toCodePageLetters(layer.name()));
+      list(level.levelNumber, {}, toCodePageLetters(layer.name()));
     else
-      m_names->addEntry(number, level.level, level.wholeName.isEmpty() ? layer.description() : level.wholeName);
+      list(level.levelNumber, level.level, level.wholeName.isEmpty() ? layer.description() : level.wholeName);
+  }
+  void list(std::uint32_t level, const KyString& name, const KyString& description) {
+    if (!m_names || m_names->getEntryCount() == kEntriesInElement)
+      m_names = m_file.addElement(std::make_unique<MsV7NamedLevel>());
+    m_names->addEntry(static_cast<int>(level), name, description);
   }
 
   MsV7Database& m_file;
+  MsV7KnownDesign& m_known;
   std::unordered_map<KyString, MsLevelOfLayer> m_levels;
   std::unordered_map<KyString, std::uint32_t> m_levelCodes;
   MsV7LevelDisplay m_display;
@@ -179,6 +191,7 @@ Status exportLayersToV7(bool isModelLayout) {
       *target.drawing, [&layers](const auto& layer) { return layers.add(layer); });
   if (failed(status)) return status;
 
+  layers.nameEmptyLevels();
   layers.showLevels();
   if (isModelLayout) layers.display().recordShownLayers();
   if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes(), {});
@@ -223,9 +236,8 @@ Status exportUcsToV7() { return exportRecords<KyDbUCSTable, KyDbUCSTableRecord>(
 Status exportViewportsToV7(const KyDbLayout& layout) {
   const Target target;
   if (!target) return Status::MissingObject;
-  // The two elements that go with the views are made once in a file, and the views are set then.
-  const bool isFirstTcb = target.file->createApplicationTcb();
-  const bool isFirst = target.file->createApplicationViewport() && isFirstTcb;
+  const bool isFirst = target.file->createApplicationTcb();  // which a file has once, and its views are set then
+  target.file->createApplicationViewport();
   MsV7ViewportBuilder views;
   if (!isFirst || failed(views.collect())) return Status::Ok;
   // A viewport that has no view in the design leaves the views as the seed had them.

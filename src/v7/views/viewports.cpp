@@ -1,5 +1,7 @@
 #include "v7/views/viewports.h"
 
+#include <numeric>
+
 #include "common/drawing/symbol_tables.h"
 #include "common/drawing/view_records.h"
 #include "common/references/viewport_scale.h"
@@ -144,15 +146,33 @@ Status MsV7ViewportBuilder::exportGridAndUcs(const Viewport& viewport) {
   return Status::Ok;
 }
 
+// Each view hides levels of its own, so a tile goes back to the one that it was made of. Where the drawing has more or
+// fewer tiles now, so are the views.
+std::vector<unsigned> MsV7ViewportBuilder::viewsOfTiles(std::size_t count) {
+  const MsViewportLayout before = buildLayout();
+  std::vector<unsigned> views;
+  for (const MsViewWindow& tile : before.tiles()) views.push_back(tile.view);
+  if (views.size() == count) return views;
+  m_header->renewViews();
+  views.resize(std::min<std::size_t>(count, MsV7DgnFileHeader::kViewCount));
+  std::iota(views.begin(), views.end(), 0u);
+  return views;
+}
+
 Status MsV7ViewportBuilder::exportActiveViewports(const KyDbViewportTable& table) {
-  unsigned number = 0;
-  for (auto at = table.newIterator(); !at->done() && number < MsV7DgnFileHeader::kViewCount; at->step()) {
+  std::vector<KyDbObjectId> tiles;
+  for (auto at = table.newIterator(); !at->done(); at->step()) {
     const KyDbOpened<KyDbViewportTableRecord> record(at->recordId(), OpenMode::Read);
     if (!record) return record.status();
-    if (!record->name().equalsNoCase(kActiveViewports)) continue;
+    if (record->name().equalsNoCase(kActiveViewports)) tiles.push_back(at->recordId());
+  }
+  if (tiles.empty()) return Status::Ok;
+  const std::vector<unsigned> views = viewsOfTiles(tiles.size());
+  for (std::size_t i = 0; i < views.size(); ++i) {
+    const KyDbOpened<KyDbViewportTableRecord> record(tiles[i], OpenMode::Read);
     const MsViewportSettings settings = MsViewportSettings::fromViewTableRecord(*record);
-    exportView(number, settings, depthsOfModel(settings), {record->lowerLeftCorner(), record->upperRightCorner()});
-    if (number++ > 0) continue;
+    exportView(views[i], settings, depthsOfModel(settings), {record->lowerLeftCorner(), record->upperRightCorner()});
+    if (i > 0) continue;
     if (Status status = exportGridAndUcs(*record); failed(status)) return status;
   }
   return Status::Ok;
@@ -172,7 +192,8 @@ void MsV7ViewportBuilder::hideOnPaper(const std::unordered_set<KyDbObjectId>& fr
 }
 
 Status MsV7ViewportBuilder::exportPaperViewport(const KyDbViewport& viewport) {
-  exportView(0, MsViewportSettings::fromViewport(viewport), depthsOfPaper(viewport), kWholeScreen);
+  exportView(viewsOfTiles(1).front(), MsViewportSettings::fromViewport(viewport), depthsOfPaper(viewport),
+             kWholeScreen);
   KyDbObjectIdArray frozen;
   if (Status status = viewport.getFrozenLayerList(frozen); failed(status)) return status;
   if (!frozen.isEmpty()) hideOnPaper({frozen.begin(), frozen.end()}, *viewport.database());

@@ -24,12 +24,13 @@ class MsV7ViewportBuilder {
   // Import: the views that are on become tiles of model space.
   void writeViewports(KyDbViewportTable& table);
 
-  // Export: the viewports of model space become views 1 to 8; a paper-space viewport becomes view 1.
+  // Export: each viewport of model space becomes a view, and so does that of a sheet.
   [[nodiscard]] Status exportActiveViewports(const KyDbViewportTable& table);
   [[nodiscard]] Status exportPaperViewport(const KyDbViewport& viewport);
 
  private:
   MsViewportLayout buildLayout() const;
+  std::vector<unsigned> viewsOfTiles(std::size_t count);
   bool viewWindow(unsigned view, MsViewWindow& window) const;  // false: the screen has no size
   void fillViewportRecord(const MsViewportSettings& settings, KyDbViewportTableRecord& record) const;
   void exportView(unsigned number, const MsViewportSettings& settings, const MsV7ShownDepths& shown,

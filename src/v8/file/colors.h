@@ -1,7 +1,6 @@
 // The colours of a V8 file: its table of 256, and the true colours and colour books above them.
 #pragma once
 
-#include <bitset>
 #include <map>
 #include <optional>
 #include <unordered_map>
@@ -22,7 +21,6 @@ class MsFileColorTable final : public MsElement, public MsColorTable {
   void reset() override;
 
  private:
-  std::bitset<256> m_kept;
   std::optional<MsRgbTable> m_others;
 };
 

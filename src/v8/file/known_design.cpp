@@ -84,7 +84,7 @@ const LevelDefinition* MsKnownDesign::getDefaultLevel() const {
 DgnModel* MsKnownDesign::getDesignModel() const {
   if (!getFile()) return nullptr;
   const std::vector<DgnModel*> models = modelsOf(*getFile(), DgnModelType::Design);
-  return models.size() == 1 ? models.front() : nullptr;
+  return models.empty() ? nullptr : models.front();
 }
 
 const NamedView* MsKnownDesign::findView(const KyString& name) const {

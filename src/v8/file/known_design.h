@@ -31,7 +31,7 @@ class MsKnownDesign {
   DgnFile* getFile() const { return m_files.empty() ? nullptr : m_files.front().get(); }  // the first; null: none
   std::vector<const LevelDefinition*> getLevels() const;  // of all, without the default ones
   const LevelDefinition* getDefaultLevel() const;         // of the first; null without one
-  DgnModel* getDesignModel() const;                       // the same, where it has just one
+  DgnModel* getDesignModel() const;                       // likewise; of several the first, as an import takes it
 
   // By the name that each has in a drawing, in any letter case; null without one.
   const LevelDefinition* findLevel(const KyString& layer) const { return find(m_levels, layer); }

@@ -2,6 +2,7 @@
 
 #include "common/drawing/host_xdata.h"
 #include "common/drawing/readout.h"
+#include "common/drawing/symbol_tables.h"
 #include "core/session/name_maps.h"
 #include "core/values/colors.h"
 #include "platform/dgn/file/model.h"
@@ -10,8 +11,10 @@
 #include "v8/dimstyle/dim_style.h"
 #include "v8/element/acs.h"
 #include "v8/element/named_group.h"
+#include "v8/file/colors.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/file_header.h"
+#include "v8/file/known_design.h"
 #include "v8/tables/level.h"
 #include "v8/tables/mline_style.h"
 #include "v8/tables/reg_app.h"
@@ -153,14 +156,27 @@ Status findActiveSettings(MsActiveSettings& settings) {
   return convertColorDwg2Dgn(drawing.cecolor(), settings.color);
 }
 
+namespace {
+
+// True colours need no place in the table.
+std::vector<MsNumberedColor> numberedColors(const KyDbDatabase& drawing) {
+  std::vector<MsNumberedColor> colors = findUsedColors(drawing);
+  std::erase_if(colors, [](const MsNumberedColor& color) { return color.number == 0; });
+  return colors;
+}
+
+}  // namespace
+
 Status exportTablesToV8(std::span<const MsLayoutModel> layouts) {
   const MsV8Conversion conversion;
-  if (!conversion || !conversion.file->getColorTable()) return Status::InvalidInput;
+  if (!conversion) return Status::InvalidInput;
   KyDbDatabase& drawing = *conversion.drawing;
   MsDatabase& file = *conversion.file;
   if (layouts.empty() || !file.getFileHeader()) return Status::NotADesignFile;
   MsTransContext::current()->activateModel(layouts.front().model);
-  file.getColorTable()->reset();
+  MsFileColorTable& colors = file.getDictionary().getColorTable();
+  colors.reset();
+  if (file.conversionData<MsKnownDesign>().getFile()) colors.makeRoomFor(numberedColors(drawing));
 
   if (Status status = exportRegAppsToV8(drawing, file); failed(status)) return status;
   if (Status status = exportTextStylesToV8(drawing, file); failed(status)) return status;

@@ -154,36 +154,42 @@ TEST_F(PlacementTest, TheGlobalOriginTakesUpTheWayAndReferencesCanAskForTheScale
   EXPECT_TRUE(getPlacementMatrix(L"C:\\plan.dwg").isIdentity());  // gone with the session
 }
 
-// What attaches a design knows its plane, so the file begins with the origin of its seed or of the design that it
-// replaces. A unit of the drawing has a million UORs, and the plane some 4295 units.
+// What attaches a design knows its plane. A unit of the drawing has a million UORs, and the plane some 4295 units.
 TEST_F(PlacementTest, AFileKeepsTheOriginThatItBeginsWith) {
   const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d()));
   const struct {
-    double start, end, first;        // along x, in units of the drawing
-    std::optional<double> replaced;  // the origin of that design
-    double origin;
-    bool isTold = false;
-    double replacedUor = 1e-6;
-  } cases[] = {{0, 100, 700, 700, 700},
-               {0, 100, 7, 700, 7, true},
-               {0, 100, 2200, 2200, 0, true},  // it doesn't fit there
-               {0, 100, 0, 0, 0},
-               {0, 100, 0, 0, 0, true, 1e-4},
-               {5000, 5100, 0, std::nullopt, -5000},
-               {5000, 5100, -4321, -4321, -4321},
-               {5000, 5100, 0, 0, -5000, true}};
+    double start, end, first, origin;  // along x, in units of the drawing
+  } cases[] = {
+      {0, 100, 700, 700}, {0, 100, 2200, 0}, {0, 100, 0, 0}, {5000, 5100, 0, -5000}, {5000, 5100, -4321, -4321}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     (void)Drawing::write<KyDbLine>(line)->setStartPoint({c.start, 0, 0});
     (void)Drawing::write<KyDbLine>(line)->setEndPoint({c.end, 0, 0});
     file.setActiveModel(&model);
     model.settings.origin = {c.first * 1e6, 0, 0};
-    file.conversionData<MsReplacedDesign>() = {};
-    if (c.replaced) file.conversionData<MsReplacedDesign>() = {c.replacedUor, {*c.replaced * 1e6, 0, 0}};
-    moduleState().losses = {};
     MsTransContext context(&drawing.database, &file, TransDirection::Export, nullptr);
     EXPECT_TRUE(isNear(model.settings.origin, {c.origin * 1e6, 0, 0}));
-    EXPECT_EQ(moduleState().losses.takeNotes().size(), c.isTold ? 1u : 0u);
+  }
+}
+
+// The boundary around a house is none, nor a plan in which something was left far away.
+TEST_F(PlacementTest, OnlyWhatLiesFarFromAllOthersIsAstray) {
+  for (int i = 0; i < 40; ++i)
+    drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{i * 5.0, 0, 0}, KyGePoint3d{i * 5.0, 9, 0}));
+  drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{-2500, 0, 0}, KyGePoint3d{-2500, 9, 0}));
+  const KyDbObjectId last = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d()));
+  const struct {
+    double start, end, scale;
+    bool isAstray;
+  } cases[] = {{2500, 2500, 0.1, false}, {30, 5e5, 0.001, false}, {5e5, 5e5, 1, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.start);
+    (void)Drawing::write<KyDbLine>(last)->setStartPoint({c.start, 0, 0});
+    (void)Drawing::write<KyDbLine>(last)->setEndPoint({c.end, 9, 0});
+    const auto block = Drawing::read<KyDbBlockTableRecord>(drawing.database.modelSpaceId());
+    const MsPlaceInPlane place = findPlaceInPlane(*block, true, model);
+    EXPECT_DOUBLE_EQ(place.placement.scale(), c.scale);
+    EXPECT_EQ(place.leftOut.size(), c.isAstray ? 1u : 0u);
   }
 }
 

@@ -178,6 +178,7 @@ TEST_F(ExportedDrawing, OnlyTheHeaderOfADesignThatItReplacesCounts) {
   } cases[] = {{"a design", old, true},
                {"a design with garbage behind its header", old + std::string(5000, 'x'), true},
                {"a design of another resolution", designWith(1000), true},
+               {"a design too fine to hold the line", designWith(1000000000), false, true},
                {"an empty file", ""},
                {"a cut one", old.substr(0, old.size() - 1)},
                {"another program's", std::string(5000, 'x')},

@@ -56,7 +56,8 @@ class ReplacedV7Design : public V7Export {
 }  // namespace
 
 TEST_F(ReplacedV7Design, KeepsWhatOthersRelyOn) {
-  const std::pair<int, std::string> levels[] = {{7, "Walls"}, {3, "Furniture"}, {12, "1:100"}, {40, "Doors"}};
+  const std::pair<int, std::string> levels[] = {
+      {7, "Walls"}, {3, "Furniture"}, {12, "1:100"}, {40, "Doors"}, {20, "DOORS"}};
   V7Design partners(true, {.master = "m", .sub = "cm", .subPerMaster = 100, .uorPerSub = 100});
   partners.add(colorTable()).add(v7words::levelNames({std::begin(levels), std::end(levels)}));
   for (const auto& [level, name] : levels) {
@@ -69,7 +70,8 @@ TEST_F(ReplacedV7Design, KeepsWhatOthersRelyOn) {
   partners.setHeaderWords(viewAt(1) + 2, levelsWithout({40, 12}));
   partners.save(target());
   ASSERT_EQ(importFile(target(), drawing), Status::Ok);
-  addLineOn(L"Axes", 55);
+  const KyDbObjectId axis = addLineOn(L"Axes", 55);
+  ASSERT_EQ(Drawing::write<KyDbLine>(axis)->setColor(KyCmColor::fromIndex(3)), Status::Ok);
   addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Columns");
 
   ASSERT_EQ(exportDrawing(), Status::Ok);
@@ -88,7 +90,9 @@ TEST_F(ReplacedV7Design, KeepsWhatOthersRelyOn) {
   }
   EXPECT_TRUE(header.is3D());
   EXPECT_EQ(header.getSubUnitName(), L"cm");
-  EXPECT_EQ(design->getColorTable()->getColor(kColorOfWalls).green, 90);
+  const MsColorTableBase& colors = *design->getColorTable();
+  EXPECT_EQ(colors.getColor(kColorOfWalls).green, 90);
+  EXPECT_EQ(colors.getColor(static_cast<const MsV7GrElement&>(lineAt(55)).getColor()), (MsRgb{255, 0, 0}));
 }
 
 // Numbers of levels that the drawing has no more stay free: others may hide them. Cyan is colour 7 in a design without
@@ -103,6 +107,55 @@ TEST_F(ReplacedV7Design, NewLayersTakeNoLevelThatOthersKnow) {
   EXPECT_EQ(static_cast<const MsV7GrElement&>(lineAt(7)).getColor(), 7u);
   EXPECT_EQ(lineAt(6).getLevel(), 3);
   EXPECT_GT(lineAt(5).getLevel(), 3);
+  addLineOn(L"Beams", 8);
+  ASSERT_EQ(exportDrawing(), Status::Ok);
+  EXPECT_GT(lineAt(8).getLevel(), 3);
+}
+
+// A tile goes back to the view that it was made of. What a closed one hides nobody has chosen.
+TEST_F(ReplacedV7Design, OpensNoOtherView) {
+  constexpr std::uint16_t kOff = 0xB25C, kOn = 0xB2DC;
+  const struct {
+    const char* name;
+    std::uint16_t second;  // the first is closed
+    unsigned open;
+    bool hidesDoors;
+  } cases[] = {{"the second is open", kOn, 1, true}, {"none is", kOff, 0, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    V7Design partners(false, {.uorPerSub = 10});
+    partners.add(v7words::levelNames({{3, "Doors"}, {7, "Walls"}}));
+    for (const int level : {3, 7}) partners.add(v7words::line({.level = level}, {}, {level * kMetre, kMetre, 0}));
+    partners.setHeaderWords(viewAt(0), {kOff}).setHeaderWords(viewAt(0) + 2, levelsWithout({3, 7}));
+    partners.setHeaderWords(viewAt(1), {c.second}).setHeaderWords(viewAt(1) + 2, levelsWithout({3}));
+    partners.save(target());
+    Drawing plan;
+    ASSERT_EQ(importFile(target(), plan), Status::Ok);
+    ASSERT_EQ(DGNExport(target().c_str(), {}, &plan.database, nullptr, false), Status::Ok);
+    ASSERT_EQ(readDesign(target()), Status::Ok);
+    const MsV7DgnFileHeader& header = *design->getFileHeader();
+    EXPECT_EQ(header.firstViewOn(), header.getView(c.open));
+    EXPECT_EQ(header.isLevelOffInAllViews(3), c.hidesDoors);
+    EXPECT_FALSE(header.isLevelOffInAllViews(7));
+  }
+}
+
+// A design that has nothing to do with the drawing too, such as one for plots in black.
+TEST_F(ReplacedV7Design, LendsNoColorThatTheDrawingLacks) {
+  Words black = join({v7words::integer(420), {0, 0, 0}, Words(384, 0), Words(33, 0x2020)});
+  V7Design(false).add(v7words::plainElement(5, 1, black)).save(target());
+  for (std::uint16_t index = 1; index < 250; ++index) {
+    const KyDbObjectId line =
+        drawing.add(std::make_unique<KyDbLine>(KyGePoint3d{index * 1.0, 0, 0}, KyGePoint3d{index * 1.0, 1, 0}));
+    ASSERT_EQ(Drawing::write<KyDbLine>(line)->setColor(KyCmColor::fromIndex(index)), Status::Ok);
+  }
+  Drawing back;
+  ASSERT_EQ(takeOverTheRoad(drawing, back), Status::Ok);
+  for (const KyDbEntity* line : entitiesOf(back.database.modelSpaceId())) {
+    const long index = std::lround(dynamic_cast<const KyDbLine&>(*line).startPoint().x);
+    EXPECT_EQ(kydbiGetRGB(static_cast<std::uint8_t>(line->colorIndex())),
+              kydbiGetRGB(static_cast<std::uint8_t>(index)));
+  }
 }
 
 TEST_F(ReplacedV7Design, GoesOnInSpaceWhereTheDrawingHasHeights) {
@@ -125,14 +178,16 @@ TEST_F(ReplacedV7Design, GoesOnInSpaceWhereTheDrawingHasHeights) {
 
 TEST_F(ReplacedV7Design, WhatViewsOfASeedHideIsItsOwn) {
   V7Design(false).add(v7words::levelNames({{3, "Doors"}, {9, "Old"}})).save(target());
-  V7Design seed(false);
-  seed.add(v7words::levelNames({{3, "Furniture"}, {9, "Old"}})).setHeaderWords(viewAt(1), {0xB2DC});
+  V7Design seed(false, {.uorPerSub = 10});
+  seed.add(v7words::levelNames({{3, "Axes"}, {9, "Old"}})).setHeaderWords(viewAt(1), {0xB2DC});
   seed.setHeaderWords(viewAt(0) + 2, levelsWithout({3, 9})).save(path(L"seed.dgn"));
   addLineOn(L"Doors", 5);
   addLineOn(L"Old", 6);
+  addLineOn(L"Axes", 7);
   ASSERT_EQ(DGNExport(target().c_str(), {}, &drawing.database, path(L"seed.dgn").c_str(), false), Status::Ok);
   ASSERT_EQ(readDesign(target()), Status::Ok);
   const MsV7LevelMask& shown = design->getFileHeader()->getView(0)->levels;
+  EXPECT_EQ(lineAt(5).getLevel(), 3);  // as the replaced design says
   EXPECT_TRUE(shown.has(3));
   EXPECT_FALSE(shown.has(9));
 }

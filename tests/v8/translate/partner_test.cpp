@@ -111,6 +111,7 @@ class PartnersDesign : public V8RoundTrip {
     const KyDbObjectId axes = addRecord<KyDbLayerTableRecord>(drawing, SymbolTable::Layer, L"Axes")->objectId();
     const KyDbObjectId wall = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{10, 20, 0}));
     ASSERT_EQ(Drawing::write<KyDbLine>(wall)->setLayer(axes), Status::Ok);
+    ASSERT_EQ(Drawing::write<KyDbLine>(wall)->setColor(KyCmColor::fromIndex(1)), Status::Ok);
   }
   V8Design returned() {
     const KyString over = path(L"design.dgn");
@@ -169,7 +170,14 @@ TEST_F(PartnersDesign, ReturnsOverItselfAsItWas) {
       EXPECT_EQ(level->GetLevelCode(), was->GetLevelCode());
       EXPECT_EQ(level->GetDisplayPriority(), was->GetDisplayPriority());
     }
-    EXPECT_TRUE(levels.GetLevelByName(L"Axes"));
+    const LevelDefinition* axes = levels.GetLevelByName(L"Axes");
+    ASSERT_TRUE(axes);
+    EXPECT_GT(axes->id, kDoors);  // lower ones may have been used before, and be hidden by others
+    const auto isOfAxes = [&](const ElementHandle& element) { return element.GetElementData()->level == axes->id; };
+    const auto elements = back.elements();
+    const auto wall = std::ranges::find_if(elements, isOfAxes);
+    ASSERT_NE(wall, elements.end());
+    EXPECT_LT(wall->GetElementData()->display.color, 256u);  // which returns as a colour by number
 
     const LsMapEntry* gas = back.file().GetLineStyleMapP()->Find(L"Gas: low");
     ASSERT_TRUE(gas && gas->definition);
@@ -206,6 +214,14 @@ TEST_F(PartnersDesign, TakesWhatTheDrawingHasChanged) {
   ASSERT_TRUE(gas && gas->definition);
   const auto pattern = std::get<std::shared_ptr<LsStrokePatternComponent>>(gas->definition->GetComponent());
   EXPECT_EQ(pattern->strokes.front().length, 480);
+}
+
+TEST_F(PartnersDesign, CountsAsItDidAlsoWithFurtherModels) {
+  const DgnModel& plan = *design.model();
+  ASSERT_EQ(import(design), Status::Ok);
+  design.addModel(L"Details");
+  design.save(path(L"design.dgn"));
+  EXPECT_EQ(returned().model()->GetModelInfo().masterUnit, plan.GetModelInfo().masterUnit);
 }
 
 TEST_F(PartnersDesign, ItsScaleEnlargesNoDimensionStyleThatHasNone) {
