@@ -7,6 +7,7 @@
 #include "notes.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/runtime/rx.h"
+#include "platform/system/clock.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/paths.h"
@@ -87,12 +88,17 @@ std::string listed(const std::vector<std::string>& names) {
   return list;
 }
 
-// Null when there is none, or one that cannot be read and has nothing to lose.
-std::unique_ptr<DesignFile> designAt(const std::string& path) {
+// Null when there is none, or a damaged one, which has nothing to lose.
+std::unique_ptr<DesignFile> designAt(const std::string& path, bool mayBeLost) {
+  std::error_code missing;
+  if (!std::filesystem::exists(path, missing)) return nullptr;
   try {
-    return isDesign(path) ? std::make_unique<DesignFile>(path) : nullptr;
+    return std::make_unique<DesignFile>(path);
   } catch (const Failure&) {
-    return nullptr;
+    if (mayBeLost || static_cast<DgnError>(getLastError()) != DgnError::UnsupportedForm) return nullptr;
+    throw Failure(path +
+                  ": this design of another program is of version 8 and would be lost; name another target, or " +
+                  "say --overwrite (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
   }
 }
 
@@ -167,7 +173,7 @@ void exportDrawing(const Arguments& given) {
   requireTarget(target);
   requireNoSource(target, source);
   bool replacesDesign = false;
-  if (const std::unique_ptr<DesignFile> replaced = designAt(target)) {
+  if (const std::unique_ptr<DesignFile> replaced = designAt(target, arguments.overwrite)) {
     if (!arguments.overwrite) requireNoFurtherModels(*replaced);
     if (!arguments.saysVersion) arguments.writeV8 = DGN(DGNGetVersion)(replaced->handle()) == DgnVersion::V8;
     replacesDesign = true;

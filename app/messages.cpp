@@ -79,7 +79,8 @@ std::string describeLastError(bool isDrawing) {
       isDrawing ? "it is a drawing, which dgnio export turns into a design" : "it is no design file, or a damaged one";
   if (error == DgnError::None) return withStatus(text, statusNumber(Status::InvalidInput));
   if (error == DgnError::CannotOpen) text = "the file cannot be opened";
-  if (error == DgnError::UnsupportedForm) text = "it is a version 8 file of another program, which cannot be read";
+  if (error == DgnError::UnsupportedForm)
+    text = "it is a version 8 file of another program, which cannot be read; ask for one of version 7";
   return withStatus(text, static_cast<std::int32_t>(error));
 }
 
@@ -98,6 +99,7 @@ std::string unitName(std::uint32_t insunitsCode) {
   static constexpr std::array kNames{
       "",           "inches",      "feet",        "miles",      "millimetres",        "centimetres", "metres",
       "kilometres", "microinches", "mils",        "yards",      "angstroms",          "nanometres",  "microns",
-      "decimetres", "dekametres",  "hectometres", "gigametres", "astronomical units", "light years", "parsecs"};
+      "decimetres", "dekametres",  "hectometres", "gigametres", "astronomical units", "light years", "parsecs",
+      "survey feet"};
   return insunitsCode < kNames.size() ? kNames[insunitsCode] : "";
 }

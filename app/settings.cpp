@@ -51,7 +51,6 @@ std::uint32_t translationOption(References references, TransDirection direction)
 // Editors write UTF-8, line ends without CR, and blanks around "=".
 Bytes asModuleReadsIt(const Bytes& file) {
   constexpr std::uint8_t kUtf16[] = {0xFF, 0xFE};
-  if (file.size() >= 2 && std::equal(file.begin(), file.begin() + 2, kUtf16)) return file;
   const KyString text = editedTextToWide(file);
   KyString lines;
   for (std::size_t start = 0; start < text.length();) {

@@ -11,6 +11,7 @@ std::uint32_t unitOf(const Item& design, bool masterUnits) {
   return unit;
 }
 
+constexpr std::uint32_t kMillimetres = 4;
 constexpr std::int16_t kEngineering = 3, kArchitectural = 4;  // feet and inches, which are converted
 
 bool isConverted(const KyDbDatabase& drawing) {
@@ -43,9 +44,15 @@ std::string noteExportedUnit(const Item& seed, const KyDbDatabase& drawing, cons
                      : " To keep it, name a --seed that counts in the drawing's unit.");
 }
 
-// Only version 8 designs can keep their numbers in a drawing that says another unit.
+// Only version 8 designs can keep their numbers in a drawing that says another unit. Who takes the sub units of all
+// designs means millimetres.
 std::string noteImportedUnit(const DesignFile& file, const Item& design, const KyDbDatabase& drawing,
                              bool masterUnits) {
+  if (!masterUnits && unitOf(design, true) == kMillimetres) {
+    return "The drawing counts in parts of a millimetre, the design's own unit. Without --sub-units, or "
+           "IsMasterUnits=0 "
+           "in the settings, it counts in millimetres.";
+  }
   KyDbSystemVariable conversion;
   (void)hostServices().systemVariable(L"DGNIMPORTUNITCONVERSION", conversion);  // each run sets it
   const auto* isOn = std::get_if<std::int32_t>(&conversion.value);

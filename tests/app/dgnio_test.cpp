@@ -277,7 +277,11 @@ TEST_F(Dgnio, SaysInOneLineWhatIsWrong) {
       {"import fine.dwg new.dgn", "fine.dwg: it is a drawing, which dgnio export turns into a design (status -2)"},
       {"scan fine.dwg", "fine.dwg: it is a drawing, which dgnio export turns into a design (status -2)"},
       {"import other.dgn old.dwg",
-       "other.dgn: it is a version 8 file of another program, which cannot be read (status -6)"},
+       "other.dgn: it is a version 8 file of another program, which cannot be read; ask for one of version 7 (status "
+       "-6)"},
+      {"export fine.dwg other.dgn",
+       "other.dgn: this design of another program is of version 8 and would be lost; name another target, or say "
+       "--overwrite (status 1012)"},
       {"import plan.dgn old.dwg --mapping Mine", "--mapping Mine: the settings file has no such mapping setup"},
       {"import . old.dwg", ".: it is a folder (status 72)"},
       {"import empty.dgn old.dwg", "empty.dgn: it is empty (status 72)"},
@@ -428,7 +432,14 @@ TEST_F(Dgnio, TellsOfADesignThatChangesItsLengths) {
   const std::string changed =
       "metres.dgn: The drawing has another size: the design's metres were taken as millimetres. Without "
       "DGNIMPORTUNITCONVERSION=0 it keeps the size.\n";
+  V7Design part(false, {.master = "mm", .sub = "th", .subPerMaster = 1000, .uorPerSub = 1});
+  part.add(v7words::line({}, {0, 0, 0}, {7000, 0, 0})).save(path(L"part.dgn"));
+  const std::string inParts =
+      "part.dgn: The drawing counts in parts of a millimetre, the design's own unit. Without --sub-units, or "
+      "IsMasterUnits=0 in the settings, it counts in millimetres.\n";
   const std::tuple<std::string, std::string, std::string> cases[] = {
+      {"part.dgn back.dwg", "", "7"},
+      {"part.dgn back.dwg --sub-units", inParts, "7000"},
       {"metres.dgn back.dwg", "", "3"},
       {"metres.dgn back.dwg --set DGNIMPORTUNITCONVERSION=0", changed, "3"},
       {"metres.dgn back.dwg --set DGNIMPORTUNITCONVERSION=0 --sub-units", "", "3000"},
@@ -453,7 +464,10 @@ TEST_F(Dgnio, TakesSettingsFromAnyEditor) {
       "DGNLevel0=Wände\n"
       "DWGLayer0=A-Wände\n";
   std::filesystem::create_directories(folder() + "/.config/dgnio");
-  for (const std::string& text : {settings, "\xEF\xBB\xBF" + settings}) {
+  std::string wide = "\xFF\xFE";
+  for (const char16_t letter : KyString::fromUtf8(settings).toUtf16())
+    wide += {static_cast<char>(letter), static_cast<char>(letter >> 8)};
+  for (const std::string& text : {settings, "\xEF\xBB\xBF" + settings, wide}) {
     writeFile(L".config/dgnio/DgnSetups.ini", text);
     ASSERT_EQ(runDgnio(folder(), "import house.dgn house.dwg --mapping Office", "XDG_CONFIG_HOME= "),
               std::pair(0, std::string()));
@@ -486,7 +500,10 @@ TEST_F(Dgnio, APlanInANationalGridKeepsItsPlaceUnlessItIsTooWide) {
       run("export wide.dwg wide.dgn"),
       std::pair(0, std::string("wide.dwg: The drawing is too wide for version 7 and was scaled by 0.01. Far from the "
                                "rest: point on layer 0 at 1, 2. It keeps its size with a seed of a coarser "
-                               "resolution.\n")));
+                               "resolution, such as v7/coarse.dgn.\n")));
+  const std::string seed = std::filesystem::path(dgnioProgram()).parent_path() / "v7/coarse.dgn";
+  EXPECT_EQ(run("export wide.dwg wide2.dgn --seed " + seed), std::pair(0, std::string()));
+  EXPECT_NE(run("info wide2.dgn").second.find("range 1 2 0 to 500020 5400010 0 metres"), std::string::npos);
 }
 
 // One survey point left in a national grid, or anything on hidden layers, costs itself and no length.

@@ -12,6 +12,7 @@
 #include "tests/support/host_fixture.h"
 #include "tests/support/images.h"
 #include "tests/support/rich_drawing.h"
+#include "tests/support/table_records.h"
 
 namespace {
 
@@ -121,6 +122,18 @@ TEST_F(Pages, TheSettingsCountInMillimetresAndNameALayer) {
   EXPECT_NE(drawing.find("  endPoint 3000 0 0\n"), std::string::npos);
   EXPECT_NE(copy.find("level W\u00E4nde\n"), std::string::npos) << copy;
   EXPECT_NE(copy.find("to 3 0 0 metres"), std::string::npos) << copy;
+
+  // And another mapping keeps line weights.
+  Drawing pens;
+  for (const std::int16_t weight : {18, 25, 35, 50})
+    (void)Drawing::write<KyDbLine>(pens.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0})))
+        ->setLineWeight(weight);
+  ASSERT_EQ(pens.database.saveAs(path(L"pens.dwg")), Status::Ok);
+  run("PATH=$PATH:$PWD/build/release/bin\n"
+      "dgnio export pens.dwg pens.dgn --mapping Pens\n"
+      "dgnio import pens.dgn pens.dwg --mapping Pens\n");
+  for (const char* weight : {"18", "25", "35", "50"})
+    EXPECT_NE(readFile(L"pens.dwg").find(std::string("  lineWeight ") + weight + "\n"), std::string::npos) << weight;
 }
 
 // In both versions, with line styles and images, for which the module needs its companions, and with a reference.
@@ -130,6 +143,9 @@ TEST_F(Pages, TheFirstHostMakesTheSameDrawingsAsDgnio) {
     Drawing drawing;
     fillWithEveryKind(drawing, KyGeMatrix3d());
     addImage(drawing, path(L"scan.bmp")).close();
+    const KyDbObjectId dashed = addLinetype(drawing, L"DASHED", {0.5, -0.25});
+    const KyDbObjectId line = drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{5, 0, 0}));
+    ASSERT_EQ(Drawing::write<KyDbLine>(line)->setLinetype(dashed), Status::Ok);
     ASSERT_EQ(drawing.database.saveAs(path(L"rich.dwg")), Status::Ok);
   }
   fs::create_directories(folder() + "/designs");

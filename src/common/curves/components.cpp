@@ -1,6 +1,7 @@
 #include "common/curves/components.h"
 
 #include "common/curves/points.h"
+#include "common/curves/polylines.h"
 #include "core/geometry/geometry.h"
 #include "core/geometry/polyline_vertices.h"
 #include "core/values/tolerance.h"
@@ -122,7 +123,11 @@ Status MsPolylineOutline::read(const KyDbEntity& entity) {
   if (const auto* polyline = KyDbPolyline::cast(&entity)) return readOutline(*polyline, *this);
   if (const auto* polyline = KyDb2dPolyline::cast(&entity)) return readOutline(*polyline, *this);
   if (const auto* polyline = KyDb3dPolyline::cast(&entity)) return readOutline(*polyline, *this);
-  return Status::WrongObjectType;
+  bool isStraight;
+  std::vector<KyGePoint3d> points;
+  if (Status status = getPolylineVertices(entity, isStraight, points); failed(status)) return status;
+  for (const KyGePoint3d& point : points) vertices.push_back({.point = point, .widths = {}});
+  return isStraight ? Status::Ok : Status::WrongObjectType;
 }
 
 std::vector<MsComponent> cutIntoComponents(const MsPolylineOutline& outline, const MsComponentRules& rules) {

@@ -17,7 +17,7 @@ struct MsComponent {
   std::optional<MsWidths> widths;
 };
 
-// A polyline of any kind, as plain values of the drawing.
+// A polyline of any kind or a straight spline, as plain values of the drawing.
 struct MsPolylineOutline {
   struct Vertex {
     KyGePoint3d point;  // in the world

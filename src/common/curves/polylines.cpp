@@ -49,6 +49,12 @@ Status getPolylineVertices(const KyDbEntity& entity, bool& taken, std::vector<Ky
     if (!taken) return Status::Ok;
     return visitVertices<KyDb3dPolylineVertex>(
         *polyline, [&](const KyDb3dPolylineVertex& vertex) { points.push_back(vertex.position()); });
+  } else if (const KyDbSpline* spline = KyDbSpline::cast(&entity)) {
+    taken = isStraightSpline(*spline);
+    points.resize(taken ? static_cast<std::size_t>(spline->numControlPoints()) : 0);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      if (Status status = spline->getControlPointAt(static_cast<int>(i), points[i]); failed(status)) return status;
+    }
   }
   return Status::Ok;
 }
@@ -105,4 +111,8 @@ std::unique_ptr<KyDbEntity> createStraightSpline(const std::vector<KyGePoint3d>&
   const std::vector<double> knots = generateKnotVector(static_cast<int>(points.size()), 1, KnotType::Clamped);
   return std::make_unique<KyDbSpline>(1, false, false, false, points, knots, std::vector<double>(), 0.0,
                                       KyGeKnotVector::globalKnotTolerance);
+}
+
+bool isStraightSpline(const KyDbSpline& spline) {
+  return spline.degree() == 1 && !spline.isClosed() && !spline.isPeriodic();
 }

@@ -157,6 +157,12 @@ KyGeVector3d normalAcross(const KyGeVector3d& direction, const KyGeVector3d& nor
   return across.isZeroLength() ? along.perpendicularVector() : across.normal();
 }
 
+bool lieLevel(const std::vector<KyGePoint3d>& points, double slack) {
+  constexpr double kOfHeights = 0.2;  // a height moves by half a step where corners leave their plane by up to three
+  return std::ranges::all_of(
+      points, [&](const KyGePoint3d& point) { return std::abs(point.z - points[0].z) <= kOfHeights * slack; });
+}
+
 bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal, double slack) {
   constexpr double kSlack = 1e-6;
   if (points.size() < 3) return false;
@@ -180,6 +186,10 @@ bool computePointsPlane(const std::vector<KyGePoint3d>& points, KyGeVector3d& no
   });
   const KyGeVector3d across = along.crossProduct(aside);
   if (across.length() <= kSlack) return false;
+  if (lieLevel(points, slack)) {
+    normal = KyGeVector3d::kUnitZ;
+    return true;
+  }
   // Within the slack of one line any plane through it will do, and the most level one is likely.
   const KyGeVector3d found =
       across.length() > slack ? across / across.length() : normalAcross(along, KyGeVector3d::kUnitZ);

@@ -56,6 +56,7 @@ void reportPlacement(const KyGeMatrix3d& placement, const KyDbBlockTableRecord& 
   if (!far.isEmpty()) note += L" Far from the rest: " + far + L".";
   note +=
       isTooWide && countsInSubUnits(drawing, settings) ? L" It keeps its size in sub units, or" : L" It keeps its size";
-  reportMessageOnce(moduleState().losses.prefix() + note + L" with a seed of a " + (isTooWide ? L"coarser" : L"finer") +
-                    L" resolution.");
+  note += isTooWide ? L" with a seed of a coarser resolution, such as v7/coarse.dgn."
+                    : L" with a seed of a finer resolution.";
+  reportMessageOnce(moduleState().losses.prefix() + note);
 }

@@ -35,9 +35,11 @@ bool dropPrefix(KyString& path, const wchar_t* dots) {
 
 KyString findLinFile(bool metric) {
   const KyDbHostApplicationServices* services = kydbHostApplicationServices();
-  KyString root;
-  if (!services || failed(services->rootFolder(root))) return {};
-  return supportFolder(root) + services->programName() + (metric ? L"iso.lin" : L".lin");
+  KyString first, second;
+  if (!services || failed(services->rootFolder(first)) || failed(services->secondRootFolder(second))) return {};
+  const KyString name = services->programName() + (metric ? L"iso.lin" : L".lin");
+  const KyString path = supportFolder(first) + name, other = supportFolder(second) + name;
+  return fileExists(path) || !fileExists(other) ? path : other;
 }
 
 Status findPatFile(KyString& folder, KyString& fileName) {

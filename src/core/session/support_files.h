@@ -7,7 +7,7 @@
 #include "platform/host/runtime/status.h"
 #include "util/file_map.h"
 
-KyString findLinFile(bool metric);  // whether it exists is not tested; empty without a root folder
+KyString findLinFile(bool metric);  // where it should be when no root folder has it; empty without a root folder
 [[nodiscard]] Status findPatFile(KyString& folder, KyString& fileName);
 KyString getSettingsFilePath();  // "DgnSetups.ini", created empty when it is missing
 KyString findHostFile(const KyString& name, int searchOption);

@@ -47,6 +47,12 @@ MsRgb hostColor(std::uint8_t index) {
   return {static_cast<std::uint8_t>(rgb), static_cast<std::uint8_t>(rgb >> 8), static_cast<std::uint8_t>(rgb >> 16)};
 }
 
+// The nearest of the host's colours. Its palette has many twice, and who plots by number needs that of the element.
+std::uint8_t nearestAci(MsRgb rgb, std::uint8_t ofElement) {
+  if (rgb == kWhite) return kForeground;
+  return hostColor(ofElement) == rgb ? ofElement : KyCmEntityColor::lookUpACI(rgb.red, rgb.green, rgb.blue);
+}
+
 // Of version 7, whose elements have the colours of the table and no others.
 void recordNearColor(MsRgb wanted, MsRgb taken) {
   constexpr int kVisible = 16;
@@ -77,7 +83,7 @@ Status toFileColor(KyCmEntityColor color, std::uint32_t& dgnColor, FromBook from
   } else if (color.colorMethod() == ColorMethod::Index) {
     const auto index = static_cast<std::uint8_t>(packed);
     const MsRgb rgb = index == kForeground ? kWhite : hostColor(index);
-    dgnColor = table->findColor(rgb);
+    dgnColor = index != kForeground && table->getColor(index) == rgb ? index : table->findColor(rgb);
     // Where a colour of the seed has its place.
     MsColorBookCacheBase* book = file->getColorBookCache();
     if (book && table->getColor(dgnColor) != rgb) book->toElementColorRgb(rgb, dgnColor);
@@ -201,18 +207,18 @@ Status colorTableToDwgColor(const MsColorTableBase* table, std::uint32_t index, 
   if (index == kDgnByLevel) return color.setColorMethod(ColorMethod::ByLayer);
   if (index == kDgnByCell) return color.setColorMethod(ColorMethod::ByBlock);
   const MsRgb rgb = table->getColor(index);
-  const std::uint8_t aci = KyCmEntityColor::lookUpACI(rgb.red, rgb.green, rgb.blue);
-  if (rgb == kWhite || aci == kForeground || hostColor(aci) == rgb) {
-    return color.setColorIndex(rgb == kWhite ? kForeground : aci);
-  }
+  const auto own = static_cast<std::uint8_t>(index);
+  const std::uint8_t aci = nearestAci(rgb, own);
+  // Where that number is another entry of the same colour, only a true colour leads back to this one.
+  const bool isTaken = aci != own && table->getColor(aci) == rgb && table->findColor(rgb) == own;
+  if (aci == kForeground || (hostColor(aci) == rgb && !isTaken)) return color.setColorIndex(aci);
   setDwgTrueColor(rgb.red, rgb.green, rgb.blue, color);
   return Status::Ok;
 }
 
 Status colorTableToAci(const MsColorTableBase* table, std::uint32_t index, std::uint16_t& aci) {
   if (!table) return Status::InvalidInput;
-  const MsRgb rgb = table->getColor(index);
-  aci = rgb == kWhite ? kForeground : KyCmEntityColor::lookUpACI(rgb.red, rgb.green, rgb.blue);
+  aci = nearestAci(table->getColor(index), static_cast<std::uint8_t>(index));
   return Status::Ok;
 }
 

@@ -41,9 +41,9 @@ class MsV7TextPlace {
     } else {
       io.angle(m_rotation);
     }
-    io.truncated(m_origin.x);
-    io.truncated(m_origin.y);
-    if (m_is3D) io.truncated(m_origin.z);
+    io.coordinate(m_origin.x);
+    io.coordinate(m_origin.y);
+    if (m_is3D) io.coordinate(m_origin.z);
   }
 
   // How it is turned, with low words first and in as much room for both dimensions.

@@ -181,7 +181,7 @@ Status MsV7SharedCell::fromPoint(const KyDbPoint& point, MsV7Database& file, boo
   setDefinitionName(file.getPointSymbolName());
   setStoredOrigin(convertPointDwg2Dgn(point.position(), GlobalOrigin::Add));
   setTransform(orientationOfPoint(point));
-  m_flags |= celloverride::kLevel | celloverride::kSymbology | celloverride::kColor;
+  m_flags |= celloverride::kLevel | celloverride::kSymbology | celloverride::kColor | celloverride::kWeight;
   computeRange();
   return Status::Ok;
 }

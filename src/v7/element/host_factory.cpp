@@ -1,5 +1,6 @@
 // Chooses the element that a host entity becomes. The rules follow the format's limits: long vertex lists and what no
 // element can say become complex elements or cells.
+#include "common/curves/polylines.h"
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
@@ -45,7 +46,9 @@ std::uint8_t splineType(int poles, bool is3D) {
 }
 
 std::uint8_t splineEntityType(const KyDbSpline& spline, bool is3D) {
-  return splineType(spline.numControlPoints(), is3D);
+  const int points = spline.numControlPoints();
+  if (!isStraightSpline(spline)) return splineType(points, is3D);
+  return fitsOneElement(points, false, is3D) ? type::kLineString : type::kComplexChain;
 }
 
 std::uint8_t polylineType(const KyDbPolyline& polyline, bool is3D) {

@@ -3,6 +3,7 @@
 
 #include "common/drawing/entity_kinds.h"
 #include "common/drawing/host_xdata.h"
+#include "common/images/masks.h"
 #include "core/session/losses.h"
 #include "core/values/line_styles.h"
 #include "core/values/tolerance.h"
@@ -153,15 +154,11 @@ void MsV7GrElement::setEndWidth(double width) {
   setWidth(MsLineStyleModifiers::kEndWidth, &MsLineStyleModifiers::endWidth, width);
 }
 
-namespace {
-
-bool isMask(const MsV7GrElement& element) {
-  return std::ranges::any_of(element.getFillLinkages(), [](const std::unique_ptr<MsV7HatchBase>& fill) {
-    return fill->isSolidFill() && static_cast<const MsV7FilledHatch&>(*fill).getFillColor() == kWipeoutColor;
-  });
+bool MsV7GrElement::isMask() const {
+  const MsV7Fills& fills = getFillLinkages();
+  return fills.size() == 1 && fills.front()->isSolidFill() && !m_skipSolidFills &&
+         static_cast<const MsV7FilledHatch&>(*fills.front()).getFillColor() == kWipeoutColor;
 }
-
-}  // namespace
 
 Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) const {
   KyDbEntity* entity = KyDbEntity::cast(&object);
@@ -170,7 +167,7 @@ Status MsV7GrElement::applyColor(KyDbObject& object, std::uint8_t colorIndex) co
   if (Status status = convertColorDgn2Dwg(colorIndex, color); failed(status)) return status;
   if (Status status = entity->setColor(color); failed(status)) return status;
   const bool byBlock = m_inherited & (celloverride::kSymbology | celloverride::kColor);
-  if (byBlock && colorIndex == kWipeoutColor && isMask(*this)) return Status::Ok;  // the background's in any block
+  if (byBlock && colorIndex == kWipeoutColor && isMask()) return Status::Ok;  // the background's in any block
   return byBlock ? entity->setColorIndex(0) : Status::Ok;
 }
 
@@ -190,6 +187,14 @@ Status MsV7GrElement::postDwgEntity(std::unique_ptr<KyDbEntity> entity, KyDbBloc
                                     KyDbObjectIdArray& ids) {
   if (Status status = applySymbology(*entity); failed(status)) return status;
   return postConvertedEntity(this, std::move(entity), {.block = &target, .file = currentV7Database()}, ids);
+}
+
+Status MsV7GrElement::postMask(const std::vector<KyGePoint3d>& outline, const KyGeVector3d& normal, bool is3D,
+                               KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  std::unique_ptr<KyDbWipeout> wipeout;
+  if (Status status = makeWipeout(outline, normal, is3D, wipeout); failed(status)) return status;
+  wipeout->setFrame(m_color != kWipeoutColor);  // nobody would see it
+  return postDwgEntity(std::move(wipeout), target, ids);
 }
 
 Status MsV7GrElement::createDwgHatches(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids,

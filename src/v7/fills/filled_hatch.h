@@ -23,6 +23,8 @@ class MsV7FilledHatch final : public MsV7HatchBase {
   std::uint8_t m_color;
 };
 
+// In the colour of the background an area would hide what it covers; the nearest other one shows.
+std::uint8_t colorOfFilledArea(std::uint8_t color);
 // Takes all fills from the element and gives it this one.
 void setSolidFill(MsV7GrElement& element, std::uint8_t color);
 // The same, and tells when the element is too long to keep it.

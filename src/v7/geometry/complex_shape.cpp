@@ -3,6 +3,7 @@
 #include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
+#include "core/session/module_state.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_image.h"
 #include "platform/host/entities/db_polyline.h"
@@ -46,6 +47,18 @@ Status MsV7ComplexShape::fromDwgEntity(const KyDbObject* object, bool& handled) 
   computeRange();
   handled = getChildCount() > 0;
   return Status::Ok;
+}
+
+// A mask that is too long for a shape consists of line strings.
+Status MsV7ComplexShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
+  bool isStraightMask = isMask() && isImageModuleAvailable();
+  for (std::size_t i = 0; i < getChildCount(); ++i) isStraightMask &= getChild(i)->getType() == v7::type::kLineString;
+  KyGeVector3d normal;
+  std::vector<KyGePoint3d> outline;
+  if (!isStraightMask || !getNormal(normal) || !appendVertices(outline) || outline.empty())
+    return MsV7ComplexGraphBase::appendToDwg(target, ids);
+  outline.erase(std::ranges::unique(outline).begin(), outline.end());  // where they meet
+  return postMask(outline, normal, is3D(), target, ids);
 }
 
 bool MsV7ComplexShape::getNormal(KyGeVector3d& normal) const {

@@ -82,7 +82,7 @@ Status MsV7LineString<Point>::createDwgEntity(std::unique_ptr<KyDbObject>& objec
 
   const std::optional<MsWidths> widths = getDwgWidths(*this);
   KyGeVector3d normal = KyGeVector3d::kUnitZ;
-  if (kAxes<Point> == 3 && !findV7Plane(points, normal)) {
+  if (kAxes<Point> == 3 && !lieLevel(points, getV7PlaneSlack()) && !findV7Plane(points, normal)) {
     if (!widths || !lieOnOneLine(points)) {
       object = createStraightSpline(points);
       return Status::Ok;

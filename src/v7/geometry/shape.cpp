@@ -5,6 +5,7 @@
 #include "common/drawing/entity_kinds.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
+#include "core/session/module_state.h"
 #include "platform/host/entities/db_face.h"
 #include "platform/host/entities/db_image.h"
 #include "v7/fills/filled_hatch.h"
@@ -37,7 +38,7 @@ Status MsV7Shape<Point>::fromDwgEntity(const KyDbObject* object, bool& handled) 
   this->setPoints(std::move(points));
   this->computeRange();
 
-  if (area) replaceFillsBySolid(*this, this->getColor());
+  if (area) replaceFillsBySolid(*this, colorOfFilledArea(this->getColor()));
   if (wipeout) replaceFillsBySolid(*this, kWipeoutColor);
   if (wipeout && !wipeout->frame()) this->setColor(kWipeoutColor);
   return takeWidths(*entity);
@@ -73,6 +74,7 @@ Status MsV7Shape<Point>::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdA
     return this->postDwgEntity(std::move(outline), target, ids);
   }
   closeOutline(points);
+  if (this->isMask() && isImageModuleAvailable()) return this->postMask(points, normal, kAxes<Point> == 3, target, ids);
   std::unique_ptr<KyDbPolyline> outline;
   if (Status status = createPolyline(points, normal, outline); failed(status)) return status;
   if (const std::optional<MsWidths> widths = getDwgWidths(*this)) {

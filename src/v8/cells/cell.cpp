@@ -1,6 +1,7 @@
 #include "v8/cells/cell.h"
 
 #include "platform/dgn/element/cells.h"
+#include "platform/system/code_pages.h"
 #include "v8/cells/store_component.h"
 
 MsCell::MsCell(bool is3d) : MsGrElement(dgntype::kCell, is3d) { setComplexHeader(true); }
@@ -31,7 +32,7 @@ void MsCell::parseNoteBlockName() {
   for (double& number : numbers) {
     const std::size_t end = at == name.npos ? at : name.find(L'_', at + 1);
     if (end == name.npos) return;
-    number = std::wcstod(name.substr(at + 1, end - at - 1).c_str(), nullptr);
+    number = leadingNumber(std::wstring_view(name).substr(at + 1, end - at - 1));
     at = end;
   }
   if (!m_noteInfo) m_noteInfo = std::make_unique<MsCellNoteInfo>();

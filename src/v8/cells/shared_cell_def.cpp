@@ -4,6 +4,7 @@
 #include "common/drawing/import_frame.h"
 #include "common/drawing/symbol_tables.h"
 #include "core/session/scopes.h"
+#include "core/values/units.h"
 #include "platform/dgn/element/cells.h"
 #include "platform/host/annotation/db_attribute.h"
 #include "platform/host/database/db_database.h"
@@ -49,7 +50,9 @@ Status MsSharedCellDef::applyPointDisplay(const MsDatabase& file) const {
     const auto* size = std::get_if<double>(&items[i + 2].value);
     if (!mode || !size || !opensOwnXData(items[i], file)) continue;
     (void)drawing->setPdmode(*mode);  // what the drawing refuses stays as it is
-    (void)drawing->setPdsize(*size);
+    // Behind the size as it was comes the one in UORs, where it is a length and no share of the view.
+    const auto* length = i + 3 < items.size() ? std::get_if<double>(&items[i + 3].value) : nullptr;
+    (void)drawing->setPdsize(length ? convertLengthDgn2Dwg(*length) : *size);
   }
   return Status::Ok;
 }

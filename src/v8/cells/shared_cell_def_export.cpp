@@ -8,6 +8,7 @@
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
 #include "core/values/tolerance.h"
+#include "core/values/units.h"
 #include "platform/host/database/db_tables.h"
 #include "platform/host/entities/db_block_reference.h"
 #include "v8/cells/components.h"
@@ -180,6 +181,7 @@ Status MsSharedCellDef::buildPointDisplay(std::uint16_t mode, double size) {
   addXDataItem({xdatacode::kApplication, application});
   addXDataItem({xdatacode::kShort, static_cast<std::int16_t>(mode)});
   addXDataItem({xdatacode::kReal, size});
+  if (size > 0.0) addXDataItem({xdatacode::kReal, convertLengthDwg2Dgn(size)});
 
   MsPointFigure figure;
   if (Status status = makePointFigure(mode, size, figure); failed(status)) return status;

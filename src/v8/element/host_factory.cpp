@@ -2,6 +2,7 @@
 // or cells.
 #include <unordered_map>
 
+#include "common/curves/polylines.h"
 #include "common/dimensions/leader_lines.h"
 #include "common/drawing/entity_filters.h"
 #include "common/drawing/entity_kinds.h"
@@ -60,6 +61,11 @@ Type polyline3dType(const KyDb3dPolyline& polyline) {
   return survey ? typeOfPath(polyline, false, true, survey->vertices) : kNone;
 }
 
+Type splineType(const KyDbSpline& spline) {
+  const bool fits = spline.numControlPoints() <= static_cast<int>(kMaxDgnVertices);
+  return fits && isStraightSpline(spline) ? kLineString : kBSplineCurve;
+}
+
 Type pointType(const KyDbPoint& point) {
   const MsDatabase* file = currentV8Database();
   const KyDbObjectId definitionPoints = file ? file->getDefpointsLayerId() : KyDbObjectId();
@@ -114,7 +120,7 @@ const std::unordered_map<const KyRxClass*, Choose>& rules() {
       rule<KyDbPolyline, polylineType>(),
       rule<KyDb2dPolyline, polyline2dType>(),
       rule<KyDb3dPolyline, polyline3dType>(),
-      rule<KyDbSpline, kBSplineCurve>(),
+      rule<KyDbSpline, splineType>(),
       rule<KyDbHelix, kBSplineCurve>(),
       rule<KyDbMline, mlineType>(),
       rule<KyDbMText, mtextType>(),

@@ -6,6 +6,7 @@
 #include "common/curves/outlines.h"
 #include "common/curves/polylines.h"
 #include "common/fills/boundaries.h"
+#include "core/geometry/geometry.h"
 #include "core/values/tolerance.h"
 #include "platform/dgn/element/curves.h"
 
@@ -19,11 +20,14 @@ double largestPart(const KyGeVector3d& v) { return std::max({std::abs(v.x), std:
 
 bool isLeftOut(const KyGePoint3d& point) { return largestPart(point.toVector()) >= kLeftOut; }
 
-// The first three points that lie on no line give the plane. Points on one line count as planar, and leave the normal
-// as it is; two points do not.
+// The first three points that lie on no line give the plane, unless all lie level. Points on one line count as planar,
+// and leave the normal as it is; two points do not.
 bool isPlanar(const std::vector<KyGePoint3d>& points, KyGeVector3d& normal) {
-  if (points.size() < 2) normal = KyGeVector3d::kUnitZ;
-  if (points.size() <= 2) return points.size() < 2;
+  if (lieLevel(points)) {
+    normal = KyGeVector3d::kUnitZ;
+    return true;
+  }
+  if (points.size() == 2) return false;
   const KyGePoint3d& first = points[0];
   auto next =
       std::ranges::find_if(points, [&](const KyGePoint3d& point) { return largestPart(point - first) > kTiny; });

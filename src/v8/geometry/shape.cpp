@@ -7,6 +7,7 @@
 #include "common/curves/polylines.h"
 #include "common/drawing/entity_kinds.h"
 #include "common/fills/boundaries.h"
+#include "common/images/masks.h"
 #include "core/geometry/entity_geometry.h"
 #include "core/geometry/geometry.h"
 #include "core/session/module_state.h"
@@ -72,7 +73,12 @@ Status MsShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
   place.origin = corners[0];
   place.normal = is3d() && fill ? fillNormal(*fill, normal) : normal;
   place.elevation = place.normal.dotProduct(place.origin.toVector());
-  if (isWipeout()) return postWipeout(corners, place, target, ids);
+  if (isWipeout()) {
+    std::unique_ptr<KyDbWipeout> wipeout;
+    if (Status status = makeWipeout(corners, place.normal, is3d(), wipeout); failed(status)) return status;
+    wipeout->setFrame(getColor() != kWipeoutColor);  // nobody would see it
+    return postDwgEntity(std::move(wipeout), target, ids);
+  }
   if (!isPlanar) {
     return postDwgEntity(std::make_unique<KyDb3dPolyline>(Polyline3dType::Simple, corners, true), target, ids);
   }
@@ -80,32 +86,6 @@ Status MsShape::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids
   if (Status status = postPolyline(std::move(corners), normal, target, ids); failed(status) || !fill) return status;
   place.boundary.append(ids[ids.length() - 1]);
   return postFillHatches(target, ids, place);
-}
-
-// On the smallest square from a corner of the outline's box; that of a 2D shape faces away.
-Status MsShape::postWipeout(const std::vector<KyGePoint3d>& points, const MsFillPlace& plane,
-                            KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  std::vector<KyGePoint2d> corners;
-  if (Status status = wcsToEcsPoints2d(points, corners, plane.normal); failed(status)) return status;
-  KyDbExtents box;
-  for (const KyGePoint2d& corner : corners) box.addPoint(inSpace(corner));
-  const KyGeVector3d sides = box.maxPoint() - box.minPoint();
-  const double size = sides.x - sides.y > kTiny ? sides.x : sides.y, unit = size > kTiny ? size : 1.0;
-  const double side = is3d() ? 1.0 : -1.0;
-  const KyGePoint2d base{is3d() ? box.minPoint().x : box.maxPoint().x, box.minPoint().y};
-
-  KyGePoint3d origin;
-  if (Status status = ecsToWcsPoint(base, origin, plane.normal, plane.elevation); failed(status)) return status;
-  const KyGeVector3d x = plane.normal.perpendicularVector(), y = plane.normal.crossProduct(x);
-  KyArray<KyGePoint2d> clip;
-  for (const KyGePoint2d& corner : corners) {
-    clip.append({side * (corner.x - base.x) / unit - 0.5, 0.5 - (corner.y - base.y) / unit});
-  }
-  auto wipeout = std::make_unique<KyDbWipeout>();
-  wipeout->setFrame(getColor() != kWipeoutColor);  // nobody would see it
-  if (Status status = wipeout->setOrientation(origin, x * (side * unit), y * unit); failed(status)) return status;
-  if (Status status = wipeout->setClipPolygon(KyDbWipeout::kPolygon, clip); failed(status)) return status;
-  return postDwgEntity(std::move(wipeout), target, ids);
 }
 
 Status MsShape::postPolyline(std::vector<KyGePoint3d> points, const KyGeVector3d& normal, KyDbBlockTableRecord& target,

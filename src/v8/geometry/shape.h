@@ -24,8 +24,6 @@ class MsShape : public MsPointList {
 
  private:
   bool isWipeout() const;
-  [[nodiscard]] Status postWipeout(const std::vector<KyGePoint3d>& points, const MsFillPlace& plane,
-                                   KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   [[nodiscard]] Status postPolyline(std::vector<KyGePoint3d> points, const KyGeVector3d& normal,
                                     KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
 };

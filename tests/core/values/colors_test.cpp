@@ -90,6 +90,24 @@ TEST_F(ColorsTest, AColourIsAnIndexWhereThePaletteHasItAndComesBackAsItWas) {
   }
 }
 
+// Offices plot by these numbers, and both palettes hold many colours twice.
+TEST_F(ColorsTest, ColoursKeepTheirNumbers) {
+  MsRgbTable partners = MsColorTable().getColors();
+  partners[8] = partners[176];  // a pen of his own
+  for (const MsColorTable& table : {MsColorTable(MsColorTable::Palette::Dwg), MsColorTable(partners)}) {
+    v8.colors = table;
+    MsTransContext context(&drawing, &v8, TransDirection::Import, nullptr);
+    for (std::uint32_t number = 1; number < 255; ++number) {
+      if (number == 7 || number == 24) continue;  // where the palettes differ
+      EXPECT_EQ(exportColor(importColor(number)), number);
+      if (number == 8) continue;         // drawings have no number for it
+      std::uint16_t index = kUntouched;  // in paragraphs
+      EXPECT_EQ(convertColorDgn2DwgIndex(number, index), Status::Ok);
+      EXPECT_EQ(index, number);
+    }
+  }
+}
+
 TEST_F(ColorsTest, WeightsGoToTheirNeighboursOnTheOtherSide) {
   const std::pair<std::uint32_t, std::int32_t> imports[] = {
       {0, 0}, {1, 13}, {11, 158}, {13, 158}, {14, 200}, {20, 211}, {kDgnByLevel, -1}, {kDgnDefaultWeight, -3}};

@@ -202,6 +202,12 @@ TEST_F(V7Texts, LettersArriveAsTheyWereTyped) {
   for (std::size_t i = 0; i < texts.size(); ++i) EXPECT_EQ(texts[i]->textString(), cases[i].second);
 }
 
+// In whole units, of which a drawing that travels again and again must not lose one each time.
+TEST_F(V7Texts, StandOnTheNearestUnit) {
+  drawing.add(std::make_unique<KyDbText>(KyGePoint3d{1.00009, -2.00009, 0}, L"7"));
+  EXPECT_TRUE(isNear(textsBack(Dimension::In2D).back()->position(), {1.0001, -2.0001, 0}, 1e-9));
+}
+
 // Who searches for texts of a height finds them again.
 TEST_F(V7Texts, HeightsOfWholeUnitsStayExact) {
   for (const double height : {1.0, 0.35, 2.0, 250.0}) {

@@ -233,20 +233,20 @@ TEST_F(V7CellExport, AMaskInABlockKeepsTheColourOfTheBackground) {
   ASSERT_EQ(importFile(target(), imported), Status::Ok);
 
   const auto model = Drawing::read<KyDbBlockTableRecord>(imported.database.modelSpaceId());
-  std::vector<int> fills, outlines;
+  std::vector<int> masks;
   ASSERT_EQ(forEachEntity(*model,
                           [&](const KyDbEntity& entity) {
                             const KyDbBlockReference* reference = KyDbBlockReference::cast(&entity);
                             if (!reference) return Status::Ok;
-                            return forEachEntity(
-                                *Drawing::read<KyDbBlockTableRecord>(reference->block()), [&](const KyDbEntity& part) {
-                                  (KyDbHatch::cast(&part) ? fills : outlines).push_back(part.color().colorIndex());
-                                  return Status::Ok;
-                                });
+                            return forEachEntity(*Drawing::read<KyDbBlockTableRecord>(reference->block()),
+                                                 [&](const KyDbEntity& part) {
+                                                   if (KyDbWipeout::cast(&part))
+                                                     masks.push_back(part.color().colorIndex());
+                                                   return Status::Ok;
+                                                 });
                           }),
             Status::Ok);
-  EXPECT_EQ(fills, (std::vector<int>{255, 255}));
-  EXPECT_EQ(outlines, (std::vector<int>{255, 0}));  // a frame takes its colour from the reference
+  EXPECT_EQ(masks, (std::vector<int>{255, 0}));  // a frame takes its colour from the reference
 }
 
 TEST_F(V7CellExport, ClipsComeBackWhereTheyWere) {
@@ -509,7 +509,8 @@ TEST_F(V7CellExport, PatternsOfDotsKeepThem) {
 TEST_F(V7CellExport, PointsShowTheFigureOfTheDrawing) {
   ASSERT_EQ(drawing.database.setPdmode(34), Status::Ok);  // a cross in a circle
   ASSERT_EQ(drawing.database.setPdsize(2), Status::Ok);
-  drawing.add(std::make_unique<KyDbPoint>(KyGePoint3d{7, 8, 0}));
+  const KyDbObjectId drawn = drawing.add(std::make_unique<KyDbPoint>(KyGePoint3d{7, 8, 0}));
+  ASSERT_EQ(Drawing::write<KyDbPoint>(drawn)->setLineWeight(70), Status::Ok);
   ASSERT_EQ(exportDrawing(), Status::Ok);
   const auto& point = only<MsV7SharedCell>(v7::type::kSharedCell);
   const MsV7SharedCellDef* figure = design->findSharedCellDef(point.getDefinitionName());
@@ -520,6 +521,8 @@ TEST_F(V7CellExport, PointsShowTheFigureOfTheDrawing) {
   const auto& returnedPoint = onlyOf<KyDbBlockReference>(entitiesOf(imported.database.modelSpaceId()));
   // Where it is put into another drawing, it keeps its figure.
   EXPECT_TRUE(kydbPeek<KyDbBlockTableRecord>(returnedPoint.block())->isAnonymous());
+  EXPECT_EQ(returnedPoint.lineWeight(), 70);
+  for (const KyDbEntity* part : entitiesOf(returnedPoint.block())) EXPECT_EQ(part->lineWeight(), lineweight::kByBlock);
 
   Drawing wide, returned;  // per cent count of its height
   ASSERT_EQ(wide.database.setPdmode(34), Status::Ok);

@@ -11,10 +11,10 @@ using V7Chain = V7Conversion;
 
 namespace {
 
-void expectSamePolyline(const KyDbPolyline& a, const KyDbPolyline& b, bool isFlat) {
+void expectSamePolyline(const KyDbPolyline& a, const KyDbPolyline& b) {
   ASSERT_EQ(a.numVerts(), b.numVerts());
   // Seen from above, a polyline that faced down runs the other way round.
-  const double side = isFlat && a.normal().z * b.normal().z < 0.0 ? -1.0 : 1.0;
+  const double side = a.normal().z * b.normal().z < 0.0 ? -1.0 : 1.0;
   for (int i = 0; i < a.numVerts(); ++i) {
     KyGePoint3d pointA, pointB;
     double bulgeA, bulgeB, startA, startB, endA, endB;
@@ -52,7 +52,7 @@ TEST_F(V7Chain, PolylinesWithArcsComeBackFromEveryPlane) {
         }
         std::unique_ptr<MsV7Element> chain = exported(polyline);
         ASSERT_EQ(chain->getType(), v7::type::kComplexChain);
-        expectSamePolyline(polyline, *imported<KyDbPolyline>(*reread(*chain)), !is3D);
+        expectSamePolyline(polyline, *imported<KyDbPolyline>(*reread(*chain)));
       }
     }
   }
@@ -71,7 +71,7 @@ TEST_F(V7Chain, LongPolylinesAreCutIntoLineStringsThatMeet) {
       counts.push_back(points.size());
     }
     EXPECT_EQ(counts, is3D ? (std::vector<std::size_t>{65, 65, 65, 8}) : (std::vector<std::size_t>{97, 97, 8}));
-    expectSamePolyline(polyline, *imported<KyDbPolyline>(*reread(*chain)), false);
+    expectSamePolyline(polyline, *imported<KyDbPolyline>(*reread(*chain)));
   }
 }
 

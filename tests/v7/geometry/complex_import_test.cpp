@@ -109,9 +109,22 @@ TEST_F(V7Complex, ChainsThatMeetBecomeOnePolyline) {
     const KyGePoint3d expected[] = {center + x * 1000 - y * 500, center + x * 1000, center - x * 1000,
                                     center - x * 3000, center - x * 1000};
     for (std::size_t i = 0; i < 5; ++i) EXPECT_TRUE(isNear(segments[i].start, place(expected[i]), 1e-6));
-    EXPECT_NEAR(segments[1].bulge, 1.0, 1e-6);
-    EXPECT_NEAR(segments[2].bulge, 1.0, 1e-6);
-    EXPECT_NEAR(segments[3].bulge, 1.0, 1e-6);
+    const double bulge = normal.z == -1.0 ? -1.0 : 1.0;  // level ones are seen from above
+    for (std::size_t i = 1; i < 4; ++i) EXPECT_NEAR(segments[i].bulge, bulge, 1e-6);
+  }
+}
+
+// Far from the origin, where the smallest slope would show: an arc keeps the height that the lines beside it round.
+TEST_F(V7Complex, ALevelChainSaysItsHeight) {
+  useFile(true);
+  const KyGePoint3d center{1234567890, -1987654321, 105164.4}, below = center - KyGeVector3d{0, 0, 0.4};
+  for (const double side : {1.0, -1.0}) {
+    MsV7ComplexChain chain(true);
+    fill(chain, line(below + KyGeVector3d{500, -3000 * side, 0}, below + KyGeVector3d{500, 0, 0}),
+         arc(center, 500, 0, side * kPi / 2, KyGeVector3d::kUnitZ));
+    const auto polyline = imported<KyDbPolyline>(chain);
+    EXPECT_EQ(polyline->normal().z, 1.0);
+    EXPECT_NEAR(polyline->elevation(), 105.164, 1e-6);
   }
 }
 

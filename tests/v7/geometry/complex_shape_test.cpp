@@ -170,7 +170,7 @@ TEST_F(V7ComplexShape, AHoleStaysAHole) {
   }
 }
 
-TEST_F(V7ComplexShape, WipeoutsHideWithTheColourOfTheBackground) {
+TEST_F(V7ComplexShape, WipeoutsHideWithTheColourOfTheBackgroundAndComeBack) {
   loadImageModule();
   setImageModuleAvailable(true);
   for (bool hasFrame : {false, true}) {
@@ -195,6 +195,12 @@ TEST_F(V7ComplexShape, WipeoutsHideWithTheColourOfTheBackground) {
       EXPECT_EQ(static_cast<const MsV7FilledHatch&>(*shape.getFillLinkages()[0]).getFillColor(), 255);
       EXPECT_TRUE(
           isNear({element->getRangeLow(), element->getRangeHigh()}, {{1000, 2000, 3000}, {5000, 4400, 6200}}, 2));
+
+      const auto returned = imported<KyDbWipeout>(*reread(*element));
+      EXPECT_EQ(returned->frame(), hasFrame);
+      KyDbExtents box;
+      ASSERT_EQ(returned->getGeomExtents(box), Status::Ok);
+      EXPECT_TRUE(isNear(box, {{1, 2, 3}, {5, 4.4, 6.2}}, 2 * kOneUnit));
     }
   }
 }

@@ -1,5 +1,6 @@
 #include "v7/geometry/line_string.h"
 
+#include "common/curves/polylines.h"
 #include "platform/host/entities/db_polyline.h"
 #include "platform/host/entities/db_spline.h"
 #include "tests/support/geometry.h"
@@ -77,6 +78,34 @@ TEST_F(V7LineString, PolylinesOfVertexObjectsAreTakenWhereTheyLie) {
   KyGePoint3d last;
   ASSERT_EQ(spline->getControlPointAt(3, last), Status::Ok);
   EXPECT_TRUE(isNear(last, points[3], kOneUnit));
+}
+
+TEST_F(V7LineString, LevelOnesSayTheirHeight) {
+  useFile(true);
+  const KyGePoint3d a{1234567890, -1987654321, 104000}, b = a + KyGeVector3d{3000, 1700, 0};
+  for (const std::vector<KyGePoint3d>& points :
+       {std::vector{a, b}, {a, b, b + KyGeVector3d{-900, 5000, 0}}, {a, b, b + KyGeVector3d{900, -5000, 0}}}) {
+    const auto polyline = imported<KyDbPolyline>(*elementOf(v7words::lineString({}, points, true)));
+    EXPECT_EQ(polyline->normal().z, 1.0);
+    EXPECT_EQ(polyline->elevation(), 104.0);
+  }
+}
+
+// The lines of a terrain, which go back to the program that made it.
+TEST_F(V7LineString, InSpaceTheyReturnAsLineStrings) {
+  useFile(true);
+  for (const std::size_t count : {3u, 65u, 100u}) {
+    std::vector<KyGePoint3d> points;
+    for (std::size_t i = 0; i < count; ++i) points.push_back({1.0 * i, i % 3 * 0.5, i % 7 * 0.25});
+    points.push_back({0, 9, 4});
+    const auto element = exported(*createStraightSpline(points));
+    std::vector<KyGePoint3d> returned;
+    EXPECT_EQ(element->getType(), points.size() > 65 ? v7::type::kComplexChain : v7::type::kLineString);
+    ASSERT_TRUE(static_cast<const MsV7GrElement&>(*element).appendVertices(returned));
+    returned.erase(std::ranges::unique(returned).begin(), returned.end());  // where two meet
+    for (KyGePoint3d& point : points) point = KyGePoint3d() + point.toVector() * 1000;
+    EXPECT_EQ(returned, points);
+  }
 }
 
 TEST_F(V7LineString, WidthsAreEvenOrSpreadAlongTheLength) {

@@ -230,6 +230,13 @@ TEST_F(V8Plan, PointsKeepTheirLookAndTheirMarker) {
   EXPECT_EQ(blockNames(*back), std::vector<std::string>{"POINT_DISPLAY1"});
   V8Design written = V8Design::open(target());
   EXPECT_EQ(ISharedCellQuery::FindDefinitionByName(L"POINT_DISPLAY", written.file())->GetComponents().size(), 3u);
+
+  ASSERT_EQ(drawing.database.setLunits(4), Status::Ok);  // in feet and inches, which become metres
+  for (const auto& [size, returnedSize] : {std::pair{12.0, 0.3048}, std::pair{-5.0, -5.0}}) {
+    ASSERT_EQ(drawing.database.setPdsize(size), Status::Ok);
+    (void)comeBack(Dimension::In3D);
+    EXPECT_NEAR(back->database.pdsize(), returnedSize, 1e-9);
+  }
 }
 
 TEST_F(V8Plan, ABlockThatHoldsItselfEnds) {

@@ -110,6 +110,11 @@ TEST_P(V8Dimensions, MovingTheObjectMovesTheDimensionAfterTheTrip) {
                 [&] {
                   return Snap{SnapType::End, {{add(KyDbSpline({{0, 0, 0}, {9, 7, 0}, {20, 1, 0}, {30, 4, 0}}))}}};
                 }},
+           Case{"the end of a straight spline, which becomes a line string",
+                [&] {
+                  const std::vector<KyGePoint3d> points{{0, 0, 0}, {9, 7, 0}, {20, 1, 0}, {30, 4, 0}};
+                  return Snap{SnapType::End, {{add(KyDbSpline(1, false, false, false, points, {0, 0, 1, 2, 3, 3}))}}};
+                }},
            Case{"a paragraph text",
                 [&] {
                   KyDbMText text;

@@ -307,6 +307,21 @@ TEST_F(V8Curves, PolylinesInSpaceKeepTheirPoints) {
   }
 }
 
+TEST_F(V8Curves, LevelPolylinesSayTheirHeight) {
+  for (const auto& corners :
+       {std::vector<Corner>{{1, 1}, {5, 2}}, {{1, 1}, {5, 1}, {6, 4}}, {{1, 1}, {5, 1}, {6, -4}}}) {
+    auto polyline = polylineOf(corners, false);
+    ASSERT_EQ(polyline->setElevation(104), Status::Ok);
+    ASSERT_EQ(polyline->transformBy(KyGeMatrix3d::translation({3500123.4567, 5812345.6789, 0})), Status::Ok);
+    drawing.add(std::move(polyline));
+  }
+  for (const KyDbEntity* entity : comeBack(Dimension::In3D)) {
+    const auto& polyline = dynamic_cast<const KyDbPolyline&>(*entity);
+    EXPECT_EQ(polyline.normal().z, 1.0);
+    EXPECT_NEAR(polyline.elevation(), 104, 1e-9);
+  }
+}
+
 TEST_F(V8Curves, SolidsAndTracesComeBackAsOutlineAndFill) {
   const KyGePoint3d a{0, 0, 0}, b{4, 0, 0}, c{0, 2, 0}, d{4, 2, 0};
   drawing.add(std::make_unique<KyDbSolid>(a, b, c, d));

@@ -103,7 +103,6 @@ TEST_F(V8Splines, ComeBackWithTheirShapeInEveryPlane) {
   std::vector<KyDbSpline> splines{{3, false, false, false, kPoles, clamped},
                                   {3, true, false, false, kPoles, {2, 2, 2, 2, 3, 3.5, 6, 7, 7, 7, 7}, weights},
                                   {3, true, true, false, teardrop, clamped, weights},
-                                  {1, false, false, false, {kPoles[0], kPoles[1]}, {0, 0, 1, 1}},
                                   KyDbSpline(kPoles)};
   const std::size_t exact = splines.size();
   for (const KyDbSpline& spline : unclampedSplines()) splines.push_back(spline);

@@ -70,6 +70,16 @@ TEST_F(V8Road, AnOutlineReturnsAsWhatItWas) {
   for (const ElementHandle& element : written.elements()) types.push_back(element.GetElementType());
   EXPECT_EQ(types,
             (std::vector<int>{dgntype::kShape, dgntype::kLineString, dgntype::kComplexShape, dgntype::kComplexChain}));
+
+  V8Design terrain(true);
+  terrain.add(terrain.lineString({{0, 0, 0}, {50000, 0, 9000}, {50000, 30000, 0}, {0, 30000, 7000}}));
+  terrain.save(path(L"terrain.dgn"));
+  Drawing site;
+  ASSERT_EQ(importFile(path(L"terrain.dgn"), site), Status::Ok);
+  ASSERT_EQ(DGNExport(path(L"terrain.dgn").c_str(), {}, &site.database, nullptr, true), Status::Ok);
+  const std::vector<ElementHandle> lines = V8Design::open(path(L"terrain.dgn")).elements();
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_EQ(lines[0].GetElementType(), dgntype::kLineString);
 }
 
 TEST_F(V8Road, ADrawingComesBackWithAllThatBelongsToIt) {

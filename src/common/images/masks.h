@@ -1,0 +1,12 @@
+// Masks: outlines that a design fills in the colour of its background, and that a drawing holds as wipeouts.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/host/entities/db_image.h"
+
+// Through the first point of the outline, in the plane of the normal, on the smallest square from a corner of its box.
+// That of a flat design faces away.
+[[nodiscard]] Status makeWipeout(const std::vector<KyGePoint3d>& outline, const KyGeVector3d& normal, bool is3D,
+                                 std::unique_ptr<KyDbWipeout>& wipeout);
