@@ -5,146 +5,229 @@
 #include <bit>
 #include <cmath>
 #include <complex>
-#include <span>
+#include <optional>
 #include <string_view>
-#include <utility>
 
 #include "core/values/names.h"
 #include "core/values/tolerance.h"
-#include "platform/host/annotation/db_text.h"
-#include "platform/host/entities/db_entity.h"
+#include "core/values/units.h"
+#include "platform/host/annotation/db_attribute.h"
+#include "platform/host/annotation/text_frame.h"
+#include "platform/host/entities/db_block_reference.h"
 #include "platform/host/entities/db_hatch.h"
 #include "platform/host/entities/db_polyline.h"
 
 namespace {
 
-constexpr double kRounded = 3e-5;  // what is left of a design's rounding in factors and angles
-
-double roundTo(double value, double step) { return std::round(value / step) * step; }
+constexpr double kMatrixStep = 5e-6;  // to which version 7 rounds the matrix of a cell
 
 // A symbol that was turned by 30 degrees gets 30, and not what the matrix of the design made of it.
 double asItWasMeant(double value, double unit, double step) {
-  const double neat = roundTo(value, unit);
+  const double neat = std::round(value / unit) * unit;
   return std::abs(value - neat) <= step ? neat : value;
 }
 
-enum class Measure : std::uint8_t { Length, Factor, Angle };
-
-// By the last word of the property's name, which can begin with a capital. Extended data has none: who knows what it
-// is.
-Measure measureOf(std::string_view property) {
-  const auto endsWith = [&](std::string_view end) { return property.ends_with(end); };
-  constexpr std::string_view kAngles[] = {"ngle", "otation", "blique"};
-  constexpr std::string_view kFactors[] = {"actor", "actors", "cale",     "atio",   "ulge",
-                                           "ulges", "aram",   "arameter", "ormal",  "irection",
-                                           "Dir",   "angent", "eference", "eights", "nots"};
-  if (std::ranges::any_of(kAngles, endsWith)) return Measure::Angle;
-  return property.empty() || std::ranges::any_of(kFactors, endsWith) ? Measure::Factor : Measure::Length;
+// How the matrix turns, mirrors and scales a flat symbol. The identity for one that stretches or tilts it.
+KyGeMatrix3d turnOf(const KyGeMatrix3d& matrix) {
+  const double scale = std::hypot(matrix(0, 0), matrix(1, 0));
+  const double mirror = matrix(0, 0) * matrix(1, 1) < matrix(0, 1) * matrix(1, 0) ? -1.0 : 1.0;
+  const auto isNear = [&](double a, double b) { return std::abs(a - b) <= 2.0 * kMatrixStep * std::max(scale, 1.0); };
+  if (scale < 1e-3 || !isNear(matrix(0, 1), -mirror * matrix(1, 0)) || !isNear(matrix(1, 1), mirror * matrix(0, 0)))
+    return {};
+  KyGeMatrix3d mirroring;
+  mirroring(1, 1) = mirror;
+  const double angle = std::atan2(matrix(1, 0), matrix(0, 0));
+  return KyGeMatrix3d::rotation(asItWasMeant(angle, 0.01 * kDegree, kMatrixStep / std::min(scale, 1.0)),
+                                KyGeVector3d::kUnitZ) *
+         KyGeMatrix3d::scaling(asItWasMeant(scale, 0.001, kMatrixStep)) * mirroring;
 }
 
-// What is seen from behind, as curves are that were turned back from a mirrored cell, shows the same from above.
-template <class Curve>
-bool isSeenFromBehind(const Curve& curve) {
-  return curve.normal().z < -1.0 + kTiny;
+// Such a turn leaves whole steps of the design whole.
+bool isExact(const KyGeMatrix3d& turn) {
+  const auto isWhole = [](double value) { return std::abs(value - std::round(value)) <= kTiny; };
+  return isWhole(turn(0, 0)) && isWhole(turn(1, 0));
 }
 
-template <class Curve>
-void setFaceUp(Curve& curve) {
-  curve.setNormal(KyGeVector3d::kUnitZ);
-  curve.setThickness(-curve.thickness());
-}
-
-void turnFaceUp(KyDbArc& arc) {
-  const double start = kPi - arc.endAngle(), end = kPi - arc.startAngle();
-  setFaceUp(arc);
-  (void)arc.setStartAngle(start);  // these take any angle
-  (void)arc.setEndAngle(end);
-}
-
-void turnFaceUp(KyDbEllipse& ellipse) {
-  double start = ellipse.startAngle(), end = ellipse.endAngle();
-  if (!ellipse.isClosed()) start = -std::exchange(end, -start);
-  (void)ellipse.set(ellipse.center(), KyGeVector3d::kUnitZ, ellipse.majorAxis(), ellipse.radiusRatio(), start, end);
-}
-
-void turnFaceUp(KyDbPolyline& line) {
-  for (int i = 0; i < line.numVerts(); ++i) {
-    KyGePoint2d point;
-    double bulge = 0.0;
-    (void)line.getPointAt(i, point);  // the vertex is there
-    (void)line.getBulgeAt(i, bulge);
-    (void)line.setPointAt(i, {-point.x, point.y});
-    if (bulge != 0.0) (void)line.setBulgeAt(i, -bulge);
+// A mirror turns round curves over. From above they show the same.
+void turnFaceUp(KyDbEntity& part) {
+  const KyGeVector3d& up = KyGeVector3d::kUnitZ;
+  if (auto* circle = KyDbCircle::cast(&part)) circle->setNormal(up);
+  if (auto* arc = KyDbArc::cast(&part); arc && arc->normal().z < 0.0) {
+    const double start = kPi - arc->endAngle(), end = kPi - arc->startAngle();
+    arc->setNormal(up);
+    arc->setStartAngle(start);
+    arc->setEndAngle(end);
   }
-  line.setElevation(-line.elevation());
-  setFaceUp(line);
-}
-
-void turnFaceUp(KyDbEntity& entity) {
-  if (auto* point = KyDbPoint::cast(&entity); point && isSeenFromBehind(*point)) setFaceUp(*point);
-  if (auto* circle = KyDbCircle::cast(&entity); circle && isSeenFromBehind(*circle)) setFaceUp(*circle);
-  if (auto* arc = KyDbArc::cast(&entity); arc && isSeenFromBehind(*arc)) turnFaceUp(*arc);
-  if (auto* ellipse = KyDbEllipse::cast(&entity); ellipse && isSeenFromBehind(*ellipse)) turnFaceUp(*ellipse);
-  if (auto* line = KyDbPolyline::cast(&entity); line && isSeenFromBehind(*line)) turnFaceUp(*line);
-}
-
-// What an object has, but doesn't show: the pattern of a solid fill, where a whole circle begins, how a point is
-// turned.
-std::span<const std::string_view> unseenOf(const KyDbObject& object) {
-  static constexpr std::string_view kOfHatch[] = {"gradientAngle", "patternAngle", "patternScale", "patternSpace",
-                                                  "originPoint"};
-  static constexpr std::string_view kOfArc[] = {"startAngle", "endAngle"};
-  static constexpr std::string_view kOfPoint[] = {"ecsRotation"};
-  if (const auto* hatch = KyDbHatch::cast(&object)) {
-    const std::span all(kOfHatch);
-    return hatch->isGradient() ? all.subspan(1) : hatch->isSolidFill() ? all : all.first(1);
+  if (auto* ellipse = KyDbEllipse::cast(&part); ellipse && ellipse->normal().z < 0.0) {
+    (void)ellipse->set(ellipse->center(), up, ellipse->majorAxis(), ellipse->radiusRatio(), -ellipse->endAngle(),
+                       -ellipse->startAngle());  // the sizes are its own
   }
-  if (KyDbPoint::cast(&object)) return kOfPoint;
-  const auto* arc = KyDbArc::cast(&object);
-  return arc && arc->isClosed() ? std::span<const std::string_view>(kOfArc) : std::span<const std::string_view>();
 }
 
-// Takes in everything that saving an entity keeps.
-class ContentsReader final : public KyDbFields {
+// Measures the parts of a symbol. Only those that are listed here are sure to show the same when they are turned back.
+class SymbolReader {
  public:
-  explicit ContentsReader(const KyDbBlockTableRecord& block) {
+  SymbolReader(std::unordered_map<KyDbObjectId, double>& reaches, MsSymbolMeasures& measures)
+      : m_reaches(reaches), m_measures(measures) {}
+
+  bool add(KyDbEntity& part) {
+    return addAs<KyDbLine, KyDbPolyline, KyDbCircle, KyDbArc, KyDbEllipse, KyDbPoint, KyDbText, KyDbMText,
+                 KyDbAttributeDefinition, KyDbHatch, KyDbBlockReference>(part);
+  }
+
+ private:
+  template <class... Kinds>
+  bool addAs(KyDbEntity& part) {
+    return ((part.isA() == Kinds::desc() && measure(static_cast<Kinds&>(part))) || ...);
+  }
+
+  template <class Part>
+  static bool isFlat(const Part& part) {
+    return part.thickness() == 0.0 && part.normal().isParallelTo(KyGeVector3d::kUnitZ);
+  }
+  void addPoint(const KyGePoint3d& point) {
+    m_measures.points.push_back(point);
+    m_measures.reach = std::max(m_measures.reach, point.toVector().length());
+  }
+  void addPointOf(const KyDbCurve& curve, double parameter) {
+    KyGePoint3d point;
+    if (succeeded(curve.getPointAtParam(parameter, point))) addPoint(point);
+  }
+  void addLength(double length) {
+    m_measures.lengths.push_back(length);
+    m_measures.reach = std::max(m_measures.reach, length);
+  }
+  void addRound(const KyDbRoundCurve& curve, double radius) {
+    addPoint(curve.center());
+    addLength(radius);
+    double start = 0.0, end = 0.0;
+    if (curve.isClosed() || failed(curve.startParam(start)) || failed(curve.endParam(end))) return;
+    addPointOf(curve, 0.5 * (start + end));
+    addLength(radius * (end - start));
+  }
+
+  bool measure(const KyDbLine& line) {
+    addPoint(line.startPoint());
+    addPoint(line.endPoint());
+    return line.thickness() == 0.0 && line.startPoint().z == line.endPoint().z;
+  }
+  bool measure(const KyDbPolyline& line) {
+    for (int i = 0; i < line.numVerts(); ++i) {
+      addPointOf(line, i);
+      if (line.segType(i) == SegmentType::Arc) addPointOf(line, i + 0.5);
+    }
+    return isFlat(line) && !line.hasWidth();
+  }
+  bool measure(const KyDbCircle& circle) { return addRound(circle, circle.radius()), isFlat(circle); }
+  bool measure(const KyDbArc& arc) { return addRound(arc, arc.radius()), isFlat(arc); }
+  bool measure(const KyDbEllipse& ellipse) {
+    const KyGeVector3d& major = ellipse.majorAxis();
+    addRound(ellipse, major.length());
+    addLength(ellipse.minorAxis().length());
+    addPoint(ellipse.center() + major * (major.x + 0.42 * major.y < 0.0 ? -1.0 : 1.0));  // either end is as good
+    return ellipse.normal().isParallelTo(KyGeVector3d::kUnitZ);
+  }
+  bool measure(const KyDbPoint& point) { return addPoint(point.position()), isFlat(point); }
+  void addLetters(const KyGePoint3d& at, const KyGeVector3d& along, const KyGeVector3d& normal, double width,
+                  double height) {
+    addPoint(at);
+    addPoint(at + along * width);
+    addPoint(at + normal.crossProduct(along) * height);
+    addLength(height);
+  }
+  bool measure(const KyDbText& text) {
+    addLetters(text.position(), directionInPlane(text.normal(), text.rotation()), text.normal(), text.actualWidth(),
+               text.height());
+    if (!text.hasDefaultAlignment()) addPoint(text.alignmentPoint());
+    addLength(text.height() * text.widthFactor());
+    addLength(text.height() * text.oblique());
+    return isFlat(text);
+  }
+  bool measure(const KyDbMText& text) {
+    addLetters(text.location(), text.direction(), text.normal(), text.actualWidth(), text.textHeight());
+    for (const double length : {text.width(), text.height(), text.textHeight() * text.lineSpacingFactor()})
+      addLength(length);
+    const bool hasCodes = text.contentsText().view().find(L'\\') != std::wstring_view::npos;  // they can hold lengths
+    return !hasCodes && !text.backgroundFillOn() && text.normal().isParallelTo(KyGeVector3d::kUnitZ);
+  }
+  bool measure(const KyDbAttributeDefinition& definition) {
+    return !definition.isMultiLine() && measure(static_cast<const KyDbText&>(definition));
+  }
+  static bool measure(const KyDbHatch& fill) {  // it follows its outlines, which are measured
+    KyDbObjectIdArray outlines;
+    return fill.isSolidFill() && !fill.isGradient() && succeeded(fill.getAssocObjIds(outlines)) && !outlines.isEmpty();
+  }
+  // By where it puts points that lie as far out as its block reaches.
+  bool measure(KyDbBlockReference& reference) {
+    bool hasParts = false;  // attributes or a clip
+    reference.visitParts([&](KyDbPart&) { hasParts = true; });
+    const double reach = hasParts ? -1.0 : reachOf(reference.block());
+    const KyGeMatrix3d place = reference.blockTransform();
+    for (const KyGePoint3d& point : {KyGePoint3d(), KyGePoint3d{reach, 0, 0}, KyGePoint3d{0, reach, 0}})
+      addPoint(KyGePoint3d(point).transformBy(place));
+    return reach >= 0.0 && reference.normal().isParallelTo(KyGeVector3d::kUnitZ);
+  }
+  double reachOf(KyDbObjectId block);  // less than nothing when it may not be turned
+
+  std::unordered_map<KyDbObjectId, double>& m_reaches;
+  MsSymbolMeasures& m_measures;
+};
+
+// False, and no measures, when a part may not be turned back.
+bool readSymbol(const KyDbBlockTableRecord& block, std::unordered_map<KyDbObjectId, double>& reaches,
+                MsSymbolMeasures& measures) {
+  measures = {};
+  SymbolReader reader(reaches, measures);
+  for (const KyDbObjectId id : block.entityIds()) {
+    const KyDbOpened<KyDbEntity> part(id, OpenMode::Read);
+    if (part && !reader.add(*part)) return measures = {}, false;
+  }
+  return true;
+}
+
+double SymbolReader::reachOf(KyDbObjectId id) {
+  const auto [known, isNew] = m_reaches.try_emplace(id, -1.0);
+  if (!isNew) return known->second;
+  const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Read);
+  MsSymbolMeasures measures;
+  return block && readSymbol(*block, m_reaches, measures) ? m_reaches[id] = measures.reach : -1.0;
+}
+
+// Takes in everything that saving an entity keeps, or all but the measures of a symbol.
+class ContentsHash final : public KyDbFields {
+ public:
+  explicit ContentsHash(const KyDbBlockTableRecord& block) {
     for (const KyDbObjectId id : block.entityIds()) m_places.emplace(id, m_places.size());
   }
   void add(KyDbObject& object) {
     takeText(std::string_view(object.isA()->name()));
-    m_unseen = unseenOf(object);
-    m_isText = KyDbText::cast(&object) || KyDbMText::cast(&object);
     object.visitFields(*this);
   }
-  MsBlockContents contents() {
+  void addWithoutMeasures(KyDbEntity& part) {
+    takeText(std::string_view(part.isA()->name()));
+    part.KyDbEntity::visitFields(*this);
+    if (const auto* fill = KyDbHatch::cast(&part)) return addOutlines(*fill);
+    m_takesNumbers = false;
+    part.visitFields(*this);
+    m_takesNumbers = true;
+  }
+  KyString text() const {
+    KyString text;
     for (const std::uint64_t half : m_halves) {
-      for (int shift = 60; shift >= 0; shift -= 4) m_contents.kind += L"0123456789abcdef"[half >> shift & 0xF];
+      for (int shift = 60; shift >= 0; shift -= 4) text += L"0123456789abcdef"[half >> shift & 0xF];
     }
-    return std::move(m_contents);
+    return text;
   }
 
   using KyDbFields::field;
   bool isReading() const override { return false; }
   void field(const char*, bool& value) override { take(value); }
   void field(const char*, std::int64_t& value) override { take(static_cast<std::uint64_t>(value)); }
-  void field(const char* name, double& value) override {
-    if (isUnseen(name)) return;
-    const Measure measure = measureOf(propertyOf(name));
-    (measure == Measure::Length   ? m_contents.lengths
-     : measure == Measure::Factor ? m_contents.factors
-                                  : m_contents.angles)
-        .push_back(value);
-  }
+  void field(const char*, double& value) override { takeRounded(value, 1e-8); }
   void field(const char*, KyString& value) override { takeText(value.view()); }
   void field(const char*, std::vector<std::uint8_t>& value) override { takeText(value); }
-  void field(const char* name, KyGePoint2d& value) override {
-    const std::string_view property = propertyOf(name);
-    if (isUnseen(property)) return;
-    takePoint({value.x, value.y, 0.0}, measureOf(property) == Measure::Factor || property.ends_with("Axis"));
-  }
-  void field(const char* name, KyGePoint3d& value) override {
-    takePoint(value, measureOf(propertyOf(name)) == Measure::Factor);
-  }
+  void field(const char*, KyGePoint2d& value) override { takePoint({value.x, value.y, 0.0}); }
+  void field(const char*, KyGePoint3d& value) override { takePoint(value); }
   void field(const char*, KyDbObjectId& value) override {  // entities of the block itself count by their place
     const auto place = m_places.find(value);
     take(place == m_places.end() ? value.asU64() : place->second);
@@ -161,43 +244,18 @@ class ContentsReader final : public KyDbFields {
   void refuse(const char*) override {}
 
  protected:
-  bool beginList(const char* name, std::size_t& count) override {
-    const std::string_view before = std::exchange(m_list, name);
-    const bool beginsOutline = m_list == "points" && (before == "loops" || before == "sources");  // of a hatch
-    if (beginsOutline) m_beforeOutline = taken();
-    if (m_list == "sources" && count > 0) forgetSince(m_beforeOutline);  // it is that of other entities
-    take(count);
-    return m_list != "seedPoints";  // by which a hatch found its area
-  }
+  bool beginList(const char*, std::size_t& count) override { return take(count), true; }
   void beginItem() override {}
   void endItem() override {}
   void endList() override {}
 
  private:
-  struct Taken {
-    std::array<std::uint64_t, 2> halves{};
-    std::size_t points = 0, lengths = 0, factors = 0, angles = 0;
-  };
-  Taken taken() const {
-    return {m_halves, m_contents.points.size(), m_contents.lengths.size(), m_contents.factors.size(),
-            m_contents.angles.size()};
-  }
-  void forgetSince(const Taken& before) {
-    m_halves = before.halves;
-    m_contents.points.resize(before.points);
-    m_contents.lengths.resize(before.lengths);
-    m_contents.factors.resize(before.factors);
-    m_contents.angles.resize(before.angles);
-  }
-
-  // Plain values in a list are called by a dash.
-  std::string_view propertyOf(const char* name) const { return std::string_view(name) == "-" ? m_list : name; }
-  bool isUnseen(std::string_view property) const { return std::ranges::find(m_unseen, property) != m_unseen.end(); }
-  void takePoint(const KyGePoint3d& point, bool isDirection) {
-    if (isDirection)
-      m_contents.factors.insert(m_contents.factors.end(), {point.x, point.y, point.z});
-    else
-      (m_isText ? m_contents.textPoints : m_contents.points).push_back(point);
+  void addOutlines(const KyDbHatch& fill) {
+    KyDbObjectIdArray outlines;
+    (void)fill.getAssocObjIds(outlines);  // always answers
+    for (KyDbObjectId id : outlines) field("", id);
+    take(static_cast<std::uint64_t>(fill.numLoops()));
+    take(static_cast<std::uint64_t>(fill.hatchStyle()));
   }
   void take(std::uint64_t value) {
     m_halves[0] = (m_halves[0] ^ value) * 0x9E3779B97F4A7C15u;
@@ -209,127 +267,129 @@ class ContentsReader final : public KyDbFields {
     for (const auto character : text) take(static_cast<std::uint64_t>(character));
     take(text.size());
   }
+  void takePoint(const KyGePoint3d& point) {
+    for (const double value : {point.x, point.y, point.z}) takeRounded(value, m_step);
+  }
+  void takeRounded(double value, double step) {
+    if (m_takesNumbers) take(std::bit_cast<std::uint64_t>(std::round(value / step) + 0.0));  // no negative zero
+  }
 
+  // Coordinates with fractions lose their last bits on the way from the origin of the design to that of the cell.
+  const double m_step = std::min(1e-6, std::abs(convertLengthDgn2Dwg(0.01)));
   std::unordered_map<KyDbObjectId, std::uint64_t> m_places;
-  std::string_view m_list;  // that is being visited
-  std::span<const std::string_view> m_unseen;
-  bool m_isText = false;
   std::array<std::uint64_t, 2> m_halves{1, 2};
-  Taken m_beforeOutline;
-  MsBlockContents m_contents;
+  bool m_takesNumbers = true;
 };
 
-MsBlockContents readContents(const KyDbBlockTableRecord& block) {
-  ContentsReader reader(block);
+void turnBack(const KyDbBlockTableRecord& block, const KyGeMatrix3d& turnedBack) {
   for (const KyDbObjectId id : block.entityIds()) {
-    if (const KyDbOpened<KyDbObject> entity(id, OpenMode::Read); entity) reader.add(*entity);
+    const KyDbOpened<KyDbEntity> part(id, OpenMode::Write);
+    if (!part) continue;
+    (void)part->transformBy(turnedBack);  // flat parts take any turn
+    turnFaceUp(*part);
   }
-  return reader.contents();
 }
 
-bool areNear(const std::vector<double>& some, const std::vector<double>& others, double tolerance, double share) {
-  return std::ranges::equal(some, others,
-                            [&](double a, double b) { return std::abs(a - b) <= tolerance + share * std::abs(a); });
+KyString kindOf(const KyDbBlockTableRecord& block, bool isSymbol) {
+  ContentsHash hash(block);
+  for (const KyDbObjectId id : block.entityIds()) {
+    const KyDbOpened<KyDbEntity> part(id, OpenMode::Read);
+    if (!part) continue;
+    if (isSymbol)
+      hash.addWithoutMeasures(*part);
+    else
+      hash.add(*part);
+  }
+  return hash.text();
 }
 
-// By which the points of the known block are turned and scaled to lie on the others as well as they can.
+// By which the points of the known symbol are turned and scaled to lie on the others as well as they can.
 std::complex<double> fit(const std::vector<KyGePoint3d>& known, const std::vector<KyGePoint3d>& points) {
-  std::complex<double> sum = 0.0;
+  std::complex<double> sum;
   double squares = 0.0;
-  for (std::size_t i = 0; i < known.size(); ++i) {
-    const std::complex<double> from(known[i].x, known[i].y);
+  for (std::size_t i = 0; i < std::min(known.size(), points.size()); ++i) {
+    const std::complex from(known[i].x, known[i].y);
     sum += std::conj(from) * std::complex(points[i].x, points[i].y);
     squares += std::norm(from);
   }
   return squares > 0.0 ? sum / squares : 1.0;
 }
 
-KyGeMatrix3d asMatrix(std::complex<double> factor) {
-  return KyGeMatrix3d::rotation(std::arg(factor), KyGeVector3d::kUnitZ) * KyGeMatrix3d::scaling(std::abs(factor));
-}
+// How far two symbols that are alike can be apart.
+struct Slack {
+  double place;  // of a point
+  double size;   // of a length
+  double share;  // of any measure
+};
 
-bool areNear(const std::vector<KyGePoint3d>& known, const std::vector<KyGePoint3d>& points, const KyGeMatrix3d& matrix,
-             double tolerance) {
-  return std::ranges::equal(known, points, [&](KyGePoint3d from, const KyGePoint3d& to) {
-    return from.transformBy(matrix).distanceTo(to) <= tolerance;
-  });
-}
-
-// Whether the block shows what the known one does. The matrix corrects it by as little as the design rounds.
-bool isAlike(const MsBlockContents& known, const MsBlockContents& contents, double tolerance,
-             KyGeMatrix3d& correction) {
-  const auto isSameAngle = [](double a, double b) { return std::abs(std::remainder(a - b, 2.0 * kPi)) <= kRounded; };
-  if (known.kind != contents.kind || known.points.size() != contents.points.size() ||
-      !areNear(known.lengths, contents.lengths, tolerance, kRounded) ||
-      !areNear(known.factors, contents.factors, kRounded, kRounded) ||
-      !std::ranges::equal(known.angles, contents.angles, isSameAngle)) {
-    return false;
-  }
-  const auto fits = [&] {  // the places of texts were rounded more than once
-    return areNear(known.points, contents.points, correction, tolerance) &&
-           areNear(known.textPoints, contents.textPoints, correction, 2.0 * tolerance);
+bool areAlike(const MsSymbolMeasures& known, const KyGeMatrix3d& turn, const MsSymbolMeasures& measures,
+              const Slack& slack) {
+  const auto isNear = [&](KyGePoint3d a, const KyGePoint3d& b) {
+    return a.transformBy(turn).distanceTo(b) <= slack.place;
   };
-  correction.setToIdentity();
-  if (fits()) return true;
-  const std::complex<double> factor = fit(known.points, contents.points);
-  if (!(std::abs(factor - 1.0) <= kRounded)) return false;
-  correction = asMatrix(factor / std::abs(factor));  // most scales are exact
-  if (fits()) return true;
-  correction = asMatrix(factor);
-  return fits();
+  const auto isSame = [&](double a, double b) { return std::abs(a - b) <= slack.size + slack.share * std::abs(a); };
+  return std::ranges::equal(known.points, measures.points, isNear) &&
+         std::ranges::equal(known.lengths, measures.lengths, isSame);
 }
 
-// Symbols of one name can differ in nothing but their measures, as each line of a scale bar does. By their size most of
-// them needn't be compared.
-int sizeClass(double sum) {
-  constexpr double kStep = 0.02;
-  const double size = std::log1p(sum) / kStep;
-  return size < 1e6 ? static_cast<int>(size) : 0;  // of a damaged design it can be anything
+// How the known symbol is turned on to show this one, whose matrix can be a little off. Nothing when it is another.
+std::optional<KyGeMatrix3d> findTurn(const MsSymbolMeasures& known, const MsSymbolMeasures& measures, double scale,
+                                     const Slack& slack) {
+  KyGeMatrix3d turn;
+  if (areAlike(known, turn, measures, slack)) return turn;
+  if (!areAlike(known, turn, measures, {slack.place + slack.share * measures.reach, slack.size, slack.share}))
+    return {};
+  const std::complex<double> factor = fit(known.points, measures.points);
+  turn = KyGeMatrix3d::rotation(std::arg(factor), KyGeVector3d::kUnitZ) *
+         KyGeMatrix3d::scaling(asItWasMeant(scale * std::abs(factor), 0.001, kMatrixStep) / scale);
+  return areAlike(known, turn, measures, slack) ? std::optional(turn) : std::nullopt;
+}
+
+// Nearly the same for symbols that are alike, and another for most that aren't: they needn't be compared.
+double sumOf(const MsSymbolMeasures& measures) {
+  double sum = 0.0, weight = 0.0;
+  const auto add = [&](double measure) {
+    weight = std::remainder(weight + 0.618034, 1.0);  // from -0.5 to 0.5: what moves all parts alike hardly counts
+    sum += weight * measure;
+  };
+  for (const KyGePoint3d& point : measures.points)
+    for (const double measure : {point.x, point.y, point.z}) add(measure);
+  for (const double length : measures.lengths) add(length);
+  return std::isfinite(sum) ? sum : 0.0;  // of a damaged design it can be anything
 }
 
 }  // namespace
 
-KyGeMatrix3d turnOfCell(const KyGeMatrix3d& matrix, bool is3D, double step) {
-  const double width = std::hypot(matrix(0, 0), matrix(1, 0)), height = std::hypot(matrix(0, 1), matrix(1, 1));
-  const double mirror = matrix(0, 0) * matrix(1, 1) - matrix(0, 1) * matrix(1, 0) < 0.0 ? -1.0 : 1.0;
-  const double slack = 4.0 * step * std::max({width, height, 1.0});
-  const auto isNear = [&](int row, int column, double value) { return std::abs(matrix(row, column) - value) <= slack; };
-  const bool isFlat =
-      !is3D || (isNear(0, 2, 0.0) && isNear(1, 2, 0.0) && isNear(2, 0, 0.0) && isNear(2, 1, 0.0) && matrix(2, 2) > 0.0);
-  const double upwards = mirror * height / width;
-  const bool isSquare = isNear(0, 1, -upwards * matrix(1, 0)) && isNear(1, 1, upwards * matrix(0, 0));
-  if (width < 1e-3 || !isFlat || !isSquare) return {};
-  const bool isStretched = std::abs(height - width) > slack || (is3D && !isNear(2, 2, width));
-  const double inStep = 2.0 * step / std::min(width, 1.0);
-  const double angle = asItWasMeant(std::atan2(matrix(1, 0), matrix(0, 0)), 0.01 * kDegree, inStep);
-  KyGeMatrix3d mirroring;
-  mirroring(1, 1) = mirror;
-  return KyGeMatrix3d::rotation(angle, KyGeVector3d::kUnitZ) *
-         KyGeMatrix3d::scaling(isStretched ? 1.0 : asItWasMeant(width, 0.001, 2.0 * step)) * mirroring;
-}
-
-KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTableRecord& block, double rounding,
-                                        KyGeMatrix3d& turn) {
-  for (const KyDbObjectId id : block.entityIds()) {
-    if (const KyDbOpened<KyDbEntity> entity(id, OpenMode::Write); entity) turnFaceUp(*entity);
+KyDbObjectId MsBlocksOfCells::findOrAdd(const KyString& name, const KyDbBlockTableRecord& block,
+                                        const KyGeMatrix3d& matrix, double rounding, KyGeMatrix3d& turn) {
+  MsSymbolMeasures measures;
+  const bool isSymbol = readSymbol(block, m_reaches, measures);
+  turn = isSymbol ? turnOf(matrix) : KyGeMatrix3d();
+  if (!turn.isIdentity()) {
+    turnBack(block, turn.inverse());
+    (void)readSymbol(block, m_reaches, measures);  // they are as flat as before
   }
-  MsBlockContents contents = readContents(block);
-  const double tolerance = rounding / turn.scale();
-  double sum = 0.0;
-  for (const KyGePoint3d& point : contents.points) sum += point.toVector().length() / rounding;
-  const double slack = static_cast<double>(contents.points.size()) / turn.scale() + kRounded * sum;
 
-  const KyString kind = toLowerCase(name) + L"#" + contents.kind + L"#";
-  for (int size = sizeClass(std::max(0.0, sum - slack)); size <= sizeClass(sum + slack); ++size) {
-    const auto found = m_blocks.find(kind + std::to_wstring(size));
-    if (found == m_blocks.end()) continue;
-    for (const Known& known : found->second) {
-      KyGeMatrix3d correction;
-      if (!isAlike(known.contents, contents, tolerance, correction)) continue;
-      if (!correction.isIdentity()) turn = turn * correction;
-      return known.block;
-    }
+  // What stands as it was drawn is exact. A turn is rounded, and so is the matrix that says it.
+  const double scale = turn.scale(), step = std::abs(convertLengthDgn2Dwg(1.0)) / scale;
+  const double ofMatrix = isExact(turn) ? 0.0 : 4.0 * kMatrixStep / std::min(scale, 1.0);
+  if (isExact(turn)) rounding = 0.0;
+
+  constexpr int kMostCompared = 1000;  // thousands that are nearly alike are no symbols
+  auto& others = m_blocks[toLowerCase(name) + L"#" + kindOf(block, isSymbol)];
+  const double sum = sumOf(measures);
+  const double spread =
+      1.5 * std::sqrt(static_cast<double>(measures.points.size())) * (step + ofMatrix * measures.reach);
+  auto found = others.lower_bound(sum - spread);
+  for (int i = 0; i < kMostCompared && found != others.end() && found->first <= sum + spread; ++i, ++found) {
+    const Known& known = found->second;
+    const bool isRounded = rounding > 0.0 && !turn.isEqualTo(known.turn);  // what was turned alike was rounded alike
+    const double place = isRounded ? (rounding + known.rounding) / scale : 0.02 * step;
+    const auto more = findTurn(known.measures, measures, scale, {place, 0.02 * step, ofMatrix});
+    if (!more) continue;
+    turn = turn * *more;
+    return known.block;
   }
-  m_blocks[kind + std::to_wstring(sizeClass(sum))].push_back({std::move(contents), block.objectId()});
+  others.emplace(sum, Known{std::move(measures), turn, rounding, block.objectId()});
   return block.objectId();
 }

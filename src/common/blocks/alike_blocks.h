@@ -1,7 +1,10 @@
 // One symbol, one block. A design stores the components of each cell as they lie there: turned, mirrored and scaled. In
-// a drawing, cells that show the same but for that share a block, and their references turn it.
+// a drawing, cells that surely show the same but for that share a block, and their references turn it. These are flat
+// symbols of lines, arcs, plain texts and solid fills. All others keep their components as they lie, and share a block
+// only with cells that have the very same.
 #pragma once
 
+#include <map>
 #include <unordered_map>
 #include <vector>
 
@@ -10,33 +13,29 @@
 
 class KyDbBlockTableRecord;
 
-// How the reference of a cell with this matrix turns, mirrors and scales its block. The identity where none should: the
-// components of a cell that is skewed, or tilted in space, stay as they are. Those of a stretched one stay stretched.
-// The design rounds the matrix to steps.
-KyGeMatrix3d turnOfCell(const KyGeMatrix3d& matrix, bool is3D, double step);
-
-// What the entities of a block are, and their measures apart from that.
-struct MsBlockContents {
-  KyString kind;                    // the same for blocks that differ in measures only
-  std::vector<KyGePoint3d> points;  // in the coordinates of the block
-  std::vector<KyGePoint3d> textPoints;
-  std::vector<double> lengths;
-  std::vector<double> factors;  // and directions
-  std::vector<double> angles;
+// What the turn of a symbol changes: where its parts lie, and how large they are.
+struct MsSymbolMeasures {
+  std::vector<KyGePoint3d> points;
+  std::vector<double> lengths;  // radii and sizes of letters, which no design rounds to its steps
+  double reach = 0.0;           // how far it is from the origin of the block to the end of all this
 };
 
 // The blocks that the cells of a design became.
 class MsBlocksOfCells {
  public:
-  // The block of that name which shows what this one does, or this one, which others find from now on. Coordinates of
-  // the design are off by the rounding at most. The turn is that of the cell's reference; it is corrected for the block
-  // that was found where the rounding of the cell's matrix would show.
-  KyDbObjectId findOrAdd(const KyString& name, const KyDbBlockTableRecord& block, double rounding, KyGeMatrix3d& turn);
+  // The block of that name which shows what this one does, or this one, which others find from now on. The matrix is
+  // that of the cell, whose components the block holds as they lie about its origin. By the rounding, the design has
+  // moved those that it turned. The answer is for a reference that turns it like this.
+  KyDbObjectId findOrAdd(const KyString& name, const KyDbBlockTableRecord& block, const KyGeMatrix3d& matrix,
+                         double rounding, KyGeMatrix3d& turn);
 
  private:
   struct Known {
-    MsBlockContents contents;
+    MsSymbolMeasures measures;
+    KyGeMatrix3d turn;
+    double rounding;  // of its points, in the design
     KyDbObjectId block;
   };
-  std::unordered_map<KyString, std::vector<Known>> m_blocks;  // by name, kind and size
+  std::unordered_map<KyString, std::multimap<double, Known>> m_blocks;  // by name and kind, then by a sum of measures
+  std::unordered_map<KyDbObjectId, double> m_reaches;  // from its origin, of each block that a symbol places
 };

@@ -49,7 +49,6 @@ class MsV7Cell : public MsV7GrElement {
   void fields(Io& io);
 
   KyGePoint3d getDwgOrigin() const;
-  KyGeMatrix3d getDwgTurn() const;  // of the reference to its block
   [[nodiscard]] Status importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids);
   [[nodiscard]] Status findOrMakeBlock(MsV7Database& file, KyGeMatrix3d& turn, KyDbObjectId& block,
                                        std::vector<MsV7BlockAttribute>& attributes);

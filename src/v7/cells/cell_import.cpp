@@ -43,11 +43,6 @@ KyGePoint3d MsV7Cell::getDwgOrigin() const {
   return m_is3D ? convertPointDgn2Dwg(m_origin) : convertPoint2dTo3dDgn2Dwg({m_origin.x, m_origin.y});
 }
 
-KyGeMatrix3d MsV7Cell::getDwgTurn() const {
-  constexpr double kStep = 1.0 / 214748;  // of the matrix in the file
-  return turnOfCell(m_transform, m_is3D, kStep);
-}
-
 Status MsV7Cell::importAsPoint(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
   MsV7Database* file = currentV7Database();
   if (!file) return Status::Busy;
@@ -70,7 +65,7 @@ Status MsV7Cell::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& id
   const bool isFilledTogether = isGroupedHoleCell() && hasSolidFill(getFirstComponentFills());
   if (isFilledTogether) skipSolidFills(*this);
   KyDbObjectId block;
-  KyGeMatrix3d turn = getDwgTurn();
+  KyGeMatrix3d turn;
   std::vector<MsV7BlockAttribute> attributes;
   MsNesting nesting;
   if (!nesting.fits()) return Status::Ok;
@@ -112,25 +107,24 @@ Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyGeMatrix3d& turn, KyDbObj
   const KyDbOpened<KyDbBlockTableRecord> made = addUnnamedBlock();
   if (!made) return made.status();
 
-  if (!m_is3D && turn.determinant() < 0.0) runArcsForward(*this);
-  const KyGeMatrix3d turnedBack = turn.inverse();
+  if (!m_is3D && m_transform.determinant() < 0.0) runArcsForward(*this);
   const std::uint64_t posted = file.getUserValue();
   {
     const MsGlobalOriginGuard ownCoordinates(m_origin);
     MsV7ComponentImport import(*this, *made, file);
-    import.setTransform(turnedBack);
     import.setSymbologyFlags(getSymbologyFlags());
     if (Status status = import.convertChildrenToDwg(); failed(status)) {
       (void)eraseWithContents(*made);  // the import ends anyway
       return status;
     }
     if (!getCellImportOption()) attributes = import.takeAttributes();
-    for (const MsV7BlockAttribute& attribute : attributes) (void)attribute.definition->transformBy(turnedBack);
   }
   // Others of this name need not be alike.
   const bool isAnonymous = m_name.isEmpty() || isNamedByExport();
-  const double rounding = std::abs(convertLengthDgn2Dwg(2.0));  // of both cells
-  block = file.conversionData<MsBlocksOfCells>().findOrAdd(isAnonymous ? KyString() : m_name, *made, rounding, turn);
+  const KyString name = isAnonymous ? KyString() : m_name;
+  const double rounding = std::abs(convertLengthDgn2Dwg(1.0));
+  block = file.conversionData<MsBlocksOfCells>().findOrAdd(name, *made, m_transform, rounding, turn);
+  for (const MsV7BlockAttribute& attribute : attributes) (void)attribute.definition->transformBy(turn.inverse());
   if (block != made->objectId()) {
     file.forgetObjectsOfComponents(*this);
     file.setUserValue(posted);

@@ -73,6 +73,12 @@ class TaggedElements {
   bool m_isFilled = false;
 };
 
+// As all things do in designs that were in version 7 before. Headers at 0,0 say nothing.
+bool isInSteps(const KyGePoint3d& point) {
+  const auto isWhole = [](double value) { return value != 0.0 && std::abs(std::remainder(value, 1.0)) < 1e-3; };
+  return isWhole(point.x) && isWhole(point.y);
+}
+
 // Their block gives way to one that shows the same.
 void forgetObjectsOfComponents(const MsElement& parent, MsDatabase& file) {
   for (std::size_t i = 0; i < parent.getChildCount(); ++i) {
@@ -145,20 +151,20 @@ Status MsCell::findOrMakeBlock(MsDatabase& file, bool hasHatch, KyGeMatrix3d& tu
   if (!block) return block.status();
   blockId = block->objectId();
   const KyGeMatrix3d toOrigin = KyGeMatrix3d::translation(KyGePoint3d() - convertPointDgn2Dwg(m_origin));
-  const KyGeMatrix3d intoBlock = turn.inverse() * toOrigin;
   file.setCellForBlock(blockId);  // which the components ask for
   file.setElementIdForDwgId(blockId, getElementId());
-  file.setCellMovement(getElementId(), intoBlock);
+  file.setCellMovement(getElementId(), toOrigin);
   const std::uint64_t posted = file.getUserValue();
-  MsComponentImport import(MsComponentImport::Owner::Cell, *block, intoBlock, file);
+  MsComponentImport import(MsComponentImport::Owner::Cell, *block, toOrigin, file);
   Status status = convertComponents(*this, hasHatch, import, file, tags);
   if (succeeded(status)) status = convertTagsOfComponents(*this, import, file, tags);
   if (failed(status)) return status;
 
   // A tag beside the cell can hang on a component, and shows there: with this cell alone.
   if (!file.conversionData<TaggedElements>().hasAmongComponentsOf(*this, file)) {
-    const double rounding = std::abs(convertLengthDgn2Dwg(2.0));  // of designs that were in version 7 before
-    blockId = file.conversionData<MsBlocksOfCells>().findOrAdd(m_name, *block, rounding, turn);
+    const double rounding = isInSteps(m_origin) ? std::abs(convertLengthDgn2Dwg(1.0)) : 0.0;
+    blockId = file.conversionData<MsBlocksOfCells>().findOrAdd(m_name, *block, m_matrix, rounding, turn);
+    file.setCellMovement(getElementId(), turn.inverse() * toOrigin);
   }
   if (blockId == block->objectId()) return nameBlock(*block, m_name, m_description, file);
   file.setUserValue(posted);
@@ -167,8 +173,7 @@ Status MsCell::findOrMakeBlock(MsDatabase& file, bool hasHatch, KyGeMatrix3d& tu
 }
 
 Status MsCell::toDwgReference(MsDatabase& file, KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  constexpr double kStep = 1e-9;  // the matrix is as exact as all else
-  KyGeMatrix3d turn = turnOfCell(m_matrix, is3d(), kStep);
+  KyGeMatrix3d turn;
   KyDbObjectId block;
   std::vector<MsTag*> tags;
   MsNesting nesting;

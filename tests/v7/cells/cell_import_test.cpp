@@ -7,6 +7,7 @@
 #include "tests/support/geometry.h"
 #include "tests/support/picture.h"
 #include "tests/support/v7_cells.h"
+#include "tests/support/v7_dimension.h"
 #include "tests/support/v7_import.h"
 
 using v7words::CellPlace;
@@ -69,12 +70,14 @@ TEST_F(V7Cells, ShareABlockOnlyWhenTheyAreAlike) {
   door(1.234567, 7, line(1.234567, 7, 2.234567, 7));
   door(5, 5, line(5, 5, 5, 6));  // turned
   door(9, 0, line(9, 0, 10, 0, false, 3));
+  door(12, 0, line(12, 0, 13.000001, 0));  // a step of the file more
   ASSERT_EQ(import(design), Status::Ok);
-  ASSERT_EQ(entities().size(), 4u);
+  ASSERT_EQ(entities().size(), 5u);
   EXPECT_EQ(reference(0).block(), reference(1).block());
   EXPECT_EQ(block(L"DOOR1")->objectId(), reference(0).block());
   EXPECT_EQ(block(L"DOOR2")->objectId(), reference(2).block());
   EXPECT_EQ(block(L"DOOR3")->objectId(), reference(3).block());
+  EXPECT_NE(reference(4).block(), reference(0).block());
   EXPECT_TRUE(block(L"DOOR")->entityIds().empty());
   EXPECT_TRUE(shows({1.234567, 7, 0}, {2.234567, 7, 0}));
   EXPECT_TRUE(shows({5, 5, 0}, {5, 6, 0}));
@@ -148,33 +151,40 @@ TEST_F(V7Cells, ShareABlockAlsoWithFilledCirclesAndPoints) {
   for (std::size_t i = 1; i < 6; ++i) EXPECT_EQ(reference(i).block(), reference(0).block()) << i;
 }
 
-// Each way of stretching a symbol makes a block, whatever the turn.
-TEST_F(V7Cells, ShareABlockWithThoseThatAreStretchedAlike) {
-  for (const bool is3D : {false, true}) {
-    V7Design design(is3D);
-    std::vector<ShownLine> shown;
-    for (int i = 0; i < 12; ++i) {
-      KyGeMatrix3d stretch;
-      stretch(0, 0) = i % 2 ? 1.25 : 0.8;
-      if (i % 3 == 0) stretch(1, 1) = -1.0;
-      const KyGeMatrix3d turn = turnedByDegrees(17.3 + 31.1 * i) * stretch;
-      const KyGePoint3d start{3.0 * i, 5.0, 0}, end = start + KyGePoint3d{0.9, 0.4, 0}.transformBy(turn).toVector();
-      design.add(v7words::cell({}, {"DOOR", {start.x * kMetre, start.y * kMetre, 0}, turn, is3D},
-                               {line(start.x, start.y, end.x, end.y, is3D)}));
-      shown.push_back({start, end});
+// A dimension would measure what its block holds, and not what shows.
+TEST_F(V7Cells, KeepTheirComponentsAsTheyLieUnlessTheyAreFlatSymbols) {
+  v7words::Dimension length{.points = {{{0, 0, 0}}, {{5 * kMetre, 0, 0}}}};
+  length.points[0].offset = kMetre;
+  KyGeMatrix3d stretch;
+  stretch(0, 0) = 2.0;
+  const KyGeMatrix3d turn = turnedByDegrees(30);
+  V7Design design;
+  design.add(v7words::cell({}, {"DETAIL", {}, turn * KyGeMatrix3d::scaling(2.0)}, {length.words()}));
+  design.add(v7words::cell({}, {"DOOR", {}, turn * stretch}, {line(0, 0, 1, 1)}));
+  ASSERT_EQ(import(design), Status::Ok);
+  ASSERT_EQ(entities().size(), 2u);
+  for (std::size_t i = 0; i < 2; ++i) EXPECT_TRUE(reference(i).blockTransform().isIdentity()) << i;
+}
+
+// The corners of surveyed houses differ in height by as little as the file can say.
+TEST_F(V7Cells, StandAsTheyDidHoweverLittleTheyLean) {
+  V7Design design(true);
+  std::vector<ShownLine> shown;
+  for (int i = 0; i < 6; ++i) {
+    std::vector<KyGePoint3d> corners = {{0, 0, 0}, {0, 8, 0}, {12, 8, 1e-6}, {12, 0, 1e-6}};
+    for (KyGePoint3d& corner : corners) {
+      corner.transformBy(KyGeMatrix3d::translation({20.0 * i, 5, 0}) * turnedByDegrees(50.0 * i));
+      corner = {std::round(corner.x * kMetre), std::round(corner.y * kMetre), std::round(corner.z * kMetre)};
     }
-    Drawing target;
-    ASSERT_EQ(import(design, target), Status::Ok);
-    std::set<KyDbObjectId> blocks;
-    for (const KyDbEntity* entity : entitiesOf(target.database.modelSpaceId())) {
-      const auto& placed = dynamic_cast<const KyDbBlockReference&>(*entity);
-      blocks.insert(placed.block());
-      EXPECT_NEAR(placed.scaleFactors().y, 1.0, 1e-12);
-    }
-    EXPECT_EQ(blocks.size(), 2u);
-    const std::vector<ShownLine> now = shownLines(target.database);
-    for (const ShownLine& one : shown) EXPECT_TRUE(::shows(now, one.start, one.end, 2e-6)) << one.start.x;
+    design.add(
+        v7words::cell({}, {"", {20.0 * i * kMetre, 5 * kMetre, 0}, {}, true}, {v7words::shape({}, corners, true)}));
+    for (std::size_t from = 0; from < 4; ++from)
+      shown.push_back({KyGePoint3d() + corners[from].toVector() / kMetre,
+                       KyGePoint3d() + corners[(from + 1) % 4].toVector() / kMetre});
   }
+  ASSERT_EQ(import(design), Status::Ok);
+  const std::vector<ShownLine> now = shownLines(drawing.database);
+  for (const ShownLine& line : shown) EXPECT_TRUE(::shows(now, line.start, line.end, 2e-6)) << line.start.x;
 }
 
 // A mirror turns the direction in which an arc runs.

@@ -57,22 +57,30 @@ TEST_F(V8Cells, ShareABlockHoweverTheyAreTurned) {
   EXPECT_EQ(blockNames(drawing), std::vector<std::string>{"Manhole"});
 }
 
-TEST_F(V8Cells, ShareABlockAlsoWithHatches) {
-  for (const double angle : {0.0, 0.3, 2.77, 4.0}) {
-    const bool isMirrored = angle > 3;
-    const KyGeMatrix3d turn = turned(angle) * scaled(1, isMirrored ? -1 : 1);
-    const auto place = [&](double x, double y) { return metres(30, 4) + metres(x, y).transformBy(turn).toVector(); };
-    EditElementHandle shape = design.shape({place(0, 0), place(1, 0), place(1.3, 0.7)});
-    PatternParams pattern;
-    pattern.modifiers = PatternParams::kSpace1 | PatternParams::kAngle1;
-    pattern.space1 = 1000;
-    pattern.angle1 = angle + (isMirrored ? -0.5 : 0.5);
-    ASSERT_TRUE(IAreaFillPropertiesEdit::AddPattern(shape, pattern));
-    design.add(design.cell(L"BED", place(0, 0), {shape}, rotMatrix::FromMatrix(turn)));
+// A pattern runs as its own angle says, however its cell is turned.
+TEST_F(V8Cells, KeepTheirComponentsAsTheyLieUnlessTheyAreFlatSymbols) {
+  EditElementHandle shape = design.shape({metres(30, 4), metres(31, 4), metres(31.3, 4.7)});
+  PatternParams pattern;
+  pattern.modifiers = PatternParams::kSpace1 | PatternParams::kAngle1;
+  pattern.space1 = 1000;
+  pattern.angle1 = 0.5;
+  ASSERT_TRUE(IAreaFillPropertiesEdit::AddPattern(shape, pattern));
+  design.add(design.cell(L"BED", metres(30, 4), {shape}, rotMatrix::FromMatrix(turned(0.3))));
+  ASSERT_EQ(import(design), Status::Ok);
+  EXPECT_TRUE(reference(0).blockTransform().isEqualTo(moved(30, 4)));
+  EXPECT_EQ(entitiesOf(reference(0).block()).size(), 2u);
+}
+
+// Some programs leave the origin of all groups at 0,0, however far out they lie.
+TEST_F(V8Cells, StayApartFarFromTheirOrigin) {
+  std::vector<ShownLine> shown;
+  for (int i = 0; i < 5; ++i) {
+    shown.push_back({{683000.0 + 3 * i, 247000, 0}, {683001.0 + 3 * i, 247000, 0}});
+    const EditElementHandle inner = design.cell(L"", {}, {line(shown[i].start.x, 247000, shown[i].end.x, 247000)});
+    design.add(design.cell(L"", {}, {inner}));
   }
   ASSERT_EQ(import(design), Status::Ok);
-  EXPECT_EQ(blockNames(drawing), std::vector<std::string>{"BED"});
-  EXPECT_EQ(entitiesOf(reference(0).block()).size(), 2u);
+  expectSameLines(shownLines(drawing.database), shown);
 }
 
 TEST_F(V8Cells, OfOneNameInTwoModelsStayApart) {
