@@ -8,6 +8,7 @@
 #include "platform/host/database/db_xref.h"
 #include "platform/host/runtime/rx.h"
 #include "platform/system/clock.h"
+#include "platform/system/file_lock.h"
 #include "platform/system/files.h"
 #include "platform/system/folders.h"
 #include "platform/system/paths.h"
@@ -88,25 +89,20 @@ std::string listed(const std::vector<std::string>& names) {
   return list;
 }
 
-// Null when there is none, or a damaged one, which has nothing to lose.
-std::unique_ptr<DesignFile> designAt(const std::string& path, bool mayBeLost) {
-  std::error_code missing;
-  if (!std::filesystem::exists(path, missing)) return nullptr;
+// A drawing makes a design of one model and its sheets.
+void requireNoFurtherModels(const std::string& target) {
+  std::vector<std::string> models;
   try {
-    return std::make_unique<DesignFile>(path);
+    models = modelsOf(DesignFile(target));
   } catch (const Failure&) {
-    if (mayBeLost || static_cast<DgnError>(getLastError()) != DgnError::UnsupportedForm) return nullptr;
-    throw Failure(path +
+    if (static_cast<DgnError>(getLastError()) != DgnError::UnsupportedForm)
+      return;  // a damaged one has nothing to lose
+    throw Failure(target +
                   ": this design of another program is of version 8 and would be lost; name another target, or " +
                   "say --overwrite (status " + std::to_string(statusNumber(Status::WriteFailed)) + ")");
   }
-}
-
-// A drawing makes a design of one model and its sheets.
-void requireNoFurtherModels(const DesignFile& replaced) {
-  const std::vector<std::string> models = modelsOf(replaced);
   if (models.size() < 2) return;
-  throw Failure(replaced.path() + ": this design has " + std::to_string(models.size()) + " models (" + listed(models) +
+  throw Failure(target + ": this design has " + std::to_string(models.size()) + " models (" + listed(models) +
                 ") and the new one would have one; name another target, or say --overwrite (status " +
                 std::to_string(statusNumber(Status::WriteFailed)) + ")");
 }
@@ -162,6 +158,7 @@ void importDesign(const Arguments& arguments) {
   KyDbDatabase drawing;
   Notes notes(arguments.files[0]);
   convertDesign(arguments, *settings, drawing, notes);
+  const FileLock turn(windowsPath(arguments.files[0]));  // a site that attaches it can be saving the same drawing
   require(drawing.saveAs(windowsPath(target)), target);
 }
 
@@ -172,12 +169,9 @@ void exportDrawing(const Arguments& given) {
   requireFile(source);
   requireTarget(target);
   requireNoSource(target, source);
-  bool replacesDesign = false;
-  if (const std::unique_ptr<DesignFile> replaced = designAt(target, arguments.overwrite)) {
-    if (!arguments.overwrite) requireNoFurtherModels(*replaced);
-    if (!arguments.saysVersion) arguments.writeV8 = DGN(DGNGetVersion)(replaced->handle()) == DgnVersion::V8;
-    replacesDesign = true;
-  }
+  const bool replacesDesign = isDesign(target);
+  if (!arguments.overwrite) requireNoFurtherModels(target);
+  if (replacesDesign && !arguments.saysVersion) arguments.writeV8 = isVersion8(target);
   const std::string seed = seedFor(arguments, *settings);
   requireFile(seed);
   requireNoSource(target, seed);

@@ -10,6 +10,7 @@
 #include "platform/host/files/drawing_writer.h"
 #include "platform/host/runtime/rx.h"
 #include "platform/host/runtime/utf8.h"
+#include "platform/system/compound_file.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -102,3 +103,8 @@ void requireRoomFor(const KyString& folder) {
 bool isText(const std::string& path) { return startOf(path).find('\0') == std::string::npos; }
 
 bool isDrawing(const std::string& path) { return startOf(path).find(drawing_form::kHeaderClass) <= kUtf8Mark.size(); }
+
+bool isVersion8(const std::string& design) {
+  const std::string start = startOf(design);
+  return isCompoundFile(Bytes(start.begin(), start.end()));
+}

@@ -128,3 +128,29 @@ TEST_P(ProjectPlanes, AClipFarFromWhereItsReferenceBeginsStaysWhole) {
   EXPECT_TRUE(clipShows(*references[0], {1901, 0, 0}));
   EXPECT_FALSE(clipShows(*references[0], {1905, 0, 0}));
 }
+
+// The site counts in metres, and the partner's design of the hall in millimetres, which it keeps.
+TEST_P(ProjectPlanes, AHallInAnotherUnitStaysOneFile) {
+  std::filesystem::create_directory(folder() + "/out");
+  V7Design(false, {"mm", "um", 1000, 1}).save(path(L"out\\hall.dgn"));
+  Drawing site;
+  const KyDbObjectId block = site.addBlock(L"hall");
+  ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(L"hall.dwg"), Status::Ok);
+  const KyDbObjectId id = site.add(std::make_unique<KyDbBlockReference>(KyGePoint3d{7, 0, 0}, block));
+  ASSERT_EQ(Drawing::write<KyDbBlockReference>(id)->setScaleFactors({0.001, 0.001, 0.001}), Status::Ok);
+  ASSERT_EQ(site.database.saveAs(path(L"site.dwg")), Status::Ok);
+  for (const double length : {5.0, 6.0}) {
+    Drawing hall;
+    (void)hall.database.setInsunits(4);
+    hall.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1000 * length, 0, 0}));
+    ASSERT_EQ(hall.database.saveAs(path(L"hall.dwg")), Status::Ok);
+    for (const std::string name : {"hall", "site"}) run("export " + name + ".dwg out/" + name + ".dgn --overwrite");
+    EXPECT_EQ(files("out"), (Names{"hall.dgn", "site.dgn"}));
+    run("import out/site.dgn back.dwg --references bind");
+    expectPicture(L"back.dwg", {{{7, 0, 0}, {7 + length, 0, 0}}});
+  }
+  const std::string hall = readFile(L"out/hall.dgn");
+  V7Design(false).save(path(L"metres.dgn"));
+  run("export site.dwg out/other.dgn --overwrite --seed metres.dgn");
+  EXPECT_TRUE(readFile(L"out/hall.dgn") == hall);
+}

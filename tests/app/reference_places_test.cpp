@@ -19,6 +19,20 @@ class ReferencePlaces : public References {
     return drawing.add(std::move(solid), block);
   }
 
+  // A drawing with a line of that length, or with a reference.
+  void draw(const KyString& name, double length, const KyString& reference = {}) const {
+    Drawing drawing;
+    if (reference.isEmpty()) {
+      drawing.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{length, 0, 0}));
+    } else {
+      const KyDbObjectId block = drawing.addBlock(L"attached");
+      ASSERT_EQ(Drawing::write<KyDbBlockTableRecord>(block)->setPathName(reference), Status::Ok);
+      drawing.add(std::make_unique<KyDbBlockReference>(KyGePoint3d(), block));
+    }
+    ASSERT_EQ(drawing.database.saveAs(path(name)), Status::Ok);
+  }
+  void expectLength(const KyString& name, double length) { expectPicture(name, {{{0, 0, 0}, {length, 0, 0}}}); }
+
   void expectTheSame(const KyString& name, const KyString& other) {
     const ShownDrawing before(open(name), {}, 1, 9);
     const ShownDrawing after(open(other), {}, 1, 9);
@@ -312,6 +326,70 @@ TEST_P(ReferencePlaces, AProjectFromANewFolderReplacesTheLastOne) {
     run("import proj/own.dgn own.dwg --references bind");
     expectPicture(L"own.dwg", {{{0, 5, 0}, {1.0 * month, 5, 0}}});
   }
+}
+
+// The second delivery lacks a file, which comes with the third.
+TEST_P(ReferencePlaces, AReferenceThatComesLateReplacesTheLastOne) {
+  std::filesystem::create_directory(folder() + "/proj");
+  for (const int month : {1, 2, 3}) {
+    const std::string from = std::to_string(month) + "/";
+    const KyString source = KyString::fromUtf8(from);
+    std::filesystem::create_directory(folder() + "/" + from);
+    draw(source + L"site.dwg", 0, L"plan.dwg");
+    save({.lines = {}, .attachments = {{.file = "floor.dgn"}}}, source + L"house.dgn");
+    if (month != 2)
+      draw(source + L"plan.dwg", month), save({.lines = {{{}, {1.0 * month, 0, 0}}}}, source + L"floor.dgn");
+    run("export " + from + "site.dwg proj/site.dgn --overwrite" + (isV8() ? " --v8" : " --v7"));
+    run("import " + from + "house.dgn proj/house.dwg --overwrite");
+  }
+  EXPECT_EQ(files("proj"), (Names{"floor.dwg", "house.dwg", "plan.dgn", "site.dgn"}));
+  expectLength(L"proj\\house.dwg", 3);
+}
+
+// Both work in folders of the same names. What they have made there tells so, and a third one has other files there.
+TEST_P(ReferencePlaces, WhatTwoHousesSendStaysApart) {
+  const std::string version = isV8() ? " --v8" : " --v7";
+  for (const char* name : {"dwg", "dgn", "1", "2"}) std::filesystem::create_directory(folder() + "/" + name);
+  const auto convert = [&](const std::string& from, const std::string& to) {
+    for (const std::string name : {"floor", "site"}) {
+      run("export " + from + name + ".dwg dgn/" + name + ".dgn --overwrite" + version);
+      run("import " + (to.empty() ? from : "dgn/") + name + ".dgn " + (to.empty() ? "dwg/" : to) + name + ".dwg");
+    }
+  };
+  for (const std::string house : {"1/", "2/"}) {
+    draw(L"dwg\\floor.dwg", std::stoi(house)), draw(L"dwg\\site.dwg", 0, L"floor.dwg");
+    convert("dwg/", house);
+    for (const char* name : {"floor.dgn", "site.dgn"})
+      std::filesystem::rename(folder() + "/dgn/" + name, folder() + "/" + house + name);
+  }
+  convert("1/", "");
+  run("export 2/site.dwg dgn/other.dgn --overwrite" + version);
+  run("import 2/site.dgn dwg/other.dwg --overwrite");
+  expectLength(L"dwg\\site.dwg", 1);
+  expectLength(L"dwg\\other.dwg", 2);
+  for (const std::string name : {"site", "other"})
+    run("import dgn/" + name + ".dgn " + name + ".dwg --references bind");
+  expectLength(L"site.dwg", 1);
+  expectLength(L"other.dwg", 2);
+}
+
+// One has the name that a partner wants, the other is his own, which the user works on.
+TEST_P(ReferencePlaces, ADesignOfAnotherDrawingStays) {
+  const std::string version = isV8() ? " --v8" : " --v7";
+  for (const char* name : {"out", "maps"}) std::filesystem::create_directory(folder() + "/" + name);
+  draw(L"EG.dwg", 1), draw(L"plan.dwg", 2), draw(L"maps\\base.dwg", 3);
+  draw(L"site.dwg", 0, L"plan.dwg"), draw(L"town.dwg", 0, L"maps\\base.dwg");
+  save(kOneLine, L"out\\base.dgn");
+  run("export EG.dwg out/plan.dgn" + version);
+  run("import out/base.dgn base.dwg");
+  const auto designs = [&] { return readFile(L"out/plan.dgn") + readFile(L"out/base.dgn"); };
+  const std::string before = designs();
+  for (const auto& [name, length] : {std::pair("site", 2), {"town", 3}}) {
+    run(std::string("export ") + name + ".dwg out/" + name + ".dgn --overwrite" + version);
+    run(std::string("import out/") + name + ".dgn back.dwg --references bind");
+    expectLength(L"back.dwg", length);
+  }
+  EXPECT_TRUE(designs() == before);
 }
 
 // In any order; what somebody has changed in one of them since shows, and stays.

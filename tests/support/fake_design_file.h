@@ -155,6 +155,7 @@ class FakeDesignFile : public MsDatabaseBase, MsModelsBase {
   const MsDgnExportOptions& getTransOptions() const override { return transOptions; }
   void setTransOptions(const MsDgnExportOptions& options) override { transOptions = options; }
   Status setSourceDrawing(const KyString&) override { return Status::Ok; }
+  KyString getSourceDrawing() override { return {}; }
   std::uint16_t getOptionWord() const override { return optionWord; }
   void setOptionWord(std::uint16_t word) override { optionWord = word; }
 

@@ -4,7 +4,6 @@
 #include "common/references/attached_files.h"
 #include "common/references/read_files.h"
 #include "common/references/reference_modes.h"
-#include "common/references/reference_units.h"
 #include "common/references/sources.h"
 #include "core/session/first_failure.h"
 #include "core/session/options.h"
@@ -107,7 +106,7 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     dashes.usersLinetypes = MsTransContext::root()->usersLinetypes();
     adjustTexts(drawing, file.getExportedIds());
     if (MsTransContext::root() == &context && !fillsUsedDrawing(file)) {
-      const MsReferenceSource source{file.getFileName(), computeReferenceUnits(&model).unit, model.getName()};
+      const MsReferenceSource source = sourceOfImport(model, file.getFileName(), model.getName());
       const bool showsNested = !file.getAttachedFiles().empty() || !findReferenceBlocks(drawing).empty();
       tellSource(drawing, getDatabaseFileName(drawing), source, showsNested);
     }

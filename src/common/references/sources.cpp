@@ -8,28 +8,34 @@
 #include "core/design/database_base.h"
 #include "core/design/open_files.h"
 #include "core/session/options.h"
+#include "core/session/reference_files.h"
 #include "core/session/report.h"
 #include "core/session/session.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
+#include "core/session/trans_setup.h"
 #include "core/values/text_helpers.h"
+#include "core/values/units.h"
 #include "platform/host/database/db_database.h"
+#include "platform/system/file_lock.h"
 #include "platform/system/files.h"
-#include "platform/system/folder_lock.h"
+#include "platform/system/folders.h"
 #include "platform/system/paths.h"
 
 namespace {
 
 constexpr wchar_t kSourceEntry[] = L"DGN_SOURCE";  // of the dictionary of named objects
 
-// What a file tells of its source. One that the user has named himself tells also where its source lay when its
-// references were made anew last: when the project comes from another folder now, what they became is found from there.
+// What a file tells of its source. One that the user has named himself tells also where its source lay before: when the
+// project comes from another folder now, what its references became is found from there.
 struct ToldSource {
-  KyString path{};        // empty: nothing
-  std::int64_t unit = 0;  // nanometres, which no locale spells otherwise; 0: no reference looks for this file
+  KyString path{};                // empty: nothing
+  std::int64_t unit = 0;          // nanometres, which no locale spells otherwise; 0: no reference looks for this file
+  bool keepsMasterUnits = false;  // see MsReferenceSource
   KyString model{};
   bool showsNested = false;  // the references of its source, too
   KyString formerPath{};     // of the user's own
+  KyString originPath{};     // what the source itself was made of then
   bool isUnread = false;     // there is a file, which nobody could read
 
   bool isUsers() const { return !formerPath.isEmpty(); }
@@ -37,15 +43,25 @@ struct ToldSource {
 
 std::int64_t inNanometres(double unit) { return std::llround(unit * 1e9); }
 
-// ---- As text: "unit|whether nested references show|letters of the model|letters of the former way|", and behind it
-// the model and both ways, which can hold any letter. Files of before say "way|unit|model".
+bool isNamedAlike(const KyString& path, const KyString& other) {
+  return splitPath(path).name.equalsNoCase(splitPath(other).name);
+}
+
+// ---- As text: "unit|marks|letters of the model|of the former way|of the way to the origin|", and behind it these
+// three and the way to the source, which can hold any letter. Files of before lack the way to the origin, as their
+// marks say, or say "way|unit|model".
+
+constexpr int kShowsNested = 1, kKeepsMasterUnits = 2, kTellsOrigin = 4;  // marks
 
 KyString describe(const ToldSource& told, const KyString& madeFile) {
-  const KyString former = told.isUsers() ? makeRelativePath(told.formerPath, madeFile) : KyString();
+  const KyString former = makeRelativePath(told.formerPath, madeFile),
+                 origin = makeRelativePath(told.originPath, madeFile);
+  const int marks =
+      kTellsOrigin | (told.showsNested ? kShowsNested : 0) | (told.keepsMasterUnits ? kKeepsMasterUnits : 0);
   KyString text;
-  text.format(L"%lld|%d|%zu|%zu|", static_cast<long long>(told.unit), told.showsNested ? 1 : 0, told.model.length(),
-              former.length());
-  return text + told.model + former + makeRelativePath(told.path, madeFile);
+  text.format(L"%lld|%d|%zu|%zu|%zu|", static_cast<long long>(told.unit), marks, told.model.length(), former.length(),
+              origin.length());
+  return text + told.model + former + origin + makeRelativePath(told.path, madeFile);
 }
 
 KyString cutOff(KyString& rest, std::size_t length) {
@@ -67,76 +83,91 @@ bool isNumber(const KyString& text) {
 std::int64_t cutOffNumber(KyString& rest) { return std::wcstoll(cutOffField(rest).c_str(), nullptr, 10); }
 
 ToldSource parse(KyString rest, const KyString& madeFile) {
+  const auto pathOf = [&](const KyString& way) { return way.isEmpty() ? way : expectedReferencePath(way, madeFile); };
   ToldSource told;
-  if (rest.isEmpty()) return told;
   if (const KyString way = rest.left(std::min(rest.find(L"|"), rest.length())); !isNumber(way)) {
     (void)cutOffField(rest);
-    told.path = expectedReferencePath(way, madeFile);
+    told.path = pathOf(way);
     told.unit = cutOffNumber(rest);
     told.model = rest;
     return told;
   }
   told.unit = cutOffNumber(rest);
-  told.showsNested = cutOffNumber(rest) != 0;
+  const std::int64_t marks = cutOffNumber(rest);
+  told.showsNested = (marks & kShowsNested) != 0;
+  told.keepsMasterUnits = (marks & kKeepsMasterUnits) != 0;
   const auto model = static_cast<std::size_t>(cutOffNumber(rest)),
-             former = static_cast<std::size_t>(cutOffNumber(rest));
+             former = static_cast<std::size_t>(cutOffNumber(rest)),
+             origin = (marks & kTellsOrigin) != 0 ? static_cast<std::size_t>(cutOffNumber(rest)) : 0;
   told.model = cutOff(rest, model);
-  if (const KyString way = cutOff(rest, former); !way.isEmpty()) told.formerPath = expectedReferencePath(way, madeFile);
-  told.path = expectedReferencePath(rest, madeFile);
+  told.formerPath = pathOf(cutOff(rest, former));
+  told.originPath = pathOf(cutOff(rest, origin));
+  told.path = pathOf(rest);
   return told;
 }
 
-ToldSource readFromDrawing(const KyString& path) {
-  KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
-  if (Status status = drawing.readDwgFile(path); failed(status)) return {.isUnread = status == Status::FileNotFound};
+KyString textIn(const KyDbDatabase& drawing) {
   const std::vector<KyDbXrecordItem> items = readXrecord(drawing.namedObjectsId(), kSourceEntry);
   const auto* text = items.empty() ? nullptr : std::get_if<KyString>(&items[0].value);
-  return parse(text ? *text : KyString(), path);
+  return text ? *text : KyString();
+}
+
+std::optional<KyString> readText(const KyString& madeFile) {  // none: nobody can read the file
+  if (!hasExtension(madeFile, L".dwg")) return openFiles()->readSourceDrawing(madeFile);
+  KyDbDatabase drawing(KyDbDatabase::Contents::Empty);
+  if (drawing.readDwgFile(madeFile) == Status::FileNotFound) return std::nullopt;
+  return textIn(drawing);
 }
 
 ToldSource askForSource(const KyString& madeFile) {
   if (!fileExists(madeFile)) return {};
-  if (hasExtension(madeFile, L".dwg")) return readFromDrawing(madeFile);
-  const std::optional<KyString> told = openFiles()->readSourceDrawing(madeFile);
-  return told ? parse(*told, madeFile) : ToldSource{.isUnread = true};
+  FileMap<std::optional<KyString>>& known = activeNameMaps()->toldSources();
+  const std::optional<KyString>* text = known.find(madeFile);
+  if (!text) text = &(known[madeFile] = readText(madeFile));
+  return *text ? parse(**text, madeFile) : ToldSource{.isUnread = true};
 }
 
-const KyString& formerSource(const KyString& source, const KyString& target) {
-  std::optional<KyString>& former = activeNameMaps()->formerSource();
-  if (!former) {
-    const ToldSource told = askForSource(target);
-    former = told.isUsers() ? told.formerPath : told.path;
-  }
-  if (!splitPath(*former).name.equalsNoCase(splitPath(source).name)) former = source;
-  return *former;
-}
-
-// One that the user has named otherwise than its source is looked for by no reference.
-ToldSource toldOfUsers(const MsReferenceSource& source, const KyString& madeFile) {
-  const bool isNamedAlike = splitPath(madeFile).name.equalsNoCase(splitPath(source.path).name);
-  const bool isAllNew = activeConversionMode() == ConversionMode::All;
-  return {.path = source.path,
-          .unit = isNamedAlike ? inNanometres(source.unit) : 0,
-          .model = source.model,
-          .formerPath = isAllNew ? source.path : formerSource(source.path, madeFile)};
+// Where the source lay before this time. What references became without leave to replace it can be older still.
+KyString findFormerPath(const KyString& source, const KyString& target) {
+  const ToldSource before = askForSource(target);
+  const bool isAllNew = activeConversionMode() == ConversionMode::All && !isSameFile(before.path, source);
+  const KyString& former = isAllNew || !before.isUsers() ? before.path : before.formerPath;
+  return isNamedAlike(former, source) ? former : source;
 }
 
 ToldSource toldOfReference(const MsReferenceSource& source) {
-  return {.path = source.path, .unit = inNanometres(source.unit), .model = source.model, .formerPath = {}};
+  return {.path = source.path,
+          .unit = inNanometres(source.unit),
+          .keepsMasterUnits = source.keepsMasterUnits,
+          .model = source.model,
+          .originPath = askForSource(source.path).path};
 }
 
-// Drawings that attach what a reference became can't know that it shows more now.
+// One that the user has named otherwise than its source is looked for by no reference.
+ToldSource toldOfUsers(const MsReferenceSource& source, const KyString& madeFile, bool hasReferences) {
+  ToldSource told = toldOfReference(source);
+  if (!isNamedAlike(madeFile, source.path)) told.unit = 0, told.keepsMasterUnits = false;
+  told.formerPath = hasReferences ? findFormerPath(source.path, madeFile) : source.path;
+  return told;
+}
+
 void tellOfShownReferences(const ToldSource& told, const KyString& drawingPath) {
   const MsDatabaseBase* design = currentDgnDatabase();
   if (!told.showsNested || !design || !design->isV7()) return;
   const ToldSource before = askForSource(drawingPath);
   if (before.isUsers() || before.unit == 0 || !isSameFile(before.path, told.path)) return;
   reportMessage(moduleState().losses.prefix() +
-                L"Drawings that attach this one show its references too, which version 7 does not, until their designs "
-                L"are imported again.");
+                L"Sheets and sites that attach this drawing now show its references too; version 7 does not.");
 }
 
-// ---- The choice.
+bool hasUsersSeed() {
+  const MsTransSetupBase* setup = currentTransSetup();
+  const KyString seed = setup ? setup->getSeedFileName() : KyString();
+  return !seed.isEmpty() && !seed.startsWith(moduleFolder());
+}
+
+// ---- The choice. A file belongs to the reference that it was made of, or that was made of it. What tells of another
+// source stays as it is, and the reference takes the next name.
 
 class ReferenceFileChoice {
  public:
@@ -147,13 +178,17 @@ class ReferenceFileChoice {
     m_target = m_isImport ? drawing : design;
   }
 
-  // Runs side by side take new names one after another.
   MsReferenceFile choose(const std::function<KyString(int)>& nameOf) const {
-    const MsReferenceFile file = findFile(nameOf);
-    std::shared_ptr<FolderLock>& lock = root().dgnDatabase()->conversionData<std::shared_ptr<FolderLock>>();
-    if (lock || fileExists(file.path)) return file;
-    lock = lockFolder(folderOf(file.path));
-    return fileExists(file.path) ? findFile(nameOf) : file;  // another run may have taken the name meanwhile
+    std::shared_ptr<FileLock>& lock = root().dgnDatabase()->conversionData<std::shared_ptr<FileLock>>();
+    for (int i = 0;; ++i) {
+      const KyString place = nameOf(i), path = place + madeExtension();
+      if (activeNameMaps()->getUniqueNames().contains(path)) continue;
+      if (!fileExists(path)) {
+        if (awaitsAnother(place)) continue;
+        if (!lock) lock = lockFolder(folderOf(path));  // runs side by side take new names in turn: it can be there now
+      }
+      if (const std::optional<MsReferenceUse> use = findUse(place)) return {path, *use};
+    }
   }
 
   KyString findUsers() const {
@@ -163,7 +198,7 @@ class ReferenceFileChoice {
     const KyString path = folderOf(beside) + splitPath(beside).name + madeExtension();
     if (isSameFile(path, m_target)) return {};
     const ToldSource told = askForSource(path);
-    return told.isUsers() && isMadeOfSource(told) && fits(told) ? path : KyString();
+    return told.isUsers() && countsAlike(told) && isMadeOfSource(told) && fits(told) ? path : KyString();
   }
 
  private:
@@ -171,67 +206,72 @@ class ReferenceFileChoice {
   const wchar_t* madeExtension() const { return m_isImport ? L".dwg" : L".dgn"; }
   const wchar_t* sourceExtension() const { return m_isImport ? L".dgn" : L".dwg"; }
 
-  MsReferenceFile findFile(const std::function<KyString(int)>& nameOf) const {
-    for (int i = 0;; ++i) {
-      const KyString place = nameOf(i);
-      if (activeNameMaps()->getUniqueNames().contains(place + madeExtension())) continue;
-      if (const std::optional<MsReferenceFile> file = take(place)) return *file;
-    }
-  }
-
-  std::optional<MsReferenceFile> take(const KyString& place) const {
+  std::optional<MsReferenceUse> findUse(const KyString& place) const {  // none: the file belongs to something else
     const KyString path = place + madeExtension();
+    if (!fileExists(path)) return MsReferenceUse::Make;
     const ToldSource told = askForSource(path);
-    if (told.isUnread) return {};
-    if (told.path.isEmpty() || told.unit == 0) {
-      const bool isFree = !isUsersOwn(place) && !awaitsAnother(place);
-      return isFree ? std::optional(MsReferenceFile{path}) : std::nullopt;
-    }
-    if (told.unit != inNanometres(m_wish.source.unit)) return {};
-    if (isMadeOfSource(told) || isSourceMadeOf(path))
-      return fits(told) ? std::optional(MsReferenceFile{path, m_isImport && told.isUsers()}) : std::nullopt;
-    return isOfFormerSource(told) && mayReplace(path) ? std::optional(MsReferenceFile{path, false, true})
-                                                      : std::nullopt;
+    if (told.isUnread || isDrawnByUser(told, place)) return {};
+    if (belongsToSource(told, place)) return isUsersOwn(told) ? MsReferenceUse::Keep : askForLeave(path);
+    const bool isReplaced = isOfFormerSource(told) && askForLeave(path) == MsReferenceUse::Make;
+    return isReplaced ? std::optional(MsReferenceUse::Make) : std::nullopt;
   }
 
-  // The user's own drawings tell nothing, nor did those of early imports, whose names say the model.
-  bool isUsersOwn(const KyString& place) const {
-    return m_isImport && fileExists(place + madeExtension()) && !place.endsWith(L"-" + m_wish.source.model);
+  MsReferenceUse askForLeave(const KyString& path) const {
+    if (m_isImport && activeConversionMode() != ConversionMode::None && isReadOnlyFile(path))
+      return MsReferenceUse::KeepProtected;
+    bool replaces = false;
+    if (!shouldReconvertReference(path, m_wish.existingFileOperation, replaces)) return MsReferenceUse::LeaveOut;
+    return replaces ? MsReferenceUse::Make : MsReferenceUse::Keep;
   }
 
-  // Another file of that name, there or beside the user's own, will become this one, unless it was made of it.
+  // Such drawings tell nothing, nor did those of early imports, whose names say the model.
+  bool isDrawnByUser(const ToldSource& told, const KyString& place) const {
+    return m_isImport && told.path.isEmpty() && !place.endsWith(L"-" + m_wish.source.model);
+  }
+
+  bool isUsersOwn(const ToldSource& told) const { return m_isImport && told.isUsers(); }
+
+  bool belongsToSource(const ToldSource& told, const KyString& place) const {
+    const bool isOrigin = isSourceMadeOf(place + madeExtension(), told);
+    if (told.path.isEmpty()) return isOrigin || !awaitsAnother(place);
+    return countsAlike(told) && fits(told) && (isOrigin || isMadeOfSource(told));
+  }
+
+  // Another file of that name, there or beside the user's own, will become this one.
   bool awaitsAnother(const KyString& place) const {
-    const KyString path = place + madeExtension();
     const auto isAnother = [&](const KyString& other) {
-      return fileExists(other) && !isSameFile(other, m_wish.source.path) &&
-             !(fileExists(path) && isSameFile(askForSource(other).path, path));
+      return fileExists(other) && !isSameFile(other, m_wish.source.path);
     };
     return isAnother(place + sourceExtension()) ||
-           isAnother(expectedReferencePath(splitPath(path).name + sourceExtension(), m_users));
+           isAnother(expectedReferencePath(splitPath(place).name + sourceExtension(), m_users));
+  }
+
+  bool countsAlike(const ToldSource& told) const {
+    return told.unit == inNanometres(m_wish.source.unit) || (told.keepsMasterUnits && m_wish.source.keepsMasterUnits);
   }
 
   bool isMadeOfSource(const ToldSource& told) const {
-    return told.unit == inNanometres(m_wish.source.unit) && told.model == m_wish.source.model &&
-           isSameFile(told.path, m_wish.source.path);
+    return told.model == m_wish.source.model && isSameFile(told.path, m_wish.source.path);
   }
 
-  bool isSourceMadeOf(const KyString& path) const {
-    const ToldSource told = askForSource(m_wish.source.path);
-    return !told.path.isEmpty() && isSameFile(path, told.path);
+  // And it is still what it was then: another one can lie there now.
+  bool isSourceMadeOf(const KyString& path, const ToldSource& told) const {
+    const ToldSource source = askForSource(m_wish.source.path);
+    return isSameFile(path, source.path) && (told.path.isEmpty() || isSameFile(told.path, source.originPath));
   }
 
   // What the user has imported shows the references of its design, as he sees them there.
   bool fits(const ToldSource& told) const { return !told.isUsers() || !told.showsNested || m_wish.showsNested; }
 
+  // The source lies to the user's own as the one that it was made of did before.
   bool isOfFormerSource(const ToldSource& told) const {
-    const KyString former =
-        resolveRelativePath(makeRelativePath(m_wish.source.path, m_users), formerSource(m_users, m_target));
-    return !(m_isImport && told.isUsers()) && told.model == m_wish.source.model && isSameFile(told.path, former);
-  }
-
-  bool mayReplace(const KyString& path) const {
-    bool replaces = false;
-    return shouldReconvertReference(path, m_wish.existingFileOperation, replaces) && replaces;
+    if (isUsersOwn(told) || !countsAlike(told) || told.model != m_wish.source.model) return false;
+    const KyString way = makeRelativePath(m_wish.source.path, m_users);
+    const auto layBeside = [&](const KyString& users) {
+      return isNamedAlike(users, m_users) && isSameFile(told.path, resolveRelativePath(way, users));
+    };
+    const ToldSource before = askForSource(m_target);
+    return layBeside(before.path) || layBeside(before.formerPath);
   }
 
   const MsReferenceWish& m_wish;
@@ -242,26 +282,35 @@ class ReferenceFileChoice {
 
 }  // namespace
 
+MsReferenceSource sourceOfImport(MsModelBase& model, const KyString& path, const KyString& modelName) {
+  activeNameMaps()->toldSources()[path] = model.getDatabase()->getSourceDrawing();  // which is open already
+  return {.path = path, .unit = computeReferenceUnits(&model).unit, .model = modelName};
+}
+
 MsReferenceSource sourceOfExport(KyDbDatabase& drawing, MsDatabaseBase& design) {
   MsReferenceSource source{.path = getDatabaseFileName(drawing)};
   MsModelBase* model = findModelByName(&design, {});
   const MsModelSettingsBase* settings = model ? model->getSettings() : nullptr;
   if (settings) source.unit = computeExportedUnits(*settings, drawing.lunits()).unit;
+  source.keepsMasterUnits = usesMasterUnits() && !countsInInches(drawing.lunits()) && !hasUsersSeed();
+  if (!source.path.isEmpty()) activeNameMaps()->toldSources()[source.path] = textIn(drawing);  // likewise
   return source;
 }
 
 void tellSource(MsDatabaseBase& design, KyDbDatabase& drawing) {
   const MsReferenceSource source = sourceOfExport(drawing, design);
+  if (source.path.isEmpty()) return (void)design.setSourceDrawing({});
   const bool isUsers = MsTransSession::innermost()->isOutermost();
-  const ToldSource told = isUsers ? toldOfUsers(source, design.getFileName()) : toldOfReference(source);
-  const bool isSaved = !source.path.isEmpty();
-  (void)design.setSourceDrawing(isSaved ? describe(told, design.getFileName()) : KyString());  // or it tells nothing
+  const KyString& path = design.getFileName();
+  const ToldSource told =
+      isUsers ? toldOfUsers(source, path, !findReferenceBlocks(drawing).empty()) : toldOfReference(source);
+  (void)design.setSourceDrawing(describe(told, path));  // or it tells nothing
 }
 
 void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source, bool showsNested) {
   if (drawingPath.isEmpty()) return;
   const bool isUsers = MsTransContext::root()->dwgDatabase() == &drawing;
-  ToldSource told = isUsers ? toldOfUsers(source, drawingPath) : toldOfReference(source);
+  ToldSource told = isUsers ? toldOfUsers(source, drawingPath, showsNested) : toldOfReference(source);
   told.showsNested = showsNested;
   if (isUsers) tellOfShownReferences(told, drawingPath);
   addXrecord(drawing.namedObjectsId(), kSourceEntry, {{xrecordcode::kText, describe(told, drawingPath)}});
@@ -272,3 +321,9 @@ MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::func
 }
 
 KyString findUsersDrawing(const MsReferenceWish& wish) { return ReferenceFileChoice(wish).findUsers(); }
+
+Status saveReferenceDrawing(KyDbDatabase& drawing, const KyString& path, const KyString& source) {
+  const FileLock turn(source);
+  const bool isUsers = fileExists(path) && parse(readText(path).value_or(KyString()), path).isUsers();
+  return isUsers ? Status::Ok : drawing.saveAs(path);
+}

@@ -7,16 +7,20 @@
 #include <functional>
 
 #include "platform/host/runtime/ky_string.h"
+#include "platform/host/runtime/status.h"
 
 class KyDbDatabase;
 class MsDatabaseBase;
+class MsModelBase;
 
 struct MsReferenceSource {
   KyString path;
-  double unit = 1.0;  // metres in one unit of the drawing on either side: the user chooses it for each trip
-  KyString model{};   // of a design
+  double unit = 1.0;              // metres in one unit of the drawing on either side: the user chooses it for each trip
+  KyString model{};               // of a design
+  bool keepsMasterUnits = false;  // an export, which goes on counting in those of a design that it replaces
 };
 
+MsReferenceSource sourceOfImport(MsModelBase& model, const KyString& path, const KyString& modelName);
 // The drawing as the source of that design, or of one with the same units.
 MsReferenceSource sourceOfExport(KyDbDatabase& drawing, MsDatabaseBase& design);
 
@@ -25,10 +29,15 @@ void tellSource(MsDatabaseBase& design, KyDbDatabase& drawing);
 void tellSource(KyDbDatabase& drawing, const KyString& drawingPath, const MsReferenceSource& source,
                 bool showsNested = false);
 
+enum class MsReferenceUse : std::uint8_t {
+  Make,           // anew, in place of what may be there
+  Keep,           // as it is
+  KeepProtected,  // a drawing that would be made anew, but may not be written
+  LeaveOut,       // the host doesn't want the reference
+};
 struct MsReferenceFile {
   KyString path;
-  bool isUsers = false;     // he has imported it by name, and maybe worked on it since
-  bool isReplaced = false;  // with his leave
+  MsReferenceUse use;
 };
 struct MsReferenceWish {
   MsReferenceSource source;
@@ -40,3 +49,5 @@ MsReferenceFile chooseReferenceFile(const MsReferenceWish& wish, const std::func
 // What the user has made of this design himself: it lies to his target as the design lies to the one that he imports.
 // Empty without one.
 KyString findUsersDrawing(const MsReferenceWish& wish);
+// What the user has imported by name meanwhile, with another run, stays. Both lock the source while they save.
+[[nodiscard]] Status saveReferenceDrawing(KyDbDatabase& drawing, const KyString& path, const KyString& source);

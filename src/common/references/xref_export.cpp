@@ -116,14 +116,11 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   };
   const MsReferenceWish wish{.source = sourceOfExport(drawing, *currentDgnDatabase()),
                              .existingFileOperation = static_cast<std::uint32_t>(options.conversionMode)};
-  const MsReferenceFile chosen = chooseReferenceFile(wish, nameOf);
-  const KyString& path = chosen.path;
+  const auto [path, use] = chooseReferenceFile(wish, nameOf);
   if (fitName(name, {}) != name) recordChangedName(MsLoss::ChangedName, name, splitPath(path).name);
-  bool writes = true;
-  const bool asks = fileExists(path) && !chosen.isReplaced;
-  if (asks && !shouldReconvertReference(path, options.conversionMode, writes)) return Status::Ok;
+  if (use == MsReferenceUse::LeaveOut) return Status::Ok;
   maps.addUniqueName(path);
-  if (!writes) {
+  if (use == MsReferenceUse::Keep) {
     maps.collectDrawingSymbolNumbers(path, drawingPath);
     if (MsSymbolNumbers* numbers = maps.findDrawingSymbolNumbers(drawingPath)) guessLevelNames(drawing, *numbers);
     if (getExportFormat() == DgnFormat::V7) {

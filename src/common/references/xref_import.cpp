@@ -175,25 +175,20 @@ class XrefImport {
 
   Status makeDrawing(MsModelBase& model, const KyString& name, KyString& drawingPath) {
     const MsReferenceWish wish{
-        .source = {.path = m_request.path, .unit = computeReferenceUnits(&model).unit, .model = name},
+        .source = sourceOfImport(model, m_request.path, name),
         .existingFileOperation = static_cast<std::uint32_t>(m_request.options.conversionMode),
         .showsNested = m_request.labels.nestDepth > 0 && showsAllReferences(*model.getDatabase())};
     if (const KyString users = findUsersDrawing(wish); !users.isEmpty()) return use(users, model, drawingPath);
     const KyString namedFolder = asFolder(m_request.options.secondString);
     for (const KyString& folder : {namedFolder, folderOf(m_request.path), asFolder(documentsFolder())}) {
       if (folder.isEmpty()) continue;
-      const auto [path, isUsers, isReplaced] = chooseFile(folder, wish, *findModelByName(model.getDatabase(), {}));
-      bool converts = !isUsers;
-      const bool isProtected =
-          fileExists(path) && isReadOnlyFile(path) && m_maps.getConversionMode() != ConversionMode::None;
-      if (isProtected && folder != namedFolder) continue;
-      if (isProtected) {  // the host wants its drawings here and nowhere else
-        recordLoss(MsLoss::ProtectedReference, path);
-        converts = false;
-      } else if (converts && fileExists(path) && !isReplaced) {
-        if (!shouldReconvertReference(path, wish.existingFileOperation, converts)) return Status::Ok;
+      const auto [path, fileUse] = chooseFile(folder, wish, *findModelByName(model.getDatabase(), {}));
+      if (fileUse == MsReferenceUse::LeaveOut) return Status::Ok;
+      if (fileUse == MsReferenceUse::KeepProtected) {
+        if (folder != namedFolder) continue;
+        recordLoss(MsLoss::ProtectedReference, path);  // the host wants its drawings here and nowhere else
       }
-      if (!converts) return use(path, model, drawingPath);
+      if (fileUse != MsReferenceUse::Make) return use(path, model, drawingPath);
       if (!isWritableFolder(folder)) continue;
       if (isNameTooLong(path)) return reportUnwritten(path, L"the drawing of this reference"), Status::UnusableName;
 
@@ -243,7 +238,7 @@ class XrefImport {
     if (succeeded(status)) {
       tellSource(drawing, path, source);
       nameReferencesByTheWay(drawing, path, options);
-      status = drawing.saveAs(path);
+      status = saveReferenceDrawing(drawing, path, source.path);
       if (failed(status)) reportUnwritten(path, L"the drawing of this reference");
     }
     return status;

@@ -84,9 +84,10 @@ class MsDatabaseBase {
   virtual std::vector<MsAttachedFile> getAttachedFiles() { return {}; }  // without the design itself
   virtual bool getHeaderOption() const = 0;                              // the file shows lengths as decimal numbers
 
-  // What a new design tells of the drawing that it is made of, in the words of common/references/sources.h. Nothing
-  // shows it; MsOpenFilesBase::readSourceDrawing finds it again.
-  [[nodiscard]] virtual Status setSourceDrawing(const KyString& told) = 0;
+  // What the design tells of the drawing that it is made of, in the words of common/references/sources.h. Nothing shows
+  // it; MsOpenFilesBase::readSourceDrawing finds it without opening the file.
+  [[nodiscard]] virtual Status setSourceDrawing(const KyString& told) = 0;  // of a new one
+  virtual KyString getSourceDrawing() = 0;
 
   // The translation state. A snapshot is a copy of it; only the elements that wait for others move there.
   virtual void resetTransState() = 0;

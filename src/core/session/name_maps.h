@@ -76,7 +76,8 @@ class MsTransNameMaps {
   // Files that no reference may be written to: those that were made or are kept, and those that the conversion reads.
   void addUniqueName(const KyString& name) { m_uniqueNames.add(name); }
   const FileSet& getUniqueNames() const { return m_uniqueNames; }
-  std::optional<KyString>& formerSource() { return m_formerSource; }  // of the user's target; none: not asked yet
+  // What files told of their sources when they were asked first, as text; none: nobody could read the file.
+  FileMap<std::optional<KyString>>& toldSources() { return m_toldSources; }
   std::vector<KyString>& getReferenceDrawings() { return m_referenceDrawings; }
   void setReferenceDrawings(std::vector<KyString> paths) { m_referenceDrawings = std::move(paths); }
 
@@ -131,7 +132,7 @@ class MsTransNameMaps {
   FileSet m_convertedDrawings;
   std::unordered_map<KyString, std::uint8_t> m_nameFlags;
   std::vector<KyString> m_referenceDrawings;
-  std::optional<KyString> m_formerSource;
+  FileMap<std::optional<KyString>> m_toldSources;
 };
 
 MsTransNameMaps* activeNameMaps();  // null without a conversion

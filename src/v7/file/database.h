@@ -249,6 +249,7 @@ class MsV7Database final : public MsDatabaseBase {
   std::vector<KyString> getLineStylesToMap() const;
 
   [[nodiscard]] Status setSourceDrawing(const KyString& told) override;
+  KyString getSourceDrawing() override;
   void setDrawingScale(double scale);   // at which a new design holds its drawing; once, if at all
   void setLinetypeScale(double scale);  // of the drawing, likewise
   std::optional<double> getLinetypeScale();

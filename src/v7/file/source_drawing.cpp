@@ -42,6 +42,22 @@ Bytes findInfo(std::span<const std::uint8_t> design, std::uint16_t signature) {
   return data;
 }
 
+Bytes findInfo(const MsV7Model& model, std::uint16_t signature) {
+  for (std::size_t i = 0; i < model.getElementCount(); ++i) {
+    const MsV7Element& element = *model.getElementAt(i);
+    if (element.getType() != v7::type::kApplication || element.getLevel() != v7::application::kInfo) continue;
+    const auto& info = static_cast<const MsV7ApplicationInfo&>(element);
+    if (info.isDataOf(signature)) return info.getData();
+  }
+  return {};
+}
+
+KyString textOf(const Bytes& data) {
+  KyString text;
+  (void)MsByteStream(MsByteStream::Read, data).readUtf16String(text, static_cast<std::uint32_t>(data.size()));
+  return text;
+}
+
 }  // namespace
 
 Status MsV7Database::setSourceDrawing(const KyString& told) {
@@ -58,11 +74,10 @@ Status MsV7Database::setSourceDrawing(const KyString& told) {
 
 KyString readV7SourceDrawing(std::span<const std::uint8_t> design) {
   if (!MsV7DgnFileHeader::isAtStartOf(design)) return {};
-  const Bytes data = findInfo(design, MsV7ApplicationInfo::kSourceDrawing);
-  KyString told;
-  (void)MsByteStream(MsByteStream::Read, data).readUtf16String(told, static_cast<std::uint32_t>(data.size()));
-  return told;
+  return textOf(findInfo(design, MsV7ApplicationInfo::kSourceDrawing));
 }
+
+KyString MsV7Database::getSourceDrawing() { return textOf(findInfo(model(), MsV7ApplicationInfo::kSourceDrawing)); }
 
 void MsV7Database::setDrawingScale(double scale) {
   if (scale == 1.0) return;
@@ -83,11 +98,5 @@ void MsV7Database::setLinetypeScale(double scale) {
 }
 
 std::optional<double> MsV7Database::getLinetypeScale() {
-  for (std::size_t i = 0; i < model().getElementCount(); ++i) {
-    const MsV7Element& element = *model().getElementAt(i);
-    if (element.getType() != v7::type::kApplication || element.getLevel() != v7::application::kInfo) continue;
-    const auto& info = static_cast<const MsV7ApplicationInfo&>(element);
-    if (info.isDataOf(MsV7ApplicationInfo::kLinetypeScale)) return scaleIn(info.getData());
-  }
-  return std::nullopt;
+  return scaleIn(findInfo(model(), MsV7ApplicationInfo::kLinetypeScale));
 }

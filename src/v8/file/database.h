@@ -113,6 +113,7 @@ class MsDatabase final : public MsDatabaseBase {
   MsDocProperties& getDocProperties() const { return *m_properties; }
   void copySummaryInfo(const KyDbSummaryInfo& info);
   [[nodiscard]] Status setSourceDrawing(const KyString& told) override;
+  KyString getSourceDrawing() override;
   void writeThumbnail(const std::vector<std::uint8_t>& bitmap);
   std::vector<std::uint8_t> readThumbnail() const;
 

@@ -32,6 +32,11 @@ void append(Bytes& bytes, const T& value) {
   bytes.insert(bytes.end(), first, first + sizeof value);
 }
 
+KyString sourceDrawingIn(const MsDocProperties& properties) {
+  const PropVariant* value = properties.getProperty(kSourceDrawing);
+  return value ? MsDocProperties::getValueText(*value) : KyString();
+}
+
 }  // namespace
 
 void MsDatabase::copySummaryInfo(const KyDbSummaryInfo& info) { m_properties->fromHostSummaryInfo(info); }
@@ -41,13 +46,14 @@ Status MsDatabase::setSourceDrawing(const KyString& told) {
   return Status::Ok;
 }
 
+KyString MsDatabase::getSourceDrawing() { return sourceDrawingIn(*m_properties); }
+
 KyString readV8SourceDrawing(std::span<const std::uint8_t> design) {
   const std::shared_ptr<IStorage> file = IStorage::openBytes(design);
   if (!file) return {};
   MsDocProperties properties;
   properties.readFromFile(*file);
-  const PropVariant* value = properties.getProperty(kSourceDrawing);
-  return value ? MsDocProperties::getValueText(*value) : KyString();
+  return sourceDrawingIn(properties);
 }
 
 void MsDatabase::writeThumbnail(const Bytes& bitmap) {

@@ -115,6 +115,33 @@ TEST_P(HostReferences, ARingLeavesNoEmptyDrawingOnTheWay) {
   EXPECT_TRUE(files().contains("b.dwg"));
 }
 
+// Its user can save it in another folder.
+TEST_P(HostReferences, AUsedDrawingNamesThemByTheirFullPaths) {
+  savePlan();
+  drawing.database.setFilename(path(L"house.dwg"));
+  MsDgnImportOptions options;
+  options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+  ASSERT_EQ(importFile(path(L"plan.dgn"), drawing, options), Status::Ok);
+  EXPECT_EQ(block().path(), path(L"site.dwg"));
+}
+
+// With another run, while this one makes a drawing of the site.
+TEST_P(HostReferences, WhatTheUserImportsByNameMeanwhileStays) {
+  Plan{.lines = {}}.save(path(L"asks.dgn"), GetParam());
+  Plan{.lines = {{{0, 0, 0}, {1, 0, 0}}}, .attachments = {{.file = "asks.dgn"}}}.save(path(L"site.dgn"), GetParam());
+  Plan{.lines = {}, .attachments = {{.file = "site.dgn", .at = {0, 3, 0}}}}.save(path(L"plan.dgn"), GetParam());
+  Drawing users;
+  users.database.setFilename(path(L"site.dwg"));
+  ASSERT_EQ(importFile(path(L"site.dgn"), users), Status::Ok);
+  const auto import = [&] { EXPECT_EQ(users.database.saveAs(path(L"site.dwg")), Status::Ok); };
+  import();
+  const std::string before = readFile(L"site.dwg");
+  fs::remove(folder() + "/site.dwg");
+  EXPECT_EQ(importAsking(L"plan.dgn", import), Status::Ok);
+  EXPECT_TRUE(readFile(L"site.dwg") == before);
+  EXPECT_TRUE(showsTheSite());
+}
+
 TEST_P(HostReferences, AnAttachedDrawingIsTakenAsItIs) {
   Drawing site;
   site.add(std::make_unique<KyDbLine>(KyGePoint3d(), KyGePoint3d{1, 0, 0}));

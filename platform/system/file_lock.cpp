@@ -1,4 +1,4 @@
-#include "platform/system/folder_lock.h"
+#include "platform/system/file_lock.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -8,8 +8,7 @@
 
 #include "platform/system/paths.h"
 
-FolderLock::FolderLock(const KyString& folder)
-    : m_descriptor(::open(toLinuxPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+FileLock::FileLock(const KyString& path) : m_descriptor(::open(toLinuxPath(path).c_str(), O_RDONLY | O_CLOEXEC)) {
   constexpr int kTries = 1500, kPause = 20'000;  // microseconds
   const auto isTaken = [&] { return ::flock(m_descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; };
   for (int i = 0; i < kTries && isTaken(); ++i) {
@@ -17,13 +16,13 @@ FolderLock::FolderLock(const KyString& folder)
   }
 }
 
-FolderLock::~FolderLock() {
+FileLock::~FileLock() {
   if (m_descriptor >= 0) ::close(m_descriptor);
 }
 
-std::shared_ptr<FolderLock> lockFolder(const KyString& folder) {
-  static std::weak_ptr<FolderLock> held;
-  std::shared_ptr<FolderLock> lock = held.lock();
-  if (!lock) held = lock = std::make_shared<FolderLock>(folder);
+std::shared_ptr<FileLock> lockFolder(const KyString& folder) {
+  static std::weak_ptr<FileLock> held;
+  std::shared_ptr<FileLock> lock = held.lock();
+  if (!lock) held = lock = std::make_shared<FileLock>(folder);
   return lock;
 }
