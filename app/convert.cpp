@@ -135,11 +135,11 @@ void convertDesign(const Arguments& arguments, const IDgnTransSetup& settings, K
   const bool binds = arguments.references == References::Bind;
   const PathParts place = splitPath(windowsPath(target));
   MsDgnImportOptions options = settings.getImportOptions();
-  options.secondString = binds ? LoadedModule::current().runFolder() : place.drive + place.folder;
-  requireRoomFor(options.secondString);
+  options.drawingFolder = binds ? LoadedModule::current().runFolder() : place.drive + place.folder;
+  requireRoomFor(options.drawingFolder);
   const Status status = DGN(DGNConvertItemEx2)(item->handle(), &options, &drawing, &Notes::take, &notes);
   require(status, status == Status::WriteFailed ? target : source);
-  if (binds) bindReferences(drawing, options.secondString, source, notes);
+  if (binds) bindReferences(drawing, options.drawingFolder, source, notes);
   std::vector<std::string> others = modelsOf(file);
   if (others.size() > 1 && arguments.model.isEmpty()) {
     others.erase(others.begin());

@@ -83,7 +83,7 @@ Status convertItemCore(DgnItemHandle item, std::uint32_t option, KyDbDatabase* d
   MsModelBase* model = nullptr;
   if (Status status = findItem(item, model); failed(status)) return status;
   MsDgnImportOptions options;
-  options.firstWord = option;
+  options.drawingUse = option;
   options.conversionMode = static_cast<std::uint64_t>(ConversionMode::None);
 
   MsTransSession session;

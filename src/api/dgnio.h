@@ -119,7 +119,7 @@ DGNIO_EXPORT KyString& DGNGetActiveDGNFile(KyString& path);
 DGNIO_EXPORT bool DGNDwgIsFromDgnXref(const wchar_t* path);
 DGNIO_EXPORT bool Dgn2DwgInProgress();
 
-// ---- Conversions of an item into a drawing. option: MsDgnImportOptions::firstWord.
+// ---- Conversions of an item into a drawing. option: MsDgnImportOptions::drawingUse.
 DGNIO_EXPORT Status DGNConvertItem(DgnItemHandle item, std::uint32_t option, KyDbDatabase* drawing);
 DGNIO_EXPORT Status DGNConvertItem2(DgnItemHandle item, std::uint32_t option, KyDbDatabase* drawing,
                                     const MsDgnConvertItemOptions* options, MsReportCallback callback, void* data);

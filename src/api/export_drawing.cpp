@@ -17,9 +17,9 @@ Status reserveFiles(MsTransSession& session, const KyDbDatabase& drawing, const 
   session.referenceOutputFolder = parts.drive + parts.folder;
   reserveUnderlaySources(drawing, target);
   MsTransNameMaps& maps = session.nameMaps();
-  if (maps.getUniqueNames().contains(target)) return Status::TargetIsOpen;
-  maps.addUniqueName(target);
-  if (const MsTransSetupBase* setup = currentTransSetup()) maps.addUniqueName(setup->getSeedFileName());
+  if (maps.getReservedFiles().contains(target)) return Status::TargetIsOpen;
+  maps.reserveFile(target);
+  if (const MsTransSetupBase* setup = currentTransSetup()) maps.reserveFile(setup->getSeedFileName());
   return Status::Ok;
 }
 

@@ -163,7 +163,7 @@ class UsedDrawing : public ConversionFixture, public testing::WithParamInterface
 
   static MsDgnImportOptions intoUsedDrawing() {
     MsDgnImportOptions options;
-    options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+    options.drawingUse = MsDgnImportOptions::kIntoUsedDrawing;
     return options;
   }
   using Convert = std::function<Status(DgnItemHandle, KyDbDatabase&)>;
@@ -216,7 +216,7 @@ TEST_P(UsedDrawing, KeepsAllThatWasThere) {
         drawing.database, [](auto& layer) { return layer.setColor(KyCmColor::fromIndex(5)), Status::Ok; },
         OpenMode::Write);
     const auto colored = savedObjects();
-    ASSERT_EQ(convertItem(options.firstWord, drawing), Status::Ok);
+    ASSERT_EQ(convertItem(options.drawingUse, drawing), Status::Ok);
     expectAllIsLeft(colored);
   }
 }
@@ -245,7 +245,7 @@ TEST_P(UsedDrawing, KeepsItsLinetypeScaleAndTheDesignItsDashes) {
   const std::pair<const char*, Road> kRoads[] = {
       {"attached", [](auto item, const auto& options, auto* into) { return DGNConvertItemEx(item, &options, into); }},
       {"bound",
-       [](auto item, const auto& options, auto* into) { return DGNConvertItem(item, options.firstWord, into); }},
+       [](auto item, const auto& options, auto* into) { return DGNConvertItem(item, options.drawingUse, into); }},
       {"element by element", byFiler}};
   for (const auto& [name, road] : kRoads) {
     SCOPED_TRACE(name);

@@ -87,7 +87,7 @@ class FakeDesignFile : public MsDatabaseBase, MsModelsBase {
     std::uint64_t elementCount = 0;
     MsModelBase* activeModel = nullptr;
     std::vector<std::pair<MsPostedElement*, KyDbObjectId>> posted;
-    KyDbObjectIdArray exportedIds;
+    KyDbObjectIdArray importedTexts;
   };
 
   explicit FakeDesignFile(KyString fileName = L"C:\\test\\model.dgn", DgnFormat format = DgnFormat::V8)
@@ -160,15 +160,17 @@ class FakeDesignFile : public MsDatabaseBase, MsModelsBase {
   void setOptionWord(std::uint16_t word) override { optionWord = word; }
 
   Status collectDwgSymbolNames(KyDbDatabase&) override { return Status::Ok; }
-  std::uint64_t getUserValue() const override { return state.elementCount; }
-  void setUserValue(std::uint64_t count) override { state.elementCount = count; }
+  std::uint64_t getPostedCount() const override { return state.elementCount; }
+  void setPostedCount(std::uint64_t count) override { state.elementCount = count; }
   void recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm) override {
     state.posted.emplace_back(&element, id);
   }
-  void addExportedId(KyDbObjectId id) override { state.exportedIds.append(id); }
-  const KyDbObjectIdArray& getExportedIds() const override { return state.exportedIds; }
-  void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override { m_lineStyles[linetype] = lineStyle; }
-  void setIndexId(std::uint32_t, KyDbObjectId) override {}
+  void addImportedText(KyDbObjectId id) override { state.importedTexts.append(id); }
+  const KyDbObjectIdArray& getImportedTexts() const override { return state.importedTexts; }
+  void setLineStyleForLinetype(KyDbObjectId linetype, std::uint32_t lineStyle) override {
+    m_lineStyles[linetype] = lineStyle;
+  }
+  void setLinetypeForLineStyle(std::uint32_t, KyDbObjectId) override {}
   std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override {
     auto found = m_lineStyles.find(linetype);
     return found == m_lineStyles.end() ? std::nullopt : std::optional(found->second);
@@ -184,7 +186,7 @@ class FakeDesignFile : public MsDatabaseBase, MsModelsBase {
   KyDbObjectId getContinuousLinetypeId() override { return continuous; }
   std::uint8_t getLayerColor(KyDbObjectId layer) const override { return valueOr(layerColors, layer); }
   std::uint8_t getLayerWeight(KyDbObjectId layer) const override { return valueOr(layerWeights, layer); }
-  std::optional<KyDbObjectId> getStoredId(KyDbObjectId layer) const override {
+  std::optional<KyDbObjectId> getLayerLinetype(KyDbObjectId layer) const override {
     auto found = layerLinetypes.find(layer);
     return found == layerLinetypes.end() ? std::nullopt : std::optional(found->second);
   }

@@ -20,7 +20,7 @@ DgnOwned<Item> makeItem(const KyString& dgnName, const KyString& dwgName) {
 
 MsNameMap mapLevels(const MsDatabaseBase& file, const MsNameMap& userMap) {
   MsNameRegistry names;
-  return file.isV7() ? static_cast<const MsV7Database&>(file).fillImportMappingSetup(userMap, names)
+  return file.isV7() ? static_cast<const MsV7Database&>(file).findLayersOfLevels(userMap, names)
                      : static_cast<const MsDatabase&>(file).buildImportLevelMapping(userMap, names);
 }
 
@@ -76,7 +76,7 @@ IDgnMappingSetup* DGNCreateRealExportMappingSetup(const IDgnMappingSetup* base, 
     for (const MsLevelOfLayer& entry : levels)
       setup->addLayerItem(makeItem<CMappingItemLayer>(entry.level, entry.layer));
   } else {
-    for (const MsLevelOfLayer& entry : MsV7Database::fillExportMappingSetup(drawing, userLayers, levelNames))
+    for (const MsLevelOfLayer& entry : MsV7Database::findLevelsOfLayers(drawing, userLayers, levelNames))
       setup->addLayerItem(makeItem<CMappingItemLayer>(entry.level, entry.layer));
   }
 

@@ -20,7 +20,7 @@ namespace {
 // Whatever the caller asked for, references become drawings, so that there is something to bind.
 MsDgnImportOptions optionsForBinding(MsDgnImportOptions options, const KyString& folder) {
   options.translationOption = (options.translationOption & ~referencemode::kModeBits) | referencemode::kDrawings;
-  options.secondString = folder;
+  options.drawingFolder = folder;
   return options;
 }
 
@@ -65,7 +65,7 @@ Status updateExtents(KyDbDatabase& drawing) {
 }  // namespace
 
 bool fillsUsedDrawing(const MsDatabaseBase& file) {
-  return file.getSettingsRecord().firstWord == MsDgnImportOptions::kIntoUsedDrawing &&
+  return file.getSettingsRecord().drawingUse == MsDgnImportOptions::kIntoUsedDrawing &&
          MsTransContext::current() == MsTransContext::root();
 }
 
@@ -104,7 +104,7 @@ Status runModelImport(MsModelBase& model, const MsDgnImportOptions& options, std
     steps.add(import(attachedReferences));
     dashes.designLinetypeScale = context.designLinetypeScale;
     dashes.usersLinetypes = MsTransContext::root()->usersLinetypes();
-    adjustTexts(drawing, file.getExportedIds());
+    adjustTexts(drawing, file.getImportedTexts());
     if (MsTransContext::root() == &context && !fillsUsedDrawing(file)) {
       const MsReferenceSource source = sourceOfImport(model, file.getFileName(), model.getName());
       const bool showsNested = !file.getAttachedFiles().empty() || !findReferenceBlocks(drawing).empty();

@@ -1,7 +1,7 @@
 // The walk over the extended data of the mapping application, for the element of any version that an entity became.
 #pragma once
 
-#include "common/drawing/exported_tag_sets.h"
+#include "common/drawing/host_tag_sets.h"
 #include "common/drawing/map_xdata.h"
 
 // Of a text, or of the texts in a text node.

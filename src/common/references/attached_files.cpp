@@ -68,9 +68,9 @@ KyString folderOf(const KyString& path) {
 void nameReferencesByTheWay(KyDbDatabase& drawing, const KyString& drawingPath, const MsDgnImportOptions& options,
                             const MsReferenceBlocks& usersReferences) {
   KyDbDatabase* root = MsTransContext::root()->dwgDatabase();
-  const KyString target = getDatabaseFileName(*root), &folder = options.secondString;
+  const KyString target = getDatabaseFileName(*root), &folder = options.drawingFolder;
   if (target.isEmpty() || !(folder.isEmpty() || isSameFile(folder, folderOf(target)))) return;
-  if (&drawing == root && options.firstWord == MsDgnImportOptions::kIntoUsedDrawing) return;  // saved who knows where
+  if (&drawing == root && options.drawingUse == MsDgnImportOptions::kIntoUsedDrawing) return;  // saved who knows where
   for (KyDbObjectId id : findReferenceBlocks(drawing)) {
     if (usersReferences.contains(id)) continue;
     const KyDbOpened<KyDbBlockTableRecord> block(id, OpenMode::Write);

@@ -26,9 +26,9 @@ void reserveAttachedFiles(MsTransNameMaps& maps, MsDatabaseBase& design, std::un
   if (met.insert(&design).second) waiting.push_back({&design, std::numeric_limits<std::int32_t>::max()});
   for (; !waiting.empty(); waiting.pop_front()) {
     const auto [file, depth] = waiting.front();
-    maps.addUniqueName(file->getFileName());  // a link can lead to it
+    maps.reserveFile(file->getFileName());  // a link can lead to it
     for (const MsAttachedFile& attached : file->getAttachedFiles()) {
-      maps.addUniqueName(attached.path);
+      maps.reserveFile(attached.path);
       MsDatabaseBase* next = nullptr;
       if (depth > 0 && succeeded(openAttachedFile(attached.path, next)) && next && met.insert(next).second) {
         waiting.push_back({next, std::min(depth - 1, attached.nestDepth)});
@@ -44,7 +44,7 @@ class UnderlaySources {
   void collect(const KyDbDatabase& drawing) {
     if (!m_met.insert(&drawing).second) return;
     const KyString path = getDatabaseFileName(const_cast<KyDbDatabase&>(drawing));
-    if (!isSameFile(path, m_target)) m_maps.addUniqueName(path);  // a link can lead to it; a host can save in place
+    if (!isSameFile(path, m_target)) m_maps.reserveFile(path);  // a link can lead to it; a host can save in place
     collectDefinitions(drawing, path);
     const KyDbOpened<KyDbBlockTable> table(drawing.symbolTableId(SymbolTable::Block), OpenMode::Read);
     if (!table) return;
@@ -72,11 +72,11 @@ class UnderlaySources {
       const KyString name = findHostFile(definition->sourceFileName(), 1);
       const KyString found = resolveReferenceFilePath(name, name, drawingPath, HostSearch::Yes);
       // A source that is missing is looked for beside the new design.
-      m_maps.addUniqueName(found.isEmpty() ? expectedReferencePath(name, getReferenceOutputFolder()) : found);
+      m_maps.reserveFile(found.isEmpty() ? expectedReferencePath(name, getReferenceOutputFolder()) : found);
       // A design that cannot hold the path finds the file by its name beside itself.
       const PathParts parts = splitPath(name);
       const KyString beside = getReferenceOutputFolder() + parts.name + parts.extension;
-      if (!beside.equalsNoCase(m_target)) m_maps.addUniqueName(beside);
+      if (!beside.equalsNoCase(m_target)) m_maps.reserveFile(beside);
       MsDatabaseBase* design = nullptr;
       if (succeeded(openAttachedFile(found, design)) && design) reserveAttachedFiles(m_maps, *design, m_designs);
     }

@@ -182,7 +182,7 @@ class ReferenceFileChoice {
     std::shared_ptr<FileLock>& lock = root().dgnDatabase()->conversionData<std::shared_ptr<FileLock>>();
     for (int i = 0;; ++i) {
       const KyString place = nameOf(i), path = place + madeExtension();
-      if (activeNameMaps()->getUniqueNames().contains(path)) continue;
+      if (activeNameMaps()->getReservedFiles().contains(path)) continue;
       if (!fileExists(path)) {
         if (awaitsAnother(place)) continue;
         if (!lock) lock = lockFolder(folderOf(path));  // runs side by side take new names in turn: it can be there now

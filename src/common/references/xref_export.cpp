@@ -119,7 +119,7 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   const auto [path, use] = chooseReferenceFile(wish, nameOf);
   if (fitName(name, {}) != name) recordChangedName(MsLoss::ChangedName, name, splitPath(path).name);
   if (use == MsReferenceUse::LeaveOut) return Status::Ok;
-  maps.addUniqueName(path);
+  maps.reserveFile(path);
   if (use == MsReferenceUse::Keep) {
     maps.collectDrawingSymbolNumbers(path, drawingPath);
     if (MsSymbolNumbers* numbers = maps.findDrawingSymbolNumbers(drawingPath)) guessLevelNames(drawing, *numbers);

@@ -179,7 +179,7 @@ class XrefImport {
         .existingFileOperation = static_cast<std::uint32_t>(m_request.options.conversionMode),
         .showsNested = m_request.labels.nestDepth > 0 && showsAllReferences(*model.getDatabase())};
     if (const KyString users = findUsersDrawing(wish); !users.isEmpty()) return use(users, model, drawingPath);
-    const KyString namedFolder = asFolder(m_request.options.secondString);
+    const KyString namedFolder = asFolder(m_request.options.drawingFolder);
     for (const KyString& folder : {namedFolder, folderOf(m_request.path), asFolder(documentsFolder())}) {
       if (folder.isEmpty()) continue;
       const auto [path, fileUse] = chooseFile(folder, wish, *findModelByName(model.getDatabase(), {}));
@@ -202,7 +202,7 @@ class XrefImport {
 
   void take(const KyString& path, KyString& drawingPath) {
     drawingPath = path;
-    m_maps.addUniqueName(path);
+    m_maps.reserveFile(path);
     m_maps.setDrawingSourcePath(m_request.path, path);
   }
 
@@ -215,8 +215,7 @@ class XrefImport {
   // The first model becomes the drawing that bears the design's name; also the one that says the model, where an
   // earlier import made that.
   MsReferenceFile chooseFile(const KyString& folder, const MsReferenceWish& wish, MsModelBase& first) const {
-    if (KyDbDatabase* target = MsTransContext::root()->dwgDatabase())
-      m_maps.addUniqueName(getDatabaseFileName(*target));
+    if (KyDbDatabase* target = MsTransContext::root()->dwgDatabase()) m_maps.reserveFile(getDatabaseFileName(*target));
     const KyString base = makeDefinitionBaseName(wish.source.path), design = folder + drawingName(base);
     const KyString withModel = folder + drawingName(base + L"-" + wish.source.model);
     const bool saysModel = first.getName() != wish.source.model || fileExists(withModel + kDrawingExtension);
@@ -330,7 +329,7 @@ class XrefImport {
 
   Status insertPlaceholder(const KyString& name, const KyString& drawingPath, const MsMissingDesign* design = nullptr) {
     m_result.isPlaceholder = true;
-    if (m_request.options.firstWord == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
+    if (m_request.options.drawingUse == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
     KyDbObjectId block = findBlockOf(drawingPath, {});
     if (block.isNull()) {
       m_result.blockName = m_request.makeBlockName(name);

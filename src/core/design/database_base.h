@@ -108,13 +108,13 @@ class MsDatabaseBase {
     return allConversionData().of<T>();
   }
   [[nodiscard]] virtual Status collectDwgSymbolNames(KyDbDatabase& drawing) = 0;  // the names that are taken there
-  virtual std::uint64_t getUserValue() const = 0;  // host objects made so far, for the element limit
-  virtual void setUserValue(std::uint64_t count) = 0;
+  virtual std::uint64_t getPostedCount() const = 0;  // host objects made so far, for the element limit
+  virtual void setPostedCount(std::uint64_t count) = 0;
   virtual void recordPostedObject(MsPostedElement& element, KyDbObjectId id, PostForm form) = 0;
-  virtual void addExportedId(KyDbObjectId id) = 0;  // texts, whose alignment the import adjusts at its end
-  virtual const KyDbObjectIdArray& getExportedIds() const = 0;
-  virtual void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) = 0;  // export: the style it became
-  virtual void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) = 0;   // import: the linetype it became
+  virtual void addImportedText(KyDbObjectId id) = 0;  // texts, whose alignment the import adjusts at its end
+  virtual const KyDbObjectIdArray& getImportedTexts() const = 0;
+  virtual void setLineStyleForLinetype(KyDbObjectId linetype, std::uint32_t lineStyle) = 0;  // export
+  virtual void setLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId linetype) = 0;  // import
   virtual std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const = 0;
 
   // Of the drawing that is being converted, looked up once; null ids without one.
@@ -126,7 +126,7 @@ class MsDatabaseBase {
   // ---- Version 7 only: what the layer export recorded. Elements of such a file carry no "by level".
   virtual std::uint8_t getLayerColor(KyDbObjectId) const { return 0; }
   virtual std::uint8_t getLayerWeight(KyDbObjectId) const { return 0; }
-  virtual std::optional<KyDbObjectId> getStoredId(KyDbObjectId) const { return std::nullopt; }  // a layer's linetype
+  virtual std::optional<KyDbObjectId> getLayerLinetype(KyDbObjectId) const { return std::nullopt; }
 
   // ---- Version 8 only: names that the tables got on the other side, line styles, references, tag sets.
   virtual NameMap getLevelNameMap(TransDirection) const {

@@ -98,7 +98,7 @@ MsFileRecord* MsTransNameMaps::getAttachedFileLevels(std::uint64_t referenceId, 
   return path.isEmpty() ? nullptr : getReferenceFileLevels(path);
 }
 
-bool MsTransNameMaps::findBlockNameForCell(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units) {
+bool MsTransNameMaps::findReferenceUnits(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units) {
   const MsFileRecord* record = getAttachedFileLevels(referenceId, file);
   if (!record) return false;
   KyString modelName = file.findReference(referenceId)->modelName;

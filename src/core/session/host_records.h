@@ -28,7 +28,7 @@ constexpr std::uint32_t kSkip = 0, kBind = 1, kAttach = 2;
 }  // namespace exportmode
 
 struct MsDgnImportOptions {
-  std::uint32_t firstWord = 0;  // the option argument of DGNConvertItem: kIntoUsedDrawing, or 0
+  std::uint32_t drawingUse = 0;  // the option argument of DGNConvertItem: kIntoUsedDrawing, or 0
   std::uint32_t translationOption = referencemode::kDrawings;  // "TranslationOption"
   std::uint64_t conversionMode = 2;  // "ExistingXRefOperation", a ConversionMode: the host is asked
   KyString mappingSetupName;         // "MappingSetupName"; empty: the standard setup
@@ -37,7 +37,7 @@ struct MsDgnImportOptions {
   std::uint8_t chainOption = 0;      // not 0: complex chains and shapes become their single pieces
   std::uint8_t referenceOption = 0;  // not 0: references are followed two levels deep at most
   std::uint32_t optionWord = 0;      // kCellsAsPoints, or 0
-  KyString secondString;             // the folder for the drawings of references; empty: beside the attached design
+  KyString drawingFolder;            // the folder for the drawings of references; empty: beside the attached design
 
   // The drawing is in use already, so its layers, styles and current settings stay, no sheets come along, and
   // references and images that are missing leave nothing behind.

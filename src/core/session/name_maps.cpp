@@ -114,8 +114,8 @@ MsFileRecord* getAttachedFileLevels(std::uint64_t referenceId, MsDatabaseBase& f
   return onActiveMaps(&MsTransNameMaps::getAttachedFileLevels, referenceId, file);
 }
 
-bool findBlockNameForCell(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units) {
-  return onActiveMaps(&MsTransNameMaps::findBlockNameForCell, referenceId, file, units);
+bool findReferenceUnits(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units) {
+  return onActiveMaps(&MsTransNameMaps::findReferenceUnits, referenceId, file, units);
 }
 
 void mergeReferenceFileLevelNames(const KyString& dgnPath,

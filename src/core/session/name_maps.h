@@ -74,8 +74,8 @@ class MsTransNameMaps {
   void addHandledReferencePath(const KyString& path) { m_handledReferences.add(path); }
   bool isHandledReferencePath(const KyString& path) const { return m_handledReferences.contains(path); }
   // Files that no reference may be written to: those that were made or are kept, and those that the conversion reads.
-  void addUniqueName(const KyString& name) { m_uniqueNames.add(name); }
-  const FileSet& getUniqueNames() const { return m_uniqueNames; }
+  void reserveFile(const KyString& name) { m_reservedFiles.add(name); }
+  const FileSet& getReservedFiles() const { return m_reservedFiles; }
   // What files told of their sources when they were asked first, as text; none: nobody could read the file.
   FileMap<std::optional<KyString>>& toldSources() { return m_toldSources; }
   std::vector<KyString>& getReferenceDrawings() { return m_referenceDrawings; }
@@ -87,7 +87,7 @@ class MsTransNameMaps {
   // Levels and units of design files. The records stay the maps' own; files are opened when nothing is known of them.
   MsFileRecord* getReferenceFileLevels(const KyString& dgnPath);
   MsFileRecord* getAttachedFileLevels(std::uint64_t referenceId, MsDatabaseBase& file);
-  bool findBlockNameForCell(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units);
+  bool findReferenceUnits(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units);
   void mergeReferenceFileLevelNames(const KyString& dgnPath,
                                     const std::unordered_map<std::uint32_t, KyString>& levelNames);
   static void fillUnitsRecords(MsDatabaseBase& file, MsFileRecord& record);
@@ -128,7 +128,7 @@ class MsTransNameMaps {
   FileMap<KyGeMatrix3d> m_placementMatrices;  // by the drawing
   FileSet m_handledReferences;
   ConversionMode m_conversionMode = ConversionMode::Ask;
-  FileSet m_uniqueNames;
+  FileSet m_reservedFiles;
   FileSet m_convertedDrawings;
   std::unordered_map<KyString, std::uint8_t> m_nameFlags;
   std::vector<KyString> m_referenceDrawings;
@@ -152,7 +152,7 @@ void setPlacementMatrix(const KyString& name, const KyGeMatrix3d& matrix);
 KyGeMatrix3d getPlacementMatrix(const KyString& name);
 MsFileRecord* getReferenceFileLevels(const KyString& dgnPath);
 MsFileRecord* getAttachedFileLevels(std::uint64_t referenceId, MsDatabaseBase& file);
-bool findBlockNameForCell(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units);
+bool findReferenceUnits(std::uint64_t referenceId, MsDatabaseBase& file, MsUnitsInfo& units);
 void mergeReferenceFileLevelNames(const KyString& dgnPath,
                                   const std::unordered_map<std::uint32_t, KyString>& levelNames);
 void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing);

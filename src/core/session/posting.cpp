@@ -21,12 +21,12 @@ bool exceedsImportMax(std::uint64_t count) {
 
 void addElementCount(std::uint32_t count, MsDatabaseBase* file) {
   if (!file) file = currentDgnDatabase();
-  if (file) file->setUserValue(file->getUserValue() + count);
+  if (file) file->setPostedCount(file->getPostedCount() + count);
 }
 
 bool isElementLimitReached() {
   const MsDatabaseBase* file = currentDgnDatabase();
-  if (!file || !exceedsImportMax(file->getUserValue())) return false;
+  if (!file || !exceedsImportMax(file->getPostedCount())) return false;
   sendElementLimitMessage(file->getFileName());
   return true;
 }
@@ -35,12 +35,12 @@ Status appendCountedEntity(KyDbBlockTableRecord* block, KyDbEntity* entity) {
   if (!block || !entity) return Status::MissingObject;
   MsDatabaseBase* file = currentDgnDatabase();
   if (!file) return Status::Busy;
-  if (exceedsImportMax(file->getUserValue() + 1)) {
+  if (exceedsImportMax(file->getPostedCount() + 1)) {
     sendElementLimitMessage(file->getFileName());
     return Status::LimitReached;
   }
   Status status = block->appendKyDbEntity(entity);
-  if (succeeded(status)) file->setUserValue(file->getUserValue() + 1);
+  if (succeeded(status)) file->setPostedCount(file->getPostedCount() + 1);
   return status;
 }
 
@@ -50,7 +50,7 @@ bool moves(const KyGeMatrix3d* transform) { return transform && !transform->isId
 
 // Their alignment needs the host's fonts; the import lets the host adjust them at its end.
 void recordText(MsDatabaseBase& file, const KyDbEntity& entity) {
-  if (entity.isA() == KyDbText::desc()) file.addExportedId(entity.objectId());
+  if (entity.isA() == KyDbText::desc()) file.addImportedText(entity.objectId());
 }
 
 void moveEntities(const KyDbObjectIdArray& ids, const KyGeMatrix3d* transform) {
@@ -107,7 +107,7 @@ Status postConvertedEntities(MsPostedElement* element, MsDwgEntities& entities, 
                              KyDbObjectIdArray& ids) {
   if (!element || !target.block || !target.file) return Status::InvalidInput;
   MsDwgEntities rest = std::exchange(entities, {});
-  if (exceedsImportMax(target.file->getUserValue() + static_cast<std::uint64_t>(ids.length())))
+  if (exceedsImportMax(target.file->getPostedCount() + static_cast<std::uint64_t>(ids.length())))
     return Status::LimitReached;
 
   std::vector<KyDbOpened<KyDbEntity>> posted;  // closes them on every way out

@@ -98,9 +98,9 @@ void setConversionOptionValue(std::int32_t value) {
   if (MsSessionBase* session = activeSession()) session->conversionOptionValue = value;
 }
 
-std::uint8_t activeImportOptionFlag4() {
+bool isImportShallow() {
   const MsDgnImportOptions* options = getCurrentImportOptions();
-  return options ? options->referenceOption : 0;
+  return options && options->referenceOption != 0;
 }
 
 void registerOpenedDgnFile(MsDatabaseBase* file) {

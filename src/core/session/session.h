@@ -93,7 +93,7 @@ const MsDgnExportOrigin* getExportOriginOption();
 KyString getReferenceOutputFolder();
 std::int32_t getConversionOptionValue();  // how deep references are followed; -1: not said
 void setConversionOptionValue(std::int32_t value);
-std::uint8_t activeImportOptionFlag4();  // not 0: references are followed two levels deep at most
+bool isImportShallow();  // references are followed two levels deep at most
 void registerOpenedDgnFile(MsDatabaseBase* file);
 
 // Marks a model as being converted for as long as it lives, so that the same model isn't converted inside itself.

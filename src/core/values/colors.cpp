@@ -147,7 +147,7 @@ Status lineStyleWithin(MsBlockStack blocks, KyDbObjectId linetype, std::uint32_t
   }
   if (linetype == byLayer && entity) {
     const KyDbObjectId layer = layerWithin(blocks, *entity, file->getLayerZeroId());
-    linetype = file->getStoredId(layer).value_or(file->getContinuousLinetypeId());
+    linetype = file->getLayerLinetype(layer).value_or(file->getContinuousLinetypeId());
   }
   if (linetype == byLayer || linetype == byBlock) linetype = file->getContinuousLinetypeId();
   lineStyle = file->getLineStyleForLinetype(linetype).value_or(0);

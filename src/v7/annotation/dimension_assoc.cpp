@@ -26,7 +26,7 @@ DimSnap snapOf(const MsV7AssocPoint& tie, const KyDbObjectPath& path) {
 bool MsV7DimensionImport::findObjectPath(std::uint32_t elementId, KyDbObjectPath& path) const {
   constexpr std::size_t kDeepest = 100;  // a damaged file can make an element its own owner
   std::vector<std::uint32_t> owners{elementId};
-  for (std::uint32_t owner; owners.size() < kDeepest && m_file->getReplacementId(owners.back(), owner);) {
+  for (std::uint32_t owner; owners.size() < kDeepest && m_file->findParentId(owners.back(), owner);) {
     owners.push_back(owner);
   }
   for (; !owners.empty(); owners.pop_back()) {

@@ -191,7 +191,7 @@ Status MsV7Tag::toDwgAttribute(const MsV7Element& target, const KyGePoint3d& poi
   } else {
     if (Status status = addDwgDefinition(set, from, point, *reference); failed(status)) return status;
     attribute = appendCountedAttribute(*reference, std::make_unique<KyDbAttribute>(KyGePoint3d(), shown, from.name));
-    if (attribute) file->addExportedId(attribute->objectId());
+    if (attribute) file->addImportedText(attribute->objectId());
   }
   if (!attribute) return attribute.status();
   return fillAttribute(*attribute, point);

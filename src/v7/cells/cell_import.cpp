@@ -108,7 +108,7 @@ Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyGeMatrix3d& turn, KyDbObj
   if (!made) return made.status();
 
   if (!m_is3D && m_transform.determinant() < 0.0) runArcsForward(*this);
-  const std::uint64_t posted = file.getUserValue();
+  const std::uint64_t posted = file.getPostedCount();
   {
     const MsGlobalOriginGuard ownCoordinates(m_origin);
     MsV7ComponentImport import(*this, *made, file);
@@ -127,7 +127,7 @@ Status MsV7Cell::findOrMakeBlock(MsV7Database& file, KyGeMatrix3d& turn, KyDbObj
   for (const MsV7BlockAttribute& attribute : attributes) (void)attribute.definition->transformBy(turn.inverse());
   if (block != made->objectId()) {
     file.forgetObjectsOfComponents(*this);
-    file.setUserValue(posted);
+    file.setPostedCount(posted);
     return eraseWithContents(*made);
   }
   return isAnonymous ? nameAnonymously(*made) : made->setName(file.makeV7Name(m_name, MsV7Database::NameSide::Host));

@@ -78,7 +78,7 @@ MsV7HandedLooks MsV7HandedLooks::of(const KyDbBlockReference& reference, MsV7Dat
   take(looks.linetype, 4, celloverride::kLineStyle, &Inside::lineStyle);
   const KyDbObjectId layer = reference.layer();
   const bool isAllOnIt = looks.ownLayers.size() == 1 && looks.ownLayers.contains(layer);
-  if (file.getObjectFlag(layer) || !looks.level.own || isAllOnIt) {
+  if (file.isLayerFrozen(layer) || !looks.level.own || isAllOnIt) {
     handed.flags |= celloverride::kLevel;
   } else {
     if (looks.level.isMixed()) handed.values.mixed.back() = findLevelOf(reference, file);

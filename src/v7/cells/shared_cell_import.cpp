@@ -104,7 +104,7 @@ Status MsV7SharedCell::finishDwgObject(KyDbObject& object) {
   if (!file) return Status::MissingObject;
   KyDbBlockReference* reference = KyDbBlockReference::cast(&object);
   if (!reference) return Status::Ok;
-  for (const KyDbObjectId attribute : reference->attributeIds()) file->addExportedId(attribute);
+  for (const KyDbObjectId attribute : reference->attributeIds()) file->addImportedText(attribute);
   if (!m_clip) return Status::Ok;
   const MsV7SharedCellDef* definition = findDefinition();
   return applyCellClip(*m_clip, *reference, definition ? definition->getEnlargement() : 1.0);

@@ -140,7 +140,7 @@ class MsV7Database final : public MsDatabaseBase {
   ReadLosses& readLosses() { return m_readLosses; }
   const MsDrawnWidth& getDrawnWidth() const { return m_drawnWidth; }  // of the elements that the file held; UORs
   void recordComponentParent(const MsV7Element& component, const MsV7Element& parent);
-  bool getReplacementId(std::uint32_t id, std::uint32_t& parentId) const;
+  bool findParentId(std::uint32_t id, std::uint32_t& parentId) const;
   std::uint32_t allocateNameMapKey(const KyString& name);
 
   // ---- Elements and host objects.
@@ -154,10 +154,10 @@ class MsV7Database final : public MsDatabaseBase {
   void mapElementToBlock(KyDbObjectId id, MsV7Element* element);  // export: which element any object became
   bool getElementIdsForObject(KyDbObjectId id, std::vector<MsV7Element*>& elements) const;  // the elements themselves
   void recordComponentEntity(std::uint32_t componentId, KyDbObjectId id, std::uint32_t index);
-  std::uint64_t getUserValue() const override { return m_state->postedCount; }  // host objects made so far
-  void setUserValue(std::uint64_t count) override { m_state->postedCount = count; }
-  void addExportedId(KyDbObjectId id) override { m_state->exportedIds.append(id); }  // a text that an import made
-  const KyDbObjectIdArray& getExportedIds() const override { return m_state->exportedIds; }
+  std::uint64_t getPostedCount() const override { return m_state->postedCount; }  // host objects made so far
+  void setPostedCount(std::uint64_t count) override { m_state->postedCount = count; }
+  void addImportedText(KyDbObjectId id) override { m_state->importedTexts.append(id); }
+  const KyDbObjectIdArray& getImportedTexts() const override { return m_state->importedTexts; }
 
   // ---- Levels and layers.
   const MsV7NamedLevel::Entry* findLevelEntry(std::uint32_t level) const;  // name and description; null without
@@ -172,8 +172,8 @@ class MsV7Database final : public MsDatabaseBase {
   std::uint8_t getLayerWeight(KyDbObjectId layer) const override;
   void setLayerWeight(KyDbObjectId layer, std::uint8_t weight);
   void setLayerFrozen(KyDbObjectId layer, bool frozen);
-  bool getObjectFlag(KyDbObjectId layer) const;  // frozen; true for a layer without record
-  std::optional<KyDbObjectId> getStoredId(KyDbObjectId layer) const override;  // its linetype
+  bool isLayerFrozen(KyDbObjectId layer) const;  // true for a layer without record
+  std::optional<KyDbObjectId> getLayerLinetype(KyDbObjectId layer) const override;
   void setLayerLinetype(KyDbObjectId layer, KyDbObjectId linetype);
   void setDefpointsLayerId(KyDbObjectId layer) { m_defpointsLayer = layer; }
   KyDbObjectId getDefpointsLayerId() const { return m_defpointsLayer; }
@@ -181,9 +181,9 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Line styles, text styles, multiline styles, applications.
   bool getLineStyleName(std::uint32_t number, KyString& name) const;
   void getLineStyleNames(std::vector<KyString>& names) const;
-  void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export: the style it became
+  void setLineStyleForLinetype(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export
   std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override;
-  void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) override;  // import: the linetype it became
+  void setLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId linetype) override;  // import
   bool getLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const;
   bool findTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style) const;
   [[nodiscard]] Status createTextStyleForFont(std::uint32_t font, bool vertical, KyDbObjectId& style);
@@ -238,13 +238,13 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- Names across the two sides, from the user's mapping and the rules above.
   using NameMap = MsDatabaseBase::NameMap;
-  NameMap fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const;  // level to layer
+  NameMap findLayersOfLevels(const NameMap& userMap, MsNameRegistry& layerNames) const;  // level to layer
   // Layers keep the levels that the design knows by their names, one that is named by a number gets that level, and the
   // others follow the order of their names. Levels end at 63, so that layers may share one. Then those on which
   // something lies choose first, and share only with others that are as visible.
-  static std::vector<MsLevelOfLayer> fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,
-                                                            MsNameRegistry& levelNames,
-                                                            const MsV7KnownDesign* known = nullptr);
+  static std::vector<MsLevelOfLayer> findLevelsOfLayers(KyDbDatabase* drawing, const NameMap& userMap,
+                                                        MsNameRegistry& levelNames,
+                                                        const MsV7KnownDesign* known = nullptr);
   // The numbers 0 to 7 are names of their own. "0" is always among them.
   std::vector<KyString> getLineStylesToMap() const;
 

@@ -165,9 +165,9 @@ class LevelNumbers {
 
 }  // namespace
 
-std::vector<MsLevelOfLayer> MsV7Database::fillExportMappingSetup(KyDbDatabase* drawing, const NameMap& userMap,
-                                                                 MsNameRegistry& levelNames,
-                                                                 const MsV7KnownDesign* knownDesign) {
+std::vector<MsLevelOfLayer> MsV7Database::findLevelsOfLayers(KyDbDatabase* drawing, const NameMap& userMap,
+                                                             MsNameRegistry& levelNames,
+                                                             const MsV7KnownDesign* knownDesign) {
   if (!drawing) return {};
   const MsV7KnownDesign none, &known = knownDesign ? *knownDesign : none;
   const std::vector<OwnLayer> layers = ownLayers(*drawing);

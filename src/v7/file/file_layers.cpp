@@ -86,7 +86,7 @@ KyDbObjectId MsV7Database::makeConstructionLayer(std::uint32_t level) {
   return succeeded(table->getAt(name, layer)) ? layer : KyDbObjectId();
 }
 
-MsDatabaseBase::NameMap MsV7Database::fillImportMappingSetup(const NameMap& userMap, MsNameRegistry& layerNames) const {
+MsDatabaseBase::NameMap MsV7Database::findLayersOfLevels(const NameMap& userMap, MsNameRegistry& layerNames) const {
   std::vector<KyString> levels;
   std::set<KyString> hidden;
   for (const auto& level : m_levels) {
@@ -107,12 +107,12 @@ void MsV7Database::setLayerLinetype(KyDbObjectId layer, KyDbObjectId linetype) {
   m_state->layers[layer].linetype = linetype;
 }
 
-bool MsV7Database::getObjectFlag(KyDbObjectId layer) const {
+bool MsV7Database::isLayerFrozen(KyDbObjectId layer) const {
   const auto found = m_state->layers.find(layer);
   return found == m_state->layers.end() || found->second.isFrozen;
 }
 
-std::optional<KyDbObjectId> MsV7Database::getStoredId(KyDbObjectId layer) const {
+std::optional<KyDbObjectId> MsV7Database::getLayerLinetype(KyDbObjectId layer) const {
   const auto found = m_state->layers.find(layer);
   if (found == m_state->layers.end() || found->second.linetype.isNull()) return std::nullopt;
   return found->second.linetype;

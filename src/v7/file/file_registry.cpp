@@ -74,7 +74,7 @@ void MsV7Database::recordComponentParent(const MsV7Element& component, const MsV
   m_parentOfComponent[id] = parentId;
 }
 
-bool MsV7Database::getReplacementId(std::uint32_t id, std::uint32_t& parentId) const {
+bool MsV7Database::findParentId(std::uint32_t id, std::uint32_t& parentId) const {
   const auto found = m_parentOfComponent.find(id);
   if (found == m_parentOfComponent.end()) return false;
   parentId = found->second;
@@ -83,9 +83,9 @@ bool MsV7Database::getReplacementId(std::uint32_t id, std::uint32_t& parentId) c
 
 // Copied cells repeat the ids of their components, so the way up may lead in a circle: it ends with the last new id.
 bool MsV7Database::resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const {
-  if (!getReplacementId(id, outermostId)) return false;
+  if (!findParentId(id, outermostId)) return false;
   std::unordered_set<std::uint32_t> met{id, outermostId};
-  for (std::uint32_t next; getReplacementId(outermostId, next) && met.insert(next).second;) outermostId = next;
+  for (std::uint32_t next; findParentId(outermostId, next) && met.insert(next).second;) outermostId = next;
   return true;
 }
 

@@ -88,13 +88,13 @@ KyDbObjectId MsV7Database::getContinuousLinetypeId() {
   return cachedSymbolId(m_state->continuousLinetype, &KyDbDatabase::continuousLinetypeId);
 }
 
-void MsV7Database::setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) {
+void MsV7Database::setLineStyleForLinetype(KyDbObjectId linetype, std::uint32_t lineStyle) {
   m_state->styleOfLinetype[linetype] = lineStyle;
 }
 std::optional<std::uint32_t> MsV7Database::getLineStyleForLinetype(KyDbObjectId linetype) const {
   return findValue(m_state->styleOfLinetype, linetype);
 }
-void MsV7Database::setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) {
+void MsV7Database::setLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId linetype) {
   m_state->linetypeOfStyle[lineStyle] = linetype;
 }
 bool MsV7Database::getLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const {

@@ -80,7 +80,7 @@ struct MsV7TransState final : MsTransStateSnapshot {
   MsV7Pairs<KyDbObjectId, MsV7Element*> elementsOfObjects;
   std::unordered_map<std::uint32_t, MsV7ComponentEntity> componentEntities;  // by the component's element id
   std::uint64_t postedCount = 0;
-  KyDbObjectIdArray exportedIds;  // texts whose alignment the import adjusts at its end
+  KyDbObjectIdArray importedTexts;  // texts whose alignment the import adjusts at its end
 
   // Levels and layers; level numbers are 1 to 63.
   std::array<KyDbObjectId, 64> layerOfLevel;

@@ -28,6 +28,6 @@ Status MsV7LineStyleConverter::getLinetypeId(std::uint32_t lineStyle, KyDbObject
   if (file->getLinetypeForLineStyle(lineStyle, linetype)) return Status::Ok;
   const double dashUnit = standardDashUnit(widthOfDesign(*file));
   if (Status status = generateStandardLinetype(dashUnit, lineStyle, linetype); failed(status)) return status;
-  file->setIndexId(lineStyle, linetype);
+  file->setLinetypeForLineStyle(lineStyle, linetype);
   return Status::Ok;
 }

@@ -238,10 +238,10 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
   if (Status status = drawing->updateExt(); failed(status)) return status;
   ExportLayouts layouts;
   MsTransNameMaps* maps = activeNameMaps();
-  const FileSet readFiles = maps ? maps->getUniqueNames() : FileSet();
+  const FileSet readFiles = maps ? maps->getReservedFiles() : FileSet();
   if (Status status = collectV7ExportLayouts(*drawing, path, readFiles, layouts); failed(status)) return status;
   if (session.isOutermost()) {
-    for (const LayoutFile& file : layouts.files) maps->addUniqueName(file.path);
+    for (const LayoutFile& file : layouts.files) maps->reserveFile(file.path);
   }
 
   MsBoundCopy copy;
@@ -274,7 +274,7 @@ Status exportDwgToV7(MsTransSession& session, KyDbDatabase* drawing, const KyStr
     if (!isFirst) continue;
     if (request.modelNames) (*request.modelNames)[layouts.modelLayoutName] = L"Default";
     KyString attachable = path;
-    if (isAttached) status = findAttachable(path, replaced, maps ? maps->getUniqueNames() : readFiles, attachable);
+    if (isAttached) status = findAttachable(path, replaced, maps ? maps->getReservedFiles() : readFiles, attachable);
     if (failed(status)) return reportUnwritten(attachable, L"the copy for the sheets"), status;
     if (maps) maps->recordExportedReferenceFile(getDatabaseFileName(*working), attachable);
   }

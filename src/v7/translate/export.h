@@ -2,7 +2,7 @@
 // layout's entities with what is attached to them.
 #pragma once
 
-#include "common/drawing/exported_tag_sets.h"
+#include "common/drawing/host_tag_sets.h"
 #include "core/session/drivers.h"
 #include "platform/host/geometry/ge.h"
 

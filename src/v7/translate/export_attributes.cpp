@@ -23,7 +23,7 @@ MsV7Element* MsV7AttributeExport::cellOf(const KyDbEntity& reference) const {
 Status MsV7AttributeExport::exportReferenceAttributesToV7(const KyDbBlockReference& reference, MsV7Element& element) {
   if (!isCell(element)) return Status::Ok;
   const auto wasExported = [&](const KyDbBlockReference& nested) { return cellOf(nested) != nullptr; };
-  const bool isFrozen = m_file.getObjectFlag(reference.layer());
+  const bool isFrozen = m_file.isLayerFrozen(reference.layer());
   return m_walk.run(reference, wasExported, [&](const KyDbTaggedText& text, const MsAttributeWalk::Place& place) {
     const MsV7Element* owner = place.references.size() == 1 ? &element : cellOf(*place.references.back());
     if (KyDbAttributeDefinition::cast(&text) && owner->getType() != v7::type::kSharedCell) return;

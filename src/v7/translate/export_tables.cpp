@@ -57,8 +57,8 @@ Status exportLinetypesToV7() {
                                                                     : standardLineStyleOfImport(style->second);
     MsV7Database& file = *target.file;
     const std::uint32_t number = standard ? *standard : file.allocateNameMapKey(file.makeLineStyleName(style->second));
-    file.setKeyIndex(id, number);
-    file.setIndexId(number, id);
+    file.setLineStyleForLinetype(id, number);
+    file.setLinetypeForLineStyle(number, id);
     return Status::Ok;
   });
 }
@@ -180,7 +180,7 @@ Status exportLayersToV7(bool isModelLayout) {
   MsNameMap userMap;
   if (const IDgnMappingSetup* mapping = exportMapping()) userMap = layerEntries(*mapping, TransDirection::Export);
   MsNameRegistry levelNames;
-  std::vector<MsLevelOfLayer> levels = MsV7Database::fillExportMappingSetup(
+  std::vector<MsLevelOfLayer> levels = MsV7Database::findLevelsOfLayers(
       target.drawing, userMap, levelNames, &target.file->conversionData<MsV7KnownDesign>());
   if (isModelLayout) {
     recordLostLayers(levels, userMap);

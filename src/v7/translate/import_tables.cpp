@@ -97,7 +97,7 @@ Status v7::importLineStyles() {
       if (Status status = findOrMakeLinetype(number, style, name, mappedByUser, linetype); failed(status))
         return status;
     }
-    file->setIndexId(number, linetype.isNull() ? file->getContinuousLinetypeId() : linetype);
+    file->setLinetypeForLineStyle(number, linetype.isNull() ? file->getContinuousLinetypeId() : linetype);
   }
   return Status::Ok;
 }
@@ -111,7 +111,7 @@ Status v7::createLayersForLevels() {
 
   const MsV7DgnFileHeader* header = file->getFileHeader();
   const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
-  const MsNameMap layerNames = file->fillImportMappingSetup(
+  const MsNameMap layerNames = file->findLayersOfLevels(
       setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), file->namesOf(MsV7NameKind::HostLayer));
   const KyDbObjectId oldCurrent = drawing->clayer();
   std::optional<bool> turnOldCurrentOff;  // the first of its levels decides

@@ -154,7 +154,7 @@ Status MsCell::findOrMakeBlock(MsDatabase& file, bool hasHatch, KyGeMatrix3d& tu
   file.setCellForBlock(blockId);  // which the components ask for
   file.setElementIdForDwgId(blockId, getElementId());
   file.setCellMovement(getElementId(), toOrigin);
-  const std::uint64_t posted = file.getUserValue();
+  const std::uint64_t posted = file.getPostedCount();
   MsComponentImport import(MsComponentImport::Owner::Cell, *block, toOrigin, file);
   Status status = convertComponents(*this, hasHatch, import, file, tags);
   if (succeeded(status)) status = convertTagsOfComponents(*this, import, file, tags);
@@ -167,7 +167,7 @@ Status MsCell::findOrMakeBlock(MsDatabase& file, bool hasHatch, KyGeMatrix3d& tu
     file.setCellMovement(getElementId(), turn.inverse() * toOrigin);
   }
   if (blockId == block->objectId()) return nameBlock(*block, m_name, m_description, file);
-  file.setUserValue(posted);
+  file.setPostedCount(posted);
   forgetObjectsOfComponents(*this, file);
   return eraseWithContents(*block);
 }

@@ -203,7 +203,7 @@ Status MsTag::toDwgAttribute(KyDbObjectId referenceId, const KyGeMatrix3d& moved
   if (failed(result.status())) return result.status();
   const KyDbOpened<KyDbAttribute> attribute = appendCountedAttribute(*reference, std::move(made));
   if (!attribute) return attribute.status();
-  file.addExportedId(attribute->objectId());
+  file.addImportedText(attribute->objectId());
   return finishDwgObject(*attribute);
 }
 

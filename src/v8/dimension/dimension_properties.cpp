@@ -162,8 +162,8 @@ void toleranceProperties(Io& io, DimElementStyle& s) {
   io(kToleranceTextScale, block->textSize, s.textHeight);
   io(kToleranceLower, block->lower);
   io(kToleranceUpper, block->upper);
-  io(kToleranceInlineMargin, block->margin905, s.textHeight);
-  io(kToleranceLift, block->margin908, s.textHeight);
+  io(kToleranceInlineMargin, block->inlineMargin, s.textHeight);
+  io(kToleranceLift, block->lift, s.textHeight);
   io(kTolerancePrefix, block->prefixChar);
   io(kToleranceSuffix, block->suffixChar);
 }

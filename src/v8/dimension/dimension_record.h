@@ -26,8 +26,8 @@ struct DimToleranceBlock {
   double textSize = 2500.0;
   double lower = 0.0;
   double upper = 0.0;
-  double margin905 = 1250.0;
-  double margin908 = 1250.0;
+  double inlineMargin = 1250.0;
+  double lift = 1250.0;
   std::uint16_t prefixChar = 0;
   std::uint16_t suffixChar = 0;
 };

@@ -62,8 +62,8 @@ void MsDimensionExport::exportTolerance(const KyDbDimension& dimension) {
                                         .textSize = factor * m_style.textHeight,
                                         .lower = dimension.dimtm() * unit,
                                         .upper = dimension.dimtp() * unit,
-                                        .margin905 = factor * m_style.inlineMargin,
-                                        .margin908 = factor * m_style.textLift};
+                                        .inlineMargin = factor * m_style.inlineMargin,
+                                        .lift = factor * m_style.textLift};
   if (mode == DimTolerance::Deviations && !showsFractions(dimension)) {
     m_style.fractionFormat = dimfraction::kStacked;
     m_style.fractionAlignment = static_cast<std::uint8_t>(dimension.dimtolj() & 3);

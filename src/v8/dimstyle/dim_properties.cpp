@@ -61,8 +61,8 @@ void lineProperties(Io& io, DimStyleRecord& s) {
 
 template <class Io>
 void symbolProperties(Io& io, DimStyleRecord& s) {
-  io(kDiameterCharacter, s.symbolChar601);
-  io(kDiameterFont, s.symbolFont602);
+  io(kDiameterCharacter, s.diameterCharacter);
+  io(kDiameterFont, s.diameterFont);
   io(kDiameterKind, s.diameterKind, 4);
   io(kSecondaryPrefix, s.secondaryPrefixChar);
   io(kSecondarySuffix, s.secondarySuffixChar);
@@ -72,8 +72,8 @@ void symbolProperties(Io& io, DimStyleRecord& s) {
   io(609, s.symbol609, 4);
   symbol(io, kPrefixSymbol, s.prefixSymbol, 4);
   symbol(io, kSuffixSymbol, s.suffixSymbol, 4);
-  io(kTolerancePrefix, s.tolerancePrefixChar620);
-  io(kToleranceSuffix, s.toleranceSuffixChar621);
+  io(kTolerancePrefix, s.tolerancePrefixChar);
+  io(kToleranceSuffix, s.toleranceSuffixChar);
   io(kPrimaryPrefix, s.primaryPrefixChar);
   io(kPrimarySuffix, s.primarySuffixChar);
   symbol(io, kArrowSymbol, s.arrow, 2);
@@ -93,11 +93,11 @@ void symbolProperties(Io& io, DimStyleRecord& s) {
 
 template <class Io>
 void textProperties(Io& io, DimStyleRecord& s) {
-  io(kMovedTextAlignment, s.textMoveFlag101);
-  io(kMovedTextTerminator, s.textMoveFlag102);
-  io(kMovedTextLeader, s.textMoveLeader);
-  io(kMovedTextElbow, s.textMoveFlag105);
-  io(kIsTextMoved, s.textMoveSet, isOne);
+  io(kMovedTextAlignment, s.movedTextAlignment);
+  io(kMovedTextTerminator, s.movedTextTerminator);
+  io(kMovedTextLeader, s.movedTextLeader);
+  io(kMovedTextElbow, s.movedTextElbow);
+  io(kIsTextMoved, s.isTextMoved, isOne);
   io(kTextFont, s.textFont);
   io(kNoteFrame, s.noteFrame, 4);
   io(402, s.placement402, 2);
@@ -113,7 +113,7 @@ void textProperties(Io& io, DimStyleRecord& s) {
   io(kHasTextFont, s.textFontOverride);
   io(kTextHeight, s.textHeight);
   io(kIsTextHorizontal, s.textHorizontal);
-  io(kInlineMargin, s.textWidthFactor811);
+  io(kInlineMargin, s.inlineMargin);
   io(kTextJustification, s.textJustification, 2);
   io(kHasTextColor, s.textColorOverride);
   io(kHasTextHeight, s.textHeightOverride);
@@ -134,7 +134,7 @@ void valueProperties(Io& io, DimStyleRecord& s) {
   io(kShowsLeadingZero, s.showLeadingZero);
   io(kShowsSecondaryLeadingZero, s.secondaryShowLeadingZero);
   io(kHasSecondaryUnits, s.secondaryUnitsOn);
-  io(kHasStackedFractions, s.archUnitsFlag830);
+  io(kHasStackedFractions, s.hasUnstackedFractions);
   io(kFractionFormat, s.fractionFormat, 2);
   io(833, s.archUnitsFlag833);
   io(kPrimaryAccuracy, s.primaryAccuracy);
@@ -142,8 +142,8 @@ void valueProperties(Io& io, DimStyleRecord& s) {
   io(1003, s.valueFlag1003);
   io(1004, s.accuracy1004);
   io(1005, s.valueFlag1005);
-  wholeNumber(io, kSecondaryThreshold, s.value1013);
-  wholeNumber(io, kPrimaryThreshold, s.value1021);
+  wholeNumber(io, kSecondaryThreshold, s.secondaryThreshold);
+  wholeNumber(io, kPrimaryThreshold, s.primaryThreshold);
   io(kAngleMode, s.angleMode);
   io(kShowsAngleLeadingZero, s.angleShowLeadingZero);
   io(kMeasuresAngle, s.angleFormatOn);
@@ -171,10 +171,10 @@ void toleranceProperties(Io& io, DimStyleRecord& s) {
   io(kShowsLimits, s.toleranceAsLimits);
   io(kHasTolerance, s.toleranceOn);
   io(kHasTwoTolerances, s.toleranceTwoValues);
-  io(kToleranceInlineMargin, s.tolerance905);
+  io(kToleranceInlineMargin, s.toleranceInlineMargin);
   io(kToleranceTextScale, s.toleranceTextScale);
   io(907, s.tolerance907);
-  io(kToleranceLift, s.tolerance908);
+  io(kToleranceLift, s.toleranceLift);
   io(kToleranceUpper, s.toleranceUpper);
   io(kToleranceAccuracy, s.toleranceAccuracy);
   io(kSecondaryToleranceAccuracy, s.secondaryToleranceAccuracy);

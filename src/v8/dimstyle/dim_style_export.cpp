@@ -76,8 +76,8 @@ void MsDimStyleExport::readTextPlace() {
   m_style.textInline = m_host.dimtad() == 0;
   m_notes.textAboveCode = m_host.dimtad() == 2;  // on the side away from what is measured
   m_style.textJustification = static_cast<std::uint8_t>(justificationOf(m_host));
-  m_style.textMoveSet = m_host.dimtmove() == 1 || m_host.dimtmove() == 2;
-  m_style.textMoveLeader = m_style.textMoveFlag105 = m_host.dimtmove() == 1;
+  m_style.isTextMoved = m_host.dimtmove() == 1 || m_host.dimtmove() == 2;
+  m_style.movedTextLeader = m_style.movedTextElbow = m_host.dimtmove() == 1;
 }
 
 Status MsDimStyleExport::readLines() {

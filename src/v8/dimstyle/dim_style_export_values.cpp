@@ -36,7 +36,7 @@ Status MsDimStyleExport::readUnits() {
   if (isOfSystem) m_style.decimalFormat = DimStyleRecord::kDecimalOfSystem;
   m_style.decimalComma = m_host.dimdsep() == L',';
   m_style.archUnitsFlag833 = hasFractions(format);
-  m_style.archUnitsFlag830 = showsFractions(m_host) && m_host.dimfrac() != 2;
+  m_style.hasUnstackedFractions = showsFractions(m_host) && m_host.dimfrac() != 2;
   m_style.fractionFormat = m_host.dimfrac() == 0 ? 1 : m_host.dimfrac() == 1 ? 2 : 0;
   if (m_host.dimfrac() == 0 && m_host.dimtolj() >= 0 && m_host.dimtolj() <= 2) {
     m_style.fractionAlignment = static_cast<std::uint8_t>(m_host.dimtolj());

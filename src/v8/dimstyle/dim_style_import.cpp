@@ -123,7 +123,7 @@ Status MsDimStyleImport::applyText() const {
     m_host.setDimtad(aboveCode == 0 ? 1 : 2);
   }
   applyJustification(m_host, static_cast<DimJustification>(m_style.textJustification));
-  if (m_style.textMoveSet) m_host.setDimtmove(m_style.textMoveLeader ? 1 : 2);
+  if (m_style.isTextMoved) m_host.setDimtmove(m_style.movedTextLeader ? 1 : 2);
   if (m_style.arrowOrientation == arrowplace::kTextInside) m_host.setDimtix(true);
   return Status::Ok;
 }

@@ -43,7 +43,7 @@ void MsDimStyleImport::applyNumberFormat(const MsDimAccuracy& accuracy) const {
 void MsDimStyleImport::applyFractionFormat() const {
   if (!hasFractions(m_host.dimlunit()) && !hasFractions(m_host.dimaltu())) return;
   const bool isStacked = m_style.fractionFormat & 1;
-  m_host.setDimfrac(isStacked ? 0 : m_style.fractionFormat != 0 || m_style.archUnitsFlag830 ? 1 : 2);
+  m_host.setDimfrac(isStacked ? 0 : m_style.fractionFormat != 0 || m_style.hasUnstackedFractions ? 1 : 2);
   if (isStacked && m_style.fractionAlignment <= 2) m_host.setDimtolj(m_style.fractionAlignment);
 }
 

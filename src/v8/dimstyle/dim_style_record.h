@@ -119,8 +119,8 @@ struct DimStyleRecord {
   // ---- The text and its place.
   double textHeight = kDefaultTextHeight;
   double textWidth = kDefaultTextHeight;
-  double textMargin = 0.5;          // relative; from the line to a text above it
-  double textWidthFactor811 = 0.5;  // relative; beside a text in the line
+  double textMargin = 0.5;    // relative; from the line to a text above it
+  double inlineMargin = 0.5;  // relative; beside a text in the line
   std::uint32_t textColor = 0;
   std::uint32_t textWeight = 0;
   std::uint32_t textFont = 0;
@@ -134,11 +134,11 @@ struct DimStyleRecord {
   bool textBoxed = false;
   std::uint8_t textJustification = 2;  // 1 at the first extension line, 2 centred, 3 at the second, 0 none
   std::uint8_t arrowOrientation = arrowplace::kUsual;
-  bool textMoveSet = false;  // the next four count
-  std::uint8_t textMoveLeader = 0;
-  std::uint8_t textMoveFlag101 = 0;  // the alignment of a moved text
-  std::uint8_t textMoveFlag102 = 0;  // the terminator of its leader
-  bool textMoveFlag105 = false;      // that has an elbow
+  bool isTextMoved = false;  // the next four count
+  std::uint8_t movedTextLeader = 0;
+  std::uint8_t movedTextAlignment = 0;
+  std::uint8_t movedTextTerminator = 0;  // of its leader
+  bool movedTextElbow = false;           // its leader has one
   bool textFlag802 = false;
   bool textFlag804 = false;
   bool textFlag822 = false;
@@ -164,11 +164,11 @@ struct DimStyleRecord {
   std::uint8_t decimalFormat = 0;  // 0, 1 or 2
   std::uint8_t fractionFormat = 0;
   std::uint8_t fractionAlignment = 0;  // of stacked tolerances too
-  bool archUnitsFlag830 = false;       // fractions leave the line of the value
+  bool hasUnstackedFractions = false;  // fractions leave the line of the value
   bool archUnitsFlag833 = false;
   std::uint8_t accuracy1002 = 0;
   bool valueFlag1003 = false;
-  std::uint32_t value1021 = 0;  // values below it are small
+  std::uint32_t primaryThreshold = 0;  // values below it are small
   std::uint8_t smallPrimaryDisplay = 1;
   DimValueFormat smallPrimaryFormat = DimValueFormat::Master;
 
@@ -182,7 +182,7 @@ struct DimStyleRecord {
   bool secondaryShowTrailingZeros = false;
   std::uint8_t accuracy1004 = 0;
   bool valueFlag1005 = false;
-  std::uint32_t value1013 = 0;  // as 1021
+  std::uint32_t secondaryThreshold = 0;  // likewise
   std::uint8_t smallSecondaryDisplay = 1;
   DimValueFormat smallSecondaryFormat = DimValueFormat::Master;
 
@@ -202,9 +202,9 @@ struct DimStyleRecord {
   double toleranceTextScale = 1.0;
   std::uint8_t toleranceAccuracy = kFourPlaces;
   std::uint8_t secondaryToleranceAccuracy = kFourPlaces;
-  double tolerance905 = 0.5;  // relative; the margin in the line
+  double toleranceInlineMargin = 0.5;  // relative; the margin in the line
   double tolerance907 = 0.5;
-  double tolerance908 = 0.5;  // relative; the margin above the line
+  double toleranceLift = 0.5;  // relative; the margin above the line
   bool toleranceFlag912 = false;
 
   // ---- Around the value. 0: no character.
@@ -214,13 +214,13 @@ struct DimStyleRecord {
   std::uint16_t primarySuffixChar = 0;
   std::uint16_t secondaryPrefixChar = 0;
   std::uint16_t secondarySuffixChar = 0;
-  std::uint16_t tolerancePrefixChar620 = 0;  // around a tolerance
-  std::uint16_t toleranceSuffixChar621 = 0;
+  std::uint16_t tolerancePrefixChar = 0;  // around a tolerance
+  std::uint16_t toleranceSuffixChar = 0;
   DimSymbol prefixSymbol;
   DimSymbol suffixSymbol;
   std::uint8_t diameterKind = 0;  // the sign of diameters: its kind, character and font
-  std::uint16_t symbolChar601 = 0;
-  std::uint32_t symbolFont602 = dimterminator::kSymbolFont;
+  std::uint16_t diameterCharacter = 0;
+  std::uint32_t diameterFont = dimterminator::kSymbolFont;
   std::uint8_t symbol609 = 0;
   std::uint32_t symbolChar608 = 0;
 

@@ -64,8 +64,8 @@ void fields(Io& io, Style& style) {
   io.bits(style.arrowOrientation, 2);
   io(style.prefixChar);
   io(style.suffixChar);
-  io(style.tolerancePrefixChar620);
-  io(style.toleranceSuffixChar621);
+  io(style.tolerancePrefixChar);
+  io(style.toleranceSuffixChar);
   io(style.primaryPrefixChar);
   io(style.primarySuffixChar);
   io(style.secondaryPrefixChar);
@@ -73,8 +73,8 @@ void fields(Io& io, Style& style) {
   symbol(style.prefixSymbol, 4);
   symbol(style.suffixSymbol, 4);
   io.bits(style.diameterKind, 4);
-  io(style.symbolChar601);
-  io(style.symbolFont602);
+  io(style.diameterCharacter);
+  io(style.diameterFont);
   io.bits(style.symbol609, 4);
   io(style.symbolChar608);
 }

@@ -46,7 +46,7 @@ KyDbObjectId findLayerOfLevel(std::uint32_t levelId, MsDatabase& file) {
 Status setLayer(KyDbEntity& entity, std::uint32_t levelId, bool isConstruction, MsDatabase& file) {
   const KyDbObjectId layer = findLayerOfLevel(levelId, file);
   KyDbObjectId twin;
-  return entity.setLayer(isConstruction && file.getOrCreateDwgLayer(layer, twin) ? twin : layer);
+  return entity.setLayer(isConstruction && file.getConstructionLayer(layer, twin) ? twin : layer);
 }
 
 // Then it tells the dashes of the linetype, and a scale means those.

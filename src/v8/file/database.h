@@ -164,10 +164,10 @@ class MsDatabase final : public MsDatabaseBase {
   bool findElementIdsForDwgId(KyDbObjectId object, std::vector<std::uint64_t>& ids) const;
   void setChainComponent(std::uint64_t componentId, KyDbObjectId entity, std::uint32_t segment);
   bool findChainComponent(std::uint64_t componentId, KyDbObjectId& entity, std::uint32_t& segment) const;
-  std::uint64_t getUserValue() const override;  // host objects made so far
-  void setUserValue(std::uint64_t count) override;
-  void addExportedId(KyDbObjectId id) override;  // a text that an import made
-  const KyDbObjectIdArray& getExportedIds() const override;
+  std::uint64_t getPostedCount() const override;  // host objects made so far
+  void setPostedCount(std::uint64_t count) override;
+  void addImportedText(KyDbObjectId id) override;
+  const KyDbObjectIdArray& getImportedTexts() const override;
 
   // ---- Elements that wait for others.
   enum class Ownership : std::uint8_t { Borrowed, Taken };
@@ -181,7 +181,7 @@ class MsDatabase final : public MsDatabaseBase {
   bool findDwgLayerIdForLevel(std::uint32_t levelId, KyDbObjectId& layer) const;
   // The twin of a layer for elements of the construction class.
   enum class WhenMissing : std::uint8_t { Leave, Create };
-  bool getOrCreateDwgLayer(KyDbObjectId layer, KyDbObjectId& twin, WhenMissing whenMissing = WhenMissing::Create);
+  bool getConstructionLayer(KyDbObjectId layer, KyDbObjectId& twin, WhenMissing whenMissing = WhenMissing::Create);
   void markLevelFailed(std::uint32_t levelId);
   bool isLevelConvertible(std::uint32_t levelId) const;          // its layer could be made
   std::uint32_t getLevelAttribute(std::uint32_t levelId) const;  // its display priority
@@ -193,10 +193,10 @@ class MsDatabase final : public MsDatabaseBase {
   NameMap getLevelNameMap(TransDirection direction) const override;
 
   // ---- Line styles, text styles, dimension styles, applications.
-  void setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export: the style it became
+  void setLineStyleForLinetype(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export
   std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override;
   bool findLineStyleForDwgLinetype(KyDbObjectId linetype, std::uint32_t& lineStyle) const;
-  void setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) override;  // import: the linetype it became
+  void setLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId linetype) override;  // import
   bool findDwgLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const;
   void setLineStyleNameMapping(const KyString& from, const KyString& to, TransDirection direction);
   NameMap getNameMapCopy(TransDirection direction) const override;  // of line styles and linetypes
@@ -265,10 +265,8 @@ class MsDatabase final : public MsDatabaseBase {
   KyString legalizeViewName(const KyString& name, NameSide side) { return legalize(MsNameKind::View, name, side); }
   KyString legalizeUcsName(const KyString& name, NameSide side) { return legalize(MsNameKind::Ucs, name, side); }
   // Of a reference attachment in the file, and of an underlay definition in the drawing.
-  KyString legalizeModelName(const KyString& name) { return legalize(MsNameKind::Reference, name, NameSide::Dgn); }
-  KyString legalizeModelSettingsName(const KyString& name) {
-    return legalize(MsNameKind::Reference, name, NameSide::Host);
-  }
+  KyString legalizeReferenceName(const KyString& name) { return legalize(MsNameKind::Reference, name, NameSide::Dgn); }
+  KyString legalizeUnderlayName(const KyString& name) { return legalize(MsNameKind::Reference, name, NameSide::Host); }
   MsNameRegistry& namesOf(MsNameKind kind, NameSide side);
   // "Anonym0", "Anonym1" ..., counted for each kind.
   KyString nextAnonymousName(MsNameKind kind = MsNameKind::LineStyle);

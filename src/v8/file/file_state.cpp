@@ -101,10 +101,10 @@ bool MsDatabase::findChainComponent(std::uint64_t componentId, KyDbObjectId& ent
   return found.has_value();
 }
 
-std::uint64_t MsDatabase::getUserValue() const { return m_state->postedCount; }
-void MsDatabase::setUserValue(std::uint64_t count) { m_state->postedCount = count; }
-void MsDatabase::addExportedId(KyDbObjectId id) { m_state->exportedIds.append(id); }
-const KyDbObjectIdArray& MsDatabase::getExportedIds() const { return m_state->exportedIds; }
+std::uint64_t MsDatabase::getPostedCount() const { return m_state->postedCount; }
+void MsDatabase::setPostedCount(std::uint64_t count) { m_state->postedCount = count; }
+void MsDatabase::addImportedText(KyDbObjectId id) { m_state->importedTexts.append(id); }
+const KyDbObjectIdArray& MsDatabase::getImportedTexts() const { return m_state->importedTexts; }
 
 // ---- Elements that wait for others.
 
@@ -149,7 +149,7 @@ MsDatabase::NameMap MsDatabase::getLevelNameMap(TransDirection direction) const 
 
 // ---- Styles and applications.
 
-void MsDatabase::setKeyIndex(KyDbObjectId linetype, std::uint32_t lineStyle) {
+void MsDatabase::setLineStyleForLinetype(KyDbObjectId linetype, std::uint32_t lineStyle) {
   m_state->styleOfLinetype[linetype] = lineStyle;
 }
 std::optional<std::uint32_t> MsDatabase::getLineStyleForLinetype(KyDbObjectId linetype) const {
@@ -158,7 +158,7 @@ std::optional<std::uint32_t> MsDatabase::getLineStyleForLinetype(KyDbObjectId li
 bool MsDatabase::findLineStyleForDwgLinetype(KyDbObjectId linetype, std::uint32_t& lineStyle) const {
   return lookUp(m_state->styleOfLinetype, linetype, lineStyle);
 }
-void MsDatabase::setIndexId(std::uint32_t lineStyle, KyDbObjectId linetype) {
+void MsDatabase::setLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId linetype) {
   m_state->linetypeOfStyle[lineStyle] = linetype;
 }
 bool MsDatabase::findDwgLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId& linetype) const {

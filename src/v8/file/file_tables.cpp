@@ -98,7 +98,7 @@ std::vector<MsAttachedFile> MsDatabase::getAttachedFiles() {
   return files;
 }
 
-bool MsDatabase::getOrCreateDwgLayer(KyDbObjectId layer, KyDbObjectId& twin, WhenMissing whenMissing) {
+bool MsDatabase::getConstructionLayer(KyDbObjectId layer, KyDbObjectId& twin, WhenMissing whenMissing) {
   if (lookUp(m_state->constructionLayers, layer, twin)) return true;
   const KyDbObjectId made = whenMissing == WhenMissing::Create ? makeConstructionLayer(layer) : KyDbObjectId();
   if (made.isNull()) return false;

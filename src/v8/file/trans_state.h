@@ -46,7 +46,7 @@ struct MsTransRecords {
   MsIdPairs elementsOfObject;
   std::unordered_map<std::uint64_t, std::pair<KyDbObjectId, std::uint32_t>> chainComponents;
   std::uint64_t postedCount = 0;
-  KyDbObjectIdArray exportedIds;
+  KyDbObjectIdArray importedTexts;
 
   // Levels and layers.
   std::unordered_map<std::uint32_t, KyDbObjectId> layerOfLevel;

@@ -153,7 +153,7 @@ Status MsRasterRefAttachment::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjec
   if (!definition) return Status::Ok;
   bool isFound = false;
   if (Status status = loadImageDefinition(*definition, *file, isFound); failed(status)) return status;
-  if (!isFound && file->getSettingsRecord().firstWord == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
+  if (!isFound && file->getSettingsRecord().drawingUse == MsDgnImportOptions::kIntoUsedDrawing) return Status::Ok;
   std::unique_ptr<KyDbRasterImage> image;
   if (Status status = makeImage(*drawing, *file, std::move(definition), path, image); failed(status)) return status;
 

@@ -46,7 +46,7 @@ Status MsReferenceAttachment::exportXrefAttachment(const KyDbBlockReference& ref
   const bool isNamed = labels && !labels->logicalName.isEmpty();
   m_description = labels ? labels->description : splitPath(exported.path).name;
   m_modelName = exported.modelName;
-  m_logicalName = file.legalizeModelName(isNamed ? labels->logicalName : block->name());
+  m_logicalName = file.legalizeReferenceName(isNamed ? labels->logicalName : block->name());
   if (labels && labels->nestDepth >= 0) m_nestDepth = static_cast<std::uint16_t>(labels->nestDepth);
   m_flags.doNotDisplayAsNested = block->isFromOverlayReference();  // what it attaches itself shows
   m_flags.displayed = showsReference(reference);

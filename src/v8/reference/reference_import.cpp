@@ -46,7 +46,7 @@ Status MsReferenceAttachment::appendToDwg(KyDbBlockTableRecord& owner, KyDbObjec
   if (isTooDeep(*file)) return Status::Ok;
   const MsDgnImportOptions& options = file->getSettingsRecord();
   MsTransContext* context = MsTransContext::current();
-  if (options.firstWord == MsDgnImportOptions::kIntoUsedDrawing && m_flags.doNotDisplayAsNested) {
+  if (options.drawingUse == MsDgnImportOptions::kIntoUsedDrawing && m_flags.doNotDisplayAsNested) {
     if (context == MsTransContext::root()) reportSkippedReference(findFile(*file));  // within others none would show
     return Status::Ok;
   }
@@ -81,7 +81,7 @@ void MsReferenceAttachment::tellOtherFile(const MsDatabase& file) const {
 bool MsReferenceAttachment::isTooDeep(MsDatabase& file) const {
   const MsTransContext* enclosing = MsTransContext::current()->previous();
   if (!enclosing) return getConversionOptionValue() == 0;
-  if (activeImportOptionFlag4() && enclosing->previous()) return true;
+  if (isImportShallow() && enclosing->previous()) return true;
   const bool isSheetView = file.getActiveModel() && file.getActiveModel()->isSheet() && !isOtherFile(Probe::Yes);
   for (std::int32_t levels = isSheetView ? 0 : 1; enclosing; enclosing = enclosing->previous(), ++levels) {
     if (enclosing->getNestDepth() >= 0 && enclosing->getNestDepth() < levels) return true;
@@ -199,7 +199,7 @@ Status MsReferenceAttachment::importAsUnderlay(KyDbBlockTableRecord& owner, MsDa
       .layer = findLayer(file),
       .isOn = m_flags.displayed || isHiddenByLayer(file, LayerHides::WhenFrozenOrOff),
       .showsRasters = m_flags.showRasterReferences,
-      .makeDefinitionName = [&](const KyString& name) { return file.legalizeModelSettingsName(name); }};
+      .makeDefinitionName = [&](const KyString& name) { return file.legalizeUnderlayName(name); }};
   if (!isUsable(request.placement)) return Status::InvalidInput;
   const MsAttachedLevels levels(file, getElementId());
   recordShownLevels(*model, [&](const MsLevelbase& level) { return levels.hides(level); });

@@ -92,7 +92,7 @@ Status MsLineStyles::getDwgLinetypeId(std::uint32_t number, KyDbObjectId& linety
   if (linetype.isNull()) {
     if (Status status = findLinetype(*drawing, otherwise, linetype); failed(status)) return status;
   }
-  file->setIndexId(number, linetype);
+  file->setLinetypeForLineStyle(number, linetype);
   return Status::Ok;
 }
 

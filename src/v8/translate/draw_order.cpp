@@ -64,7 +64,7 @@ std::int32_t MsDrawOrder::positionOfReference(const MsElement& element) const {
   const MsModelSettings* settings = m_model.getSettings();
   if (settings && settings->is3D()) return 1;
   MsUnitsInfo attached;
-  return findBlockNameForCell(element.getElementId(), m_model.file(), attached) && attached.is3d ? 1 : 0;
+  return findReferenceUnits(element.getElementId(), m_model.file(), attached) && attached.is3d ? 1 : 0;
 }
 
 bool drawsAbove(const MsDrawOrderKey& a, const MsDrawOrderKey& b) {

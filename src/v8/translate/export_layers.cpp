@@ -79,7 +79,7 @@ class LinetypeExport {
     } else {
       defineStandard(linetype, target ? linetype.name() : name);
     }
-    m_file.setKeyIndex(linetype.objectId(), static_cast<std::uint32_t>(*number));
+    m_file.setLineStyleForLinetype(linetype.objectId(), static_cast<std::uint32_t>(*number));
   }
 
   // The drawing that references this one may have given its layers linetypes that this one lacks.

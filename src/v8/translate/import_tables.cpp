@@ -136,7 +136,7 @@ Status importLineStyles() {
     if (Status status = findOrMakeLinetype(*style, name, isUsersChoice, *conversion.drawing, linetype); failed(status))
       return status;
     file.setDwgIdForElement(style->getElementId(), linetype);
-    file.setIndexId(static_cast<std::uint32_t>(style->getStyleNumber()), linetype);
+    file.setLinetypeForLineStyle(static_cast<std::uint32_t>(style->getStyleNumber()), linetype);
     file.setLineStyleNameMapping(style->getName(), name, TransDirection::Import);
     if (!fillsUsedDrawing(file)) conversion.drawing->setCeltype(linetype);
   }

@@ -130,7 +130,7 @@ Status MsViewToReference::fromDwgEntity(const KyDbObject* object, bool& handled)
   place(*viewport);
   clip(*viewport, *file);
   if (Status status = takeSymbology(*viewport, *file); failed(status)) return status;
-  m_attachment.setLogicalName(file->legalizeModelName((L"Viewport " + std::to_wstring(number)).c_str()));
+  m_attachment.setLogicalName(file->legalizeReferenceName((L"Viewport " + std::to_wstring(number)).c_str()));
   m_attachment.setViewportFlag(true);
   m_attachment.setViewportMark(true);
   handled = true;

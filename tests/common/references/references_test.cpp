@@ -58,7 +58,7 @@ TEST_P(HostReferences, TheDrawingGoesToTheFirstFolderThatTakesIt) {
   savePlan(L"archive\\");
   fs::permissions(folder() + "/archive", fs::perms::owner_read | fs::perms::owner_exec);
   MsDgnImportOptions options;
-  options.secondString = path(L"nowhere");
+  options.drawingFolder = path(L"nowhere");
   setFolder(SystemFolder::Documents, path(L"documents"));
   EXPECT_EQ(importFile(path(L"archive\\plan.dgn"), drawing, options), Status::Ok);
   fs::permissions(folder() + "/archive", fs::perms::owner_all);
@@ -120,7 +120,7 @@ TEST_P(HostReferences, AUsedDrawingNamesThemByTheirFullPaths) {
   savePlan();
   drawing.database.setFilename(path(L"house.dwg"));
   MsDgnImportOptions options;
-  options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+  options.drawingUse = MsDgnImportOptions::kIntoUsedDrawing;
   ASSERT_EQ(importFile(path(L"plan.dgn"), drawing, options), Status::Ok);
   EXPECT_EQ(block().path(), path(L"site.dwg"));
 }

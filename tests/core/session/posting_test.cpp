@@ -100,7 +100,7 @@ TEST_F(PostingTest, AnElementIsAskedUntilItMadeSomething) {
   for (const KyDbObjectId id : ids) {  // each was moved, and moved once
     EXPECT_EQ((KyDbOpened<KyDbLine>(id, OpenMode::Read)->startPoint()), (KyGePoint3d{10, 0, 0}));
   }
-  EXPECT_EQ(file.getUserValue(), 4u);
+  EXPECT_EQ(file.getPostedCount(), 4u);
 }
 
 TEST_F(PostingTest, TheTransformPlacesWhatIsPosted) {
@@ -135,9 +135,9 @@ TEST_F(PostingTest, MissingPartsAreRefusedAndNothingLeaks) {
 
 TEST_F(PostingTest, OnlyPlainTextsAreListedForTheHostsAlignment) {
   ASSERT_EQ(postConvertedEntity(&element, std::make_unique<KyDbAttributeDefinition>(), target, ids), Status::Ok);
-  EXPECT_EQ(file.getExportedIds().length(), 0);
+  EXPECT_EQ(file.getImportedTexts().length(), 0);
   ASSERT_EQ(postConvertedEntity(&element, std::make_unique<KyDbText>(), target, ids), Status::Ok);
-  EXPECT_EQ(file.getExportedIds().length(), 1);
+  EXPECT_EQ(file.getImportedTexts().length(), 1);
 }
 
 std::uint8_t collectReports(MsReportRecord* record, void* data) {
@@ -149,7 +149,7 @@ TEST_F(PostingTest, TheLimitStopsTheNextEntityAndTellsTheHostOnce) {
   std::vector<MsReportRecord> reports;
   MsReportScope scope(collectReports, &reports);
   setImportElementLimit(10);
-  file.setUserValue(9);
+  file.setPostedCount(9);
   EXPECT_EQ(postConvertedEntity(&element, line(), target, ids), Status::Ok);
   EXPECT_FALSE(isElementLimitReached());
   EXPECT_TRUE(reports.empty());

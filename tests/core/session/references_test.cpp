@@ -82,13 +82,13 @@ TEST_F(ReferencesTest, UnitsOfAnAttachedModelAreReadOnceFromItsFile) {
   site.addModel(L"Site");
 
   MsUnitsInfo units;
-  EXPECT_TRUE(maps.findBlockNameForCell(1, site, units));
+  EXPECT_TRUE(maps.findReferenceUnits(1, site, units));
   EXPECT_EQ(units.modelName, L"Ground");
-  EXPECT_TRUE(maps.findBlockNameForCell(2, site, units));
+  EXPECT_TRUE(maps.findReferenceUnits(2, site, units));
   EXPECT_TRUE(units.is3d);
-  for (std::uint64_t unknown : {3, 4, 6}) EXPECT_FALSE(maps.findBlockNameForCell(unknown, site, units)) << unknown;
+  for (std::uint64_t unknown : {3, 4, 6}) EXPECT_FALSE(maps.findReferenceUnits(unknown, site, units)) << unknown;
   EXPECT_EQ(openFiles.openCount, 1);
-  EXPECT_TRUE(maps.findBlockNameForCell(5, site, units));
+  EXPECT_TRUE(maps.findReferenceUnits(5, site, units));
   EXPECT_EQ(units.modelName, L"Site");
 
   MsFileRecord* record = maps.getReferenceFileLevels(house.getFileName());

@@ -126,7 +126,7 @@ TEST_F(ColorsTest, AV7ElementCarriesWhatItsLayerOrItsBlockReferenceGivesIt) {
   };
   auto addLinetype = [&](const wchar_t* name, std::uint32_t lineStyle) {
     KyDbObjectId id = addRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(SymbolTable::Linetype, name);
-    v7.setKeyIndex(id, lineStyle);
+    v7.setLineStyleForLinetype(id, lineStyle);
     return id;
   };
   const KyDbObjectId walls = addLayer(L"Walls"), unknown = addLayer(L"Never exported");

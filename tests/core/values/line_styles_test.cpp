@@ -109,7 +109,7 @@ TEST_F(NamedLinetypes, DashesAndLettersOfBuiltInStylesCountInMasterUnits) {
     EXPECT_DOUBLE_EQ(cable->shapeScaleAt(4), c.unit);
     EXPECT_DOUBLE_EQ(cable->shapeOffsetAt(4).x, -0.3 * c.unit);
   }
-  EXPECT_EQ(file.getUserValue(), 3u);
+  EXPECT_EQ(file.getPostedCount(), 3u);
 }
 
 TEST_F(NamedLinetypes, OtherStylesComeFromTheDrawingOrTheHostsFileOrKeepTheirName) {
@@ -121,12 +121,12 @@ TEST_F(NamedLinetypes, OtherStylesComeFromTheDrawingOrTheHostsFileOrKeepTheirNam
   EXPECT_EQ(kydbPeek<KyDbLinetypeTableRecord>(hedge)->name(), L"Hedge");
   EXPECT_EQ(convert(L"Hedge", L"Hedge1")->objectId(), hedge);
   EXPECT_EQ(convert(L"( Dashed )", L"Dashed", LinetypeSearch::LookUpOnly)->objectId(), file.continuous);
-  EXPECT_EQ(file.getUserValue(), 2u);
+  EXPECT_EQ(file.getPostedCount(), 2u);
 }
 
 TEST_F(NamedLinetypes, NothingIsMadeBeyondTheElementLimit) {
   setImportElementLimit(1);
-  file.setUserValue(2);
+  file.setPostedCount(2);
   KyDbObjectId id;
   EXPECT_EQ(
       convertLineStyleDgn2Dwg(L"( Dot )", L"Dot", id, DgnFileKind::V7, nullptr, LinetypeSearch::CreateWhenMissing),
@@ -168,7 +168,7 @@ TEST_F(NamedLinetypes, TheTranslatorGoesFirstAndWhatItCannotReadLeavesNoRecord) 
     EXPECT_EQ(record->comments(), c.comments);
     EXPECT_EQ(record->numDashes(), c.dashes);
   }
-  EXPECT_EQ(file.getUserValue(), 3u);
+  EXPECT_EQ(file.getPostedCount(), 3u);
 }
 
 }  // namespace

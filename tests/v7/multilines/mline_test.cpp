@@ -313,7 +313,7 @@ TEST_F(V7MLineStyles, AreSharedByDesignsThatComeIntoOneDrawing) {
   const auto importAgain = [&] {
     const MLineWords wall{.profiles = {{360}, {0, 0x0503, 0x5}}};
     MsDgnImportOptions options;
-    options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+    options.drawingUse = MsDgnImportOptions::kIntoUsedDrawing;
     EXPECT_EQ(import(V7Design(false, {.uorPerSub = 1}).add(wall), drawing, options), Status::Ok);
     return KyDbMline::cast(entities().back())->style();
   };

@@ -87,7 +87,7 @@ TEST_F(ExportedDrawing, LayersComeBackAsTheSameLayers) {
 TEST_F(ExportedDrawing, LevelsAreSharedBehindTheLastOne) {
   for (int i = 1; i <= 64; ++i) addLayer(KyString().format(L"A%02d", i));
   MsNameRegistry names;
-  const std::vector<MsLevelOfLayer> levels = MsV7Database::fillExportMappingSetup(
+  const std::vector<MsLevelOfLayer> levels = MsV7Database::findLevelsOfLayers(
       &drawing.database, {{L"a03", L"Walls"}, {L"a04", L"WALLS"}, {L"a05", L""}}, names);
   ASSERT_EQ(levels.size(), 65u);
   const std::pair<std::size_t, std::pair<const wchar_t*, std::uint32_t>> expected[] = {
@@ -114,7 +114,7 @@ TEST_F(ExportedDrawing, NumberedLayersTakeTheLevelsOfTheirNumbers) {
     for (const KyString& layer : c.layers) addRecord<KyDbLayerTableRecord>(plan, SymbolTable::Layer, layer);
     MsNameRegistry names;
     std::vector<std::uint32_t> levels;
-    for (const MsLevelOfLayer& level : MsV7Database::fillExportMappingSetup(&plan.database, {}, names))
+    for (const MsLevelOfLayer& level : MsV7Database::findLevelsOfLayers(&plan.database, {}, names))
       levels.push_back(level.levelNumber);
     EXPECT_EQ(levels, c.levels) << c.layers[0].toUtf8();
   }
@@ -124,7 +124,7 @@ TEST_F(ExportedDrawing, NoLevelIsSharedWhileOneIsFree) {
   for (int i = 1; i <= 62; ++i) addLayer(KyString().format(L"A%02d", i));
   MsNameRegistry names;
   std::set<std::uint32_t> levels;
-  for (const MsLevelOfLayer& level : MsV7Database::fillExportMappingSetup(&drawing.database, {}, names))
+  for (const MsLevelOfLayer& level : MsV7Database::findLevelsOfLayers(&drawing.database, {}, names))
     levels.insert(level.levelNumber);
   EXPECT_EQ(levels.size(), 63u);
 }
@@ -381,7 +381,7 @@ TEST_F(ExportedDrawing, ADrawingInUseKeepsItsCurrentLayer) {
   for (const bool isInUse : {true, false}) {
     Drawing mine;
     MsDgnImportOptions options;
-    if (isInUse) options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+    if (isInUse) options.drawingUse = MsDgnImportOptions::kIntoUsedDrawing;
     ASSERT_EQ(importFile(target(), mine, options), Status::Ok);
     EXPECT_EQ(mine.database.clayer() == mine.database.layerZeroId(), isInUse);
   }

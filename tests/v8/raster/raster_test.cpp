@@ -157,7 +157,7 @@ TEST_F(V8Rasters, FilesAreFoundOrKeepTheirName) {
   EXPECT_EQ(definitionOf(*missing).sourceFileName(), L"Q:\\gone.tif");
   EXPECT_FALSE(imported(L"gone.PDF"));
   MsDgnImportOptions onlyFound;
-  onlyFound.firstWord = 1;
+  onlyFound.drawingUse = 1;
   EXPECT_FALSE(imported(L"Q:\\gone.tif", {}, V8Design(), onlyFound));
 }
 

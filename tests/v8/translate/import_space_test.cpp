@@ -165,7 +165,7 @@ TEST_F(SpaceImport, StopsBeforeConvertingAtTheElementLimitOrWhenTheUserAsksTo) {
   begin();
   const std::unique_ptr<MsElement> element = wrap(line());
   setImportElementLimit(5);
-  file.setUserValue(6);
+  file.setPostedCount(6);
   EXPECT_EQ(convert(*element), Status::LimitReached);
   setImportElementLimit(0);
   hostServices().setUserBreak(1);

@@ -42,7 +42,7 @@ class ReferenceLevels : public V8RoundTrip {
     ASSERT_EQ(exportDrawing(out), Status::Ok);
     MsDgnImportOptions in;
     in.translationOption = kConvertReferences;
-    in.secondString = path(KyString());
+    in.drawingFolder = path(KyString());
     returned.database.setFilename(path(L"back.dwg"));
     ASSERT_EQ(importFile(target(), returned, in), Status::Ok);
   }

@@ -298,7 +298,7 @@ TEST_F(V8Road, ADrawingInUseKeepsItsLayersStylesAndSettings) {
     Drawing::write<KyDbLayerTableRecord>(zero)->setColor(KyCmColor::fromIndex(5));
     Drawing::write<KyDbLayerTableRecord>(zero)->setIsLocked(true);
     MsDgnImportOptions options;
-    if (isInUse) options.firstWord = MsDgnImportOptions::kIntoUsedDrawing;
+    if (isInUse) options.drawingUse = MsDgnImportOptions::kIntoUsedDrawing;
     ASSERT_EQ(importFile(target(), mine, options), Status::Ok);
     EXPECT_EQ(kydbPeek<KyDbLayerTableRecord>(zero)->color().colorIndex(), isInUse ? 5 : 7);
     EXPECT_TRUE(kydbPeek<KyDbLayerTableRecord>(zero)->isLocked());

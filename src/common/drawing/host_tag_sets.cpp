@@ -1,4 +1,4 @@
-#include "common/drawing/exported_tag_sets.h"
+#include "common/drawing/host_tag_sets.h"
 
 #include "core/design/database_base.h"
 #include "core/session/trans_context.h"

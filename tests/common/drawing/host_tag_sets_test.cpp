@@ -1,4 +1,4 @@
-#include "common/drawing/exported_tag_sets.h"
+#include "common/drawing/host_tag_sets.h"
 
 #include <gtest/gtest.h>
 
