@@ -196,8 +196,12 @@ TEST_F(V7ComplexShape, WipeoutsHideWithTheColourOfTheBackgroundAndComeBack) {
       EXPECT_TRUE(
           isNear({element->getRangeLow(), element->getRangeHigh()}, {{1000, 2000, 3000}, {5000, 4400, 6200}}, 2));
 
-      const auto returned = imported<KyDbWipeout>(*reread(*element));
-      EXPECT_EQ(returned->frame(), hasFrame);
+      const bool isBesideFrame = hasFrame && corners > 97;
+      const KyDbObjectIdArray& ids = importAll(*reread(*element));
+      ASSERT_EQ(ids.length(), isBesideFrame ? 2 : 1);
+      const auto returned = Drawing::read<KyDbWipeout>(ids[0]);
+      ASSERT_TRUE(returned);
+      EXPECT_EQ(returned->frame(), hasFrame && !isBesideFrame);
       KyDbExtents box;
       ASSERT_EQ(returned->getGeomExtents(box), Status::Ok);
       EXPECT_TRUE(isNear(box, {{1, 2, 3}, {5, 4.4, 6.2}}, 2 * kOneUnit));
@@ -216,7 +220,7 @@ TEST_F(V7ComplexShape, AMaskLiesBelowAnOutlineThatNoFrameCanShow) {
   const KyDbPolyline box = roundedBox(KyGeVector3d::kUnitZ);
   for (const KyDbEntity* outline : std::initializer_list<const KyDbEntity*>{&wide, &circle, &box}) {
     for (const bool isSeen : {true, false}) {
-      useFile(false);
+      useFile(true);
       std::unique_ptr<MsV7Element> element = exported(*outline);
       auto& shape = static_cast<MsV7GrElement&>(*element);
       shape.setColor(isSeen ? 3 : kBackgroundColor);
@@ -230,7 +234,8 @@ TEST_F(V7ComplexShape, AMaskLiesBelowAnOutlineThatNoFrameCanShow) {
       ASSERT_EQ(outline->getGeomExtents(expected), Status::Ok);
       ASSERT_EQ(mask->getGeomExtents(covered), Status::Ok);
       EXPECT_TRUE(isNear(covered, expected, 0.2));
-      if (isSeen) EXPECT_EQ(Drawing::read<KyDbEntity>(ids[1])->isA(), outline->isA());
+      if (!isSeen) continue;
+      EXPECT_EQ(Drawing::read<KyDbEntity>(ids[1])->isA(), outline->isA());
     }
   }
 }

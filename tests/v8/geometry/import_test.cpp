@@ -436,6 +436,28 @@ TEST_F(V8Import, TheFillOfACellWithHolesLiesInItsPlane) {
   EXPECT_NEAR(hatchArea(hatch), 15, 0.1);
 }
 
+TEST_F(V8Import, AShapeInTheBackgroundColourWipesOut) {
+  const std::vector<KyGePoint3d> flat{{1, 1, 0}, {11, 1, 0}, {8, 6, 0}}, tilted{{1, 1, 2}, {11, 1, 2}, {8, 6, 7}};
+  design.add(filled(shape(flat), 255));
+  EXPECT_EQ(classesOf(imported()), "Polyline Hatch");
+
+  loadImageModule();
+  moduleState().imageModuleAvailable = true;
+  for (bool is3d : {false, true}) {
+    const std::vector<KyGePoint3d>& corners = is3d ? tilted : flat;
+    start(is3d);
+    design.add(filled(shape(corners), 255));
+    KyArray<KyGePoint3d> outline;
+    ASSERT_EQ(onlyOf<KyDbWipeout>(imported()).outline(outline), Status::Ok);
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(isNear(outline[i], corners[static_cast<std::size_t>(i)]));
+
+    const std::unique_ptr<Drawing> source = std::move(back);
+    KyArray<KyGePoint3d> returned;
+    ASSERT_EQ(onlyOf<KyDbWipeout>(comeBack(Dimension{is3d}, *source)).outline(returned), Status::Ok);
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(isNear(returned[i], corners[static_cast<std::size_t>(i)], 1e-6));
+  }
+}
+
 TEST_F(V8Import, AMaskLiesBelowAnOutlineThatNoFrameCanShow) {
   loadImageModule();
   moduleState().imageModuleAvailable = true;
@@ -456,29 +478,8 @@ TEST_F(V8Import, AMaskLiesBelowAnOutlineThatNoFrameCanShow) {
       EditElementHandle element = filled(make(), 255);
       element.GetElementDataP()->display.color = color;
       design.add(element);
-      EXPECT_EQ(classesOf(imported()), color == 3 ? "Wipeout " + name : "Wipeout");
+      (void)imported();
+      EXPECT_EQ(classesOf(drawOrderOf(back->database.modelSpaceId())), color == 3 ? "Wipeout " + name : "Wipeout");
     }
-  }
-}
-
-TEST_F(V8Import, AShapeInTheBackgroundColourWipesOut) {
-  const std::vector<KyGePoint3d> flat{{1, 1, 0}, {11, 1, 0}, {8, 6, 0}}, tilted{{1, 1, 2}, {11, 1, 2}, {8, 6, 7}};
-  design.add(filled(shape(flat), 255));
-  EXPECT_EQ(classesOf(imported()), "Polyline Hatch");
-
-  loadImageModule();
-  moduleState().imageModuleAvailable = true;
-  for (bool is3d : {false, true}) {
-    const std::vector<KyGePoint3d>& corners = is3d ? tilted : flat;
-    start(is3d);
-    design.add(filled(shape(corners), 255));
-    KyArray<KyGePoint3d> outline;
-    ASSERT_EQ(onlyOf<KyDbWipeout>(imported()).outline(outline), Status::Ok);
-    for (int i = 0; i < 3; ++i) EXPECT_TRUE(isNear(outline[i], corners[static_cast<std::size_t>(i)]));
-
-    const std::unique_ptr<Drawing> source = std::move(back);
-    KyArray<KyGePoint3d> returned;
-    ASSERT_EQ(onlyOf<KyDbWipeout>(comeBack(Dimension{is3d}, *source)).outline(returned), Status::Ok);
-    for (int i = 0; i < 3; ++i) EXPECT_TRUE(isNear(returned[i], corners[static_cast<std::size_t>(i)], 1e-6));
   }
 }
