@@ -9,6 +9,7 @@
 #include "common/references/missing_designs.h"
 #include "common/references/reference_modes.h"
 #include "common/references/sources.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/drivers.h"
 #include "core/session/losses.h"
 #include "core/session/options.h"
@@ -259,8 +260,6 @@ class XrefImport {
     }
     return {};
   }
-
-  static bool isHidden(const KyDbLayerTableRecord& layer) { return layer.isOff() || layer.isFrozen(); }
 
   bool hidesOnly(const MsAttachedLayers& hidden, const KyDbBlockTableRecord& block) const {
     bool isSame = true;

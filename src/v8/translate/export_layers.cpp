@@ -4,6 +4,7 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "common/references/reference_modes.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
@@ -167,8 +168,6 @@ class LinetypeExport {
   std::unique_ptr<KyDbDatabase> m_imported;              // for a look at what known definitions become
 };
 
-bool isShown(const KyDbLayerTableRecord& layer) { return !layer.isOff() && !layer.isFrozen(); }
-
 class LayerExport {
  public:
   explicit LayerExport(const MsV8Conversion& conversion)
@@ -191,7 +190,7 @@ class LayerExport {
       });
     };
     Status status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
-      if (isShown(layer)) shownLevels.insert(level);
+      if (!isHidden(layer)) shownLevels.insert(level);
       return Status::Ok;
     });
     for (const bool isApart : {false, true}) {
@@ -199,7 +198,7 @@ class LayerExport {
       for (const bool isRenamed : {false, true}) {
         if (failed(status)) return status;
         status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
-          const bool hidesBesideOthers = !isShown(layer) && shownLevels.contains(level);
+          const bool hidesBesideOthers = isHidden(layer) && shownLevels.contains(level);
           return hidesBesideOthers == isApart && needsOtherName(level) == isRenamed ? add(layer) : Status::Ok;
         });
       }
@@ -249,7 +248,7 @@ class LayerExport {
   bool isDefaultLevel(const KyDbLayerTableRecord& layer, const KyString& wanted) const {
     const LevelDefinition* known = m_known.getDefaultLevel();
     const MsLevel* level = m_file.getLevelHeader()->findById(v8::kDefaultLevel);
-    if (!known || !level || m_known.findLevel(wanted) || level->isShown() != isShown(layer)) return false;
+    if (!known || !level || m_known.findLevel(wanted) || level->isShown() == isHidden(layer)) return false;
     return known->name.equalsNoCase(wanted) || known->GetDescription().equalsNoCase(wanted);
   }
 
@@ -293,7 +292,7 @@ class AttachmentLevels {
   // Told of all layers before the first is added.
   void recordShown(const KyDbLayerTableRecord& layer, const KyString& name) {
     const KyString* known = m_attached ? findName(m_attached->levelNames, name) : nullptr;
-    if (known && isShown(layer)) m_shownLevels.insert(*known);
+    if (known && !isHidden(layer)) m_shownLevels.insert(*known);
   }
 
   Status add(const KyDbLayerTableRecord& layer, const KyString& name) {
@@ -301,7 +300,7 @@ class AttachmentLevels {
     bool handled = false;
     if (Status status = made->fromDwgEntity(&layer, handled); failed(status) || !handled) return status;
     const KyString* known = m_attached ? findName(m_attached->levelNames, name) : nullptr;
-    if (known && !isShown(layer) && m_shownLevels.contains(*known)) {
+    if (known && isHidden(layer) && m_shownLevels.contains(*known)) {
       recordLossOnce(MsLoss::ShownLevel, layer.name());
       MsLevelRecord shown = made->toLevelRecord();
       shown.displayed = true;
