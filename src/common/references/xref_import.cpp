@@ -87,12 +87,10 @@ void guessLayerNames(MsDatabaseBase& file) {
     record.colorTable = colors->clone();
   }
   const MsToldLossesScope told;  // when it was made
-  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
   std::vector<KyString> levels;
   for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) levels.push_back(file.getLevel(i)->getLevelName());
   MsNameRegistry names;
-  const MsNameMap layers =
-      buildImportLayerMapping(levels, setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), names);
+  const MsNameMap layers = buildImportLayerMapping(levels, layerEntries(TransDirection::Import), names);
   for (std::uint32_t i = 0; i < file.getLevelCount(); ++i) {
     const MsLevelbase& level = *file.getLevel(i);
     const auto layer = layers.find(level.getLevelName());

@@ -81,6 +81,11 @@ MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction) 
   return entries;
 }
 
+MsNameMap layerEntries(TransDirection direction) {
+  const IDgnMappingSetup* setup = currentMappingSetup(direction);
+  return setup ? layerEntries(*setup, direction) : MsNameMap();
+}
+
 MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
                                 const MsNameRegistry& linetypeNames) {
   const auto isNoWish = [&](const KyString& style, const KyString& linetype) {

@@ -171,11 +171,10 @@ class LinetypeExport {
 class LayerExport {
  public:
   explicit LayerExport(const MsV8Conversion& conversion)
-      : m_file(*conversion.file), m_known(m_file.conversionData<MsKnownDesign>()), m_drawing(*conversion.drawing) {
-    const MsTransSetupBase* setup = currentTransSetup();
-    if (const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr) {
-      m_userMap = layerEntries(*mapping, TransDirection::Export);
-    }
+      : m_file(*conversion.file),
+        m_known(m_file.conversionData<MsKnownDesign>()),
+        m_drawing(*conversion.drawing),
+        m_userMap(layerEntries(TransDirection::Export)) {
     const std::uint32_t option = m_file.getTransOptions().translationOption;
     m_withDependent = option != exportmode::kSkip && option != exportmode::kAttach;
   }
@@ -266,7 +265,7 @@ class LayerExport {
   const MsKnownDesign& m_known;
   const KyDbDatabase& m_drawing;
   const MsNameRules m_rules = levelNameRules();
-  MsNameMap m_userMap;
+  const MsNameMap m_userMap;
   bool m_withDependent = false;
   // By the name that was asked for: layers whose names become alike only as they are made legal stay apart.
   std::unordered_map<KyString, MsLevel*> m_levels;
@@ -371,8 +370,7 @@ Status exportLinetypesToV8() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::Busy;
   if (!conversion.file->getLineStyles()) return Status::InvalidInput;
-  const MsTransSetupBase* setup = currentTransSetup();
-  const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr;
+  const IDgnMappingSetup* mapping = currentMappingSetup(TransDirection::Export);
   if (!mapping) return Status::Ok;
   LinetypeExport linetypes(*conversion.file, exportLineTypeEntries(*mapping));
   const Status status = forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(
