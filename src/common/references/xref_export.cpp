@@ -77,31 +77,30 @@ KyString fitName(const KyString& name, const KyString& number) {
 }
 
 // A design that is kept was not seen in the making: its levels are taken to bear the names that the layers would get
-// now. Layers whose names levels can have come first, as they did then.
+// now.
 void guessLevelNames(const KyDbDatabase& drawing, MsSymbolNumbers& numbers) {
-  const MsNameMap userMap = layerEntries(TransDirection::Export);
-  std::unordered_map<KyString, std::pair<KyString, std::uint32_t>> levels;
-  for (const auto& [level, code] : numbers.levelCodes) levels.try_emplace(toLowerCase(level), level, code);
+  std::unordered_map<KyString, std::pair<KyString, std::uint32_t>, KyStringNoCaseHash, KyStringNoCaseEqual> levels;
+  for (const auto& [level, code] : numbers.levelCodes) levels.try_emplace(level, level, code);
   for (const auto& [level, code] : numbers.levelCodes) {  // as imports name them
-    levels.try_emplace(toLowerCase(nameInDrawing(level)), level, code);
+    levels.try_emplace(nameInDrawing(level), level, code);
   }
+  const auto find = [&levels](const KyString& layer) {
+    const auto found = levels.find(layer);
+    return found == levels.end() ? nullptr : &found->second.first;
+  };
+  const MsToldLossesScope told;  // when it was made
+  const MsNameMap userMap = layerEntries(TransDirection::Export);
   MsNameRegistry names;
-  for (const bool isRenamed : {false, true}) {
-    const auto guess = [&](const KyDbLayerTableRecord& layer) {
-      const KyString* target = userTarget(userMap, layer.name());
-      KyString level = toLowerCase(target ? *target : layer.name());
-      if (layer.isDependent() || levels.contains(level) == isRenamed) return Status::Ok;
-      if (isRenamed)
-        level = toLowerCase(makeUniqueName(level, levelNameRules(), names));
-      else
-        names.reserve(level);
-      const auto found = levels.find(level);
-      if (found == levels.end()) return Status::Ok;
-      numbers.levelNames[layer.name()] = found->second.first;
-      numbers.levelCodes[layer.name()] = found->second.second;
-      return Status::Ok;
-    };
-    (void)forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, guess);  // the others stay on
+  std::vector<MsLevelOfLayer> guesses;
+  (void)buildExportLayerMapping(drawing, userMap, names, guesses, {.find = find, .namesOfDefault = {}});
+  for (const MsLevelOfLayer& guess : guesses) {
+    auto found = levels.find(guess.level);
+    const KyString* target = userTarget(userMap, guess.layer);
+    // In version 7 layers that hide can share a level with those that show.
+    if (found == levels.end()) found = levels.find(target ? *target : guess.layer);
+    if (found == levels.end()) continue;  // it stays on
+    numbers.levelNames[guess.layer] = found->second.first;
+    numbers.levelCodes[guess.layer] = found->second.second;
   }
 }
 

@@ -3,6 +3,7 @@
 // unique on their side.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <set>
 #include <vector>
@@ -43,12 +44,20 @@ struct MsLevelOfLayer {
   bool isShared = false;  // with a layer that has the better right to it
   bool isUsed = true;     // something lies on it, or there is a level for each layer
   bool isKnown = false;   // the design had this level before
-  KyString wholeName{};   // of the level, where the file has room for a part of it
+  KyString wholeName{};   // of the level, where its name says less
 };
-// For version 8 files, whose levels have any number. Layers that the user maps to one level share it; those that hide
-// share another one where others show on it.
-[[nodiscard]] Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap,
-                                             MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels);
+// The levels of a version 8 design that are known before.
+struct MsKnownLevels {
+  std::function<const KyString*(const KyString& layer)> find;  // as the design spells it; null for none
+  std::vector<KyString> namesOfDefault;                        // beside "0", whose layer can share it
+};
+enum class DependentLayers : bool { LeaveOut, Include };
+// For version 8 files, whose levels have any number, in the order in which they are made. Layers that the user maps to
+// one level share it; those that hide share another one where others show on it.
+[[nodiscard]] Status buildExportLayerMapping(const KyDbDatabase& drawing, const MsNameMap& userMap,
+                                             MsNameRegistry& levelNames, std::vector<MsLevelOfLayer>& levels,
+                                             const MsKnownLevels& known = {},
+                                             DependentLayers dependent = DependentLayers::LeaveOut);
 
 // For files of both versions: the line style of each linetype, without the prefix that binding a reference leaves.
 MsNameMap buildExportLineTypeMapping(KyDbDatabase& drawing, const MsNameMap& userMap);
