@@ -3,13 +3,11 @@
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
-#include "core/session/trans_context.h"
 #include "core/values/name_rules.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "core/values/xdata_value.h"
 #include "platform/host/annotation/db_attribute.h"
-#include "platform/host/database/db_database.h"
 #include "platform/host/geometry/ge.h"
 #include "text/format_codes.h"
 #include "text/text_conversion.h"
@@ -225,7 +223,7 @@ Status MsV7Tag::fromDwgAttributeDefinition(const KyDbAttributeDefinition& defini
 
 Status MsV7Tag::fromDwgAttributeInCell(const KyDbAttribute& attribute, bool is3D, MsV7Tags& tags) {
   return makeTags(attribute, {}, is3D, tags, [&](MsV7Tag& tag, const KyDbText& line) {
-    tag.m_isInvisible = attribute.isInvisible();
+    tag.m_isInvisible = !showsAttribute(attribute);
     tag.m_isOffsetForm = true;
     tag.m_offset = toDesign(tagPoint(line));
   });
@@ -236,12 +234,9 @@ Status MsV7Tag::exportBlockAttributes(const KyDbTaggedText& attribute, KyDbObjec
   const std::unique_ptr<KyDbEntity> placed = looseCopy(attribute);
   if (Status status = transformEntity(*placed, transform); failed(status)) return status;
   const KyGePoint3d anchor = anchorOf(target, is3D);
-  const KyDbDatabase* drawing = currentDwgDatabase();
-  const bool hidesInvisible = !drawing || drawing->attmode() == 1;
-  const bool isInvisible = attribute.isInvisible() || attribute.visibility() == Visibility::Invisible;
   return makeTags(static_cast<const KyDbTaggedText&>(*placed), block, is3D, tags,
                   [&](MsV7Tag& tag, const KyDbText& line) {
-                    tag.m_isInvisible = hidesInvisible && isInvisible;
+                    tag.m_isInvisible = !showsAttribute(attribute);
                     tag.m_isRelativeToOrigin = true;
                     tag.m_origin = difference(toDesign(tagPoint(line)), anchor);
                   });
