@@ -34,8 +34,6 @@ void reportUnresolvedLineStyle(const KyString& lineStyle) {
   if (loadResourceString(pattern, kUnresolvedLineStyle)) kyutPrintf(pattern.c_str(), lineStyle.c_str());
 }
 
-bool isStandardStyle(const KyString& name) { return name.length() == 1 && name[0] >= L'0' && name[0] <= L'7'; }
-
 // The drawing has it already, and no reference brought it along.
 bool isOwnName(const MsNameRegistry& names, const KyString& name) {
   return !name.contains(L"|") && names.usedNames.contains(toLowerCase(name));
@@ -45,8 +43,6 @@ bool isOwnName(const MsNameRegistry& names, const KyString& name) {
 bool isNamedForItself(const KyString& symbol, const KyString& target) {
   return target.equalsNoCase(symbol) || target.equalsNoCase(nameInDrawing(symbol));
 }
-
-KyString standardLinetype(const KyString& number) { return number == L"0" ? kContinuous : L"DGN" + number; }
 
 class LinetypeNamer {
  public:
@@ -91,7 +87,8 @@ MsNameMap layerEntries(TransDirection direction) {
 MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
                                 const MsNameRegistry& linetypeNames) {
   const auto isNoWish = [&](const KyString& style, const KyString& linetype) {
-    if (isStandardStyle(style)) return linetype.equalsNoCase(standardLinetype(style));
+    if (const auto standard = standardLineStyleOfNumber(style))
+      return linetype.equalsNoCase(linetypeOfStandardStyle(*standard));
     const bool onlyNamesUsersOwn = isOwnName(linetypeNames, linetype) && failed(lsTransLSDefExists(style, dgnFile));
     return isNamedForItself(style, linetype) && !onlyNamesUsersOwn;
   };
@@ -161,11 +158,8 @@ MsNameMap buildImportLineStyleMapping(const KyString& dgnFile, const std::vector
       if (!isKnown) reportUnresolvedLineStyle(style);
       linetype = isKnown ? *target : kContinuous;
       fixed.insert(style);
-    } else if (style == L"0") {
-      linetype = kContinuous;
-      fixed.insert(style);
-    } else if (isStandardStyle(style) || standardLineStyleOfImport(style)) {  // the second holds the first one's dashes
-      linetype = isStandardStyle(style) ? standardLinetype(style) : style;
+    } else if (const auto standard = standardLineStyle(style)) {  // "DGN3" holds the dashes of "3"
+      linetype = standardLineStyleOfNumber(style) ? linetypeOfStandardStyle(*standard) : style;
       fixed.insert(style);
     } else {
       const bool isKnown =

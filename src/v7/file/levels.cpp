@@ -27,7 +27,7 @@ constexpr std::uint32_t kNameMapHead = 40;
 
 std::vector<std::uint32_t> MsV7LineStyleUse::numbers() const {
   std::vector<std::uint32_t> numbers;
-  for (std::uint32_t number = 0; number < 8; ++number) {
+  for (std::uint32_t number = 0; number < kStandardLineStyles; ++number) {
     if (m_standard >> number & 1) numbers.push_back(number);
   }
   numbers.insert(numbers.end(), m_custom.begin(), m_custom.end());

@@ -4,6 +4,7 @@
 #include "core/session/losses.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
+#include "core/values/standard_linetypes.h"
 #include "v8/file/dictionary.h"
 #include "v8/file/model.h"
 #include "v8/file/trans_state.h"
@@ -11,8 +12,6 @@
 #include "v8/views/view_group.h"
 
 namespace {
-
-constexpr int kStandardLineStyles = 8;
 
 MsNameRules trimmed(std::uint32_t maxLength, const wchar_t* forbidden = L"") {
   return {.maxLength = maxLength, .charMap = makeCharMap(forbidden), .trim = true};
@@ -147,7 +146,7 @@ MsDatabase::NameMap MsDatabase::buildImportLineStyleMapping(const NameMap& userM
                                                             MsNameRegistry& linetypeNames) const {
   std::vector<KyString> styles;
   for (const MsLineStyleNumber& style : getLineStyleNumbers()) styles.push_back(style.name);
-  for (int number = 0; number < kStandardLineStyles; ++number) styles.emplace_back(std::to_wstring(number));
+  for (std::uint32_t number = 0; number < kStandardLineStyles; ++number) styles.emplace_back(std::to_wstring(number));
   return ::buildImportLineStyleMapping(m_path, styles, userMap, linetypeNames);
 }
 
