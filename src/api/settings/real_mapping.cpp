@@ -4,7 +4,7 @@
 #include "api/dgnio.h"
 #include "api/settings/trans_setup.h"
 #include "core/values/line_style_bridge.h"
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 #include "v7/file/database.h"
 #include "v8/file/database.h"
 

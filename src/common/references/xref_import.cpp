@@ -17,7 +17,7 @@
 #include "core/session/support_files.h"
 #include "core/session/temporary_folder.h"
 #include "core/session/trans_context.h"
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 #include "core/values/text_helpers.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"

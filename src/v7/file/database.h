@@ -5,7 +5,7 @@
 #include <list>
 
 #include "core/geometry/drawn_width.h"
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 #include "v7/file/control_blocks.h"
 #include "v7/file/levels.h"
 #include "v7/file/model.h"

@@ -1,4 +1,4 @@
-#include "core/values/line_style_mapping.h"
+#include "core/values/symbol_mapping.h"
 
 #include <algorithm>
 #include <optional>
@@ -34,16 +34,6 @@ void reportUnresolvedLineStyle(const KyString& lineStyle) {
   if (loadResourceString(pattern, kUnresolvedLineStyle)) kyutPrintf(pattern.c_str(), lineStyle.c_str());
 }
 
-// The drawing has it already, and no reference brought it along.
-bool isOwnName(const MsNameRegistry& names, const KyString& name) {
-  return !name.contains(L"|") && names.usedNames.contains(toLowerCase(name));
-}
-
-// What the symbol of a design is called in a drawing that has no other of that name.
-bool isNamedForItself(const KyString& symbol, const KyString& target) {
-  return target.equalsNoCase(symbol) || target.equalsNoCase(nameInDrawing(symbol));
-}
-
 class LinetypeNamer {
  public:
   explicit LinetypeNamer(MsNameRegistry& names) : m_names(names), m_rules(hostNameRules()) {}
@@ -63,52 +53,6 @@ class LinetypeNamer {
 };
 
 }  // namespace
-
-const KyString* userTarget(const MsNameMap& userMap, const KyString& name) {
-  auto entry = userMap.find(toLowerCase(name));
-  return entry == userMap.end() || entry->second.isEmpty() ? nullptr : &entry->second;
-}
-
-MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction) {
-  MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLayerCount(); ++i) {
-    const KyString &level = setup.getLayerItem(i)->getDgnName(), &layer = setup.getLayerItem(i)->getDwgName();
-    const bool isImport = direction == TransDirection::Import;
-    entries.emplace(toLowerCase(isImport ? level : layer), isImport ? layer : level);
-  }
-  return entries;
-}
-
-MsNameMap layerEntries(TransDirection direction) {
-  const IDgnMappingSetup* setup = currentMappingSetup(direction);
-  return setup ? layerEntries(*setup, direction) : MsNameMap();
-}
-
-MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
-                                const MsNameRegistry& linetypeNames) {
-  const auto isNoWish = [&](const KyString& style, const KyString& linetype) {
-    if (const auto standard = standardLineStyleOfNumber(style))
-      return linetype.equalsNoCase(linetypeOfStandardStyle(*standard));
-    const bool onlyNamesUsersOwn = isOwnName(linetypeNames, linetype) && failed(lsTransLSDefExists(style, dgnFile));
-    return isNamedForItself(style, linetype) && !onlyNamesUsersOwn;
-  };
-  MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) {
-    const KyString &style = setup.getLineTypeItem(i)->getDgnName(), &linetype = setup.getLineTypeItem(i)->getDwgName();
-    entries.emplace(toLowerCase(style), isNoWish(style, linetype) ? KyString() : linetype);
-  }
-  return entries;
-}
-
-MsNameMap exportLineTypeEntries(const IDgnMappingSetup& setup) {
-  MsNameMap entries;
-  for (std::uint32_t i = 0; i < setup.getLineTypeCount(); ++i) {
-    const KyString &style = setup.getLineTypeItem(i)->getDgnName(), &linetype = setup.getLineTypeItem(i)->getDwgName();
-    const bool isNoWish = style.equalsNoCase(stripBoundXrefPrefix(linetype));
-    entries.emplace(toLowerCase(linetype), isNoWish ? KyString() : style);
-  }
-  return entries;
-}
 
 MsNameMap buildImportLayerMapping(const std::vector<KyString>& levels, const MsNameMap& userMap,
                                   MsNameRegistry& layerNames, const std::set<KyString>& hiddenLevels) {

@@ -4,29 +4,13 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <set>
 #include <vector>
 
-#include "core/session/host_records.h"
-#include "core/values/names.h"
+#include "core/values/user_mapping.h"
 #include "platform/host/runtime/status.h"
 
-class IDgnMappingSetup;
 class KyDbDatabase;
-
-using MsNameMap = std::map<KyString, KyString>;
-
-// The user's entries, keyed by the lower-cased names of the side that is translated. Of two for one name the first
-// counts. An empty target is no entry.
-MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction);
-MsNameMap layerEntries(TransDirection direction);  // of the current setup; none without one
-// Setups that are made from a design or a drawing name each of its line styles for itself. That asks for its own
-// dashes, as does no entry; only a style without any finds the linetype that the drawing has by its name.
-MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
-                                const MsNameRegistry& linetypeNames);
-MsNameMap exportLineTypeEntries(const IDgnMappingSetup& setup);
-const KyString* userTarget(const MsNameMap& userMap, const KyString& name);  // in any letter case; null for none
 
 // Levels that the user maps to one layer share it. Those that the design hides share another one, where the layer is
 // there or others show on it.
