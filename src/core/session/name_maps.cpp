@@ -50,8 +50,6 @@ KyString MsTransNameMaps::lookupDrawingSourcePath(const KyString& drawingPath) c
   return valueOr(m_drawingSources, toLowerCase(drawingPath));
 }
 
-void MsTransNameMaps::setNameFlag(const KyString& name, std::uint8_t flag) { m_nameFlags[toLowerCase(name)] = flag; }
-
 KyGeMatrix3d MsTransNameMaps::getPlacementMatrix(const KyString& name) const {
   const KyGeMatrix3d* found = m_placementMatrices.find(name);
   return found ? *found : KyGeMatrix3d();

@@ -106,11 +106,6 @@ class MsTransNameMaps {
   ConversionMode getConversionMode() const { return m_conversionMode; }
   void setConversionMode(ConversionMode mode) { m_conversionMode = mode; }
 
-  // ---- No conversion calls these.
-  void setNameFlag(const KyString& name, std::uint8_t flag);
-  void addConvertedDrawingPath(const KyString& path) { m_convertedDrawings.add(path); }
-  bool isConvertedDrawingPath(const KyString& path) const { return m_convertedDrawings.contains(path); }
-
  private:
   template <class Record>
   using RecordMap = FileMap<std::unique_ptr<Record>>;
@@ -129,8 +124,6 @@ class MsTransNameMaps {
   FileSet m_handledReferences;
   ConversionMode m_conversionMode = ConversionMode::Ask;
   FileSet m_reservedFiles;
-  FileSet m_convertedDrawings;
-  std::unordered_map<KyString, std::uint8_t> m_nameFlags;
   std::vector<KyString> m_referenceDrawings;
   FileMap<std::optional<KyString>> m_toldSources;
 };

@@ -123,7 +123,6 @@ void MsV7Tag::takeDefinition(const KyDbTaggedText& source, const std::optional<M
   MsV7TagSet& set = tagSetFor(setName, definition, KyDbAttribute::cast(&source) != nullptr, file);
   m_setId = set.getSetId();
   m_definitionId = set.addDefinition(definition).getId();
-  m_tagName = definition.name;
   m_sequenceNumber = file.nextSequenceNumber();
 }
 

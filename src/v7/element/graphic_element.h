@@ -51,7 +51,6 @@ class MsV7GrElement : public MsV7Element {
 
   const MsV7Fills& getFillLinkages() const;
   MsV7Fills& fillLinkages();  // to add to or clear; set the owner of what is added
-  bool hasFillLinkages() const { return !getFillLinkages().empty(); }
   const MsV7Fills* getFirstComponentFills() const;  // null unless the first component is graphic
   void setSkipSolidFills(bool skip) { m_skipSolidFills = skip; }
   bool isMask() const;  // filled in the colour of the background, to hide what lies below it

@@ -150,7 +150,6 @@ class MsV7Database final : public MsDatabaseBase {
   void forgetObjectsOfComponents(const MsV7Element& element);  // they were erased again
   bool getObjectIdsForElement(const MsV7Element* element, KyDbObjectIdArray& ids) const;
   bool getFirstObjectIdForElement(const MsV7Element* element, KyDbObjectId& id) const;
-  bool getObjectIdForElementId(std::uint32_t elementId, KyDbObjectId& id) const;
   void mapElementToBlock(KyDbObjectId id, MsV7Element* element);  // export: which element any object became
   bool getElementIdsForObject(KyDbObjectId id, std::vector<MsV7Element*>& elements) const;  // the elements themselves
   void recordComponentEntity(std::uint32_t componentId, KyDbObjectId id, std::uint32_t index);
@@ -264,7 +263,6 @@ class MsV7Database final : public MsDatabaseBase {
 
   // ---- No conversion calls these.
   bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent
-  bool getObjectIdsForElementId(std::uint32_t elementId, KyDbObjectIdArray& ids) const;
   // -> the entity that the component became a part of, and which part.
   bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
   void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending

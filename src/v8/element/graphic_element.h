@@ -29,7 +29,6 @@ class MsGrElement : public MsElement {
   std::uint32_t getGraphicGroup() const { return m_graphicGroup; }
   void setGraphicGroup(std::uint32_t group) { m_graphicGroup = group; }
   std::int32_t getPriority() const { return m_priority; }
-  void setPriority(std::int32_t priority) { m_priority = priority; }
   std::uint8_t getElementClass() const { return m_properties & kClass; }
   void setElementClass(std::uint8_t value) { m_properties = (m_properties & ~kClass) | (value & kClass); }
   bool isInvisible() const { return m_properties & kInvisible; }

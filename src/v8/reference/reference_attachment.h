@@ -45,12 +45,10 @@ class MsReferenceAttachment final : public MsElement {
   static const MsReferenceAttachment* cast(const MsElement* element) { return cast(const_cast<MsElement*>(element)); }
 
   // ---- Names. Without both file names it shows a model of its own file; without a model name the default one.
-  const KyString& getFullFileSpec() const { return m_fullFileSpec; }
   void setFullFileSpec(const KyString& path) { m_fullFileSpec = path; }
   enum class Prefix : bool { Kept, Stripped };  // what stands before a colon
   KyString getAttachName(Prefix prefix = Prefix::Kept) const;
   void setAttachName(const KyString& name) { m_attachName = name; }
-  const KyString& getModelName() const { return m_modelName; }
   void setModelName(const KyString& name) { m_modelName = name; }
   const KyString& getLogicalName() const { return m_logicalName; }
   void setLogicalName(const KyString& name) { m_logicalName = name; }
@@ -70,7 +68,6 @@ class MsReferenceAttachment final : public MsElement {
   // ---- Clip. The points are UORs of the master, counted from the master origin along the axes of the clip rotation.
   const Points& getClipPoints() const { return m_clipPoints; }
   void addClipPoint(const KyGePoint2d& point) { m_clipPoints.push_back(point); }
-  void addClipMask(Points points) { m_clipMasks.push_back(std::move(points)); }
   // Nothing shows above the front and below the back, counted like the points along the z axis; kNoClipDistance for one
   // that there isn't. Both are 0 without either.
   void setClipDepths(double front, double back) { m_frontClipDepth = front, m_backClipDepth = back; }
