@@ -125,9 +125,8 @@ void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawin
   onActiveMaps(&MsTransNameMaps::collectDrawingSymbolNumbers, dgnPath, drawing);
 }
 
-void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
-                               const std::unordered_map<KyString, std::uint8_t>& levelFlags) {
-  onActiveMaps(&MsTransNameMaps::mergeDrawingSymbolNumbers, drawing, levelCodes, levelFlags);
+void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes) {
+  onActiveMaps(&MsTransNameMaps::mergeDrawingSymbolNumbers, drawing, levelCodes);
 }
 
 MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing) {

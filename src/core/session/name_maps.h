@@ -27,9 +27,7 @@ struct MsUnitsInfo {  // one model of a design file
   double subUnitRatio = 1.0;
   double masterUnitRatio = 1.0;
   std::uint32_t masterUnitCode = 9;  // unitsystem
-  std::uint32_t subUnitCode = 9;
   KyGePoint3d globalOrigin;
-  KyGePoint3d storedPoint;
   bool isSheet = false;
   bool headerOption = true;
   bool is3d = false;
@@ -50,7 +48,6 @@ struct MsFileRecord {                                      // one design file
 
 struct MsSymbolNumbers {                                   // one drawing that was exported as a reference
   std::unordered_map<KyString, std::uint32_t> levelCodes;  // layer -> level code
-  std::unordered_map<KyString, std::uint8_t> levelFlags;
   std::map<KyString, KyString> levelNames;                 // layer -> level
   std::unordered_map<KyString, std::uint32_t> lineStyles;  // linetype -> line style
 };
@@ -94,8 +91,8 @@ class MsTransNameMaps {
 
   // Level codes and line styles of the design files that exported drawings became.
   void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing);
-  void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
-                                 const std::unordered_map<KyString, std::uint8_t>& levelFlags);
+  void mergeDrawingSymbolNumbers(const KyString& drawing,
+                                 const std::unordered_map<KyString, std::uint32_t>& levelCodes);
   MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing);
   MsSymbolNumbers* findSymbolNumbersForXref(KyDbObjectId blockReference);
 
@@ -149,8 +146,7 @@ bool findReferenceUnits(std::uint64_t referenceId, MsDatabaseBase& file, MsUnits
 void mergeReferenceFileLevelNames(const KyString& dgnPath,
                                   const std::unordered_map<std::uint32_t, KyString>& levelNames);
 void collectDrawingSymbolNumbers(const KyString& dgnPath, const KyString& drawing);
-void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes,
-                               const std::unordered_map<KyString, std::uint8_t>& levelFlags);
+void mergeDrawingSymbolNumbers(const KyString& drawing, const std::unordered_map<KyString, std::uint32_t>& levelCodes);
 MsSymbolNumbers* findDrawingSymbolNumbers(const KyString& drawing);
 MsSymbolNumbers* findSymbolNumbersForXref(KyDbObjectId blockReference);
 void recordCurrentFileSymbols();

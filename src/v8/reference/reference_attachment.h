@@ -61,9 +61,6 @@ class MsReferenceAttachment final : public MsElement {
   void setRotation(const KyGeMatrix3d& matrix) { m_rotation = rotMatrix::FromMatrix(matrix); }
   void setScale(double scale) { m_scale = scale; }
   void setNestDepth(std::uint16_t depth) { m_nestDepth = depth; }
-  // Of a viewport. Kept for callers, no conversion reads them.
-  void setEyePoint(const KyGePoint3d& point) { m_eyePoint = point; }
-  void setViewDistance(double distance) { m_viewDistance = distance; }
 
   // ---- Clip. The points are UORs of the master, counted from the master origin along the axes of the clip rotation.
   const Points& getClipPoints() const { return m_clipPoints; }
@@ -159,8 +156,6 @@ class MsReferenceAttachment final : public MsElement {
   KyGePoint3d m_masterOrigin;
   rotMatrix m_rotation;
   double m_scale = 1.0;
-  KyGePoint3d m_eyePoint;
-  double m_viewDistance = 0.0;
   std::uint16_t m_nestDepth = 99;
   std::optional<std::uint64_t> m_elementsBelow;
   std::int32_t m_ordinal = 0;

@@ -71,8 +71,6 @@ void MsViewToReference::place(const KyDbViewport& viewport) {
   m_attachment.setRotation(toView);
   m_attachment.setMasterOrigin(convertPointDwg2Dgn(viewport.centerPoint(), GlobalOrigin::Add));
   m_attachment.setReferenceOrigin(convertPointDwg2Dgn(shown, GlobalOrigin::Add));
-  m_attachment.setEyePoint(convertPointDwg2Dgn(viewport.viewTarget() + viewport.viewDirection(), GlobalOrigin::Add));
-  m_attachment.setViewDistance(convertLengthDwg2Dgn(viewport.viewDirection().length()));
 
   if (!viewport.isFrontClipOn() && !viewport.isBackClipOn()) return;
   const double target = KyGePoint3d(viewport.viewTarget()).transformBy(toView).z;  // above the shown point
