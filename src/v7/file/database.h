@@ -180,6 +180,7 @@ class MsV7Database final : public MsDatabaseBase {
   // ---- Line styles, text styles, multiline styles, applications.
   bool getLineStyleName(std::uint32_t number, KyString& name) const;
   void getLineStyleNames(std::vector<KyString>& names) const;
+  void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;                  // ascending
   void setLineStyleForLinetype(KyDbObjectId linetype, std::uint32_t lineStyle) override;  // export
   std::optional<std::uint32_t> getLineStyleForLinetype(KyDbObjectId linetype) const override;
   void setLinetypeForLineStyle(std::uint32_t lineStyle, KyDbObjectId linetype) override;  // import
@@ -265,7 +266,6 @@ class MsV7Database final : public MsDatabaseBase {
   bool resolveIdChain(std::uint32_t id, std::uint32_t& outermostId) const;  // from a component to its outermost parent
   // -> the entity that the component became a part of, and which part.
   bool getKeyedIdEntry(std::uint32_t componentId, KyDbObjectId& id, std::uint32_t& index) const;
-  void collectUsedLineStyles(std::vector<std::uint32_t>& numbers) const;  // ascending
 
  private:
   static constexpr std::size_t kLongestCellName = 15;
