@@ -30,7 +30,6 @@ struct MsReferenceFlags {
   bool clipFrameShown = false;
   bool showRasterReferences = true;
   bool doNotDisplayAsNested = false;
-  bool viewportMark = false;
 };
 
 class MsReferenceAttachment final : public MsElement {
@@ -76,9 +75,6 @@ class MsReferenceAttachment final : public MsElement {
   // ---- Look.
   MsReferenceFlags getFlags() const { return m_flags; }
   void setFlags(const MsReferenceFlags& flags) { m_flags = flags; }
-  bool isViewport() const { return m_isViewport; }
-  void setViewportFlag(bool isViewport) { m_isViewport = isViewport; }
-  void setViewportMark(bool mark) { m_flags.viewportMark = mark; }
   void setSymbology(std::uint32_t lineStyle, std::uint32_t levelId, std::uint32_t weight, std::uint32_t color) {
     m_lineStyle = lineStyle, m_weight = weight, m_color = color;
     setLevelId(levelId);
@@ -170,7 +166,6 @@ class MsReferenceAttachment final : public MsElement {
   MsReferenceFlags m_flags;
   bool m_snapLock = true;
   bool m_locateLock = true;
-  bool m_isViewport = false;
   std::uint32_t m_lineStyle = v8::kStyleByLevel;
   std::uint32_t m_weight = ~0u;
   std::uint32_t m_color = ~0u;

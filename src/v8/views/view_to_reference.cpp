@@ -129,8 +129,6 @@ Status MsViewToReference::fromDwgEntity(const KyDbObject* object, bool& handled)
   clip(*viewport, *file);
   if (Status status = takeSymbology(*viewport, *file); failed(status)) return status;
   m_attachment.setLogicalName(file->legalizeReferenceName((L"Viewport " + std::to_wstring(number)).c_str()));
-  m_attachment.setViewportFlag(true);
-  m_attachment.setViewportMark(true);
   handled = true;
   return Status::Ok;
 }
