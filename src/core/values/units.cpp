@@ -128,8 +128,9 @@ bool findUnitByScaleOrDefault(double metresPerUnit, int lunits, int& unit, doubl
 
 bool countsInUnit(const KyDbDatabase& drawing, double metresPerUnit, double metresPerSeedUnit) {
   int unit = 0;
+  const int ofDrawing = drawing.insunits() == insunits::kSurveyFeet ? insunits::kFeet : drawing.insunits();
   return countsInInches(drawing.lunits()) || std::abs(metresPerUnit - metresPerSeedUnit) <= 1e-9 ||
-         (findUnitByScale(metresPerUnit, unit) && unit == drawing.insunits());
+         (findUnitByScale(metresPerUnit, unit) && unit == ofDrawing);
 }
 
 double unitConversionToMeters(double metresPerUnit, int lunits) {

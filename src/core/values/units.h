@@ -10,8 +10,8 @@
 class KyDbDatabase;
 class MsModelSettingsBase;
 
-namespace insunits {  // what a drawing says that it counts in; the codes go up to 20
-constexpr std::int16_t kInches = 1, kFeet = 2, kMillimetres = 4, kCentimetres = 5, kMetres = 6;
+namespace insunits {  // what a drawing says that it counts in; those of surveys begin at 21
+constexpr std::int16_t kInches = 1, kFeet = 2, kMillimetres = 4, kCentimetres = 5, kMetres = 6, kSurveyFeet = 21;
 }
 constexpr double kMetresPerInch = 0.0254, kMillimetresPerInch = 25.4;
 
