@@ -1,5 +1,6 @@
 #include "common/references/xref_export.h"
 
+#include <cmath>
 #include <unordered_map>
 
 #include "common/drawing/symbol_tables.h"
@@ -17,8 +18,10 @@
 #include "core/values/name_rules.h"
 #include "core/values/symbol_mapping.h"
 #include "core/values/text_helpers.h"
+#include "core/values/units.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -135,6 +138,15 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   return Status::Ok;
 }
 
+// The attachment makes up for it, but whoever opens the design alone sees that size.
+void recordOtherSize(const KyDbDatabase& drawing, const MsExportedReference& exported) {
+  constexpr double kRounding = 1e-5;
+  double unit = 0.0;
+  const bool isKnown = succeeded(kydbGetUnitsConversion(drawing.insunits(), insunits::kMetres, unit));
+  if (isKnown && !countsInInches(drawing.lunits()) && std::abs(unit / exported.units.unit - 1.0) > kRounding)
+    recordLossOnce(MsLoss::OtherSize, splitPath(exported.path).name + L".dgn");
+}
+
 }  // namespace
 
 bool showsReference(const KyDbBlockReference& reference) {
@@ -206,5 +218,6 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
     if (failed(status) || !findExportedReference(drawingPath, exported)) return status;
   }
   handled = true;
+  if (const KyDbDatabase* shown = block->xrefDatabase()) recordOtherSize(*shown, exported);
   return Status::Ok;
 }

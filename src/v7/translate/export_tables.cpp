@@ -188,7 +188,7 @@ Status exportLayersToV7(bool isModelLayout) {
   layers.nameEmptyLevels();
   layers.showLevels();
   if (isModelLayout) layers.display().recordShownLayers();
-  if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes(), {});
+  if (isModelLayout) mergeDrawingSymbolNumbers(getDatabaseFileName(*target.drawing), layers.levelCodes());
   std::uint8_t active = 0;
   if (target.file->getLevelForLayer(target.drawing->clayer(), active))
     target.file->getFileHeader()->setActiveLevel(active);
