@@ -1,5 +1,6 @@
 #include "common/references/xref_export.h"
 
+#include <cmath>
 #include <unordered_map>
 
 #include "common/drawing/symbol_tables.h"
@@ -17,8 +18,10 @@
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
+#include "core/values/units.h"
 #include "platform/host/database/db_xref.h"
 #include "platform/host/entities/db_block_reference.h"
+#include "platform/host/runtime/services.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -79,8 +82,7 @@ KyString fitName(const KyString& name, const KyString& number) {
 // A design that is kept was not seen in the making: its levels are taken to bear the names that the layers would get
 // now. Layers whose names levels can have come first, as they did then.
 void guessLevelNames(const KyDbDatabase& drawing, MsSymbolNumbers& numbers) {
-  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Export);
-  const MsNameMap userMap = setup ? layerEntries(*setup, TransDirection::Export) : MsNameMap();
+  const MsNameMap userMap = layerEntries(TransDirection::Export);
   std::unordered_map<KyString, std::pair<KyString, std::uint32_t>> levels;
   for (const auto& [level, code] : numbers.levelCodes) levels.try_emplace(toLowerCase(level), level, code);
   for (const auto& [level, code] : numbers.levelCodes) {  // as imports name them
@@ -135,6 +137,15 @@ Status exportDrawing(const KyString& drawingPath, const MsDgnExportOptions& opti
   maps.recordExportedReferenceFile(drawingPath, path);
   if (MsFileRecord* record = maps.getReferenceFileLevels(path)) record->drawingLunits = drawing.lunits();
   return Status::Ok;
+}
+
+// The attachment makes up for it, but whoever opens the design alone sees that size.
+void recordOtherSize(const KyDbDatabase& drawing, const MsExportedReference& exported) {
+  constexpr double kRounding = 1e-5;
+  double unit = 0.0;
+  const bool isKnown = succeeded(kydbGetUnitsConversion(drawing.insunits(), insunits::kMetres, unit));
+  if (isKnown && !countsInInches(drawing.lunits()) && std::abs(unit / exported.units.unit - 1.0) > kRounding)
+    recordLossOnce(MsLoss::OtherSize, splitPath(exported.path).name + L".dgn");
 }
 
 }  // namespace
@@ -208,5 +219,6 @@ Status exportXrefToReferenceFile(const KyDbBlockReference& reference, const MsDg
     if (failed(status) || !findExportedReference(drawingPath, exported)) return status;
   }
   handled = true;
+  if (const KyDbDatabase* shown = block->xrefDatabase()) recordOtherSize(*shown, exported);
   return Status::Ok;
 }

@@ -111,7 +111,6 @@ Status MsCell::toDwgPoint(MsGrElement& element, const KyGeVector3d& normal, KyDb
 }
 
 Status MsCell::appendToDwg(KyDbBlockTableRecord& target, KyDbObjectIdArray& ids) {
-  if (isSkipped()) return Status::Ok;
   MsDatabase* file = currentV8Database();
   if (!file) return Status::InvalidInput;
   if (isOleCell()) {
