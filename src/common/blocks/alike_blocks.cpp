@@ -241,8 +241,13 @@ class ContentsHash final : public KyDbFields {
   void field(const char*, double& value) override { takeRounded(value, 1e-8); }
   void field(const char*, KyString& value) override { takeText(value.view()); }
   void field(const char*, std::vector<std::uint8_t>& value) override { takeText(value); }
-  void field(const char*, KyGePoint2d& value) override { takePoint({value.x, value.y, 0.0}); }
-  void field(const char*, KyGePoint3d& value) override { takePoint(value); }
+  void field(const char*, KyGePoint2d& value) override { takePoint({value.x, value.y, 0.0}, m_step); }
+  void field(const char* name, KyGePoint3d& value) override {
+    if (std::string_view(name) != "normal") return takePoint(value, m_step);
+    // What leans by a hair can have its axes anywhere in its plane.
+    takePoint(value, kDirectionStep);
+    takePoint(KyGePoint3d() + value.toVector().perpendicularVector(), kDirectionStep);
+  }
   void field(const char*, KyDbObjectId& value) override {  // entities of the block itself count by their place
     const auto place = m_places.find(value);
     take(place == m_places.end() ? value.asU64() : place->second);
@@ -282,13 +287,14 @@ class ContentsHash final : public KyDbFields {
     for (const auto character : text) take(static_cast<std::uint64_t>(character));
     take(text.size());
   }
-  void takePoint(const KyGePoint3d& point) {
-    for (const double value : {point.x, point.y, point.z}) takeRounded(value, m_step);
+  void takePoint(const KyGePoint3d& point, double step) {
+    for (const double value : {point.x, point.y, point.z}) takeRounded(value, step);
   }
   void takeRounded(double value, double step) {
     if (m_takesNumbers) take(std::bit_cast<std::uint64_t>(std::round(value / step) + 0.0));  // no negative zero
   }
 
+  static constexpr double kDirectionStep = 1e-9;
   // Coordinates with fractions lose their last bits on the way from the origin of the design to that of the cell.
   const double m_step = std::min(1e-6, std::abs(convertLengthDgn2Dwg(0.01)));
   std::unordered_map<KyDbObjectId, std::uint64_t> m_places;

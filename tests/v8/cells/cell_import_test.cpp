@@ -85,6 +85,23 @@ TEST_F(V8Cells, KeepTheirComponentsAsTheyLieUnlessTheyAreFlatSymbols) {
   EXPECT_EQ(entitiesOf(reference(0).block()).size(), 2u);
 }
 
+// The axes of a plane follow its lean, so that its points say nothing of a turn.
+TEST_F(V8Cells, StayApartWhenTheyAreTurnedAndLeanByAHair) {
+  V8Design inSpace(true);
+  std::vector<ShownLine> shown;
+  for (const double angle : {0.0, 0.02}) {
+    const KyGePoint3d origin{1e5 * angle, 0, 0};
+    const KyGeMatrix3d lean = KyGeMatrix3d::rotation(8e-6, KyGeVector3d::kUnitX);
+    std::vector<KyGePoint3d> corners{{0, 0, 0}, {600, 0, 0}, {600, 300, 0}};
+    for (KyGePoint3d& corner : corners) corner.transformBy(moved(origin.x, 0) * turned(angle) * lean);
+    for (std::size_t i = 0; i < 3; ++i) shown.push_back({corners[i], corners[(i + 1) % 3]});
+    for (KyGePoint3d& corner : corners) corner = metres(corner.x, corner.y, corner.z);
+    inSpace.add(inSpace.cell(L"", metres(origin.x, 0), {inSpace.shape(corners)}));
+  }
+  ASSERT_EQ(import(inSpace), Status::Ok);
+  expectSameLines(shownLines(drawing.database), shown);
+}
+
 // Some programs leave the origin of all groups at 0,0, however far out they lie.
 TEST_F(V8Cells, StayApartFarFromTheirOrigin) {
   std::vector<ShownLine> shown;
