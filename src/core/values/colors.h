@@ -3,13 +3,14 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
+#include "core/design/color_table.h"
 #include "platform/host/database/db_object.h"
 #include "platform/host/runtime/cm.h"
 #include "platform/host/runtime/status.h"
 
 class KyDbEntity;
-class MsColorTableBase;
 
 // DGN colours (0 to 255 in the colour table, above it colour books) and weights (0 to 31) share these values.
 inline constexpr std::uint32_t kDgnByLevel = 0xFFFFFFFFu;  // -1
@@ -26,6 +27,8 @@ KyDbObjectId layerShownOn(const KyDbEntity& entity, KyDbObjectId layerZero);
 [[nodiscard]] Status convertEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor,
                                                const KyDbEntity* entity = nullptr);
 
+// What a host colour asks of a colour table; none by layer and by block.
+std::optional<MsNumberedColor> numberedColorOf(KyCmEntityColor color);
 [[nodiscard]] Status colorTableToDwgColor(const MsColorTableBase* table, std::uint32_t index, KyCmColor& color);
 [[nodiscard]] Status colorTableToAci(const MsColorTableBase* table, std::uint32_t index, std::uint16_t& aci);
 

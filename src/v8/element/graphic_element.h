@@ -76,6 +76,7 @@ class MsGrElement : public MsElement {
 
   MsAreaFill* getAreaFill() const;  // null when the element has none
   MsAreaFill& getOrCreateAreaFill();
+  bool showsOutline() const;  // not that of a mask in the same colour
   void removeAreaFill();
   [[nodiscard]] Status readAssocRegionSeeds(const ElementHandle& handle);  // InvalidInput: it is no region
   std::span<const KyGePoint3d> getSeedPoints() const;
