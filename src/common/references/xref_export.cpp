@@ -82,8 +82,7 @@ KyString fitName(const KyString& name, const KyString& number) {
 // A design that is kept was not seen in the making: its levels are taken to bear the names that the layers would get
 // now. Layers whose names levels can have come first, as they did then.
 void guessLevelNames(const KyDbDatabase& drawing, MsSymbolNumbers& numbers) {
-  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Export);
-  const MsNameMap userMap = setup ? layerEntries(*setup, TransDirection::Export) : MsNameMap();
+  const MsNameMap userMap = layerEntries(TransDirection::Export);
   std::unordered_map<KyString, std::pair<KyString, std::uint32_t>> levels;
   for (const auto& [level, code] : numbers.levelCodes) levels.try_emplace(toLowerCase(level), level, code);
   for (const auto& [level, code] : numbers.levelCodes) {  // as imports name them

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/session/support_files.h"
 #include "core/session/trans_context.h"
@@ -78,6 +79,11 @@ MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction) 
     entries.emplace(toLowerCase(isImport ? level : layer), isImport ? layer : level);
   }
   return entries;
+}
+
+MsNameMap layerEntries(TransDirection direction) {
+  const IDgnMappingSetup* setup = currentMappingSetup(direction);
+  return setup ? layerEntries(*setup, direction) : MsNameMap();
 }
 
 MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,
@@ -200,7 +206,7 @@ Status buildExportLayerMapping(KyDbDatabase& drawing, const MsNameMap& userMap, 
     if (!layer) return layer.status();
     if (layer->isDependent() && layer->isResolved()) continue;
     const std::uint32_t number = nextNumber++;
-    ownLayers.push_back({layer->name(), layer->name() == kLayerZero ? 0 : number, layer->isOff() || layer->isFrozen()});
+    ownLayers.push_back({layer->name(), layer->name() == kLayerZero ? 0 : number, isHidden(*layer)});
   }
 
   for (const bool choosesLast : {false, true}) {

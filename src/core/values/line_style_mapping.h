@@ -19,6 +19,7 @@ using MsNameMap = std::map<KyString, KyString>;
 // The user's entries, keyed by the lower-cased names of the side that is translated. Of two for one name the first
 // counts. An empty target is no entry.
 MsNameMap layerEntries(const IDgnMappingSetup& setup, TransDirection direction);
+MsNameMap layerEntries(TransDirection direction);  // of the current setup; none without one
 // Setups that are made from a design or a drawing name each of its line styles for itself. That asks for its own
 // dashes, as does no entry; only a style without any finds the linetype that the drawing has by its name.
 MsNameMap importLineTypeEntries(const IDgnMappingSetup& setup, const KyString& dgnFile,

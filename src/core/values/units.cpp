@@ -99,12 +99,6 @@ KyGePoint2d convertPoint2dDwg2Dgn(const KyGePoint2d& point, GlobalOrigin origin)
   return convertPoint3dTo2dDwg2Dgn({point.x, point.y, 0.0}, origin);
 }
 
-void addGlobalOrigin(KyGePoint3d& point) { point = point + moduleState().globalOrigin.toVector(); }
-void addGlobalOrigin2d(KyGePoint2d& point) {
-  point.x += moduleState().globalOrigin.x;
-  point.y += moduleState().globalOrigin.y;
-}
-
 std::int16_t smallUnitOf(const KyDbDatabase& drawing) {
   return drawing.measurement() != 0 ? insunits::kMillimetres : insunits::kInches;
 }

@@ -46,7 +46,3 @@ constexpr bool countsInInches(int lunits) { return lunits == 3 || lunits == 4; }
 [[nodiscard]] Status computeLunitsForModel(const MsModelSettingsBase* settings, int& lunits);
 int computeLunitsForUnits(double masterRatio, double subRatio, bool masterUnits, bool decimalFormat);
 int computeLunitsForUnitsCurrent(double masterRatio, double subRatio, bool decimalFormat);
-
-// ---- No conversion calls these.
-void addGlobalOrigin(KyGePoint3d& point);
-void addGlobalOrigin2d(KyGePoint2d& point);

@@ -1,5 +1,7 @@
 // Attributes and their definitions become tags, each with a tag set that is named after it.
 
+#include <unordered_map>
+
 #include "common/blocks/attributes.h"
 #include "common/blocks/cell_contents.h"
 #include "core/session/losses.h"
@@ -15,7 +17,6 @@
 #include "text/text_conversion.h"
 #include "text/text_placement.h"
 #include "text/text_styles.h"
-#include "util/maps.h"
 #include "v7/annotation/tag.h"
 #include "v7/annotation/text.h"
 #include "v7/cells/shared_cell.h"
@@ -45,25 +46,18 @@ KyGePoint3d tagPoint(const KyDbText& text) {
 KyGePoint3d toDesign(const KyGePoint3d& point) { return convertPointDwg2Dgn(point, GlobalOrigin::Add); }
 KyGePoint3d difference(const KyGePoint3d& a, const KyGePoint3d& b) { return KyGePoint3d() + (a - b); }
 
-class TagSetsByName {
- public:
-  void setNamedObjectId(const KyString& name, MsV7TagSet& set) { m_sets[name] = &set; }
-  MsV7TagSet* getNamedObjectId(const KyString& name) const {  // the set itself; null for none
-    return findValue(m_sets, name).value_or(nullptr);
-  }
-
- private:
-  std::unordered_map<KyString, MsV7TagSet*> m_sets;
+struct TagSetsByName {
+  std::unordered_map<KyString, MsV7TagSet*> sets;
 };
 
 MsV7TagSet& tagSetNamed(const KyString& name, MsV7Database& file) {
-  auto& sets = file.conversionData<TagSetsByName>();
-  if (MsV7TagSet* known = sets.getNamedObjectId(name)) return *known;
+  MsV7TagSet*& known = file.conversionData<TagSetsByName>().sets[name];
+  if (known) return *known;
   auto made = std::make_unique<MsV7TagSet>();
   MsV7TagSet& set = *made;
   set.setName(name);
   set.setSetId(file.nextSequenceNumber());
-  sets.setNamedObjectId(name, set);
+  known = &set;
   file.model().appendElement(std::move(made), MsV7Model::Ids::Keep);
   return set;
 }
@@ -123,7 +117,6 @@ void MsV7Tag::takeDefinition(const KyDbTaggedText& source, const std::optional<M
   MsV7TagSet& set = tagSetFor(setName, definition, KyDbAttribute::cast(&source) != nullptr, file);
   m_setId = set.getSetId();
   m_definitionId = set.addDefinition(definition).getId();
-  m_tagName = definition.name;
   m_sequenceNumber = file.nextSequenceNumber();
 }
 

@@ -4,6 +4,7 @@
 
 #include "common/dimensions/arrowheads.h"
 #include "common/drawing/symbol_tables.h"
+#include "core/session/drawing_symbols.h"
 #include "core/values/line_style_mapping.h"
 #include "core/values/name_rules.h"
 #include "core/values/text_helpers.h"
@@ -58,7 +59,7 @@ std::vector<OwnLayer> ownLayers(const KyDbDatabase& drawing) {
   std::vector<OwnLayer> layers;
   const auto add = [&](const KyDbLayerTableRecord& layer) {
     if (!layer.isDependent() || !layer.isResolved())
-      layers.push_back({layer.name(), !layer.isOff() && !layer.isFrozen(), layer.objectId()});
+      layers.push_back({layer.name(), !isHidden(layer), layer.objectId()});
     return Status::Ok;
   };
   if (failed(forEachRecord<KyDbLayerTable, KyDbLayerTableRecord>(drawing, add))) return {};

@@ -1,5 +1,6 @@
 #include "v7/file/levels.h"
 
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/values/names.h"
 #include "platform/host/database/db_tables.h"
@@ -34,7 +35,7 @@ std::vector<std::uint32_t> MsV7LineStyleUse::numbers() const {
 }
 
 void MsV7LevelDisplay::add(std::uint32_t level, const KyDbLayerTableRecord& layer, bool isFrozenHere) {
-  if (!isFrozenHere && !layer.isOff() && !layer.isFrozen())
+  if (!isFrozenHere && !::isHidden(layer))
     m_shown.insert(level);
   else
     m_hidden[level].push_back(layer.name());

@@ -110,9 +110,8 @@ Status v7::createLayersForLevels() {
   if (!table) return table.status();
 
   const MsV7DgnFileHeader* header = file->getFileHeader();
-  const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
-  const MsNameMap layerNames = file->findLayersOfLevels(
-      setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap(), file->namesOf(MsV7NameKind::HostLayer));
+  const MsNameMap layerNames =
+      file->findLayersOfLevels(layerEntries(TransDirection::Import), file->namesOf(MsV7NameKind::HostLayer));
   const KyDbObjectId oldCurrent = drawing->clayer();
   std::optional<bool> turnOldCurrentOff;  // the first of its levels decides
   std::unordered_map<std::uint32_t, KyString> nameOfLevel;

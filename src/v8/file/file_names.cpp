@@ -138,7 +138,7 @@ MsDatabase::NameMap MsDatabase::buildImportLevelMapping(const NameMap& userMap, 
     const auto& level = static_cast<const MsLevel&>(*getLevel(i));
     levels.push_back(level.getLevelName());
     const bool isOffInViews = views && views->isLevelOffInAllViews(0, level.getLevelId()) == true;
-    if (!level.isDisplayed() || level.isFrozen() || isOffInViews) hidden.insert(levels.back());
+    if (!level.isShown() || isOffInViews) hidden.insert(levels.back());
   }
   return buildImportLayerMapping(levels, userMap, layerNames, hidden);
 }

@@ -4,6 +4,7 @@
 
 #include "common/drawing/symbol_tables.h"
 #include "common/references/reference_modes.h"
+#include "core/session/drawing_symbols.h"
 #include "core/session/losses.h"
 #include "core/session/name_maps.h"
 #include "core/session/scopes.h"
@@ -167,16 +168,13 @@ class LinetypeExport {
   std::unique_ptr<KyDbDatabase> m_imported;              // for a look at what known definitions become
 };
 
-bool isShown(const KyDbLayerTableRecord& layer) { return !layer.isOff() && !layer.isFrozen(); }
-
 class LayerExport {
  public:
   explicit LayerExport(const MsV8Conversion& conversion)
-      : m_file(*conversion.file), m_known(m_file.conversionData<MsKnownDesign>()), m_drawing(*conversion.drawing) {
-    const MsTransSetupBase* setup = currentTransSetup();
-    if (const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr) {
-      m_userMap = layerEntries(*mapping, TransDirection::Export);
-    }
+      : m_file(*conversion.file),
+        m_known(m_file.conversionData<MsKnownDesign>()),
+        m_drawing(*conversion.drawing),
+        m_userMap(layerEntries(TransDirection::Export)) {
     const std::uint32_t option = m_file.getTransOptions().translationOption;
     m_withDependent = option != exportmode::kSkip && option != exportmode::kAttach;
   }
@@ -191,7 +189,7 @@ class LayerExport {
       });
     };
     Status status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
-      if (isShown(layer)) shownLevels.insert(level);
+      if (!isHidden(layer)) shownLevels.insert(level);
       return Status::Ok;
     });
     for (const bool isApart : {false, true}) {
@@ -199,7 +197,7 @@ class LayerExport {
       for (const bool isRenamed : {false, true}) {
         if (failed(status)) return status;
         status = forEachLayer([&](const KyDbLayerTableRecord& layer, const KyString& level) {
-          const bool hidesBesideOthers = !isShown(layer) && shownLevels.contains(level);
+          const bool hidesBesideOthers = isHidden(layer) && shownLevels.contains(level);
           return hidesBesideOthers == isApart && needsOtherName(level) == isRenamed ? add(layer) : Status::Ok;
         });
       }
@@ -249,7 +247,7 @@ class LayerExport {
   bool isDefaultLevel(const KyDbLayerTableRecord& layer, const KyString& wanted) const {
     const LevelDefinition* known = m_known.getDefaultLevel();
     const MsLevel* level = m_file.getLevelHeader()->findById(v8::kDefaultLevel);
-    if (!known || !level || m_known.findLevel(wanted) || level->isShown() != isShown(layer)) return false;
+    if (!known || !level || m_known.findLevel(wanted) || level->isShown() == isHidden(layer)) return false;
     return known->name.equalsNoCase(wanted) || known->GetDescription().equalsNoCase(wanted);
   }
 
@@ -267,7 +265,7 @@ class LayerExport {
   const MsKnownDesign& m_known;
   const KyDbDatabase& m_drawing;
   const MsNameRules m_rules = levelNameRules();
-  MsNameMap m_userMap;
+  const MsNameMap m_userMap;
   bool m_withDependent = false;
   // By the name that was asked for: layers whose names become alike only as they are made legal stay apart.
   std::unordered_map<KyString, MsLevel*> m_levels;
@@ -293,7 +291,7 @@ class AttachmentLevels {
   // Told of all layers before the first is added.
   void recordShown(const KyDbLayerTableRecord& layer, const KyString& name) {
     const KyString* known = m_attached ? findName(m_attached->levelNames, name) : nullptr;
-    if (known && isShown(layer)) m_shownLevels.insert(*known);
+    if (known && !isHidden(layer)) m_shownLevels.insert(*known);
   }
 
   Status add(const KyDbLayerTableRecord& layer, const KyString& name) {
@@ -301,7 +299,7 @@ class AttachmentLevels {
     bool handled = false;
     if (Status status = made->fromDwgEntity(&layer, handled); failed(status) || !handled) return status;
     const KyString* known = m_attached ? findName(m_attached->levelNames, name) : nullptr;
-    if (known && !isShown(layer) && m_shownLevels.contains(*known)) {
+    if (known && isHidden(layer) && m_shownLevels.contains(*known)) {
       recordLossOnce(MsLoss::ShownLevel, layer.name());
       MsLevelRecord shown = made->toLevelRecord();
       shown.displayed = true;
@@ -372,8 +370,7 @@ Status exportLinetypesToV8() {
   const MsV8Conversion conversion;
   if (!conversion) return Status::Busy;
   if (!conversion.file->getLineStyles()) return Status::InvalidInput;
-  const MsTransSetupBase* setup = currentTransSetup();
-  const IDgnMappingSetup* mapping = setup ? setup->getExportMappingSetup() : nullptr;
+  const IDgnMappingSetup* mapping = currentMappingSetup(TransDirection::Export);
   if (!mapping) return Status::Ok;
   LinetypeExport linetypes(*conversion.file, exportLineTypeEntries(*mapping));
   const Status status = forEachRecord<KyDbLinetypeTable, KyDbLinetypeTableRecord>(

@@ -148,8 +148,7 @@ namespace {
 class LevelImport {
  public:
   LevelImport(MsDatabase& file, KyDbLayerTable& table) : m_file(file), m_table(table) {
-    const IDgnMappingSetup* setup = currentMappingSetup(TransDirection::Import);
-    m_layerNames = file.buildOwnImportLevelMapping(setup ? layerEntries(*setup, TransDirection::Import) : MsNameMap());
+    m_layerNames = file.buildOwnImportLevelMapping(layerEntries(TransDirection::Import));
     if (const MsModel* model = file.getActiveModel())
       m_views = file.getDictionary().findViewGroupForModel(model->getIndex());
   }
