@@ -567,8 +567,8 @@ TEST_F(Dgnio, TellsHowLineStylesGetTheirDashes) {
   EXPECT_EQ(run("import fence.dgn back.dwg"),
             std::pair(0, std::string("fence.dgn: DGN line style 'ZAUN' cannot be resolved.\n"
                                      "fence.dgn: These lines are solid. Linetypes of the same names in "
-                                     "support/defaultiso.lin, or default.lin for designs in feet and inches, give them "
-                                     "their dashes.\n")));
+                                     "support/defaultiso.lin beside dgnio, or in default.lin for designs in feet and "
+                                     "inches, give them their dashes.\n")));
 }
 
 // What the program's own linetype of that name makes of them differs in length only.
