@@ -4,6 +4,7 @@
 
 #include "core/session/losses.h"
 #include "core/session/trans_context.h"
+#include "core/values/user_mapping.h"
 #include "platform/host/entities/db_entity.h"
 #include "platform/host/runtime/services.h"
 

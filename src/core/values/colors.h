@@ -44,10 +44,3 @@ std::int32_t convertLineWeightDgn2Dwg(std::uint32_t dgnWeight);
 
 [[nodiscard]] Status convertLineStyleDwg2DgnV7(KyDbObjectId linetype, std::uint32_t& lineStyle,
                                                const KyDbEntity* entity = nullptr);
-
-// What the current mapping setup says; false, and nothing written, when it says nothing.
-bool mapColorDgn2Dwg(std::uint32_t dgnColor, KyCmColor& color);
-bool mapLineWeightDgn2Dwg(std::uint32_t dgnWeight, std::int32_t& lineWeight);
-bool mapColorDwg2Dgn(const KyCmColor& color, std::uint32_t& dgnColor);
-bool mapEntityColorDwg2Dgn(KyCmEntityColor color, std::uint32_t& dgnColor);
-bool mapLineWeightDwg2Dgn(std::int32_t lineWeight, std::uint32_t& dgnWeight);

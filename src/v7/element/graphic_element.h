@@ -50,8 +50,7 @@ class MsV7GrElement : public MsV7Element {
   std::uint16_t setSymbologyFlags(std::uint16_t flags) { return std::exchange(m_inherited, flags); }  // -> the old ones
 
   const MsV7Fills& getFillLinkages() const;
-  MsV7Fills& fillLinkages();  // to add to or clear; set the owner of what is added
-  bool hasFillLinkages() const { return !getFillLinkages().empty(); }
+  MsV7Fills& fillLinkages();                        // to add to or clear; set the owner of what is added
   const MsV7Fills* getFirstComponentFills() const;  // null unless the first component is graphic
   void setSkipSolidFills(bool skip) { m_skipSolidFills = skip; }
   bool isMask() const;  // filled in the colour of the background, to hide what lies below it

@@ -6,6 +6,7 @@
 #include "core/session/losses.h"
 #include "core/session/module_state.h"
 #include "core/values/line_styles.h"
+#include "core/values/standard_linetypes.h"
 #include "core/values/tolerance.h"
 #include "core/values/units.h"
 #include "platform/host/entities/db_polyline.h"
@@ -28,7 +29,7 @@ void takeLineStyle(const KyDbEntity& entity, MsV7Database& file, MsV7GrElement& 
   auto& dashes = file.conversionData<MsV7DashScales>();
   std::uint32_t style = 0;
   (void)convertLineStyleDwg2DgnV7(entity.linetype(), style, &entity);  // there is a file
-  if (style < 8) {
+  if (style < kStandardLineStyles) {
     element.setLineStyle(static_cast<std::uint8_t>(style));
   } else {
     element.setModifierStyle(style);
