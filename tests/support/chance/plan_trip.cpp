@@ -15,7 +15,6 @@
 namespace {
 
 constexpr int kNestedReferences = 9;
-constexpr double kTolerance = 4e-3;
 constexpr const char* kOldDesign = "old design";  // lies where the plan is exported to
 int tripsOf(std::uint64_t seed) { return 1 + static_cast<int>(seed % 2); }
 
@@ -23,13 +22,6 @@ int tripsOf(std::uint64_t seed) { return 1 + static_cast<int>(seed % 2); }
 constexpr std::pair<const char*, const char*> kTold[] = {
     {"Sheets that show no model of the file were left out", "on the sheet"},
 };
-
-std::unique_ptr<KyDbDatabase> open(const std::filesystem::path& file) {
-  auto drawing = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
-  if (failed(drawing->readDwgFile(toWindowsPath(file))) || failed(kydbResolveCurrentXRefs(drawing.get())))
-    throw std::runtime_error(file.string() + " cannot be read");
-  return drawing;
-}
 
 double metreOf(const KyDbDatabase& drawing) {  // of the design that was replaced, maybe
   double metres = 1;
@@ -54,14 +46,6 @@ void count(std::vector<Difference>& found, const std::string& how, const std::ve
   }
 }
 
-void addDifferences(std::vector<Difference>& found, const std::string& where, const ShownDrawing& before,
-                    const ShownDrawing& after, double tolerance = kTolerance) {
-  count(found, where + "lost ", before.missingFrom(after, tolerance));
-  count(found, where + "new ", after.missingFrom(before, tolerance));
-  if (std::abs(before.bottom() - after.bottom()) > tolerance || std::abs(before.top() - after.top()) > tolerance)
-    found.push_back({where + "other heights", {0, 0, after.top()}});
-}
-
 std::string contentOf(const std::filesystem::path& folder) {  // of all drawings in it
   std::map<std::string, std::string> files;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
@@ -74,6 +58,21 @@ std::string contentOf(const std::filesystem::path& folder) {  // of all drawings
 }
 
 }  // namespace
+
+std::unique_ptr<KyDbDatabase> openDrawing(const std::filesystem::path& file) {
+  auto drawing = std::make_unique<KyDbDatabase>(KyDbDatabase::Contents::Empty);
+  if (failed(drawing->readDwgFile(toWindowsPath(file))) || failed(kydbResolveCurrentXRefs(drawing.get())))
+    throw std::runtime_error(file.string() + " cannot be read");
+  return drawing;
+}
+
+void addDifferences(std::vector<Difference>& found, const std::string& where, const ShownDrawing& before,
+                    const ShownDrawing& after, double tolerance) {
+  count(found, where + "lost ", before.missingFrom(after, tolerance));
+  count(found, where + "new ", after.missingFrom(before, tolerance));
+  if (std::abs(before.bottom() - after.bottom()) > tolerance || std::abs(before.top() - after.top()) > tolerance)
+    found.push_back({where + "other heights", {0, 0, after.top()}});
+}
 
 bool PlanTrip::run(const std::string& arguments) {
   const auto [code, text] = runDgnio(m_folder, arguments);
@@ -111,7 +110,8 @@ std::vector<Difference> PlanTrip::compare(const OfficePlan& plan, int trips) {
       return {{"failed: " + m_notes, {}}};
     file = next;
   }
-  const std::unique_ptr<KyDbDatabase> source = open(m_folder / "plan.dwg"), back = open(m_folder / (file + ".dwg"));
+  const std::unique_ptr<KyDbDatabase> source = openDrawing(m_folder / "plan.dwg"),
+                                      back = openDrawing(m_folder / (file + ".dwg"));
   const double metre = 1 / plan.unitsPerMetre(), metreBack = metreOf(*back);
   std::vector<Difference> found;
   addDifferences(found, "", ShownDrawing(*source, {}, metre, m_isV8 ? kNestedReferences : 1),
@@ -119,7 +119,7 @@ std::vector<Difference> PlanTrip::compare(const OfficePlan& plan, int trips) {
   if (m_isV8 && plan.has("sheet")) {
     addDifferences(found, "on the sheet ", ShownDrawing(*source, paperOf(*source), 1, kNestedReferences),
                    ShownDrawing(*back, paperOf(*back), metreBack / metre, kNestedReferences),
-                   kTolerance * metreBack / metre);
+                   kShownTolerance * metreBack / metre);
   }
   std::erase_if(found, [&](const Difference& one) { return isTold(one.what); });
   return found;
